@@ -11,6 +11,8 @@ struct SlotPool {
     std::deque<HandleSlot> slots;
     std::vector<HandleSlot*> free;
 };
+HandleSlot released;  // stands for every object that gave its handle back
+
 SlotPool& Pool() {
     static SlotPool* pool = new SlotPool;
     return *pool;
@@ -31,11 +33,12 @@ HandleSlot* Handled::TakeSlot(Handled* object) {
 }
 
 void Handled::ReleaseHandle() {
-    if (!slot) return;
-    slot->object = nullptr;
-    ++slot->generation;
-    Pool().free.push_back(slot);
-    slot = nullptr;
+    if (slot && slot != &released) {
+        slot->object = nullptr;
+        ++slot->generation;
+        Pool().free.push_back(slot);
+    }
+    slot = &released;
 }
 
 }  // namespace core

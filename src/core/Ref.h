@@ -34,7 +34,8 @@ public:
     }
 
 protected:
-    // Makes every Ref to this object null now; its memory may live on until the end of the frame.
+    // Makes every Ref to this object null now, and every later one too; its memory may live on until the end of the
+    // frame.
     void ReleaseHandle();
 
 private:
@@ -60,9 +61,9 @@ public:
     T* Get() const { return slot && slot->generation == generation ? static_cast<T*>(slot->object) : nullptr; }
     T* operator->() const { return Get(); }
     T& operator*() const { return *Get(); }
-    explicit operator bool() const { return slot && slot->generation == generation; }
+    explicit operator bool() const { return Get() != nullptr; }
     // True when it once pointed to an object that is gone now.
-    bool Lost() const { return slot && slot->generation != generation; }
+    bool Lost() const { return slot && !Get(); }
 
     friend bool operator==(const Ref& a, const Ref& b) { return a.Get() == b.Get(); }
     friend bool operator==(const Ref& a, const T* b) { return a.Get() == b; }
