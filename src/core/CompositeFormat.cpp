@@ -1,0 +1,334 @@
+#include "core/CompositeFormat.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <optional>
+
+#include "core/Numbers.h"
+#include "core/Utf.h"
+
+namespace core {
+
+namespace {
+
+constexpr int widthMax = 100'000;
+constexpr int precisionMax = 99;
+
+// The digits that are written: 0.d₁d₂d₃… × 10^point. Rounding works on them, so that 2.345 with two decimals gives 2.35
+// as people expect, not what its binary form is nearer to.
+struct Decimal {
+    std::string digits;
+    int point = 0;
+    bool negative = false;
+
+    explicit Decimal(std::int64_t number) : negative(number < 0) {
+        digits = NumberText(number).substr(negative ? 1 : 0);
+        point = static_cast<int>(digits.size());
+        DropZeros();
+    }
+
+    explicit Decimal(double number) : negative(number < 0) {
+        char buffer[numberTextMax];
+        char* end =
+            std::to_chars(buffer, buffer + sizeof buffer, std::fabs(number), std::chars_format::scientific, 14).ptr;
+        char* exponent = std::find(buffer, end, 'e');
+        digits.assign(1, buffer[0]).append(buffer + 2, exponent);
+        std::from_chars(exponent + (exponent[1] == '+' ? 2 : 1), end, point);
+        ++point;
+        DropZeros();
+    }
+
+    bool IsZero() const { return digits.empty(); }
+
+    // Keeps `count` digits; the last one is rounded, halves away from zero.
+    void Keep(int count) {
+        if (count >= static_cast<int>(digits.size())) return;
+        bool up = count >= 0 && digits[static_cast<std::size_t>(count)] >= '5';
+        digits.resize(static_cast<std::size_t>(std::max(count, 0)));
+        while (up && !digits.empty() && digits.back() == '9') digits.pop_back();
+        if (up && digits.empty()) {
+            digits = "1";
+            ++point;
+        } else if (up) {
+            ++digits.back();
+        }
+        DropZeros();
+    }
+    void RoundToDecimals(int decimals) { Keep(point + decimals); }
+
+    std::string Whole(std::size_t least) const {
+        std::string text = digits.substr(0, static_cast<std::size_t>(std::max(point, 0)));
+        text.resize(static_cast<std::size_t>(std::max(point, 0)), '0');
+        return text.size() < least ? std::string(least - text.size(), '0') + text : text;
+    }
+    std::string Fraction(std::size_t least) const {
+        std::string text(static_cast<std::size_t>(std::max(-point, 0)), '0');
+        if (point < static_cast<int>(digits.size()))
+            text += digits.substr(static_cast<std::size_t>(std::max(point, 0)));
+        if (IsZero()) text.clear();
+        if (text.size() < least) text.resize(least, '0');
+        return text;
+    }
+
+private:
+    void DropZeros() {
+        while (!digits.empty() && digits.back() == '0') digits.pop_back();
+        if (digits.empty()) {
+            point = 0;
+            negative = false;
+        }
+    }
+};
+
+std::string Grouped(std::string whole) {
+    for (std::size_t i = whole.size(); i > 3;) whole.insert(i -= 3, ",");
+    return whole;
+}
+
+std::string Fixed(Decimal number, int decimals, bool grouped) {
+    number.RoundToDecimals(decimals);
+    std::string whole = number.Whole(1);
+    std::string text = (number.negative ? "-" : "") + (grouped ? Grouped(whole) : whole);
+    return decimals ? text + "." + number.Fraction(static_cast<std::size_t>(decimals)) : text;
+}
+
+std::string Exponential(Decimal number, int decimals, char letter) {
+    number.Keep(decimals + 1);
+    int exponent = number.IsZero() ? 0 : number.point - 1;
+    number.point = 1;
+    std::string text = (number.negative ? "-" : "") + number.Whole(1);
+    if (decimals) text += "." + number.Fraction(static_cast<std::size_t>(decimals));
+    std::string digits = NumberText(std::int64_t{std::abs(exponent)});
+    return text + letter + (exponent < 0 ? '-' : '+') + std::string(digits.size() < 3 ? 3 - digits.size() : 0, '0') +
+           digits;
+}
+
+// --- Pictures ---
+
+// The part of a picture for this number, and whether it shows the sign itself.
+std::string_view SectionFor(std::string_view picture, const Decimal& number, bool& ownSign) {
+    std::string_view sections[3];
+    std::size_t count = 0;
+    while (count < 3) {
+        std::size_t end = count == 2 ? std::string_view::npos : picture.find(';');
+        sections[count++] = picture.substr(0, end);
+        if (end == std::string_view::npos) break;
+        picture.remove_prefix(end + 1);
+    }
+    if (number.IsZero() && count == 3) return sections[2];
+    ownSign = number.negative && count > 1 && !sections[1].empty();
+    return ownSign ? sections[1] : sections[0];
+}
+
+std::string FromPicture(Decimal number, std::string_view picture) {
+    bool ownSign = false;
+    std::string_view section = SectionFor(picture, number, ownSign);
+    if (section.find('%') != std::string_view::npos && !number.IsZero()) number.point += 2;
+
+    std::size_t point = std::min(section.find('.'), section.size());
+    std::string_view before = section.substr(0, point);
+    std::string_view after = section.substr(point);
+    auto isPlace = [](char c) { return c == '0' || c == '#'; };
+    auto placesBefore = static_cast<std::size_t>(std::count_if(before.begin(), before.end(), isPlace));
+    auto placesAfter = static_cast<std::size_t>(std::count_if(after.begin(), after.end(), isPlace));
+    bool grouped = before.find(',') != std::string_view::npos;
+
+    number.RoundToDecimals(static_cast<int>(placesAfter));
+    std::size_t firstZero = before.find('0');
+    std::size_t wholeLeast = firstZero == std::string_view::npos
+                                 ? 0
+                                 : static_cast<std::size_t>(std::count_if(
+                                       before.begin() + static_cast<std::ptrdiff_t>(firstZero), before.end(), isPlace));
+    std::size_t lastZero = after.rfind('0');
+    std::size_t fractionLeast =
+        lastZero == std::string_view::npos
+            ? 0
+            : static_cast<std::size_t>(
+                  std::count_if(after.begin(), after.begin() + static_cast<std::ptrdiff_t>(lastZero) + 1, isPlace));
+    std::string whole = number.Whole(wholeLeast);
+    std::string fraction = number.Fraction(fractionLeast);
+
+    std::string text = number.negative && !ownSign ? "-" : "";
+    // Each place before the point takes one digit; the first one also takes all that have no place of their own.
+    std::size_t placesLeft = placesBefore;
+    std::size_t digit = 0;
+    auto addWhole = [&](std::size_t until) {
+        for (; digit < until; ++digit) {
+            text += whole[digit];
+            std::size_t left = whole.size() - digit - 1;
+            if (grouped && left && left % 3 == 0) text += ',';
+        }
+    };
+    for (char c : before) {
+        if (isPlace(c)) {
+            --placesLeft;
+            addWhole(whole.size() > placesLeft ? whole.size() - placesLeft : 0);
+        } else if (c != ',') {
+            text += c;
+        }
+    }
+    std::size_t decimal = 0;
+    for (char c : after) {
+        if (c == '.') {
+            if (!fraction.empty() && placesAfter && !decimal) text += '.';
+        } else if (isPlace(c)) {
+            if (decimal < fraction.size()) text += fraction[decimal++];
+        } else {
+            text += c;
+        }
+    }
+    return text;
+}
+
+// --- Forms ---
+
+struct StandardForm {
+    char letter;  // capital
+    bool small;
+    int precision;  // -1 when none is given
+};
+
+std::optional<StandardForm> ReadStandardForm(std::string_view form) {
+    if (form.empty() || !IsLetter(static_cast<unsigned char>(form[0]))) return std::nullopt;
+    StandardForm standard{static_cast<char>(form[0] & ~0x20), (form[0] & 0x20) != 0, -1};
+    if (form.size() > 1) {
+        auto [end, error] = std::from_chars(form.data() + 1, form.data() + form.size(), standard.precision);
+        if (error != std::errc() || end != form.data() + form.size()) return std::nullopt;
+        if (standard.precision < 0 || standard.precision > precisionMax) return std::nullopt;
+    }
+    return standard;
+}
+
+[[noreturn]] void ThrowUnknownForm(std::string_view form) {
+    throw CompositeFormatError("Unknown number form: " + std::string(form.substr(0, 64)));
+}
+
+template <class Number>
+std::string Format(Number number, std::string_view form) {
+    if (form.empty()) return NumberText(number);
+    if (!std::isfinite(static_cast<double>(number))) return NumberText(number);
+    std::optional<StandardForm> standard = ReadStandardForm(form);
+    if (!standard) return FromPicture(Decimal(number), form);
+
+    int decimals = standard->precision < 0 ? 2 : standard->precision;
+    auto whole = [&] {
+        std::int64_t value = ToInteger<std::int64_t>(number);
+        if (static_cast<Number>(value) != number) ThrowUnknownForm(form);
+        return value;
+    };
+    auto leastDigits = [&](std::string digits) {
+        auto least = static_cast<std::size_t>(std::max(standard->precision, 0));
+        return digits.size() < least ? std::string(least - digits.size(), '0') + digits : digits;
+    };
+    switch (standard->letter) {
+        case 'D': {
+            Decimal value(whole());
+            return (value.negative ? "-" : "") + leastDigits(value.Whole(1));
+        }
+        case 'X': {
+            char digits[16];
+            char* end = std::to_chars(digits, digits + sizeof digits, static_cast<std::uint64_t>(whole()), 16).ptr;
+            std::string text(digits, end);
+            return leastDigits(standard->small ? text : ToUpper(text));
+        }
+        case 'F':
+            return Fixed(Decimal(number), decimals, false);
+        case 'N':
+            return Fixed(Decimal(number), decimals, true);
+        case 'P': {
+            Decimal hundredfold(number);
+            if (!hundredfold.IsZero()) hundredfold.point += 2;
+            return Fixed(hundredfold, decimals, true) + " %";
+        }
+        case 'E':
+            return Exponential(Decimal(number), standard->precision < 0 ? 6 : standard->precision,
+                               standard->small ? 'e' : 'E');
+        case 'R':
+            return NumberText(number);
+        case 'G': {
+            if (standard->precision <= 0) return NumberText(number);
+            Decimal rounded(number);
+            rounded.Keep(standard->precision);
+            if (rounded.IsZero()) return "0";
+            if (rounded.point > standard->precision || rounded.point < -3) {
+                return Exponential(rounded, static_cast<int>(rounded.digits.size()) - 1, standard->small ? 'e' : 'E');
+            }
+            return Fixed(rounded, std::max(static_cast<int>(rounded.digits.size()) - rounded.point, 0), false);
+        }
+        default:
+            ThrowUnknownForm(form);
+    }
+}
+
+std::string Format(const FormatArgument& argument, std::string_view form) {
+    struct Visitor {
+        std::string_view form;
+        std::string operator()(std::monostate) const { return {}; }
+        std::string operator()(bool value) const { return value ? "True" : "False"; }
+        std::string operator()(std::int64_t number) const { return FormatNumber(number, form); }
+        std::string operator()(double number) const { return FormatNumber(number, form); }
+        std::string operator()(std::string_view text) const { return std::string(text); }
+    };
+    return std::visit(Visitor{form}, argument);
+}
+
+}  // namespace
+
+std::string FormatNumber(double number, std::string_view form) { return Format(number, form); }
+std::string FormatNumber(std::int64_t number, std::string_view form) { return Format(number, form); }
+
+std::string CompositeFormat(std::string_view format, std::span<const FormatArgument> arguments) {
+    std::string result;
+    std::size_t i = 0;
+    auto fail = [&](const char* reason) {
+        throw CompositeFormatError(std::string(reason) + " at position " + std::to_string(i) + " of the format text");
+    };
+    auto readNumber = [&](int highest) {
+        while (i < format.size() && format[i] == ' ') ++i;
+        int number = -1;
+        const char* end = format.data() + format.size();
+        auto [stop, error] = std::from_chars(format.data() + i, end, number);
+        if (error != std::errc() || number < -highest || number > highest) fail("No valid number");
+        i = static_cast<std::size_t>(stop - format.data());
+        while (i < format.size() && format[i] == ' ') ++i;
+        return number;
+    };
+    while (i < format.size()) {
+        char c = format[i++];
+        if ((c == '{' || c == '}') && i < format.size() && format[i] == c) {
+            result += c;
+            ++i;
+            continue;
+        }
+        if (c == '}') fail("A brace without its partner");
+        if (c != '{') {
+            result += c;
+            continue;
+        }
+        int index = readNumber(1'000'000);
+        if (index < 0 || static_cast<std::size_t>(index) >= arguments.size()) fail("A place without an argument");
+        int width = 0;
+        if (i < format.size() && format[i] == ',') {
+            ++i;
+            width = readNumber(widthMax);
+        }
+        std::string_view form;
+        if (i < format.size() && format[i] == ':') {
+            std::size_t end = std::min(format.find('}', ++i), format.size());
+            form = format.substr(i, end - i);
+            i = end;
+        }
+        if (i == format.size() || format[i] != '}') fail("A brace without its partner");
+        ++i;
+
+        std::string text = Format(arguments[static_cast<std::size_t>(index)], form);
+        auto field = static_cast<std::size_t>(std::abs(width));
+        std::size_t length = width ? Utf16Length(text) : 0;
+        std::string space(length < field ? field - length : 0, ' ');
+        result += width < 0 ? text + space : space + text;
+    }
+    return result;
+}
+
+}  // namespace core

@@ -1,0 +1,32 @@
+#pragma once
+
+// Texts with numbered places: "{0}" is the first argument, "{1,8}" the second in a field of at least 8 characters
+// (-8 sets it to the left), "{0:D2}" or "{0:0.00}" a number in a form of its own. "{{" and "}}" are single braces.
+
+#include <cstdint>
+#include <span>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <variant>
+
+namespace core {
+
+// Nothing stands for null and gives an empty text.
+using FormatArgument = std::variant<std::monostate, bool, std::int64_t, double, std::string_view>;
+
+// A brace without its partner, a place beyond the arguments, or an unknown number form.
+struct CompositeFormatError : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+std::string CompositeFormat(std::string_view format, std::span<const FormatArgument> arguments);
+
+// One number in the form that may stand behind the colon:
+//     D4 whole number with at least 4 digits   F2 two decimals   N2 two decimals and groups of three
+//     P1 per cent   E3 exponent   G general   X4 hexadecimal
+//     or a picture such as "0.00", "###.##", "#,##0", "0%", "0.0;-0.0;none" (positive; negative; zero)
+std::string FormatNumber(double number, std::string_view form);
+std::string FormatNumber(std::int64_t number, std::string_view form);
+
+}  // namespace core

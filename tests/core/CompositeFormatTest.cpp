@@ -1,0 +1,55 @@
+#include "core/CompositeFormat.h"
+
+#include <gtest/gtest.h>
+
+using namespace core;
+
+TEST(CompositeFormat, FillsThePlaces) {
+    const FormatArgument arguments[] = {std::int64_t{7}, 2.5, "é", true, {}};
+    const std::pair<const char*, const char*> cases[] = {
+        {"{0}-{0}", "7-7"},
+        {"{1}{2}{3}{4}.", "2.5éTrue."},
+        {"{{{0}}}", "{7}"},
+        {"[{2,3}|{2,-3}]", "[  é|é  ]"},
+        {"{0:D2}:{1,6:0.00}", "07:  2.50"},
+        {"", ""},
+    };
+    for (auto [format, text] : cases) EXPECT_EQ(CompositeFormat(format, arguments), text) << format;
+    for (const char* format : {"{5}", "{", "}", "{0", "{a}", "{}", "{0:D2", "{-1}", "{0,999999999}", "{0:Q}"}) {
+        EXPECT_THROW(CompositeFormat(format, arguments), CompositeFormatError) << format;
+    }
+}
+
+TEST(CompositeFormat, WritesNumbersInTheirForms) {
+    const std::tuple<double, const char*, const char*> cases[] = {
+        {5, "D2", "05"},
+        {-5, "D3", "-005"},
+        {2.345, "F2", "2.35"},
+        {-0.004, "F2", "0.00"},
+        {0.05, "F1", "0.1"},
+        {1234567.891, "N1", "1,234,567.9"},
+        {999.96, "F1", "1000.0"},
+        {0.125, "P0", "13 %"},
+        {255, "x4", "00ff"},
+        {1234.5, "E2", "1.23E+003"},
+        {1234.5, "G3", "1.23E+003"},
+        {0.00012, "G2", "0.00012"},
+        {3, "0.0", "3.0"},
+        {3, "###.##", "3"},
+        {0.5, "###.##", ".5"},
+        {12.345, "###.##", "12.35"},
+        {1234567, "#,##0", "1,234,567"},
+        {0, "#,##0", "0"},
+        {0.256, "0%", "26%"},
+        {7, "000", "007"},
+        {-2, "0.0", "-2.0"},
+        {-2, "0;(0)", "(2)"},
+        {0, "0;-0;none", "none"},
+        {1500, "0 coins", "1500 coins"},
+        {1e20, "F0", "100000000000000000000"},
+        {0, "0.##", "0"},
+    };
+    for (auto [number, form, text] : cases) EXPECT_EQ(FormatNumber(number, form), text) << form;
+    EXPECT_EQ(FormatNumber(INT64_MIN, "N0"), "-9,223,372,036,854,775,808");
+    EXPECT_THROW(FormatNumber(2.5, "D2"), CompositeFormatError);
+}
