@@ -1,0 +1,46 @@
+#pragma once
+
+// A small source of particles: rain, snow, sparks, rays. Starts afresh whenever it is switched on.
+
+#include "engine/ui/Graphic.h"
+
+namespace engine {
+
+struct Range {
+    float min = 0, max = 0;
+};
+
+class Emitter : public Graphic {
+    CLASS_TYPE(Emitter)
+
+public:
+    SpriteRef sprite;
+    float rate = 10;        // a second
+    int burst = 0;          // at the start
+    int limit = 300;
+    Range life{1, 1}, size{16, 16}, spin{0, 0}, turn{0, 0};
+    Vec2 velocityMin, velocityMax, acceleration;
+    Vec2 area;              // born in a box of this size, or 0: the object's rectangle
+    Color from, to;         // over a particle's life
+    bool loop = true, additive = false, prewarm = false, stretch = false;  // stretch: long in the direction of flight
+    float duration = 1;     // without loop
+
+    int Alive() const { return static_cast<int>(particles.size()); }
+    void Paint(Painter& painter) override;
+
+protected:
+    void OnEnable() override;
+    void OnFrame(float dt) override;
+
+private:
+    struct Particle {
+        Vec2 at, velocity;
+        float age, life, size, turn, spin;
+    };
+    void Born();
+    void Step(float dt);
+    std::vector<Particle> particles;
+    float due = 0, running = 0;
+};
+
+}  // namespace engine

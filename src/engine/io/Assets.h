@@ -1,0 +1,56 @@
+#pragma once
+
+// What ships with the app, by name. What is missing or broken is logged once with its name and the reason, and a visible
+// placeholder stands in for it. Bundles that were downloaded later are put in front as further sources.
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "engine/audio/Audio.h"
+#include "engine/render/Sprite.h"
+
+namespace engine {
+
+struct Clip;
+class LayoutFile;
+
+class Assets {
+public:
+    explicit Assets(std::string folder);
+    ~Assets();
+    static Assets& Get();  // the engine's
+
+    // Never null: the placeholder when there is none.
+    SpriteRef GetSprite(std::string_view name);
+    bool HasSprite(std::string_view name) const;
+    SoundRef GetSound(std::string_view name);  // null when there is none
+    std::shared_ptr<const Clip> GetClip(std::string_view name);
+    // assets/layouts/NAME.xml; null when it is missing or broken.
+    std::shared_ptr<const LayoutFile> GetLayout(std::string_view name);
+    // A file by its path below the folder.
+    std::optional<std::string> Read(std::string_view path) const;
+
+    // Asked before the app's own files: "layouts/UIMain.xml", "sprites/NAME.png" … Returns the bytes, or nothing.
+    using Source = std::function<std::optional<std::string>(std::string_view path)>;
+    void PutInFront(Source source);
+    // Names under which something was asked for and not found, for the checks.
+    const std::vector<std::string>& Missing() const { return missing; }
+    void Forget();  // frees what nobody uses
+
+private:
+    void Report(std::string_view kind, std::string_view name, std::string_view why);
+    std::string folder;
+    std::vector<Source> sources;
+    std::map<std::string, SpriteRef, std::less<>> sprites;
+    std::map<std::string, SoundRef, std::less<>> sounds;
+    std::map<std::string, std::shared_ptr<const Clip>, std::less<>> clips;
+    std::map<std::string, std::shared_ptr<const LayoutFile>, std::less<>> layouts;
+    std::vector<std::string> missing;
+    SpriteRef placeholder;
+};
+
+}  // namespace engine

@@ -1,0 +1,52 @@
+#pragma once
+
+// Runs the objects of a scene through the steps of a frame. Only the engine calls the steps.
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "engine/scene/SceneObject.h"
+
+namespace engine {
+
+struct Time;
+
+class Scene {
+public:
+    Scene();
+    ~Scene();
+
+    // Top of the scene: its rectangle is the whole screen in design units.
+    SceneObject& Root() { return *root; }
+
+    // Root canvas scale: how many design units the screen has. The width is 996 by default; see CanvasScaler.
+    void SetRootSize(Vec2 units);
+
+    // Anything that ticks with the frame and is no component: tweens, timers of the app. Called in order of adding,
+    // after the frame callbacks; `owner` gone = removed.
+    void AddTicker(core::Handled& owner, std::function<void(float dt)> tick);
+
+    // --- Steps, in this order
+    void FixedStep(float dt);
+    void Frame(Time& time);     // first starts, frame callbacks, routines, tickers, late frame callbacks
+    void Layout();              // resizes and layout groups, until nothing changes
+    void EndOfFrame(Time& time);  // routines that wait for it
+    void Free();                // memory of what was destroyed
+    void TellPause(bool paused);
+    void TellFocus(bool focused);
+    void TellQuit();
+
+    std::size_t ObjectCount() const;  // for tests and the driver: what was left behind
+
+private:
+    friend class Component;
+    friend class SceneObject;
+    friend class RectTransform;
+    friend class LayoutGroup;
+    struct State;
+    std::unique_ptr<State> state;
+    std::unique_ptr<SceneObject> root;
+};
+
+}  // namespace engine

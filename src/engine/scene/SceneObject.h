@@ -1,0 +1,112 @@
+#pragma once
+
+// The scene is one tree of objects. Each has a name, a rectangle and components; it owns its children.
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/scene/Component.h"
+#include "engine/scene/RectTransform.h"
+
+namespace engine {
+
+class SceneObject : public core::Object {
+    CLASS_TYPE(SceneObject)
+
+public:
+    std::string name;
+
+    // Makes an empty, active object. Without a parent it stands at the top of the scene.
+    static SceneObject& Create(std::string name, SceneObject* parent = nullptr);
+    // By name anywhere in the scene, or by path ("UIRoot/2DUI") from any object of the first name; inactive ones too.
+    static SceneObject* Find(std::string_view path);
+    ~SceneObject() override;
+
+    // --- Switching on and off. An object is active when it and all its parents are switched on.
+    bool ActiveSelf() const { return activeSelf; }
+    bool Active() const { return active; }
+    void SetActive(bool on);
+
+    // Takes effect at once: inactive, out of its parent, every Ref to it and its components null. The memory is freed at
+    // the end of the frame, so a button may destroy the screen on which it stands.
+    void Destroy();
+    void DestroyChildren();
+    bool Destroyed() const { return destroyed; }
+
+    // --- Tree
+    SceneObject* Parent() const { return parent; }
+    const std::vector<std::unique_ptr<SceneObject>>& Children() const { return children; }
+    SceneObject* Child(std::string_view path) const;  // direct child, or "a/b/c"
+    // Depth first in child order, inactive ones too; maxDepth 1 = direct children.
+    SceneObject* FindDeep(std::string_view name, int maxDepth = -1) const;
+    // Keeps local values, or the place in the world.
+    void SetParent(SceneObject* newParent, bool keepWorldPlace = false);
+    int SiblingIndex() const;
+    void SetSiblingIndex(int index);
+    void SetAsLastSibling() { SetSiblingIndex(-1); }
+    std::string Path() const;  // for messages
+
+    // --- Components
+    RectTransform& Transform() const { return *transform; }
+    template <class T>
+    T& Add() {
+        auto made = std::make_unique<T>();
+        T& component = *made;
+        Attach(std::move(made));
+        return component;
+    }
+    Component& Add(const core::Type& type);  // throws when it is no component that can be made
+    template <class T>
+    T* Get() const {
+        for (auto& c : components)
+            if (T* found = core::As<T>(c.get())) return found;
+        return nullptr;
+    }
+    template <class T>
+    T& GetOrAdd() {
+        T* found = Get<T>();
+        return found ? *found : Add<T>();
+    }
+    // The nearest one on this object or a parent.
+    template <class T>
+    T* GetInParents() const {
+        for (const SceneObject* o = this; o; o = o->parent)
+            if (T* found = o->Get<T>()) return found;
+        return nullptr;
+    }
+    // All in this subtree, in child order, depth first, this object included.
+    template <class T>
+    std::vector<T*> GetAll(bool inactiveToo = false) const {
+        std::vector<T*> found;
+        Collect([&](Component& c) {
+            if (T* t = core::As<T>(&c)) found.push_back(t);
+        }, inactiveToo);
+        return found;
+    }
+    const std::vector<std::unique_ptr<Component>>& Components() const { return components; }
+
+private:
+    friend class Component;
+    friend class Scene;
+    friend class RectTransform;
+
+    explicit SceneObject(std::string name);
+    void Attach(std::unique_ptr<Component> component);
+    void Collect(const std::function<void(Component&)>& visit, bool inactiveToo) const;
+
+    SceneObject* parent = nullptr;
+    bool activeSelf = true, active = false, destroyed = false;
+    std::vector<std::unique_ptr<SceneObject>> children;
+    std::vector<std::unique_ptr<Component>> components;
+    RectTransform* transform = nullptr;  // the first of the components, always there
+};
+
+template <class T>
+T* Component::Get() const {
+    return object->Get<T>();
+}
+inline RectTransform& Component::Transform() const { return object->Transform(); }
+
+}  // namespace engine

@@ -1,0 +1,101 @@
+#pragma once
+
+// What a reader presses: buttons, toggles, sliders.
+
+#include "core/Delegate.h"
+#include "engine/input/Pointers.h"
+#include "engine/ui/Image.h"
+
+namespace engine {
+
+// Shows its states on a target graphic: by sprite, by tint, and by a small press movement.
+class Selectable : public Component, public PointerHandler {
+    CLASS_TYPE(Selectable)
+
+public:
+    bool Interactable() const { return interactable; }
+    void SetInteractable(bool value);
+    bool Pressed() const { return pressed; }
+
+    Ref<Graphic> target;  // the object's own graphic when not set
+    std::string pressedSprite, disabledSprite;
+    Color pressedColor, disabledColor;  // factors
+    bool pressMovement = true;          // scale 0.96 while held
+
+    void PointerDown(Pointer&) override;
+    void PointerUp(Pointer&) override;
+
+protected:
+    void OnCreate() override;
+    void OnDisable() override;
+    virtual void ShowState();
+
+    bool interactable = true, pressed = false;
+    SpriteRef normalSprite;
+    Color normalColor;
+};
+
+class Button : public Selectable {
+    CLASS_TYPE(Button)
+
+public:
+    core::Signal<> onClick;
+    void PointerClick(Pointer&) override;
+    // What a finger does, without one.
+    void Click();
+};
+
+class ToggleGroup : public Component {
+    CLASS_TYPE(ToggleGroup)
+
+public:
+    bool allowNone = false;
+    void TurnedOn(class Toggle& toggle);
+    std::vector<Toggle*> Toggles() const;  // in the order of the tree
+    Toggle* On() const;
+};
+
+class Toggle : public Selectable {
+    CLASS_TYPE(Toggle)
+
+public:
+    bool On() const { return on; }
+    void SetOn(bool value);          // tells onChange when it changes
+    void SetOnSilently(bool value);
+    Ref<SceneObject> mark, unmark;   // shown while on, while off
+    Ref<ToggleGroup> group;          // at most one of a group is on
+    core::Signal<bool> onChange;
+
+    void PointerClick(Pointer&) override;
+
+protected:
+    void OnCreate() override;
+    void ShowState() override;
+    bool on = false;
+};
+
+class Slider : public Selectable {
+    CLASS_TYPE(Slider)
+
+public:
+    float Value() const { return value; }
+    void SetValue(float value);
+    void SetValueSilently(float value);
+    float min = 0, max = 1;
+    bool whole = false;             // whole numbers only
+    Ref<RectTransform> fill, knob;  // as long as, and at, the value
+    core::Signal<float> onChange;
+
+    unsigned Handles() const override { return Press | Drag; }
+    void PointerDown(Pointer&) override;
+    void Dragged(Pointer&) override;
+
+protected:
+    void OnEnable() override;
+    void OnResize() override;
+    void ShowValue();
+    void Follow(const Pointer& pointer);
+    float value = 0;
+};
+
+}  // namespace engine

@@ -1,0 +1,93 @@
+#pragma once
+
+// Places the active children of an object by their sizes. Rebuilt in the layout step of a frame when something in it
+// changed; RebuildNow does it at once, also while inactive.
+
+#include "engine/scene/SceneObject.h"
+
+namespace engine {
+
+ENUM_TYPE(GroupAlign, Start = 0, Center = 1, End = 2)
+
+// What a child asks of the group it stands in; negative: no wish.
+class LayoutItem : public Component {
+    CLASS_TYPE(LayoutItem)
+
+public:
+    bool ignore = false;  // not placed by the group
+    float minWidth = -1, minHeight = -1;
+    float width = -1, height = -1;
+    float growX = 0, growY = 0;  // share of the free room
+
+protected:
+    float PreferredWidth() override { return width; }
+    float PreferredHeight(float) override { return height; }
+};
+
+class LayoutGroup : public Component {
+    CLASS_TYPE(LayoutGroup)
+
+public:
+    Edges Padding() const { return padding; }
+    void SetPadding(Edges value);
+    Vec2 Gap() const { return gap; }
+    void SetGap(Vec2 value);
+    GroupAlign AlignX() const { return alignX; }
+    GroupAlign AlignY() const { return alignY; }
+    void SetAlignX(GroupAlign value);
+    void SetAlignY(GroupAlign value);
+    // Takes the size of its content on that axis.
+    bool FitWidth() const { return fitWidth; }
+    bool FitHeight() const { return fitHeight; }
+    void SetFitWidth(bool value);
+    void SetFitHeight(bool value);
+    // Whether children are given the size that they ask for (a label's height follows its text), or keep their own.
+    bool controlWidth = false, controlHeight = true;
+
+    void RebuildNow();
+    // Something in this subtree changed its size, so the groups around it place their children again.
+    static void MarkDirty(SceneObject& object);
+
+protected:
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnResize() override;
+    // Places the children in a content of this size and returns the size that they took.
+    virtual Vec2 Arrange(Vec2 room, bool measureOnly) = 0;
+    float PreferredWidth() override;
+    float PreferredHeight(float width) override;
+
+    std::vector<RectTransform*> Items() const;  // active children that are not ignored
+    static float WidthOf(RectTransform& item, float room, bool control);
+    static float HeightOf(RectTransform& item, float width, bool control);
+
+    Edges padding;
+    Vec2 gap;
+    GroupAlign alignX = GroupAlign::Start, alignY = GroupAlign::Start;
+    bool fitWidth = false, fitHeight = false;
+};
+
+class RowGroup : public LayoutGroup {
+    CLASS_TYPE(RowGroup)
+public:
+    bool wrap = false;  // goes on below when a row is full (chips)
+protected:
+    Vec2 Arrange(Vec2 room, bool measureOnly) override;
+};
+
+class ColumnGroup : public LayoutGroup {
+    CLASS_TYPE(ColumnGroup)
+protected:
+    Vec2 Arrange(Vec2 room, bool measureOnly) override;
+};
+
+class GridGroup : public LayoutGroup {
+    CLASS_TYPE(GridGroup)
+public:
+    Vec2 cell{100, 100};
+    int columns = 0;  // 0: as many as fit
+protected:
+    Vec2 Arrange(Vec2 room, bool measureOnly) override;
+};
+
+}  // namespace engine
