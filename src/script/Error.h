@@ -1,0 +1,59 @@
+#pragma once
+
+#include <exception>
+#include <string>
+#include <utility>
+
+// Errors of the language. What a script, a library or the host raises ends as one of these; a machine that lets one
+// through puts the place in the script in front of its text (ScriptContext).
+namespace Quelba {
+
+// Base of all errors with a text in UTF-8 and a type name that error texts show.
+class ScriptError : public std::exception {
+public:
+    explicit ScriptError(std::string message) : message(std::move(message)) {}
+    const char* what() const noexcept override { return message.c_str(); }
+    const std::string& Message() const { return message; }
+    virtual const char* TypeName() const = 0;
+
+    // "Type name: message", the form in which one error quotes another.
+    std::string FullText() const { return std::string(TypeName()) + ": " + message; }
+
+private:
+    std::string message;
+};
+
+// Raised by the value model, the libraries and the machine's own checks.
+class ExecutionException : public ScriptError {
+public:
+    using ScriptError::ScriptError;
+    const char* TypeName() const override { return "Quelba.ExecutionException"; }
+};
+
+// An error that already carries a place in a script.
+class ExecutionStackException : public ScriptError {
+public:
+    using ScriptError::ScriptError;
+    const char* TypeName() const override { return "Quelba.ExecutionStackException"; }
+};
+
+// Errors of the host, not of the language: the machine puts " : " between their place and their text.
+class HostException : public ScriptError {
+public:
+    using ScriptError::ScriptError;
+    const char* TypeName() const override { return "Quelba.HostException"; }
+};
+
+class IndexException : public HostException {
+public:
+    IndexException() : HostException("Index was outside the bounds of the array.") {}
+    const char* TypeName() const override { return "Quelba.IndexException"; }
+};
+
+class OverflowException : public HostException {
+public:
+    using HostException::HostException;
+    const char* TypeName() const override { return "Quelba.OverflowException"; }
+};
+
+}  // namespace Quelba

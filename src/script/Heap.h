@@ -1,0 +1,152 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <utility>
+
+// Memory of the language: texts, objects and their storage.
+//
+// Everything that a value can point to begins with a count of the references to it and is freed when the last one
+// goes. The counts are not atomic: script values live on the main thread only. Objects that refer to each other in a
+// circle keep their counts above zero; a cycle pass finds and empties them. It runs by itself (see Attention).
+//
+// Small blocks come from free lists per size, so making and freeing a small object costs a few nanoseconds.
+namespace Quelba {
+
+enum class CellKind : uint8_t {
+    Free,       // a block on a free list
+    Text,       // ScriptText
+    Container,  // may hold references to others: objects and captured cells
+};
+
+// Head of everything that is counted. Eight bytes; in a class with virtual functions it lies behind their pointer.
+struct HeapCell {
+    explicit HeapCell(CellKind kind) : kind(kind) {}
+    HeapCell(const HeapCell&) = delete;
+    HeapCell& operator=(const HeapCell&) = delete;
+
+    void Retain() { ++refs; }
+    inline void Release();
+
+    // A new cell has none: the first reference to it makes it one.
+    uint32_t refs = 0;
+    CellKind kind;
+    uint8_t objectType = 0;  // ObjectType of a script object
+    uint16_t marks = 0;      // texts: ScriptText::Mark; containers: ClassMark, so that class tests need no search
+};
+
+// A counted reference to a text, an object or a cell.
+template <class T>
+class HeapRef {
+public:
+    HeapRef() = default;
+    HeapRef(std::nullptr_t) {}
+    HeapRef(T* target) : target(target) {
+        if (target) target->Retain();
+    }
+    HeapRef(const HeapRef& other) : HeapRef(other.target) {}
+    HeapRef(HeapRef&& other) noexcept : target(std::exchange(other.target, nullptr)) {}
+    template <class U>
+    requires std::is_convertible_v<U*, T*> HeapRef(const HeapRef<U>& other) : HeapRef(other.Get()) {}
+    ~HeapRef() {
+        if (target) target->Release();
+    }
+    HeapRef& operator=(HeapRef other) noexcept {
+        std::swap(target, other.target);
+        return *this;
+    }
+
+    T* Get() const { return target; }
+    T* operator->() const { return target; }
+    T& operator*() const { return *target; }
+    explicit operator bool() const { return target != nullptr; }
+    bool operator==(const HeapRef& other) const { return target == other.target; }
+
+    // Gives the reference away without lowering the count.
+    T* Detach() { return std::exchange(target, nullptr); }
+    // Takes over a reference that is already counted.
+    static HeapRef Adopt(T* counted) {
+        HeapRef ref;
+        ref.target = counted;
+        return ref;
+    }
+
+private:
+    T* target = nullptr;
+};
+
+class ScriptValue;
+class Container;
+
+// What a cycle pass needs to know of a container: each counted reference that it holds, once per reference.
+class Tracer {
+public:
+    inline void Visit(const ScriptValue& value);
+    void Visit(const Container* container) {
+        if (container) VisitContainer(const_cast<Container&>(*container));
+    }
+    template <class T>
+    void Visit(const HeapRef<T>& ref) {
+        Visit(static_cast<const Container*>(ref.Get()));
+    }
+    inline void Visit(const ScriptValue* values, size_t count);
+
+protected:
+    ~Tracer() = default;
+    virtual void VisitContainer(Container& container) = 0;
+};
+
+// Base of script objects and captured cells. Make one with `new` and hold it in a ScriptValue or a HeapRef; nobody
+// calls `delete`.
+class Container : public HeapCell {
+public:
+    Container() : HeapCell(CellKind::Container) {}
+    virtual ~Container() = default;
+
+    // Shows every counted reference that this object holds. A class that adds some overrides this and calls its base.
+    virtual void Trace(Tracer&) const {}
+    // Gives up all of them. Called on members of a dead circle, after which the object is only destroyed.
+    virtual void Clear() {}
+
+    static void* operator new(size_t size);
+    static void operator delete(void* block, size_t size);
+
+    uint32_t traceCount = 0;  // the cycle pass's own
+
+protected:
+    uint32_t slotCapacity = 0;  // ScriptInstance's; lies here because the space is free
+};
+
+class Heap {
+public:
+    // Plain memory for texts and storage. Free takes the size that Allocate was given. Raises an ExecutionException
+    // when the byte limit is passed.
+    static void* Allocate(size_t size);
+    static void Free(void* block, size_t size);
+
+    static void SetLimit(size_t bytes);
+    static size_t Limit();
+    static size_t BytesHeld();  // taken from the system, whether in use or on free lists
+
+    // Not zero when the machines must call Attend() at the next call or loop back-edge: a cycle pass is due, or
+    // somebody asked for attention (step limits do).
+    static inline uint32_t attention = 0;
+    enum : uint32_t { CyclePassDue = 1, StepLimit = 2 };
+    static void Attend() {
+        if (attention & CyclePassDue) CollectCycles();
+    }
+
+    // Frees all circles that nothing outside refers to. Allowed wherever every live object is held by a counted
+    // reference, which is true between two instructions.
+    static void CollectCycles();
+    static size_t ContainerCount();
+
+    // The last reference is gone.
+    static void Destroy(HeapCell& cell);
+};
+
+inline void HeapCell::Release() {
+    if (--refs == 0) Heap::Destroy(*this);
+}
+
+}  // namespace Quelba
