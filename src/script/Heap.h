@@ -10,7 +10,16 @@
 // goes. The counts are not atomic: script values live on the main thread only. Objects that refer to each other in a
 // circle keep their counts above zero; a cycle pass finds and empties them. It runs by itself (see Attention).
 //
-// Small blocks come from free lists per size, so making and freeing a small object costs a few nanoseconds.
+// Small blocks come from free lists per size, so making and freeing a small object costs a few nanoseconds. Under the
+// address sanitizer freed blocks are fenced off.
+#if defined(__SANITIZE_ADDRESS__)
+#define QUELBA_POISON 1
+#elif defined(__has_feature)
+#if __has_feature(address_sanitizer)
+#define QUELBA_POISON 1
+#endif
+#endif
+
 namespace Quelba {
 
 enum class CellKind : uint8_t {
@@ -106,7 +115,7 @@ public:
     // Shows every counted reference that this object holds. A class that adds some overrides this and calls its base.
     virtual void Trace(Tracer&) const {}
     // Gives up all of them. Called on members of a dead circle, after which the object is only destroyed.
-    virtual void Clear() {}
+    virtual void DropReferences() {}
 
     static void* operator new(size_t size);
     static void operator delete(void* block, size_t size);
@@ -121,20 +130,21 @@ class Heap {
 public:
     // Plain memory for texts and storage. Free takes the size that Allocate was given. Raises an ExecutionException
     // when the byte limit is passed.
-    static void* Allocate(size_t size);
-    static void Free(void* block, size_t size);
+    static void* Allocate(size_t size) { return Take(plain, size); }
+    static void Free(void* block, size_t size) { Give(plain, block, size); }
 
     static void SetLimit(size_t bytes);
     static size_t Limit();
     static size_t BytesHeld();  // taken from the system, whether in use or on free lists
 
-    // Not zero when the machines must call Attend() at the next call or loop back-edge: a cycle pass is due, or
-    // somebody asked for attention (step limits do).
+    // Not zero when the machines must call Attend() at the next call or loop back-edge.
+    enum : uint32_t {
+        CyclePassDue = 1,
+        HostObjectsWait = 2,  // for their destructors, which may run scripts
+        StepLimit = 4,        // set by a machine that counts steps; Attend() leaves it alone
+    };
     static inline uint32_t attention = 0;
-    enum : uint32_t { CyclePassDue = 1, StepLimit = 2 };
-    static void Attend() {
-        if (attention & CyclePassDue) CollectCycles();
-    }
+    static void Attend();
 
     // Frees all circles that nothing outside refers to. Allowed wherever every live object is held by a counted
     // reference, which is true between two instructions.
@@ -143,7 +153,71 @@ public:
 
     // The last reference is gone.
     static void Destroy(HeapCell& cell);
+
+    // Held while a machine runs: host objects are then destroyed by Attend(), else at once.
+    class Running {
+    public:
+        Running() { ++running; }
+        ~Running() {
+            if (--running == 0 && attention & ~StepLimit) Attend();
+        }
+        Running(const Running&) = delete;
+    };
+
+private:
+    friend class Container;
+    struct Block {
+        Block* next;
+    };
+    // Free blocks of up to 512 bytes, by size in steps of 16. No container is larger.
+    static constexpr size_t SizeClasses = 33;
+    struct Pool {
+        bool holdsContainers;
+        Block* free[SizeClasses];
+    };
+    static inline Pool plain{false, {}};
+    static inline Pool containers{true, {}};
+    static inline int running = 0;
+
+    static void* Take(Pool& pool, size_t size) {
+        const size_t sizeClass = (size + 15) / 16;
+        if (sizeClass < SizeClasses) {
+            if (Block* block = pool.free[sizeClass]) {
+                pool.free[sizeClass] = block->next;
+#ifdef QUELBA_POISON
+                Unpoison(block, size);
+#endif
+                return block;
+            }
+        }
+        return TakeNew(pool, size);
+    }
+    static void Give(Pool& pool, void* block, size_t size) {
+        const size_t sizeClass = (size + 15) / 16;
+        if (sizeClass >= SizeClasses) return GiveLarge(block, size);
+        auto* freed = static_cast<Block*>(block);
+        freed->next = pool.free[sizeClass];
+        pool.free[sizeClass] = freed;
+#ifdef QUELBA_POISON
+        Poison(block, sizeClass * 16);
+#endif
+    }
+    static void* TakeNew(Pool& pool, size_t size);
+    static void GiveLarge(void* block, size_t size);
+    static void Reserve(size_t bytes);
+    static void Poison(void* block, size_t size);
+    static void Unpoison(void* block, size_t size);
+    static void DestroyContainer(Container& container);
+    struct Chunk;
+    class CyclePass;
 };
+
+inline void* Container::operator new(size_t size) { return Heap::Take(Heap::containers, size); }
+
+inline void Container::operator delete(void* block, size_t size) {
+    static_cast<Container*>(block)->kind = CellKind::Free;
+    Heap::Give(Heap::containers, block, size);
+}
 
 inline void HeapCell::Release() {
     if (--refs == 0) Heap::Destroy(*this);

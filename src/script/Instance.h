@@ -55,7 +55,7 @@ public:
     void WriteJson(TextBuilder& out, bool supportKeyNumber) override;
 
     void Trace(Tracer& tracer) const override;
-    void Clear() override;
+    void DropReferences() override;
 
     // --- Storage, open to the machines. `slots` has room for slotCapacity values, of which shape->Count() exist.
 
@@ -78,7 +78,7 @@ public:
 class InternalValue final : public Container {
 public:
     void Trace(Tracer& tracer) const override { tracer.Visit(value); }
-    void Clear() override { value = ScriptValue(); }
+    void DropReferences() override { value = ScriptValue(); }
 
     ScriptValue value;
 };

@@ -25,7 +25,8 @@ enum : uint16_t {
     Userdata = 1 << 9,        // ScriptUserdata
     Global = 1 << 10,         // ScriptGlobal
     Bound = 1 << 11,          // a function that ignores the `this` of its caller
-    Record = 1 << 12,         // members by name lie in `shape` and `slots`: all instances, and maps in record mode
+    HostOwner = 1 << 12,      // its destructor runs host code; ScriptUserdata and HostObject set it
+    Record = 1 << 13,         // members by name lie in `shape` and `slots`: all instances, and maps in record mode
 };
 }
 
@@ -94,6 +95,8 @@ public:
 // A host object inside a value of tag 7, neither number nor text nor wrapper. The bridge derives from it.
 class HostObject : public Container {
 public:
+    HostObject() { marks |= ClassMark::HostOwner; }
+
     virtual HostType Type() const = 0;
     virtual std::string TypeName() const = 0;  // full name
     virtual TextRef ToString() const = 0;

@@ -32,7 +32,6 @@ public:
     }
 
 private:
-    struct Index;
     Shape() = default;
     ~Shape();
     void Add(ScriptText& name);

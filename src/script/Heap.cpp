@@ -1,0 +1,260 @@
+#include "script/Heap.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <new>
+#include <string>
+#include <vector>
+
+#include "script/Error.h"
+#include "script/Object.h"
+
+#ifdef QUELBA_POISON
+#include <sanitizer/asan_interface.h>
+#endif
+
+namespace Quelba {
+
+namespace {
+
+constexpr size_t ChunkSize = 64 * 1024;
+constexpr size_t LeastGrowth = 8 * 1024 * 1024;  // between two cycle passes
+
+size_t limit = size_t{1} << 30;
+size_t held = 0;
+size_t heldAtLastPass = 0;
+
+// Blocks of each size that were free after the last pass. When all of them are in use again, that many bytes of new
+// containers exist.
+size_t freeAtLastPass[64] = {};
+size_t containersAtLastPass = 0;  // bytes in use
+size_t newContainerBytes = 0;     // taken from the system since then
+
+// Objects that wait for their turn to be destroyed. Never destroyed itself: static values are freed after `main`.
+struct Waiting {
+    std::vector<Container*> deep;   // a long chain must not recurse once per link
+    std::vector<Container*> hosts;  // see HostObjectsWait
+
+    static Waiting& List() {
+        static Waiting& list = *new Waiting;
+        return list;
+    }
+};
+int destroyDepth = 0;
+constexpr int DeepestDestroy = 32;
+
+}  // namespace
+
+// 64 KB of containers of one size. The blocks behind `carved` were never used.
+struct Heap::Chunk {
+    Chunk* next;
+    size_t blockSize;
+    size_t count;
+    size_t carved;
+
+    static inline Chunk* first = nullptr;
+    static inline Chunk* current[SizeClasses] = {};
+
+    char* At(size_t index) { return reinterpret_cast<char*>(this) + sizeof(Chunk) + index * blockSize; }
+};
+
+void Heap::SetLimit(size_t bytes) { limit = bytes; }
+size_t Heap::Limit() { return limit; }
+size_t Heap::BytesHeld() { return held; }
+
+void Heap::Reserve(size_t bytes) {
+    if (bytes > limit || held > limit - bytes) {
+        attention |= CyclePassDue;
+        throw ExecutionException("Out of memory: scripts may use " + std::to_string(limit >> 20) + " MB");
+    }
+    held += bytes;
+    const size_t room = (limit - std::min(limit, heldAtLastPass)) / 2;
+    if (held > heldAtLastPass + std::max(LeastGrowth, std::min(heldAtLastPass, room))) attention |= CyclePassDue;
+}
+
+void* Heap::TakeNew(Pool& pool, size_t size) {
+    const size_t sizeClass = (size + 15) / 16;
+    if (sizeClass >= SizeClasses) {
+        if (pool.holdsContainers) throw std::bad_alloc();
+        Reserve(size);
+        if (void* block = std::malloc(size)) return block;
+        held -= size;
+        throw ExecutionException("Out of memory");
+    }
+
+    const size_t blockSize = std::max<size_t>(sizeClass, 1) * 16;
+#ifdef QUELBA_POISON
+    constexpr bool plainOneByOne = true;
+#else
+    constexpr bool plainOneByOne = false;
+#endif
+    if (!pool.holdsContainers) {
+        // Plain blocks are never looked through, so a chunk becomes a free list at once.
+        const size_t count = plainOneByOne ? 1 : ChunkSize / blockSize;
+        Reserve(count * blockSize);
+        auto* memory = static_cast<char*>(std::malloc(count * blockSize));
+        if (!memory) throw ExecutionException("Out of memory");
+        for (size_t i = count; i-- > 1;) Give(pool, memory + i * blockSize, blockSize);
+        return memory;
+    }
+
+    Chunk*& chunk = Chunk::current[sizeClass];
+    if (!chunk || chunk->carved == chunk->count) {
+        Reserve(ChunkSize);
+        void* memory = std::malloc(ChunkSize);
+        if (!memory) throw ExecutionException("Out of memory");
+        chunk = new (memory) Chunk{Chunk::first, blockSize, (ChunkSize - sizeof(Chunk)) / blockSize, 0};
+        Chunk::first = chunk;
+        newContainerBytes += ChunkSize;
+        if (newContainerBytes + freeAtLastPass[sizeClass] > std::max(containersAtLastPass, LeastGrowth / 2)) {
+            attention |= CyclePassDue;
+        }
+    }
+    void* block = chunk->At(chunk->carved++);
+    static_cast<Container*>(block)->kind = CellKind::Free;  // until its constructor runs
+    return block;
+}
+
+void Heap::GiveLarge(void* block, size_t size) {
+    held -= size;
+    std::free(block);
+}
+
+#ifdef QUELBA_POISON
+// The head stays readable: it holds the link of the free list and tells the cycle pass that the block is free.
+void Heap::Poison(void* block, size_t size) {
+    constexpr size_t head = sizeof(void*) + sizeof(HeapCell);
+    if (size > head) ASAN_POISON_MEMORY_REGION(static_cast<char*>(block) + head, size - head);
+}
+void Heap::Unpoison(void* block, size_t size) { ASAN_UNPOISON_MEMORY_REGION(block, size); }
+#endif
+
+void Heap::Destroy(HeapCell& cell) {
+    if (cell.kind == CellKind::Text) {
+        auto& text = static_cast<ScriptText&>(cell);
+        if (text.IsInterned()) text.Forget();
+        Free(&text, text.BlockSize());
+        return;
+    }
+    auto& container = static_cast<Container&>(cell);
+    if (container.marks & ClassMark::HostOwner && running) {
+        Waiting::List().hosts.push_back(&container);
+        attention |= HostObjectsWait;
+        return;
+    }
+    if (destroyDepth == DeepestDestroy) {
+        Waiting::List().deep.push_back(&container);
+        return;
+    }
+    DestroyContainer(container);
+}
+
+void Heap::DestroyContainer(Container& container) {
+    ++destroyDepth;
+    delete &container;
+    --destroyDepth;
+    if (destroyDepth > 0) return;
+    std::vector<Container*>& deep = Waiting::List().deep;
+    while (!deep.empty()) {
+        Container* next = deep.back();
+        deep.pop_back();
+        ++destroyDepth;
+        delete next;
+        --destroyDepth;
+    }
+}
+
+void Heap::Attend() {
+    if (attention & HostObjectsWait) {
+        attention &= ~HostObjectsWait;
+        // Destructors may run scripts, which let go of further host objects.
+        std::vector<Container*> now;
+        now.swap(Waiting::List().hosts);
+        for (Container* container : now) DestroyContainer(*container);
+    }
+    if (attention & CyclePassDue) CollectCycles();
+}
+
+// Copies each container's count and subtracts one for every reference that another container holds. What stays above
+// zero is held from outside; everything that can be reached from there is alive, and the rest is emptied.
+class Heap::CyclePass final : public Tracer {
+public:
+    void Run() {
+        // One without references waits to be destroyed and still needs what it holds.
+        ForEach([](Container& container) { container.traceCount = std::max(container.refs, 1u); });
+        counting = true;
+        ForEach([this](Container& container) { container.Trace(*this); });
+        counting = false;
+        ForEach([this](Container& container) {
+            if (container.traceCount == 0 || container.traceCount == Alive) return;
+            VisitContainer(container);
+            while (!open.empty()) {
+                Container* next = open.back();
+                open.pop_back();
+                next->Trace(*this);
+            }
+        });
+
+        std::vector<HeapRef<Container>> dead;  // held until all are empty: clearing one frees others
+        ForEach([&](Container& container) {
+            if (container.traceCount != Alive && container.refs > 0) dead.push_back(&container);
+        });
+        for (const HeapRef<Container>& container : dead) container->DropReferences();
+    }
+
+private:
+    static constexpr uint32_t Alive = ~0u;
+
+    void VisitContainer(Container& container) override {
+        if (counting) {
+            --container.traceCount;
+        } else if (container.traceCount != Alive) {
+            container.traceCount = Alive;
+            open.push_back(&container);
+        }
+    }
+
+    template <class F>
+    static void ForEach(F visit) {
+        for (Chunk* chunk = Chunk::first; chunk; chunk = chunk->next) {
+            for (size_t i = 0; i < chunk->carved; ++i) {
+                auto* container = reinterpret_cast<Container*>(chunk->At(i));
+                if (container->kind != CellKind::Free) visit(*container);
+            }
+        }
+    }
+
+    bool counting = false;
+    std::vector<Container*> open;
+};
+
+void Heap::CollectCycles() {
+    attention &= ~CyclePassDue;
+    CyclePass().Run();
+
+    size_t inUse = 0;
+    std::fill(std::begin(freeAtLastPass), std::end(freeAtLastPass), 0);
+    for (Chunk* chunk = Chunk::first; chunk; chunk = chunk->next) {
+        size_t freed = 0;
+        for (size_t i = 0; i < chunk->carved; ++i) {
+            freed += reinterpret_cast<Container*>(chunk->At(i))->kind == CellKind::Free;
+        }
+        freeAtLastPass[chunk->blockSize / 16] += freed * chunk->blockSize;
+        inUse += (chunk->carved - freed) * chunk->blockSize;
+    }
+    containersAtLastPass = inUse;
+    newContainerBytes = 0;
+    heldAtLastPass = held;
+}
+
+size_t Heap::ContainerCount() {
+    size_t count = 0;
+    for (Chunk* chunk = Chunk::first; chunk; chunk = chunk->next) {
+        for (size_t i = 0; i < chunk->carved; ++i) {
+            count += reinterpret_cast<Container*>(chunk->At(i))->kind != CellKind::Free;
+        }
+    }
+    return count;
+}
+
+}  // namespace Quelba
