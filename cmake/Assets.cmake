@@ -1,0 +1,32 @@
+# The target `assets` fills BUILD/assets, the folder that the app looks for beside its binary: pictures drawn from
+# assets/art, fonts from their Debian packages, and links to everything else, so that an edited layout or text is
+# there at the next start.
+
+set(assets ${CMAKE_BINARY_DIR}/assets)
+file(MAKE_DIRECTORY ${assets}/fonts)
+
+file(STRINGS assets/fonts/fonts.txt faces REGEX "^[^#]")
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS assets/fonts/fonts.txt)
+foreach(face IN LISTS faces)
+  separate_arguments(fields UNIX_COMMAND "${face}")
+  list(POP_FRONT fields name file package)
+  if(NOT EXISTS ${file})
+    message(FATAL_ERROR "The font ${file} is missing. Run tools/setup, or install the package ${package}.")
+  endif()
+  file(COPY_FILE ${file} ${assets}/fonts/${name} ONLY_IF_DIFFERENT)
+endforeach()
+
+file(GLOB shipped LIST_DIRECTORIES true RELATIVE ${CMAKE_SOURCE_DIR}/assets CONFIGURE_DEPENDS assets/*)
+list(REMOVE_ITEM shipped art fonts)
+foreach(name IN LISTS shipped)
+  file(CREATE_LINK ${CMAKE_SOURCE_DIR}/assets/${name} ${assets}/${name} SYMBOLIC)
+endforeach()
+
+file(GLOB_RECURSE art CONFIGURE_DEPENDS assets/art/*.svg)
+# Changes when a picture is removed, which no time stamp shows.
+file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/art.txt CONTENT "${art}")
+add_custom_command(OUTPUT ${assets}/sprites.json
+  COMMAND atlas ${CMAKE_SOURCE_DIR}/assets/art ${assets}
+  DEPENDS atlas ${art} ${CMAKE_BINARY_DIR}/art.txt
+  COMMENT "Drawing the art" VERBATIM)
+add_custom_target(assets ALL DEPENDS ${assets}/sprites.json)
