@@ -1,0 +1,142 @@
+#include "script/Script.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
+#include "script/Array.h"
+#include "script/Error.h"
+#include "script/Function.h"
+#include "script/HostBridge.h"
+#include "script/Map.h"
+#include "script/Serializer.h"
+#include "script/Type.h"
+#include "script/library/LibraryBasis.h"
+#include "script/library/LibraryIO.h"
+#include "script/library/LibraryJson.h"
+#include "script/library/LibraryMath.h"
+#include "script/library/LibraryUserdata.h"
+#include "script/library/ProtoArray.h"
+#include "script/library/ProtoBoolean.h"
+#include "script/library/ProtoFunction.h"
+#include "script/library/ProtoMap.h"
+#include "script/library/ProtoNumber.h"
+#include "script/library/ProtoObject.h"
+#include "script/library/ProtoString.h"
+
+namespace Quelba {
+
+// The order in which names become globals is the order in which scripts list them.
+Script::Script(const Options& options)
+    : Global(new ScriptGlobal), plain(options.plain), files(options.files), stepLimit(options.stepLimit) {
+    Heap::SetLimit(options.byteLimit);
+    if (stepLimit) Heap::attention |= Heap::StepLimit;
+
+    TypeObject = new ScriptTypeObject(ScriptText::Intern("Object"));
+    TypeObjectValue = TypeObject;
+    SetGlobal(TypeObject->TypeName(), TypeObjectValue);
+    TypeBoolean = AddBasicType("Bool", TypeBooleanValue);
+    TypeNumber = AddBasicType("Number", TypeNumberValue);
+    TypeString = AddBasicType("String", TypeStringValue);
+    TypeArray = AddBasicType("Array", TypeArrayValue);
+    TypeMap = AddBasicType("Map", TypeMapValue);
+    TypeFunction = AddBasicType("Function", TypeFunctionValue);
+
+    SetGlobal(GLOBAL_NAME, Global);
+    SetGlobal(GLOBAL_SCRIPT, HostBridge::Current().RuntimeValue(*this));
+    SetGlobal(GLOBAL_VERSION, HostBridge::Current().VersionValue(*this));
+
+    ProtoObject::Load(*this, *TypeObject);
+    ProtoBoolean::Load(*this, *TypeBoolean);
+    ProtoNumber::Load(*this, *TypeNumber);
+    ProtoString::Load(*this, *TypeString);
+    ProtoArray::Load(*this, *TypeArray);
+    ProtoMap::Load(*this, *TypeMap);
+    ProtoFunction::Load(*this, *TypeFunction);
+    LoadLibrary();
+}
+
+// Types, globals and functions refer to each other in circles.
+Script::~Script() {
+    for (ScriptType* type : {TypeObject, TypeBoolean, TypeNumber, TypeString, TypeArray, TypeMap, TypeFunction}) {
+        type->DropReferences();
+    }
+    Global->DropReferences();
+    Heap::CollectCycles();
+    if (stepLimit) Heap::attention &= ~Heap::StepLimit;
+}
+
+ScriptType* Script::AddBasicType(const char* name, ScriptValue& value) {
+    auto* type = new ScriptBasicType(ScriptText::Intern(name), TypeObjectValue);
+    value = type;
+    SetGlobal(name, value);
+    return type;
+}
+
+void Script::LoadLibrary() {
+    LibraryBasis::Load(*this);
+    LibraryJson::Load(*this);
+    LibraryMath::Load(*this);
+    LibraryUserdata::Load(*this);
+    if (files) LibraryIO::Load(*this);
+}
+
+ScriptValue Script::LoadString(std::string_view breviary, std::string_view buffer) {
+    if (buffer.empty()) return {};
+    return Execute(breviary, Serializer::Serialize(breviary, buffer));
+}
+
+ScriptValue Script::LoadBuffer(std::string_view breviary, std::string_view buffer) {
+    if (!SerializeData::IsCompiledForm(buffer)) return LoadString(breviary, buffer);
+    return Execute(breviary, Deserializer::Deserialize(buffer));
+}
+
+ScriptValue Script::LoadFile(const std::string& fileName) {
+    std::ifstream file(fileName, std::ios::binary);
+    std::string buffer(std::istreambuf_iterator<char>(file), {});
+    if (!file) throw HostException("The file cannot be read: " + fileName);
+    return LoadBuffer(fileName, buffer);
+}
+
+ScriptValue Script::Execute(std::string_view breviary, SerializeData data) {
+    const ContextRef main((new LoadedScript(*this, std::string(breviary), std::move(data)))->main);
+    return main->Execute(ScriptValue::Null, nullptr, 0, nullptr);
+}
+
+void Script::PushSearchPath(std::string_view path) {
+    if (std::find(searchPath.begin(), searchPath.end(), path) == searchPath.end()) searchPath.emplace_back(path);
+}
+
+ScriptValue Script::LoadSearchPathFile(std::string_view fileName) {
+    for (const std::string& path : searchPath) {
+        const std::string candidate = path + "/" + std::string(fileName);
+        std::error_code error;
+        if (std::filesystem::exists(candidate, error) && !std::filesystem::is_directory(candidate, error)) {
+            return LoadFile(candidate);
+        }
+    }
+    throw ExecutionException("require 找不到文件 : " + std::string(fileName));
+}
+
+ScriptValue Script::Call(std::string_view name, const ScriptValue* args, int length) {
+    return GetGlobal(name).Call(ScriptValue::Null, args, length);
+}
+
+HeapRef<ScriptArray> Script::CreateArray() { return new ScriptArray(*this); }
+HeapRef<ScriptMap> Script::CreateMap() { return new ScriptMap(*this); }
+
+HeapRef<ScriptType> Script::CreateType(std::string_view typeName, const ScriptValue& parentType) {
+    return new ScriptType(ScriptText::Intern(typeName), parentType);
+}
+
+ScriptValue Script::CreateFunction(std::unique_ptr<QuelbaHandle> value) {
+    return new ScriptHandleFunction(*this, std::move(value));
+}
+
+void Script::Attend() {
+    if (stepLimit && ++steps > stepLimit) throw ExecutionException("The script ran longer than it may.");
+    Heap::Attend();
+}
+
+}  // namespace Quelba

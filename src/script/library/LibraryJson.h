@@ -1,0 +1,11 @@
+#pragma once
+
+namespace Quelba {
+
+class Script;
+
+struct LibraryJson {
+    static void Load(Script& script);
+};
+
+}  // namespace Quelba
