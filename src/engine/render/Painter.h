@@ -3,7 +3,7 @@
 // Takes the quads of a frame in drawing order and hands them on in batches. Needs no graphics card: tests read the
 // list, and the renderer draws it.
 
-#include <memory>
+#include <cstdint>
 #include <vector>
 
 #include "engine/render/Sprite.h"
@@ -14,18 +14,17 @@ namespace engine {
 class RenderTarget;
 
 enum class Program : std::uint8_t {
-    Sprite,   // texel x colour
-    Text,     // coverage x colour, from a glyph page
-    Mask,     // texel x colour x alpha of a second texture
-    Blur,     // one picture, softened by a radius
-    Effect,   // additive, tinted over an area
+    Sprite,  // texel x colour
+    Text,    // coverage x colour, from a glyph page
+    Mask,    // texel x colour x alpha of a second texture
+    Blur,    // one picture, softened by a radius
 };
 
 struct Vertex {
-    float x, y;          // world units
-    float u, v;          // 0 to 1
-    float u2, v2;        // of the second texture, or the program's own values
-    std::uint32_t color;  // premultiplied, R in the lowest byte
+    float x, y;           // world units
+    float u, v;           // 0 to 1
+    float u2, v2;         // Mask: place in the second texture. Sprite: u2 = 1 is plain colour, whatever the texture
+    std::uint32_t color;  // premultiplied, R in the lowest byte; an alpha of 0 adds its light
 };
 
 struct Batch {
@@ -34,15 +33,14 @@ struct Batch {
     Texture* second = nullptr;
     const RenderTarget* target = nullptr;  // drawn as a picture instead of `texture`
     Rect clip;                             // world units
-    float value = 0;                       // the program's own
-    bool additive = false;
+    float value = 0;                       // Blur: radius in world units
     std::uint32_t firstIndex = 0, indexCount = 0;
 };
 
 class Painter {
 public:
     // --- State, set by the canvas on its way down the tree
-    void Push();
+    void Push() { stack.push_back(state); }
     void Pop();
     void Move(const Affine& toWorld) { state.toWorld = toWorld; }
     void Fade(float alpha) { state.alpha *= alpha; }
@@ -54,21 +52,24 @@ public:
 
     // --- Drawing, in the units of the object being painted
     struct Paint {
-        Color color;               // all corners
+        Color color;                    // all corners
         const Color* bottom = nullptr;  // when set, a gradient from `color` above to this below
+        bool sideways = false;          // the gradient runs from left to right instead
         Program program = Program::Sprite;
         Texture* second = nullptr;  // stretched over `secondArea`
-        Rect secondArea;
+        Rect secondArea{};
         float value = 0;
         bool additive = false;
     };
-    void Fill(const Rect& area, const Color& color);
-    // `source`: pixels of the texture, rows from the top.
+    void Fill(const Rect& area, const Color& color) { Fill(area, Paint{.color = color}); }
+    void Fill(const Rect& area, const Paint& paint);
+    // `source`: pixels of the texture, rows from the top. A negative width or height mirrors.
     void Quad(Texture& texture, const Rect& source, const Rect& area, const Paint& paint);
     void Quad(const RenderTarget& target, const Rect& area, const Paint& paint);
-    // The whole sprite, sliced or not, its outset around the area. Corners shrink in proportion when it is too small.
+    // The whole sprite, sliced or not, its outset around the area. Where the area is too small for the corners, they
+    // and the outset shrink in proportion.
     void Draw(const Sprite& sprite, const Rect& area, const Paint& paint);
-    // Free triangles (radial fill, particles): corners in the object's units and pixels of the texture.
+    // Free triangles (radial fill, particles): corners in the object's units and pixels of the texture; three each.
     struct Corner {
         Vec2 at, source;
         Color color;
@@ -76,7 +77,14 @@ public:
     void Triangles(Texture* texture, const Corner* corners, std::size_t count, const Paint& paint);
 
     // --- Result
-    void Begin(const Rect& world);  // clears the list
+    // Clears the list. `pixels` is the size of the picture that `world` will fill: text is drawn for exactly that.
+    void Begin(const Rect& world, Vec2 pixels);
+    void Begin(const Rect& world) { Begin(world, world.Size()); }
+    const Rect& World() const { return world; }
+    // Pixels per world unit, and the place of a world point in pixels from the lower left corner.
+    Vec2 PixelScale() const { return pixelScale; }
+    Vec2 ToPixels(Vec2 point) const { return (point - Vec2{world.x, world.y}) * pixelScale; }
+    Vec2 FromPixels(Vec2 pixel) const { return {pixel.x / pixelScale.x + world.x, pixel.y / pixelScale.y + world.y}; }
     const std::vector<Vertex>& Vertices() const { return vertices; }
     const std::vector<std::uint32_t>& Indices() const { return indices; }
     const std::vector<Batch>& Batches() const { return batches; }
@@ -87,13 +95,25 @@ private:
         Rect clip;
         float alpha = 1;
     };
-    Batch& BatchFor(Program program, Texture* texture, const RenderTarget* target, const Paint& paint);
+    struct Source {  // what a quad shows: 0 to 1, from its left top to its right bottom corner
+        Texture* texture = nullptr;
+        const RenderTarget* target = nullptr;
+        float left = 0, top = 0, right = 0, bottom = 0;
+    };
+    // `whole` is what the gradient and the second texture are measured by, when the quad is a part of something.
+    void Add(const Source& source, const Rect& area, const Rect& whole, const Paint& paint);
+    Vertex VertexAt(const Source& source, const Rect& area, const Rect& whole, const Paint& paint, float x,
+                    float y) const;
+    Batch& BatchFor(const Source& source, const Paint& paint, const Rect& clip);
+    std::uint32_t Packed(Color color, bool additive) const;
 
     State state;
     std::vector<State> stack;
     std::vector<Vertex> vertices;
     std::vector<std::uint32_t> indices;
     std::vector<Batch> batches;
+    Rect world;
+    Vec2 pixelScale{1, 1};
 };
 
 }  // namespace engine

@@ -2,8 +2,10 @@
 
 // A texture and the parts of it that are pictures of their own.
 
+#include <cstdint>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/scene/Math.h"
@@ -14,34 +16,51 @@ namespace engine {
 // belongs to the renderer.
 class Texture {
 public:
-    Texture(int width, int height, std::vector<std::uint8_t> rgba, std::string name = {});
+    enum class Use : std::uint8_t {
+        Picture,  // alone in its texture; its pixels are freed once the card has them
+        Page,     // many pictures side by side; small mipmaps, which would mix them, are left out
+        Glyphs,   // coverage only, one byte a pixel; changed often
+        Drawing,  // four bytes a pixel; changed often
+    };
+
+    // Throws when there are not as many bytes as the size asks for.
+    Texture(int width, int height, std::vector<std::uint8_t> pixels, std::string name = {}, Use use = Use::Picture);
     ~Texture();
-    // From the bytes of a PNG, JPEG or WebP file; throws with the reason when they are none. Needs no graphics card, so
-    // workers may call it.
-    static std::shared_ptr<Texture> Decode(std::string_view bytes, std::string name);
+    Texture(const Texture&) = delete;
+    Texture& operator=(const Texture&) = delete;
+
+    // From the bytes of a PNG, JPEG or WebP file; throws with the reason when they are none. A page's colours are
+    // premultiplied in the file already. Needs no graphics card, so workers may call it.
+    static std::shared_ptr<Texture> Decode(std::string_view bytes, std::string name, Use use = Use::Picture);
+    // Longer sides are refused, because a small file can claim any size.
+    static constexpr int kMaxSide = 8192;
 
     const std::string name;
     const int width, height;
+    const Use use;
+    int BytesPerPixel() const { return use == Use::Glyphs ? 1 : 4; }
     const std::vector<std::uint8_t>& Pixels() const { return pixels; }  // empty once they are on the card only
-    void Update(int x, int y, int w, int h, const std::uint8_t* rgba);  // glyphs that were added
+    // Puts a rectangle of new pixels into a texture that is changed often.
+    void Update(int x, int y, int w, int h, const std::uint8_t* from);
 
-    // The renderer's side.
-    std::uint32_t card = 0;
-    bool mipmaps = true, changed = true;
+    // --- The renderer's side
+    std::uint32_t card = 0;              // name of the card's copy; 0: none yet
+    std::uint32_t renderer = 0;          // which renderer made it
+    int changedFrom = 0, changedTo = 0;  // rows that the card does not have yet
+    void DropPixels() { std::vector<std::uint8_t>().swap(pixels); }
 
 private:
     std::vector<std::uint8_t> pixels;
-    friend class Renderer;
 };
 using TextureRef = std::shared_ptr<Texture>;
 
 struct Sprite {
     std::string name;
     TextureRef texture;
-    Rect pixels;         // in the texture, rows from the top
-    float scale = 1;     // pixels per design unit
-    Edges slice;         // units; all 0: stretched whole
-    Edges outset;        // units by which the picture is larger than its block
+    Rect pixels;      // in the texture, rows from the top
+    float scale = 1;  // pixels per design unit
+    Edges slice;      // units, from the edges of the picture; all 0: stretched whole
+    Edges outset;     // units by which the picture is larger than its block
     Vec2 pivot{0.5f, 0.5f};
 
     bool Sliced() const { return slice != Edges{}; }

@@ -1,0 +1,136 @@
+#include "engine/render/Sprite.h"
+
+#include <SDL2/SDL_image.h>
+
+#include <cstring>
+#include <mutex>
+#include <stdexcept>
+
+#include "engine/render/CardGarbage.h"
+
+namespace engine {
+
+namespace {
+
+struct FreeSurface {
+    void operator()(SDL_Surface* surface) const { SDL_FreeSurface(surface); }
+};
+using Surface = std::unique_ptr<SDL_Surface, FreeSurface>;
+
+struct Size {
+    int width = 0, height = 0;
+};
+
+// What the header of a picture claims, so that a tiny file cannot ask for gigabytes. Zero when it cannot be told.
+Size ClaimedSize(std::string_view bytes) {
+    const auto at = [&](std::size_t i) { return i < bytes.size() ? static_cast<unsigned char>(bytes[i]) : 0; };
+    const auto big16 = [&](std::size_t i) { return at(i) << 8 | at(i + 1); };
+    if (bytes.starts_with("\x89PNG")) {
+        // A side of 2^16 or more is above every limit, whatever its lower half says.
+        const auto side = [&](std::size_t i) { return big16(i) ? 1 << 16 : big16(i + 2); };
+        return {side(16), side(20)};
+    }
+    if (bytes.starts_with("\xff\xd8")) {
+        for (std::size_t i = 2; i + 9 < bytes.size();) {
+            const int marker = at(i + 1);
+            if (at(i) != 0xff) return {};
+            const bool frame = marker >= 0xc0 && marker <= 0xcf && marker != 0xc4 && marker != 0xc8 && marker != 0xcc;
+            if (frame) return {big16(i + 7), big16(i + 5)};
+            i += marker == 0xff ? 1 : 2 + big16(i + 2);
+        }
+        return {};
+    }
+    if (bytes.starts_with("RIFF")) {
+        const auto little = [&](std::size_t i) { return at(i) | at(i + 1) << 8 | at(i + 2) << 16; };
+        const std::string_view kind = bytes.substr(std::min<std::size_t>(12, bytes.size()), 4);
+        if (kind == "VP8X") return {1 + little(24), 1 + little(27)};
+        if (kind == "VP8L") {
+            const int bits = little(21) | at(24) << 24;
+            return {1 + (bits & 0x3fff), 1 + (bits >> 14 & 0x3fff)};
+        }
+        if (kind == "VP8 ") return {little(26) & 0x3fff, little(28) & 0x3fff};
+    }
+    return {};
+}
+
+void Premultiply(std::vector<std::uint8_t>& rgba) {
+    for (std::size_t i = 0; i + 3 < rgba.size(); i += 4) {
+        const unsigned alpha = rgba[i + 3];
+        if (alpha == 255) continue;
+        for (int c = 0; c < 3; ++c) {
+            const unsigned product = rgba[i + c] * alpha + 128;
+            rgba[i + c] = static_cast<std::uint8_t>((product + (product >> 8)) >> 8);
+        }
+    }
+}
+
+std::uint64_t PixelCount(int width, int height) {
+    return static_cast<std::uint64_t>(width) * static_cast<std::uint64_t>(height);
+}
+
+}  // namespace
+
+Texture::Texture(int width, int height, std::vector<std::uint8_t> bytes, std::string name, Use use)
+    : name(std::move(name)), width(width), height(height), use(use), changedTo(height), pixels(std::move(bytes)) {
+    if (width <= 0 || height <= 0 || pixels.size() != PixelCount(width, height) * BytesPerPixel())
+        throw std::invalid_argument("Texture " + this->name + ": " + std::to_string(pixels.size()) + " bytes for " +
+                                    std::to_string(width) + " x " + std::to_string(height) + " pixels");
+}
+
+Texture::~Texture() {
+    if (card) CardGarbage::Add(renderer, CardGarbage::Texture, card);
+}
+
+std::shared_ptr<Texture> Texture::Decode(std::string_view bytes, std::string name, Use use) {
+    // The decoders are loaded on first use, which is not safe from several workers at once.
+    static std::once_flag ready;
+    std::call_once(ready, [] { IMG_Init(IMG_INIT_PNG | IMG_INIT_JPG | IMG_INIT_WEBP); });
+
+    const bool known = bytes.starts_with("\x89PNG\r\n\x1a\n") || bytes.starts_with("\xff\xd8\xff") ||
+                       (bytes.starts_with("RIFF") && bytes.size() > 12 && bytes.substr(8, 4) == "WEBP");
+    if (!known) throw std::runtime_error(name + " is no PNG, JPEG or WebP picture");
+    const Size claimed = ClaimedSize(bytes);
+    if (claimed.width > kMaxSide || claimed.height > kMaxSide)
+        throw std::runtime_error(name + " is larger than " + std::to_string(kMaxSide) + " pixels");
+
+    Surface read(IMG_Load_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1));
+    if (!read) throw std::runtime_error(name + " is damaged: " + IMG_GetError());
+    Surface surface(read->format->format == SDL_PIXELFORMAT_RGBA32
+                        ? read.release()
+                        : SDL_ConvertSurfaceFormat(read.get(), SDL_PIXELFORMAT_RGBA32, 0));
+    if (!surface) throw std::runtime_error(name + " cannot be used: " + SDL_GetError());
+
+    const std::size_t row = static_cast<std::size_t>(surface->w) * 4;
+    std::vector<std::uint8_t> pixels(row * surface->h);
+    for (int y = 0; y < surface->h; ++y)
+        std::memcpy(&pixels[y * row], static_cast<const std::uint8_t*>(surface->pixels) + y * surface->pitch, row);
+    if (use != Use::Page) Premultiply(pixels);
+    return std::make_shared<Texture>(surface->w, surface->h, std::move(pixels), std::move(name), use);
+}
+
+void Texture::Update(int x, int y, int w, int h, const std::uint8_t* from) {
+    const std::size_t pixel = BytesPerPixel();
+    if (x < 0 || y < 0 || w <= 0 || h <= 0 || x + w > width || y + h > height || pixels.empty())
+        throw std::out_of_range("Texture " + name + ": update outside of it");
+    for (int row = 0; row < h; ++row)
+        std::memcpy(&pixels[((y + row) * static_cast<std::size_t>(width) + x) * pixel], from + row * w * pixel,
+                    w * pixel);
+    if (changedFrom >= changedTo) {
+        changedFrom = y;
+        changedTo = y + h;
+    } else {
+        changedFrom = std::min(changedFrom, y);
+        changedTo = std::max(changedTo, y + h);
+    }
+}
+
+SpriteRef Sprite::Whole(TextureRef texture, Vec2 pivot) {
+    Sprite sprite;
+    sprite.name = texture->name;
+    sprite.pixels = {0, 0, static_cast<float>(texture->width), static_cast<float>(texture->height)};
+    sprite.texture = std::move(texture);
+    sprite.pivot = pivot;
+    return std::make_shared<const Sprite>(std::move(sprite));
+}
+
+}  // namespace engine
