@@ -57,7 +57,7 @@ function(vorelle_link target)
   endwhile()
 endfunction()
 
-# vorelle_test(NAME ROOM...): one GoogleTest program from tests/NAME/*.cpp, run as one ctest entry per test case file.
+# vorelle_test(NAME ROOM...): one GoogleTest program from tests/NAME/*.cpp; ctest runs each of its suites by itself.
 function(vorelle_test name)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${name}/*.cpp)
   if(NOT sources)
@@ -68,5 +68,6 @@ function(vorelle_test name)
   target_include_directories(test_${name} PRIVATE ${CMAKE_SOURCE_DIR}/tests)
   target_compile_definitions(test_${name} PRIVATE SOURCE_DIR="${CMAKE_SOURCE_DIR}" BINARY_DIR="${CMAKE_BINARY_DIR}")
   target_link_libraries(test_${name} PRIVATE GTest::gmock GTest::gtest GTest::gtest_main)
-  add_test(NAME ${name} COMMAND test_${name} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+  configure_file(${CMAKE_SOURCE_DIR}/cmake/Suites.cmake.in ${CMAKE_CURRENT_BINARY_DIR}/${name}.cmake @ONLY)
+  set_property(DIRECTORY APPEND PROPERTY TEST_INCLUDE_FILES ${CMAKE_CURRENT_BINARY_DIR}/${name}.cmake)
 endfunction()
