@@ -1,0 +1,237 @@
+#include "script/Compiled.h"
+
+#include <fmt/format.h>
+
+#include <bit>
+#include <cstring>
+
+#include "core/Numbers.h"
+
+namespace Quelba {
+namespace {
+
+static_assert(std::endian::native == std::endian::little, "the compiled form is little-endian and copied as it is");
+
+// The most cells or parameters that a function record may state. Cell numbers travel in 16 bits, so no compiler writes
+// more, and a false count must not make the machine allocate gigabytes.
+constexpr int32_t mostCells = 65536;
+
+class Writer {
+public:
+    template <typename T>
+    void Put(T value) {
+        const size_t at = bytes.size();
+        bytes.resize(at + sizeof value);
+        std::memcpy(bytes.data() + at, &value, sizeof value);
+    }
+    template <typename T>
+    void PutAll(const std::vector<T>& values) {
+        Put(static_cast<int32_t>(values.size()));
+        for (const T& value : values) Put(value);
+    }
+    void Put(const std::string& text) {
+        Put(static_cast<int32_t>(text.size()));
+        bytes += text;
+    }
+    void Put(const ScriptFunctionData& function) {
+        Put(function.parameterCount);
+        Put(static_cast<uint8_t>(function.param ? 1 : 0));
+        Put(function.variableCount);
+        Put(function.internalCount);
+        PutAll(function.internals);
+        PutAll(function.scriptInstructions);
+    }
+    void Put(const ScriptInstruction& instruction) {
+        Put(static_cast<int32_t>(instruction.opcode));
+        Put(instruction.opvalue);
+        Put(instruction.line);
+    }
+    void Put(const ScriptClassData& type) {
+        Put(type.name);
+        Put(type.parent);
+        PutAll(type.functions);
+    }
+
+    std::string bytes;
+};
+
+class Reader {
+public:
+    explicit Reader(std::string_view data) : rest(data) {}
+
+    template <typename T>
+    T Get() {
+        T value;
+        std::memcpy(&value, Take(sizeof value).data(), sizeof value);
+        return value;
+    }
+
+    // A count of items that take at least `itemSize` bytes each.
+    size_t GetCount(size_t itemSize) {
+        const auto count = Get<int32_t>();
+        if (count < 0 || static_cast<size_t>(count) > rest.size() / itemSize) {
+            throw CompiledFormException(
+                fmt::format("The compiled script is damaged: a count of {} with {} bytes left.", count, rest.size()));
+        }
+        return static_cast<size_t>(count);
+    }
+
+    template <typename T>
+    void GetAll(std::vector<T>& values) {
+        values.resize(GetCount(sizeof(T)));
+        if (values.empty()) return;
+        const size_t size = values.size() * sizeof(T);
+        std::memcpy(values.data(), Take(size).data(), size);
+    }
+
+    std::string GetText() { return std::string(Take(GetCount(1))); }
+
+    ScriptFunctionData GetFunction() {
+        ScriptFunctionData function;
+        function.parameterCount = Get<int32_t>();
+        function.param = Get<uint8_t>() == 1;
+        function.variableCount = Get<int32_t>();
+        function.internalCount = Get<int32_t>();
+        if (function.parameterCount < 0 || function.parameterCount > mostCells || function.internalCount < 0 ||
+            function.internalCount > mostCells) {
+            throw CompiledFormException(fmt::format("The compiled script is damaged: {} parameters, {} cells.",
+                                                    function.parameterCount, function.internalCount));
+        }
+        GetAll(function.internals);
+        const size_t count = GetCount(instructionSize);
+        function.scriptInstructions.reserve(count);
+        for (size_t i = 0; i < count; ++i) {
+            const auto opcode = static_cast<Opcode>(Get<int32_t>() & 0xFF);
+            const auto opvalue = Get<int32_t>();
+            const auto line = Get<int32_t>();
+            function.scriptInstructions.emplace_back(opcode, opvalue, line);
+        }
+        return function;
+    }
+
+    ScriptClassData GetClass() {
+        ScriptClassData type;
+        type.name = Get<int32_t>();
+        type.parent = Get<int32_t>();
+        GetAll(type.functions);
+        return type;
+    }
+
+    static constexpr size_t instructionSize = 12;
+    static constexpr size_t smallestFunction = 21;
+    static constexpr size_t smallestClass = 12;
+
+private:
+    std::string_view Take(size_t size) {
+        if (size > rest.size()) throw CompiledFormException("The compiled script is damaged: it ends too early.");
+        const std::string_view taken = rest.substr(0, size);
+        rest.remove_prefix(size);
+        return taken;
+    }
+
+    std::string_view rest;
+};
+
+template <typename T>
+std::string ConstantText(std::span<const T> constants, int32_t index) {
+    if (index < 0 || static_cast<size_t>(index) >= constants.size()) return "?";
+    if constexpr (std::is_same_v<T, std::string>) {
+        return constants[static_cast<size_t>(index)];
+    } else {
+        return core::NumberText(constants[static_cast<size_t>(index)]);
+    }
+}
+
+std::string OperandText(const ScriptInstruction& instruction, std::span<const double> constDouble,
+                        std::span<const int64_t> constLong, std::span<const std::string> constString) {
+    const int32_t value = instruction.opvalue;
+    switch (instruction.opcode) {
+        case Opcode::LoadConstNull:
+            return "null";
+        case Opcode::LoadConstFalse:
+            return "false";
+        case Opcode::LoadConstTrue:
+            return "true";
+        case Opcode::LoadConstDouble:
+            return ConstantText(constDouble, value);
+        case Opcode::LoadConstLong:
+            return ConstantText(constLong, value);
+        case Opcode::LoadConstString:
+        case Opcode::LoadGlobalString:
+        case Opcode::LoadValueString:
+        case Opcode::StoreGlobalStringAssign:
+        case Opcode::StoreGlobalString:
+        case Opcode::StoreValueString:
+            return ConstantText(constString, value);
+        case Opcode::LoadLocal:
+        case Opcode::LoadInternal:
+        case Opcode::LoadGlobal:
+        case Opcode::StoreLocalAssign:
+        case Opcode::StoreInternalAssign:
+        case Opcode::StoreLocal:
+        case Opcode::StoreGlobal:
+            return fmt::format("{:02}", value);
+        case Opcode::Jump:
+        case Opcode::FalseTo:
+        case Opcode::TrueTo:
+        case Opcode::FalseLoadFalse:
+        case Opcode::TrueLoadTrue:
+            return fmt::format("{:05}", value);
+        case Opcode::CallUnfold:
+        case Opcode::CallViUnfold: {
+            if (value < 0 || static_cast<size_t>(value) >= constLong.size()) return "?";
+            const CallDescriptor call{constLong[static_cast<size_t>(value)]};
+            return fmt::format("{} - {:b}", call.Count(), call.bits & 0xFF);
+        }
+        case Opcode::LoadValueObject:
+        case Opcode::CopyStackTop:
+        case Opcode::Plus:
+        case Opcode::Pop:
+            return "";
+        default:
+            return std::to_string(value);
+    }
+}
+
+}  // namespace
+
+std::string ScriptFunctionData::ToString(std::span<const double> constDouble, std::span<const int64_t> constLong,
+                                         std::span<const std::string> constString) const {
+    std::string listing;
+    for (const int32_t link : internals) listing += fmt::format("internal  {} => {}\n", link >> 16, link & 0xFFFF);
+    for (size_t i = 0; i < scriptInstructions.size(); ++i) {
+        listing += fmt::format("{:05} {:<25} {}\n", i, NameOf(scriptInstructions[i].opcode),
+                               OperandText(scriptInstructions[i], constDouble, constLong, constString));
+    }
+    if (!listing.empty()) listing.pop_back();
+    return listing;
+}
+
+std::string SerializeData::ToArray() const {
+    Writer writer;
+    writer.Put(static_cast<uint8_t>(Marker));
+    writer.PutAll(constDouble);
+    writer.PutAll(constLong);
+    writer.PutAll(constString);
+    writer.Put(context);
+    writer.PutAll(functions);
+    writer.PutAll(classes);
+    return std::move(writer.bytes);
+}
+
+SerializeData& SerializeData::Parser(std::string_view data) {
+    Reader reader(data);
+    reader.Get<uint8_t>();
+    reader.GetAll(constDouble);
+    reader.GetAll(constLong);
+    constString.resize(reader.GetCount(sizeof(int32_t)));
+    for (std::string& text : constString) text = reader.GetText();
+    context = reader.GetFunction();
+    functions.resize(reader.GetCount(Reader::smallestFunction));
+    for (ScriptFunctionData& function : functions) function = reader.GetFunction();
+    classes.resize(reader.GetCount(Reader::smallestClass));
+    for (ScriptClassData& type : classes) type = reader.GetClass();
+    return *this;
+}
+
+}  // namespace Quelba
