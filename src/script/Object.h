@@ -85,8 +85,8 @@ public:
     virtual ScriptValue Call(const ScriptValue& thisObject, const ScriptValue* parameters, int length);
 
     virtual TextRef ToString();
-    // Appends the JSON text; by default ToString(). Nested objects write themselves through out.depth, which is
-    // bounded: an object may contain itself.
+    // Appends the JSON text; by default ToString(). Who writes nested objects holds a Util::Nesting (Convert.h)
+    // meanwhile: an object may contain itself.
     virtual void WriteJson(TextBuilder& out, bool supportKeyNumber);
     TextRef ToJson(bool supportKeyNumber);
     virtual HeapRef<ScriptObject> Clone(bool deep) { return this; }

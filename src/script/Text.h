@@ -66,6 +66,9 @@ private:
     bool SameUnits(const ScriptText& other) const;
     uint32_t ComputeHash() const;  // never 0
     ScriptText* SearchInterned();
+    void Write(uint32_t at, const ScriptText& source);
+    // Counts `more` units in behind the old ones of a text that only `target` refers to then; the caller writes them.
+    static void Extend(TextRef& target, uint32_t more, bool wideTail);
     void Forget();  // an interned text leaves the table when it is freed
 
     uint32_t length = 0;
@@ -82,8 +85,6 @@ public:
     TextBuilder& Append(std::string_view utf8);
     uint32_t Length() const { return text ? text->Length() : 0; }
     TextRef Finish();  // leaves the builder empty
-
-    int depth = 0;  // nesting while objects write themselves, see ScriptObject::WriteJson
 
 private:
     TextRef text;

@@ -90,6 +90,9 @@ public:
     // `type` is the number that the host bridge gave to the enumeration.
     static ScriptValue Enum(uint32_t type, int64_t value) { return Host(HostKind::Enum, value, type); }
 
+    // A host view (see Value) as scripts get it: small integers become numbers, host objects are wrapped.
+    static ScriptValue CreateValue(const ScriptValue& hostView);
+
     // --- Copying is two moves and, for counted payloads, one increment.
 
     ScriptValue(const ScriptValue& other) : word(other.word), bits(other.bits) {
@@ -109,6 +112,10 @@ public:
     }
     ~ScriptValue() {
         if (word & Counted) Cell()->Release();
+    }
+    void Swap(ScriptValue& other) noexcept {
+        std::swap(word, other.word);
+        std::swap(bits, other.bits);
     }
 
     // --- What it is
@@ -225,6 +232,10 @@ class QuelbaHandle {
 public:
     virtual ~QuelbaHandle() = default;
     virtual ScriptValue Call(const ScriptValue& thisObject, const ScriptValue* args, int length) = 0;
+
+    // For handles that hold script values, as in Container.
+    virtual void Trace(Tracer&) const {}
+    virtual void DropReferences() {}
 };
 
 inline void Tracer::Visit(const ScriptValue& value) {

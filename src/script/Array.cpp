@@ -1,0 +1,303 @@
+#include "script/Array.h"
+
+#include <algorithm>
+#include <cstring>
+#include <vector>
+
+#include "script/Convert.h"
+#include "script/Error.h"
+#include "script/Function.h"
+#include "script/Map.h"
+#include "script/Script.h"
+
+namespace Quelba {
+
+namespace {
+
+constexpr int64_t capacityMax = 2146435071;
+
+[[noreturn]] void Fail(const char* reason, int64_t number) {
+    throw ExecutionException(reason + std::to_string(number));
+}
+
+bool IsIndex(const ScriptValue& key) {
+    if (key.IsNumber()) return true;
+    return key.valueType() == ScriptValue::objectValueType && key.hostKind() < HostKind::UInt64;
+}
+
+}  // namespace
+
+ScriptArray::ScriptArray(Script& script) : ScriptInstance(ObjectType::Array, script.TypeArrayValue), script(script) {
+    marks |= Mark;
+}
+
+ScriptArray::ScriptArray(Script& script, std::initializer_list<ScriptValue> elements) : ScriptArray(script) {
+    EnsureCapacity(static_cast<int32_t>(elements.size()));
+    for (const ScriptValue& element : elements) items[length++] = element;
+}
+
+ScriptArray::~ScriptArray() {
+    if (!items) return;
+    for (int32_t i = 0; i < length; ++i) items[i].~ScriptValue();
+    Heap::Free(items, static_cast<size_t>(capacity) * sizeof(ScriptValue));
+}
+
+// --- Storage
+
+void ScriptArray::SetCapacity(int32_t newCapacity) {
+    const size_t size = static_cast<size_t>(newCapacity) * sizeof(ScriptValue);
+    auto* grown = static_cast<ScriptValue*>(Heap::Allocate(size));
+    // Values may be moved as bytes, and a null is all zeros.
+    const size_t kept = static_cast<size_t>(length) * sizeof(ScriptValue);
+    if (kept) std::memcpy(static_cast<void*>(grown), static_cast<void*>(items), kept);
+    std::memset(static_cast<void*>(grown + length), 0, size - kept);
+    if (items) Heap::Free(items, static_cast<size_t>(capacity) * sizeof(ScriptValue));
+    items = grown;
+    capacity = newCapacity;
+}
+
+void ScriptArray::EnsureCapacity(int32_t least) {
+    if (capacity >= least) return;
+    const int64_t doubled = capacity ? std::min(int64_t{capacity} * 2, capacityMax) : 4;
+    SetCapacity(static_cast<int32_t>(std::max(doubled, int64_t{least})));
+}
+
+// --- Elements
+
+ScriptValue ScriptArray::Get(int32_t index) const {
+    if (index < 0) Fail("数组获取变量索引小于0 index : ", index);
+    return index < length ? items[index] : ScriptValue();
+}
+
+void ScriptArray::Set(int32_t index, const ScriptValue& value) {
+    if (index < 0) Fail("数组设置变量索引小于0 index : ", index);
+    if (index < length) {
+        items[index] = value;
+        return;
+    }
+    if (index == INT32_MAX) throw ExecutionException("The array would be too long");
+    ScriptValue hold = value;  // it may be an element, and those move
+    EnsureCapacity(index + 1);
+    length = index + 1;
+    items[index] = std::move(hold);
+}
+
+void ScriptArray::Add(ScriptValue value) {
+    if (length == capacity) EnsureCapacity(length + 1);
+    items[length++] = std::move(value);
+}
+
+void ScriptArray::AddUnique(const ScriptValue& value) {
+    if (!Contains(value)) Add(value);
+}
+
+void ScriptArray::Insert(int32_t index, const ScriptValue& value) {
+    if (index < 0 || index >= length) Fail("Insert 索引小于0或超过最大值 index : ", index);
+    Add(value);
+    ScriptValue inserted = std::move(items[length - 1]);
+    std::memmove(static_cast<void*>(items + index + 1), static_cast<void*>(items + index),
+                 static_cast<size_t>(length - 1 - index) * sizeof(ScriptValue));
+    new (items + index) ScriptValue(std::move(inserted));
+}
+
+bool ScriptArray::Remove(const ScriptValue& value) {
+    const int32_t index = IndexOf(value);
+    if (index < 0 || index >= length) return false;
+    RemoveAt(index);
+    return true;
+}
+
+void ScriptArray::RemoveAt(int32_t index) {
+    if (index < 0 || index >= length) Fail("RemoveAt 索引小于0或超过最大值 index : ", index);
+    ScriptValue removed = std::move(items[index]);
+    --length;
+    std::memmove(static_cast<void*>(items + index), static_cast<void*>(items + index + 1),
+                 static_cast<size_t>(length - index) * sizeof(ScriptValue));
+    new (items + length) ScriptValue();
+}
+
+void ScriptArray::Resize(int32_t newLength) {
+    if (newLength < 0) Fail("Resize长度小于0 length:", newLength);
+    EnsureCapacity(newLength);
+    while (length > newLength) {
+        ScriptValue removed = std::move(items[--length]);
+        items[length] = ScriptValue();
+    }
+    length = newLength;
+}
+
+void ScriptArray::Clear() { Resize(0); }
+
+ScriptValue ScriptArray::PopFirst() {
+    if (!length) throw ExecutionException("Array PopFirst 数组长度为0");
+    ScriptValue first = items[0];
+    RemoveAt(0);
+    return first;
+}
+
+ScriptValue ScriptArray::PopLast() {
+    if (!length) throw ExecutionException("Array PopLast 数组长度为0");
+    return std::exchange(items[--length], ScriptValue());
+}
+
+// --- Searching
+
+namespace {
+
+// A class may define "==" in the script, which may change the array while it looks at an element.
+bool IsEqual(const ScriptValue& value, const ScriptValue& element) {
+    if (!value.IsScriptObject()) return value.Equals(element);
+    const ScriptValue hold = element;
+    return value.Equals(hold);
+}
+
+}  // namespace
+
+int32_t ScriptArray::IndexOf(const ScriptValue& value) const {
+    for (int32_t i = 0; i < length; ++i) {
+        if (IsEqual(value, items[i])) return i;
+    }
+    return -1;
+}
+
+int32_t ScriptArray::LastIndexOf(const ScriptValue& value) const {
+    for (int32_t i = length - 1; i >= 0; --i) {
+        if (i < length && IsEqual(value, items[i])) return i;
+    }
+    return -1;
+}
+
+// --- Sorting
+
+namespace {
+
+// Merge sort on elements of its own, so that nothing that the comparison does can reach them.
+class Sorter {
+public:
+    Sorter(ScriptFunction* comparison, const ScriptValue* elements, int32_t count)
+        : comparison(comparison), sorted(elements, elements + count), spare(sorted.size()) {}
+
+    std::vector<ScriptValue>& Sort() {
+        constexpr size_t shortRun = 6;
+        const size_t count = sorted.size();
+        for (size_t begin = 0; begin < count; begin += shortRun) SortRun(begin, std::min(begin + shortRun, count));
+        for (size_t run = shortRun; run < count; run *= 2) {
+            for (size_t begin = 0; begin < count; begin += run * 2) {
+                Merge(begin, std::min(begin + run, count), std::min(begin + run * 2, count));
+            }
+            sorted.swap(spare);
+        }
+        return sorted;
+    }
+
+private:
+    void SortRun(size_t begin, size_t end) {
+        for (size_t i = begin + 1; i < end; ++i) {
+            size_t place = i;
+            while (place > begin && Before(sorted[i], sorted[place - 1])) --place;
+            std::rotate(sorted.begin() + static_cast<ptrdiff_t>(place), sorted.begin() + static_cast<ptrdiff_t>(i),
+                        sorted.begin() + static_cast<ptrdiff_t>(i) + 1);
+        }
+    }
+
+    void Merge(size_t left, size_t middle, size_t end) {
+        size_t right = middle;
+        size_t out = left;
+        // Often the halves are in order already.
+        const bool ordered = middle < end && !Before(sorted[middle], sorted[middle - 1]);
+        while (!ordered && left < middle && right < end) {
+            spare[out++] = std::move(sorted[Before(sorted[right], sorted[left]) ? right++ : left++]);
+        }
+        while (left < middle) spare[out++] = std::move(sorted[left++]);
+        while (right < end) spare[out++] = std::move(sorted[right++]);
+    }
+
+    bool Before(const ScriptValue& a, const ScriptValue& b) {
+        if (!comparison) throw HostException("sort needs a comparison function");
+        try {
+            arguments[0] = a;
+            arguments[1] = b;
+            const ScriptValue result = comparison->Call(ScriptValue::Null, arguments, 2);
+            // Only the low half of an integer counts, and a fraction is cut off.
+            if (result.valueType() == ScriptValue::longValueType) return static_cast<int32_t>(result.longValue()) < 0;
+            if (result.valueType() == ScriptValue::doubleValueType) return result.doubleValue() <= -1;
+            throw ExecutionException("数组排序返回值必须是Number类型");
+        } catch (const std::exception& error) {
+            throw HostException("Failed to compare two elements in the array. ---> " + Util::FullText(error));
+        }
+    }
+
+    ScriptFunction* comparison;
+    std::vector<ScriptValue> sorted;
+    std::vector<ScriptValue> spare;
+    ScriptValue arguments[2];
+};
+
+}  // namespace
+
+void ScriptArray::Sort(ScriptFunction* comparison) {
+    if (length < 2) return;
+    const HeapRef<ScriptFunction> hold = comparison;
+    Sorter sorter(comparison, items, length);
+    std::vector<ScriptValue>& sorted = sorter.Sort();
+    const auto count = static_cast<int32_t>(sorted.size());
+    if (length < count) Resize(count);
+    for (int32_t i = 0; i < count; ++i) items[i].Swap(sorted[static_cast<size_t>(i)]);
+}
+
+// --- Copies
+
+HeapRef<ScriptArray> ScriptArray::NewCopy() const {
+    HeapRef<ScriptArray> copy = new ScriptArray(script);
+    if (length) copy->SetCapacity(length);
+    for (int32_t i = 0; i < length; ++i) copy->items[i] = items[i];
+    copy->length = length;
+    return copy;
+}
+
+HeapRef<ScriptObject> ScriptArray::Clone(bool deep) {
+    HeapRef<ScriptArray> copy = NewCopy();
+    if (!deep) return copy;
+    Util::Nesting nesting;
+    for (int32_t i = 0; i < copy->length; ++i) {
+        ScriptObject* object = copy->items[i].Get();
+        if (object && object != this && object->marks & (ClassMark::Array | ClassMark::Map)) {
+            copy->items[i] = object->Clone(true);
+        }
+    }
+    return copy;
+}
+
+// --- ScriptObject
+
+ScriptValue ScriptArray::GetValue(const ScriptValue& index) {
+    return IsIndex(index) ? Get(index.ToInt32()) : ScriptObject::GetValue(index);
+}
+
+void ScriptArray::SetValue(const ScriptValue& index, const ScriptValue& value) {
+    if (!IsIndex(index)) return ScriptObject::SetValue(index, value);
+    Set(index.ToInt32(), value);
+}
+
+void ScriptArray::WriteJson(TextBuilder& out, bool supportKeyNumber) {
+    Util::Nesting nesting;
+    out.Append(u'[');
+    for (int32_t i = 0; i < length; ++i) {
+        if (i) out.Append(u',');
+        const ScriptValue element = items[i];
+        element.WriteJson(out, supportKeyNumber);
+    }
+    out.Append(u']');
+}
+
+void ScriptArray::Trace(Tracer& tracer) const {
+    ScriptInstance::Trace(tracer);
+    tracer.Visit(items, static_cast<size_t>(length));
+}
+
+void ScriptArray::DropReferences() {
+    Clear();
+    ScriptInstance::DropReferences();
+}
+
+}  // namespace Quelba

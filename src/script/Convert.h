@@ -1,0 +1,42 @@
+#pragma once
+
+#include <exception>
+#include <string>
+#include <typeinfo>
+
+#include "script/Value.h"
+
+// Conversions between script values and what the host and its texts want.
+namespace Quelba {
+
+struct Util {
+    // The text in double quotes; everything but plain ASCII is escaped, unit by unit.
+    static TextRef ParseJsonString(const ScriptText& text);
+    static void WriteJsonString(TextBuilder& out, const ScriptText& text);
+
+    // "Quelba.ScriptGlobal", "Quelba.LibraryBasis+print": how texts name a class of the host.
+    static std::string ClassName(const std::type_info& type);
+    // "Type name: message" of any error.
+    static std::string FullText(const std::exception& error);
+
+    // For texts inside error messages, which are cut when they are long.
+    static std::string Shown(const ScriptText& text);
+
+    // Held by everything that goes down into nested objects: they may contain themselves. Raises a script error beyond
+    // the limit.
+    class Nesting {
+    public:
+        Nesting() {
+            if (++depth > depthMax) Fail();
+        }
+        ~Nesting() { --depth; }
+        Nesting(const Nesting&) = delete;
+
+    private:
+        [[noreturn]] static void Fail();
+        static constexpr int depthMax = 200;
+        static inline int depth = 0;
+    };
+};
+
+}  // namespace Quelba

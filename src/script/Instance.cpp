@@ -1,0 +1,216 @@
+#include "script/Instance.h"
+
+#include <cstring>
+
+#include "script/Array.h"
+#include "script/Convert.h"
+#include "script/Error.h"
+#include "script/Function.h"
+#include "script/Map.h"
+#include "script/Members.h"
+#include "script/Type.h"
+
+namespace Quelba {
+
+void FailEndlessChain() { throw ExecutionException("The chain of prototypes does not end"); }
+
+ScriptValue ReadMember(ScriptObject& start, ScriptText& key) {
+    const ScriptText* name = ScriptText::FindInterned(key);
+    ScriptObject* object = &start;
+    for (int i = 0; i < prototypeChainMax; ++i) {
+        const ScriptValue* found = nullptr;
+        const ScriptValue* prototype = nullptr;
+        if (object->marks & ClassMark::Instance) {
+            auto& instance = static_cast<ScriptInstance&>(*object);
+            if (instance.marks & ClassMark::Map) {
+                found = static_cast<ScriptMap&>(instance).FindText(key);
+            } else if (name) {
+                found = instance.FindMember(name);
+            }
+            prototype = &instance.prototype;
+        } else if (object->marks & ClassMark::Type) {
+            auto& type = static_cast<ScriptType&>(*object);
+            found = name ? type.FindMember(name) : nullptr;
+            if (!found && type.IsRoot()) return {};
+            prototype = &type.prototype;
+        } else {
+            return object->GetValue(key);
+        }
+        if (found) return *found;
+        object = prototype->Get();
+        if (!object) return prototype->GetValue(key);  // fails, naming what stands there instead of a prototype
+    }
+    FailEndlessChain();
+}
+
+namespace {
+
+// The function that defines an operator, or null.
+ScriptFunction* FindOperator(ScriptInstance& object, ScriptText& name, ScriptValue& hold) {
+    hold = object.GetValue(name);
+    return hold.Get<ScriptFunction>();
+}
+
+TextRef* Name(std::string_view text) { return new TextRef(ScriptText::Intern(text)); }
+
+}  // namespace
+
+ScriptInstance::~ScriptInstance() { ScriptInstance::DropReferences(); }
+
+// --- Members
+
+ScriptValue ScriptInstance::GetValue(ScriptText& key) { return ReadMember(*this, key); }
+
+void ScriptInstance::SetValue(ScriptText& key, const ScriptValue& value) {
+    TextRef name = ScriptText::Intern(key);
+    if (ScriptValue* member = FindMember(name.Get())) {
+        *member = value;
+    } else {
+        AddMember(*name, value);
+    }
+}
+
+bool ScriptInstance::HasValue(ScriptText& key) {
+    const ScriptText* name = ScriptText::FindInterned(key);
+    return name && FindMember(name);
+}
+
+void ScriptInstance::AddMember(ScriptText& name, const ScriptValue& value) {
+    const auto count = static_cast<uint32_t>(shape->Count());
+    if (count < slotCapacity) {
+        new (slots + count) ScriptValue(value);
+    } else {
+        const uint32_t newCapacity = slotCapacity ? slotCapacity * 2 : 3;
+        auto* grown = static_cast<ScriptValue*>(Heap::Allocate(newCapacity * sizeof(ScriptValue)));
+        new (grown + count) ScriptValue(value);  // before the old slots go: it may be one of them
+        if (slots) {
+            // Values may be moved as bytes.
+            std::memcpy(static_cast<void*>(grown), static_cast<void*>(slots), count * sizeof(ScriptValue));
+            Heap::Free(slots, slotCapacity * sizeof(ScriptValue));
+        }
+        slots = grown;
+        slotCapacity = newCapacity;
+    }
+    shape = shape->With(name);
+}
+
+HeapRef<ScriptArray> ScriptInstance::GetKeys(Script& script) {
+    HeapRef<ScriptArray> keys = new ScriptArray(script);
+    for (int i = 0; i < MemberCount(); ++i) keys->Add(&MemberName(i));
+    return keys;
+}
+
+// --- Operators
+
+bool ScriptInstance::Less(const ScriptValue& other) {
+    static TextRef* const name = Name(ScriptOperator::Less);
+    ScriptValue hold;
+    ScriptFunction* function = FindOperator(*this, **name, hold);
+    return function ? function->Call(this, &other, 1).IsTrue() : ScriptObject::Less(other);
+}
+
+bool ScriptInstance::LessOrEqual(const ScriptValue& other) {
+    static TextRef* const name = Name(ScriptOperator::LessOrEqual);
+    ScriptValue hold;
+    ScriptFunction* function = FindOperator(*this, **name, hold);
+    return function ? function->Call(this, &other, 1).IsTrue() : ScriptObject::LessOrEqual(other);
+}
+
+bool ScriptInstance::Greater(const ScriptValue& other) {
+    static TextRef* const name = Name(ScriptOperator::Greater);
+    ScriptValue hold;
+    ScriptFunction* function = FindOperator(*this, **name, hold);
+    return function ? function->Call(this, &other, 1).IsTrue() : ScriptObject::Greater(other);
+}
+
+bool ScriptInstance::GreaterOrEqual(const ScriptValue& other) {
+    static TextRef* const name = Name(ScriptOperator::GreaterOrEqual);
+    ScriptValue hold;
+    ScriptFunction* function = FindOperator(*this, **name, hold);
+    return function ? function->Call(this, &other, 1).IsTrue() : ScriptObject::GreaterOrEqual(other);
+}
+
+bool ScriptInstance::Equals(const ScriptValue& other) {
+    static TextRef* const name = Name(ScriptOperator::Equal);
+    ScriptValue hold;
+    ScriptFunction* function = FindOperator(*this, **name, hold);
+    return function ? function->Call(this, &other, 1).IsTrue() : ScriptObject::Equals(other);
+}
+
+#define QUELBA_ARITHMETIC(Operation)                                                        \
+    ScriptValue ScriptInstance::Operation(const ScriptValue& other) {                       \
+        static TextRef* const name = Name(ScriptOperator::Operation);                       \
+        ScriptValue hold;                                                                   \
+        ScriptFunction* function = FindOperator(*this, **name, hold);                       \
+        return function ? function->Call(this, &other, 1) : ScriptObject::Operation(other); \
+    }
+QUELBA_ARITHMETIC(Plus)
+QUELBA_ARITHMETIC(Minus)
+QUELBA_ARITHMETIC(Multiply)
+QUELBA_ARITHMETIC(Divide)
+QUELBA_ARITHMETIC(Modulo)
+QUELBA_ARITHMETIC(InclusiveOr)
+QUELBA_ARITHMETIC(Combine)
+QUELBA_ARITHMETIC(XOR)
+QUELBA_ARITHMETIC(Shi)
+QUELBA_ARITHMETIC(Shr)
+#undef QUELBA_ARITHMETIC
+
+ScriptValue ScriptInstance::Call(const ScriptValue& thisObject, const ScriptValue* parameters, int length) {
+    static TextRef* const name = Name(ScriptOperator::Invoke);
+    ScriptValue hold;
+    ScriptFunction* function = FindOperator(*this, **name, hold);
+    return function ? function->Call(this, parameters, length) : ScriptObject::Call(thisObject, parameters, length);
+}
+
+// --- Texts
+
+std::string ScriptInstance::ValueTypeName() {
+    // It stands in error messages, so it must not fail itself.
+    try {
+        return Util::Shown(*ToString());
+    } catch (const ScriptError&) {
+        return ScriptObject::ValueTypeName();
+    }
+}
+
+TextRef ScriptInstance::ToString() {
+    Util::Nesting nesting;
+    TextBuilder out;
+    out.Append("Object<").Append(*prototype.ToString()).Append(u'>');
+    return out.Finish();
+}
+
+void ScriptInstance::WriteJson(TextBuilder& out, bool supportKeyNumber) {
+    Util::Nesting nesting;
+    const char* before = "\"";
+    out.Append(u'{');
+    for (int i = 0; i < MemberCount(); ++i) {
+        const ScriptValue value = MemberValue(i);
+        ScriptObject* object = value.Get();
+        if (object && (object->IsFunction() || object == this)) continue;
+        out.Append(before).Append(MemberName(i)).Append("\":");
+        value.WriteJson(out, supportKeyNumber);
+        before = ",\"";
+    }
+    out.Append(u'}');
+}
+
+// --- Memory
+
+void ScriptInstance::Trace(Tracer& tracer) const {
+    tracer.Visit(slots, static_cast<size_t>(shape->Count()));
+    tracer.Visit(prototype);
+}
+
+void ScriptInstance::DropReferences() {
+    ScriptValue* const oldSlots = std::exchange(slots, nullptr);
+    const uint32_t oldCapacity = std::exchange(slotCapacity, 0);
+    Shape* const oldShape = std::exchange(shape, Shape::Empty());
+    for (int i = 0; i < oldShape->Count(); ++i) oldSlots[i].~ScriptValue();
+    if (oldSlots) Heap::Free(oldSlots, oldCapacity * sizeof(ScriptValue));
+    oldShape->Drop();
+    prototype = ScriptValue();
+}
+
+}  // namespace Quelba
