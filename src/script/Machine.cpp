@@ -58,7 +58,6 @@ public:
 
     void MakeCells(const HeapRef<InternalValue>* given) {
         const int32_t count = context.function.internalCount;
-        if (count > ScriptContext::InternalLength) throw IndexException();
         for (int32_t i = 0; i < count; ++i) cells.push_back(given && given[i] ? given[i] : new InternalValue);
     }
 

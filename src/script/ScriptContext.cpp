@@ -27,7 +27,6 @@ ScriptValue ScriptContext::MakeFunction(int64_t index, const HeapRef<InternalVal
                                         const ScriptValue* boundTo) const {
     if (index < 0 || index >= static_cast<int64_t>(loaded.functions.size())) throw IndexException();
     ScriptContext& made = loaded.functions[index];
-    if (made.function.internalCount > InternalLength) throw IndexException();
     HeapRef<ScriptScriptFunction> closure =
         boundTo ? new ScriptScriptBindFunction(made, *boundTo) : new ScriptScriptFunction(made);
     for (const int32_t link : made.function.internals) {

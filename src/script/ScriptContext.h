@@ -28,8 +28,7 @@ public:
     static constexpr int ValueCacheLength = 128;
     static constexpr int StackValueLength = 256;
     static constexpr int VariableValueLength = 128;
-    static constexpr int ParameterLength = 128;   // arguments of one call
-    static constexpr int InternalLength = 65536;  // captured cells: more cannot be handed to a closure
+    static constexpr int ParameterLength = 128;  // arguments of one call
 
     ScriptContext(LoadedScript& loaded, ScriptFunctionData& function) : loaded(loaded), function(function) {}
 
