@@ -27,29 +27,37 @@ namespace core {
 template <class Signature>
 class Delegate;
 
+namespace detail {
+template <class F, class C>
+std::type_identity<C> ClassOf(F C::*);
+template <class M, class T, class... A>
+concept MethodOf = std::is_member_function_pointer_v<M> && std::is_invocable_v<M, T*, A...>;
+template <class F, class... A>
+concept PlainFunction = std::is_function_v<F> && std::is_invocable_v<F*, A...>;
+template <class F, class... A>
+concept Functor = std::is_class_v<F> && std::is_invocable_v<F&, A...>;
+}  // namespace detail
+
 template <class R, class... A>
 class Delegate<R(A...)> {
 public:
+    using Plain = Delegate;  // of a type that derives from this one to have a name of its own
+
     Delegate() = default;
     Delegate(std::nullptr_t) {}
 
-    template <class T, class M>
-    requires std::is_member_function_pointer_v<M> && std::is_invocable_v<M, T*, A...> Delegate(T* object, M method)
-        : owner(object), hasOwner(true) {
-        if (!object || !method) return;
-        static_assert(sizeof method <= sizeof code);
-        target = object;
-        std::memcpy(code, &method, sizeof method);
-        invoke = [](const Delegate& self, A... args) -> R {
-            M method;
-            std::memcpy(&method, self.code, sizeof method);
-            return Return(
-                [&]() -> decltype(auto) { return (static_cast<T*>(self.target)->*method)(std::forward<A>(args)...); });
-        };
+    template <class T, detail::MethodOf<T, A...> M>
+    Delegate(T* object, M method) {
+        Bind(object, method);
+    }
+    // Picks the overload that has exactly these parameters.
+    template <class T>
+    Delegate(T* object, R (T::*method)(A...)) {
+        Bind(object, method);
     }
 
-    template <class F>
-    requires std::is_function_v<F> && std::is_invocable_v<F*, A...> Delegate(F* function) {
+    template <detail::PlainFunction<A...> F>
+    Delegate(F* function) {
         if (!function) return;
         std::memcpy(code, &function, sizeof function);
         invoke = [](const Delegate& self, A... args) -> R {
@@ -59,9 +67,8 @@ public:
         };
     }
 
-    template <class F>
-    requires std::is_class_v<F> && std::is_invocable_v<F&, A...> &&(!std::is_same_v<F, Delegate>)Delegate(F function)
-        : functor(std::make_shared<F>(std::move(function))) {
+    template <detail::Functor<A...> F>
+    Delegate(F function) : functor(std::make_shared<F>(std::move(function))) {
         target = functor.get();
         invoke = [](const Delegate& self, A... args) -> R {
             return Return(
@@ -69,9 +76,8 @@ public:
         };
     }
 
-    template <class T, class F>
-    requires std::is_class_v<F> && std::is_invocable_v<F&, A...> Delegate(T* owner, F function)
-        : Delegate(std::move(function)) {
+    template <class T, detail::Functor<A...> F>
+    Delegate(T* owner, F function) : Delegate(std::move(function)) {
         this->owner = owner;
         hasOwner = true;
     }
@@ -99,6 +105,24 @@ public:
     }
 
 private:
+    template <class T, class M>
+    void Bind(T* object, M method) {
+        // The class that declares the method, so that the same method is equal whatever class it was named through.
+        using C = typename decltype(detail::ClassOf(method))::type;
+        if (!object || !method) return;
+        static_assert(sizeof method <= sizeof code);
+        owner = object;
+        hasOwner = true;
+        target = static_cast<C*>(object);
+        std::memcpy(code, &method, sizeof method);
+        invoke = [](const Delegate& self, A... args) -> R {
+            M method;
+            std::memcpy(&method, self.code, sizeof method);
+            return Return(
+                [&]() -> decltype(auto) { return (static_cast<C*>(self.target)->*method)(std::forward<A>(args)...); });
+        };
+    }
+
     template <class Call>
     static R Return(Call call) {
         if constexpr (std::is_void_v<R>) {

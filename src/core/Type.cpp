@@ -6,7 +6,8 @@
 #include <deque>
 #include <stdexcept>
 #include <unordered_map>
-#include <unordered_set>
+
+#include "core/Any.h"
 
 namespace core {
 
@@ -75,7 +76,7 @@ const void* Member::Read(void* object, Any& scratch) const {
     NeedObject(object);
     if (address) return address(object);
     if (!get) throw std::runtime_error(std::string(name) + " cannot be read");
-    void* value = scratch.Make(type());
+    void* value = scratch.Become(type());
     get(object, value);
     return value;
 }
@@ -99,7 +100,7 @@ std::string Member::GetText(void* object) const {
 }
 
 bool Member::SetText(void* object, std::string_view text) const {
-    Any value(type());
+    Any value = Any::Make(type());
     if (!type().FromText(value.Data(), text)) return false;
     Set(object, value.Data());
     return true;
@@ -321,6 +322,14 @@ void Type::Resize(void* list, std::size_t count) const {
     ops.resize(list, count);
 }
 
+void* Type::Find(void* map, const void* key, bool add) const { return ops.find ? ops.find(map, key, add) : nullptr; }
+
+void Type::ForEach(void* map, const std::function<void(const void* key, void* value)>& visit) const {
+    if (ops.each) ops.each(map, visit);
+}
+
+const Signature* Type::Signature() const { return ops.signature; }
+
 void* Type::Target(const void* reference) const { return ops.target ? ops.target(reference) : nullptr; }
 
 const Type& Type::TargetType(const void* reference) const {
@@ -329,7 +338,8 @@ const Type& Type::TargetType(const void* reference) const {
 }
 
 bool Type::Refer(void* reference, void* object, const Type& type, const std::shared_ptr<void>& owner) const {
-    return ops.refer && (!object || element->AssignableFrom(type)) && ops.refer(reference, object, owner);
+    return ops.refer && (!object || element->AssignableFrom(type)) &&
+           ops.refer(reference, object, type.kind == Kind::Class, owner);
 }
 
 const Type& Object::StaticType() {
@@ -337,65 +347,6 @@ const Type& Object::StaticType() {
     return type;
 }
 static const detail::Registrar objectRegistrar{"core::Object", &Object::StaticType};
-
-// ---- Any
-
-void* Any::Room(const Type& type) {
-    Clear();
-    const bool fits = type.size <= sizeof small && (type.ops.bytes || type.ops.move);
-    heap = fits ? nullptr : ::operator new(type.size);
-    return fits ? small : heap;
-}
-
-Any::Any(const Type& type, const void* value) {
-    if (!type.ops.bytes && !type.ops.copy) {
-        throw std::runtime_error("a " + std::string(type.name) + " cannot be copied");
-    }
-    void* room = Room(type);
-    type.ops.bytes ? static_cast<void>(std::memcpy(room, value, type.size)) : type.ops.copy(room, value);
-    this->type = &type;
-}
-
-Any& Any::operator=(const Any& other) {
-    if (this != &other) *this = other.type ? Any(*other.type, other.Data()) : Any();
-    return *this;
-}
-
-Any& Any::operator=(Any&& other) noexcept {
-    if (this == &other) return *this;
-    Clear();
-    if (!other.type) return *this;
-    if (other.heap) {
-        heap = std::exchange(other.heap, nullptr);
-        type = std::exchange(other.type, nullptr);
-        return *this;
-    }
-    type = other.type;
-    if (type->ops.bytes) {
-        std::memcpy(small, other.small, sizeof small);
-    } else {
-        type->ops.move(small, other.small);
-    }
-    other.Clear();
-    return *this;
-}
-
-void* Any::Make(const Type& type) {
-    if (!type.ops.bytes && !type.ops.make) {
-        throw std::runtime_error("a " + std::string(type.name) + " has no default value");
-    }
-    void* room = Room(type);
-    type.ops.bytes ? static_cast<void>(std::memset(room, 0, type.size)) : type.ops.make(room);
-    this->type = &type;
-    return room;
-}
-
-void Any::Clear() {
-    if (type && !type->ops.bytes) type->ops.destroy(Data());
-    if (heap) ::operator delete(heap);
-    type = nullptr;
-    heap = nullptr;
-}
 
 // ---- The types that the language brings along
 
@@ -508,7 +459,7 @@ constexpr Ops RefOps() {
     using AnyRef = Ref<Object>;
     Ops ops = ValueOps<AnyRef>();
     ops.target = [](const void* reference) -> void* { return static_cast<const AnyRef*>(reference)->Get(); };
-    ops.refer = [](void* reference, void* object, const std::shared_ptr<void>&) -> bool {
+    ops.refer = [](void* reference, void* object, bool, const std::shared_ptr<void>&) -> bool {
         *static_cast<AnyRef*>(reference) = static_cast<Object*>(object);
         return true;
     };

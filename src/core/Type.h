@@ -18,17 +18,25 @@
 //     ENUM_TYPE(MailKind, Mail = 0, Notice = 1)      // in a namespace: defines the enumeration and its names
 //     CLASS_ENUM(Order, Newest, Oldest)              // the same inside a class
 //
-// A plain value, such as a vector, has STRUCT_TYPE(Vector2) in place of CLASS_TYPE and void as its base;
-// CONSTRUCTOR(float, float) lists a constructor, IMPLEMENTS(Handler) an interface. Private members may be listed. A
-// type name with a comma in it needs an alias.
+// Items of CLASS_MEMBERS besides bare names:
+//     OVERLOAD(method, int(float) const)     one of several methods of that name
+//     PROPERTY(name)                         a method without arguments, or a static, that reads like a field
+//     ACCESSOR(color, GetColor, SetColor)    a property made of a getter and, if it can be changed, a setter
+//     CONSTRUCTOR(float, float)
+//     NAMED(op_Addition, &Vec2::Add)         under another name; also a free function, which is a static then
+//     IMPLEMENTS(PointerHandler)             an interface of the class
+// Private members may be listed. A type with a comma in its name needs an alias. A plain value, such as a vector, has
+// STRUCT_TYPE(Vec2) in place of CLASS_TYPE, and void as its base.
 //
 // The members work on plain memory: `int index; member->Get(mail, &index)`. The object is given as core::Object* for
-// classes that derive from it, as a pointer to the value itself for plain structs.
+// classes that derive from it, and as a pointer to the value for plain ones.
 //
 // Only for the main thread.
 
+#include <concepts>
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -114,6 +122,15 @@ private:
     void NeedObject(const void* object) const;
 };
 
+// How a delegate type is called and made without knowing its C++ type.
+struct Signature {
+    using Body = std::function<void(void* const* arguments, void* result)>;
+    TypeFn result;
+    std::span<const Parameter> parameters;
+    void (*call)(const void* delegate, void* const* arguments, void* result);
+    void (*bind)(void* delegate, Body body);
+};
+
 struct EnumMember {
     std::string_view name;
     std::int64_t value;
@@ -167,10 +184,15 @@ public:
     std::size_t Hash(const void* value) const;
     void Assign(void* to, const void* from) const;
 
-    // Lists.
-    std::size_t Count(const void* list) const;
+    // Lists and maps.
+    std::size_t Count(const void* collection) const;
     void* At(void* list, std::size_t index) const;
     void Resize(void* list, std::size_t count) const;
+    void* Find(void* map, const void* key, bool add = false) const;  // the value, or null
+    void ForEach(void* map, const std::function<void(const void* key, void* value)>& visit) const;
+
+    // What a delegate takes and returns; null for other types.
+    const core::Signature* Signature() const;
 
     // References: the object as members take it, or null; and its type, which may derive from `element`.
     void* Target(const void* reference) const;
@@ -202,44 +224,6 @@ public:
     using Self = Object;
     static const Type& StaticType();
     virtual const Type& GetType() const { return StaticType(); }
-};
-
-// A value together with its type; small ones lie inside it.
-class Any {
-public:
-    Any() = default;
-    explicit Any(const Type& type) { Make(type); }
-    Any(const Type& type, const void* value);
-    template <class T>
-    requires(!std::is_same_v<std::remove_cvref_t<T>, Any> && !std::is_same_v<std::remove_cvref_t<T>, Type>)
-        Any(T&& value);
-    Any(const Any& other) : Any() { *this = other; }
-    Any(Any&& other) noexcept : Any() { *this = std::move(other); }
-    Any& operator=(const Any& other);
-    Any& operator=(Any&& other) noexcept;
-    ~Any() { Clear(); }
-
-    explicit operator bool() const { return type != nullptr; }
-    const Type* GetType() const { return type; }
-    void* Data() { return type ? heap ? heap : small : nullptr; }
-    const void* Data() const { return const_cast<Any*>(this)->Data(); }
-    // The value when it is a T, else null.
-    template <class T>
-    const T* As() const {
-        return type == &TypeOf<T>() ? static_cast<const T*>(Data()) : nullptr;
-    }
-    std::string ToText() const { return type ? type->ToText(Data()) : std::string(); }
-
-    // Becomes the default value of a type.
-    void* Make(const Type& type);
-    void Clear();
-
-private:
-    void* Room(const Type& type);
-
-    const Type* type = nullptr;
-    void* heap = nullptr;
-    alignas(std::max_align_t) std::byte small[32];
 };
 
 // A last parameter that takes any number of values.
@@ -307,8 +291,7 @@ public:                \
 
 #define CLASS_FIELDS(...)                                                                           \
     CORE_EACH(CORE_DECLARE, , __VA_ARGS__)                                                          \
-    template <class C>                                                                              \
-    requires std::is_same_v<C, Self>                                                                \
+    template <std::same_as<Self> C>                                                                 \
     static std::span<const ::core::Member> CoreFields() {                                           \
         static constexpr ::core::Member fields[] = {CORE_EACH(CORE_DESCRIBE_GROUP, , __VA_ARGS__)}; \
         return fields;                                                                              \
@@ -327,7 +310,9 @@ public:                \
 #define OVERLOAD(method, ...) \
     (::core::detail::Describe<Self, ::core::detail::Pick<__VA_ARGS__>(&Self::method)>(#method))
 #define PROPERTY(name) (::core::detail::DescribeProperty<Self, &Self::name>(#name))
-#define ACCESSOR(name, getter, setter) (::core::detail::DescribeAccessor<Self, &Self::getter, &Self::setter>(#name))
+#define ACCESSOR(name, getter, ...) \
+    (::core::detail::DescribeAccessor<Self, &Self::getter __VA_OPT__(, &Self::__VA_ARGS__)>(#name))
+#define NAMED(name, ...) (::core::detail::Describe<Self, __VA_ARGS__>(#name))
 #define CONSTRUCTOR(...) (::core::detail::DescribeConstructor<Self __VA_OPT__(, ) __VA_ARGS__>())
 #define IMPLEMENTS(I) (::core::detail::DescribeInterface<I>())
 

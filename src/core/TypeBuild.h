@@ -26,14 +26,21 @@ struct Ops {
     std::string (*toText)(const void* value) = nullptr;
     bool (*fromText)(void* value, std::string_view text) = nullptr;
 
-    // Array
+    // Array and Map
     std::size_t (*count)(const void* list) = nullptr;
     void* (*at)(void* list, std::size_t index) = nullptr;
     void (*resize)(void* list, std::size_t count) = nullptr;
 
+    // Map
+    void* (*find)(void* map, const void* key, bool add) = nullptr;  // the value, or null
+    void (*each)(void* map, const std::function<void(const void* key, void* value)>& visit) = nullptr;
+
     // Reference
     void* (*target)(const void* reference) = nullptr;
-    bool (*refer)(void* reference, void* object, const std::shared_ptr<void>& owner) = nullptr;
+    bool (*refer)(void* reference, void* object, bool isObject, const std::shared_ptr<void>& owner) = nullptr;
+
+    // Delegate
+    const Signature* signature = nullptr;
 };
 
 struct TypeInfo {
@@ -51,12 +58,15 @@ struct TypeInfo {
 };
 
 // These are described once, in Type.cpp.
-#define CORE_BASIC_TYPES(X)                                                                                       \
-    X(bool)                                                                                                       \
-    X(char)                                                                                                       \
-    X(char16_t) X(char32_t) X(signed char) X(unsigned char) X(short) X(unsigned short) X(int) X(unsigned) X(long) \
-        X(unsigned long) X(long long) X(unsigned long long) X(float) X(double) X(std::string) X(void) X(Any)      \
-            X(const Type*)
+#define CORE_BASIC_TYPES(X)                                                                                            \
+    X(bool)                                                                                                            \
+    X(char)                                                                                                            \
+    X(char16_t)                                                                                                        \
+    X(char32_t)                                                                                                        \
+    X(signed char)                                                                                                     \
+    X(unsigned char)                                                                                                   \
+    X(short) X(unsigned short) X(int) X(unsigned) X(long) X(unsigned long) X(long long) X(unsigned long long) X(float) \
+        X(double) X(std::string) X(void) X(Any) X(const Type*)
 #define CORE_DECLARE_BASIC(T) \
     template <>               \
     const Type& TypeOf<T>();
@@ -99,6 +109,14 @@ C* SelfOf(void* object) {
     } else {
         return static_cast<C*>(object);
     }
+}
+// The same for an address that may be that of a core::Object although C is an interface beside it.
+template <class C>
+C* Reach(void* object, [[maybe_unused]] bool isObject) {
+    if constexpr (!IsObject<C> && std::is_polymorphic_v<C>) {
+        if (isObject) return dynamic_cast<C*>(static_cast<Object*>(object));
+    }
+    return object ? SelfOf<C>(object) : nullptr;
 }
 template <class C>
 void* AddressOf(C* object) {
@@ -193,6 +211,23 @@ constexpr Ops ListOps() {
     return ops;
 }
 
+template <class T>
+constexpr Ops MapOps() {
+    Ops ops = ValueOps<T>();
+    ops.count = [](const void* map) -> std::size_t { return static_cast<const T*>(map)->size(); };
+    ops.find = [](void* map, const void* key, bool add) -> void* {
+        T& values = *static_cast<T*>(map);
+        const auto& wanted = *static_cast<const typename T::key_type*>(key);
+        if (add) return &values[wanted];
+        const auto found = values.find(wanted);
+        return found == values.end() ? nullptr : &found->second;
+    };
+    ops.each = [](void* map, const std::function<void(const void* key, void* value)>& visit) {
+        for (auto& [key, value] : *static_cast<T*>(map)) visit(&key, &value);
+    };
+    return ops;
+}
+
 // All handles have one shape, so these need not know the class, which may be declared only.
 extern const Ops refOps;
 extern const Ops noOps;
@@ -202,8 +237,8 @@ constexpr Ops PointerOps() {
     Ops ops;
     ops.bytes = true;
     ops.target = [](const void* reference) -> void* { return AddressOf(*static_cast<T* const*>(reference)); };
-    ops.refer = [](void* reference, void* object, const std::shared_ptr<void>&) -> bool {
-        *static_cast<T**>(reference) = object ? SelfOf<std::remove_const_t<T>>(object) : nullptr;
+    ops.refer = [](void* reference, void* object, bool isObject, const std::shared_ptr<void>&) -> bool {
+        *static_cast<T**>(reference) = Reach<std::remove_const_t<T>>(object, isObject);
         return true;
     };
     return ops;
@@ -216,9 +251,10 @@ constexpr Ops SharedOps() {
     ops.target = [](const void* reference) -> void* {
         return AddressOf(static_cast<const Pointer*>(reference)->get());
     };
-    ops.refer = [](void* reference, void* object, const std::shared_ptr<void>& owner) -> bool {
+    ops.refer = [](void* reference, void* object, bool isObject, const std::shared_ptr<void>& owner) -> bool {
         if (object && !owner) return false;
-        *static_cast<Pointer*>(reference) = object ? Pointer(owner, SelfOf<std::remove_const_t<T>>(object)) : nullptr;
+        *static_cast<Pointer*>(reference) =
+            object ? Pointer(owner, Reach<std::remove_const_t<T>>(object, isObject)) : nullptr;
         return true;
     };
     return ops;
@@ -250,64 +286,7 @@ struct Pointee<std::shared_ptr<T>> {
     static const Type& Element() { return TypeOf<std::remove_const_t<T>>(); }
 };
 
-template <class T>
-concept NamedEnum = std::is_enum_v<T> && requires(T* none) {
-    CoreEnumEntries(none);
-};
-
-template <class T>
-TypeInfo Info() {
-    TypeInfo info{.codeName = NameOf<T>(), .size = sizeof(T)};
-    if constexpr (std::is_enum_v<T>) {
-        info.kind = Kind::Enum;
-        info.ops = &opsOf<&ValueOps<std::underlying_type_t<T>>>;
-        if constexpr (NamedEnum<T>) info.enumEntries = [] { CoreEnumEntries(static_cast<T*>(nullptr)); };
-    } else if constexpr (Pointee<T>::kind == Kind::Reference) {
-        info.kind = Kind::Reference;
-        info.ops = Pointee<T>::GetOps();
-        info.element = &Pointee<T>::Element();
-    } else if constexpr (ListLike<T>) {
-        info.kind = Kind::Array;
-        info.ops = &opsOf<&ListOps<T>>;
-        info.element = &TypeOf<typename T::value_type>();
-    } else if constexpr (MapLike<T>) {
-        info.kind = Kind::Map;
-        info.ops = &opsOf<&ValueOps<T>>;
-        info.key = &TypeOf<typename T::key_type>();
-        info.element = &TypeOf<typename T::mapped_type>();
-    } else if constexpr (IsObject<T>) {
-        info.kind = Kind::Class;
-    } else {
-        info.kind = KindOf<T>;
-        info.ops = &opsOf<&ValueOps<T>>;
-    }
-    return info;
-}
-
-template <class C, class Base>
-TypeInfo ClassInfo(std::span<const Member> members) {
-    TypeInfo info{.codeName = NameOf<C>(), .size = sizeof(C), .members = members};
-    if constexpr (!std::is_void_v<Base>) {
-        static_assert(std::is_base_of_v<Base, C>,
-                      "the second name in CLASS_MEMBERS is the class that this one derives from");
-        info.base = &TypeOf<Base>();
-    }
-    if constexpr (requires { C::template CoreFields<C>(); }) info.layoutFields = C::template CoreFields<C>();
-    if constexpr (IsObject<C>) {
-        info.kind = Kind::Class;
-        if constexpr (std::is_default_constructible_v<C> && !std::is_abstract_v<C>) {
-            info.create = []() -> std::unique_ptr<Object> { return std::make_unique<C>(); };
-        }
-    } else if constexpr (std::is_abstract_v<C>) {
-        info.kind = Kind::Interface;
-    } else {
-        info.kind = KindOf<C>;
-        info.ops = &opsOf<&ValueOps<C>>;
-    }
-    return info;
-}
-
-// ---- Members
+// ---- Arguments and results
 
 template <class T>
 inline constexpr bool IsTextView = std::is_same_v<T, std::string_view> || std::is_same_v<T, const char*>;
@@ -380,6 +359,146 @@ constexpr Parameter DescribeParameter() {
 }
 template <class... A>
 inline constexpr Parameter parametersOf[sizeof...(A) + 1] = {DescribeParameter<A>()..., {}};
+
+// ---- Delegates
+
+template <class T>
+concept DelegateLike = requires(const T& value) {
+    []<class R, class... A>(const Delegate<R(A...)>&) {}(value);
+};
+
+// An argument that was passed to a delegate, as plain memory: where it is, if it already has its stored type.
+template <class A>
+class Argument {
+public:
+    explicit Argument(A& argument) : value(Take(argument)) {}
+    void* Memory() {
+        if constexpr (inPlace) {
+            return value;
+        } else {
+            return &value;
+        }
+    }
+
+private:
+    using Bare = std::remove_cvref_t<A>;
+    static constexpr bool inPlace = std::is_same_v<Stored<A>, Bare>;
+    using Held = std::conditional_t<inPlace || std::is_same_v<Stored<A>, Bare*>, Bare*, Stored<A>>;
+    static Held Take(A& argument) {
+        if constexpr (std::is_same_v<Held, Bare*>) {
+            return const_cast<Bare*>(&argument);
+        } else {
+            return Held(argument);
+        }
+    }
+    Held value;
+};
+
+template <class R, class... A>
+inline constexpr Signature signatureOf = {
+    &TypeOf<Stored<R>>,
+    {parametersOf<A...>, sizeof...(A)},
+    [](const void* delegate, void* const* arguments, void* result) {
+        const auto& call = *static_cast<const Delegate<R(A...)>*>(delegate);
+        [&]<std::size_t... I>(std::index_sequence<I...>) {
+            if constexpr (std::is_void_v<R>) {
+                call(Pass<A>(arguments[I])...);
+            } else if (result) {
+                Keep<R>(result, call(Pass<A>(arguments[I])...));
+            } else {
+                call(Pass<A>(arguments[I])...);
+            }
+        }
+        (std::index_sequence_for<A...>{});
+    },
+    [](void* delegate, Signature::Body body) {
+        *static_cast<Delegate<R(A...)>*>(delegate) = [body = std::move(body)](A... args) -> R {
+            std::tuple<Argument<A>...> values{Argument<A>(args)...};
+            void* memory[sizeof...(A) + 1] = {};
+            [&]<std::size_t... I>(std::index_sequence<I...>) { ((memory[I] = std::get<I>(values).Memory()), ...); }
+            (std::index_sequence_for<A...>{});
+            if constexpr (std::is_void_v<R>) {
+                body(memory, nullptr);
+            } else {
+                Stored<R> result{};
+                body(memory, &result);
+                return Pass<R>(&result);
+            }
+        };
+    }};
+
+template <class T>
+constexpr Ops DelegateOps() {
+    Ops ops = ValueOps<T>();
+    ops.signature = []<class R, class... A>(std::type_identity<Delegate<R(A...)>>) {
+        return &signatureOf<R, A...>;
+    }(std::type_identity<typename T::Plain>());
+    return ops;
+}
+
+// ---- Descriptions of types
+
+template <class T>
+concept NamedEnum = std::is_enum_v<T> && requires(T* none) {
+    CoreEnumEntries(none);
+};
+
+template <class T>
+TypeInfo Info() {
+    TypeInfo info{.codeName = NameOf<T>(), .size = sizeof(T)};
+    if constexpr (std::is_enum_v<T>) {
+        info.kind = Kind::Enum;
+        info.ops = &opsOf<&ValueOps<std::underlying_type_t<T>>>;
+        if constexpr (NamedEnum<T>) info.enumEntries = [] { CoreEnumEntries(static_cast<T*>(nullptr)); };
+    } else if constexpr (Pointee<T>::kind == Kind::Reference) {
+        info.kind = Kind::Reference;
+        info.ops = Pointee<T>::GetOps();
+        info.element = &Pointee<T>::Element();
+    } else if constexpr (ListLike<T>) {
+        info.kind = Kind::Array;
+        info.ops = &opsOf<&ListOps<T>>;
+        info.element = &TypeOf<typename T::value_type>();
+    } else if constexpr (MapLike<T>) {
+        info.kind = Kind::Map;
+        info.ops = &opsOf<&MapOps<T>>;
+        info.key = &TypeOf<typename T::key_type>();
+        info.element = &TypeOf<typename T::mapped_type>();
+    } else if constexpr (DelegateLike<T>) {
+        info.kind = Kind::Delegate;
+        info.ops = &opsOf<&DelegateOps<T>>;
+    } else if constexpr (IsObject<T>) {
+        info.kind = Kind::Class;
+    } else {
+        info.kind = std::is_abstract_v<T> ? Kind::Interface : KindOf<T>;
+        info.ops = &opsOf<&ValueOps<T>>;
+    }
+    return info;
+}
+
+template <class C, class Base>
+TypeInfo ClassInfo(std::span<const Member> members) {
+    TypeInfo info{.codeName = NameOf<C>(), .size = sizeof(C), .members = members};
+    if constexpr (!std::is_void_v<Base>) {
+        static_assert(std::is_base_of_v<Base, C>,
+                      "the second name in CLASS_MEMBERS is the class that this one derives from");
+        info.base = &TypeOf<Base>();
+    }
+    if constexpr (requires { C::template CoreFields<C>(); }) info.layoutFields = C::template CoreFields<C>();
+    if constexpr (IsObject<C>) {
+        info.kind = Kind::Class;
+        if constexpr (std::is_default_constructible_v<C> && !std::is_abstract_v<C>) {
+            info.create = []() -> std::unique_ptr<Object> { return std::make_unique<C>(); };
+        }
+    } else if constexpr (std::is_abstract_v<C>) {
+        info.kind = Kind::Interface;
+    } else {
+        info.kind = KindOf<C>;
+        info.ops = &opsOf<&ValueOps<C>>;
+    }
+    return info;
+}
+
+// ---- Members
 
 template <class C, auto P, class R, class... A>
 struct Function {
@@ -465,13 +584,16 @@ constexpr Member Describe(const char* name) {
     return Shape<C, P, decltype(P)>::Make(name);
 }
 
+template <class S>
+concept FunctionType = std::is_function_v<S>;
 template <class S, class C>
 constexpr auto Pick(S C::*method) {
     return method;
 }
-template <class S>
-requires std::is_function_v<S>
-constexpr auto Pick(S* function) { return function; }
+template <FunctionType S>
+constexpr auto Pick(S* function) {
+    return function;
+}
 
 template <class C, auto Getter, auto Setter = nullptr>
 constexpr Member DescribeAccessor(const char* name) {
@@ -559,15 +681,6 @@ const Type& TypeOf() {
         static const Type type(detail::Info<T>());
         return type;
     }
-}
-
-template <class T>
-requires(!std::is_same_v<std::remove_cvref_t<T>, Any> &&
-         !std::is_same_v<std::remove_cvref_t<T>, Type>) Any::Any(T&& value) {
-    using Bare = std::decay_t<T>;
-    const Type& type = TypeOf<Bare>();
-    new (Room(type)) Bare(std::forward<T>(value));
-    this->type = &type;
 }
 
 }  // namespace core
