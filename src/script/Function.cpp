@@ -70,7 +70,11 @@ void ScriptScriptBindFunction::DropReferences() {
 // --- Host callbacks
 
 ScriptHandleFunction::ScriptHandleFunction(Script& script, std::unique_ptr<QuelbaHandle> handle)
-    : ScriptHandleFunction(script, Util::ClassName(typeid(*handle)), std::move(handle)) {}
+    : ScriptFunction(script, ScriptText::Intern(Util::ClassName(typeid(*handle)))),
+      handle(handle.get()),
+      owned(std::move(handle)) {
+    marks |= Mark;
+}
 
 ScriptHandleFunction::ScriptHandleFunction(Script& script, std::string_view name, std::unique_ptr<QuelbaHandle> handle)
     : ScriptFunction(script, ScriptText::Intern(name)), handle(handle.get()), owned(std::move(handle)) {
