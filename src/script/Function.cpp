@@ -89,6 +89,7 @@ ScriptHandleFunction::ScriptHandleFunction(ScriptHandleFunction& source)
 }
 
 ScriptValue ScriptHandleFunction::Call(const ScriptValue& thisObject, const ScriptValue* parameters, int length) {
+    const HeapRef<ScriptObject> alive = this;
     try {
         Nesting nesting;
         return handle->Call(thisObject, parameters, length);

@@ -42,6 +42,7 @@ public:
     void SetInternal(int32_t index, const HeapRef<InternalValue>& cell) { cells[index] = cell; }
 
     ScriptValue Call(const ScriptValue& thisObject, const ScriptValue* parameters, int length) override {
+        const HeapRef<ScriptObject> alive = this;  // the script may overwrite the last reference to what runs
         return context->Execute(thisObject, parameters, length, cells);
     }
     HeapRef<ScriptFunction> SetBindObject(const ScriptValue& object) override;
@@ -62,6 +63,7 @@ public:
 
     ScriptValue BindObject() const override { return bindObject; }
     ScriptValue Call(const ScriptValue&, const ScriptValue* parameters, int length) override {
+        const HeapRef<ScriptObject> alive = this;
         return context->Execute(bindObject, parameters, length, cells);
     }
     void Trace(Tracer& tracer) const override;

@@ -106,10 +106,9 @@ bool FitsLatin(const char16_t* units, uint32_t count) {
 }
 
 // Texts of one unit are made all the time, one by one from a longer text.
-TextRef SingleLatin(unsigned char unit) {
+TextRef& SingleLatin(char unit) {
     static TextRef* const made = new TextRef[256];
-    if (!made[unit]) made[unit] = ScriptText::Intern(core::ToUtf8(std::u16string(1, unit)));
-    return made[unit];
+    return made[static_cast<unsigned char>(unit)];
 }
 
 }  // namespace
@@ -132,23 +131,25 @@ TextRef ScriptText::Empty() {
 }
 
 TextRef ScriptText::FromLatin(std::string_view units) {
-    if (units.size() <= 1) return units.empty() ? Empty() : SingleLatin(static_cast<unsigned char>(units[0]));
+    if (units.empty()) return Empty();
+    if (units.size() == 1 && SingleLatin(units[0])) return SingleLatin(units[0]);
     uint32_t length = CheckedLength(units.size());
-    ScriptText* text = Make(length, length, false);
+    TextRef text = Make(length, length, false);
     std::memcpy(text->Bytes(), units.data(), length);
+    if (length == 1) SingleLatin(units[0]) = text = Intern(*text);
     return text;
 }
 
 TextRef ScriptText::FromUnits(std::u16string_view units) {
     uint32_t length = CheckedLength(units.size());
-    bool wide = !FitsLatin(units.data(), length);
-    if (!wide && length <= 1) return length ? SingleLatin(static_cast<unsigned char>(units[0])) : Empty();
-    ScriptText* text = Make(length, wide ? length * 2 : length, wide);
-    if (wide) {
-        std::memcpy(text->Bytes(), units.data(), length * size_t{2});
-    } else {
+    if (FitsLatin(units.data(), length)) {
+        if (length <= 1) return FromLatin(std::string(units.begin(), units.end()));
+        ScriptText* text = Make(length, length, false);
         std::copy(units.begin(), units.end(), text->Bytes());
+        return text;
     }
+    ScriptText* text = Make(length, length * 2, true);
+    std::memcpy(text->Bytes(), units.data(), length * size_t{2});
     return text;
 }
 

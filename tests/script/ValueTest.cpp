@@ -83,6 +83,7 @@ TEST(Text, CountsUnitsAndKeepsLoneHalves) {
     EXPECT_EQ(face->Length(), 3u);
     EXPECT_EQ(face->Sub(1, 1)->ToUtf8(), "\uFFFD");
     EXPECT_EQ(ScriptText::Concat(*face->Sub(0, 2), *face->Sub(2, 1))->ToUtf8(), "a\U0001F600");
+    EXPECT_EQ(ScriptText::FromUtf8("ü")->ToUtf8(), "ü");
     // A cut that needs one byte per unit only is the same text as one made so.
     EXPECT_TRUE(face->Sub(0, 1)->Equals(*ScriptText::FromUtf8("a")));
     EXPECT_EQ(face->Sub(0, 1)->Hash(), ScriptText::Intern("a")->Hash());
