@@ -1,0 +1,139 @@
+#pragma once
+
+#include <deque>
+#include <memory>
+#include <vector>
+
+#include "script/ScriptContext.h"
+
+// The code of the fast machine.
+//
+// On its first call a function is translated from stack code to register code. Its registers are a window of one large
+// array of values:
+//
+//     parameters | `this` | the running function | other locals | own captured cells | temporaries
+//
+// A temporary stands for one place of the operand stack. Arguments are computed in the caller's temporaries, which then
+// are the callee's first registers: a call copies nothing, and the result comes back where the first argument was.
+//
+// An instruction is one word with an opcode and up to three registers, as byte offsets into the window, and then some
+// words with constants, jump distances and what the instruction remembers from its last run. For each word there is the
+// number of the stack instruction that it stands for, because error texts name that.
+namespace Quelba {
+
+class Shape;
+
+// The columns: name, words.
+#define QUELBA_LINKED_ARITHMETIC(X) X(Add) X(Subtract) X(Multiply) X(Divide) X(Modulo)
+#define QUELBA_LINKED_ORDER(X) X(Less) X(LessOrEqual) X(Greater) X(GreaterOrEqual)
+
+#define QUELBA_LINKED(X)                                                                                \
+    X(Move, 1)         /* a = b */                                                                      \
+    X(Take, 1)         /* a = b, b = null */                                                            \
+    X(LoadNumber, 2)   /* a = double */                                                                 \
+    X(LoadConstant, 2) /* a = *value */                                                                 \
+    X(LoadNull, 1)                                                                                      \
+    X(LoadTrue, 1)                                                                                      \
+    X(LoadFalse, 1)                                                                                     \
+    X(NewCell, 1)         /* a = a new cell */                                                          \
+    X(GetCell, 1)         /* a = value of the cell in b */                                              \
+    X(SetCell, 1)         /* value of the cell in a = b */                                              \
+    X(GetOuter, 1)        /* a = value of the closure's cell number b */                                \
+    X(SetOuter, 1)        /* value of the closure's cell number a = b */                                \
+    X(GetGlobalByName, 3) /* a = global; becomes GetGlobal */                                           \
+    X(GetGlobal, 3)                                                                                     \
+    X(SetGlobalByName, 3) /* global = a; becomes SetGlobal */                                           \
+    X(SetGlobal, 3)                                                                                     \
+    X(GetMember, 6)    /* a = member of b; becomes one of the next two */                               \
+    X(GetOwn, 6)       /* found in the object itself */                                                 \
+    X(GetInherited, 6) /* found in a class */                                                           \
+    X(SetMember, 5)    /* member of a = b; becomes one of the next three */                             \
+    X(SetOwn, 5)       /* the object has it */                                                          \
+    X(SetEntry, 5)     /* the map has it */                                                             \
+    X(SetNew, 5)       /* it comes behind the others */                                                 \
+    X(GetIndex, 1)     /* a = b[c] */                                                                   \
+    X(GetIndexKept, 1) /* the same, with another name in errors */                                      \
+    X(SetIndex, 1)     /* a[b] = c */                                                                   \
+    X(NewClosure, 2)   /* a = closure of function number; b: bound to `this` */                         \
+    X(NewClass, 2)     /* a = class number */                                                           \
+    X(NewArray, 1)     /* a = array of the c registers from a on */                                     \
+    X(NewMap, 1)       /* a = map of c values from a on, and then c keys; b: all keys are texts */      \
+    X(Not, 1)                                                                                           \
+    X(Unary, 2)  /* a = function(b) */                                                                  \
+    X(Binary, 2) /* a = function(b, c) */                                                               \
+    X(Equal, 1)                                                                                         \
+    X(NotEqual, 1)                                                                                      \
+    X(Jump, 2)                                                                                          \
+    X(Loop, 2)        /* a jump that gives way to cycle passes */                                       \
+    X(Checkpoint, 1)  /* counts a step */                                                               \
+    X(JumpIfFalsy, 2) /* a is null or false */                                                          \
+    X(JumpIfTruthy, 2)                                                                                  \
+    X(JumpIfFalse, 2) /* a is false, not null */                                                        \
+    X(JumpIfTrue, 2)                                                                                    \
+    X(JumpIfEqual, 2)                                                                                   \
+    X(JumpIfNotEqual, 2)                                                                                \
+    X(JumpIfEqualConstant, 3)                                                                           \
+    X(JumpIfNotEqualConstant, 3)                                                                        \
+    X(ForLoop, 3) /* a = c + a; jump while b >= a. Words stand for the sum, the jump, the comparison */ \
+    X(Call, 2)    /* window a, function b, c arguments; `this` in the register of the second word */    \
+    X(CallGlobalByName, 3)                                                                              \
+    X(CallGlobal, 3) /* window a, c arguments */                                                        \
+    X(CallMember, 7) /* window a, c arguments, the object behind them; becomes one of the next three */ \
+    X(CallOwn, 7)                                                                                       \
+    X(CallInherited, 7)                                                                                 \
+    X(CallBasic, 7)  /* a member of a text, number or truth value */                                    \
+    X(CallSpread, 2) /* as Call; the second word has the call descriptor */                             \
+    X(Return, 1)                                                                                        \
+    X(ReturnNull, 1)                                                                                    \
+    X(Exit, 1) /* back to C++ */
+
+enum class LinkedOp : uint16_t {
+#define X(name, words) name,
+    QUELBA_LINKED(X)
+#undef X
+// a = b op c, a = b op number, a = number op b
+#define X(name) name, name##Number, Number##name,
+        QUELBA_LINKED_ARITHMETIC(X)
+#undef X
+// a = b op c; jumps when a op b is true or not, with a register or a number on the right
+#define X(name) name, JumpIf##name, JumpUnless##name, JumpIf##name##Number, JumpUnless##name##Number,
+            QUELBA_LINKED_ORDER(X)
+#undef X
+                Count
+};
+
+union LinkedWord {
+    struct {
+        LinkedOp op;
+        uint16_t a, b, c;
+    };
+    struct {
+        int32_t jump;     // words from the start of the instruction
+        int32_t operand;  // of the stack instruction: a name or a function
+    };
+    double number;
+    const ScriptValue* value;
+    const void* pointer;
+    uint64_t bits;
+};
+static_assert(sizeof(LinkedWord) == 8);
+
+struct LinkedFunction {
+    explicit LinkedFunction(ScriptContext& context) : context(context) {}
+
+    // A call with that many arguments needs no adjustment; -1: each call does.
+    int32_t exactArguments = -1;
+    uint32_t frameBytes = 0;
+    LinkedWord* start = nullptr;  // null: only the plain machine runs it
+
+    ScriptContext& context;
+    std::vector<LinkedWord> code;
+    std::vector<int32_t> places;        // by word: the number of the stack instruction
+    std::vector<int32_t> ownCells;      // by cell: its register, or -1 for one that the closure brings
+    std::deque<ScriptValue> constants;  // that the loaded script does not hold as values
+};
+
+// Translates the function, or leaves `start` null when it is no code that the compiler makes.
+std::unique_ptr<LinkedFunction> Link(ScriptContext& context);
+
+}  // namespace Quelba

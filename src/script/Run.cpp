@@ -1,0 +1,943 @@
+// The fast machine: runs the register code of Link.h.
+//
+// What the loop keeps in registers: `pc`, the running instruction; `base`, the window of the running function; `frame`,
+// its record. Everything else is reached from these.
+//
+// A register owns its value. Writing one releases the old value, returning from a function releases nothing: what it
+// left behind is overwritten by the next call or cleared when the outermost script ends.
+//
+// Anything that may raise an error or run other scripts is a call out of the loop, with LEAVE before it: the record
+// then tells where the function stands, and a nested run takes its registers behind this window.
+
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+
+#include "core/Numbers.h"
+#include "script/Array.h"
+#include "script/Function.h"
+#include "script/Link.h"
+#include "script/Map.h"
+#include "script/Operators.h"
+#include "script/Script.h"
+#include "script/Type.h"
+
+namespace Quelba {
+namespace {
+
+constexpr uint64_t NumberWord = ScriptValue::doubleValueType;
+constexpr uint16_t NoRegister = 0xFFFF;
+
+struct Frame {
+    LinkedWord* next;  // the word behind the one that it stands at
+    char* base;
+    LinkedFunction* function;
+    const HeapRef<InternalValue>* cells;  // of the closure
+};
+
+struct Registers {
+    // Never freed: the last values of a process may be destroyed after everything static.
+    char* const first =
+        static_cast<char*>(std::calloc((ScriptContext::ValueCacheLength + 1) * 512, sizeof(ScriptValue)));
+    char* behindLast = first;  // no register from here on was ever written
+    Frame frames[ScriptContext::ValueCacheLength + 2] = {};
+    Frame* running = frames;  // the innermost that called out
+};
+
+Registers machine;
+
+LinkedWord exitCode[1] = {{.bits = static_cast<uint64_t>(LinkedOp::Exit)}};
+
+// --- What the loop calls for less common cases
+
+// The values of two words are moved one by one: a 16-byte load just behind two 8-byte stores would wait for both.
+[[gnu::always_inline]] inline void Put(ScriptValue& to, uint64_t word, uint64_t bits) {
+    const uint64_t old = to.word;
+    HeapCell* const cell = to.Cell();
+    to.word = word;
+    to.bits = bits;
+    if (old & ScriptValue::Counted) [[unlikely]]
+        cell->Release();
+}
+[[gnu::always_inline]] inline void PutNumber(ScriptValue& to, double number) {
+    Put(to, NumberWord, std::bit_cast<uint64_t>(number));
+}
+[[gnu::always_inline]] inline void PutTruth(ScriptValue& to, bool value) {
+    Put(to, value ? ScriptValue::trueValueType : ScriptValue::falseValueType, 0);
+}
+[[gnu::always_inline]] inline void Copy(ScriptValue& to, const ScriptValue& from) {
+    const uint64_t word = from.word, bits = from.bits;
+    if (word & ScriptValue::Counted) reinterpret_cast<HeapCell*>(bits)->Retain();
+    Put(to, word, bits);
+}
+// Leaves `from` null.
+[[gnu::always_inline]] inline void Take(ScriptValue& to, ScriptValue& from) {
+    const uint64_t word = from.word, bits = from.bits;
+    from.word = ScriptValue::nullValueType;
+    Put(to, word, bits);
+}
+
+using Operation = ScriptValue (*)(const ScriptValue&, const ScriptValue&);
+
+[[gnu::noinline]] void Compute(Operation operation, ScriptValue& to, const ScriptValue& left,
+                               const ScriptValue& right) {
+    to = operation(left, right);
+}
+
+double Remainder(double left, double right) {
+    // Whole numbers are what scripts use it for, and an integer division is ten times faster.
+    if (left >= 0 && right > 0 && left <= UINT32_MAX && right <= UINT32_MAX) {
+        const auto l = static_cast<uint32_t>(left), r = static_cast<uint32_t>(right);
+        if (l == left && r == right) return l % r;
+    }
+    return std::fmod(left, right);
+}
+
+// Appends to a text in place when this register is its only owner, so that `text += part` in a loop costs no copy each
+// time.
+[[gnu::noinline]] void Plus(ScriptValue& to, const ScriptValue& left, const ScriptValue& right) {
+    if (!left.IsString()) {
+        to = Operators::Plus(left, right);
+        return;
+    }
+    char digits[core::numberTextMax];
+    size_t length = 0;
+    if (right.valueType() == ScriptValue::doubleValueType) {
+        length = core::WriteNumber(right.doubleValue(), digits);
+    } else if (!right.IsString()) {
+        to = Operators::Plus(left, right);
+        return;
+    }
+    struct Held {
+        ScriptValue& owner;
+        TextRef text;
+        explicit Held(ScriptValue& owner) : owner(owner), text(TextRef::Adopt(&owner.stringValue())) {
+            owner.word = ScriptValue::nullValueType;
+        }
+        ~Held() {
+            owner.word = ScriptValue::TextWord;
+            owner.bits = std::bit_cast<uint64_t>(static_cast<HeapCell*>(text.Detach()));
+        }
+    };
+    const TextRef tail = length ? TextRef() : TextRef(&right.stringValue());
+    if (&to != &left) to = left;
+    const Held held(to);
+    if (length) {
+        ScriptText::Append(const_cast<TextRef&>(held.text), {digits, length});
+    } else {
+        ScriptText::Append(const_cast<TextRef&>(held.text), *tail);
+    }
+}
+
+[[gnu::noinline]] bool Equal(const ScriptValue& left, const ScriptValue& right) {
+    return Operators::Equal(left, right);
+}
+
+[[gnu::always_inline]] inline bool IsEqualAtOnce(const ScriptValue& left, const ScriptValue& right, bool& equal) {
+    if (left.word == NumberWord && right.word == NumberWord) {
+        equal = left.doubleValue() == right.doubleValue();
+    } else if (left.word == ScriptValue::TextWord && right.word == ScriptValue::TextWord) {
+        equal = left.stringValue().Equals(right.stringValue());
+    } else if (!(left.word & ~uint64_t{7}) && left.word != NumberWord && left.word != ScriptValue::longValueType) {
+        equal = left.word == right.word;  // null and truth values
+    } else {
+        return false;
+    }
+    return true;
+}
+
+// A global gets its slot when an instruction first names it; from then on the instruction goes there directly, also in
+// the code that it was linked from.
+int32_t ResolveGlobal(const Frame& frame, LinkedWord* pc, LinkedOp linked, Opcode original) {
+    LoadedScript& loaded = frame.function->context.loaded;
+    const int32_t slot = loaded.script.Global->GetIndex(loaded.strings[pc[1].operand].stringValue());
+    pc->op = linked;
+    pc[1].operand = slot;
+    frame.function->context.function.scriptInstructions[frame.function->places[pc - frame.function->code.data()]]
+        .SetOpcode(original, slot);
+    return slot;
+}
+
+// --- Members. An instruction remembers where it found one: the shape, then the offset of the slot, or the class's
+// member with the prototype and the epoch for which that is true.
+
+bool IsRecord(const ScriptValue& value) {
+    return value.word == ScriptValue::ObjectWord && value.Cell()->marks & ClassMark::Record;
+}
+ScriptInstance& Instance(const ScriptValue& value) { return static_cast<ScriptInstance&>(value.scriptValue()); }
+
+// The member of that name in a class or its parents.
+const ScriptValue* FindInherited(const ScriptValue& prototype, const ScriptText* name) {
+    ScriptType* type = prototype.Get<ScriptType>();
+    for (int i = 0; type && i < 100; ++i) {
+        if (const ScriptValue* member = type->FindMember(name)) return member;
+        type = type->prototype.Get<ScriptType>();
+    }
+    return nullptr;
+}
+
+// Notes the place of a member in the words from pc[1] on. False when it cannot be remembered.
+bool Remember(LinkedWord* pc, const ScriptValue& object, LinkedOp own, LinkedOp inherited) {
+    if (!IsRecord(object)) return false;
+    ScriptInstance& instance = Instance(object);
+    if (!instance.shape->IsShared()) return false;
+    const auto* name = static_cast<const ScriptText*>(pc[1].pointer);
+    pc[2].pointer = instance.shape;
+    const int slot = instance.shape->Find(name);
+    if (slot >= 0) {
+        pc[3].bits = slot * sizeof(ScriptValue);
+        pc->op = own;
+        return true;
+    }
+    const ScriptValue* member = FindInherited(instance.prototype, name);
+    if (!member) return false;
+    pc[3].value = member;
+    pc[4].bits = instance.prototype.bits;
+    pc[5].bits = ScriptType::epoch;
+    pc->op = inherited;
+    return true;
+}
+
+[[gnu::noinline]] void GetMember(LinkedWord* pc, ScriptValue& to, const ScriptValue& object, Script& script) {
+    auto* name = static_cast<ScriptText*>(const_cast<void*>(pc[1].pointer));
+    if (!Remember(pc, object, LinkedOp::GetOwn, LinkedOp::GetInherited)) pc->op = LinkedOp::GetMember;
+    to = object.GetValue(*name, script);
+}
+
+[[gnu::noinline]] void SetMember(LinkedWord* pc, const ScriptValue& object, const ScriptValue& value) {
+    auto* name = static_cast<ScriptText*>(const_cast<void*>(pc[1].pointer));
+    pc->op = LinkedOp::SetMember;
+    if (!IsRecord(object) || !Instance(object).shape->IsShared()) return object.SetValue(*name, value);
+    ScriptInstance& instance = Instance(object);
+    const Shape* before = instance.shape;
+    object.SetValue(*name, value);
+    const int slot = instance.shape->Find(name);
+    if (slot < 0 || !instance.shape->IsShared()) return;
+    const bool map = instance.marks & ClassMark::Map;
+    if (instance.shape != before && map) return;
+    pc[2].pointer = before;
+    pc[3].bits = slot * sizeof(ScriptValue);
+    pc[4].pointer = instance.shape;
+    pc->op = instance.shape != before ? LinkedOp::SetNew : map ? LinkedOp::SetEntry : LinkedOp::SetOwn;
+}
+
+// --- Calls
+
+// Brings arguments, `this` and the function to where the callee expects them. Null when another machine must run it.
+[[gnu::noinline]] LinkedFunction* Prepare(ScriptScriptFunction& function, ScriptValue* window, int count) {
+    ScriptContext& context = *function.context;
+    if (!context.linked) context.linked.reset(Link(context).release());
+    LinkedFunction& linked = *context.linked;
+    if (!linked.start || context.loaded.script.plain) return nullptr;
+
+    if (function.marks & ClassMark::Bound) {
+        window[count] = static_cast<ScriptScriptBindFunction&>(function).bindObject;
+    }
+    const int wanted = context.function.parameterCount;
+    HeapRef<ScriptArray> rest;
+    if (context.function.param) {
+        rest = context.loaded.script.CreateArray();
+        for (int i = wanted - 1; i < count; ++i) rest->Add(window[i]);
+    }
+    if (count != wanted) {
+        ScriptValue callee = std::move(window[count + 1]), receiver = std::move(window[count]);
+        for (int i = count; i < wanted; ++i) window[i] = ScriptValue();
+        window[wanted] = std::move(receiver);
+        window[wanted + 1] = std::move(callee);
+    }
+    if (rest) window[wanted - 1] = rest;
+    return &linked;
+}
+
+[[gnu::noinline]] void CallOther(ScriptValue* window, int count) {
+    window[0] = window[count + 1].Call(window[count], window, count);
+}
+
+[[gnu::noinline]] void CallSpread(ScriptValue* window, CallDescriptor call, const ScriptValue& callee,
+                                  const ScriptValue& receiver) {
+    std::vector<ScriptValue> arguments;
+    for (int64_t i = 0; i < call.Count(); ++i) {
+        const ScriptArray* spread = call.IsSpread(i) ? window[i].Get<ScriptArray>() : nullptr;
+        const ScriptValue* first = spread ? spread->items : &window[i];
+        const size_t count = spread ? spread->length : 1;
+        if (arguments.size() + count > ScriptContext::ParameterLength) throw IndexException();
+        arguments.insert(arguments.end(), first, first + count);
+    }
+    const ScriptValue function = callee;
+    window[0] = function.Call(receiver, arguments.data(), static_cast<int>(arguments.size()));
+}
+
+// --- New objects
+
+// All cells of the running function in their order.
+std::vector<HeapRef<InternalValue>> Cells(const Frame& frame) {
+    std::vector<HeapRef<InternalValue>> cells;
+    for (size_t i = 0; i < frame.function->ownCells.size(); ++i) {
+        const int32_t own = frame.function->ownCells[i];
+        if (own < 0) {
+            cells.push_back(frame.cells[i]);
+        } else {
+            const auto& value = *reinterpret_cast<const ScriptValue*>(frame.base + own);
+            cells.emplace_back(static_cast<InternalValue*>(static_cast<Container*>(value.Cell())));
+        }
+    }
+    return cells;
+}
+
+[[gnu::noinline]] void NewClosure(const Frame& frame, int32_t index, ScriptValue& to, const ScriptValue* boundTo) {
+    to = frame.function->context.MakeFunction(index, Cells(frame).data(), boundTo);
+}
+
+[[gnu::noinline]] void NewClass(const Frame& frame, int32_t index, ScriptValue& to) {
+    to = frame.function->context.MakeClass(index, Cells(frame).data());
+}
+
+[[gnu::noinline]] void NewArray(Script& script, ScriptValue* values, int count) {
+    HeapRef<ScriptArray> array = script.CreateArray();
+    array->EnsureCapacity(count);
+    for (int i = 0; i < count; ++i) array->items[i] = std::move(values[i]);
+    array->length = count;
+    values[0] = array;
+}
+
+[[gnu::noinline]] void NewMap(Script& script, ScriptValue* values, int count, bool textKeys) {
+    HeapRef<ScriptMap> map = script.CreateMap();
+    for (int i = 0; i < count; ++i) {
+        const ScriptValue& key = values[count + i];
+        if (!textKeys) {
+            map->SetValue(key.Value(), values[i]);
+        } else if (key.IsString()) {
+            map->SetValue(key.stringValue(), values[i]);
+        } else {
+            throw HostException("Value cannot be null.");
+        }
+    }
+    values[0] = map;
+}
+
+[[gnu::noinline]] void NewCell(ScriptValue& to) {
+    const HeapRef<InternalValue> cell = new InternalValue;
+    cell->Retain();
+    Put(to, ScriptValue::ObjectWord, std::bit_cast<uint64_t>(static_cast<HeapCell*>(cell.Get())));
+}
+
+InternalValue& CellIn(const ScriptValue& value) {
+    return static_cast<InternalValue&>(static_cast<Container&>(*value.Cell()));
+}
+
+// The index that a number stands for, if it is one of that many.
+[[gnu::always_inline]] inline bool IsIndex(double number, int32_t length, int32_t& index) {
+    if (!(number >= 0 && number < length)) return false;
+    index = static_cast<int32_t>(number);
+    return index == number;
+}
+
+// --- The loop
+
+void Run(Frame* frame) {
+    static void* const labels[] = {
+#define X(name, words) &&op##name,
+        QUELBA_LINKED(X)
+#undef X
+#define X(name) &&op##name, &&op##name##Number, &&opNumber##name,
+            QUELBA_LINKED_ARITHMETIC(X)
+#undef X
+#define X(name) \
+    &&op##name, &&opJumpIf##name, &&opJumpUnless##name, &&opJumpIf##name##Number, &&opJumpUnless##name##Number,
+                QUELBA_LINKED_ORDER(X)
+#undef X
+    };
+
+    LinkedWord* pc = frame->function->start;
+    char* base = frame->base;
+    ScriptValue* window = nullptr;  // of a call: arguments, `this`, function
+    int count = 0;
+
+#define R(offset) (*reinterpret_cast<ScriptValue*>(base + (offset)))
+#define A R(pc->a)
+#define B R(pc->b)
+#define C R(pc->c)
+#define DISPATCH() goto* labels[static_cast<uint16_t>(pc->op)]
+#define NEXT(words)  \
+    do {             \
+        pc += words; \
+        DISPATCH();  \
+    } while (false)
+#define JUMP()            \
+    do {                  \
+        pc += pc[1].jump; \
+        DISPATCH();       \
+    } while (false)
+// `word` is the one of the running instruction that stands for the step that may fail.
+#define LEAVE(word)                                                      \
+    do {                                                                 \
+        frame->next = pc + (word) + 1;                                   \
+        machine.running = frame;                                         \
+        ScriptContext::depth = static_cast<int>(frame - machine.frames); \
+    } while (false)
+#define SCRIPT frame->function->context.loaded.script
+
+    if (Heap::attention) [[unlikely]] {
+        LEAVE(-1);
+        SCRIPT.Attend();
+    }
+    DISPATCH();
+
+opMove:
+    Copy(A, B);
+    NEXT(1);
+opTake:
+    Take(A, B);
+    NEXT(1);
+opLoadNumber:
+    PutNumber(A, pc[1].number);
+    NEXT(2);
+opLoadConstant:
+    Copy(A, *pc[1].value);
+    NEXT(2);
+opLoadNull:
+    Put(A, ScriptValue::nullValueType, 0);
+    NEXT(1);
+opLoadTrue:
+    PutTruth(A, true);
+    NEXT(1);
+opLoadFalse:
+    PutTruth(A, false);
+    NEXT(1);
+
+opNewCell:
+    LEAVE(0);
+    NewCell(A);
+    NEXT(1);
+opGetCell:
+    Copy(A, CellIn(B).value);
+    NEXT(1);
+opSetCell:
+    Copy(CellIn(A).value, B);
+    NEXT(1);
+opGetOuter:
+    Copy(A, frame->cells[pc->b]->value);
+    NEXT(1);
+opSetOuter:
+    Copy(frame->cells[pc->a]->value, B);
+    NEXT(1);
+
+opGetGlobalByName:
+    LEAVE(0);
+    ResolveGlobal(*frame, pc, LinkedOp::GetGlobal, Opcode::LoadGlobal);
+opGetGlobal:
+    Copy(A, static_cast<const ScriptGlobal*>(pc[2].pointer)->objects[pc[1].operand]);
+    NEXT(3);
+opSetGlobalByName:
+    LEAVE(0);
+    {
+        const Opcode original = frame->function->context.function
+                                    .scriptInstructions[frame->function->places[pc - frame->function->code.data()]]
+                                    .opcode;
+        ResolveGlobal(*frame, pc, LinkedOp::SetGlobal,
+                      original == Opcode::StoreGlobalString ? Opcode::StoreGlobal : Opcode::StoreGlobalAssign);
+    }
+opSetGlobal:
+    Copy(static_cast<const ScriptGlobal*>(pc[2].pointer)->objects[pc[1].operand], A);
+    NEXT(3);
+
+opGetOwn : {
+    const ScriptValue& object = B;
+    if (IsRecord(object) && Instance(object).shape == pc[2].pointer) [[likely]] {
+        Copy(A, *reinterpret_cast<ScriptValue*>(reinterpret_cast<char*>(Instance(object).slots) + pc[3].bits));
+        NEXT(6);
+    }
+    goto opGetMember;
+}
+opGetInherited : {
+    const ScriptValue& object = B;
+    if (IsRecord(object) && Instance(object).shape == pc[2].pointer && Instance(object).prototype.bits == pc[4].bits &&
+        pc[5].bits == ScriptType::epoch) [[likely]] {
+        Copy(A, *pc[3].value);
+        NEXT(6);
+    }
+}
+opGetMember:
+    LEAVE(0);
+    GetMember(pc, A, B, SCRIPT);
+    NEXT(6);
+
+opSetOwn : {
+    const ScriptValue& object = A;
+    if (IsRecord(object) && Instance(object).shape == pc[2].pointer && !(object.Cell()->marks & ClassMark::Map))
+        [[likely]] {
+        Copy(*reinterpret_cast<ScriptValue*>(reinterpret_cast<char*>(Instance(object).slots) + pc[3].bits), B);
+        NEXT(5);
+    }
+    goto opSetMember;
+}
+opSetEntry : {
+    const ScriptValue& object = A;
+    if (IsRecord(object) && Instance(object).shape == pc[2].pointer) [[likely]] {
+        ++Instance(object).changes;
+        Copy(*reinterpret_cast<ScriptValue*>(reinterpret_cast<char*>(Instance(object).slots) + pc[3].bits), B);
+        NEXT(5);
+    }
+    goto opSetMember;
+}
+opSetNew : {
+    const ScriptValue& object = A;
+    if (IsRecord(object) && Instance(object).shape == pc[2].pointer && !(object.Cell()->marks & ClassMark::Map) &&
+        pc[3].bits < Instance(object).SlotCapacity() * sizeof(ScriptValue)) {
+        ScriptInstance& instance = Instance(object);
+        new (reinterpret_cast<char*>(instance.slots) + pc[3].bits) ScriptValue(B);
+        instance.shape = static_cast<Shape*>(const_cast<void*>(pc[4].pointer));
+        NEXT(5);
+    }
+}
+opSetMember:
+    LEAVE(0);
+    SetMember(pc, A, B);
+    NEXT(5);
+
+opGetIndex : {
+    const ScriptValue &object = B, &key = C;
+    int32_t index;
+    if (object.word == ScriptValue::ObjectWord && key.word == NumberWord && object.Cell()->marks & ClassMark::Array) {
+        const auto& array = static_cast<const ScriptArray&>(object.scriptValue());
+        if (IsIndex(key.doubleValue(), array.length, index)) {
+            Copy(A, array.items[index]);
+            NEXT(1);
+        }
+    }
+    LEAVE(0);
+    A = Operators::Member(object, key, SCRIPT, "LoadValueObject");
+    NEXT(1);
+}
+opGetIndexKept : {
+    const ScriptValue &object = B, &key = C;
+    int32_t index;
+    if (object.word == ScriptValue::ObjectWord && key.word == NumberWord && object.Cell()->marks & ClassMark::Array) {
+        const auto& array = static_cast<const ScriptArray&>(object.scriptValue());
+        if (IsIndex(key.doubleValue(), array.length, index)) {
+            Copy(A, array.items[index]);
+            NEXT(1);
+        }
+    }
+    LEAVE(0);
+    A = Operators::Member(object, key, SCRIPT, "LoadValueObjectDup");
+    NEXT(1);
+}
+opSetIndex : {
+    const ScriptValue &object = A, &key = B;
+    int32_t index;
+    if (object.word == ScriptValue::ObjectWord && key.word == NumberWord && object.Cell()->marks & ClassMark::Array) {
+        const auto& array = static_cast<const ScriptArray&>(object.scriptValue());
+        if (IsIndex(key.doubleValue(), array.length, index)) {
+            Copy(array.items[index], C);
+            NEXT(1);
+        }
+    }
+    LEAVE(0);
+    Operators::SetMember(object, key, C);
+    NEXT(1);
+}
+
+opNewClosure:
+    LEAVE(0);
+    NewClosure(*frame, pc[1].operand, A, pc->b ? &C : nullptr);
+    NEXT(2);
+opNewClass:
+    LEAVE(0);
+    NewClass(*frame, pc[1].operand, A);
+    NEXT(2);
+opNewArray:
+    LEAVE(0);
+    NewArray(SCRIPT, &A, pc->c);
+    NEXT(1);
+opNewMap:
+    LEAVE(0);
+    NewMap(SCRIPT, &A, pc->c, pc->b);
+    NEXT(1);
+
+opNot : {
+    const uint8_t tag = B.valueType();
+    if (tag == ScriptValue::trueValueType || tag == ScriptValue::falseValueType) {
+        PutTruth(A, tag == ScriptValue::falseValueType);
+        NEXT(1);
+    }
+    LEAVE(0);
+    A = Operators::FlagNot(B);
+    NEXT(1);
+}
+opUnary:
+    LEAVE(0);
+    A = reinterpret_cast<ScriptValue (*)(const ScriptValue&)>(const_cast<void*>(pc[1].pointer))(B);
+    NEXT(2);
+opBinary:
+    LEAVE(0);
+    Compute(reinterpret_cast<Operation>(const_cast<void*>(pc[1].pointer)), A, B, C);
+    NEXT(2);
+
+#define ARITHMETIC(name, slowReg, slowRight, slowLeft, expression)            \
+    op##name : {                                                              \
+        const ScriptValue &left = B, &right = C;                              \
+        if (left.word == NumberWord && right.word == NumberWord) [[likely]] { \
+            const double l = left.doubleValue(), r = right.doubleValue();     \
+            PutNumber(A, expression);                                         \
+            NEXT(1);                                                          \
+        }                                                                     \
+        LEAVE(0);                                                             \
+        slowReg;                                                              \
+        NEXT(1);                                                              \
+    }                                                                         \
+    op##name##Number : {                                                      \
+        const ScriptValue& left = B;                                          \
+        const double r = pc[1].number;                                        \
+        if (left.word == NumberWord) [[likely]] {                             \
+            const double l = left.doubleValue();                              \
+            PutNumber(A, expression);                                         \
+            NEXT(2);                                                          \
+        }                                                                     \
+        LEAVE(0);                                                             \
+        slowRight;                                                            \
+        NEXT(2);                                                              \
+    }                                                                         \
+    opNumber##name : {                                                        \
+        const ScriptValue& right = B;                                         \
+        const double l = pc[1].number;                                        \
+        if (right.word == NumberWord) [[likely]] {                            \
+            const double r = right.doubleValue();                             \
+            PutNumber(A, expression);                                         \
+            NEXT(2);                                                          \
+        }                                                                     \
+        LEAVE(0);                                                             \
+        slowLeft;                                                             \
+        NEXT(2);                                                              \
+    }
+
+    ARITHMETIC(Add, Plus(A, left, right), Plus(A, left, r), Plus(A, l, right), l + r)
+    ARITHMETIC(Subtract, Compute(Operators::Minus, A, left, right), Compute(Operators::Minus, A, left, r),
+               Compute(Operators::Minus, A, l, right), l - r)
+    ARITHMETIC(Multiply, Compute(Operators::Multiply, A, left, right), Compute(Operators::Multiply, A, left, r),
+               Compute(Operators::Multiply, A, l, right), l * r)
+    ARITHMETIC(Divide, Compute(Operators::Divide, A, left, right), Compute(Operators::Divide, A, left, r),
+               Compute(Operators::Divide, A, l, right), l / r)
+    ARITHMETIC(Modulo, Compute(Operators::Modulo, A, left, right), Compute(Operators::Modulo, A, left, r),
+               Compute(Operators::Modulo, A, l, right), Remainder(l, r))
+
+#define ORDER(name, sign)                                                     \
+    op##name : {                                                              \
+        const ScriptValue &left = B, &right = C;                              \
+        if (left.word == NumberWord && right.word == NumberWord) [[likely]] { \
+            PutTruth(A, left.doubleValue() sign right.doubleValue());         \
+            NEXT(1);                                                          \
+        }                                                                     \
+        LEAVE(0);                                                             \
+        A = ScriptValue(Operators::name(left, right));                        \
+        NEXT(1);                                                              \
+    }                                                                         \
+    ORDER_JUMP(JumpIf##name, name, sign, true)                                \
+    ORDER_JUMP(JumpUnless##name, name, sign, false)
+#define ORDER_JUMP(jump, name, sign, wanted)                                     \
+    op##jump : {                                                                 \
+        const ScriptValue &left = A, &right = B;                                 \
+        if (left.word == NumberWord && right.word == NumberWord) [[likely]] {    \
+            if ((left.doubleValue() sign right.doubleValue()) == wanted) JUMP(); \
+            NEXT(2);                                                             \
+        }                                                                        \
+        LEAVE(0);                                                                \
+        if (Operators::name(left, right) == wanted) JUMP();                      \
+        NEXT(2);                                                                 \
+    }                                                                            \
+    op##jump##Number : {                                                         \
+        const ScriptValue& left = A;                                             \
+        if (left.word == NumberWord) [[likely]] {                                \
+            if ((left.doubleValue() sign pc[2].number) == wanted) JUMP();        \
+            NEXT(3);                                                             \
+        }                                                                        \
+        LEAVE(0);                                                                \
+        if (Operators::name(left, pc[2].number) == wanted) JUMP();               \
+        NEXT(3);                                                                 \
+    }
+
+    ORDER(Less, <)
+    ORDER(LessOrEqual, <=)
+    ORDER(Greater, >)
+    ORDER(GreaterOrEqual, >=)
+
+#define EQUALITY(name, words, left, right, then)  \
+    op##name : {                                  \
+        bool equal;                               \
+        if (!IsEqualAtOnce(left, right, equal)) { \
+            LEAVE(0);                             \
+            equal = Equal(left, right);           \
+        }                                         \
+        then;                                     \
+        NEXT(words);                              \
+    }
+
+    EQUALITY(Equal, 1, B, C, PutTruth(A, equal))
+    EQUALITY(NotEqual, 1, B, C, PutTruth(A, !equal))
+    EQUALITY(JumpIfEqual, 2, A, B, if (equal) JUMP())
+    EQUALITY(JumpIfNotEqual, 2, A, B, if (!equal) JUMP())
+    EQUALITY(JumpIfEqualConstant, 3, A, *pc[2].value, if (equal) JUMP())
+    EQUALITY(JumpIfNotEqualConstant, 3, A, *pc[2].value, if (!equal) JUMP())
+
+opLoop:
+    if (Heap::attention) [[unlikely]] {
+        LEAVE(0);
+        SCRIPT.Attend();
+    }
+opJump:
+    JUMP();
+opCheckpoint:
+    if (Heap::attention) {
+        LEAVE(0);
+        SCRIPT.Attend();
+    }
+    NEXT(1);
+opJumpIfFalsy:
+    if (Operators::IsFalse(A)) JUMP();
+    NEXT(2);
+opJumpIfTruthy:
+    if (!Operators::IsFalse(A)) JUMP();
+    NEXT(2);
+opJumpIfFalse:
+    if (A.IsFalse()) JUMP();
+    NEXT(2);
+opJumpIfTrue:
+    if (A.IsTrue()) JUMP();
+    NEXT(2);
+
+opForLoop : {
+    ScriptValue& counter = A;
+    const ScriptValue &end = B, &step = C;
+    if (counter.word == NumberWord && step.word == NumberWord) [[likely]] {
+        counter.bits = std::bit_cast<uint64_t>(step.doubleValue() + counter.doubleValue());
+    } else {
+        LEAVE(0);
+        Compute(Operators::Plus, counter, step, counter);
+    }
+    if (Heap::attention) [[unlikely]] {
+        LEAVE(1);
+        SCRIPT.Attend();
+    }
+    if (counter.word == NumberWord && end.word == NumberWord) [[likely]] {
+        if (end.doubleValue() >= counter.doubleValue()) JUMP();
+        NEXT(3);
+    }
+    LEAVE(2);
+    if (Operators::GreaterOrEqual(end, counter)) JUMP();
+    NEXT(3);
+}
+
+opCall : {
+    window = &A;
+    count = pc->c;
+    const ScriptValue& callee = B;
+    if (&callee != &window[count + 1]) Copy(window[count + 1], callee);
+    if (pc[1].a == NoRegister) {
+        Put(window[count], ScriptValue::nullValueType, 0);
+    } else if (const ScriptValue& receiver = R(pc[1].a); &receiver != &window[count]) {
+        Copy(window[count], receiver);
+    }
+    pc += 2;
+    goto call;
+}
+opCallGlobalByName:
+    LEAVE(2);
+    ResolveGlobal(*frame, pc, LinkedOp::CallGlobal, Opcode::LoadGlobal);
+opCallGlobal : {
+    window = &A;
+    count = pc->c;
+    const ScriptValue& callee = static_cast<const ScriptGlobal*>(pc[2].pointer)->objects[pc[1].operand];
+    // The function of the last call is often still there.
+    if (callee.bits != window[count + 1].bits || callee.word != window[count + 1].word) Copy(window[count + 1], callee);
+    Put(window[count], ScriptValue::nullValueType, 0);
+    pc += 3;
+    goto call;
+}
+opCallInherited : {
+    window = &A;
+    count = pc->c;
+    const ScriptValue& object = window[count];
+    if (IsRecord(object) && Instance(object).shape == pc[2].pointer && Instance(object).prototype.bits == pc[4].bits &&
+        pc[5].bits == ScriptType::epoch) [[likely]] {
+        const ScriptValue& callee = *pc[3].value;
+        if (callee.bits != window[count + 1].bits || callee.word != window[count + 1].word) {
+            Copy(window[count + 1], callee);
+        }
+        pc += 7;
+        goto call;
+    }
+    goto opCallMember;
+}
+opCallOwn : {
+    window = &A;
+    count = pc->c;
+    const ScriptValue& object = window[count];
+    if (IsRecord(object) && Instance(object).shape == pc[2].pointer) [[likely]] {
+        const ScriptValue& callee =
+            *reinterpret_cast<ScriptValue*>(reinterpret_cast<char*>(Instance(object).slots) + pc[3].bits);
+        if (callee.bits != window[count + 1].bits || callee.word != window[count + 1].word) {
+            Copy(window[count + 1], callee);
+        }
+        pc += 7;
+        goto call;
+    }
+}
+opCallBasic:
+opCallMember : {
+    window = &A;
+    count = pc->c;
+    LEAVE(0);
+    if (!Remember(pc, window[count], LinkedOp::CallOwn, LinkedOp::CallInherited)) pc->op = LinkedOp::CallMember;
+    window[count + 1] = window[count].GetValue(*static_cast<ScriptText*>(const_cast<void*>(pc[1].pointer)), SCRIPT);
+    pc += 7;
+    goto call;
+}
+
+// `pc` is behind the call.
+call : {
+    const ScriptValue& callee = window[count + 1];
+    if (callee.word == ScriptValue::ObjectWord && callee.Cell()->marks & ClassMark::ScriptFunction) [[likely]] {
+        auto& function = static_cast<ScriptScriptFunction&>(callee.scriptValue());
+        LinkedFunction* linked = function.context->linked.get();
+        if (!linked || linked->exactArguments != count || function.marks & ClassMark::Bound) {
+            LEAVE(-1);
+            linked = Prepare(function, window, count);
+            if (!linked) goto callOther;
+        }
+        frame->next = pc;
+        if (frame == machine.frames + ScriptContext::ValueCacheLength) [[unlikely]] {
+            LEAVE(-1);
+            throw IndexException();
+        }
+        ++frame;
+        base = reinterpret_cast<char*>(window);
+        frame->base = base;
+        frame->function = linked;
+        frame->cells = function.cells;
+        pc = linked->start;
+        if (base + linked->frameBytes > machine.behindLast) machine.behindLast = base + linked->frameBytes;
+        if (Heap::attention) [[unlikely]] {
+            LEAVE(-1);
+            SCRIPT.Attend();
+        }
+        DISPATCH();
+    }
+callOther:
+    LEAVE(-1);
+    CallOther(window, count);
+    DISPATCH();
+}
+opCallSpread:
+    LEAVE(0);
+    CallSpread(&A, {frame->function->context.loaded.data.constLong[pc[1].operand]}, B,
+               pc[1].a == NoRegister ? ScriptValue::Null : R(pc[1].a));
+    NEXT(2);
+
+opReturn : {
+    ScriptValue &result = A, &to = R(0);
+    if (&result != &to) Take(to, result);
+    --frame;
+    base = frame->base;
+    pc = frame->next;
+    DISPATCH();
+}
+opReturnNull:
+    Put(R(0), ScriptValue::nullValueType, 0);
+    --frame;
+    base = frame->base;
+    pc = frame->next;
+    DISPATCH();
+
+opExit:
+    return;
+}
+
+// Puts the place of each activation down to `entry` in front of the error that is being handled.
+[[noreturn]] void Unwind(const Frame* entry) {
+    std::exception_ptr error = std::current_exception();
+    for (const Frame* frame = machine.running; frame >= entry; --frame) {
+        const LinkedFunction& function = *frame->function;
+        try {
+            try {
+                std::rethrow_exception(error);
+            } catch (...) {
+                function.context.RethrowWithPlace(function.places[frame->next - 1 - function.code.data()]);
+            }
+        } catch (...) {
+            error = std::current_exception();
+        }
+    }
+    std::rethrow_exception(error);
+}
+
+// Gives back what a run from C++ changed.
+class Entered {
+public:
+    Entered() : running(machine.running), depth(ScriptContext::depth), next(machine.frames[depth].next) {}
+    ~Entered() {
+        machine.running = running;
+        ScriptContext::depth = depth;
+        machine.frames[depth].next = next;
+        if (depth == 0) Clean();
+    }
+
+private:
+    static void Clean() {
+        for (char* at = machine.first; at < machine.behindLast; at += sizeof(ScriptValue)) {
+            *reinterpret_cast<ScriptValue*>(at) = ScriptValue();
+        }
+        machine.behindLast = machine.first;
+    }
+
+    Frame* const running;
+    const int depth;
+    LinkedWord* const next;
+};
+
+bool HasCells(const LinkedFunction& function, const HeapRef<InternalValue>* cells) {
+    for (size_t i = 0; i < function.ownCells.size(); ++i) {
+        if (function.ownCells[i] < 0 && !(cells && cells[i])) return false;
+    }
+    return true;
+}
+
+}  // namespace
+
+ScriptValue ScriptContext::ExecuteFast(const ScriptValue& thisObject, const ScriptValue* args, int length,
+                                       const HeapRef<InternalValue>* internalValues) {
+    if (!linked) linked.reset(Link(*this).release());
+    if (!linked->start || !HasCells(*linked, internalValues)) {
+        return ExecutePlain(thisObject, args, length, internalValues);
+    }
+    if (depth >= ValueCacheLength) throw IndexException();
+
+    const ContextRef alive(*this);
+    const Entered entered;
+    const Frame* below = machine.running;
+    char* base = below->function ? below->base + below->function->frameBytes : machine.first;
+    auto* window = reinterpret_cast<ScriptValue*>(base);
+    if (base + linked->frameBytes > machine.behindLast) machine.behindLast = base + linked->frameBytes;
+
+    const int parameters = function.parameterCount;
+    for (int i = 0; i < parameters; ++i) window[i] = Arg(args, length, i);
+    if (function.param) {
+        HeapRef<ScriptArray> rest = loaded.script.CreateArray();
+        for (int i = parameters - 1; i < length; ++i) rest->Add(args[i]);
+        window[parameters - 1] = rest;
+    }
+    window[parameters] = thisObject;
+
+    machine.frames[depth].next = exitCode;
+    Frame* frame = &machine.frames[depth + 1];
+    frame->base = base;
+    frame->function = linked.get();
+    frame->cells = internalValues;
+    try {
+        Run(frame);
+    } catch (...) {
+        Unwind(frame);
+    }
+    return std::move(*window);
+}
+
+}  // namespace Quelba
