@@ -1,5 +1,6 @@
 #include "script/ScriptContext.h"
 
+#include "script/Convert.h"
 #include "script/Function.h"
 #include "script/Script.h"
 #include "script/Type.h"
@@ -66,10 +67,8 @@ void ScriptContext::RethrowWithPlace(size_t index) const {
         throw ExecutionStackException(place + "\n    " + error.FullText());
     } catch (const ExecutionStackException& error) {
         throw ExecutionStackException(place + "\n    " + error.FullText());
-    } catch (const ScriptError& error) {
-        throw ExecutionException(place + " : " + error.FullText());
     } catch (const std::exception& error) {
-        throw ExecutionException(place + " : " + HostException(error.what()).FullText());
+        throw ExecutionException(place + " : " + Util::FullText(error));
     }
 }
 

@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 
+#include "script/Convert.h"
 #include "script/Script.h"
 
 // What became of a script: the text of its value or of its error.
@@ -23,8 +24,9 @@ inline Outcome RunLimited(std::string_view buffer, bool plain) {
     Quelba::Script script(options);
     try {
         return {script.LoadBuffer("fuzz", buffer).ToUtf8()};
-    } catch (const Quelba::ScriptError& error) {
-        return {error.FullText(), error.Message().find("Out of memory") == std::string::npos};
+    } catch (const std::exception& error) {
+        const std::string text = Quelba::Util::FullText(error);
+        return {text, text.find("Out of memory") == std::string::npos};
     }
 }
 

@@ -1,0 +1,172 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "script/Array.h"
+#include "script/Error.h"
+#include "script/Script.h"
+#include "script/Serializer.h"
+
+// The runtime as its host uses it. What scripts themselves can show is in tests/language.
+namespace Quelba {
+namespace {
+
+std::string ErrorOf(const std::function<void()>& action) {
+    try {
+        action();
+    } catch (const ScriptError& error) {
+        return error.FullText();
+    } catch (const std::exception& error) {
+        return error.what();
+    }
+    return "no error";
+}
+
+TEST(Runtime, RunsTextsAndCompiledForms) {
+    Script script;
+    EXPECT_EQ(script.LoadString("return 1 + 2").ToUtf8(), "3");
+    EXPECT_TRUE(script.LoadString("").IsNull());
+    EXPECT_TRUE(script.LoadBuffer("").IsNull());
+    const std::string form = Serializer::Serialize("sum", "return 'a' + 1").ToArray();
+    EXPECT_EQ(script.LoadBuffer(form).ToUtf8(), "a1");
+    // What begins with a zero byte is never taken for a text.
+    EXPECT_NE(ErrorOf([&] { script.LoadBuffer(std::string_view("\0return 1", 9)); }).find("damaged"),
+              std::string::npos);
+}
+
+TEST(Runtime, KeepsGlobals) {
+    Script script;
+    EXPECT_TRUE(script.GetGlobal("x").IsNull());
+    EXPECT_FALSE(script.HasGlobal("x"));
+    script.LoadString("var y = x");
+    EXPECT_TRUE(script.HasGlobal("x"));
+    script.NewNameGlobal("unknown", "alias");
+    EXPECT_TRUE(script.HasGlobal("alias"));
+
+    // An instruction that ran once goes to the slot of its global, and sees what others put there.
+    script.LoadString("function read() { return x }");
+    script.SetGlobal("x", 1.0);
+    EXPECT_EQ(script.call("read").ToUtf8(), "1");
+    script.SetGlobal("x", "new");
+    for (int i = 0; i < 100; ++i) script.SetGlobal("filler" + std::to_string(i), true);
+    EXPECT_EQ(script.call("read").ToUtf8(), "new");
+}
+
+TEST(Runtime, CallsFunctionsByName) {
+    Script script;
+    script.LoadString("function join(a, b) { return '${this} ${a} ${b}' } number = 5");
+    EXPECT_EQ(script.call("join", "x", 2.0).ToUtf8(), "null x 2");
+    EXPECT_EQ(ErrorOf([&] { script.call("missing"); }), "Quelba.ExecutionException: 类型[Null]不支持函数调用");
+    EXPECT_EQ(ErrorOf([&] { script.call("number"); }), "Quelba.ExecutionException: 类型[Number]不支持函数调用");
+}
+
+class Failing : public QuelbaHandle {
+public:
+    ScriptValue Call(const ScriptValue&, const ScriptValue*, int) override { throw std::runtime_error("host fault"); }
+};
+
+TEST(Runtime, GoesOnAfterErrors) {
+    Script script;
+    script.SetGlobal("fail", script.CreateFunction(std::make_unique<Failing>()));
+    script.LoadString("deep", "function deep(n) { if (n == 0) { fail() } deep(n - 1) } function fine() { return 1 }");
+    for (int i = 0; i < 300; ++i) {
+        const std::string error = ErrorOf([&] { script.call("deep", 100.0); });
+        ASSERT_NE(error.find("host fault"), std::string::npos) << error;
+        ASSERT_EQ(script.call("fine").ToUtf8(), "1");
+    }
+}
+
+TEST(Runtime, SearchesFilesInTheOrderOfItsFolders) {
+    const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "runtime";
+    for (const char* name : {"first", "second"}) {
+        std::filesystem::create_directories(folder / name);
+        std::ofstream(folder / name / "both.script") << "return '" << name << "'";
+    }
+    std::ofstream(folder / "second" / "one.script") << "return missing.x";
+    Script script;
+    EXPECT_EQ(ErrorOf([&] { script.LoadSearchPathFile("both.script"); }),
+              "Quelba.ExecutionException: require 找不到文件 : both.script");
+    script.PushSearchPath((folder / "first").string());
+    script.PushSearchPath((folder / "second").string());
+    EXPECT_EQ(script.LoadSearchPathFile("both.script").ToUtf8(), "first");
+    const std::string place = (folder / "second/one.script").string() + ":1(2)";
+    EXPECT_NE(ErrorOf([&] { script.LoadSearchPathFile("one.script"); }).find(place), std::string::npos);
+    EXPECT_NE(ErrorOf([&] { script.LoadFile("no such file"); }), "no error");
+}
+
+class Limits : public testing::TestWithParam<bool> {};
+INSTANTIATE_TEST_SUITE_P(Machines, Limits, testing::Values(true, false),
+                         [](const auto& info) { return info.param ? "plain" : "fast"; });
+
+TEST_P(Limits, StepsOfOneRun) {
+    Script::Options options;
+    options.plain = GetParam();
+    options.stepLimit = 1000;
+    Script script(options);
+    script.LoadString("s", "function spin(n) { for (var i = 1, n) {} return 'done' } function call() { call() }");
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(script.call("spin", 990.0).ToUtf8(), "done");
+    EXPECT_EQ(ErrorOf([&] { script.call("spin", 1010.0); }),
+              "Quelba.ExecutionStackException: s:1(14)\n"
+              "    Quelba.ExecutionException: The script ran longer than it may.");
+}
+
+TEST_P(Limits, Memory) {
+    Script::Options options;
+    options.plain = GetParam();
+    options.byteLimit = Heap::BytesHeld() + (16 << 20);
+    Script script(options);
+    for (const char* text : {"a = [] while (true) { a.push = [a.push] }", "t = 'x' while (true) { t = t + t }",
+                             "a = [] a[1000000000] = 1", "m = {} i = 0 while (true) { i += 1 m[i] = i }"}) {
+        EXPECT_NE(ErrorOf([&] { script.LoadString(text); }).find("Out of memory"), std::string::npos) << text;
+        script.LoadString("a = null t = null m = null");
+        EXPECT_EQ(script.LoadString("return 'still ' + 'here'").ToUtf8(), "still here");
+    }
+}
+
+// A compiled form may say anything: what is wrong shows when the instruction runs, with its place, and never before.
+TEST_P(Limits, OperandsThatPointNowhere) {
+    const std::pair<Opcode, int32_t> broken[] = {
+        {Opcode::LoadConstDouble, 9},
+        {Opcode::LoadConstLong, -1},
+        {Opcode::LoadConstString, 1 << 30},
+        {Opcode::LoadLocal, 128},
+        {Opcode::LoadLocal, -1},
+        {Opcode::LoadInternal, 0},
+        {Opcode::LoadGlobal, 1 << 30},
+        {Opcode::LoadGlobalString, 7},
+        {Opcode::LoadValueString, 7},
+        {Opcode::CopyStackTopIndex, 5},
+        {Opcode::NewFunction, 0},
+        {Opcode::NewLambadaFunction, -5},
+        {Opcode::NewArray, 2},
+        {Opcode::NewArray, -1},
+        {Opcode::NewMap, 1},
+        {Opcode::NewType, 0},
+        {Opcode::StoreLocal, 1000},
+        {Opcode::StoreInternal, 3},
+        {Opcode::StoreGlobal, -1},
+        {Opcode::StoreGlobalString, 9},
+        {Opcode::StoreValueObjectAssign, 0},
+        {Opcode::Plus, 0},
+        {Opcode::Jump, -1},
+        {Opcode::Call, 3},
+        {Opcode::CallUnfold, 5},
+        {Opcode::CallEach, 0},
+    };
+    Script::Options options;
+    options.plain = GetParam();
+    Script script(options);
+    for (const auto& [opcode, operand] : broken) {
+        SerializeData data;
+        data.context.scriptInstructions = {
+            {Opcode::LoadConstTrue, 0, 1}, {Opcode::TrueTo, 3, 1}, {opcode, operand, 2}, {Opcode::LoadConstTrue, 0, 3}};
+        EXPECT_TRUE(script.Execute("broken", data).IsTrue()) << NameOf(opcode);
+        data.context.scriptInstructions[1] = {Opcode::Jump, 2, 1};
+        const std::string error = ErrorOf([&] { script.Execute("broken", data); });
+        EXPECT_EQ(error.find("Quelba.ExecutionException: broken:2(3) : "), 0u) << NameOf(opcode) << " " << error;
+    }
+}
+
+}  // namespace
+}  // namespace Quelba
