@@ -1,0 +1,82 @@
+#include "script/library/ProtoMap.h"
+
+#include "script/Array.h"
+#include "script/Map.h"
+#include "script/Type.h"
+#include "script/library/Functions.h"
+
+namespace Quelba {
+
+namespace {
+
+ScriptValue Length(const LibraryCall& call) { return double(call.This<ScriptMap>().Count()); }
+
+ScriptValue Clear(const LibraryCall& call) {
+    call.This<ScriptMap>().Clear();
+    return call.thisObject;
+}
+
+ScriptValue Remove(const LibraryCall& call) {
+    auto& map = call.This<ScriptMap>();
+    for (int i = 0; i < call.length; ++i) map.Remove(call[i].Value());
+    return call.thisObject;
+}
+
+ScriptValue ContainsKey(const LibraryCall& call) { return call.This<ScriptMap>().ContainsKey(call[0].Value()); }
+ScriptValue ContainsValue(const LibraryCall& call) { return call.This<ScriptMap>().ContainsValue(call[0]); }
+ScriptValue Keys(const LibraryCall& call) { return call.This<ScriptMap>().GetKeys(); }
+ScriptValue Values(const LibraryCall& call) { return call.This<ScriptMap>().GetValues(); }
+
+// Calls the function for each entry until it returns false; the result is then the number of entries visited.
+ScriptValue Walk(const LibraryCall& call, int keyPlace) {
+    ScriptFunction* function = call.Function(0);
+    if (!function) return 0.0;
+    double visited = 0;
+    for (ScriptMap::Walk walk(call.This<ScriptMap>()); walk.Next();) {
+        ++visited;
+        ScriptValue pair[2];
+        pair[keyPlace] = ScriptValue::CreateValue(walk.Key());
+        pair[1 - keyPlace] = walk.Value();
+        if (function->Call(ScriptValue::Null, pair, 2).IsFalse()) return visited;
+    }
+    return 0.0;
+}
+ScriptValue ForEach(const LibraryCall& call) { return Walk(call, 0); }
+ScriptValue ForEachValue(const LibraryCall& call) { return Walk(call, 1); }
+
+ScriptValue Plus(const LibraryCall& call) {
+    HeapRef<ScriptMap> result = call.This<ScriptMap>().NewCopy();
+    for (ScriptMap::Walk walk(call.Argument<ScriptMap>(0)); walk.Next();) result->SetValue(walk.Key(), walk.Value());
+    return result;
+}
+
+ScriptValue Minus(const LibraryCall& call) {
+    HeapRef<ScriptMap> result = call.This<ScriptMap>().NewCopy();
+    if (auto* keys = call[0].Get<ScriptArray>()) {
+        for (int i = 0; i < keys->Length(); ++i) result->Remove(keys->Get(i).Value());
+    } else {
+        result->Remove(call[0].Value());
+    }
+    return result;
+}
+
+const LibraryFunction functions[] = {
+    {"length", Handle<Length>},
+    {"count", Handle<Length>, "length"},
+    {"clear", Handle<Clear>},
+    {"remove", Handle<Remove>},
+    {"containsKey", Handle<ContainsKey>},
+    {"containsValue", Handle<ContainsValue>},
+    {"keys", Handle<Keys>},
+    {"values", Handle<Values>},
+    {"forEach", Handle<ForEach>},
+    {"forEachValue", Handle<ForEachValue>},
+    {"+", Handle<Plus>, "plus"},
+    {"-", Handle<Minus>, "minus"},
+};
+
+}  // namespace
+
+void ProtoMap::Load(Script& script, ScriptType& type) { AddFunctions(script, type, "Quelba.ProtoMap", functions); }
+
+}  // namespace Quelba

@@ -1,0 +1,328 @@
+#include "script/library/ProtoString.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "core/CompositeFormat.h"
+#include "core/Utf.h"
+#include "script/Array.h"
+#include "script/Type.h"
+#include "script/library/Functions.h"
+
+namespace Quelba {
+
+namespace {
+
+constexpr std::string_view DELIM_STR = "{}";
+
+// --- Searching. Positions and lengths count units.
+
+constexpr uint32_t nowhere = UINT32_MAX;
+
+std::string_view Latin(const ScriptText& text) {
+    return {reinterpret_cast<const char*>(text.LatinUnits()), text.Length()};
+}
+std::u16string_view Wide(const ScriptText& text) { return {text.WideUnits(), text.Length()}; }
+
+// Searches one text many times: a narrow pattern is widened once when the text is wide.
+class Pattern {
+public:
+    Pattern(const ScriptText& text, const ScriptText& pattern) : text(text), pattern(pattern) {
+        if (text.IsWide() && !pattern.IsWide()) widened.assign(pattern.LatinUnits(), pattern.LatinUnits() + Length());
+    }
+    uint32_t Length() const { return pattern.Length(); }
+
+    uint32_t Next(uint32_t from) const {
+        if (!text.IsWide()) return pattern.IsWide() ? nowhere : Place(Latin(text).find(Latin(pattern), from));
+        return Place(Wide(text).find(Units(), from));
+    }
+    // The last one that ends at `end` or before it.
+    uint32_t Last(uint32_t end) const {
+        if (!text.IsWide()) return pattern.IsWide() ? nowhere : Place(Latin(text).substr(0, end).rfind(Latin(pattern)));
+        return Place(Wide(text).substr(0, end).rfind(Units()));
+    }
+    bool IsAt(uint32_t place) const {
+        if (place + size_t{Length()} > text.Length()) return false;
+        if (!text.IsWide()) return !pattern.IsWide() && Latin(text).substr(place, Length()) == Latin(pattern);
+        return Wide(text).substr(place, Length()) == Units();
+    }
+
+private:
+    std::u16string_view Units() const { return pattern.IsWide() ? Wide(pattern) : std::u16string_view(widened); }
+    static uint32_t Place(size_t found) { return found == std::string::npos ? nowhere : static_cast<uint32_t>(found); }
+
+    const ScriptText& text;
+    const ScriptText& pattern;
+    std::u16string widened;
+};
+
+ScriptValue Found(uint32_t place) { return place == nowhere ? ScriptValue::InvalidIndex : ScriptValue(double(place)); }
+
+// --- What functions are called with
+
+ScriptText& This(const LibraryCall& call) {
+    if (!call.thisObject.IsString()) {
+        throw HostException("A text is needed here, not " + call.thisObject.ValueTypeName());
+    }
+    return call.thisObject.stringValue();
+}
+
+// A position from 0 to `highest`.
+uint32_t Position(const ScriptValue& value, int64_t highest) {
+    const int32_t position = value.ToInt32();
+    if (position < 0 || position > highest) {
+        throw HostException("The position " + std::to_string(position) + " lies outside the text");
+    }
+    return static_cast<uint32_t>(position);
+}
+
+// --- Functions that ignore what they are called on
+
+// Each "{}" is replaced by the next argument. What is left over on either side stays as it is or is ignored.
+ScriptValue Format(const LibraryCall& call) {
+    if (call.length == 0) return {};
+    const TextRef format = call[0].ToString();
+    if (call.length == 1) return format;
+    const TextRef place = ScriptText::Intern(DELIM_STR);
+    const Pattern pattern(*format, *place);
+    TextBuilder out;
+    uint32_t read = 0;
+    for (int i = 1; i < call.length; ++i) {
+        const uint32_t found = pattern.Next(read);
+        if (found == nowhere) break;
+        out.Append(*format->Sub(read, found - read)).Append(*call[i].ToString());
+        read = found + pattern.Length();
+    }
+    out.Append(*format->Sub(read, format->Length() - read));
+    return out.Finish();
+}
+
+// Numbered places with widths and number forms: "{0,5:0.00}".
+ScriptValue CsFormat(const LibraryCall& call) {
+    if (call.length == 0) return {};
+    if (call.length == 1) return call[0].ToString();
+    std::vector<std::string> texts(static_cast<size_t>(call.length));
+    std::vector<core::FormatArgument> arguments;
+    for (int i = 1; i < call.length; ++i) {
+        const ScriptValue value = call[i].Value();
+        switch (value.valueType()) {
+            case ScriptValue::nullValueType:
+                arguments.emplace_back();
+                break;
+            case ScriptValue::doubleValueType:
+                arguments.emplace_back(value.doubleValue());
+                break;
+            case ScriptValue::longValueType:
+                arguments.emplace_back(value.longValue());
+                break;
+            case ScriptValue::trueValueType:
+            case ScriptValue::falseValueType:
+                arguments.emplace_back(value.IsTrue());
+                break;
+            default: {
+                std::string& text = texts[static_cast<size_t>(i)];
+                text = value.ToUtf8();
+                arguments.emplace_back(std::string_view(text));
+            }
+        }
+    }
+    return core::CompositeFormat(call[0].ToUtf8(), arguments);
+}
+
+ScriptValue IsNullOrEmpty(const LibraryCall& call) {
+    return call[0].IsNull() || (call[0].IsString() && call[0].stringValue().Length() == 0);
+}
+
+ScriptValue Join(const LibraryCall& call) {
+    const TextRef separator = call[0].ToString();
+    auto& array = call.Argument<ScriptArray>(1);
+    TextBuilder out;
+    for (int32_t i = 0; i < array.Length(); ++i) {
+        if (i) out.Append(*separator);
+        out.Append(*array.Get(i).ToString());
+    }
+    return out.Finish();
+}
+
+// --- Units and pieces
+
+ScriptValue Length(const LibraryCall& call) { return double(This(call).Length()); }
+
+ScriptValue At(const LibraryCall& call) {
+    ScriptText& text = This(call);
+    return double(text.At(Position(call[0], int64_t{text.Length()} - 1)));
+}
+
+ScriptValue Insert(const LibraryCall& call) {
+    ScriptText& text = This(call);
+    if (call.length != 2) return call.thisObject;
+    const uint32_t place = Position(call[0], text.Length());
+    TextBuilder out;
+    out.Append(*text.Sub(0, place)).Append(*call[1].ToString()).Append(*text.Sub(place, text.Length() - place));
+    return out.Finish();
+}
+
+ScriptValue Remove(const LibraryCall& call) {
+    ScriptText& text = This(call);
+    if (call.length == 1) return text.Sub(0, Position(call[0], int64_t{text.Length()} - 1));
+    if (call.length != 2) return call.thisObject;
+    const uint32_t start = Position(call[0], text.Length());
+    const uint32_t end = start + Position(call[1], text.Length() - start);
+    return ScriptText::Concat(*text.Sub(0, start), *text.Sub(end, text.Length() - end));
+}
+
+ScriptValue Sub(const LibraryCall& call) {
+    if (call.length == 0) return call.thisObject;
+    const TextRef text = call.thisObject.ToString();
+    const uint32_t start = Position(call[0], text->Length());
+    const uint32_t rest = text->Length() - start;
+    return text->Sub(start, call.length == 1 ? rest : Position(call[1], rest));
+}
+
+// --- Letters and white space
+
+template <char32_t (*convert)(char32_t)>
+ScriptValue ChangeCase(const LibraryCall& call) {
+    ScriptText& text = This(call);
+    std::u16string units(text.Length(), u'\0');
+    for (uint32_t i = 0; i < text.Length(); ++i) {
+        // Halves of pairs have no case of their own.
+        units[i] = static_cast<char16_t>(convert(text.At(i)));
+    }
+    return ScriptText::FromUnits(units);
+}
+
+template <bool atStart, bool atEnd>
+ScriptValue Trim(const LibraryCall& call) {
+    ScriptText& text = This(call);
+    uint32_t start = 0, end = text.Length();
+    while (atStart && start < end && core::IsWhiteSpace(text.At(start))) ++start;
+    while (atEnd && end > start && core::IsWhiteSpace(text.At(end - 1))) --end;
+    return text.Sub(start, end - start);
+}
+
+// --- Searching
+
+ScriptValue Replace(const LibraryCall& call) {
+    ScriptText& text = This(call);
+    const TextRef old = call[0].ToString(), replacement = call[1].ToString();
+    if (old->Length() == 0) throw HostException("replace needs a text to look for");
+    const Pattern pattern(text, *old);
+    uint32_t found = pattern.Next(0);
+    if (found == nowhere) return call.thisObject;
+    TextBuilder out;
+    uint32_t read = 0;
+    for (; found != nowhere; found = pattern.Next(read)) {
+        out.Append(*text.Sub(read, found - read)).Append(*replacement);
+        read = found + old->Length();
+    }
+    out.Append(*text.Sub(read, text.Length() - read));
+    return out.Finish();
+}
+
+ScriptValue IndexOf(const LibraryCall& call) {
+    ScriptText& text = This(call);
+    const TextRef wanted = call[0].ToString();
+    const bool placed = call.length == 2 || call.length == 3;
+    const uint32_t start = placed ? Position(call[1], text.Length()) : 0;
+    const uint32_t end = call.length == 3 ? start + Position(call[2], text.Length() - start) : text.Length();
+    const uint32_t found = Pattern(text, *wanted).Next(start);
+    return Found(found != nowhere && size_t{found} + wanted->Length() <= end ? found : nowhere);
+}
+
+// With a start, it looks backwards from the unit there.
+ScriptValue LastIndexOf(const LibraryCall& call) {
+    ScriptText& text = This(call);
+    const TextRef wanted = call[0].ToString();
+    const bool placed = call.length == 2 || call.length == 3;
+    const uint32_t end = placed ? std::min(Position(call[1], text.Length()) + 1, text.Length()) : text.Length();
+    const uint32_t start = call.length == 3 ? end - Position(call[2], end) : 0;
+    const uint32_t found = Pattern(text, *wanted).Last(end);
+    return Found(found != nowhere && found >= start ? found : nowhere);
+}
+
+ScriptValue StartsWith(const LibraryCall& call) {
+    const TextRef wanted = call[0].ToString();
+    return Pattern(This(call), *wanted).IsAt(0);
+}
+
+ScriptValue EndsWith(const LibraryCall& call) {
+    ScriptText& text = This(call);
+    const TextRef wanted = call[0].ToString();
+    return wanted->Length() <= text.Length() && Pattern(text, *wanted).IsAt(text.Length() - wanted->Length());
+}
+
+ScriptValue Contains(const LibraryCall& call) {
+    const TextRef wanted = call[0].ToString();
+    return Pattern(This(call), *wanted).Next(0) != nowhere;
+}
+
+// Cuts at every separator, where several fit at the first given one, or at white space. Empty pieces are left out.
+ScriptValue Split(const LibraryCall& call) {
+    ScriptText& text = This(call);
+    std::vector<TextRef> separators;
+    for (int i = 0; i < call.length; ++i) separators.push_back(call[i].ToString());
+    std::vector<Pattern> patterns;
+    for (const TextRef& separator : separators) {
+        if (separator->Length()) patterns.emplace_back(text, *separator);
+    }
+
+    HeapRef<ScriptArray> pieces = new ScriptArray(call.script);
+    uint32_t read = 0;
+    auto cut = [&](uint32_t end, uint32_t width) {
+        if (end > read) pieces->Add(text.Sub(read, end - read));
+        read = end + width;
+    };
+    if (separators.empty()) {
+        for (uint32_t i = 0; i < text.Length(); ++i) {
+            if (core::IsWhiteSpace(text.At(i))) cut(i, 1);
+        }
+    } else if (patterns.size() == 1) {
+        for (uint32_t found; (found = patterns[0].Next(read)) != nowhere;) cut(found, patterns[0].Length());
+    } else {
+        for (uint32_t i = 0; i < text.Length();) {
+            auto fits = std::find_if(patterns.begin(), patterns.end(), [i](const Pattern& p) { return p.IsAt(i); });
+            if (fits != patterns.end()) {
+                cut(i, fits->Length());
+                i = read;
+            } else {
+                ++i;
+            }
+        }
+    }
+    cut(text.Length(), 0);
+    return pieces;
+}
+
+const LibraryFunction functions[] = {
+    {"format", Handle<Format>},
+    {"csFormat", Handle<CsFormat>},
+    {"isNullOrEmpty", Handle<IsNullOrEmpty>},
+    {"join", Handle<Join>},
+    {"length", Handle<Length>},
+    {"count", Handle<Length>, "length"},
+    {"at", Handle<At>},
+    {"insert", Handle<Insert>},
+    {"remove", Handle<Remove>},
+    {"toLower", Handle<ChangeCase<core::ToLower>>},
+    {"toUpper", Handle<ChangeCase<core::ToUpper>>},
+    {"trim", Handle<Trim<true, true>>},
+    {"trimStart", Handle<Trim<true, false>>},
+    {"trimEnd", Handle<Trim<false, true>>},
+    {"replace", Handle<Replace>},
+    {"indexOf", Handle<IndexOf>},
+    {"lastIndexOf", Handle<LastIndexOf>},
+    {"startsWith", Handle<StartsWith>},
+    {"endsWith", Handle<EndsWith>},
+    {"contains", Handle<Contains>},
+    {"sub", Handle<Sub>},
+    {"split", Handle<Split>},
+};
+
+}  // namespace
+
+void ProtoString::Load(Script& script, ScriptType& type) {
+    AddFunctions(script, type, "Quelba.ProtoString", functions);
+}
+
+}  // namespace Quelba
