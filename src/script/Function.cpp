@@ -69,8 +69,10 @@ void ScriptScriptBindFunction::DropReferences() {
 
 // --- Host callbacks
 
+static TextRef NameOf(const QuelbaHandle& handle) { return ScriptText::Intern(Util::ClassName(typeid(handle))); }
+
 ScriptHandleFunction::ScriptHandleFunction(Script& script, std::unique_ptr<QuelbaHandle> handle)
-    : ScriptFunction(script, ScriptText::Intern(Util::ClassName(typeid(*handle)))),
+    : ScriptFunction(script, NameOf(*handle)),
       handle(handle.get()),
       owned(std::move(handle)) {
     marks |= Mark;
