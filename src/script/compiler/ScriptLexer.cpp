@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <array>
 #include <charconv>
 #include <iterator>
@@ -422,7 +423,7 @@ Token& ScriptLexer::Add(TokenType type, size_t position) {
     Token& token = tokens.emplace_back();
     token.type = type;
     token.sourceLine = line + 1;
-    token.sourceChar = Column(position);
+    token.sourceChar = std::min(static_cast<uint32_t>(Column(position)), Token::highestColumn);
     return token;
 }
 

@@ -103,17 +103,21 @@ inline constexpr std::string_view tokenSpellings[] = {
 #undef X
 };
 
+// Kept at 16 bytes: a source of a megabyte has some 300,000 of them.
 struct Token {
-    TokenType type = TokenType::None;
-    bool isLong = false;     // of a Number: `integer` holds it, not `number`
-    int32_t sourceLine = 0;  // from 1
-    int32_t sourceChar = 0;  // column, in 16-bit units
+    int32_t sourceLine = 0;        // from 1
+    uint32_t sourceChar : 23 = 0;  // column, in 16-bit units
+    uint32_t isLong : 1 = 0;       // of a Number: `integer` holds it, not `number`
+    TokenType type : 8 = TokenType::None;
     union {
         double number = 0;
         int64_t integer;
         bool boolean;
         int32_t symbol;  // words and strings: their text in the lexer's SymbolTable
     };
+
+    static constexpr uint32_t highestColumn = (1u << 23) - 1;
 };
+static_assert(sizeof(Token) == 16);
 
 }  // namespace Quelba
