@@ -49,9 +49,12 @@ public:
     void Trace(Tracer& tracer) const override;
     void DropReferences() override;
 
-    // For the machines: one per internalCount of the context. Those that nobody handed over are null.
+    // For the machines. An activation of this code may be under way.
+    bool IsRunning() const;
+    // One per internalCount of the context. Those that nobody handed over are null.
     ContextRef context;
     HeapRef<InternalValue>* cells = nullptr;
+    LinkedFunction* linked = nullptr;  // the context's, once a script has called this function
 };
 
 class ScriptScriptBindFunction final : public ScriptScriptFunction {

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "script/Error.h"
-#include "script/Object.h"
+#include "script/Function.h"
 
 #ifdef QUELBA_POISON
 #include <sanitizer/asan_interface.h>
@@ -32,8 +32,9 @@ size_t newContainerBytes = 0;     // taken from the system since then
 
 // Objects that wait for their turn to be destroyed. Never destroyed itself: static values are freed after `main`.
 struct Waiting {
-    std::vector<Container*> deep;   // a long chain must not recurse once per link
-    std::vector<Container*> hosts;  // see HostObjectsWait
+    std::vector<Container*> deep;       // a long chain must not recurse once per link
+    std::vector<Container*> hosts;      // see HostObjectsWait
+    std::vector<Container*> functions;  // see FunctionsWait
 
     static Waiting& List() {
         static Waiting& list = *new Waiting;
@@ -42,6 +43,7 @@ struct Waiting {
 };
 int destroyDepth = 0;
 constexpr int DeepestDestroy = 32;
+constexpr size_t ManyFunctions = 64;
 
 }  // namespace
 
@@ -142,6 +144,11 @@ void Heap::Destroy(HeapCell& cell) {
         attention |= HostObjectsWait;
         return;
     }
+    if (container.marks & ClassMark::ScriptFunction && running) {
+        Waiting::List().functions.push_back(&container);
+        if (++waitingFunctions >= ManyFunctions) attention |= FunctionsWait;
+        return;
+    }
     if (destroyDepth == DeepestDestroy) {
         Waiting::List().deep.push_back(&container);
         return;
@@ -164,7 +171,25 @@ void Heap::DestroyContainer(Container& container) {
     }
 }
 
+// The machines do not count a reference to the function that they run. One that is not running now never will again.
+void Heap::DestroyFunctions() {
+    attention &= ~FunctionsWait;
+    std::vector<Container*> now;
+    now.swap(Waiting::List().functions);
+    waitingFunctions = 0;
+    for (Container* container : now) {
+        auto& function = static_cast<ScriptScriptFunction&>(*container);
+        if (running && function.IsRunning()) {
+            Waiting::List().functions.push_back(container);
+            ++waitingFunctions;
+        } else {
+            DestroyContainer(*container);
+        }
+    }
+}
+
 void Heap::Attend() {
+    if (waitingFunctions) DestroyFunctions();
     if (attention & HostObjectsWait) {
         attention &= ~HostObjectsWait;
         // Destructors may run scripts, which let go of further host objects.

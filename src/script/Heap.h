@@ -141,7 +141,8 @@ public:
     enum : uint32_t {
         CyclePassDue = 1,
         HostObjectsWait = 2,  // for their destructors, which may run scripts
-        StepLimit = 4,        // set by a machine that counts steps; Attend() leaves it alone
+        FunctionsWait = 4,    // many script functions lost their last reference while scripts ran
+        StepLimit = 8,        // set by a machine that counts steps; Attend() leaves it alone
     };
     static inline uint32_t attention = 0;
     static void Attend();
@@ -154,12 +155,13 @@ public:
     // The last reference is gone.
     static void Destroy(HeapCell& cell);
 
-    // Held while a machine runs: host objects are then destroyed by Attend(), else at once.
+    // Held while a machine runs. Host objects and script functions are then destroyed by Attend(), else at once: the
+    // former may run scripts, the latter may be running.
     class Running {
     public:
         Running() { ++running; }
         ~Running() {
-            if (--running == 0 && attention & ~StepLimit) Attend();
+            if (--running == 0 && (attention & ~StepLimit || waitingFunctions)) Attend();
         }
         Running(const Running&) = delete;
     };
@@ -178,6 +180,7 @@ private:
     static inline Pool plain{false, {}};
     static inline Pool containers{true, {}};
     static inline int running = 0;
+    static inline size_t waitingFunctions = 0;
 
     static void* Take(Pool& pool, size_t size) {
         const size_t sizeClass = (size + 15) / 16;
@@ -208,6 +211,7 @@ private:
     static void Poison(void* block, size_t size);
     static void Unpoison(void* block, size_t size);
     static void DestroyContainer(Container& container);
+    static void DestroyFunctions();
     struct Chunk;
     class CyclePass;
 };

@@ -153,6 +153,7 @@ private:
     bool EmitForLoop(int i);
     void EmitArithmetic(int i, LinkedOp op, LinkedOp withNumber, LinkedOp numberWith);
     void EmitBinary(int i, ScriptValue (*operation)(const ScriptValue&, const ScriptValue&));
+    void EmitReturn(int i);
     void EmitUnary(int i, ScriptValue (*operation)(const ScriptValue&));
     int EmitMember(int i);
     int EmitIndex(int i);
@@ -302,6 +303,9 @@ bool Linker::CheckOperands() const {
             case OperandKind::Depth:
             case OperandKind::Count:
                 valid = below(ScriptContext::StackValueLength);
+                if (step.opcode == Opcode::Call || step.opcode == Opcode::CallVi) {
+                    valid = below(ScriptContext::ParameterLength + 1);
+                }
                 break;
             case OperandKind::Function:
                 valid = below(loaded.functions.size());
@@ -471,7 +475,7 @@ bool Linker::AssignRegisters() {
     const int parameters = function.parameterCount;
     localRegisters.assign(ScriptContext::VariableValueLength, NoRegister);
     localRegisters[0] = static_cast<uint16_t>(parameters * 16);
-    int next = parameters + 2;
+    int next = parameters + 1;
     for (int i = 0; i < parameters; ++i) {
         if (code[i].opcode != Opcode::StoreLocal) continue;
         uint16_t& local = localRegisters[code[i].opvalue];
@@ -724,7 +728,9 @@ int Linker::EmitStep(int i) {
         EmitBinary(i, Operators::opcode); \
         return i + 1;
             X(InclusiveOr)
-            X(Combine) X(XOR) X(Shr) X(Shi)
+            X(Combine)
+            X(XOR)
+            X(Shr) X(Shi)
 #undef X
                 case Opcode::FlagNot : {
                 const uint16_t value = RegisterOf(Top(), i);
@@ -785,7 +791,7 @@ int Linker::EmitStep(int i) {
             return i + 1;
         }
         case Opcode::Ret:
-            Emit(LinkedOp::Return, i, RegisterOf(Top(), i));
+            EmitReturn(i);
             return -1;
         case Opcode::RetNone:
             Emit(LinkedOp::ReturnNull, i);
@@ -1044,6 +1050,21 @@ int Linker::EmitIndexStore(int i) {
 }
 
 // --- Places
+
+// The caller expects the result in the first register, whose own value nobody needs any more.
+void Linker::EmitReturn(int i) {
+    const Entry::Kind kind = stack.back().kind;
+    if (kind == Entry::Home && retargetable >= 0 && out.code[retargetable].a == HomeOf(Top())) {
+        out.code[retargetable].a = 0;
+        Emit(LinkedOp::ReturnFirst, i);
+    } else if (kind == Entry::Home || kind == Entry::Register) {
+        const uint16_t result = RegisterOf(Top(), i);
+        Emit(result ? LinkedOp::Return : LinkedOp::ReturnFirst, i, result);
+    } else {
+        Load(0, stack.back(), i);
+        Emit(LinkedOp::ReturnFirst, i);
+    }
+}
 
 void Linker::StoreLocal(int i, bool keep) {
     const int top = Top();

@@ -11,7 +11,7 @@
 // On its first call a function is translated from stack code to register code. Its registers are a window of one large
 // array of values:
 //
-//     parameters | `this` | the running function | other locals | own captured cells | temporaries
+//     parameters | `this` | other locals | own captured cells | temporaries
 //
 // A temporary stands for one place of the operand stack. Arguments are computed in the caller's temporaries, which then
 // are the callee's first registers: a call copies nothing, and the result comes back where the first argument was.
@@ -84,6 +84,7 @@ class Shape;
     X(CallBasic, 7)  /* a member of a text, number or truth value */                                    \
     X(CallSpread, 2) /* as Call; the second word has the call descriptor */                             \
     X(Return, 1)                                                                                        \
+    X(ReturnFirst, 1) /* the result is in the first register already */                                 \
     X(ReturnNull, 1)                                                                                    \
     X(Exit, 1) /* back to C++ */
 

@@ -223,12 +223,13 @@ bool Remember(LinkedWord* pc, const ScriptValue& object, LinkedOp own, LinkedOp 
 
 // --- Calls
 
-// Brings arguments, `this` and the function to where the callee expects them. Null when another machine must run it.
+// Brings arguments and `this` to where the callee expects them. Null when the plain machine must run it.
 [[gnu::noinline]] LinkedFunction* Prepare(ScriptScriptFunction& function, ScriptValue* window, int count) {
     ScriptContext& context = *function.context;
     if (!context.linked) context.linked.reset(Link(context).release());
-    LinkedFunction& linked = *context.linked;
-    if (!linked.start || context.loaded.script.plain) return nullptr;
+    LinkedFunction* linked = context.linked.get();
+    if (!linked->start || context.loaded.script.plain) return nullptr;
+    function.linked = linked;
 
     if (function.marks & ClassMark::Bound) {
         window[count] = static_cast<ScriptScriptBindFunction&>(function).bindObject;
@@ -240,17 +241,17 @@ bool Remember(LinkedWord* pc, const ScriptValue& object, LinkedOp own, LinkedOp 
         for (int i = wanted - 1; i < count; ++i) rest->Add(window[i]);
     }
     if (count != wanted) {
-        ScriptValue callee = std::move(window[count + 1]), receiver = std::move(window[count]);
+        ScriptValue receiver = std::move(window[count]);
         for (int i = count; i < wanted; ++i) window[i] = ScriptValue();
         window[wanted] = std::move(receiver);
-        window[wanted + 1] = std::move(callee);
     }
     if (rest) window[wanted - 1] = rest;
-    return &linked;
+    return linked;
 }
 
-[[gnu::noinline]] void CallOther(ScriptValue* window, int count) {
-    window[0] = window[count + 1].Call(window[count], window, count);
+[[gnu::noinline]] void CallOther(const ScriptValue& callee, ScriptValue* window, int count) {
+    const ScriptValue held = callee;  // the place where it lies may change meanwhile
+    window[0] = held.Call(window[count], window, count);
 }
 
 [[gnu::noinline]] void CallSpread(ScriptValue* window, CallDescriptor call, const ScriptValue& callee,
@@ -350,8 +351,10 @@ void Run(Frame* frame) {
 
     LinkedWord* pc = frame->function->start;
     char* base = frame->base;
-    ScriptValue* window = nullptr;  // of a call: arguments, `this`, function
+    // Of a call: the arguments and behind them `this`; how many there are; what is called.
+    ScriptValue* window = nullptr;
     int count = 0;
+    const ScriptValue* callee = nullptr;
 
 #define R(offset) (*reinterpret_cast<ScriptValue*>(base + (offset)))
 #define A R(pc->a)
@@ -727,11 +730,14 @@ opForLoop : {
     NEXT(3);
 }
 
-opCall : {
+opCall:
     window = &A;
     count = pc->c;
-    const ScriptValue& callee = B;
-    if (&callee != &window[count + 1]) Copy(window[count + 1], callee);
+    callee = &B;
+    if (callee == &window[count]) {
+        Take(window[count + 1], window[count]);
+        callee = &window[count + 1];
+    }
     if (pc[1].a == NoRegister) {
         Put(window[count], ScriptValue::nullValueType, 0);
     } else if (const ScriptValue& receiver = R(pc[1].a); &receiver != &window[count]) {
@@ -739,30 +745,23 @@ opCall : {
     }
     pc += 2;
     goto call;
-}
 opCallGlobalByName:
     LEAVE(2);
     ResolveGlobal(*frame, pc, LinkedOp::CallGlobal, Opcode::LoadGlobal);
-opCallGlobal : {
+opCallGlobal:
     window = &A;
     count = pc->c;
-    const ScriptValue& callee = static_cast<const ScriptGlobal*>(pc[2].pointer)->objects[pc[1].operand];
-    // The function of the last call is often still there.
-    if (callee.bits != window[count + 1].bits || callee.word != window[count + 1].word) Copy(window[count + 1], callee);
+    callee = &static_cast<const ScriptGlobal*>(pc[2].pointer)->objects[pc[1].operand];
     Put(window[count], ScriptValue::nullValueType, 0);
     pc += 3;
     goto call;
-}
 opCallInherited : {
     window = &A;
     count = pc->c;
     const ScriptValue& object = window[count];
     if (IsRecord(object) && Instance(object).shape == pc[2].pointer && Instance(object).prototype.bits == pc[4].bits &&
         pc[5].bits == ScriptType::epoch) [[likely]] {
-        const ScriptValue& callee = *pc[3].value;
-        if (callee.bits != window[count + 1].bits || callee.word != window[count + 1].word) {
-            Copy(window[count + 1], callee);
-        }
+        callee = pc[3].value;
         pc += 7;
         goto call;
     }
@@ -773,60 +772,57 @@ opCallOwn : {
     count = pc->c;
     const ScriptValue& object = window[count];
     if (IsRecord(object) && Instance(object).shape == pc[2].pointer) [[likely]] {
-        const ScriptValue& callee =
-            *reinterpret_cast<ScriptValue*>(reinterpret_cast<char*>(Instance(object).slots) + pc[3].bits);
-        if (callee.bits != window[count + 1].bits || callee.word != window[count + 1].word) {
-            Copy(window[count + 1], callee);
-        }
+        callee = reinterpret_cast<ScriptValue*>(reinterpret_cast<char*>(Instance(object).slots) + pc[3].bits);
         pc += 7;
         goto call;
     }
 }
 opCallBasic:
-opCallMember : {
+opCallMember:
     window = &A;
     count = pc->c;
     LEAVE(0);
     if (!Remember(pc, window[count], LinkedOp::CallOwn, LinkedOp::CallInherited)) pc->op = LinkedOp::CallMember;
     window[count + 1] = window[count].GetValue(*static_cast<ScriptText*>(const_cast<void*>(pc[1].pointer)), SCRIPT);
+    callee = &window[count + 1];
     pc += 7;
     goto call;
-}
 
 // `pc` is behind the call.
-call : {
-    const ScriptValue& callee = window[count + 1];
-    if (callee.word == ScriptValue::ObjectWord && callee.Cell()->marks & ClassMark::ScriptFunction) [[likely]] {
-        auto& function = static_cast<ScriptScriptFunction&>(callee.scriptValue());
-        LinkedFunction* linked = function.context->linked.get();
-        if (!linked || linked->exactArguments != count || function.marks & ClassMark::Bound) {
-            LEAVE(-1);
-            linked = Prepare(function, window, count);
-            if (!linked) goto callOther;
+call:
+    if (callee->word == ScriptValue::ObjectWord) [[likely]] {
+        const uint16_t marks = callee->Cell()->marks;
+        if (marks & ClassMark::ScriptFunction) [[likely]] {
+            auto& function = static_cast<ScriptScriptFunction&>(callee->scriptValue());
+            LinkedFunction* linked = function.linked;
+            if (!linked || linked->exactArguments != count || marks & ClassMark::Bound) [[unlikely]] {
+                LEAVE(-1);
+                linked = Prepare(function, window, count);
+                if (!linked) goto callOther;
+            }
+            frame->next = pc;
+            if (frame == machine.frames + ScriptContext::ValueCacheLength) [[unlikely]] {
+                LEAVE(-1);
+                throw IndexException();
+            }
+            ++frame;
+            base = reinterpret_cast<char*>(window);
+            frame->base = base;
+            frame->function = linked;
+            frame->cells = function.cells;
+            pc = linked->start;
+            if (base + linked->frameBytes > machine.behindLast) machine.behindLast = base + linked->frameBytes;
+            if (Heap::attention) [[unlikely]] {
+                LEAVE(-1);
+                SCRIPT.Attend();
+            }
+            DISPATCH();
         }
-        frame->next = pc;
-        if (frame == machine.frames + ScriptContext::ValueCacheLength) [[unlikely]] {
-            LEAVE(-1);
-            throw IndexException();
-        }
-        ++frame;
-        base = reinterpret_cast<char*>(window);
-        frame->base = base;
-        frame->function = linked;
-        frame->cells = function.cells;
-        pc = linked->start;
-        if (base + linked->frameBytes > machine.behindLast) machine.behindLast = base + linked->frameBytes;
-        if (Heap::attention) [[unlikely]] {
-            LEAVE(-1);
-            SCRIPT.Attend();
-        }
-        DISPATCH();
     }
 callOther:
     LEAVE(-1);
-    CallOther(window, count);
+    CallOther(*callee, window, count);
     DISPATCH();
-}
 opCallSpread:
     LEAVE(0);
     CallSpread(&A, {frame->function->context.loaded.data.constLong[pc[1].operand]}, B,
@@ -841,6 +837,11 @@ opReturn : {
     pc = frame->next;
     DISPATCH();
 }
+opReturnFirst:
+    --frame;
+    base = frame->base;
+    pc = frame->next;
+    DISPATCH();
 opReturnNull:
     Put(R(0), ScriptValue::nullValueType, 0);
     --frame;
@@ -903,6 +904,13 @@ bool HasCells(const LinkedFunction& function, const HeapRef<InternalValue>* cell
 
 }  // namespace
 
+bool ScriptScriptFunction::IsRunning() const {
+    for (const Frame* frame = machine.running; frame > machine.frames; --frame) {
+        if (frame->function == context->linked.get()) return true;
+    }
+    return false;
+}
+
 ScriptValue ScriptContext::ExecuteFast(const ScriptValue& thisObject, const ScriptValue* args, int length,
                                        const HeapRef<InternalValue>* internalValues) {
     if (!linked) linked.reset(Link(*this).release());
@@ -911,7 +919,6 @@ ScriptValue ScriptContext::ExecuteFast(const ScriptValue& thisObject, const Scri
     }
     if (depth >= ValueCacheLength) throw IndexException();
 
-    const ContextRef alive(*this);
     const Entered entered;
     const Frame* below = machine.running;
     char* base = below->function ? below->base + below->function->frameBytes : machine.first;
