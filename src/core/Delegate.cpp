@@ -1,7 +1,8 @@
 #include "core/Delegate.h"
 
-#include <cstdio>
 #include <exception>
+
+#include "core/Log.h"
 
 namespace core {
 
@@ -9,9 +10,9 @@ void ReportListenerError(const char* signal) {
     try {
         throw;
     } catch (const std::exception& error) {
-        std::fprintf(stderr, "%s: a listener failed: %s\n", signal, error.what());
+        Log::Error("{}: a listener failed: {}", signal, error.what());
     } catch (...) {
-        std::fprintf(stderr, "%s: a listener failed\n", signal);
+        Log::Error("{}: a listener failed", signal);
     }
 }
 

@@ -149,7 +149,7 @@ public:
     using Listener = Delegate<void(A...)>;
 
     // The name is what the log calls it when a listener fails: Signal<> onClick{"Button.onClick"};
-    Signal(const char* name = "signal") : name(name) {}
+    constexpr Signal(const char* name = "signal") : name(name) {}
     Signal(const Signal&) = delete;
     Signal& operator=(const Signal&) = delete;
     ~Signal() {
