@@ -1,0 +1,82 @@
+#include "core/Files.h"
+
+#include <gtest/gtest.h>
+#include <stdlib.h>
+#include <sys/stat.h>
+
+#include <stdexcept>
+#include <thread>
+
+using core::Files;
+
+namespace {
+
+struct FilesTest : testing::Test {
+    std::string folder;
+    void SetUp() override {
+        char name[] = "/tmp/filesXXXXXX";
+        folder = ::mkdtemp(name);
+    }
+    void TearDown() override { Files::Remove(folder); }
+};
+
+TEST_F(FilesTest, AreWrittenWholeAndReadBack) {
+    const std::string path = folder + "/a/b.txt";
+    EXPECT_EQ(Files::Read(path), std::nullopt);
+    const std::string data("line\0\n", 6);
+    Files::Write(path, data);
+    EXPECT_EQ(Files::Read(path), data);
+    Files::Write(path, "", Files::Access::Private);
+    EXPECT_EQ(Files::Read(path), "");
+    struct stat facts;
+    ASSERT_EQ(::stat(path.c_str(), &facts), 0);
+    EXPECT_EQ(facts.st_mode & 0777, 0600u);
+    EXPECT_EQ(Files::List(folder + "/a").size(), 1u);  // nothing temporary stays
+
+    Files::Append(path, "12345");
+    Files::AppendAt(path, 3, "67");
+    EXPECT_EQ(Files::Read(path), "12367");
+    EXPECT_THROW(Files::AppendAt(path, 9, "8"), std::runtime_error);
+}
+
+TEST_F(FilesTest, AFailureNamesTheFileAndLeavesTheOldOne) {
+    Files::MakeFolders(folder + "/taken/inside");
+    try {
+        Files::Write(folder + "/taken", "text");
+        FAIL();
+    } catch (const std::runtime_error& error) {
+        EXPECT_NE(std::string(error.what()).find(folder + "/taken cannot be written: "), std::string::npos)
+            << error.what();
+    }
+    ASSERT_EQ(Files::List(folder).size(), 1u);
+    EXPECT_TRUE(Files::Exists(folder + "/taken/inside"));
+    EXPECT_THROW(Files::Read(folder), std::runtime_error);
+}
+
+TEST_F(FilesTest, TwoWritersNeverMix) {
+    const std::string path = folder + "/cache", a(300000, 'a'), b(200000, 'b');
+    std::thread other([&] {
+        for (int i = 0; i < 20; ++i) Files::Write(path, a);
+    });
+    for (int i = 0; i < 20; ++i) {
+        Files::Write(path, b);
+        const auto read = Files::Read(path);
+        EXPECT_TRUE(read == a || read == b);
+    }
+    other.join();
+}
+
+TEST(Files, JoinKeepsNamesFromOutsideInTheirFolder) {
+    EXPECT_EQ(Files::Join("/data", "book 1.json"), "/data/book 1.json");
+    EXPECT_EQ(Files::Join("/data/", "..a"), "/data/..a");
+    EXPECT_EQ(Files::JoinPath("/data", "art/hero.png"), "/data/art/hero.png");
+    for (const std::string& name : {std::string(), std::string("."), std::string(".."), std::string("/etc/passwd"),
+                                    std::string("a/b"), std::string("a\\b"), std::string("a\0b", 3)}) {
+        EXPECT_THROW(Files::Join("/data", name), std::invalid_argument) << name;
+    }
+    for (const char* path : {"", "/a", "a//b", "a/../../b", "a/..", "a/", "..\\b"}) {
+        EXPECT_THROW(Files::JoinPath("/data", path), std::invalid_argument) << path;
+    }
+}
+
+}  // namespace
