@@ -1,6 +1,9 @@
 #pragma once
 
 #include <memory>
+#include <optional>
+#include <string>
+#include <vector>
 
 #include "script/Object.h"
 
@@ -51,6 +54,12 @@ public:
     virtual std::unique_ptr<HostIterator> Iterate(ScriptObject& wrapper) { return nullptr; }
     virtual ScriptValue CreateArray(const ScriptValue& elementType, int32_t length);
     virtual ScriptValue ToArray(ScriptArray& elements, const ScriptValue& elementType);
+
+    // --- Byte arrays and lists of texts, as files and folders give them: host views. Without a bridge they are objects
+    // that only the `io` library understands.
+    virtual ScriptValue MakeBytes(std::string bytes);
+    virtual std::optional<std::string> BytesOf(const ScriptValue& hostView);  // nothing when it is no byte array
+    virtual ScriptValue MakeTexts(std::vector<std::string> texts);
 
     // --- Enumerations, by the type number that their values carry.
     virtual std::string EnumTypeName(uint32_t type) { return "Enum"; }

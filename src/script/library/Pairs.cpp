@@ -1,0 +1,162 @@
+#include "script/library/Pairs.h"
+
+#include <memory>
+#include <optional>
+#include <type_traits>
+
+#include "script/Array.h"
+#include "script/Compiled.h"
+#include "script/Error.h"
+#include "script/Function.h"
+#include "script/HostBridge.h"
+#include "script/Map.h"
+#include "script/ScriptGlobal.h"
+#include "script/Type.h"
+#include "script/Userdata.h"
+
+namespace Quelba {
+
+// The map that a loop variable holds. To scripts it is a map like any other.
+class IteratorMap final : public ScriptMap {
+public:
+    IteratorMap(Script& script, PairsStep& step) : ScriptMap(script), step(&step) { step.map = this; }
+    ~IteratorMap() override {
+        if (step) step->map = nullptr;
+    }
+
+    PairsStep* step;  // null when the function "next" is gone
+};
+
+PairsStep::~PairsStep() {
+    if (map) map->step = nullptr;
+}
+
+void PairsStep::Give(const ScriptValue& key, const ScriptValue& value) {
+    static ScriptText& name = *ScriptText::Intern("key").Detach();
+    if (map) map->SetValue(name, key);
+    GiveValue(value);
+}
+
+void PairsStep::GiveValue(const ScriptValue& value) {
+    static ScriptText& name = *ScriptText::Intern("value").Detach();
+    if (map) map->SetValue(name, value);
+}
+
+namespace {
+
+// What each kind of collection has to say to a walk. Each ends at the count that it found at its start: what is added
+// meanwhile is not visited.
+
+struct ArrayItems {
+    static constexpr std::string_view name = "Quelba.LibraryBasis+ArrayPairs";
+    explicit ArrayItems(ScriptArray& array) : array(&array), end(array.Length()) {}
+    bool Next() { return index < end && ++index; }
+    ScriptValue Key() const { return static_cast<double>(index - 1); }
+    ScriptValue Value() const { return array->Get(index - 1); }
+    void Trace(Tracer& tracer) const { tracer.Visit(array); }
+
+    HeapRef<ScriptArray> array;
+    int32_t end;
+    int32_t index = 0;
+};
+
+struct MapItems {
+    static constexpr std::string_view name = "Quelba.LibraryBasis+MapPairs";
+    explicit MapItems(ScriptMap& map) : walk(map) {}
+    bool Next() { return walk.Next(); }
+    ScriptValue Key() const { return ScriptValue::CreateValue(walk.Key()); }
+    ScriptValue Value() const { return walk.Value(); }
+    void Trace(Tracer& tracer) const { walk.Trace(tracer); }
+
+    ScriptMap::Walk walk;
+};
+
+// Own members of an instance or a class.
+template <class Owner>
+struct Members {
+    static constexpr std::string_view name =
+        std::is_same_v<Owner, ScriptType> ? "Quelba.LibraryBasis+TypePairs" : "Quelba.LibraryBasis+InstancePairs";
+    explicit Members(Owner& owner) : owner(&owner), end(owner.MemberCount()) {}
+    bool Next() { return index < end && index < owner->MemberCount() && ++index; }
+    ScriptValue Key() const { return &owner->MemberName(index - 1); }
+    ScriptValue Value() const { return owner->MemberValue(index - 1); }
+    void Trace(Tracer& tracer) const { tracer.Visit(owner); }
+
+    HeapRef<Owner> owner;
+    int end;
+    int index = 0;
+};
+
+struct Globals {
+    static constexpr std::string_view name = "Quelba.LibraryBasis+GlobalPairs";
+    explicit Globals(ScriptGlobal& globals) : walk(globals) {}
+    bool Next() { return walk.MoveNext(); }
+    ScriptValue Key() const { return walk.Key(); }
+    ScriptValue Value() const { return walk.Value(); }
+    void Trace(Tracer&) const {}
+
+    ScriptGlobal::Enumerator walk;
+};
+
+template <class Items>
+class ItemPairs final : public PairsStep {
+public:
+    template <class Collection>
+    explicit ItemPairs(Collection& collection) : items(collection) {}
+    bool Next() override {
+        if (!items || !items->Next()) return false;
+        Give(items->Key(), items->Value());
+        return true;
+    }
+    void Trace(Tracer& tracer) const override {
+        if (items) items->Trace(tracer);
+    }
+    void DropReferences() override { items.reset(); }
+
+private:
+    std::optional<Items> items;
+};
+
+class UserdataPairs final : public PairsStep {
+public:
+    explicit UserdataPairs(std::unique_ptr<HostIterator> items) : items(std::move(items)) {}
+    bool Next() override {
+        ScriptValue item;
+        if (!items->Next(item)) return false;
+        GiveValue(ScriptValue::CreateValue(item));
+        return true;
+    }
+
+private:
+    std::unique_ptr<HostIterator> items;
+};
+
+ScriptValue MakeIterator(Script& script, std::string_view name, std::unique_ptr<PairsStep> step) {
+    const ScriptValue map = new IteratorMap(script, *step);
+    map.Get()->SetMember(ScriptConst::IteratorNext, new ScriptHandleFunction(script, name, std::move(step)));
+    return map;
+}
+
+template <class Items, class Collection>
+ScriptValue Walk(Script& script, Collection& collection) {
+    return MakeIterator(script, Items::name, std::make_unique<ItemPairs<Items>>(collection));
+}
+
+}  // namespace
+
+ScriptValue MakePairs(Script& script, const ScriptValue& collection) {
+    if (auto* array = collection.Get<ScriptArray>()) return Walk<ArrayItems>(script, *array);
+    if (auto* map = collection.Get<ScriptMap>()) return Walk<MapItems>(script, *map);
+    if (auto* wrapper = collection.Get<ScriptUserdata>()) {
+        std::unique_ptr<HostIterator> items = HostBridge::Current().Iterate(*wrapper);
+        if (!items) throw ExecutionException("pairs 只支持继承 IEnumerable 的类");
+        return MakeIterator(script, "Quelba.LibraryBasis+UserdataPairs",
+                            std::make_unique<UserdataPairs>(std::move(items)));
+    }
+    if (auto* instance = collection.Get<ScriptInstance>()) return Walk<Members<ScriptInstance>>(script, *instance);
+    if (auto* type = collection.Get<ScriptType>()) return Walk<Members<ScriptType>>(script, *type);
+    if (auto* globals = collection.Get<ScriptGlobal>()) return Walk<Globals>(script, *globals);
+    throw ExecutionException("pairs 必须用于 array, map, type, global 或者 继承 IEnumerable 的 userdata 类型");
+}
+
+}  // namespace Quelba
