@@ -12,10 +12,8 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <vector>
 
-#include "core/Clock.h"
-#include "core/Random.h"
-#include "core/Settings.h"
 #include "engine/scene/Math.h"
 #include "engine/scene/Scene.h"
 
@@ -23,17 +21,18 @@ namespace engine {
 
 class Assets;
 class AudioSystem;
+class Painter;
 class Pointers;
 class Renderer;
 class Workers;
+struct View;
 
 struct EngineSetup {
-    std::string dataFolder;   // what the app writes; empty: nothing is kept (tests)
-    std::string assetFolder;  // what shipped with the app
-    Vec2 screen{996, 2160};   // pixels
-    std::shared_ptr<core::Clock> clock;  // the system's by default
-    std::uint64_t seed = 0;              // of the random numbers; 0: from the clock
-    bool sound = false;                  // without: a silent device whose sounds still end in time
+    std::string dataFolder{};   // what the app writes; empty: nothing is kept (tests)
+    std::string assetFolder{};  // what shipped with the app
+    Vec2 screen{996, 2160};     // pixels
+    std::uint64_t seed = 0;     // of the random numbers; 0: from the clock
+    bool sound = false;         // without: a silent device whose sounds still end in time
 };
 
 struct Time {
@@ -58,12 +57,16 @@ public:
     void Resize(Vec2 pixels);
     // Something that can be seen changed: the next frame is drawn. Graphics call it themselves.
     void RequestDraw() { drawRequested = true; }
+    // Lays out and draws whether or not anything asked for it, without letting a frame pass: for pictures.
+    void DrawNow();
     std::uint64_t FramesDrawn() const { return framesDrawn; }
     // Null until a window or a picture is asked for; logic never needs it.
     void SetRenderer(std::unique_ptr<Renderer> renderer);
     Renderer* GetRenderer() const { return renderer.get(); }
     // While off, frames run without drawing (driven runs).
     bool drawing = true;
+    // Subtrees that are drawn into targets of their own, and only there.
+    std::vector<View*> views;
 
     // --- The app as a whole
     void Pause(bool paused);
@@ -80,9 +83,6 @@ public:
     const EngineSetup& Setup() const { return setup; }
 
     Time time;
-    core::Settings settings;
-    core::Random random;
-    core::Clock& clock;
     Scene scene;
     std::unique_ptr<Assets> assets;
     std::unique_ptr<Pointers> pointers;
@@ -91,17 +91,23 @@ public:
 
 private:
     struct Inbox;
+    double RealNow() const;
+    void RunPosted();
+    void Draw();
+    void RunFrameEnd();
+
     EngineSetup setup;
     std::unique_ptr<Inbox> inbox;
-    std::vector<std::function<void()>> frameEnd;
+    std::vector<std::function<void()>> frameEnd, running;
+    std::unique_ptr<Painter> painter;
     std::unique_ptr<Renderer> renderer;
     bool drawRequested = true, quitAsked = false;
     std::uint64_t framesDrawn = 0;
-    double fixedRest = 0;
+    double fixedRest = 0, realStart = 0;
 };
 
-// Held by whatever waits for the outside: a request, a transfer, a worker's job. While one exists, a driven run lets app
-// time pass no faster than real time.
+// Held by whatever waits for the outside: a request, a transfer, a worker's job. While one exists, a driven run lets
+// app time pass no faster than real time.
 class Outstanding {
 public:
     Outstanding() { ++count; }

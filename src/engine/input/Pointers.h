@@ -2,12 +2,13 @@
 
 // Touches, keys and typed text, and who gets them.
 //
-// A press goes to the nearest handler at or above the topmost touchable graphic under the finger; that handler also gets
-// the release, wherever the finger lifts, and the click only if it lifts on the same handler. Nobody further up gets the
-// same click. A drag goes to the nearest handler of drags, so a list scrolls when the finger starts on one of its buttons;
-// the button then gets its release and no click. Only the first finger counts.
+// A press goes to the nearest handler at or above the topmost touchable graphic under the finger; that handler also
+// gets the release, wherever the finger lifts, and the click only if it lifts on the same handler. Nobody further up
+// gets the same click. A drag goes to the nearest handler of drags, so a list scrolls when the finger starts on one of
+// its buttons; the button then gets its release and no click. Only the first finger counts.
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core/Delegate.h"
@@ -25,10 +26,11 @@ struct Pointer {
     bool down = false;
 };
 
-// A component overrides what it handles and says so, because a handler stops the search upwards.
+// A component overrides what it handles and says so, because a handler stops the search upwards. All handlers of one
+// object are told: a button and the component that moves it.
 class PointerHandler {
 public:
-    enum Kind : unsigned { Press = 1, Click = 2, Drag = 4, Hover = 8 };
+    enum Kind : unsigned { Press = 1, Click = 2, Drag = 4, Hover = 8, Wheel = 16 };
     virtual ~PointerHandler() = default;
     virtual unsigned Handles() const { return Press | Click; }
     virtual void PointerDown(Pointer&) {}
@@ -39,6 +41,7 @@ public:
     virtual void BeginDrag(Pointer&) {}
     virtual void Dragged(Pointer&) {}
     virtual void EndDrag(Pointer&) {}
+    virtual void Wheeled(Pointer&, Vec2 /*steps*/) {}
 };
 
 // The component that gets typed text; see InputField.
@@ -48,16 +51,19 @@ public:
     virtual void Typed(const std::string& utf8) {}
     virtual void Composed(const std::string& utf8) {}  // unfinished text of an input method
     virtual void KeyPressed(int key) {}                // see Keys
+    virtual void Deselected() {}                       // somebody else types now, or nobody
 };
 
 struct Keys {
-    enum : int { Back = 27, Enter = 13, Backspace = 8, Delete = 127, Left = 1001, Right, Up, Down, Home, End, SelectAll, Copy, Paste, Cut };
+    enum : int { Backspace = 8, Enter = 13, Back = 27, Delete = 127 };
+    enum : int { Left = 1001, Right, Up, Down, Home, End, SelectAll, Copy, Paste, Cut };
+    static constexpr int Shift = 1 << 16;  // added to a key that moves: selects on the way
 };
 
 struct RawInput {
     enum Kind { Down, Move, Up, Text, Compose, Key, Wheel } kind = Move;
     Vec2 pixels;  // from the top left corner of the screen; Wheel: amount
-    std::string text;
+    std::string text{};
     int key = 0;
 };
 
@@ -68,10 +74,10 @@ public:
     void Handle(double now);  // the engine's step
 
     const Pointer& First() const { return pointer; }
-    bool PressedNow() const { return pressedNow; }    // in this frame
+    bool PressedNow() const { return pressedNow; }  // in this frame
     bool ReleasedNow() const { return releasedNow; }
-    bool OverUi() const { return overUi; }            // the press hit something touchable
-    bool KeyDown(int key) const;                      // in this frame
+    bool OverUi() const { return overUi; }  // the press hit something touchable
+    bool KeyDown(int key) const;            // in this frame
     Vec2 ToWorld(Vec2 pixels) const;
     Vec2 ToPixels(Vec2 world) const;
 
@@ -79,25 +85,31 @@ public:
     void Select(Component* component);
     Ref<Component> selected;
 
-    // Gives a running drag to another handler (an outer list).
+    // Gives a running drag to another handler (an outer list); the former one gets its EndDrag.
     void HandOver(SceneObject& to);
+    // The finger is gone without having lifted: releases, and no click.
+    void Cancel();
     // The topmost touchable graphic at a point of the screen.
     Graphic* GraphicAt(Vec2 pixels) const;
 
     core::Signal<const Pointer&> onPress, onRelease;  // anywhere
 
 private:
-    void Down(Vec2 pixels, double now);
-    void Move(Vec2 pixels);
-    void Up(Vec2 pixels);
-    std::vector<RawInput> queue;
+    void Take(const RawInput& input, double now);
+    void Down(double now);
+    void Move();
+    void Up();
+    void Release(bool click);
+    void Hover(SceneObject* over);
+    SceneObject* Under() const;  // the object of the graphic under the finger
+    std::vector<RawInput> queue, taken;
     std::vector<int> keys;
     Pointer pointer;
-    Ref<SceneObject> hovered;
+    Ref<SceneObject> hovered, touched;  // touched: what the press hit, before anybody handled it
     bool pressedNow = false, releasedNow = false, overUi = false;
 };
 
-// The nearest component at or above `from` that handles `kind`.
-std::pair<SceneObject*, PointerHandler*> HandlerFor(SceneObject* from, PointerHandler::Kind kind);
+// The nearest component at or above `from` that handles one of these kinds.
+std::pair<SceneObject*, PointerHandler*> HandlerFor(SceneObject* from, unsigned kinds);
 
 }  // namespace engine

@@ -4,12 +4,14 @@
 //
 // The engine calls the On… methods. When a subtree becomes active for the first time, OnCreate runs for all of its
 // components, then OnEnable for all; OnStart comes before a component's first frame. Layout fields are filled before
-// OnCreate. An error in one callback is logged with the component's name, and the others still run.
+// OnCreate. OnDestroy comes only to those that had their OnCreate; every Ref is still good in it. An error in one
+// callback is logged with the component's name, and the others still run.
 
 #include <functional>
 #include <string>
 
 #include "core/Type.h"
+#include "engine/scene/Math.h"
 #include "engine/scene/Routine.h"
 
 namespace engine {
@@ -39,9 +41,10 @@ public:
     void Destroy();
 
     // Runs a routine until it ends, or this object is switched off or destroyed. Its first step runs inside this call.
+    // On an object that is switched off it does not start: that is logged, and 0 comes back.
     RoutineId Run(Routine routine);
-    void Stop(RoutineId id);
-    void StopAll();
+    void Stop(RoutineId id);  // a routine or a delayed call
+    void StopAll();           // every routine and delayed call of this component
     // Calls once after so many seconds of app time. Goes on while the object is switched off; ends only with Destroy.
     RoutineId After(double seconds, std::function<void()> action);
 
@@ -68,16 +71,24 @@ protected:
     virtual float PreferredWidth() { return -1; }
     virtual float PreferredHeight(float width) { return -1; }
 
+    // What a picture may draw on, in this object's units: shadows and long words go beyond the rectangle.
+    virtual Rect DrawnArea() const;
+
 private:
     friend class SceneObject;
     friend class Scene;
+    friend struct SceneState;
     friend class LayoutGroup;
     friend class RectTransform;
 
+    void Bury();  // makes every Ref to it null
+
     SceneObject* object = nullptr;
     bool enabled = true;
-    bool created = false, running = false, started = false;
-    std::uint8_t phases = 7;  // frame, late frame, fixed step
+    bool created = false, running = false, started = false, destroyed = false;
+    bool hasRoutines = false, hasDelayed = false;
+    std::uint8_t phases = 7;                    // the calls that it wants: frame, late frame, fixed step
+    std::int32_t places[4] = {-1, -1, -1, -1};  // in the scene's lists of those calls, and of first starts
 };
 
 }  // namespace engine

@@ -7,9 +7,13 @@
 #include <cmath>
 #include <cstdint>
 
+#include "core/Type.h"
+
 namespace engine {
 
 struct Vec2 {
+    STRUCT_TYPE(Vec2)
+
     float x = 0, y = 0;
     friend constexpr Vec2 operator+(Vec2 a, Vec2 b) { return {a.x + b.x, a.y + b.y}; }
     friend constexpr Vec2 operator-(Vec2 a, Vec2 b) { return {a.x - b.x, a.y - b.y}; }
@@ -21,6 +25,8 @@ struct Vec2 {
 };
 
 struct Vec3 {
+    STRUCT_TYPE(Vec3)
+
     float x = 0, y = 0, z = 0;
     constexpr Vec3() = default;
     constexpr Vec3(float x, float y, float z = 0) : x(x), y(y), z(z) {}
@@ -34,6 +40,8 @@ struct Vec3 {
 
 // Lower left corner and size.
 struct Rect {
+    STRUCT_TYPE(Rect)
+
     float x = 0, y = 0, width = 0, height = 0;
     constexpr float Right() const { return x + width; }
     constexpr float Top() const { return y + height; }
@@ -49,17 +57,29 @@ struct Rect {
         return {left, bottom, std::max(0.f, std::min(Right(), o.Right()) - left),
                 std::max(0.f, std::min(Top(), o.Top()) - bottom)};
     }
+    // The smallest around both; one without any area adds nothing.
+    Rect Union(const Rect& o) const {
+        if (o.width <= 0 || o.height <= 0) return *this;
+        if (width <= 0 || height <= 0) return o;
+        float left = std::min(x, o.x), bottom = std::min(y, o.y);
+        return {left, bottom, std::max(Right(), o.Right()) - left, std::max(Top(), o.Top()) - bottom};
+    }
+    constexpr Rect Grown(float by) const { return {x - by, y - by, width + 2 * by, height + 2 * by}; }
     friend constexpr bool operator==(const Rect&, const Rect&) = default;
 };
 
 // Distances from the four edges, in the order in which the design writes them.
 struct Edges {
+    STRUCT_TYPE(Edges)
+
     float top = 0, right = 0, bottom = 0, left = 0;
     friend constexpr bool operator==(const Edges&, const Edges&) = default;
 };
 
 // Straight (not premultiplied) colour, 0 to 1.
 struct Color {
+    STRUCT_TYPE(Color)
+
     float r = 1, g = 1, b = 1, a = 1;
     static constexpr Color Hex(std::uint32_t rgb, float alpha = 1) {
         return {((rgb >> 16) & 255) / 255.f, ((rgb >> 8) & 255) / 255.f, (rgb & 255) / 255.f, alpha};
@@ -96,5 +116,13 @@ struct Affine {
     }
     friend constexpr bool operator==(const Affine&, const Affine&) = default;
 };
+
+// The upright rectangle around another that was moved, scaled or turned.
+inline Rect Around(const Affine& place, const Rect& area) {
+    const float width = std::abs(place.a) * area.width + std::abs(place.c) * area.height;
+    const float height = std::abs(place.b) * area.width + std::abs(place.d) * area.height;
+    const Vec2 center = place(area.Center());
+    return {center.x - width / 2, center.y - height / 2, width, height};
+}
 
 }  // namespace engine

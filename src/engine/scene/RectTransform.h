@@ -3,9 +3,9 @@
 // The place of a scene object: a rectangle that hangs on its parent's by two anchors.
 //
 // anchorMin and anchorMax are points of the parent's rectangle, 0 to 1. Where they are equal, sizeDelta is the size;
-// where they differ, the rectangle stretches with the parent and sizeDelta is added. anchoredPosition is the distance of
-// the pivot from the point between the anchors. y points up; the origin of the scene is the centre of its root.
-// All of it is valid at any time, also while the object is inactive or was changed in this frame.
+// where they differ, the rectangle stretches with the parent and sizeDelta is added. anchoredPosition is the distance
+// of the pivot from the point between the anchors. y points up; the origin of the scene is the centre of its root. All
+// of it is valid at any time, also while the object is inactive or was changed in this frame.
 
 #include "engine/scene/Component.h"
 #include "engine/scene/Math.h"
@@ -57,25 +57,35 @@ public:
 
     Vec3 WorldPosition() const;
     void SetWorldPosition(Vec3 value);
-    Affine ToWorld() const;  // from this object's units, measured from its pivot
+    const Affine& ToWorld() const;  // from this object's units, measured from its pivot
+    Affine ToParent() const;        // the same, to the parent's
     Vec2 ToLocal(Vec2 world) const { return ToWorld().Inverse()(world); }
     Rect WorldRect() const;  // the upright rectangle around it
 
 private:
     friend class SceneObject;
     friend class Scene;
+    friend struct SceneState;
     friend class LayoutGroup;
 
-    void Changed(bool size);
-    Vec2 AnchorPoint() const;  // where anchoredPosition counts from, in the parent's units
+    void PlaceChanged();  // also what hangs on it stands elsewhere now
+    void SizeChanged();   // and whatever stretches with it
+    void ParentChanged();
+    void ForgetSize();
+    void ForgetPlace();
+    void SetWorldLinear(const Affine& place);  // turn and scale
+    Vec2 AnchorPoint() const;                  // where anchoredPosition counts from, measured from the parent's pivot
+    const RectTransform* ParentTransform() const;
 
     Vec2 anchorMin{0.5f, 0.5f}, anchorMax{0.5f, 0.5f}, pivot{0.5f, 0.5f}, anchoredPosition, sizeDelta{100, 100};
     Vec3 euler, scale{1, 1, 1};
     float z = 0;
+    // Known values; a child's can only be known while those of its parent are that it was computed from.
     mutable Vec2 size;
     mutable Affine toWorld;
     mutable bool sizeKnown = false, worldKnown = false;
-    bool resized = true;
+    Vec2 toldSize{-1, -1};  // by the last OnResize
+    bool resized = false;   // waits for the layout step
 };
 
 }  // namespace engine

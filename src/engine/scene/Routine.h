@@ -11,9 +11,10 @@
 //     component.Run(Open());                // the first step runs inside this call
 //
 // A routine ends with the component that runs it: when its object is switched off or destroyed. An error in one is
-// logged and ends only that one.
+// logged and ends only that one; a routine that waits for another gets the other's error.
 
 #include <coroutine>
+#include <cstdint>
 #include <exception>
 #include <functional>
 #include <memory>
@@ -66,9 +67,19 @@ public:
             condition = u.holds;
             return Pause(Wait::Until);
         }
-        std::suspend_always await_transform(Routine&& other) {
+        struct Inner {
+            promise_type& outer;
+            bool await_ready() const noexcept { return false; }
+            void await_suspend(Handle) const noexcept {}
+            void await_resume() const {
+                std::unique_ptr<Routine> ended = std::move(outer.inner);
+                if (ended->handle && ended->State().error) std::rethrow_exception(ended->State().error);
+            }
+        };
+        Inner await_transform(Routine&& other) {
             inner = std::make_unique<Routine>(std::move(other));
-            return Pause(Wait::Other);
+            wait = Wait::Other;
+            return {*this};
         }
 
     private:

@@ -12,10 +12,14 @@ namespace engine {
 
 struct Time;
 
+struct SceneState;
+
 class Scene {
 public:
     Scene();
     ~Scene();
+    // Destroys all objects for good; the engine does it while everything that they may call is still there.
+    void Close();
 
     // Top of the scene: its rectangle is the whole screen in design units.
     SceneObject& Root() { return *root; }
@@ -29,10 +33,10 @@ public:
 
     // --- Steps, in this order
     void FixedStep(float dt);
-    void Frame(Time& time);     // first starts, frame callbacks, routines, tickers, late frame callbacks
-    void Layout();              // resizes and layout groups, until nothing changes
+    void Frame(Time& time);       // first starts, frame callbacks, routines, tickers, late frame callbacks
+    void Layout();                // resizes and layout groups, until nothing changes
     void EndOfFrame(Time& time);  // routines that wait for it
-    void Free();                // memory of what was destroyed
+    void Free();                  // memory of what was destroyed
     void TellPause(bool paused);
     void TellFocus(bool focused);
     void TellQuit();
@@ -40,12 +44,7 @@ public:
     std::size_t ObjectCount() const;  // for tests and the driver: what was left behind
 
 private:
-    friend class Component;
-    friend class SceneObject;
-    friend class RectTransform;
-    friend class LayoutGroup;
-    struct State;
-    std::unique_ptr<State> state;
+    std::unique_ptr<SceneState> state;
     std::unique_ptr<SceneObject> root;
 };
 

@@ -12,13 +12,21 @@
 
 namespace engine {
 
+class Canvas;
+class CanvasGroup;
+class ClipMask;
+class Graphic;
+class LayoutGroup;
+class LayoutItem;
+
 class SceneObject : public core::Object {
     CLASS_TYPE(SceneObject)
 
 public:
     std::string name;
 
-    // Makes an empty, active object. Without a parent it stands at the top of the scene.
+    // Makes an empty, active object. Without a parent it stands at the top of the scene; under one that is destroyed it
+    // is destroyed as well.
     static SceneObject& Create(std::string name, SceneObject* parent = nullptr);
     // By name anywhere in the scene, or by path ("UIRoot/2DUI") from any object of the first name; inactive ones too.
     static SceneObject* Find(std::string_view path);
@@ -29,8 +37,8 @@ public:
     bool Active() const { return active; }
     void SetActive(bool on);
 
-    // Takes effect at once: inactive, out of its parent, every Ref to it and its components null. The memory is freed at
-    // the end of the frame, so a button may destroy the screen on which it stands.
+    // Takes effect at once: inactive, out of its parent, every Ref to it and its components null. The memory is freed
+    // at the end of the frame, so a button may destroy the screen on which it stands.
     void Destroy();
     void DestroyChildren();
     bool Destroyed() const { return destroyed; }
@@ -58,6 +66,7 @@ public:
         return component;
     }
     Component& Add(const core::Type& type);  // throws when it is no component that can be made
+    Component* Get(const core::Type& type) const;
     template <class T>
     T* Get() const {
         for (auto& c : components)
@@ -80,27 +89,54 @@ public:
     template <class T>
     std::vector<T*> GetAll(bool inactiveToo = false) const {
         std::vector<T*> found;
-        Collect([&](Component& c) {
-            if (T* t = core::As<T>(&c)) found.push_back(t);
-        }, inactiveToo);
+        Collect(
+            [&](Component& c) {
+                if (T* t = core::As<T>(&c)) found.push_back(t);
+            },
+            inactiveToo);
         return found;
     }
     const std::vector<std::unique_ptr<Component>>& Components() const { return components; }
 
+    // The components that drawing, touch and layout ask for at every object; null when there is none.
+    struct Roles {
+        Graphic* graphic = nullptr;
+        Canvas* canvas = nullptr;
+        CanvasGroup* group = nullptr;
+        ClipMask* clip = nullptr;
+        LayoutGroup* layout = nullptr;
+        LayoutItem* item = nullptr;
+    };
+    const Roles& Has() const { return roles; }
+
+    // What this subtree may draw on, in its own units. Culling and touch look no deeper where it does not reach.
+    const Rect& Reach() const;
+    // A picture in it changed, or its size.
+    void PictureChanged();
+
 private:
     friend class Component;
     friend class Scene;
+    friend struct SceneState;
     friend class RectTransform;
 
     explicit SceneObject(std::string name);
     void Attach(std::unique_ptr<Component> component);
     void Collect(const std::function<void(Component&)>& visit, bool inactiveToo) const;
+    void FindRoles();
+    void ForgetReach();
+    void MarkDestroyed();
+    void Bury();
+    std::unique_ptr<SceneObject> TakeFromParent();
 
     SceneObject* parent = nullptr;
     bool activeSelf = true, active = false, destroyed = false;
     std::vector<std::unique_ptr<SceneObject>> children;
     std::vector<std::unique_ptr<Component>> components;
     RectTransform* transform = nullptr;  // the first of the components, always there
+    Roles roles;
+    mutable Rect reach;
+    mutable bool reachKnown = false;  // only while those of all its active children are
 };
 
 template <class T>

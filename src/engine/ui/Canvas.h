@@ -39,6 +39,8 @@ public:
     void SetMatch(float value);
     // Units of the root for a screen of so many pixels.
     Vec2 UnitsFor(Vec2 pixels) const;
+    // By the active scaler of a scene, or by the design's width when it has none.
+    static Vec2 UnitsFor(const SceneObject& root, Vec2 pixels);
 
 protected:
     void OnEnable() override;

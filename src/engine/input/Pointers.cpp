@@ -1,0 +1,199 @@
+#include "engine/input/Pointers.h"
+
+#include <algorithm>
+
+#include "engine/Engine.h"
+#include "engine/scene/SceneState.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Graphic.h"
+
+namespace engine {
+
+namespace {
+// A finger that rests trembles; only beyond this many units does it drag.
+constexpr float kDragThreshold = 16;
+
+PointerHandler* AsHandler(Component& component, unsigned kinds) {
+    if (!component.ActiveAndEnabled()) return nullptr;
+    auto* handler = core::As<PointerHandler>(&component);
+    return handler && (handler->Handles() & kinds) ? handler : nullptr;
+}
+
+// Tells all components of an object that handle this kind.
+template <class Call>
+void Tell(SceneObject* object, unsigned kind, const char* name, Call call) {
+    if (!object) return;
+    const auto& components = object->Components();
+    for (std::size_t i = 0; i < components.size(); ++i) {
+        Component& each = *components[i];
+        if (PointerHandler* handler = AsHandler(each, kind)) SceneState::Guard(each, name, [&] { call(*handler); });
+    }
+}
+
+// Runs one call of the component that gets typed text.
+template <class Call>
+void TellTyping(Component* selected, Call call) {
+    auto* handler = core::As<KeyHandler>(selected);
+    if (handler) SceneState::Guard(*selected, "typing", [&] { call(*handler); });
+}
+}  // namespace
+
+std::pair<SceneObject*, PointerHandler*> HandlerFor(SceneObject* from, unsigned kinds) {
+    for (; from; from = from->Parent()) {
+        for (auto& component : from->Components()) {
+            if (PointerHandler* handler = AsHandler(*component, kinds)) return {from, handler};
+        }
+    }
+    return {};
+}
+
+// --- Places
+
+Vec2 Pointers::ToWorld(Vec2 pixels) const {
+    const Rect root = Engine::Get().scene.Root().Transform().WorldRect();
+    const Vec2 screen = Engine::Get().ScreenPixels();
+    return {root.x + pixels.x / screen.x * root.width, root.Top() - pixels.y / screen.y * root.height};
+}
+
+Vec2 Pointers::ToPixels(Vec2 world) const {
+    const Rect root = Engine::Get().scene.Root().Transform().WorldRect();
+    const Vec2 screen = Engine::Get().ScreenPixels();
+    return {(world.x - root.x) / root.width * screen.x, (root.Top() - world.y) / root.height * screen.y};
+}
+
+Graphic* Pointers::GraphicAt(Vec2 pixels) const { return Canvas::At(Engine::Get().scene.Root(), ToWorld(pixels)); }
+
+SceneObject* Pointers::Under() const {
+    Graphic* graphic = GraphicAt(pointer.pixels);
+    return graphic ? &graphic->Owner() : nullptr;
+}
+
+// --- Input
+
+void Pointers::Feed(RawInput input) { queue.push_back(std::move(input)); }
+
+bool Pointers::KeyDown(int key) const { return std::find(keys.begin(), keys.end(), key) != keys.end(); }
+
+void Pointers::Handle(double now) {
+    pressedNow = releasedNow = false;
+    pointer.delta = {};
+    keys.clear();
+    if (queue.empty()) return;
+    taken.swap(queue);
+    for (const RawInput& input : taken) Take(input, now);
+    taken.clear();
+}
+
+void Pointers::Take(const RawInput& input, double now) {
+    switch (input.kind) {
+        case RawInput::Text:
+            return TellTyping(selected.Get(), [&](KeyHandler& to) { to.Typed(input.text); });
+        case RawInput::Compose:
+            return TellTyping(selected.Get(), [&](KeyHandler& to) { to.Composed(input.text); });
+        case RawInput::Key:
+            keys.push_back(input.key);
+            return TellTyping(selected.Get(), [&](KeyHandler& to) { to.KeyPressed(input.key); });
+        case RawInput::Wheel:
+            return Tell(HandlerFor(Under(), PointerHandler::Wheel).first, PointerHandler::Wheel, "Wheeled",
+                        [&](PointerHandler& to) { to.Wheeled(pointer, input.pixels); });
+        default:
+            break;
+    }
+    const Vec2 before = pointer.position;
+    pointer.pixels = input.pixels;
+    pointer.position = ToWorld(input.pixels);
+    if (pointer.down) pointer.delta = pointer.delta + pointer.position - before;
+    if (input.kind == RawInput::Down) Down(now);
+    if (input.kind == RawInput::Move) Move();
+    if (input.kind == RawInput::Up) Up();
+}
+
+void Pointers::Down(double now) {
+    if (pointer.down) return;  // another finger
+    pointer.down = pressedNow = true;
+    pointer.delta = {};
+    pointer.pressPosition = pointer.position;
+    pointer.pressTime = now;
+    SceneObject* const hit = Under();
+    touched = hit;
+    overUi = hit;
+    onPress.Emit(pointer);
+
+    pointer.pressed = HandlerFor(touched.Get(), PointerHandler::Press | PointerHandler::Click).first;
+    if (selected && pointer.pressed != &selected->Owner()) Select(nullptr);
+    Hover(touched.Get());
+    Tell(pointer.pressed.Get(), PointerHandler::Press, "PointerDown",
+         [&](PointerHandler& to) { to.PointerDown(pointer); });
+}
+
+void Pointers::Move() {
+    Hover(Under());
+    if (!pointer.down) return;
+    if (!pointer.dragging && touched && (pointer.position - pointer.pressPosition).Length() > kDragThreshold) {
+        SceneObject* const dragged = HandlerFor(touched.Get(), PointerHandler::Drag).first;
+        touched = nullptr;  // looked for once
+        if (!dragged) return;
+        pointer.dragging = dragged;
+        if (pointer.pressed != dragged) Release(false);
+        Tell(dragged, PointerHandler::Drag, "BeginDrag", [&](PointerHandler& to) { to.BeginDrag(pointer); });
+    }
+    Tell(pointer.dragging.Get(), PointerHandler::Drag, "Dragged", [&](PointerHandler& to) { to.Dragged(pointer); });
+}
+
+void Pointers::Release(bool click) {
+    SceneObject* const object = pointer.pressed.Get();
+    Tell(object, PointerHandler::Press, "PointerUp", [&](PointerHandler& to) { to.PointerUp(pointer); });
+    const Ref<SceneObject> pressed = std::exchange(pointer.pressed, nullptr);
+    if (!click || !pressed) return;
+    if (pressed != HandlerFor(Under(), PointerHandler::Press | PointerHandler::Click).first) return;
+    Tell(pressed.Get(), PointerHandler::Click, "PointerClick", [&](PointerHandler& to) { to.PointerClick(pointer); });
+}
+
+void Pointers::Up() {
+    if (!pointer.down) return;
+    pointer.down = false;
+    releasedNow = true;
+    onRelease.Emit(pointer);
+    const Ref<SceneObject> dragged = pointer.dragging;
+    Release(true);
+    Tell(dragged.Get(), PointerHandler::Drag, "EndDrag", [&](PointerHandler& to) { to.EndDrag(pointer); });
+    pointer.dragging = nullptr;
+    touched = nullptr;
+    Hover(nullptr);
+}
+
+void Pointers::Cancel() {
+    if (!pointer.down) return;
+    pointer.down = false;
+    Release(false);
+    Tell(pointer.dragging.Get(), PointerHandler::Drag, "EndDrag", [&](PointerHandler& to) { to.EndDrag(pointer); });
+    pointer.dragging = nullptr;
+    touched = nullptr;
+    Hover(nullptr);
+}
+
+void Pointers::HandOver(SceneObject& to) {
+    SceneObject* const from = pointer.dragging.Get();
+    if (!from || from == &to) return;
+    pointer.dragging = to;
+    Tell(from, PointerHandler::Drag, "EndDrag", [&](PointerHandler& each) { each.EndDrag(pointer); });
+    Tell(&to, PointerHandler::Drag, "BeginDrag", [&](PointerHandler& each) { each.BeginDrag(pointer); });
+}
+
+void Pointers::Hover(SceneObject* over) {
+    SceneObject* const now = HandlerFor(over, PointerHandler::Hover).first;
+    if (hovered == now) return;
+    SceneObject* const before = hovered.Get();
+    hovered = now;
+    Tell(before, PointerHandler::Hover, "PointerExit", [&](PointerHandler& to) { to.PointerExit(pointer); });
+    Tell(now, PointerHandler::Hover, "PointerEnter", [&](PointerHandler& to) { to.PointerEnter(pointer); });
+}
+
+void Pointers::Select(Component* component) {
+    if (selected == component) return;
+    Component* const before = selected.Get();
+    selected = component;
+    TellTyping(before, [](KeyHandler& each) { each.Deselected(); });
+}
+
+}  // namespace engine

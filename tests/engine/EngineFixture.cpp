@@ -1,0 +1,8 @@
+#include "engine/EngineFixture.h"
+
+namespace engine {
+
+CLASS_MEMBERS(Recorder, Component)
+CLASS_MEMBERS(TouchArea, Graphic)
+
+}  // namespace engine
