@@ -15,7 +15,7 @@ struct Clip {
     struct Track {
         std::string child;  // path below the animator; empty: its own object
         enum Value { X, Y, ScaleX, ScaleY, Turn, TurnX, TurnY, Alpha, Active, Width, Height } value = Alpha;
-        Curve curve;        // over seconds; X and Y are added to the place that the layout gave
+        Curve curve;  // over seconds; X and Y are added to the place that the layout gave
     };
     struct Event {
         float time;
@@ -33,13 +33,16 @@ class Animator : public Component {
     CLASS_TYPE(Animator)
 
 public:
+    Animator();
+    ~Animator() override;
+
     void AddClip(std::shared_ptr<const Clip> clip);
     const Clip* Find(std::string_view name) const;
     std::vector<std::shared_ptr<const Clip>> clips;
     std::string playOnEnable;
 
-    // Shows its first moment at once. On an animator that is missing a clip of that name, or is switched off, the end is
-    // still reported in the next frame, because whole stories wait for it. False then.
+    // Shows its first moment at once. On an animator that is missing a clip of that name, or is switched off, the end
+    // is still reported in the next frame, because whole stories wait for it. False then.
     bool Play(std::string_view clip);
     void Stop();
     bool Playing() const { return current != nullptr; }
@@ -55,11 +58,12 @@ protected:
 
 private:
     void Apply(float time);
+    void CallEvents(const Clip& clip, float from, float to);
     void Finish(const std::string& name);
     std::shared_ptr<const Clip> current;
     float time = 0;
     struct Target;
-    std::vector<Target> targets;
+    std::vector<std::pair<std::string, Target>> targets;  // by child and value
 };
 
 }  // namespace engine

@@ -7,6 +7,7 @@
 namespace engine {
 
 struct Range {
+    STRUCT_TYPE(Range)
     float min = 0, max = 0;
 };
 
@@ -15,15 +16,15 @@ class Emitter : public Graphic {
 
 public:
     SpriteRef sprite;
-    float rate = 10;        // a second
-    int burst = 0;          // at the start
+    float rate = 10;  // a second
+    int burst = 0;    // at the start
     int limit = 300;
     Range life{1, 1}, size{16, 16}, spin{0, 0}, turn{0, 0};
     Vec2 velocityMin, velocityMax, acceleration;
-    Vec2 area;              // born in a box of this size, or 0: the object's rectangle
-    Color from, to;         // over a particle's life
+    Vec2 area;       // born in a box of this size, or 0: the object's rectangle
+    Color from, to;  // over a particle's life
     bool loop = true, additive = false, prewarm = false, stretch = false;  // stretch: long in the direction of flight
-    float duration = 1;     // without loop
+    float duration = 1;                                                    // without loop
 
     int Alive() const { return static_cast<int>(particles.size()); }
     void Paint(Painter& painter) override;
@@ -31,6 +32,7 @@ public:
 protected:
     void OnEnable() override;
     void OnFrame(float dt) override;
+    Rect DrawnArea() const override { return {-1e5f, -1e5f, 2e5f, 2e5f}; }  // particles fly where they like
 
 private:
     struct Particle {
@@ -44,3 +46,10 @@ private:
 };
 
 }  // namespace engine
+
+// "1 2", or "1" for both.
+template <>
+struct core::TextForm<engine::Range> {
+    static std::string To(const engine::Range& range);
+    static bool From(std::string_view text, engine::Range& range);
+};

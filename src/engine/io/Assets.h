@@ -1,15 +1,18 @@
 #pragma once
 
-// What ships with the app, by name. What is missing or broken is logged once with its name and the reason, and a visible
-// placeholder stands in for it. Bundles that were downloaded later are put in front as further sources.
+// What ships with the app, by name. What is missing or broken is logged once with its name and the reason, and a
+// visible placeholder stands in for it. Bundles that were downloaded later are put in front as further sources.
 
 #include <functional>
+#include <future>
 #include <map>
 #include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
+#include "core/Json.h"
 #include "engine/audio/Audio.h"
 #include "engine/render/Sprite.h"
 
@@ -20,6 +23,7 @@ class LayoutFile;
 
 class Assets {
 public:
+    // An empty folder name: there are none (tests).
     explicit Assets(std::string folder);
     ~Assets();
     static Assets& Get();  // the engine's
@@ -28,8 +32,9 @@ public:
     SpriteRef GetSprite(std::string_view name);
     bool HasSprite(std::string_view name) const;
     SoundRef GetSound(std::string_view name);  // null when there is none
+    // clips/NAME.xml, or one of several in a file: "stage/Show".
     std::shared_ptr<const Clip> GetClip(std::string_view name);
-    // assets/layouts/NAME.xml; null when it is missing or broken.
+    // layouts/NAME.xml; null when it is missing or broken.
     std::shared_ptr<const LayoutFile> GetLayout(std::string_view name);
     // A file by its path below the folder.
     std::optional<std::string> Read(std::string_view path) const;
@@ -39,13 +44,23 @@ public:
     void PutInFront(Source source);
     // Names under which something was asked for and not found, for the checks.
     const std::vector<std::string>& Missing() const { return missing; }
-    void Forget();  // frees what nobody uses
+    // Frees what nobody uses; what is asked for again is read again, so what was missing or has changed gets its
+    // chance.
+    void Forget();
 
 private:
+    using Page = std::shared_future<TextureRef>;
+
+    SpriteRef ReadSprite(std::string_view name);
     void Report(std::string_view kind, std::string_view name, std::string_view why);
+    template <class T, class Reader>
+    T Cached(std::map<std::string, T, std::less<>>& cache, std::string_view kind, std::string_view name, Reader read);
+
     std::string folder;
     std::vector<Source> sources;
-    std::map<std::string, SpriteRef, std::less<>> sprites;
+    core::Json sprites;       // of the index, by name
+    std::vector<Page> pages;  // decoded side by side while the app starts
+    std::map<std::string, SpriteRef, std::less<>> spriteCache;
     std::map<std::string, SoundRef, std::less<>> sounds;
     std::map<std::string, std::shared_ptr<const Clip>, std::less<>> clips;
     std::map<std::string, std::shared_ptr<const LayoutFile>, std::less<>> layouts;

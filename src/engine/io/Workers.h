@@ -15,14 +15,15 @@ public:
     explicit Workers(int threads);
     ~Workers();  // waits for the jobs that run
 
-    // `job` runs on a worker and touches nothing but its own data; `done` runs on the main thread with its result, in the
-    // order in which jobs finish, unless `owner` is gone by then. An error in `job` reaches `failed` as its message, or the
-    // log.
+    // `job` runs on a worker and touches nothing but its own data; `done` runs on the main thread with its result, in
+    // the order in which jobs finish, unless `owner` is gone by then. An error in `job` reaches `failed` as its
+    // message, or the log.
     template <class T>
     void Run(core::Ref<core::Handled> owner, std::function<T()> job, std::function<void(T)> done,
              std::function<void(const std::string&)> failed = nullptr) {
         auto result = std::make_shared<T>();
-        Add(owner, [result, job = std::move(job)] { *result = job(); },
+        Add(
+            owner, [result, job = std::move(job)] { *result = job(); },
             [result, done = std::move(done)] { done(std::move(*result)); }, std::move(failed));
     }
     int Pending() const;

@@ -1,0 +1,174 @@
+#include "engine/io/Assets.h"
+
+#include <pugixml.hpp>
+
+#include "core/Files.h"
+#include "core/Log.h"
+#include "engine/Engine.h"
+#include "engine/anim/ClipFile.h"
+#include "engine/layout/Layout.h"
+
+namespace engine {
+
+namespace {
+
+Edges ReadEdges(const core::Json& list) {
+    auto at = [&](int i) { return static_cast<float>(list[i].ToDouble()); };
+    return {at(0), at(1), at(2), at(3)};
+}
+
+// Cannot be overlooked, and cannot be taken for a part of the design.
+SpriteRef MakePlaceholder() {
+    constexpr int kSide = 32;
+    std::vector<std::uint8_t> pixels;
+    for (int i = 0; i < kSide * kSide; ++i) {
+        const bool light = (i / kSide / 8 + i % kSide / 8) % 2 == 0;
+        for (const int value : {light ? 255 : 90, 0, light ? 160 : 70, 255})
+            pixels.push_back(static_cast<std::uint8_t>(value));
+    }
+    auto sprite = std::make_shared<Sprite>();
+    sprite->name = "placeholder";
+    sprite->texture = std::make_shared<Texture>(kSide, kSide, std::move(pixels), "placeholder");
+    sprite->pixels = {0, 0, kSide, kSide};
+    return sprite;
+}
+
+}  // namespace
+
+Assets::Assets(std::string given) : folder(std::move(given)), placeholder(MakePlaceholder()) {
+    if (folder.empty()) return;
+    const std::optional<std::string> index = Read("sprites.json");
+    if (!index) {
+        Report("picture index", "sprites.json", "it is missing, so no picture can be shown; build the target `assets`");
+        return;
+    }
+    try {
+        const core::Json read = core::Json::Parse(*index);
+        sprites = read["sprites"];
+        for (const core::Json& page : read["pages"].Items()) {
+            pages.push_back(std::async(std::launch::async, [path = core::Files::JoinPath(folder, page.ToText())] {
+                const std::optional<std::string> bytes = core::Files::Read(path);
+                if (!bytes) throw std::runtime_error(path + " is missing");
+                return Texture::Decode(*bytes, path, Texture::Use::Page);
+            }));
+        }
+    } catch (const std::exception& error) {
+        Report("picture index", "sprites.json", error.what());
+    }
+}
+
+Assets::~Assets() = default;
+
+Assets& Assets::Get() { return *Engine::Get().assets; }
+
+void Assets::PutInFront(Source source) {
+    sources.insert(sources.begin(), std::move(source));
+    Forget();
+}
+
+std::optional<std::string> Assets::Read(std::string_view path) const {
+    for (const Source& source : sources)
+        if (std::optional<std::string> bytes = source(path)) return bytes;
+    if (folder.empty()) return std::nullopt;
+    return core::Files::Read(core::Files::JoinPath(folder, path));
+}
+
+void Assets::Report(std::string_view kind, std::string_view name, std::string_view why) {
+    missing.push_back(std::string(kind) + " " + std::string(name));
+    core::Log::Error("The {} \"{}\" cannot be used: {}", kind, name, why);
+}
+
+// What could not be read is kept as nothing, so that it is looked for and reported only once.
+template <class T, class Reader>
+T Assets::Cached(std::map<std::string, T, std::less<>>& cache, std::string_view kind, std::string_view name,
+                 Reader read) {
+    if (const auto found = cache.find(name); found != cache.end()) return found->second;
+    T made;
+    try {
+        made = read();
+        if (!made) Report(kind, name, "there is no such file");
+    } catch (const std::exception& error) {
+        Report(kind, name, error.what());
+    }
+    cache.emplace(name, made);
+    return made;
+}
+
+SpriteRef Assets::GetSprite(std::string_view name) {
+    const SpriteRef found = Cached(spriteCache, "picture", name, [&] { return ReadSprite(name); });
+    return found ? found : placeholder;
+}
+
+bool Assets::HasSprite(std::string_view name) const {
+    const auto found = spriteCache.find(name);
+    return (found != spriteCache.end() && found->second) || sprites.Find(name);
+}
+
+SpriteRef Assets::ReadSprite(std::string_view name) {
+    const std::string file = "sprites/" + std::string(name) + ".png";
+    for (const Source& source : sources)
+        if (const std::optional<std::string> bytes = source(file))
+            return Sprite::Whole(Texture::Decode(*bytes, std::string(name)));
+
+    const core::Json* entry = sprites.Find(name);
+    if (!entry) return nullptr;
+    auto sprite = std::make_shared<Sprite>();
+    sprite->name = name;
+    sprite->scale = static_cast<float>(entry->GetDouble("scale", 1));
+    sprite->slice = ReadEdges((*entry)["slice"]);
+    sprite->outset = ReadEdges((*entry)["outset"]);
+    if (const core::Json* path = entry->Find("file")) {
+        const std::optional<std::string> bytes = Read(path->ToText());
+        if (!bytes) throw std::runtime_error(path->ToText() + " is missing");
+        sprite->texture = Texture::Decode(*bytes, std::string(name));
+        sprite->pixels = {0, 0, static_cast<float>(sprite->texture->width),
+                          static_cast<float>(sprite->texture->height)};
+    } else {
+        sprite->texture = pages.at(static_cast<std::size_t>(entry->GetInt("page"))).get();
+        auto at = [&](const char* key) { return static_cast<float>(entry->GetDouble(key)); };
+        sprite->pixels = {at("x"), at("y"), at("w"), at("h")};
+    }
+    return sprite;
+}
+
+SoundRef Assets::GetSound(std::string_view name) {
+    return Cached(sounds, "sound", name, [&]() -> SoundRef {
+        for (const char* ending : {".ogg", ".wav", ".mp3"})
+            if (const auto bytes = Read("sounds/" + std::string(name) + ending))
+                return SoundClip::Decode(*bytes, std::string(name));
+        return nullptr;
+    });
+}
+
+std::shared_ptr<const Clip> Assets::GetClip(std::string_view name) {
+    return Cached(clips, "clip", name, [&]() -> std::shared_ptr<const Clip> {
+        const std::size_t slash = name.find('/');
+        const std::optional<std::string> text = Read("clips/" + std::string(name.substr(0, slash)) + ".xml");
+        if (!text) return nullptr;
+        pugi::xml_document document;
+        if (const auto result = document.load_buffer(text->data(), text->size()); !result)
+            throw std::runtime_error(std::string(result.description()) + " at byte " + std::to_string(result.offset));
+        const pugi::xml_node root = document.document_element();
+        if (slash == name.npos) return ReadClip(root);
+        for (const pugi::xml_node& element : root.children("Clip"))
+            if (element.attribute("name").as_string() == name.substr(slash + 1)) return ReadClip(element);
+        return nullptr;
+    });
+}
+
+std::shared_ptr<const LayoutFile> Assets::GetLayout(std::string_view name) {
+    return Cached(layouts, "layout", name, [&]() -> std::shared_ptr<const LayoutFile> {
+        const std::optional<std::string> text = Read("layouts/" + std::string(name) + ".xml");
+        return text ? LayoutFile::Parse(*text, std::string(name)) : nullptr;
+    });
+}
+
+void Assets::Forget() {
+    auto unused = [](const auto& entry) { return entry.second.use_count() <= 1; };
+    std::erase_if(spriteCache, unused);
+    std::erase_if(sounds, unused);
+    std::erase_if(clips, unused);
+    std::erase_if(layouts, unused);
+}
+
+}  // namespace engine

@@ -1,0 +1,89 @@
+#include "engine/io/Workers.h"
+
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <thread>
+
+#include "core/Log.h"
+#include "engine/Engine.h"
+
+namespace engine {
+
+struct Workers::State {
+    struct Job {
+        std::function<void()> work;
+        std::function<void()> done;                      // main thread
+        std::function<void(const std::string&)> failed;  // main thread
+        core::Ref<core::Handled> owner;
+        bool owned;
+        Outstanding outstanding;
+    };
+    std::mutex mutex;
+    std::condition_variable wake;
+    std::deque<std::shared_ptr<Job>> jobs;
+    std::vector<std::thread> threads;
+    bool closing = false;
+    int pending = 0;
+
+    void Work() {
+        for (;;) {
+            std::shared_ptr<Job> job;
+            {
+                std::unique_lock lock(mutex);
+                wake.wait(lock, [&] { return closing || !jobs.empty(); });
+                if (closing) return;
+                job = std::move(jobs.front());
+                jobs.pop_front();
+            }
+            std::string error;
+            bool failed = false;
+            try {
+                job->work();
+            } catch (const std::exception& e) {
+                failed = true;
+                error = e.what();
+            }
+            // The job goes back as a whole, so all that it holds is freed on the main thread.
+            Engine::Get().Post([this, job = std::move(job), failed, error = std::move(error)] {
+                --pending;
+                if (job->owned && !job->owner) return;
+                if (!failed)
+                    job->done();
+                else if (job->failed)
+                    job->failed(error);
+                else
+                    core::Log::Error("A job in the background failed: {}", error);
+            });
+        }
+    }
+};
+
+Workers::Workers(int threads) : state(std::make_unique<State>()) {
+    for (int i = 0; i < threads; ++i) state->threads.emplace_back([s = state.get()] { s->Work(); });
+}
+
+Workers::~Workers() {
+    {
+        const std::lock_guard lock(state->mutex);
+        state->closing = true;
+    }
+    state->wake.notify_all();
+    for (std::thread& thread : state->threads) thread.join();
+}
+
+void Workers::Add(core::Ref<core::Handled> owner, std::function<void()> job, std::function<void()> done,
+                  std::function<void(const std::string&)> failed) {
+    ++state->pending;
+    auto added = std::make_shared<State::Job>(
+        State::Job{std::move(job), std::move(done), std::move(failed), owner, static_cast<bool>(owner), {}});
+    {
+        const std::lock_guard lock(state->mutex);
+        state->jobs.push_back(std::move(added));
+    }
+    state->wake.notify_one();
+}
+
+int Workers::Pending() const { return state->pending; }
+
+}  // namespace engine
