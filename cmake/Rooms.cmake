@@ -9,6 +9,12 @@ if(VORELLE_SANITIZE)
   target_link_options(vorelle_flags INTERFACE -fsanitize=address,undefined)
 else()
   target_compile_options(vorelle_flags INTERFACE -Wall -Wextra -Werror -Wno-unused-parameter)
+  if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+    # g++ 12 gives these for sound code once it has inlined it (casts, std::string, std::optional). The sanitizers find
+    # the true cases.
+    target_compile_options(vorelle_flags INTERFACE -Wno-array-bounds -Wno-maybe-uninitialized -Wno-restrict
+      -Wno-stringop-overflow -Wno-stringop-overread)
+  endif()
 endif()
 if(CMAKE_BUILD_TYPE STREQUAL "Release")
   target_compile_options(vorelle_flags INTERFACE -O2)
