@@ -32,6 +32,7 @@ void Painter::Begin(const Rect& area, Vec2 pixels) {
     world = area;
     pixelScale = {area.width > 0 ? pixels.x / area.width : 1, area.height > 0 ? pixels.y / area.height : 1};
     state = {{}, area, 1};
+    another = false;
     stack.clear();
     vertices.clear();
     indices.clear();
@@ -47,13 +48,14 @@ std::uint32_t Painter::Packed(Color color, bool additive) const {
 
 // Plain colour fits into any batch of sprites, and takes on the texture of what follows it.
 Batch& Painter::BatchFor(const Source& source, const Paint& paint, const Rect& clip) {
+    const float value = paint.value * std::sqrt(std::abs(state.toWorld.Determinant()));
     if (!batches.empty()) {
         Batch& last = batches.back();
         const bool plain = !source.texture && !source.target;
         const bool lastPlain = !last.texture && !last.target;
         const bool samePicture = last.texture == source.texture && last.target == source.target;
-        if (last.program == paint.program && last.second == paint.second && last.clip == clip &&
-            last.value == paint.value && (samePicture || (paint.program == Program::Sprite && (plain || lastPlain)))) {
+        if (last.program == paint.program && last.second == paint.second && last.clip == clip && last.value == value &&
+            (samePicture || (paint.program == Program::Sprite && (plain || lastPlain)))) {
             if (lastPlain) {
                 last.texture = source.texture;
                 last.target = source.target;
@@ -61,7 +63,7 @@ Batch& Painter::BatchFor(const Source& source, const Paint& paint, const Rect& c
             return last;
         }
     }
-    return batches.emplace_back(Batch{paint.program, source.texture, paint.second, source.target, clip, paint.value,
+    return batches.emplace_back(Batch{paint.program, source.texture, paint.second, source.target, clip, value,
                                       static_cast<std::uint32_t>(indices.size()), 0});
 }
 

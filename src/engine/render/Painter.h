@@ -52,13 +52,13 @@ public:
 
     // --- Drawing, in the units of the object being painted
     struct Paint {
-        Color color;                    // all corners
+        Color color{};                  // all corners
         const Color* bottom = nullptr;  // when set, a gradient from `color` above to this below
         bool sideways = false;          // the gradient runs from left to right instead
         Program program = Program::Sprite;
         Texture* second = nullptr;  // stretched over `secondArea`
         Rect secondArea{};
-        float value = 0;
+        float value = 0;  // Blur: radius
         bool additive = false;
     };
     void Fill(const Rect& area, const Color& color) { Fill(area, Paint{.color = color}); }
@@ -85,6 +85,12 @@ public:
     Vec2 PixelScale() const { return pixelScale; }
     Vec2 ToPixels(Vec2 point) const { return (point - Vec2{world.x, world.y}) * pixelScale; }
     Vec2 FromPixels(Vec2 pixel) const { return {pixel.x / pixelScale.x + world.x, pixel.y / pixelScale.y + world.y}; }
+    // Text that changes its size with every frame is drawn a little softly; it asks for one more frame to be drawn,
+    // which is sharp when the movement has ended. A list that is drawn only now and then has to be exact at once.
+    void AskForAnother() { another = true; }
+    bool AnotherAsked() const { return another; }
+    bool exact = false;
+
     const std::vector<Vertex>& Vertices() const { return vertices; }
     const std::vector<std::uint32_t>& Indices() const { return indices; }
     const std::vector<Batch>& Batches() const { return batches; }
@@ -114,6 +120,7 @@ private:
     std::vector<Batch> batches;
     Rect world;
     Vec2 pixelScale{1, 1};
+    bool another = false;
 };
 
 }  // namespace engine

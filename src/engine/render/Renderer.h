@@ -2,6 +2,7 @@
 
 // Draws with OpenGL ES 3, the same way on a phone, on a desktop and without a display.
 
+#include <array>
 #include <memory>
 #include <string>
 #include <vector>
@@ -12,24 +13,35 @@ namespace engine {
 
 class SceneObject;
 
-// A picture that is drawn into: the video call's faces, the softened background, a portrait.
+// A picture that is drawn into: the video call's faces, the softened background, a portrait. Transparent until then.
 class RenderTarget {
 public:
     RenderTarget(int width, int height);
     ~RenderTarget();
+    RenderTarget(const RenderTarget&) = delete;
+    RenderTarget& operator=(const RenderTarget&) = delete;
+
     const int width, height;
-    std::uint32_t framebuffer = 0, texture = 0;  // the renderer's side
-    // Reads the picture back, rows from the top; slow.
+    // Reads the picture back, rows from the top; slow. Empty when nothing was drawn yet.
     std::vector<std::uint8_t> Read() const;
+
+    // --- The renderer's side
+    std::uint32_t framebuffer = 0, texture = 0, renderer = 0;
 };
 
-// Draws one subtree into a target, in the frames in which it is on (or once).
+// Draws one subtree into a target, in the frames in which it is on.
 struct View {
     SceneObject* root = nullptr;
     RenderTarget* target = nullptr;
-    Rect world;        // what of the world fills the target
-    float blur = 0;    // two passes, sideways and upright, at half size
+    Rect world;  // what of the world fills the target
     bool on = true;
+    bool once = false;  // goes off after it was drawn
+
+    // Softened in two passes, sideways and upright, at half size. Either by a radius in world units, or by weights: the
+    // middle, then those that are 1 to 9 steps away on both sides, a step being so many pixels of the target.
+    float blur = 0;
+    std::array<float, 10> weights{};
+    float step = 1;
 };
 
 class Renderer {
@@ -40,12 +52,14 @@ public:
     virtual void Draw(const Painter& list, const Rect& world, const std::vector<View*>& views) = 0;
     // What a reader sees now, rows from the top, RGBA.
     virtual std::vector<std::uint8_t> Screenshot() = 0;
-    virtual void Forget(Texture& texture) = 0;  // frees the card's copy
 
+    // Before the SDL window is made for which a renderer is wanted.
+    static void AskForContext();
     // Without a window it draws off the screen. Throws when no OpenGL ES 3 is to be had.
     static std::unique_ptr<Renderer> Create(void* sdlWindow, int width, int height);
 };
 
+// Throws when the file cannot be written.
 void SavePng(const std::string& path, int width, int height, const std::vector<std::uint8_t>& rgba);
 
 }  // namespace engine

@@ -10,15 +10,17 @@ namespace engine {
 
 // A text style of the design ("title", "body" …): face, size and line height in design units.
 struct TextStyle {
-    std::string family;  // "Linux Libertine", "Inter", "EB Garamond"
-    bool bold = false;   // the SemiBold face
+    std::string family = "Inter";  // "Linux Libertine", "Inter", "EB Garamond"
+    bool bold = false;             // the SemiBold face
     bool italic = false;
     float size = 36, lineHeight = 52;
+    friend bool operator==(const TextStyle&, const TextStyle&) = default;
 };
 
 class Fonts {
 public:
-    // All faces in a folder. A face that is missing or broken is logged once and another stands in for it.
+    // All faces in a folder; loading the same folder again costs nothing. A face that is missing or broken is logged
+    // once and another stands in for it.
     static void Load(const std::string& folder);
     // Throws when the bytes are no font. Downloaded story fonts come this way.
     static void Add(const std::string& family, std::string bytes);

@@ -14,15 +14,13 @@ namespace engine {
 
 class Painter;
 
-enum class TextAlign : std::uint8_t;  // engine/text/Label.h
-
 struct TextFormat {
     TextStyle style;
     float letterSpacing = 0, wordSpacing = 0;
-    int align = 0;        // 0 left, 1 centre, 2 right; a text that runs right to left starts on its own side
+    int align = 0;  // 0 left, 1 centre, 2 right; a text that runs right to left starts on its own side
     bool wrap = true;
-    int maxLines = 0;     // more end with "…"; 0: all
-    friend bool operator==(const TextFormat&, const TextFormat&);
+    int maxLines = 0;  // more end with "…"; 0: all
+    friend bool operator==(const TextFormat&, const TextFormat&) = default;
 };
 
 // A part of a text with its own look, in bytes of the plain text.
@@ -31,7 +29,8 @@ struct TextSpan {
     enum Kind : std::uint8_t { Bold, Italic, ColorOf, SizeOf, Link, Align, Underline } kind = Bold;
     Color color;
     float size = 0;
-    std::string link;  // id of a link
+    bool relative = false;  // `size` is a factor of the text's own
+    std::string link;       // id of a link
     int align = 0;
 };
 
@@ -48,17 +47,22 @@ public:
     TextLayout(RichText text, TextFormat format, float width);  // width < 0: one line as long as it gets
     ~TextLayout();
 
-    Vec2 Size() const;                    // of the text itself
-    float NaturalWidth() const;           // unwrapped
+    // Takes another width where no line breaks elsewhere for it; false when the text has to be laid out anew.
+    bool SetWidth(float width);
+
+    Vec2 Size() const;           // of the text itself
+    float NaturalWidth() const;  // unwrapped
     int LineCount() const;
-    std::uint32_t VisibleBytes() const;   // what fits into maxLines
-    Vec2 CaretAt(std::uint32_t byte) const;   // top of the caret, from the top left corner, y down
+    std::uint32_t VisibleBytes() const;      // what fits into maxLines
+    Vec2 CaretAt(std::uint32_t byte) const;  // top of the caret, from the top left corner, y down
     float CaretHeight() const;
     std::uint32_t ByteAt(Vec2 fromTopLeft) const;
     const std::string* LinkAt(Vec2 fromTopLeft) const;
 
-    // Draws the first `bytes` of the text; revealing more of a shown text lays nothing out again.
-    void Paint(Painter& painter, Vec2 topLeft, const Color& color, std::uint32_t bytes = ~0u) const;
+    // Draws the first `bytes` of the text; revealing more of a shown text lays nothing out again. `bottom`: a gradient
+    // from `color` above to this below.
+    void Paint(Painter& painter, Vec2 topLeft, const Color& color, std::uint32_t bytes = ~0u,
+               const Color* bottom = nullptr) const;
 
 private:
     struct Lines;

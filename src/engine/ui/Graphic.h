@@ -10,12 +10,12 @@
 
 namespace engine {
 
-// What a shader program does to a picture; a graphic has its own copy. Programs: "plain", "mask" (its picture's alpha
-// cuts this one), "blur" (value "_Blur", 0 sharp), "effect" ("_TintColor", "_Area").
 class Material;
 
-struct Gradient {  // top to bottom
+struct Gradient {
     Color top, bottom;
+    bool sideways = false;  // from left to right instead
+    friend bool operator==(const Gradient&, const Gradient&) = default;
 };
 
 class Graphic : public Component {
@@ -30,8 +30,10 @@ public:
     // Whether it catches touches for itself and the handlers above it.
     bool touch = false;
 
+    // Null while nothing special is done to it.
     std::shared_ptr<Material> GetMaterial() const { return material; }
     void SetMaterial(std::shared_ptr<Material> value);
+    // Factors of the colour.
     void SetGradient(std::optional<Gradient> value);
 
     // Draws itself in its own units, measured from its pivot. `painter` carries place, alpha and clip.
@@ -43,9 +45,19 @@ protected:
     void OnResize() override { Redraw(); }
     void Redraw();
 
+    // How to draw over `area`: colour, gradient, and what the material does. Good until the next call; between it and
+    // painter.Pop(), because a material may cut what is drawn.
+    Painter::Paint BeginPaint(Painter& painter, const Rect& area);
+
     Color color;
     std::shared_ptr<Material> material;
     std::optional<Gradient> gradient;
+
+private:
+    Color bottomColor;
 };
+
+// Puts the alpha of a sprite, stretched over `area`, over what is drawn with this paint.
+void CutBy(const Sprite& mask, const Rect& area, Painter::Paint& paint);
 
 }  // namespace engine

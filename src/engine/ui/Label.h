@@ -19,7 +19,8 @@ public:
     void SetText(std::string value);
     // Text from readers and servers: no tag in it is obeyed, whatever `rich` says.
     void SetLiteral(std::string value);
-    // Adds to the end and keeps what is laid out before it.
+    // Adds to the end. A text that appears bit by bit is better set whole and shown by SetVisibleCharacters: its lines
+    // then stay as they are.
     void Append(std::string_view more);
     const std::string& PlainText() const;  // without tags
 
@@ -36,6 +37,14 @@ public:
     void SetFontSize(float value);
     float LineHeight() const { return format.style.lineHeight; }
     void SetLineHeight(float value);
+    bool Bold() const { return format.style.bold; }
+    void SetBold(bool value);
+    bool Italic() const { return format.style.italic; }
+    void SetItalic(bool value);
+    float LetterSpacing() const { return format.letterSpacing; }
+    void SetLetterSpacing(float value);
+    float WordSpacing() const { return format.wordSpacing; }
+    void SetWordSpacing(float value);
     TextAlign Align() const { return static_cast<TextAlign>(format.align); }
     void SetAlign(TextAlign value);
     TextPlace Place() const { return place; }
@@ -50,29 +59,36 @@ public:
     int VisibleCharacters() const { return visibleCharacters; }
     int CharacterCount() const;
 
-    float PreferredWidth() override;               // on one line
-    float PreferredHeight(float width) override;   // wrapped to this width
+    float PreferredWidth() override;              // on one line
+    float PreferredHeight(float width) override;  // wrapped to this width
     float PreferredHeight() { return PreferredHeight(Transform().Width()); }
-    const TextLayout& Lines() const;               // laid out for the present rectangle
-    Vec2 LinesOrigin() const;                      // its top left corner, from the pivot, y up
+    const TextLayout& Lines() const;  // laid out for the present rectangle
+    Vec2 LinesOrigin() const;         // its top left corner, from the pivot, y up
     // Id of the link under a point of the world.
     const std::string* LinkAt(Vec2 world) const;
 
     void Paint(Painter& painter) override;
 
+protected:
+    Rect DrawnArea() const override;
+
 private:
+    template <class T>
+    void Change(T& field, T value);
     void Changed();
+    const RichText& Parsed() const;
+    const TextLayout& LinesFor(float width) const;
 
     std::string text, styleName = "body";
     bool rich = false, literal = false;
     TextFormat format;
     TextPlace place = TextPlace::Top;
     int visibleCharacters = -1;
+    std::uint32_t visibleBytes = ~0u;
     mutable std::unique_ptr<TextLayout> lines;
-    mutable float linesWidth = -1;
     mutable RichText parsed;
     mutable bool parsedKnown = false;
-    mutable float measuredFor = -1, measuredHeight = 0, naturalWidth = -1;
+    mutable float naturalWidth = -1;
 };
 
 }  // namespace engine

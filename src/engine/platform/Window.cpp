@@ -1,0 +1,234 @@
+#include "engine/platform/Window.h"
+
+#include <SDL2/SDL.h>
+
+#include <algorithm>
+#include <chrono>
+#include <optional>
+#include <stdexcept>
+
+#include "core/Log.h"
+#include "engine/input/Pointers.h"
+#include "engine/render/Renderer.h"
+
+namespace engine {
+
+namespace {
+
+// A device that slept, or a debugger that held the app, must not let hours pass in one frame.
+constexpr float kLongestFrame = 0.1f;
+constexpr int kFrameMilliseconds = 16;
+
+std::optional<int> KeyOf(const SDL_Keysym& key) {
+    const bool command = key.mod & (KMOD_CTRL | KMOD_GUI);
+    const int shift = key.mod & KMOD_SHIFT ? Keys::Shift : 0;
+    switch (key.sym) {
+        case SDLK_AC_BACK:
+        case SDLK_ESCAPE:
+            return Keys::Back;
+        case SDLK_RETURN:
+        case SDLK_KP_ENTER:
+            return Keys::Enter;
+        case SDLK_BACKSPACE:
+            return Keys::Backspace;
+        case SDLK_DELETE:
+            return Keys::Delete;
+        case SDLK_LEFT:
+            return Keys::Left + shift;
+        case SDLK_RIGHT:
+            return Keys::Right + shift;
+        case SDLK_UP:
+            return Keys::Up + shift;
+        case SDLK_DOWN:
+            return Keys::Down + shift;
+        case SDLK_HOME:
+            return Keys::Home + shift;
+        case SDLK_END:
+            return Keys::End + shift;
+        default:
+            break;
+    }
+    if (!command) return {};
+    switch (key.sym) {
+        case SDLK_a:
+            return Keys::SelectAll;
+        case SDLK_c:
+            return Keys::Copy;
+        case SDLK_v:
+            return Keys::Paste;
+        case SDLK_x:
+            return Keys::Cut;
+        default:
+            return {};
+    }
+}
+
+}  // namespace
+
+struct Window::State {
+    Engine& engine;
+    SDL_Window* window = nullptr;        // null off the screen
+    std::optional<SDL_FingerID> finger{};  // the first one; others do not count
+    bool typing = false;
+
+    Vec2 Pixels() const {
+        int width = 0, height = 0;
+        SDL_GL_GetDrawableSize(window, &width, &height);
+        return {static_cast<float>(width), static_cast<float>(height)};
+    }
+    // The mouse counts in points, of which a fine screen has fewer than pixels.
+    Vec2 FromPoints(int x, int y) const {
+        int width = 1, height = 1;
+        SDL_GetWindowSize(window, &width, &height);
+        const Vec2 pixels = Pixels();
+        return {x * pixels.x / std::max(1, width), y * pixels.y / std::max(1, height)};
+    }
+    void Feed(RawInput::Kind kind, Vec2 pixels, std::string text = {}, int key = 0) {
+        engine.pointers->Feed({kind, pixels, std::move(text), key});
+    }
+    void Take(const SDL_Event& event);
+    void TakeFinger(const SDL_Event& event);
+    void ShowKeyboard();
+};
+
+void Window::State::TakeFinger(const SDL_Event& event) {
+    const SDL_TouchFingerEvent& touch = event.tfinger;
+    const Vec2 pixels = Vec2{touch.x, touch.y} * Pixels();
+    if (event.type == SDL_FINGERDOWN && !finger) {
+        finger = touch.fingerId;
+        Feed(RawInput::Down, pixels);
+    } else if (finger == touch.fingerId) {
+        Feed(event.type == SDL_FINGERUP ? RawInput::Up : RawInput::Move, pixels);
+        if (event.type == SDL_FINGERUP) finger.reset();
+    }
+}
+
+void Window::State::Take(const SDL_Event& event) {
+    switch (event.type) {
+        case SDL_QUIT:
+            engine.Quit();
+            break;
+        case SDL_FINGERDOWN:
+        case SDL_FINGERMOTION:
+        case SDL_FINGERUP:
+            TakeFinger(event);
+            break;
+        case SDL_MOUSEBUTTONDOWN:
+            if (event.button.button == SDL_BUTTON_LEFT)
+                Feed(RawInput::Down, FromPoints(event.button.x, event.button.y));
+            break;
+        case SDL_MOUSEBUTTONUP:
+            if (event.button.button == SDL_BUTTON_LEFT) Feed(RawInput::Up, FromPoints(event.button.x, event.button.y));
+            break;
+        case SDL_MOUSEMOTION:
+            Feed(RawInput::Move, FromPoints(event.motion.x, event.motion.y));
+            break;
+        case SDL_MOUSEWHEEL:
+            Feed(RawInput::Wheel, {event.wheel.preciseX, event.wheel.preciseY});
+            break;
+        case SDL_TEXTINPUT:
+            Feed(RawInput::Text, {}, event.text.text);
+            break;
+        case SDL_TEXTEDITING:
+            Feed(RawInput::Compose, {}, event.edit.text);
+            break;
+        case SDL_KEYDOWN:
+            if (const std::optional<int> key = KeyOf(event.key.keysym)) Feed(RawInput::Key, {}, {}, *key);
+            break;
+        case SDL_APP_DIDENTERBACKGROUND:
+            engine.Pause(true);
+            break;
+        case SDL_APP_DIDENTERFOREGROUND:
+            engine.Pause(false);
+            break;
+        case SDL_WINDOWEVENT:
+            if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) engine.Resize(Pixels());
+            if (event.window.event == SDL_WINDOWEVENT_EXPOSED) engine.RequestDraw();
+            if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) engine.Focus(true);
+            if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) engine.Focus(false);
+            break;
+        default:
+            break;
+    }
+}
+
+// The phone's keyboard is there while something takes text, and leaves that field free.
+void Window::State::ShowKeyboard() {
+    const Ref<Component>& selected = engine.pointers->selected;
+    if (static_cast<bool>(selected) == typing) return;
+    typing = !typing;
+    if (!typing) return SDL_StopTextInput();
+    const Rect area = selected->Transform().WorldRect();
+    const Vec2 leftTop = engine.pointers->ToPixels({area.x, area.Top()});
+    const Vec2 rightBottom = engine.pointers->ToPixels({area.Right(), area.y});
+    const SDL_Rect place{static_cast<int>(leftTop.x), static_cast<int>(leftTop.y),
+                         static_cast<int>(rightBottom.x - leftTop.x), static_cast<int>(rightBottom.y - leftTop.y)};
+    SDL_SetTextInputRect(&place);
+    SDL_StartTextInput();
+}
+
+Window::Window(Engine& engine, WindowSetup setup) : state(std::make_unique<State>(State{.engine = engine})) {
+    if (setup.headless) {
+        engine.SetRenderer(Renderer::Create(nullptr, setup.width, setup.height));
+        Resize(setup.width, setup.height);
+        return;
+    }
+    // A finger would otherwise come a second time, as a mouse.
+    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
+    SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) {
+        Renderer::AskForContext();
+        state->window =
+            SDL_CreateWindow(setup.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, setup.width,
+                             setup.height, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+    }
+    if (!state->window)
+        throw std::runtime_error(std::string("No window can be opened: ") + SDL_GetError() +
+                                 ". Without a display, start with --headless.");
+    SDL_StopTextInput();
+    const Vec2 pixels = state->Pixels();
+    engine.SetRenderer(Renderer::Create(state->window, static_cast<int>(pixels.x), static_cast<int>(pixels.y)));
+    SDL_GL_SetSwapInterval(1);
+    engine.Resize(pixels);
+}
+
+Window::~Window() {
+    state->engine.SetRenderer(nullptr);
+    if (!state->window) return;
+    SDL_DestroyWindow(state->window);
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+}
+
+void Window::Loop() {
+    using Clock = std::chrono::steady_clock;
+    Clock::time_point last = Clock::now();
+    while (!state->engine.QuitAsked()) {
+        SDL_Event event;
+        while (SDL_PollEvent(&event)) state->Take(event);
+        const Clock::time_point now = Clock::now();
+        const float passed = std::chrono::duration<float>(now - last).count();
+        last = now;
+        const std::uint64_t drawn = state->engine.FramesDrawn();
+        state->engine.Tick(std::min(passed, kLongestFrame));
+        if (state->window) state->ShowKeyboard();
+        // Showing a picture waits for the screen; without one the next event or frame is waited for here.
+        const bool shown = state->window && state->engine.FramesDrawn() != drawn;
+        if (!shown && SDL_WaitEventTimeout(&event, kFrameMilliseconds)) state->Take(event);
+    }
+}
+
+void Window::Resize(int width, int height) {
+    if (state->window)
+        SDL_SetWindowSize(state->window, width, height);
+    else
+        state->engine.Resize({static_cast<float>(width), static_cast<float>(height)});
+}
+
+void Window::SavePng(const std::string& path) {
+    state->engine.DrawNow();
+    const Vec2 size = state->engine.ScreenPixels();
+    engine::SavePng(path, static_cast<int>(size.x), static_cast<int>(size.y),
+                    state->engine.GetRenderer()->Screenshot());
+}
+
+}  // namespace engine

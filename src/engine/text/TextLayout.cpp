@@ -1,0 +1,482 @@
+#include "engine/text/TextLayout.h"
+
+#include <pango/pango.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/render/Painter.h"
+#include "engine/text/Faces.h"
+#include "engine/text/GlyphAtlas.h"
+
+namespace engine {
+
+namespace {
+
+constexpr float kUnit = 1.f / PANGO_SCALE;
+constexpr float kWidest = 100000;  // what the shaper's numbers hold, with room to spare
+
+struct FreeLayout {
+    void operator()(PangoLayout* layout) const { g_object_unref(layout); }
+};
+using LayoutPointer = std::unique_ptr<PangoLayout, FreeLayout>;
+
+void AddAttribute(PangoAttrList* list, PangoAttribute* attribute, std::size_t begin, std::size_t end) {
+    attribute->start_index = static_cast<guint>(begin);
+    attribute->end_index = static_cast<guint>(end);
+    pango_attr_list_insert(list, attribute);
+}
+
+float SizeOf(const TextSpan& span, const TextFormat& format) {
+    return span.relative ? span.size * format.style.size : span.size;
+}
+
+}  // namespace
+
+struct TextLayout::Lines {
+    struct Run {
+        std::uint16_t face = 0;
+        bool bold = false;
+        float size = 0;
+    };
+    struct Look {  // what does not change the shape of the text
+        Color color;
+        bool colored = false, underlined = false;
+        int link = -1;  // number of its span
+    };
+    struct Placed {
+        float x = 0, y = 0;  // of the pen, from the start of the line and its baseline, y down
+        std::uint32_t glyph = 0, byte = 0;
+        std::uint16_t run = 0, look = 0;
+    };
+    struct Stroke {
+        float left = 0, right = 0, top = 0, thickness = 0;
+        std::uint32_t byte = 0;
+        std::uint16_t look = 0;
+    };
+    struct Line {
+        PangoLayoutLine* shaped = nullptr;  // null without any font
+        std::uint32_t offset = 0;           // of its layout in the text
+        std::uint32_t begin = 0, end = 0;   // bytes of the text
+        float left = 0, top = 0, width = 0, height = 0, baseline = 0;
+        std::uint32_t firstGlyph = 0, firstStroke = 0;
+    };
+
+    RichText text;
+    TextFormat format;
+    float width = -1;
+    LayoutPointer all, last;  // the last line has one of its own when it ends with "…"
+    std::vector<Line> lines;
+    std::vector<Placed> glyphs;
+    std::vector<Stroke> strokes;
+    std::vector<Run> runs;
+    std::vector<Look> looks;
+    std::vector<std::pair<std::uint32_t, std::uint16_t>> lookFrom;  // first byte and look
+    Vec2 size;
+    std::uint32_t visible = 0;
+    mutable float natural = -1;
+    // Pixels a unit at the last painting, as asked for and as drawn.
+    mutable float askedScale = 0, drawnScale = 0;
+
+    LayoutPointer Shape(std::string_view part, std::uint32_t offset) const;
+    void Break();
+    void ShortenLastLine();
+    void FindLooks();
+    std::uint16_t LookAt(std::uint32_t byte) const;
+    float SizeAt(std::uint32_t byte) const;
+    void Place(Line& line);
+    void PlaceRun(Line& line, const PangoGlyphItem& item, float& pen, float& tallest);
+    void AlignLines();
+    void GuessWithoutFonts();
+    float ScaleFor(float asked, Painter& painter) const;
+    const Line& LineAt(std::uint32_t byte) const;
+    // Whether every paragraph stands on one line of its own, whole.
+    bool Unbroken() const {
+        return !last && std::count(text.plain.begin(), text.plain.end(), '\n') + 1 == std::ssize(lines);
+    }
+};
+
+// `offset` is where the part starts in the whole text, by which the spans count.
+LayoutPointer TextLayout::Lines::Shape(std::string_view part, std::uint32_t offset) const {
+    LayoutPointer layout(pango_layout_new(Faces::Context()));
+    PangoFontDescription* description = Faces::Description(format.style);
+    pango_layout_set_font_description(layout.get(), description);
+    pango_font_description_free(description);
+    pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD_CHAR);
+    // One unit more than asked, so that a text fits into the width that it was measured to need.
+    if (width >= 0)
+        pango_layout_set_width(layout.get(), static_cast<int>(std::ceil(std::min(width, kWidest) / kUnit)) + 1);
+    pango_layout_set_text(layout.get(), part.data(), static_cast<int>(part.size()));
+
+    PangoAttrList* attributes = pango_attr_list_new();
+    AddAttribute(attributes, pango_attr_insert_hyphens_new(FALSE), 0, part.size());
+    if (format.letterSpacing != 0)
+        AddAttribute(attributes, pango_attr_letter_spacing_new(std::lround(format.letterSpacing / kUnit)), 0,
+                     part.size());
+    if (format.wordSpacing != 0) {
+        const int spacing = static_cast<int>(std::lround((format.letterSpacing + format.wordSpacing) / kUnit));
+        for (std::size_t i = part.find(' '); i != std::string_view::npos; i = part.find(' ', i + 1))
+            AddAttribute(attributes, pango_attr_letter_spacing_new(spacing), i, i + 1);
+    }
+    for (const TextSpan& span : text.spans) {
+        if (span.end <= offset || span.begin >= offset + part.size()) continue;
+        PangoAttribute* attribute = nullptr;
+        if (span.kind == TextSpan::Bold) attribute = pango_attr_weight_new(PANGO_WEIGHT_SEMIBOLD);
+        if (span.kind == TextSpan::Italic) attribute = pango_attr_style_new(PANGO_STYLE_ITALIC);
+        if (span.kind == TextSpan::SizeOf)
+            attribute = pango_attr_size_new_absolute(static_cast<int>(std::lround(SizeOf(span, format) / kUnit)));
+        if (attribute)
+            AddAttribute(attributes, attribute, std::max(span.begin, offset) - offset,
+                         std::min<std::size_t>(span.end - offset, part.size()));
+    }
+    pango_layout_set_attributes(layout.get(), attributes);
+    pango_attr_list_unref(attributes);
+    return layout;
+}
+
+void TextLayout::Lines::Break() {
+    all = Shape(text.plain, 0);
+    const bool oneLine = !format.wrap && format.maxLines > 0 && width >= 0;
+    if (!format.wrap) pango_layout_set_width(all.get(), -1);
+    for (GSList* each = pango_layout_get_lines_readonly(all.get()); each; each = each->next) {
+        PangoLayoutLine* line = static_cast<PangoLayoutLine*>(each->data);
+        lines.push_back({line, 0, static_cast<std::uint32_t>(line->start_index),
+                         static_cast<std::uint32_t>(line->start_index + line->length)});
+    }
+    visible = static_cast<std::uint32_t>(text.plain.size());
+    if (format.maxLines <= 0 || width < 0) return;
+    bool tooLong = lines.size() > static_cast<std::size_t>(format.maxLines);
+    if (!tooLong && oneLine) {
+        PangoRectangle extents;
+        pango_layout_line_get_extents(lines.back().shaped, nullptr, &extents);
+        tooLong = extents.width * kUnit > width + 0.01f;
+    }
+    if (tooLong) ShortenLastLine();
+}
+
+void TextLayout::Lines::ShortenLastLine() {
+    lines.resize(std::min(lines.size(), static_cast<std::size_t>(format.maxLines)));
+    Line& line = lines.back();
+    const std::size_t paragraphEnd = std::min(text.plain.find('\n', line.begin), text.plain.size());
+    std::string rest = text.plain.substr(line.begin, paragraphEnd - line.begin);
+    // The shaper shortens what is too long by itself; a line that fits only has to say that others follow.
+    if (paragraphEnd < text.plain.size()) rest += "…";
+    last = Shape(rest, line.begin);
+    pango_layout_set_width(last.get(), static_cast<int>(std::min(width, kWidest) / kUnit) + 1);
+    pango_layout_set_height(last.get(), 0);
+    pango_layout_set_ellipsize(last.get(), PANGO_ELLIPSIZE_END);
+    line.shaped = pango_layout_get_line_readonly(last.get(), 0);
+    line.offset = line.begin;
+    line.end = static_cast<std::uint32_t>(paragraphEnd);
+    visible = line.end;
+    for (GSList* each = line.shaped->runs; each; each = each->next) {
+        const PangoItem* item = static_cast<PangoGlyphItem*>(each->data)->item;
+        if (item->analysis.flags & PANGO_ANALYSIS_FLAG_IS_ELLIPSIS)
+            visible = std::min(visible, line.offset + static_cast<std::uint32_t>(item->offset));
+    }
+}
+
+// Colours, underlines and links change where a span of theirs begins or ends.
+void TextLayout::Lines::FindLooks() {
+    std::vector<std::uint32_t> edges{0};
+    for (const TextSpan& span : text.spans) {
+        if (span.kind != TextSpan::ColorOf && span.kind != TextSpan::Underline && span.kind != TextSpan::Link) continue;
+        edges.push_back(span.begin);
+        edges.push_back(span.end);
+    }
+    std::sort(edges.begin(), edges.end());
+    edges.erase(std::unique(edges.begin(), edges.end()), edges.end());
+    for (std::uint32_t edge : edges) {
+        Look look;
+        for (std::size_t i = 0; i < text.spans.size(); ++i) {
+            const TextSpan& span = text.spans[i];
+            if (edge < span.begin || edge >= span.end) continue;
+            if (span.kind == TextSpan::ColorOf) look.color = span.color, look.colored = true;
+            if (span.kind == TextSpan::Underline) look.underlined = true;
+            if (span.kind == TextSpan::Link) look.link = static_cast<int>(i);
+        }
+        lookFrom.emplace_back(edge, static_cast<std::uint16_t>(looks.size()));
+        looks.push_back(look);
+    }
+}
+
+std::uint16_t TextLayout::Lines::LookAt(std::uint32_t byte) const {
+    if (lookFrom.size() == 1) return 0;
+    const auto after = std::upper_bound(lookFrom.begin(), lookFrom.end(), byte,
+                                        [](std::uint32_t b, const auto& each) { return b < each.first; });
+    return std::prev(after)->second;
+}
+
+float TextLayout::Lines::SizeAt(std::uint32_t byte) const {
+    float size = format.style.size;
+    for (const TextSpan& span : text.spans)
+        if (span.kind == TextSpan::SizeOf && byte >= span.begin && byte < span.end) size = SizeOf(span, format);
+    return size;
+}
+
+void TextLayout::Lines::PlaceRun(Line& line, const PangoGlyphItem& item, float& pen, float& tallest) {
+    PangoFont* font = item.item->analysis.font;
+    if (!font) return;
+    const std::uint32_t start = line.offset + static_cast<std::uint32_t>(item.item->offset);
+    Run run;
+    run.face = Faces::Number(font);
+    run.size = SizeAt(start);
+    run.bold = format.style.bold || std::any_of(text.spans.begin(), text.spans.end(), [&](const TextSpan& span) {
+                   return span.kind == TextSpan::Bold && start >= span.begin && start < span.end;
+               });
+    tallest = std::max(tallest, run.size);
+    runs.push_back(run);
+
+    const Face& face = Faces::At(run.face);
+    for (int i = 0; i < item.glyphs->num_glyphs; ++i) {
+        const PangoGlyphInfo& info = item.glyphs->glyphs[i];
+        const std::uint32_t byte = start + static_cast<std::uint32_t>(item.glyphs->log_clusters[i]);
+        const std::uint16_t look = LookAt(byte);
+        const float advance = info.geometry.width * kUnit;
+        if (info.glyph != PANGO_GLYPH_EMPTY) {
+            // A character that no face has comes as its code; glyph 0 is the box that stands for it.
+            const std::uint32_t glyph = info.glyph & PANGO_GLYPH_UNKNOWN_FLAG ? 0 : info.glyph;
+            glyphs.push_back({pen + info.geometry.x_offset * kUnit, info.geometry.y_offset * kUnit, glyph, byte,
+                              static_cast<std::uint16_t>(runs.size() - 1), look});
+        }
+        if (looks[look].underlined) {
+            const bool goesOn = strokes.size() > line.firstStroke && strokes.back().look == look &&
+                                std::abs(strokes.back().right - pen) < 0.01f;
+            if (goesOn)
+                strokes.back().right = pen + advance;
+            else
+                strokes.push_back(
+                    {pen, pen + advance, face.underlineTop * run.size, face.underlineThickness * run.size, byte, look});
+        }
+        pen += advance;
+    }
+}
+
+void TextLayout::Lines::Place(Line& line) {
+    line.firstGlyph = static_cast<std::uint32_t>(glyphs.size());
+    line.firstStroke = static_cast<std::uint32_t>(strokes.size());
+    float tallest = 0;
+    for (GSList* each = line.shaped->runs; each; each = each->next)
+        PlaceRun(line, *static_cast<PangoGlyphItem*>(each->data), line.width, tallest);
+    if (tallest == 0) tallest = format.style.size;
+
+    // Lines are as high as the style says, whatever faces stand in them; only larger letters make one higher.
+    line.height = format.style.lineHeight * std::max(1.f, tallest / format.style.size);
+    const Face& face = Faces::For(format.style);
+    const float ascent = std::round(face.ascent * tallest), descent = std::round(face.descent * tallest);
+    line.top = size.y;
+    line.baseline = line.top + (line.height - ascent - descent) / 2 + ascent;
+    size.y += line.height;
+    size.x = std::max(size.x, line.width);
+}
+
+void TextLayout::Lines::AlignLines() {
+    const float room = width >= 0 ? width : size.x;
+    for (Line& line : lines) {
+        int align = format.align;
+        for (const TextSpan& span : text.spans)
+            if (span.kind == TextSpan::Align && line.begin >= span.begin && line.begin < span.end) align = span.align;
+        const bool fromRight =
+            line.shaped && pango_layout_line_get_resolved_direction(line.shaped) == PANGO_DIRECTION_RTL;
+        if (fromRight && align != 1) align = 2 - align;
+        line.left = (room - line.width) * align / 2;
+    }
+}
+
+// Half an em a character, so that logic which only measures can run.
+void TextLayout::Lines::GuessWithoutFonts() {
+    const auto characters =
+        std::count_if(text.plain.begin(), text.plain.end(), [](char c) { return (c & 0xc0) != 0x80; });
+    Line line;
+    line.end = visible = static_cast<std::uint32_t>(text.plain.size());
+    line.width = size.x = characters * format.style.size / 2;
+    line.height = size.y = format.style.lineHeight;
+    lines.push_back(line);
+}
+
+const TextLayout::Lines::Line& TextLayout::Lines::LineAt(std::uint32_t byte) const {
+    const auto after = std::upper_bound(lines.begin() + 1, lines.end(), byte,
+                                        [](std::uint32_t b, const Line& line) { return b < line.begin; });
+    return *std::prev(after);
+}
+
+TextLayout::TextLayout(RichText text, TextFormat format, float width) : lines(std::make_unique<Lines>()) {
+    lines->text = std::move(text);
+    lines->format = std::move(format);
+    lines->width = width;
+    if (Faces::Any()) {
+        lines->Break();
+        lines->FindLooks();
+        for (Lines::Line& line : lines->lines) lines->Place(line);
+    } else {
+        lines->GuessWithoutFonts();
+    }
+    lines->AlignLines();
+}
+
+TextLayout::~TextLayout() = default;
+
+bool TextLayout::SetWidth(float width) {
+    if (width == lines->width) return true;
+    const bool cannotBreak = !lines->format.wrap && lines->format.maxLines <= 0;
+    if (!cannotBreak && (!lines->Unbroken() || (width >= 0 && lines->size.x > width))) return false;
+    lines->width = width;
+    lines->AlignLines();
+    return true;
+}
+
+Vec2 TextLayout::Size() const { return lines->size; }
+
+float TextLayout::NaturalWidth() const {
+    if (lines->natural < 0) {
+        TextFormat format = lines->format;
+        format.maxLines = 0;
+        lines->natural = lines->Unbroken() ? lines->size.x : TextLayout(lines->text, format, -1).Size().x;
+    }
+    return lines->natural;
+}
+
+int TextLayout::LineCount() const { return static_cast<int>(lines->lines.size()); }
+
+std::uint32_t TextLayout::VisibleBytes() const { return lines->visible; }
+
+Vec2 TextLayout::CaretAt(std::uint32_t byte) const {
+    byte = std::min(byte, static_cast<std::uint32_t>(lines->text.plain.size()));
+    const Lines::Line& line = lines->LineAt(byte);
+    int x = 0;
+    if (line.shaped)
+        pango_layout_line_index_to_x(line.shaped, static_cast<int>(std::min(byte, line.end) - line.offset), FALSE, &x);
+    return {line.left + x * kUnit, line.top + (line.height - CaretHeight()) / 2};
+}
+
+float TextLayout::CaretHeight() const { return std::round(lines->format.style.size * 1.2f); }
+
+std::uint32_t TextLayout::ByteAt(Vec2 point) const {
+    const Lines::Line* line = &lines->lines.front();
+    for (const Lines::Line& each : lines->lines)
+        if (point.y >= each.top) line = &each;
+    if (!line->shaped) return line->begin;
+    int byte = 0, trailing = 0;
+    pango_layout_line_x_to_index(line->shaped, static_cast<int>((point.x - line->left) / kUnit), &byte, &trailing);
+    std::uint32_t found = line->offset + static_cast<std::uint32_t>(byte);
+    const std::string& text = lines->text.plain;
+    // `trailing` counts characters from the start of the one that was hit to its end.
+    for (; trailing > 0 && found < text.size(); --trailing) do
+            ++found;
+        while (found < text.size() && (text[found] & 0xc0) == 0x80);
+    return std::min(found, lines->visible);
+}
+
+const std::string* TextLayout::LinkAt(Vec2 point) const {
+    for (const Lines::Line& line : lines->lines) {
+        const bool inside = point.y >= line.top && point.y < line.top + line.height && point.x >= line.left &&
+                            point.x < line.left + line.width;
+        if (!inside || !line.shaped) continue;
+        int byte = 0;
+        if (!pango_layout_line_x_to_index(line.shaped, static_cast<int>((point.x - line.left) / kUnit), &byte, nullptr))
+            return nullptr;
+        const int link = lines->looks[lines->LookAt(line.offset + static_cast<std::uint32_t>(byte))].link;
+        return link < 0 ? nullptr : &lines->text.spans[link].link;
+    }
+    return nullptr;
+}
+
+// Glyphs drawn anew for each frame of a growing pop-up would fill the atlas for nothing.
+float TextLayout::Lines::ScaleFor(float asked, Painter& painter) const {
+    if (painter.exact) return asked;
+    const bool near = drawnScale > 0 && asked > drawnScale * 0.7f && asked < drawnScale * 1.3f;
+    if (asked == askedScale || !near) drawnScale = asked;
+    askedScale = asked;
+    if (drawnScale != asked) painter.AskForAnother();
+    return drawnScale;
+}
+
+void TextLayout::Paint(Painter& painter, Vec2 topLeft, const Color& color, std::uint32_t bytes,
+                       const Color* bottom) const {
+    const Affine toWorld = painter.ToWorld();
+    const Vec2 pixels = painter.PixelScale();
+    const float across = toWorld.a * pixels.x, up = toWorld.d * pixels.y;
+    const bool upright = toWorld.b == 0 && toWorld.c == 0 && up > 0 && std::abs(across - up) < up * 0.002f;
+    const float asked = upright ? up : std::sqrt(std::abs(toWorld.Determinant())) * pixels.y;
+    if (!(asked > 0)) return;
+    const float scale = lines->ScaleFor(asked, painter);
+    const Affine fromPixels{1 / pixels.x, 0, 0, 1 / pixels.y, painter.World().x, painter.World().y};
+    const auto shade = [&](const Color& own, float y) {
+        return bottom ? Lerp(own, *bottom, std::clamp(y / std::max(1.f, lines->size.y), 0.f, 1.f)) : own;
+    };
+
+    painter.Push();
+    bool movedToPixels = false;
+    const auto move = [&](bool toPixels) {
+        if (toPixels != movedToPixels) painter.Move(toPixels ? fromPixels : toWorld);
+        movedToPixels = toPixels;
+    };
+    for (std::size_t n = 0; n < lines->lines.size(); ++n) {
+        const Lines::Line& line = lines->lines[n];
+        if (line.begin >= bytes) break;
+        // Letters may reach out of their line, but not by more than its height.
+        const Vec2 low = toWorld({topLeft.x + line.left - line.height, topLeft.y - line.top - line.height * 2});
+        const Vec2 high =
+            toWorld({topLeft.x + line.left + line.width + line.height, topLeft.y - line.top + line.height});
+        if (upright && !painter.Visible({low.x, low.y, high.x - low.x, high.y - low.y})) continue;
+
+        const bool isLast = n + 1 == lines->lines.size();
+        const std::size_t endStroke = isLast ? lines->strokes.size() : lines->lines[n + 1].firstStroke;
+        const std::size_t endGlyph = isLast ? lines->glyphs.size() : lines->lines[n + 1].firstGlyph;
+        for (std::size_t i = line.firstStroke; i < endStroke; ++i) {
+            const Lines::Stroke& stroke = lines->strokes[i];
+            if (stroke.byte >= bytes) continue;
+            const Lines::Look& look = lines->looks[stroke.look];
+            move(false);
+            const float y = topLeft.y - line.baseline - stroke.top - stroke.thickness;
+            painter.Fill({topLeft.x + line.left + stroke.left, y, stroke.right - stroke.left, stroke.thickness},
+                         look.colored ? look.color.WithAlpha(look.color.a * color.a) : shade(color, line.baseline));
+        }
+
+        const Vec2 start = painter.ToPixels(toWorld({topLeft.x + line.left, topLeft.y - line.baseline}));
+        const float baseline = std::round(start.y);
+        for (std::size_t i = line.firstGlyph; i < endGlyph; ++i) {
+            const Lines::Placed& placed = lines->glyphs[i];
+            if (placed.byte >= bytes) continue;
+            const Lines::Run& run = lines->runs[placed.run];
+            const float size = std::min(run.size * scale, GlyphAtlas::kLargest);
+            const bool sharp = upright && size == run.size * asked;
+            const float pen = start.x + placed.x * asked;
+            const float column = std::floor(pen + 0.5f / GlyphAtlas::kPhases);
+            const int phase =
+                sharp ? static_cast<int>((pen + 0.5f / GlyphAtlas::kPhases - column) * GlyphAtlas::kPhases) : 0;
+            const Glyph& glyph = GlyphAtlas::Get(run.face, placed.glyph, size, phase, run.bold);
+            if (!glyph.page) continue;
+
+            Rect area{column + glyph.left, baseline - std::round(placed.y * asked) + glyph.top - glyph.height,
+                      static_cast<float>(glyph.width), static_cast<float>(glyph.height)};
+            float top = line.baseline - glyph.top / scale, height = glyph.height / scale;
+            if (!sharp) {
+                const float unit = run.size / size;
+                area = {topLeft.x + line.left + placed.x + glyph.left * unit,
+                        topLeft.y - line.baseline - placed.y + (glyph.top - glyph.height) * unit, glyph.width * unit,
+                        glyph.height * unit};
+            }
+            move(sharp);
+            const Lines::Look& look = lines->looks[placed.look];
+            Painter::Paint paint;
+            paint.program = glyph.colored ? Program::Sprite : Program::Text;
+            Color below;
+            if (glyph.colored) {
+                paint.color = Color{1, 1, 1, color.a};
+            } else if (look.colored) {
+                paint.color = look.color.WithAlpha(look.color.a * color.a);
+            } else {
+                paint.color = shade(color, top);
+                if (bottom) paint.bottom = &(below = shade(color, top + height));
+            }
+            painter.Quad(*glyph.page,
+                         {static_cast<float>(glyph.x), static_cast<float>(glyph.y), static_cast<float>(glyph.width),
+                          static_cast<float>(glyph.height)},
+                         area, paint);
+        }
+    }
+    painter.Pop();
+}
+
+}  // namespace engine

@@ -1,0 +1,125 @@
+#include "engine/ui/Image.h"
+
+#include <array>
+#include <numbers>
+
+#include "engine/io/Assets.h"
+#include "engine/render/Renderer.h"
+
+namespace engine {
+
+CLASS_MEMBERS(Image, Graphic, SetNativeSize, ACCESSOR(sprite, SpriteName, SetSpriteName), ACCESSOR(fill, Fill, SetFill),
+              ACCESSOR(fillAmount, FillAmount, SetFillAmount), ACCESSOR(fit, Fit, SetFit),
+              ACCESSOR(mask, MaskName, SetMaskName), ACCESSOR(blur, Blur, SetBlur), ACCESSOR(flipX, FlipX, SetFlipX))
+
+template <class T>
+void Image::Change(T& field, T value) {
+    if (field == value) return;
+    field = std::move(value);
+    Redraw();
+}
+
+void Image::SetSprite(SpriteRef value) { Change(sprite, std::move(value)); }
+void Image::SetSpriteName(std::string_view name) { SetSprite(name.empty() ? nullptr : Assets::Get().GetSprite(name)); }
+void Image::SetTarget(std::shared_ptr<RenderTarget> value) { Change(target, std::move(value)); }
+void Image::SetFill(ImageFill value) { Change(fill, value); }
+void Image::SetFillAmount(float value) { Change(fillAmount, std::clamp(value, 0.f, 1.f)); }
+void Image::SetFit(ImageFit value) { Change(fit, value); }
+void Image::SetMask(SpriteRef value) { Change(mask, std::move(value)); }
+void Image::SetMaskName(std::string_view name) { SetMask(name.empty() ? nullptr : Assets::Get().GetSprite(name)); }
+void Image::SetBlur(float value) { Change(blur, std::max(0.f, value)); }
+void Image::SetFlipX(bool value) { Change(flipX, value); }
+
+void Image::SetNativeSize() {
+    if (sprite) Transform().SetSize(sprite->Size());
+}
+
+Rect Image::DrawnArea() const {
+    const Rect area = Transform().LocalRect();
+    if (!sprite) return area;
+    // A stretched picture's outset grows with it.
+    const Vec2 size = sprite->Size();
+    const bool whole = !sprite->Sliced() && size.x > 0 && size.y > 0;
+    const float x = whole ? std::max(1.f, area.width / size.x) : 1, y = whole ? std::max(1.f, area.height / size.y) : 1;
+    const Edges& out = sprite->outset;
+    return {area.x - out.left * x, area.y - out.bottom * y, area.width + (out.left + out.right) * x,
+            area.height + (out.top + out.bottom) * y};
+}
+
+void Image::Paint(Painter& painter) {
+    Rect area = Transform().LocalRect();
+    if (area.width <= 0 || area.height <= 0 || (fill != ImageFill::None && fillAmount <= 0)) return;
+    Painter::Paint paint = BeginPaint(painter, area);
+    if (blur > 0) {
+        paint.program = Program::Blur;
+        paint.value = blur;
+    }
+    if (mask) CutBy(*mask, area, paint);
+
+    if (fillAmount < 1 && (fill == ImageFill::Horizontal || fill == ImageFill::Vertical)) {
+        Rect part = DrawnArea();
+        if (fill == ImageFill::Horizontal)
+            part.width = area.x + area.width * fillAmount - part.x;
+        else
+            part.height = area.y + area.height * fillAmount - part.y;
+        painter.Clip(Around(painter.ToWorld(), part));
+    }
+    if (flipX) painter.Move(painter.ToWorld() * Affine{-1, 0, 0, 1, area.x * 2 + area.width, 0});
+
+    if (fill == ImageFill::Radial && fillAmount < 1)
+        PaintRadial(painter, area, paint);
+    else if (target)
+        painter.Quad(*target, area, paint);
+    else if (sprite)
+        PaintSprite(painter, area, paint);
+    else
+        painter.Fill(area, paint);
+    painter.Pop();
+}
+
+void Image::PaintSprite(Painter& painter, Rect area, const Painter::Paint& paint) const {
+    const Vec2 size = sprite->Size();
+    if (fit == ImageFit::Stretch || size.x <= 0 || size.y <= 0) return painter.Draw(*sprite, area, paint);
+    const float x = area.width / size.x, y = area.height / size.y;
+    if (fit == ImageFit::Contain) {
+        const Vec2 shown = size * std::min(x, y);
+        const Vec2 middle = area.Center();
+        return painter.Draw(*sprite, {middle.x - shown.x / 2, middle.y - shown.y / 2, shown.x, shown.y}, paint);
+    }
+    const float scale = std::max(x, y);
+    const Rect& all = sprite->pixels;
+    const float width = all.width * area.width / (size.x * scale), height = all.height * area.height / (size.y * scale);
+    painter.Quad(*sprite->texture, {all.x + (all.width - width) / 2, all.y + (all.height - height) / 2, width, height},
+                 area, paint);
+}
+
+// A fan around the middle, from the top clockwise, with a corner wherever the ray passes one.
+void Image::PaintRadial(Painter& painter, const Rect& area, const Painter::Paint& paint) const {
+    const Vec2 middle = area.Center();
+    const float halfWidth = area.width / 2, halfHeight = area.height / 2;
+    const Rect source = sprite ? sprite->pixels : Rect{};
+    const auto corner = [&](Vec2 at) {
+        return Painter::Corner{at,
+                               {source.x + (at.x - area.x) / area.width * source.width,
+                                source.y + (area.Top() - at.y) / area.height * source.height},
+                               Color{}};
+    };
+    constexpr float turn = 2 * std::numbers::pi_v<float>;
+    const float end = fillAmount * turn, diagonal = std::atan2(halfWidth, halfHeight);
+    const std::array<float, 6> stops{0, diagonal, turn / 2 - diagonal, turn / 2 + diagonal, turn - diagonal, turn};
+    const auto onEdge = [&](float angle) {
+        const float x = std::sin(angle), y = std::cos(angle);
+        const float reach = std::min(std::abs(x) > 1e-6f ? halfWidth / std::abs(x) : 1e9f,
+                                     std::abs(y) > 1e-6f ? halfHeight / std::abs(y) : 1e9f);
+        return Vec2{middle.x + x * reach, middle.y + y * reach};
+    };
+    std::vector<Painter::Corner> corners;
+    for (std::size_t i = 0; i + 1 < stops.size() && stops[i] < end; ++i) {
+        corners.push_back(corner(middle));
+        corners.push_back(corner(onEdge(stops[i])));
+        corners.push_back(corner(onEdge(std::min(stops[i + 1], end))));
+    }
+    painter.Triangles(sprite ? sprite->texture.get() : nullptr, corners.data(), corners.size(), paint);
+}
+
+}  // namespace engine

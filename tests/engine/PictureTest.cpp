@@ -1,0 +1,139 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
+#include "engine/render/Renderer.h"
+#include "engine/text/TextLayout.h"
+
+namespace engine {
+namespace {
+
+std::string PngOf(int width, int height, const std::vector<std::uint8_t>& rgba) {
+    const std::string path =
+        (std::filesystem::temp_directory_path() / ("picture" + std::to_string(getpid()) + ".png")).string();
+    SavePng(path, width, height, rgba);
+    std::ifstream file(path, std::ios::binary);
+    std::string bytes{std::istreambuf_iterator<char>(file), {}};
+    std::filesystem::remove(path);
+    return bytes;
+}
+
+TEST(Pictures, ComeOutPremultiplied) {
+    const TextureRef picture = Texture::Decode(PngOf(2, 1, {200, 100, 0, 128, 10, 20, 30, 255}), "half");
+    EXPECT_EQ(picture->width, 2);
+    EXPECT_EQ(picture->Pixels(), (std::vector<std::uint8_t>{100, 50, 0, 128, 10, 20, 30, 255}));
+}
+
+TEST(Pictures, DamagedOnesAreRefusedWithTheirName) {
+    const std::string good = PngOf(64, 64, std::vector<std::uint8_t>(64 * 64 * 4, 77));
+    std::string huge = good;
+    huge[18] = '\x40';  // the width in the header is now 16,448
+    const std::pair<const char*, std::string> cases[] = {
+        {"empty", ""},
+        {"text", "<html>404</html>"},
+        {"cut short", good.substr(0, good.size() / 2)},
+        {"only a header", good.substr(0, 20)},
+        {"a picture that claims to be huge", huge},
+        {"a JPEG of nothing", "\xff\xd8\xff\xe0"},
+    };
+    for (const auto& [what, bytes] : cases) {
+        try {
+            Texture::Decode(bytes, "cover.png");
+            ADD_FAILURE() << what << " was taken";
+        } catch (const std::runtime_error& error) {
+            EXPECT_NE(std::string(error.what()).find("cover.png"), std::string::npos) << what << ": " << error.what();
+        }
+    }
+}
+
+struct Pixel {
+    int r, g, b;
+    friend std::ostream& operator<<(std::ostream& out, const Pixel& p) {
+        return out << p.r << " " << p.g << " " << p.b;
+    }
+};
+
+class Screen : public testing::Test {
+protected:
+    static constexpr int kSide = 100;
+    void Show(const Painter& painter) {
+        renderer->Draw(painter, painter.World(), {});
+        picture = renderer->Screenshot();
+        ASSERT_EQ(picture.size(), kSide * kSide * 4u);
+    }
+    // From the left top corner.
+    Pixel At(int x, int y) const {
+        const std::uint8_t* p = &picture[(y * kSide + x) * 4];
+        return {p[0], p[1], p[2]};
+    }
+    void ExpectAt(int x, int y, Pixel wanted, int tolerance = 2) const {
+        const Pixel p = At(x, y);
+        EXPECT_TRUE(std::abs(p.r - wanted.r) <= tolerance && std::abs(p.g - wanted.g) <= tolerance &&
+                    std::abs(p.b - wanted.b) <= tolerance)
+            << "at " << x << " " << y << ": " << p << " in place of " << wanted;
+    }
+    std::unique_ptr<Renderer> renderer = Renderer::Create(nullptr, kSide, kSide);
+    std::vector<std::uint8_t> picture;
+};
+
+TEST_F(Screen, ShowsWhatWasPainted) {
+    // Left half red, right half transparent; a mask that lets only its lower half through.
+    std::vector<std::uint8_t> half(32 * 32 * 4), lower(32 * 32 * 4);
+    for (int i = 0; i < 32 * 32; ++i) {
+        if (i % 32 < 16) half[i * 4] = half[i * 4 + 3] = 255;
+        if (i / 32 >= 16) lower[i * 4 + 3] = 255;
+    }
+    Texture red(32, 32, half), mask(32, 32, lower);
+
+    Painter painter;
+    painter.Begin({-50, -50, 100, 100});  // the middle of the world is that of the picture
+    painter.Fill({-50, -50, 100, 100}, Color::Hex(0x102030));
+    painter.Quad(red, {0, 0, 32, 32}, {-50, 18, 32, 32}, {});
+    painter.Quad(red, {0, 0, 32, 32}, {18, 18, 32, 32},
+                 Painter::Paint{.program = Program::Mask, .second = &mask, .secondArea = {18, 18, 32, 32}});
+    painter.Fill({-50, -50, 20, 20}, Painter::Paint{.color = Color{1, 1, 1, 0.5f}, .additive = true});
+    painter.Push();
+    painter.Clip({0, -50, 10, 20});
+    const float s = std::sqrt(0.5f);
+    painter.Move({s, s, -s, s, 5, -40});
+    painter.Fill({-20, -20, 40, 40}, Color{0, 1, 0, 1});
+    painter.Pop();
+    Show(painter);
+
+    ExpectAt(50, 50, {0x10, 0x20, 0x30});
+    ExpectAt(4, 4, {255, 0, 0});
+    ExpectAt(28, 4, {0x10, 0x20, 0x30});
+    ExpectAt(72, 4, {0x10, 0x20, 0x30});
+    ExpectAt(72, 28, {255, 0, 0});
+    ExpectAt(10, 90, {0x10 + 128, 0x20 + 128, 0x30 + 128});
+    ExpectAt(55, 90, {0, 255, 0});
+    ExpectAt(62, 90, {0x10, 0x20, 0x30});
+    ExpectAt(48, 90, {0x10, 0x20, 0x30});
+}
+
+TEST_F(Screen, ShowsLettersInTheirColourAndEmojiInTheirOwn) {
+    Fonts::Load(BINARY_DIR "/assets/fonts");
+    TextFormat format;
+    format.style.size = 60;
+    format.style.lineHeight = 100;
+    const auto show = [&](const char* text) {
+        Painter painter;
+        painter.Begin({0, 0, 100, 100});
+        TextLayout({text, {}}, format, 100).Paint(painter, {0, 100}, Color{0, 0, 1, 1});
+        Show(painter);
+        Pixel most{0, 0, 0};
+        for (std::size_t i = 0; i < picture.size(); i += 4)
+            most = {std::max<int>(most.r, picture[i]), std::max<int>(most.g, picture[i + 1]),
+                    std::max<int>(most.b, picture[i + 2])};
+        return most;
+    };
+    const Pixel letter = show("H");
+    EXPECT_EQ(letter.r, 0);
+    EXPECT_EQ(letter.b, 255);
+    EXPECT_GT(show("❤️").r, 200);
+}
+
+}  // namespace
+}  // namespace engine
