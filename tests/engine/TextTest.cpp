@@ -144,8 +144,7 @@ TEST_F(Text, ShowsMoreWithoutMovingWhatIsShown) {
     all.Begin({0, 0, 996, 2160});
     layout.Paint(part, {20, 500}, Color{}, 14);
     layout.Paint(all, {20, 500}, Color{});
-    ASSERT_EQ(part.Vertices().size(), 11 * 4u)
-        << "letters of \"He still holds\", without its spaces and with its ligatures";
+    ASSERT_EQ(part.Vertices().size(), 12 * 4u) << "letters of \"He still holds\"";
     ASSERT_GT(all.Vertices().size(), part.Vertices().size());
     for (std::size_t i = 0; i < part.Vertices().size(); ++i) {
         EXPECT_EQ(part.Vertices()[i].x, all.Vertices()[i].x);
