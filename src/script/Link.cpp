@@ -267,6 +267,7 @@ private:
 // Code from a file may be anything. What the machine would not do for code of the compiler, it does not do here.
 bool Linker::CheckOperands() const {
     if (function.parameterCount < 0 || function.parameterCount > size || function.parameterCount > 100) return false;
+    if (function.param && function.parameterCount == 0) return false;
     if (function.internalCount < 0 || function.internalCount > 128 || size > 20'000'000) return false;
     for (const int32_t link : function.internals) {
         if ((link & 0xFFFF) >= function.internalCount) return false;
