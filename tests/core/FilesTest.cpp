@@ -1,23 +1,20 @@
 #include "core/Files.h"
 
 #include <gtest/gtest.h>
-#include <stdlib.h>
 #include <sys/stat.h>
 
 #include <stdexcept>
 #include <thread>
+
+#include "core/TemporaryFolder.h"
 
 using core::Files;
 
 namespace {
 
 struct FilesTest : testing::Test {
-    std::string folder;
-    void SetUp() override {
-        char name[] = "/tmp/filesXXXXXX";
-        folder = ::mkdtemp(name);
-    }
-    void TearDown() override { Files::Remove(folder); }
+    TemporaryFolder temporary;
+    const std::string& folder = temporary.path;
 };
 
 TEST_F(FilesTest, AreWrittenWholeAndReadBack) {

@@ -1,0 +1,88 @@
+#include "core/Settings.h"
+
+#include "core/Files.h"
+#include "core/Log.h"
+
+namespace core {
+
+namespace {
+
+// The file is one JSON object with a member on each line, so that a damaged one still tells the lines that are whole.
+Json ReadLines(std::string_view text) {
+    Json values = Json::Object();
+    for (std::size_t end; (end = text.find('\n')) != text.npos; text.remove_prefix(end + 1)) {
+        std::string_view line = text.substr(0, end);
+        if (line.ends_with(',')) line.remove_suffix(1);
+        try {
+            const Json whole = Json::Parse("{" + std::string(line) + "}");
+            for (const auto& [key, value] : whole.Members()) values.Set(key, value);
+        } catch (const JsonError&) {
+        }
+    }
+    return values;
+}
+
+}  // namespace
+
+Settings::Settings(std::string path) : file(std::move(path)) {
+    try {
+        const auto text = Files::Read(file);
+        if (text) Read(*text);
+    } catch (const std::exception& error) {
+        Log::Error("The settings cannot be read: {}", error.what());
+    }
+}
+
+void Settings::Read(const std::string& text) {
+    try {
+        values = Json::Parse(text);
+        if (values.IsObject()) return;
+        throw JsonError("it holds no settings");
+    } catch (const JsonError& error) {
+        values = ReadLines(text);
+        changed = true;
+        const std::string broken = file + ".broken";
+        Log::Error("The settings in {} are damaged ({}). {} of them could be read; the file is kept as {}", file,
+                   error.what(), values.Count(), broken);
+        Files::Write(broken, text, Files::Access::Private);
+    }
+}
+
+float Settings::GetFloat(std::string_view key, float fallback) const {
+    return static_cast<float>(values.GetDouble(key, fallback));
+}
+
+std::string Settings::GetText(std::string_view key, std::string_view fallback) const {
+    const Json* value = values.Find(key);
+    return value ? value->ToText() : std::string(fallback);
+}
+
+void Settings::Set(std::string_view key, Json value) {
+    Json& place = values.At(key);
+    if (place == value) return;
+    place = std::move(value);
+    changed = true;
+}
+
+void Settings::DeleteAll() {
+    changed |= values.Count() > 0;
+    values = Json::Object();
+}
+
+void Settings::Save() {
+    if (!changed) return;
+    changed = false;
+    std::string text = "{\n";
+    for (const auto& [key, value] : values.Members()) {
+        if (text.size() > 2) text += ",\n";
+        text += Json(key).ToJson() + ":" + value.ToJson();
+    }
+    text += "\n}\n";
+    try {
+        Files::Write(file, text, Files::Access::Private);
+    } catch (const std::exception& error) {
+        Log::Error("The settings are not saved: {}", error.what());
+    }
+}
+
+}  // namespace core

@@ -1,0 +1,45 @@
+#pragma once
+
+// Small values that the app remembers: a login, the text size, the last search. They lie in one file, which is written
+// by replacing it, so that a crash leaves the old or the new one. Only for the main thread.
+
+#include <string>
+#include <string_view>
+
+#include "core/Json.h"
+
+namespace core {
+
+class Settings {
+public:
+    // Reads the file. A damaged one is kept beside with ".broken" at its name, and what can be read of it counts.
+    explicit Settings(std::string file);
+    ~Settings() { Save(); }
+    Settings(const Settings&) = delete;
+    Settings& operator=(const Settings&) = delete;
+
+    int GetInt(std::string_view key, int fallback = 0) const { return values.GetInt(key, fallback); }
+    float GetFloat(std::string_view key, float fallback = 0) const;
+    std::string GetText(std::string_view key, std::string_view fallback = {}) const;
+
+    void SetInt(std::string_view key, int value) { Set(key, value); }
+    void SetFloat(std::string_view key, float value) { Set(key, value); }
+    void SetText(std::string_view key, std::string_view value) { Set(key, value); }
+
+    bool Has(std::string_view key) const { return values.Find(key) != nullptr; }
+    void Delete(std::string_view key) { changed |= values.Remove(key); }
+    void DeleteAll();
+
+    // Writes the file if anything changed. The engine calls it at the end of each frame.
+    void Save();
+
+private:
+    void Read(const std::string& text);
+    void Set(std::string_view key, Json value);
+
+    std::string file;
+    Json values = Json::Object();
+    bool changed = false;
+};
+
+}  // namespace core
