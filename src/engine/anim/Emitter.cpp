@@ -8,7 +8,9 @@
 namespace engine {
 
 namespace {
-float Pick(Range range) { return range.min + (range.max - range.min) * Engine::Get().random.Unit(); }
+float Pick(Range range) {
+    return static_cast<float>(Engine::Get().random.Between(double{range.min}, double{range.max}));
+}
 }  // namespace
 
 void Emitter::OnEnable() {

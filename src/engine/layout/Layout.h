@@ -1,10 +1,10 @@
 #pragma once
 
 // Layouts are XML files that people edit: assets/layouts/UIMessageBox.xml. An element is a scene object with its main
-// component, its attributes are their properties, <Use template="button"> places a shared block, and a named child fills
-// the view's field of that name. docs/layouts.md is the manual.
+// component, its attributes are their properties, <Use template="button"> places a shared block, and a named child
+// fills the view's field of that name. docs/layouts.md is the manual.
 
-#include <map>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -15,34 +15,54 @@
 namespace engine {
 
 // A read and checked layout. Reading it once resolves all names, so that every copy is a flat walk.
-class LayoutFile {
+class LayoutFile : public std::enable_shared_from_this<LayoutFile> {
 public:
-    // `name` stands in messages. Throws with file, line and reason when the text is no XML or passes the limits (depth,
-    // number of objects, size); anything less is a warning in the log, and the rest is shown.
-    static std::shared_ptr<const LayoutFile> Parse(std::string_view xml, std::string name);
+    // Answers with the text of a shared block, or nothing.
+    using Blocks = std::function<std::optional<std::string>(std::string_view name)>;
+
+    // `name` stands in messages. Throws with the reason when the text is no XML or passes the limits (size, depth,
+    // number of objects); anything less is a warning in the log, and the rest is shown. Without `blocks`, they are the
+    // app's assets/layouts/blocks/NAME.xml.
+    static std::shared_ptr<const LayoutFile> Parse(std::string_view xml, std::string name, const Blocks& blocks = {});
     ~LayoutFile();
 
-    // Makes the objects under a parent, switched off or on. Fields of views are filled before any OnCreate.
+    // Makes the objects under a parent, switched on or off. Fields of views are filled before any OnCreate.
     SceneObject& Make(SceneObject* parent, bool active = true) const;
-    // A row, a cell: an element marked template="true" that is not made by itself. Null when there is none.
+    // A row, a cell: an element marked template="true", which is not made by itself. Null when there is none.
     SceneObject* MakeTemplate(std::string_view name, SceneObject* parent, bool active = true) const;
+    bool HasTemplate(std::string_view name) const;
 
-    // An attribute of the root element that belongs to the app, not to a component (layer, show …).
+    // An attribute of the root element that belongs to the app: it begins with "panel." (panel.layer="Top").
     std::string Attribute(std::string_view name) const;
     int ObjectCount() const;
     const std::vector<std::string>& Warnings() const;  // for the check
 
 private:
+    friend class LayoutReader;
     struct Tree;
+    explicit LayoutFile(std::unique_ptr<Tree> tree);
+    SceneObject& Make(std::size_t first, SceneObject* parent, bool active) const;
     std::unique_ptr<Tree> tree;
 };
 
 // A template inside a layout and where its copies go: a view's field for the rows of a list.
 struct Template {
+    STRUCT_TYPE(Template)
     std::shared_ptr<const LayoutFile> file;
     std::string name;
     Ref<SceneObject> parent;
-    SceneObject* Make(bool active = true) const { return file ? file->MakeTemplate(name, parent.Get(), active) : nullptr; }
+
+    SceneObject* Make(bool active = true) const {
+        return file ? file->MakeTemplate(name, parent.Get(), active) : nullptr;
+    }
+    // Its component of that class; throws when the template has none.
+    template <class T>
+    T& Make(bool active = true) const {
+        SceneObject* object = Make(active);
+        T* found = object ? object->Get<T>() : nullptr;
+        if (!found) throw std::runtime_error("the template \"" + name + "\" is missing, or has no such component");
+        return *found;
+    }
 };
 
 }  // namespace engine

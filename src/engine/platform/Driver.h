@@ -4,8 +4,10 @@
 
 #include <functional>
 #include <string>
+#include <string_view>
 #include <vector>
 
+#include "engine/input/Pointers.h"
 #include "engine/platform/Window.h"
 
 namespace engine {
@@ -13,21 +15,36 @@ namespace engine {
 class Driver {
 public:
     Driver(Engine& engine, Window& window, std::string shotFolder);
-    // Runs the file; returns the exit status: 0 when every step held.
+    // Runs the file; returns the exit status: 0 when every step held, else 1, with the line and what was there instead
+    // on standard error and a picture of it in failed.png.
     int Run(const std::string& path);
 
-    // `show NAME`: prepared situations that rooms register, so that a screen can be pictured before the road to it exists.
+    // `show NAME`: prepared situations that rooms register, so that a screen can be pictured before the road to it
+    // exists.
     static void AddSituation(std::string name, std::function<void()> open);
-    // `server WORDS`: who takes the words to the local server; returns false with a reason in `answer`.
-    static std::function<bool(const std::string& words, std::string& answer)> server;
-    // What a step means by a panel's name: the app's panel manager answers, else objects of the scene.
-    static std::function<SceneObject*(std::string_view panel)> findPanel;
+    // `server WORDS`: who takes the words to the local server and brings its answer; throws when it refuses.
+    static inline std::function<std::string(const std::string& words)> server;
+    // What a step means by a panel's name; null when it is not open. Without it: the object of that name.
+    static inline std::function<SceneObject*(std::string_view panel)> findPanel;
 
 private:
-    struct Step;
+    using Words = std::vector<std::string>;
+
+    void Step(const Words& words);
+    void Frame();
+    void Frames(double seconds);
+    SceneObject* Find(std::string_view target) const;
+    SceneObject& Shown(std::string_view target) const;  // throws when it is not
+    Vec2 TouchPoint(const Words& words, std::size_t& next) const;
+    void Touch(RawInput::Kind kind, Vec2 pixels);
+    void Wait(const Words& words);
+    void Expect(const Words& words);
+    void Shot(const std::string& name);
+
     Engine& engine;
     Window& window;
     std::string shotFolder;
+    double lastFrame = 0;  // real seconds
 };
 
 }  // namespace engine

@@ -1,0 +1,171 @@
+#include "engine/layout/Layout.h"
+
+#include "core/Log.h"
+#include "engine/anim/Animator.h"
+#include "engine/io/Assets.h"
+#include "engine/layout/LayoutReader.h"
+#include "engine/scene/CallByName.h"
+
+namespace engine {
+
+CLASS_MEMBERS(Template, void, name, parent)
+
+LayoutFile::LayoutFile(std::unique_ptr<Tree> tree) : tree(std::move(tree)) {}
+LayoutFile::~LayoutFile() = default;
+
+std::shared_ptr<const LayoutFile> LayoutFile::Parse(std::string_view xml, std::string name, const Blocks& blocks) {
+    static const Blocks ours = [](std::string_view block) {
+        return Assets::Get().Read("layouts/blocks/" + std::string(block) + ".xml");
+    };
+    LayoutReader reader(std::move(name), blocks ? blocks : ours);
+    return std::shared_ptr<const LayoutFile>(new LayoutFile(reader.Read(xml)));
+}
+
+std::string LayoutFile::Attribute(std::string_view name) const {
+    for (auto& attribute : tree->attributes)
+        if (attribute.first == name) return attribute.second;
+    return {};
+}
+int LayoutFile::ObjectCount() const { return static_cast<int>(tree->nodes.size()); }
+const std::vector<std::string>& LayoutFile::Warnings() const { return tree->warnings; }
+
+SceneObject& LayoutFile::Make(SceneObject* parent, bool active) const { return Make(0, parent, active); }
+
+bool LayoutFile::HasTemplate(std::string_view name) const {
+    for (const Tree::Node& node : tree->nodes)
+        if (node.isTemplate && node.name == name) return true;
+    return false;
+}
+
+SceneObject* LayoutFile::MakeTemplate(std::string_view name, SceneObject* parent, bool active) const {
+    for (std::size_t i = 0; i < tree->nodes.size(); ++i)
+        if (tree->nodes[i].isTemplate && tree->nodes[i].name == name) return &Make(i, parent, active);
+    return nullptr;
+}
+
+namespace {
+
+// Tells a method of the view, with the value of the signal where the method takes one.
+template <class... A>
+bool Wire(const core::Member& signal, Component& sender, Component& view, const std::string& method,
+          const std::string& argument) {
+    if (&signal.type() != &core::TypeOf<core::Signal<A...>>()) return false;
+    auto& each = *static_cast<core::Signal<A...>*>(signal.address(&sender));
+    each.AddWired(core::Delegate<void(A...)>(&view, [&view, method, argument](A... values) {
+        if constexpr (sizeof...(A) == 1) {
+            if (argument.empty()) {
+                for (const core::Member* member : view.GetType().Methods(method)) {
+                    if (member->parameters.size() != 1) continue;
+                    core::Any value((std::decay_t<A>(values))...);
+                    if (!member->parameters[0].type().AssignableFrom(*value.GetType())) continue;
+                    void* data = value.Data();
+                    return member->Call(&view, &data);
+                }
+            }
+        }
+        CallByName(view, method, argument);
+    }));
+    return true;
+}
+
+void Refer(const core::Member& member, Component& component, std::size_t place, SceneObject& target,
+           const core::Type& type) {
+    core::Object* object = &target;
+    if (&type != &SceneObject::StaticType()) object = target.Get(type);
+    if (!object) return;
+    const core::Type& declared = member.type();
+    void* field = member.address ? member.address(&component) : nullptr;
+    if (!field) {  // behind a setter
+        core::Any value = core::Any::Make(declared);
+        if (declared.Refer(value.Data(), object, object->GetType())) member.Set(&component, value.Data());
+        return;
+    }
+    if (declared.kind == core::Kind::Array) {
+        const std::size_t count = declared.Count(field);
+        if (place == ~std::size_t{0}) place = count;
+        if (place >= count) declared.Resize(field, place + 1);
+        declared.element->Refer(declared.At(field, place), object, object->GetType());
+    } else {
+        declared.Refer(field, object, object->GetType());
+    }
+}
+
+}  // namespace
+
+SceneObject& LayoutFile::Make(std::size_t first, SceneObject* parent, bool active) const {
+    const std::vector<Tree::Node>& nodes = tree->nodes;
+    // Switched off until all of it is there, because what comes to life looks at its fields.
+    SceneObject* root = nullptr;
+    std::vector<SceneObject*> made(nodes[first].end - first, nullptr);
+    const auto objectOf = [&](std::size_t node) {
+        return node >= first && node < first + made.size() ? made[node - first] : nullptr;
+    };
+
+    for (std::size_t i = first; i < nodes[first].end;) {
+        const Tree::Node& node = nodes[i];
+        if (i != first && node.isTemplate) {
+            i = node.end;
+            continue;
+        }
+        SceneObject& object = SceneObject::Create(node.name, i == first ? parent : objectOf(node.parent));
+        made[i - first] = &object;
+        if (i == first) {
+            root = &object;
+            object.SetActive(false);
+        } else if (!node.active) {
+            object.SetActive(false);
+        }
+        RectTransform& place = object.Transform();
+        place.SetAnchors(node.anchorMin, node.anchorMax);
+        place.SetPivot(node.pivot);
+        place.SetSizeDelta(node.sizeDelta);
+        place.SetAnchoredPosition(node.position);
+        if (node.scale != Vec2{1, 1}) place.SetLocalScale({node.scale.x, node.scale.y, 1});
+        if (node.turn != 0) place.SetLocalEuler({0, 0, node.turn});
+        for (const Tree::Part& part : node.parts) {
+            Component& component = object.Add(*part.type);
+            for (const Tree::Value& value : part.values) value.member->Set(&component, value.value.Data());
+        }
+        if (!node.clips.empty())
+            for (const auto& clip : node.clips) object.Get<Animator>()->AddClip(clip);
+        ++i;
+    }
+
+    for (std::size_t i = first; i < nodes[first].end; ++i) {
+        SceneObject* object = objectOf(i);
+        if (!object) continue;
+        for (const Tree::Part& part : nodes[i].parts) {
+            if (part.references.empty() && part.rows.empty() && part.wires.empty()) continue;
+            Component& component = *object->Get(*part.type);
+            for (const Tree::Reference& reference : part.references)
+                if (SceneObject* target = objectOf(reference.node))
+                    Refer(*reference.member, component, reference.index, *target, *reference.type);
+            for (const Tree::Rows& rows : part.rows) {
+                Template row;
+                row.file = shared_from_this();
+                row.name = nodes[rows.node].name;
+                row.parent = objectOf(nodes[rows.node].parent);
+                rows.member->Set(&component, &row);
+            }
+            for (const Tree::Wire& wire : part.wires) {
+                SceneObject* viewObject = objectOf(wire.view);
+                if (!viewObject) continue;
+                for (auto& view : viewObject->Components()) {
+                    if (view->GetType().Methods(wire.method).empty()) continue;
+                    const bool known =
+                        Wire<>(*wire.signal, component, *view, wire.method, wire.argument) ||
+                        Wire<bool>(*wire.signal, component, *view, wire.method, wire.argument) ||
+                        Wire<float>(*wire.signal, component, *view, wire.method, wire.argument) ||
+                        Wire<Vec2>(*wire.signal, component, *view, wire.method, wire.argument) ||
+                        Wire<const std::string&>(*wire.signal, component, *view, wire.method, wire.argument);
+                    if (!known) core::Log::Warning("{}: {} cannot call a method", tree->name, wire.signal->name);
+                    break;
+                }
+            }
+        }
+    }
+    if (active && (first != 0 || nodes[0].active)) root->SetActive(true);
+    return *root;
+}
+
+}  // namespace engine

@@ -1,0 +1,142 @@
+#include "engine/layout/Layout.h"
+
+#include "EngineFixture.h"
+#include "engine/ui/Controls.h"
+#include "engine/ui/Image.h"
+#include "engine/ui/Label.h"
+
+namespace engine {
+
+// A view as the app writes them.
+class LetterRow : public Component {
+    CLASS_TYPE(LetterRow)
+    CLASS_FIELDS((Ref<Label>, txt_title))
+};
+class LetterView : public Component {
+    CLASS_TYPE(LetterView)
+    CLASS_FIELDS((Ref<Label>, txt_title), (std::vector<Ref<Button>>, tabs), (Ref<SceneObject>, empty), (Template, rows))
+public:
+    std::vector<int> calls;
+    void OnTab(int tab) { calls.push_back(tab); }
+    void OnSwitch(bool on) { calls.push_back(on ? 100 : -100); }
+
+protected:
+    void OnCreate() override { events.push_back("title was " + txt_title->Text()); }
+};
+CLASS_MEMBERS(LetterRow, Component)
+CLASS_MEMBERS(LetterView, Component, OnTab, OnSwitch)
+
+class LayoutTest : public EngineTest {
+protected:
+    std::shared_ptr<const LayoutFile> Parse(std::string_view xml) {
+        return LayoutFile::Parse(xml, "Test", [this](std::string_view name) -> std::optional<std::string> {
+            const auto found = blocks.find(std::string(name));
+            return found == blocks.end() ? std::nullopt : std::optional(found->second);
+        });
+    }
+    std::map<std::string, std::string> blocks;
+};
+
+TEST_F(LayoutTest, FillsTheFieldsOfViewsBeforeTheyComeToLife) {
+    const auto file = Parse(R"(
+        <LetterView panel.layer="Top">
+            <Label name="txt_title" text="Letters"/>
+            <Object name="rows">
+                <LetterRow name="rows" template="true"><Label name="txt_title" text="one"/></LetterRow>
+            </Object>
+            <Object with="Button" name="tabs[1]" onClick="OnTab 7"/>
+            <Object with="Button" name="tabs[0]"/>
+            <Object with="Toggle" name="sound" onChange="OnSwitch"/>
+            <Object name="nobody" bind="empty" active="false"/>
+        </LetterView>)");
+    EXPECT_THAT(file->Warnings(), testing::IsEmpty());
+    EXPECT_EQ(file->Attribute("layer"), "Top");
+    SceneObject& made = file->Make(nullptr);
+    EXPECT_THAT(Events(), testing::ElementsAre("title was Letters"));
+
+    LetterView& view = *made.Get<LetterView>();
+    ASSERT_EQ(view.tabs.size(), 2u);
+    EXPECT_EQ(view.tabs[0]->Name(), "tabs[0]");
+    EXPECT_FALSE(view.empty->ActiveSelf());
+    view.tabs[1]->Click();
+    made.FindDeep("sound")->Get<Toggle>()->SetOn(true);
+    EXPECT_THAT(view.calls, testing::ElementsAre(7, 100));
+
+    LetterRow& row = view.rows.Make<LetterRow>();
+    EXPECT_EQ(row.txt_title->Text(), "one");
+    EXPECT_EQ(row.Owner().Parent()->name, "rows");
+    EXPECT_EQ(view.txt_title->Text(), "Letters") << "a row's names are its own";
+}
+
+TEST_F(LayoutTest, PlacesAsTheDesignCounts) {
+    struct Case {
+        const char* attributes;
+        Rect expected;  // from the parent's top left corner, y down; the parent is 200 x 100
+    };
+    for (const Case& each : std::initializer_list<Case>{
+             {"at='10 20 30 40'", {10, 20, 30, 40}},
+             {"at='10 20 30'", {10, 20, 30, 30}},
+             {"", {0, 0, 200, 100}},
+             {"inset='8'", {8, 8, 184, 84}},
+             {"inset='1 2 3 4'", {4, 1, 194, 96}},
+             {"right='10' bottom='20' width='30' height='40'", {160, 40, 30, 40}},
+             {"left='10' right='10' top='5' height='20'", {10, 5, 180, 20}},
+             {"width='50' height='50' center='10 5'", {85, 30, 50, 50}},
+             {"right='10' width='30' top='0' height='10' pivot='0 1'", {160, 0, 30, 10}},
+         }) {
+        SceneObject& parent = Make("parent", nullptr, {}, {200, 100});
+        SceneObject& made = Parse(std::string("<Object ") + each.attributes + "/>")->Make(&parent);
+        const Rect world = made.Transform().WorldRect(), around = parent.Transform().WorldRect();
+        const Rect place{world.x - around.x, around.Top() - world.Top(), world.width, world.height};
+        EXPECT_NEAR(place.x, each.expected.x, 1e-3) << each.attributes;
+        EXPECT_NEAR(place.y, each.expected.y, 1e-3) << each.attributes;
+        EXPECT_NEAR(place.width, each.expected.width, 1e-3) << each.attributes;
+        EXPECT_NEAR(place.height, each.expected.height, 1e-3) << each.attributes;
+    }
+}
+
+TEST_F(LayoutTest, PutsSharedBlocksInPlace) {
+    blocks["button"] = R"(<Block text="OK" look="main"><Image with="Button" color="#112233">
+                              <Label name="Label" text="{text}"/><Slot/><Object name="last"/></Image></Block>)";
+    blocks["wide"] = R"(<Block text=""><Use template="button" text="{text}!" width="300"/></Block>)";
+    SceneObject& made = Parse(R"(<Use template="wide" text="Read on" name="btn"><Object name="icon"/></Use>)")->Make(nullptr);
+    EXPECT_EQ(made.name, "btn");
+    EXPECT_EQ(made.Transform().Width(), 300);
+    EXPECT_EQ(made.Child("Label")->Get<Label>()->Text(), "Read on!");
+    EXPECT_EQ(made.Child("icon")->SiblingIndex(), 1);
+}
+
+TEST_F(LayoutTest, NamesEachMistakeWithItsPlaceAndShowsTheRest) {
+    struct Case {
+        const char* xml;
+        const char* warning;
+    };
+    for (const Case& each : std::initializer_list<Case>{
+             {"<Object>\n<Lable/></Object>", "Test.xml:2: there is no component named \"Lable\""},
+             {"<Label txet='x'/>", "<Label> has no property \"txet\""},
+             {"<Label fontSize='big'/>", "fontSize=\"big\" cannot be read"},
+             {"<Label fontSize='nan'/>", "fontSize=\"nan\" cannot be read"},
+             {"<Object at='1e30 0 1 1'/>", "is no possible place"},
+             {"<Use template='nothing'/>", "there is no block named \"nothing\""},
+             {"<LetterRow><Label name='txt_titel'/></LetterRow>", "has a field \"txt_title\""},
+             {"<LetterRow><Object name='txt_title'/></LetterRow>", "\"txt_title\" must be a Label"},
+             {"<LetterRow unbound='txt_title'><Object with='Button' onClick='Nope'/></LetterRow>", "no method \"Nope\""},
+         }) {
+        const auto file = Parse(each.xml);
+        EXPECT_THAT(file->Warnings(), testing::Contains(testing::HasSubstr(each.warning)));
+        file->Make(nullptr);
+    }
+}
+
+TEST_F(LayoutTest, RefusesWhatIsNoLayoutOrGrowsWithoutEnd) {
+    std::string deep, many = "<Object>";
+    for (int i = 0; i < 100; ++i) deep += "<Object>";
+    for (int i = 0; i < 6000; ++i) many += "<Object/>";
+    for (int i = 0; i < 100; ++i) deep += "</Object>";
+    for (const std::string& xml : {std::string(), std::string("<Object"), std::string("no xml"), deep, many + "</Object>"})
+        EXPECT_THROW(Parse(xml), std::runtime_error) << xml.substr(0, 40);
+    blocks["loop"] = "<Block><Object><Use template='loop'/></Object></Block>";
+    EXPECT_THAT(Parse("<Use template='loop'/>")->Warnings(), testing::Contains(testing::HasSubstr("contains itself")));
+}
+
+}  // namespace engine
