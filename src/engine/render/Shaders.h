@@ -54,11 +54,11 @@ inline constexpr char kBlurShader[] = R"(
 void main() {
     vec2 across = dFdx(at) * value * 2.2, down = dFdy(at) * value * 2.2;
     vec2 size = vec2(textureSize(picture, 0));
-    float level = max(0.0, log2(max(length(across * size), length(down * size)) / 3.5));
+    float level = max(0.0, log2(max(length(across * size), length(down * size)) / 2.0));
     vec4 sum = vec4(0.0);
     float total = 0.0;
-    for (int i = 0; i < 24; ++i) {
-        float away = sqrt((float(i) + 0.5) / 24.0), angle = float(i) * 2.399963;
+    for (int i = 0; i < 32; ++i) {
+        float away = sqrt((float(i) + 0.5) / 32.0), angle = float(i) * 2.399963;
         float weight = exp(-2.42 * away * away);
         sum += weight * textureLod(picture, at + away * (cos(angle) * across + sin(angle) * down), level);
         total += weight;

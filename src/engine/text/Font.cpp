@@ -43,14 +43,14 @@ const NamedStyle kStyles[] = {
 };
 
 // Only the app's own faces are known here. What a family lacks comes from the ones behind it, in this order; "emoji" is
-// the name under which the shaper asks for coloured pictures. Those come in one size, and their widths are scaled with the
-// text.
+// the name under which the shaper asks for coloured pictures. Those come in one size, and their widths are scaled with
+// the text.
 constexpr char kRules[] = R"(<?xml version="1.0"?><!DOCTYPE fontconfig SYSTEM "fonts.dtd"><fontconfig>
 <match target="pattern"><test name="family" qual="any"><string>Linux Libertine</string></test>
   <edit name="family" mode="assign" binding="same"><string>Linux Libertine O</string></edit></match>
 <match target="pattern"><test name="family" qual="any"><string>emoji</string></test>
   <edit name="family" mode="prepend" binding="same"><string>Noto Color Emoji</string></edit></match>
-<match target="pattern"><edit name="family" mode="append_last">
+<match target="pattern"><edit name="lang" mode="delete_all"/><edit name="family" mode="append_last">
   <string>Inter</string><string>Noto Sans Arabic</string><string>Noto Sans CJK SC</string>
   <string>Noto Color Emoji</string></edit></match>
 <match target="font"><test name="outline" compare="eq"><bool>false</bool></test>
@@ -73,6 +73,9 @@ struct System {
     System() {
         config = FcConfigCreate();
         FcConfigParseAndLoadFromMemory(config, reinterpret_cast<const FcChar8*>(kRules), FcTrue);
+        // The font map asks the current rules, not only those that it is given; the system's would bring in its own
+        // faces.
+        FcConfigSetCurrent(config);
         map = pango_ft2_font_map_new();
         pango_fc_font_map_set_config(PANGO_FC_FONT_MAP(map), config);
         context = pango_font_map_create_context(map);
