@@ -1,6 +1,7 @@
 #include "script/Array.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <cstring>
 #include <vector>
 
@@ -171,11 +172,20 @@ int32_t ScriptArray::LastIndexOf(const ScriptValue& value) const {
 
 namespace {
 
+// The two words of a value that somebody else keeps alive: moving one costs no counting.
+struct Borrowed {
+    uint64_t word;
+    uint64_t bits;
+};
+static_assert(sizeof(Borrowed) == sizeof(ScriptValue));
+
 // Merge sort on elements of its own, so that nothing that the comparison does can reach them.
 class Sorter {
 public:
-    Sorter(ScriptFunction* comparison, const ScriptValue* elements, int32_t count)
-        : comparison(comparison), sorted(elements, elements + count), spare(sorted.size()) {}
+    Sorter(ScriptFunction& comparison, const ScriptValue* elements, int32_t count)
+        : comparison(comparison), held(elements, elements + count), sorted(held.size()), spare(held.size()) {
+        std::memcpy(sorted.data(), static_cast<void*>(held.data()), held.size() * sizeof(ScriptValue));
+    }
 
     std::vector<ScriptValue>& Sort() {
         constexpr size_t shortRun = 6;
@@ -187,16 +197,18 @@ public:
             }
             sorted.swap(spare);
         }
-        return sorted;
+        // The same values in another order.
+        std::memcpy(static_cast<void*>(held.data()), sorted.data(), held.size() * sizeof(ScriptValue));
+        return held;
     }
 
 private:
     void SortRun(size_t begin, size_t end) {
         for (size_t i = begin + 1; i < end; ++i) {
+            const Borrowed moved = sorted[i];
             size_t place = i;
-            while (place > begin && Before(sorted[i], sorted[place - 1])) --place;
-            std::rotate(sorted.begin() + static_cast<ptrdiff_t>(place), sorted.begin() + static_cast<ptrdiff_t>(i),
-                        sorted.begin() + static_cast<ptrdiff_t>(i) + 1);
+            for (; place > begin && Before(moved, sorted[place - 1]); --place) sorted[place] = sorted[place - 1];
+            sorted[place] = moved;
         }
     }
 
@@ -204,41 +216,43 @@ private:
         size_t right = middle;
         size_t out = left;
         // Often the halves are in order already.
-        const bool ordered = middle < end && !Before(sorted[middle], sorted[middle - 1]);
-        while (!ordered && left < middle && right < end) {
-            spare[out++] = std::move(sorted[Before(sorted[right], sorted[left]) ? right++ : left++]);
+        if (middle < end && Before(sorted[middle], sorted[middle - 1])) {
+            while (left < middle && right < end) {
+                spare[out++] = sorted[Before(sorted[right], sorted[left]) ? right++ : left++];
+            }
         }
-        while (left < middle) spare[out++] = std::move(sorted[left++]);
-        while (right < end) spare[out++] = std::move(sorted[right++]);
+        while (left < middle) spare[out++] = sorted[left++];
+        while (right < end) spare[out++] = sorted[right++];
     }
 
-    bool Before(const ScriptValue& a, const ScriptValue& b) {
-        if (!comparison) throw HostException("sort needs a comparison function");
+    bool Before(const Borrowed& a, const Borrowed& b) {
+        alignas(ScriptValue) std::byte arguments[2 * sizeof(ScriptValue)];
+        std::memcpy(arguments, &a, sizeof a);
+        std::memcpy(arguments + sizeof a, &b, sizeof b);
         try {
-            arguments[0] = a;
-            arguments[1] = b;
-            const ScriptValue result = comparison->Call(ScriptValue::Null, arguments, 2);
+            const ScriptValue result = comparison.Call(ScriptValue::Null, reinterpret_cast<ScriptValue*>(arguments), 2);
             // Only the low half of an integer counts, and a fraction is cut off.
-            if (result.valueType() == ScriptValue::longValueType) return static_cast<int32_t>(result.longValue()) < 0;
             if (result.valueType() == ScriptValue::doubleValueType) return result.doubleValue() <= -1;
+            if (result.valueType() == ScriptValue::longValueType) return static_cast<int32_t>(result.longValue()) < 0;
             throw ExecutionException("数组排序返回值必须是Number类型");
         } catch (const std::exception& error) {
             throw HostException("Failed to compare two elements in the array. ---> " + Util::FullText(error));
         }
     }
 
-    ScriptFunction* comparison;
-    std::vector<ScriptValue> sorted;
-    std::vector<ScriptValue> spare;
-    ScriptValue arguments[2];
+    ScriptFunction& comparison;
+    std::vector<ScriptValue> held;
+    std::vector<Borrowed> sorted;
+    std::vector<Borrowed> spare;
 };
 
 }  // namespace
 
 void ScriptArray::Sort(ScriptFunction* comparison) {
     if (length < 2) return;
+    if (!comparison) throw HostException("sort needs a comparison function");
     const HeapRef<ScriptFunction> hold = comparison;
-    Sorter sorter(comparison, items, length);
+    Sorter sorter(*comparison, items, length);
     std::vector<ScriptValue>& sorted = sorter.Sort();
     const auto count = static_cast<int32_t>(sorted.size());
     if (length < count) Resize(count);

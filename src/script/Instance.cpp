@@ -43,6 +43,11 @@ ScriptValue ReadMember(ScriptObject& start, ScriptText& key) {
     FailEndlessChain();
 }
 
+ScriptValue ReadInherited(const ScriptValue& prototype, ScriptText& key) {
+    ScriptObject* object = prototype.Get();
+    return object ? ReadMember(*object, key) : prototype.GetValue(key);
+}
+
 namespace {
 
 // The function that defines an operator, or null.

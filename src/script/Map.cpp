@@ -16,6 +16,7 @@ namespace {
 
 constexpr int recordMax = 32;
 constexpr int32_t smallestCapacity = 8;
+constexpr int32_t capacityMax = 1 << 29;
 
 uint32_t HashOf(const ScriptValue& key) {
     // Not-a-number is a key like any other, but comes with different bits.
@@ -56,7 +57,7 @@ ScriptValue* ScriptMap::FindText(ScriptText& key) const {
         return name ? FindMember(name) : nullptr;
     }
     const uint32_t hash = key.Hash();
-    for (int32_t i = places[hash & static_cast<uint32_t>(entryCapacity - 1)]; i >= 0; i = entries[i].next) {
+    for (int32_t i = Place(hash); i >= 0; i = entries[i].next) {
         Entry& entry = entries[i];
         if (entry.hash == hash && entry.key.IsString() && entry.key.stringValue().Equals(key)) return &entry.value;
     }
@@ -64,7 +65,7 @@ ScriptValue* ScriptMap::FindText(ScriptText& key) const {
 }
 
 ScriptMap::Entry* ScriptMap::FindEntry(const ScriptValue& key, uint32_t hash) const {
-    for (int32_t i = places[hash & static_cast<uint32_t>(entryCapacity - 1)]; i >= 0; i = entries[i].next) {
+    for (int32_t i = Place(hash); i >= 0; i = entries[i].next) {
         if (entries[i].hash == hash && IsSameKey(entries[i].key, key)) return &entries[i];
     }
     return nullptr;
@@ -87,7 +88,10 @@ bool ScriptMap::ContainsValue(const ScriptValue& value) const {
     return false;
 }
 
-ScriptValue ScriptMap::GetValue(ScriptText& key) { return ReadMember(*this, key); }
+ScriptValue ScriptMap::GetValue(ScriptText& key) {
+    const ScriptValue* value = FindText(key);
+    return value ? *value : ReadInherited(prototype, key);
+}
 
 ScriptValue ScriptMap::GetValue(const ScriptValue& key) {
     RequireKey(key);
@@ -131,7 +135,7 @@ void ScriptMap::Add(const ScriptValue& key, uint32_t hash, const ScriptValue& va
         if (used == entryCapacity) Reserve(entryCapacity * 2);
         place = used++;
     }
-    int32_t& first = places[hash & static_cast<uint32_t>(entryCapacity - 1)];
+    int32_t& first = Place(hash);
     new (entries + place) Entry{holdKey, holdValue, hash, first};
     first = place;
 }
@@ -143,7 +147,7 @@ void ScriptMap::Remove(const ScriptValue& key) {
     if (IsRecord()) MakeHashed();
     Entry* entry = FindEntry(key, HashOf(key));
     const auto place = static_cast<int32_t>(entry - entries);
-    int32_t* link = &places[entry->hash & static_cast<uint32_t>(entryCapacity - 1)];
+    int32_t* link = &Place(entry->hash);
     while (*link != place) link = &entries[*link].next;
     *link = entry->next;
     entry->next = freeMark - firstFree;
@@ -167,22 +171,22 @@ void ScriptMap::Clear() {
 // --- Storage of the hashed form
 
 void ScriptMap::Reserve(int32_t newCapacity) {
-    if (newCapacity <= 0) throw ExecutionException("The map would be too large");
+    if (newCapacity > capacityMax) throw ExecutionException("The map would be too large");
     const auto count = static_cast<size_t>(newCapacity);
-    void* block = Heap::Allocate(count * (sizeof(Entry) + sizeof(int32_t)));
+    void* block = Heap::Allocate(count * bytesPerEntry);
     auto* newEntries = static_cast<Entry*>(block);
     auto* newPlaces = reinterpret_cast<int32_t*>(newEntries + count);
-    std::fill_n(newPlaces, count, -1);
+    std::fill_n(newPlaces, count * 2, -1);
     if (entries) {
         // Values may be moved as bytes. It grows only when no entry is free.
         std::memcpy(block, static_cast<void*>(entries), static_cast<size_t>(used) * sizeof(Entry));
-        Heap::Free(entries, static_cast<size_t>(entryCapacity) * (sizeof(Entry) + sizeof(int32_t)));
+        Heap::Free(entries, static_cast<size_t>(entryCapacity) * bytesPerEntry);
     }
     entries = newEntries;
     places = newPlaces;
     entryCapacity = newCapacity;
     for (int32_t i = 0; i < used; ++i) {
-        int32_t& first = places[entries[i].hash & static_cast<uint32_t>(newCapacity - 1)];
+        int32_t& first = Place(entries[i].hash);
         entries[i].next = std::exchange(first, i);
     }
 }
@@ -193,7 +197,7 @@ void ScriptMap::MakeHashed() {
     Reserve(capacityNeeded);
     for (int i = 0; i < MemberCount(); ++i) {
         const uint32_t hash = MemberName(i).Hash();
-        int32_t& first = places[hash & static_cast<uint32_t>(entryCapacity - 1)];
+        int32_t& first = Place(hash);
         new (entries + i) Entry{&MemberName(i), std::move(MemberValue(i)), hash, first};
         first = i;
     }
@@ -214,7 +218,7 @@ void ScriptMap::FreeEntries() {
     if (!oldEntries) return;
     marks |= ClassMark::Record;
     std::destroy_n(oldEntries, oldUsed);  // free ones hold nulls
-    Heap::Free(oldEntries, static_cast<size_t>(oldCapacity) * (sizeof(Entry) + sizeof(int32_t)));
+    Heap::Free(oldEntries, static_cast<size_t>(oldCapacity) * bytesPerEntry);
 }
 
 // --- Walking

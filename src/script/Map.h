@@ -90,6 +90,10 @@ private:
         bool IsFree() const { return next < -1; }
     };
     static constexpr int32_t freeMark = -3;
+    static constexpr size_t bytesPerEntry = sizeof(Entry) + 2 * sizeof(int32_t);
+
+    // The first entry whose hash belongs there, or -1.
+    int32_t& Place(uint32_t hash) const { return places[hash & static_cast<uint32_t>(entryCapacity * 2 - 1)]; }
 
     Entry* FindEntry(const ScriptValue& key, uint32_t hash) const;
     void Add(const ScriptValue& key, uint32_t hash, const ScriptValue& value);
@@ -99,8 +103,8 @@ private:
 
     Script& script;
     Entry* entries = nullptr;
-    int32_t* places = nullptr;  // first entry of each hash place; lies behind the entries in the same block
-    int32_t entryCapacity = 0;  // a power of two, also the number of hash places
+    int32_t* places = nullptr;  // two for each entry; they lie behind the entries in the same block
+    int32_t entryCapacity = 0;  // a power of two
     int32_t used = 0;           // entries that are or were taken
     int32_t freeCount = 0;
     int32_t firstFree = -1;

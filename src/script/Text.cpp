@@ -76,6 +76,13 @@ private:
     size_t count = 0;
 };
 
+template <class Word>
+uint64_t Load(const unsigned char* bytes) {
+    Word word;
+    std::memcpy(&word, bytes, sizeof word);
+    return word;
+}
+
 uint32_t HashBytes(const unsigned char* bytes, size_t size) {
     constexpr uint64_t factor = 0x9E3779B97F4A7C15;
     uint64_t hash = size * factor;
@@ -83,15 +90,14 @@ uint32_t HashBytes(const unsigned char* bytes, size_t size) {
         hash = (hash ^ word) * factor;
         hash ^= hash >> 32;
     };
-    uint64_t word = 0;
-    for (; size >= 8; bytes += 8, size -= 8) {
-        std::memcpy(&word, bytes, 8);
-        mix(word);
-    }
-    if (size) {
-        word = 0;
-        std::memcpy(&word, bytes, size);
-        mix(word);
+    // The last word overlaps the one before it, so that no byte needs a step of its own.
+    if (size >= 8) {
+        for (size_t i = 0; i + 8 < size; i += 8) mix(Load<uint64_t>(bytes + i));
+        mix(Load<uint64_t>(bytes + size - 8));
+    } else if (size >= 4) {
+        mix(Load<uint32_t>(bytes) << 32 | Load<uint32_t>(bytes + size - 4));
+    } else if (size) {
+        mix(uint64_t{bytes[0]} << 16 | uint64_t{bytes[size / 2]} << 8 | bytes[size - 1]);
     }
     auto result = static_cast<uint32_t>(hash);
     return result ? result : 1;
@@ -175,8 +181,8 @@ TextRef ScriptText::Intern(std::string_view utf8) {
     if (!ascii) return Intern(*FromUnits(core::ToUtf16(utf8)));
     uint32_t hash = HashBytes(reinterpret_cast<const unsigned char*>(utf8.data()), utf8.size());
     auto same = [&](const ScriptText& text) {
-        return !text.IsWide() && text.length == utf8.size() &&
-               !std::memcmp(text.LatinUnits(), utf8.data(), utf8.size());
+        return !text.IsWide() &&
+               utf8 == std::string_view(reinterpret_cast<const char*>(text.LatinUnits()), text.length);
     };
     if (ScriptText* found = table.Find(hash, same)) return found;
     uint32_t length = CheckedLength(utf8.size());
