@@ -209,6 +209,13 @@ std::string ScriptFunctionData::ToString(std::span<const double> constDouble, st
 
 std::string SerializeData::ToArray() const {
     Writer writer;
+    // Instructions are nearly all of it.
+    size_t size = constDouble.size() * sizeof(double) + context.scriptInstructions.size() * Reader::instructionSize;
+    for (const std::string& text : constString) size += sizeof(int32_t) + text.size();
+    for (const ScriptFunctionData& function : functions) {
+        size += Reader::smallestFunction + function.scriptInstructions.size() * Reader::instructionSize;
+    }
+    writer.bytes.reserve(size + size / 16);
     writer.Put(static_cast<uint8_t>(Marker));
     writer.PutAll(constDouble);
     writer.PutAll(constLong);

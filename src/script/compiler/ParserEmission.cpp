@@ -131,7 +131,7 @@ void ScriptParser::PushObject(CodeObject* node) {
     if (node->prefix != TokenType::None) Emit(OpcodeOfPrefix(node->prefix), 0, line);
 }
 
-void ScriptParser::PushNative(const Token& constant, int32_t line) {
+void ScriptParser::PushNative(Token constant, int32_t line) {
     switch (constant.type) {
         case TokenType::Boolean:
             Emit(constant.boolean ? Opcode::LoadConstTrue : Opcode::LoadConstFalse, 0, line);

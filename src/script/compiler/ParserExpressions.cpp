@@ -68,7 +68,7 @@ CodeObject* ScriptParser::GetObject() {
 
     CodeObject* node = operands[0];
     if (IsMember(*node) && IsAssignment(PeekToken().type)) {
-        const Token& sign = ReadToken();
+        const Token sign = ReadToken();
         node = arena.New<CodeAssign>(node, GetObject(), sign.type, sign.sourceLine);
     }
     if (TryRead(TokenType::QuestionMark)) {
@@ -88,7 +88,7 @@ CodeObject* ScriptParser::GetOneObject() {
     } else {
         prefix = TokenType::None;
     }
-    const Token& first = ReadToken();
+    const Token first = ReadToken();
     CodeObject* operand = GetOperand(first);
     operand->line = first.sourceLine;
     CodeObject* node = GetVariable(operand);
@@ -102,7 +102,7 @@ CodeObject* ScriptParser::GetOneObject() {
     return node;
 }
 
-CodeObject* ScriptParser::Fold(TokenType prefix, CodeNativeObject& constant, const Token& first) {
+CodeObject* ScriptParser::Fold(TokenType prefix, CodeNativeObject& constant, Token first) {
     Token& value = constant.constant;
     if (value.type == TokenType::Boolean) {
         if (prefix != TokenType::Not) Fail("bool 不支持 [-][~] 符号", first);
@@ -120,7 +120,7 @@ CodeObject* ScriptParser::Fold(TokenType prefix, CodeNativeObject& constant, con
     return &constant;
 }
 
-CodeObject* ScriptParser::GetOperand(const Token& token) {
+CodeObject* ScriptParser::GetOperand(Token token) {
     const int32_t line = token.sourceLine;
     FunctionName name;
     switch (token.type) {
@@ -153,7 +153,7 @@ CodeObject* ScriptParser::GetOperand(const Token& token) {
 // What follows an operand: .name, [key] and (arguments), any number of them.
 CodeObject* ScriptParser::GetVariable(CodeObject* parent) {
     for (;;) {
-        const Token& token = PeekToken();
+        const Token token = PeekToken();
         const int32_t line = token.sourceLine;
         if (token.type == TokenType::Period) {
             ++next;
@@ -183,7 +183,7 @@ CodeCallFunction* ScriptParser::GetCallFunction(CodeObject* callee) {
     if (TryRead(TokenType::RightPar)) return call;
     do {
         CodeObject* value = GetObject();
-        const Token& dots = PeekToken();
+        const Token dots = PeekToken();
         const bool unfold = TryRead(TokenType::Params);
         if (unfold && call->parameters.count >= CallDescriptor::MostSpreadable) {
             Fail("Only the first eight arguments of a call can be spread.", dots);
@@ -199,11 +199,10 @@ CodeCallFunction* ScriptParser::GetCallFunction(CodeObject* callee) {
 
 // A "=>" behind the first closing parenthesis makes the opening one that of a lambda.
 CodeObject* ScriptParser::GetRegionOrFunction() {
-    size_t close = next;
-    while (close < tokens.size() && tokens[close].type != TokenType::RightPar) ++close;
-    if (close == tokens.size()) Fail("Unexpected end of token stream.");
-    const int32_t line = tokens[close].sourceLine;
-    if (tokens[close + 1].type == TokenType::Lambda) {
+    size_t close = 0;
+    while (TokenAhead(close).type != TokenType::RightPar) ++close;
+    const int32_t line = TokenAhead(close).sourceLine;
+    if (TokenAhead(close + 1).type == TokenType::Lambda) {
         UndoToken();
         FunctionName name;
         return arena.New<CodeFunction>(ParseFunctionContent(false, name), true, line);
@@ -236,7 +235,7 @@ CodeMap* ScriptParser::GetMap() {
         arena.Append(map->variables, {key, arena.New<CodeFunction>(function, false, GetSourceLine())});
     };
     while (!TryRead(TokenType::RightBrace)) {
-        const Token& token = ReadToken();
+        const Token token = ReadToken();
         switch (token.type) {
             case TokenType::Comma:
             case TokenType::SemiColon:

@@ -36,7 +36,8 @@ ScriptParser::JumpBlock ScriptParser::ParseJumpBlock(ExecutableBlock block) {
 void ScriptParser::ParseStatement() {
     const Nesting guard(*this);
     const CodeArena::Mark trees = arena.Here();
-    const Token& token = ReadToken();
+    ForgetTokens();
+    const Token token = ReadToken();
     switch (token.type) {
         case TokenType::SemiColon:
             break;
@@ -131,14 +132,12 @@ void ScriptParser::ParseFor() { IsNumericFor() ? ParseNumericFor() : ParseFullFo
 // Looks ahead whether a comma ends the start value: for (i = start, end). A statement list has one outside of brackets
 // only after `var`.
 bool ScriptParser::IsNumericFor() {
-    size_t at = next;
-    if (tokens[at].type != TokenType::LeftPar) return false;
-    ++at;
-    if (tokens[at].type == TokenType::Var) ++at;
-    if (tokens[at].type != TokenType::Identifier || tokens[at + 1].type != TokenType::Assign) return false;
+    if (PeekToken().type != TokenType::LeftPar) return false;
+    size_t at = TokenAhead(1).type == TokenType::Var ? 2 : 1;
+    if (TokenAhead(at).type != TokenType::Identifier || TokenAhead(at + 1).type != TokenType::Assign) return false;
     int depth = 0;
     for (at += 2;; ++at) {
-        switch (tokens[at].type) {
+        switch (TokenAhead(at).type) {
             case TokenType::LeftPar:
             case TokenType::LeftBracket:
             case TokenType::LeftBrace:
@@ -293,14 +292,14 @@ void ScriptParser::ParseSwitch() {
     SetTargets(jumps.cases, end);
 }
 
-ScriptParser::JumpBlock& ScriptParser::CurrentSwitch(const Token& keyword) {
+ScriptParser::JumpBlock& ScriptParser::CurrentSwitch(Token keyword) {
     for (size_t i = jumpBlocks.size(); i > executables.back().firstJumpBlock; --i) {
         if (jumpBlocks[i - 1].isSwitch) return jumpBlocks[i - 1];
     }
     Fail(fmt::format("当前代码块不支持 {} 操作", symbols.Text(keyword.symbol)), keyword);
 }
 
-void ScriptParser::ParseCase(const Token& keyword) {
+void ScriptParser::ParseCase(Token keyword) {
     JumpBlock& before = CurrentSwitch(keyword);
     SetTargets(before.cases, Here());
     before.cases.clear();
@@ -315,19 +314,19 @@ void ScriptParser::ParseCase(const Token& keyword) {
     Emit(Opcode::LoadConstTrue);
 }
 
-void ScriptParser::ParseDefault(const Token& keyword) {
+void ScriptParser::ParseDefault(Token keyword) {
     JumpBlock& current = CurrentSwitch(keyword);
     SetTargets(current.cases, Here());
     current.cases.clear();
     Read(TokenType::Colon, "Colon ':' expected.");
 }
 
-void ScriptParser::ParseBreak(const Token& keyword) {
+void ScriptParser::ParseBreak(Token keyword) {
     if (jumpBlocks.size() == executables.back().firstJumpBlock) Fail("当前代码块不支持 break 操作", keyword);
     jumpBlocks.back().breaks.push_back(Emit(Opcode::Jump, 0, keyword.sourceLine));
 }
 
-void ScriptParser::ParseContinue(const Token& keyword) {
+void ScriptParser::ParseContinue(Token keyword) {
     size_t loop = jumpBlocks.size();
     const size_t first = executables.back().firstJumpBlock;
     while (loop > first && jumpBlocks[loop - 1].isSwitch) --loop;
@@ -338,7 +337,7 @@ void ScriptParser::ParseContinue(const Token& keyword) {
 }
 
 void ScriptParser::ParseReturn() {
-    const Token& following = PeekToken();
+    const Token following = PeekToken();
     const int32_t line = following.sourceLine;
     switch (following.type) {
         case TokenType::RightBrace:
@@ -393,7 +392,7 @@ void ScriptParser::ParseExpression() {
 // --- Functions and classes ---
 
 ScriptParser::FunctionName ScriptParser::ReadName() {
-    const Token& token = PeekToken();
+    const Token token = PeekToken();
     if (token.type != TokenType::Identifier && token.type != TokenType::String) return {-1, token.sourceLine};
     ++next;
     return {token.symbol, token.sourceLine};
@@ -404,7 +403,7 @@ int32_t ScriptParser::SymbolOf(const FunctionName& name) {
 }
 
 int32_t ScriptParser::ParseFunctionContent(bool needKeyword, FunctionName& name) {
-    const Token& keyword = ReadToken();
+    const Token keyword = ReadToken();
     if (keyword.type != TokenType::Function && keyword.type != TokenType::Sharp) {
         if (needKeyword) Fail("Function declaration must start with the 'function' or '#' keyword.", keyword);
         UndoToken();
@@ -451,7 +450,7 @@ int32_t ScriptParser::ParseClassContent(FunctionName& name) {
         data.functions.push_back(static_cast<int64_t>(methodName) << 32 | function);
     };
     while (!TryRead(TokenType::RightBrace)) {
-        const Token& token = ReadToken();
+        const Token token = ReadToken();
         if (token.type == TokenType::SemiColon) continue;
         const bool isNamed = token.type == TokenType::Identifier || token.type == TokenType::String;
         const TokenType following = PeekToken().type;

@@ -63,14 +63,25 @@ ScriptLexer::ScriptLexer(std::string_view text, std::string_view breviary)
 
 const std::vector<Token>& ScriptLexer::GetTokens() {
     tokens.clear();
-    tokens.reserve(text.size() / 3 + 16);
     at = 0;
+    isFinished = false;
     line = 0;
     lineStart = 0;
     openQuote = '\0';
-    while (at < text.size()) ReadNext();
-    Add(TokenType::Finished, at);
+    while (ReadMore()) {
+    }
     return tokens;
+}
+
+bool ScriptLexer::ReadMore() {
+    if (isFinished) return false;
+    const size_t enough = tokens.size() + 256;
+    while (at < text.size() && tokens.size() < enough) ReadNext();
+    if (at == text.size()) {
+        Add(TokenType::Finished, at);
+        isFinished = true;
+    }
+    return true;
 }
 
 std::string ScriptLexer::Describe(const Token& token) const {

@@ -20,8 +20,13 @@ public:
     // `text` must outlive the lexer.
     ScriptLexer(std::string_view text, std::string_view breviary);
 
+    // All of them, from the start.
     const std::vector<Token>& GetTokens();
-    const std::vector<Token>& Tokens() const { return tokens; }
+
+    // Or bit by bit: adds some tokens to Tokens(), from which the reader may take away what it is done with. False when
+    // the last one, Finished, has been there. A large source then needs little memory, and what it needs stays warm.
+    bool ReadMore();
+    std::vector<Token>& Tokens() { return tokens; }
 
     const std::string& Breviary() const { return breviary; }
     SymbolTable& Symbols() { return symbols; }
@@ -68,7 +73,8 @@ private:
     SymbolTable symbols;
     std::vector<Token> tokens;
 
-    size_t at = 0;            // next byte to read
+    size_t at = 0;  // next byte to read
+    bool isFinished = false;
     int32_t line = 0;         // from 0
     ptrdiff_t lineStart = 0;  // a position minus this is its column
 

@@ -18,8 +18,13 @@ constexpr int32_t mostOuterCells = 32768;
 
 SerializeData Serializer::Serialize(std::string_view breviary, std::string_view text) {
     ScriptLexer lexer(text, breviary);
-    lexer.GetTokens();
-    return ScriptParser(lexer).Parse();
+    try {
+        return ScriptParser(lexer).Parse();
+    } catch (const ParserException&) {
+        // What cannot even be split into tokens is reported first, wherever it stands.
+        while (lexer.ReadMore()) lexer.Tokens().clear();
+        throw;
+    }
 }
 
 ScriptParser::ScriptParser(ScriptLexer& lexer)
@@ -36,18 +41,23 @@ SerializeData ScriptParser::Parse() {
     return std::move(result);
 }
 
-const Token& ScriptParser::ReadToken() {
-    const Token& token = PeekToken();
+Token ScriptParser::ReadToken() {
+    const Token token = PeekToken();
     ++next;
     return token;
 }
 
-const Token& ScriptParser::PeekToken() const {
-    if (next >= tokens.size()) Fail("Unexpected end of token stream.");
-    return tokens[next];
+void ScriptParser::ReadMore() {
+    if (!lexer.ReadMore()) Fail("Unexpected end of token stream.");
 }
 
-void ScriptParser::UndoToken() { --next; }
+// Called between two statements, behind which nobody steps back.
+void ScriptParser::ForgetTokens() {
+    constexpr size_t worthIt = 1024;
+    if (next < worthIt || next < tokens.size() / 2) return;
+    tokens.erase(tokens.begin(), tokens.begin() + static_cast<ptrdiff_t>(next));
+    next = 0;
+}
 
 bool ScriptParser::TryRead(TokenType type) {
     if (PeekToken().type != type) return false;
@@ -55,17 +65,17 @@ bool ScriptParser::TryRead(TokenType type) {
     return true;
 }
 
-const Token& ScriptParser::Read(TokenType type, std::string_view message) {
-    const Token& token = ReadToken();
+Token ScriptParser::Read(TokenType type, std::string_view message) {
+    const Token token = ReadToken();
     if (token.type != type) Fail(message, token);
     return token;
 }
 
-const Token& ScriptParser::ReadLeftBracket() {
+Token ScriptParser::ReadLeftBracket() {
     return Read(TokenType::LeftBracket, "Left bracket '[' expected for array indexing expression.");
 }
 
-const Token& ScriptParser::ReadRightBracket() {
+Token ScriptParser::ReadRightBracket() {
     return Read(TokenType::RightBracket, "Right bracket ']' expected for array indexing expression.");
 }
 

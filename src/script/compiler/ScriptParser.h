@@ -28,20 +28,26 @@ public:
     SerializeData Parse();
 
 private:
-    // --- Tokens ---
-    const Token& ReadToken();
-    const Token& PeekToken() const;
-    void UndoToken();
+    // --- Tokens. By value, because the list of them moves.
+    Token ReadToken();
+    Token PeekToken() { return TokenAhead(0); }
+    Token TokenAhead(size_t distance) {
+        while (next + distance >= tokens.size()) ReadMore();
+        return tokens[next + distance];
+    }
+    void ReadMore();
+    void UndoToken() { --next; }
+    void ForgetTokens();
     bool TryRead(TokenType type);
-    const Token& Read(TokenType type, std::string_view message);
-    const Token& ReadLeftBrace() { return Read(TokenType::LeftBrace, "Left brace '{' expected."); }
-    const Token& ReadRightBrace() { return Read(TokenType::RightBrace, "Right brace '}' expected."); }
-    const Token& ReadLeftParenthesis() { return Read(TokenType::LeftPar, "Left parenthesis '(' expected."); }
-    const Token& ReadRightParenthesis() { return Read(TokenType::RightPar, "Right parenthesis ')' expected."); }
-    const Token& ReadLeftBracket();
-    const Token& ReadRightBracket();
+    Token Read(TokenType type, std::string_view message);
+    Token ReadLeftBrace() { return Read(TokenType::LeftBrace, "Left brace '{' expected."); }
+    Token ReadRightBrace() { return Read(TokenType::RightBrace, "Right brace '}' expected."); }
+    Token ReadLeftParenthesis() { return Read(TokenType::LeftPar, "Left parenthesis '(' expected."); }
+    Token ReadRightParenthesis() { return Read(TokenType::RightPar, "Right parenthesis ')' expected."); }
+    Token ReadLeftBracket();
+    Token ReadRightBracket();
     int32_t ReadIdentifier() { return Read(TokenType::Identifier, "Identifier expected.").symbol; }
-    int32_t GetSourceLine() const { return PeekToken().sourceLine; }
+    int32_t GetSourceLine() { return PeekToken().sourceLine; }
 
     [[noreturn]] void Fail(const std::string& message) const;
     [[noreturn]] void Fail(std::string_view message, const Token& token) const;
@@ -115,16 +121,16 @@ private:
     void ParseForeach();
     void ParseWhile();
     void ParseSwitch();
-    void ParseCase(const Token& keyword);
-    void ParseDefault(const Token& keyword);
-    void ParseBreak(const Token& keyword);
-    void ParseContinue(const Token& keyword);
+    void ParseCase(Token keyword);
+    void ParseDefault(Token keyword);
+    void ParseBreak(Token keyword);
+    void ParseContinue(Token keyword);
     void ParseReturn();
     void ParseFunction();
     void ParseClass();
     void ParseExpression();
     void StoreDeclared(const FunctionName& name);
-    JumpBlock& CurrentSwitch(const Token& keyword);
+    JumpBlock& CurrentSwitch(Token keyword);
 
     int32_t ParseFunctionContent(bool needKeyword, FunctionName& name);
     int32_t ParseClassContent(FunctionName& name);
@@ -134,13 +140,13 @@ private:
     // --- Expressions: text to tree ---
     CodeObject* GetObject();
     CodeObject* GetOneObject();
-    CodeObject* GetOperand(const Token& token);
+    CodeObject* GetOperand(Token token);
     CodeObject* GetVariable(CodeObject* parent);
     CodeCallFunction* GetCallFunction(CodeObject* callee);
     CodeObject* GetRegionOrFunction();
     CodeArray* GetArray();
     CodeMap* GetMap();
-    CodeObject* Fold(TokenType prefix, CodeNativeObject& constant, const Token& first);
+    CodeObject* Fold(TokenType prefix, CodeNativeObject& constant, Token first);
 
     // --- Emission: tree to instructions ---
     size_t Emit(Opcode opcode, int32_t opvalue, int32_t line);
@@ -149,7 +155,7 @@ private:
     void SetTarget(size_t jump, size_t target);
     void SetTargets(const std::vector<size_t>& jumps, size_t target);
     void PushObject(CodeObject* node);
-    void PushNative(const Token& constant, int32_t line);
+    void PushNative(Token constant, int32_t line);
     void PushOperators(CodeObject* node);
     void PushChain(CodeObject* node);
     void PushCall(const CodeCallFunction& call, bool isMember);
@@ -162,8 +168,8 @@ private:
 
     ScriptLexer& lexer;
     SymbolTable& symbols;
-    const std::vector<Token>& tokens;
-    size_t next = 0;  // token
+    std::vector<Token>& tokens;  // from somewhat before the current statement on
+    size_t next = 0;             // in `tokens`
     int nesting = 0;
     const int32_t self;          // symbol of `this`
     const int32_t iteratorNext;  // symbol of the member that foreach calls

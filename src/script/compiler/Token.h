@@ -103,7 +103,7 @@ inline constexpr std::string_view tokenSpellings[] = {
 #undef X
 };
 
-// Kept at 16 bytes: a source of a megabyte has some 300,000 of them.
+// Small enough to be handed around by value.
 struct Token {
     int32_t sourceLine = 0;        // from 1
     uint32_t sourceChar : 23 = 0;  // column, in 16-bit units
