@@ -27,19 +27,38 @@ public:
     PairsStep* step;  // null when the function "next" is gone
 };
 
+static ScriptText& ValueName() {
+    static ScriptText& name = *ScriptText::Intern("value").Detach();
+    return name;
+}
+
 PairsStep::~PairsStep() {
     if (map) map->step = nullptr;
 }
 
-void PairsStep::Give(const ScriptValue& key, const ScriptValue& value) {
+void PairsStep::Give(ScriptValue key, ScriptValue value) {
+    constexpr int keySlot = 1, valueSlot = 2;
+    if (!map) return;
+    if (map->shape == usual) {
+        ++map->changes;
+        // The old ones go with the arguments: one of them may hold the last reference to the map.
+        map->slots[keySlot].Swap(key);
+        map->slots[valueSlot].Swap(value);
+        return;
+    }
+    const HeapRef<ScriptMap> alive = map;
     static ScriptText& name = *ScriptText::Intern("key").Detach();
-    if (map) map->SetValue(name, key);
+    map->SetValue(name, key);
     GiveValue(value);
+    const Shape& shape = *map->shape;
+    if (shape.IsShared() && shape.Count() > valueSlot && &shape.NameAt(keySlot) == &name &&
+        shape.NameAt(valueSlot).Equals(ValueName())) {
+        usual = &shape;
+    }
 }
 
 void PairsStep::GiveValue(const ScriptValue& value) {
-    static ScriptText& name = *ScriptText::Intern("value").Detach();
-    if (map) map->SetValue(name, value);
+    if (map) map->SetValue(ValueName(), value);
 }
 
 namespace {
@@ -52,7 +71,7 @@ struct ArrayItems {
     explicit ArrayItems(ScriptArray& array) : array(&array), end(array.Length()) {}
     bool Next() { return index < end && ++index; }
     ScriptValue Key() const { return static_cast<double>(index - 1); }
-    ScriptValue Value() const { return array->Get(index - 1); }
+    ScriptValue Value() const { return index <= array->length ? array->items[index - 1] : ScriptValue(); }
     void Trace(Tracer& tracer) const { tracer.Visit(array); }
 
     HeapRef<ScriptArray> array;

@@ -6,6 +6,7 @@ namespace Quelba {
 
 class IteratorMap;
 class Script;
+class Shape;
 
 // One step of a walk that `pairs` began: the function "next" of an iterator map. It puts the entry it arrives at into
 // that map, under "key" and "value", also when it is called through another object.
@@ -18,13 +19,15 @@ public:
     ~PairsStep() override;
 
 protected:
-    void Give(const ScriptValue& key, const ScriptValue& value);
+    void Give(ScriptValue key, ScriptValue value);
     void GiveValue(const ScriptValue& value);
 
 private:
     friend class IteratorMap;
     // Not counted: the map owns the step, and a circle in every loop would leave its garbage to the cycle pass.
     IteratorMap* map = nullptr;
+    // The map's shape when "key" and "value" lie in the slots behind "next", which is so unless a script changed it.
+    const Shape* usual = nullptr;
 };
 
 // A new iterator map over an array, map, host collection, instance, class or the global table.
