@@ -70,7 +70,7 @@ void Settings::DeleteAll() {
 }
 
 void Settings::Save() {
-    if (!changed) return;
+    if (!changed || file.empty()) return;
     changed = false;
     std::string text = "{\n";
     for (const auto& [key, value] : values.Members()) {

@@ -13,6 +13,7 @@ namespace core {
 class Settings {
 public:
     // Reads the file. A damaged one is kept beside with ".broken" at its name, and what can be read of it counts.
+    // Without a name nothing is kept.
     explicit Settings(std::string file);
     ~Settings() { Save(); }
     Settings(const Settings&) = delete;
