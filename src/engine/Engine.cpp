@@ -1,7 +1,6 @@
 #include "engine/Engine.h"
 
 #include <atomic>
-#include <chrono>
 #include <mutex>
 #include <stdexcept>
 
@@ -29,6 +28,12 @@ void RunLogged(const char* what, const Call& call) {
         core::Log::Error("{}: unknown error", what);
     }
 }
+
+EngineSetup WithDefaults(EngineSetup setup) {
+    if (!setup.clock) setup.clock = std::make_shared<core::SystemClock>();
+    if (!setup.seed) setup.seed = core::Random()();
+    return setup;
+}
 }  // namespace
 
 struct Engine::Inbox {
@@ -40,10 +45,15 @@ struct Engine::Inbox {
 Engine& Engine::Get() { return *current; }
 bool Engine::Exists() { return current; }
 
-Engine::Engine(EngineSetup given) : setup(std::move(given)), inbox(std::make_unique<Inbox>()) {
+Engine::Engine(EngineSetup given)
+    : setup(WithDefaults(std::move(given))),
+      settings(setup.dataFolder.empty() ? std::string() : setup.dataFolder + "/settings.json"),
+      random(setup.seed),
+      clock(*setup.clock),
+      inbox(std::make_unique<Inbox>()) {
     if (current) throw std::logic_error("There is an engine already");
     current = this;
-    realStart = RealNow();
+    realStart = clock.Real();
     if (!setup.dataFolder.empty()) core::Log::Open(setup.dataFolder);
     if (!setup.assetFolder.empty()) Fonts::Load(setup.assetFolder + "/fonts");
     painter = std::make_unique<Painter>();
@@ -65,7 +75,7 @@ void Engine::Tick(float dt) {
     ++time.frame;
     time.delta = dt;
     time.app += dt;
-    time.real = RealNow() - realStart;
+    time.real = clock.Real() - realStart;
 
     pointers->Handle(time.app);
     RunPosted();
@@ -83,10 +93,7 @@ void Engine::Tick(float dt) {
     RunFrameEnd();
     scene.EndOfFrame(time);
     scene.Free();
-}
-
-double Engine::RealNow() const {
-    return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+    RunLogged("Settings", [this] { settings.Save(); });
 }
 
 // --- Screen

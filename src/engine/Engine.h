@@ -14,6 +14,9 @@
 #include <string>
 #include <vector>
 
+#include "core/Clock.h"
+#include "core/Random.h"
+#include "core/Settings.h"
 #include "engine/scene/Math.h"
 #include "engine/scene/Scene.h"
 
@@ -28,11 +31,12 @@ class Workers;
 struct View;
 
 struct EngineSetup {
-    std::string dataFolder{};   // what the app writes; empty: nothing is kept (tests)
-    std::string assetFolder{};  // what shipped with the app
-    Vec2 screen{996, 2160};     // pixels
-    std::uint64_t seed = 0;     // of the random numbers; 0: from the clock
-    bool sound = false;         // without: a silent device whose sounds still end in time
+    std::string dataFolder{};              // what the app writes; empty: nothing is kept (tests)
+    std::string assetFolder{};             // what shipped with the app
+    Vec2 screen{996, 2160};                // pixels
+    std::shared_ptr<core::Clock> clock{};  // the system's by default
+    std::uint64_t seed = 0;                // of the random numbers; 0: from the clock
+    bool sound = false;                    // without: a silent device whose sounds still end in time
 };
 
 struct Time {
@@ -44,6 +48,8 @@ struct Time {
 };
 
 class Engine {
+    EngineSetup setup;
+
 public:
     explicit Engine(EngineSetup setup);
     ~Engine();
@@ -83,6 +89,9 @@ public:
     const EngineSetup& Setup() const { return setup; }
 
     Time time;
+    core::Settings settings;
+    core::Random random;
+    core::Clock& clock;
     Scene scene;
     std::unique_ptr<Assets> assets;
     std::unique_ptr<Pointers> pointers;
@@ -91,12 +100,10 @@ public:
 
 private:
     struct Inbox;
-    double RealNow() const;
     void RunPosted();
     void Draw();
     void RunFrameEnd();
 
-    EngineSetup setup;
     std::unique_ptr<Inbox> inbox;
     std::vector<std::function<void()>> frameEnd, running;
     std::unique_ptr<Painter> painter;

@@ -3,6 +3,6 @@
 namespace engine {
 
 CLASS_MEMBERS(Recorder, Component)
-CLASS_MEMBERS(TouchArea, Graphic)
+CLASS_MEMBERS(Pane, Graphic)
 
 }  // namespace engine

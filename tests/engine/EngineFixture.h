@@ -40,12 +40,12 @@ private:
     }
 };
 
-// Catches touches and draws nothing.
-class TouchArea : public Graphic {
-    CLASS_TYPE(TouchArea)
+// Catches touches and notes when it is painted.
+class Pane : public Graphic {
+    CLASS_TYPE(Pane)
 
 public:
-    TouchArea() { touch = true; }
+    Pane() { touch = true; }
     void Paint(Painter& painter) override { events.push_back("paint " + Name()); }
 };
 

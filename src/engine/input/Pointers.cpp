@@ -91,7 +91,8 @@ void Pointers::Take(const RawInput& input, double now) {
         case RawInput::Compose:
             return TellTyping(selected.Get(), [&](KeyHandler& to) { to.Composed(input.text); });
         case RawInput::Key:
-            keys.push_back(input.key);
+            // Going back while typing ends the typing and nothing else.
+            if (!selected || input.key != Keys::Back) keys.push_back(input.key);
             return TellTyping(selected.Get(), [&](KeyHandler& to) { to.KeyPressed(input.key); });
         case RawInput::Wheel:
             return Tell(HandlerFor(Under(), PointerHandler::Wheel).first, PointerHandler::Wheel, "Wheeled",

@@ -153,6 +153,18 @@ void RectTransform::SetSize(Axis axis, float wanted) {
     SetSize(axis == Axis::Horizontal ? Vec2{wanted, now.y} : Vec2{now.x, wanted});
 }
 
+Vec2 RectTransform::GrowthPoint() const {
+    auto along = [](float pivot, float min, float max) { return pivot == 0.5f && min == max ? min : pivot; };
+    return {along(pivot.x, anchorMin.x, anchorMax.x), along(pivot.y, anchorMin.y, anchorMax.y)};
+}
+
+void RectTransform::Grow(Vec2 wanted) {
+    const Vec2 more = wanted - Size();
+    if (more == Vec2{}) return;
+    SetAnchoredPosition(anchoredPosition + more * (pivot - GrowthPoint()));
+    SetSize(wanted);
+}
+
 Rect RectTransform::LocalRect() const {
     const Vec2 own = Size();
     return {-own.x * pivot.x, -own.y * pivot.y, own.x, own.y};

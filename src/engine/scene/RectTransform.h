@@ -44,6 +44,10 @@ public:
     float Height() const { return Size().y; }
     void SetSize(Axis axis, float size);  // whatever the anchors are
     void SetSize(Vec2 size);
+    // The point that stays where it is when content makes the rectangle grow, 0 to 1: its pivot, or its anchor when the
+    // pivot is the centre. So what hangs on the top grows downwards and still opens from its centre.
+    Vec2 GrowthPoint() const;
+    void Grow(Vec2 size);
     // Own rectangle, measured from the pivot.
     Rect LocalRect() const;
 

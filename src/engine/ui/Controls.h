@@ -8,7 +8,8 @@
 
 namespace engine {
 
-// Shows its states on a target graphic: by sprite, by tint, and by a small press movement.
+// Shows its states on a target graphic: by sprite, by tint, and by a small press movement. Without a touchable graphic
+// of its own it gets one that shows nothing.
 class Selectable : public Component, public PointerHandler {
     CLASS_TYPE(Selectable)
 
@@ -28,18 +29,31 @@ public:
 protected:
     void OnCreate() override;
     void OnDisable() override;
+    // `state` is the sprite of the present state, empty for the normal one.
+    void Show(const std::string& state, Color factor);
     virtual void ShowState();
+    Graphic* Target() const;
 
     bool interactable = true, pressed = false;
-    SpriteRef normalSprite;
-    Color normalColor;
+
+private:
+    void SetPressed(bool value);
+    void SetPressScale(float value);
+    Routine FollowPress();
+
+    // What the target looks like in the normal state, and what it was given last: a difference means that somebody else
+    // gave it a new look.
+    SpriteRef normalSprite, shownSprite;
+    Color normalColor, shownColor;
+    float pressScale = 1;
+    bool following = false;
 };
 
 class Button : public Selectable {
     CLASS_TYPE(Button)
 
 public:
-    core::Signal<> onClick;
+    core::Signal<> onClick{"Button.onClick"};
     void PointerClick(Pointer&) override;
     // What a finger does, without one.
     void Click();
@@ -49,9 +63,9 @@ class ToggleGroup : public Component {
     CLASS_TYPE(ToggleGroup)
 
 public:
-    bool allowNone = false;
+    bool allowNone = false;  // a click turns off the one that is on
     void TurnedOn(class Toggle& toggle);
-    std::vector<Toggle*> Toggles() const;  // in the order of the tree
+    std::vector<Toggle*> Toggles() const;  // in the order of the tree, those that are switched off too
     Toggle* On() const;
 };
 
@@ -60,17 +74,18 @@ class Toggle : public Selectable {
 
 public:
     bool On() const { return on; }
-    void SetOn(bool value);          // tells onChange when it changes
+    void SetOn(bool value);  // tells onChange when it changes
     void SetOnSilently(bool value);
-    Ref<SceneObject> mark, unmark;   // shown while on, while off
-    Ref<ToggleGroup> group;          // at most one of a group is on
-    core::Signal<bool> onChange;
+    Ref<SceneObject> mark, unmark;  // shown while on, while off
+    Ref<ToggleGroup> group;         // at most one of a group is on; the one around it when not set
+    ToggleGroup* Group() const;
+    core::Signal<bool> onChange{"Toggle.onChange"};
 
     void PointerClick(Pointer&) override;
 
 protected:
     void OnCreate() override;
-    void ShowState() override;
+    void ShowMark();
     bool on = false;
 };
 
@@ -78,13 +93,14 @@ class Slider : public Selectable {
     CLASS_TYPE(Slider)
 
 public:
+    Slider() { pressMovement = false; }
     float Value() const { return value; }
     void SetValue(float value);
     void SetValueSilently(float value);
     float min = 0, max = 1;
     bool whole = false;             // whole numbers only
     Ref<RectTransform> fill, knob;  // as long as, and at, the value
-    core::Signal<float> onChange;
+    core::Signal<float> onChange{"Slider.onChange"};
 
     unsigned Handles() const override { return Press | Drag; }
     void PointerDown(Pointer&) override;
@@ -92,7 +108,6 @@ public:
 
 protected:
     void OnEnable() override;
-    void OnResize() override;
     void ShowValue();
     void Follow(const Pointer& pointer);
     float value = 0;

@@ -126,9 +126,12 @@ void LayoutGroup::Place() {
     if (fitWidth) room.x = kUnlimited;
     if (fitHeight) room.y = kUnlimited;
     const Vec2 took = Arrange(room, false) + border;
-    if (fitWidth) own.SetSize(Axis::Horizontal, took.x);
-    if (fitHeight) own.SetSize(Axis::Vertical, took.y);
+    own.Grow({fitWidth ? took.x : own.Width(), fitHeight ? took.y : own.Height()});
     dirty = false;
+}
+
+void LayoutGroup::Settle() {
+    if (dirty) RebuildNow();
 }
 
 void LayoutGroup::RebuildNow() {

@@ -46,6 +46,7 @@ public:
 
     // This group and those inside it.
     void RebuildNow();
+    void Settle();  // the same, when something changed since the last layout step
     // Something in this subtree changed its size, so the groups around it place their children again.
     static void MarkDirty(const SceneObject& object);
 
