@@ -43,7 +43,7 @@ struct Waiting {
 };
 int destroyDepth = 0;
 constexpr int DeepestDestroy = 32;
-constexpr size_t ManyFunctions = 64;
+size_t manyFunctions = 64;
 
 }  // namespace
 
@@ -146,7 +146,7 @@ void Heap::Destroy(HeapCell& cell) {
     }
     if (container.marks & ClassMark::ScriptFunction && running) {
         Waiting::List().functions.push_back(&container);
-        if (++waitingFunctions >= ManyFunctions) attention |= FunctionsWait;
+        if (++waitingFunctions >= manyFunctions) attention |= FunctionsWait;
         return;
     }
     if (destroyDepth == DeepestDestroy) {
@@ -172,20 +172,28 @@ void Heap::DestroyContainer(Container& container) {
 }
 
 // The machines do not count a reference to the function that they run. One that is not running now never will again.
+// Of functions that share code and have no variables of their own, one is enough to keep the code.
 void Heap::DestroyFunctions() {
     attention &= ~FunctionsWait;
-    std::vector<Container*> now;
+    std::vector<Container*> now, kept;
     now.swap(Waiting::List().functions);
     waitingFunctions = 0;
     for (Container* container : now) {
         auto& function = static_cast<ScriptScriptFunction&>(*container);
-        if (running && function.IsRunning()) {
-            Waiting::List().functions.push_back(container);
-            ++waitingFunctions;
+        const auto sameCode = [&](Container* other) {
+            auto& second = static_cast<ScriptScriptFunction&>(*other);
+            return second.linked == function.linked && second.cells == function.cells;
+        };
+        if (running && function.IsRunning() && std::none_of(kept.begin(), kept.end(), sameCode)) {
+            kept.push_back(container);
         } else {
             DestroyContainer(*container);
         }
     }
+    std::vector<Container*>& waiting = Waiting::List().functions;  // destructors may have added some
+    waiting.insert(waiting.end(), kept.begin(), kept.end());
+    waitingFunctions = waiting.size();
+    manyFunctions = 2 * waitingFunctions + 64;
 }
 
 void Heap::Attend() {

@@ -906,7 +906,7 @@ bool HasCells(const LinkedFunction& function, const HeapRef<InternalValue>* cell
 
 bool ScriptScriptFunction::IsRunning() const {
     for (const Frame* frame = machine.running; frame > machine.frames; --frame) {
-        if (frame->function == context->linked.get()) return true;
+        if (frame->function == context->linked.get() && frame->cells == cells) return true;
     }
     return false;
 }
