@@ -1,0 +1,119 @@
+// Reads the command line, opens the window and starts the app.
+
+#include <fmt/core.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <exception>
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "engine/Engine.h"
+#include "engine/io/Assets.h"
+#include "engine/layout/Layout.h"
+#include "engine/platform/Driver.h"
+#include "engine/platform/Window.h"
+#include "engine/ui/Canvas.h"
+
+namespace {
+
+constexpr std::string_view kUsage = R"(vorelle [options]
+  --data DIR      where the app keeps what it remembers (default: your data folder)
+  --size WxH      size of the window in pixels
+  --gallery       every block of the interface, in every state
+  --headless      no window: draws off the screen
+  --drive FILE    does what the file says and ends (docs/driving.md)
+  --shots DIR     where the file's pictures go
+)";
+
+struct Options {
+    std::string data, drive, shots;
+    int width = 498, height = 1080;
+    bool gallery = false, headless = false, help = false;
+};
+
+// Nothing when a word is wrong; that was told then.
+std::optional<Options> Read(int count, char** words) {
+    Options options;
+    for (int i = 1; i < count; ++i) {
+        const std::string_view word = words[i];
+        const auto value = [&](std::string& to) {
+            if (i + 1 < count) to = words[++i];
+            return !to.empty();
+        };
+        std::string size;
+        bool known = true;
+        if (word == "--gallery")
+            options.gallery = true;
+        else if (word == "--headless")
+            options.headless = true;
+        else if (word == "--help" || word == "-h")
+            options.help = true;
+        else if (word == "--data")
+            known = value(options.data);
+        else if (word == "--drive")
+            known = value(options.drive);
+        else if (word == "--shots")
+            known = value(options.shots);
+        else if (word == "--size")
+            known = value(size) && std::sscanf(size.c_str(), "%dx%d", &options.width, &options.height) == 2 &&
+                    options.width >= 100 && options.height >= 100 && options.width <= 8000 && options.height <= 8000;
+        else
+            known = false;
+        if (known) continue;
+        fmt::print(stderr, "\"{}\" cannot be understood here.\n{}", word, kUsage);
+        return std::nullopt;
+    }
+    if (options.headless && options.drive.empty()) {
+        fmt::print(stderr, "--headless has nobody to look at it: add --drive FILE.\n");
+        return std::nullopt;
+    }
+    return options;
+}
+
+std::string DataFolder() {
+    if (const char* set = std::getenv("XDG_DATA_HOME"); set && *set) return std::string(set) + "/vorelle";
+    const char* home = std::getenv("HOME");
+    return std::string(home ? home : ".") + "/.local/share/vorelle";
+}
+
+// The folder "assets" beside the program.
+std::string AssetFolder() {
+    return std::filesystem::read_symlink("/proc/self/exe").parent_path().string() + "/assets";
+}
+
+int Run(const Options& options) {
+    engine::EngineSetup setup;
+    setup.dataFolder = options.data.empty() ? DataFolder() : options.data;
+    setup.assetFolder = AssetFolder();
+    setup.sound = !options.headless;
+    engine::Engine engine(std::move(setup));
+    engine::Window window(engine, {.width = options.width, .height = options.height, .headless = options.headless});
+    engine.scene.Root().GetOrAdd<engine::CanvasScaler>();
+
+    if (const auto layout = engine.assets->GetLayout(options.gallery ? "Gallery" : "UIInitDownLoad"))
+        layout->Make(&engine.scene.Root());
+
+    if (!options.drive.empty()) return engine::Driver(engine, window, options.shots).Run(options.drive);
+    window.Loop();
+    return 0;
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+    const std::optional<Options> options = Read(count, words);
+    if (!options) return 2;
+    if (options->help) {
+        fmt::print("{}", kUsage);
+        return 0;
+    }
+    try {
+        return Run(*options);
+    } catch (const std::exception& error) {
+        fmt::print(stderr, "Vorelle cannot go on: {}\n", error.what());
+        return 1;
+    }
+}
