@@ -1,0 +1,66 @@
+#pragma once
+
+// Base of every service and screen controller whose behaviour a script may replace after release.
+//
+//     void LoginLogic::Init() {
+//         if (ScriptCall("Init")) return;       // a script did it
+//         ...
+//     }
+//
+// Until a script binds the object, a hook costs one test of `map`.
+
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "core/Any.h"
+#include "core/Type.h"
+#include "script/Value.h"
+
+namespace HotFix {
+
+class IScriptBaseInterface {
+public:
+    virtual ~IScriptBaseInterface() = default;
+    virtual void InitScript(Quelba::Script* script = nullptr) = 0;
+    virtual bool ScriptCall(std::string_view name, std::span<const core::Any> args = {}) = 0;
+    virtual Quelba::ScriptValue ScriptCallRetSV(std::string_view name, std::span<const core::Any> args = {}) = 0;
+};
+
+class ScriptBase : public core::Object, public IScriptBaseInterface {
+    CLASS_TYPE(ScriptBase)
+
+public:
+    std::string scriptName;  // of its table; the class's full name once bound, unless set before
+    Quelba::Script* m_Script = nullptr;
+    Quelba::ScriptValue map;  // its table; null until bound
+    Quelba::ScriptValue BreatheFunc;  // the table's function of that name, taken when it was bound
+
+    // Finds or makes the table. Without a runtime: the app's.
+    void InitScript(Quelba::Script* script = nullptr) override;
+    // True only when the table has a function of that name and it ran to its end.
+    bool ScriptCall(std::string_view name, std::span<const core::Any> args = {}) final {
+        return !map.IsNull() && CallHook(name, args, nullptr);
+    }
+    Quelba::ScriptValue ScriptCallRetSV(std::string_view name, std::span<const core::Any> args = {}) final {
+        Quelba::ScriptValue result;
+        if (!map.IsNull()) CallHook(name, args, &result);
+        return result;
+    }
+
+private:
+    bool CallHook(std::string_view name, std::span<const core::Any> args, Quelba::ScriptValue* result);
+};
+
+// A service is one instance, kept in T::instance for the life of the app. It is made, published, and bound to its script
+// when one asked for that, in this order, because binding may run code that reads T::instance; `Init` starts it later.
+void BindIfRegistered(ScriptBase& object);
+
+template <class T>
+T& MakeService() {
+    T::instance = new T;
+    if constexpr (std::is_base_of_v<ScriptBase, T>) BindIfRegistered(*T::instance);
+    return *T::instance;
+}
+
+}  // namespace HotFix

@@ -1,0 +1,48 @@
+#pragma once
+
+// The same as ScriptBase for scene components: every screen view derives from it. Once bound, the script's table also
+// gets the component's life ("Awake", "Start", "OnEnable" …) and its frames ("Update", "LateUpdate", "FixedUpdate").
+
+#include "engine/scene/SceneObject.h"
+#include "hotfix/ScriptBase.h"
+
+namespace HotFix {
+
+// A text that a layout gives a component to run when it is bound.
+struct HotFixObject {
+    std::string content;
+};
+
+class ScriptComponentBase : public engine::Component, public IScriptBaseInterface {
+    CLASS_TYPE(ScriptComponentBase)
+
+public:
+    std::string scriptName;
+    Quelba::Script* m_Script = nullptr;
+    Quelba::ScriptValue map;
+    std::shared_ptr<HotFixObject> hotFixObject;
+    std::string hotFixTextAsset;
+
+    void InitScript(Quelba::Script* script = nullptr) override;
+    bool ScriptCall(std::string_view name, std::span<const core::Any> args = {}) final {
+        return !map.IsNull() && CallHook(name, args, nullptr);
+    }
+    Quelba::ScriptValue ScriptCallRetSV(std::string_view name, std::span<const core::Any> args = {}) final {
+        Quelba::ScriptValue result;
+        if (!map.IsNull()) CallHook(name, args, &result);
+        return result;
+    }
+
+protected:
+    // A view that overrides one of these calls the base's too.
+    void OnCreate() override { ScriptCall("Awake"); }
+    void OnStart() override { ScriptCall("Start"); }
+    void OnEnable() override { ScriptCall("OnEnable"); }
+    void OnDisable() override { ScriptCall("OnDisable"); }
+    void OnDestroy() override { ScriptCall("OnDestroy"); }
+
+private:
+    bool CallHook(std::string_view name, std::span<const core::Any> args, Quelba::ScriptValue* result);
+};
+
+}  // namespace HotFix
