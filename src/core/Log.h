@@ -14,10 +14,11 @@
 #include <string_view>
 
 #include "core/Delegate.h"
+#include "core/Enum.h"
 
 namespace core {
 
-enum class LogKind : int { Info = 0, Warning = 1, Error = 2 };
+ENUM_TYPE(LogKind, Info = 0, Warning = 1, Error = 2)
 
 class Log {
 public:

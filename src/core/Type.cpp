@@ -20,7 +20,8 @@ struct Registry {
     const detail::Registrar* known = nullptr;
     std::unordered_map<std::string_view, const detail::Registrar*> byCodeName;
     std::unordered_map<std::string_view, const detail::Registrar*> byFullName;
-    std::deque<std::string> texts;  // what the names above look at
+    std::unordered_map<std::string_view, std::unique_ptr<Type>> made;  // enumerations, and classes never registered
+    std::deque<std::string> texts;                                     // what the names above look at
 };
 
 std::string FullName(const Registry& registry, std::string_view codeName) {
@@ -124,11 +125,6 @@ struct Type::Tables {
     std::unordered_map<std::int64_t, const EnumMember*> enumByValue;
 };
 
-namespace {
-std::vector<EnumMember>* enumBeingRead = nullptr;
-std::string_view enumDeclaration;
-}  // namespace
-
 Type::Type(const TypeInfo& info)
     : kind(info.kind),
       size(static_cast<std::uint32_t>(info.size)),
@@ -163,8 +159,29 @@ Type::~Type() = default;
 const Type* Type::Find(std::string_view fullName) {
     const auto& types = Types().byFullName;
     const auto found = types.find(fullName);
-    return found == types.end() ? nullptr : &found->second->type();
+    return found == types.end() ? nullptr : &detail::TypeNamed(found->second->codeName);
 }
+
+namespace {
+// The declaration gives the names, the entries give the values.
+std::vector<EnumMember> ReadEnum(const detail::EnumEntries& entries) {
+    std::vector<EnumMember> members;
+    std::string_view rest = entries.declaration;
+    int value = -1;
+    for (const detail::EnumEntry& entry : entries.values) {
+        value = entry.After(value);
+        const std::size_t begin = std::min(rest.find_first_not_of(" \t\n"), rest.size());
+        const std::size_t end = std::min(rest.find_first_of(" \t\n=,", begin), rest.size());
+        members.push_back({rest.substr(begin, end - begin), value});
+        std::size_t next = end;
+        for (int depth = 0; next < rest.size() && (depth > 0 || rest[next] != ','); ++next) {
+            depth += (rest[next] == '(') - (rest[next] == ')');
+        }
+        rest.remove_prefix(std::min(next + 1, rest.size()));
+    }
+    return members;
+}
+}  // namespace
 
 const Type::Tables& Type::Names() const {
     if (tables) return *tables;
@@ -186,9 +203,7 @@ const Type::Tables& Type::Names() const {
         }
     }
     if (enumEntries) {
-        enumBeingRead = &made->enumMembers;
-        enumEntries();
-        enumBeingRead = nullptr;
+        made->enumMembers = ReadEnum(enumEntries());
         for (const EnumMember& each : made->enumMembers) {
             made->enumByName.emplace(each.name, &each);
             made->enumByValue.emplace(each.value, &each);
@@ -444,14 +459,27 @@ namespace detail {
 Registrar::Registrar(std::string_view codeName, TypeFn type) : codeName(codeName), type(type), next(firstRegistrar) {
     firstRegistrar = this;
 }
+Registrar::Registrar(std::string_view codeName, EnumEntries (*entries)())
+    : codeName(codeName), entries(entries), next(firstRegistrar) {
+    firstRegistrar = this;
+}
 
 const Type& TypeNamed(std::string_view codeName) {
-    const auto& types = Types().byCodeName;
-    const auto found = types.find(codeName);
-    if (found != types.end()) return found->second->type();
-    static std::unordered_map<std::string_view, std::unique_ptr<Type>> unregistered;
-    std::unique_ptr<Type>& type = unregistered[codeName];
-    if (!type) type = std::make_unique<Type>(TypeInfo{.codeName = codeName, .kind = Kind::Class});
+    Registry& registry = Types();
+    const auto found = registry.byCodeName.find(codeName);
+    const Registrar* registrar = found == registry.byCodeName.end() ? nullptr : found->second;
+    if (registrar && registrar->type) return registrar->type();
+    std::unique_ptr<Type>& type = registry.made[codeName];
+    if (!type) {
+        TypeInfo info{.codeName = codeName, .kind = Kind::Class};
+        if (registrar) {
+            info.kind = Kind::Enum;
+            info.size = sizeof(int);
+            info.ops = &opsOf<&ValueOps<int>>;
+            info.enumEntries = registrar->entries;
+        }
+        type = std::make_unique<Type>(info);
+    }
     return *type;
 }
 
@@ -465,29 +493,18 @@ constexpr Ops RefOps() {
     };
     return ops;
 }
-const Ops refOps = RefOps();
-const Ops noOps;
+constinit const Ops refOps = RefOps();
+constinit const Ops noOps;
 
 void FailNullArgument() { throw std::runtime_error("an object is needed here, and there is none"); }
 
-// ---- Enumerations
+std::string_view EnumName(const Type& type, std::int64_t value) {
+    const EnumMember* member = type.EnumMemberOf(value);
+    return member ? member->name : std::string_view();
+}
 
-void BeginEnum(std::string_view declaration) { enumDeclaration = declaration; }
-
-EnumEntry::EnumEntry() : EnumEntry(enumBeingRead->empty() ? 0 : enumBeingRead->back().value + 1) {}
-
-EnumEntry::EnumEntry(std::int64_t value) : value(value) {
-    std::string_view& rest = enumDeclaration;
-    const std::size_t begin = std::min(rest.find_first_not_of(" \t\n"), rest.size());
-    const std::size_t end = std::min(rest.find_first_of(" \t\n=,", begin), rest.size());
-    enumBeingRead->push_back({rest.substr(begin, end - begin), value});
-    int depth = 0;
-    std::size_t next = end;
-    for (; next < rest.size() && (depth > 0 || rest[next] != ','); ++next) {
-        if (rest[next] == '(') ++depth;
-        if (rest[next] == ')') --depth;
-    }
-    rest.remove_prefix(std::min(next + 1, rest.size()));
+const EnumMember* FindEnumMember(const Type& type, std::string_view name, bool ignoreCase) {
+    return type.EnumMemberNamed(name, ignoreCase);
 }
 
 }  // namespace detail

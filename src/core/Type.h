@@ -15,8 +15,7 @@
 //     CLASS_MEMBERS(UIMail, UIBase, index, Switch, OVERLOAD(Refresh, void()), OVERLOAD(Refresh, void(int)),
 //                   PROPERTY(instance), ACCESSOR(color, GetColor, SetColor))          // UIMail.cpp
 //
-//     ENUM_TYPE(MailKind, Mail = 0, Notice = 1)      // in a namespace: defines the enumeration and its names
-//     CLASS_ENUM(Order, Newest, Oldest)              // the same inside a class
+// Enumerations have their names from core/Enum.h.
 //
 // Items of CLASS_MEMBERS besides bare names:
 //     OVERLOAD(method, int(float) const)     one of several methods of that name
@@ -47,6 +46,7 @@
 #include <vector>
 
 #include "core/Each.h"
+#include "core/Enum.h"
 #include "core/Ref.h"
 
 namespace core {
@@ -58,7 +58,6 @@ class Type;
 // The type of T as memory: Ref<Label> is a reference whose `element` is Label.
 template <class T>
 const Type& TypeOf();
-using TypeFn = const Type& (*)();
 
 enum class Kind : std::uint8_t {
     Void,
@@ -129,11 +128,6 @@ struct Signature {
     std::span<const Parameter> parameters;
     void (*call)(const void* delegate, void* const* arguments, void* result);
     void (*bind)(void* delegate, Body body);
-};
-
-struct EnumMember {
-    std::string_view name;
-    std::int64_t value;
 };
 
 struct Ops;
@@ -212,7 +206,7 @@ private:
     std::uint32_t depth = 0;
     std::unique_ptr<const Type*[]> ancestors;  // from the root down to this type
     std::unique_ptr<Object> (*create)();
-    void (*enumEntries)();
+    detail::EnumEntries (*enumEntries)();
     std::span<const Member> layoutFields;
     std::string_view codeName;
     mutable std::unique_ptr<Tables> tables;
@@ -264,18 +258,6 @@ const T* As(const Object* object) {
     return As<T>(const_cast<Object*>(object));
 }
 
-// Empty when the number has no name.
-template <class E>
-std::string_view EnumName(E value) {
-    const EnumMember* member = TypeOf<E>().EnumMemberOf(static_cast<std::int64_t>(value));
-    return member ? member->name : std::string_view();
-}
-template <class E>
-std::optional<E> EnumFromName(std::string_view name, bool ignoreCase = false) {
-    const EnumMember* member = TypeOf<E>().EnumMemberNamed(name, ignoreCase);
-    return member ? std::optional<E>(static_cast<E>(member->value)) : std::nullopt;
-}
-
 }  // namespace core
 
 #define CLASS_TYPE(C)                        \
@@ -315,13 +297,3 @@ public:                \
 #define NAMED(name, ...) (::core::detail::Describe<Self, __VA_ARGS__>(#name))
 #define CONSTRUCTOR(...) (::core::detail::DescribeConstructor<Self __VA_OPT__(, ) __VA_ARGS__>())
 #define IMPLEMENTS(I) (::core::detail::DescribeInterface<I>())
-
-#define ENUM_TYPE(E, ...)                     \
-    enum class E : int { __VA_ARGS__ };       \
-    CORE_ENUM_ENTRIES(inline, E, __VA_ARGS__) \
-    inline const ::core::detail::Registrar coreRegistrar##E{::core::detail::NameOf<E>(), &::core::TypeOf<E>};
-
-#define CLASS_ENUM(E, ...)                    \
-    enum class E : int { __VA_ARGS__ };       \
-    CORE_ENUM_ENTRIES(friend, E, __VA_ARGS__) \
-    static inline const ::core::detail::Registrar coreRegistrar##E{::core::detail::NameOf<E>(), &::core::TypeOf<E>};

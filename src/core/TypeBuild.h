@@ -54,18 +54,19 @@ struct TypeInfo {
     std::span<const Member> members{};
     std::span<const Member> layoutFields{};
     std::unique_ptr<Object> (*create)() = nullptr;
-    void (*enumEntries)() = nullptr;
+    detail::EnumEntries (*enumEntries)() = nullptr;
 };
 
 // These are described once, in Type.cpp.
-#define CORE_BASIC_TYPES(X)                                                                                            \
-    X(bool)                                                                                                            \
-    X(char)                                                                                                            \
-    X(char16_t)                                                                                                        \
-    X(char32_t)                                                                                                        \
-    X(signed char)                                                                                                     \
-    X(unsigned char)                                                                                                   \
-    X(short) X(unsigned short) X(int) X(unsigned) X(long) X(unsigned long) X(long long) X(unsigned long long) X(float) \
+#define CORE_BASIC_TYPES(X)                                                                                   \
+    X(bool)                                                                                                   \
+    X(char)                                                                                                   \
+    X(char16_t)                                                                                               \
+    X(char32_t)                                                                                               \
+    X(signed char)                                                                                            \
+    X(unsigned char)                                                                                          \
+    X(short)                                                                                                  \
+    X(unsigned short) X(int) X(unsigned) X(long) X(unsigned long) X(long long) X(unsigned long long) X(float) \
         X(double) X(std::string) X(void) X(Any) X(const Type*)
 #define CORE_DECLARE_BASIC(T) \
     template <>               \
@@ -74,23 +75,6 @@ CORE_BASIC_TYPES(CORE_DECLARE_BASIC)
 #undef CORE_DECLARE_BASIC
 
 namespace detail {
-
-template <class T>
-constexpr std::string_view NameOf() {
-    const std::string_view text = __PRETTY_FUNCTION__;
-    const std::size_t begin = text.find("T = ") + 4;
-    return text.substr(begin, text.find_first_of(";]", begin) - begin);
-}
-
-struct Registrar {
-    Registrar(std::string_view codeName, TypeFn type);
-    std::string_view codeName;
-    TypeFn type;
-    const Registrar* next;
-};
-
-// The type of that C++ name; one without members when it was never registered.
-const Type& TypeNamed(std::string_view codeName);
 
 template <class T>
 concept Registered = requires {
@@ -439,17 +423,11 @@ constexpr Ops DelegateOps() {
 // ---- Descriptions of types
 
 template <class T>
-concept NamedEnum = std::is_enum_v<T> && requires(T* none) {
-    CoreEnumEntries(none);
-};
-
-template <class T>
 TypeInfo Info() {
     TypeInfo info{.codeName = NameOf<T>(), .size = sizeof(T)};
     if constexpr (std::is_enum_v<T>) {
         info.kind = Kind::Enum;
         info.ops = &opsOf<&ValueOps<std::underlying_type_t<T>>>;
-        if constexpr (NamedEnum<T>) info.enumEntries = [] { CoreEnumEntries(static_cast<T*>(nullptr)); };
     } else if constexpr (Pointee<T>::kind == Kind::Reference) {
         info.kind = Kind::Reference;
         info.ops = Pointee<T>::GetOps();
@@ -655,21 +633,6 @@ constexpr Member DescribeInterface() {
     return {.name = "", .what = Member::Interface, .isStatic = true, .type = &TypeOf<I>};
 }
 
-// ---- Enumerations
-
-// Declared once more as variables of this type, the enumerators tell their values, whatever they were computed from.
-class [[maybe_unused]] EnumEntry {
-public:
-    EnumEntry();
-    EnumEntry(std::int64_t value);
-    EnumEntry(const EnumEntry& other) : EnumEntry(other.value) {}
-    operator std::int64_t() const { return value; }
-
-private:
-    std::int64_t value;
-};
-void BeginEnum(std::string_view declaration);
-
 }  // namespace detail
 
 template <class T>
@@ -677,6 +640,8 @@ const Type& TypeOf() {
     static_assert(sizeof(T) > 0, "include the header of a type that a registered member uses");
     if constexpr (detail::Registered<T>) {
         return T::StaticType();
+    } else if constexpr (detail::NamedEnum<T>) {
+        return detail::EnumType<T>();
     } else {
         static const Type type(detail::Info<T>());
         return type;
@@ -703,9 +668,3 @@ const Type& TypeOf() {
 #define CORE_PROBE(...) ~, 1
 #define CORE_SECOND(...) CORE_SECOND_(__VA_ARGS__, 0)
 #define CORE_SECOND_(a, b, ...) b
-
-#define CORE_ENUM_ENTRIES(specifier, E, ...)     \
-    specifier void CoreEnumEntries(E*) {         \
-        ::core::detail::BeginEnum(#__VA_ARGS__); \
-        ::core::detail::EnumEntry __VA_ARGS__;   \
-    }

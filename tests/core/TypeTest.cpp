@@ -20,7 +20,7 @@ namespace TypeTest {
 class Label;
 class Row;
 
-ENUM_TYPE(MailKind, Mail = 0, Notice, Gift = Notice << 3, Last, Same = Mail)
+ENUM_TYPE(MailKind, Mail = 0, Notice = 1, Gift = (Notice + 1) << 2, Last, Same = Mail)
 
 struct Point {
     STRUCT_TYPE(Point)
