@@ -27,6 +27,7 @@ enum : uint16_t {
     Bound = 1 << 11,          // a function that ignores the `this` of its caller
     HostOwner = 1 << 12,      // its destructor runs host code; ScriptUserdata and HostObject set it
     Record = 1 << 13,         // members by name lie in `shape` and `slots`: all instances, and maps in record mode
+    Step = 1 << 14,           // the ScriptHandleFunction "next" of an iterator map: its handle is a PairsStep
 };
 }
 

@@ -73,10 +73,13 @@ std::string Encode(const std::string& text, const std::string& encoding) {
 
 std::string Decode(const std::string& bytes, const std::string& encoding) {
     if (encoding == "UTF-8") return bytes;
+    const size_t unit = encoding.starts_with("UTF-16") ? 2 : encoding.starts_with("UTF-32") ? 4 : 1;
     Recoder recoder("UTF-8", encoding);
     std::string text;
-    for (size_t at = 0; (at += recoder.Convert(std::string_view(bytes).substr(at), text)) < bytes.size(); ++at) {
+    size_t at = 0;
+    while ((at += recoder.Convert(std::string_view(bytes).substr(at), text)) < bytes.size()) {
         text += "\uFFFD";
+        at = std::min(at + unit, bytes.size());
     }
     return text;
 }

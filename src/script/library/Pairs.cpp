@@ -151,8 +151,11 @@ private:
 };
 
 ScriptValue MakeIterator(Script& script, std::string_view name, std::unique_ptr<PairsStep> step) {
-    const ScriptValue map = new IteratorMap(script, *step);
-    map.Get()->SetMember(ScriptConst::IteratorNext, new ScriptHandleFunction(script, name, std::move(step)));
+    static ScriptText& next = *ScriptText::Intern(ScriptConst::IteratorNext).Detach();
+    const HeapRef<IteratorMap> map = new IteratorMap(script, *step);
+    const HeapRef<ScriptHandleFunction> function = new ScriptHandleFunction(script, name, std::move(step));
+    function->marks |= ClassMark::Step;
+    map->SetValue(next, function);
     return map;
 }
 
