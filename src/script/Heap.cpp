@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <cstring>
 #include <new>
 #include <string>
 #include <vector>
@@ -120,6 +121,23 @@ void* Heap::TakeNew(Pool& pool, size_t size) {
 void Heap::GiveLarge(void* block, size_t size) {
     held -= size;
     std::free(block);
+}
+
+void* Heap::Resize(void* block, size_t size, size_t newSize) {
+    constexpr size_t large = SizeClasses * 16;
+    if (size < large || newSize < large) {
+        void* moved = Allocate(newSize);
+        if (block) {
+            std::memcpy(moved, block, std::min(size, newSize));
+            Free(block, size);
+        }
+        return moved;
+    }
+    Reserve(newSize);
+    void* resized = std::realloc(block, newSize);
+    held -= resized ? size : newSize;
+    if (!resized) throw ExecutionException("Out of memory");
+    return resized;
 }
 
 #ifdef QUELBA_POISON

@@ -133,6 +133,9 @@ public:
     static void* Allocate(size_t size) { return Take(plain, size); }
     static void Free(void* block, size_t size) { Give(plain, block, size); }
 
+    // The same block with another size, its bytes kept; a large one usually grows in place. `block` may be null.
+    static void* Resize(void* block, size_t size, size_t newSize);
+
     static void SetLimit(size_t bytes);
     static size_t Limit();
     static size_t BytesHeld();  // taken from the system, whether in use or on free lists
