@@ -40,8 +40,8 @@ public:
     void SetValue(ScriptText& key, const ScriptValue& value) override;
     void SetValue(const ScriptValue& key, const ScriptValue& value) override;
 
-    using ScriptInstance::GetKeys;
     HeapRef<ScriptArray> GetKeys();
+    HeapRef<ScriptArray> GetKeys(Script&) override { return GetKeys(); }
     HeapRef<ScriptArray> GetValues();
 
     // --- Walking, in order:  for (ScriptMap::Walk walk(map); walk.Next();) Use(walk.Key(), walk.Value());

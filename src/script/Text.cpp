@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <new>
+#include <type_traits>
 #include <vector>
 
 #include "core/Utf.h"
@@ -103,13 +104,14 @@ uint32_t HashBytes(const unsigned char* bytes, size_t size) {
     return result ? result : 1;
 }
 
-void Widen(char16_t* to, const unsigned char* from, uint32_t count) { std::copy_n(from, count, to); }
-
-bool FitsLatin(const char16_t* units, uint32_t count) {
-    char16_t all = 0;
-    for (uint32_t i = 0; i < count; ++i) all |= units[i];
-    return all < 256;
+// Without an early end, so that many units are looked at in one step.
+template <class Unit>
+bool AllBelow(std::basic_string_view<Unit> units, unsigned end) {
+    std::make_unsigned_t<Unit> all = 0;
+    for (Unit unit : units) all |= static_cast<std::make_unsigned_t<Unit>>(unit);
+    return all < end;
 }
+bool IsAscii(std::string_view text) { return AllBelow(text, 0x80); }
 
 // Texts of one unit are made all the time, one by one from a longer text.
 TextRef& SingleLatin(char unit) {
@@ -148,7 +150,7 @@ TextRef ScriptText::FromLatin(std::string_view units) {
 
 TextRef ScriptText::FromUnits(std::u16string_view units) {
     uint32_t length = CheckedLength(units.size());
-    if (FitsLatin(units.data(), length)) {
+    if (AllBelow(units, 0x100)) {
         if (length <= 1) return FromLatin(std::string(units.begin(), units.end()));
         ScriptText* text = Make(length, length, false);
         std::copy(units.begin(), units.end(), text->Bytes());
@@ -160,8 +162,7 @@ TextRef ScriptText::FromUnits(std::u16string_view units) {
 }
 
 TextRef ScriptText::FromUtf8(std::string_view text) {
-    bool ascii = std::all_of(text.begin(), text.end(), [](char c) { return static_cast<signed char>(c) >= 0; });
-    return ascii ? FromLatin(text) : FromUnits(core::ToUtf16(text));
+    return IsAscii(text) ? FromLatin(text) : FromUnits(core::ToUtf16(text));
 }
 
 std::string ScriptText::ToUtf8() const {
@@ -176,9 +177,8 @@ std::string ScriptText::ToUtf8() const {
 // --- Interning ---
 
 TextRef ScriptText::Intern(std::string_view utf8) {
+    if (!IsAscii(utf8)) return Intern(*FromUnits(core::ToUtf16(utf8)));
     InternTable& table = InternTable::Get();
-    bool ascii = std::all_of(utf8.begin(), utf8.end(), [](char c) { return static_cast<signed char>(c) >= 0; });
-    if (!ascii) return Intern(*FromUnits(core::ToUtf16(utf8)));
     uint32_t hash = HashBytes(reinterpret_cast<const unsigned char*>(utf8.data()), utf8.size());
     auto same = [&](const ScriptText& text) {
         return !text.IsWide() &&
@@ -256,7 +256,7 @@ void ScriptText::Write(uint32_t at, const ScriptText& source) {
     if (source.IsWide()) {
         std::memcpy(Bytes() + at * size_t{2}, source.LatinUnits(), source.length * size_t{2});
     } else if (IsWide()) {
-        Widen(reinterpret_cast<char16_t*>(Bytes()) + at, source.LatinUnits(), source.length);
+        std::copy_n(source.LatinUnits(), source.length, reinterpret_cast<char16_t*>(Bytes()) + at);
     } else {
         std::memcpy(Bytes() + at, source.LatinUnits(), source.length);
     }
@@ -296,7 +296,7 @@ void ScriptText::Append(TextRef& target, std::string_view latinTail) {
     Extend(target, count, false);
     auto* units = reinterpret_cast<const unsigned char*>(latinTail.data());
     if (target->IsWide()) {
-        Widen(reinterpret_cast<char16_t*>(target->Bytes()) + end, units, count);
+        std::copy_n(units, count, reinterpret_cast<char16_t*>(target->Bytes()) + end);
     } else {
         std::memcpy(target->Bytes() + end, units, count);
     }
@@ -324,8 +324,7 @@ TextBuilder& TextBuilder::Append(char16_t unit) {
 
 TextBuilder& TextBuilder::Append(std::string_view utf8) {
     if (!text) text = ScriptText::Empty();
-    bool ascii = std::all_of(utf8.begin(), utf8.end(), [](char c) { return static_cast<signed char>(c) >= 0; });
-    if (ascii) {
+    if (IsAscii(utf8)) {
         ScriptText::Append(text, utf8);
     } else {
         ScriptText::Append(text, *ScriptText::FromUnits(core::ToUtf16(utf8)));

@@ -307,6 +307,27 @@ TEST(Memory, NothingIsLeftOfARuntime) {
     EXPECT_EQ(Heap::ContainerCount(), before);
 }
 
+TEST(Memory, CirclesAreFreedWhileAScriptRuns) {
+    for (bool plain : {false, true}) {
+        Script script({.byteLimit = 24 << 20, .plain = plain});
+        // About 100 MB of objects that hold each other, in every kind of container.
+        const ScriptValue count = script.LoadString(R"(
+            class Node { constructor(next) { this.next = next } }
+            var made = 0
+            for (var i = 1, 100000) {
+                var first = Node(null)
+                first.next = Node(first)
+                var list = [{ list: first }]
+                list.add(list, () => { return list })
+                list.last().own = list
+                made += 1
+            }
+            return made
+        )");
+        EXPECT_EQ(count, 100000.0);
+    }
+}
+
 TEST_F(Objects, ANamespaceFindsNestedOnes) {
     HeapRef<ScriptNamespace> space = new ScriptNamespace(ScriptText::FromUtf8("App"));
     const ScriptValue inner = space->Member("UI");
