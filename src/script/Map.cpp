@@ -250,6 +250,8 @@ HeapRef<ScriptArray> ScriptMap::GetKeys() {
     return keys;
 }
 
+HeapRef<ScriptArray> ScriptMap::GetKeys(Script&) { return GetKeys(); }
+
 HeapRef<ScriptArray> ScriptMap::GetValues() {
     HeapRef<ScriptArray> values = new ScriptArray(script);
     for (Walk walk(*this); walk.Next();) values->Add(walk.Value());

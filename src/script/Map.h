@@ -41,7 +41,7 @@ public:
     void SetValue(const ScriptValue& key, const ScriptValue& value) override;
 
     HeapRef<ScriptArray> GetKeys();
-    HeapRef<ScriptArray> GetKeys(Script&) override { return GetKeys(); }
+    HeapRef<ScriptArray> GetKeys(Script& script) override;
     HeapRef<ScriptArray> GetValues();
 
     // --- Walking, in order:  for (ScriptMap::Walk walk(map); walk.Next();) Use(walk.Key(), walk.Value());
