@@ -50,6 +50,9 @@ endfunction()
 
 # Links the objects of the named rooms, and of all rooms that these need, into an executable.
 function(vorelle_link target)
+  if(VORELLE_SANITIZE)
+    target_sources(${target} PRIVATE ${CMAKE_SOURCE_DIR}/tools/Sanitizer.cpp)
+  endif()
   set(open ${ARGN})
   set(done)
   while(open)
