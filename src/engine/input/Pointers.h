@@ -62,7 +62,7 @@ struct Keys {
 
 struct RawInput {
     enum Kind { Down, Move, Up, Text, Compose, Key, Wheel } kind = Move;
-    Vec2 pixels;  // from the top left corner of the screen; Wheel: amount
+    Vec2 pixels{};  // from the top left corner of the screen; Wheel: amount
     std::string text{};
     int key = 0;
 };
