@@ -99,6 +99,15 @@ void ScriptInstance::AddMember(ScriptText& name, const ScriptValue& value) {
     shape = shape->With(name);
 }
 
+void ScriptInstance::Fill(Shape& filled, ScriptValue* values, int count) {
+    const size_t size = static_cast<size_t>(count) * sizeof(ScriptValue);
+    slots = static_cast<ScriptValue*>(Heap::Allocate(size));
+    slotCapacity = static_cast<uint32_t>(count);
+    std::memcpy(static_cast<void*>(slots), static_cast<void*>(values), size);
+    std::memset(static_cast<void*>(values), 0, size);
+    shape = &filled;
+}
+
 HeapRef<ScriptArray> ScriptInstance::GetKeys(Script& script) {
     HeapRef<ScriptArray> keys = new ScriptArray(script);
     for (int i = 0; i < MemberCount(); ++i) keys->Add(&MemberName(i));

@@ -65,6 +65,8 @@ public:
         return slot < 0 ? nullptr : slots + slot;
     }
     void AddMember(ScriptText& name, const ScriptValue& value);
+    // Gives an object without members those of a shape, taking the values away from `values`.
+    void Fill(Shape& filled, ScriptValue* values, int count);
     uint32_t SlotCapacity() const { return slotCapacity; }
 
     Shape* shape;

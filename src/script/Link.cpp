@@ -33,8 +33,26 @@ struct Entry {
 };
 
 struct Comparison {
-    LinkedOp value, jumpIf, jumpUnless, jumpIfNumber, jumpUnlessNumber;
+    LinkedOp value, jumpIf, jumpUnless, loopIf, jumpIfNumber, jumpUnlessNumber, loopIfNumber;
 };
+
+Comparison ComparisonOf(Opcode opcode) {
+    switch (opcode) {
+#define X(name)                                     \
+    case Opcode::name:                              \
+        return {LinkedOp::name,                     \
+                LinkedOp::JumpIf##name,             \
+                LinkedOp::JumpUnless##name,         \
+                LinkedOp::LoopIf##name,             \
+                LinkedOp::JumpIf##name##Number,     \
+                LinkedOp::JumpUnless##name##Number, \
+                LinkedOp::LoopIf##name##Number};
+        QUELBA_LINKED_ORDER(X)
+#undef X
+        default:
+            return {};
+    }
+}
 
 class Linker {
 public:
@@ -87,6 +105,18 @@ private:
         int64_t n = step.opvalue;
         if (OperandOf(step.opcode) == OperandKind::Descriptor) n = CallDescriptor{loaded.data.constLong[n]}.Count();
         return PopsOf(step.opcode, n);
+    }
+    // CopyStackTopIndex 1, LoadLocal i, GreaterOrEqual, FalseTo
+    bool IsNumericFor(int test) const {
+        return code[test].opcode == Opcode::CopyStackTopIndex && code[test].opvalue == 1 &&
+               Is(test + 1, Opcode::LoadLocal) && Is(test + 2, Opcode::GreaterOrEqual) && Is(test + 3, Opcode::FalseTo);
+    }
+    // A local compared with another or a number, and FalseTo
+    bool IsLoopTest(int test) const {
+        return code[test].opcode == Opcode::LoadLocal &&
+               (Is(test + 1, Opcode::LoadLocal) || Is(test + 1, Opcode::LoadConstDouble)) && test + 2 < size &&
+               !label[test + 2] && ComparisonOf(code[test + 2].opcode).value != LinkedOp::Move &&
+               Is(test + 3, Opcode::FalseTo);
     }
     bool Is(int i, Opcode opcode) const { return i < size && !label[i] && code[i].opcode == opcode; }
     // A value left by instruction i is thrown away at once, and nobody asks for it later.
@@ -148,13 +178,15 @@ private:
 
     int EmitUnconditional(int i);
     int EmitConditional(int i);
-    int EmitComparison(int i, const Comparison& comparison);
+    int EmitComparison(int i);
+    bool EmitLoopTest(int i);
     int EmitEquality(int i);
     bool EmitForLoop(int i);
     void EmitArithmetic(int i, LinkedOp op, LinkedOp withNumber, LinkedOp numberWith);
     void EmitBinary(int i, ScriptValue (*operation)(const ScriptValue&, const ScriptValue&));
     void EmitReturn(int i);
     void EmitUnary(int i, ScriptValue (*operation)(const ScriptValue&));
+    bool EmitRecord(int i);
     int EmitMember(int i);
     int EmitIndex(int i);
     int EmitMemberStore(int i);
@@ -250,6 +282,7 @@ private:
     std::vector<char> bottomLive;
     std::vector<int> address;
 
+    bool usesIndexes = false;  // somewhere the function reads or writes object[key]
     bool keepsReceiver = false;
     uint16_t receiverRegister = 0;
     Locals readBeforeWritten;
@@ -395,15 +428,17 @@ bool Linker::FindDepths() {
     return true;
 }
 
-// A numeric `for` jumps from its last instruction to the middle of its test, which is done there already.
+// The end of a loop repeats the test at its start, and then goes on behind that.
 void Linker::FindLoops() {
     for (int i = 0; i < size; ++i) {
-        if (code[i].opcode == Opcode::Jump && target[i] <= i && target[i] + 4 <= size &&
-            code[target[i]].opcode == Opcode::CopyStackTopIndex) {
-            label[target[i] + 4] = 1;
-        }
+        const Opcode opcode = code[i].opcode;
+        usesIndexes |= opcode == Opcode::LoadValueObject || opcode == Opcode::LoadValueObjectDup ||
+                       opcode == Opcode::StoreValueObjectAssign;
+        if (opcode != Opcode::Jump || target[i] > i || depth[i] < 0) continue;
+        if (IsNumericFor(target[i]) || IsLoopTest(target[i])) label[target[i] + 4] = 1;
     }
     for (int i = 0; i < size; ++i) {
+        if (code[i].opcode == Opcode::CallEach && Is(i + 1, Opcode::FalseTo)) label[i + 2] = 1;
         if (code[i].opcode != Opcode::CallVi && code[i].opcode != Opcode::CallViUnfold) continue;
         const Opcode before = i > 0 ? code[i - 1].opcode : Opcode::None;
         if (label[i] || (before != Opcode::LoadValueString && before != Opcode::LoadValueObject)) keepsReceiver = true;
@@ -570,6 +605,7 @@ void Linker::Load(uint16_t to, const Entry& entry, int i) {
             break;
         case Entry::Number: {
             const int at = EmitValue(LinkedOp::LoadNumber, i, to);
+            out.code[at].hint = IndexHint(entry.number);
             EmitNumber(entry.number, i);
             retargetable = at;
             break;
@@ -685,6 +721,7 @@ int Linker::EmitStep(int i) {
         case Opcode::NewMap:
         case Opcode::NewMapObject: {
             const int first = Top() - 2 * n + 1;
+            if (code[i].opcode == Opcode::NewMap && n > 0 && EmitRecord(i)) return i + 1;
             SettleFrom(first, i);
             Emit(LinkedOp::NewMap, i, HomeOf(first), code[i].opcode == Opcode::NewMap, static_cast<uint16_t>(n));
             stack.resize(first);
@@ -731,7 +768,8 @@ int Linker::EmitStep(int i) {
             X(InclusiveOr)
             X(Combine)
             X(XOR)
-            X(Shr) X(Shi)
+            X(Shr)
+            X(Shi)
 #undef X
                 case Opcode::FlagNot : {
                 const uint16_t value = RegisterOf(Top(), i);
@@ -746,12 +784,11 @@ int Linker::EmitStep(int i) {
             EmitUnary(i, Operators::FlagNegative);
             return i + 1;
 
-#define X(name)                                                                                       \
-    case Opcode::name:                                                                                \
-        return EmitComparison(i, {LinkedOp::name, LinkedOp::JumpIf##name, LinkedOp::JumpUnless##name, \
-                                  LinkedOp::JumpIf##name##Number, LinkedOp::JumpUnless##name##Number});
-            QUELBA_LINKED_ORDER(X)
-#undef X
+        case Opcode::Less:
+        case Opcode::LessOrEqual:
+        case Opcode::Greater:
+        case Opcode::GreaterOrEqual:
+            return EmitComparison(i);
         case Opcode::Equal:
         case Opcode::NotEqual:
             return EmitEquality(i);
@@ -772,6 +809,12 @@ int Linker::EmitStep(int i) {
 
         case Opcode::CallEach: {
             const uint16_t object = RegisterOf(Top() - 1, i), callee = RegisterOf(Top(), i);
+            SettleFrom(0, i);
+            if (Is(i + 1, Opcode::FalseTo)) {
+                const int at = Emit(LinkedOp::EachStep, i, callee);
+                EmitJump(target[i + 1], at, i);
+                EmitJump(i + 2, at, i);
+            }
             PushHome();
             EmitCall(i, HomeOf(Top()), callee, 0, object, false);
             return i + 1;
@@ -808,6 +851,7 @@ int Linker::EmitUnconditional(int i) {
     const int to = target[i];
     if (label[to]) SettleFrom(0, i);
     const bool back = to <= i;
+    if (address[to] >= 0 && back && EmitLoopTest(i)) return target[to + 3];
     if (address[to] >= 0) {
         SettleFrom(0, i);
         const int at = Emit(back || !exactSteps ? LinkedOp::Loop : LinkedOp::Jump, i);
@@ -841,7 +885,8 @@ int Linker::EmitConditional(int i) {
 }
 
 // A comparison and the jump that tests it become one instruction.
-int Linker::EmitComparison(int i, const Comparison& comparison) {
+int Linker::EmitComparison(int i) {
+    const Comparison comparison = ComparisonOf(code[i].opcode);
     const int left = Top() - 1;
     const int jump = i + 1;
     const bool plainTest = Is(jump, Opcode::FalseTo) || Is(jump, Opcode::TrueTo);
@@ -875,6 +920,22 @@ int Linker::EmitComparison(int i, const Comparison& comparison) {
     return jump + 1;
 }
 
+// The jump back to a simple test does the test itself.
+bool Linker::EmitLoopTest(int i) {
+    const int test = target[i];
+    if (!IsLoopTest(test)) return false;
+    if (stack.empty() && (bottomLive[test + 4] || bottomLive[target[test + 3]])) return false;
+    SettleFrom(0, i);
+    const Comparison comparison = ComparisonOf(code[test + 2].opcode);
+    const bool number = code[test + 1].opcode == Opcode::LoadConstDouble;
+    const uint16_t a = LocalRegister(code[test].opvalue);
+    const uint16_t b = number ? 0 : LocalRegister(code[test + 1].opvalue);
+    const int at = Emit(number ? comparison.loopIfNumber : comparison.loopIf, test + 2, a, b);
+    EmitJump(test + 4, at, i);
+    if (number) EmitNumber(loaded.data.constDouble[code[test + 1].opvalue], test + 2);
+    return true;
+}
+
 int Linker::EmitEquality(int i) {
     const int left = Top() - 1;
     const int jump = i + 1;
@@ -890,13 +951,20 @@ int Linker::EmitEquality(int i) {
     }
     const bool onTrue = code[jump].opcode == Opcode::TrueTo || code[jump].opcode == Opcode::TrueLoadTrue;
     SettleBelow(left, i);
+    const bool whenEqual = equal == onTrue;
+    if (stack[left + 1].kind == Entry::Number) {
+        const double number = stack[left + 1].number;
+        const int at =
+            Emit(whenEqual ? LinkedOp::JumpIfEqualNumber : LinkedOp::JumpIfNotEqualNumber, i, RegisterOf(left, i));
+        EmitJump(target[jump], at, i);
+        EmitNumber(number, i);
+        stack.resize(left);
+        return jump + 1;
+    }
     const ScriptValue* constant = nullptr;
     switch (stack[left + 1].kind) {
         case Entry::Constant:
             constant = stack[left + 1].value;
-            break;
-        case Entry::Number:
-            constant = &out.constants.emplace_back(stack[left + 1].number);
             break;
         case Entry::Null:
             constant = &ScriptValue::Null;
@@ -911,7 +979,6 @@ int Linker::EmitEquality(int i) {
             break;
     }
     const uint16_t a = RegisterOf(left, i), b = constant ? 0 : RegisterOf(left + 1, i);
-    const bool whenEqual = equal == onTrue;
     const int at = Emit(constant ? (whenEqual ? LinkedOp::JumpIfEqualConstant : LinkedOp::JumpIfNotEqualConstant)
                                  : (whenEqual ? LinkedOp::JumpIfEqual : LinkedOp::JumpIfNotEqual),
                         i, a, b);
@@ -930,12 +997,10 @@ bool Linker::EmitForLoop(int i) {
     if (!Is(i + 4, Opcode::Jump) || target[i + 4] > i) return false;
     const int test = target[i + 4];
     const int counter = code[i + 1].opvalue;
-    if (code[i + 3].opvalue != counter || code[test].opcode != Opcode::CopyStackTopIndex || code[test].opvalue != 1)
-        return false;
-    if (!Is(test + 1, Opcode::LoadLocal) || code[test + 1].opvalue != counter) return false;
-    if (!Is(test + 2, Opcode::GreaterOrEqual) || !Is(test + 3, Opcode::FalseTo)) return false;
+    if (!IsNumericFor(test) || code[test + 1].opvalue != counter || code[i + 3].opvalue != counter) return false;
     SettleFrom(0, i);
-    const int at = Emit(LinkedOp::ForLoop, i + 2, LocalRegister(counter), HomeOf(Top() - 1), HomeOf(Top()));
+    const int at = Emit(usesIndexes ? LinkedOp::ForIndexLoop : LinkedOp::ForLoop, i + 2, LocalRegister(counter),
+                        HomeOf(Top() - 1), HomeOf(Top()));
     EmitJump(test + 4, at, i + 4);
     EmitSpace(1, test + 2);
     return true;
@@ -957,7 +1022,15 @@ void Linker::EmitArithmetic(int i, LinkedOp op, LinkedOp withNumber, LinkedOp nu
     const int left = Top() - 1;
     const Entry l = stack[left], r = stack[left + 1];
     const uint16_t to = HomeOf(left);
-    if (r.kind == Entry::Number) {
+    if (op == LinkedOp::Modulo && r.kind == Entry::Number && IndexHint(r.number) > 1) {
+        const uint16_t a = RegisterOf(left, i);
+        const int at = EmitValue(LinkedOp::ModuloWhole, i, to, a);
+        EmitNumber(r.number, i);
+        LinkedWord word;
+        word.bits = UINT64_MAX / static_cast<uint32_t>(r.number) + 1;
+        EmitWord(word, i);
+        retargetable = at;
+    } else if (r.kind == Entry::Number) {
         const uint16_t a = RegisterOf(left, i);
         const int at = EmitValue(withNumber, i, to, a);
         EmitNumber(r.number, i);
@@ -994,6 +1067,24 @@ void Linker::EmitUnary(int i, ScriptValue (*operation)(const ScriptValue&)) {
 }
 
 // --- Members
+
+// A map whose names stand in the source: they need no registers.
+bool Linker::EmitRecord(int i) {
+    const int count = code[i].opvalue;
+    const int first = Top() - 2 * count + 1;
+    for (int position = first + count; position <= Top(); ++position) {
+        if (stack[position].kind != Entry::Constant || !stack[position].value->IsString()) return false;
+    }
+    for (int position = first; position < first + count; ++position) Settle(position, i);
+    Emit(LinkedOp::NewRecord, i, HomeOf(first), 0, static_cast<uint16_t>(count));
+    EmitSpace(1, i);
+    for (int position = first + count; position <= Top(); ++position) {
+        EmitPointer(&stack[position].value->stringValue(), i);
+    }
+    stack.resize(first);
+    PushHome();
+    return true;
+}
 
 int Linker::EmitMember(int i) {
     const int object = Top();

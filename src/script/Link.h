@@ -27,65 +27,71 @@ class Shape;
 #define QUELBA_LINKED_ARITHMETIC(X) X(Add) X(Subtract) X(Multiply) X(Divide) X(Modulo)
 #define QUELBA_LINKED_ORDER(X) X(Less) X(LessOrEqual) X(Greater) X(GreaterOrEqual)
 
-#define QUELBA_LINKED(X)                                                                                \
-    X(Move, 1)         /* a = b */                                                                      \
-    X(Take, 1)         /* a = b, b = null */                                                            \
-    X(LoadNumber, 2)   /* a = double */                                                                 \
-    X(LoadConstant, 2) /* a = *value */                                                                 \
-    X(LoadNull, 1)                                                                                      \
-    X(LoadTrue, 1)                                                                                      \
-    X(LoadFalse, 1)                                                                                     \
-    X(NewCell, 1)         /* a = a new cell */                                                          \
-    X(GetCell, 1)         /* a = value of the cell in b */                                              \
-    X(SetCell, 1)         /* value of the cell in a = b */                                              \
-    X(GetOuter, 1)        /* a = value of the closure's cell number b */                                \
-    X(SetOuter, 1)        /* value of the closure's cell number a = b */                                \
-    X(GetGlobalByName, 3) /* a = global; becomes GetGlobal */                                           \
-    X(GetGlobal, 3)                                                                                     \
-    X(SetGlobalByName, 3) /* global = a; becomes SetGlobal */                                           \
-    X(SetGlobal, 3)                                                                                     \
-    X(GetMember, 6)    /* a = member of b; becomes one of the next two */                               \
-    X(GetOwn, 6)       /* found in the object itself */                                                 \
-    X(GetInherited, 6) /* found in a class */                                                           \
-    X(SetMember, 5)    /* member of a = b; becomes one of the next three */                             \
-    X(SetOwn, 5)       /* the object has it */                                                          \
-    X(SetEntry, 5)     /* the map has it */                                                             \
-    X(SetNew, 5)       /* it comes behind the others */                                                 \
-    X(GetIndex, 1)     /* a = b[c] */                                                                   \
-    X(GetIndexKept, 1) /* the same, with another name in errors */                                      \
-    X(SetIndex, 1)     /* a[b] = c */                                                                   \
-    X(NewClosure, 2)   /* a = closure of function number; b: bound to `this` */                         \
-    X(NewClass, 2)     /* a = class number */                                                           \
-    X(NewArray, 1)     /* a = array of the c registers from a on */                                     \
-    X(NewMap, 1)       /* a = map of c values from a on, and then c keys; b: all keys are texts */      \
-    X(Not, 1)                                                                                           \
-    X(Unary, 2)  /* a = function(b) */                                                                  \
-    X(Binary, 2) /* a = function(b, c) */                                                               \
-    X(Equal, 1)                                                                                         \
-    X(NotEqual, 1)                                                                                      \
-    X(Jump, 2)                                                                                          \
-    X(Loop, 2)        /* a jump that gives way to cycle passes */                                       \
-    X(Checkpoint, 1)  /* counts a step */                                                               \
-    X(JumpIfFalsy, 2) /* a is null or false */                                                          \
-    X(JumpIfTruthy, 2)                                                                                  \
-    X(JumpIfFalse, 2) /* a is false, not null */                                                        \
-    X(JumpIfTrue, 2)                                                                                    \
-    X(JumpIfEqual, 2)                                                                                   \
-    X(JumpIfNotEqual, 2)                                                                                \
-    X(JumpIfEqualConstant, 3)                                                                           \
-    X(JumpIfNotEqualConstant, 3)                                                                        \
-    X(ForLoop, 3) /* a = c + a; jump while b >= a. Words stand for the sum, the jump, the comparison */ \
-    X(Call, 2)    /* window a, function b, c arguments; `this` in the register of the second word */    \
-    X(CallGlobalByName, 3)                                                                              \
-    X(CallGlobal, 3) /* window a, c arguments */                                                        \
-    X(CallMember, 7) /* window a, c arguments, the object behind them; becomes one of the next three */ \
-    X(CallOwn, 7)                                                                                       \
-    X(CallInherited, 7)                                                                                 \
-    X(CallBasic, 7)  /* a member of a text, number or truth value */                                    \
-    X(CallSpread, 2) /* as Call; the second word has the call descriptor */                             \
-    X(Return, 1)                                                                                        \
-    X(ReturnFirst, 1) /* the result is in the first register already */                                 \
-    X(ReturnNull, 1)                                                                                    \
+#define QUELBA_LINKED(X)                                                                                     \
+    X(Move, 1)         /* a = b */                                                                           \
+    X(Take, 1)         /* a = b, b = null */                                                                 \
+    X(LoadNumber, 2)   /* a = double, with its hint */                                                       \
+    X(LoadConstant, 2) /* a = *value */                                                                      \
+    X(LoadNull, 1)                                                                                           \
+    X(LoadTrue, 1)                                                                                           \
+    X(LoadFalse, 1)                                                                                          \
+    X(NewCell, 1)         /* a = a new cell */                                                               \
+    X(GetCell, 1)         /* a = value of the cell in b */                                                   \
+    X(SetCell, 1)         /* value of the cell in a = b */                                                   \
+    X(GetOuter, 1)        /* a = value of the closure's cell number b */                                     \
+    X(SetOuter, 1)        /* value of the closure's cell number a = b */                                     \
+    X(GetGlobalByName, 3) /* a = global; becomes GetGlobal */                                                \
+    X(GetGlobal, 3)                                                                                          \
+    X(SetGlobalByName, 3) /* global = a; becomes SetGlobal */                                                \
+    X(SetGlobal, 3)                                                                                          \
+    X(GetMember, 6)    /* a = member of b; becomes one of the next two */                                    \
+    X(GetOwn, 6)       /* found in the object itself */                                                      \
+    X(GetInherited, 6) /* found in a class */                                                                \
+    X(SetMember, 5)    /* member of a = b; becomes one of the next three */                                  \
+    X(SetOwn, 5)       /* the object has it */                                                               \
+    X(SetEntry, 5)     /* the map has it */                                                                  \
+    X(SetNew, 5)       /* it comes behind the others */                                                      \
+    X(GetIndex, 1)     /* a = b[c] */                                                                        \
+    X(GetIndexKept, 1) /* the same, with another name in errors */                                           \
+    X(SetIndex, 1)     /* a[b] = c */                                                                        \
+    X(NewClosure, 2)   /* a = closure of function number; b: bound to `this` */                              \
+    X(NewClass, 2)     /* a = class number */                                                                \
+    X(NewArray, 1)     /* a = array of the c registers from a on */                                          \
+    X(NewMap, 1)       /* a = map of c values from a on, and then c keys; b: all keys are texts */           \
+    X(Not, 1)                                                                                                \
+    X(Unary, 2)  /* a = function(b) */                                                                       \
+    X(Binary, 2) /* a = function(b, c) */                                                                    \
+    X(Equal, 1)                                                                                              \
+    X(NotEqual, 1)                                                                                           \
+    X(Jump, 2)                                                                                               \
+    X(Loop, 2)        /* a jump that gives way to cycle passes */                                            \
+    X(Checkpoint, 1)  /* counts a step */                                                                    \
+    X(JumpIfFalsy, 2) /* a is null or false */                                                               \
+    X(JumpIfTruthy, 2)                                                                                       \
+    X(JumpIfFalse, 2) /* a is false, not null */                                                             \
+    X(JumpIfTrue, 2)                                                                                         \
+    X(JumpIfEqual, 2)                                                                                        \
+    X(JumpIfNotEqual, 2)                                                                                     \
+    X(JumpIfEqualConstant, 3)                                                                                \
+    X(JumpIfNotEqualConstant, 3)                                                                             \
+    X(ForLoop, 3)      /* a = c + a; jump while b >= a. Words stand for the sum, the jump, the comparison */ \
+    X(ForIndexLoop, 3) /* the same, and `a` gets a hint */                                                   \
+    X(JumpIfEqualNumber, 3)                                                                                  \
+    X(JumpIfNotEqualNumber, 3)                                                                               \
+    X(ModuloWhole, 3) /* a = b % number, which is whole and positive; the last word serves to divide */      \
+    X(EachStep, 3)    /* the step a of `pairs`: jumps when there is no further item, or over the call */     \
+    X(NewRecord, 2)   /* a = map of c values from a on; the shape, and then the names in c words */          \
+    X(Call, 2)        /* window a, function b, c arguments; `this` in the register of the second word */     \
+    X(CallGlobalByName, 3)                                                                                   \
+    X(CallGlobal, 3) /* window a, c arguments */                                                             \
+    X(CallMember, 7) /* window a, c arguments, the object behind them; becomes one of the next three */      \
+    X(CallOwn, 7)                                                                                            \
+    X(CallInherited, 7)                                                                                      \
+    X(CallBasic, 7)  /* a member of a text, number or truth value */                                         \
+    X(CallSpread, 2) /* as Call; the second word has the call descriptor */                                  \
+    X(Return, 1)                                                                                             \
+    X(ReturnFirst, 1) /* the result is in the first register already */                                      \
+    X(ReturnNull, 1)                                                                                         \
     X(Exit, 1) /* back to C++ */
 
 enum class LinkedOp : uint16_t {
@@ -96,8 +102,10 @@ enum class LinkedOp : uint16_t {
 #define X(name) name, name##Number, Number##name,
         QUELBA_LINKED_ARITHMETIC(X)
 #undef X
-// a = b op c; jumps when a op b is true or not, with a register or a number on the right
-#define X(name) name, JumpIf##name, JumpUnless##name, JumpIf##name##Number, JumpUnless##name##Number,
+// a = b op c; jumps when a op b is true or not, with a register or a number on the right; LoopIf jumps back
+#define X(name)                                                                                         \
+    name, JumpIf##name, JumpUnless##name, LoopIf##name, JumpIf##name##Number, JumpUnless##name##Number, \
+        LoopIf##name##Number,
             QUELBA_LINKED_ORDER(X)
 #undef X
                 Count
@@ -109,6 +117,11 @@ union LinkedWord {
         uint16_t a, b, c;
     };
     struct {
+        LinkedOp opAgain;
+        uint16_t aAgain;
+        uint32_t hint;  // see IndexHint
+    };
+    struct {
         int32_t jump;     // words from the start of the instruction
         int32_t operand;  // of the stack instruction: a name or a function
     };
@@ -118,6 +131,14 @@ union LinkedWord {
     uint64_t bits;
 };
 static_assert(sizeof(LinkedWord) == 8);
+
+// A double that is a whole number from 0 up may carry that number plus one in the upper half of its tag word. Loop
+// counters do: using one as an index then needs no conversion.
+constexpr uint32_t IndexHint(double number) {
+    return number >= 0 && number < INT32_MAX && static_cast<int32_t>(number) == number
+               ? static_cast<uint32_t>(number) + 1
+               : 0;
+}
 
 struct LinkedFunction {
     explicit LinkedFunction(ScriptContext& context) : context(context) {}

@@ -21,6 +21,7 @@
 #include "script/Operators.h"
 #include "script/Script.h"
 #include "script/Type.h"
+#include "script/library/Pairs.h"
 
 namespace Quelba {
 namespace {
@@ -77,6 +78,28 @@ LinkedWord exitCode[1] = {{.bits = static_cast<uint64_t>(LinkedOp::Exit)}};
     Put(to, word, bits);
 }
 
+// Only the lower half of a number's tag word counts: the upper may hold an index hint.
+[[gnu::always_inline]] inline bool IsNumber(const ScriptValue& value) {
+    return static_cast<uint32_t>(value.word) == NumberWord;
+}
+// Also for integers beside a double, which then count as one.
+bool AsDouble(const ScriptValue& value, double& number) {
+    if (IsNumber(value)) {
+        number = value.doubleValue();
+    } else if (value.valueType() == ScriptValue::longValueType) {
+        number = static_cast<double>(value.longValue());
+    } else {
+        return false;
+    }
+    return true;
+}
+
+// Two hints are each one more than their number.
+[[gnu::always_inline]] inline uint64_t SumHint(uint64_t left, uint64_t right) {
+    const uint64_t sum = (left >> 32) + (right >> 32) - 1;
+    return left >> 32 && right >> 32 && sum < INT32_MAX ? NumberWord | sum << 32 : NumberWord;
+}
+
 using Operation = ScriptValue (*)(const ScriptValue&, const ScriptValue&);
 
 [[gnu::noinline]] void Compute(Operation operation, ScriptValue& to, const ScriptValue& left,
@@ -93,11 +116,31 @@ double Remainder(double left, double right) {
     return std::fmod(left, right);
 }
 
+#define SLOW(name, expression)                                                                        \
+    [[gnu::noinline]] void name(ScriptValue& to, const ScriptValue& left, const ScriptValue& right) { \
+        double l, r;                                                                                  \
+        if ((IsNumber(left) || IsNumber(right)) && AsDouble(left, l) && AsDouble(right, r)) {         \
+            PutNumber(to, expression);                                                                \
+        } else {                                                                                      \
+            to = Operators::name(left, right);                                                        \
+        }                                                                                             \
+    }
+SLOW(Minus, l - r)
+SLOW(Multiply, l* r)
+SLOW(Divide, l / r)
+SLOW(Modulo, Remainder(l, r))
+#undef SLOW
+
 // Appends to a text in place when this register is its only owner, so that `text += part` in a loop costs no copy each
 // time.
 [[gnu::noinline]] void Plus(ScriptValue& to, const ScriptValue& left, const ScriptValue& right) {
     if (!left.IsString()) {
-        to = Operators::Plus(left, right);
+        double l, r;
+        if ((IsNumber(left) || IsNumber(right)) && AsDouble(left, l) && AsDouble(right, r)) {
+            PutNumber(to, l + r);
+        } else {
+            to = Operators::Plus(left, right);
+        }
         return;
     }
     char digits[core::numberTextMax];
@@ -134,11 +177,11 @@ double Remainder(double left, double right) {
 }
 
 [[gnu::always_inline]] inline bool IsEqualAtOnce(const ScriptValue& left, const ScriptValue& right, bool& equal) {
-    if (left.word == NumberWord && right.word == NumberWord) {
+    if (IsNumber(left) && IsNumber(right)) {
         equal = left.doubleValue() == right.doubleValue();
     } else if (left.word == ScriptValue::TextWord && right.word == ScriptValue::TextWord) {
         equal = left.stringValue().Equals(right.stringValue());
-    } else if (!(left.word & ~uint64_t{7}) && left.word != NumberWord && left.word != ScriptValue::longValueType) {
+    } else if (left.word < ScriptValue::objectValueType && !left.IsNumber()) {
         equal = left.word == right.word;  // null and truth values
     } else {
         return false;
@@ -250,8 +293,30 @@ bool Remember(LinkedWord* pc, const ScriptValue& object, LinkedOp own, LinkedOp 
 }
 
 [[gnu::noinline]] void CallOther(const ScriptValue& callee, ScriptValue* window, int count) {
+    if (callee.word == ScriptValue::ObjectWord &&
+        (callee.Cell()->marks & (ClassMark::HandleFunction | ClassMark::Bound)) == ClassMark::HandleFunction) {
+        auto& function = static_cast<ScriptHandleFunction&>(callee.scriptValue());
+        const HeapRef<ScriptHandleFunction> held = &function;
+        try {
+            const ScriptHandleFunction::Nesting nesting;
+            window[0] = function.handle->Call(window[count], window, count);
+            return;
+        } catch (const std::exception& error) {
+            function.RaiseCallError(error);
+        }
+    }
     const ScriptValue held = callee;  // the place where it lies may change meanwhile
     window[0] = held.Call(window[count], window, count);
+}
+
+// One step of a walk that `pairs` began.
+[[gnu::noinline]] bool NextItem(ScriptHandleFunction& function) {
+    const HeapRef<ScriptHandleFunction> held = &function;
+    try {
+        return static_cast<PairsStep*>(function.handle)->Next();
+    } catch (const std::exception& error) {
+        function.RaiseCallError(error);
+    }
 }
 
 [[gnu::noinline]] void CallSpread(ScriptValue* window, CallDescriptor call, const ScriptValue& callee,
@@ -296,7 +361,7 @@ std::vector<HeapRef<InternalValue>> Cells(const Frame& frame) {
 [[gnu::noinline]] void NewArray(Script& script, ScriptValue* values, int count) {
     HeapRef<ScriptArray> array = script.CreateArray();
     array->EnsureCapacity(count);
-    for (int i = 0; i < count; ++i) array->items[i] = std::move(values[i]);
+    for (int i = 0; i < count; ++i) new (array->items + i) ScriptValue(std::move(values[i]));
     array->length = count;
     values[0] = array;
 }
@@ -316,6 +381,21 @@ std::vector<HeapRef<InternalValue>> Cells(const Frame& frame) {
     values[0] = map;
 }
 
+// A map with names from the source. Once made, the next one gets the same shape at once.
+[[gnu::noinline]] void NewRecord(Script& script, LinkedWord* pc, ScriptValue* values, int count) {
+    const HeapRef<ScriptMap> map = new ScriptMap(script);
+    if (auto* shape = static_cast<Shape*>(const_cast<void*>(pc[1].pointer))) {
+        map->Fill(*shape, values, count);
+        values[0] = map;
+        return;
+    }
+    for (int i = 0; i < count; ++i) {
+        map->SetValue(*static_cast<ScriptText*>(const_cast<void*>(pc[2 + i].pointer)), values[i]);
+    }
+    if (map->IsRecord() && map->shape->IsShared() && map->shape->Count() == count) pc[1].pointer = map->shape;
+    values[0] = map;
+}
+
 [[gnu::noinline]] void NewCell(ScriptValue& to) {
     const HeapRef<InternalValue> cell = new InternalValue;
     cell->Retain();
@@ -326,11 +406,18 @@ InternalValue& CellIn(const ScriptValue& value) {
     return static_cast<InternalValue&>(static_cast<Container&>(*value.Cell()));
 }
 
-// The index that a number stands for, if it is one of that many.
-[[gnu::always_inline]] inline bool IsIndex(double number, int32_t length, int32_t& index) {
+ScriptArray& Array(const ScriptValue& value) { return static_cast<ScriptArray&>(value.scriptValue()); }
+ScriptMap& Map(const ScriptValue& value) { return static_cast<ScriptMap&>(value.scriptValue()); }
+
+// The index that a key stands for, if it is one of that many.
+[[gnu::always_inline]] inline bool IsIndex(const ScriptValue& key, int32_t length, uint32_t& index) {
+    if (!IsNumber(key)) return false;
+    index = static_cast<uint32_t>(key.word >> 32) - 1;
+    if (index < static_cast<uint32_t>(length)) return true;
+    const double number = key.doubleValue();
     if (!(number >= 0 && number < length)) return false;
-    index = static_cast<int32_t>(number);
-    return index == number;
+    index = static_cast<uint32_t>(static_cast<int32_t>(number));
+    return static_cast<int32_t>(index) == number;
 }
 
 // --- The loop
@@ -343,8 +430,9 @@ void Run(Frame* frame) {
 #define X(name) &&op##name, &&op##name##Number, &&opNumber##name,
             QUELBA_LINKED_ARITHMETIC(X)
 #undef X
-#define X(name) \
-    &&op##name, &&opJumpIf##name, &&opJumpUnless##name, &&opJumpIf##name##Number, &&opJumpUnless##name##Number,
+#define X(name)                                                                                     \
+    &&op##name, &&opJumpIf##name, &&opJumpUnless##name, &&opLoopIf##name, &&opJumpIf##name##Number, \
+        &&opJumpUnless##name##Number, &&opLoopIf##name##Number,
                 QUELBA_LINKED_ORDER(X)
 #undef X
     };
@@ -393,7 +481,7 @@ opTake:
     Take(A, B);
     NEXT(1);
 opLoadNumber:
-    PutNumber(A, pc[1].number);
+    Put(A, NumberWord | static_cast<uint64_t>(pc->hint) << 32, pc[1].bits);
     NEXT(2);
 opLoadConstant:
     Copy(A, *pc[1].value);
@@ -498,42 +586,48 @@ opSetMember:
     SetMember(pc, A, B);
     NEXT(5);
 
-opGetIndex : {
-    const ScriptValue &object = B, &key = C;
-    int32_t index;
-    if (object.word == ScriptValue::ObjectWord && key.word == NumberWord && object.Cell()->marks & ClassMark::Array) {
-        const auto& array = static_cast<const ScriptArray&>(object.scriptValue());
-        if (IsIndex(key.doubleValue(), array.length, index)) {
-            Copy(A, array.items[index]);
-            NEXT(1);
-        }
+#define GET_INDEX(name, opcode)                                                           \
+    op##name : {                                                                          \
+        const ScriptValue &object = B, &key = C;                                          \
+        if (object.word == ScriptValue::ObjectWord) [[likely]] {                          \
+            const uint16_t marks = object.Cell()->marks;                                  \
+            uint32_t index;                                                               \
+            if (marks & ClassMark::Array && IsIndex(key, Array(object).length, index)) {  \
+                Copy(A, Array(object).items[index]);                                      \
+                NEXT(1);                                                                  \
+            }                                                                             \
+            if (marks & ClassMark::Map && key.word == ScriptValue::TextWord) {            \
+                if (const ScriptValue* entry = Map(object).FindText(key.stringValue())) { \
+                    Copy(A, *entry);                                                      \
+                    NEXT(1);                                                              \
+                }                                                                         \
+            }                                                                             \
+        }                                                                                 \
+        LEAVE(0);                                                                         \
+        A = Operators::Member(object, key, SCRIPT, opcode);                               \
+        NEXT(1);                                                                          \
     }
-    LEAVE(0);
-    A = Operators::Member(object, key, SCRIPT, "LoadValueObject");
-    NEXT(1);
-}
-opGetIndexKept : {
-    const ScriptValue &object = B, &key = C;
-    int32_t index;
-    if (object.word == ScriptValue::ObjectWord && key.word == NumberWord && object.Cell()->marks & ClassMark::Array) {
-        const auto& array = static_cast<const ScriptArray&>(object.scriptValue());
-        if (IsIndex(key.doubleValue(), array.length, index)) {
-            Copy(A, array.items[index]);
-            NEXT(1);
-        }
-    }
-    LEAVE(0);
-    A = Operators::Member(object, key, SCRIPT, "LoadValueObjectDup");
-    NEXT(1);
-}
+    GET_INDEX(GetIndex, "LoadValueObject")
+    GET_INDEX(GetIndexKept, "LoadValueObjectDup")
+
 opSetIndex : {
     const ScriptValue &object = A, &key = B;
-    int32_t index;
-    if (object.word == ScriptValue::ObjectWord && key.word == NumberWord && object.Cell()->marks & ClassMark::Array) {
-        const auto& array = static_cast<const ScriptArray&>(object.scriptValue());
-        if (IsIndex(key.doubleValue(), array.length, index)) {
-            Copy(array.items[index], C);
-            NEXT(1);
+    if (object.word == ScriptValue::ObjectWord) [[likely]] {
+        const uint16_t marks = object.Cell()->marks;
+        uint32_t index;
+        if (marks & ClassMark::Array) {
+            ScriptArray& array = Array(object);
+            if (IsIndex(key, array.length, index)) {
+                Copy(array.items[index], C);
+                NEXT(1);
+            }
+        } else if (marks & ClassMark::Map && key.word == ScriptValue::TextWord) {
+            ScriptMap& map = Map(object);
+            if (ScriptValue* entry = map.FindText(key.stringValue())) {
+                ++map.changes;
+                Copy(*entry, C);
+                NEXT(1);
+            }
         }
     }
     LEAVE(0);
@@ -553,6 +647,10 @@ opNewArray:
     LEAVE(0);
     NewArray(SCRIPT, &A, pc->c);
     NEXT(1);
+opNewRecord:
+    LEAVE(0);
+    NewRecord(SCRIPT, pc, &A, pc->c);
+    NEXT(2 + pc->c);
 opNewMap:
     LEAVE(0);
     NewMap(SCRIPT, &A, pc->c, pc->b);
@@ -577,70 +675,90 @@ opBinary:
     Compute(reinterpret_cast<Operation>(const_cast<void*>(pc[1].pointer)), A, B, C);
     NEXT(2);
 
-#define ARITHMETIC(name, slowReg, slowRight, slowLeft, expression)            \
-    op##name : {                                                              \
-        const ScriptValue &left = B, &right = C;                              \
-        if (left.word == NumberWord && right.word == NumberWord) [[likely]] { \
-            const double l = left.doubleValue(), r = right.doubleValue();     \
-            PutNumber(A, expression);                                         \
-            NEXT(1);                                                          \
-        }                                                                     \
-        LEAVE(0);                                                             \
-        slowReg;                                                              \
-        NEXT(1);                                                              \
-    }                                                                         \
-    op##name##Number : {                                                      \
-        const ScriptValue& left = B;                                          \
-        const double r = pc[1].number;                                        \
-        if (left.word == NumberWord) [[likely]] {                             \
-            const double l = left.doubleValue();                              \
-            PutNumber(A, expression);                                         \
-            NEXT(2);                                                          \
-        }                                                                     \
-        LEAVE(0);                                                             \
-        slowRight;                                                            \
-        NEXT(2);                                                              \
-    }                                                                         \
-    opNumber##name : {                                                        \
-        const ScriptValue& right = B;                                         \
-        const double l = pc[1].number;                                        \
-        if (right.word == NumberWord) [[likely]] {                            \
-            const double r = right.doubleValue();                             \
-            PutNumber(A, expression);                                         \
-            NEXT(2);                                                          \
-        }                                                                     \
-        LEAVE(0);                                                             \
-        slowLeft;                                                             \
-        NEXT(2);                                                              \
+#define ARITHMETIC(name, slow, expression)                                \
+    op##name : {                                                          \
+        const ScriptValue &left = B, &right = C;                          \
+        if (IsNumber(left) && IsNumber(right)) [[likely]] {               \
+            const double l = left.doubleValue(), r = right.doubleValue(); \
+            PutNumber(A, expression);                                     \
+            NEXT(1);                                                      \
+        }                                                                 \
+        LEAVE(0);                                                         \
+        slow(A, left, right);                                             \
+        NEXT(1);                                                          \
+    }                                                                     \
+    op##name##Number : {                                                  \
+        const ScriptValue& left = B;                                      \
+        const double r = pc[1].number;                                    \
+        if (IsNumber(left)) [[likely]] {                                  \
+            const double l = left.doubleValue();                          \
+            PutNumber(A, expression);                                     \
+            NEXT(2);                                                      \
+        }                                                                 \
+        LEAVE(0);                                                         \
+        slow(A, left, r);                                                 \
+        NEXT(2);                                                          \
+    }                                                                     \
+    opNumber##name : {                                                    \
+        const ScriptValue& right = B;                                     \
+        const double l = pc[1].number;                                    \
+        if (IsNumber(right)) [[likely]] {                                 \
+            const double r = right.doubleValue();                         \
+            PutNumber(A, expression);                                     \
+            NEXT(2);                                                      \
+        }                                                                 \
+        LEAVE(0);                                                         \
+        slow(A, l, right);                                                \
+        NEXT(2);                                                          \
     }
 
-    ARITHMETIC(Add, Plus(A, left, right), Plus(A, left, r), Plus(A, l, right), l + r)
-    ARITHMETIC(Subtract, Compute(Operators::Minus, A, left, right), Compute(Operators::Minus, A, left, r),
-               Compute(Operators::Minus, A, l, right), l - r)
-    ARITHMETIC(Multiply, Compute(Operators::Multiply, A, left, right), Compute(Operators::Multiply, A, left, r),
-               Compute(Operators::Multiply, A, l, right), l * r)
-    ARITHMETIC(Divide, Compute(Operators::Divide, A, left, right), Compute(Operators::Divide, A, left, r),
-               Compute(Operators::Divide, A, l, right), l / r)
-    ARITHMETIC(Modulo, Compute(Operators::Modulo, A, left, right), Compute(Operators::Modulo, A, left, r),
-               Compute(Operators::Modulo, A, l, right), Remainder(l, r))
+    ARITHMETIC(Add, Plus, l + r)
+    ARITHMETIC(Subtract, Minus, l - r)
+    ARITHMETIC(Multiply, Multiply, l * r)
+    ARITHMETIC(Divide, Divide, l / r)
+    ARITHMETIC(Modulo, Modulo, Remainder(l, r))
 
-#define ORDER(name, sign)                                                     \
-    op##name : {                                                              \
-        const ScriptValue &left = B, &right = C;                              \
-        if (left.word == NumberWord && right.word == NumberWord) [[likely]] { \
-            PutTruth(A, left.doubleValue() sign right.doubleValue());         \
-            NEXT(1);                                                          \
-        }                                                                     \
-        LEAVE(0);                                                             \
-        A = ScriptValue(Operators::name(left, right));                        \
-        NEXT(1);                                                              \
-    }                                                                         \
-    ORDER_JUMP(JumpIf##name, name, sign, true)                                \
-    ORDER_JUMP(JumpUnless##name, name, sign, false)
+opModuloWhole : {
+    const ScriptValue& left = B;
+    if (IsNumber(left)) [[likely]] {
+        const double number = left.doubleValue();
+        if (number >= 0 && number <= UINT32_MAX) [[likely]] {
+            const auto whole = static_cast<uint32_t>(static_cast<int64_t>(number));
+            if (whole == number) [[likely]] {
+                // The fraction of whole / divisor in 64 bits, times the divisor.
+                const uint64_t fraction = pc[2].bits * whole;
+                const auto divisor = static_cast<uint32_t>(pc[1].number);
+                const auto rest = static_cast<uint64_t>((static_cast<unsigned __int128>(fraction) * divisor) >> 64);
+                Put(A, NumberWord | (rest + 1) << 32, std::bit_cast<uint64_t>(static_cast<double>(rest)));
+                NEXT(3);
+            }
+        }
+        PutNumber(A, std::fmod(number, pc[1].number));
+        NEXT(3);
+    }
+    LEAVE(0);
+    Modulo(A, left, pc[1].number);
+    NEXT(3);
+}
+
+#define ORDER(name, sign)                                             \
+    op##name : {                                                      \
+        const ScriptValue &left = B, &right = C;                      \
+        if (IsNumber(left) && IsNumber(right)) [[likely]] {           \
+            PutTruth(A, left.doubleValue() sign right.doubleValue()); \
+            NEXT(1);                                                  \
+        }                                                             \
+        LEAVE(0);                                                     \
+        A = ScriptValue(Operators::name(left, right));                \
+        NEXT(1);                                                      \
+    }                                                                 \
+    ORDER_JUMP(JumpIf##name, name, sign, true)                        \
+    ORDER_JUMP(JumpUnless##name, name, sign, false)                   \
+    ORDER_LOOP(name, sign)
 #define ORDER_JUMP(jump, name, sign, wanted)                                     \
     op##jump : {                                                                 \
         const ScriptValue &left = A, &right = B;                                 \
-        if (left.word == NumberWord && right.word == NumberWord) [[likely]] {    \
+        if (IsNumber(left) && IsNumber(right)) [[likely]] {                      \
             if ((left.doubleValue() sign right.doubleValue()) == wanted) JUMP(); \
             NEXT(2);                                                             \
         }                                                                        \
@@ -650,13 +768,44 @@ opBinary:
     }                                                                            \
     op##jump##Number : {                                                         \
         const ScriptValue& left = A;                                             \
-        if (left.word == NumberWord) [[likely]] {                                \
+        if (IsNumber(left)) [[likely]] {                                         \
             if ((left.doubleValue() sign pc[2].number) == wanted) JUMP();        \
             NEXT(3);                                                             \
         }                                                                        \
         LEAVE(0);                                                                \
         if (Operators::name(left, pc[2].number) == wanted) JUMP();               \
         NEXT(3);                                                                 \
+    }
+
+// The step back is attended to before the test, as in the stack code.
+#define ORDER_LOOP(name, sign)                                       \
+    opLoopIf##name : {                                               \
+        if (Heap::attention) [[unlikely]] {                          \
+            LEAVE(1);                                                \
+            SCRIPT.Attend();                                         \
+        }                                                            \
+        const ScriptValue &left = A, &right = B;                     \
+        if (IsNumber(left) && IsNumber(right)) [[likely]] {          \
+            if (left.doubleValue() sign right.doubleValue()) JUMP(); \
+            NEXT(2);                                                 \
+        }                                                            \
+        LEAVE(0);                                                    \
+        if (Operators::name(left, right)) JUMP();                    \
+        NEXT(2);                                                     \
+    }                                                                \
+    opLoopIf##name##Number : {                                       \
+        if (Heap::attention) [[unlikely]] {                          \
+            LEAVE(1);                                                \
+            SCRIPT.Attend();                                         \
+        }                                                            \
+        const ScriptValue& left = A;                                 \
+        if (IsNumber(left)) [[likely]] {                             \
+            if (left.doubleValue() sign pc[2].number) JUMP();        \
+            NEXT(3);                                                 \
+        }                                                            \
+        LEAVE(0);                                                    \
+        if (Operators::name(left, pc[2].number)) JUMP();             \
+        NEXT(3);                                                     \
     }
 
     ORDER(Less, <)
@@ -679,6 +828,20 @@ opBinary:
     EQUALITY(NotEqual, 1, B, C, PutTruth(A, !equal))
     EQUALITY(JumpIfEqual, 2, A, B, if (equal) JUMP())
     EQUALITY(JumpIfNotEqual, 2, A, B, if (!equal) JUMP())
+#define EQUAL_NUMBER(name, sign)                              \
+    op##name : {                                              \
+        const ScriptValue& left = A;                          \
+        if (IsNumber(left)) [[likely]] {                      \
+            if (left.doubleValue() sign pc[2].number) JUMP(); \
+            NEXT(3);                                          \
+        }                                                     \
+        LEAVE(0);                                             \
+        if (true sign Equal(left, pc[2].number)) JUMP();      \
+        NEXT(3);                                              \
+    }
+    EQUAL_NUMBER(JumpIfEqualNumber, ==)
+    EQUAL_NUMBER(JumpIfNotEqualNumber, !=)
+
     EQUALITY(JumpIfEqualConstant, 3, A, *pc[2].value, if (equal) JUMP())
     EQUALITY(JumpIfNotEqualConstant, 3, A, *pc[2].value, if (!equal) JUMP())
 
@@ -708,25 +871,40 @@ opJumpIfTrue:
     if (A.IsTrue()) JUMP();
     NEXT(2);
 
-opForLoop : {
-    ScriptValue& counter = A;
-    const ScriptValue &end = B, &step = C;
-    if (counter.word == NumberWord && step.word == NumberWord) [[likely]] {
-        counter.bits = std::bit_cast<uint64_t>(step.doubleValue() + counter.doubleValue());
-    } else {
+#define FOR_LOOP(name, tagWord)                                                                 \
+    op##name : {                                                                                \
+        ScriptValue& counter = A;                                                               \
+        const ScriptValue &end = B, &step = C;                                                  \
+        if (IsNumber(counter) && IsNumber(step)) [[likely]] {                                   \
+            counter.word = tagWord;                                                             \
+            counter.bits = std::bit_cast<uint64_t>(step.doubleValue() + counter.doubleValue()); \
+        } else {                                                                                \
+            LEAVE(0);                                                                           \
+            Plus(counter, step, counter);                                                       \
+        }                                                                                       \
+        if (Heap::attention) [[unlikely]] {                                                     \
+            LEAVE(1);                                                                           \
+            SCRIPT.Attend();                                                                    \
+        }                                                                                       \
+        double last;                                                                            \
+        if (IsNumber(counter) && AsDouble(end, last)) [[likely]] {                              \
+            if (last >= counter.doubleValue()) JUMP();                                          \
+            NEXT(3);                                                                            \
+        }                                                                                       \
+        LEAVE(2);                                                                               \
+        if (Operators::GreaterOrEqual(end, counter)) JUMP();                                    \
+        NEXT(3);                                                                                \
+    }
+    FOR_LOOP(ForLoop, NumberWord)
+    FOR_LOOP(ForIndexLoop, SumHint(counter.word, step.word))
+
+opEachStep : {
+    const ScriptValue& callee = A;
+    if (callee.word == ScriptValue::ObjectWord && callee.Cell()->marks & ClassMark::Step) [[likely]] {
         LEAVE(0);
-        Compute(Operators::Plus, counter, step, counter);
+        pc += NextItem(static_cast<ScriptHandleFunction&>(callee.scriptValue())) ? pc[2].jump : pc[1].jump;
+        DISPATCH();
     }
-    if (Heap::attention) [[unlikely]] {
-        LEAVE(1);
-        SCRIPT.Attend();
-    }
-    if (counter.word == NumberWord && end.word == NumberWord) [[likely]] {
-        if (end.doubleValue() >= counter.doubleValue()) JUMP();
-        NEXT(3);
-    }
-    LEAVE(2);
-    if (Operators::GreaterOrEqual(end, counter)) JUMP();
     NEXT(3);
 }
 
