@@ -4,6 +4,7 @@
 
 #include <bit>
 #include <cstring>
+#include <ostream>
 
 #include "core/Numbers.h"
 
@@ -18,11 +19,32 @@ constexpr int32_t mostCells = 65536;
 
 class Writer {
 public:
+    // With a stream, the bytes go there now and then and never lie in memory all together.
+    explicit Writer(std::ostream* out = nullptr) : out(out) {}
+
+    void Put(const SerializeData& data) {
+        Put(static_cast<uint8_t>(SerializeData::Marker));
+        PutAll(data.constDouble);
+        PutAll(data.constLong);
+        PutAll(data.constString);
+        Put(data.context);
+        PutAll(data.functions);
+        PutAll(data.classes);
+    }
+    void Flush() {
+        if (!out) return;
+        out->write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+        bytes.clear();
+    }
+
+    std::string bytes;
+
+private:
     template <typename T>
     void Put(T value) {
-        const size_t at = bytes.size();
-        bytes.resize(at + sizeof value);
-        std::memcpy(bytes.data() + at, &value, sizeof value);
+        char raw[sizeof value];
+        std::memcpy(raw, &value, sizeof value);
+        bytes.append(raw, sizeof value);
     }
     template <typename T>
     void PutAll(const std::vector<T>& values) {
@@ -34,6 +56,7 @@ public:
         bytes += text;
     }
     void Put(const ScriptFunctionData& function) {
+        if (bytes.size() > flushFrom) Flush();
         Put(function.parameterCount);
         Put(static_cast<uint8_t>(function.param ? 1 : 0));
         Put(function.variableCount);
@@ -42,9 +65,8 @@ public:
         PutAll(function.scriptInstructions);
     }
     void Put(const ScriptInstruction& instruction) {
-        Put(static_cast<int32_t>(instruction.opcode));
-        Put(instruction.opvalue);
-        Put(instruction.line);
+        const int32_t words[] = {static_cast<int32_t>(instruction.opcode), instruction.opvalue, instruction.line};
+        bytes.append(reinterpret_cast<const char*>(words), sizeof words);
     }
     void Put(const ScriptClassData& type) {
         Put(type.name);
@@ -52,7 +74,8 @@ public:
         PutAll(type.functions);
     }
 
-    std::string bytes;
+    static constexpr size_t flushFrom = 1 << 16;
+    std::ostream* const out;
 };
 
 class Reader {
@@ -209,21 +232,14 @@ std::string ScriptFunctionData::ToString(std::span<const double> constDouble, st
 
 std::string SerializeData::ToArray() const {
     Writer writer;
-    // Instructions are nearly all of it.
-    size_t size = constDouble.size() * sizeof(double) + context.scriptInstructions.size() * Reader::instructionSize;
-    for (const std::string& text : constString) size += sizeof(int32_t) + text.size();
-    for (const ScriptFunctionData& function : functions) {
-        size += Reader::smallestFunction + function.scriptInstructions.size() * Reader::instructionSize;
-    }
-    writer.bytes.reserve(size + size / 16);
-    writer.Put(static_cast<uint8_t>(Marker));
-    writer.PutAll(constDouble);
-    writer.PutAll(constLong);
-    writer.PutAll(constString);
-    writer.Put(context);
-    writer.PutAll(functions);
-    writer.PutAll(classes);
+    writer.Put(*this);
     return std::move(writer.bytes);
+}
+
+void SerializeData::WriteTo(std::ostream& out) const {
+    Writer writer(&out);
+    writer.Put(*this);
+    writer.Flush();
 }
 
 SerializeData& SerializeData::Parser(std::string_view data) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <iosfwd>
 #include <span>
 #include <stdexcept>
 #include <string>
@@ -78,6 +79,7 @@ struct SerializeData {
     std::vector<ScriptClassData> classes;
 
     std::string ToArray() const;
+    void WriteTo(std::ostream& out) const;  // the same bytes
 
     // Reads what ToArray wrote. Raises CompiledFormException when the data ends early or a count cannot be true.
     SerializeData& Parser(std::string_view data);

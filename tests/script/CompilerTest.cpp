@@ -225,6 +225,9 @@ TEST(CompiledForm, RoundTrip) {
         function f(x) { return () => { return x + "é" + "" + 1.5 } })");
     const std::string bytes = data.ToArray();
     EXPECT_EQ(Deserializer::Deserialize(bytes), data);
+    std::ostringstream stream;
+    data.WriteTo(stream);
+    EXPECT_EQ(stream.str(), bytes);
     EXPECT_EQ(Deserializer::Deserialize(bytes + "more"), data);
     for (size_t size = 1; size < bytes.size(); ++size) {
         EXPECT_THROW(Deserializer::Deserialize(bytes.substr(0, size)), CompiledFormException) << size;

@@ -50,12 +50,19 @@ std::optional<Arguments> Parse(int count, char** texts) {
 std::string ReadFile(const std::string& name) {
     std::ifstream file(name, std::ios::binary);
     if (!file || std::filesystem::is_directory(name)) throw Quelba::HostException("The file cannot be read: " + name);
-    return std::string(std::istreambuf_iterator<char>(file), {});
+    std::error_code isNoPlainFile;  // a pipe has no size
+    const auto size = std::filesystem::file_size(name, isNoPlainFile);
+    if (isNoPlainFile) return std::string(std::istreambuf_iterator<char>(file), {});
+    std::string bytes(size, '\0');
+    file.read(bytes.data(), static_cast<std::streamsize>(size));
+    bytes.resize(static_cast<size_t>(file.gcount()));
+    return bytes;
 }
 
-void WriteFile(const std::string& name, const std::string& bytes) {
+void Compile(const std::string& breviary, const std::string& source, const std::string& name) {
+    const Quelba::SerializeData data = Quelba::Serializer::Serialize(breviary, source);
     std::ofstream file(name, std::ios::binary);
-    file.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+    data.WriteTo(file);
     file.close();
     if (!file) throw Quelba::HostException("The file cannot be written: " + name);
 }
@@ -63,10 +70,7 @@ void WriteFile(const std::string& name, const std::string& bytes) {
 void Run(const Arguments& arguments) {
     const std::string buffer = ReadFile(arguments.file);
     const std::string breviary = std::filesystem::path(arguments.file).stem();
-    if (arguments.compileTo) {
-        WriteFile(*arguments.compileTo, Quelba::Serializer::Serialize(breviary, buffer).ToArray());
-        return;
-    }
+    if (arguments.compileTo) return Compile(breviary, buffer, *arguments.compileTo);
     Quelba::Script::Options options;
     options.plain = arguments.plain;
     Quelba::Script script(options);
