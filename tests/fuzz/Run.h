@@ -8,10 +8,23 @@
 #include "script/Convert.h"
 #include "script/Script.h"
 
-// What became of a script: the text of its value or of its error.
+// What became of a script: what it printed, and the text of its value or of its error.
 struct Outcome {
     std::string text;
     bool withinLimits = true;
+};
+
+class Print : public Quelba::QuelbaHandle {
+public:
+    explicit Print(std::string& output) : output(output) {}
+    Quelba::ScriptValue Call(const Quelba::ScriptValue&, const Quelba::ScriptValue* args, int length) override {
+        for (int i = 0; i < length && output.size() < 100000; ++i) output += args[i].ToUtf8() + "    ";
+        output += '\n';
+        return {};
+    }
+
+private:
+    std::string& output;
 };
 
 // Runs it in a small runtime without files. Memory that earlier runs left on free lists does not count.
@@ -21,12 +34,15 @@ inline Outcome RunLimited(std::string_view buffer, bool plain) {
     options.stepLimit = 5000;
     options.files = false;
     options.plain = plain;
+    std::string output;
     Quelba::Script script(options);
+    script.SetGlobal("print", script.CreateFunction(std::make_unique<Print>(output)));
     try {
-        return {script.LoadBuffer("fuzz", buffer).ToUtf8()};
+        const std::string value = script.LoadBuffer("fuzz", buffer).ToUtf8();
+        return {output + value};
     } catch (const std::exception& error) {
         const std::string text = Quelba::Util::FullText(error);
-        return {text, text.find("Out of memory") == std::string::npos};
+        return {output + text, text.find("Out of memory") == std::string::npos};
     }
 }
 
