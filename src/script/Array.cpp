@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstring>
+#include <memory>
 #include <vector>
 
 #include "script/Convert.h"
@@ -33,8 +34,7 @@ ScriptArray::ScriptArray(Script& script) : ScriptInstance(ObjectType::Array, scr
 }
 
 ScriptArray::ScriptArray(Script& script, std::initializer_list<ScriptValue> elements) : ScriptArray(script) {
-    EnsureCapacity(static_cast<int32_t>(elements.size()));
-    for (const ScriptValue& element : elements) items[length++] = element;
+    for (const ScriptValue& element : elements) Add(element);
 }
 
 ScriptArray::~ScriptArray() {
@@ -46,14 +46,9 @@ ScriptArray::~ScriptArray() {
 // --- Storage
 
 void ScriptArray::SetCapacity(int32_t newCapacity) {
-    const size_t size = static_cast<size_t>(newCapacity) * sizeof(ScriptValue);
-    auto* grown = static_cast<ScriptValue*>(Heap::Allocate(size));
-    // Values may be moved as bytes, and a null is all zeros.
-    const size_t kept = static_cast<size_t>(length) * sizeof(ScriptValue);
-    if (kept) std::memcpy(static_cast<void*>(grown), static_cast<void*>(items), kept);
-    std::memset(static_cast<void*>(grown + length), 0, size - kept);
-    if (items) Heap::Free(items, static_cast<size_t>(capacity) * sizeof(ScriptValue));
-    items = grown;
+    // Values may be moved as bytes.
+    items = static_cast<ScriptValue*>(Heap::Resize(items, static_cast<size_t>(capacity) * sizeof(ScriptValue),
+                                                   static_cast<size_t>(newCapacity) * sizeof(ScriptValue)));
     capacity = newCapacity;
 }
 
@@ -61,6 +56,13 @@ void ScriptArray::EnsureCapacity(int32_t least) {
     if (capacity >= least) return;
     const int64_t doubled = capacity ? std::min(int64_t{capacity} * 2, capacityMax) : 4;
     SetCapacity(static_cast<int32_t>(std::max(doubled, int64_t{least})));
+}
+
+void ScriptArray::AddNulls(int32_t newLength) {
+    EnsureCapacity(newLength);
+    // A null is all zeros.
+    std::memset(static_cast<void*>(items + length), 0, static_cast<size_t>(newLength - length) * sizeof(ScriptValue));
+    length = newLength;
 }
 
 // --- Elements
@@ -78,14 +80,13 @@ void ScriptArray::Set(int32_t index, const ScriptValue& value) {
     }
     if (index == INT32_MAX) throw ExecutionException("The array would be too long");
     ScriptValue hold = value;  // it may be an element, and those move
-    EnsureCapacity(index + 1);
-    length = index + 1;
+    AddNulls(index + 1);
     items[index] = std::move(hold);
 }
 
 void ScriptArray::Add(ScriptValue value) {
     if (length == capacity) EnsureCapacity(length + 1);
-    items[length++] = std::move(value);
+    new (items + length++) ScriptValue(std::move(value));
 }
 
 void ScriptArray::AddUnique(const ScriptValue& value) {
@@ -114,17 +115,12 @@ void ScriptArray::RemoveAt(int32_t index) {
     --length;
     std::memmove(static_cast<void*>(items + index), static_cast<void*>(items + index + 1),
                  static_cast<size_t>(length - index) * sizeof(ScriptValue));
-    new (items + length) ScriptValue();
 }
 
 void ScriptArray::Resize(int32_t newLength) {
     if (newLength < 0) Fail("Resize长度小于0 length:", newLength);
-    EnsureCapacity(newLength);
-    while (length > newLength) {
-        ScriptValue removed = std::move(items[--length]);
-        items[length] = ScriptValue();
-    }
-    length = newLength;
+    if (newLength > length) return AddNulls(newLength);
+    while (length > newLength) PopLast();
 }
 
 void ScriptArray::Clear() { Resize(0); }
@@ -138,7 +134,7 @@ ScriptValue ScriptArray::PopFirst() {
 
 ScriptValue ScriptArray::PopLast() {
     if (!length) throw ExecutionException("Array PopLast 数组长度为0");
-    return std::exchange(items[--length], ScriptValue());
+    return std::move(items[--length]);
 }
 
 // --- Searching
@@ -264,7 +260,7 @@ void ScriptArray::Sort(ScriptFunction* comparison) {
 HeapRef<ScriptArray> ScriptArray::NewCopy() const {
     HeapRef<ScriptArray> copy = new ScriptArray(script);
     if (length) copy->SetCapacity(length);
-    for (int32_t i = 0; i < length; ++i) copy->items[i] = items[i];
+    std::uninitialized_copy_n(items, length, copy->items);
     copy->length = length;
     return copy;
 }

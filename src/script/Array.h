@@ -67,7 +67,7 @@ public:
     void Trace(Tracer& tracer) const override;
     void DropReferences() override;
 
-    // --- Storage, open to the machines: items[length … capacity) are null.
+    // --- Storage, open to the machines. What lies behind the length is raw memory.
 
     void EnsureCapacity(int32_t least);
 
@@ -77,6 +77,7 @@ public:
 
 private:
     void SetCapacity(int32_t newCapacity);
+    void AddNulls(int32_t newLength);
 
     Script& script;
 };
