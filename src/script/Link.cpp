@@ -771,12 +771,12 @@ int Linker::EmitStep(int i) {
             X(Shr)
             X(Shi)
 #undef X
-                case Opcode::FlagNot : {
-                const uint16_t value = RegisterOf(Top(), i);
-                stack.back() = {};
-                EmitValue(LinkedOp::Not, i, HomeOf(Top()), value);
-                return i + 1;
-            }
+        case Opcode::FlagNot: {
+            const uint16_t value = RegisterOf(Top(), i);
+            stack.back() = {};
+            EmitValue(LinkedOp::Not, i, HomeOf(Top()), value);
+            return i + 1;
+        }
         case Opcode::FlagMinus:
             EmitUnary(i, Operators::FlagMinus);
             return i + 1;
@@ -997,12 +997,18 @@ bool Linker::EmitForLoop(int i) {
     if (!Is(i + 4, Opcode::Jump) || target[i + 4] > i) return false;
     const int test = target[i + 4];
     const int counter = code[i + 1].opvalue;
-    if (!IsNumericFor(test) || code[test + 1].opvalue != counter || code[i + 3].opvalue != counter) return false;
+    if (test == 0 || !IsNumericFor(test) || code[test + 1].opvalue != counter || code[i + 3].opvalue != counter) return false;
     SettleFrom(0, i);
-    const int at = Emit(usesIndexes ? LinkedOp::ForIndexLoop : LinkedOp::ForLoop, i + 2, LocalRegister(counter),
+    // A constant step stands just before the test.
+    const ScriptInstruction& step = code[test - 1];
+    const double number = step.opcode == Opcode::LoadConstDouble ? loaded.data.constDouble[step.opvalue] : 0;
+    const bool index = usesIndexes && !label[test - 1] && IndexHint(number) > 1;
+    const int at = Emit(index ? LinkedOp::ForIndexLoop : LinkedOp::ForLoop, i + 2, LocalRegister(counter),
                         HomeOf(Top() - 1), HomeOf(Top()));
     EmitJump(test + 4, at, i + 4);
-    EmitSpace(1, test + 2);
+    LinkedWord difference;
+    difference.bits = index ? static_cast<uint64_t>(IndexHint(number) - 1) << 32 : 0;
+    EmitWord(difference, test + 2);
     return true;
 }
 

@@ -60,8 +60,13 @@ LinkedWord exitCode[1] = {{.bits = static_cast<uint64_t>(LinkedOp::Exit)}};
     if (old & ScriptValue::Counted) [[unlikely]]
         cell->Release();
 }
+// Where a number goes there mostly was one.
 [[gnu::always_inline]] inline void PutNumber(ScriptValue& to, double number) {
-    Put(to, NumberWord, std::bit_cast<uint64_t>(number));
+    if (to.word == NumberWord) [[likely]] {
+        to.bits = std::bit_cast<uint64_t>(number);
+    } else {
+        Put(to, NumberWord, std::bit_cast<uint64_t>(number));
+    }
 }
 [[gnu::always_inline]] inline void PutTruth(ScriptValue& to, bool value) {
     Put(to, value ? ScriptValue::trueValueType : ScriptValue::falseValueType, 0);
@@ -94,10 +99,10 @@ bool AsDouble(const ScriptValue& value, double& number) {
     return true;
 }
 
-// Two hints are each one more than their number.
-[[gnu::always_inline]] inline uint64_t SumHint(uint64_t left, uint64_t right) {
-    const uint64_t sum = (left >> 32) + (right >> 32) - 1;
-    return left >> 32 && right >> 32 && sum < INT32_MAX ? NumberWord | sum << 32 : NumberWord;
+// The tag word of a loop counter after a step, which is given as a difference of hints.
+[[gnu::always_inline]] inline uint64_t StepHint(uint64_t word, uint64_t step) {
+    if (!(word >> 32) || __builtin_add_overflow(word, step, &word)) return NumberWord;
+    return word;
 }
 
 using Operation = ScriptValue (*)(const ScriptValue&, const ScriptValue&);
@@ -170,6 +175,13 @@ SLOW(Modulo, Remainder(l, r))
     } else {
         ScriptText::Append(const_cast<TextRef&>(held.text), *tail);
     }
+}
+
+// Mostly an integer, the length of something, and the counter of a loop.
+[[gnu::noinline]] bool IsAtLeast(const ScriptValue& end, const ScriptValue& counter) {
+    double last, number;
+    if (IsNumber(counter) && AsDouble(end, last) && AsDouble(counter, number)) return last >= number;
+    return Operators::GreaterOrEqual(end, counter);
 }
 
 [[gnu::noinline]] bool Equal(const ScriptValue& left, const ScriptValue& right) {
@@ -437,6 +449,9 @@ void Run(Frame* frame) {
 #undef X
     };
 
+    void* const* table = labels;
+    asm("" : "+r"(table));  // or its address would be computed again before every jump
+
     LinkedWord* pc = frame->function->start;
     char* base = frame->base;
     // Of a call: the arguments and behind them `this`; how many there are; what is called.
@@ -448,7 +463,7 @@ void Run(Frame* frame) {
 #define A R(pc->a)
 #define B R(pc->b)
 #define C R(pc->c)
-#define DISPATCH() goto* labels[static_cast<uint16_t>(pc->op)]
+#define DISPATCH() goto* table[static_cast<uint16_t>(pc->op)]
 #define NEXT(words)  \
     do {             \
         pc += words; \
@@ -729,7 +744,7 @@ opModuloWhole : {
                 const uint64_t fraction = pc[2].bits * whole;
                 const auto divisor = static_cast<uint32_t>(pc[1].number);
                 const auto rest = static_cast<uint64_t>((static_cast<unsigned __int128>(fraction) * divisor) >> 64);
-                Put(A, NumberWord | (rest + 1) << 32, std::bit_cast<uint64_t>(static_cast<double>(rest)));
+                PutNumber(A, static_cast<double>(rest));
                 NEXT(3);
             }
         }
@@ -871,12 +886,12 @@ opJumpIfTrue:
     if (A.IsTrue()) JUMP();
     NEXT(2);
 
-#define FOR_LOOP(name, tagWord)                                                                 \
+#define FOR_LOOP(name, isStep, nextWord)                                                        \
     op##name : {                                                                                \
         ScriptValue& counter = A;                                                               \
         const ScriptValue &end = B, &step = C;                                                  \
-        if (IsNumber(counter) && IsNumber(step)) [[likely]] {                                   \
-            counter.word = tagWord;                                                             \
+        if (IsNumber(counter) && isStep) [[likely]] {                                           \
+            counter.word = nextWord;                                                            \
             counter.bits = std::bit_cast<uint64_t>(step.doubleValue() + counter.doubleValue()); \
         } else {                                                                                \
             LEAVE(0);                                                                           \
@@ -886,17 +901,16 @@ opJumpIfTrue:
             LEAVE(1);                                                                           \
             SCRIPT.Attend();                                                                    \
         }                                                                                       \
-        double last;                                                                            \
-        if (IsNumber(counter) && AsDouble(end, last)) [[likely]] {                              \
-            if (last >= counter.doubleValue()) JUMP();                                          \
+        if (IsNumber(counter) && IsNumber(end)) [[likely]] {                                    \
+            if (end.doubleValue() >= counter.doubleValue()) JUMP();                             \
             NEXT(3);                                                                            \
         }                                                                                       \
         LEAVE(2);                                                                               \
-        if (Operators::GreaterOrEqual(end, counter)) JUMP();                                    \
+        if (IsAtLeast(end, counter)) JUMP();                                                    \
         NEXT(3);                                                                                \
     }
-    FOR_LOOP(ForLoop, NumberWord)
-    FOR_LOOP(ForIndexLoop, SumHint(counter.word, step.word))
+    FOR_LOOP(ForLoop, IsNumber(step), NumberWord)
+    FOR_LOOP(ForIndexLoop, true, StepHint(counter.word, pc[2].bits))
 
 opEachStep : {
     const ScriptValue& callee = A;
