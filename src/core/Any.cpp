@@ -70,6 +70,11 @@ Any& Any::operator=(Any&& other) noexcept {
     return *this;
 }
 
+Object* Any::Object() const {
+    if (!type || type->kind != Kind::Reference || type->element->kind != Kind::Class) return nullptr;
+    return static_cast<core::Object*>(type->Target(Data()));
+}
+
 void Any::Clear() {
     if (type && !type->ops.bytes) type->ops.destroy(Data());
     ::operator delete(heap);

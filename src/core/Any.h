@@ -12,9 +12,11 @@ concept Boxable = !std::is_same_v<std::remove_cvref_t<T>, Any>;
 class Any {
 public:
     Any() = default;
+    Any(std::nullptr_t) {}
+    // Any text becomes a std::string.
     template <Boxable T>
     Any(T&& value) {
-        using Bare = std::decay_t<T>;
+        using Bare = detail::Stored<std::decay_t<T>>;
         const Type& own = TypeOf<Bare>();
         new (Room(own)) Bare(std::forward<T>(value));
         type = &own;
@@ -37,6 +39,13 @@ public:
     const T* As() const {
         return type == &TypeOf<T>() ? static_cast<const T*>(Data()) : nullptr;
     }
+    template <class T>
+    T Get(T fallback = {}) const {
+        const T* value = As<T>();
+        return value ? *value : fallback;
+    }
+    // The object that a Ref, pointer or shared pointer in it refers to, else null.
+    core::Object* Object() const;
     std::string ToText() const { return type ? type->ToText(Data()) : std::string(); }
 
     // Takes the default value of a type and returns its place.

@@ -345,7 +345,11 @@ void Type::ForEach(void* map, const std::function<void(const void* key, void* va
 
 const Signature* Type::Signature() const { return ops.signature; }
 
-void* Type::Target(const void* reference) const { return ops.target ? ops.target(reference) : nullptr; }
+void* Type::Target(const void* reference) const {
+    // A handle says nothing about an object whose class is not registered; it may not even be a core::Object.
+    if (!ops.target || (&ops == &detail::refOps && element->kind != Kind::Class)) return nullptr;
+    return ops.target(reference);
+}
 
 const Type& Type::TargetType(const void* reference) const {
     void* target = Target(reference);
@@ -471,7 +475,7 @@ const Type& TypeNamed(std::string_view codeName) {
     if (registrar && registrar->type) return registrar->type();
     std::unique_ptr<Type>& type = registry.made[codeName];
     if (!type) {
-        TypeInfo info{.codeName = codeName, .kind = Kind::Class};
+        TypeInfo info{.codeName = codeName};
         if (registrar) {
             info.kind = Kind::Enum;
             info.size = sizeof(int);
@@ -495,6 +499,10 @@ constexpr Ops RefOps() {
 }
 constinit const Ops refOps = RefOps();
 constinit const Ops noOps;
+
+void FailBaseOrder(std::string_view codeName) {
+    throw std::logic_error(std::string(codeName) + " must name its registered base before the others");
+}
 
 void FailNullArgument() { throw std::runtime_error("an object is needed here, and there is none"); }
 

@@ -74,6 +74,7 @@ enum class Kind : std::uint8_t {
     Map,        // std::map, std::unordered_map
     Reference,  // Ref<T>, T*, std::shared_ptr<T>
     Delegate,
+    Event,        // core::Signal; scripts add their listeners to it where it is
     TypeObject,   // const Type*
     ScriptValue,  // what a script engine declares as its own value, see core::KindOf
     Root,         // core::Any: takes every value

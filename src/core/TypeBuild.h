@@ -58,29 +58,35 @@ struct TypeInfo {
 };
 
 // These are described once, in Type.cpp.
-#define CORE_BASIC_TYPES(X)                                                                                   \
-    X(bool)                                                                                                   \
-    X(char)                                                                                                   \
-    X(char16_t)                                                                                               \
-    X(char32_t)                                                                                               \
-    X(signed char)                                                                                            \
-    X(unsigned char)                                                                                          \
-    X(short)                                                                                                  \
-    X(unsigned short) X(int) X(unsigned) X(long) X(unsigned long) X(long long) X(unsigned long long) X(float) \
-        X(double) X(std::string) X(void) X(Any) X(const Type*)
-#define CORE_DECLARE_BASIC(T) \
-    template <>               \
+#define CORE_BASIC(T) \
+    template <>       \
     const Type& TypeOf<T>();
-CORE_BASIC_TYPES(CORE_DECLARE_BASIC)
-#undef CORE_DECLARE_BASIC
+CORE_BASIC(bool)
+CORE_BASIC(char)
+CORE_BASIC(char16_t)
+CORE_BASIC(char32_t)
+CORE_BASIC(signed char)
+CORE_BASIC(unsigned char)
+CORE_BASIC(short)
+CORE_BASIC(unsigned short)
+CORE_BASIC(int)
+CORE_BASIC(unsigned)
+CORE_BASIC(long)
+CORE_BASIC(unsigned long)
+CORE_BASIC(long long)
+CORE_BASIC(unsigned long long)
+CORE_BASIC(float)
+CORE_BASIC(double)
+CORE_BASIC(std::string)
+CORE_BASIC(void)
+CORE_BASIC(Any)
+CORE_BASIC(const Type*)
+#undef CORE_BASIC
 
 namespace detail {
 
 template <class T>
-concept Registered = requires {
-    typename T::Self;
-}
-&&std::is_same_v<typename T::Self, T>;
+concept Registered = std::is_same_v<typename T::Self, T>;
 
 template <class T>
 inline constexpr bool IsObject = std::is_base_of_v<Object, T>;
@@ -420,62 +426,6 @@ constexpr Ops DelegateOps() {
     return ops;
 }
 
-// ---- Descriptions of types
-
-template <class T>
-TypeInfo Info() {
-    TypeInfo info{.codeName = NameOf<T>(), .size = sizeof(T)};
-    if constexpr (std::is_enum_v<T>) {
-        info.kind = Kind::Enum;
-        info.ops = &opsOf<&ValueOps<std::underlying_type_t<T>>>;
-    } else if constexpr (Pointee<T>::kind == Kind::Reference) {
-        info.kind = Kind::Reference;
-        info.ops = Pointee<T>::GetOps();
-        info.element = &Pointee<T>::Element();
-    } else if constexpr (ListLike<T>) {
-        info.kind = Kind::Array;
-        info.ops = &opsOf<&ListOps<T>>;
-        info.element = &TypeOf<typename T::value_type>();
-    } else if constexpr (MapLike<T>) {
-        info.kind = Kind::Map;
-        info.ops = &opsOf<&MapOps<T>>;
-        info.key = &TypeOf<typename T::key_type>();
-        info.element = &TypeOf<typename T::mapped_type>();
-    } else if constexpr (DelegateLike<T>) {
-        info.kind = Kind::Delegate;
-        info.ops = &opsOf<&DelegateOps<T>>;
-    } else if constexpr (IsObject<T>) {
-        info.kind = Kind::Class;
-    } else {
-        info.kind = std::is_abstract_v<T> ? Kind::Interface : KindOf<T>;
-        info.ops = &opsOf<&ValueOps<T>>;
-    }
-    return info;
-}
-
-template <class C, class Base>
-TypeInfo ClassInfo(std::span<const Member> members) {
-    TypeInfo info{.codeName = NameOf<C>(), .size = sizeof(C), .members = members};
-    if constexpr (!std::is_void_v<Base>) {
-        static_assert(std::is_base_of_v<Base, C>,
-                      "the second name in CLASS_MEMBERS is the class that this one derives from");
-        info.base = &TypeOf<Base>();
-    }
-    if constexpr (requires { C::template CoreFields<C>(); }) info.layoutFields = C::template CoreFields<C>();
-    if constexpr (IsObject<C>) {
-        info.kind = Kind::Class;
-        if constexpr (std::is_default_constructible_v<C> && !std::is_abstract_v<C>) {
-            info.create = []() -> std::unique_ptr<Object> { return std::make_unique<C>(); };
-        }
-    } else if constexpr (std::is_abstract_v<C>) {
-        info.kind = Kind::Interface;
-    } else {
-        info.kind = KindOf<C>;
-        info.ops = &opsOf<&ValueOps<C>>;
-    }
-    return info;
-}
-
 // ---- Members
 
 template <class C, auto P, class R, class... A>
@@ -631,6 +581,87 @@ constexpr Member DescribeConstructor() {
 template <class I>
 constexpr Member DescribeInterface() {
     return {.name = "", .what = Member::Interface, .isStatic = true, .type = &TypeOf<I>};
+}
+
+template <class T>
+concept SignalLike = requires(const T& value) {
+    []<class... A>(const Signal<A...>&) {}(value);
+};
+
+template <class S>
+inline constexpr Member signalMembers[] = {
+    Describe<S, static_cast<void (S::*)(typename S::Listener)>(&S::Add)>("AddListener"),
+    Describe<S, &S::Remove>("RemoveListener"),
+    Describe<S, &S::ClearCode>("RemoveAllListeners"),
+    Describe<S, &S::Emit>("Invoke"),
+};
+
+// ---- Descriptions of types
+
+template <class T>
+TypeInfo Info() {
+    TypeInfo info{.codeName = NameOf<T>(), .size = sizeof(T)};
+    if constexpr (std::is_enum_v<T>) {
+        info.kind = Kind::Enum;
+        info.ops = &opsOf<&ValueOps<std::underlying_type_t<T>>>;
+    } else if constexpr (Pointee<T>::kind == Kind::Reference) {
+        info.kind = Kind::Reference;
+        info.ops = Pointee<T>::GetOps();
+        info.element = &Pointee<T>::Element();
+    } else if constexpr (ListLike<T>) {
+        info.kind = Kind::Array;
+        info.ops = &opsOf<&ListOps<T>>;
+        info.element = &TypeOf<typename T::value_type>();
+    } else if constexpr (MapLike<T>) {
+        info.kind = Kind::Map;
+        info.ops = &opsOf<&MapOps<T>>;
+        info.key = &TypeOf<typename T::key_type>();
+        info.element = &TypeOf<typename T::mapped_type>();
+    } else if constexpr (DelegateLike<T>) {
+        info.kind = Kind::Delegate;
+        info.ops = &opsOf<&DelegateOps<T>>;
+    } else if constexpr (SignalLike<T>) {
+        info.kind = Kind::Event;
+        info.members = signalMembers<T>;
+    } else if constexpr (IsObject<T>) {
+        info.kind = Kind::Class;
+    } else {
+        info.kind = std::is_abstract_v<T> ? Kind::Interface : KindOf<T>;
+        info.ops = &opsOf<&ValueOps<T>>;
+    }
+    return info;
+}
+
+[[noreturn]] void FailBaseOrder(std::string_view codeName);
+// Members of a plain value's base get the address of the value.
+template <class C, class Base>
+void NeedSameAddress() {
+    C* const address = reinterpret_cast<C*>(alignof(std::max_align_t) * 64);
+    if (static_cast<void*>(static_cast<Base*>(address)) != address) FailBaseOrder(NameOf<C>());
+}
+
+template <class C, class Base>
+TypeInfo ClassInfo(std::span<const Member> members) {
+    TypeInfo info{.codeName = NameOf<C>(), .size = sizeof(C), .members = members};
+    if constexpr (!std::is_void_v<Base>) {
+        static_assert(std::is_base_of_v<Base, C>,
+                      "the second name in CLASS_MEMBERS is the class that this one derives from");
+        info.base = &TypeOf<Base>();
+        if constexpr (!IsObject<C>) NeedSameAddress<C, Base>();
+    }
+    if constexpr (requires { C::template CoreFields<C>(); }) info.layoutFields = C::template CoreFields<C>();
+    if constexpr (IsObject<C>) {
+        info.kind = Kind::Class;
+        if constexpr (std::is_default_constructible_v<C> && !std::is_abstract_v<C>) {
+            info.create = []() -> std::unique_ptr<Object> { return std::make_unique<C>(); };
+        }
+    } else if constexpr (std::is_abstract_v<C>) {
+        info.kind = Kind::Interface;
+    } else {
+        info.kind = KindOf<C>;
+        info.ops = &opsOf<&ValueOps<C>>;
+    }
+    return info;
 }
 
 }  // namespace detail

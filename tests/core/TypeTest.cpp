@@ -61,6 +61,7 @@ class MailPanel : public Handler, public Panel {
     std::map<std::string, int> counts{{"new", 2}};
     std::vector<int> numbers{1, 2};
     Click onClick;
+    core::Signal<int> onTab;
     Point place;
     int refreshed = 0;
 
@@ -101,10 +102,10 @@ CLASS_MEMBERS(Label, core::Object, text)
 CLASS_MEMBERS(Row, core::Object, number, CONSTRUCTOR(int))
 CLASS_MEMBERS(Point, void, x, y, CONSTRUCTOR(float, float), NAMED(op_Addition, &Point::Add))
 CLASS_MEMBERS(Panel, core::Object, order, Close)
-CLASS_MEMBERS(MailPanel, Panel, limit, index, sorting, subject, counts, numbers, onClick, refreshed, handled, secret,
-              Describe, Twice, Sum, Close, OVERLOAD(Refresh, void()), OVERLOAD(Refresh, void(int)), PROPERTY(instance),
-              PROPERTY(Subject), ACCESSOR(place, GetPlace, SetPlace), ACCESSOR(fixedPlace, GetPlace),
-              IMPLEMENTS(Handler))
+CLASS_MEMBERS(MailPanel, Panel, limit, index, sorting, subject, counts, numbers, onClick, onTab, refreshed, handled,
+              secret, Describe, Twice, Sum, Close, OVERLOAD(Refresh, void()), OVERLOAD(Refresh, void(int)),
+              PROPERTY(instance), PROPERTY(Subject), ACCESSOR(place, GetPlace, SetPlace),
+              ACCESSOR(fixedPlace, GetPlace), IMPLEMENTS(Handler))
 
 struct Made : testing::Test {
     const Type& type = *Type::Find("TypeTest.MailPanel");
@@ -252,6 +253,23 @@ TEST_F(Made, MapsAndDelegatesWorkWithoutTheirCodeTypes) {
     EXPECT_EQ(sum, 32);
 }
 
+TEST_F(Made, ListenersAreAddedToASignalWhereItIs) {
+    const Member* onTab = type.Variable("onTab");
+    EXPECT_EQ(onTab->type().kind, Kind::Event);
+    void* signal = onTab->address(object.get());
+    const Member* add = onTab->type().Methods("AddListener")[0];
+    Any listener = Any::Make(add->parameters[0].type());
+    int heard = 0;
+    listener.GetType()->Signature()->bind(listener.Data(),
+                                          [&](void* const* given, void*) { heard = *static_cast<int*>(given[0]); });
+    void* arguments[] = {listener.Data()};
+    add->Call(signal, arguments);
+    panel.onTab(6);
+    EXPECT_EQ(heard, 6);
+    onTab->type().Methods("RemoveAllListeners")[0]->Call(signal, nullptr);
+    EXPECT_TRUE(panel.onTab.Empty());
+}
+
 TEST(Type, IsFoundByItsFullName) {
     const Type& order = TypeOf<MailPanel::Order>();
     EXPECT_EQ(order.fullName, "TypeTest.MailPanel+Order");
@@ -331,6 +349,12 @@ TEST(Any, HoldsValuesOfEverySize) {
     EXPECT_FALSE(large);
     copy = moved;
     EXPECT_EQ(copy.As<Large>()->texts[0], "a");
+    EXPECT_EQ(Any("text").Get<std::string>(), "text");
+    EXPECT_EQ(Any("text").Get(7), 7);
+    MailPanel panel;
+    EXPECT_EQ(Any(&panel).Object(), static_cast<core::Object*>(&panel));
+    EXPECT_EQ(Any(Ref<Panel>(panel)).Object(), static_cast<core::Object*>(&panel));
+    EXPECT_EQ(Any(5).Object(), nullptr);
 }
 
 }  // namespace TypeTest
