@@ -205,6 +205,7 @@ void ScriptMap::MakeHashed() {
     const ScriptValue keep = prototype;
     ScriptInstance::DropReferences();
     prototype = keep;
+    shape = Shape::Elsewhere();
     marks &= static_cast<uint16_t>(~ClassMark::Record);
 }
 
@@ -216,6 +217,7 @@ void ScriptMap::FreeEntries() {
     firstFree = -1;
     freeCount = 0;
     if (!oldEntries) return;
+    shape = Shape::Empty();
     marks |= ClassMark::Record;
     std::destroy_n(oldEntries, oldUsed);  // free ones hold nulls
     Heap::Free(oldEntries, static_cast<size_t>(oldCapacity) * bytesPerEntry);

@@ -147,7 +147,7 @@ struct UserdataOperator {
 inline ScriptValue::ScriptValue(ScriptObject* object) {
     if (!object) return;
     object->Retain();
-    Take(ObjectWord, object);
+    Take(ObjectWord | static_cast<uint64_t>(object->marks) << ClassMarkShift, object);
 }
 
 inline ScriptValue::ScriptValue(HostObject* object) {

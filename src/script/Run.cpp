@@ -216,8 +216,13 @@ int32_t ResolveGlobal(const Frame& frame, LinkedWord* pc, LinkedOp linked, Opcod
 // --- Members. An instruction remembers where it found one: the shape, then the offset of the slot, or the class's
 // member with the prototype and the epoch for which that is true.
 
-bool IsRecord(const ScriptValue& value) {
-    return value.word == ScriptValue::ObjectWord && value.Cell()->marks & ClassMark::Record;
+[[gnu::always_inline]] inline bool Is(const ScriptValue& value, uint64_t classMark) {
+    return value.word & classMark << ScriptValue::ClassMarkShift;
+}
+[[gnu::always_inline]] inline bool IsPlainInstance(const ScriptValue& value) {  // no map, which counts its changes
+    constexpr uint64_t map = uint64_t{ClassMark::Map} << ScriptValue::ClassMarkShift;
+    constexpr uint64_t instance = uint64_t{ClassMark::Instance} << ScriptValue::ClassMarkShift;
+    return (value.word & (map | instance)) == instance;
 }
 ScriptInstance& Instance(const ScriptValue& value) { return static_cast<ScriptInstance&>(value.scriptValue()); }
 
@@ -233,9 +238,9 @@ const ScriptValue* FindInherited(const ScriptValue& prototype, const ScriptText*
 
 // Notes the place of a member in the words from pc[1] on. False when it cannot be remembered.
 bool Remember(LinkedWord* pc, const ScriptValue& object, LinkedOp own, LinkedOp inherited) {
-    if (!IsRecord(object)) return false;
+    if (!Is(object, ClassMark::Instance)) return false;
     ScriptInstance& instance = Instance(object);
-    if (!instance.shape->IsShared()) return false;
+    if (!instance.shape->IsShared() || instance.shape == Shape::Elsewhere()) return false;
     const auto* name = static_cast<const ScriptText*>(pc[1].pointer);
     pc[2].pointer = instance.shape;
     const int slot = instance.shape->Find(name);
@@ -262,7 +267,7 @@ bool Remember(LinkedWord* pc, const ScriptValue& object, LinkedOp own, LinkedOp 
 [[gnu::noinline]] void SetMember(LinkedWord* pc, const ScriptValue& object, const ScriptValue& value) {
     auto* name = static_cast<ScriptText*>(const_cast<void*>(pc[1].pointer));
     pc->op = LinkedOp::SetMember;
-    if (!IsRecord(object) || !Instance(object).shape->IsShared()) return object.SetValue(*name, value);
+    if (!Is(object, ClassMark::Instance) || !Instance(object).shape->IsShared()) return object.SetValue(*name, value);
     ScriptInstance& instance = Instance(object);
     const Shape* before = instance.shape;
     object.SetValue(*name, value);
@@ -305,8 +310,7 @@ bool Remember(LinkedWord* pc, const ScriptValue& object, LinkedOp own, LinkedOp 
 }
 
 [[gnu::noinline]] void CallOther(const ScriptValue& callee, ScriptValue* window, int count) {
-    if (callee.word == ScriptValue::ObjectWord &&
-        (callee.Cell()->marks & (ClassMark::HandleFunction | ClassMark::Bound)) == ClassMark::HandleFunction) {
+    if (Is(callee, ClassMark::HandleFunction) && !Is(callee, ClassMark::Bound)) {
         auto& function = static_cast<ScriptHandleFunction&>(callee.scriptValue());
         const HeapRef<ScriptHandleFunction> held = &function;
         try {
@@ -549,7 +553,7 @@ opSetGlobal:
 
 opGetOwn : {
     const ScriptValue& object = B;
-    if (IsRecord(object) && Instance(object).shape == pc[2].pointer) [[likely]] {
+    if (Is(object, ClassMark::Instance) && Instance(object).shape == pc[2].pointer) [[likely]] {
         Copy(A, *reinterpret_cast<ScriptValue*>(reinterpret_cast<char*>(Instance(object).slots) + pc[3].bits));
         NEXT(6);
     }
@@ -557,8 +561,8 @@ opGetOwn : {
 }
 opGetInherited : {
     const ScriptValue& object = B;
-    if (IsRecord(object) && Instance(object).shape == pc[2].pointer && Instance(object).prototype.bits == pc[4].bits &&
-        pc[5].bits == ScriptType::epoch) [[likely]] {
+    if (Is(object, ClassMark::Instance) && Instance(object).shape == pc[2].pointer &&
+        Instance(object).prototype.bits == pc[4].bits && pc[5].bits == ScriptType::epoch) [[likely]] {
         Copy(A, *pc[3].value);
         NEXT(6);
     }
@@ -570,8 +574,7 @@ opGetMember:
 
 opSetOwn : {
     const ScriptValue& object = A;
-    if (IsRecord(object) && Instance(object).shape == pc[2].pointer && !(object.Cell()->marks & ClassMark::Map))
-        [[likely]] {
+    if (IsPlainInstance(object) && Instance(object).shape == pc[2].pointer) [[likely]] {
         Copy(*reinterpret_cast<ScriptValue*>(reinterpret_cast<char*>(Instance(object).slots) + pc[3].bits), B);
         NEXT(5);
     }
@@ -579,7 +582,7 @@ opSetOwn : {
 }
 opSetEntry : {
     const ScriptValue& object = A;
-    if (IsRecord(object) && Instance(object).shape == pc[2].pointer) [[likely]] {
+    if (Is(object, ClassMark::Instance) && Instance(object).shape == pc[2].pointer) [[likely]] {
         ++Instance(object).changes;
         Copy(*reinterpret_cast<ScriptValue*>(reinterpret_cast<char*>(Instance(object).slots) + pc[3].bits), B);
         NEXT(5);
@@ -588,7 +591,7 @@ opSetEntry : {
 }
 opSetNew : {
     const ScriptValue& object = A;
-    if (IsRecord(object) && Instance(object).shape == pc[2].pointer && !(object.Cell()->marks & ClassMark::Map) &&
+    if (IsPlainInstance(object) && Instance(object).shape == pc[2].pointer &&
         pc[3].bits < Instance(object).SlotCapacity() * sizeof(ScriptValue)) {
         ScriptInstance& instance = Instance(object);
         new (reinterpret_cast<char*>(instance.slots) + pc[3].bits) ScriptValue(B);
@@ -601,48 +604,40 @@ opSetMember:
     SetMember(pc, A, B);
     NEXT(5);
 
-#define GET_INDEX(name, opcode)                                                           \
-    op##name : {                                                                          \
-        const ScriptValue &object = B, &key = C;                                          \
-        if (object.word == ScriptValue::ObjectWord) [[likely]] {                          \
-            const uint16_t marks = object.Cell()->marks;                                  \
-            uint32_t index;                                                               \
-            if (marks & ClassMark::Array && IsIndex(key, Array(object).length, index)) {  \
-                Copy(A, Array(object).items[index]);                                      \
-                NEXT(1);                                                                  \
-            }                                                                             \
-            if (marks & ClassMark::Map && key.word == ScriptValue::TextWord) {            \
-                if (const ScriptValue* entry = Map(object).FindText(key.stringValue())) { \
-                    Copy(A, *entry);                                                      \
-                    NEXT(1);                                                              \
-                }                                                                         \
-            }                                                                             \
-        }                                                                                 \
-        LEAVE(0);                                                                         \
-        A = Operators::Member(object, key, SCRIPT, opcode);                               \
-        NEXT(1);                                                                          \
+#define GET_INDEX(name, opcode)                                                          \
+    op##name : {                                                                         \
+        const ScriptValue &object = B, &key = C;                                         \
+        uint32_t index;                                                                  \
+        if (Is(object, ClassMark::Array) && IsIndex(key, Array(object).length, index)) { \
+            Copy(A, Array(object).items[index]);                                         \
+            NEXT(1);                                                                     \
+        }                                                                                \
+        if (Is(object, ClassMark::Map) && key.word == ScriptValue::TextWord) {           \
+            if (const ScriptValue* entry = Map(object).FindText(key.stringValue())) {    \
+                Copy(A, *entry);                                                         \
+                NEXT(1);                                                                 \
+            }                                                                            \
+        }                                                                                \
+        LEAVE(0);                                                                        \
+        A = Operators::Member(object, key, SCRIPT, opcode);                              \
+        NEXT(1);                                                                         \
     }
     GET_INDEX(GetIndex, "LoadValueObject")
     GET_INDEX(GetIndexKept, "LoadValueObjectDup")
 
 opSetIndex : {
     const ScriptValue &object = A, &key = B;
-    if (object.word == ScriptValue::ObjectWord) [[likely]] {
-        const uint16_t marks = object.Cell()->marks;
-        uint32_t index;
-        if (marks & ClassMark::Array) {
-            ScriptArray& array = Array(object);
-            if (IsIndex(key, array.length, index)) {
-                Copy(array.items[index], C);
-                NEXT(1);
-            }
-        } else if (marks & ClassMark::Map && key.word == ScriptValue::TextWord) {
-            ScriptMap& map = Map(object);
-            if (ScriptValue* entry = map.FindText(key.stringValue())) {
-                ++map.changes;
-                Copy(*entry, C);
-                NEXT(1);
-            }
+    uint32_t index;
+    if (Is(object, ClassMark::Array) && IsIndex(key, Array(object).length, index)) {
+        Copy(Array(object).items[index], C);
+        NEXT(1);
+    }
+    if (Is(object, ClassMark::Map) && key.word == ScriptValue::TextWord) {
+        ScriptMap& map = Map(object);
+        if (ScriptValue* entry = map.FindText(key.stringValue())) {
+            ++map.changes;
+            Copy(*entry, C);
+            NEXT(1);
         }
     }
     LEAVE(0);
@@ -914,7 +909,7 @@ opJumpIfTrue:
 
 opEachStep : {
     const ScriptValue& callee = A;
-    if (callee.word == ScriptValue::ObjectWord && callee.Cell()->marks & ClassMark::Step) [[likely]] {
+    if (Is(callee, ClassMark::HandleFunction) && callee.Cell()->marks & ClassMark::Step) [[likely]] {
         LEAVE(0);
         pc += NextItem(static_cast<ScriptHandleFunction&>(callee.scriptValue())) ? pc[2].jump : pc[1].jump;
         DISPATCH();
@@ -951,8 +946,8 @@ opCallInherited : {
     window = &A;
     count = pc->c;
     const ScriptValue& object = window[count];
-    if (IsRecord(object) && Instance(object).shape == pc[2].pointer && Instance(object).prototype.bits == pc[4].bits &&
-        pc[5].bits == ScriptType::epoch) [[likely]] {
+    if (Is(object, ClassMark::Instance) && Instance(object).shape == pc[2].pointer &&
+        Instance(object).prototype.bits == pc[4].bits && pc[5].bits == ScriptType::epoch) [[likely]] {
         callee = pc[3].value;
         pc += 7;
         goto call;
@@ -963,7 +958,7 @@ opCallOwn : {
     window = &A;
     count = pc->c;
     const ScriptValue& object = window[count];
-    if (IsRecord(object) && Instance(object).shape == pc[2].pointer) [[likely]] {
+    if (Is(object, ClassMark::Instance) && Instance(object).shape == pc[2].pointer) [[likely]] {
         callee = reinterpret_cast<ScriptValue*>(reinterpret_cast<char*>(Instance(object).slots) + pc[3].bits);
         pc += 7;
         goto call;
@@ -982,34 +977,31 @@ opCallMember:
 
 // `pc` is behind the call.
 call:
-    if (callee->word == ScriptValue::ObjectWord) [[likely]] {
-        const uint16_t marks = callee->Cell()->marks;
-        if (marks & ClassMark::ScriptFunction) [[likely]] {
-            auto& function = static_cast<ScriptScriptFunction&>(callee->scriptValue());
-            LinkedFunction* linked = function.linked;
-            if (!linked || linked->exactArguments != count || marks & ClassMark::Bound) [[unlikely]] {
-                LEAVE(-1);
-                linked = Prepare(function, window, count);
-                if (!linked) goto callOther;
-            }
-            frame->next = pc;
-            if (frame == machine.frames + ScriptContext::ValueCacheLength) [[unlikely]] {
-                LEAVE(-1);
-                throw IndexException();
-            }
-            ++frame;
-            base = reinterpret_cast<char*>(window);
-            frame->base = base;
-            frame->function = linked;
-            frame->cells = function.cells;
-            pc = linked->start;
-            if (base + linked->frameBytes > machine.behindLast) machine.behindLast = base + linked->frameBytes;
-            if (Heap::attention) [[unlikely]] {
-                LEAVE(-1);
-                SCRIPT.Attend();
-            }
-            DISPATCH();
+    if (Is(*callee, ClassMark::ScriptFunction)) [[likely]] {
+        auto& function = static_cast<ScriptScriptFunction&>(callee->scriptValue());
+        LinkedFunction* linked = function.linked;
+        if (!linked || linked->exactArguments != count || Is(*callee, ClassMark::Bound)) [[unlikely]] {
+            LEAVE(-1);
+            linked = Prepare(function, window, count);
+            if (!linked) goto callOther;
         }
+        frame->next = pc;
+        if (frame == machine.frames + ScriptContext::ValueCacheLength) [[unlikely]] {
+            LEAVE(-1);
+            throw IndexException();
+        }
+        ++frame;
+        base = reinterpret_cast<char*>(window);
+        frame->base = base;
+        frame->function = linked;
+        frame->cells = function.cells;
+        pc = linked->start;
+        if (base + linked->frameBytes > machine.behindLast) machine.behindLast = base + linked->frameBytes;
+        if (Heap::attention) [[unlikely]] {
+            LEAVE(-1);
+            SCRIPT.Attend();
+        }
+        DISPATCH();
     }
 callOther:
     LEAVE(-1);

@@ -23,6 +23,11 @@ Shape* Shape::Empty() {
     return empty;
 }
 
+Shape* Shape::Elsewhere() {
+    static Shape* const elsewhere = new Shape;
+    return elsewhere;
+}
+
 int Shape::Find(const ScriptText* name) const {
     if (index.empty()) {
         for (int i = 0; i < count; ++i) {

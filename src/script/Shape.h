@@ -15,6 +15,8 @@ namespace Quelba {
 class Shape {
 public:
     static Shape* Empty();
+    // Of objects that keep their members elsewhere. It has no names either, but the machines must not remember it.
+    static Shape* Elsewhere();
 
     // The slot of that name, which must be interned, or -1.
     int Find(const ScriptText* name) const;

@@ -4,9 +4,9 @@
 //
 // A ScriptValue is 16 bytes: a tag word and a payload word.
 //
-//     tag word                                                       payload word
-//     63            32 31     24 23      16 15       9    8   7     0
-//     [ extra         ][ unused ][ HostKind ][ unused ][counted][ tag ]  double, int64, address of a HeapCell, 0
+//     tag word                                                          payload word
+//     63        32 31        16 15        9     8      7     0
+//     [   extra   ][ ClassMark ][ HostKind ][ counted ][ tag ]          double, int64, address of a HeapCell, 0
 //
 // - tag: one of the eight value types. Booleans are two tags without a payload.
 // - counted: the payload is the address of a HeapCell (text, object or host object) on which this value holds one
@@ -14,6 +14,9 @@
 //   null.
 // - HostKind: says what a value of tag 7 is. Integers of an exact width and enumeration values carry their number in
 //   the payload and need no memory of their own.
+// - ClassMark: the classes of a script object as they were when the value was made from it, so that the machines know
+// an
+//   array or an instance without looking at the object. Only marks that never change may be read here.
 // - extra: the type number of an enumeration value. For a double the machines may keep a hint there, so compare the tag
 //   (valueType()), never the whole word.
 //
@@ -134,7 +137,7 @@ public:
     int64_t longValue() const { return static_cast<int64_t>(bits); }
     ScriptText& stringValue() const { return static_cast<ScriptText&>(*Cell()); }
     inline ScriptObject& scriptValue() const;
-    HostKind hostKind() const { return static_cast<HostKind>(word >> 16); }
+    HostKind hostKind() const { return static_cast<HostKind>((word >> 9) & 0x7F); }
     int64_t hostNumber() const { return static_cast<int64_t>(bits); }        // every HostKind but Object
     uint32_t enumType() const { return static_cast<uint32_t>(word >> 32); }  // HostKind::Enum
     inline HostObject& hostObject() const;                                   // HostKind::Object
@@ -185,8 +188,8 @@ public:
     static constexpr uint64_t Counted = 0x100;
     static constexpr uint64_t TextWord = stringValueType | Counted;
     static constexpr uint64_t ObjectWord = scriptValueType | Counted;
-    static constexpr uint64_t HostObjectWord =
-        objectValueType | Counted | static_cast<uint64_t>(HostKind::Object) << 16;
+    static constexpr int ClassMarkShift = 16;
+    static constexpr uint64_t HostObjectWord = objectValueType | Counted | static_cast<uint64_t>(HostKind::Object) << 9;
 
     uint64_t word = nullValueType;
     uint64_t bits = 0;
@@ -196,7 +199,7 @@ public:
 private:
     static ScriptValue Host(HostKind kind, int64_t number, uint32_t extra = 0) {
         ScriptValue value;
-        value.word = objectValueType | static_cast<uint64_t>(kind) << 16 | static_cast<uint64_t>(extra) << 32;
+        value.word = objectValueType | static_cast<uint64_t>(kind) << 9 | static_cast<uint64_t>(extra) << 32;
         value.bits = static_cast<uint64_t>(number);
         return value;
     }
