@@ -36,6 +36,24 @@ struct Comparison {
     LinkedOp value, jumpIf, jumpUnless, loopIf, jumpIfNumber, jumpUnlessNumber, loopIfNumber;
 };
 
+// The forms of arithmetic that read members themselves.
+struct MemberForms {
+    LinkedOp registerMember, memberRegister, memberNumber, memberMember, toMember, numberToMember;
+};
+
+MemberForms MemberFormsOf(LinkedOp op) {
+    switch (op) {
+#define X(name)                                                                                               \
+    case LinkedOp::name:                                                                                      \
+        return {LinkedOp::name##RegisterMember, LinkedOp::name##MemberRegister, LinkedOp::name##MemberNumber, \
+                LinkedOp::name##MemberMember,   LinkedOp::name##ToMember,       LinkedOp::name##NumberToMember};
+        QUELBA_LINKED_MEMBERS(X)
+#undef X
+        default:
+            return {};
+    }
+}
+
 Comparison ComparisonOf(Opcode opcode) {
     switch (opcode) {
 #define X(name)                                     \
@@ -131,8 +149,10 @@ private:
         word.b = b;
         word.c = c;
         retargetable = -1;
-        return EmitWord(word, place);
+        beforeLast = last;
+        return last = EmitWord(word, place);
     }
+    void Forget() { retargetable = last = beforeLast = -1; }
     // An instruction whose only effect is the value in `a`.
     int EmitValue(LinkedOp op, int place, uint16_t a, uint16_t b = 0, uint16_t c = 0) {
         const int at = Emit(op, place, a, b, c);
@@ -187,6 +207,12 @@ private:
     void EmitReturn(int i);
     void EmitUnary(int i, ScriptValue (*operation)(const ScriptValue&));
     bool EmitRecord(int i);
+    bool LoadsMember(int instruction, int position) const {
+        return instruction >= 0 && out.code[instruction].op == LinkedOp::GetMember &&
+               out.code[instruction].a == HomeOf(position) && stack[position].kind == Entry::Home;
+    }
+    bool EmitMemberArithmetic(int i, LinkedOp op);
+    bool EmitMemberUpdate(int i);
     int EmitMember(int i);
     int EmitIndex(int i);
     int EmitMemberStore(int i);
@@ -295,6 +321,7 @@ private:
     std::vector<Fixup> fixups;
     std::vector<Stub> stubs;
     int retargetable = -1;
+    int last = -1, beforeLast = -1;  // instructions since the last label
 };
 
 // Code from a file may be anything. What the machine would not do for code of the compiler, it does not do here.
@@ -575,11 +602,11 @@ void Linker::EmitStart() {
 
 void Linker::EmitFrom(int i) {
     stack.assign(depth[i], {});
-    retargetable = -1;
+    Forget();
     while (i >= 0) {
         if (label[i]) {
             SettleFrom(0, std::max(0, i - 1));
-            retargetable = -1;
+            Forget();
         }
         if (address[i] >= 0) {
             // A way that leads to code which stands there already. Every circle has one of these.
@@ -997,7 +1024,8 @@ bool Linker::EmitForLoop(int i) {
     if (!Is(i + 4, Opcode::Jump) || target[i + 4] > i) return false;
     const int test = target[i + 4];
     const int counter = code[i + 1].opvalue;
-    if (test == 0 || !IsNumericFor(test) || code[test + 1].opvalue != counter || code[i + 3].opvalue != counter) return false;
+    if (test == 0 || !IsNumericFor(test) || code[test + 1].opvalue != counter || code[i + 3].opvalue != counter)
+        return false;
     SettleFrom(0, i);
     // A constant step stands just before the test.
     const ScriptInstruction& step = code[test - 1];
@@ -1028,6 +1056,7 @@ void Linker::EmitArithmetic(int i, LinkedOp op, LinkedOp withNumber, LinkedOp nu
     const int left = Top() - 1;
     const Entry l = stack[left], r = stack[left + 1];
     const uint16_t to = HomeOf(left);
+    if (EmitMemberArithmetic(i, op)) return;
     if (op == LinkedOp::Modulo && r.kind == Entry::Number && IndexHint(r.number) > 1) {
         const uint16_t a = RegisterOf(left, i);
         const int at = EmitValue(LinkedOp::ModuloWhole, i, to, a);
@@ -1052,6 +1081,52 @@ void Linker::EmitArithmetic(int i, LinkedOp op, LinkedOp withNumber, LinkedOp nu
     }
     stack.resize(left);
     PushHome();
+}
+
+// Members that were read just before become operands.
+bool Linker::EmitMemberArithmetic(int i, LinkedOp op) {
+    const MemberForms forms = MemberFormsOf(op);
+    if (forms.memberMember == LinkedOp::Move) return false;
+    const int left = Top() - 1, right = Top();
+    const Entry r = stack[right];
+    const bool rightMember = LoadsMember(last, right);
+    const bool leftMember = r.kind == Entry::Home
+                                ? rightMember && LoadsMember(beforeLast, left)
+                                : (r.kind == Entry::Number || r.kind == Entry::Register) && LoadsMember(last, left);
+    if (!rightMember && !leftMember) return false;
+
+    struct Member {
+        uint16_t object = 0;
+        const void* name = nullptr;
+        int place = 0;
+    };
+    const auto takeBack = [this] {  // the last instruction, which is a GetMember
+        const Member member{out.code[last].b, out.code[last + 1].pointer, out.places[last]};
+        out.code.resize(last);
+        out.places.resize(last);
+        last = beforeLast;
+        beforeLast = -1;
+        return member;
+    };
+    const Member rightRead = rightMember ? takeBack() : Member();
+    const Member leftRead = leftMember ? takeBack() : Member();
+    const uint16_t a = leftMember ? leftRead.object : RegisterOf(left, i);
+    const uint16_t b = rightMember ? rightRead.object : r.kind == Entry::Register ? r.source : 0;
+    const LinkedOp form = !leftMember                 ? forms.registerMember
+                          : rightMember               ? forms.memberMember
+                          : r.kind == Entry::Register ? forms.memberRegister
+                                                      : forms.memberNumber;
+    const int at = Emit(form, i, HomeOf(left), a, b);
+    for (const Member& member : {leftRead, rightRead}) {
+        if (!member.name) continue;
+        EmitPointer(member.name, member.place);
+        EmitSpace(2, member.place);
+    }
+    if (form == forms.memberNumber) EmitNumber(r.number, i);
+    retargetable = at;
+    stack.resize(left);
+    PushHome();
+    return true;
 }
 
 void Linker::EmitBinary(int i, ScriptValue (*operation)(const ScriptValue&, const ScriptValue&)) {
@@ -1116,7 +1191,39 @@ int Linker::EmitIndex(int i) {
     return i + 1;
 }
 
+// `o.x = o.x + 1` changes the member where it lies.
+bool Linker::EmitMemberUpdate(int i) {
+    const int object = Top() - 1;
+    if (last < 0 || last != retargetable || stack.back().kind != Entry::Home || !IsDropped(i)) return false;
+    LinkedWord& word = out.code[last];
+    LinkedOp update;
+    switch (word.op) {
+#define X(name)                                  \
+    case LinkedOp::name##MemberRegister:         \
+        update = LinkedOp::name##ToMember;       \
+        break;                                   \
+    case LinkedOp::name##MemberNumber:           \
+        update = LinkedOp::name##NumberToMember; \
+        break;
+        QUELBA_LINKED_MEMBERS(X)
+#undef X
+        default:
+            return false;
+    }
+    const uint16_t target = stack[object].kind == Entry::Register ? stack[object].source : HomeOf(object);
+    if (word.a != HomeOf(object + 1) || word.b != target || stack[object].kind > Entry::Register) return false;
+    if (out.code[last + 1].pointer != &loaded.strings[code[i].opvalue].stringValue()) return false;
+    word.op = update;
+    EmitSpace(1, i);
+    retargetable = -1;
+    return true;
+}
+
 int Linker::EmitMemberStore(int i) {
+    if (code[i].opcode == Opcode::StoreValueStringAssign && EmitMemberUpdate(i)) {
+        stack.resize(Top() - 1);
+        return i + 2;
+    }
     const int object = Top() - 1;
     const uint16_t a = RegisterOf(object, i), b = RegisterOf(object + 1, i);
     const bool keep = code[i].opcode == Opcode::StoreValueStringAssign;

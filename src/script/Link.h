@@ -25,6 +25,7 @@ class Shape;
 
 // The columns: name, words.
 #define QUELBA_LINKED_ARITHMETIC(X) X(Add) X(Subtract) X(Multiply) X(Divide) X(Modulo)
+#define QUELBA_LINKED_MEMBERS(X) X(Add) X(Subtract) X(Multiply) X(Divide)
 #define QUELBA_LINKED_ORDER(X) X(Less) X(LessOrEqual) X(Greater) X(GreaterOrEqual)
 
 #define QUELBA_LINKED(X)                                                                                     \
@@ -102,13 +103,20 @@ enum class LinkedOp : uint16_t {
 #define X(name) name, name##Number, Number##name,
         QUELBA_LINKED_ARITHMETIC(X)
 #undef X
+// Arithmetic with members: a = b op c.name, b.name op c, b.name op number, b.name op c.name; and b.name = b.name op c
+// or number. For each member three words: its name, the shape in which it was found last, and the slot there.
+#define X(name)                                                                                         \
+    name##RegisterMember, name##MemberRegister, name##MemberNumber, name##MemberMember, name##ToMember, \
+        name##NumberToMember,
+            QUELBA_LINKED_MEMBERS(X)
+#undef X
 // a = b op c; jumps when a op b is true or not, with a register or a number on the right; LoopIf jumps back
 #define X(name)                                                                                         \
     name, JumpIf##name, JumpUnless##name, LoopIf##name, JumpIf##name##Number, JumpUnless##name##Number, \
         LoopIf##name##Number,
-            QUELBA_LINKED_ORDER(X)
+                QUELBA_LINKED_ORDER(X)
 #undef X
-                Count
+                    Count
 };
 
 union LinkedWord {

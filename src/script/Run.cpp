@@ -281,6 +281,43 @@ bool Remember(LinkedWord* pc, const ScriptValue& object, LinkedOp own, LinkedOp 
     pc->op = instance.shape != before ? LinkedOp::SetNew : map ? LinkedOp::SetEntry : LinkedOp::SetOwn;
 }
 
+using Arithmetic = void (*)(ScriptValue& to, const ScriptValue& left, const ScriptValue& right);
+
+// The member that an operand names. `words` are its name and where it was found; from now on, where it is found now.
+ScriptValue ReadOperand(LinkedWord* words, const ScriptValue& object, Script& script) {
+    auto* name = static_cast<ScriptText*>(const_cast<void*>(words[0].pointer));
+    if (Is(object, ClassMark::Instance) && Instance(object).shape->IsShared()) {
+        const int slot = Instance(object).shape->Find(name);
+        if (slot >= 0) {
+            words[1].pointer = Instance(object).shape;
+            words[2].bits = slot * sizeof(ScriptValue);
+        }
+    }
+    return object.GetValue(*name, script);
+}
+
+// Arithmetic whose operands are members where a word is given, and otherwise values.
+[[gnu::noinline]] void ComputeWithMembers(Frame& frame, LinkedWord* pc, Arithmetic operation, ScriptValue& to,
+                                          const ScriptValue& left, int leftWord, const ScriptValue& right,
+                                          int rightWord) {
+    Script& script = frame.function->context.loaded.script;
+    const auto read = [&](const ScriptValue& operand, int word) {
+        frame.next = pc + word + 1;
+        return word ? ReadOperand(pc + word, operand, script) : operand;
+    };
+    const ScriptValue l = read(left, leftWord), r = read(right, rightWord);
+    frame.next = pc + 1;
+    operation(to, l, r);
+}
+
+[[gnu::noinline]] void ChangeMember(Frame& frame, LinkedWord* pc, Arithmetic operation, const ScriptValue& object,
+                                    const ScriptValue& right, int storeWord) {
+    ScriptValue result;
+    ComputeWithMembers(frame, pc, operation, result, object, 1, right, 0);
+    frame.next = pc + storeWord + 1;
+    object.SetValue(*static_cast<ScriptText*>(const_cast<void*>(pc[1].pointer)), result);
+}
+
 // --- Calls
 
 // Brings arguments and `this` to where the callee expects them. Null when the plain machine must run it.
@@ -446,10 +483,15 @@ void Run(Frame* frame) {
 #define X(name) &&op##name, &&op##name##Number, &&opNumber##name,
             QUELBA_LINKED_ARITHMETIC(X)
 #undef X
+#define X(name)                                                                                                 \
+    &&op##name##RegisterMember, &&op##name##MemberRegister, &&op##name##MemberNumber, &&op##name##MemberMember, \
+        &&op##name##ToMember, &&op##name##NumberToMember,
+                QUELBA_LINKED_MEMBERS(X)
+#undef X
 #define X(name)                                                                                     \
     &&op##name, &&opJumpIf##name, &&opJumpUnless##name, &&opLoopIf##name, &&opJumpIf##name##Number, \
         &&opJumpUnless##name##Number, &&opLoopIf##name##Number,
-                QUELBA_LINKED_ORDER(X)
+                    QUELBA_LINKED_ORDER(X)
 #undef X
     };
 
@@ -727,6 +769,91 @@ opBinary:
     ARITHMETIC(Multiply, Multiply, l * r)
     ARITHMETIC(Divide, Divide, l / r)
     ARITHMETIC(Modulo, Modulo, Remainder(l, r))
+
+#define OWN(object, words) (Is(object, ClassMark::Instance) && Instance(object).shape == pc[(words) + 1].pointer)
+#define SLOT(object, words) \
+    (*reinterpret_cast<ScriptValue*>(reinterpret_cast<char*>(Instance(object).slots) + pc[(words) + 2].bits))
+#define MEMBERS(name, slow, sign)                                                         \
+    op##name##RegisterMember : {                                                          \
+        const ScriptValue &left = B, &object = C;                                         \
+        if (OWN(object, 1) && IsNumber(left)) [[likely]] {                                \
+            if (const ScriptValue& right = SLOT(object, 1); IsNumber(right)) [[likely]] { \
+                PutNumber(A, left.doubleValue() sign right.doubleValue());                \
+                NEXT(4);                                                                  \
+            }                                                                             \
+        }                                                                                 \
+        LEAVE(0);                                                                         \
+        ComputeWithMembers(*frame, pc, slow, A, left, 0, object, 1);                      \
+        NEXT(4);                                                                          \
+    }                                                                                     \
+    op##name##MemberRegister : {                                                          \
+        const ScriptValue &object = B, &right = C;                                        \
+        if (OWN(object, 1) && IsNumber(right)) [[likely]] {                               \
+            if (const ScriptValue& left = SLOT(object, 1); IsNumber(left)) [[likely]] {   \
+                PutNumber(A, left.doubleValue() sign right.doubleValue());                \
+                NEXT(4);                                                                  \
+            }                                                                             \
+        }                                                                                 \
+        LEAVE(0);                                                                         \
+        ComputeWithMembers(*frame, pc, slow, A, object, 1, right, 0);                     \
+        NEXT(4);                                                                          \
+    }                                                                                     \
+    op##name##MemberNumber : {                                                            \
+        const ScriptValue& object = B;                                                    \
+        if (OWN(object, 1)) [[likely]] {                                                  \
+            if (const ScriptValue& left = SLOT(object, 1); IsNumber(left)) [[likely]] {   \
+                PutNumber(A, left.doubleValue() sign pc[4].number);                       \
+                NEXT(5);                                                                  \
+            }                                                                             \
+        }                                                                                 \
+        LEAVE(0);                                                                         \
+        ComputeWithMembers(*frame, pc, slow, A, object, 1, pc[4].number, 0);              \
+        NEXT(5);                                                                          \
+    }                                                                                     \
+    op##name##MemberMember : {                                                            \
+        const ScriptValue &leftObject = B, &rightObject = C;                              \
+        if (OWN(leftObject, 1) && OWN(rightObject, 4)) [[likely]] {                       \
+            const ScriptValue &left = SLOT(leftObject, 1), &right = SLOT(rightObject, 4); \
+            if (IsNumber(left) && IsNumber(right)) [[likely]] {                           \
+                PutNumber(A, left.doubleValue() sign right.doubleValue());                \
+                NEXT(7);                                                                  \
+            }                                                                             \
+        }                                                                                 \
+        LEAVE(0);                                                                         \
+        ComputeWithMembers(*frame, pc, slow, A, leftObject, 1, rightObject, 4);           \
+        NEXT(7);                                                                          \
+    }                                                                                     \
+    op##name##ToMember : {                                                                \
+        const ScriptValue &object = B, &right = C;                                        \
+        if (OWN(object, 1) && IsNumber(right)) [[likely]] {                               \
+            if (ScriptValue& member = SLOT(object, 1); IsNumber(member)) [[likely]] {     \
+                ++Instance(object).changes;                                               \
+                PutNumber(member, member.doubleValue() sign right.doubleValue());         \
+                NEXT(5);                                                                  \
+            }                                                                             \
+        }                                                                                 \
+        LEAVE(0);                                                                         \
+        ChangeMember(*frame, pc, slow, object, right, 4);                                 \
+        NEXT(5);                                                                          \
+    }                                                                                     \
+    op##name##NumberToMember : {                                                          \
+        const ScriptValue& object = B;                                                    \
+        if (OWN(object, 1)) [[likely]] {                                                  \
+            if (ScriptValue& member = SLOT(object, 1); IsNumber(member)) [[likely]] {     \
+                ++Instance(object).changes;                                               \
+                PutNumber(member, member.doubleValue() sign pc[4].number);                \
+                NEXT(6);                                                                  \
+            }                                                                             \
+        }                                                                                 \
+        LEAVE(0);                                                                         \
+        ChangeMember(*frame, pc, slow, object, pc[4].number, 5);                          \
+        NEXT(6);                                                                          \
+    }
+
+    MEMBERS(Add, Plus, +)
+    MEMBERS(Subtract, Minus, -)
+    MEMBERS(Multiply, Multiply, *)
+    MEMBERS(Divide, Divide, /)
 
 opModuloWhole : {
     const ScriptValue& left = B;
