@@ -85,14 +85,14 @@ std::optional<std::string> Files::Read(const std::string& path) {
     return data;
 }
 
-void Files::Write(const std::string& path, std::string_view data, Access access) {
+void Files::Write(const std::string& path, std::string_view data, Access access, Flush flush) {
     // Two threads may write one file; each needs its own temporary one.
     static std::atomic<unsigned> counter = 0;
     const std::string temporary = path + "." + std::to_string(counter++) + ".new";
     const int mode = access == Access::Private ? 0600 : 0644;
     const int flags = O_WRONLY | O_CREAT | O_TRUNC;
     const auto fill = [&](Descriptor& file) {
-        if (file >= 0 && WriteAll(file, data) && ::fsync(file) == 0 && file.Close() == 0 &&
+        if (file >= 0 && WriteAll(file, data) && (flush == Flush::Later || ::fsync(file) == 0) && file.Close() == 0 &&
             std::rename(temporary.c_str(), path.c_str()) == 0) {
             return;
         }

@@ -16,9 +16,12 @@ public:
     static std::optional<std::string> Read(const std::string& path);
 
     // Replaces the file in one step: a crash leaves the old or the new one. Missing folders are made. A private file
-    // can be read by its owner only.
+    // can be read by its owner only. Flushed later, the file is written much faster, but a power cut within some
+    // seconds may leave neither.
     enum class Access { Normal, Private };
-    static void Write(const std::string& path, std::string_view data, Access access = Access::Normal);
+    enum class Flush { Now, Later };
+    static void Write(const std::string& path, std::string_view data, Access access = Access::Normal,
+                      Flush flush = Flush::Now);
 
     static void Append(const std::string& path, std::string_view data);
     // Cuts the file, which must be that long, to `size` and adds the data there: an interrupted download goes on.

@@ -70,7 +70,12 @@ void Settings::DeleteAll() {
 }
 
 void Settings::Save() {
-    if (!changed || file.empty()) return;
+    // Waiting for the device takes half a frame, too long for each step of a slider. It may come up to a second late:
+    // only a power cut could tell, not a crash of the app.
+    const auto now = std::chrono::steady_clock::now();
+    if (file.empty() || (!changed && (onDevice || now < nextFlush))) return;
+    onDevice = now >= nextFlush;
+    if (onDevice) nextFlush = now + std::chrono::seconds(1);
     changed = false;
     std::string text = "{\n";
     for (const auto& [key, value] : values.Members()) {
@@ -79,10 +84,15 @@ void Settings::Save() {
     }
     text += "\n}\n";
     try {
-        Files::Write(file, text, Files::Access::Private);
+        Files::Write(file, text, Files::Access::Private, onDevice ? Files::Flush::Now : Files::Flush::Later);
     } catch (const std::exception& error) {
         Log::Error("The settings are not saved: {}", error.what());
     }
+}
+
+Settings::~Settings() {
+    nextFlush = {};
+    Save();
 }
 
 }  // namespace core

@@ -3,6 +3,7 @@
 // Small values that the app remembers: a login, the text size, the last search. They lie in one file, which is written
 // by replacing it, so that a crash leaves the old or the new one. Only for the main thread.
 
+#include <chrono>
 #include <string>
 #include <string_view>
 
@@ -15,7 +16,7 @@ public:
     // Reads the file. A damaged one is kept beside with ".broken" at its name, and what can be read of it counts.
     // Without a name nothing is kept.
     explicit Settings(std::string file);
-    ~Settings() { Save(); }
+    ~Settings();
     Settings(const Settings&) = delete;
     Settings& operator=(const Settings&) = delete;
 
@@ -41,6 +42,8 @@ private:
     std::string file;
     Json values = Json::Object();
     bool changed = false;
+    bool onDevice = true;  // what was written also survives a power cut
+    std::chrono::steady_clock::time_point nextFlush{};
 };
 
 }  // namespace core
