@@ -11,7 +11,7 @@ namespace engine {
 
 CLASS_MEMBERS(TouchArea, Graphic)
 CLASS_MEMBERS(Selectable, Component, target, pressedSprite, disabledSprite, pressedColor, disabledColor, pressMovement,
-              ACCESSOR(interactable, Interactable, SetInteractable))
+              caption, disabledCaption, ACCESSOR(interactable, Interactable, SetInteractable))
 CLASS_MEMBERS(Button, Selectable, onClick, Click)
 CLASS_MEMBERS(ToggleGroup, Component, allowNone, PROPERTY(On))
 CLASS_MEMBERS(Toggle, Selectable, mark, unmark, group, onChange, SetOnSilently, ACCESSOR(on, On, SetOn))
@@ -54,7 +54,19 @@ void Selectable::SetPressed(bool value) {
     if (pressMovement && !following && Owner().Active()) Run(FollowPress());
 }
 
+void Selectable::ShowCaption() {
+    const bool dim = !interactable && disabledCaption.a > 0;
+    if (dim == captionDimmed) return;
+    const SceneObject* const child = caption ? &caption->Owner() : Owner().FindDeep("Label");
+    Graphic* const shown = child ? child->Has().graphic : nullptr;
+    if (!shown) return;
+    captionDimmed = dim;
+    if (dim) normalCaption = shown->GetColor();
+    shown->SetColor(dim ? disabledCaption : normalCaption);
+}
+
 void Selectable::ShowState() {
+    ShowCaption();
     if (!interactable) {
         Show(disabledSprite, disabledColor);
     } else if (pressed) {

@@ -22,6 +22,8 @@ public:
     std::string pressedSprite, disabledSprite;
     Color pressedColor, disabledColor;  // factors
     bool pressMovement = true;          // scale 0.96 while held
+    Ref<Graphic> caption;               // the child "Label" when not set
+    Color disabledCaption{0, 0, 0, 0};  // its colour while not available; with alpha 0 it keeps its own
 
     void PointerDown(Pointer&) override;
     void PointerUp(Pointer&) override;
@@ -33,6 +35,7 @@ protected:
     void Show(const std::string& state, Color factor);
     virtual void ShowState();
     Graphic* Target() const;
+    void ShowCaption();
 
     bool interactable = true, pressed = false;
 
@@ -44,7 +47,8 @@ private:
     // What the target looks like in the normal state, and what it was given last: a difference means that somebody else
     // gave it a new look.
     SpriteRef normalSprite, shownSprite;
-    Color normalColor, shownColor;
+    Color normalColor, shownColor, normalCaption;
+    bool captionDimmed = false;
     float pressScale = 1;
     bool following = false;
 };
