@@ -19,7 +19,9 @@ namespace Quelba {
 namespace {
 
 constexpr size_t ChunkSize = 64 * 1024;
-constexpr size_t LeastGrowth = 8 * 1024 * 1024;  // between two cycle passes
+// Between two cycle passes, in bytes
+constexpr size_t LeastGrowth = 4 * 1024 * 1024;        // of containers
+constexpr size_t LeastPlainGrowth = 64 * 1024 * 1024;  // of everything
 
 size_t limit = size_t{1} << 30;
 size_t held = 0;
@@ -71,8 +73,9 @@ void Heap::Reserve(size_t bytes) {
         throw ExecutionException("Out of memory: scripts may use " + std::to_string(limit >> 20) + " MB");
     }
     held += bytes;
+    // Plain memory grows without containers in most programs, but a few of them in a circle can hold much of it.
     const size_t room = (limit - std::min(limit, heldAtLastPass)) / 2;
-    if (held > heldAtLastPass + std::max(LeastGrowth, std::min(heldAtLastPass, room))) attention |= CyclePassDue;
+    if (held > heldAtLastPass + std::min(room, heldAtLastPass + LeastPlainGrowth)) attention |= CyclePassDue;
 }
 
 void* Heap::TakeNew(Pool& pool, size_t size) {
@@ -109,7 +112,7 @@ void* Heap::TakeNew(Pool& pool, size_t size) {
         chunk = new (memory) Chunk{Chunk::first, blockSize, (ChunkSize - sizeof(Chunk)) / blockSize, 0};
         Chunk::first = chunk;
         newContainerBytes += ChunkSize;
-        if (newContainerBytes + freeAtLastPass[sizeClass] > std::max(containersAtLastPass, LeastGrowth / 2)) {
+        if (newContainerBytes + freeAtLastPass[sizeClass] > std::max(containersAtLastPass, LeastGrowth)) {
             attention |= CyclePassDue;
         }
     }

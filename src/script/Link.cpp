@@ -106,6 +106,7 @@ private:
     // --- Reading the code
 
     bool CheckOperands() const;
+    bool HasCellsFor(const ScriptFunctionData& made) const;
     void ShortenJumps();
     bool FindDepths();
     void FindLoops();
@@ -324,6 +325,13 @@ private:
     int last = -1, beforeLast = -1;  // instructions since the last label
 };
 
+// A closure gets cells of the function that makes it.
+bool Linker::HasCellsFor(const ScriptFunctionData& made) const {
+    return std::all_of(made.internals.begin(), made.internals.end(), [&](int32_t link) {
+        return link >> 16 >= 0 && link >> 16 < function.internalCount && (link & 0xFFFF) < made.internalCount;
+    });
+}
+
 // Code from a file may be anything. What the machine would not do for code of the compiler, it does not do here.
 bool Linker::CheckOperands() const {
     if (function.parameterCount < 0 || function.parameterCount > size || function.parameterCount > 100) return false;
@@ -369,7 +377,7 @@ bool Linker::CheckOperands() const {
                 }
                 break;
             case OperandKind::Function:
-                valid = below(loaded.functions.size());
+                valid = below(loaded.functions.size()) && HasCellsFor(loaded.functions[n].function);
                 break;
             case OperandKind::Class:
                 valid = below(data.classes.size());
@@ -1317,6 +1325,15 @@ void Linker::StoreGlobal(int i, bool keep) {
 // --- Calls
 
 void Linker::EmitCall(int i, uint16_t window, uint16_t callee, int count, uint16_t receiver, bool spread) {
+    if (receiver == NoRegister && !spread) {
+        const auto behind = static_cast<uint16_t>(window + count * 16);  // becomes `this`
+        if (callee == behind) {
+            callee = static_cast<uint16_t>(behind + 16);
+            Emit(LinkedOp::Take, i, callee, behind);
+        }
+        Emit(LinkedOp::CallValue, i, window, callee, static_cast<uint16_t>(count));
+        return;
+    }
     Emit(spread ? LinkedOp::CallSpread : LinkedOp::Call, i, window, callee, static_cast<uint16_t>(count));
     LinkedWord word;
     word.bits = 0;

@@ -82,7 +82,8 @@ class Shape;
     X(ModuloWhole, 3) /* a = b % number, which is whole and positive; the last word serves to divide */      \
     X(EachStep, 3)    /* the step a of `pairs`: jumps when there is no further item, or over the call */     \
     X(NewRecord, 2)   /* a = map of c values from a on; the shape, and then the names in c words */          \
-    X(Call, 2)        /* window a, function b, c arguments; `this` in the register of the second word */     \
+    X(CallValue, 1)   /* window a, function b, c arguments; `this` is null */                                \
+    X(Call, 2)        /* the same with `this` from the register in the second word */                        \
     X(CallGlobalByName, 3)                                                                                   \
     X(CallGlobal, 3) /* window a, c arguments */                                                             \
     X(CallMember, 7) /* window a, c arguments, the object behind them; becomes one of the next three */      \

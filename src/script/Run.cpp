@@ -49,7 +49,8 @@ Registers machine;
 
 LinkedWord exitCode[1] = {{.bits = static_cast<uint64_t>(LinkedOp::Exit)}};
 
-// --- What the loop calls for less common cases
+// --- What the loop calls for less common cases. It makes no temporary values itself: they would cost it a register and
+// the ways to clean them up.
 
 // The values of two words are moved one by one: a 16-byte load just behind two 8-byte stores would wait for both.
 [[gnu::always_inline]] inline void Put(ScriptValue& to, uint64_t word, uint64_t bits) {
@@ -105,12 +106,40 @@ bool AsDouble(const ScriptValue& value, double& number) {
     return word;
 }
 
+using Arithmetic = void (*)(ScriptValue& to, const ScriptValue& left, const ScriptValue& right);
+using Comparison = bool (*)(const ScriptValue& left, const ScriptValue& right);
+
+template <Arithmetic operation>
+[[gnu::noinline]] void WithNumber(ScriptValue& to, const ScriptValue& left, double right) {
+    operation(to, left, right);
+}
+template <Arithmetic operation>
+[[gnu::noinline]] void NumberWith(ScriptValue& to, double left, const ScriptValue& right) {
+    operation(to, left, right);
+}
+template <Comparison comparison>
+[[gnu::noinline]] bool HoldsForNumber(const ScriptValue& left, double right) {
+    return comparison(left, right);
+}
+
 using Operation = ScriptValue (*)(const ScriptValue&, const ScriptValue&);
 
 [[gnu::noinline]] void Compute(Operation operation, ScriptValue& to, const ScriptValue& left,
                                const ScriptValue& right) {
     to = operation(left, right);
 }
+
+[[gnu::noinline]] void Compute(ScriptValue (*operation)(const ScriptValue&), ScriptValue& to,
+                               const ScriptValue& value) {
+    to = operation(value);
+}
+
+[[gnu::noinline]] void ReadIndex(ScriptValue& to, const ScriptValue& object, const ScriptValue& key, Script& script,
+                                 const char* opcode) {
+    to = Operators::Member(object, key, script, opcode);
+}
+
+[[noreturn, gnu::noinline]] void FailTooDeep() { throw IndexException(); }
 
 double Remainder(double left, double right) {
     // Whole numbers are what scripts use it for, and an integer division is ten times faster.
@@ -281,8 +310,6 @@ bool Remember(LinkedWord* pc, const ScriptValue& object, LinkedOp own, LinkedOp 
     pc->op = instance.shape != before ? LinkedOp::SetNew : map ? LinkedOp::SetEntry : LinkedOp::SetOwn;
 }
 
-using Arithmetic = void (*)(ScriptValue& to, const ScriptValue& left, const ScriptValue& right);
-
 // The member that an operand names. `words` are its name and where it was found; from now on, where it is found now.
 ScriptValue ReadOperand(LinkedWord* words, const ScriptValue& object, Script& script) {
     auto* name = static_cast<ScriptText*>(const_cast<void*>(words[0].pointer));
@@ -312,13 +339,35 @@ ScriptValue ReadOperand(LinkedWord* words, const ScriptValue& object, Script& sc
 
 [[gnu::noinline]] void ChangeMember(Frame& frame, LinkedWord* pc, Arithmetic operation, const ScriptValue& object,
                                     const ScriptValue& right, int storeWord) {
+    if (operation == Plus && Is(object, ClassMark::Instance) && Instance(object).shape == pc[2].pointer) {
+        auto& member = *reinterpret_cast<ScriptValue*>(reinterpret_cast<char*>(Instance(object).slots) + pc[3].bits);
+        if (member.IsString() && (right.IsString() || IsNumber(right))) {
+            ++Instance(object).changes;
+            return Plus(member, member, right);
+        }
+    }
     ScriptValue result;
     ComputeWithMembers(frame, pc, operation, result, object, 1, right, 0);
     frame.next = pc + storeWord + 1;
     object.SetValue(*static_cast<ScriptText*>(const_cast<void*>(pc[1].pointer)), result);
 }
 
+[[gnu::noinline]] void ComputeWithNumber(Frame& frame, LinkedWord* pc, Arithmetic operation, ScriptValue& to,
+                                         const ScriptValue& object) {
+    ComputeWithMembers(frame, pc, operation, to, object, 1, pc[4].number, 0);
+}
+
+[[gnu::noinline]] void ChangeMemberByNumber(Frame& frame, LinkedWord* pc, Arithmetic operation,
+                                            const ScriptValue& object) {
+    ChangeMember(frame, pc, operation, object, pc[4].number, 5);
+}
+
 // --- Calls
+
+[[gnu::noinline]] void FindCallee(LinkedWord* pc, ScriptValue& to, const ScriptValue& object, Script& script) {
+    if (!Remember(pc, object, LinkedOp::CallOwn, LinkedOp::CallInherited)) pc->op = LinkedOp::CallMember;
+    to = object.GetValue(*static_cast<ScriptText*>(const_cast<void*>(pc[1].pointer)), script);
+}
 
 // Brings arguments and `this` to where the callee expects them. Null when the plain machine must run it.
 [[gnu::noinline]] LinkedFunction* Prepare(ScriptScriptFunction& function, ScriptValue* window, int count) {
@@ -388,6 +437,22 @@ ScriptValue ReadOperand(LinkedWord* words, const ScriptValue& object, Script& sc
 
 // --- New objects
 
+InternalValue& CellIn(const ScriptValue& value) {
+    return static_cast<InternalValue&>(static_cast<Container&>(*value.Cell()));
+}
+
+[[gnu::noinline]] void NewClosure(const Frame& frame, int32_t index, ScriptValue& to, const ScriptValue* boundTo) {
+    ScriptContext& made = frame.function->context.loaded.functions[index];
+    const HeapRef<ScriptScriptFunction> closure =
+        boundTo ? new ScriptScriptBindFunction(made, *boundTo) : new ScriptScriptFunction(made);
+    for (const int32_t link : made.function.internals) {
+        const int32_t from = link >> 16, own = frame.function->ownCells[from];
+        closure->cells[link & 0xFFFF] =
+            own < 0 ? frame.cells[from] : &CellIn(*reinterpret_cast<const ScriptValue*>(frame.base + own));
+    }
+    to = closure;
+}
+
 // All cells of the running function in their order.
 std::vector<HeapRef<InternalValue>> Cells(const Frame& frame) {
     std::vector<HeapRef<InternalValue>> cells;
@@ -396,15 +461,10 @@ std::vector<HeapRef<InternalValue>> Cells(const Frame& frame) {
         if (own < 0) {
             cells.push_back(frame.cells[i]);
         } else {
-            const auto& value = *reinterpret_cast<const ScriptValue*>(frame.base + own);
-            cells.emplace_back(static_cast<InternalValue*>(static_cast<Container*>(value.Cell())));
+            cells.emplace_back(&CellIn(*reinterpret_cast<const ScriptValue*>(frame.base + own)));
         }
     }
     return cells;
-}
-
-[[gnu::noinline]] void NewClosure(const Frame& frame, int32_t index, ScriptValue& to, const ScriptValue* boundTo) {
-    to = frame.function->context.MakeFunction(index, Cells(frame).data(), boundTo);
 }
 
 [[gnu::noinline]] void NewClass(const Frame& frame, int32_t index, ScriptValue& to) {
@@ -453,10 +513,6 @@ std::vector<HeapRef<InternalValue>> Cells(const Frame& frame) {
     const HeapRef<InternalValue> cell = new InternalValue;
     cell->Retain();
     Put(to, ScriptValue::ObjectWord, std::bit_cast<uint64_t>(static_cast<HeapCell*>(cell.Get())));
-}
-
-InternalValue& CellIn(const ScriptValue& value) {
-    return static_cast<InternalValue&>(static_cast<Container&>(*value.Cell()));
 }
 
 ScriptArray& Array(const ScriptValue& value) { return static_cast<ScriptArray&>(value.scriptValue()); }
@@ -661,7 +717,7 @@ opSetMember:
             }                                                                            \
         }                                                                                \
         LEAVE(0);                                                                        \
-        A = Operators::Member(object, key, SCRIPT, opcode);                              \
+        ReadIndex(A, object, key, SCRIPT, opcode);                                       \
         NEXT(1);                                                                         \
     }
     GET_INDEX(GetIndex, "LoadValueObject")
@@ -715,12 +771,12 @@ opNot : {
         NEXT(1);
     }
     LEAVE(0);
-    A = Operators::FlagNot(B);
+    Compute(Operators::FlagNot, A, B);
     NEXT(1);
 }
 opUnary:
     LEAVE(0);
-    A = reinterpret_cast<ScriptValue (*)(const ScriptValue&)>(const_cast<void*>(pc[1].pointer))(B);
+    Compute(reinterpret_cast<ScriptValue (*)(const ScriptValue&)>(const_cast<void*>(pc[1].pointer)), A, B);
     NEXT(2);
 opBinary:
     LEAVE(0);
@@ -748,7 +804,7 @@ opBinary:
             NEXT(2);                                                      \
         }                                                                 \
         LEAVE(0);                                                         \
-        slow(A, left, r);                                                 \
+        WithNumber<slow>(A, left, r);                                     \
         NEXT(2);                                                          \
     }                                                                     \
     opNumber##name : {                                                    \
@@ -760,7 +816,7 @@ opBinary:
             NEXT(2);                                                      \
         }                                                                 \
         LEAVE(0);                                                         \
-        slow(A, l, right);                                                \
+        NumberWith<slow>(A, l, right);                                    \
         NEXT(2);                                                          \
     }
 
@@ -807,7 +863,7 @@ opBinary:
             }                                                                             \
         }                                                                                 \
         LEAVE(0);                                                                         \
-        ComputeWithMembers(*frame, pc, slow, A, object, 1, pc[4].number, 0);              \
+        ComputeWithNumber(*frame, pc, slow, A, object);                                   \
         NEXT(5);                                                                          \
     }                                                                                     \
     op##name##MemberMember : {                                                            \
@@ -846,7 +902,7 @@ opBinary:
             }                                                                             \
         }                                                                                 \
         LEAVE(0);                                                                         \
-        ChangeMember(*frame, pc, slow, object, pc[4].number, 5);                          \
+        ChangeMemberByNumber(*frame, pc, slow, object);                                   \
         NEXT(6);                                                                          \
     }
 
@@ -874,7 +930,7 @@ opModuloWhole : {
         NEXT(3);
     }
     LEAVE(0);
-    Modulo(A, left, pc[1].number);
+    WithNumber<Modulo>(A, left, pc[1].number);
     NEXT(3);
 }
 
@@ -886,63 +942,63 @@ opModuloWhole : {
             NEXT(1);                                                  \
         }                                                             \
         LEAVE(0);                                                     \
-        A = ScriptValue(Operators::name(left, right));                \
+        PutTruth(A, Operators::name(left, right));                    \
         NEXT(1);                                                      \
     }                                                                 \
     ORDER_JUMP(JumpIf##name, name, sign, true)                        \
     ORDER_JUMP(JumpUnless##name, name, sign, false)                   \
     ORDER_LOOP(name, sign)
-#define ORDER_JUMP(jump, name, sign, wanted)                                     \
-    op##jump : {                                                                 \
-        const ScriptValue &left = A, &right = B;                                 \
-        if (IsNumber(left) && IsNumber(right)) [[likely]] {                      \
-            if ((left.doubleValue() sign right.doubleValue()) == wanted) JUMP(); \
-            NEXT(2);                                                             \
-        }                                                                        \
-        LEAVE(0);                                                                \
-        if (Operators::name(left, right) == wanted) JUMP();                      \
-        NEXT(2);                                                                 \
-    }                                                                            \
-    op##jump##Number : {                                                         \
-        const ScriptValue& left = A;                                             \
-        if (IsNumber(left)) [[likely]] {                                         \
-            if ((left.doubleValue() sign pc[2].number) == wanted) JUMP();        \
-            NEXT(3);                                                             \
-        }                                                                        \
-        LEAVE(0);                                                                \
-        if (Operators::name(left, pc[2].number) == wanted) JUMP();               \
-        NEXT(3);                                                                 \
+#define ORDER_JUMP(jump, name, sign, wanted)                                       \
+    op##jump : {                                                                   \
+        const ScriptValue &left = A, &right = B;                                   \
+        if (IsNumber(left) && IsNumber(right)) [[likely]] {                        \
+            if ((left.doubleValue() sign right.doubleValue()) == wanted) JUMP();   \
+            NEXT(2);                                                               \
+        }                                                                          \
+        LEAVE(0);                                                                  \
+        if (Operators::name(left, right) == wanted) JUMP();                        \
+        NEXT(2);                                                                   \
+    }                                                                              \
+    op##jump##Number : {                                                           \
+        const ScriptValue& left = A;                                               \
+        if (IsNumber(left)) [[likely]] {                                           \
+            if ((left.doubleValue() sign pc[2].number) == wanted) JUMP();          \
+            NEXT(3);                                                               \
+        }                                                                          \
+        LEAVE(0);                                                                  \
+        if (HoldsForNumber<Operators::name>(left, pc[2].number) == wanted) JUMP(); \
+        NEXT(3);                                                                   \
     }
 
 // The step back is attended to before the test, as in the stack code.
-#define ORDER_LOOP(name, sign)                                       \
-    opLoopIf##name : {                                               \
-        if (Heap::attention) [[unlikely]] {                          \
-            LEAVE(1);                                                \
-            SCRIPT.Attend();                                         \
-        }                                                            \
-        const ScriptValue &left = A, &right = B;                     \
-        if (IsNumber(left) && IsNumber(right)) [[likely]] {          \
-            if (left.doubleValue() sign right.doubleValue()) JUMP(); \
-            NEXT(2);                                                 \
-        }                                                            \
-        LEAVE(0);                                                    \
-        if (Operators::name(left, right)) JUMP();                    \
-        NEXT(2);                                                     \
-    }                                                                \
-    opLoopIf##name##Number : {                                       \
-        if (Heap::attention) [[unlikely]] {                          \
-            LEAVE(1);                                                \
-            SCRIPT.Attend();                                         \
-        }                                                            \
-        const ScriptValue& left = A;                                 \
-        if (IsNumber(left)) [[likely]] {                             \
-            if (left.doubleValue() sign pc[2].number) JUMP();        \
-            NEXT(3);                                                 \
-        }                                                            \
-        LEAVE(0);                                                    \
-        if (Operators::name(left, pc[2].number)) JUMP();             \
-        NEXT(3);                                                     \
+#define ORDER_LOOP(name, sign)                                           \
+    opLoopIf##name : {                                                   \
+        if (Heap::attention) [[unlikely]] {                              \
+            LEAVE(1);                                                    \
+            SCRIPT.Attend();                                             \
+        }                                                                \
+        const ScriptValue &left = A, &right = B;                         \
+        if (IsNumber(left) && IsNumber(right)) [[likely]] {              \
+            if (left.doubleValue() sign right.doubleValue()) JUMP();     \
+            NEXT(2);                                                     \
+        }                                                                \
+        LEAVE(0);                                                        \
+        if (Operators::name(left, right)) JUMP();                        \
+        NEXT(2);                                                         \
+    }                                                                    \
+    opLoopIf##name##Number : {                                           \
+        if (Heap::attention) [[unlikely]] {                              \
+            LEAVE(1);                                                    \
+            SCRIPT.Attend();                                             \
+        }                                                                \
+        const ScriptValue& left = A;                                     \
+        if (IsNumber(left)) [[likely]] {                                 \
+            if (left.doubleValue() sign pc[2].number) JUMP();            \
+            NEXT(3);                                                     \
+        }                                                                \
+        LEAVE(0);                                                        \
+        if (HoldsForNumber<Operators::name>(left, pc[2].number)) JUMP(); \
+        NEXT(3);                                                         \
     }
 
     ORDER(Less, <)
@@ -965,16 +1021,16 @@ opModuloWhole : {
     EQUALITY(NotEqual, 1, B, C, PutTruth(A, !equal))
     EQUALITY(JumpIfEqual, 2, A, B, if (equal) JUMP())
     EQUALITY(JumpIfNotEqual, 2, A, B, if (!equal) JUMP())
-#define EQUAL_NUMBER(name, sign)                              \
-    op##name : {                                              \
-        const ScriptValue& left = A;                          \
-        if (IsNumber(left)) [[likely]] {                      \
-            if (left.doubleValue() sign pc[2].number) JUMP(); \
-            NEXT(3);                                          \
-        }                                                     \
-        LEAVE(0);                                             \
-        if (true sign Equal(left, pc[2].number)) JUMP();      \
-        NEXT(3);                                              \
+#define EQUAL_NUMBER(name, sign)                                                    \
+    op##name : {                                                                    \
+        const ScriptValue& left = A;                                                \
+        if (IsNumber(left)) [[likely]] {                                            \
+            if (left.doubleValue() sign pc[2].number) JUMP();                       \
+            NEXT(3);                                                                \
+        }                                                                           \
+        LEAVE(0);                                                                   \
+        if (true sign HoldsForNumber<Operators::Equal>(left, pc[2].number)) JUMP(); \
+        NEXT(3);                                                                    \
     }
     EQUAL_NUMBER(JumpIfEqualNumber, ==)
     EQUAL_NUMBER(JumpIfNotEqualNumber, !=)
@@ -1044,17 +1100,22 @@ opEachStep : {
     NEXT(3);
 }
 
+opCallValue:
+    window = &A;
+    count = pc->c;
+    callee = &B;
+    Put(window[count], ScriptValue::nullValueType, 0);
+    pc += 1;
+    goto call;
 opCall:
     window = &A;
     count = pc->c;
     callee = &B;
-    if (callee == &window[count]) {
-        Take(window[count + 1], window[count]);
-        callee = &window[count + 1];
-    }
-    if (pc[1].a == NoRegister) {
-        Put(window[count], ScriptValue::nullValueType, 0);
-    } else if (const ScriptValue& receiver = R(pc[1].a); &receiver != &window[count]) {
+    if (const ScriptValue& receiver = R(pc[1].a); &receiver != &window[count]) {
+        if (callee == &window[count]) {
+            Take(window[count + 1], window[count]);
+            callee = &window[count + 1];
+        }
         Copy(window[count], receiver);
     }
     pc += 2;
@@ -1096,8 +1157,7 @@ opCallMember:
     window = &A;
     count = pc->c;
     LEAVE(0);
-    if (!Remember(pc, window[count], LinkedOp::CallOwn, LinkedOp::CallInherited)) pc->op = LinkedOp::CallMember;
-    window[count + 1] = window[count].GetValue(*static_cast<ScriptText*>(const_cast<void*>(pc[1].pointer)), SCRIPT);
+    FindCallee(pc, window[count + 1], window[count], SCRIPT);
     callee = &window[count + 1];
     pc += 7;
     goto call;
@@ -1115,7 +1175,7 @@ call:
         frame->next = pc;
         if (frame == machine.frames + ScriptContext::ValueCacheLength) [[unlikely]] {
             LEAVE(-1);
-            throw IndexException();
+            FailTooDeep();
         }
         ++frame;
         base = reinterpret_cast<char*>(window);
