@@ -49,6 +49,13 @@ TEST_F(GraphicTest, AnImageFitsAndFillsItsRectangle) {
     image.SetFillAmount(0.25f);
     image.SetFill(ImageFill::Horizontal);
     EXPECT_EQ(Painted(object), (Rect{-50, -100, 25, 200}));
+    Sprite bar = *Plain(40, 40);
+    bar.slice = {5, 10, 5, 10};
+    const SpriteRef whole = image.GetSprite();
+    image.SetSprite(std::make_shared<const Sprite>(bar));
+    EXPECT_EQ(Painted(object), (Rect{-50, -100, 25, 200}));
+    EXPECT_FLOAT_EQ(painter.Vertices().back().u, 0.75f) << "a sliced bar keeps its end";
+    image.SetSprite(whole);
     image.SetFill(ImageFill::Vertical);
     EXPECT_EQ(Painted(object), (Rect{-50, -100, 100, 50}));
     image.SetFill(ImageFill::Radial);

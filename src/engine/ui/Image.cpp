@@ -56,7 +56,11 @@ void Image::Paint(Painter& painter) {
     }
     if (mask) CutBy(*mask, area, paint);
 
-    if (fillAmount < 1 && (fill == ImageFill::Horizontal || fill == ImageFill::Vertical)) {
+    const bool inPart = fillAmount < 1 && (fill == ImageFill::Horizontal || fill == ImageFill::Vertical);
+    if (inPart && sprite && sprite->Sliced()) {
+        // A bar keeps its round end at every length.
+        (fill == ImageFill::Horizontal ? area.width : area.height) *= fillAmount;
+    } else if (inPart) {
         Rect part = DrawnArea();
         if (fill == ImageFill::Horizontal)
             part.width = area.x + area.width * fillAmount - part.x;

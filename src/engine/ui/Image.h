@@ -31,7 +31,8 @@ public:
     ImageFill Fill() const { return fill; }
     void SetFill(ImageFill value);
     float FillAmount() const { return fillAmount; }
-    void SetFillAmount(float value);  // 0 to 1; from the left, from the foot, or clockwise from the top
+    // 0 to 1: from the left, from the foot, or clockwise from the top. A sliced sprite is made shorter, others are cut.
+    void SetFillAmount(float value);
     ImageFit Fit() const { return fit; }
     void SetFit(ImageFit value);  // Cover cuts what stands out
     // Alpha of this sprite, stretched over the rectangle, cuts the picture ("mask-round").
