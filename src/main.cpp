@@ -2,6 +2,7 @@
 
 #include <fmt/core.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <exception>
@@ -10,6 +11,11 @@
 #include <string>
 #include <string_view>
 
+#include "app/Config.h"
+#include "app/Platform.h"
+#include "app/Services.h"
+#include "app/StartAppMono.h"
+#include "core/Files.h"
 #include "engine/Engine.h"
 #include "engine/io/Assets.h"
 #include "engine/layout/Layout.h"
@@ -22,6 +28,9 @@ namespace {
 constexpr std::string_view kUsage = R"(vorelle [options]
   --data DIR      where the app keeps what it remembers (default: your data folder)
   --size WxH      size of the window in pixels
+  --platform NAME which content to ask for: android (the default), ios or win32
+  --ports S,A,C   ports of the local server: socket, addresses, content
+  --log           also writes what is only of use to developers
   --gallery       every block of the interface, in every state
   --headless      no window: draws off the screen
   --drive FILE    does what the file says and ends (docs/driving.md)
@@ -34,6 +43,12 @@ struct Options {
     bool gallery = false, headless = false, help = false;
 };
 
+bool ReadPorts(const std::string& text) {
+    int* const ports = Config::ports;
+    return std::sscanf(text.c_str(), "%d,%d,%d", &ports[0], &ports[1], &ports[2]) == 3 &&
+           std::all_of(ports, ports + 3, [](int port) { return port > 0 && port < 65536; });
+}
+
 // Nothing when a word is wrong; that was told then.
 std::optional<Options> Read(int count, char** words) {
     Options options;
@@ -43,7 +58,7 @@ std::optional<Options> Read(int count, char** words) {
             if (i + 1 < count) to = words[++i];
             return !to.empty();
         };
-        std::string size;
+        std::string size, ports;
         bool known = true;
         if (word == "--gallery")
             options.gallery = true;
@@ -57,6 +72,14 @@ std::optional<Options> Read(int count, char** words) {
             known = value(options.drive);
         else if (word == "--shots")
             known = value(options.shots);
+        else if (word == "--platform")
+            known =
+                value(Platform::folder) && (Platform::folder == Platform::android ||
+                                            Platform::folder == Platform::iOS || Platform::folder == Platform::win32);
+        else if (word == "--ports")
+            known = value(ports) && ReadPorts(ports);
+        else if (word == "--log")
+            Config::printLog = true;
         else if (word == "--size")
             known = value(size) && std::sscanf(size.c_str(), "%dx%d", &options.width, &options.height) == 2 &&
                     options.width >= 100 && options.height >= 100 && options.width <= 8000 && options.height <= 8000;
@@ -80,20 +103,22 @@ std::string DataFolder() {
 }
 
 // The folder "assets" beside the program.
-std::string AssetFolder() {
-    return std::filesystem::read_symlink("/proc/self/exe").parent_path().string() + "/assets";
-}
+std::string AssetFolder() { return std::filesystem::read_symlink("/proc/self/exe").parent_path().string() + "/assets"; }
 
 int Run(const Options& options) {
     engine::EngineSetup setup;
     setup.dataFolder = options.data.empty() ? DataFolder() : options.data;
     setup.assetFolder = AssetFolder();
     setup.sound = !options.headless;
+    core::Files::MakeFolders(setup.dataFolder);
     engine::Engine engine(std::move(setup));
     engine::Window window(engine, {.width = options.width, .height = options.height, .headless = options.headless});
     engine.scene.Root().GetOrAdd<engine::CanvasScaler>();
 
-    if (const auto layout = engine.assets->GetLayout(options.gallery ? "Gallery" : "UIInitDownLoad"))
+    Services services;
+    if (!options.gallery)
+        StartAppMono::Start(engine.scene.Root());
+    else if (const auto layout = engine.assets->GetLayout("Gallery"))
         layout->Make(&engine.scene.Root());
 
     if (!options.drive.empty()) return engine::Driver(engine, window, options.shots).Run(options.drive);

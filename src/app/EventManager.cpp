@@ -52,7 +52,8 @@ void EventManager::SendEvent(EventId event, const EventArgs& args) {
 }
 
 EventManager::EventManager() {
-    for (const core::EnumMember& member : core::TypeOf<EEvent>().EnumMembers()) eventDict[static_cast<int>(member.value)];
+    for (const core::EnumMember& member : core::TypeOf<EEvent>().EnumMembers())
+        eventDict[static_cast<int>(member.value)];
 }
 void EventManager::AddHandler(const GlobalEventHandler& handler, const std::vector<EventId>& events) {
     for (const int event : events)

@@ -1,7 +1,7 @@
 #pragma once
 
-// The bus between services, screens and the story: a sender names an event, and every handler of it runs at once, in the
-// order in which they were added.
+// The bus between services, screens and the story: a sender names an event, and every handler of it runs at once, in
+// the order in which they were added.
 //
 //     EventManager::AddStaticHandler({this, &UITitle::OnCoins}, {EEvent::CoinChanged});
 //     EventManager::SendEvent(EEvent::CTRL_LogicInit, {"books"});

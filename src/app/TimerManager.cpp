@@ -6,7 +6,9 @@
 #include "core/Log.h"
 #include "engine/Engine.h"
 
-TimerRef Timer::Create(TimerType type, TimerCallBack callBack) { return TimerRef(new Timer(type, std::move(callBack))); }
+TimerRef Timer::Create(TimerType type, TimerCallBack callBack) {
+    return TimerRef(new Timer(type, std::move(callBack)));
+}
 Timer::Timer(TimerType type, TimerCallBack callBack) : type(type), callBack(std::move(callBack)) {}
 
 std::int64_t Timer::RealNowTime() {
@@ -127,8 +129,8 @@ bool TimeCalc::CountTime(float time) {
     return true;
 }
 
-CLASS_MEMBERS(Timer, core::Object, ResetLength, ResetCheckLength, ResetPassLength, ResetLastLength, Shutdown, Pause, Play,
-              PROPERTY(Length), PROPERTY(IsOver), PROPERTY(IsPause), PROPERTY(LastTime), PROPERTY(SurplusTime),
+CLASS_MEMBERS(Timer, core::Object, ResetLength, ResetCheckLength, ResetPassLength, ResetLastLength, Shutdown, Pause,
+              Play, PROPERTY(Length), PROPERTY(IsOver), PROPERTY(IsPause), PROPERTY(LastTime), PROPERTY(SurplusTime),
               PROPERTY(LastPercent), PROPERTY(SurplusPercent))
 CLASS_MEMBERS(TimerManager, core::Object, PROPERTY(instance), AddGameTimer, AddRealTimer, AddTimer, DelTimer, gameTime,
               realTime, OVERLOAD(Pause, void()), OVERLOAD(Pause, void(TimerType)), OVERLOAD(Play, void()),

@@ -33,7 +33,7 @@ class ScriptBase : public core::Object, public IScriptBaseInterface {
 public:
     std::string scriptName;  // of its table; the class's full name once bound, unless set before
     Quelba::Script* m_Script = nullptr;
-    Quelba::ScriptValue map;  // its table; null until bound
+    Quelba::ScriptValue map;          // its table; null until bound
     Quelba::ScriptValue BreatheFunc;  // the table's function of that name, taken when it was bound
 
     // Finds or makes the table. Without a runtime: the app's.
@@ -52,15 +52,26 @@ private:
     bool CallHook(std::string_view name, std::span<const core::Any> args, Quelba::ScriptValue* result);
 };
 
-// A service is one instance, kept in T::instance for the life of the app. It is made, published, and bound to its script
-// when one asked for that, in this order, because binding may run code that reads T::instance; `Init` starts it later.
+// A service is one instance, kept in T::instance for the life of the app. It is made, published, and bound to its
+// script when one asked for that, in this order, because binding may run code that reads T::instance; `Init` starts it
+// later.
 void BindIfRegistered(ScriptBase& object);
+
+// Scripts know some services as `Instance`.
+template <class T>
+T*& InstanceOf() {
+    if constexpr (requires { T::Instance; }) {
+        return T::Instance;
+    } else {
+        return T::instance;
+    }
+}
 
 template <class T>
 T& MakeService() {
-    T::instance = new T;
-    if constexpr (std::is_base_of_v<ScriptBase, T>) BindIfRegistered(*T::instance);
-    return *T::instance;
+    InstanceOf<T>() = new T;
+    if constexpr (std::is_base_of_v<ScriptBase, T>) BindIfRegistered(*InstanceOf<T>());
+    return *InstanceOf<T>();
 }
 
 }  // namespace HotFix

@@ -1,0 +1,75 @@
+#pragma once
+
+// Music and sounds of the app: one music channel, and a sound channel that grows more when sounds overlap.
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "core/Any.h"
+#include "engine/audio/Audio.h"
+#include "hotfix/ScriptBase.h"
+
+class Timer;
+
+// A sound that is kept in memory, and how it is being played.
+class AudioClipStruct : public core::Object {
+    CLASS_TYPE(AudioClipStruct)
+
+public:
+    engine::SoundRef clip;  // null when there is no such sound
+    engine::Ref<engine::AudioSource> audioSrouce;
+    bool isAutoComplete = false;  // plays to its end
+    float seconed = 0;            // how long it plays
+    float bgmVol = 0;             // share of the music's volume while it does
+    int loop = 0;
+};
+using AudioClipRef = std::shared_ptr<AudioClipStruct>;
+
+class AudioManager : public HotFix::ScriptBase {
+    CLASS_TYPE(AudioManager)
+
+public:
+    static inline AudioManager* instance = nullptr;
+
+    void Init();
+
+    // --- Volumes, 0 to 1, kept for the next start
+    static inline float SoundValume = 1, MusicValume = 1;
+    static void SetMusicValume(float val);
+    static void SetSoundValume(float val);
+
+    // --- Sounds of the interface
+    static void PlaySound(const std::string& sound, bool loop = false);
+    static void PlayButton1();
+
+    // --- Sounds of a story: the music is lower while they play. `sec` 0: to the sound's end.
+    static void PlaySoundByStruct(const AudioClipRef& clipStruct, int loopCount, float bgmVol, float sec);
+    static void PlayStaticSound(const std::string& sound, bool isLoop, float bgmVol, float sec);
+    static void PlayStaticSoundByStruct(const AudioClipRef& clipStruct, bool loop, float bgmVol, float sec);
+    static void StopStaticSound(const std::string& sound);
+    static void StopSound(const std::string& sound);
+    static void SoundFade(const std::string& sound, float toVolume, float durtime);
+    static void AllSoundFade(float toVolume, float durtime);
+    static void PushPlaySoundByStruct(const AudioClipRef& clipStruct);
+
+    // --- Music
+    static void PlayMusicVal(const engine::SoundRef& clip, int loop);
+    static void PlayBackGround(const std::string& str, int loop, bool isSync);
+    // From the volume of now when fromVolum is negative.
+    static void BackGroundFade(float toVolume, float durtime, float fromVolum = -1, std::function<void()> action = {});
+    static void StopBackGroundMusic();
+    static void PauseBackGroundMusic();
+    static void ResumeBackGroundMusic();
+
+    // --- The app goes to the background and comes back
+    static void SystemPause();
+    static void SystemResume();
+
+    // --- Memory
+    static void Release();
+    static void PreLoadAudio(const std::string& key);
+    static void PreLoadResource();
+};

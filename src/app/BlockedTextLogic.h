@@ -1,0 +1,34 @@
+#pragma once
+
+// Checks and cleans what readers type.
+
+#include <string>
+#include <vector>
+
+#include "core/Type.h"
+
+class BlockedTextLogic : public core::Object {
+    CLASS_TYPE(BlockedTextLogic)
+
+public:
+    static inline BlockedTextLogic* Instance = nullptr;
+
+    void Init() {}
+    // Reads the word list, later than this call.
+    void Load();
+    // Adds the words of a JSON text.
+    void Load(const std::string& content);
+
+    bool HaveBlockedText(const std::string& input) const;
+    // The text with stars in place of blocked words.
+    std::string DetectionOfBlockedText(const std::string& input) const;
+    // True when the text has one of … — ；
+    bool DetectionOfKeyWords(const std::string& input) const;
+    // The text without what a name may not have: all but ASCII letters, digits, spaces and most signs.
+    std::string DetectionOfInput(const std::string& input) const;
+
+    const std::vector<std::u16string>& BlockedText() const { return _blockedText; }
+
+private:
+    std::vector<std::u16string> _blockedText;  // in lower case, the shortest first
+};

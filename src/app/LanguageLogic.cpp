@@ -1,0 +1,5 @@
+#include "app/LanguageLogic.h"
+
+void LanguageLogic::ReadData() {}
+
+CLASS_MEMBERS(LanguageLogic, HotFix::ScriptBase, PROPERTY(instance), Init, ReadData)

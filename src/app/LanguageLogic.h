@@ -1,0 +1,32 @@
+#pragma once
+
+// Texts by their key, in the reader's language. They stand in assets/texts/language.json; those of message boxes are
+// "title|message|ok|cancel".
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/Any.h"
+#include "hotfix/ScriptBase.h"
+
+class LanguageLogic : public HotFix::ScriptBase {
+    CLASS_TYPE(LanguageLogic)
+
+public:
+    static inline LanguageLogic* instance = nullptr;
+
+    CLASS_ENUM(LanguageEnum, Default = 0, Zh_Cn = 1, En = 2, Fr = 3, Ja = 4)
+    static inline LanguageEnum currentLe = LanguageEnum::En;
+
+    void Init() { currentLe = LanguageEnum::En; }
+    // Reads the table, at the start and whenever the server's data is refreshed.
+    static void ReadData();
+    static void ParseText(const std::string& text);
+
+    // Nothing for an unknown key, and for one without a text in that language. Default: the current one.
+    static std::optional<std::string> GetText(std::string_view key, LanguageEnum language = LanguageEnum::Default);
+    // With values in place of {0}, {1} …
+    static std::optional<std::string> GetTextParams(std::string_view key, const std::vector<core::Any>& args);
+};

@@ -1,0 +1,3 @@
+#include "app/Platform.h"
+
+CLASS_MEMBERS(Platform, core::Object, GetPlatFormPath, GetPlatFormPathIndex)

@@ -1,0 +1,110 @@
+#include "app/Services.h"
+
+#include <ranges>
+#include <utility>
+
+#include "app/AudioManager.h"
+#include "app/BlockedTextLogic.h"
+#include "app/Config.h"
+#include "app/ConfigLogic.h"
+#include "app/EventManager.h"
+#include "app/LanguageLogic.h"
+#include "app/MainLogic.h"
+#include "app/SystemLogic.h"
+#include "app/TimerManager.h"
+#include "engine/Engine.h"
+#include "hotfix/HotFixManager.h"
+#include "hotfix/ScriptManager.h"
+#include "net/LoginLogic.h"
+#include "net/NetManager.h"
+#include "net/NetProtocolManager.h"
+#include "net/PlayerLogic.h"
+#include "net/UserLogic.h"
+#include "preview/dev/GMToolLogic.h"
+#include "resource/ImageDownload.h"
+#include "resource/ResourceManager.h"
+#include "sdk/AnySdkManager.h"
+#include "sdk/CrashSdk.h"
+#include "sdk/DeviceSdk.h"
+#include "services/ActivityLogic.h"
+#include "services/BookLogic.h"
+#include "services/ConditionLogic.h"
+#include "services/ItemLogic.h"
+#include "services/MailLogic.h"
+#include "services/RecommendBookLogic.h"
+#include "services/RedDotLogic.h"
+#include "services/ScheduleLogic.h"
+#include "story/player/GameLogic.h"
+#include "story/player/OptionADLogic.h"
+#include "ui/UIManager.h"
+
+namespace {
+
+// A service that MainLogic does not start.
+template <class T>
+constexpr Services::Entry Made() {
+    return {[] { HotFix::MakeService<T>(); }, [] { delete std::exchange(HotFix::InstanceOf<T>(), nullptr); }, nullptr,
+            [] { return T::StaticType().name; }};
+}
+template <class T>
+constexpr Services::Entry Started(void (*start)() = [] { HotFix::InstanceOf<T>()->Init(); }) {
+    Services::Entry entry = Made<T>();
+    entry.start = start;
+    return entry;
+}
+
+void ConnectUnlessChosen() {
+    // With the developers' choice of servers on, the start-up screen connects after the choice.
+    if (!Config::choiceServer) NetManager::Init();
+}
+void StartResources() {
+    Resource::ResourceManager::instance->Init();
+    Resource::ImageDownload::Init();
+}
+
+constexpr Services::Entry table[] = {
+    Made<EventManager>(),
+    Made<TimerManager>(),
+    Made<MainLogic>(),
+    Made<SystemLogic>(),
+    Made<DeviceSdk>(),
+    Made<CrashSdk>(),
+    Made<NetProtocolManager>(),
+    Started<AnySdkManager>(),
+    Started<LoginLogic>(),
+    Started<ScheduleLogic>(),
+    Started<NetManager>(ConnectUnlessChosen),
+    Started<Resource::ResourceManager>(StartResources),
+    Started<HotFix::HotFixManager>(),
+    Started<Quelba::ScriptManager>(),
+    Started<UserLogic>(),
+    Started<PlayerLogic>(),
+    Started<GameLogic>(),
+    Started<ConfigLogic>(),
+    Started<UI::UIManager>(),
+    Started<AudioManager>(),
+    Started<BookLogic>(),
+    Started<ActivityLogic>(),
+    Started<RedDotLogic>(),
+    Started<BlockedTextLogic>(),
+    Started<MailLogic>([] { MailLogic::Instance->Register(); }),
+    Started<GMToolLogic>(),
+    Started<LanguageLogic>(),
+    Started<ConditionLogic>(),
+    Started<OptionADLogic>(),
+    Started<ItemLogic>(),
+    Started<RecommendBookLogic>(),
+};
+
+}  // namespace
+
+std::span<const Services::Entry> Services::Table() { return table; }
+
+Services::Services() {
+    for (const Entry& each : table) each.make();
+}
+
+Services::~Services() {
+    engine::Engine::Get().scene.Close();
+    for (const Entry& each : table | std::views::reverse) each.drop();
+}

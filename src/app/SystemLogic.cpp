@@ -1,0 +1,103 @@
+#include "app/SystemLogic.h"
+
+#include <malloc.h>
+
+#include "app/Config.h"
+#include "core/Digest.h"
+#include "core/Numbers.h"
+#include "core/Utf.h"
+#include "engine/Engine.h"
+#include "engine/platform/Window.h"
+#include "preview/dev/PingManager.h"
+#include "sdk/DeviceSdk.h"
+
+namespace {
+
+// Asked once, then the same for ever.
+template <class Ask>
+const std::string& Remembered(std::string& value, const char* key, Ask ask) {
+    if (!value.empty()) return value;
+    core::Settings& settings = engine::Engine::Get().settings;
+    value = settings.GetText(key);
+    if (value.empty()) settings.SetText(key, value = ask());
+    return value;
+}
+
+bool IsTall() {
+    const engine::Vec2 screen = engine::Engine::Get().ScreenPixels();
+    return screen.y / screen.x > 2;
+}
+
+int VersionNumber(std::string_view version) {
+    int number = 0;
+    for (const int weight : {100000, 100, 1}) {
+        if (version.empty()) throw std::invalid_argument("a version has three numbers with points between them");
+        const std::size_t point = std::min(version.find('.'), version.size());
+        number += core::ParseInteger<int>(version.substr(0, point)) * weight;
+        version.remove_prefix(std::min(point + 1, version.size()));
+    }
+    return number;
+}
+
+}  // namespace
+
+const std::string& SystemLogic::deviceId() {
+    return Remembered(_deviceId, "deviceId", [] { return DeviceSdk::instance->GetDeviceIdNew(); });
+}
+std::string SystemLogic::deviceMark() { return core::Sha256Text(deviceId()).substr(0, 8); }
+
+const std::string& SystemLogic::currentDeviceModel() {
+    return Remembered(_currentDeviceModel, "currentDeviceModel", &engine::Device::Model);
+}
+std::string SystemLogic::deviceName() const { return engine::Device::Name(); }
+std::string SystemLogic::deviceType() const { return engine::Device::IsPhone() ? "Handheld" : "Desktop"; }
+std::string SystemLogic::operatingSystem() const { return engine::Device::System(); }
+std::string SystemLogic::SystemMemorySize() const { return std::to_string(engine::Device::MemoryMegabytes()); }
+float SystemLogic::gcMemory() const { return static_cast<float>(mallinfo2().uordblks) / 1024 / 1024; }
+
+std::string SystemLogic::appVersion() const { return Config::appVersion; }
+bool SystemLogic::CompareVersion(const std::string& version) const {
+    return VersionNumber(Config::appVersion) < VersionNumber(version);
+}
+
+void SystemLogic::SetScreenState(const std::string& phoneModels) {
+    isStrange = IsTall();
+    const std::string own = core::ToUpper(currentDeviceModel());
+    for (std::string_view rest = phoneModels; isStrange && !rest.empty();) {
+        const std::size_t comma = std::min(rest.find(','), rest.size());
+        if (core::ToUpper(rest.substr(0, comma)) == own) isStrange = false;
+        rest.remove_prefix(std::min(comma + 1, rest.size()));
+    }
+    engine::Engine::Get().settings.SetInt("isStrangeScreen", isStrange ? 1 : 2);
+    isGetMsgFromServer = true;
+}
+
+bool SystemLogic::GetIsStrange() {
+    if (isGetMsgFromServer) return isStrange;
+    const int known = engine::Engine::Get().settings.GetInt("isStrangeScreen");
+    return isStrange = known ? known == 1 : IsTall();
+}
+
+void SystemLogic::Breathe() {
+    if (!Config::printLog) return;
+    PingManager::Instance()->Breathe();
+    const double now = engine::Engine::Get().time.real;
+    if (firstTime) {
+        firstTime = false;
+        lastUpdate = now;
+        frames = 0;
+        return;
+    }
+    ++frames;
+    const double passed = now - lastUpdate;
+    if (passed <= 0.25 || frames < 11) return;
+    m_fps = static_cast<float>(frames / passed);
+    lastUpdate = now;
+    frames = 0;
+}
+float SystemLogic::pingValue() const { return PingManager::Instance()->pingValue; }
+
+CLASS_MEMBERS(SystemLogic, HotFix::ScriptBase, PROPERTY(instance), PROPERTY(deviceId), PROPERTY(deviceMark),
+              PROPERTY(currentDeviceModel), PROPERTY(deviceName), PROPERTY(deviceType), PROPERTY(operatingSystem),
+              PROPERTY(appVersion), PROPERTY(SystemMemorySize), PROPERTY(gcMemory), PROPERTY(fps), PROPERTY(pingValue),
+              PROPERTY(platformId), CompareVersion, GetIsStrange, SetScreenState, Breathe)

@@ -1,0 +1,47 @@
+#pragma once
+
+// Facts of the device, for requests, layouts and developers.
+
+#include <string>
+
+#include "hotfix/ScriptBase.h"
+
+class SystemLogic : public HotFix::ScriptBase {
+    CLASS_TYPE(SystemLogic)
+
+public:
+    static inline SystemLogic* instance = nullptr;
+
+    // Logs this device's reader in: a secret, for requests to the server only. Logs, reports and the screen show
+    // `deviceMark`, which tells devices apart and gives nothing away.
+    const std::string& deviceId();
+    std::string deviceMark();
+
+    const std::string& currentDeviceModel();
+    std::string deviceName() const;
+    std::string deviceType() const;
+    std::string operatingSystem() const;
+    std::string SystemMemorySize() const;  // megabytes
+    float gcMemory() const;                // megabytes in use by the app
+    std::string appVersion() const;
+    int platformId() const { return 1; }
+    // True when this app is older.
+    bool CompareVersion(const std::string& version) const;
+
+    // A very tall screen has layouts of its own, unless the server names the model as an exception.
+    bool GetIsStrange();
+    void SetScreenState(const std::string& phoneModels);
+
+    // For developers, while Config::printLog is on.
+    void Breathe();
+    float fps() const { return m_fps; }
+    float pingValue() const;
+
+private:
+    std::string _deviceId, _currentDeviceModel;
+    int frames = 0;
+    bool firstTime = true;
+    double lastUpdate = 0;
+    float m_fps = 0;
+    bool isGetMsgFromServer = false, isStrange = false;
+};

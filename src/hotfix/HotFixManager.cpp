@@ -1,0 +1,7 @@
+#include "hotfix/HotFixManager.h"
+
+namespace HotFix {
+
+CLASS_MEMBERS(HotFixManager, core::Object, PROPERTY(instance), Init)
+
+}  // namespace HotFix

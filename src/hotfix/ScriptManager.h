@@ -1,0 +1,18 @@
+#pragma once
+
+// The one script runtime of the app, and the scripts that run in it.
+
+#include "core/Type.h"
+
+namespace Quelba {
+
+class ScriptManager : public core::Object {
+    CLASS_TYPE(ScriptManager)
+
+public:
+    static inline ScriptManager* instance = nullptr;
+
+    void Init() {}
+};
+
+}  // namespace Quelba

@@ -1,0 +1,3 @@
+#include "net/PlayerLogic.h"
+
+CLASS_MEMBERS(PlayerLogic, HotFix::ScriptBase, PROPERTY(instance), Init)

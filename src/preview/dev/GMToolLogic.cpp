@@ -1,0 +1,3 @@
+#include "preview/dev/GMToolLogic.h"
+
+CLASS_MEMBERS(GMToolLogic, HotFix::ScriptBase, PROPERTY(Instance), Init)

@@ -1,0 +1,13 @@
+#pragma once
+
+// How long the network takes to answer, for developers.
+
+#include "app/Singleton.h"
+
+class PingManager : public Singleton<PingManager> {
+    CLASS_TYPE(PingManager)
+
+public:
+    float pingValue = 0;  // milliseconds; -1: no answer
+    void Breathe() {}
+};

@@ -1,0 +1,7 @@
+#include "resource/DownloadManager.h"
+
+namespace Resource {
+
+CLASS_MEMBERS(DownloadManager, core::Object, Breathe)
+
+}  // namespace Resource

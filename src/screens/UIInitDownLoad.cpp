@@ -1,0 +1,3 @@
+#include "screens/UIInitDownLoad.h"
+
+CLASS_MEMBERS(UIInitDownLoad, engine::Component, Show, Hide)

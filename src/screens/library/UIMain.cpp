@@ -1,0 +1,3 @@
+#include "screens/library/UIMain.h"
+
+CLASS_MEMBERS(UIMain, HotFix::ScriptComponentBase, Index)

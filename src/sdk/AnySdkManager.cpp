@@ -1,0 +1,3 @@
+#include "sdk/AnySdkManager.h"
+
+CLASS_MEMBERS(AnySdkManager, HotFix::ScriptBase, PROPERTY(instance), Init)

@@ -1,0 +1,3 @@
+#include "sdk/CrashSdk.h"
+
+CLASS_MEMBERS(CrashSdk, HotFix::ScriptBase, PROPERTY(instance), Init, WriteCustomLog)

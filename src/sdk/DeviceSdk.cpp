@@ -1,0 +1,7 @@
+#include "sdk/DeviceSdk.h"
+
+#include "core/Random.h"
+
+std::string DeviceSdk::GetDeviceIdNew() { return core::RandomId(); }
+
+CLASS_MEMBERS(DeviceSdk, HotFix::ScriptBase, PROPERTY(instance), Init, GetDeviceIdNew)

@@ -1,0 +1,3 @@
+#include "services/ActivityLogic.h"
+
+CLASS_MEMBERS(ActivityLogic, HotFix::ScriptBase, PROPERTY(Instance), Init)

@@ -1,0 +1,14 @@
+#pragma once
+
+// What the reader can take part in: surveys, daily rewards, invitations, codes.
+
+#include "hotfix/ScriptBase.h"
+
+class ActivityLogic : public HotFix::ScriptBase {
+    CLASS_TYPE(ActivityLogic)
+
+public:
+    static inline ActivityLogic* Instance = nullptr;
+
+    void Init() {}
+};

@@ -1,0 +1,3 @@
+#include "services/ItemLogic.h"
+
+CLASS_MEMBERS(ItemLogic, HotFix::ScriptBase, PROPERTY(instance), Init)

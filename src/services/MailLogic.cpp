@@ -1,0 +1,3 @@
+#include "services/MailLogic.h"
+
+CLASS_MEMBERS(MailLogic, HotFix::ScriptBase, PROPERTY(Instance), Register)

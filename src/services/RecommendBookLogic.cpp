@@ -1,0 +1,3 @@
+#include "services/RecommendBookLogic.h"
+
+CLASS_MEMBERS(RecommendBookLogic, HotFix::ScriptBase, PROPERTY(instance), Init, Breathe)

@@ -1,0 +1,19 @@
+#pragma once
+
+// One reading session: opens a book at the reader's place, plays its chapters, and leaves it.
+
+#include "hotfix/ScriptBase.h"
+
+class GameLogic : public HotFix::ScriptBase {
+    CLASS_TYPE(GameLogic)
+
+public:
+    static inline GameLogic* instance = nullptr;
+
+    static inline bool inGame = false;  // a chapter is on the stage
+    // Developers play a story from their own files; nothing is sent to the server then.
+    static inline bool useLocalData = false, useLocalChapter = false;
+
+    void Init() {}
+    static void Breathe() {}
+};

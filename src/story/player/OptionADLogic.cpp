@@ -1,0 +1,3 @@
+#include "story/player/OptionADLogic.h"
+
+CLASS_MEMBERS(OptionADLogic, HotFix::ScriptBase, PROPERTY(instance), Init, Breathe)
