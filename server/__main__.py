@@ -1,0 +1,59 @@
+"""Starts the server: /usr/bin/python3 server --help"""
+import argparse
+import asyncio
+import json
+import pathlib
+import re
+import signal
+import sys
+
+sys.dont_write_bytecode = True
+
+from control import Control  # noqa: E402
+from server import Server  # noqa: E402
+
+ROOT = pathlib.Path(__file__).resolve().parent.parent
+
+
+def configured_ports():
+    """The ports at which an app that was started without options looks for its servers."""
+    servers = json.loads((ROOT / "assets/config.json").read_text())["servers"]
+    addresses = " ".join(server[name] for server in servers for name in ("socket", "address", "content"))
+    return sorted({int(port) for port in re.findall(r":(\d+)", addresses)})
+
+
+def read_options():
+    parser = argparse.ArgumentParser(prog="server", description="The game, address and content server of Vorelle.")
+    parser.add_argument("--port", type=int, action="append", help="port of all services; may be given again; 0: a free one")
+    parser.add_argument("--configured", action="store_true", help="listen on all ports that assets/config.json names")
+    parser.add_argument("--control-port", type=int, default=0, help="port of the control address; 0: a free one")
+    parser.add_argument("--listen", default="127.0.0.1", help="address to listen on; 0.0.0.0 for phones on the network")
+    parser.add_argument("--data", help="folder of the database; without it nothing is kept")
+    parser.add_argument("--content", help="folder of the content: bundles, manifests, chapters, pictures")
+    parser.add_argument("--art", default=ROOT / "assets/art", help="pictures that stand in for missing content")
+    parser.add_argument("--protocol", default="vorelle01", help="the WebSocket sub-protocol")
+    options = parser.parse_args()
+    options.port = (options.port or []) + (configured_ports() if options.configured else [])
+    return options
+
+
+async def run(options):
+    server = Server(options)
+    control = Control(server)
+    ended = asyncio.Event()
+    for sign in signal.SIGINT, signal.SIGTERM:
+        asyncio.get_running_loop().add_signal_handler(sign, ended.set)
+    await server.start()
+    control_port = await control.start(options.control_port)
+    host = f"127.0.0.1:{server.ports[0]}"
+    print(json.dumps({
+        "ports": server.ports, "socket": f"ws://{host}/ws", "address": host, "content": f"http://{host}/",
+        "control": f"http://127.0.0.1:{control_port}/control"}), flush=True)
+    await ended.wait()
+    server.stop()
+
+
+try:
+    asyncio.run(run(read_options()))
+except OSError as error:
+    sys.exit(f"The server cannot start: {error}")

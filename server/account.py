@@ -1,0 +1,127 @@
+"""Version check, login, profile and server settings."""
+import json
+import pathlib
+
+from messages import BAD_REQUEST, NOT_ALLOWED, Refused, message
+from store import new_invite_code
+
+SETTINGS = json.loads((pathlib.Path(__file__).parent / "data/settings.json").read_text())
+BOUND_ELSEWHERE = 220  # the app signs out of the social account when it reads this code
+PROFILE = ("nickName", "locationName", "brief", "avatarUrl", "fontName", "lineSpace", "fontSpeed")
+
+
+@message(1040, needs_login=False)
+def check_version(reader, platform: int = 0, deviceId: str = ""):
+    return {}  # no list of versions: every version of the app is welcome
+
+
+@message(1141, needs_login=False)
+def settings(reader, infoKeys: str):
+    return {"infoList": [{"infoKey": key, "infoValue": SETTINGS[key]} for key in infoKeys.split(",") if key in SETTINGS]}
+
+
+@message(1001, needs_login=False)
+def login(reader, deviceId: str, thirdPlatform: int = 0, thirdUid: str = ""):
+    """The request proves nothing about a social account, so only a device that once signed in to it may name it."""
+    store = reader.store
+    first = _know_device(reader, deviceId)
+    if thirdPlatform:
+        account = store.value("SELECT account FROM bindings WHERE platform = ? AND uid = ? AND device = ?",
+                              thirdPlatform, thirdUid, deviceId)
+        if account is None:
+            raise Refused("Please sign in to this account again.", NOT_ALLOWED)
+    else:
+        account = store.value("SELECT account FROM devices WHERE id = ?", deviceId)
+    _enter(reader, deviceId, account)
+    return _login_data(reader, first)
+
+
+@message(1004)
+def login_by_social_account(reader, thirdPlatform: int, thirdUid: str, thirdAccount: str = "", thirdToken: str = "",
+                            thirdAvatar: str = ""):
+    """Binds the social account to the reader, or brings the reader back to the account it was bound to before."""
+    if not thirdUid or not thirdToken:
+        raise Refused("The sign-in gave no proof.", BAD_REQUEST)
+    store, device = reader.store, reader.session.device
+    account = store.value("SELECT account FROM bindings WHERE platform = ? AND uid = ?", thirdPlatform, thirdUid)
+    if account is None:
+        if store.one("SELECT 1 FROM bindings WHERE account = ? AND platform = ?", reader.id, thirdPlatform):
+            raise Refused("This reader is bound to another account already.", BOUND_ELSEWHERE)
+        account = reader.id
+        store.run("UPDATE accounts SET nickName = ?, avatarUrl = ? WHERE id = ?", thirdAccount, thirdAvatar, account)
+    store.run("INSERT OR IGNORE INTO bindings VALUES (?, ?, ?, ?)", thirdPlatform, thirdUid, account, device)
+    _enter(reader, device, account)
+    return _login_data(reader, False)
+
+
+@message(1061, needs_login=False)
+def login_after_lost_connection(reader, deviceId: str):
+    _know_device(reader, deviceId)
+    _enter(reader, deviceId, reader.store.value("SELECT current FROM devices WHERE id = ?", deviceId))
+
+
+@message(1060)
+def bind_push_code(reader, pushCode: str):
+    reader.store.run("UPDATE devices SET pushCode = ? WHERE id = ?", pushCode, reader.session.device)
+
+
+@message(1008)
+def change_profile(reader, avatarUrl: str = None, locationName: str = None, nickName: str = None, brief: str = None):
+    changes = {"avatarUrl": avatarUrl, "locationName": locationName, "nickName": nickName, "brief": brief}
+    for name, value in changes.items():
+        if value is not None:
+            if len(value) > 500:
+                raise Refused("This text is too long.")
+            reader.store.run(f"UPDATE accounts SET {name} = ? WHERE id = ?", value, reader.id)
+
+
+@message(1121)
+def change_font(reader, fontName: str = None, lineSpace: int = None, fontSpeed: int = None):
+    for name, value in {"fontName": fontName, "lineSpace": lineSpace, "fontSpeed": fontSpeed}.items():
+        if value is not None:
+            reader.store.run(f"UPDATE accounts SET {name} = ? WHERE id = ?", value, reader.id)
+
+
+@message(1032)
+def rating_rules(reader):
+    return {"hasEvaluated": bool(reader.account["hasEvaluated"]), "timesN": 3, "chapterN": 3, "dayN": 7}
+
+
+@message(1033)
+def rated(reader):
+    reader.store.run("UPDATE accounts SET hasEvaluated = 1 WHERE id = ?", reader.id)
+
+
+@message(1105, 1095, needs_login=False, answered=False)
+def keep_record(reader, record: dict):
+    reader.store.record("socket", record)
+
+
+def _know_device(reader, device):
+    """Returns whether the device was new."""
+    if not device:
+        raise Refused("\"deviceId\" is empty.")
+    store = reader.store
+    if store.one("SELECT 1 FROM devices WHERE id = ?", device):
+        return False
+    account = store.run("INSERT INTO accounts (created, inviteCode) VALUES (?, ?)",
+                        store.now(), new_invite_code()).lastrowid
+    store.run("INSERT INTO devices VALUES (?, ?, ?, '')", device, account, account)
+    return True
+
+
+def _enter(reader, device, account):
+    reader.store.run("UPDATE devices SET current = ? WHERE id = ?", account, device)
+    reader.session.device = device
+    reader.login(account)
+
+
+def _login_data(reader, first):
+    account, value = reader.account, reader.store.value
+    return {
+        "isFirst": first, "hasActivity": True, **{name: account[name] for name in PROFILE},
+        "favouriteCnt": value("SELECT COUNT(*) FROM reading WHERE account = ? AND collectedAt > 0", reader.id),
+        "commentCnt": value("SELECT COUNT(*) FROM comments WHERE account = ?", reader.id),
+        "likesCnt": value("SELECT COUNT(*) FROM votes JOIN comments ON comments.id = votes.comment "
+                          "WHERE comments.account = ? AND attitude = 1", reader.id),
+        **reader.bank()}

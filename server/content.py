@@ -1,0 +1,97 @@
+"""The content server: bundles, manifests, chapters and pictures as files, whole or from where a transfer stopped."""
+import asyncio
+import pathlib
+import re
+import time
+
+from aiohttp import web
+
+PICTURE = re.compile(r"(?:android|ios|win32)/picture/[^/]+/[^/_]+_([^/]+)")
+MANIFEST = "wwwResourceS.xml"
+BLOCK = 256 * 1024
+PAGE = "<!DOCTYPE html>\n<html><head><title>Sign in to the network</title></head><body><p>Please sign in.</p></body></html>\n"
+
+
+class Content:
+    def __init__(self, folder, art, faults):
+        self.folder = pathlib.Path(folder).resolve() if folder else None
+        self.art = pathlib.Path(art).resolve()
+        self.faults = faults
+
+    def find(self, name):
+        """Files of the content folder come first; behind them stand the covers and the pictures that the app ships."""
+        places = [(self.folder, name)] if self.folder else []
+        if picture := PICTURE.fullmatch(name):
+            places.append((self.art / "covers", picture[1] + ".svg"))
+        if name.startswith("art/"):
+            places.append((self.art, name.removeprefix("art/")))
+        for folder, below in places:
+            path = (folder / below).resolve()
+            if path.is_relative_to(folder) and path.is_file():
+                return path
+        return None
+
+    async def serve(self, request):
+        name = request.path.lstrip("/")
+        await self.faults.wait_if_hanging()
+        status = self.faults.take_status(request.path)
+        if status == "page":
+            return web.Response(text=PAGE, content_type="text/html")
+        if status:
+            return web.Response(status=status, text=f"{status}\n")
+        if self.faults.manifest and name.endswith("/" + MANIFEST):
+            name = name.removesuffix(MANIFEST) + self.faults.manifest
+        path = self.find(name) if "\0" not in name else None
+        if not path:
+            return web.Response(status=404, text="There is no such file.\n")
+        return await self.send(request, path)
+
+    async def send(self, request, path):
+        with path.open("rb") as file:
+            facts = path.stat()
+            size, identity = facts.st_size, f"\"{facts.st_mtime_ns:x}-{facts.st_size:x}\""
+            headers = {"ETag": identity, "Content-Type": "application/octet-stream"}
+            if not self.faults.ignore_ranges:
+                headers["Accept-Ranges"] = "bytes"
+            if identity in request.headers.get("If-None-Match", ""):
+                return web.Response(status=304, headers={"ETag": identity})
+            start, end, status = 0, size, 200
+            part = self.wanted_part(request, identity, size)
+            if part:
+                start, end, status = *part, 206
+                if start >= size:
+                    return web.Response(status=416, headers={"Content-Range": f"bytes */{size}", "ETag": identity})
+                headers["Content-Range"] = f"bytes {start}-{end - 1}/{size}"
+            response = web.StreamResponse(status=status, headers=headers)
+            response.content_length = end - start
+            await response.prepare(request)
+            if request.method != "HEAD":
+                file.seek(start)
+                await self.write(request, response, file, end - start)
+            return response
+
+    def wanted_part(self, request, identity, size):
+        """Returns the first byte and the one after the last. The app asks for one byte more than there is."""
+        wanted = re.fullmatch(r"bytes=(\d+)-(\d*)", request.headers.get("Range", ""))
+        if not wanted or self.faults.ignore_ranges or request.headers.get("If-Range", identity) != identity:
+            return None
+        start, last = int(wanted[1]), int(wanted[2] or size)
+        return (start, min(last + 1, size)) if start <= last else None
+
+    async def write(self, request, response, file, left):
+        cut, speed = self.faults.cut_after, self.faults.bytes_per_second
+        block = BLOCK if not speed else max(1, min(BLOCK, speed // 20))
+        begun, sent = time.monotonic(), 0
+        while left > 0:
+            piece = file.read(min(block, left, cut - sent if cut is not None else left))
+            if not piece:
+                break
+            await response.write(piece)
+            left -= len(piece)
+            sent += len(piece)
+            if speed:
+                await asyncio.sleep(max(0, begun + sent / speed - time.monotonic()))
+        if left > 0:
+            await asyncio.sleep(0.05)  # what was written leaves before the connection breaks
+            if request.transport:
+                request.transport.abort()

@@ -1,0 +1,40 @@
+"""What the server does wrong on request, so that an app can be tested against trouble."""
+import asyncio
+
+
+class Faults:
+    def __init__(self):
+        self.clear()
+
+    def clear(self):
+        self.rules = []  # (what, message or None for all, value, how often still)
+        self.hanging = False
+        self.status = None  # (status, part of the path, how often still)
+        self.ignore_ranges = False
+        self.cut_after = None
+        self.bytes_per_second = None
+        self.manifest = None
+
+    def add(self, what, number, value, times):
+        self.rules.append([what, number, value, times])
+
+    def take(self, what, number):
+        """Returns the value of the first rule for this message, and uses it up by one."""
+        for rule in self.rules:
+            if rule[0] == what and rule[1] in (None, number):
+                rule[3] -= 1
+                if rule[3] == 0:
+                    self.rules.remove(rule)
+                return rule[2]
+        return None
+
+    def take_status(self, path):
+        if not self.status or self.status[1] not in path:
+            return None
+        status, part, times = self.status
+        self.status = (status, part, times - 1) if times != 1 else None
+        return status
+
+    async def wait_if_hanging(self):
+        while self.hanging:
+            await asyncio.sleep(0.05)

@@ -1,0 +1,45 @@
+"""Message texts in their frames: plain JSON, or JSON packed with gzip and Base64. A peer is answered in its own form."""
+import base64
+import gzip
+import json
+import zlib
+
+LARGEST_FRAME = 4 * 1024 * 1024
+LARGEST_MESSAGE = 256 * 1024
+
+
+class Unreadable(Exception):
+    """The frame holds no message."""
+
+
+def unpack(frame):
+    """Returns the message and whether it came packed."""
+    packed = not frame.lstrip().startswith("{")
+    text = _gunzip(frame) if packed else frame
+    if len(text) > LARGEST_MESSAGE:
+        raise Unreadable(f"The message is larger than {LARGEST_MESSAGE} bytes.")
+    try:
+        message = json.loads(text)
+    except (ValueError, RecursionError) as error:
+        raise Unreadable(f"The message is not JSON: {error}") from None
+    if not isinstance(message, dict):
+        raise Unreadable("The message is not a JSON object.")
+    return message, packed
+
+
+def pack(message, packed):
+    text = json.dumps(message, ensure_ascii=False, separators=(",", ":"))
+    if not packed:
+        return text
+    return base64.b64encode(gzip.compress(text.encode(), 6, mtime=0)).decode()
+
+
+def _gunzip(frame):
+    try:
+        reader = zlib.decompressobj(31)
+        text = reader.decompress(base64.b64decode(frame, validate=True), LARGEST_MESSAGE + 1)
+        if reader.eof or len(text) > LARGEST_MESSAGE:
+            return text.decode()
+    except (ValueError, zlib.error) as error:
+        raise Unreadable(f"The frame is not packed text: {error}") from None
+    raise Unreadable("The packed text ends too early.")

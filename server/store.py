@@ -1,0 +1,177 @@
+"""What the server keeps, in one SQLite file, and one account as the handlers see it."""
+import json
+import pathlib
+import secrets
+import sqlite3
+import time
+
+from messages import Refused, TOO_EXPENSIVE
+
+HOUR = 3600 * 1000
+DAY = 24 * HOUR
+TICKETS_THAT_RETURN = 3
+TICKET_RETURNS_AFTER = 2 * HOUR
+BANK = ("freeDiamond", "paidDiamond", "freeTicket", "paidTicket", "ticketRecoveryEndTime")
+
+SCHEMA = """
+CREATE TABLE IF NOT EXISTS accounts (
+    id INTEGER PRIMARY KEY AUTOINCREMENT, created INTEGER, inviteCode TEXT UNIQUE, invitedBy INTEGER,
+    nickName TEXT DEFAULT '', locationName TEXT DEFAULT '', brief TEXT DEFAULT '', avatarUrl TEXT DEFAULT '',
+    fontName TEXT DEFAULT '', lineSpace INTEGER DEFAULT 0, fontSpeed INTEGER DEFAULT 0,
+    freeDiamond INTEGER DEFAULT 30, paidDiamond INTEGER DEFAULT 0,
+    freeTicket INTEGER DEFAULT 5, paidTicket INTEGER DEFAULT 0, ticketRecoveryEndTime INTEGER DEFAULT 0,
+    interactionsSeen INTEGER DEFAULT 0, hasEvaluated INTEGER DEFAULT 0);
+CREATE TABLE IF NOT EXISTS devices (id TEXT PRIMARY KEY, account INTEGER, current INTEGER, pushCode TEXT);
+CREATE TABLE IF NOT EXISTS bindings (
+    platform INTEGER, uid TEXT, account INTEGER, device TEXT, PRIMARY KEY (platform, uid, device));
+CREATE TABLE IF NOT EXISTS reading (
+    account INTEGER, book TEXT, chapter INTEGER DEFAULT 1, row TEXT DEFAULT '0', percentage INTEGER DEFAULT 0,
+    chapterDone INTEGER DEFAULT 0, bookDone INTEGER DEFAULT 0, openedAt INTEGER DEFAULT 0, savedAt INTEGER DEFAULT 0,
+    collectedAt INTEGER DEFAULT 0, dayTicketEnd INTEGER DEFAULT 0, voted INTEGER DEFAULT 0,
+    PRIMARY KEY (account, book));
+CREATE TABLE IF NOT EXISTS unlocked (
+    account INTEGER, book TEXT, chapter INTEGER, PRIMARY KEY (account, book, chapter));
+CREATE TABLE IF NOT EXISTS choices (
+    account INTEGER, book TEXT, chapter INTEGER, row TEXT, key TEXT, diamond INTEGER, info TEXT,
+    PRIMARY KEY (account, book, chapter, row, key));
+CREATE TABLE IF NOT EXISTS variables (
+    account INTEGER, book TEXT, chapter INTEGER, kind INTEGER, name TEXT, value TEXT,
+    PRIMARY KEY (account, book, chapter, kind, name));
+CREATE TABLE IF NOT EXISTS comments (
+    id INTEGER PRIMARY KEY AUTOINCREMENT, book TEXT, parent INTEGER DEFAULT 0, answered INTEGER DEFAULT 0,
+    account INTEGER, nickName TEXT DEFAULT '', avatarUrl TEXT DEFAULT '', text TEXT, time INTEGER,
+    likes INTEGER DEFAULT 0, dislikes INTEGER DEFAULT 0);
+CREATE INDEX IF NOT EXISTS comments_of_book ON comments (book, parent);
+CREATE INDEX IF NOT EXISTS comments_of_account ON comments (account);
+CREATE TABLE IF NOT EXISTS votes (
+    comment INTEGER, account INTEGER, attitude INTEGER, time INTEGER, PRIMARY KEY (comment, account));
+CREATE TABLE IF NOT EXISTS reports (comment INTEGER, account INTEGER, PRIMARY KEY (comment, account));
+CREATE TABLE IF NOT EXISTS mails (
+    id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER, title TEXT, sender TEXT, content TEXT,
+    time INTEGER, expires INTEGER, props TEXT, received INTEGER DEFAULT 0, status INTEGER DEFAULT 0);
+CREATE INDEX IF NOT EXISTS mails_of_account ON mails (account);
+CREATE TABLE IF NOT EXISTS bag (
+    id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER, prop INTEGER, expires INTEGER DEFAULT 0);
+CREATE INDEX IF NOT EXISTS bag_of_account ON bag (account);
+CREATE TABLE IF NOT EXISTS done (
+    account INTEGER, what TEXT, key TEXT, time INTEGER, PRIMARY KEY (account, what, key));
+CREATE TABLE IF NOT EXISTS records (time INTEGER, source TEXT, record TEXT);
+"""
+
+
+class Store:
+    def __init__(self, folder):
+        self.path = pathlib.Path(folder) / "server.sqlite" if folder else ":memory:"
+        if folder:
+            pathlib.Path(folder).mkdir(parents=True, exist_ok=True)
+        self.database = sqlite3.connect(self.path, isolation_level=None)
+        self.database.row_factory = sqlite3.Row
+        self.database.execute("PRAGMA journal_mode = WAL")
+        self.database.execute("PRAGMA synchronous = NORMAL")
+        self.database.executescript(SCHEMA)
+        self.clock_offset = 0  # milliseconds; tests move the days with it
+
+    def now(self):
+        return int(time.time() * 1000) + self.clock_offset
+
+    def run(self, sql, *values):
+        return self.database.execute(sql, values)
+
+    def all(self, sql, *values):
+        return self.run(sql, *values).fetchall()
+
+    def one(self, sql, *values):
+        return self.run(sql, *values).fetchone()
+
+    def value(self, sql, *values):
+        row = self.one(sql, *values)
+        return row[0] if row else None
+
+    def __enter__(self):
+        self.run("BEGIN IMMEDIATE")
+
+    def __exit__(self, kind, error, trace):
+        self.run("ROLLBACK" if kind else "COMMIT")
+
+    def record(self, source, record):
+        self.run("INSERT INTO records VALUES (?, ?, ?)", self.now(), source, json.dumps(record, ensure_ascii=False))
+
+    def empty(self):
+        with self:
+            for table, in self.all("SELECT name FROM sqlite_master WHERE type = 'table'"):
+                self.run(f"DELETE FROM \"{table}\"")
+
+
+class Reader:
+    """The account behind a connection, for the length of one message."""
+
+    def __init__(self, store, session):
+        self.store = store
+        self.session = session
+        self.id = session.account
+        self.bag_changed = False
+        self.known_bank = self.bank()
+        if self.id:
+            self._return_tickets()
+
+    def login(self, account):
+        self.id = self.session.account = account
+        self._return_tickets()
+
+    @property
+    def account(self):
+        return self.store.one("SELECT * FROM accounts WHERE id = ?", self.id)
+
+    def bank(self):
+        account = self.account
+        return {name: account[name] for name in BANK} if account else None
+
+    def give(self, diamonds=0, tickets=0):
+        self.store.run("UPDATE accounts SET freeDiamond = freeDiamond + ?, freeTicket = freeTicket + ? WHERE id = ?",
+                       diamonds, tickets, self.id)
+
+    def pay(self, diamonds=0, tickets=0):
+        """Takes free amounts before paid ones."""
+        for price, kind, name in (diamonds, "Diamond", "diamonds"), (tickets, "Ticket", "book tickets"):
+            account = self.account
+            free, paid = account["free" + kind], account["paid" + kind]
+            if price > free + paid:
+                raise Refused(f"This costs {price} {name}, and you have {free + paid}.", TOO_EXPENSIVE)
+            from_free = min(free, price)
+            self.store.run(f"UPDATE accounts SET free{kind} = ?, paid{kind} = ? WHERE id = ?",
+                           free - from_free, paid - (price - from_free), self.id)
+        if tickets:
+            self._return_tickets()
+
+    def did(self, what, key=""):
+        return self.store.one("SELECT 1 FROM done WHERE account = ? AND what = ? AND key = ?",
+                              self.id, what, str(key)) is not None
+
+    def once(self, what, key="", refusal="You have this already."):
+        """Marks something that an account can do a single time."""
+        if self.did(what, key):
+            raise Refused(refusal)
+        self.store.run("INSERT INTO done VALUES (?, ?, ?, ?)", self.id, what, str(key), self.store.now())
+
+    def count(self, what):
+        return self.store.value("SELECT COUNT(*) FROM done WHERE account = ? AND what = ?", self.id, what)
+
+    def _return_tickets(self):
+        """While a reader has few tickets, one comes back every two hours."""
+        account = self.account
+        if not account:
+            return
+        now, due = self.store.now(), account["ticketRecoveryEndTime"]
+        free, paid = account["freeTicket"], account["paidTicket"]
+        while due and due <= now:
+            free += free + paid < TICKETS_THAT_RETURN
+            due = due + TICKET_RETURNS_AFTER if free + paid < TICKETS_THAT_RETURN else 0
+        if not due and free + paid < TICKETS_THAT_RETURN:
+            due = now + TICKET_RETURNS_AFTER
+        if (free, due) != (account["freeTicket"], account["ticketRecoveryEndTime"]):
+            self.store.run("UPDATE accounts SET freeTicket = ?, ticketRecoveryEndTime = ? WHERE id = ?",
+                           free, due, self.id)
+
+
+def new_invite_code():
+    return "".join(secrets.choice("ABCDEFGHJKLMNPQRSTUVWXYZ23456789") for _ in range(8))
