@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <fstream>
+#include <iterator>
 
 #include "engine/render/Painter.h"
 #include "engine/text/TextLayout.h"
@@ -150,6 +152,19 @@ TEST_F(Text, ShowsMoreWithoutMovingWhatIsShown) {
         EXPECT_EQ(part.Vertices()[i].x, all.Vertices()[i].x);
         EXPECT_EQ(part.Vertices()[i].y, std::round(part.Vertices()[i].y)) << "letters stand on whole pixels";
     }
+}
+
+TEST_F(Text, ADownloadedFontIsFoundByTheNameThatItWasGiven) {
+    std::ifstream file(BINARY_DIR "/assets/fonts/EBGaramond-Regular.otf", std::ios::binary);
+    Fonts::Add("Harbour Hand", {std::istreambuf_iterator<char>(file), {}});
+    EXPECT_TRUE(Fonts::Has("Harbour Hand"));
+    const auto width = [&](const char* family) {
+        TextFormat format = Format("body");
+        format.style.family = family;
+        return TextLayout({"He still holds it", {}}, format, -1).Size().x;
+    };
+    EXPECT_FLOAT_EQ(width("Harbour Hand"), width("EB Garamond"));
+    EXPECT_NE(width("Harbour Hand"), width("Inter"));
 }
 
 TEST_F(Text, DamagedAndMissingFontsAreRefused) {
