@@ -5,12 +5,11 @@ import json
 import pathlib
 import re
 import signal
+import sqlite3
 import sys
 
-sys.dont_write_bytecode = True
-
-from control import Control  # noqa: E402
-from server import Server  # noqa: E402
+from control import Control
+from server import Server
 
 ROOT = pathlib.Path(__file__).resolve().parent.parent
 
@@ -55,5 +54,5 @@ async def run(options):
 
 try:
     asyncio.run(run(read_options()))
-except OSError as error:
+except (OSError, sqlite3.Error) as error:
     sys.exit(f"The server cannot start: {error}")

@@ -2,6 +2,8 @@
 import json
 import pathlib
 
+from activities import note_day
+from gifts import add_first_mails
 from messages import BAD_REQUEST, NOT_ALLOWED, Refused, message
 from store import new_invite_code
 
@@ -107,6 +109,7 @@ def _know_device(reader, device):
     account = store.run("INSERT INTO accounts (created, inviteCode) VALUES (?, ?)",
                         store.now(), new_invite_code()).lastrowid
     store.run("INSERT INTO devices VALUES (?, ?, ?, '')", device, account, account)
+    add_first_mails(store, account)
     return True
 
 
@@ -114,6 +117,7 @@ def _enter(reader, device, account):
     reader.store.run("UPDATE devices SET current = ? WHERE id = ?", account, device)
     reader.session.device = device
     reader.login(account)
+    note_day(reader)
 
 
 def _login_data(reader, first):

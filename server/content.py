@@ -9,7 +9,6 @@ from aiohttp import web
 PICTURE = re.compile(r"(?:android|ios|win32)/picture/[^/]+/[^/_]+_([^/]+)")
 MANIFEST = "wwwResourceS.xml"
 BLOCK = 256 * 1024
-PAGE = "<!DOCTYPE html>\n<html><head><title>Sign in to the network</title></head><body><p>Please sign in.</p></body></html>\n"
 
 
 class Content:
@@ -33,12 +32,6 @@ class Content:
 
     async def serve(self, request):
         name = request.path.lstrip("/")
-        await self.faults.wait_if_hanging()
-        status = self.faults.take_status(request.path)
-        if status == "page":
-            return web.Response(text=PAGE, content_type="text/html")
-        if status:
-            return web.Response(status=status, text=f"{status}\n")
         if self.faults.manifest and name.endswith("/" + MANIFEST):
             name = name.removesuffix(MANIFEST) + self.faults.manifest
         path = self.find(name) if "\0" not in name else None

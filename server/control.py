@@ -5,6 +5,8 @@ import json
 from aiohttp import web
 
 import library
+import reading
+from comments import add_first_comments
 from store import BANK, Reader
 
 COMMANDS = {}
@@ -167,7 +169,7 @@ def bank(server, name: str, value: int):
 
 @command
 def http(server, status: str, part: str = "", times: int = 0):
-    """answers content requests with a status, or with a web page for the word "page"; "off" ends it"""
+    """answers content requests, or all whose path has PART in it, with a status or a web "page"; "off" ends it"""
     wanted = "page" if status == "page" else None if status == "off" else int(status)
     server.faults.status = wanted and (wanted, part, times)
 
@@ -194,6 +196,12 @@ def slow(server, bytes_per_second: str):
 def manifest(server, name: str):
     """serves another file of the same folder in place of wwwResourceS.xml; "off" ends it"""
     server.faults.manifest = None if name == "off" else name
+
+
+@command
+def videos(server, on: str):
+    """"videos on" lets videos open choices in place of diamonds"""
+    reading.VIDEOS["open"] = on != "off"
 
 
 @command
@@ -239,6 +247,8 @@ def reset(server):
     heal(server)
     forget(server)
     titles(server, 0)
+    videos(server, "off")
     clock(server, 0)
     server.store.empty()
+    add_first_comments(server.store)
     server.drop_connections()

@@ -2,6 +2,9 @@
 import asyncio
 
 
+SERVICES = ("/ws", "/srv/", "/log/")
+
+
 class Faults:
     def __init__(self):
         self.clear()
@@ -29,7 +32,8 @@ class Faults:
         return None
 
     def take_status(self, path):
-        if not self.status or self.status[1] not in path:
+        """Without a part of a path only the content fails, and the app still finds its server."""
+        if not self.status or self.status[1] not in path or not self.status[1] and path.startswith(SERVICES):
             return None
         status, part, times = self.status
         self.status = (status, part, times - 1) if times != 1 else None

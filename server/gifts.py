@@ -1,1 +1,147 @@
-"""To come."""
+"""Mail, the bag and redeem codes: everything that brings items."""
+import json
+import pathlib
+
+import reading
+from messages import BAD_REQUEST, NOT_FOUND, Refused, Reply, message
+from store import DAY
+
+DATA = json.loads((pathlib.Path(__file__).parent / "data/gifts.json").read_text())
+PROPS = {int(number): prop for number, prop in DATA["props"].items()}
+DAY_TICKET = 3
+GIVEN_WITH_A_WORD = 258  # the app shows what was given, and then the message
+MINUTE = 60 * 1000
+
+
+def grant(reader, props):
+    """Diamonds and tickets go to the balance, everything else into the bag."""
+    for number, quantity in props:
+        prop = PROPS[number]
+        if "diamonds" in prop or "tickets" in prop:
+            reader.give(prop.get("diamonds", 0) * quantity, prop.get("tickets", 0) * quantity)
+            continue
+        expires = reader.store.now() + prop["limitMinute"] * MINUTE if "limitMinute" in prop else 0
+        for _ in range(quantity):
+            reader.store.run("INSERT INTO bag (account, prop, expires) VALUES (?, ?, ?)", reader.id, number, expires)
+        reader.bag_changed = True
+
+
+def prop_rows(props):
+    return [{"propId": number, "icon": PROPS[number]["icon"], "qty": quantity} for number, quantity in props]
+
+
+def item_row(number, bag_id=0, expires=0, now=0):
+    prop = PROPS[number]
+    row = {"bagItemId": bag_id, "propId": number, "propType": prop["propType"], "propName": prop["propName"],
+           "brief": prop["brief"], "icon": prop["icon"], "iconIndex": 0, "limitMinute": prop.get("limitMinute", 0),
+           "endTime": expires, "remainSecond": max(0, expires - now) // 1000, "txtAttr1": "1"}
+    if "holds" in prop:
+        row["propGroupList"] = [{"propList": item_rows(prop["holds"])}]
+    return row
+
+
+def item_rows(props):
+    return [{**item_row(number), "quantity": quantity} for number, quantity in props]
+
+
+def add_first_mails(store, account):
+    now = store.now()
+    for mail in DATA["mails"]:
+        store.run("INSERT INTO mails (account, title, sender, content, time, expires, props) "
+                  "VALUES (?, ?, ?, ?, ?, ?, ?)", account, mail["mailTitle"], mail["creatorName"],
+                  mail["content1"], now, now + mail["days"] * DAY, json.dumps(mail["props"]))
+
+
+def _mails(reader, condition, *values):
+    return reader.store.all(f"SELECT * FROM mails WHERE account = ? AND expires > ? AND {condition} ORDER BY id",
+                            reader.id, reader.store.now(), *values)
+
+
+@message(1114)
+def new_mails(reader):
+    """The app keeps what it has acknowledged, so only the others are sent."""
+    return {"mailList": [{
+        "inId": mail["id"], "mailTitle": mail["title"], "creatorName": mail["sender"], "content1": mail["content"],
+        "rcvTime": mail["time"], "expireTime": mail["expires"], "propsToList": prop_rows(json.loads(mail["props"]))}
+        for mail in _mails(reader, "received = 0")]}
+
+
+@message(1111)
+def mail_status(reader, inId: str, statusType: int):
+    """A mail counts as done when nothing is left to claim; its gifts are given by their own message alone."""
+    for number in _numbers(inId):
+        reader.store.run("UPDATE mails SET received = 1, status = CASE WHEN ?1 < 2 OR props = '[]' "
+                         "THEN MAX(status, ?1) ELSE status END WHERE id = ?2 AND account = ?3",
+                         statusType, number, reader.id)
+
+
+@message(1112)
+def claim_mail(reader, inId: int = 0):
+    mails = _mails(reader, "status < 2 AND id = ?", inId) if inId else _mails(reader, "status < 2")
+    if inId and not mails:
+        raise Refused("This mail has nothing left to claim.", NOT_FOUND)
+    props = [(number, quantity) for mail in mails for number, quantity in json.loads(mail["props"])]
+    grant(reader, props)
+    for mail in mails:
+        reader.store.run("UPDATE mails SET received = 1, status = 2 WHERE id = ?", mail["id"])
+    return {"inId": inId, "propsList": prop_rows(props)}
+
+
+@message(1113)
+def delete_mail(reader, inId: int = 0):
+    reader.store.run("DELETE FROM mails WHERE account = ?1 AND (id = ?2 OR ?2 = 0 AND status = 2)", reader.id, inId)
+    return {"inId": inId}
+
+
+@message(1086)
+def bag(reader):
+    now = reader.store.now()
+    reader.store.run("DELETE FROM bag WHERE account = ? AND expires BETWEEN 1 AND ?", reader.id, now)
+    return {"bagPropList": [item_row(row["prop"], row["id"], row["expires"], now) for row in
+                            reader.store.all("SELECT * FROM bag WHERE account = ? ORDER BY id", reader.id)]}
+
+
+@message(1087)
+def use_items(reader, bagItemIds: str, bookId: str = ""):
+    """Uses what there is; items that ran out meanwhile are named and do not spoil the rest."""
+    given, missing = [], 0
+    for number in _numbers(bagItemIds):
+        item = reader.store.one("SELECT * FROM bag WHERE id = ? AND account = ? AND (expires = 0 OR expires > ?)",
+                                number, reader.id, reader.store.now())
+        if not item:
+            missing += 1
+            continue
+        reader.store.run("DELETE FROM bag WHERE id = ?", number)
+        reader.bag_changed = True
+        prop = PROPS[item["prop"]]
+        if prop["propType"] == DAY_TICKET:
+            if not bookId:
+                raise Refused("Open the book that you want to read, and use the day ticket there.")
+            seconds = reading.give_day_ticket(reader, bookId)
+            reader.push(1023, {"bookId": bookId, "dayTicketRemain": seconds})
+        given += prop.get("holds", [])
+    if missing and not reader.bag_changed:
+        raise Refused("This item has run out.", NOT_FOUND)
+    grant(reader, given)
+    data = {"propList": item_rows(given)}
+    return Reply(data, GIVEN_WITH_A_WORD, "Some of these items had run out.") if missing else data
+
+
+@message(1096)
+def redeem(reader, redeemCode: str):
+    code = redeemCode.strip().upper()
+    if code not in DATA["codes"]:
+        raise Refused("There is no such code. Please check its letters.", NOT_FOUND)
+    reader.once("code", code, "You have used this code already.")
+    grant(reader, DATA["codes"][code])
+    return {"propList": item_rows(DATA["codes"][code])}
+
+
+def _numbers(text):
+    try:
+        numbers = [int(part) for part in text.split(",") if part.strip()]
+    except ValueError:
+        numbers = []
+    if not numbers or len(numbers) > 1000 or max(map(abs, numbers)) >= 2**31:
+        raise Refused("This is not a list of numbers.", BAD_REQUEST)
+    return numbers

@@ -8,7 +8,7 @@ import traceback
 from aiohttp import WSMsgType, web
 
 import frames
-from messages import BAD_REQUEST, NOT_FOUND, TABLE, Refused
+from messages import NOT_FOUND, TABLE, Refused, Reply
 from store import Reader
 
 LOST_LOGIN, UNREADABLE, LOGIN_ELSEWHERE, BANK_CHANGED, BAG_CHANGED = 1000, 9000, 9001, 1009, 1086
@@ -62,7 +62,6 @@ class Hub:
         self.received = collections.deque(maxlen=50_000)
 
     async def connect(self, request):
-        await self.faults.wait_if_hanging()
         offered = request.headers.get("Sec-WebSocket-Protocol", "").replace(" ", "").split(",")
         if self.protocol not in offered:
             return web.Response(status=400, text="This address speaks another WebSocket sub-protocol.\n")
@@ -96,13 +95,17 @@ class Hub:
         except frames.Unreadable as error:
             session.send(UNREADABLE, {}, UNREADABLE, str(error))
             return
-        name = str(message.get("mid", ""))
+        name, data = str(message.get("mid", "")), message.get("data") or {}
+        if not isinstance(data, dict):
+            session.send(UNREADABLE, {}, UNREADABLE, "\"data\" is not an object.")
+            return
+        shown = {**data, "thirdToken": "(hidden)"} if "thirdToken" in data else data
         self.received.append({"at": self.store.now(), "mid": name, "userId": message.get("userId"),
-                              "account": session.account, "data": message.get("data")})
+                              "account": session.account, "data": shown})
         if not name.isascii() or not name.isdigit() or len(name) > 9:
             session.send(UNREADABLE, {}, UNREADABLE, "\"mid\" is not the number of a message.")
             return
-        self.answer(session, int(name), message.get("data") or {})
+        self.answer(session, int(name), data)
 
     def answer(self, session, number, data):
         refusal = self.faults.take("refuse", number)
@@ -141,8 +144,12 @@ class Hub:
             self.push_bank(session)
         if reader.bag_changed:
             self.handle(session, BAG_CHANGED, TABLE[BAG_CHANGED], {})
-        if message.answered:
-            self.reply(session, number, reply if reply is not None else {})
+        for push in reader.pushes:
+            session.send(*push)
+        if isinstance(reply, Reply):
+            self.reply(session, number, reply.data, reply.code, reply.text)
+        elif message.answered:
+            self.reply(session, number, reply or {})
 
     def reply(self, session, number, data, code=0, text=""):
         delay = self.faults.take("delay", number) or 0

@@ -6,9 +6,10 @@ from messages import NOT_FOUND, Refused, message
 from store import DAY
 
 DATA = json.loads((pathlib.Path(__file__).parent / "data/books.json").read_text())
-COMING, PREVIEW = 2, 3
+COMPLETE, PREVIEW = 1, 3
 SENT = ("bookId", "bookName", "score", "updateStatus", "categorys", "tags", "updateWeekday", "brief")
 BOOKS = {}
+CONTENT = []  # the folder of the content server, when there is one
 
 
 def _complete(seq, book):
@@ -41,6 +42,17 @@ def book_of(bookId):
     if bookId not in BOOKS:
         raise Refused("This book is not in the library.", NOT_FOUND)
     return BOOKS[bookId]
+
+
+def has_content(name):
+    return any((folder / name).is_file() for folder in CONTENT)
+
+
+def chapter_version(bookId, number):
+    """Version and time of the newest file of a chapter, both parts of its name: BOOK_CHAPTER_0_VERSION_TIME."""
+    found = [path.name.rsplit("_", 2)[1:] for folder in CONTENT
+             for path in folder.glob(f"chapters/{bookId}_{number}_0_*_*")]
+    return max(found, key=lambda parts: (parts[1].zfill(20), parts[0].zfill(20)), default=["1", "1"])
 
 
 def free_period(book, now):

@@ -21,6 +21,12 @@ class Refused(Exception):
         self.code = code
 
 
+class Reply:
+    """An answer with data and a code that is not 0."""
+    def __init__(self, data, code, text):
+        self.data, self.code, self.text = data, code, text
+
+
 class Message:
     def __init__(self, handler, needs_login, answered):
         self.handler = handler
@@ -29,8 +35,6 @@ class Message:
         self.members = list(inspect.signature(handler).parameters.values())[1:]
 
     def __call__(self, reader, data):
-        if not isinstance(data, dict):
-            raise Refused("\"data\" is not an object.")
         arguments = {}
         for member in self.members:
             value = data if member.annotation is dict else data.get(member.name)

@@ -1,1 +1,432 @@
-"""To come."""
+"""Books as their readers play them: details, rights and prices, progress, choices, story state and achievements."""
+import datetime
+import json
+
+import library
+from library import BOOKS, book_of
+from messages import NOT_ALLOWED, NOT_FOUND, Refused, message
+from store import DAY
+
+RESET_CHAPTER_TICKETS = 1
+CHAPTER_REWARD = 2  # diamonds, the first time a chapter is finished
+BOOK_REWARD = 5
+NO_MORE_VIDEOS = 213  # the app stops offering videos in place of diamonds when it reads this code
+TEXT_KINDS = (0, 1)
+LARGEST_VALUE = 64 * 1024
+VIDEOS = {"open": False, "viewTimes": 3, "intervalSeconds": 120}
+
+
+class Place:
+    """Where an account stands in a book, and what it may open there."""
+
+    def __init__(self, reader, bookId):
+        self.reader, self.store = reader, reader.store
+        self.book = book_of(bookId)
+        self.id = bookId
+        self.key = reader.id, bookId
+        self.store.run("INSERT OR IGNORE INTO reading (account, book) VALUES (?, ?)", *self.key)
+        self.load()
+        if self.row["chapterDone"] and not self.row["bookDone"] and self.following():
+            self.go_to(self.following()["number"])
+
+    def load(self):
+        self.row = self.store.one("SELECT * FROM reading WHERE account = ? AND book = ?", *self.key)
+        chapters = self.book["chapters"]
+        self.chapter = chapters[min(self.row["chapter"], len(chapters)) - 1]
+
+    def set(self, **values):
+        for name, value in values.items():
+            self.store.run(f"UPDATE reading SET {name} = ? WHERE account = ? AND book = ?", value, *self.key)
+        self.load()
+
+    def go_to(self, number):
+        self.set(chapter=number, row="0", percentage=0, chapterDone=0, selected=0, version="")
+
+    def following(self):
+        number = self.row["selected"] or self.chapter["number"] + 1
+        chapters = self.book["chapters"]
+        return chapters[number - 1] if number <= len(chapters) else None
+
+    def price(self, chapter):
+        """The first chapter costs nothing, nor does any in the free time of its book."""
+        begin, end = self.book.get("free", (0, 0))
+        return 0 if chapter["number"] == 1 or begin <= chapter["number"] <= end else self.book["tickets"]
+
+    def purchased(self, chapter):
+        return not self.price(chapter) or self.store.one(
+            "SELECT 1 FROM unlocked WHERE account = ? AND book = ? AND chapter = ?",
+            *self.key, chapter["chapterId"]) is not None
+
+    def day_ticket_left(self):
+        return max(0, self.row["dayTicketEnd"] - self.store.now()) // 1000
+
+    def may_open(self, chapter):
+        return self.book["readable"] and (self.purchased(chapter) or self.day_ticket_left() > 0)
+
+    def version(self):
+        """The version in which the current chapter was begun, and the newest that the content server has."""
+        newest = library.chapter_version(self.id, self.chapter["number"])
+        begun = self.row["version"] and self.row["row"] != "0"
+        return json.loads(self.row["version"]) if begun else newest, newest
+
+    def changed_version(self):
+        begun, newest = self.version()
+        if begun == newest:
+            return {"verChanged": False}
+        return {"verChanged": True, "newMainChapterNo": self.chapter["number"], "newSubChapterNo": 0,
+                "newChapterId": self.chapter["chapterId"], "revisionId": 1, "newVer": newest[0]}
+
+    def achievements(self):
+        for entry in self.book.get("achievements", []):
+            key = f"{self.id}/{entry['achieveId']}"
+            yield entry, self.reader.did("achievement", key), self.reader.did("achievement claimed", key)
+
+    def new_achievement(self):
+        return any(got and not claimed for _, got, claimed in self.achievements())
+
+    def chapter_of(self, chapterId):
+        for chapter in self.book["chapters"]:
+            if chapter["chapterId"] == chapterId:
+                return chapter
+        raise Refused("This book has no such chapter.", NOT_FOUND)
+
+    def forget_since(self, number, keep_paid=True):
+        """Choices that were paid for stay bought."""
+        self.store.run("DELETE FROM variables WHERE account = ? AND book = ? AND chapter >= ?", *self.key, number)
+        self.store.run("DELETE FROM choices WHERE account = ? AND book = ? AND chapter >= ? AND diamond <= ?", *self.key,
+                       number, 0 if keep_paid else 2**31)
+
+
+def give_day_ticket(reader, bookId):
+    """Returns the seconds that the book stays open."""
+    place = Place(reader, bookId)
+    place.set(dayTicketEnd=max(place.row["dayTicketEnd"], reader.store.now()) + DAY)
+    return place.day_ticket_left()
+
+
+@message(1003)
+def book_details(reader, bookId: str, isFirst: bool = False, enter: bool = False):
+    place = Place(reader, bookId)
+    book, chapter, row = place.book, place.chapter, place.row
+    count = reader.store.value
+    details = {
+        "bookId": bookId, "enterable": book["readable"], "readChapterId": chapter["chapterId"],
+        "readMainChptNo": chapter["number"], "chapterMax": len(book["chapters"]), "chapterCnt": len(book["chapters"]),
+        "chapterName": chapter["name"], "chapterBrief": chapter["brief"],
+        "coinCnt": place.price(chapter), "purchased": place.purchased(chapter),
+        "isChapterComplete": bool(row["chapterDone"]), "isBookComplete": bool(row["bookDone"]),
+        "dayTicketRemain": place.day_ticket_left(), "isDayTicket": place.day_ticket_left() > 0,
+        "resetChapterTicket": RESET_CHAPTER_TICKETS, "readType": 0, "readingLong": book["minutes"],
+        "readingCnt": book["readers"], "newAchievement": place.new_achievement(),
+        "favouriteCnt": book["favourites"] + count(
+            "SELECT COUNT(*) FROM reading WHERE book = ? AND collectedAt > 0", bookId),
+        "commentCnt": count("SELECT COUNT(*) FROM comments WHERE book = ?", bookId), **place.changed_version()}
+    if isFirst:
+        details.update(brief=book["brief"], tips=book.get("tips", ""))
+    if library.has_content("audio/cover/" + book.get("bgm", "")):
+        details["bgm"] = book["bgm"]
+    return details
+
+
+@message(1014)
+def collect(reader, bookId: str, favourite: bool):
+    now = reader.store.now()
+    Place(reader, bookId).set(collectedAt=now if favourite else 0)
+    return {"bookId": bookId, "favourite": favourite, "updateTime": now}
+
+
+@message(1024)
+def buy_chapter(reader, bookId: str, chapterId: int):
+    place = Place(reader, bookId)
+    chapter = place.chapter_of(chapterId)
+    if not place.book["readable"]:
+        raise Refused("This book cannot be read yet.", NOT_ALLOWED)
+    if not place.purchased(chapter):
+        reader.pay(tickets=place.price(chapter))
+        reader.store.run("INSERT INTO unlocked VALUES (?, ?, ?)", *place.key, chapterId)
+    return {"bookId": bookId}
+
+
+@message(1057)
+def day_tickets(reader):
+    rows = reader.store.all("SELECT book, dayTicketEnd FROM reading WHERE account = ? AND dayTicketEnd > ?",
+                            reader.id, reader.store.now())
+    return {"dayTicketList": [{"bookId": row["book"], "endTime": row["dayTicketEnd"]} for row in rows]}
+
+
+@message(1058)
+def free_day_tickets(reader):
+    """Who comes back on a later day gets one book for a day, once a week."""
+    now = reader.store.now()
+    week = now // (7 * DAY)
+    if now - reader.account["created"] < DAY or reader.did("free day ticket", week):
+        return {"dayTicketBooks": []}
+    reader.once("free day ticket", week)
+    bookId = next(book["bookId"] for book in BOOKS.values() if book["readable"])
+    give_day_ticket(reader, bookId)
+    return {"dayTicketBooks": [bookId]}
+
+
+@message(1025)
+def may_enter(reader, bookId: str, chapterId: int):
+    place = Place(reader, bookId)
+    return {"enterable": place.may_open(place.chapter_of(chapterId))}
+
+
+@message(1013)
+def check_version(reader, bookId: str):
+    return {"bookId": bookId, **Place(reader, bookId).changed_version()}
+
+
+@message(1007)
+def begin_new_version(reader, bookId: str, mainChptNo: int = 0, subChptNo: int = 0, chapterVer: str = "",
+                      revisionId: int = 0):
+    """What was paid for choices of the old version comes back."""
+    place = Place(reader, bookId)
+    if not place.changed_version()["verChanged"]:
+        raise Refused("This chapter has no newer version.")
+    spent = reader.store.value("SELECT SUM(diamond) FROM choices WHERE account = ? AND book = ? AND chapter = ?",
+                               *place.key, place.chapter["number"]) or 0
+    place.forget_since(place.chapter["number"], keep_paid=False)
+    place.go_to(place.chapter["number"])
+    if spent:
+        reader.give(diamonds=spent)
+    return {"refundDiamond": spent} if spent else {}
+
+
+@message(1085)
+def progress(reader, bookId: str):
+    return {"bookId": bookId, "percentage": Place(reader, bookId).row["percentage"]}
+
+
+@message(1019)
+def reset_book(reader, bookId: str):
+    place = Place(reader, bookId)
+    place.forget_since(1)
+    place.go_to(1)
+    place.set(bookDone=0)
+    return {"bookId": bookId}
+
+
+@message(1020)
+def reset_chapter(reader, bookId: str):
+    place = Place(reader, bookId)
+    reader.pay(tickets=RESET_CHAPTER_TICKETS)
+    place.forget_since(place.chapter["number"])
+    place.go_to(place.chapter["number"])
+    place.set(bookDone=0)
+    return {"bookId": bookId}
+
+
+@message(1036)
+def preview(reader, bookId: str):
+    place = Place(reader, bookId)
+    return {"bookId": bookId, "bookName": place.book["bookName"], "voted": bool(place.row["voted"]),
+            "voteCnt": _votes(place), "outlineContent": place.book.get("outline", place.book["brief"])}
+
+
+@message(1037)
+def vote(reader, bookId: str):
+    place = Place(reader, bookId)
+    if place.book["updateStatus"] != library.PREVIEW:
+        raise Refused("This book needs no votes any more.")
+    place.set(voted=1)
+    return {"bookId": bookId, "voteCnt": _votes(place)}
+
+
+def _votes(place):
+    return place.book.get("votes", 0) + place.store.value("SELECT SUM(voted) FROM reading WHERE book = ?", place.id)
+
+
+@message(1054)
+def achievements(reader, bookId: str):
+    lists = {"posterList": [], "extraList": [], "otherList": []}
+    for entry, got, claimed in Place(reader, bookId).achievements():
+        shown = {name: value for name, value in entry.items() if name != "kind"}
+        lists[entry["kind"]].append({**shown, "bookId": bookId, "get": got, "receive": claimed})
+    return {"bookId": bookId, **lists}
+
+
+@message(1055)
+def claim_achievement(reader, bookId: str, achieveId: int):
+    for entry, got, _ in Place(reader, bookId).achievements():
+        if entry["achieveId"] == achieveId:
+            if not got:
+                raise Refused("You have not reached this yet.", NOT_ALLOWED)
+            reader.once("achievement claimed", f"{bookId}/{achieveId}")
+            reader.give(entry.get("freeDiamond", 0), entry.get("freeTicket", 0))
+            return {"bookId": bookId, "achieveId": achieveId,
+                    "rewardType": ("otherList", "posterList", "extraList").index(entry["kind"])}
+    raise Refused("This book has no such achievement.", NOT_FOUND)
+
+
+@message(1056, answered=False)
+def reach_achievement(reader, bookId: str, achieveId: int):
+    for entry, got, _ in Place(reader, bookId).achievements():
+        if entry["achieveId"] == achieveId and not got:
+            reader.once("achievement", f"{bookId}/{achieveId}")
+
+
+@message(1006)
+def load_game(reader, bookId: str):
+    place = Place(reader, bookId)
+    chapter, now = place.chapter, reader.store.now()
+    if not place.may_open(chapter):
+        raise Refused("This chapter is not open to you yet.", NOT_ALLOWED)
+    begun = place.version()[0]
+    place.set(openedAt=now, version=json.dumps(begun))
+    variables = reader.store.all("SELECT kind, name, value, MAX(chapter) FROM variables WHERE account = ? AND book = ? "
+                                 "GROUP BY kind, name ORDER BY MAX(rowid)", *place.key)
+    choices = reader.store.all("SELECT * FROM choices WHERE account = ? AND book = ? AND chapter = ? ORDER BY rowid",
+                               *place.key, chapter["number"])
+    free = library.free_period(place.book, now)
+    return {
+        "bookId": bookId, "rowNo": place.row["row"], "mainChptNo": chapter["number"], "subChptNo": 0,
+        "chapterId": chapter["chapterId"], "chapterVer": begun[0], "contentUpdateTime": begun[1],
+        "updateTime": _date(place.row["savedAt"]),
+        "varList": [{"varType": row["kind"], "varName": row["name"],
+                     "varValue" if row["kind"] in TEXT_KINDS else "jsonValue": json.loads(row["value"])}
+                    for row in variables],
+        "optionList": [{"rowNo": row["row"], "keyName": row["key"], "diamond": row["diamond"],
+                        "info": json.loads(row["info"])} for row in choices],
+        **({"limitFree": {"limitFreeStatus": True, **free}} if free else {})}
+
+
+def _date(milliseconds):
+    return datetime.datetime.fromtimestamp(milliseconds / 1000, datetime.timezone.utc).strftime("%Y-%m-%d %H:%M:%S")
+
+
+@message(1005)
+def save_progress(reader, bookId: str, chapterId: int, rowNo: str, percentage: int = 0):
+    place = Place(reader, bookId)
+    if chapterId != place.chapter["chapterId"]:
+        raise Refused("This is not the chapter that you are reading.")
+    place.set(row=rowNo, percentage=min(max(percentage, 0), 100), savedAt=reader.store.now())
+
+
+@message(1012, answered=False)
+def choose_next_chapter(reader, bookId: str, mainChptNo: int, subChptNo: int = 0):
+    place = Place(reader, bookId)
+    if not 1 <= mainChptNo <= len(place.book["chapters"]):
+        raise Refused("This book has no such chapter.", NOT_FOUND)
+    place.set(selected=mainChptNo)
+
+
+@message(1010)
+def finish_chapter(reader, bookId: str, chapterId: int):
+    """An app that lost the answer asks again, and learns the same."""
+    place = Place(reader, bookId)
+    chapter = place.chapter_of(chapterId)
+    rewards = {}
+    if chapter is place.chapter and not place.row["chapterDone"]:
+        if not place.may_open(chapter):
+            raise Refused("This chapter is not open to you yet.", NOT_ALLOWED)
+        rewards = _reward(reader, place, f"{bookId}/{chapterId}", "rewardChapterFreeDiamond", CHAPTER_REWARD)
+        following = place.following()
+        if following:
+            place.go_to(following["number"])
+        else:
+            place.set(chapterDone=1, percentage=100, bookDone=place.book["updateStatus"] == library.COMPLETE)
+    if place.row["chapterDone"]:
+        done = bool(place.row["bookDone"])
+        return {"isFinishBook": done, "finishMaxChapter": not done, "nextChapter": False,
+                "hasAchievement": place.new_achievement(), **rewards}
+    return {"isFinishBook": False, "finishMaxChapter": False, "nextChapter": True,
+            "chapterId": place.chapter["chapterId"], "ticketCnt": place.price(place.chapter),
+            "purchased": place.purchased(place.chapter), "dayTicketRemain": place.day_ticket_left(),
+            "hasAchievement": place.new_achievement(), **rewards}
+
+
+@message(1110)
+def finish_book(reader, bookId: str):
+    place = Place(reader, bookId)
+    if not place.may_open(place.chapter):
+        raise Refused("This chapter is not open to you yet.", NOT_ALLOWED)
+    rewards = _reward(reader, place, bookId, "rewardBookFreeDiamond", BOOK_REWARD)
+    place.set(chapterDone=1, bookDone=1, percentage=100)
+    return {"isFinishBook": True, "finishMaxChapter": False, "hasAchievement": place.new_achievement(), **rewards}
+
+
+def _reward(reader, place, key, name, diamonds):
+    if reader.did("finished", key):
+        return {}
+    reader.once("finished", key)
+    reader.give(diamonds=diamonds)
+    return {name: diamonds}
+
+
+@message(1053)
+def save_ending(reader, bookId: str, endTag: str):
+    key = f"{book_of(bookId)['bookId']}/{endTag}"
+    if not reader.did("ending", key):
+        reader.once("ending", key)
+
+
+@message(1027)
+def save_story_state(reader, bookId: str, varType: int, varName: str, varValue: object):
+    place = Place(reader, bookId)
+    value = json.dumps(str(varValue) if varType in TEXT_KINDS else varValue, ensure_ascii=False)
+    if varType not in range(10) or len(value) > LARGEST_VALUE:
+        raise Refused("This state cannot be kept.")
+    reader.store.run("INSERT OR REPLACE INTO variables VALUES (?, ?, ?, ?, ?, ?)", *place.key, place.chapter["number"],
+                     varType, varName, value)
+
+
+@message(1028)
+def video_rules(reader):
+    left, next_view = _videos(reader)
+    return {**VIDEOS, "viewTimes": left, "nextTimestamp": next_view}
+
+
+def _videos(reader):
+    """How many videos may still open a choice today, and from when on."""
+    seen = reader.store.all("SELECT time FROM done WHERE account = ? AND what = 'video' AND time >= ? ORDER BY time",
+                            reader.id, reader.store.now() // DAY * DAY)
+    return max(0, VIDEOS["viewTimes"] - len(seen)), seen[-1]["time"] + VIDEOS["intervalSeconds"] * 1000 if seen else 0
+
+
+def _choice(reader, bookId, chapterId, rowNo, keyName, diamond, by_video=False):
+    """Returns the place, and what the choice costs this reader: nothing when it was taken before."""
+    place = Place(reader, bookId)
+    if chapterId != place.chapter["chapterId"] or not place.may_open(place.chapter):
+        raise Refused("This is not the chapter that you are reading.", NOT_ALLOWED)
+    if reader.store.one("SELECT 1 FROM choices WHERE account = ? AND book = ? AND chapter = ? AND row = ? AND key = ?",
+                        *place.key, place.chapter["number"], rowNo, keyName):
+        return place, None
+    if by_video:
+        return place, 0
+    prices = place.chapter.get("prices", {})
+    price = prices.get(rowNo if keyName == "p" else f"{rowNo}/{keyName}", 0)
+    if price != diamond:
+        raise Refused(f"This choice costs {price} diamonds, not {diamond}.")
+    return place, price
+
+
+@message(1130)
+def check_choice(reader, bookId: str, chapterId: int, rowNo: str, keyName: str, diamond: int = 0):
+    try:
+        _, price = _choice(reader, bookId, chapterId, rowNo, keyName, diamond)
+    except Refused:
+        return {"checkResult": False}
+    account = reader.account
+    return {"checkResult": (price or 0) <= account["freeDiamond"] + account["paidDiamond"]}
+
+
+@message(1030)
+def save_choice(reader, bookId: str, chapterId: int, rowNo: str, keyName: str, info: object = None, diamond: int = 0,
+                viewAdv: int = 0, txtDigest: str = ""):
+    store = reader.store
+    place, price = _choice(reader, bookId, chapterId, rowNo, keyName, diamond, bool(viewAdv))
+    if price is not None:
+        if viewAdv:
+            left, next_view = _videos(reader)
+            if not VIDEOS["open"] or not left or next_view > store.now():
+                raise Refused("No video can open this choice now.", NO_MORE_VIDEOS)
+            reader.once("video", store.now())
+        reader.pay(diamonds=price)
+        text = json.dumps(info if info is not None else {}, ensure_ascii=False)
+        if len(text) > LARGEST_VALUE:
+            raise Refused("This choice cannot be kept.")
+        store.run("INSERT OR IGNORE INTO choices VALUES (?, ?, ?, ?, ?, ?, ?)",
+                  *place.key, place.chapter["number"], rowNo, keyName, price, text)
+    return {"viewAdv": int(bool(viewAdv))}

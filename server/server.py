@@ -4,30 +4,48 @@ import collections
 
 from aiohttp import web
 
-import account, activities, comments, gifts, library, reading  # noqa: F401,E401 - they fill the table of messages
+import account  # noqa: F401 - this module and those it uses fill the table of messages
+import library
+from comments import add_first_comments
 from content import Content
 from faults import Faults
 from hub import Hub
 from store import Store
+
+PAGE = """<!DOCTYPE html>
+<html><head><title>Sign in to the network</title></head><body><p>Please sign in.</p></body></html>
+"""
 
 
 class Server:
     def __init__(self, options):
         self.options = options
         self.store = Store(options.data)
+        add_first_comments(self.store)
         self.faults = Faults()
         self.hub = Hub(self.store, self.faults, options.protocol)
         self.content = Content(options.content, options.art, self.faults)
+        library.CONTENT[:] = [self.content.folder] if self.content.folder else []
         self.events = collections.deque(maxlen=50_000)
         self.ports = options.port or [0]
         self.listeners = []
-        app = web.Application()
+        app = web.Application(middlewares=[self.make_trouble])
         app.add_routes([
             web.get("/ws", self.hub.connect),
             web.get("/srv/whichsrv", self.tell_addresses),
             web.get("/log/eventlog", self.log_event),
             web.get("/{path:.*}", self.content.serve)])
         self.runner = web.AppRunner(app, access_log=None, handle_signals=False)
+
+    @web.middleware
+    async def make_trouble(self, request, handler):
+        await self.faults.wait_if_hanging()
+        status = self.faults.take_status(request.path)
+        if status == "page":
+            return web.Response(text=PAGE, content_type="text/html")
+        if status:
+            return web.Response(status=status, text=f"{status}\n")
+        return await handler(request)
 
     async def start(self):
         """Listens on the same ports again after a stop."""
@@ -55,7 +73,6 @@ class Server:
 
     async def tell_addresses(self, request):
         """All services answer at the address where this one was reached, also from a phone."""
-        await self.faults.wait_if_hanging()
         return web.json_response({"serverWsUrl": f"ws://{request.host}/ws", "cdnUrl": f"http://{request.host}"})
 
     async def log_event(self, request):

@@ -3,7 +3,9 @@ import json
 import pathlib
 import secrets
 import sqlite3
+import sys
 import time
+import zlib
 
 from messages import Refused, TOO_EXPENSIVE
 
@@ -28,6 +30,7 @@ CREATE TABLE IF NOT EXISTS reading (
     account INTEGER, book TEXT, chapter INTEGER DEFAULT 1, row TEXT DEFAULT '0', percentage INTEGER DEFAULT 0,
     chapterDone INTEGER DEFAULT 0, bookDone INTEGER DEFAULT 0, openedAt INTEGER DEFAULT 0, savedAt INTEGER DEFAULT 0,
     collectedAt INTEGER DEFAULT 0, dayTicketEnd INTEGER DEFAULT 0, voted INTEGER DEFAULT 0,
+    selected INTEGER DEFAULT 0, version TEXT DEFAULT '',
     PRIMARY KEY (account, book));
 CREATE TABLE IF NOT EXISTS unlocked (
     account INTEGER, book TEXT, chapter INTEGER, PRIMARY KEY (account, book, chapter));
@@ -57,19 +60,32 @@ CREATE TABLE IF NOT EXISTS done (
     account INTEGER, what TEXT, key TEXT, time INTEGER, PRIMARY KEY (account, what, key));
 CREATE TABLE IF NOT EXISTS records (time INTEGER, source TEXT, record TEXT);
 """
+VERSION = zlib.crc32(SCHEMA.encode()) >> 1
 
 
 class Store:
     def __init__(self, folder):
-        self.path = pathlib.Path(folder) / "server.sqlite" if folder else ":memory:"
-        if folder:
-            pathlib.Path(folder).mkdir(parents=True, exist_ok=True)
-        self.database = sqlite3.connect(self.path, isolation_level=None)
+        self.database = sqlite3.connect(self._file(folder) if folder else ":memory:", isolation_level=None)
         self.database.row_factory = sqlite3.Row
         self.database.execute("PRAGMA journal_mode = WAL")
         self.database.execute("PRAGMA synchronous = NORMAL")
-        self.database.executescript(SCHEMA)
+        self.database.executescript(f"{SCHEMA}; PRAGMA user_version = {VERSION}")
         self.clock_offset = 0  # milliseconds; tests move the days with it
+
+    @staticmethod
+    def _file(folder):
+        """A database with other tables than these is put aside, not read."""
+        path = pathlib.Path(folder) / "server.sqlite"
+        path.parent.mkdir(parents=True, exist_ok=True)
+        if path.exists():
+            database = sqlite3.connect(path)
+            version = database.execute("PRAGMA user_version").fetchone()[0]
+            database.close()
+            if version != VERSION:
+                path.replace(path.with_name("server.old.sqlite"))
+                print("The accounts were kept by another version of the server and now lie in server.old.sqlite.",
+                      file=sys.stderr)
+        return path
 
     def now(self):
         return int(time.time() * 1000) + self.clock_offset
@@ -110,6 +126,7 @@ class Reader:
         self.session = session
         self.id = session.account
         self.bag_changed = False
+        self.pushes = []  # messages that go out before the reply
         self.known_bank = self.bank()
         if self.id:
             self._return_tickets()
@@ -125,6 +142,9 @@ class Reader:
     def bank(self):
         account = self.account
         return {name: account[name] for name in BANK} if account else None
+
+    def push(self, number, data):
+        self.pushes.append((number, data))
 
     def give(self, diamonds=0, tickets=0):
         self.store.run("UPDATE accounts SET freeDiamond = freeDiamond + ?, freeTicket = freeTicket + ? WHERE id = ?",

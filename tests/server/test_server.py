@@ -1,0 +1,282 @@
+#!/usr/bin/python3
+"""The local server as an app meets it: over real sockets, against a process of its own."""
+import json
+import logging
+import os
+import pathlib
+import tempfile
+import unittest
+
+import aiohttp
+from yarl import URL
+
+from client import App, Server
+
+BOOK = "lantern-quarter"
+
+
+class ServerTest(unittest.IsolatedAsyncioTestCase):
+    async def asyncSetUp(self):
+        folder = tempfile.TemporaryDirectory()
+        self.addCleanup(folder.cleanup)
+        self.folder = pathlib.Path(folder.name)
+        (self.folder / "content").mkdir()
+        self.http = aiohttp.ClientSession()
+        self.addAsyncCleanup(self.http.close)
+        self.begin()
+
+    def begin(self):
+        self.server = Server("--data", self.folder / "data", "--content", self.folder / "content")
+        self.addCleanup(self.server.stop)
+
+    def app(self, **options):
+        app = App(self.http, self.server.urls, **options)
+        self.addAsyncCleanup(app.close)
+        return app
+
+    async def test_start_of_the_app(self):
+        for packed in True, False:
+            app = await self.app(packed=packed).connect()
+            self.assertEqual(await app.get(1040, platform=1, deviceId="phone"), {})
+            keys = [row["infoKey"] for row in (await app.get(1141, infoKeys="common,mainIndex,nothing"))["infoList"]]
+            self.assertEqual(keys, ["common", "mainIndex"])
+            self.assertEqual(await app.ask(1002), {"mId": "1000"})  # not logged in yet
+            login = await app.ask(1001, deviceId="phone")
+            self.assertEqual(login["data"]["isFirst"], packed)
+            self.assertEqual(login["userId"], "1")
+            shelf = await app.get(1002)
+            self.assertIn(BOOK, [book["bookId"] for book in shelf["carouselBook"]])
+            self.assertEqual(len((await app.get(900))["bookList"]), 14)
+
+    async def test_every_message_without_data(self):
+        """Each message of the table answers or refuses, whatever is missing, and the connection lives on."""
+        app = await self.app().login("phone")
+        silent = {1012, 1033, 1056, 1081, 1095, 1105, 1121}
+        for number in range(900, 1150):
+            await app.send(number)
+            reply = {}
+            while number not in silent and reply.get("mId") != str(number):
+                reply = await app.receive()
+            self.assertNotEqual(reply.get("code", 0), 500, reply)
+        await app.get(1015)
+
+    async def test_play_a_book(self):
+        app = await self.app().login("phone")
+        details = await app.get(1003, bookId=BOOK, isFirst=True, enter=False)
+        self.assertTrue(details["enterable"] and details["purchased"])
+        game = await app.get(1006, bookId=BOOK)
+        self.assertEqual((game["rowNo"], game["varList"], game["optionList"]), ("0", [], []))
+        here = {"bookId": BOOK, "chapterId": str(game["chapterId"])}
+
+        await app.get(1027, bookId=BOOK, varType=0, varName="trust", varValue="1")
+        await app.get(1027, bookId=BOOK, varType=7, varName="stage", varValue={"es": "Phone"})
+        jump = {**here, "rowNo": "34", "keyName": "p", "viewAdv": 0}
+        self.assertFalse((await app.get(1130, **here, rowNo="34", keyName="p", diamond=1))["checkResult"])
+        self.assertNotEqual((await app.ask(1030, **jump, diamond=1))["code"], 0)
+        self.assertTrue((await app.get(1130, **here, rowNo="34", keyName="p", diamond=6))["checkResult"])
+        app.take_pushes()
+        for free_diamonds in 24, None:  # the second time it is bought already
+            self.assertEqual(await app.get(1030, **jump, diamond=6), {"viewAdv": 0})
+            self.assertEqual(app.take_pushes().get("1009", {}).get("freeDiamond"), free_diamonds)
+        await app.get(1005, **here, rowNo="36", percentage=40)
+
+        self.assertEqual(self.server.stop(), 0)
+        self.begin()
+        app = await self.app().login("phone")
+        game = await app.get(1006, bookId=BOOK)
+        self.assertEqual(game["rowNo"], "36")
+        self.assertEqual(game["varList"], [{"varType": 0, "varName": "trust", "varValue": "1"},
+                                           {"varType": 7, "varName": "stage", "jsonValue": {"es": "Phone"}}])
+        self.assertEqual([(row["rowNo"], row["diamond"]) for row in game["optionList"]], [("34", 6)])
+
+        await app.send(1056, bookId=BOOK, achieveId="1")
+        end = await app.get(1010, **here)
+        self.assertTrue(end["nextChapter"] and end["hasAchievement"])
+        self.assertEqual((end["ticketCnt"], end["purchased"]), (1, False))
+        again = await app.get(1010, **here)  # as after a lost answer
+        self.assertEqual(again, {name: value for name, value in end.items() if name != "rewardChapterFreeDiamond"})
+
+        self.assertNotEqual((await app.ask(1006, bookId=BOOK))["code"], 0)  # not bought
+        app.take_pushes()
+        for free_tickets in 4, None:
+            await app.get(1024, bookId=BOOK, chapterId=end["chapterId"])
+            self.assertEqual(app.take_pushes().get("1009", {}).get("freeTicket"), free_tickets)
+        self.assertEqual((await app.get(1006, bookId=BOOK))["mainChptNo"], 2)
+
+    async def test_poor_readers_are_refused(self):
+        app = await self.app().login("phone")
+        await app.get(1006, bookId=BOOK)
+        chapter = (await app.get(1003, bookId=BOOK))["readChapterId"]
+        following = (await app.get(1010, bookId=BOOK, chapterId=chapter))["chapterId"]
+        await app.control("bank freeTicket 0\nbank freeDiamond 0")
+        reply = await app.ask(1024, bookId=BOOK, chapterId=following)
+        self.assertNotEqual(reply["code"], 0)
+        self.assertFalse((await app.get(1003, bookId=BOOK))["purchased"])
+
+        app.take_pushes()
+        await app.control("clock 5")  # two tickets have come back meanwhile
+        await app.get(1024, bookId=BOOK, chapterId=following)
+        bank = app.take_pushes()["1009"]
+        self.assertEqual(bank["freeTicket"], 1)
+        self.assertGreater(bank["ticketRecoveryEndTime"], 0)
+
+    async def test_comments(self):
+        author, friend = await self.app().login("one"), await self.app().login("two")
+        number = (await author.get(1042, bookId=BOOK, commentText="Seven corners. Café!"))["commentId"]
+        newest = (await friend.get(1044, bookId=BOOK, type=1, currentPage=1))["page"]["rows"][0]
+        self.assertEqual((newest["id"], newest["commentText"], newest["userId"]), (number, "Seven corners. Café!", "1"))
+
+        await friend.get(1045, bookId=BOOK, commentId=number, attitude=1)
+        answer = (await friend.get(1101, bookId=BOOK, cmntId=number, commentText="Eight."))["commentId"]
+        self.assertTrue((await author.get(1109))["interactStatus"])
+        rows = (await author.get(1108, currentPage=1))["page"]["rows"]
+        self.assertEqual([(row["interactionType"], row["userId"]) for row in rows], [(1, "2"), (0, "2")])
+        self.assertFalse((await author.get(1109))["interactStatus"])
+        await author.get(1101, bookId=BOOK, cmntId=number, commentText="Seven.", parentId=answer, beCmntdUserId="2")
+        thread = (await friend.get(1100, bookId=BOOK, cmntId=number, currentPage=1))["page"]["datas"]["rows"]
+        self.assertEqual([row["beCmntdNickName"] for row in thread], ["UID2", ""])
+
+        self.assertNotEqual((await friend.ask(1043, bookId=BOOK, commentId=number))["code"], 0)  # not the author
+        await author.get(1043, bookId=BOOK, commentId=number)
+        self.assertEqual((await friend.get(1106, currentPage=1))["page"]["rows"], [])
+        self.assertEqual((await friend.get(1107, currentPage=1))["page"]["rows"], [])
+
+    async def test_gifts(self):
+        app = await self.app().login("phone")
+        mails = (await app.get(1114))["mailList"]
+        await app.get(1111, inId=",".join(str(mail["inId"]) for mail in mails), statusType=0)
+        self.assertEqual((await app.get(1114))["mailList"], [])
+        self.assertEqual((await app.get(1112))["inId"], 0)
+        pushes = app.take_pushes()
+        self.assertEqual(pushes["1009"]["freeDiamond"], 40)
+        items = {item["propType"]: item["bagItemId"] for item in pushes["1086"]["bagPropList"]}
+        self.assertEqual((await app.get(1112))["propsList"], [])  # everything was claimed
+
+        self.assertNotEqual((await app.ask(1087, bagItemIds=str(items[3])))["code"], 0)  # a day ticket needs a book
+        await app.get(1087, bagItemIds=str(items[3]), bookId=BOOK)
+        self.assertGreater(app.take_pushes()["1023"]["dayTicketRemain"], 86000)
+        some = await app.ask(1087, bagItemIds=f"{items[2]},{items[3]}")  # one of them is used up
+        self.assertEqual((some["code"], len(some["data"]["propList"])), (258, 2))
+
+        await app.get(1096, redeemCode="sevencorners")
+        self.assertNotEqual((await app.ask(1096, redeemCode="SEVENCORNERS"))["code"], 0)
+
+        self.assertTrue((await app.get(1015))["userActivityLoginRedPoint"])
+        self.assertEqual(await app.get(1068), {"freeDiamond": 5, "freeTicket": 0})
+        self.assertNotEqual((await app.ask(1068))["code"], 0)
+        await app.control("clock 24")
+        self.assertEqual([day["got"] for day in (await app.get(1067))["userLoginPeriodList"]], [1, 1] + [0] * 8)
+
+    async def test_invitations(self):
+        host, guest = await self.app().login("one"), await self.app().login("two")
+        code = (await host.get(1116))["inviterCode"]
+        self.assertNotEqual((await host.ask(1115, inviteCode=code))["code"], 0)  # one's own
+        await guest.get(1115, inviteCode=code.lower())
+        self.assertTrue((await guest.get(1120))["receiveStatus"])
+        await guest.get(1117, taskId=11)
+        self.assertNotEqual((await guest.ask(1117, taskId=11))["code"], 0)
+        self.assertNotEqual((await guest.ask(1117, taskId=13))["code"], 0)
+        self.assertEqual((await host.get(1116))["invitedNumber"], 1)
+        await host.get(1119, taskId=31)
+
+    async def test_one_account_on_two_devices(self):
+        old, new = await self.app().login("old"), await self.app().login("new")
+        sign_in = {"thirdPlatform": "1", "thirdUid": "ines", "thirdAccount": "Ines", "thirdToken": "t"}
+        await old.get(1004, **sign_in)
+        stranger = await self.app().connect()
+        self.assertNotEqual((await stranger.ask(1001, deviceId="x", thirdPlatform=1, thirdUid="ines"))["code"], 0)
+        self.assertEqual((await new.ask(1004, **sign_in))["userId"], "1")
+        push = await old.receive()
+        self.assertEqual((push["mId"], push["code"]), ("9001", 9001))
+        self.assertEqual((await old.ask(1002))["code"], 9001)
+
+        await new.socket.close()
+        new = await self.app().connect()
+        self.assertEqual((await new.ask(1061, deviceId="new"))["userId"], "1")
+
+    async def test_bad_input(self):
+        app = await self.app(packed=False).login("phone")
+        for frame in ("", "x", "{", "[]", "1", "H4sI", "{\"mid\":\"1\"}", "{\"mid\":null}", "{\"mid\":\"1002\",\"data\":3}",
+                      "{\"mid\":\"99999999999\"}", "{\"mid\":\"1042\",\"data\":{\"bookId\":[],\"commentText\":{}}}",
+                      "{\"mid\":\"1003\",\"data\":{\"bookId\":\"../x\"}}", "{\"a\":" * 100_000, "x" * 1_000_000,
+                      "{\"mid\":\"1042\",\"data\":{\"bookId\":\"lantern-quarter\",\"commentText\":\"\\ud800\"}}"):
+            await app.socket.send_str(frame)
+            reply = json.loads((await app.socket.receive(timeout=5)).data)
+            self.assertNotIn(reply["code"], (500,), frame[:80])
+        await app.socket.send_bytes(b"\0")
+        self.assertEqual((await app.receive())["mId"], "9000")
+        await app.get(1015)
+        with self.assertRaises(OSError):
+            await app.socket.send_str("x" * 5_000_000)
+            await app.receive()
+        with self.assertRaises(aiohttp.WSServerHandshakeError):
+            await self.http.ws_connect(self.server.urls["socket"], protocols=["other"])
+        await self.app().login("phone")
+
+    async def test_trouble_on_request(self):
+        app = await self.app().login("phone")
+        await app.control("refuse 1015 7 1 Not now.\nswap 1032\nlose 1086")
+        refused = await app.ask(1015)
+        self.assertEqual((refused["code"], refused["msg"]), (7, "Not now."))
+        for number in 1032, 1086, 1015:
+            await app.send(number)
+        self.assertEqual([(await app.receive())["mId"] for _ in range(2)], ["1015", "1032"])
+        self.assertEqual([entry["mid"] for entry in await app.control("received 1086")], ["1086"])
+        await app.control("push 1023 0 {\"bookId\": \"x\", \"dayTicketRemain\": 5}")
+        self.assertEqual((await app.receive())["data"]["dayTicketRemain"], 5)
+
+        await app.control("stop")
+        with self.assertRaises(ConnectionError):
+            await app.receive()
+        with self.assertRaises(aiohttp.ClientConnectionError):
+            await self.app().connect()
+        await app.control("start")
+        self.assertFalse((await self.app().login("phone")).account["data"]["isFirst"])
+
+    async def test_content(self):
+        path = self.folder / "content/android/UI_10013/wwwResourceS.xml"
+        path.parent.mkdir(parents=True)
+        path.write_bytes(bytes(range(256)) * 40)
+        path.with_name("older.xml").write_text("<Root version=\"1\"/>")
+        (self.folder / "secret").write_text("secret")
+        os.symlink(self.folder / "secret", self.folder / "content/link")
+        base = self.server.urls["content"]
+        url = base + "android/UI_10013/wwwResourceS.xml"
+
+        async def get(address=url, **headers):
+            async with self.http.get(URL(address, encoded=True), headers=headers) as answer:
+                return answer.status, await answer.read(), answer.headers
+
+        async with self.http.head(url) as head:
+            self.assertEqual(head.headers["Content-Length"], "10240")
+        status, body, headers = await get(Range="bytes=10000-10240")  # the app asks for one byte too many
+        self.assertEqual((status, body), (206, path.read_bytes()[10000:]))
+        self.assertEqual(headers["Content-Range"], "bytes 10000-10239/10240")
+        self.assertEqual((await get(Range="bytes=10240-10240"))[0], 416)
+        self.assertEqual((await get(**{"Range": "bytes=5-", "If-Range": "\"other\""}))[0], 200)
+        self.assertEqual((await get(base + "android/picture/cover/cover_" + BOOK))[0], 200)
+        for name in "nothing", "link", "%2e%2e/secret", "..%2fsecret", "art/..%2f..%2fREADME.md", "a%00b":
+            self.assertEqual((await get(base + name))[0], 404, name)
+
+        control = self.app().control
+        await control("manifest older.xml")
+        self.assertIn(b"version=\"1\"", (await get())[1])
+        await control("heal\nranges off")
+        self.assertEqual((await get(Range="bytes=10000-10240"))[0], 200)
+        await control("heal\nhttp 503 UI_10013 1")
+        self.assertEqual([(await get())[0], (await get())[0]], [503, 200])
+        await control("http 500 /srv/ 1")
+        self.assertEqual([(await get(base + "srv/whichsrv"))[0] for _ in range(2)], [500, 200])
+        await control("http page")
+        self.assertIn(b"<html>", (await get())[1])
+        await control("heal\ncut 100")
+        with self.assertRaises(aiohttp.ClientPayloadError):
+            await get()
+        async with self.http.get(base + "srv/whichsrv?appver=1.0.0&platform=1") as answer:
+            addresses = await answer.json(content_type=None)
+        self.assertEqual(addresses, {"serverWsUrl": self.server.urls["socket"], "cdnUrl": base.rstrip("/")})
+
+
+if __name__ == "__main__":
+    logging.getLogger("asyncio").setLevel("ERROR")  # it reports the start of each server as slow
+    unittest.main()
