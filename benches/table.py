@@ -1,33 +1,41 @@
 #!/usr/bin/env python3
 """Prints the results of several benchmark programs as one table: table.py RESULT.json...
 
-A file is named like its room. Times are of the main thread's processor unless a benchmark counts real time.
+A file is named like its room. Where a benchmark has a limit, its processor time is what counts, or its real time if it
+measures that.
 """
 import json
 import pathlib
+import re
 import sys
 
-ROW = "{:<60} {:>12} {:>12}  {}"
+ROW = "{:<52} {:>12} {:>12}  {}"
+NANOSECONDS = {"ns": 1, "us": 1e3, "ms": 1e6, "s": 1e9}
 
 
-def text(value, unit):
-    return f"{value:.3g} {unit}" if value < 1000 else f"{value:.0f} {unit}"
+def text(time, unit):
+    time *= NANOSECONDS[unit]
+    unit = next((u for u in ("s", "ms", "us") if time >= NANOSECONDS[u]), "ns")
+    return f"{time / NANOSECONDS[unit]:.3g} {unit}" if time < 1e12 else f"{time / 1e9:.0f} s"
+
+
+def title(name):
+    words = re.sub(r"(?<=[a-z0-9])(?=[A-Z])", " ", name.removeprefix("BM_")).replace("_", " ").lower()
+    return "  " + words[:1].upper() + words[1:]
 
 
 print(ROW.format("", "processor", "real time", "").rstrip())
 for path in map(pathlib.Path, sys.argv[1:]):
     print(path.stem)
     for run in json.loads(path.read_text())["benchmarks"]:
-        if run["run_type"] == "aggregate" and run["aggregate_name"] != "median":
+        repeated = run.get("repetitions", 1) > 1
+        if repeated and run.get("aggregate_name") != "median":
             continue
-        if run["run_type"] == "iteration" and run.get("repetitions", 1) > 1:
-            continue
-        name = "  " + run["run_name"].removeprefix("BM_").replace("_", " ")
         if run.get("error_occurred"):
-            print(ROW.format(name, "failed", "", run.get("error_message", "")))
+            print(ROW.format(title(run["run_name"]), "failed", "", run.get("error_message", "")))
             continue
         unit, note = run["time_unit"], ""
         if "limit" in run:
-            measured = run["real_time" if run["run_name"].endswith("/real_time") else "cpu_time"]
-            note = ("under " if measured < run["limit"] else "MISSED: should be under ") + text(run["limit"], unit)
-        print(ROW.format(name, text(run["cpu_time"], unit), text(run["real_time"], unit), note).rstrip())
+            time = run["real_time" if "/real_time" in run["run_name"] else "cpu_time"]
+            note = ("under " if time < run["limit"] else "MISSED, should be under ") + text(run["limit"], unit)
+        print(ROW.format(title(run["run_name"]), text(run["cpu_time"], unit), text(run["real_time"], unit), note).rstrip())
