@@ -10,6 +10,7 @@
 #include "script/Error.h"
 #include "script/Function.h"
 #include "script/Map.h"
+#include "script/RepeatedCall.h"
 #include "script/Script.h"
 
 namespace Quelba {
@@ -179,7 +180,7 @@ static_assert(sizeof(Borrowed) == sizeof(ScriptValue));
 class Sorter {
 public:
     Sorter(ScriptFunction& comparison, const ScriptValue* elements, int32_t count)
-        : comparison(comparison), held(elements, elements + count), sorted(held.size()), spare(held.size()) {
+        : comparison(comparison, 2), held(elements, elements + count), sorted(held.size()), spare(held.size()) {
         std::memcpy(sorted.data(), static_cast<void*>(held.data()), held.size() * sizeof(ScriptValue));
     }
 
@@ -226,7 +227,7 @@ private:
         std::memcpy(arguments, &a, sizeof a);
         std::memcpy(arguments + sizeof a, &b, sizeof b);
         try {
-            const ScriptValue result = comparison.Call(ScriptValue::Null, reinterpret_cast<ScriptValue*>(arguments), 2);
+            const ScriptValue& result = comparison(reinterpret_cast<ScriptValue*>(arguments));
             // Only the low half of an integer counts, and a fraction is cut off.
             if (result.valueType() == ScriptValue::doubleValueType) return result.doubleValue() <= -1;
             if (result.valueType() == ScriptValue::longValueType) return static_cast<int32_t>(result.longValue()) < 0;
@@ -236,7 +237,7 @@ private:
         }
     }
 
-    ScriptFunction& comparison;
+    RepeatedCall comparison;
     std::vector<ScriptValue> held;
     std::vector<Borrowed> sorted;
     std::vector<Borrowed> spare;

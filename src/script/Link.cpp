@@ -38,15 +38,17 @@ struct Comparison {
 
 // The forms of arithmetic that read members themselves.
 struct MemberForms {
-    LinkedOp registerMember, memberRegister, memberNumber, memberMember, toMember, numberToMember;
+    LinkedOp registerMember, memberRegister, memberNumber, memberMember;
+    LinkedOp registerIndex, indexRegister, indexNumber;
 };
 
 MemberForms MemberFormsOf(LinkedOp op) {
     switch (op) {
-#define X(name)                                                                                               \
-    case LinkedOp::name:                                                                                      \
-        return {LinkedOp::name##RegisterMember, LinkedOp::name##MemberRegister, LinkedOp::name##MemberNumber, \
-                LinkedOp::name##MemberMember,   LinkedOp::name##ToMember,       LinkedOp::name##NumberToMember};
+#define X(name)                                                                                                \
+    case LinkedOp::name:                                                                                       \
+        return {LinkedOp::name##RegisterMember, LinkedOp::name##MemberRegister, LinkedOp::name##MemberNumber,  \
+                LinkedOp::name##MemberMember,   LinkedOp::name##RegisterIndex,  LinkedOp::name##IndexRegister, \
+                LinkedOp::name##IndexNumber};
         QUELBA_LINKED_MEMBERS(X)
 #undef X
         default:
@@ -214,6 +216,13 @@ private:
     }
     bool EmitMemberArithmetic(int i, LinkedOp op);
     bool EmitMemberUpdate(int i);
+    bool LoadsIndex(int instruction, int position) const {
+        if (instruction < 0 || stack[position].kind != Entry::Home) return false;
+        const LinkedWord& word = out.code[instruction];
+        return (word.op == LinkedOp::GetIndex || word.op == LinkedOp::GetIndexKept) && word.a == HomeOf(position);
+    }
+    bool EmitIndexArithmetic(int i, LinkedOp op);
+    bool EmitIndexUpdate(int i);
     int EmitMember(int i);
     int EmitIndex(int i);
     int EmitMemberStore(int i);
@@ -1064,7 +1073,7 @@ void Linker::EmitArithmetic(int i, LinkedOp op, LinkedOp withNumber, LinkedOp nu
     const int left = Top() - 1;
     const Entry l = stack[left], r = stack[left + 1];
     const uint16_t to = HomeOf(left);
-    if (EmitMemberArithmetic(i, op)) return;
+    if (EmitMemberArithmetic(i, op) || EmitIndexArithmetic(i, op)) return;
     if (op == LinkedOp::Modulo && r.kind == Entry::Number && IndexHint(r.number) > 1) {
         const uint16_t a = RegisterOf(left, i);
         const int at = EmitValue(LinkedOp::ModuloWhole, i, to, a);
@@ -1131,6 +1140,44 @@ bool Linker::EmitMemberArithmetic(int i, LinkedOp op) {
         EmitSpace(2, member.place);
     }
     if (form == forms.memberNumber) EmitNumber(r.number, i);
+    retargetable = at;
+    stack.resize(left);
+    PushHome();
+    return true;
+}
+
+// An element that was read just before becomes an operand.
+bool Linker::EmitIndexArithmetic(int i, LinkedOp op) {
+    const MemberForms forms = MemberFormsOf(op);
+    if (forms.memberMember == LinkedOp::Move) return false;
+    const int left = Top() - 1, right = Top();
+    const Entry r = stack[right];
+    const bool rightIndex = LoadsIndex(last, right);
+    const bool leftIndex =
+        !rightIndex && (r.kind == Entry::Number || r.kind == Entry::Register) && LoadsIndex(last, left);
+    if (!rightIndex && !leftIndex) return false;
+    if (rightIndex && stack[left].kind != Entry::Home && stack[left].kind != Entry::Register) return false;
+
+    const LinkedWord read = out.code[last];
+    const int place = out.places[last];
+    out.code.resize(last);
+    out.places.resize(last);
+    int at;
+    if (rightIndex) {
+        at = Emit(forms.registerIndex, i, HomeOf(left), RegisterOf(left, i), read.b);
+    } else if (r.kind == Entry::Register) {
+        at = Emit(forms.indexRegister, i, HomeOf(left), read.b, r.source);
+    } else {
+        at = Emit(forms.indexNumber, i, HomeOf(left), read.b, read.c);
+    }
+    LinkedWord second;
+    second.bits = 0;
+    if (r.kind == Entry::Number) {
+        second.number = r.number;
+    } else {
+        second.a = read.c;
+    }
+    EmitWord(second, place);
     retargetable = at;
     stack.resize(left);
     PushHome();
@@ -1251,7 +1298,49 @@ int Linker::EmitMemberStore(int i) {
     return i + 1;
 }
 
+// `a[i] = a[i] + 1` changes the element where it lies.
+bool Linker::EmitIndexUpdate(int i) {
+    const int object = Top() - 2;
+    if (last < 0 || last != retargetable || stack.back().kind != Entry::Home || !IsDropped(i)) return false;
+    if (stack[object].kind > Entry::Register || stack[object + 1].kind > Entry::Register) return false;
+    LinkedWord& word = out.code[last];
+    LinkedWord& second = out.code[last + 1];
+    LinkedOp update;
+    uint16_t key, right = 0;
+    switch (word.op) {
+#define X(name)                                 \
+    case LinkedOp::name##IndexRegister:         \
+        update = LinkedOp::name##ToIndex;       \
+        key = second.a;                         \
+        right = word.c;                         \
+        break;                                  \
+    case LinkedOp::name##IndexNumber:           \
+        update = LinkedOp::name##NumberToIndex; \
+        key = word.c;                           \
+        break;
+        QUELBA_LINKED_MEMBERS(X)
+#undef X
+        default:
+            return false;
+    }
+    const auto lies = [this](int position) {
+        return stack[position].kind == Entry::Register ? stack[position].source : HomeOf(position);
+    };
+    if (word.a != HomeOf(object + 2) || word.b != lies(object) || key != lies(object + 1)) return false;
+    word.op = update;
+    word.a = word.b;
+    word.b = key;
+    word.c = right;
+    EmitSpace(1, i);
+    retargetable = -1;
+    return true;
+}
+
 int Linker::EmitIndexStore(int i) {
+    if (EmitIndexUpdate(i)) {
+        stack.resize(Top() - 2);
+        return i + 2;
+    }
     const int object = Top() - 2;
     const uint16_t a = RegisterOf(object, i), b = RegisterOf(object + 1, i), c = RegisterOf(object + 2, i);
     Emit(LinkedOp::SetIndex, i, a, b, c);

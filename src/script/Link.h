@@ -111,13 +111,18 @@ enum class LinkedOp : uint16_t {
         name##NumberToMember,
             QUELBA_LINKED_MEMBERS(X)
 #undef X
+// The same with elements: a = b op c[key], b[key] op c, b[c] op number; and a[b] = a[b] op c or number. The key of the
+// first two is in the second word.
+#define X(name) name##RegisterIndex, name##IndexRegister, name##IndexNumber, name##ToIndex, name##NumberToIndex,
+                QUELBA_LINKED_MEMBERS(X)
+#undef X
 // a = b op c; jumps when a op b is true or not, with a register or a number on the right; LoopIf jumps back
 #define X(name)                                                                                         \
     name, JumpIf##name, JumpUnless##name, LoopIf##name, JumpIf##name##Number, JumpUnless##name##Number, \
         LoopIf##name##Number,
-                QUELBA_LINKED_ORDER(X)
+                    QUELBA_LINKED_ORDER(X)
 #undef X
-                    Count
+                        Count
 };
 
 union LinkedWord {

@@ -13,12 +13,17 @@
 #include <cstdlib>
 #include <cstring>
 
+#ifdef __SSE2__
+#include <emmintrin.h>
+#endif
+
 #include "core/Numbers.h"
 #include "script/Array.h"
 #include "script/Function.h"
 #include "script/Link.h"
 #include "script/Map.h"
 #include "script/Operators.h"
+#include "script/RepeatedCall.h"
 #include "script/Script.h"
 #include "script/Type.h"
 #include "script/library/Pairs.h"
@@ -88,6 +93,9 @@ LinkedWord exitCode[1] = {{.bits = static_cast<uint64_t>(LinkedOp::Exit)}};
 [[gnu::always_inline]] inline bool IsNumber(const ScriptValue& value) {
     return static_cast<uint32_t>(value.word) == NumberWord;
 }
+[[gnu::always_inline]] inline bool Is(const ScriptValue& value, uint64_t classMark) {
+    return value.word & classMark << ScriptValue::ClassMarkShift;
+}
 // Also for integers beside a double, which then count as one.
 bool AsDouble(const ScriptValue& value, double& number) {
     if (IsNumber(value)) {
@@ -141,12 +149,30 @@ using Operation = ScriptValue (*)(const ScriptValue&, const ScriptValue&);
 
 [[noreturn, gnu::noinline]] void FailTooDeep() { throw IndexException(); }
 
+// The number without its fraction; any number when it is too large for 64 bits.
+[[gnu::always_inline]] inline int64_t Truncated(double number) {
+#ifdef __SSE2__
+    return _mm_cvttsd_si64(_mm_set_sd(number));
+#else
+    return std::abs(number) < 0x1p62 ? static_cast<int64_t>(number) : INT64_MIN;
+#endif
+}
+
+// Whole numbers are what scripts use it for, and an integer division is much faster.
+[[gnu::always_inline]] inline bool IsWholeRemainder(double left, int64_t right, double& rest) {
+    const int64_t whole = Truncated(left);
+    if (static_cast<double>(whole) != left || whole < 0 || right <= 0) return false;
+    const auto l = static_cast<uint64_t>(whole), r = static_cast<uint64_t>(right);
+    // The processor divides short numbers faster.
+    rest =
+        static_cast<double>((l | r) >> 32 ? static_cast<int64_t>(l % r)
+                                          : static_cast<int64_t>(static_cast<uint32_t>(l) % static_cast<uint32_t>(r)));
+    return true;
+}
+
 double Remainder(double left, double right) {
-    // Whole numbers are what scripts use it for, and an integer division is ten times faster.
-    if (left >= 0 && right > 0 && left <= UINT32_MAX && right <= UINT32_MAX) {
-        const auto l = static_cast<uint32_t>(left), r = static_cast<uint32_t>(right);
-        if (l == left && r == right) return l % r;
-    }
+    const int64_t whole = Truncated(right);
+    if (double rest; static_cast<double>(whole) == right && IsWholeRemainder(left, whole, rest)) return rest;
     return std::fmod(left, right);
 }
 
@@ -224,6 +250,8 @@ SLOW(Modulo, Remainder(l, r))
         equal = left.stringValue().Equals(right.stringValue());
     } else if (left.word < ScriptValue::objectValueType && !left.IsNumber()) {
         equal = left.word == right.word;  // null and truth values
+    } else if (!Is(left, 0xFFFF) && right.word == ScriptValue::nullValueType) {
+        equal = left.valueType() == ScriptValue::nullValueType;  // no object that could have its own "=="
     } else {
         return false;
     }
@@ -242,12 +270,33 @@ int32_t ResolveGlobal(const Frame& frame, LinkedWord* pc, LinkedOp linked, Opcod
     return slot;
 }
 
+// Where names that scripts compute were found last: words[name] in a loop. Names and shared shapes that belong together
+// live for ever, so nothing here can become wrong.
+struct FoundName {
+    const Shape* shape;
+    const ScriptText* name;
+    size_t slot;
+};
+FoundName foundNames[256];
+
+[[gnu::noinline]] ScriptValue* SearchEntry(ScriptMap& map, ScriptText& name, FoundName& found) {
+    ScriptValue* const entry = map.FindText(name);
+    if (entry && map.IsRecord() && map.shape->IsShared() && name.IsInterned()) {
+        found = {map.shape, &name, static_cast<size_t>(entry - map.slots)};
+    }
+    return entry;
+}
+
+[[gnu::always_inline]] inline ScriptValue* FindEntry(ScriptMap& map, ScriptText& name) {
+    FoundName& found = foundNames[(std::bit_cast<size_t>(&name) >> 4 ^ std::bit_cast<size_t>(map.shape) >> 5) % 256];
+    if (found.name == &name && found.shape == map.shape) [[likely]]
+        return map.slots + found.slot;
+    return SearchEntry(map, name, found);
+}
+
 // --- Members. An instruction remembers where it found one: the shape, then the offset of the slot, or the class's
 // member with the prototype and the epoch for which that is true.
 
-[[gnu::always_inline]] inline bool Is(const ScriptValue& value, uint64_t classMark) {
-    return value.word & classMark << ScriptValue::ClassMarkShift;
-}
 [[gnu::always_inline]] inline bool IsPlainInstance(const ScriptValue& value) {  // no map, which counts its changes
     constexpr uint64_t map = uint64_t{ClassMark::Map} << ScriptValue::ClassMarkShift;
     constexpr uint64_t instance = uint64_t{ClassMark::Instance} << ScriptValue::ClassMarkShift;
@@ -523,10 +572,46 @@ ScriptMap& Map(const ScriptValue& value) { return static_cast<ScriptMap&>(value.
     if (!IsNumber(key)) return false;
     index = static_cast<uint32_t>(key.word >> 32) - 1;
     if (index < static_cast<uint32_t>(length)) return true;
-    const double number = key.doubleValue();
-    if (!(number >= 0 && number < length)) return false;
-    index = static_cast<uint32_t>(static_cast<int32_t>(number));
-    return static_cast<int32_t>(index) == number;
+    const int64_t whole = Truncated(key.doubleValue());
+    index = static_cast<uint32_t>(whole);
+    return static_cast<uint64_t>(whole) < static_cast<uint64_t>(length) &&
+           static_cast<double>(whole) == key.doubleValue();
+}
+
+// The element, if it is a number in an array.
+[[gnu::always_inline]] inline ScriptValue* Element(const ScriptValue& object, const ScriptValue& key) {
+    uint32_t index;
+    if (!Is(object, ClassMark::Array) || !IsIndex(key, Array(object).length, index)) return nullptr;
+    ScriptValue* const element = Array(object).items + index;
+    return IsNumber(*element) ? element : nullptr;
+}
+
+// Arithmetic with an element, the operand for which no value is given. A number that belongs to the instruction is on
+// the right.
+[[gnu::noinline]] void ComputeWithIndex(Frame& frame, LinkedWord* pc, Arithmetic operation, ScriptValue& to,
+                                        const ScriptValue& object, const ScriptValue& key, const ScriptValue* left,
+                                        const ScriptValue* right) {
+    const LinkedFunction& function = *frame.function;
+    const int32_t place = function.places[pc + 1 - function.code.data()];
+    const bool kept = function.context.function.scriptInstructions[place].opcode == Opcode::LoadValueObjectDup;
+    const ScriptValue element =
+        Operators::Member(object, key, function.context.loaded.script, kept ? "LoadValueObjectDup" : "LoadValueObject");
+    frame.next = pc + 1;
+    if (left) {
+        operation(to, *left, element);
+    } else if (right) {
+        operation(to, element, *right);
+    } else {
+        operation(to, element, pc[1].number);
+    }
+}
+
+[[gnu::noinline]] void ChangeElement(Frame& frame, LinkedWord* pc, Arithmetic operation, const ScriptValue& object,
+                                     const ScriptValue& key, const ScriptValue* right) {
+    ScriptValue result;
+    ComputeWithIndex(frame, pc, operation, result, object, key, nullptr, right);
+    frame.next = pc + 3;
+    Operators::SetMember(object, key, result);
 }
 
 // --- The loop
@@ -544,10 +629,15 @@ void Run(Frame* frame) {
         &&op##name##ToMember, &&op##name##NumberToMember,
                 QUELBA_LINKED_MEMBERS(X)
 #undef X
+#define X(name)                                                                                         \
+    &&op##name##RegisterIndex, &&op##name##IndexRegister, &&op##name##IndexNumber, &&op##name##ToIndex, \
+        &&op##name##NumberToIndex,
+                    QUELBA_LINKED_MEMBERS(X)
+#undef X
 #define X(name)                                                                                     \
     &&op##name, &&opJumpIf##name, &&opJumpUnless##name, &&opLoopIf##name, &&opJumpIf##name##Number, \
         &&opJumpUnless##name##Number, &&opLoopIf##name##Number,
-                    QUELBA_LINKED_ORDER(X)
+                        QUELBA_LINKED_ORDER(X)
 #undef X
     };
 
@@ -711,7 +801,7 @@ opSetMember:
             NEXT(1);                                                                     \
         }                                                                                \
         if (Is(object, ClassMark::Map) && key.word == ScriptValue::TextWord) {           \
-            if (const ScriptValue* entry = Map(object).FindText(key.stringValue())) {    \
+            if (const ScriptValue* entry = FindEntry(Map(object), key.stringValue())) {  \
                 Copy(A, *entry);                                                         \
                 NEXT(1);                                                                 \
             }                                                                            \
@@ -732,7 +822,7 @@ opSetIndex : {
     }
     if (Is(object, ClassMark::Map) && key.word == ScriptValue::TextWord) {
         ScriptMap& map = Map(object);
-        if (ScriptValue* entry = map.FindText(key.stringValue())) {
+        if (ScriptValue* entry = FindEntry(map, key.stringValue())) {
             ++map.changes;
             Copy(*entry, C);
             NEXT(1);
@@ -783,7 +873,7 @@ opBinary:
     Compute(reinterpret_cast<Operation>(const_cast<void*>(pc[1].pointer)), A, B, C);
     NEXT(2);
 
-#define ARITHMETIC(name, slow, expression)                                \
+#define ARITHMETIC(name, slow, expression, ...)                           \
     op##name : {                                                          \
         const ScriptValue &left = B, &right = C;                          \
         if (IsNumber(left) && IsNumber(right)) [[likely]] {               \
@@ -791,6 +881,7 @@ opBinary:
             PutNumber(A, expression);                                     \
             NEXT(1);                                                      \
         }                                                                 \
+        __VA_ARGS__                                                       \
         LEAVE(0);                                                         \
         slow(A, left, right);                                             \
         NEXT(1);                                                          \
@@ -824,7 +915,13 @@ opBinary:
     ARITHMETIC(Subtract, Minus, l - r)
     ARITHMETIC(Multiply, Multiply, l * r)
     ARITHMETIC(Divide, Divide, l / r)
-    ARITHMETIC(Modulo, Modulo, Remainder(l, r))
+    ARITHMETIC(
+        Modulo, Modulo, Remainder(l, r),
+        if (double rest; IsNumber(left) && right.valueType() == ScriptValue::longValueType &&
+                         IsWholeRemainder(left.doubleValue(), right.longValue(), rest)) {
+            PutNumber(A, rest);
+            NEXT(1);
+        })
 
 #define OWN(object, words) (Is(object, ClassMark::Instance) && Instance(object).shape == pc[(words) + 1].pointer)
 #define SLOT(object, words) \
@@ -911,22 +1008,77 @@ opBinary:
     MEMBERS(Multiply, Multiply, *)
     MEMBERS(Divide, Divide, /)
 
+#define INDEXES(name, slow, sign)                                                                  \
+    op##name##RegisterIndex : {                                                                    \
+        const ScriptValue &left = B, &object = C, &key = R(pc[1].a);                               \
+        if (const ScriptValue* right = Element(object, key); right && IsNumber(left)) [[likely]] { \
+            PutNumber(A, left.doubleValue() sign right->doubleValue());                            \
+            NEXT(2);                                                                               \
+        }                                                                                          \
+        LEAVE(1);                                                                                  \
+        ComputeWithIndex(*frame, pc, slow, A, object, key, &left, nullptr);                        \
+        NEXT(2);                                                                                   \
+    }                                                                                              \
+    op##name##IndexRegister : {                                                                    \
+        const ScriptValue &object = B, &right = C, &key = R(pc[1].a);                              \
+        if (const ScriptValue* left = Element(object, key); left && IsNumber(right)) [[likely]] {  \
+            PutNumber(A, left->doubleValue() sign right.doubleValue());                            \
+            NEXT(2);                                                                               \
+        }                                                                                          \
+        LEAVE(1);                                                                                  \
+        ComputeWithIndex(*frame, pc, slow, A, object, key, nullptr, &right);                       \
+        NEXT(2);                                                                                   \
+    }                                                                                              \
+    op##name##IndexNumber : {                                                                      \
+        const ScriptValue &object = B, &key = C;                                                   \
+        if (const ScriptValue* left = Element(object, key)) [[likely]] {                           \
+            PutNumber(A, left->doubleValue() sign pc[1].number);                                   \
+            NEXT(2);                                                                               \
+        }                                                                                          \
+        LEAVE(1);                                                                                  \
+        ComputeWithIndex(*frame, pc, slow, A, object, key, nullptr, nullptr);                      \
+        NEXT(2);                                                                                   \
+    }                                                                                              \
+    op##name##ToIndex : {                                                                          \
+        const ScriptValue &object = A, &key = B, &right = C;                                       \
+        if (ScriptValue* element = Element(object, key); element && IsNumber(right)) [[likely]] {  \
+            PutNumber(*element, element->doubleValue() sign right.doubleValue());                  \
+            NEXT(3);                                                                               \
+        }                                                                                          \
+        LEAVE(1);                                                                                  \
+        ChangeElement(*frame, pc, slow, object, key, &right);                                      \
+        NEXT(3);                                                                                   \
+    }                                                                                              \
+    op##name##NumberToIndex : {                                                                    \
+        const ScriptValue &object = A, &key = B;                                                   \
+        if (ScriptValue* element = Element(object, key)) [[likely]] {                              \
+            PutNumber(*element, element->doubleValue() sign pc[1].number);                         \
+            NEXT(3);                                                                               \
+        }                                                                                          \
+        LEAVE(1);                                                                                  \
+        ChangeElement(*frame, pc, slow, object, key, nullptr);                                     \
+        NEXT(3);                                                                                   \
+    }
+
+    INDEXES(Add, Plus, +)
+    INDEXES(Subtract, Minus, -)
+    INDEXES(Multiply, Multiply, *)
+    INDEXES(Divide, Divide, /)
+
 opModuloWhole : {
     const ScriptValue& left = B;
     if (IsNumber(left)) [[likely]] {
         const double number = left.doubleValue();
-        if (number >= 0 && number <= UINT32_MAX) [[likely]] {
-            const auto whole = static_cast<uint32_t>(static_cast<int64_t>(number));
-            if (whole == number) [[likely]] {
-                // The fraction of whole / divisor in 64 bits, times the divisor.
-                const uint64_t fraction = pc[2].bits * whole;
-                const auto divisor = static_cast<uint32_t>(pc[1].number);
-                const auto rest = static_cast<uint64_t>((static_cast<unsigned __int128>(fraction) * divisor) >> 64);
-                PutNumber(A, static_cast<double>(rest));
-                NEXT(3);
-            }
+        const int64_t whole = Truncated(number);
+        if (static_cast<uint64_t>(whole) <= UINT32_MAX && static_cast<double>(whole) == number) [[likely]] {
+            // The fraction of whole / divisor in 64 bits, times the divisor.
+            const uint64_t fraction = pc[2].bits * static_cast<uint64_t>(whole);
+            const auto divisor = static_cast<uint32_t>(pc[1].number);
+            PutNumber(A, static_cast<double>(
+                             static_cast<int64_t>((static_cast<unsigned __int128>(fraction) * divisor) >> 64)));
+            NEXT(3);
         }
-        PutNumber(A, std::fmod(number, pc[1].number));
+        PutNumber(A, Remainder(number, pc[1].number));
         NEXT(3);
     }
     LEAVE(0);
@@ -1242,28 +1394,59 @@ opExit:
     std::rethrow_exception(error);
 }
 
-// Gives back what a run from C++ changed.
-class Entered {
+[[gnu::noinline]] void ClearRegisters() {
+    for (char* at = machine.first; at < machine.behindLast; at += sizeof(ScriptValue)) {
+        *reinterpret_cast<ScriptValue*>(at) = ScriptValue();
+    }
+    machine.behindLast = machine.first;
+}
+
+// A place for an activation behind those that run, and what a run from C++ must give back.
+class Entry {
 public:
-    Entered() : running(machine.running), depth(ScriptContext::depth), next(machine.frames[depth].next) {}
-    ~Entered() {
+    Entry(LinkedFunction& function, const HeapRef<InternalValue>* cells)
+        : function(function),
+          cells(cells),
+          running(machine.running),
+          depth(ScriptContext::depth),
+          next(machine.frames[depth].next) {
+        base = running->function ? running->base + running->function->frameBytes : machine.first;
+        if (base + function.frameBytes > machine.behindLast) machine.behindLast = base + function.frameBytes;
+    }
+    ~Entry() {
+        Leave();
+        if (depth == 0) ClearRegisters();
+    }
+    Entry(const Entry&) = delete;
+
+    // Parameters, and `this` behind them; the result comes to lie in the first.
+    ScriptValue* Window() const { return reinterpret_cast<ScriptValue*>(base); }
+
+    void Run() const {
+        machine.frames[depth].next = exitCode;
+        Frame* const frame = &machine.frames[depth + 1];
+        frame->base = base;
+        frame->function = &function;
+        frame->cells = cells;
+        try {
+            Quelba::Run(frame);
+        } catch (...) {
+            Unwind(frame);
+        }
+    }
+    void Leave() const {
         machine.running = running;
         ScriptContext::depth = depth;
         machine.frames[depth].next = next;
-        if (depth == 0) Clean();
     }
 
 private:
-    static void Clean() {
-        for (char* at = machine.first; at < machine.behindLast; at += sizeof(ScriptValue)) {
-            *reinterpret_cast<ScriptValue*>(at) = ScriptValue();
-        }
-        machine.behindLast = machine.first;
-    }
-
+    LinkedFunction& function;
+    const HeapRef<InternalValue>* const cells;
     Frame* const running;
     const int depth;
     LinkedWord* const next;
+    char* base;
 };
 
 bool HasCells(const LinkedFunction& function, const HeapRef<InternalValue>* cells) {
@@ -1290,12 +1473,8 @@ ScriptValue ScriptContext::ExecuteFast(const ScriptValue& thisObject, const Scri
     }
     if (depth >= ValueCacheLength) throw IndexException();
 
-    const Entered entered;
-    const Frame* below = machine.running;
-    char* base = below->function ? below->base + below->function->frameBytes : machine.first;
-    auto* window = reinterpret_cast<ScriptValue*>(base);
-    if (base + linked->frameBytes > machine.behindLast) machine.behindLast = base + linked->frameBytes;
-
+    const Entry entry(*linked, internalValues);
+    ScriptValue* const window = entry.Window();
     const int parameters = function.parameterCount;
     for (int i = 0; i < parameters; ++i) window[i] = Arg(args, length, i);
     if (function.param) {
@@ -1304,18 +1483,42 @@ ScriptValue ScriptContext::ExecuteFast(const ScriptValue& thisObject, const Scri
         window[parameters - 1] = rest;
     }
     window[parameters] = thisObject;
-
-    machine.frames[depth].next = exitCode;
-    Frame* frame = &machine.frames[depth + 1];
-    frame->base = base;
-    frame->function = linked.get();
-    frame->cells = internalValues;
-    try {
-        Run(frame);
-    } catch (...) {
-        Unwind(frame);
-    }
+    entry.Run();
     return std::move(*window);
+}
+
+struct RepeatedCall::Prepared {
+    Prepared(LinkedFunction& linked, ScriptScriptFunction& function)
+        : entry(linked, function.cells),
+          thisObject(function.marks & ClassMark::Bound ? static_cast<ScriptScriptBindFunction&>(function).bindObject
+                                                       : ScriptValue()) {}
+
+    const Entry entry;
+    const ScriptValue thisObject;
+};
+
+RepeatedCall::RepeatedCall(ScriptFunction& called, int length) : function(&called), length(length) {
+    // Outside of any script a run also begins and ends the machine's work.
+    const bool inside = ScriptContext::depth > 0 && ScriptContext::depth < ScriptContext::ValueCacheLength;
+    if (!inside || !(called.marks & ClassMark::ScriptFunction)) return;
+    auto& code = static_cast<ScriptScriptFunction&>(called);
+    ScriptContext& context = *code.context;
+    if (!context.linked) context.linked.reset(Link(context).release());
+    LinkedFunction& linked = *context.linked;
+    if (!linked.start || context.loaded.script.plain || linked.exactArguments != length) return;
+    if (HasCells(linked, code.cells)) prepared = std::make_unique<Prepared>(linked, code);
+}
+
+RepeatedCall::~RepeatedCall() = default;
+
+const ScriptValue& RepeatedCall::operator()(const ScriptValue* args) {
+    if (!prepared) return result = function->Call(ScriptValue::Null, args, length);
+    ScriptValue* const window = prepared->entry.Window();
+    for (int i = 0; i < length; ++i) Copy(window[i], args[i]);
+    Copy(window[length], prepared->thisObject);
+    prepared->entry.Run();
+    prepared->entry.Leave();
+    return window[0];
 }
 
 }  // namespace Quelba
