@@ -1,0 +1,104 @@
+#include "EngineFixture.h"
+#include "engine/anim/Animator.h"
+#include "engine/anim/Emitter.h"
+#include "engine/anim/Tween.h"
+#include "engine/ui/Canvas.h"
+
+namespace engine {
+
+class AnimationTest : public EngineTest {
+protected:
+    void Run(float seconds) {
+        for (float t = 0; t < seconds - 1e-4f; t += 0.1f) engine.Tick(0.1f);
+    }
+    std::shared_ptr<Clip> MakeClip(const char* name, Clip::Track::Value value, const char* keys) {
+        auto clip = std::make_shared<Clip>();
+        clip->name = name;
+        clip->tracks.push_back({"", value, Curve::Parse(keys)});
+        clip->length = clip->tracks[0].curve.Keys().back().time;
+        return clip;
+    }
+};
+
+TEST_F(AnimationTest, CurvesPassThroughTheirPointsAndNeverBeyond) {
+    const Curve smooth = Curve::Parse("0:0 0.5:1 1:1"), straight = Curve::Parse("linear 0:0 2:4");
+    EXPECT_FLOAT_EQ(smooth(0.5f), 1);
+    EXPECT_FLOAT_EQ(smooth(0.75f), 1);
+    EXPECT_FLOAT_EQ(smooth(9), 1);
+    EXPECT_FLOAT_EQ(straight(0.5f), 1);
+    EXPECT_FLOAT_EQ(Curve()(0.3f), 0.3f);
+    for (const char* wrong : {"", "x", "0:0 0:1", "1:nan", "0"})
+        EXPECT_THROW(Curve::Parse(wrong), std::runtime_error) << wrong;
+}
+
+TEST_F(AnimationTest, TweensEndOnTheirTargetAndReplaceEachOther) {
+    SceneObject& object = Make("a");
+    int ended = 0;
+    MoveTo(object, {100, 0, 0}, 1).OnEnd([&] { ++ended; });
+    Run(0.5f);
+    EXPECT_NEAR(object.Transform().LocalPosition().x, 50, 0.1);
+    MoveTo(object, {0, 0, 0}, 1, Ease::Out).OnEnd([&] { ended += 10; });
+    Run(2);
+    EXPECT_EQ(object.Transform().LocalPosition().x, 0);
+    EXPECT_EQ(ended, 10) << "the first was replaced and never ended";
+}
+
+TEST_F(AnimationTest, TweensMayStartStopAndDestroyFromTheirEnds) {
+    SceneObject &first = Make("first"), &second = Make("second");
+    bool again = false;
+    ScaleTo(first, {2, 2, 1}, 0.1f).OnEnd([&] {
+        second.Destroy();
+        FadeTo(first, 0, 0.1f).OnEnd([&] { again = true; });
+    });
+    MoveTo(second, {5, 5, 0}, 1).OnEnd([] { FAIL() << "its object is gone"; });
+    Run(2);
+    EXPECT_TRUE(again);
+    EXPECT_EQ(first.Get<CanvasGroup>()->Alpha(), 0);
+}
+
+TEST_F(AnimationTest, ClipsAddToThePlaceThatTheLayoutGave) {
+    SceneObject& object = Make("a", nullptr, {30, 0});
+    Animator& animator = object.Add<Animator>();
+    animator.AddClip(MakeClip("Show", Clip::Track::X, "0:-200 0.3:0"));
+    animator.AddClip(MakeClip("Hide", Clip::Track::X, "0:0 0.3:-200"));
+    std::vector<std::string> ends;
+    animator.onEnd.Add(&animator, [&](const std::string& clip) { ends.push_back(clip); });
+    for (int round = 0; round < 3; ++round) {
+        animator.Play("Show");
+        EXPECT_NEAR(object.Transform().AnchoredPosition().x, -170, 0.01);
+        Run(0.5f);
+        EXPECT_NEAR(object.Transform().AnchoredPosition().x, 30, 0.01);
+        animator.Play("Hide");
+        Run(0.5f);
+    }
+    EXPECT_EQ(ends.size(), 6u);
+}
+
+TEST_F(AnimationTest, TheEndOfAClipIsAlwaysTold) {
+    SceneObject& object = Make("a");
+    Animator& animator = object.Add<Animator>();
+    animator.AddClip(MakeClip("Show", Clip::Track::Alpha, "0:0 5:1"));
+    std::vector<std::string> ends;
+    animator.onEnd.Add(&animator, [&](const std::string& clip) { ends.push_back(clip); });
+    EXPECT_FALSE(animator.Play("Missing"));
+    EXPECT_THAT(ends, testing::IsEmpty());
+    engine.Tick(0.1f);
+    animator.Play("Show");
+    object.SetActive(false);
+    EXPECT_FALSE(animator.Play("Show"));
+    engine.Tick(0.1f);
+    EXPECT_THAT(ends, testing::ElementsAre("Missing", "Show", "Show"));
+}
+
+TEST_F(AnimationTest, ParticlesKeepToTheirLimitAndBeginAfresh) {
+    Emitter& emitter = Make("rain").Add<Emitter>();
+    emitter.rate = 1000;
+    emitter.limit = 50;
+    Run(0.5f);
+    EXPECT_EQ(emitter.Alive(), 50);
+    emitter.Owner().SetActive(false);
+    emitter.Owner().SetActive(true);
+    EXPECT_EQ(emitter.Alive(), 0);
+}
+
+}  // namespace engine
