@@ -1,6 +1,7 @@
 """Starts the server: /usr/bin/python3 server --help"""
 import argparse
 import asyncio
+import ctypes
 import json
 import pathlib
 import re
@@ -31,6 +32,7 @@ def read_options():
     parser.add_argument("--content", help="folder of the content: bundles, manifests, chapters, pictures")
     parser.add_argument("--art", default=ROOT / "assets/art", help="pictures that stand in for missing content")
     parser.add_argument("--protocol", default="vorelle01", help="the WebSocket sub-protocol")
+    parser.add_argument("--with-parent", action="store_true", help="end when the program that started it ends")
     options = parser.parse_args()
     options.port = (options.port or []) + (configured_ports() if options.configured else [])
     return options
@@ -40,6 +42,8 @@ async def run(options):
     server = Server(options)
     control = Control(server)
     ended = asyncio.Event()
+    if options.with_parent:
+        ctypes.CDLL(None).prctl(1, signal.SIGTERM)  # PR_SET_PDEATHSIG
     for sign in signal.SIGINT, signal.SIGTERM:
         asyncio.get_running_loop().add_signal_handler(sign, ended.set)
     await server.start()

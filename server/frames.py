@@ -20,6 +20,8 @@ def unpack(frame):
         raise Unreadable(f"The message is larger than {LARGEST_MESSAGE} bytes.")
     try:
         message = json.loads(text)
+        if "\\ud" in text.lower():  # half a surrogate pair can be neither stored nor sent
+            message = json.loads(json.dumps(message, ensure_ascii=False).encode(errors="replace"))
     except (ValueError, RecursionError) as error:
         raise Unreadable(f"The message is not JSON: {error}") from None
     if not isinstance(message, dict):

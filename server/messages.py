@@ -5,12 +5,14 @@ which may be missing; a member of type dict is "data" as a whole. It returns the
 and then everything stays as it was.
 """
 import inspect
+import json
 
 BAD_REQUEST = 400
 NOT_FOUND = 404
 NOT_ALLOWED = 403
 TOO_EXPENSIVE = 402
 
+LARGEST_VALUE = 64 * 1024
 INT32 = range(-2**31, 2**31)
 TABLE = {}
 
@@ -54,9 +56,20 @@ def message(*ids, needs_login=True, answered=True):
     return add
 
 
+def as_text(value):
+    """JSON that came with a message, in the form in which it is kept."""
+    try:
+        text = json.dumps(value, ensure_ascii=False, allow_nan=False)
+    except ValueError:
+        raise Refused("Numbers must be finite.") from None
+    if len(text) > LARGEST_VALUE:
+        raise Refused("This is too much to keep.")
+    return text
+
+
 def _text(name, value):
-    if isinstance(value, str) and len(value) <= 64 * 1024:
-        return value.encode(errors="replace").decode()  # half a surrogate pair cannot be stored
+    if isinstance(value, str) and len(value) <= LARGEST_VALUE:
+        return value
     if isinstance(value, int) and not isinstance(value, bool):
         return str(value)
     raise Refused(f"\"{name}\" is not a text.")

@@ -4,7 +4,7 @@ import json
 
 import library
 from library import BOOKS, book_of
-from messages import NOT_ALLOWED, NOT_FOUND, Refused, message
+from messages import NOT_ALLOWED, NOT_FOUND, Refused, as_text, message
 from store import DAY
 
 RESET_CHAPTER_TICKETS = 1
@@ -12,7 +12,6 @@ CHAPTER_REWARD = 2  # diamonds, the first time a chapter is finished
 BOOK_REWARD = 5
 NO_MORE_VIDEOS = 213  # the app stops offering videos in place of diamonds when it reads this code
 TEXT_KINDS = (0, 1)
-LARGEST_VALUE = 64 * 1024
 VIDEOS = {"open": False, "viewTimes": 3, "intervalSeconds": 120}
 
 
@@ -365,9 +364,9 @@ def save_ending(reader, bookId: str, endTag: str):
 @message(1027)
 def save_story_state(reader, bookId: str, varType: int, varName: str, varValue: object):
     place = Place(reader, bookId)
-    value = json.dumps(str(varValue) if varType in TEXT_KINDS else varValue, ensure_ascii=False)
-    if varType not in range(10) or len(value) > LARGEST_VALUE:
-        raise Refused("This state cannot be kept.")
+    if varType not in range(10):
+        raise Refused("There is no such kind of story state.")
+    value = as_text(str(varValue) if varType in TEXT_KINDS else varValue)
     reader.store.run("INSERT OR REPLACE INTO variables VALUES (?, ?, ?, ?, ?, ?)", *place.key, place.chapter["number"],
                      varType, varName, value)
 
@@ -424,9 +423,6 @@ def save_choice(reader, bookId: str, chapterId: int, rowNo: str, keyName: str, i
                 raise Refused("No video can open this choice now.", NO_MORE_VIDEOS)
             reader.once("video", store.now())
         reader.pay(diamonds=price)
-        text = json.dumps(info if info is not None else {}, ensure_ascii=False)
-        if len(text) > LARGEST_VALUE:
-            raise Refused("This choice cannot be kept.")
         store.run("INSERT OR IGNORE INTO choices VALUES (?, ?, ?, ?, ?, ?, ?)",
-                  *place.key, place.chapter["number"], rowNo, keyName, price, text)
+                  *place.key, place.chapter["number"], rowNo, keyName, price, as_text(info or {}))
     return {"viewAdv": int(bool(viewAdv))}
