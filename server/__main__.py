@@ -24,7 +24,8 @@ def configured_ports():
 
 def read_options():
     parser = argparse.ArgumentParser(prog="server", description="The game, address and content server of Vorelle.")
-    parser.add_argument("--port", type=int, action="append", help="port of all services; may be given again; 0: a free one")
+    parser.add_argument("--port", type=int, action="append",
+                        help="port of all services; may be given again; 0: a free one")
     parser.add_argument("--configured", action="store_true", help="listen on all ports that assets/config.json names")
     parser.add_argument("--control-port", type=int, default=0, help="port of the control address; 0: a free one")
     parser.add_argument("--listen", default="127.0.0.1", help="address to listen on; 0.0.0.0 for phones on the network")

@@ -19,7 +19,8 @@ def check_version(reader, platform: int = 0, deviceId: str = ""):
 
 @message(1141, needs_login=False)
 def settings(reader, infoKeys: str):
-    return {"infoList": [{"infoKey": key, "infoValue": SETTINGS[key]} for key in infoKeys.split(",") if key in SETTINGS]}
+    return {"infoList": [{"infoKey": key, "infoValue": SETTINGS[key]}
+                         for key in infoKeys.split(",") if key in SETTINGS]}
 
 
 @message(1001, needs_login=False)

@@ -168,7 +168,7 @@ def enter_code(reader, inviteCode: str):
         raise Refused("Nobody has this code. Please check its letters.", NOT_FOUND)
     if account["invitedBy"]:
         raise Refused("You have entered a friend's code already.", NOT_ALLOWED)
-    if friend == reader.id or reader.store.one("SELECT 1 FROM accounts WHERE id = ? AND invitedBy = ?", friend, reader.id):
+    if friend == reader.id or reader.store.value("SELECT invitedBy FROM accounts WHERE id = ?", friend) == reader.id:
         raise Refused("This code cannot be yours to enter.", NOT_ALLOWED)
     reader.store.run("UPDATE accounts SET invitedBy = ? WHERE id = ?", friend, reader.id)
 

@@ -71,8 +71,9 @@ def _submit(reader, book, text, parent=0, answered=0):
     text = text.strip()
     if not text or len(text) > LONGEST:
         raise Refused(f"A comment has 1 to {LONGEST} characters.")
-    return reader.store.run("INSERT INTO comments (book, parent, answered, account, text, time) VALUES (?, ?, ?, ?, ?, ?)",
-                            book, parent, answered, reader.id, text, reader.store.now()).lastrowid
+    return reader.store.run(
+        "INSERT INTO comments (book, parent, answered, account, text, time) VALUES (?, ?, ?, ?, ?, ?)",
+        book, parent, answered, reader.id, text, reader.store.now()).lastrowid
 
 
 def _delete(reader, comment):
@@ -89,7 +90,8 @@ def _judge(reader, comment, attitude):
         raise Refused("There is no such attitude.")
     reader.store.run("DELETE FROM votes WHERE comment = ? AND account = ?", comment["id"], reader.id)
     if attitude:
-        reader.store.run("INSERT INTO votes VALUES (?, ?, ?, ?)", comment["id"], reader.id, attitude, reader.store.now())
+        reader.store.run("INSERT INTO votes VALUES (?, ?, ?, ?)",
+                         comment["id"], reader.id, attitude, reader.store.now())
 
 
 def _report(reader, comment):

@@ -1,4 +1,4 @@
-"""Message texts in their frames: plain JSON, or JSON packed with gzip and Base64. A peer is answered in its own form."""
+"""Message texts in their frames: plain JSON, or JSON packed with gzip and Base64. Peers are answered in their form."""
 import base64
 import gzip
 import json

@@ -92,13 +92,15 @@ class Place:
     def forget_since(self, number, keep_paid=True):
         """Choices that were paid for stay bought."""
         self.store.run("DELETE FROM variables WHERE account = ? AND book = ? AND chapter >= ?", *self.key, number)
-        self.store.run("DELETE FROM choices WHERE account = ? AND book = ? AND chapter >= ? AND diamond <= ?", *self.key,
-                       number, 0 if keep_paid else 2**31)
+        self.store.run("DELETE FROM choices WHERE account = ? AND book = ? AND chapter >= ? AND diamond <= ?",
+                       *self.key, number, 0 if keep_paid else 2**31)
 
 
 def give_day_ticket(reader, bookId):
     """Returns the seconds that the book stays open."""
     place = Place(reader, bookId)
+    if not place.book["readable"]:
+        raise Refused("This book cannot be read yet.", NOT_ALLOWED)
     place.set(dayTicketEnd=max(place.row["dayTicketEnd"], reader.store.now()) + DAY)
     return place.day_ticket_left()
 

@@ -104,10 +104,16 @@ class Store:
         return row[0] if row else None
 
     def __enter__(self):
+        """All of the block is kept, or nothing when it fails."""
         self.run("BEGIN IMMEDIATE")
 
     def __exit__(self, kind, error, trace):
-        self.run("ROLLBACK" if kind else "COMMIT")
+        try:
+            self.run("ROLLBACK" if kind else "COMMIT")
+        except sqlite3.Error:  # a full disk, for one
+            if self.database.in_transaction:
+                self.run("ROLLBACK")
+            raise
 
     def record(self, source, record):
         self.run("INSERT INTO records VALUES (?, ?, ?)", self.now(), source, json.dumps(record, ensure_ascii=False))
@@ -172,9 +178,6 @@ class Reader:
         if self.did(what, key):
             raise Refused(refusal)
         self.store.run("INSERT INTO done VALUES (?, ?, ?, ?)", self.id, what, str(key), self.store.now())
-
-    def count(self, what):
-        return self.store.value("SELECT COUNT(*) FROM done WHERE account = ? AND what = ?", self.id, what)
 
     def _return_tickets(self):
         """While a reader has few tickets, one comes back every two hours."""

@@ -55,8 +55,9 @@ class App:
         if frame.type != aiohttp.WSMsgType.TEXT:
             raise ConnectionError(frame.type)
         text = frame.data if not self.packed else gzip.decompress(base64.b64decode(frame.data)).decode()
-        assert "null" not in text.replace("nullified", ""), text
-        return json.loads(text)
+        reply = json.loads(text)
+        assert None not in [*reply.values(), *reply.get("data", {}).values()], text  # the app drops such a reply
+        return reply
 
     async def ask(self, number, **data):
         await self.send(number, **data)

@@ -120,11 +120,40 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertEqual(bank["freeTicket"], 1)
         self.assertGreater(bank["ticketRecoveryEndTime"], 0)
 
+    async def test_restarts(self):
+        """What was paid for stays bought, and comes back when the chapter itself has changed."""
+        chapters = self.folder / "content/chapters"
+        chapters.mkdir()
+        (chapters / f"{BOOK}_1_0_100_1600").touch()
+        app = await self.app().login("phone")
+        game = await app.get(1006, bookId=BOOK)
+        self.assertEqual((game["chapterVer"], game["contentUpdateTime"]), ("100", "1600"))
+        here = {"bookId": BOOK, "chapterId": game["chapterId"]}
+        await app.get(1030, **here, rowNo="34", keyName="p", diamond=6, viewAdv=0)
+        await app.get(1030, **here, rowNo="82", keyName="p", viewAdv=0)
+        await app.get(1027, bookId=BOOK, varType=0, varName="trust", varValue="3")
+        for restart in 1020, 1019:
+            await app.get(1005, **here, rowNo="90", percentage=60)
+            await app.get(restart, bookId=BOOK)
+            game = await app.get(1006, bookId=BOOK)
+            self.assertEqual((game["rowNo"], game["varList"]), ("0", []))
+            self.assertEqual([row["rowNo"] for row in game["optionList"]], ["34"])
+
+        await app.get(1005, **here, rowNo="90", percentage=60)
+        (chapters / f"{BOOK}_1_0_101_1700").touch()
+        self.assertEqual((await app.get(1003, bookId=BOOK))["newVer"], "101")
+        self.assertEqual((await app.get(1006, bookId=BOOK))["chapterVer"], "100")
+        self.assertEqual(await app.get(1007, bookId=BOOK, mainChptNo=1, subChptNo=0, chapterVer="101", revisionId=1),
+                         {"refundDiamond": 6})
+        game = await app.get(1006, bookId=BOOK)
+        self.assertEqual((game["chapterVer"], game["optionList"]), ("101", []))
+
     async def test_comments(self):
         author, friend = await self.app().login("one"), await self.app().login("two")
         number = (await author.get(1042, bookId=BOOK, commentText="Seven corners. Café!"))["commentId"]
         newest = (await friend.get(1044, bookId=BOOK, type=1, currentPage=1))["page"]["rows"][0]
-        self.assertEqual((newest["id"], newest["commentText"], newest["userId"]), (number, "Seven corners. Café!", "1"))
+        self.assertEqual((newest["id"], newest["userId"]), (number, "1"))
+        self.assertEqual(newest["commentText"], "Seven corners. Café!")
 
         await friend.get(1045, bookId=BOOK, commentId=number, attitude=1)
         answer = (await friend.get(1101, bookId=BOOK, cmntId=number, commentText="Eight."))["commentId"]
@@ -196,8 +225,9 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
 
     async def test_bad_input(self):
         app = await self.app(packed=False).login("phone")
-        for frame in ("", "x", "{", "[]", "1", "H4sI", "{\"mid\":\"1\"}", "{\"mid\":null}", "{\"mid\":\"1002\",\"data\":3}",
-                      "{\"mid\":\"99999999999\"}", "{\"mid\":\"1042\",\"data\":{\"bookId\":[],\"commentText\":{}}}",
+        for frame in ("", "x", "{", "[]", "1", "H4sI", "{\"mid\":\"1\"}", "{\"mid\":null}",
+                      "{\"mid\":\"1002\",\"data\":3}", "{\"mid\":\"99999999999\"}",
+                      "{\"mid\":\"1042\",\"data\":{\"bookId\":[],\"commentText\":{}}}",
                       "{\"mid\":\"1003\",\"data\":{\"bookId\":\"../x\"}}", "{\"a\":" * 100_000, "x" * 1_000_000,
                       "{\"mid\":\"1042\",\"data\":{\"bookId\":\"lantern-quarter\",\"commentText\":\"\\ud800\"}}"):
             await app.socket.send_str(frame)
