@@ -13,6 +13,8 @@ public:
     static inline ScriptManager* instance = nullptr;
 
     void Init() {}
+    // Once everything that the start downloads is in place.
+    void LoadMainScript() {}
 };
 
 }  // namespace Quelba

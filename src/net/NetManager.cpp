@@ -1,4 +1,247 @@
 #include "net/NetManager.h"
 
-CLASS_MEMBERS(NetManager, HotFix::ScriptBase, PROPERTY(instance), isForeceRetry, retryWithoutTip, Init, NetIsOpen,
-              TryConnect, SendStaticLoadMain)
+#include <fmt/core.h>
+
+#include <algorithm>
+
+#include "app/Config.h"
+#include "app/DL.h"
+#include "app/EventManager.h"
+#include "app/Platform.h"
+#include "core/Digest.h"
+#include "core/Gzip.h"
+#include "net/HttpClient.h"
+#include "net/LoginLogic.h"
+#include "net/NetProtocolManager.h"
+#include "net/WebSocket.h"
+#include "services/BookLogic.h"
+#include "ui/UIManager.h"
+
+namespace {
+
+constexpr int kAttempts = 5;
+constexpr float kFirstDelay = 1, kNextDelay = 3;  // seconds
+
+UI::UIManager& Ui() { return *UI::UIManager::instance; }
+
+// --- Frames. Both run on the I/O thread.
+
+std::string Pack(std::string text) { return core::ToBase64(core::Gzip(text)); }
+
+WebSocket::Setup::Task ReadPlain(std::string text) {
+    return [reading = NetProtocolManager::Read(std::move(text))] { NetProtocolManager::Take(reading); };
+}
+WebSocket::Setup::Task ReadPacked(std::string frame) {
+    std::string problem = "it is no Base64";
+    try {
+        if (const std::optional<std::string> packed = core::FromBase64(frame)) return ReadPlain(core::Gunzip(*packed));
+    } catch (const std::exception& error) {
+        problem = error.what();
+    }
+    return [problem, size = frame.size()] {
+        DL::LogWarning(fmt::format("A message of {} bytes from the server cannot be unpacked: {}", size, problem));
+    };
+}
+
+}  // namespace
+
+NetManager::NetManager() {
+    isConnecting = isReConnect = getSeverAddressFirst = retryWithoutTip = false;
+    isForeceRetry = needRetryServerNet = true;
+    netErrorAction.clear();
+}
+NetManager::~NetManager() = default;
+
+void NetManager::Init() {
+    retryCount = kAttempts;
+    retryDelay = 2;
+    curTryDelay = kFirstDelay;
+    UpdateCurrentConnectServer();
+    NetProtocolManager::Init();
+}
+
+// --- Finding the server
+
+void NetManager::ChoiceServerAddress() {
+    if (getSeverAddressFirst || isReachable)
+        GetAddressFromServer();
+    else
+        AskAgainLater("Message_NetErrorCheck");
+}
+
+void NetManager::AskAgainLater(const char* box) {
+    const auto later = [] { TimerManager::AddRealTimer(1, {instance, &NetManager::CheckNetStateAgain}); };
+    Ui().OpenPanel_MessageBox(box, "", later, nullptr, 0);
+}
+void NetManager::CheckNetStateAgain(Timer&, const TimerArgs&) { ChoiceServerAddress(); }
+
+std::string NetManager::AddressServiceUrl(const std::string& path) {
+    const std::string& host = Config::choiceServerAddress;
+    return (host.find("://") == std::string::npos ? "http://" : "") + host + path;
+}
+
+void NetManager::GetAddressFromServer() {
+    if (Config::connectServerIndex != static_cast<int>(Config::serverInfoList.size()) - 1) return ConnectServer();
+    const int platform = Platform::GetPlatFormPathIndex() == 2 ? 2 : 1;
+    const std::string url = AddressServiceUrl(
+        fmt::format("/srv/whichsrv?appver={}&platform={}", HttpClient::Escape(Config::appVersion), platform));
+    DL::Log("get serverAddress：" + url);
+    HttpClient::Send(instance, {.url = url}, &NetManager::OnRequestFinishedCallBack);
+}
+
+void NetManager::OnRequestFinishedCallBack(HttpResponse& response) {
+    if (response.status == 0) {
+        if (!getSeverAddressFirst) AskAgainLater("Message_NetErrorCheckPermission");
+        return;
+    }
+    DL::Log(response.body);
+    core::Json reply;
+    try {
+        reply = core::Json::Parse(response.body);
+    } catch (const core::JsonError&) {
+        // The addresses that the app knows will do.
+    }
+    const std::string socket = reply.GetText("serverWsUrl");
+    std::string content = reply.GetText("cdnUrl");
+    if (!socket.empty() && !content.empty()) {
+        if (!content.ends_with('/')) content += '/';
+        Config::ChangeServerAddress(socket, content);
+    }
+    ConnectServer();
+}
+
+void NetManager::ConnectServer() {
+    getSeverAddressFirst = true;
+    UpdateCurrentConnectServer();
+    Connect();
+}
+
+void NetManager::UpdateCurrentConnectServer() {
+    address = Config::serverPath;
+    isConnecting = false;
+    DL::Log("server URL=" + address);
+    const bool isPlain = Config::connectServerIndex == 0;
+    auto socket = std::make_unique<WebSocket>(WebSocket::Setup{.url = address,
+                                                               .protocol = Config::Value("socketProtocol").ToText(),
+                                                               .read = isPlain ? &ReadPlain : &ReadPacked,
+                                                               .pack = isPlain ? nullptr : &Pack});
+    socket->onOpen = {instance, &NetManager::OnOpen};
+    socket->onClosed = {instance, &NetManager::OnClosed};
+    socket->onError = {instance, &NetManager::OnError};
+    instance->webSocket = std::move(socket);
+}
+
+void NetManager::Connect() {
+    if (std::exchange(isConnecting, true)) return;
+    instance->webSocket->Open();
+}
+
+// --- The connection
+
+bool NetManager::NetIsOpen() { return instance->webSocket && instance->webSocket->IsOpen(); }
+
+void NetManager::Send(const std::string& text, bool isForceNet) {
+    needRetryServerNet = true;
+    isForeceRetry = isForceNet;
+    if (NetIsOpen()) return instance->webSocket->Send(text);
+    if (!isForceNet) return;
+    TryConnect();
+    DL::LogWarning("网络连接websocket服务器 未连接，请检查网络!!");
+}
+
+void NetManager::Close() {
+    // One that never opened leaves nobody who would end the attempt.
+    if (std::exchange(isConnecting, false)) isReConnect = false;
+    if (instance->webSocket) instance->webSocket->Close();
+    DL::Log("网络操作连接关闭");
+}
+
+void NetManager::OnOpen() {
+    isConnecting = false;
+    EventManager::SendEvent(EEvent::Net_Connect_Ret, {1});
+    BookLogic::Instance->requesting = false;
+    retryCount = kAttempts;
+    isReConnect = false;
+    Ui().ClosePanel_Waitting();
+    DL::Log("网络连接成功");
+}
+
+void NetManager::OnClosed() {
+    isConnecting = false;
+    NetProtocolManager::instance->Forget();
+    EventManager::SendEvent(EEvent::Net_Close_Ret, {0});
+    DL::LogWarning("网络被断开: ");
+    Ui().ClosePanel_Waitting();
+}
+
+void NetManager::OnError(const std::string& reason, int status) {
+    const std::string answer =
+        status ? fmt::format("Status Code from Server: {} and Message: {}", status, reason) : reason;
+    DL::LogWarning("网络出现错误: " + answer);
+    isConnecting = isReConnect = false;
+    NetProtocolManager::instance->Forget();
+    Ui().ClosePanel_Waitting();
+    TryConnect();
+    EventManager::SendEvent(EEvent::Net_Connect_Ret, {0});
+    BookLogic::Instance->NetworkConnectionFailure();
+}
+
+// --- Its return
+
+void NetManager::OpenRetryServer() {
+    needRetryServerNet = true;
+    if (!NetIsOpen()) TryConnect();
+}
+
+void NetManager::RemoveNetErrorCallBack(const NetErrorAction& callback) {
+    const auto found = std::ranges::find(netErrorAction, callback);
+    if (found != netErrorAction.end()) netErrorAction.erase(found);
+}
+
+void NetManager::TryConnect() {
+    if (isReConnect) return;
+    DL::Log(fmt::format("retry connect{}", retryCount));
+    for (const NetErrorAction& action : std::vector(netErrorAction)) action();
+    if (!needRetryServerNet) return;
+
+    const auto beginAnew = [] {
+        curTryDelay = kFirstDelay;
+        retryCount = kAttempts;
+        TryConnect();
+    };
+    const LoginLogic& login = *LoginLogic::instance;
+    if (retryCount < 1) {
+        Ui().ClosePanel_Waitting();
+        // A box about another device must stay: only its answer leads to a login again.
+        if (login.isResourcesReady && !login.isPause) {
+            if (isForeceRetry) return Ui().OpenPanel_MessageBox("Message_NetError", "", beginAnew, nullptr, 0);
+            Ui().OpenPanel_Notice("Notice_ConnectionTimedOut", UI::NoticeType::Fade);
+        }
+        return beginAnew();
+    }
+    if (retryCount < kAttempts && login.isResourcesReady && isForeceRetry)
+        Ui().OpenPanel_Waitting("Waitting_NetWorkError", false, 1e8f);
+    isReConnect = true;
+    TimerManager::AddRealTimer(curTryDelay, {instance, &NetManager::ReConnectCallBack});
+    curTryDelay = kNextDelay;
+    --retryCount;
+}
+
+void NetManager::ReConnectCallBack(Timer&, const TimerArgs&) {
+    DL::LogWarning("try connect");
+    try {
+        if (!NetIsOpen()) return ConnectServer();
+        isReConnect = false;
+        Ui().ClosePanel_Waitting();
+    } catch (const std::exception& error) {
+        DL::LogException(error);
+        isReConnect = false;
+        TryConnect();
+    }
+}
+
+CLASS_MEMBERS(NetManager, HotFix::ScriptBase, PROPERTY(instance), Init, ChoiceServerAddress, GetAddressFromServer,
+              ConnectServer, Connect, NetIsOpen, Send, Close, TryConnect, CloseRetryServer, OpenRetryServer,
+              AddNetErrorCallBack, RemoveNetErrorCallBack, address, isConnecting, isReConnect, retryCount, retryDelay,
+              curTryDelay, isForeceRetry, retryWithoutTip, needRetryServerNet, getSeverAddressFirst, SendStaticLoadMain,
+              SendStaticLoadBook, SendStatisticsData, SendHttpStaticsLog)

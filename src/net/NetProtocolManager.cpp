@@ -1,4 +1,170 @@
 #include "net/NetProtocolManager.h"
 
-CLASS_MEMBERS(NetProtocol, core::Object, mId, userId, code, msg)
-CLASS_MEMBERS(NetProtocolManager, HotFix::ScriptBase, PROPERTY(instance), Breathe)
+#include <chrono>
+#include <stdexcept>
+#include <utility>
+
+#include "app/Config.h"
+#include "app/DL.h"
+#include "app/Platform.h"
+#include "app/SystemLogic.h"
+#include "core/Numbers.h"
+#include "net/LoginLogic.h"
+#include "net/NetManager.h"
+#include "net/UserLogic.h"
+
+namespace {
+
+double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
+
+// A frame has 16 ms; a burst of replies leaves half of it to everyone else and goes on in the next frame.
+constexpr double kShareOfFrame = 0.008;
+
+// Seconds for which app time waits for an answer that may be lost.
+constexpr double kPatience = 2;
+
+std::string Text(const core::Json& member) {
+    if (member.IsNull()) throw std::invalid_argument("a member is null");
+    return member.ToText();
+}
+
+void Replace(std::string& text, std::string_view secret, std::string_view by) {
+    if (secret.empty()) return;
+    for (std::size_t at = 0; (at = text.find(secret, at)) != std::string::npos; at += by.size())
+        text.replace(at, secret.size(), by);
+}
+
+}  // namespace
+
+bool NetProtocol::Parse(const core::Json& reply) {
+    if (!reply.IsObject()) throw std::invalid_argument("it is no object");
+    data = {};
+    const core::Json* member = reply.Find("mId");
+    if (!member) return false;
+    mId = Text(*member);
+    if (!(member = reply.Find("userId"))) return false;
+    userId = Text(*member);
+    if (!(member = reply.Find("code"))) return false;
+    code = core::TryParseInteger<int>(Text(*member)).value_or(0);
+    if ((member = reply.Find("msg"))) msg = Text(*member);
+    data = reply["data"];
+    return true;
+}
+
+bool NetProtocol::IsValue(const std::string& key, bool fallback) const {
+    return data.IsNull() ? fallback : data.Find(key) != nullptr;
+}
+int NetProtocol::GetInt(const std::string& key, int fallback) const {
+    const core::Json& value = data[key];
+    return value.GetKind() == core::Json::Kind::Int ? value.ToInt() : fallback;
+}
+std::int64_t NetProtocol::GetLong(const std::string& key, std::int64_t fallback) const {
+    const core::Json& value = data[key];
+    return value.GetKind() == core::Json::Kind::Long ? value.ToLong() : fallback;
+}
+float NetProtocol::GetFloat(const std::string& key, float fallback) const {
+    const core::Json& value = data[key];
+    return value.GetKind() == core::Json::Kind::Int ? static_cast<float>(value.ToInt()) : fallback;
+}
+core::Json NetProtocol::GetJson(const std::string& key) const {
+    const core::Json& value = data[key];
+    return value.IsObject() || value.IsArray() ? value : core::Json();
+}
+
+void NetProtocolManager::Init() {
+    Add(ENetProtocolId::RetCommonError, {instance, &NetProtocolManager::RetCommonError});
+}
+
+void NetProtocolManager::Add(const std::string& key, const HandleProtocol& handler) {
+    instance->handleDict.try_emplace(key, handler);
+}
+void NetProtocolManager::Remove(const std::string& key) { instance->handleDict.erase(key); }
+
+std::string NetProtocolManager::ForLog(std::string text) {
+    constexpr std::size_t kLongest = 4000;
+    if (text.size() > kLongest) text = text.substr(0, kLongest) + " …";
+    Replace(text, SystemLogic::instance->deviceId(), SystemLogic::instance->deviceMark());
+    return text;
+}
+
+void NetProtocolManager::Send(MessageId mid, const core::Json& body, bool isForceNet) {
+    const std::string name = std::to_string(mid);
+    const core::Json data = body.IsNull() ? core::Json::Object() : body;
+    if (Config::printLog) {
+        core::Json shown = data;
+        shown.Remove("thirdToken");
+        DL::Log("<color=#00ff00>网络发送 Mid: " + name + " 发送内容: " + ForLog(shown.ToJson()) + "</color>");
+    }
+    core::Json& envelope = instance->envelope;
+    envelope.Clear();
+    envelope.Set("platform", Platform::GetPlatFormPathIndex())
+        .Set("mid", name)
+        .Set("userId", UserLogic::instance->userData->userId())
+        .Set("data", data);
+    if (NetManager::NetIsOpen() && instance->handleDict.contains(name))
+        instance->awaited[name].until = Now() + kPatience;
+    NetManager::Send(envelope.ToJson(), isForceNet);
+}
+
+std::shared_ptr<NetProtocolManager::Reading> NetProtocolManager::Read(std::string text) {
+    auto reading = std::make_shared<Reading>();
+    try {
+        reading->complete = reading->reply.Parse(core::Json::Parse(text));
+    } catch (const std::exception& error) {
+        reading->error = error.what();
+    }
+    reading->text = std::move(text);
+    return reading;
+}
+
+void NetProtocolManager::Take(const std::shared_ptr<Reading>& reading) {
+    if (Config::printLog) DL::Log("<color=#aa1e50>接收消息: " + ForLog(reading->text) + " </color>");
+    if (!reading->error.empty()) {
+        DL::LogWarning("未能解析服务器回复信息: " + ForLog(reading->text));
+    } else if (!reading->complete) {
+        if (reading->reply.mId == std::to_string(MessageId(ENetProtocolId::ServerLoginError)))
+            LoginLogic::instance->ForceCloseaAndTryConnect();
+        DL::LogWarning("解析消息失败" + ForLog(reading->text));
+    } else {
+        instance->netProtocolList.push_back(reading);
+    }
+}
+
+void NetProtocolManager::AddMessage(const std::string& text) { Take(Read(text)); }
+
+void NetProtocolManager::Breathe() {
+    NetProtocolManager& self = *instance;
+    if (self.netProtocolList.empty() && self.awaited.empty()) return;
+    const double start = Now();
+    // What a handler adds is for the next frame.
+    for (std::size_t left = self.netProtocolList.size(); left > 0 && Now() - start < kShareOfFrame; --left) {
+        const std::shared_ptr<Reading> reading = std::move(self.netProtocolList.front());
+        self.netProtocolList.pop_front();
+        self.Dispatch(reading->reply);
+    }
+    std::erase_if(self.awaited, [start](const auto& each) { return each.second.until < start; });
+}
+
+void NetProtocolManager::Dispatch(NetProtocol& protocol) {
+    awaited.erase(protocol.mId);
+    const auto found = handleDict.find(protocol.mId);
+    if (found == handleDict.end()) {
+        const std::string start = "消息号:[" + protocol.mId + "未注册处理 ";
+        return DL::LogWarning(start + (protocol.code != 0 ? "回执有错误 !" + ForLog(protocol.msg) : "回执正确! "));
+    }
+    const HandleProtocol handler = found->second;  // it may take itself out
+    try {
+        handler(protocol);
+    } catch (const std::exception& error) {
+        DL::LogError("Error NetId:" + protocol.mId + ",Error Msg" + error.what());
+    }
+}
+
+void NetProtocolManager::RetCommonError(NetProtocol& protocol) {
+    DL::LogError("发送服务器格式有问题: " + ForLog(protocol.msg));
+}
+
+CLASS_MEMBERS(NetProtocol, core::Object, mId, userId, uuid, code, msg, GetString, GetBool, IsValue, GetInt, GetLong,
+              GetFloat)
+CLASS_MEMBERS(NetProtocolManager, HotFix::ScriptBase, PROPERTY(instance), Init,
+              OVERLOAD(Add, void(const std::string&, const HandleProtocol&)), Remove, AddMessage, Breathe)

@@ -24,6 +24,17 @@ TextRef ResourceManager::LoadTextRes(const std::string& bundle, const std::strin
     return Give(std::move(found), isAsync, std::move(callback));
 }
 
+AtlasRef ResourceManager::LoadSpriteAtlasRes(const std::string&, const std::string& name, bool isAsync,
+                                             std::function<void(AtlasRef)> callback) {
+    return Give(std::make_shared<SpriteAtlas>(name == "headicon" ? "avatars" : name), isAsync, std::move(callback));
+}
+
+engine::SpriteRef SpriteAtlas::GetSprite(const std::string& name) const {
+    engine::Assets& assets = engine::Assets::Get();
+    const std::string path = folder + "/" + name;
+    return assets.HasSprite(path) ? assets.GetSprite(path) : nullptr;
+}
+
 engine::SoundRef ResourceManager::LoadSound(const std::string& name, bool isAsync,
                                             std::function<void(engine::SoundRef)> callback) {
     return Give(engine::Assets::Get().GetSound(name), isAsync, std::move(callback));
@@ -34,6 +45,7 @@ engine::SoundRef ResourceManager::LoadMusic(const std::string& name, bool isAsyn
     return Give(engine::Assets::Get().GetSound(name), isAsync, std::move(callback));
 }
 
+CLASS_MEMBERS(SpriteAtlas, core::Object, GetSprite)
 CLASS_MEMBERS(ResourceManager, core::Object, PROPERTY(instance), Init, RemoveObjectRes, RemoveABAllRes)
 
 }  // namespace Resource

@@ -1,3 +1,7 @@
 #include "services/ActivityLogic.h"
 
-CLASS_MEMBERS(ActivityLogic, HotFix::ScriptBase, PROPERTY(Instance), Init)
+#include "net/NetProtocolManager.h"
+
+void ActivityLogic::First() { NetProtocolManager::Send(ENetProtocolId::ActivitySignIn, {}, true); }
+
+CLASS_MEMBERS(ActivityLogic, HotFix::ScriptBase, PROPERTY(Instance), Init, mode, First)

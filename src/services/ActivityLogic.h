@@ -10,5 +10,9 @@ class ActivityLogic : public HotFix::ScriptBase {
 public:
     static inline ActivityLogic* Instance = nullptr;
 
+    bool mode = false;  // the server has some
+
     void Init() {}
+    // Asks for what a login needs.
+    void First();
 };

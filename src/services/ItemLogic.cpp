@@ -1,3 +1,7 @@
 #include "services/ItemLogic.h"
 
-CLASS_MEMBERS(ItemLogic, HotFix::ScriptBase, PROPERTY(instance), Init)
+#include "net/NetProtocolManager.h"
+
+void ItemLogic::SendGetUserItemsData() { NetProtocolManager::Send(ENetProtocolId::UserItemData, {}, true); }
+
+CLASS_MEMBERS(ItemLogic, HotFix::ScriptBase, PROPERTY(instance), Init, SendGetUserItemsData)

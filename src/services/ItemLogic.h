@@ -11,4 +11,5 @@ public:
     static inline ItemLogic* instance = nullptr;
 
     void Init() {}
+    void SendGetUserItemsData();
 };

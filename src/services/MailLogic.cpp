@@ -1,3 +1,7 @@
 #include "services/MailLogic.h"
 
-CLASS_MEMBERS(MailLogic, HotFix::ScriptBase, PROPERTY(Instance), Register)
+#include "net/NetProtocolManager.h"
+
+void MailLogic::Reload() { NetProtocolManager::Send(ENetProtocolId::MailList, {}, true); }
+
+CLASS_MEMBERS(MailLogic, HotFix::ScriptBase, PROPERTY(Instance), Reload, Register)

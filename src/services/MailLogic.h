@@ -11,4 +11,5 @@ public:
     static inline MailLogic* Instance = nullptr;
 
     void Register() {}
+    void Reload();
 };

@@ -1,3 +1,9 @@
 #include "services/RecommendBookLogic.h"
 
-CLASS_MEMBERS(RecommendBookLogic, HotFix::ScriptBase, PROPERTY(instance), Init, Breathe)
+#include "net/NetProtocolManager.h"
+
+void RecommendBookLogic::SendGetRecommendBookData() {
+    NetProtocolManager::Send(ENetProtocolId::GetRecommedBookData, {}, true);
+}
+
+CLASS_MEMBERS(RecommendBookLogic, HotFix::ScriptBase, PROPERTY(instance), Init, SendGetRecommendBookData, Breathe)

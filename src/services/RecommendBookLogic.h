@@ -12,4 +12,10 @@ public:
 
     void Init() {}
     void Breathe() {}
+    void SendGetRecommendBookData();
+
+    // The home screen suggests a book when the reader has looked at nothing else for a while.
+    bool bookAdIsDownTime = false;  // it is counting down
+    void StartDownBookAdTime() {}
+    void StopDownBookAdTime() {}
 };

@@ -1,3 +1,7 @@
 #include "services/RedDotLogic.h"
 
-CLASS_MEMBERS(RedDotLogic, HotFix::ScriptBase, PROPERTY(Instance), Init)
+#include "net/NetProtocolManager.h"
+
+void RedDotLogic::RequestReddot() { NetProtocolManager::Send(ENetProtocolId::Reddot, {}, true); }
+
+CLASS_MEMBERS(RedDotLogic, HotFix::ScriptBase, PROPERTY(Instance), Init, RequestReddot)

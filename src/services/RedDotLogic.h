@@ -11,4 +11,5 @@ public:
     static inline RedDotLogic* Instance = nullptr;
 
     void Init() {}
+    void RequestReddot();
 };

@@ -1,0 +1,81 @@
+#pragma once
+
+// Requests over HTTP and HTTPS. They run on the I/O thread, and each is answered once, on the main thread.
+//
+//     HttpClient::Send(this, {.url = address}, [this](HttpResponse& response) {
+//         if (response.Ok()) Read(response.body);
+//     });
+//     HttpTransfer transfer = HttpClient::Send(this, {.url = address, .file = path}, done);
+//     bar->SetValue(transfer.Progress());
+//
+// Connections stay open for the next request to the same server. Certificates are checked.
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "core/Ref.h"
+
+struct HttpRequest {
+    enum class Method { Get, Head, Post };
+    using Fields = std::vector<std::pair<std::string, std::string>>;
+
+    std::string url;
+    Method method = Method::Get;
+    Fields form{};       // the body of a Post
+    Fields headers{};    // {{"If-None-Match", tag}}
+    double timeout = 0;  // seconds for the whole request; 0: any, as long as something arrives every 15 s
+
+    // A successful body goes into this file as it arrives, and not into the response. What the file holds is replaced,
+    // but for its first `resumeAt` bytes, which are asked for no more: when the server cannot go on there, it sends all
+    // and the file begins anew.
+    std::string file{};
+    std::int64_t resumeAt = 0;
+    // Or each piece of it is given to this function, on the I/O thread; false ends the request.
+    std::function<bool(std::string_view piece)> onData{};
+};
+
+struct HttpResponse {
+    int status = 0;       // 0: no answer
+    std::string error{};  // why the request did not run to its end; else empty, whatever the status
+    std::string body{};
+    HttpRequest::Fields headers{};  // names in lower case
+    std::int64_t length = -1;       // what the server says of the body; -1: nothing
+
+    bool Ok() const { return error.empty() && status >= 200 && status < 300; }
+    std::string_view Header(std::string_view name) const;
+};
+
+// A request that was sent. Letting go of it changes nothing.
+class HttpTransfer {
+public:
+    HttpTransfer() = default;
+
+    // Ends it without an answer.
+    void Abort();
+    bool Running() const;
+    std::int64_t Received() const;  // bytes, with those that the file had before
+    std::int64_t Total() const;     // 0 until it is known
+    float Progress() const;         // 0 to 1
+
+private:
+    friend class HttpClient;
+    struct State;
+    explicit HttpTransfer(std::shared_ptr<State> state) : state(std::move(state)) {}
+    std::shared_ptr<State> state;
+};
+
+class HttpClient {
+public:
+    using Done = std::function<void(HttpResponse& response)>;
+
+    // Without an answer when `owner` is gone by then; null: nobody in particular.
+    static HttpTransfer Send(core::Ref<core::Handled> owner, HttpRequest request, Done done = nullptr);
+
+    // "a b&c" as "a%20b%26c": a value that stands in a query.
+    static std::string Escape(std::string_view value);
+};

@@ -1,0 +1,3 @@
+#include "story/player/ZelGameFontLogic.h"
+
+CLASS_MEMBERS(ZelGameFontLogic, HotFix::ScriptBase, SetDataByServer)
