@@ -2,6 +2,8 @@
 
 namespace Resource {
 
+void DownloadManager::Breathe() {}
+
 CLASS_MEMBERS(DownloadManager, core::Object, Breathe)
 
 }  // namespace Resource

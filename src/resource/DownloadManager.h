@@ -1,17 +1,130 @@
 #pragma once
 
-// Queues of downloads.
+// Queues of downloads into the folder of downloaded files.
+//
+//     DownloadManager& queue = DownloadManager::AddDownLoadManager();
+//     DownloadItemRef item = queue.AddDownloadItemByUrl("cover", address, "picture/cover");
+//     item->LoadCompletedEvent = [](DownloadItem& item) { if (item.successed) Show(item.filePath()); };
+//     queue.downloadCompletedAction = [&queue] { queue.Remove(); };
+//     queue.StartDownLoad();
+//
+// A file arrives under its name with "_temp" behind it, and takes its place only when it is whole and has passed its
+// checks. A large one that broke off goes on where it stopped, also after a restart of the app, as long as the server
+// still has the same content.
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
 
 #include "core/Type.h"
+#include "net/HttpClient.h"
 
 namespace Resource {
+
+class DownloadProc;
+
+ENUM_TYPE(EChuckTransferType, Auto = 0, Yes = 1, No = 2)  // Yes: goes on where it stopped; No: always whole
+
+class DownloadItem : public core::Object {
+    CLASS_TYPE(DownloadItem)
+
+public:
+    using Action = std::function<void(DownloadItem& item)>;
+    using CheckTempFileCorrect = std::function<bool(const std::string& tempFilePath)>;
+
+    DownloadItem() = default;
+    DownloadItem(std::string name, std::string url, std::string savePath, int priority = 0, int tryTimes = 5,
+                 EChuckTransferType transfer = EChuckTransferType::Auto);
+    ~DownloadItem() override;
+
+    std::string name, url;
+    std::string savePath;  // below the folder of downloads; empty: the name
+    int retryTimes = 5;    // attempts that are left after the current one
+    int priority = 0;      // smaller ones go first
+    EChuckTransferType chunkedTransferType = EChuckTransferType::Auto;
+    std::int64_t autoDownloadSize = 8'000'000;  // from this size on, Auto goes on where it stopped
+    std::int64_t size = 0;                      // 0: not known
+    bool isForceWrite = true;                   // else a file that is there already stays
+    bool isNeedDownloadThenComplated = false;   // a failed one keeps its place in the queue
+    std::string md5;                            // of the whole file, 32 digits; empty: not known
+    std::shared_ptr<DownloadProc> userData;     // is told how far it has come
+
+    Action LoadCompletedEvent;  // once, whatever the outcome
+    Action LoadProcessEvent;
+    // Decides whether the file may take its place. Runs on a worker, and touches nothing but the file.
+    CheckTempFileCorrect DownloadTempFileCheckCorrect;
+
+    bool complate = false, successed = false, isStop = false;
+    std::string path, fileName;  // of the file, once it has begun
+    std::string filePath() const { return path + "/" + fileName; }
+    float process() const { return progress; }
+
+    void StartDown();
+    void GetContentSize(Action action);  // asks the server
+    bool Retry();                        // later; false when no attempt is left
+    void ForceTry();                     // anew, in a second
+    void Stop();
+    bool CheckIsDone() const { return complate && (!isNeedDownloadThenComplated || successed); }
+
+private:
+    friend class DownloadManager;
+    struct Origin;
+    void Follow();  // each frame
+    void Transfer(std::int64_t resumeAt, const Origin& origin);
+    void Arrived(HttpResponse& response, std::int64_t resumeAt);
+    void Check();
+    void TakePlace();
+    void Fail(int code, const std::string& reason);
+    void End(bool success);
+    void SetProcess(float value);
+    void StartLater(float seconds);
+    std::string TempPath() const { return filePath() + "_temp"; }
+
+    float progress = 0;
+    int attempt = 0;  // answers of an earlier one count no more
+    HttpTransfer transfer;
+    bool transferring = false;
+};
+using DownloadItemRef = std::shared_ptr<DownloadItem>;
 
 class DownloadManager : public core::Object {
     CLASS_TYPE(DownloadManager)
 
 public:
+    CLASS_ENUM(EState, Null = 0, Downloading = 1, Downladed = 2, CancelIng = 3, Canceled = 4)
+
+    static DownloadManager& AddDownLoadManager();
     // Moves every queue on.
-    static void Breathe() {}
+    static void Breathe();
+    static void RemoveAll();
+
+    // One that is there already is given back. What was added last begins first.
+    DownloadItemRef AddDownloadItemByUrl(const std::string& name, const std::string& url,
+                                         const std::string& savePath = {});
+    void StartDownLoad();
+    void Remove();  // with all its transfers; the queue ends with this frame
+    void CancelAll();
+    void Cancel(const DownloadItemRef& item);  // one that has not begun
+    void TryCurrentTask();
+    void OnPriorityChanged() { needSort = true; }
+    void DownLoadCompleted();
+    void DebugGetDownloadInfo(int& numItems, int& numLoading, int& numWaiting) const;
+
+    int maxLoading = 5;
+    EState state = EState::Null;
+    // Whenever nothing is left to do while it downloads.
+    std::function<void()> downloadCompletedAction;
+
+private:
+    friend class DownloadItem;
+    void Update();
+
+    std::map<std::string, std::weak_ptr<DownloadItem>> cache;
+    std::vector<DownloadItemRef> loading, waiting;
+    bool needSort = false, removed = false;
+    static inline std::vector<std::unique_ptr<DownloadManager>> queues;
 };
 
 }  // namespace Resource

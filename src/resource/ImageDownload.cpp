@@ -2,6 +2,8 @@
 
 namespace Resource {
 
+void ImageDownload::Init() {}
+
 CLASS_MEMBERS(ImageDownload, core::Object, Init)
 
 }  // namespace Resource

@@ -1,16 +1,35 @@
 #pragma once
 
-// The queue in which pictures are downloaded.
+// Fetches pictures: by name into the folder of downloads, or by their address.
+
+#include <functional>
+#include <string>
 
 #include "core/Type.h"
+#include "engine/render/Sprite.h"
 
 namespace Resource {
+
+class DownloadManager;
 
 class ImageDownload : public core::Object {
     CLASS_TYPE(ImageDownload)
 
 public:
-    static void Init() {}
+    using ImageAction = std::function<void(const engine::TextureRef& image)>;
+    using FailedAction = std::function<void(int status)>;
+
+    static void Init();
+    // The action runs with the name when the download has ended, whatever came of it.
+    static void DownloadAddImage(const std::string& name, const std::string& url,
+                                 std::function<void(const std::string& name)> action);
+    static void DownloadImage(const std::string& url, ImageAction imageAction, FailedAction failedAction = {});
+    static void DownloadSaveImage(const std::string& url, const std::string& savePath, std::function<void()> action,
+                                  FailedAction failedAction = {});
+
+private:
+    friend class ResourceManager;
+    static inline DownloadManager* m_DownloadManager = nullptr;
 };
 
 }  // namespace Resource

@@ -1,0 +1,33 @@
+#pragma once
+
+// Which bundle an asset of the app lies in, and which file of assets/ it is made from. The packer sorts by it, and the
+// app finds by it what stands in a bundle and what shipped with it.
+//
+//     PlaceOf("layouts/UIMail.xml")           ui/uimail, "UIMail"
+//     PlaceOf("layouts/blocks/row.xml")       ui/blocks, "row"
+//     PlaceOf("texts/language.json")          text/const, "language"
+//     PlaceOf("scripts/hotfix/main.script")   text/hotfix, "main"
+//     PlaceOf("sounds/U_001.ogg")             audio/sound, "U_001"
+//     PlaceOf("sounds/music/Rain.ogg")        audio/music, "Rain"
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "resource/BundleFile.h"
+
+namespace Resource {
+
+struct AssetPlace {
+    std::string bundle, asset;
+    AssetType type;
+};
+
+// Nothing for what is in no bundle: the app's settings, the start-up screen, pictures that are drawn when it is built.
+std::optional<AssetPlace> PlaceOf(std::string_view path);
+
+// The files that an asset of a bundle may be made from; the first one that exists counts.
+std::vector<std::string> PathsOf(std::string_view bundle, std::string_view asset);
+
+}  // namespace Resource

@@ -1,0 +1,73 @@
+#pragma once
+
+// Pictures that are in no bundle: fetched by their name from the content server, or by a web address, and kept.
+//
+//     CacheSpriteManager::AsyncLoadSprite("picture/banner.png", "home", [image](engine::SpriteRef sprite) { ... });
+//     CacheSpriteManager::RemoveAllTextureCacheByKey("home");        // the screen closes
+//
+// They are decoded on workers. Whoever shows one keeps it alive.
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/Type.h"
+#include "engine/render/Sprite.h"
+
+namespace Resource {
+
+struct TextureRef {
+    engine::TextureRef texture;
+    int refCount = 0;
+};
+using CachedTexture = std::shared_ptr<TextureRef>;
+
+class CacheSpriteManager : public core::Object {
+    CLASS_TYPE(CacheSpriteManager)
+
+public:
+    using SpriteAction = std::function<void(engine::SpriteRef sprite)>;
+    using TextureAction = std::function<void(const CachedTexture& texture)>;
+
+    static void Init();
+
+    // --- By name. `key`: the group with which the picture is given back.
+    // Answers at once when it is there; never, when it cannot be had.
+    static void AsyncLoadSprite(const std::string& name, const std::string& key, SpriteAction action);
+    // Has it ready for GetCacheSpriteByUrl; the event Res_DownloadImageComplate tells when it had to be fetched.
+    static void SyncLoadSprite(const std::string& name, const std::string& key);
+    static engine::SpriteRef GetCacheSpriteByUrl(const std::string& name, const std::string& key);
+    static CachedTexture LoadTextureByUrl(const std::string& name, const std::string& url, bool isLoadToMem,
+                                          bool isSync, bool isAddCache, TextureAction action = {});
+
+    // --- By its web address
+    static void AsyncSetImage(const std::string& url, const std::string& relativePath, bool isUseMD5Name,
+                              SpriteAction imageAction);
+
+    // --- From a file that is there
+    static engine::TextureRef LoadTextureFromLocal(const std::string& name);
+    static CachedTexture LoadTextureRefFromLocal(const std::string& name, bool isAddCache, TextureAction action = {});
+    static void SyncLoadTextureRefFromLocal(const std::string& name, bool isAddCache, TextureAction action);
+    static void SyncLoadTextureFromLocal(const std::string& name,
+                                         std::function<void(const engine::TextureRef& texture)> action);
+    static engine::TextureRef LoadImageByBytes(const std::string& name, std::string_view bytes);
+
+    // --- Giving back
+    static void RemoveAllTextureCacheByKey(const std::string& key);
+    static void RemoveAllTextureCache();
+    static void RemoveTextureCache(const std::string& name);
+    static void SyncCheckDuration(float seconds);
+    static void SyncCheckDeleteTexture();
+
+private:
+    static inline std::map<std::string, CachedTexture> textureDict;
+    static inline std::set<std::string> loadingName;
+    static inline std::map<std::string, std::vector<std::string>> textKeyMangerTextureDict;
+    static inline std::map<std::string, std::vector<SpriteAction>> loadSuccessActionDic;
+};
+
+}  // namespace Resource

@@ -1,0 +1,107 @@
+#pragma once
+
+// The loaders: one for each key under which the app asks for assets. A loader takes an asset from the downloaded
+// bundle, else from a bundle that shipped with the app, else from the app's own files.
+
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "core/Any.h"
+#include "core/Type.h"
+#include "resource/AssetBundleExt.h"
+
+namespace Resource {
+
+ENUM_TYPE(EResType, Common = 0, Audio = 1, Text = 2, Model = 3, Effect = 4, Scene = 5, Atlas = 6, UIPanel = 7,
+          Material = 8, Cursor = 9, Book = 10, Character = 11, BackGround = 12, Prefab = 13, Font = 14, End = 15)
+ENUM_TYPE(LoadType, All = 0, Editor = 1, Cache = 2, StreamingAssets = 3, Resources = 4)
+
+class ResourceBase : public core::Object {
+    CLASS_TYPE(ResourceBase)
+
+public:
+    using AssetAction = AssetBundleExt::AssetAction;
+
+    ResourceBase() = default;
+    ResourceBase(std::string key, EResType type, std::string folder);
+
+    EResType resType = EResType::Common;
+    LoadType loadType = LoadType::All;
+    bool isPreLoad = false;
+    BundleExtRef cacheAB, localAB;  // the downloaded copy and the shipped one
+    std::string name;               // the key, in lower case
+    std::string adName;             // the bundle's file below the data folders
+    std::string abCacheFilePath, abLocalFilePath;
+    std::vector<std::string> listObjects;  // what it has loaded
+
+    // Free for its users. Adding a key twice throws.
+    void SetParam(const std::string& key, core::Any value);
+    core::Any GetParamByKey(const std::string& key) const;
+
+    virtual bool Init();
+    virtual void InitABExt();
+    void PreLoad() { isPreLoad = true; }
+
+    virtual core::Any GetAssetByName(const std::string& resName);
+    virtual void SyncGetAssetByName(const std::string& resName, AssetAction action);
+    void SyncGetABFile(std::function<void()> action);  // once opening has ended, whatever came of it
+    void AddAssetDict(const std::string& resName, const AssetAction& action, ObjectExtRef asset);
+
+    virtual void RemoveObject(const std::string& resName);
+    virtual void RemoveAllObject();
+
+protected:
+    std::string folder;  // of its kind: "text"
+    std::string AssetKey(const std::string& resName) const { return name + "_" + resName; }
+    core::Any BuiltIn(const std::string& resName) const;
+    std::map<std::string, core::Any> param;
+};
+
+class ResourceAudio : public ResourceBase {
+    CLASS_TYPE(ResourceAudio)
+public:
+    explicit ResourceAudio(std::string key = {}) : ResourceBase(std::move(key), EResType::Audio, "audio") {}
+    bool Init() override;
+};
+class ResourceText : public ResourceBase {
+    CLASS_TYPE(ResourceText)
+public:
+    explicit ResourceText(std::string key = {}) : ResourceBase(std::move(key), EResType::Text, "text") {}
+};
+class ResourceAtlas : public ResourceBase {
+    CLASS_TYPE(ResourceAtlas)
+public:
+    explicit ResourceAtlas(std::string key = {}) : ResourceBase(std::move(key), EResType::Atlas, "atlas") {}
+};
+class ResourcePanel : public ResourceBase {
+    CLASS_TYPE(ResourcePanel)
+public:
+    explicit ResourcePanel(std::string key = {}) : ResourceBase(std::move(key), EResType::UIPanel, "ui") {}
+};
+class ResourceFont : public ResourceBase {
+    CLASS_TYPE(ResourceFont)
+public:
+    explicit ResourceFont(std::string key = {}) : ResourceBase(std::move(key), EResType::Font, "fonts") {}
+};
+class ResourceMaterial : public ResourceBase {
+    CLASS_TYPE(ResourceMaterial)
+public:
+    explicit ResourceMaterial(std::string key = {}) : ResourceBase(std::move(key), EResType::Material, "material") {}
+    bool Init() override;
+};
+class ResourcePrefab : public ResourceBase {
+    CLASS_TYPE(ResourcePrefab)
+public:
+    explicit ResourcePrefab(std::string key = {}) : ResourceBase(std::move(key), EResType::Prefab, "prefab") {}
+    bool Init() override;
+};
+class ResourceEffect : public ResourceBase {
+    CLASS_TYPE(ResourceEffect)
+public:
+    explicit ResourceEffect(std::string key = {}) : ResourceBase(std::move(key), EResType::Effect, "effect") {}
+    bool Init() override;
+};
+
+}  // namespace Resource
