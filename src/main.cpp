@@ -115,11 +115,16 @@ int Run(const Options& options) {
     engine::Window window(engine, {.width = options.width, .height = options.height, .headless = options.headless});
     engine.scene.Root().GetOrAdd<engine::CanvasScaler>();
 
+    const auto showGallery = [&engine] {
+        if (const auto layout = engine.assets->GetLayout("Gallery")) layout->Make(&engine.scene.Root());
+    };
+    engine::Driver::AddSituation("gallery", showGallery);
+
     Services services;
-    if (!options.gallery)
+    if (options.gallery)
+        showGallery();
+    else
         StartAppMono::Start(engine.scene.Root());
-    else if (const auto layout = engine.assets->GetLayout("Gallery"))
-        layout->Make(&engine.scene.Root());
 
     if (!options.drive.empty()) return engine::Driver(engine, window, options.shots).Run(options.drive);
     window.Loop();
