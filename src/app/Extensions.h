@@ -84,6 +84,8 @@ public:
     static void LoadSpriteByUrl(engine::Image& image, const std::string& url, const std::string& key = {},
                                 SpriteAction successAction = {});
     static void LoadSpriteByUrl(const std::string& url, const std::string& key, SpriteAction successAction);
+    // Shows the picture that answers this request, unless the image is asked for another one until then.
+    static SpriteAction ShowOn(engine::Image& image, const std::string& url);
 
 private:
     static std::int64_t GetEnum(const core::Type& type, const core::Json& value);

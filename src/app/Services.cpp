@@ -10,11 +10,14 @@
 #include "app/EventManager.h"
 #include "app/LanguageLogic.h"
 #include "app/MainLogic.h"
+#include "app/Singleton.h"
 #include "app/SystemLogic.h"
 #include "app/TimerManager.h"
 #include "engine/Engine.h"
 #include "hotfix/HotFixManager.h"
 #include "hotfix/ScriptManager.h"
+#include "net/HttpManager.h"
+#include "net/IoThread.h"
 #include "net/LoginLogic.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
@@ -23,9 +26,15 @@
 #include "preview/dev/GMToolLogic.h"
 #include "resource/ImageDownload.h"
 #include "resource/ResourceManager.h"
+#include "sdk/Adsdk.h"
 #include "sdk/AnySdkManager.h"
 #include "sdk/CrashSdk.h"
 #include "sdk/DeviceSdk.h"
+#include "sdk/ManifestSdk.h"
+#include "sdk/PushMessageSdk.h"
+#include "sdk/PushNoticeSdk.h"
+#include "sdk/StatisticsSDK.h"
+#include "sdk/UserSdk.h"
 #include "services/ActivityLogic.h"
 #include "services/BookLogic.h"
 #include "services/ConditionLogic.h"
@@ -67,9 +76,17 @@ constexpr Services::Entry table[] = {
     Made<TimerManager>(),
     Made<MainLogic>(),
     Made<SystemLogic>(),
-    Made<DeviceSdk>(),
+    Made<ManifestSdk>(),
+    Made<UserSdk>(),
+    Made<PushNoticeSdk>(),
+    Made<PushMessageSdk>(),
     Made<CrashSdk>(),
+    Made<StatisticsSDK>(),
+    Made<DeviceSdk>(),
+    Made<Adsdk>(),
+    Made<IoThread>(),
     Made<NetProtocolManager>(),
+    Started<HttpManager>(),
     Started<AnySdkManager>(),
     Started<LoginLogic>(),
     Started<ScheduleLogic>(),
@@ -106,5 +123,6 @@ Services::Services() {
 
 Services::~Services() {
     engine::Engine::Get().scene.Close();
+    Singletons::End();
     for (const Entry& each : table | std::views::reverse) each.drop();
 }

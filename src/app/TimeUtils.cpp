@@ -9,9 +9,8 @@
 #include <unordered_map>
 #include <vector>
 
-#include "core/Log.h"
+#include "app/Singleton.h"
 #include "core/Numbers.h"
-#include "engine/Engine.h"
 
 using core::Time;
 using std::chrono::milliseconds;
@@ -28,8 +27,8 @@ std::tm Parts(Time time) {
 std::optional<Time> Parse(const std::string& text, const char* form) {
     std::tm parts{};
     std::istringstream stream(text);
-    stream >> std::get_time(&parts, form) >> std::ws;
-    if (stream.fail() || !stream.eof()) return std::nullopt;
+    stream >> std::get_time(&parts, form);
+    if (stream.fail() || stream.peek() != EOF) return std::nullopt;
     const std::chrono::year_month_day date = std::chrono::year(parts.tm_year + 1900) /
                                              static_cast<unsigned>(parts.tm_mon + 1) /
                                              static_cast<unsigned>(parts.tm_mday);
@@ -42,11 +41,37 @@ std::optional<Time> Parse(const std::string& text, const char* form) {
 
 namespace Common {
 
+namespace {
+
+struct TimerItem {
+    core::Ref<core::Object> owner;
+    std::string actionName;
+    TimeUtils::Action callback;
+    float delayTime;
+    double currentTime;  // start of the period that runs
+
+    void Run(double time) {
+        const double passed = time - currentTime;
+        if (passed < delayTime) return;
+        currentTime = time - std::fmod(passed, delayTime);
+        for (int periods = static_cast<int>(passed / delayTime); periods > 0; --periods) callback();
+    }
+};
+
+// Of one run of the app.
+struct State : Singleton<State> {
+    std::unordered_map<std::string, double> lastTimes;  // of CheckFreq, milliseconds
+    std::vector<TimerItem> items;
+    std::vector<std::function<void(std::vector<TimerItem>&)>> changes;  // wait for the end of Run: callbacks make them
+    double time = 0;                                                    // of the last Run
+};
+
+}  // namespace
+
 bool TimeUtils::CheckFreq(const std::string& key, int duration) {
-    static std::unordered_map<std::string, double> lastTimes;
     // Not the wall clock: set back, it would hold up everything for as long.
     const double now = Clock().Real() * 1000;
-    const auto [last, isNew] = lastTimes.try_emplace(key, now);
+    const auto [last, isNew] = State::Instance()->lastTimes.try_emplace(key, now);
     if (!isNew && now - last->second <= duration) return false;
     last->second = now;
     return true;
@@ -88,42 +113,16 @@ std::int64_t TimeUtils::GetClientTimeMs() {
 
 namespace {
 
-struct TimerItem {
-    core::Ref<core::Object> owner;
-    std::string actionName;
-    TimeUtils::Action callback;
-    float delayTime;
-    double currentTime;  // start of the period that runs
-
-    void Run(double time) {
-        const double passed = time - currentTime;
-        if (passed < delayTime) return;
-        currentTime = time - std::fmod(passed, delayTime);
-        for (int periods = static_cast<int>(passed / delayTime); periods > 0; --periods) callback();
-    }
-};
-
-// Changes wait for the end of Run, because callbacks make them.
-struct Registry {
-    std::vector<TimerItem> items;
-    std::vector<std::function<void(std::vector<TimerItem>&)>> changes;
-    double time = 0;
-};
-Registry& Registered() {
-    static Registry registry;
-    return registry;
-}
-
 void RemoveWhere(std::function<bool(const TimerItem&)> matches) {
-    Registered().changes.push_back([matches](std::vector<TimerItem>& items) { std::erase_if(items, matches); });
+    State::Instance()->changes.push_back([matches](std::vector<TimerItem>& items) { std::erase_if(items, matches); });
 }
 
 }  // namespace
 
 void TimeUtils::Register(core::Object* owner, float delayTime, Action callback, std::string actionName) {
     if (!(delayTime > 0)) throw std::invalid_argument("a call that repeats needs a period above 0");
-    TimerItem added{owner, std::move(actionName), std::move(callback), delayTime, Registered().time};
-    Registered().changes.push_back([added = std::move(added)](std::vector<TimerItem>& items) {
+    TimerItem added{owner, std::move(actionName), std::move(callback), delayTime, State::Instance()->time};
+    State::Instance()->changes.push_back([added = std::move(added)](std::vector<TimerItem>& items) {
         const auto same = std::ranges::find_if(
             items, [&](const TimerItem& each) { return each.owner == added.owner && each.callback == added.callback; });
         if (same == items.end())
@@ -147,12 +146,12 @@ void TimeUtils::RemoveActionByStr(core::Object* owner, std::string actionName) {
 }
 
 void TimeUtils::Run() {
-    Registry& registry = Registered();
-    registry.time = engine::Engine::Get().time.app;
-    for (TimerItem& each : registry.items)
-        if (each.owner) each.Run(registry.time);
-    for (const auto& change : std::exchange(registry.changes, {})) change(registry.items);
-    std::erase_if(registry.items, [](const TimerItem& each) { return !each.owner; });
+    State& state = *State::Instance();
+    state.time = engine::Engine::Get().time.app;
+    for (TimerItem& each : state.items)
+        if (each.owner) each.Run(state.time);
+    for (const auto& change : std::exchange(state.changes, {})) change(state.items);
+    std::erase_if(state.items, [](const TimerItem& each) { return !each.owner; });
 }
 
 CLASS_MEMBERS(TimeUtils, core::Object, CheckFreq, FormatBy_HHMMSS, GetClientTimeMs, Register, UnRegister, RemoveAction,

@@ -1,3 +1,28 @@
 #include "sdk/AnySdkManager.h"
 
-CLASS_MEMBERS(AnySdkManager, HotFix::ScriptBase, PROPERTY(instance), Init)
+#include "sdk/Adsdk.h"
+#include "sdk/CrashSdk.h"
+#include "sdk/DeviceSdk.h"
+#include "sdk/ManifestSdk.h"
+#include "sdk/PushNoticeSdk.h"
+#include "sdk/ShareSdk.h"
+#include "sdk/StatisticsSDK.h"
+#include "sdk/UserSdk.h"
+
+void AnySdkManager::Init() {
+    if (ScriptCall("Init")) return;
+    callObjectName = "Sdk";
+    if (!gameObject) gameObject = engine::SceneObject::Find(callObjectName);
+    if (!gameObject) gameObject = engine::SceneObject::Create(callObjectName);
+
+    ManifestSdk::instance->Init();
+    UserSdk::instance->Init();
+    PushNoticeSdk::instance->Init();
+    CrashSdk::instance->Init();
+    StatisticsSDK::Instance->Init();
+    DeviceSdk::instance->Init();
+    Adsdk::instance->Init();
+    gameObject->GetOrAdd<ShareSdk>();
+}
+
+CLASS_MEMBERS(AnySdkManager, HotFix::ScriptBase, PROPERTY(instance), gameObject, callObjectName, Init)

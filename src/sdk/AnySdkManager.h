@@ -2,7 +2,12 @@
 
 // Starts everything that speaks to outside services.
 
+#include <memory>
+#include <string>
+
+#include "engine/scene/SceneObject.h"
 #include "hotfix/ScriptBase.h"
+#include "sdk/PlatformBridge.h"
 
 class AnySdkManager : public HotFix::ScriptBase {
     CLASS_TYPE(AnySdkManager)
@@ -10,5 +15,12 @@ class AnySdkManager : public HotFix::ScriptBase {
 public:
     static inline AnySdkManager* instance = nullptr;
 
-    void Init() {}
+    // The object that the device's own code calls by its name.
+    static inline engine::Ref<engine::SceneObject> gameObject;
+    static inline std::string callObjectName = "Sdk";
+
+    AnySdkManager() : bridge(PlatformBridge::Make()) {}
+    void Init();
+
+    std::unique_ptr<PlatformBridge> bridge;
 };

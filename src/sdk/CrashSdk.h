@@ -1,6 +1,6 @@
 #pragma once
 
-// Reports of crashes and errors.
+// Reports of crashes and errors. Before push messages are on there is no reporter, and everything is dropped.
 
 #include <exception>
 #include <string>
@@ -13,7 +13,12 @@ class CrashSdk : public HotFix::ScriptBase {
 public:
     static inline CrashSdk* instance = nullptr;
 
-    void Init() {}
-    static void WriteCustomLog(const std::string& line) {}
-    static void SetLogException(const std::exception& error) {}
+    void Init() { ScriptCall("Init"); }
+    static bool GetIsInit();
+
+    static void SetCustomKey(const std::string& key, const std::string& value);
+    // The device id becomes its short mark, because reports leave the device.
+    static void SetUserID(const std::string& id);
+    static void WriteCustomLog(const std::string& line);
+    static void SetLogException(const std::exception& error);
 };

@@ -1,8 +1,7 @@
 #pragma once
 
-// What only the device itself knows.
+// What only the device itself knows, the system's share sheet and the app's page in the store.
 
-#include <exception>
 #include <string>
 
 #include "hotfix/ScriptBase.h"
@@ -13,7 +12,23 @@ class DeviceSdk : public HotFix::ScriptBase {
 public:
     static inline DeviceSdk* instance = nullptr;
 
-    void Init() {}
-    // A unique id of this device.
+    void Init();
+
+    // A unique id of this device, never empty. It logs the reader in: see SystemLogic::deviceId.
     std::string GetDeviceIdNew();
+    std::string GetDeviceId();
+    std::string GetDeviceModel() const;
+    std::string Get_OnlyID_By_KeyChain() { return GetDeviceIdNew(); }
+
+    // Whether signing in with an Apple account is offered.
+    bool GetIsAllowLogin() const { return false; }
+
+    // The app's page in the store, or this address. isEvaluate: where a review is written, on iOS.
+    void OpenAppStrore(std::string downLoadUrl, bool isEvaluate);
+    bool GetGooglePlayStore(const std::string& downUrl);  // false when there is no store app
+    void ShareText(const std::string& text) const;
+    void TestCrash() const {}
+
+private:
+    bool isReady = false;
 };

@@ -1,0 +1,78 @@
+#include "sdk/PushMessageSdk.h"
+
+#include "core/Log.h"
+#include "engine/Engine.h"
+#include "sdk/PlatformBridge.h"
+
+using core::Log;
+
+void PushMessageSdk::Init() {
+    if (!ScriptCall("Init")) CheckDependencies();
+}
+
+void PushMessageSdk::CheckDependencies() {
+    PlatformBridge::Get().Ask("push.checkDependencies", {}, {this, &PushMessageSdk::OnDependencies});
+}
+
+void PushMessageSdk::OnDependencies(const core::Json& answer) {
+    dependencyStatus = answer.GetInt("status");
+    if (dependencyStatus == 0) return InitializeService();
+    Log::Error("Push messages and crash reports stay off: the device answered with status {}", dependencyStatus);
+}
+
+void PushMessageSdk::InitializeService() {
+    PlatformBridge& bridge = PlatformBridge::Get();
+    bridge.onPushMessage.Add({this, &PushMessageSdk::OnMessageReceived});
+    bridge.onPushToken.Add({this, &PushMessageSdk::OnTokenReceived});
+    bridge.Call("push.listen");
+    const auto logged = [](const char* operation) {
+        return [operation](const core::Json& answer) { LogTaskCompletion(answer, operation); };
+    };
+    bridge.Ask("push.subscribe", core::Json::Object({{"topic", topic}}), logged("SubscribeAsync"));
+    Log::Info("Push messages are on");
+    bridge.Ask("push.requestPermission", {}, logged("RequestPermissionAsync"));
+    isInit = true;
+}
+
+void PushMessageSdk::OnTokenReceived(const core::Json& token) {
+    Log::Info("Received a registration token");
+    msgToken = token.GetText("token");
+    engine::Engine::Get().settings.SetText(tokenKey, msgToken);
+}
+
+void PushMessageSdk::OnMessageReceived(const core::Json& message) {
+    Log::Info("Received a new message");
+    const auto log = [](const char* name, const std::string& value) {
+        if (!value.empty()) Log::Info("{}: {}", name, value);
+    };
+    const core::Json& notification = message["notification"];
+    log("title", notification.GetText("title"));
+    log("body", notification.GetText("body"));
+    log("android channel_id", notification.GetText("channelId"));
+    if (const std::string from = message.GetText("from"); !from.empty()) senderId = from;
+    log("from", message.GetText("from"));
+    log("link", message.GetText("link"));
+    if (message["data"].Count()) Log::Info("data:");
+    for (const auto& [key, value] : message["data"].Members()) Log::Info("  {}: {}", key, value.ToText());
+}
+
+bool PushMessageSdk::LogTaskCompletion(const core::Json& answer, const std::string& operation) {
+    const std::string error = answer.GetText("error");
+    if (answer.GetBool("cancelled"))
+        Log::Info("{} canceled.", operation);
+    else if (!error.empty())
+        Log::Info("{} encounted an error.\n{}", operation, error);
+    else
+        Log::Info("{} completed", operation);
+    return error.empty() && !answer.GetBool("cancelled");
+}
+
+void PushMessageSdk::ToggleTokenOnInit() {
+    PlatformBridge& bridge = PlatformBridge::Get();
+    const bool enabled = !bridge.Call("push.isTokenOnInit").ToBool();
+    bridge.Call("push.setTokenOnInit", core::Json::Object({{"enabled", enabled}}));
+    Log::Info("Set TokenRegistrationOnInitEnabled to {}", enabled);
+}
+
+CLASS_MEMBERS(PushMessageSdk, HotFix::ScriptBase, PROPERTY(instance), dependencyStatus, isInit, topic, senderId, Init,
+              CheckDependencies, InitializeService, ToggleTokenOnInit)

@@ -1,0 +1,20 @@
+#include "sdk/ShareSdk.h"
+
+#include "core/Log.h"
+#include "sdk/DeviceSdk.h"
+
+void ShareSdk::NativeShare(const std::string& text) {
+    core::Log::Info("NativeShare");
+    DeviceSdk::instance->ShareText(text);
+}
+void ShareSdk::OnNativeShareSuccess(const std::string& result) {
+    core::Log::Info("success: {}", result);
+    onShareSuccess(result);
+}
+void ShareSdk::OnNativeShareCancel(const std::string& result) {
+    core::Log::Info("cancel: {}", result);
+    onShareCancel(result);
+}
+
+CLASS_MEMBERS(ShareSdk, engine::Component, onShareSuccess, onShareCancel, NativeShare, OnNativeShareSuccess,
+              OnNativeShareCancel)
