@@ -51,6 +51,7 @@ public:
 
     std::string name, path;
     BundleRef ab;            // null while closed
+    BundleRef trusted;       // the one whose signature was looked at and fits
     bool isCacheAB = false;  // downloaded; else shipped with the app
     bool loading = false, loaded = false;
     std::vector<std::string> objectList;  // names of the assets that it holds in the table
@@ -59,6 +60,7 @@ public:
     virtual std::string GetKey(const std::string& resName) { return name + "_" + resName; }
 
     // --- Opening
+    bool OpenNow();                                                              // false when there is no whole file
     void AddABFile(ResourceBase& loader);                                        // at once, for a loader
     void LoadABFile();                                                           // at once
     void SyncLoadABFile(BundleAction successAction, BundleAction failedAction);  // later; an open one fails
@@ -93,16 +95,20 @@ public:
     virtual void Release();
 
 private:
-    struct Waiting {
-        AssetAction success;
-        Action failed;
+    friend class ResourceManager;
+    struct LoadCallBack {
+        AssetAction loadSuccessCallback;
+        Action loadFailedCallback;
     };
-    void Open(Action done);
-    void Answer(const std::string& resName, const core::Any& asset);
+    template <class T>
+    void OnWorker(std::function<T()> job, std::function<void(const std::function<T()>& result)> done);
+    void OpenLater(std::function<void(bool open)> done);
+    void Take(BundleRef opened);
+    void Refuse(const std::exception& error);
+    void Answer(const std::string& resName, bool success);
 
-    int opening = 0;  // grows when a running open is given up
-    std::vector<std::pair<Action, Action>> openWaiters;
-    std::map<std::string, std::vector<Waiting>> m_LoadCallBackDict;
+    std::vector<std::function<void(bool open)>> openWaiters;
+    std::map<std::string, std::vector<LoadCallBack>> m_LoadCallBackDict;  // by name of the asset
 };
 using BundleExtRef = std::shared_ptr<AssetBundleExt>;
 

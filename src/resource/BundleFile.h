@@ -17,6 +17,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -36,6 +37,11 @@ enum class AssetType : std::uint8_t {
     Data = 10,  // JSON
 };
 
+// This is no whole bundle: the file, and not the device, is to blame.
+struct BundleError : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
 class BundleFile;
 using BundleRef = std::shared_ptr<const BundleFile>;
 
@@ -49,7 +55,7 @@ public:
         std::string digest;
     };
 
-    // Both throw std::runtime_error with the reason when this is no whole bundle.
+    // Both throw BundleError with the reason when this is no whole bundle.
     static BundleRef Open(const std::string& path);
     static BundleRef FromBytes(std::string bytes);
     ~BundleFile();

@@ -1,10 +1,238 @@
 #include "resource/CacheSpriteManager.h"
 
+#include "app/CommonFunc.h"
+#include "app/Config.h"
+#include "app/CoroutineManager.h"
+#include "app/EventManager.h"
+#include "core/Files.h"
+#include "core/Log.h"
+#include "engine/Engine.h"
+#include "engine/io/Workers.h"
+#include "resource/ImageDownload.h"
+#include "resource/ResourceManager.h"
+
+using core::Files;
+
 namespace Resource {
 
-void CacheSpriteManager::AsyncLoadSprite(const std::string&, const std::string&, SpriteAction) {}
-void CacheSpriteManager::AsyncSetImage(const std::string&, const std::string&, bool, SpriteAction) {}
+namespace {
 
-CLASS_MEMBERS(CacheSpriteManager, core::Object)
+// Content is addressed by its lower-left corner.
+engine::SpriteRef MakeSprite(const CachedTexture& cached) { return engine::Sprite::Whole(cached->texture, {0, 0}); }
+
+// Callers of this app may name a file by its whole path.
+std::string FileOf(const std::string& name) {
+    return name.starts_with('/') ? name : ResourceManager::PersistentPath(name);
+}
+
+bool IsKept(const std::string& name) {
+    try {
+        return Files::Exists(FileOf(name));
+    } catch (const std::exception& error) {
+        core::Log::Warning("{}", error.what());
+        return false;
+    }
+}
+
+}  // namespace
+
+void CacheSpriteManager::Init() {
+    textureDict.clear();
+    loadingName.clear();
+    decodingName.clear();
+    textKeyMangerTextureDict.clear();
+    loadSuccessActionDic.clear();
+}
+
+CachedTexture CacheSpriteManager::Find(const std::string& name) {
+    const auto found = textureDict.find(name);
+    return found == textureDict.end() ? nullptr : found->second;
+}
+
+// --- By name
+
+void CacheSpriteManager::AsyncLoadSprite(const std::string& name, const std::string& key, SpriteAction action) {
+    if (name.empty()) return;
+    if (const CachedTexture cached = Find(name)) {
+        ++cached->refCount;
+        return action(MakeSprite(cached));
+    }
+    loadSuccessActionDic[name].push_back(std::move(action));
+    if (decodingName.contains(name)) return;
+    LoadTextureByUrl(name, Config::abServerPath + name, true, true, true, [name, key](const CachedTexture& cached) {
+        if (!cached) return;
+        if (!key.empty()) textKeyMangerTextureDict[key].push_back(name);
+        const auto waiting = loadSuccessActionDic.extract(name);
+        if (!waiting) return;
+        ++cached->refCount;
+        const engine::SpriteRef sprite = MakeSprite(cached);
+        for (const SpriteAction& each : waiting.mapped()) each(sprite);
+    });
+}
+
+CachedTexture CacheSpriteManager::LoadTextureByUrl(const std::string& name, const std::string& url, bool isLoadToMem,
+                                                   bool isSync, bool isAddCache, TextureAction action) {
+    const auto load = [=]() -> CachedTexture {
+        if (!isSync) return LoadTextureRefFromLocal(name, isAddCache, action);
+        SyncLoadTextureRefFromLocal(name, isAddCache, action);
+        return nullptr;
+    };
+    if (CachedTexture cached = Find(name)) {
+        if (action) action(cached);
+        return cached;
+    }
+    if (IsKept(name)) return load();
+    if (!loadingName.insert(name).second) return nullptr;
+    ImageDownload::DownloadAddImage(name, url, [=](const std::string&) {
+        loadingName.erase(name);
+        EventManager::SendEvent(EEvent::Res_DownloadImageComplate, {name});
+        if (isLoadToMem) load();
+    });
+    return nullptr;
+}
+
+void CacheSpriteManager::SyncLoadSprite(const std::string& name, const std::string& key) {
+    if (name.empty() || Find(name)) return;
+    if (LoadTextureByUrl(name, Config::abServerPath + name, true, false, true) && !key.empty())
+        textKeyMangerTextureDict[key].push_back(name);
+}
+
+engine::SpriteRef CacheSpriteManager::GetCacheSpriteByUrl(const std::string& name, const std::string& key) {
+    if (name.empty()) return nullptr;
+    CachedTexture cached = Find(name);
+    if (!cached) {
+        const engine::TextureRef texture = LoadTextureFromLocal(name);
+        if (!texture) return nullptr;
+        cached = textureDict[name] = std::make_shared<TextureRef>(TextureRef{texture});
+        if (!key.empty()) textKeyMangerTextureDict[key].push_back(name);
+    }
+    ++cached->refCount;
+    return MakeSprite(cached);
+}
+
+// --- From a file that is there
+
+engine::TextureRef CacheSpriteManager::LoadImageByBytes(const std::string& name, std::string_view bytes) {
+    try {
+        return engine::Texture::Decode(bytes, name);
+    } catch (const std::exception& error) {
+        core::Log::Warning("加载图片错误: {} {}", name, error.what());
+        return nullptr;
+    }
+}
+
+engine::TextureRef CacheSpriteManager::LoadTextureFromLocal(const std::string& name) {
+    if (!IsKept(name)) return nullptr;
+    const std::optional<std::string> bytes = Files::Read(FileOf(name));
+    return bytes ? LoadImageByBytes(name, *bytes) : nullptr;
+}
+
+CachedTexture CacheSpriteManager::LoadTextureRefFromLocal(const std::string& name, bool isAddCache,
+                                                          TextureAction action) {
+    CachedTexture cached = Find(name);
+    if (!cached) {
+        const engine::TextureRef texture = LoadTextureFromLocal(name);
+        if (!texture) return nullptr;
+        cached = std::make_shared<TextureRef>(TextureRef{texture});
+        if (isAddCache) textureDict[name] = cached;
+        if (action) action(cached);
+        EventManager::SendEvent(EEvent::Res_CacheImageLoadedMem, {name});
+    } else if (action) {
+        action(cached);
+    }
+    return cached;
+}
+
+void CacheSpriteManager::SyncLoadTextureRefFromLocal(const std::string& name, bool isAddCache, TextureAction action) {
+    SyncLoadTextureFromLocal(name, [=](const engine::TextureRef& texture) {
+        if (!texture) {
+            if (action) action(nullptr);
+            return;
+        }
+        CachedTexture cached = Find(name);
+        if (!cached && isAddCache) cached = textureDict[name] = std::make_shared<TextureRef>(TextureRef{texture});
+        if (action) action(cached);
+        EventManager::SendEvent(EEvent::Res_CacheImageLoadedMem, {name});
+    });
+}
+
+void CacheSpriteManager::SyncLoadTextureFromLocal(const std::string& name,
+                                                  std::function<void(const engine::TextureRef&)> action) {
+    std::string path;
+    try {
+        path = FileOf(name);
+    } catch (const std::exception& error) {
+        return core::Log::Warning("加载该文件出错: {}", error.what());
+    }
+    struct Picture {
+        bool read = false;
+        engine::TextureRef texture;
+    };
+    decodingName.insert(name);
+    engine::Engine::Get().workers->Run<Picture>(
+        ResourceManager::instance,
+        [name, path] {
+            const std::optional<std::string> bytes = Files::Read(path);
+            return bytes ? Picture{true, LoadImageByBytes(name, *bytes)} : Picture{};
+        },
+        [name, path, action](Picture picture) {
+            decodingName.erase(name);
+            if (!picture.read) return core::Log::Warning("加载该文件出错: {}", path);
+            const CachedTexture cached = Find(name);
+            action(cached ? cached->texture : picture.texture);
+        },
+        [name](const std::string& reason) {
+            decodingName.erase(name);
+            core::Log::Warning("加载该文件出错: {}", reason);
+        });
+}
+
+// --- By its web address
+
+void CacheSpriteManager::AsyncSetImage(const std::string& url, const std::string& relativePath, bool isUseMD5Name,
+                                       SpriteAction imageAction) {
+    if (const CachedTexture cached = Find(url)) return imageAction(MakeSprite(cached));
+    const std::string file = isUseMD5Name ? Common::CommonFunc::GetMD5WithString(url) : url.substr(url.rfind('/') + 1);
+    if (file.empty() || (!isUseMD5Name && url.find('/') == url.npos)) return;
+
+    const auto keep = [url](const engine::TextureRef& texture) {
+        CachedTexture& cached = textureDict[url];
+        if (!cached) cached = std::make_shared<TextureRef>(TextureRef{texture});
+        return cached;
+    };
+    const std::string name = relativePath + file;
+    if (IsKept(name)) {
+        SyncLoadTextureFromLocal(name, [keep, imageAction](const engine::TextureRef& texture) {
+            if (!texture) return;
+            const CachedTexture cached = keep(texture);
+            ++cached->refCount;
+            imageAction(MakeSprite(cached));
+        });
+    } else {
+        ImageDownload::DownloadImage(
+            url, [keep, imageAction](const engine::TextureRef& texture) { imageAction(MakeSprite(keep(texture))); });
+    }
+}
+
+// --- Giving back
+
+void CacheSpriteManager::RemoveAllTextureCacheByKey(const std::string& key) {
+    const auto group = textKeyMangerTextureDict.extract(key);
+    if (!group) return;
+    for (const std::string& each : group.mapped()) textureDict.erase(each);
+}
+void CacheSpriteManager::RemoveAllTextureCache() { textureDict.clear(); }
+void CacheSpriteManager::RemoveTextureCache(const std::string& name) {
+    if (const CachedTexture cached = Find(name)) --cached->refCount;
+}
+void CacheSpriteManager::SyncCheckDuration(float seconds) {
+    CoroutineManager::WaitForSecondsExec(seconds, SyncCheckDeleteTexture);
+}
+void CacheSpriteManager::SyncCheckDeleteTexture() {
+    std::erase_if(textureDict, [](const auto& entry) { return entry.second->refCount < 1; });
+}
+
+CLASS_MEMBERS(CacheSpriteManager, core::Object, RemoveAllTextureCacheByKey, RemoveAllTextureCache, RemoveTextureCache,
+              SyncCheckDuration, SyncCheckDeleteTexture, GetCacheSpriteByUrl, SyncLoadSprite)
 
 }  // namespace Resource

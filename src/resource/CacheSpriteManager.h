@@ -65,7 +65,8 @@ public:
 
 private:
     static inline std::map<std::string, CachedTexture> textureDict;
-    static inline std::set<std::string> loadingName;
+    static CachedTexture Find(const std::string& name);
+    static inline std::set<std::string> loadingName, decodingName;
     static inline std::map<std::string, std::vector<std::string>> textKeyMangerTextureDict;
     static inline std::map<std::string, std::vector<SpriteAction>> loadSuccessActionDic;
 };

@@ -70,22 +70,27 @@ public:
 
 private:
     friend class DownloadManager;
-    struct Origin;
     void Follow();  // each frame
-    void Transfer(std::int64_t resumeAt, const Origin& origin);
-    void Arrived(HttpResponse& response, std::int64_t resumeAt);
+    void AskOrigin();
+    std::int64_t Remembered(const std::string& tag);
+    void Transfer(std::int64_t resumeAt, const std::string& tag);
+    void Arrived(HttpResponse& response, const std::string& tag);
     void Check();
     void TakePlace();
+    void Forget();  // what has arrived
     void Fail(int code, const std::string& reason);
     void End(bool success);
+    void FireLoadCompleted();
     void SetProcess(float value);
     void StartLater(float seconds);
     std::string TempPath() const { return filePath() + "_temp"; }
+    std::string OriginPath() const { return TempPath() + "_origin"; }  // names the content that the other one is of
 
     float progress = 0;
     int attempt = 0;  // answers of an earlier one count no more
     HttpTransfer transfer;
     bool transferring = false;
+    bool due = false;  // to be started again
 };
 using DownloadItemRef = std::shared_ptr<DownloadItem>;
 

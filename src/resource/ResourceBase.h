@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <map>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -18,7 +19,7 @@ ENUM_TYPE(EResType, Common = 0, Audio = 1, Text = 2, Model = 3, Effect = 4, Scen
           Material = 8, Cursor = 9, Book = 10, Character = 11, BackGround = 12, Prefab = 13, Font = 14, End = 15)
 ENUM_TYPE(LoadType, All = 0, Editor = 1, Cache = 2, StreamingAssets = 3, Resources = 4)
 
-class ResourceBase : public core::Object {
+class ResourceBase : public core::Object, public std::enable_shared_from_this<ResourceBase> {
     CLASS_TYPE(ResourceBase)
 
 public:
@@ -53,9 +54,14 @@ public:
     virtual void RemoveAllObject();
 
 protected:
-    std::string folder;  // of its kind: "text"
+    std::string folder;                      // of its kind: "text"
+    void FindBundle();                       // by the manifest of this device
+    void SetFiles(const std::string& file);  // below both folders of bundles
+
+private:
     std::string AssetKey(const std::string& resName) const { return name + "_" + resName; }
     core::Any BuiltIn(const std::string& resName) const;
+    core::Any Keep(const std::string& resName, ObjectExtRef asset);
     std::map<std::string, core::Any> param;
 };
 

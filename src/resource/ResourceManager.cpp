@@ -1,64 +1,390 @@
 #include "resource/ResourceManager.h"
 
-#include "app/EventManager.h"
+#include "app/Config.h"
+#include "core/Digest.h"
+#include "core/Files.h"
+#include "core/Log.h"
+#include "core/Utf.h"
 #include "engine/Engine.h"
 #include "engine/io/Assets.h"
+#include "engine/io/Workers.h"
+#include "engine/layout/Layout.h"
+#include "net/HttpClient.h"
+#include "resource/AssetPlace.h"
+#include "resource/CacheSpriteManager.h"
+#include "resource/DownloadManager.h"
+#include "resource/ImageDownload.h"
 
 namespace Resource {
 
+ResourceManager::~ResourceManager() {
+    update.reset();
+    downloadManager = ImageDownload::m_DownloadManager = nullptr;
+    DownloadManager::RemoveAll();
+    CacheSpriteManager::Init();
+    s_ResourceDict.clear();
+    objectExtDict.clear();
+    abDict.clear();
+    updateResList.clear();
+    localXml = std::make_shared<ResourceXmlData>();
+    serverXml = std::make_shared<ResourceXmlData>();
+    process = 0;
+    isDownloadXmlRes = false;
+}
+
+void ResourceManager::Init() {
+    isDownloadXmlRes = false;
+    rootObject = engine::SceneObject::Find("ResourceObject");
+    if (!rootObject) rootObject = engine::SceneObject::Create("ResourceObject");
+    CacheSpriteManager::Init();
+    if (!PersistentPath().empty())
+        engine::Assets::Get().PutInFront([](std::string_view path) { return ReadDownloaded(path); });
+}
+
+// --- Folders
+
+std::string ResourceManager::PersistentPath() {
+    const std::string& data = engine::Engine::Get().Setup().dataFolder;
+    return data.empty() ? data : data + "/files";
+}
+std::string ResourceManager::PersistentPath(std::string_view name) {
+    const std::string folder = PersistentPath();
+    return folder.empty() ? folder : core::Files::JoinPath(folder, name);
+}
+std::string ResourceManager::StreamingPath() { return engine::Engine::Get().Setup().assetFolder + "/bundles"; }
+
+// --- Loading
+
+core::Any ResourceManager::LoadObjectRes(EResType type, const std::string& bundle, const std::string& name,
+                                         bool isAsync, AssetBundleExt::AssetAction go) {
+    ResourceBase* const loader = AddResByKey(core::ToLower(bundle), type);
+    if (!loader) {
+        core::Log::Error("Nothing can be loaded from \"{}\" as {}", bundle, core::EnumName(type));
+        if (go) go({});
+        return {};
+    }
+    if (isAsync) {
+        loader->SyncGetABFile([self = loader->shared_from_this(), name, go] { self->SyncGetAssetByName(name, go); });
+        return {};
+    }
+    AddABFile(*loader);
+    core::Any asset = loader->GetAssetByName(name);
+    if (go) go(asset);
+    return asset;
+}
+
 namespace {
 template <class T>
-T Give(T asset, bool isAsync, std::function<void(T)> callback) {
-    if (!isAsync) return asset;
-    if (callback)
-        engine::Engine::Get().AtFrameEnd(
-            [asset = std::move(asset), callback = std::move(callback)] { callback(asset); });
-    return {};
+T Load(EResType type, const std::string& bundle, const std::string& name, bool isAsync, std::function<void(T)> go) {
+    AssetBundleExt::AssetAction answer;
+    if (go) answer = [go = std::move(go)](const core::Any& asset) { go(asset.Get<T>()); };
+    return ResourceManager::LoadObjectRes(type, bundle, name, isAsync, std::move(answer)).template Get<T>();
 }
 }  // namespace
 
 TextRef ResourceManager::LoadTextRes(const std::string& bundle, const std::string& name, bool isAsync,
-                                     Action<TextRef> callback) {
-    TextRef found;
-    if (auto text = engine::Assets::Get().Read("texts/" + name + ".json"))
-        found = std::make_shared<TextAsset>(name, std::move(*text));
-    return Give(std::move(found), isAsync, std::move(callback));
+                                     Action<TextRef> go) {
+    return Load<TextRef>(EResType::Text, bundle, name, isAsync, std::move(go));
+}
+AtlasRef ResourceManager::LoadSpriteAtlasRes(const std::string& bundle, const std::string& name, bool isAsync,
+                                             Action<AtlasRef> go) {
+    return Load<AtlasRef>(EResType::Atlas, bundle, name, isAsync, std::move(go));
+}
+engine::SoundRef ResourceManager::LoadAudio(const std::string& bundle, const std::string& name, bool isAsync,
+                                            Action<engine::SoundRef> go) {
+    return Load<engine::SoundRef>(EResType::Audio, bundle, name, isAsync, std::move(go));
+}
+engine::SoundRef ResourceManager::LoadSound(const std::string& name, bool isAsync, Action<engine::SoundRef> go) {
+    return LoadAudio("sound", name, isAsync, std::move(go));
+}
+engine::SoundRef ResourceManager::LoadMusic(const std::string& name, bool isAsync, Action<engine::SoundRef> go) {
+    return LoadAudio("music", name, isAsync, std::move(go));
+}
+LayoutRef ResourceManager::LoadUIRes(const std::string& bundle, const std::string& name, bool isAsync,
+                                     Action<LayoutRef> go) {
+    return Load<LayoutRef>(EResType::UIPanel, bundle, name, isAsync, std::move(go));
+}
+LayoutRef ResourceManager::LoadPrefabRes(const std::string& bundle, const std::string& name, bool isAsync,
+                                         Action<LayoutRef> go) {
+    return Load<LayoutRef>(EResType::Prefab, bundle, name, isAsync, std::move(go));
+}
+LayoutRef ResourceManager::LoadEffectRes(const std::string& bundle, const std::string& name, bool isAsync,
+                                         Action<LayoutRef> go) {
+    return Load<LayoutRef>(EResType::Effect, bundle, name, isAsync, std::move(go));
+}
+DataRef ResourceManager::LoadMatRes(const std::string& bundle, const std::string& name, bool isAsync,
+                                    Action<DataRef> go) {
+    return Load<DataRef>(EResType::Material, bundle, name, isAsync, std::move(go));
+}
+DataRef ResourceManager::LoadFont(const std::string& bundle, const std::string& name, bool isAsync,
+                                  Action<DataRef> go) {
+    return Load<DataRef>(EResType::Font, bundle, name, isAsync, std::move(go));
 }
 
-AtlasRef ResourceManager::LoadSpriteAtlasRes(const std::string&, const std::string& name, bool isAsync,
-                                             Action<AtlasRef> callback) {
-    return Give(std::make_shared<SpriteAtlas>(name == "headicon" ? "avatars" : name), isAsync, std::move(callback));
+engine::SpriteRef ResourceManager::CreateSprite(const engine::TextureRef& texture) {
+    return texture ? engine::Sprite::Whole(texture) : nullptr;
 }
 
 engine::SpriteRef SpriteAtlas::GetSprite(const std::string& name) const {
+    if (const auto found = sprites.find(name); found != sprites.end()) return found->second;
+    if (folder.empty()) return nullptr;
     engine::Assets& assets = engine::Assets::Get();
     const std::string path = folder + "/" + name;
     return assets.HasSprite(path) ? assets.GetSprite(path) : nullptr;
 }
 
-engine::SoundRef ResourceManager::LoadSound(const std::string& name, bool isAsync, Action<engine::SoundRef> callback) {
-    return Give(engine::Assets::Get().GetSound(name), isAsync, std::move(callback));
+std::optional<std::string> ResourceManager::ReadDownloaded(std::string_view path) {
+    if (!instance) return std::nullopt;
+    const std::optional<AssetPlace> place = PlaceOf(path);
+    if (!place) return std::nullopt;
+    const BundleExtRef bundle = BundleAt(PersistentPath(place->bundle), true);
+    if (!bundle->OpenNow()) return std::nullopt;
+    const BundleFile::Entry* const entry = bundle->ab->Find(place->asset, place->type);
+    if (!entry) return std::nullopt;
+    try {
+        return bundle->ab->Read(*entry);
+    } catch (const std::exception& error) {
+        bundle->Refuse(error);
+        return std::nullopt;
+    }
 }
 
-engine::SoundRef ResourceManager::LoadMusic(const std::string& name, bool isAsync, Action<engine::SoundRef> callback) {
-    return Give(engine::Assets::Get().GetSound(name), isAsync, std::move(callback));
+namespace {
+// Of the app's settings; a development build has a key of its own, which the packer puts beside the program.
+std::string PublisherKey() {
+    std::string text = Config::Value("publisherKey").ToText();
+    if (text.empty())
+        text = core::Files::Read(engine::Engine::Get().Setup().assetFolder + "/publisher.key").value_or("");
+    return core::FromBase64(core::Trim(text)).value_or("");
+}
+}  // namespace
+
+std::optional<std::string> ResourceManager::ReadSignedText(const std::string& bundle, const std::string& name) {
+    const std::string file = "text/" + core::ToLower(bundle);
+    const std::string path = PersistentPath(file);
+    const BundleExtRef downloaded = BundleAt(path, true);
+    if (!downloaded->OpenNow()) return std::nullopt;
+    const BundleRef opened = downloaded->ab;
+    if (downloaded->trusted != opened) {
+        if (opened->Name() != file) throw BundleError(path + " is another bundle: " + opened->Name());
+        if (!opened->SignedBy(PublisherKey())) throw BundleError(path + " was not signed by the publisher");
+        downloaded->trusted = opened;
+    }
+    const BundleFile::Entry* const entry = opened->Find(name, AssetType::Text);
+    return entry ? std::optional(opened->Read(*entry)) : std::nullopt;
 }
 
-ResourceManager::~ResourceManager() = default;
-void ResourceManager::Init() {}
-void ResourceManager::StartDonwload() {
-    process = 1;
-    isDownloadXmlRes = true;
-    EventManager::SendEvent(EEvent::Res_UpdateXmlComplete);
+// --- Giving back
+
+bool ResourceManager::RemoveObjectRes(const std::string& bundle, const std::string& name) {
+    const std::string key = core::ToLower(bundle);
+    if (ResourceBase* const loader = GetResByKey(key)) loader->RemoveObject(name);
+    s_ResourceDict.erase(key);
+    return false;
 }
-void ResourceManager::UpdateProcess() {}
-void ResourceManager::TryDownLoadCurrent() {}
-bool ResourceManager::RemoveObjectRes(const std::string&, const std::string&) { return false; }
-void ResourceManager::RemoveABAllRes(const std::string&) {}
+void ResourceManager::RemoveABAllRes(const std::string& bundle) {
+    const std::string key = core::ToLower(bundle);
+    if (ResourceBase* const loader = GetResByKey(key)) loader->RemoveAllObject();
+    s_ResourceDict.erase(key);
+}
+void ResourceManager::UnloadAssetBundle(const std::string& bundle) { s_ResourceDict.erase(core::ToLower(bundle)); }
+
+// The next use takes the new file. What screens hold stays as it is.
+void ResourceManager::ForgetBundle(const std::string& path) {
+    std::erase_if(s_ResourceDict, [&](const auto& slot) {
+        if (slot.second->abCacheFilePath != path) return false;
+        slot.second->RemoveAllObject();
+        return true;
+    });
+    if (AssetBundleExt* const bundle = GetABEByPath(path)) {
+        bundle->Release();
+        bundle->loaded = false;
+    }
+}
+
+// --- Loaders and loaded assets
+
+ResourceBase* ResourceManager::GetResByKey(const std::string& key) {
+    const auto found = s_ResourceDict.find(key);
+    return found == s_ResourceDict.end() ? nullptr : found->second.get();
+}
+
+ResourceBase* ResourceManager::AddResByKey(const std::string& key, EResType type) {
+    if (ResourceBase* const known = GetResByKey(key)) return known;
+    std::shared_ptr<ResourceBase> loader;
+    switch (type) {
+        case EResType::Audio:
+            loader = std::make_shared<ResourceAudio>(key);
+            break;
+        case EResType::Text:
+            loader = std::make_shared<ResourceText>(key);
+            break;
+        case EResType::Atlas:
+            loader = std::make_shared<ResourceAtlas>(key);
+            break;
+        case EResType::UIPanel:
+            loader = std::make_shared<ResourcePanel>(key);
+            break;
+        case EResType::Font:
+            loader = std::make_shared<ResourceFont>(key);
+            break;
+        case EResType::Material:
+            loader = std::make_shared<ResourceMaterial>(key);
+            break;
+        case EResType::Prefab:
+            loader = std::make_shared<ResourcePrefab>(key);
+            break;
+        case EResType::Effect:
+            loader = std::make_shared<ResourceEffect>(key);
+            break;
+        default:
+            return nullptr;
+    }
+    loader->Init();
+    loader->InitABExt();
+    return (s_ResourceDict[key] = std::move(loader)).get();
+}
+
+void ResourceManager::AddABFile(ResourceBase& loader) {
+    loader.cacheAB->AddABFile(loader);
+    if (!loader.cacheAB->ab) loader.localAB->AddABFile(loader);
+}
+
+ObjectExtRef ResourceManager::GetObjectExtByKey(const std::string& key) {
+    const auto found = objectExtDict.find(key);
+    return found == objectExtDict.end() ? nullptr : found->second;
+}
+core::Any ResourceManager::GetObjectExtByName(const std::string& key, bool refAdd) {
+    const ObjectExtRef asset = GetObjectExtByKey(key);
+    if (!asset) return {};
+    if (refAdd) ++asset->refCount;
+    return asset->obj;
+}
+void ResourceManager::AddObjectExtByName(const std::string& key, ObjectExtRef asset) {
+    objectExtDict.emplace(key, std::move(asset));
+}
+void ResourceManager::RemoveObjectExt(const std::string& key) {
+    if (const auto asset = objectExtDict.extract(key)) asset.mapped()->Release();
+}
+
+// --- Bundles
+
+AssetBundleExt* ResourceManager::GetABEByPath(const std::string& path) {
+    const auto found = abDict.find(path);
+    return found == abDict.end() ? nullptr : found->second.get();
+}
+
+BundleExtRef ResourceManager::BundleAt(const std::string& path, bool isCacheAB) {
+    BundleExtRef& bundle = abDict[path];
+    if (!bundle) bundle = std::make_shared<AssetBundleExt>(path, path);
+    bundle->isCacheAB = isCacheAB;
+    return bundle;
+}
+
+void ResourceManager::LoadAssetBundleExt(const std::string& path) {
+    if (!IsABEByPath(path) && core::Files::Exists(path))
+        BundleAt(path, !PersistentPath().empty() && path.starts_with(PersistentPath()))->OpenNow();
+}
+
+BundleRef ResourceManager::GetABFile(const std::string& path) {
+    try {
+        return BundleFile::Open(path);
+    } catch (const std::exception& error) {
+        core::Log::Error("{}", error.what());
+        return nullptr;
+    }
+}
+
+std::vector<std::string> ResourceManager::GetDependence(const std::string& bundleName) {
+    if (localXml->assetDataList().empty()) OnlyReadLocalXml();
+    const AssetDataRef entry = localXml->GetAssetDataByName(bundleName);
+    std::vector<std::string> names;
+    if (!entry || entry->dependencies.empty()) return names;
+    std::string_view left = entry->dependencies;
+    for (std::size_t comma; (comma = left.find(',')) != left.npos; left.remove_prefix(comma + 1))
+        names.emplace_back(left.substr(0, comma));
+    names.emplace_back(left);
+    return names;
+}
+
+void ResourceManager::OpenDependence(const std::string& bundleName) {
+    if (bundleName.empty()) return;
+    try {
+        const std::string downloaded = PersistentPath(bundleName);
+        LoadAssetBundleExt(core::Files::Exists(downloaded) ? downloaded
+                                                           : core::Files::JoinPath(StreamingPath(), bundleName));
+    } catch (const std::exception& error) {
+        core::Log::Error("{}", error.what());
+    }
+}
+
+std::string ResourceManager::GetResourcePathByResType(EResType type) { return core::ToLower(core::EnumName(type)); }
+
+// --- Objects that are kept out of sight
+
+void ResourceManager::AddHookGameObject(engine::SceneObject& object) {
+    if (rootObject && !GetHookGameObject(object.name)) object.SetParent(rootObject.Get());
+}
+bool ResourceManager::GetHookGameObject(const std::string& name) { return rootObject && rootObject->FindDeep(name); }
+void ResourceManager::RemoveHookGameObject(const std::string& name) {
+    if (engine::SceneObject* const object = rootObject ? rootObject->FindDeep(name) : nullptr) object->Destroy();
+}
+
+// --- Files
+
+void ResourceManager::CreateFolder(const std::string& path) { core::Files::MakeFolders(path); }
+
+bool ResourceManager::SaveAssetsFile(const std::string& filePath, std::string_view bytes, bool forceWrite) {
+    try {
+        if (forceWrite || !core::Files::Exists(filePath))
+            core::Files::Write(filePath, bytes, core::Files::Access::Normal, core::Files::Flush::Later);
+        return true;
+    } catch (const std::exception& error) {
+        core::Log::Warning("{}", error.what());
+        return false;
+    }
+}
+bool ResourceManager::SaveAssets(const std::string& path, const std::string& name, std::string_view bytes,
+                                 bool forceWrite) {
+    return SaveAssetsFile(path + "/" + name, bytes, forceWrite);
+}
+
+engine::Routine ResourceManager::SyncLoadLocalRes(std::string path, std::function<void(const std::string&)> success,
+                                                  std::function<void()> fail) {
+    struct Answer {
+        bool arrived = false;
+        std::optional<std::string> bytes;
+    };
+    const auto answer = std::make_shared<Answer>();
+    const auto arrive = [answer](std::optional<std::string> bytes) {
+        answer->arrived = true;
+        answer->bytes = std::move(bytes);
+    };
+    if (path.starts_with("http://") || path.starts_with("https://")) {
+        HttpClient::Send(nullptr, {.url = path}, [arrive](HttpResponse& response) {
+            arrive(response.Ok() ? std::optional(std::move(response.body)) : std::nullopt);
+        });
+    } else {
+        if (path.starts_with("file://")) path.erase(0, 7);
+        engine::Engine::Get().workers->Run<std::optional<std::string>>(
+            nullptr, [path] { return core::Files::Read(path); }, arrive,
+            [arrive](const std::string&) { arrive(std::nullopt); });
+    }
+    const engine::Condition arrived = [answer] { return answer->arrived; };
+    co_await engine::Until{arrived};
+    if (answer->bytes) {
+        if (success) success(*answer->bytes);
+    } else if (fail) {
+        fail();
+    }
+}
 
 CLASS_MEMBERS(TextAsset, core::Object, name, text)
 CLASS_MEMBERS(SpriteAtlas, core::Object, GetSprite)
-CLASS_MEMBERS(ResourceManager, core::Object, PROPERTY(instance), Init, RemoveObjectRes, RemoveABAllRes, StartDonwload,
-              UpdateProcess, TryDownLoadCurrent, process)
+CLASS_MEMBERS(DataAsset, core::Object, name)
+CLASS_MEMBERS(ResourceManager, core::Object, PROPERTY(instance), Init, LoadTextRes, LoadSpriteAtlasRes, LoadSound,
+              LoadMusic, RemoveObjectRes, RemoveABAllRes, UnloadAssetBundle, AddHookGameObject, GetHookGameObject,
+              RemoveHookGameObject, CreateFolder, SaveAssetsFile, SaveAssets, StartDonwload, UpdateProcess,
+              TryDownLoadCurrent, process, isDownloadXmlRes)
 
 }  // namespace Resource

@@ -81,7 +81,8 @@ public:
 
     // Where downloads are kept; empty when nothing is. What is fetched by name lies below it under that name.
     static std::string PersistentPath();
-    // The path of a file there whose name came from outside. Throws when the name would lead elsewhere.
+    // The path of a file there whose name may have come from outside; empty when nothing is kept. Throws when the name
+    // would lead elsewhere.
     static std::string PersistentPath(std::string_view name);
     static std::string StreamingPath();  // bundles that shipped with the app
 
@@ -137,11 +138,13 @@ public:
     static void LoadAssetBundleExt(const std::string& path);
     static BundleRef GetABFile(const std::string& path);
     static std::vector<std::string> GetDependence(const std::string& bundleName);
+    static void OpenDependence(const std::string& bundleName);  // the downloaded one, else the shipped one
+    static BundleExtRef BundleAt(const std::string& path, bool isCacheAB);
     static void OnlyReadLocalXml();
     static std::string GetResourcePathByResType(EResType type);
 
     static inline std::map<std::string, BundleExtRef> abDict;                           // by path
-    static inline std::map<std::string, std::unique_ptr<ResourceBase>> s_ResourceDict;  // by key
+    static inline std::map<std::string, std::shared_ptr<ResourceBase>> s_ResourceDict;  // by key
     static inline std::map<std::string, ObjectExtRef> objectExtDict;                    // by key of the asset
 
     // --- Objects that are kept out of sight
@@ -165,13 +168,33 @@ public:
     static void TryDownLoadCurrent();             // the reader asks to try again now
     static inline float process = 0;              // 0 to 1
     static inline bool isDownloadXmlRes = false;  // it has ended
-    static inline ManifestRef localXml, serverXml;
-    static inline std::vector<AssetDataRef> updateResList;  // what it fetches
-    static inline double countSize = 0;
+    // What is on this device, and what the server has.
+    static inline ManifestRef localXml = std::make_shared<ResourceXmlData>();
+    static inline ManifestRef serverXml = std::make_shared<ResourceXmlData>();
+    static inline std::vector<AssetDataRef> updateResList;  // entries of the server that are being fetched
+    static inline double countSize = 0;                     // of all of them
     static inline DownloadManager* downloadManager = nullptr;
 
 private:
-    friend class ResourceUpdate;
+    // A downloaded file in place of one that the app would read from its own assets.
+    static std::optional<std::string> ReadDownloaded(std::string_view path);
+    static void ForgetBundle(const std::string& path);
+
+    // The steps of the update, in their order.
+    static void DownServerXml();
+    static void DownloadXmlByWeb();
+    static void ReadLocalXml();
+    static void CompareXmlUpdate();
+    static void DeleteOldRes();
+    static bool IsOnDevice(const AssetData& entry);
+    static void SaveLocalXml();
+    static void DownLoadXmlRes();
+    static void UpdateVersionLocalXmlByName(const std::string& name, bool successed);
+    static bool CheckABCorrect(const std::string& path);
+    static void DownLoadXmlResCompleted();
+    static void CheckDownloadCompleted();
+    struct Update;
+    static inline std::shared_ptr<Update> update;
 };
 
 }  // namespace Resource

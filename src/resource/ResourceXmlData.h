@@ -59,10 +59,10 @@ public:
     int version = 0;
     std::string path;  // the file it belongs to
 
-    // False when there is no manifest in it: no XML, or no version above 0. What was read before stays then. An entry
-    // without a size is left out.
+    // Without a version it is another document: everything stays as it was, which Read reports as false and ReadByText
+    // does not. An entry without a size is left out.
     bool Read(const std::string& file);
-    bool ReadByText(std::string_view text);
+    bool ReadByText(std::string_view text);  // false when it is no XML
     bool ReadByByte(std::string_view bytes) { return ReadByText(bytes); }
 
     std::string ToText() const;
@@ -84,7 +84,10 @@ public:
 
 private:
     using Index = std::map<std::string, AssetDataRef, std::less<>>;
-    void Reindex();
+    enum class Found { NoXml, NoVersion, Manifest };
+    Found Parse(std::string_view text);
+    void Append(const AssetDataRef& entry);
+    bool Remove(const AssetDataRef& entry);
 
     std::vector<AssetDataRef> entries;
     Index byName, byKey;  // the first of each

@@ -1,0 +1,208 @@
+#include "resource/ResourceBase.h"
+
+#include <algorithm>
+
+#include "core/Log.h"
+#include "core/Utf.h"
+#include "engine/Engine.h"
+#include "engine/io/Assets.h"
+#include "engine/layout/Layout.h"
+#include "resource/AssetPlace.h"
+#include "resource/ResourceManager.h"
+
+namespace Resource {
+
+namespace {
+template <class T>
+core::Any IfAny(T found) {
+    return found ? core::Any(std::move(found)) : core::Any();
+}
+void Answer(const AssetBundleExt::AssetAction& action, const core::Any& asset) {
+    if (action) action(asset);
+}
+}  // namespace
+
+ResourceBase::ResourceBase(std::string key, EResType type, std::string folder)
+    : resType(type), name(std::move(key)), folder(std::move(folder)) {}
+
+void ResourceBase::SetParam(const std::string& key, core::Any value) {
+    if (!param.emplace(key, std::move(value)).second)
+        throw std::invalid_argument("the loader " + name + " has a parameter " + key + " already");
+}
+core::Any ResourceBase::GetParamByKey(const std::string& key) const {
+    const auto found = param.find(key);
+    return found == param.end() ? core::Any() : found->second;
+}
+
+// --- Where its bundle lies
+
+bool ResourceBase::Init() {
+    FindBundle();
+    SetFiles(core::ToLower(adName));
+    return true;
+}
+// Sounds keep the case of the manifest.
+bool ResourceAudio::Init() {
+    FindBundle();
+    SetFiles(adName);
+    return true;
+}
+// The folder stands in front of a name that has it already; the manifest's save path fits that.
+bool ResourceMaterial::Init() {
+    FindBundle();
+    SetFiles("material/" + adName);
+    return true;
+}
+bool ResourcePrefab::Init() {
+    FindBundle();
+    SetFiles("prefab/" + name);
+    return true;
+}
+bool ResourceEffect::Init() {
+    adName = name;
+    SetFiles("effect/" + name);
+    return true;
+}
+
+void ResourceBase::FindBundle() {
+    adName = folder + "/" + name;
+    if (!ResourceManager::localXml) return;
+    AssetDataRef entry = ResourceManager::localXml->GetAssetDataByKey(adName);
+    if (!entry) entry = ResourceManager::localXml->GetAssetDataByName(adName);
+    if (entry) adName = entry->name;
+}
+
+void ResourceBase::SetFiles(const std::string& file) {
+    try {
+        abCacheFilePath = ResourceManager::PersistentPath(file);
+        abLocalFilePath = ResourceManager::StreamingPath() + "/" + file;
+    } catch (const std::exception& error) {
+        core::Log::Error("The bundle {} cannot be used: {}", file, error.what());
+        abCacheFilePath = abLocalFilePath = "";
+    }
+}
+
+void ResourceBase::InitABExt() {
+    cacheAB = ResourceManager::BundleAt(abCacheFilePath, true);
+    localAB = ResourceManager::BundleAt(abLocalFilePath, false);
+}
+
+// --- Loading
+
+core::Any ResourceBase::BuiltIn(const std::string& resName) const {
+    engine::Assets& assets = engine::Assets::Get();
+    switch (resType) {
+        case EResType::Audio:
+            // Named by the files' own rule, so that both ways share one copy.
+            return IfAny(assets.GetSound(name == "music" ? "music/" + resName : resName));
+        case EResType::Atlas:
+            return std::make_shared<SpriteAtlas>(name == "headicon" ? "avatars" : name);
+        case EResType::UIPanel:
+            return IfAny(assets.GetLayout(resName));
+        default:
+            break;
+    }
+    for (const std::string& path : PathsOf(folder + "/" + name, resName))
+        if (std::optional<std::string> text = assets.Read(path))
+            return std::make_shared<TextAsset>(resName, std::move(*text));
+    return {};
+}
+
+core::Any ResourceBase::GetAssetByName(const std::string& resName) {
+    const std::string key = AssetKey(resName);
+    if (ResourceManager::IsObjectExtByName(key)) return ResourceManager::GetObjectExtByName(key, true);
+
+    auto asset = std::make_shared<ObjectExt>();
+    const auto from = [&](const BundleExtRef& bundle, EResGetType origin) {
+        if (asset->obj) return;
+        asset->obj = bundle->LoadAsset(resName);
+        asset->resGetType = origin;
+        asset->abExt = bundle.get();
+    };
+    const bool all = loadType == LoadType::All;
+    if (all || loadType == LoadType::Cache) from(cacheAB, EResGetType::Cache);
+    if (all) from(localAB, EResGetType::Streaming);
+    if (!asset->obj && (all || loadType == LoadType::Resources)) {
+        asset->obj = BuiltIn(resName);
+        asset->resGetType = EResGetType::Resources;
+        asset->abExt = nullptr;
+    }
+    return Keep(resName, std::move(asset));
+}
+
+void ResourceBase::SyncGetABFile(std::function<void()> action) {
+    if (cacheAB->ab || localAB->ab) return action();
+    cacheAB->SyncLoadABFileByResBase(*this, action, [self = shared_from_this(), action] {
+        self->localAB->SyncLoadABFileByResBase(*self, action, action);
+    });
+}
+
+void ResourceBase::SyncGetAssetByName(const std::string& resName, AssetAction action) {
+    const std::string key = AssetKey(resName);
+    if (ResourceManager::IsObjectExtByName(key)) return Answer(action, ResourceManager::GetObjectExtByName(key, true));
+
+    // They may outlast the loader's place in the table.
+    const auto self = shared_from_this();
+    const auto builtIn = [self, resName, action] {
+        auto asset = std::make_shared<ObjectExt>();
+        asset->resGetType = EResGetType::Resources;
+        if (self->loadType == LoadType::All || self->loadType == LoadType::Resources)
+            asset->obj = self->BuiltIn(resName);
+        if (!asset->obj) core::Log::Error("没有加载到资源: {}", resName);
+        self->AddAssetDict(resName, action, asset);
+    };
+    const auto from = [self, resName, action](AssetBundleExt& bundle, EResGetType origin, std::function<void()> next) {
+        const auto found = [self, resName, action, origin, owner = core::Ref(&bundle)](const core::Any& found) {
+            auto asset = std::make_shared<ObjectExt>();
+            asset->obj = found;
+            asset->resGetType = origin;
+            asset->abExt = owner;
+            self->AddAssetDict(resName, action, asset);
+        };
+        bundle.SyncLoadABRes(resName, found, std::move(next));
+    };
+    const auto shipped = [self, from, builtIn] {
+        if (self->loadType != LoadType::All) return builtIn();
+        from(*self->localAB, EResGetType::Local, builtIn);
+    };
+    if (loadType != LoadType::All && loadType != LoadType::Cache) return builtIn();
+    from(*cacheAB, EResGetType::Cache, shipped);
+}
+
+void ResourceBase::AddAssetDict(const std::string& resName, const AssetAction& action, ObjectExtRef asset) {
+    Keep(resName, std::move(asset));
+    Answer(action, ResourceManager::GetObjectExtByName(AssetKey(resName), true));
+}
+
+// What was not found is not kept, so that it is looked for again: an update may have brought it.
+core::Any ResourceBase::Keep(const std::string& resName, ObjectExtRef asset) {
+    if (!asset->obj) return {};
+    asset->name = resName;
+    asset->refCount = 1;
+    if (std::ranges::find(listObjects, resName) == listObjects.end()) listObjects.push_back(resName);
+    ResourceManager::AddObjectExtByName(AssetKey(resName), asset);
+    return asset->obj;
+}
+
+// --- Giving back
+
+void ResourceBase::RemoveObject(const std::string& resName) {
+    std::erase(listObjects, resName);
+    ResourceManager::RemoveObjectExt(AssetKey(resName));
+}
+void ResourceBase::RemoveAllObject() {
+    for (const std::string& each : std::exchange(listObjects, {})) ResourceManager::RemoveObjectExt(AssetKey(each));
+}
+
+CLASS_MEMBERS(ResourceBase, core::Object, resType, loadType, name, adName, abCacheFilePath, abLocalFilePath,
+              listObjects, RemoveObject, RemoveAllObject)
+CLASS_MEMBERS(ResourceAudio, ResourceBase)
+CLASS_MEMBERS(ResourceText, ResourceBase)
+CLASS_MEMBERS(ResourceAtlas, ResourceBase)
+CLASS_MEMBERS(ResourcePanel, ResourceBase)
+CLASS_MEMBERS(ResourceFont, ResourceBase)
+CLASS_MEMBERS(ResourceMaterial, ResourceBase)
+CLASS_MEMBERS(ResourcePrefab, ResourceBase)
+CLASS_MEMBERS(ResourceEffect, ResourceBase)
+
+}  // namespace Resource

@@ -1,0 +1,269 @@
+// The update at start-up: the server's list of bundles is compared with what lies on this device, what changed is
+// fetched, and the device's own list tells at every moment no more than is true.
+
+#include <fmt/core.h>
+
+#include <filesystem>
+#include <set>
+#include <unordered_map>
+
+#include "app/Config.h"
+#include "app/EventManager.h"
+#include "app/MainLogic.h"
+#include "app/TimerManager.h"
+#include "app/VexTimer.h"
+#include "core/Files.h"
+#include "core/Log.h"
+#include "engine/Engine.h"
+#include "engine/io/Assets.h"
+#include "net/HttpClient.h"
+#include "net/NetManager.h"
+#include "resource/DownloadManager.h"
+#include "resource/ResourceManager.h"
+
+namespace Resource {
+
+namespace {
+constexpr float kListShare = 0.05f;  // of the bar, for the list itself
+constexpr float kUpToDate = 0.99f;
+constexpr float kRetrySeconds = 1;
+constexpr double kSaveSeconds = 1;
+}  // namespace
+
+struct ResourceManager::Update {
+    HttpTransfer list;
+    TimerRef retry;
+    bool compared = false;
+    // Digests of what is being replaced. Its entry has none until the new file is in place: a start after a crash then
+    // fetches it again, whatever the server has by that time.
+    std::unordered_map<std::string, std::string> digestBefore;
+    std::set<std::string> failed;
+    bool unsaved = false;
+    double savedAt = 0;
+
+    void Stop() {
+        list.Abort();
+        if (retry) retry->Shutdown();
+    }
+    ~Update() { Stop(); }
+};
+
+void ResourceManager::StartDonwload() {
+    if (downloadManager) std::exchange(downloadManager, nullptr)->Remove();
+    update = std::make_shared<Update>();
+    DownServerXml();
+}
+
+// --- The server's list
+
+void ResourceManager::DownServerXml() {
+    NetManager::SendStaticLoadMain(ELoadMainProcess::LoadCompareXmlInfo, true);
+    DownloadXmlByWeb();
+}
+
+void ResourceManager::DownloadXmlByWeb() {
+    const auto arrived = [](HttpResponse& response) {
+        const auto found = std::make_shared<ResourceXmlData>();
+        const bool read = response.Ok() && found->ReadByText(response.body);
+        if (read) {
+            serverXml = found;
+            process = kListShare;
+            ReadLocalXml();
+        } else {
+            update->retry = TimerManager::AddGameTimer(kRetrySeconds,
+                                                       {instance, [](Timer&, const TimerArgs&) { DownServerXml(); }});
+        }
+        NetManager::SendStaticLoadMain(ELoadMainProcess::LoadCompareXmlInfo, false,
+                                       fmt::format("{}downcompleted: {}", response.error, read ? "True" : "False"));
+    };
+    update->list =
+        HttpClient::Send(instance, {.url = MainLogic::downServerUIVersionPath() + "/wwwResourceS.xml"}, arrived);
+}
+
+// --- Comparing
+
+void ResourceManager::OnlyReadLocalXml() {
+    const std::string path = PersistentPath("local.xml");
+    if (path.empty()) return;
+    const bool exists = core::Files::Exists(path);
+    if (exists && localXml->Read(path)) return;
+    if (exists) core::Log::Error("File Xml: {}", path);
+    // Without a list everything counts as new.
+    localXml->Clear();
+    localXml->version = 0;
+    localXml->path = path;
+    try {
+        localXml->Write(path);
+    } catch (const std::exception& error) {
+        core::Log::Error("{}", error.what());
+    }
+}
+
+void ResourceManager::ReadLocalXml() {
+    OnlyReadLocalXml();
+    CompareXmlUpdate();
+}
+
+void ResourceManager::CompareXmlUpdate() {
+    using State = AssetData::EState;
+    NetManager::SendStaticLoadMain(ELoadMainProcess::DownloadServerRes, true);
+    update->compared = true;
+    updateResList.clear();
+    const bool isList = serverXml->version > 0;  // else it is some other page, which says nothing about bundles
+    const bool newer = isList && serverXml->version > localXml->version;
+    if (isList) DeleteOldRes();
+
+    const bool kept = !PersistentPath().empty();
+    for (const AssetDataRef& each : serverXml->assetDataList()) {
+        if (!kept || serverXml->version < localXml->version || each->state == State::Ignore) continue;
+        const AssetDataRef known = localXml->GetAssetDataByName(each->name);
+        const bool changed = !known || known->md5 != each->md5 || each->state == State::Force;
+        if ((newer && changed) || !IsOnDevice(*each)) updateResList.push_back(each);
+    }
+    if (!newer && updateResList.empty()) {
+        isDownloadXmlRes = true;
+        VexTimer::Remove("start2");
+        return CheckDownloadCompleted();
+    }
+    VexTimer::Remove("start1");
+    DownLoadXmlRes();
+}
+
+bool ResourceManager::IsOnDevice(const AssetData& entry) {
+    try {
+        return BundleFile::HasWholeLength(PersistentPath(entry.SavePath()));
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
+void ResourceManager::DeleteOldRes() {
+    std::set<std::string_view> wanted;
+    for (const AssetDataRef& each : serverXml->assetDataList()) wanted.insert(each->SavePath());
+    bool changed = false;
+    for (const AssetDataRef& each : std::vector(localXml->assetDataList())) {
+        if (serverXml->GetAssetDataByName(each->name)) continue;
+        try {
+            const std::string path = PersistentPath(each->SavePath());
+            if (!wanted.contains(each->SavePath()) && std::filesystem::is_regular_file(path)) {
+                ForgetBundle(path);
+                core::Files::Remove(path);
+            }
+        } catch (const std::exception& error) {
+            core::Log::Error("The old bundle {} stays: {}", each->name, error.what());
+            continue;
+        }
+        changed |= localXml->RemoveAssetDataByName(each->name);
+    }
+    if (changed) SaveLocalXml();
+}
+
+void ResourceManager::SaveLocalXml() {
+    update->unsaved = false;
+    update->savedAt = engine::Engine::Get().clock.Real();
+    try {
+        localXml->Save();
+    } catch (const std::exception& error) {
+        core::Log::Error("{}", error.what());
+    }
+}
+
+// --- Fetching
+
+void ResourceManager::DownLoadXmlRes() {
+    countSize = 0;
+    downloadManager = &DownloadManager::AddDownLoadManager();
+    for (const AssetDataRef& each : updateResList) {
+        AssetDataRef known = localXml->GetAssetDataByName(each->name);
+        if (!known)
+            localXml->AddAssetData(known =
+                                       std::make_shared<AssetData>(each->key, 0, each->name, each->path, each->size));
+        update->digestBefore[each->name] = std::exchange(known->md5, {});
+    }
+    if (!updateResList.empty()) SaveLocalXml();
+
+    for (const AssetDataRef& each : updateResList) {
+        countSize += each->size;
+        const std::string address = each->stuffix.empty() ? MainLogic::downServerUIVersionPath() + "/" + each->name
+                                                          : Config::abServerPath + each->name;
+        const DownloadItemRef item = downloadManager->AddDownloadItemByUrl(each->name, address, each->path);
+        item->userData = each;
+        item->size = static_cast<std::int64_t>(each->size);
+        item->md5 = each->md5;
+        item->DownloadTempFileCheckCorrect = CheckABCorrect;
+        item->LoadCompletedEvent = [](DownloadItem& ended) {
+            if (ended.successed) ForgetBundle(ended.filePath());
+            UpdateVersionLocalXmlByName(ended.name, ended.successed);
+        };
+    }
+    downloadManager->downloadCompletedAction = DownLoadXmlResCompleted;
+    downloadManager->StartDownLoad();
+}
+
+// Runs on a worker.
+bool ResourceManager::CheckABCorrect(const std::string& path) {
+    try {
+        BundleFile::Open(path)->CheckAll();
+        return true;
+    } catch (const std::exception& error) {
+        core::Log::Warning("What was downloaded is thrown away: {}", error.what());
+        return false;
+    }
+}
+
+void ResourceManager::UpdateVersionLocalXmlByName(const std::string& name, bool successed) {
+    const AssetDataRef known = localXml->GetAssetDataByName(name), server = serverXml->GetAssetDataByName(name);
+    if (!known || !server) return;
+    if (successed) {
+        known->md5 = server->md5;
+        known->size = server->size;
+    } else {
+        known->md5 = update->digestBefore[name];
+        update->failed.insert(name);
+    }
+    update->unsaved = true;
+    if (engine::Engine::Get().clock.Real() - update->savedAt > kSaveSeconds) SaveLocalXml();
+}
+
+void ResourceManager::DownLoadXmlResCompleted() {
+    std::exchange(downloadManager, nullptr)->Remove();
+    // What failed keeps its old entry, and the list its old version, so that the next start tries again.
+    const ManifestRef before = std::exchange(localXml, serverXml->Copy());
+    localXml->path = before->path;
+    for (const std::string& name : update->failed) {
+        localXml->GetAssetDataByName(name)->md5 = before->GetAssetDataByName(name)->md5;
+        localXml->version = before->version;
+    }
+    SaveLocalXml();
+    engine::Assets::Get().Forget();
+    isDownloadXmlRes = true;
+    CheckDownloadCompleted();
+}
+
+void ResourceManager::CheckDownloadCompleted() {
+    if (!isDownloadXmlRes) return;
+    EventManager::SendEvent(EEvent::Res_UpdateXmlComplete);
+}
+
+// --- What the start-up screen shows and asks for
+
+void ResourceManager::UpdateProcess() {
+    if (!update) return;
+    if (!update->compared) {
+        process = update->list.Progress() * kListShare;
+        return;
+    }
+    if (updateResList.empty() || countSize <= 0) {
+        process = kUpToDate;
+        return;
+    }
+    double done = 0;
+    for (const AssetDataRef& each : updateResList) done += each->proc * each->size;
+    process = static_cast<float>(done / countSize);
+}
+
+void ResourceManager::TryDownLoadCurrent() {
+    if (downloadManager) downloadManager->TryCurrentTask();
+}
+
+}  // namespace Resource

@@ -1,0 +1,154 @@
+// Makes the bundles that the content server gives out.
+//
+//     pack publish ASSETS CONTENT KEYS
+//         Every bundle of the app from the folder assets/, with their list, in CONTENT. What has not changed is left
+//         as it is; the list's version is the time of the last change.
+//     pack bundle NAME FOLDER FILE KEYS
+//         One bundle from all files of a folder, each under its name without the ending. Prints its hash.
+//
+// KEYS is a folder with the publisher's keys. Where it has none, a pair is made: for development only. Keep
+// publisher.private to yourself; the other one is the app's setting publisherKey.
+#include <fmt/core.h>
+
+#include <chrono>
+#include <cstdio>
+#include <exception>
+#include <filesystem>
+#include <map>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+
+#include "core/Digest.h"
+#include "core/Ed25519.h"
+#include "core/Files.h"
+#include "core/Utf.h"
+#include "resource/AssetPlace.h"
+#include "resource/BundleFile.h"
+#include "resource/ResourceXmlData.h"
+
+namespace fs = std::filesystem;
+using core::Files;
+using Resource::AssetData;
+using Resource::AssetType;
+using Resource::BundleWriter;
+using Resource::ResourceXmlData;
+
+namespace {
+
+constexpr const char* kList = "wwwResourceS.xml";
+
+std::string ReadFile(const fs::path& path) {
+    std::optional<std::string> bytes = Files::Read(path.string());
+    if (!bytes) throw std::runtime_error(path.string() + " is missing");
+    return std::move(*bytes);
+}
+
+std::string PrivateKey(const std::string& folder) {
+    const std::string secret = folder + "/publisher.private", open = folder + "/publisher.key";
+    if (const std::optional<std::string> text = Files::Read(secret)) {
+        if (const std::optional<std::string> key = core::FromBase64(core::Trim(*text))) return *key;
+        throw std::runtime_error(secret + " is no key");
+    }
+    const core::Ed25519::KeyPair pair = core::Ed25519::MakeKeys();
+    Files::Write(secret, core::ToBase64(pair.privateKey) + "\n", Files::Access::Private);
+    Files::Write(open, core::ToBase64(pair.publicKey) + "\n");
+    return pair.privateKey;
+}
+
+// --- All of the app
+
+std::map<std::string, BundleWriter> Collect(const fs::path& assets) {
+    std::map<std::string, BundleWriter> bundles;
+    for (const fs::directory_entry& each :
+         fs::recursive_directory_iterator(assets, fs::directory_options::follow_directory_symlink)) {
+        if (!each.is_regular_file()) continue;
+        const auto place = Resource::PlaceOf(each.path().lexically_relative(assets).generic_string());
+        if (!place) continue;
+        BundleWriter& bundle = bundles[place->bundle];
+        bundle.name = place->bundle;
+        bundle.assets.push_back({place->asset, place->type, ReadFile(each.path())});
+    }
+    // Panels are built from the shared blocks.
+    if (bundles.contains("ui/blocks"))
+        for (auto& [name, bundle] : bundles)
+            if (name.starts_with("ui/") && name != "ui/blocks" && bundle.assets.front().type == AssetType::Layout)
+                bundle.dependencies = {"ui/blocks"};
+    return bundles;
+}
+
+void Publish(const fs::path& assets, const std::string& content, const std::string& keys) {
+    const std::string key = PrivateKey(keys), listFile = content + "/" + kList;
+    ResourceXmlData before, list;
+    if (Files::Exists(listFile)) before.Read(listFile);
+
+    int written = 0;
+    for (const auto& [name, bundle] : Collect(assets)) {
+        const std::string bytes = bundle.Write(key), file = content + "/" + name;
+        if (Files::Read(file) != bytes) {
+            Files::Write(file, bytes, Files::Access::Normal, Files::Flush::Later);
+            ++written;
+        }
+        auto entry = std::make_shared<AssetData>(name, 0, name, "", static_cast<double>(bytes.size()));
+        entry->state = AssetData::EState::VersionCompare;
+        entry->md5 = core::Md5Text(bytes);
+        for (const std::string& each : bundle.dependencies) entry->dependencies += each;
+        list.AddAssetData(entry);
+    }
+    list.version = before.version;
+    if (list.ToText() == before.ToText()) return;
+
+    using std::chrono::system_clock;
+    const auto now = std::chrono::duration_cast<std::chrono::seconds>(system_clock::now().time_since_epoch()).count();
+    list.version = std::max(static_cast<int>(now), before.version + 1);
+    list.Write(listFile);
+    for (const auto& each : before.assetDataList())
+        if (!list.GetAssetDataByName(each->name)) Files::Remove(Files::JoinPath(content, each->name));
+    fmt::print("{} of {} bundles have changed\n", written, list.assetDataList().size());
+}
+
+// --- One bundle
+
+AssetType TypeOf(const fs::path& file) {
+    static const std::map<std::string, AssetType> types = {
+        {".xml", AssetType::Layout},  {".txt", AssetType::Text},      {".script", AssetType::Text},
+        {".json", AssetType::Data},   {".atlas", AssetType::Atlas},   {".png", AssetType::Texture},
+        {".jpg", AssetType::Texture}, {".webp", AssetType::Texture},  {".ogg", AssetType::Audio},
+        {".wav", AssetType::Audio},   {".mp3", AssetType::Audio},     {".mat", AssetType::Material},
+        {".font", AssetType::Font},   {".effect", AssetType::Effect}, {".clip", AssetType::Clip},
+    };
+    const auto found = types.find(core::ToLower(file.extension().string()));
+    if (found == types.end())
+        throw std::runtime_error(file.string() + ": files of this kind have no place in a bundle");
+    return found->second;
+}
+
+void MakeBundle(const std::string& name, const fs::path& folder, const std::string& file, const std::string& keys) {
+    BundleWriter bundle{.name = name};
+    for (const fs::directory_entry& each : fs::directory_iterator(folder))
+        if (each.is_regular_file())
+            bundle.assets.push_back({each.path().stem().string(), TypeOf(each.path()), ReadFile(each.path())});
+    const std::string bytes = bundle.Write(PrivateKey(keys));
+    Files::Write(file, bytes);
+    fmt::print("{}\n", Resource::BundleFile::FromBytes(bytes)->Hash());
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+    const std::string_view what = count > 1 ? words[1] : "";
+    try {
+        if (what == "publish" && count == 5) {
+            Publish(words[2], words[3], words[4]);
+        } else if (what == "bundle" && count == 6) {
+            MakeBundle(words[2], words[3], words[4], words[5]);
+        } else {
+            fmt::print(stderr, "pack publish ASSETS CONTENT KEYS\npack bundle NAME FOLDER FILE KEYS\n");
+            return 2;
+        }
+        return 0;
+    } catch (const std::exception& error) {
+        fmt::print(stderr, "The bundles could not be packed: {}\n", error.what());
+        return 1;
+    }
+}
