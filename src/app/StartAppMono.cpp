@@ -12,6 +12,7 @@
 #include "engine/input/Pointers.h"
 #include "engine/io/Assets.h"
 #include "engine/layout/Layout.h"
+#include "engine/ui/Canvas.h"
 #include "net/LoginLogic.h"
 #include "net/NetManager.h"
 #include "screens/UIInitDownLoad.h"
@@ -27,6 +28,7 @@ StartAppMono& StartAppMono::Start(engine::SceneObject& root) {
     };
     add("GameObjectInstance", root);
     engine::SceneObject& panels = add("2DUI", add("UIRoot", root));
+    panels.Add<engine::Canvas>();
     engine::Ref<UIInitDownLoad> screen;
     if (const auto layout = engine::Assets::Get().GetLayout("UIInitDownLoad"))
         screen = layout->Make(&panels).Get<UIInitDownLoad>();

@@ -1,7 +1,369 @@
 #include "ui/UIManager.h"
 
+#include <cmath>
+#include <stdexcept>
+
+#include "app/LanguageLogic.h"
+#include "app/SystemLogic.h"
+#include "core/Log.h"
+#include "engine/Engine.h"
+#include "engine/ui/Canvas.h"
+#include "screens/CtrlUserAgreementAndPrivacyPolicy.h"
+#include "screens/library/UIMain.h"
+#include "services/RecommendBookLogic.h"
+#include "story/player/GameLogic.h"
+#include "ui/Panels.h"
+#include "ui/Situations.h"
+#include "ui/UIMessageBox.h"
+#include "ui/UINotice.h"
+#include "ui/UIReward.h"
+#include "ui/UIRewardWithEffect.h"
+#include "ui/UIWaitting.h"
+
 namespace UI {
 
-CLASS_MEMBERS(UIManager, HotFix::ScriptBase, PROPERTY(instance), Init, Breathe, OpenPanel_MessageBox, OpenPanel_Notice)
+namespace {
+// Width to height of the design, 996 x 2160; wider screens keep its height.
+constexpr float kDesignRatio = 0.4611111f;
+}  // namespace
+
+UIManager::UIManager() { scriptName = "UI.UIManager"; }
+UIManager::~UIManager() = default;
+
+void UIManager::Init() {
+    if (ScriptCall("InitB")) return;
+    EventManager::AddStaticHandler({this, &UIManager::Show}, {EEvent::UI_Show});
+    EventManager::AddStaticHandler({this, &UIManager::Remove}, {EEvent::UI_Remove});
+    EventManager::AddStaticHandler({this, &UIManager::Hide}, {EEvent::UI_Hide});
+    EventManager::AddStaticHandler({this, &UIManager::Show_Ctrl}, {EEvent::UI_ShowAfterUpdate});
+    EventManager::AddStaticHandler({this, &UIManager::Hide_Ctrl}, {EEvent::UI_HideAfter});
+    EventManager::AddStaticHandler({this, &UIManager::OnReceiveMessageBox}, {EEvent::MessageBox});
+    EventManager::AddStaticHandler({this, &UIManager::OnReceiveNotice}, {EEvent::Notice});
+    InitUICtrl();
+    Init_UIRoot();
+    AddSituations();
+    ScriptCall("InitPreLoad");
+    ScriptCall("InitE");
+}
+
+void UIManager::Breathe() {
+    if (!BreatheFunc.IsNull()) ScriptCall("Breathe");
+}
+
+void UIManager::InitUICtrl() {
+    if (ScriptCall("InitUICtrlB")) return;
+    PanelTable table;
+    AddPanels(table);
+    for (const PanelTable::Row& row : table.rows) {
+        std::unique_ptr<UICtrlBase>& controller = m_panel[NameOf(row.panel)];
+        controller = row.make();
+        HotFix::BindIfRegistered(*controller);
+    }
+    ScriptCall("InitUICtrlE");
+}
+
+void UIManager::Init_UIRoot() {
+    const SystemLogic& device = *SystemLogic::instance;
+    core::Log::Warning("设备名称:{}", device.deviceName());
+    core::Log::Warning("设备型号:{}", SystemLogic::instance->currentDeviceModel());
+    engine::SceneObject* const found = engine::SceneObject::Find("UIRoot/2DUI");
+    if (!found) return core::Log::Error("There is no UIRoot/2DUI in the scene for the panels.");
+    root = found->Transform();
+    if (!found->Get<engine::Canvas>()) return core::Log::Error("Can't Find Canvas, Please Add 'Canvas' in Hierarchy!");
+    for (int i = 1; i < static_cast<int>(PanelType::Count); ++i) {
+        const std::string name(core::EnumName(static_cast<PanelType>(i)));
+        engine::SceneObject& layer = engine::SceneObject::Create(name, found);
+        layer.Transform().SetAnchors({0, 0}, {1, 1});
+        layer.Transform().SetSizeDelta({0, 0});
+        auto& canvas = layer.Add<engine::Canvas>();
+        canvas.ownOrder = true;
+        canvas.SetOrder(10 * i);
+        m_Parent[name] = layer;
+    }
+}
+
+// --- Panels
+
+void UIManager::OpenUIPanel(const std::string& panel, UIShowType showType, PanelType layer) {
+    if (!GameLogic::inGame && panel != "UIMain") RecommendBookLogic::instance->StopDownBookAdTime();
+    std::unique_ptr<UICtrlBase>& controller = m_panel[panel];
+    if (!controller) {
+        controller = std::make_unique<UICtrlBase>();
+        HotFix::BindIfRegistered(*controller);
+    }
+    UICtrlBase& opened = *controller;
+    opened.SetName(panel);
+    opened.Open(showType, layer);
+}
+
+UICtrlBase* UIManager::GetController(const std::string& panel) const {
+    const auto found = m_panel.find(panel);
+    return found == m_panel.end() ? nullptr : found->second.get();
+}
+
+void UIManager::HidePanel(const std::string& panel) {
+    UICtrlBase* const controller = GetController(panel);
+    if (!controller) return;
+    controller->SetShow(false);
+    if (controller->isLoaded()) controller->Hide();
+}
+
+void UIManager::ClosePanel(EUIPanel panel) {
+    HidePanel(NameOf(panel));
+    ApplyBookAdvertRule();
+}
+
+void UIManager::RemovePanel(EUIPanel panel) {
+    if (UICtrlBase* controller = GetController(panel)) controller->Remove();
+    ApplyBookAdvertRule();
+}
+
+void UIManager::CloseAllPanel() {
+    for (const core::EnumMember& member : core::TypeOf<EUIPanel>().EnumMembers()) {
+        const auto panel = static_cast<EUIPanel>(member.value);
+        if (panel != EUIPanel::Null && panel != EUIPanel::UIMessageBox && panel != EUIPanel::UILoadingBook &&
+            panel != EUIPanel::Count)
+            RemovePanel(panel);
+    }
+}
+
+void UIManager::SetPanelOrder(EUIPanel panel, int order) {
+    if (UICtrlBase* controller = GetController(panel)) controller->SetOrder(order);
+}
+
+bool UIManager::IsSinglePanel(const std::string& panel) const {
+    UICtrlBase* const controller = GetController(panel);
+    if (!controller || !controller->IsShow()) return false;
+    for (const auto& [name, other] : m_panel)
+        if (other.get() != controller && other && other->IsShow()) return false;
+    return true;
+}
+
+void UIManager::ApplyBookAdvertRule() {
+    RecommendBookLogic& adverts = *RecommendBookLogic::instance;
+    if (!adverts.bookAdIsDownTime && IsSinglePanel("UIMain")) adverts.StartDownBookAdTime();
+}
+
+void UIManager::OpenPanel_Main(int index) {
+    if (std::exchange(onlyOnce, false)) ChangeScreenIsStrange();
+    UIMain::Index = index;
+    if (!ScriptCall("OpenPanel_Main")) OpenPanel(EUIPanel::UIMain, PanelType::Bottom);
+}
+
+engine::SceneObject* UIManager::GetParent(PanelType layer) const {
+    auto found = m_Parent.find(std::string(core::EnumName(layer)));
+    if (found == m_Parent.end()) found = m_Parent.find("Base");
+    return found == m_Parent.end() ? nullptr : found->second.Get();
+}
+
+// --- Pop-ups
+
+void UIManager::OpenPanel_MessageBox(const std::string& key, const std::string& message, Callback confirm,
+                                     Callback cancel, int type) {
+    if (ScriptCall("OpenPanel_MessageBox")) return;
+    if (auto* box = GetController<CtrlMessageBox>(EUIPanel::UIMessageBox))
+        box->Register(key, message, type, std::move(confirm), std::move(cancel));
+    OpenPanel(EUIPanel::UIMessageBox, PanelType::Top);
+}
+
+void UIManager::MessageBox(const std::string& key, Callback confirm, Callback cancel, int type,
+                           const std::vector<core::Any>& args) {
+    if (ScriptCall("OpenPanel_MessageBox")) return;
+    if (auto* box = GetController<CtrlMessageBox>(EUIPanel::UIMessageBox))
+        box->RegisterByKey(key, type, std::move(confirm), std::move(cancel), args);
+    OpenPanel(EUIPanel::UIMessageBox, PanelType::Top);
+}
+
+void UIManager::OpenPanel_Notice(const std::string& content, NoticeType type, float time,
+                                 const std::vector<core::Any>& args) {
+    if (ScriptCall("OpenPanel_Notice")) return;
+    if (auto* notice = GetController<CtrlNotice>(EUIPanel::UINotice)) {
+        notice->type = type;
+        notice->content = content;
+        notice->time = time;
+        notice->obj = args;
+        notice->useConfig = time == 0;
+    }
+    OpenPanel(EUIPanel::UINotice, PanelType::Top);
+}
+
+void UIManager::OpenWaitting(EUIPanel panel, const std::string& textKey, bool autoClose, std::optional<float> waitTime,
+                             const std::string& command) {
+    if (auto* overlay = GetController<CtrlWaitting>(panel)) {
+        overlay->content = LanguageLogic::GetTextParams(textKey, {}).value_or("");
+        overlay->autoClose = autoClose;
+        if (waitTime) overlay->waitTime = *waitTime;
+        overlay->commond = command;
+    }
+    OpenPanel(panel, PanelType::Top);
+}
+
+void UIManager::OpenPanel_Waitting(const std::string& textKey, bool autoClose, float waitTime) {
+    OpenWaitting(EUIPanel::UIWaitting, textKey, autoClose, waitTime, "");
+}
+void UIManager::OpenPanel_WaittingWhite(const std::string& textKey, bool autoClose, float waitTime) {
+    OpenWaitting(EUIPanel::UIWaittingWhite, textKey, autoClose, waitTime, "");
+}
+void UIManager::OpenPanel_WaittingWithCommond(const std::string& command, const std::string& textKey) {
+    OpenWaitting(EUIPanel::UIWaitting, textKey, false, std::nullopt, command);
+}
+void UIManager::ClosePanel_Waitting(const std::string& command) {
+    if (auto* overlay = GetController<CtrlWaitting>(EUIPanel::UIWaitting)) overlay->CloseByCommond(command);
+}
+void UIManager::ClosePanel_WaittingWhite(const std::string& command) {
+    if (auto* overlay = GetController<CtrlWaitting>(EUIPanel::UIWaittingWhite)) overlay->CloseByCommond(command);
+}
+
+void UIManager::OpenPanel_Reward(const Reward& reward, Callback action) {
+    if (ScriptCall("OpenPanel_Reward")) return;
+    if (auto* panel = GetController<CtrlReward>(EUIPanel::UIReward)) {
+        panel->reward = reward;
+        panel->action = std::move(action);
+    }
+    OpenPanel(EUIPanel::UIReward);
+}
+
+void UIManager::OpenPanel_RewardWithEffect(const Reward& reward, Callback action) {
+    if (ScriptCall("OpenPanel_Reward")) return;
+    if (auto* panel = GetController<CtrlRewardWithEffect>(EUIPanel::UIRewardWithEffect)) {
+        panel->reward = reward;
+        panel->action = std::move(action);
+    }
+    OpenPanel(EUIPanel::UIRewardWithEffect);
+}
+
+void UIManager::OpenPanel_UserAgreementAndPrivacyPolicy(const std::string& title, const std::string& key) {
+    const auto panel = EUIPanel::UIUserAgreementAndPrivacyPolicy;
+    if (auto* text = GetController<CtrlUserAgreementAndPrivacyPolicy>(panel)) {
+        text->title = title;
+        text->key = key;
+    }
+    OpenPanel(panel);
+}
+void UIManager::OpenPanel_UserAgreeServer(const std::string& title, const std::string& key) {
+    OpenPanel_UserAgreementAndPrivacyPolicy(title, key);
+}
+
+// --- The screen
+
+engine::Vec2 UIManager::AutoFitSize() const {
+    const engine::Vec2 pixels = engine::Engine::Get().ScreenPixels();
+    const int width = static_cast<int>(pixels.x), height = static_cast<int>(pixels.y);
+    if (pixels.x / pixels.y > kDesignRatio) return {static_cast<float>(width * 2160 / height), 2160};
+    return {996, static_cast<float>(height * 996 / width)};
+}
+
+engine::Vec2 UIManager::Resolution() const { return root ? root->Size() : engine::Engine::Get().ScreenPixels(); }
+float UIManager::ScreenRatio() const { return root ? root->LocalScale().x : 1; }
+
+float UIManager::UISuitRatio() const {
+    if (!root) return 1;
+    const float ratio = root->Width() / root->Height();
+    if (ratio < 0.48f) return 1;
+    return ratio > 0.75f ? 0.56f : 1 - (ratio - 0.48f) * 1.8f;
+}
+
+bool UIManager::currentMathTypeIsWidth() const {
+    const auto* scaler = root ? root->Owner().GetInParents<engine::CanvasScaler>() : nullptr;
+    return !scaler || scaler->Match() == 0;
+}
+
+void UIManager::ChangeCanvasMatch(bool forceToHeight) {
+    auto* const scaler = root ? root->Owner().GetInParents<engine::CanvasScaler>() : nullptr;
+    const engine::Vec2 pixels = engine::Engine::Get().ScreenPixels();
+    if (scaler) scaler->SetMatch(forceToHeight && pixels.x / pixels.y > kDesignRatio ? 1.f : 0.f);
+}
+
+// Short screens have no notch: what the design leaves free at the top and the foot goes beyond their edges.
+void UIManager::ChnageOffset(engine::RectTransform* rect, bool showOffset) {
+    if (!rect) return;
+    const bool beyond = showOffset && !SystemLogic::instance->GetIsStrange();
+    rect->SetOffsetMax({0, beyond ? 60.f : 0.f});
+    rect->SetOffsetMin({0, beyond ? -30.f : 0.f});
+}
+
+void UIManager::ChangeScreenIsStrange() {
+    for (auto& [name, layer] : m_Parent)
+        if (layer) ChnageOffset(&layer->Transform(), true);
+}
+
+// --- Events
+
+namespace {
+
+std::string PanelIn(const EventArgs& args) {
+    const std::string* panel = args.empty() ? nullptr : args[0].As<std::string>();
+    if (!panel) throw std::invalid_argument("the event names no panel");
+    return *panel;
+}
+
+// By name or number; Null when the event has no such argument.
+template <class E>
+E EnumIn(const EventArgs& args, std::size_t index) {
+    if (index >= args.size() || !args[index]) return E::Null;
+    const std::string text = args[index].ToText();
+    if (const std::optional<E> named = core::EnumFromName<E>(text)) return *named;
+    int number = 0;
+    if (core::TypeOf<int>().FromText(&number, text)) return static_cast<E>(number);
+    throw std::invalid_argument("\"" + text + "\" is no " + std::string(core::TypeOf<E>().name));
+}
+
+Callback CallbackIn(const EventArgs& args, std::size_t index) {
+    if (index >= args.size() || !args[index]) return {};
+    if (const Callback* callback = args[index].As<Callback>()) return *callback;
+    throw std::invalid_argument("a message box was given something else than a callback");
+}
+
+}  // namespace
+
+void UIManager::Show(int, const EventArgs& args) {
+    OpenUIPanel(PanelIn(args), EnumIn<UIShowType>(args, 1), EnumIn<PanelType>(args, 2));
+}
+void UIManager::Remove(int, const EventArgs& args) {
+    if (ScriptCall("Remove")) return;
+    if (UICtrlBase* controller = GetController(PanelIn(args))) controller->Remove();
+}
+void UIManager::Hide(int, const EventArgs& args) {
+    if (ScriptCall("Hide")) return;
+    if (UICtrlBase* controller = GetController(PanelIn(args))) controller->Hide();
+}
+void UIManager::Show_Ctrl(int, const EventArgs& args) {
+    if (ScriptCall("Show_Ctrl")) return;
+    if (UICtrlBase* controller = GetController(PanelIn(args))) controller->ShowAfterUpdate();
+}
+void UIManager::Hide_Ctrl(int, const EventArgs& args) {
+    if (ScriptCall("Hide_Ctrl")) return;
+    if (UICtrlBase* controller = GetController(PanelIn(args))) controller->HideAfter();
+}
+
+void UIManager::OnReceiveMessageBox(int, const EventArgs& args) {
+    const auto text = [&](std::size_t index) { return index < args.size() ? args[index].ToText() : std::string(); };
+    int type = 0;
+    if (args.size() > 4 && args[4]) {
+        const core::Type& given = *args[4].GetType();
+        if (given.kind != core::Kind::Integer && given.kind != core::Kind::Char)
+            throw std::invalid_argument("the type of a message box is a number");
+        type = static_cast<int>(given.ReadInteger(args[4].Data()));
+    }
+    OpenPanel_MessageBox(text(0), text(1), CallbackIn(args, 2), CallbackIn(args, 3), type);
+}
+
+void UIManager::OnReceiveNotice(int, const EventArgs& args) {
+    OpenPanel_Notice(args.empty() ? std::string() : args[0].ToText(), NoticeType::Fade);
+}
+
+using ByName = UICtrlBase* (UIManager::*)(const std::string&) const;
+using ByPanel = UICtrlBase* (UIManager::*)(EUIPanel) const;
+CLASS_MEMBERS(UIManager, HotFix::ScriptBase, PROPERTY(instance), Init, Breathe, OpenUIPanel,
+              OVERLOAD(OpenPanel, void(const std::string&)), OVERLOAD(OpenPanel, void(EUIPanel)),
+              OVERLOAD(OpenPanel, void(const std::string&, PanelType)), OVERLOAD(OpenPanel, void(EUIPanel, PanelType)),
+              HidePanel, ClosePanel, RemovePanel, CloseAllPanel, SetPanelOrder, IsSinglePanel, OpenPanel_Main,
+              NAMED(GetController, static_cast<ByName>(&UIManager::GetController)),
+              NAMED(GetController, static_cast<ByPanel>(&UIManager::GetController)), GetParent, OpenPanel_MessageBox,
+              MessageBox, OpenPanel_Notice, OpenPanel_Waitting, OpenPanel_WaittingWhite, OpenPanel_WaittingWithCommond,
+              ClosePanel_Waitting, ClosePanel_WaittingWhite, OpenPanel_Reward, OpenPanel_RewardWithEffect,
+              OpenPanel_UserAgreementAndPrivacyPolicy, OpenPanel_UserAgreeServer, PROPERTY(UI2DRoot),
+              PROPERTY(AutoFitSize), PROPERTY(Resolution), PROPERTY(ScreenRatio), PROPERTY(UISuitRatio),
+              PROPERTY(currentMathTypeIsWidth), ChangeCanvasMatch, ChnageOffset, ChangeScreenIsStrange)
 
 }  // namespace UI

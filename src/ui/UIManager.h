@@ -1,16 +1,42 @@
 #pragma once
 
 // Opens and closes the app's panels.
+//
+//     UI::UIManager& ui = *UI::UIManager::instance;
+//     ui.OpenPanel(EUIPanel::UIMail);
+//     ui.OpenPanel_MessageBox("Message_Home", "", [] { ... }, nullptr, 1);
+//
+// A panel has a controller from the start of the app on (UICtrlBase.h), and a view that is made when it first opens, is
+// kept while it is closed, and ends with RemovePanel.
 
+#include <map>
+#include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "core/Delegate.h"
-#include "hotfix/ScriptBase.h"
+#include "ui/UICtrlBase.h"
+
+class RewardInformation;
 
 namespace UI {
 
-ENUM_TYPE(NoticeType, Stay = 0, Fade = 1, Move = 2)
+using Callback = core::Delegate<void()>;
+
+// Which controllers there are from the start. Each room adds its panels in one function; ui/Panels.cpp calls them all.
+class PanelTable {
+public:
+    template <class Controller>
+    void Add(EUIPanel panel) {
+        rows.push_back({panel, []() -> std::unique_ptr<UICtrlBase> { return std::make_unique<Controller>(); }});
+    }
+    struct Row {
+        EUIPanel panel;
+        std::unique_ptr<UICtrlBase> (*make)();
+    };
+    std::vector<Row> rows;
+};
 
 class UIManager : public HotFix::ScriptBase {
     CLASS_TYPE(UIManager)
@@ -18,15 +44,103 @@ class UIManager : public HotFix::ScriptBase {
 public:
     static inline UIManager* instance = nullptr;
 
-    void Init() {}
-    void Breathe() {}
+    UIManager();
+    ~UIManager() override;
+    void Init();
+    void Breathe();
 
-    // `key` names its text; `message` stands in place of it when it is not empty.
-    void OpenPanel_MessageBox(const std::string& key, const std::string& message, core::Delegate<void()> confirm,
-                              core::Delegate<void()> cancel, int type) {}
-    // time 0: as long as such notices usually stay.
+    // --- Panels. A name that no controller is registered for gets a plain one when it first opens.
+    void OpenUIPanel(const std::string& panel, UIShowType showType, PanelType layer);
+    void OpenPanel(EUIPanel panel) { OpenPanel(NameOf(panel), PanelType::Null); }
+    void OpenPanel(EUIPanel panel, PanelType layer) { OpenPanel(NameOf(panel), layer); }
+    void OpenPanel(const std::string& panel) { OpenPanel(panel, PanelType::Null); }
+    void OpenPanel(const std::string& panel, PanelType layer) { OpenUIPanel(panel, UIShowType::Null, layer); }
+    void HidePanel(const std::string& panel);  // keeps the view
+    void ClosePanel(EUIPanel panel);           // the same, as readers do it
+    void RemovePanel(EUIPanel panel);          // destroys the view
+    // All but the message box and the screen that opens a book.
+    void CloseAllPanel();
+    void SetPanelOrder(EUIPanel panel, int order);
+    // Nothing but this panel is shown.
+    bool IsSinglePanel(const std::string& panel) const;
+    void OpenPanel_Main(int index);  // the home screen, on one of its tabs
+
+    // --- Null when there is none, or none of that class.
+    UICtrlBase* GetController(const std::string& panel) const;
+    UICtrlBase* GetController(EUIPanel panel) const { return GetController(NameOf(panel)); }
+    template <class T>
+    T* GetController(const std::string& panel) const {
+        return core::As<T>(GetController(panel));
+    }
+    template <class T>
+    T* GetController(EUIPanel panel) const {
+        return GetController<T>(NameOf(panel));
+    }
+    template <class T>
+    T* GetPanel(const std::string& panel) const {
+        UICtrlBase* const controller = GetController(panel);
+        return controller ? core::As<T>(controller->GetBaseUI()) : nullptr;
+    }
+    template <class T>
+    T* GetPanel(EUIPanel panel) const {
+        return GetPanel<T>(NameOf(panel));
+    }
+    engine::SceneObject* GetParent(PanelType layer) const;
+
+    // --- Pop-ups. Texts are keys of the text table.
+    // `key` names "title|message|ok|cancel"; with a message of its own the key itself is the title. type 0: one button
+    // that confirms, 1: cancel and confirm.
+    void OpenPanel_MessageBox(const std::string& key, const std::string& message, Callback confirm, Callback cancel,
+                              int type);
+    // The same, with values in place of {0}, {1} … in the text.
+    void MessageBox(const std::string& key, Callback confirm, Callback cancel, int type,
+                    const std::vector<core::Any>& args = {});
+    // A key, or plain text. time 0: as long as such notices usually stay.
     void OpenPanel_Notice(const std::string& content, NoticeType type, float time = 0,
-                          const std::vector<core::Any>& args = {}) {}
+                          const std::vector<core::Any>& args = {});
+    // Covers the screen. autoClose: ends after waitTime seconds; without, after 10 with a notice that it took too long.
+    void OpenPanel_Waitting(const std::string& textKey, bool autoClose = false, float waitTime = 0);
+    void OpenPanel_WaittingWhite(const std::string& textKey, bool autoClose = false, float waitTime = 0);
+    // Only ClosePanel_Waitting with the same command ends it.
+    void OpenPanel_WaittingWithCommond(const std::string& command, const std::string& textKey);
+    void ClosePanel_Waitting(const std::string& command = {});
+    void ClosePanel_WaittingWhite(const std::string& command = {});
+    using Reward = std::shared_ptr<RewardInformation>;
+    void OpenPanel_Reward(const Reward& reward, Callback action = {});
+    void OpenPanel_RewardWithEffect(const Reward& reward, Callback action = {});
+    void OpenPanel_UserAgreementAndPrivacyPolicy(const std::string& title, const std::string& key);
+    void OpenPanel_UserAgreeServer(const std::string& title, const std::string& key);
+
+    // --- The screen
+    engine::RectTransform* UI2DRoot() const { return root.Get(); }
+    engine::Vec2 AutoFitSize() const;  // what the 996 x 2160 design becomes here
+    engine::Vec2 Resolution() const;   // of the root, in units
+    float ScreenRatio() const;
+    float UISuitRatio() const;  // smaller on wide screens
+    bool currentMathTypeIsWidth() const;
+    void ChangeCanvasMatch(bool forceToHeight);
+    void ChnageOffset(engine::RectTransform* rect, bool showOffset);
+    void ChangeScreenIsStrange();
+
+private:
+    void InitUICtrl();
+    void Init_UIRoot();
+    void ApplyBookAdvertRule();
+    void OpenWaitting(EUIPanel panel, const std::string& textKey, bool autoClose, std::optional<float> waitTime,
+                      const std::string& command);
+
+    void Show(int event, const EventArgs& args);
+    void Remove(int event, const EventArgs& args);
+    void Hide(int event, const EventArgs& args);
+    void Show_Ctrl(int event, const EventArgs& args);
+    void Hide_Ctrl(int event, const EventArgs& args);
+    void OnReceiveMessageBox(int event, const EventArgs& args);
+    void OnReceiveNotice(int event, const EventArgs& args);
+
+    std::map<std::string, engine::Ref<engine::SceneObject>> m_Parent;  // layers by name
+    std::map<std::string, std::unique_ptr<UICtrlBase>> m_panel;
+    engine::Ref<engine::RectTransform> root;
+    bool onlyOnce = true;
 };
 
 }  // namespace UI

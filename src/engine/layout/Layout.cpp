@@ -141,11 +141,17 @@ SceneObject& LayoutFile::Make(std::size_t first, SceneObject* parent, bool activ
                 if (SceneObject* target = objectOf(reference.node))
                     Refer(*reference.member, component, reference.index, *target, *reference.type);
             for (const Tree::Rows& rows : part.rows) {
-                Template row;
+                const core::Type& type = rows.member->type();
+                void* field = rows.member->address(&component);
+                if (type.kind == core::Kind::Array) {
+                    const std::size_t place = type.Count(field);
+                    type.Resize(field, place + 1);
+                    field = type.At(field, place);
+                }
+                Template& row = *static_cast<Template*>(field);
                 row.file = shared_from_this();
                 row.name = nodes[rows.node].name;
                 row.parent = objectOf(nodes[rows.node].parent);
-                rows.member->Set(&component, &row);
             }
             for (const Tree::Wire& wire : part.wires) {
                 SceneObject* viewObject = objectOf(wire.view);

@@ -35,7 +35,7 @@ std::vector<std::string_view> Words(std::string_view text) {
     return words;
 }
 
-bool IsRow(const core::Type& type) { return &type == &core::TypeOf<Template>(); }
+bool IsRow(const core::Type& type) { return type.DerivesFrom(core::TypeOf<Template>()); }
 
 }  // namespace
 

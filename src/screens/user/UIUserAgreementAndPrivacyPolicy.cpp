@@ -1,0 +1,3 @@
+#include "screens/user/UIUserAgreementAndPrivacyPolicy.h"
+
+CLASS_MEMBERS(UIUserAgreementAndPrivacyPolicy, UIBase, Open)

@@ -1,0 +1,69 @@
+#pragma once
+
+// Numbers and texts that change before the reader's eyes.
+
+#include "engine/ui/Controls.h"
+#include "engine/ui/Label.h"
+
+// A number in short: 1.5K, 2M.
+class NumberText : public engine::Component {
+    CLASS_TYPE(NumberText)
+    CLASS_FIELDS((engine::Ref<engine::Label>, m_text, m_richText))
+
+public:
+    CLASS_ENUM(Digits, None = 0, One = 1, Two = 2, Three = 3, All = 4)
+    static constexpr int Million = 1000000, Thousand = 1000;
+
+    Digits m_digits = Digits::None;
+    float m_speed = 1;  // of counting
+    float current = 0, origin = 0, destination = 0, step = 0;
+    bool scroll = false;
+
+    void SetNumber(float value) { SetText(Format(value)); }
+    void SetText(const std::string& text);
+    void SetScrollNumber(float value);  // counts up to it
+    std::string Format(float value) const;
+
+protected:
+    void OnCreate() override;
+    void OnFrame(float dt) override;
+};
+
+// A text, or a number that runs from its old value to the new one.
+class TextHelper : public engine::Component {
+    CLASS_TYPE(TextHelper)
+    CLASS_FIELDS((engine::Ref<engine::Label>, m_text, m_richText))
+
+public:
+    std::string key, value;
+    bool m_scroll = false;
+    float number_current = 0, number_target = 0, number_speed = 0, number_ratio = 0;
+
+    void SetText(const std::string& text, bool isKey);
+    void SetText(const std::string& text);  // shown, not kept
+    void SetNumber(int number, bool scroll, float speed);
+    void Refresh() { SetText(value); }
+    void SetColor(engine::Color color);
+
+protected:
+    void OnStart() override { Refresh(); }
+    void OnFrame(float dt) override;
+};
+
+// Moves a slider.
+class SliderHelper : public engine::Component {
+    CLASS_TYPE(SliderHelper)
+
+public:
+    core::Delegate<void(float)> OnValueChanged;
+    engine::Ref<engine::Slider> slider;  // the one beside it when not set
+    float speed = 1, origin = 0, destination = 0, step = 0;
+    bool play = false;
+
+    void SetValue(float value);
+    void Play(float from, float to);
+
+protected:
+    void OnCreate() override;
+    void OnFrame(float dt) override;
+};

@@ -1,0 +1,13 @@
+#pragma once
+
+// The functions in which each room adds the controllers of its panels.
+
+#include "ui/UIManager.h"
+
+namespace UI {
+
+void AddPanels(PanelTable& table);       // all of them
+void AddPopUps(PanelTable& table);       // ui/
+void AddStartPanels(PanelTable& table);  // screens/: what comes before the home screen
+
+}  // namespace UI

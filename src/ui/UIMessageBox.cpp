@@ -1,0 +1,87 @@
+#include "ui/UIMessageBox.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/LanguageLogic.h"
+
+namespace UI {
+
+void MessageInfomation::Parse(const std::string& key, const std::vector<core::Any>& args) {
+    const std::optional<std::string> text = key.empty() ? std::nullopt : LanguageLogic::GetTextParams(key, args);
+    if (!text) return;
+    std::string_view rest = *text;
+    for (std::string* part : {&title, &message, &ok, &cancel}) {
+        const std::size_t end = std::min(rest.find('|'), rest.size());
+        if (end > 0) *part = rest.substr(0, end);
+        rest.remove_prefix(std::min(end + 1, rest.size()));
+    }
+    for (std::size_t at; (at = message.find("\\n")) != message.npos;) message.replace(at, 2, "\n");
+}
+
+void UIMessageBox::OnCreate() {
+    UIBase::OnCreate();
+    for (auto& button : btn_confirm)
+        if (button) button->onClick.Add(this, [this] { OnClickConfirm(); });
+    for (auto& button : btn_cancel)
+        if (button) button->onClick.Add(this, [this] { OnClickCancel(); });
+}
+
+void UIMessageBox::ShowMessageBox(const MessageInfomation& info, Callback confirm, Callback cancel) {
+    ++shown;
+    callback_confirm = std::move(confirm);
+    callback_cancel = std::move(cancel);
+    txt_title->SetLiteral(info.title);
+    txt_content->SetLiteral(info.message);
+    const bool titled = !info.title.empty();
+    txt_content->Transform().SetOffsetMax({-50, titled ? -110.f : -60.f});
+    const float title = titled ? txt_title->PreferredHeight() : 0;
+    // A title of several lines pushes the text down.
+    const float more = titled ? std::max(0.f, title - txt_title->LineHeight()) : 0;
+    if (more > 0) txt_content->Transform().SetOffsetMax({-50, -110 - more});
+    content->SetSize(engine::Axis::Vertical, 300 + title + txt_content->PreferredHeight());
+
+    for (auto& label : txt_confirm)
+        if (label) label->SetLiteral(info.ok);
+    for (auto& label : txt_cancel)
+        if (label) label->SetLiteral(info.cancel);
+    for (std::size_t i = 0; i < view.size(); ++i)
+        if (view[i]) view[i]->SetActive(static_cast<int>(i) == info.messageType);
+}
+
+// A callback may open the next message box, which then stays.
+void UIMessageBox::Answer(const Callback& callback) {
+    const int before = shown;
+    const Callback call = callback;
+    call();
+    if (shown == before) OnClickClose();
+}
+
+void UIMessageBox::OnClickClose() { UIManager::instance->ClosePanel(EUIPanel::UIMessageBox); }
+
+void CtrlMessageBox::Register(const std::string& key, const std::string& message, int type, Callback confirm,
+                              Callback cancel) {
+    RegisterByKey(key, type, std::move(confirm), std::move(cancel), {});
+    if (message.empty()) return;
+    infomation.title = key;
+    infomation.message = message;
+}
+
+void CtrlMessageBox::RegisterByKey(const std::string& key, int type, Callback confirm, Callback cancel,
+                                   const std::vector<core::Any>& args) {
+    infomation = {};
+    infomation.messageType = type;
+    infomation.Parse(key, args);
+    okAction = std::move(confirm);
+    cancelAction = std::move(cancel);
+}
+
+void CtrlMessageBox::ShowAfterUpdate() {
+    if (ui) ui->ShowMessageBox(infomation, okAction, cancelAction);
+}
+
+CLASS_MEMBERS(MessageInfomation, void, messageType, title, message, ok, cancel, Parse)
+CLASS_MEMBERS(UIMessageBox, UIBase, callback_confirm, callback_cancel, ShowMessageBox, OnClickConfirm, OnClickCancel)
+CLASS_MEMBERS(CtrlMessageBox, UICtrlBase, ui, infomation, okAction, cancelAction, Register, RegisterByKey)
+
+}  // namespace UI

@@ -1,0 +1,61 @@
+#pragma once
+
+// The message box: a title, a text, and one or two buttons. UIManager::OpenPanel_MessageBox and MessageBox open it.
+
+#include "engine/ui/Controls.h"
+#include "engine/ui/Label.h"
+#include "ui/UIManager.h"
+
+namespace UI {
+
+struct MessageInfomation {
+    STRUCT_TYPE(MessageInfomation)
+
+    int messageType = 0;  // which buttons: one that confirms, or cancel and confirm
+    std::string title, message;
+    std::string ok = "OK", cancel = "Cancel";
+
+    // From the text of the key, "title|message|ok|cancel"; what is missing there stays as it is.
+    void Parse(const std::string& key, const std::vector<core::Any>& args = {});
+};
+
+class UIMessageBox : public UIBase {
+    CLASS_TYPE(UIMessageBox)
+    CLASS_FIELDS((std::vector<engine::Ref<engine::SceneObject>>, view), (engine::Ref<engine::RectTransform>, content),
+                 (engine::Ref<engine::Label>, txt_title, txt_content),
+                 (std::vector<engine::Ref<engine::Label>>, txt_confirm, txt_cancel),
+                 (std::vector<engine::Ref<engine::Button>>, btn_confirm, btn_cancel))
+
+public:
+    Callback callback_confirm, callback_cancel;
+
+    void ShowMessageBox(const MessageInfomation& info, Callback confirm, Callback cancel);
+    void OnClickConfirm() { Answer(callback_confirm); }
+    void OnClickCancel() { Answer(callback_cancel); }
+    void OnClickClose() override;
+
+protected:
+    void OnCreate() override;
+
+private:
+    void Answer(const Callback& callback);
+    int shown = 0;  // how often it was filled
+};
+
+class CtrlMessageBox : public UICtrlBase {
+    CLASS_TYPE(CtrlMessageBox)
+
+public:
+    engine::Ref<UIMessageBox> ui;
+    MessageInfomation infomation;
+    Callback okAction, cancelAction;
+
+    void Register(const std::string& key, const std::string& message, int type, Callback confirm, Callback cancel);
+    void RegisterByKey(const std::string& key, int type, Callback confirm, Callback cancel,
+                       const std::vector<core::Any>& args);
+
+    void OnCreated(core::Object* view) override { KeepView(ui, view); }
+    void ShowAfterUpdate() override;
+};
+
+}  // namespace UI

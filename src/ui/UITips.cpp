@@ -1,0 +1,25 @@
+#include "ui/UITips.h"
+
+#include <utility>
+
+void UITips::Open(const std::string&, float seconds) {
+    if (timer) Stop(timer);
+    timer = After(seconds, [this] {
+        timer = 0;
+        EventManager::SendEvent(EEvent::UI_Hide, {std::string("UITips")});
+    });
+}
+
+namespace UI {
+
+void CtrlTips::ShowAfterUpdate() {
+    if (m_view) m_view->Open("", 1.5f);
+}
+
+void CtrlTips::HideAfter() { std::exchange(callBack, {})(); }
+
+CLASS_MEMBERS(CtrlTips, UICtrlBase, m_view, message, callBack)
+
+}  // namespace UI
+
+CLASS_MEMBERS(UITips, UIBase, Open)
