@@ -61,9 +61,9 @@ core::Json DesktopBridge::Call(std::string_view call, const core::Json& with) {
     const core::Json answer = AnswerTo(call);
     Write(call, with, answer);
     if (call == "device.shareText") {
-        engine::Engine::Get().Post([answer] {
-            TellCallObject(answer.GetBool("cancelled") ? "OnNativeShareCancel" : "OnNativeShareSuccess", "");
-        });
+        const bool cancelled = answer.GetBool("cancelled");
+        engine::Engine::Get().Post(
+            [cancelled] { TellCallObject(cancelled ? "OnNativeShareCancel" : "OnNativeShareSuccess", "desktop"); });
     } else if (call == "push.listen") {
         engine::Engine::Get().Post([self = core::Ref<DesktopBridge>(this)] {
             const core::Json token = self ? self->AnswerTo("push.token") : core::Json();
