@@ -1,7 +1,36 @@
 #include "hotfix/HotFixManager.h"
 
+#include "engine/scene/SceneObject.h"
+#include "hotfix/ScriptComponentBase.h"
+#include "hotfix/ScriptManager.h"
+#include "hotfix/ScriptTexts.h"
+#include "script/Script.h"
+#include "script/host/HostValue.h"
+
 namespace HotFix {
 
-CLASS_MEMBERS(HotFixManager, core::Object, PROPERTY(instance), Init)
+namespace {
+void Run(const std::string& name, const std::string& text) {
+    if (!text.empty() && Quelba::ScriptManager::instance) Quelba::ScriptManager::instance->Execute(text, name);
+}
+}  // namespace
+
+void HotFixManager::StaticBinding(Quelba::Script& script) {
+    const core::Type* const type = &engine::SceneObject::StaticType();
+    const Quelba::HeapRef<Quelba::HostValue> value = new Quelba::HostValue(core::Any(type));
+    script.SetGlobal("GameObject", Quelba::ScriptValue(static_cast<Quelba::HostObject*>(value.Get())));
+}
+
+void HotFixManager::ExecuteHotFixScript(const ScriptBase& object) {
+    Run(object.scriptName, ScriptTexts::Load("hotfix", object.scriptName));
+}
+
+void HotFixManager::ExecuteHotFixComponentScript(const ScriptComponentBase& component) {
+    if (component.hotFixObject) Run(component.scriptName, component.hotFixObject->content);
+    Run(component.scriptName, component.hotFixTextAsset);
+    Run(component.scriptName, ScriptTexts::Load("hotfix", component.scriptName));
+}
+
+CLASS_MEMBERS(HotFixManager, core::Object, PROPERTY(instance), Init, SetScript)
 
 }  // namespace HotFix

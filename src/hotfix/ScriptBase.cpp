@@ -1,15 +1,81 @@
 #include "hotfix/ScriptBase.h"
 
+#include "core/Log.h"
+#include "hotfix/HotFixManager.h"
+#include "hotfix/ScriptLookup.h"
+#include "hotfix/ScriptManager.h"
+#include "script/Function.h"
+#include "script/Map.h"
+#include "script/Script.h"
+#include "script/Type.h"
+#include "script/host/TypeManager.h"
+
+using Quelba::ScriptValue;
+
 namespace HotFix {
 
-void ScriptBase::InitScript(Quelba::Script*) {
-    if (scriptName.empty()) scriptName = GetType().fullName;
+namespace {
+
+// Host types and namespaces may have the name of a class, but take no members.
+bool IsTable(const ScriptValue& value) {
+    return value.Get<Quelba::ScriptInstance>() || value.Get<Quelba::ScriptType>();
 }
 
-bool ScriptBase::CallHook(std::string_view, std::span<const core::Any>, Quelba::ScriptValue*) { return false; }
+// By path ("UI.UIManager" is a member of the global UI), then by the whole name as one global, which is how a table is
+// made here. With neither, a path that breaks off gives the table where it did.
+ScriptValue FindTable(Quelba::Script& script, const std::string& name) {
+    std::vector<std::string> names = Common::SplitNames(name);
+    const ScriptValue found = Common::FindDeepScriptValueByArr(script, {}, names);
+    if (names.empty() && IsTable(found)) return found;
+    const ScriptValue whole = script.GetGlobal(name);
+    if (IsTable(whole)) return whole;
+    if (IsTable(found)) return found;
+    const ScriptValue made = script.CreateMap();
+    script.SetGlobal(name, made);
+    return made;
+}
 
-void BindIfRegistered(ScriptBase&) {}
+}  // namespace
 
-CLASS_MEMBERS(ScriptBase, core::Object, scriptName, map)
+void ScriptBase::InitScript(Quelba::Script* script) {
+    if (scriptName.empty()) scriptName = GetType().fullName;
+    HotFixManager::ExecuteHotFixScript(*this);
+    m_Script = script ? script : Quelba::ScriptManager::script;
+    if (!m_Script) return;
+    map = FindTable(*m_Script, scriptName);
+    map.Get()->SetMember("self", Quelba::TypeManager::Wrap(new Quelba::HostValue(*this)));
+    ScriptScriptFunctionSwitch("Breathe", map.Get<Quelba::ScriptMap>() ? map.Get()->Member("Breathe") : ScriptValue());
+}
+
+std::string ScriptBase::scriptLocalPath() const { return "Assets/AssetRes/text/hotfix/" + scriptName + ".txt"; }
+
+void ScriptBase::ScriptScriptFunctionSwitch(std::string_view key, const ScriptValue& value) {
+    if (key == "Breathe") BreatheFunc = value.Get<Quelba::ScriptFunction>();
+}
+
+bool ScriptBase::CallHook(std::string_view name, std::span<const core::Any> args, ScriptValue* result) {
+    return TryCallMember(ScriptValue(map), name, args, result);
+}
+
+bool ScriptBase::ScriptStaticCall(std::string_view classFuncName, std::span<const core::Any> args) {
+    return Quelba::ScriptManager::ScriptCall(classFuncName, args);
+}
+
+bool CallClassHook(const core::Type& type, std::string_view name, std::span<const core::Any> args) {
+    if (!Quelba::ScriptManager::script) return false;
+    const ScriptValue table = Quelba::ScriptManager::script->GetGlobal(type.fullName);
+    return !table.IsNull() && TryCallMember(table, name, args);
+}
+
+void BindIfRegistered(ScriptBase& object) {
+    if (!HotFixManager::useScriptDict.contains(std::string(object.GetType().fullName))) return;
+    try {
+        object.InitScript();
+    } catch (const std::exception& error) {
+        core::Log::Error("{} could not be bound to its script: {}", object.GetType().fullName, error.what());
+    }
+}
+
+CLASS_MEMBERS(ScriptBase, core::Object, scriptName, map, PROPERTY(scriptLocalPath))
 
 }  // namespace HotFix

@@ -15,7 +15,7 @@
 
 #include "core/Any.h"
 #include "core/Type.h"
-#include "script/Value.h"
+#include "script/host/HostType.h"
 
 namespace HotFix {
 
@@ -36,8 +36,11 @@ public:
     Quelba::ScriptValue map;          // its table; null until bound
     Quelba::ScriptValue BreatheFunc;  // the table's function of that name, taken when it was bound
 
-    // Finds or makes the table. Without a runtime: the app's.
+    // Runs the class's own script text, then finds or makes the table. Without a runtime: the app's.
     void InitScript(Quelba::Script* script = nullptr) override;
+    virtual void InitStaticScript() {}
+    virtual std::string scriptLocalPath() const;  // where authors keep its script
+
     // True only when the table has a function of that name and it ran to its end.
     bool ScriptCall(std::string_view name, std::span<const core::Any> args = {}) final {
         return !map.IsNull() && CallHook(name, args, nullptr);
@@ -47,10 +50,17 @@ public:
         if (!map.IsNull()) CallHook(name, args, &result);
         return result;
     }
+    // The function at "Class.function" of the global table.
+    static bool ScriptStaticCall(std::string_view classFuncName, std::span<const core::Any> args = {});
+
+    void ScriptScriptFunctionSwitch(std::string_view key, const Quelba::ScriptValue& value);
 
 private:
     bool CallHook(std::string_view name, std::span<const core::Any> args, Quelba::ScriptValue* result);
 };
+
+// The same for static methods: their hooks are functions of the global table that is named after the class.
+bool CallClassHook(const core::Type& type, std::string_view name, std::span<const core::Any> args = {});
 
 // A service is one instance, kept in T::instance for the life of the app. It is made, published, and bound to its
 // script when one asked for that, in this order, because binding may run code that reads T::instance; `Init` starts it

@@ -1,12 +1,111 @@
 #include "hotfix/ScriptComponentBase.h"
 
+#include "core/Log.h"
+#include "engine/input/Pointers.h"
+#include "hotfix/HotFixManager.h"
+#include "hotfix/ScriptLookup.h"
+#include "hotfix/ScriptManager.h"
+#include "script/Function.h"
+#include "script/Map.h"
+#include "script/Script.h"
+#include "script/host/TypeManager.h"
+
+using Quelba::ScriptValue;
+
 namespace HotFix {
 
-void ScriptComponentBase::InitScript(Quelba::Script*) {
-    if (scriptName.empty()) scriptName = GetType().fullName;
+namespace {
+
+// Frames and touches reach the script through components of their own: a view's own frame handler need not know of the
+// script, and a view that catches no touches goes on letting them through.
+class ScriptFrames final : public engine::Component {
+public:
+    engine::Ref<ScriptComponentBase> bound;
+
+protected:
+    void OnFrame(float) override { Run(&ScriptComponentBase::UpdateFunc); }
+    void OnLateFrame(float) override { Run(&ScriptComponentBase::LateUpdateFunc); }
+    void OnFixedStep(float) override { Run(&ScriptComponentBase::FixedUpdateFunc); }
+
+private:
+    void Run(ScriptValue ScriptComponentBase::*function) {
+        if (!bound) return Destroy();
+        if (!Quelba::ScriptManager::script || !bound->ActiveAndEnabled()) return;
+        const ScriptValue called = *bound.*function;
+        if (!called.IsNull()) called.Call({});
+    }
+};
+
+class ScriptTouches final : public engine::Component, public engine::PointerHandler {
+public:
+    engine::Ref<ScriptComponentBase> bound;
+
+    unsigned Handles() const override { return Press | Click | Hover; }
+    void PointerDown(engine::Pointer&) override { Tell("OnMouseDown"); }
+    void PointerUp(engine::Pointer&) override { Tell("OnMouseUp"); }
+    void PointerClick(engine::Pointer&) override { Tell("OnMouseUpAsButton"); }
+    void PointerEnter(engine::Pointer&) override {
+        if (!Tell("OnMouseEnter")) core::Log::Info("[CS]ScriptComponentBase OnMouseEnter");
+    }
+    void PointerExit(engine::Pointer&) override { Tell("OnMouseExit"); }
+
+    static bool WantedBy(Quelba::ScriptMap& table) {
+        for (const char* name : {"OnMouseDown", "OnMouseUp", "OnMouseUpAsButton", "OnMouseEnter", "OnMouseExit"}) {
+            if (!table.Member(name).IsNull()) return true;
+        }
+        return false;
+    }
+
+private:
+    bool Tell(const char* name) { return bound && bound->ScriptCall(name); }
+};
+
+template <class T>
+void Attach(ScriptComponentBase& component, engine::Ref<engine::Component>& place) {
+    if (place) return;
+    T& added = component.Owner().Add<T>();
+    added.bound = component;
+    place = added;
 }
 
-bool ScriptComponentBase::CallHook(std::string_view, std::span<const core::Any>, Quelba::ScriptValue*) { return false; }
+}  // namespace
+
+void ScriptComponentBase::InitScript(Quelba::Script* script) {
+    if (scriptName.empty()) scriptName = GetType().fullName;
+    HotFixManager::ExecuteHotFixComponentScript(*this);
+    m_Script = script ? script : Quelba::ScriptManager::script;
+    if (!m_Script) return;
+    map = m_Script->GetGlobal(scriptName);
+    if (map.IsNull()) {
+        map = m_Script->CreateMap();
+        m_Script->SetGlobal(scriptName, map);
+    }
+    const auto give = [&](const char* name, core::Object& object) {
+        map.SetValue(*Quelba::ScriptText::Intern(name), Quelba::TypeManager::Wrap(new Quelba::HostValue(object)));
+    };
+    give("gameObject", Owner());
+    give("transform", Transform());
+    give("com", *this);
+
+    auto* table = map.Get<Quelba::ScriptMap>();
+    if (!table) return;
+    for (const char* key : {"Update", "LateUpdate", "FixedUpdate"}) ScriptScriptFunctionSwitch(key, table->Member(key));
+    if (!UpdateFunc.IsNull() || !LateUpdateFunc.IsNull() || !FixedUpdateFunc.IsNull()) {
+        Attach<ScriptFrames>(*this, frames);
+    }
+    if (ScriptTouches::WantedBy(*table)) Attach<ScriptTouches>(*this, touches);
+}
+
+void ScriptComponentBase::ScriptScriptFunctionSwitch(std::string_view key, const ScriptValue& value) {
+    const ScriptValue function = value.Get<Quelba::ScriptScriptFunction>();
+    if (key == "Update") UpdateFunc = function;
+    if (key == "LateUpdate") LateUpdateFunc = function;
+    if (key == "FixedUpdate") FixedUpdateFunc = function;
+}
+
+bool ScriptComponentBase::CallHook(std::string_view name, std::span<const core::Any> args, ScriptValue* result) {
+    return TryCallMember(ScriptValue(map), name, args, result);
+}
 
 CLASS_MEMBERS(ScriptComponentBase, engine::Component, scriptName, map, hotFixTextAsset)
 

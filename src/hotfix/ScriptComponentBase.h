@@ -1,7 +1,8 @@
 #pragma once
 
 // The same as ScriptBase for scene components: every screen view derives from it. Once bound, the script's table also
-// gets the component's life ("Awake", "Start", "OnEnable" …) and its frames ("Update", "LateUpdate", "FixedUpdate").
+// gets the component's life ("Awake", "Start", "OnEnable" …), its frames ("Update", "LateUpdate", "FixedUpdate") and
+// touches ("OnMouseDown" …). All components of one class share one table; its "com" is the one that was bound last.
 
 #include "engine/scene/SceneObject.h"
 #include "hotfix/ScriptBase.h"
@@ -22,6 +23,8 @@ public:
     Quelba::ScriptValue map;
     std::shared_ptr<HotFixObject> hotFixObject;
     std::string hotFixTextAsset;
+    // The table's functions of these names, taken when it was bound; compiled ones only.
+    Quelba::ScriptValue UpdateFunc, LateUpdateFunc, FixedUpdateFunc;
 
     void InitScript(Quelba::Script* script = nullptr) override;
     bool ScriptCall(std::string_view name, std::span<const core::Any> args = {}) final {
@@ -32,6 +35,7 @@ public:
         if (!map.IsNull()) CallHook(name, args, &result);
         return result;
     }
+    void ScriptScriptFunctionSwitch(std::string_view key, const Quelba::ScriptValue& value);
 
 protected:
     // A view that overrides one of these calls the base's too.
@@ -43,6 +47,7 @@ protected:
 
 private:
     bool CallHook(std::string_view name, std::span<const core::Any> args, Quelba::ScriptValue* result);
+    engine::Ref<engine::Component> frames, touches;  // beside this component once its table wants them
 };
 
 }  // namespace HotFix

@@ -1,7 +1,145 @@
 #include "hotfix/ScriptManager.h"
 
+#include "app/DL.h"
+#include "core/Log.h"
+#include "hotfix/HotFixManager.h"
+#include "hotfix/QuelbaDelegateFactoryInstance.h"
+#include "hotfix/ScriptComponentBase.h"
+#include "hotfix/ScriptLookup.h"
+#include "hotfix/ScriptTexts.h"
+#include "net/NetManager.h"
+#include "script/Convert.h"
+#include "script/Error.h"
+#include "script/Script.h"
+#include "script/host/TypeManager.h"
+
 namespace Quelba {
 
-CLASS_MEMBERS(ScriptManager, core::Object, PROPERTY(instance), Init)
+namespace {
+
+// The global `print`: a line of the log for each argument.
+class ScriptPrint final : public QuelbaHandle {
+public:
+    ScriptValue Call(const ScriptValue&, const ScriptValue* args, int length) override {
+        for (int i = 0; i < length; ++i) {
+            if (args[i].IsNull()) continue;
+            const std::string text = args[i].IsTrue() ? "True" : args[i].IsFalse() ? "False" : args[i].ToUtf8();
+            core::Log::Info(std::string_view("<color=#ff0000>[Quelba Log]:  " + text + "</color>"));
+        }
+        return {};
+    }
+};
+
+}  // namespace
+
+ScriptManager::ScriptManager() {
+    TypeManager::Install();
+    runtime = std::make_unique<Script>();
+    script = runtime.get();
+}
+
+ScriptManager::~ScriptManager() {
+    QuelbaDelegateFactory::SetFactory(nullptr);
+    if (script == runtime.get()) script = nullptr;
+}
+
+void ScriptManager::Init() {
+    QuelbaDelegate::QuelbaDelegateFactoryInstance::Initialize();
+    script->SetGlobal("print", script->CreateFunction(std::make_unique<ScriptPrint>()));
+    HotFix::HotFixManager::StaticBinding(*script);
+}
+
+void ScriptManager::LoadMainScript() {
+    NetManager::SendStaticLoadMain(ELoadMainProcess::LoadQuelbaScript, true);
+    for (const auto& [bundle, name] : {std::pair("hotfix", "main"), std::pair("ingamescript", "gameCommon")}) {
+        const std::string text = HotFix::ScriptTexts::Load(bundle, name);
+        if (!text.empty()) Execute(text, name);
+    }
+}
+
+ScriptValue ScriptManager::Execute(const std::string& text, const std::string& source) {
+    ScriptValue result;
+    std::string message;
+    try {
+        result = script->LoadString(source, text);
+    } catch (const std::exception& error) {
+        message = error.what();
+        DL::LogErrorFormat("Exec Code{0} \n StackInfo: {1}", {text, message});
+    }
+    NetManager::SendStaticLoadMain(ELoadMainProcess::LoadQuelbaScript, false, message);
+    return result;
+}
+
+ScriptValue ScriptManager::RunScriptFile(const std::string& path) {
+    const std::string text = HotFix::ScriptTexts::Shipped(path);
+    return text.empty() ? ScriptValue() : Execute(text, path);
+}
+
+ScriptValue ScriptManager::Logged(const std::function<ScriptValue()>& action) {
+    try {
+        return action();
+    } catch (const std::exception& error) {
+        core::Log::Error(std::string_view("StackInfo:" + Util::FullText(error)));
+        return {};
+    }
+}
+
+ScriptValue ScriptManager::ExecuteFunc(const std::string& name, const std::vector<core::Any>& args) {
+    return Logged([&] {
+        const ScriptValue function = script->GetGlobal(name);
+        return function.IsNull() ? ScriptValue() : HotFix::CallScript(function, {}, args);
+    });
+}
+
+ScriptValue ScriptManager::ExecuteFunc(const std::string& name, const std::optional<std::string>& arg) {
+    return Logged([&] {
+        const ScriptValue function = script->GetGlobal(name);
+        if (function.IsNull()) return ScriptValue();
+        const ScriptValue argument = arg ? ScriptValue(*arg) : ScriptValue();
+        return function.Call(name, &argument, arg == "" ? 0 : 1);
+    });
+}
+
+ScriptValue ScriptManager::ExecuteVariable(const std::string& name) {
+    return Logged([&] { return script->GetGlobal(name); });
+}
+
+bool ScriptManager::ScriptCall(std::string_view path, std::span<const core::Any> args) {
+    if (!script) return false;
+    ScriptValue function;
+    try {
+        function = Common::FindDeepScriptValue(*script, {}, path);
+    } catch (const std::exception& error) {
+        core::Log::Error("There is no script function {}: {}", path, error.what());
+    }
+    return !function.IsNull() && HotFix::TryCallScript(path, function, args);
+}
+
+void ScriptManager::AddBindScript(HotFix::ScriptBase& obj, const std::optional<std::string>& scriptName) {
+    if (scriptName != "") obj.scriptName = scriptName.value_or("");
+    obj.InitScript(script);
+}
+
+void ScriptManager::AddMonoBindScript(HotFix::ScriptComponentBase& com, const std::optional<std::string>& scriptName) {
+    if (scriptName != "") com.scriptName = scriptName.value_or("");
+    com.InitScript(script);
+}
+
+void ScriptManager::InstanceBindScript(const std::string& typeName) {
+    const core::Type* type = core::Type::Find(typeName);
+    if (!type) return;
+    const core::Member* member = type->Variable("instance");
+    if (!member) member = type->Variable("Instance");
+    if (!member || !member->isStatic) return core::Log::Error("property {} does not exist!", "instance");
+    core::Any scratch;
+    const core::Any value = core::Any::Copy(member->type(), member->Read(nullptr, scratch));
+    if (auto* service = core::As<HotFix::ScriptBase>(value.Object())) service->InitScript(script);
+    if (auto* component = core::As<HotFix::ScriptComponentBase>(value.Object())) component->InitScript(script);
+}
+
+CLASS_MEMBERS(ScriptManager, core::Object, PROPERTY(instance), Init, LoadMainScript, Execute, RunScriptFile,
+              OVERLOAD(ExecuteFunc, ScriptValue(const std::string&, const std::optional<std::string>&)),
+              OVERLOAD(ExecuteFunc, ScriptValue(const std::string&, const std::vector<core::Any>&)), ExecuteVariable,
+              AddBindScript, AddMonoBindScript, InstanceBindScript)
 
 }  // namespace Quelba

@@ -1,0 +1,78 @@
+#include "hotfix/ScriptLookup.h"
+
+#include "core/Log.h"
+#include "hotfix/ScriptManager.h"
+#include "script/Convert.h"
+#include "script/Script.h"
+#include "script/host/Conversion.h"
+
+using Quelba::ScriptValue;
+
+namespace Common {
+
+std::vector<std::string> SplitNames(std::string_view names) {
+    std::vector<std::string> parts;
+    for (std::size_t start = 0, end; start <= names.size(); start = end + 1) {
+        end = std::min(names.find('.', start), names.size());
+        parts.emplace_back(names.substr(start, end - start));
+    }
+    return parts;
+}
+
+ScriptValue FindDeepScriptValue(Quelba::Script& script, const ScriptValue& root, std::string_view names) {
+    std::vector<std::string> parts = SplitNames(names);
+    return FindDeepScriptValueByArr(script, root, parts);
+}
+
+ScriptValue FindDeepScriptValueByArr(Quelba::Script& script, const ScriptValue& root, std::vector<std::string>& names) {
+    ScriptValue reached = root;
+    while (!names.empty()) {
+        ScriptValue next = reached.IsNull() ? script.GetGlobal(names.front())
+                                            : reached.GetValue(*Quelba::ScriptText::Intern(names.front()));
+        if (next.IsNull()) break;
+        reached = std::move(next);
+        names.erase(names.begin());
+    }
+    return reached;
+}
+
+}  // namespace Common
+
+namespace HotFix {
+
+ScriptValue CallScript(const ScriptValue& function, const ScriptValue& thisObject, std::span<const core::Any> args) {
+    std::vector<ScriptValue> values;
+    values.reserve(args.size());
+    for (const core::Any& each : args) values.push_back(Quelba::FromAny(each));
+    return function.Call(thisObject, values.data(), static_cast<int>(values.size()));
+}
+
+bool TryCallScript(std::string_view name, const ScriptValue& function, std::span<const core::Any> args,
+                   ScriptValue* result) {
+    try {
+        ScriptValue returned = CallScript(function, {}, args);
+        if (result) *result = std::move(returned);
+        return true;
+    } catch (const std::exception& error) {
+        core::Log::Error(std::string("ScriptComponent.Call is error func:")
+                             .append(name)
+                             .append("  ")
+                             .append(Quelba::Util::FullText(error)));
+        return false;
+    }
+}
+
+bool TryCallMember(const ScriptValue& table, std::string_view name, std::span<const core::Any> args,
+                   ScriptValue* result) {
+    // Services that outlive the runtime keep their tables, which nothing can run any more.
+    if (!Quelba::ScriptManager::script) return false;
+    ScriptValue member;
+    try {
+        member = table.GetValue(*Quelba::ScriptText::Intern(name));
+    } catch (const std::exception& error) {
+        core::Log::Error("The script table of the hook {} cannot be read: {}", name, error.what());
+    }
+    return !member.IsNull() && TryCallScript(name, member, args, result);
+}
+
+}  // namespace HotFix

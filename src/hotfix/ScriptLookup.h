@@ -1,0 +1,37 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/Any.h"
+#include "script/Value.h"
+
+namespace Common {
+
+std::vector<std::string> SplitNames(std::string_view names);  // at every point
+
+// The value at the end of "Class.member.function", from the globals when `root` is null. Where the path breaks off it
+// is the last value that was reached, and null only when the first name is no global.
+Quelba::ScriptValue FindDeepScriptValue(Quelba::Script& script, const Quelba::ScriptValue& root,
+                                        std::string_view names);
+// Takes the names that it followed out of the list.
+Quelba::ScriptValue FindDeepScriptValueByArr(Quelba::Script& script, const Quelba::ScriptValue& root,
+                                             std::vector<std::string>& names);
+
+}  // namespace Common
+
+namespace HotFix {
+
+// Calls a script value with host arguments.
+Quelba::ScriptValue CallScript(const Quelba::ScriptValue& function, const Quelba::ScriptValue& thisObject,
+                               std::span<const core::Any> args);
+// The same for hooks. An error is logged, and the answer is false: the app goes on as if no script existed.
+bool TryCallScript(std::string_view name, const Quelba::ScriptValue& function, std::span<const core::Any> args,
+                   Quelba::ScriptValue* result = nullptr);
+// The table's member of that name is called, if there is one.
+bool TryCallMember(const Quelba::ScriptValue& table, std::string_view name, std::span<const core::Any> args,
+                   Quelba::ScriptValue* result = nullptr);
+
+}  // namespace HotFix

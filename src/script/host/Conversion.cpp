@@ -1,0 +1,357 @@
+#include "script/host/Conversion.h"
+
+#include <optional>
+
+#include "core/Json.h"
+#include "core/Numbers.h"
+#include "script/Convert.h"
+#include "script/Error.h"
+#include "script/Function.h"
+#include "script/host/QuelbaDelegateFactory.h"
+#include "script/host/ScriptUserdataDelegate.h"
+#include "script/host/TypeManager.h"
+
+namespace Quelba {
+
+namespace {
+
+using OptionalString = std::optional<std::string>;
+
+bool IsSharedReference(const core::Type& type) {
+    return type.kind == core::Kind::Reference && !type.ops.bytes && &type.ops != &core::detail::refOps;
+}
+
+core::Json ToJson(const ScriptValue& value) {
+    switch (value.valueType()) {
+        case ScriptValue::trueValueType:
+        case ScriptValue::falseValueType:
+            return value.IsTrue();
+        case ScriptValue::doubleValueType:
+            return value.doubleValue();
+        case ScriptValue::longValueType:
+            return value.longValue();
+        case ScriptValue::stringValueType:
+            return value.ToUtf8();
+        default:
+            return {};
+    }
+}
+
+ScriptValue FromJson(const core::Json& json) {
+    switch (json.GetKind()) {
+        case core::Json::Kind::Null:
+            return {};
+        case core::Json::Kind::Bool:
+            return json.ToBool();
+        case core::Json::Kind::Int:
+        case core::Json::Kind::Double:
+            return json.ToDouble();
+        case core::Json::Kind::Long:
+            return json.ToLong();
+        case core::Json::Kind::Text:
+            return json.TextView();
+        default:
+            return TypeManager::Wrap(new HostValue(core::Any(json)));
+    }
+}
+
+template <class T>
+core::Any Exact(const ScriptValue& value) {
+    return static_cast<T>(value.hostNumber());
+}
+
+}  // namespace
+
+Conversion::Form Conversion::FormOf(const core::Type& type) {
+    if (&type == &core::TypeOf<OptionalString>()) return OptionalText;
+    if (&type == &core::TypeOf<core::Json>()) return Json;
+    if (&type == &core::TypeOf<std::function<void()>>()) return Callback;
+    switch (type.kind) {
+        case core::Kind::Void:
+            return Void;
+        case core::Kind::Bool:
+            return Bool;
+        case core::Kind::Char:
+            return Integer;
+        case core::Kind::Integer:
+            return &type == &core::TypeOf<int>() ? Int : Integer;
+        case core::Kind::Float:
+            return type.size == sizeof(float) ? Float : Double;
+        case core::Kind::Text:
+            return Text;
+        case core::Kind::Enum:
+            return Enum;
+        case core::Kind::Reference:
+            return IsSharedReference(type) ? Shared : Reference;
+        case core::Kind::Delegate:
+            return Delegate;
+        case core::Kind::TypeObject:
+            return TypeObject;
+        case core::Kind::ScriptValue:
+            return ScriptForm;
+        case core::Kind::Root:
+            return Root;
+        default:
+            return Value;
+    }
+}
+
+Conversion::Conversion(const core::Type& type)
+    : type(&type), form(FormOf(type)), isSmall(type.ops.bytes && type.size <= sizeof(uint64_t)) {
+    if (form == Enum) enumNumber = TypeManager::EnumNumber(type);
+    TypeManager::AddCollection(type);
+}
+
+void Conversion::FailConversion(const ScriptValue& value) const {
+    throw HostException("A " + value.ValueTypeName() + " cannot become a " + TypeManager::NameOf(*type));
+}
+
+// --- To scripts
+
+ScriptValue Conversion::ToScriptOther(const void* value, bool lies, HostValue* owner) const {
+    switch (form) {
+        case Integer:
+            if (type->kind == core::Kind::Char) break;
+            if (type->size < sizeof(int64_t)) return static_cast<double>(type->ReadInteger(value));
+            if (type->ops.isSigned) return type->ReadInteger(value);
+            break;
+        case Text:
+            return *static_cast<const std::string*>(value);
+        case OptionalText: {
+            const auto& text = *static_cast<const OptionalString*>(value);
+            return text ? ScriptValue(*text) : ScriptValue();
+        }
+        case Enum:
+            return ScriptValue::Enum(enumNumber, type->ReadInteger(value));
+        case Reference: {
+            void* target = type->Target(value);
+            if (!target) return {};
+            if (type->element->kind == core::Kind::Class) {
+                return TypeManager::Wrap(new HostValue(*static_cast<core::Object*>(target)));
+            }
+            // Nobody says how long a plain value behind a pointer lives.
+            return TypeManager::Wrap(new HostValue(core::Any::Copy(*type->element, target)));
+        }
+        case Shared:
+            if (!type->Target(value)) return {};
+            break;
+        case Delegate:
+            return ScriptUserdataDelegate::Make(*type, value);
+        case TypeObject: {
+            const auto* named = *static_cast<const core::Type* const*>(value);
+            return named ? TypeManager::GetUserdataType(*named) : ScriptValue();
+        }
+        case ScriptForm:
+            return *static_cast<const ScriptValue*>(value);
+        case Root: {
+            return FromAny(*static_cast<const core::Any*>(value));
+        }
+        case Json:
+            return FromJson(*static_cast<const core::Json*>(value));
+        case Void:
+            return {};
+        default:
+            break;
+    }
+    const bool hasPlace =
+        type->kind == core::Kind::Array || type->kind == core::Kind::Map || type->kind == core::Kind::Event;
+    if (lies && hasPlace) return TypeManager::Wrap(new HostValue(*type, const_cast<void*>(value), owner));
+    return TypeManager::Wrap(new HostValue(core::Any::Copy(*type, value)));
+}
+
+// --- From scripts
+
+bool Conversion::AcceptsOther(const ScriptValue& value) const {
+    if (form == ScriptForm || form == Root) return true;
+    switch (value.valueType()) {
+        case ScriptValue::nullValueType:
+            return (form > lastPrimitive && form != Enum && form != Value) || type->kind == core::Kind::Array ||
+                   type->kind == core::Kind::Map;
+        case ScriptValue::trueValueType:
+        case ScriptValue::falseValueType:
+            return form == Bool || form == Json;
+        case ScriptValue::stringValueType:
+            return form == Text || form == OptionalText || form == Json;
+        case ScriptValue::objectValueType:
+            if (value.hostKind() == HostKind::Enum) return form == Enum && value.enumType() == enumNumber;
+            if (value.hostKind() != HostKind::Object) return &TypeManager::ExactType(value.hostKind()) == type;
+            break;
+        case ScriptValue::scriptValueType:
+            if ((form == Delegate || form == Callback) && value.Get<ScriptFunction>()) return true;
+            break;
+        default:
+            return false;
+    }
+    const ScriptValue view = value.Value();
+    const HostValue* host = HostValue::Of(view);
+    return host && AcceptsHost(*host);
+}
+
+bool Conversion::AcceptsHost(const HostValue& value) const {
+    const core::Type& given = value.GetType();
+    switch (form) {
+        case Reference:
+            return type->element->AssignableFrom(given);
+        case Shared:
+            return type->element->AssignableFrom(given) && value.Held() &&
+                   value.Held().GetType()->kind == core::Kind::Reference;
+        default:
+            return type == &given || (form == Value && given.DerivesFrom(*type));
+    }
+}
+
+void Conversion::FromScriptOther(const ScriptValue& value, void* to) const {
+    if (form == ScriptForm) {
+        *static_cast<ScriptValue*>(to) = value;
+        return;
+    }
+    if (form == Root) {
+        *static_cast<core::Any*>(to) = ToAny(value);
+        return;
+    }
+    if (value.IsNumber()) return FromNumber(value, to);
+    if (!Accepts(value)) FailConversion(value);
+    switch (value.valueType()) {
+        case ScriptValue::nullValueType: {
+            const core::Any empty = core::Any::Make(*type);
+            return type->Assign(to, empty.Data());
+        }
+        case ScriptValue::trueValueType:
+        case ScriptValue::falseValueType:
+            if (form == Bool) {
+                *static_cast<bool*>(to) = value.IsTrue();
+                return;
+            }
+            break;
+        case ScriptValue::stringValueType:
+            if (form == Text) {
+                *static_cast<std::string*>(to) = value.ToUtf8();
+                return;
+            }
+            if (form == OptionalText) {
+                *static_cast<OptionalString*>(to) = value.ToUtf8();
+                return;
+            }
+            break;
+        case ScriptValue::objectValueType:
+            if (value.hostKind() != HostKind::Object) return type->WriteInteger(to, value.hostNumber());
+            break;
+        default:
+            if (ScriptFunction* function = value.Get<ScriptFunction>()) {
+                const core::Any made = QuelbaDelegateFactory::CreateDelegate(*type, *function);
+                if (!made) FailConversion(value);
+                return type->Assign(to, made.Data());
+            }
+    }
+    if (form == Json && !value.IsScriptObject() && value.valueType() != ScriptValue::objectValueType) {
+        *static_cast<core::Json*>(to) = ToJson(value);
+        return;
+    }
+    const ScriptValue view = value.Value();
+    FromHost(*HostValue::Of(view), to);
+}
+
+void Conversion::FromNumber(const ScriptValue& value, void* to) const {
+    switch (form) {
+        case Bool:
+            *static_cast<bool*>(to) = value.ToDouble() != 0;
+            return;
+        case Enum:
+            return type->WriteInteger(to, value.ToInt32());
+        case Float:
+            *static_cast<float*>(to) = static_cast<float>(value.ToDouble());
+            return;
+        case Double:
+            *static_cast<double*>(to) = value.ToDouble();
+            return;
+        case Text:
+        case OptionalText:
+            return type->Assign(
+                to, form == Text ? core::Any(value.ToUtf8()).Data() : core::Any(OptionalString(value.ToUtf8())).Data());
+        case Json:
+            *static_cast<core::Json*>(to) = ToJson(value);
+            return;
+        case Int:
+        case Integer:
+            break;
+        default:
+            FailConversion(value);
+    }
+    const bool isSigned = type->ops.isSigned;
+    if (type->size == sizeof(int64_t) && !isSigned) {
+        *static_cast<uint64_t*>(to) = value.IsNumber() && value.valueType() == ScriptValue::longValueType
+                                          ? core::ToInteger<uint64_t>(value.longValue())
+                                          : core::ToInteger<uint64_t>(value.doubleValue());
+        return;
+    }
+    const int64_t number = value.ToLong();
+    const int bits = static_cast<int>(type->size) * 8 - isSigned;
+    const int64_t highest = bits >= 63 ? INT64_MAX : (int64_t{1} << bits) - 1;
+    if (number > highest || number < (isSigned ? -highest - 1 : 0)) {
+        throw OverflowException("The number " + value.ToUtf8() + " does not fit a " + std::string(type->name));
+    }
+    type->WriteInteger(to, number);
+}
+
+void Conversion::FromHost(const HostValue& value, void* to) const {
+    if (form != Reference && form != Shared) return type->Assign(to, value.Target());
+    if (form == Shared && value.Held().GetType() == type) return type->Assign(to, value.Held().Data());
+    void* const target = value.IsGone() ? nullptr : value.Target();
+    if (!type->Refer(to, target, value.GetType(), form == Shared ? value.Share() : nullptr)) {
+        throw HostException("A " + value.TypeName() + " cannot become a " + TypeManager::NameOf(*type));
+    }
+}
+
+ScriptValue FromAny(const core::Any& value) {
+    return value ? TypeManager::ConversionOf(*value.GetType()).ToScript(value.Data()) : ScriptValue();
+}
+
+core::Any ToAny(const ScriptValue& value) {
+    switch (value.valueType()) {
+        case ScriptValue::nullValueType:
+            return {};
+        case ScriptValue::doubleValueType:
+            return value.doubleValue();
+        case ScriptValue::longValueType:
+            return value.longValue();
+        case ScriptValue::trueValueType:
+        case ScriptValue::falseValueType:
+            return value.IsTrue();
+        case ScriptValue::stringValueType:
+            return value.ToUtf8();
+        default:
+            break;
+    }
+    const ScriptValue view = value.Value();
+    if (view.valueType() != ScriptValue::objectValueType) return view;
+    switch (view.hostKind()) {
+        case HostKind::Int8:
+            return Exact<signed char>(view);
+        case HostKind::UInt8:
+            return Exact<unsigned char>(view);
+        case HostKind::Int16:
+            return Exact<short>(view);
+        case HostKind::UInt16:
+            return Exact<unsigned short>(view);
+        case HostKind::Int32:
+            return Exact<int>(view);
+        case HostKind::UInt32:
+            return Exact<unsigned>(view);
+        case HostKind::UInt64:
+            return Exact<uint64_t>(view);
+        case HostKind::Enum: {
+            core::Any made = core::Any::Make(TypeManager::EnumType(view.enumType()));
+            made.GetType()->WriteInteger(made.Data(), view.hostNumber());
+            return made;
+        }
+        default:
+            break;
+    }
+    const HostValue* host = HostValue::Of(view);
+    if (!host) return view;
+    if (host->Held()) return host->Held();
+    if (host->GetType().kind != core::Kind::Class) return core::Any::Copy(host->GetType(), host->Target());
+    return core::Ref<core::Object>(host->Object());
+}
+
+}  // namespace Quelba

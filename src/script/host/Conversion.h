@@ -1,0 +1,108 @@
+#pragma once
+
+// How values of one C++ type and script values become each other. Each member, parameter and result has one, found
+// once; numbers and truths then cost a switch and no memory.
+
+#include <cmath>
+
+#include "script/host/HostValue.h"
+
+namespace Quelba {
+
+class Conversion {
+public:
+    explicit Conversion(const core::Type& type);
+
+    const core::Type& Type() const { return *type; }
+    // The value fits eight bytes and needs neither construction nor destruction.
+    bool IsSmall() const { return isSmall; }
+
+    // What scripts get for the value at that address. A list, map or signal stays where it is when it `lies` in a
+    // field; `owner` is what that field belongs to, null for a static one.
+    ScriptValue ToScript(const void* value, bool lies = false, HostValue* owner = nullptr) const {
+        switch (form) {
+            case Int:
+                return static_cast<double>(*static_cast<const int*>(value));
+            case Float:
+                return static_cast<double>(*static_cast<const float*>(value));
+            case Double:
+                return *static_cast<const double*>(value);
+            case Bool:
+                return *static_cast<const bool*>(value);
+            default:
+                return ToScriptOther(value, lies, owner);
+        }
+    }
+
+    // Whether the value may be passed where this type is expected.
+    bool Accepts(const ScriptValue& value) const {
+        if (value.IsNumber()) return form <= lastPrimitive || form == ScriptForm || form == Root;
+        return AcceptsOther(value);
+    }
+
+    // Puts it into an existing value of this type. Takes more than Accepts allows: a number for an enumeration, or for
+    // a text. Fails when it cannot.
+    void FromScript(const ScriptValue& value, void* to) const {
+        if (value.valueType() == ScriptValue::doubleValueType) {
+            const double number = value.doubleValue();
+            if (form == Int && std::abs(number) < 1e9) {
+                const int whole = static_cast<int>(number);
+                if (whole == number) {
+                    *static_cast<int*>(to) = whole;
+                    return;
+                }
+            } else if (form == Float) {
+                *static_cast<float*>(to) = static_cast<float>(number);
+                return;
+            } else if (form == Double) {
+                *static_cast<double*>(to) = number;
+                return;
+            }
+        }
+        FromScriptOther(value, to);
+    }
+
+private:
+    enum Form : uint8_t {
+        Bool,
+        Int,
+        Integer,  // of another width, and characters
+        Float,
+        Double,
+        lastPrimitive = Double,
+        Text,
+        OptionalText,
+        Enum,
+        Reference,
+        Shared,  // a reference that holds a share
+        Delegate,
+        Callback,  // std::function<void()>
+        TypeObject,
+        ScriptForm,
+        Root,
+        Json,
+        Void,
+        Value,  // everything else
+    };
+
+    static Form FormOf(const core::Type& type);
+    ScriptValue ToScriptOther(const void* value, bool lies, HostValue* owner) const;
+    bool AcceptsOther(const ScriptValue& value) const;
+    void FromScriptOther(const ScriptValue& value, void* to) const;
+    bool AcceptsHost(const HostValue& value) const;
+    void FromNumber(const ScriptValue& value, void* to) const;
+    void FromHost(const HostValue& value, void* to) const;
+    [[noreturn]] void FailConversion(const ScriptValue& value) const;
+
+    const core::Type* type;
+    Form form;
+    bool isSmall;
+    uint32_t enumNumber = 0;
+};
+
+// Any script value as the host passes it around: numbers as double or int64, texts as std::string, objects as
+// references, and objects of the language as ScriptValue.
+core::Any ToAny(const ScriptValue& value);
+ScriptValue FromAny(const core::Any& value);
+
+}  // namespace Quelba

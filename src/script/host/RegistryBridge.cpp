@@ -1,0 +1,200 @@
+// What the language asks of host types, answered from the type registry.
+
+#include "script/Array.h"
+#include "script/Error.h"
+#include "script/HostBridge.h"
+#include "script/Script.h"
+#include "script/host/RuntimeTypes.h"
+#include "script/host/ScriptUserdataObject.h"
+#include "script/host/ScriptUserdataType.h"
+#include "script/host/TypeManager.h"
+#include "script/host/UserdataMethodReflect.h"
+
+namespace Quelba {
+
+const core::Type& RuntimeTypes::Runtime() {
+    static const core::Type type({.codeName = "Quelba::Script"});
+    return type;
+}
+
+const core::Type& RuntimeTypes::LanguageVersion() {
+    static const core::Type type({.codeName = "Quelba::Version"});
+    return type;
+}
+
+namespace {
+
+// An entry of a host map, as a walk gives it.
+struct KeyValuePair {
+    STRUCT_TYPE(KeyValuePair)
+    core::Any Key, Value;
+};
+CLASS_MEMBERS(KeyValuePair, void, Key, Value)
+
+using Bytes = std::vector<unsigned char>;
+using Texts = std::vector<std::string>;
+
+ScriptValue View(core::Any value) { return ScriptValue(static_cast<HostObject*>(new HostValue(std::move(value)))); }
+
+class ListIterator final : public HostIterator {
+public:
+    explicit ListIterator(HostValue& list) : list(&list) {}
+    bool Next(ScriptValue& item) override {
+        const core::Type& type = list->GetType();
+        if (next >= type.Count(list->Target())) return false;
+        item = TypeManager::ConversionOf(*type.element).ToScript(type.At(list->Target(), next++));
+        return true;
+    }
+
+private:
+    const HeapRef<HostValue> list;
+    size_t next = 0;
+};
+
+// Over the entries that exist when the walk begins.
+class MapIterator final : public HostIterator {
+public:
+    explicit MapIterator(const HostValue& map) {
+        const core::Type& type = map.GetType();
+        type.ForEach(map.Target(), [&](const void* key, void* value) {
+            KeyValuePair pair;
+            pair.Key = core::Any::Copy(*type.key, key);
+            pair.Value = core::Any::Copy(*type.element, value);
+            pairs.push_back(std::move(pair));
+        });
+    }
+    bool Next(ScriptValue& item) override {
+        if (next >= pairs.size()) return false;
+        item = ScriptValue::CreateValue(View(std::move(pairs[next++])));
+        return true;
+    }
+
+private:
+    std::vector<KeyValuePair> pairs;
+    size_t next = 0;
+};
+
+class RegistryBridge final : public HostBridge {
+public:
+    // --- Types
+    ScriptValue TypeByName(std::string_view fullName) override { return TypeManager::GetUserdataType(fullName); }
+    ScriptValue TypeValue(HostType type) override {
+        return type ? TypeManager::GetUserdataType(TypeOf(type)) : ScriptValue();
+    }
+    std::string TypeName(HostType type) override { return type ? TypeManager::NameOf(TypeOf(type)) : std::string(); }
+
+    ScriptValue GenericType(const ScriptValue* types, int count) override {
+        const std::vector<const core::Type*> parameters = TypesOf(types + 1, count - 1);
+        return TypeManager::GetType(HostTypeOf(types[0])).MakeGenericType(parameters);
+    }
+    ScriptValue GenericMethod(const ScriptValue* types, int count) override {
+        auto* group = dynamic_cast<UserdataMethodReflect*>(&types[0].Get<ScriptMethodFunction>()->Method());
+        if (!group) throw ExecutionException("没有找到合适的泛型函数");
+        bool isStatic = false;
+        MethodRef closed = group->MakeGenericMethod({types + 1, types + count}, isStatic);
+        if (isStatic) return new ScriptStaticMethodFunction(std::move(closed));
+        return new ScriptGenericMethodFunction(std::move(closed));
+    }
+
+    ScriptValue FieldTypeOf(ScriptObject& target, ScriptText& member) override {
+        if (!target.Type()) throw HostException("fieldTypeOf needs a host object or type");
+        const core::Type* type = TypeManager::GetType(TypeOf(target.Type())).GetVariableType(member);
+        if (!type) throw HostException("There is no field or property " + member.ToUtf8());
+        return TypeManager::GetUserdataType(*type);
+    }
+    bool IsType(ScriptObject& target, ScriptObject& type) override {
+        return target.Type() && type.Type() && TypeOf(type.Type()).AssignableFrom(TypeOf(target.Type()));
+    }
+
+    void SetFastReflectClass(ScriptObject& type, const ScriptValue& table) override {
+        // Only C++ can make a table, and then installs it itself.
+    }
+    bool IsFastReflectClass(ScriptObject& type) override {
+        return TypeManager::IsFastReflectClass(static_cast<const core::Type*>(type.Type()));
+    }
+
+    bool PushAssembly(const ScriptValue& assembly) override {
+        return assembly.IsString() && TypeManager::PushAssembly(assembly.ToUtf8());
+    }
+
+    // --- Objects
+    ScriptValue Wrap(const ScriptValue& hostObject) override {
+        if (hostObject.hostKind() == HostKind::UInt64) {
+            return TypeManager::Wrap(new HostValue(core::Any(static_cast<uint64_t>(hostObject.hostNumber()))));
+        }
+        HostValue* value = HostValue::Of(hostObject);
+        return value ? TypeManager::Wrap(value) : hostObject;
+    }
+    ScriptValue RuntimeValue(Script& script) override {
+        return TypeManager::Wrap(new HostValue(RuntimeTypes::Runtime(), &script, nullptr));
+    }
+    ScriptValue VersionValue(Script&) override { return TypeManager::GetUserdataType(RuntimeTypes::LanguageVersion()); }
+
+    std::unique_ptr<HostIterator> Iterate(ScriptObject& wrapper) override {
+        auto* object = dynamic_cast<ScriptUserdataObject*>(&wrapper);
+        if (!object) return nullptr;
+        const core::Kind kind = object->Host().GetType().kind;
+        if (kind == core::Kind::Array) return std::make_unique<ListIterator>(object->Host());
+        if (kind == core::Kind::Map) return std::make_unique<MapIterator>(object->Host());
+        return nullptr;
+    }
+
+    ScriptValue CreateArray(const ScriptValue& elementType, int32_t length) override {
+        const core::Type& element = HostTypeOf(elementType);
+        const core::Type* type = TypeManager::ArrayOf(element);
+        if (!type) throw HostException("No list of " + TypeManager::NameOf(element) + " exists");
+        core::Any list = core::Any::Make(*type);
+        type->Resize(list.Data(), static_cast<size_t>(length));
+        return ScriptValue::CreateValue(View(std::move(list)));
+    }
+    ScriptValue ToArray(ScriptArray& elements, const ScriptValue& elementType) override {
+        const int32_t length = elements.Length();
+        const ScriptValue list =
+            CreateArray(elementType.IsNull() ? TypeManager::GetUserdataType("object") : elementType, length);
+        for (int32_t i = 0; i < length; ++i) list.Get()->SetValueByIndex(i, elements.Get(i));
+        return list;
+    }
+
+    // --- Bytes and texts
+    ScriptValue MakeBytes(std::string bytes) override { return View(Bytes(bytes.begin(), bytes.end())); }
+    std::optional<std::string> BytesOf(const ScriptValue& hostView) override {
+        const HostValue* value = HostValue::Of(hostView);
+        if (!value || &value->GetType() != &core::TypeOf<Bytes>()) return std::nullopt;
+        const Bytes& bytes = *static_cast<const Bytes*>(value->Target());
+        return std::string(bytes.begin(), bytes.end());
+    }
+    ScriptValue MakeTexts(std::vector<std::string> texts) override { return View(std::move(texts)); }
+
+    // --- Enumerations
+    std::string EnumTypeName(uint32_t type) override { return TypeManager::NameOf(TypeManager::EnumType(type)); }
+    std::string EnumText(uint32_t type, int64_t value) override {
+        const core::EnumMember* member = TypeManager::EnumType(type).EnumMemberOf(value);
+        return member ? std::string(member->name) : std::to_string(value);
+    }
+    ScriptValue ToEnum(const ScriptValue& enumType, const ScriptValue& nameOrNumber, bool ignoreCase) override {
+        const core::Type& type = HostTypeOf(enumType);
+        if (type.kind != core::Kind::Enum) throw HostException(TypeManager::NameOf(type) + " is no enumeration");
+        return ScriptUserdataEnumType::Parse(type, nameOrNumber, ignoreCase);
+    }
+
+private:
+    static const core::Type& HostTypeOf(const ScriptValue& type) {
+        ScriptObject* object = type.Get();
+        if (!object || !object->Type()) throw HostException("A host type is needed here, not " + type.ValueTypeName());
+        return TypeOf(object->Type());
+    }
+    static std::vector<const core::Type*> TypesOf(const ScriptValue* types, int count) {
+        std::vector<const core::Type*> found;
+        for (int i = 0; i < count; ++i) found.push_back(&HostTypeOf(types[i]));
+        return found;
+    }
+};
+
+}  // namespace
+
+void TypeManager::Install() {
+    static RegistryBridge& bridge = *new RegistryBridge;
+    HostBridge::Install(&bridge);
+}
+
+}  // namespace Quelba

@@ -1,0 +1,112 @@
+#include "script/host/ScriptUserdataDelegate.h"
+
+#include <algorithm>
+
+#include "script/Error.h"
+#include "script/Function.h"
+#include "script/host/QuelbaDelegateFactory.h"
+#include "script/host/TypeManager.h"
+
+namespace Quelba {
+
+ScriptUserdataDelegate::ScriptUserdataDelegate(core::Any made) : delegate(std::move(made)) {
+    value = ScriptValue(static_cast<HostObject*>(new HostValue(delegate)));
+    valueType = delegate.GetType();
+}
+
+ScriptValue ScriptUserdataDelegate::Make(const core::Type& type, const void* delegate) {
+    const core::Any nothing = core::Any::Make(type);
+    if (type.Equals(delegate, nothing.Data())) return {};
+    return new ScriptUserdataDelegate(core::Any::Copy(type, delegate));
+}
+
+ScriptValue ScriptUserdataDelegate::Call(const ScriptValue&, const ScriptValue* parameters, int length) {
+    const core::Signature& signature = *delegate.GetType()->Signature();
+    if (length < static_cast<int>(signature.parameters.size())) {
+        throw HostException("A delegate of " + std::to_string(signature.parameters.size()) +
+                            " parameters was called with " + std::to_string(length) + " arguments");
+    }
+    std::vector<core::Any> arguments(signature.parameters.size());
+    std::vector<void*> places(arguments.size());
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        const core::Type& wanted = signature.parameters[i].type();
+        places[i] = arguments[i].Become(wanted);
+        TypeManager::ConversionOf(wanted).FromScript(parameters[i], places[i]);
+    }
+    const core::Type& returned = signature.result();
+    const core::Any called = delegate;  // the call may let go of this wrapper
+    if (returned.kind == core::Kind::Void) {
+        signature.call(called.Data(), places.data(), nullptr);
+        return {};
+    }
+    core::Any result = core::Any::Make(returned);
+    signature.call(called.Data(), places.data(), result.Data());
+    return TypeManager::ConversionOf(returned).ToScript(result.Data());
+}
+
+ScriptValue ScriptUserdataDelegate::Join(const core::Type& type, std::vector<core::Any> parts) {
+    if (parts.empty()) return {};
+    if (parts.size() == 1) return new ScriptUserdataDelegate(std::move(parts[0]));
+    core::Any whole = core::Any::Make(type);
+    const core::Signature& signature = *type.Signature();
+    signature.bind(whole.Data(), [parts, call = signature.call](void* const* arguments, void* result) {
+        for (const core::Any& part : parts) call(part.Data(), arguments, result);
+    });
+    const HeapRef<ScriptUserdataDelegate> joined = new ScriptUserdataDelegate(std::move(whole));
+    joined->parts = std::move(parts);
+    return joined;
+}
+
+ScriptValue ScriptUserdataDelegate::Plus(const ScriptValue& other) {
+    const core::Type& type = *delegate.GetType();
+    std::vector<core::Any> joined = parts.empty() ? std::vector{delegate} : parts;
+    if (auto* wrapper = dynamic_cast<ScriptUserdataDelegate*>(other.Get()); wrapper && !wrapper->parts.empty()) {
+        joined.insert(joined.end(), wrapper->parts.begin(), wrapper->parts.end());
+    } else if (!other.IsNull()) {
+        core::Any added = core::Any::Make(type);
+        TypeManager::ConversionOf(type).FromScript(other, added.Data());
+        joined.push_back(std::move(added));
+    }
+    return Join(type, std::move(joined));
+}
+
+// Takes out the last run of parts that is equal to the other one's.
+ScriptValue ScriptUserdataDelegate::Minus(const ScriptValue& other) {
+    auto* wrapper = dynamic_cast<ScriptUserdataDelegate*>(other.Get());
+    if (!wrapper) return ScriptUserdata::Minus(other);
+    const core::Type& type = *delegate.GetType();
+    std::vector<core::Any> left = parts.empty() ? std::vector{delegate} : parts;
+    const std::vector<core::Any> removed = wrapper->parts.empty() ? std::vector{wrapper->delegate} : wrapper->parts;
+    const auto same = [&](const core::Any& a, const core::Any& b) {
+        return a.GetType() == b.GetType() && type.Equals(a.Data(), b.Data());
+    };
+    const auto found = std::find_end(left.begin(), left.end(), removed.begin(), removed.end(), same);
+    if (found != left.end()) left.erase(found, found + static_cast<std::ptrdiff_t>(removed.size()));
+    return Join(type, std::move(left));
+}
+
+ScriptValue ScriptUserdataDelegate::GetValue(ScriptText& key) {
+    if (key.ToUtf8() == "Type") return TypeManager::GetUserdataType(TypeOf(valueType));
+    return ScriptUserdata::GetValue(key);
+}
+
+TextRef ScriptUserdataDelegate::ToString() { return ScriptText::FromUtf8(TypeManager::NameOf(TypeOf(valueType))); }
+
+// --- The type
+
+ScriptUserdataDelegateType::ScriptUserdataDelegateType(const core::Type& type) {
+    value = ScriptValue(static_cast<HostObject*>(new HostValue(core::Any(&type))));
+    valueType = &type;
+}
+
+ScriptValue ScriptUserdataDelegateType::Call(const ScriptValue&, const ScriptValue* parameters, int length) {
+    ScriptFunction* function = Arg(parameters, length, 0).Get<ScriptFunction>();
+    const core::Type& type = TypeOf(valueType);
+    const core::Any made = function ? QuelbaDelegateFactory::CreateDelegate(type, *function) : core::Any();
+    if (!made) throw HostException("A " + TypeManager::NameOf(type) + " is made from a function");
+    return ScriptUserdataDelegate::Make(type, made.Data());
+}
+
+TextRef ScriptUserdataDelegateType::ToString() { return ScriptText::FromUtf8(TypeManager::NameOf(TypeOf(valueType))); }
+
+}  // namespace Quelba

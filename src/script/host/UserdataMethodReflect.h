@@ -1,0 +1,67 @@
+#pragma once
+
+// All methods of one name of a host type. A call takes the first one that accepts the arguments: those with as many
+// parameters as arguments before those whose last parameter collects the rest, each in the order of declaration.
+//
+// A last parameter that is a list takes a host list or collects any number of arguments, as the caller likes.
+
+#include <span>
+#include <string>
+#include <vector>
+
+#include "script/host/UserdataType.h"
+
+namespace Quelba {
+
+// One method or constructor, with its conversions.
+class FunctionData {
+public:
+    explicit FunctionData(const core::Member& member);
+
+    bool IsStatic() const { return member->isStatic; }
+    bool IsGeneric(size_t types) const;  // its first parameters are that many types
+
+    bool CheckNormalType(const ScriptValue* parameters, int length) const;
+    bool CheckArgsType(const ScriptValue* parameters, int length) const;
+    // The result as a host view.
+    ScriptValue Invoke(void* object, const ScriptValue* parameters, int length, bool collect) const;
+
+private:
+    static constexpr int smallMax = 8;
+
+    const ScriptValue& Given(const ScriptValue& argument, int index, ScriptValue& scratch) const;
+    ScriptValue InvokeSmall(void* object, const ScriptValue* parameters) const;
+    ScriptValue InvokeAny(void* object, const ScriptValue* parameters, int length, bool collect) const;
+    void Collect(const ScriptValue* parameters, int length, void* list) const;
+
+    const core::Member* member;
+    Conversion result;
+    std::vector<Conversion> parameters;
+    const Conversion* rest = nullptr;  // of what the last parameter collects
+    bool onlyCollects = false;
+    bool isSmall = true;  // all arguments and the result are small
+    bool hasReferences = false;
+};
+
+class UserdataMethodReflect final : public UserdataMethod {
+public:
+    // `constructors`: they are called like methods without an object.
+    UserdataMethodReflect(const core::Type& type, std::string_view name, std::span<const core::Member* const> methods,
+                          bool constructors = false);
+
+    std::string MethodName() const override;
+    ScriptValue Call(bool isStatic, const ScriptValue& target, const ScriptValue* parameters, int length) override;
+    // Fills the leading type parameters of the first method that has so many. Null: there is none.
+    MethodRef MakeGenericMethod(std::vector<ScriptValue> types, bool& isStatic) const;
+
+private:
+    [[noreturn]] void FailCall(const std::exception& error) const;
+    void* TargetOf(const ScriptValue& view) const;
+
+    const core::Type* type;
+    std::string name;
+    std::vector<FunctionData> methods, staticMethods;
+    bool isConstructor;
+};
+
+}  // namespace Quelba

@@ -1,0 +1,229 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <map>
+
+#include "core/Any.h"
+#include "hotfix/QuelbaDelegateFactoryInstance.h"
+#include "hotfix/ScriptManager.h"
+#include "script/Error.h"
+#include "script/Script.h"
+#include "script/host/MethodRedirect.h"
+#include "script/host/TypeManager.h"
+
+namespace Shop {
+
+ENUM_TYPE(Size, Small = 1, Large = 2)
+
+class Goods : public core::Object {
+    CLASS_TYPE(Goods)
+    CLASS_ENUM(State, New, Sold = 5)
+    std::string name = "lamp";
+    int price = 3;
+    static inline int made = 7;
+    Size size = Size::Small;
+    State state = State::New;
+    std::vector<int> sizes{1, 2, 3};
+    std::map<std::string, int> stock{{"north", 4}};
+    core::Ref<Goods> partner;
+    core::Signal<int> onSold{"Goods.onSold"};
+    core::Signal<const core::Type*> onOdd;
+    const int fixed = 1;
+
+    int Double() const { return price * 2; }
+    void SetDouble(int value) { price = value / 2; }
+    int Add(int a, int b) { return price += a + b; }
+    std::string Take(int) { return "int"; }
+    std::string Take(double) { return "double"; }
+    std::string Take(const std::string&) { return "text"; }
+    std::string Take(Size) { return "size"; }
+    std::string Sum(int first, core::Params<int> rest) {
+        for (const int each : rest) first += each;
+        return std::to_string(first) + "/" + std::to_string(rest.size());
+    }
+    int Count(const std::vector<core::Any>& values) { return static_cast<int>(values.size()); }
+    bool Halve(int& number) {
+        number /= 2;
+        return true;
+    }
+    static int Twice(int number) { return number * 2; }
+    Goods* Same() { return this; }
+    void Meet(Goods* other) { partner = other; }
+    void Fail() { throw std::runtime_error("the shop is closed"); }
+    std::string Kind(const core::Type* type) { return std::string(type->name); }
+};
+CLASS_MEMBERS(Goods, core::Object, name, price, made, size, state, sizes, stock, partner, onSold, onOdd, fixed,
+              ACCESSOR(double, Double, SetDouble), PROPERTY(Double), Add, OVERLOAD(Take, std::string(int)),
+              OVERLOAD(Take, std::string(double)), OVERLOAD(Take, std::string(const std::string&)),
+              OVERLOAD(Take, std::string(Size)), Sum, Count, Halve, Twice, Same, Meet, Fail, Kind)
+
+}  // namespace Shop
+
+namespace {
+
+using namespace Quelba;
+
+class Bridge : public testing::Test {
+protected:
+    Bridge() {
+        manager.Init();
+        script.SetGlobal("goods", TypeManager::Wrap(new HostValue(goods)));
+    }
+    ~Bridge() override { MethodRedirect::Clear(); }
+
+    // The result as text, or the error.
+    std::string Run(const std::string& text) {
+        try {
+            return script.LoadString(text).ToUtf8();
+        } catch (const ScriptError& error) {
+            return error.Message();
+        }
+    }
+
+    ScriptManager manager;
+    Script& script = *ScriptManager::script;
+    Shop::Goods goods;
+};
+
+TEST_F(Bridge, ScriptsUseMembersOfTheHost) {
+    const struct {
+        const char *script, *result;
+    } cases[] = {
+        // Fields and properties
+        {"return goods.name", "lamp"},
+        {"goods.price = 2.5; return goods.price", "2"},
+        {"goods.double = 18; return goods.price", "9"},
+        {"return importType('Shop.Goods').made", "7"},
+        {"importType('Shop.Goods').made = 8; return goods.made", "8"},
+        {"return goods.partner == null", "true"},
+        {"goods.Meet(goods); return goods.partner == goods", "true"},
+        // Enumerations: a number fits a field, and no parameter
+        {"goods.size = 2; return goods.size", "Large"},
+        {"return goods.size == importType('Shop.Size').Large", "true"},
+        {"return goods.Take(importType('Shop.Size')('large', true))", "size"},
+        {"return toEnum(importType('Shop.Size'), 2)", "Large"},
+        {"return importType('Shop.Goods').State.Sold", "Sold"},
+        // Methods: the first one that accepts the arguments
+        {"return goods.Add(1, 2)", "12"},
+        {"return goods.Take(1.5)", "int"},
+        {"return goods.Take('x')", "text"},
+        {"return goods.Sum(1) + ' ' + goods.Sum(1, 2, 3)", "1/0 6/2"},
+        {"return goods.Count(1, 'a') + goods.Count([1, 2, 3].toObjectArr())", "5"},
+        {"var n = {value = 9}; goods.Halve(n); return n.value", "4"},
+        {"return importType('Shop.Goods').Twice(4)", "8"},
+        {"return goods.Same().name", "lamp"},
+        {"return goods.Kind(importType('Label'))", "Label"},
+        {"return genericMethod(goods.Kind, importType('Label'))(goods)", "Label"},
+        {"var add = goods.Add; goods.price = 0; add(1, 1); return goods.price", "2"},
+        // Lists and maps of the host stay where they are
+        {"goods.sizes[1] = 20; goods.sizes.Add(5); return goods.sizes[1] + goods.sizes.Count", "24"},
+        {"var s = 0; foreach (var e in pairs(goods.sizes)) { s += e.value } return s", "29"},
+        {"goods.stock['south'] = 6; return goods.stock['south'] + goods.stock.Count", "8"},
+        {"var l = genericType(importType('List'), importType('int'))(); l.Add(3); return l[0]", "3"},
+        {"return createArray(importType('string'), 2).Length", "2"},
+        // Plain values
+        {"var Vec2 = importType('Vec2'); return (Vec2(1, 2) + Vec2(3, 4)).y", "6"},
+        {"var Vec2 = importType('Vec2'); return Vec2(1, 2) == Vec2(1, 2)", "true"},
+        {"var j = importType('Json').Parse('{\"a\":[1,\"b\"]}'); return j['a'][1]", "b"},
+        // Types
+        {"return importType('Shop.Nothing')", "null"},
+        {"return importNamespace('Shop').Goods == importType('Shop.Goods')", "true"},
+        {"return importType('Shop.Goods')().name", "lamp"},
+        {"return userdata.isType(goods, importType('Shop.Goods'))", "true"},
+        {"return userdata.fieldTypeOf(goods, 'price')", "int"},
+        {"return _VERSION.version", "2.0.0"},
+        {"_SCRIPT.SetGlobal('here', 5); return here", "5"},
+    };
+    for (const auto& each : cases) EXPECT_EQ(Run(each.script), each.result) << each.script;
+}
+
+TEST_F(Bridge, ErrorsTellWhatWasAsked) {
+    const struct {
+        const char *script, *error;
+    } cases[] = {
+        {"return goods.nothing", "GetValue 类[Shop.Goods] 变量 [nothing] 不存在"},
+        {"goods.nothing = 1", "SetValue 类[Shop.Goods] 变量 [nothing] 不存在"},
+        {"goods.price = 'x'", "SetValue 出错 源类型:String 目标类型:int"},
+        {"goods.price = 1000000 * 1000000", "SetValue 出错"},
+        {"goods.fixed = 1", "Property [fixed] 不支持 SetValue"},
+        {"goods.Fail()", "类[Shop.Goods] 调用函数出错 [Shop.Goods.Fail] : "},
+        {"goods.Fail()", "the shop is closed"},
+        {"goods.Add(1)", "找不到合适的函数"},
+        {"goods.Twice(1)", "找不到合适的函数"},
+        {"goods.Halve(1)", "调用函数出错"},
+        {"return goods + 1", "类[Goods]找不到[+]运算符重载"},
+        {"return goods.sizes[9]", "outside"},
+        {"return importType('Shop.Size').Huge", "枚举[Shop.Size] 元素[Huge] 不存在"},
+        {"goods.onOdd.AddListener(() => {})", "Delegate Type is not found : "},
+        {"return importType('Label')()", "cannot be made this way"},
+        {"return genericType(importType('Vec2'), importType('int'))", "不是未定义的泛型类"},
+        {"pushAssembly('liblibrary')", "No module of this name is part of the program"},
+    };
+    for (const auto& each : cases) EXPECT_THAT(Run(each.script), testing::HasSubstr(each.error)) << each.script;
+}
+
+TEST_F(Bridge, ADestroyedObjectIsNullAndNeverTouched) {
+    auto other = std::make_unique<Shop::Goods>();
+    script.SetGlobal("other", TypeManager::Wrap(new HostValue(*other)));
+    script.LoadString("add = other.Add; sizes = other.sizes");
+    other.reset();
+    EXPECT_EQ(Run("return other == null"), "true");
+    EXPECT_EQ(Run("goods.Meet(other); return goods.partner == null"), "true");
+    for (const char* use : {"return other.name", "other.price = 1", "return add(1, 1)", "return sizes[0]"}) {
+        EXPECT_THAT(Run(use), testing::HasSubstr("was destroyed")) << use;
+    }
+}
+
+TEST_F(Bridge, ScriptsListenToSignals) {
+    script.LoadString("sum = 0; listener = (n) => { sum += n }; goods.onSold.AddListener(listener)");
+    goods.onSold(4);
+    EXPECT_EQ(Run("return sum"), "4");
+
+    // Two delegates of one function are two listeners. Who wants to take one away keeps it.
+    script.LoadString(
+        "goods.onSold.RemoveAllListeners();"
+        "kept = importType('Action<int>')(listener); goods.onSold.AddListener(kept); goods.onSold.AddListener(kept)");
+    goods.onSold(1);
+    EXPECT_EQ(Run("goods.onSold.RemoveListener(kept); return sum"), "6");
+    goods.onSold(1);
+    EXPECT_EQ(Run("return sum"), "7");
+
+    // What fails is logged, and the other listeners still run.
+    int heard = 0;
+    script.LoadString("goods.onSold.AddListener((n) => { return n.nothing.more })");
+    goods.onSold.Add([&](int) { ++heard; });
+    EXPECT_NO_THROW(goods.onSold(1));
+    EXPECT_EQ(heard, 1);
+}
+
+TEST_F(Bridge, ACallBackIntoTheSameMethodKeepsTheArgumentsOfBoth) {
+    script.LoadString(
+        "goods.price = 0;"
+        "goods.onSold.AddListener((n) => { if (n > 0) { goods.onSold.Invoke(n - 1) } goods.Add(n, 0) })");
+    goods.onSold(4);
+    EXPECT_EQ(goods.price, 10);
+}
+
+TEST_F(Bridge, DelegatesAreJoinedAndTakenApart) {
+    script.LoadString(
+        "text = '';"
+        "Action = importType('Action');"
+        "a = Action(() => { text += 'a' }); b = Action(() => { text += 'b' });"
+        "both = a + b; both(); rest = both - a; rest();");
+    EXPECT_EQ(Run("return text"), "abb");
+    EXPECT_EQ(Run("return a - a"), "null");
+    EXPECT_EQ(Run("return a.Type == Action"), "true");
+}
+
+TEST_F(Bridge, AMethodCanBeRedirected) {
+    const core::Type& type = Shop::Goods::StaticType();
+    const core::Type* one[] = {&core::TypeOf<int>()};
+    EXPECT_FALSE(MethodRedirect::ReplaceMethod(type, "Nothing", type, "Twice", one));
+    EXPECT_EQ(Run("return goods.Take(1)"), "int");
+    EXPECT_FALSE(MethodRedirect::ReplaceMethod(type, "Take", type, "Twice", one)) << "another result";
+    const core::Type* two[] = {&core::TypeOf<int>(), &core::TypeOf<int>()};
+    EXPECT_TRUE(MethodRedirect::ReplaceMethod(type, "Add", type, "Add", two));
+    EXPECT_EQ(Run("return goods.Add(1, 1)"), "5");
+}
+
+}  // namespace
