@@ -153,6 +153,12 @@ void Extensions::LoadSpriteByUrl(const std::string& url, const std::string& key,
 namespace {
 int GetInt(const Json& json, const std::string& key) { return json.GetInt(key); }
 std::int64_t GetLong(const Json& json, const std::string& key) { return json.GetLong(key); }
+std::uint8_t GetByte(const Json& json, const std::string& key) {
+    const Json::Kind kind = json[key].GetKind();
+    if (kind != Json::Kind::Null && kind != Json::Kind::Int && kind != Json::Kind::Long)
+        throw core::JsonError("Instance of JsonData doesn't hold an int");
+    return static_cast<std::uint8_t>(json.GetLong(key));
+}
 float GetFloat(const Json& json, const std::string& key) { return static_cast<float>(json.GetDouble(key)); }
 bool GetBool(const Json& json, const std::string& key) { return json.GetBool(key); }
 std::string GetString(const Json& json, const std::string& key) { return json.GetText(key); }
@@ -174,7 +180,7 @@ void AddAnim(engine::Button* button, ButtonAnimType type) {
 }  // namespace
 
 CLASS_MEMBERS(Extensions, core::Object, NAMED(GetInt, &::GetInt), NAMED(GetLong, &::GetLong),
-              NAMED(GetFloat, &::GetFloat), NAMED(GetBool, &::GetBool), NAMED(GetString, &::GetString),
-              NAMED(GetJson, &::GetJson), NAMED(GetStrings, &Strings), NAMED(GetColor, &ColorOf), NumberToString,
-              NAMED(ToNumberList, &Numbers), NAMED(ToStringList, &Parts), NAMED(LoadSpriteByUrl, &LoadPicture),
-              NAMED(AddButtonAnim, &AddAnim))
+              NAMED(GetFloat, &::GetFloat), NAMED(GetByte, &::GetByte), NAMED(GetBool, &::GetBool),
+              NAMED(GetString, &::GetString), NAMED(GetJson, &::GetJson), NAMED(GetStrings, &Strings),
+              NAMED(GetColor, &ColorOf), NumberToString, NAMED(ToNumberList, &Numbers), NAMED(ToStringList, &Parts),
+              NAMED(LoadSpriteByUrl, &LoadPicture), NAMED(AddButtonAnim, &AddAnim))

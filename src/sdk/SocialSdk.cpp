@@ -51,6 +51,11 @@ void SocialSdk::ShareLink(const std::string& link, const std::string& title, con
                  Either("postId", std::move(success), std::move(fail)));
 }
 
+void SocialSdk::Invite(const std::string& link, const std::string&, TextAction) {
+    Log::Info("appLinkUrl: {}", appLinkUrl);
+    Log::Info("assignedLink: {}", link.empty() ? appLinkUrl : link);
+}
+
 void SocialSdk::GetAppLinkUrl() {
     Bridge().Ask("facebook.getAppLink", {}, [](const Json& answer) { appLinkUrl = answer.GetText("url"); });
 }

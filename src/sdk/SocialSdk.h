@@ -29,6 +29,8 @@ public:
                           const std::string& picture, TextAction success, FailAction fail);
     static void GetFriendsInGame(JsonAction action);
     static void GetInvitableFriends();
+    // The network has no invitations any more: only logs which link would be sent.
+    static void Invite(const std::string& link, const std::string& previewImage, TextAction success);
     static void GetAppLinkUrl();
     static void LogAppEvent(const std::string& eventId, std::optional<float> value, const core::Json& parameters);
 
