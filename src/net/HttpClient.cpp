@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cerrno>
+#include <cstdio>
 #include <cstring>
 #include <optional>
 
@@ -54,6 +56,7 @@ private:
     std::size_t TakeHeader(std::string_view line);
     bool TakeBody(std::string_view piece);
     void BeginBody(int status);
+    [[noreturn]] void FailFile() const;
     int Status() const;
     std::int64_t Length() const;
     bool ToFile(int status) const { return !request.file.empty() && status >= 200 && status < 300; }
@@ -63,6 +66,10 @@ private:
     std::string form;
     CURL* handle = nullptr;
     curl_slist* headers = nullptr;
+    struct CloseFile {
+        void operator()(std::FILE* open) const { std::fclose(open); }
+    };
+    std::unique_ptr<std::FILE, CloseFile> file;
     bool bodyBegan = false;
     char problem[CURL_ERROR_SIZE] = "";
 };
@@ -78,6 +85,7 @@ void HttpTransfer::State::Start() {
     set(CURLOPT_FOLLOWLOCATION, 1L);
     set(CURLOPT_MAXREDIRS, 5L);
     set(CURLOPT_NOSIGNAL, 1L);
+    set(CURLOPT_BUFFERSIZE, 256L << 10);
     set(CURLOPT_ERRORBUFFER, problem);
     set(CURLOPT_CONNECTTIMEOUT, kPatience);
     set(CURLOPT_LOW_SPEED_LIMIT, 1L);
@@ -132,7 +140,7 @@ bool HttpTransfer::State::TakeBody(std::string_view piece) {
     const int status = Status();
     if (!bodyBegan) BeginBody(status);
     if (ToFile(status)) {
-        core::Files::AppendAt(request.file, static_cast<std::uint64_t>(received.load()), piece);
+        if (std::fwrite(piece.data(), 1, piece.size(), file.get()) != piece.size()) FailFile();
     } else if (request.onData && status < 300) {
         if (!request.onData(piece)) return false;
     } else {
@@ -151,8 +159,18 @@ void HttpTransfer::State::BeginBody(int status) {
         if (!response.Header("content-range").starts_with(fmt::format("bytes {}-", kept)))
             throw std::runtime_error("the server sent another part than the one that was asked for");
     }
+    if (ToFile(status)) {
+        core::Files::AppendAt(request.file, static_cast<std::uint64_t>(kept), {});
+        file.reset(std::fopen(request.file.c_str(), "ab"));
+        if (!file) FailFile();
+        std::setbuf(file.get(), nullptr);  // the pieces are large already
+    }
     received = kept;
     total = std::max<std::int64_t>(0, Length()) + kept;
+}
+
+void HttpTransfer::State::FailFile() const {
+    throw std::runtime_error(fmt::format("{} cannot be written: {}", request.file, std::strerror(errno)));
 }
 
 std::int64_t HttpTransfer::State::Length() const {
@@ -172,6 +190,7 @@ void HttpTransfer::State::End(CURLcode result) {
         response.error = error.what();
     }
     if (result != CURLE_OK && response.error.empty()) response.error = *problem ? problem : curl_easy_strerror(result);
+    file.reset();
     engine::Engine::Get().Post([self = shared_from_this()] { self->Answer(); });
     Free();
 }

@@ -54,7 +54,7 @@ struct IoThread::Loop {
     CURLM* const http;
     std::map<IoRequest*, std::shared_ptr<IoRequest>> requests;
     std::vector<std::shared_ptr<IoTask>> tasks;
-    std::shared_ptr<void> webSockets;  // their library's own
+    std::shared_ptr<void> webSockets[2];  // their library's own: of plain and of secure ones
 
 private:
     static thread_local Loop* here;

@@ -79,7 +79,7 @@ private:
     int Write();
     void Receive(std::string_view piece);
 
-    static lws_context* Context();
+    lws_context* Context() const;
     static int OnEvent(lws* wsi, lws_callback_reasons reason, void* user, void* in, std::size_t length);
     int Handle(lws_callback_reasons reason, std::string_view in);
 
@@ -120,15 +120,16 @@ void WebSocket::Connection::Start() {
     }).detach();
 }
 
-lws_context* WebSocket::Connection::Context() {
-    std::shared_ptr<void>& context = IoThread::Loop::Here().webSockets;
+lws_context* WebSocket::Connection::Context() const {
+    // Reading the system's certificates takes a tenth of a second, so plain connections have a context of their own.
+    std::shared_ptr<void>& context = IoThread::Loop::Here().webSockets[address.secure];
     if (context) return static_cast<lws_context*>(context.get());
     static const lws_protocols protocols[] = {{"app", &OnEvent, 0, 64 << 10, 0, nullptr, 0}, {}};
     lws_set_log_level(0, nullptr);
     lws_context_creation_info info{};
     info.port = CONTEXT_PORT_NO_LISTEN;
     info.protocols = protocols;
-    info.options = LWS_SERVER_OPTION_DO_SSL_GLOBAL_INIT;
+    if (address.secure) info.options = LWS_SERVER_OPTION_DO_SSL_GLOBAL_INIT;
     info.gid = info.uid = -1;
     info.fd_limit_per_thread = 16;
     info.pt_serv_buf_size = 64 << 10;
@@ -193,7 +194,7 @@ void WebSocket::Connection::Close(bool tell) {
 }
 
 double WebSocket::Connection::Turn(Clock::time_point now) {
-    if (IoThread::Loop::Here().webSockets) lws_service(Context(), -1);
+    if (wsi) lws_service(Context(), -1);
     if (!wsi && !resolving) {
         if (!told && !hosts.empty())
             Connect();
