@@ -1,0 +1,218 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "app/Config.h"
+#include "app/LanguageLogic.h"
+#include "app/Services.h"
+#include "app/StartAppMono.h"
+#include "core/Digest.h"
+#include "core/Ed25519.h"
+#include "core/Files.h"
+#include "core/TemporaryFolder.h"
+#include "engine/Engine.h"
+#include "engine/io/Assets.h"
+#include "hotfix/HotFixManager.h"
+#include "hotfix/ScriptComponentBase.h"
+#include "hotfix/ScriptManager.h"
+#include "hotfix/ScriptTexts.h"
+#include "script/Script.h"
+#include "ui/UIMessageBox.h"
+#include "ui/UINotice.h"
+
+namespace {
+
+using Quelba::ScriptManager;
+using testing::HasSubstr;
+
+// The whole app, started as on a phone, without a display.
+class RunningApp : public testing::Test {
+protected:
+    RunningApp() { StartAppMono::Start(engine.scene.Root()); }
+    ~RunningApp() override { HotFix::HotFixManager::useScriptDict.clear(); }
+
+    void Frames(int count = 10) {
+        for (int i = 0; i < count; ++i) engine.Tick(1 / 60.f);
+    }
+    std::string Run(const std::string& text) { return ScriptManager::instance->Execute(text).ToUtf8(); }
+
+    TemporaryFolder folder;
+    engine::Engine engine{{.dataFolder = folder.path, .assetFolder = BINARY_DIR "/assets"}};
+    Services services;
+};
+
+class SampleHotFix : public RunningApp {
+protected:
+    // What a reader sees after a notice and the confirmation of a message box.
+    std::string Notice() {
+        UI::UIManager& ui = *UI::UIManager::instance;
+        ui.OpenPanel_MessageBox("Message_QuitGameTip", "", nullptr, nullptr, 0);
+        ui.OpenPanel_Notice("Notice_ConnectionTimedOut", UI::NoticeType::Stay, 5);
+        Frames();
+        ui.GetPanel<UI::UIMessageBox>(UI::EUIPanel::UIMessageBox)->btn_confirm[0]->Click();
+        return ui.GetController<UI::CtrlNotice>(UI::EUIPanel::UINotice)->view->txt_notice->Text();
+    }
+};
+
+TEST_F(SampleHotFix, ChangesWhatItSaysAndNothingWithoutIt) {
+    const std::string builtIn = Notice();
+    EXPECT_EQ(builtIn, LanguageLogic::GetText("Notice_ConnectionTimedOut"));
+    UI::UIManager::instance->RemovePanel(UI::EUIPanel::UINotice);
+
+    ScriptManager::instance->RunScriptFile("sample");
+    EXPECT_EQ(Notice(), "No connection. Your place is safe.");
+    EXPECT_EQ(Run("return sample.confirmed"), "1");
+    EXPECT_EQ(Run("return sample.frames >= 9"), "true");
+
+    // Its functions are taken away while the app runs.
+    Run("UI.UIManager.remove('Breathe'); importType('Quelba.ScriptManager').InstanceBindScript('UI.UIManager')");
+    UI::UIManager::instance->RemovePanel(UI::EUIPanel::UINotice);
+    EXPECT_EQ(Notice(), builtIn);
+}
+
+// --- Hooks
+
+class Kiosk : public HotFix::ScriptBase {
+    CLASS_TYPE(Kiosk)
+
+public:
+    static inline Kiosk* instance = nullptr;
+    int opened = 0, price = 5;
+    void Open() {
+        if (!ScriptCall("Open")) ++opened;
+    }
+};
+CLASS_MEMBERS(Kiosk, HotFix::ScriptBase, PROPERTY(instance), opened, price)
+
+using Hooks = RunningApp;
+
+TEST_F(Hooks, ReplaceABodyOnlyWhenTheyRanToTheirEnd) {
+    const std::unique_ptr<Kiosk> kiosk(&HotFix::MakeService<Kiosk>());
+    kiosk->Open();
+    EXPECT_EQ(kiosk->opened, 1) << "unbound";
+
+    Run("Kiosk = { Open() { Kiosk.self.price = 9 } }; importType('Quelba.ScriptManager').InstanceBindScript('Kiosk')");
+    kiosk->Open();
+    EXPECT_EQ(kiosk->opened, 1);
+    EXPECT_EQ(kiosk->price, 9);
+
+    for (const char* broken : {"Kiosk.Open = () => { return nothing.at.all }", "Kiosk.Open = 5", "Kiosk.Open = null"}) {
+        const int before = kiosk->opened;
+        Run(broken);
+        kiosk->Open();
+        EXPECT_EQ(kiosk->opened, before + 1) << broken;
+    }
+    Kiosk::instance = nullptr;
+}
+
+TEST_F(Hooks, BindClassesThatScriptsRegisteredOnceTheirServiceIsPublished) {
+    Run("Kiosk = { }; importType('HotFix.HotFixManager').SetScript('Kiosk', false)");
+    const std::unique_ptr<Kiosk> kiosk(&HotFix::MakeService<Kiosk>());
+    EXPECT_EQ(Run("return Kiosk.self.price"), "5");
+    Kiosk::instance = nullptr;
+}
+
+TEST_F(Hooks, KeepTheTableOfAClassInANamespace) {
+    UI::UIManager& ui = *UI::UIManager::instance;
+    ScriptManager::instance->AddBindScript(ui, "");
+    Run("_G['UI.UIManager'].Show_Ctrl = () => {}");
+    ScriptManager::instance->AddBindScript(ui, "");
+    EXPECT_TRUE(ui.ScriptCall("Show_Ctrl"));
+
+    // A namespace of that name is no table.
+    Run("UI = importNamespace('UI')");
+    ScriptManager::instance->AddBindScript(ui, "");
+    EXPECT_TRUE(ui.ScriptCall("Show_Ctrl"));
+}
+
+class Banner : public HotFix::ScriptComponentBase {
+    CLASS_TYPE(Banner)
+    int shown = 0;
+
+protected:
+    void OnFrame(float) override { ++shown; }
+};
+CLASS_MEMBERS(Banner, HotFix::ScriptComponentBase, shown)
+
+TEST_F(Hooks, ComponentsGetTheirFramesFromTheScriptToo) {
+    auto& banner = engine::SceneObject::Create("banner").Add<Banner>();
+    banner.hotFixTextAsset =
+        "Banner = { frames = 0, Update() { Banner.frames += 1 }, OnDisable() { Banner.off = true } }";
+    ScriptManager::instance->AddMonoBindScript(banner, "");
+    Frames(5);
+    EXPECT_EQ(Run("return Banner.frames"), "5");
+    EXPECT_EQ(banner.shown, 5);
+    EXPECT_EQ(Run("return Banner.gameObject.name + Banner.com.shown"), "banner5");
+    banner.Owner().SetActive(false);
+    Frames(2);
+    EXPECT_EQ(Run("return Banner.frames + '' + Banner.off"), "5true");
+    banner.Owner().Destroy();
+    EXPECT_EQ(Run("return Banner.com == null"), "true");
+}
+
+// --- The runtime
+
+using Runtime = RunningApp;
+
+TEST_F(Runtime, CallsFunctionsByName) {
+    ScriptManager& manager = *ScriptManager::instance;
+    Run("function show(a, b) { return '' + this + '|' + a + '|' + b }");
+    EXPECT_EQ(manager.ExecuteFunc("show", "").ToUtf8(), "show|null|null");
+    EXPECT_EQ(manager.ExecuteFunc("show", "x").ToUtf8(), "show|x|null");
+    EXPECT_EQ(manager.ExecuteFunc("show", EventArgs{"x", 2}).ToUtf8(), "null|x|2");
+    EXPECT_TRUE(manager.ExecuteFunc("absent", "").IsNull());
+    Run("five = 5");
+    EXPECT_TRUE(manager.ExecuteFunc("five", "").IsNull());
+    EXPECT_FALSE(ScriptManager::ScriptCall("five.more"));
+    EXPECT_TRUE(manager.Execute("this is no script").IsNull());
+}
+
+TEST_F(Runtime, ScriptsStartTimers) {
+    Run("done = 0; importType('TimerManager').AddGameTimer(0.1, (timer, args) => { done += args[0] }, 7)");
+    Frames(20);
+    EXPECT_EQ(Run("return done"), "7");
+}
+
+// --- Where texts come from
+
+class Publisher : public RunningApp {
+protected:
+    Publisher() { Trust(keys.publicKey); }
+
+    void Trust(const std::string& key) {
+        engine.assets->PutInFront([key](std::string_view path) -> std::optional<std::string> {
+            if (path == "scripts/hotfix/main.script") return "from = 'the app'";
+            if (path != "config.json") return std::nullopt;
+            return R"({"servers": [{"key": "none"}], "publisherKey": ")" + core::ToBase64(key) + "\"}";
+        });
+        Config::Init();
+    }
+    void Publish(const std::string& bundle, const std::string& text) {
+        const std::string to = folder.path + "/scripts/hotfix/";
+        const std::string contents = bundle + "\n" + HotFix::ScriptTexts::ContentsLine("main", text);
+        core::Files::Write(to + "main.script", text);
+        core::Files::Write(to + "contents", contents);
+        core::Files::Write(to + "contents.sig", core::ToBase64(core::Ed25519::Sign(contents, keys.privateKey)));
+    }
+    std::string Start() {
+        ScriptManager::instance->LoadMainScript();
+        return Run("return from");
+    }
+    const core::Ed25519::KeyPair keys = core::Ed25519::MakeKeys();
+};
+
+TEST_F(Publisher, OnlySignedTextsRun) {
+    EXPECT_EQ(Start(), "the app");
+    Publish("hotfix", "from = 'the publisher'");
+    EXPECT_EQ(Start(), "the publisher");
+
+    core::Files::Write(folder.path + "/scripts/hotfix/main.script", "from = 'somebody'");
+    EXPECT_EQ(Start(), "the app") << "a text that was changed";
+    Publish("other", "from = 'another bundle'");
+    EXPECT_EQ(Start(), "the app") << "a signed bundle under another name";
+    Publish("hotfix", "from = 'the publisher'");
+    Trust(core::Ed25519::MakeKeys().publicKey);
+    EXPECT_EQ(Start(), "the app") << "signed by somebody else";
+    EXPECT_TRUE(HotFix::ScriptTexts::Load("hotfix", "../../secret").empty());
+}
+
+}  // namespace
