@@ -152,10 +152,21 @@ private:
         word.b = b;
         word.c = c;
         retargetable = -1;
-        beforeLast = last;
-        return last = EmitWord(word, place);
+        recent.push_back(EmitWord(word, place));
+        return recent.back();
     }
-    void Forget() { retargetable = last = beforeLast = -1; }
+    void Forget() {
+        retargetable = -1;
+        recent.clear();
+    }
+    // The last instruction, or one before it; -1 when a label lies between.
+    int Recent(size_t before = 0) const { return before < recent.size() ? recent[recent.size() - 1 - before] : -1; }
+    void TakeBack() {
+        out.code.resize(recent.back());
+        out.places.resize(recent.back());
+        recent.pop_back();
+        retargetable = -1;
+    }
     // An instruction whose only effect is the value in `a`.
     int EmitValue(LinkedOp op, int place, uint16_t a, uint16_t b = 0, uint16_t c = 0) {
         const int at = Emit(op, place, a, b, c);
@@ -232,6 +243,7 @@ private:
     int EmitReceiverCall(int i, int objectAt);
     void StoreLocal(int i, bool keep);
     void StoreCell(int i, bool keep);
+    bool EmitCellUpdate(int i, uint16_t cell);
     void StoreGlobal(int i, bool keep);
 
     // --- The stack of descriptions
@@ -331,7 +343,7 @@ private:
     std::vector<Fixup> fixups;
     std::vector<Stub> stubs;
     int retargetable = -1;
-    int last = -1, beforeLast = -1;  // instructions since the last label
+    std::vector<int> recent;  // instructions since the last label
 };
 
 // A closure gets cells of the function that makes it.
@@ -1005,13 +1017,16 @@ int Linker::EmitEquality(int i) {
         stack.resize(left);
         return jump + 1;
     }
+    if (stack[left + 1].kind == Entry::Null) {
+        const int at = Emit(whenEqual ? LinkedOp::JumpIfNull : LinkedOp::JumpIfNotNull, i, RegisterOf(left, i));
+        EmitJump(target[jump], at, i);
+        stack.resize(left);
+        return jump + 1;
+    }
     const ScriptValue* constant = nullptr;
     switch (stack[left + 1].kind) {
         case Entry::Constant:
             constant = stack[left + 1].value;
-            break;
-        case Entry::Null:
-            constant = &ScriptValue::Null;
             break;
         case Entry::True:
             constant = &ScriptValue::True;
@@ -1106,10 +1121,10 @@ bool Linker::EmitMemberArithmetic(int i, LinkedOp op) {
     if (forms.memberMember == LinkedOp::Move) return false;
     const int left = Top() - 1, right = Top();
     const Entry r = stack[right];
-    const bool rightMember = LoadsMember(last, right);
+    const bool rightMember = LoadsMember(Recent(), right);
     const bool leftMember = r.kind == Entry::Home
-                                ? rightMember && LoadsMember(beforeLast, left)
-                                : (r.kind == Entry::Number || r.kind == Entry::Register) && LoadsMember(last, left);
+                                ? rightMember && LoadsMember(Recent(1), left)
+                                : (r.kind == Entry::Number || r.kind == Entry::Register) && LoadsMember(Recent(), left);
     if (!rightMember && !leftMember) return false;
 
     struct Member {
@@ -1118,11 +1133,9 @@ bool Linker::EmitMemberArithmetic(int i, LinkedOp op) {
         int place = 0;
     };
     const auto takeBack = [this] {  // the last instruction, which is a GetMember
+        const int last = Recent();
         const Member member{out.code[last].b, out.code[last + 1].pointer, out.places[last]};
-        out.code.resize(last);
-        out.places.resize(last);
-        last = beforeLast;
-        beforeLast = -1;
+        TakeBack();
         return member;
     };
     const Member rightRead = rightMember ? takeBack() : Member();
@@ -1152,16 +1165,15 @@ bool Linker::EmitIndexArithmetic(int i, LinkedOp op) {
     if (forms.memberMember == LinkedOp::Move) return false;
     const int left = Top() - 1, right = Top();
     const Entry r = stack[right];
-    const bool rightIndex = LoadsIndex(last, right);
+    const bool rightIndex = LoadsIndex(Recent(), right);
     const bool leftIndex =
-        !rightIndex && (r.kind == Entry::Number || r.kind == Entry::Register) && LoadsIndex(last, left);
+        !rightIndex && (r.kind == Entry::Number || r.kind == Entry::Register) && LoadsIndex(Recent(), left);
     if (!rightIndex && !leftIndex) return false;
     if (rightIndex && stack[left].kind != Entry::Home && stack[left].kind != Entry::Register) return false;
 
-    const LinkedWord read = out.code[last];
-    const int place = out.places[last];
-    out.code.resize(last);
-    out.places.resize(last);
+    const LinkedWord read = out.code[Recent()];
+    const int place = out.places[Recent()];
+    TakeBack();
     int at;
     if (rightIndex) {
         at = Emit(forms.registerIndex, i, HomeOf(left), RegisterOf(left, i), read.b);
@@ -1249,6 +1261,7 @@ int Linker::EmitIndex(int i) {
 // `o.x = o.x + 1` changes the member where it lies.
 bool Linker::EmitMemberUpdate(int i) {
     const int object = Top() - 1;
+    const int last = Recent();
     if (last < 0 || last != retargetable || stack.back().kind != Entry::Home || !IsDropped(i)) return false;
     LinkedWord& word = out.code[last];
     LinkedOp update;
@@ -1301,6 +1314,7 @@ int Linker::EmitMemberStore(int i) {
 // `a[i] = a[i] + 1` changes the element where it lies.
 bool Linker::EmitIndexUpdate(int i) {
     const int object = Top() - 2;
+    const int last = Recent();
     if (last < 0 || last != retargetable || stack.back().kind != Entry::Home || !IsDropped(i)) return false;
     if (stack[object].kind > Entry::Register || stack[object + 1].kind > Entry::Register) return false;
     LinkedWord& word = out.code[last];
@@ -1394,7 +1408,61 @@ void Linker::StoreLocal(int i, bool keep) {
     if (keep) PushRegister(to, i);
 }
 
+// `count = count + 1` changes a captured variable where it lies.
+bool Linker::EmitCellUpdate(int i, uint16_t cell) {
+    const int last = Recent();
+    if (last < 0 || last != retargetable || stack.back().kind != Entry::Home) return false;
+    const LinkedWord word = out.code[last];
+    LinkedOp update;
+    bool number = false;
+    switch (word.op) {
+#define X(name)                                \
+    case LinkedOp::name:                       \
+        update = LinkedOp::name##ToCell;       \
+        break;                                 \
+    case LinkedOp::name##Number:               \
+        update = LinkedOp::name##NumberToCell; \
+        number = true;                         \
+        break;
+        QUELBA_LINKED_MEMBERS(X)
+#undef X
+        default:
+            return false;
+    }
+    // The old value was loaded just before, or before the load of another captured variable.
+    const auto loadsCell = [this](int instruction, uint16_t to) {
+        if (instruction < 0 || out.code[instruction].a != to) return -1;
+        if (out.code[instruction].op == LinkedOp::GetOuter) return out.code[instruction].b * 2 + 1;
+        return out.code[instruction].op == LinkedOp::GetCell ? out.code[instruction].b : -1;
+    };
+    if (word.a != HomeOf(Top()) || word.b != word.a) return false;
+    int load = 1;
+    if (!number && loadsCell(Recent(1), word.c) >= 0 && word.c != word.b) load = 2;
+    if (loadsCell(Recent(load), word.b) != cell) return false;
+    const double constant = number ? out.code[last + 1].number : 0;
+    const int place = out.places[last];
+    TakeBack();
+    const LinkedWord between = out.code[Recent()];
+    const int placeBetween = out.places[Recent()];
+    TakeBack();
+    if (load == 2) {
+        TakeBack();
+        Emit(between.op, placeBetween, between.a, between.b);
+    }
+    Emit(update, place, cell, word.c);
+    if (number) EmitNumber(constant, place);
+    return true;
+}
+
 void Linker::StoreCell(int i, bool keep) {
+    const int number = out.ownCells[code[i].opvalue];
+    const int cell = number >= 0 ? number : code[i].opvalue * 2 + 1;
+    const bool result = Top() == 0 && bottomLive[i + 1];
+    if ((keep ? IsDropped(i) : !result) && EmitCellUpdate(i, static_cast<uint16_t>(cell))) {
+        // What the stack still describes is thrown away next.
+        if (!keep) stack.pop_back();
+        return;
+    }
     const int own = out.ownCells[code[i].opvalue];
     const uint16_t value = RegisterOf(Top(), i);
     Emit(own >= 0 ? LinkedOp::SetCell : LinkedOp::SetOuter, i, static_cast<uint16_t>(own >= 0 ? own : code[i].opvalue),

@@ -77,6 +77,8 @@ class Shape;
     X(JumpIfNotEqualConstant, 3)                                                                             \
     X(ForLoop, 3)      /* a = c + a; jump while b >= a. Words stand for the sum, the jump, the comparison */ \
     X(ForIndexLoop, 3) /* the same, and `a` gets a hint */                                                   \
+    X(JumpIfNull, 2)                                                                                         \
+    X(JumpIfNotNull, 2)                                                                                      \
     X(JumpIfEqualNumber, 3)                                                                                  \
     X(JumpIfNotEqualNumber, 3)                                                                               \
     X(ModuloWhole, 3) /* a = b % number, which is whole and positive; the last word serves to divide */      \
@@ -116,13 +118,17 @@ enum class LinkedOp : uint16_t {
 #define X(name) name##RegisterIndex, name##IndexRegister, name##IndexNumber, name##ToIndex, name##NumberToIndex,
                 QUELBA_LINKED_MEMBERS(X)
 #undef X
+// Captured variables: cell a = cell a op b or number. An odd `a` is the closure's cell of half that number.
+#define X(name) name##ToCell, name##NumberToCell,
+                    QUELBA_LINKED_MEMBERS(X)
+#undef X
 // a = b op c; jumps when a op b is true or not, with a register or a number on the right; LoopIf jumps back
 #define X(name)                                                                                         \
     name, JumpIf##name, JumpUnless##name, LoopIf##name, JumpIf##name##Number, JumpUnless##name##Number, \
         LoopIf##name##Number,
-                    QUELBA_LINKED_ORDER(X)
+                        QUELBA_LINKED_ORDER(X)
 #undef X
-                        Count
+                            Count
 };
 
 union LinkedWord {

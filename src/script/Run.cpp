@@ -239,7 +239,12 @@ SLOW(Modulo, Remainder(l, r))
     return Operators::GreaterOrEqual(end, counter);
 }
 
+bool HasOwnEquality(const ScriptValue& object);
+
 [[gnu::noinline]] bool Equal(const ScriptValue& left, const ScriptValue& right) {
+    if (Is(left, ClassMark::Instance) && !HasOwnEquality(left)) {
+        return right.IsScriptObject() && left.Cell() == right.Cell();
+    }
     return Operators::Equal(left, right);
 }
 
@@ -272,7 +277,7 @@ int32_t ResolveGlobal(const Frame& frame, LinkedWord* pc, LinkedOp linked, Opcod
 
 // Where names that scripts compute were found last: words[name] in a loop. Names and shared shapes that belong together
 // live for ever, so nothing here can become wrong.
-struct FoundName {
+struct alignas(32) FoundName {  // a size that finds its place by a shift
     const Shape* shape;
     const ScriptText* name;
     size_t slot;
@@ -614,6 +619,43 @@ ScriptMap& Map(const ScriptValue& value) { return static_cast<ScriptMap&>(value.
     Operators::SetMember(object, key, result);
 }
 
+[[gnu::noinline]] void ChangeCell(Arithmetic operation, ScriptValue& value, const ScriptValue& right) {
+    if (value.IsString()) return operation(value, value, right);
+    const ScriptValue left = value;  // its own operator may change the variable
+    ScriptValue result;
+    operation(result, left, right);
+    value = result;
+}
+
+[[gnu::noinline]] void ChangeCellByNumber(Arithmetic operation, ScriptValue& value, double right) {
+    ChangeCell(operation, value, right);
+}
+
+// Objects are equal only to themselves unless they or their classes define "==". Which do not is remembered.
+[[gnu::noinline]] bool HasOwnEquality(const ScriptValue& object) {
+    struct Plain {
+        const Shape* shape;
+        uint64_t prototype;
+        uint64_t epoch;
+    };
+    static Plain known[64];
+    static ScriptText& name = *ScriptText::Intern(ScriptOperator::Equal).Detach();
+    const ScriptInstance& instance = Instance(object);
+    const Shape* const shape = instance.shape;
+    Plain& plain = known[(std::bit_cast<size_t>(shape) >> 5 ^ instance.prototype.bits >> 5) % 64];
+    if (plain.shape == shape && plain.prototype == instance.prototype.bits && plain.epoch == ScriptType::epoch)
+        return false;
+    if (!shape->IsShared() || shape == Shape::Elsewhere() || shape->Find(&name) >= 0) return true;
+    ScriptType* type = instance.prototype.Get<ScriptType>();
+    for (int i = 0; type && i < 100; ++i, type = type->prototype.Get<ScriptType>()) {
+        if (type->FindMember(&name)) return true;
+        if (!type->IsRoot()) continue;
+        plain = {shape, instance.prototype.bits, ScriptType::epoch};
+        return false;
+    }
+    return true;
+}
+
 // --- The loop
 
 void Run(Frame* frame) {
@@ -634,10 +676,13 @@ void Run(Frame* frame) {
         &&op##name##NumberToIndex,
                     QUELBA_LINKED_MEMBERS(X)
 #undef X
+#define X(name) &&op##name##ToCell, &&op##name##NumberToCell,
+                        QUELBA_LINKED_MEMBERS(X)
+#undef X
 #define X(name)                                                                                     \
     &&op##name, &&opJumpIf##name, &&opJumpUnless##name, &&opLoopIf##name, &&opJumpIf##name##Number, \
         &&opJumpUnless##name##Number, &&opLoopIf##name##Number,
-                        QUELBA_LINKED_ORDER(X)
+                            QUELBA_LINKED_ORDER(X)
 #undef X
     };
 
@@ -1065,6 +1110,35 @@ opBinary:
     INDEXES(Multiply, Multiply, *)
     INDEXES(Divide, Divide, /)
 
+#define CELL(number) ((number) % 2 ? *frame->cells[(number) / 2] : CellIn(R(number))).value
+#define CELLS(name, slow, sign)                                             \
+    op##name##ToCell : {                                                    \
+        ScriptValue& value = CELL(pc->a);                                   \
+        const ScriptValue& right = B;                                       \
+        if (IsNumber(value) && IsNumber(right)) [[likely]] {                \
+            PutNumber(value, value.doubleValue() sign right.doubleValue()); \
+            NEXT(1);                                                        \
+        }                                                                   \
+        LEAVE(0);                                                           \
+        ChangeCell(slow, value, right);                                     \
+        NEXT(1);                                                            \
+    }                                                                       \
+    op##name##NumberToCell : {                                              \
+        ScriptValue& value = CELL(pc->a);                                   \
+        if (IsNumber(value)) [[likely]] {                                   \
+            PutNumber(value, value.doubleValue() sign pc[1].number);        \
+            NEXT(2);                                                        \
+        }                                                                   \
+        LEAVE(0);                                                           \
+        ChangeCellByNumber(slow, value, pc[1].number);                      \
+        NEXT(2);                                                            \
+    }
+
+    CELLS(Add, Plus, +)
+    CELLS(Subtract, Minus, -)
+    CELLS(Multiply, Multiply, *)
+    CELLS(Divide, Divide, /)
+
 opModuloWhole : {
     const ScriptValue& left = B;
     if (IsNumber(left)) [[likely]] {
@@ -1189,6 +1263,24 @@ opModuloWhole : {
 
     EQUALITY(JumpIfEqualConstant, 3, A, *pc[2].value, if (equal) JUMP())
     EQUALITY(JumpIfNotEqualConstant, 3, A, *pc[2].value, if (!equal) JUMP())
+
+    // Only a script object may say that it equals null.
+opJumpIfNull : {
+    const ScriptValue& left = A;
+    if (left.word == ScriptValue::nullValueType) JUMP();
+    if (!left.IsScriptObject()) NEXT(2);
+    LEAVE(0);
+    if (Equal(left, ScriptValue::Null)) JUMP();
+    NEXT(2);
+}
+opJumpIfNotNull : {
+    const ScriptValue& left = A;
+    if (left.word == ScriptValue::nullValueType) NEXT(2);
+    if (!left.IsScriptObject()) JUMP();
+    LEAVE(0);
+    if (!Equal(left, ScriptValue::Null)) JUMP();
+    NEXT(2);
+}
 
 opLoop:
     if (Heap::attention) [[unlikely]] {
