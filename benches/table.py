@@ -2,7 +2,7 @@
 """Prints the results of several benchmark programs as one table: table.py RESULT.json...
 
 A file is named like its room. Where a benchmark has a limit, its processor time is what counts, or its real time if it
-measures that.
+measures that. A benchmark that takes its own time has only that one, and may say in its label what it means.
 """
 import json
 import pathlib
@@ -20,7 +20,8 @@ def text(time, unit):
 
 
 def title(name):
-    words = re.sub(r"(?<=[a-z0-9])(?=[A-Z])", " ", name.removeprefix("BM_")).replace("_", " ").lower()
+    name = re.sub(r"/iterations:\d+|/manual_time", "", name).removeprefix("BM_")
+    words = re.sub(r"(?<=[a-z0-9])(?=[A-Z])", " ", name).replace("_", " ").lower()
     return "  " + words[:1].upper() + words[1:]
 
 
@@ -34,8 +35,9 @@ for path in map(pathlib.Path, sys.argv[1:]):
         if run.get("error_occurred"):
             print(ROW.format(title(run["run_name"]), "failed", "", run.get("error_message", "")))
             continue
-        unit, note = run["time_unit"], ""
+        unit, note = run["time_unit"], run.get("label", "")
+        own = "/manual_time" in run["run_name"]
         if "limit" in run:
-            time = run["real_time" if "/real_time" in run["run_name"] else "cpu_time"]
+            time = run["real_time" if own or "/real_time" in run["run_name"] else "cpu_time"]
             note = ("under " if time < run["limit"] else "MISSED, should be under ") + text(run["limit"], unit)
-        print(ROW.format(title(run["run_name"]), text(run["cpu_time"], unit), text(run["real_time"], unit), note).rstrip())
+        print(ROW.format(title(run["run_name"]), "" if own else text(run["cpu_time"], unit), text(run["real_time"], unit), note).rstrip())
