@@ -1,8 +1,259 @@
 #include "app/AudioManager.h"
 
-void AudioManager::Init() {}
-void AudioManager::SystemPause() {}
-void AudioManager::SystemResume() {}
+#include <algorithm>
 
-CLASS_MEMBERS(AudioClipStruct, core::Object, isAutoComplete, seconed, bgmVol, loop)
-CLASS_MEMBERS(AudioManager, HotFix::ScriptBase, PROPERTY(instance), Init, SoundValume, MusicValume)
+#include "app/AudioHelper.h"
+#include "app/TimerManager.h"
+#include "core/Log.h"
+#include "core/Numbers.h"
+#include "engine/Engine.h"
+#include "engine/anim/Tween.h"
+#include "resource/ResourceManager.h"
+
+namespace {
+
+constexpr float kMusicFade = 0.6f;  // seconds from one piece to the next
+
+AudioChannel& AddChannel(const std::string& name, engine::SceneObject& parent) {
+    return engine::SceneObject::Create(name, &parent).Add<AudioChannel>();
+}
+engine::SoundRef LoadSound(const std::string& name) { return Resource::ResourceManager::LoadSound(name); }
+engine::SoundRef LoadMusic(const std::string& name) { return Resource::ResourceManager::LoadMusic(name); }
+
+bool Hook(const char* name, std::vector<core::Any> args = {}) {
+    return HotFix::CallClassHook(AudioManager::StaticType(), name, args);
+}
+
+}  // namespace
+
+void AudioChannel::PlayClip(const engine::SoundRef& sound, bool isLoop) {
+    ++plays;
+    Stop();
+    clip = sound;
+    loop = isLoop;
+    Play();
+}
+
+// --- Start and volumes
+
+AudioManager::~AudioManager() { audioClipDict.clear(); }
+
+void AudioManager::Init() {
+    if (ScriptCall("Init")) return;
+    if (!gameObject) gameObject = engine::SceneObject::Find("GameObjectInstance");
+    if (!gameObject) return core::Log::Warning("Find GameObject Instance!!!");
+    soundSource = AddChannel("AudioSound", *gameObject);
+    musicSource = AddChannel("AudioMusic", *gameObject);
+    const core::Settings& settings = engine::Engine::Get().settings;
+    const float music = settings.GetFloat("MusicValue", 1), sound = settings.GetFloat("SoundValue", 1);
+    SetMusicValume(music);
+    SetSoundValume(sound);
+}
+
+void AudioManager::SetMusicValume(float val) {
+    if (!musicSource) return;
+    MusicValume = std::clamp(val, 0.f, 1.f);
+    SetMusicLevel(1);
+    engine::Engine::Get().settings.SetFloat("MusicValue", MusicValume);
+}
+
+void AudioManager::SetSoundValume(float val) {
+    if (!soundSource) return;
+    SoundValume = std::clamp(val, 0.f, 1.f);
+    engine::Engine::Get().settings.SetFloat("SoundValue", SoundValume);
+    for (AudioChannel* each : soundSource->Owner().GetAll<AudioChannel>(true)) each->SetVolume(SoundValume);
+}
+
+void AudioManager::SetMusicLevel(float share) {
+    if (musicSource) musicSource->SetVolume(MusicValume * share);
+}
+
+// --- Sounds
+
+const AudioClipRef& AudioManager::Cached(const std::string& key, engine::SoundRef (*load)(const std::string& name),
+                                         const std::string& name) {
+    AudioClipRef& cached = audioClipDict[key];
+    if (!cached) {
+        cached = std::make_shared<AudioClipStruct>();
+        cached->clip = load(name);
+    }
+    return cached;
+}
+
+void AudioManager::PlaySound(const std::string& sound, bool loop) {
+    if (sound.empty() || !soundSource) return;
+    soundSource->SetVolume(SoundValume);
+    soundSource->PlayClip(Cached("sound_" + sound, LoadSound, sound)->clip, loop);
+}
+
+void AudioManager::PlayButton1() {
+    if (!Hook("PlayButton1")) PlaySound(AudioHelper::GetSound(Sound::Confirm));
+}
+
+void AudioManager::PlaySoundByStruct(const AudioClipRef& clipStruct, int loopCount, float bgmVol, float sec) {
+    if (!clipStruct || !soundSource) return;
+    engine::SceneObject& parent = soundSource->Owner();
+    const std::vector<AudioChannel*> channels = parent.GetAll<AudioChannel>();
+    const auto idle = std::find_if(channels.begin(), channels.end(), [](auto* each) { return !each->Playing(); });
+    AudioChannel& channel = idle != channels.end() ? **idle : AddChannel(std::to_string(channels.size()), parent);
+    StartSound(clipStruct, channel, loopCount > 1, bgmVol, sec);
+}
+
+void AudioManager::PlayStaticSound(const std::string& sound, bool isLoop, float bgmVol, float sec) {
+    if (Hook("PlayStaticSound", {sound, isLoop}) || !soundSource) return;
+    PlayStaticSoundByStruct(Cached("sound_" + sound, LoadSound, sound), isLoop, bgmVol, sec);
+}
+
+void AudioManager::PlayStaticSoundByStruct(const AudioClipRef& clipStruct, bool loop, float bgmVol, float sec) {
+    if (clipStruct && soundSource) StartSound(clipStruct, *soundSource, loop, bgmVol, sec);
+}
+
+void AudioManager::StartSound(const AudioClipRef& clipStruct, AudioChannel& channel, bool loop, float bgmVol,
+                              float sec) {
+    channel.SetVolume(SoundValume);
+    channel.PlayClip(clipStruct->clip, loop);
+    clipStruct->audioSrouce = channel;
+    clipStruct->bgmVol = bgmVol;
+    clipStruct->isAutoComplete = sec <= 0;
+    clipStruct->seconed = sec > 0 ? sec : clipStruct->clip ? clipStruct->clip->Length() : 0;
+    TimerManager::AddGameTimer(clipStruct->seconed, &AudioManager::SoundTimerCallBack,
+                               {clipStruct, engine::Ref<AudioChannel>(channel), channel.plays});
+    SetMusicLevel(bgmVol);
+}
+
+void AudioManager::SoundTimerCallBack(Timer&, const TimerArgs& args) {
+    if (args.size() != 3 || !args[0].As<AudioClipRef>()) return;
+    const auto channel = args[1].Get<engine::Ref<AudioChannel>>();
+    if (channel && channel->plays == args[2].Get<int>()) {
+        channel->Stop();
+        // Two more channels are kept for the next sounds.
+        if (core::TryParseInteger<int>(channel->Name()).value_or(0) > 2) channel->Owner().Destroy();
+    }
+    SetMusicLevel(1);
+}
+
+void AudioManager::StopStaticSound(const std::string& sound) {
+    if (!Hook("StopStaticSound", {sound}) && soundSource) soundSource->Stop();
+}
+
+void AudioManager::StopSound(const std::string& sound) {
+    if (Hook("StopSound", {sound}) || !soundSource) return;
+    const auto found = audioClipDict.find("sound_" + sound);
+    if (found == audioClipDict.end() || !found->second->isAutoComplete) return;
+    if (const auto& channel = found->second->audioSrouce) channel->Stop();
+}
+
+namespace {
+void FadeChannel(AudioChannel& channel, float toVolume, float durtime) {
+    engine::ValueTo(channel.Owner(), channel.Volume(), toVolume, durtime,
+                    [&channel](float volume) { channel.SetVolume(volume); });
+}
+}  // namespace
+
+void AudioManager::SoundFade(const std::string& sound, float toVolume, float durtime) {
+    if (Hook("SoundFade", {sound, toVolume, durtime}) || !soundSource) return;
+    for (AudioChannel* each : soundSource->Owner().GetAll<AudioChannel>())
+        if (each->clip && each->clip->name == sound) return FadeChannel(*each, toVolume, durtime);
+}
+
+void AudioManager::AllSoundFade(float toVolume, float durtime) {
+    if (!soundSource) return;
+    for (AudioChannel* each : soundSource->Owner().GetAll<AudioChannel>()) FadeChannel(*each, toVolume, durtime);
+}
+
+void AudioManager::PushPlaySoundByStruct(const AudioClipRef& clipStruct) {
+    const auto same = std::find_if(audioClipStructList.begin(), audioClipStructList.end(),
+                                   [&](const AudioClipRef& each) { return each->clip == clipStruct->clip; });
+    if (same == audioClipStructList.end())
+        audioClipStructList.push_back(clipStruct);
+    else
+        (*same)->loop += clipStruct->loop;
+}
+
+// --- Music
+
+void AudioManager::PlayMusicVal(const engine::SoundRef& clip, int loop) {
+    if (!musicSource) return;
+    // The end of the former piece would take the new one with it.
+    if (musicEnds && musicFade.Running()) {
+        musicFade.Stop();
+        SetMusicLevel(1);
+    }
+    const float fade = musicSource->Playing() ? kMusicFade : 0;
+    musicSource->Stop(fade);
+    musicSource->clip = clip;
+    musicSource->loop = loop > 1;
+    musicSource->Play(fade);
+}
+
+void AudioManager::PlayBackGround(const std::string& str, int loop, bool isSync) {
+    if (instance->ScriptCall("AsynPlayBackGround") || !musicSource) return;
+    const std::string key = "music_" + str;
+    if (!isSync || audioClipDict.contains(key)) return PlayMusicVal(Cached(key, LoadMusic, str)->clip, loop);
+    Resource::ResourceManager::LoadMusic(str, true, [key, loop](const engine::SoundRef& clip) {
+        AudioClipRef& cached = audioClipDict[key];
+        if (!cached) {
+            cached = std::make_shared<AudioClipStruct>();
+            cached->clip = clip;
+        }
+        PlayMusicVal(cached->clip, loop);
+    });
+}
+
+void AudioManager::BackGroundFade(float toVolume, float durtime, float fromVolum, const std::function<void()>& action) {
+    if (!musicSource) return;
+    musicEnds = toVolume <= 0;
+    musicFade = engine::ValueTo(musicSource->Owner(), fromVolum < 0 ? musicSource->Volume() : fromVolum, toVolume,
+                                durtime, [](float volume) { musicSource->SetVolume(volume); })
+                    .OnEnd(action);
+}
+
+void AudioManager::StopBackGroundMusic() {
+    if (!musicSource) return;
+    musicSource->Stop();
+    SetMusicLevel(1);  // a fade may have led to silence, which the next piece should not inherit
+}
+void AudioManager::PauseBackGroundMusic() {
+    if (musicSource) musicSource->Pause();
+}
+void AudioManager::ResumeBackGroundMusic() {
+    if (musicSource) musicSource->Resume();
+}
+
+// --- The app as a whole
+
+void AudioManager::SystemPause() {
+    if (!gameObject) return;
+    for (AudioChannel* each : gameObject->GetAll<AudioChannel>()) {
+        if (!each->Playing()) continue;
+        each->Pause();
+        paused.push_back(each);
+    }
+}
+
+void AudioManager::SystemResume() {
+    for (const auto& each : std::exchange(paused, {}))
+        if (each) each->Resume();
+}
+
+// --- Memory
+
+void AudioManager::Release() {
+    Resource::ResourceManager::RemoveABAllRes("music");
+    Resource::ResourceManager::RemoveABAllRes("sound");
+    audioClipDict.clear();
+}
+
+void AudioManager::PreLoadAudio(const std::string&) { instance->ScriptCall("PreLoadAudio"); }
+void AudioManager::PreLoadResource() {
+    PreLoadAudio("DaAo");
+    PreLoadAudio("DaAo_2");
+}
+
+CLASS_MEMBERS(AudioChannel, engine::AudioSource, plays)
+CLASS_MEMBERS(AudioClipStruct, core::Object, audioSrouce, isAutoComplete, seconed, bgmVol, loop)
+CLASS_MEMBERS(AudioManager, HotFix::ScriptBase, PROPERTY(instance), SoundValume, MusicValume, SetMusicValume,
+              SetSoundValume, PlaySound, PlayButton1, PlaySoundByStruct, PlayStaticSound, PlayStaticSoundByStruct,
+              StopStaticSound, StopSound, SoundFade, AllSoundFade, PushPlaySoundByStruct, PlayBackGround,
+              StopBackGroundMusic, PauseBackGroundMusic, ResumeBackGroundMusic, SystemPause, SystemResume, Release,
+              PreLoadAudio, PreLoadResource, Init)

@@ -9,10 +9,20 @@
 #include <vector>
 
 #include "core/Any.h"
+#include "engine/anim/Tween.h"
 #include "engine/audio/Audio.h"
 #include "hotfix/ScriptBase.h"
 
 class Timer;
+
+// A channel, and how many sounds it has played: the end of one must not stop the next.
+class AudioChannel : public engine::AudioSource {
+    CLASS_TYPE(AudioChannel)
+
+public:
+    int plays = 0;
+    void PlayClip(const engine::SoundRef& sound, bool isLoop);
+};
 
 // A sound that is kept in memory, and how it is being played.
 class AudioClipStruct : public core::Object {
@@ -34,6 +44,7 @@ class AudioManager : public HotFix::ScriptBase {
 public:
     static inline AudioManager* instance = nullptr;
 
+    ~AudioManager() override;
     void Init();
 
     // --- Volumes, 0 to 1, kept for the next start
@@ -54,12 +65,15 @@ public:
     static void SoundFade(const std::string& sound, float toVolume, float durtime);
     static void AllSoundFade(float toVolume, float durtime);
     static void PushPlaySoundByStruct(const AudioClipRef& clipStruct);
+    // The sound's time is over: args are its struct, its channel and the channel's count of plays then.
+    static void SoundTimerCallBack(Timer& timer, const std::vector<core::Any>& args);
 
     // --- Music
     static void PlayMusicVal(const engine::SoundRef& clip, int loop);
     static void PlayBackGround(const std::string& str, int loop, bool isSync);
     // From the volume of now when fromVolum is negative.
-    static void BackGroundFade(float toVolume, float durtime, float fromVolum = -1, std::function<void()> action = {});
+    static void BackGroundFade(float toVolume, float durtime, float fromVolum = -1,
+                               const std::function<void()>& action = {});
     static void StopBackGroundMusic();
     static void PauseBackGroundMusic();
     static void ResumeBackGroundMusic();
@@ -72,4 +86,18 @@ public:
     static void Release();
     static void PreLoadAudio(const std::string& key);
     static void PreLoadResource();
+
+private:
+    static const AudioClipRef& Cached(const std::string& key, engine::SoundRef (*load)(const std::string& name),
+                                      const std::string& name);
+    static void SetMusicLevel(float share);
+    static void StartSound(const AudioClipRef& clipStruct, AudioChannel& channel, bool loop, float bgmVol, float sec);
+
+    static inline engine::Ref<engine::SceneObject> gameObject;
+    static inline engine::Ref<AudioChannel> soundSource, musicSource;
+    static inline engine::TweenHandle musicFade;
+    static inline bool musicEnds = false;  // the fade leads to silence
+    static inline std::map<std::string, AudioClipRef> audioClipDict;
+    static inline std::vector<AudioClipRef> audioClipStructList;
+    static inline std::vector<engine::Ref<engine::AudioSource>> paused;  // while the app is in the background
 };

@@ -1,14 +1,17 @@
 #pragma once
 
-// Texts by their key, in the reader's language. They stand in assets/texts/language.json; those of message boxes are
-// "title|message|ok|cancel".
+// Texts by their key, in the reader's language. They stand in assets/texts/language.json, one column for each language;
+// those of message boxes are "title|message|ok|cancel".
 
+#include <array>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "core/Any.h"
+#include "core/Json.h"
 #include "hotfix/ScriptBase.h"
 
 class LanguageLogic : public HotFix::ScriptBase {
@@ -23,10 +26,16 @@ public:
     void Init() { currentLe = LanguageEnum::En; }
     // Reads the table, at the start and whenever the server's data is refreshed.
     static void ReadData();
+    // Replaces the table; a text that is none leaves the old one.
     static void ParseText(const std::string& text);
 
     // Nothing for an unknown key, and for one without a text in that language. Default: the current one.
     static std::optional<std::string> GetText(std::string_view key, LanguageEnum language = LanguageEnum::Default);
     // With values in place of {0}, {1} …
-    static std::optional<std::string> GetTextParams(std::string_view key, const std::vector<core::Any>& args);
+    static std::optional<std::string> GetTextParams(std::string_view key, const std::vector<core::Any>& args = {});
+
+private:
+    using Texts = std::array<std::optional<std::string>, 5>;  // by LanguageEnum
+    static void ParseLanguageText(const core::Json& entry, Texts& texts);
+    static inline std::map<std::string, Texts, std::less<>> languageDict;
 };

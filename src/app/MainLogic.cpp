@@ -63,12 +63,15 @@ std::string Versioned(const std::string& version) {
 std::string MainLogic::downServerUIVersionPath() { return Versioned(Config::UIResVersion); }
 std::string MainLogic::downServerBookVersionPath() { return Versioned(Config::ResourceVersion); }
 
-bool MainLogic::OnlyGetNetState() { return NetManager::NetIsOpen(); }
+bool MainLogic::OnlyGetNetState() { return NetManager::isReachable && NetManager::NetIsOpen(); }
 
 bool MainLogic::ForceCheckNet(bool isNotice, bool isForceRetry) {
     if (OnlyGetNetState()) return true;
     NetManager::isForeceRetry = isForceRetry;
-    if (isNotice) {
+    if (LoginLogic::instance->isPause) {
+        // A box is open already: it asks who goes on, this device or the other one.
+        NetManager::TryConnect();
+    } else if (isNotice) {
         UI::UIManager::instance->OpenPanel_Notice("Notice_ConnectionTimedOut", UI::NoticeType::Fade);
         NetManager::TryConnect();
     } else {

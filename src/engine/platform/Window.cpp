@@ -144,8 +144,15 @@ void Window::State::Take(const SDL_Event& event) {
         case SDL_WINDOWEVENT:
             if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) engine.Resize(Pixels());
             if (event.window.event == SDL_WINDOWEVENT_EXPOSED) engine.RequestDraw();
-            if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) engine.Focus(true);
-            if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) engine.Focus(false);
+            // To leave the window is to leave the app, as on a phone.
+            if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) {
+                engine.Pause(false);
+                engine.Focus(true);
+            }
+            if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) {
+                engine.Focus(false);
+                engine.Pause(true);
+            }
             break;
         default:
             break;
