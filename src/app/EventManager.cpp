@@ -73,4 +73,11 @@ void EventManager::SendEv(EventId event, const EventArgs& args) {
     SendEvent(event, args);
 }
 
-CLASS_MEMBERS(EventManager, core::Object, PROPERTY(instance))
+namespace {
+// Scripts name an event by its value of EEvent or by a number.
+void SendNamed(EEvent event, const EventArgs& args) { EventManager::SendEvent(event, args); }
+void SendNumber(int event, const EventArgs& args) { EventManager::SendEvent(event, args); }
+}  // namespace
+
+CLASS_MEMBERS(EventManager, core::Object, PROPERTY(instance), NAMED(SendEvent, &SendNamed),
+              NAMED(SendEvent, &SendNumber))

@@ -113,6 +113,7 @@ TEST_F(Bridge, ScriptsUseMembersOfTheHost) {
         {"return importType('Shop.Goods').Twice(4)", "8"},
         {"return goods.Same().name", "lamp"},
         {"return goods.Kind(importType('Label'))", "Label"},
+        {"return goods.Kind(GameObject)", "SceneObject"},
         {"return genericMethod(goods.Kind, importType('Label'))(goods)", "Label"},
         {"var add = goods.Add; goods.price = 0; add(1, 1); return goods.price", "2"},
         // Lists and maps of the host stay where they are

@@ -172,6 +172,22 @@ TEST_F(Runtime, ScriptsStartTimers) {
     EXPECT_EQ(Run("return done"), "7");
 }
 
+TEST_F(Runtime, ScriptsSendEvents) {
+    std::string heard;
+    const auto listen = [&](int event, const EventArgs& args) {
+        heard += std::to_string(event);
+        for (const core::Any& each : args) heard += " " + each.ToText();
+        heard += ";";
+    };
+    EventManager::AddStaticHandler(GlobalEventHandler(EventManager::instance, listen), {EEvent::CoinChanged, 70001});
+    Run("Events = importType('EventManager'); Events.SendEvent(70001, 'x', true); Events.SendEvent(70001, "
+        "['y'].toObjectArr())");
+    Run("Events.SendEvent(importType('EEvent').CoinChanged)");
+    EXPECT_EQ(heard, "70001 x True;70001 y;" + std::to_string(static_cast<int>(EEvent::CoinChanged)) + ";");
+    EventManager::ClearStaticHandler(EEvent::CoinChanged);
+    EventManager::ClearStaticHandler(70001);
+}
+
 // --- Where texts come from
 
 class Publisher : public RunningApp {
