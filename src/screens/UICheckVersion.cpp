@@ -1,6 +1,7 @@
 #include "screens/UICheckVersion.h"
 
 #include "app/ConfigLogic.h"
+#include "app/Extensions.h"
 #include "engine/Engine.h"
 #include "sdk/DeviceSdk.h"
 #include "ui/ButtonAnim.h"
@@ -8,7 +9,7 @@
 void UICheckVersion::OnCreate() {
     UIBase::OnCreate();
     const auto wire = [this](const engine::Ref<engine::Button>& button, void (UICheckVersion::*action)()) {
-        button->Owner().GetOrAdd<ButtonAnim>();
+        Extensions::AddButtonAnim(*button, ButtonAnimType::Scale);
         button->onClick.Add({this, action});
     };
     wire(skipBtn, &UICheckVersion::OnSkipBtnClick);

@@ -1,13 +1,55 @@
 #pragma once
 
-// The first thing a reader sees: the logo, and how far the start has come.
+// The first thing a reader sees: how far the start has come, tips to read meanwhile, and a word when the network stands
+// still. It lives in the start-up scene, below all panels, until the home screen is there.
 
-#include "engine/scene/SceneObject.h"
+#include "app/EventManager.h"
+#include "engine/layout/Layout.h"
+#include "engine/ui/Controls.h"
+#include "engine/ui/Label.h"
 
 class UIInitDownLoad : public engine::Component {
     CLASS_TYPE(UIInitDownLoad)
+    CLASS_FIELDS((engine::Ref<engine::Image>, tube), (engine::Ref<engine::Slider>, tubeSlider),
+                 (engine::Ref<engine::Label>, text, TipText),
+                 (engine::Ref<engine::SceneObject>, netTipObj, choiceServer), (engine::Template, server))
 
 public:
-    void Show() {}
-    void Hide() {}
+    void Show();
+    void Hide();
+
+    // --- The bar: up to `changeValue` while the version is checked, from there on with the download
+    bool versionIsCheckOk = false, resDownOver = false;
+    float prepareValue = 0, changeValue = 0, newValue = 0;
+    float loadpre = 0, tempProcess = 0, loadingTempTime = 0;
+    void RepareProgressValue(float dt);
+
+    // --- The network: looks every ten seconds whether anything has arrived
+    bool isReady = false, showNetTip = false;
+    float tipTime = 1, loadingTempSizeChange = 0, m_CurrentProcess = 0;
+    void CheckNetState(float dt);
+
+    // --- Tips, each once before any comes again
+    std::vector<std::string> tips;
+    std::string message;
+    void RandomShowTips();
+
+    // --- Developers choose a server at the first start
+    int serverIndex = 1;
+    void InitServerChoice();
+    void OnChoiceServerChange(int option);
+    void OnChocieSereverSure();
+
+protected:
+    void OnCreate() override;
+    void OnFrame(float dt) override;
+
+private:
+    void Connect();
+    void ShowProgress(float value);
+    engine::Routine ShowTips();
+    void HideEvent(int event, const EventArgs& args);
+    void TipMsgGetOk(int event, const EventArgs& args);
+    void VersionIsAlready(int event, const EventArgs& args);
+    engine::RoutineId tipRoutine = 0;
 };

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "app/Extensions.h"
 #include "app/Platform.h"
 #include "engine/ui/Label.h"
 #include "sdk/UserSdk.h"
@@ -25,7 +26,8 @@ void UILogin::OnCreate() {
     for (const auto& button : {btn_Facebook, btn_Facebook_ios}) button->onClick.Add({this, &UILogin::OnClick_Facebook});
     btn_Google->onClick.Add({this, &UILogin::OnClick_Google});
     btn_Apple->onClick.Add({this, &UILogin::OnClickApple});
-    for (const auto& button : {btn_Google, btn_Facebook, btn_Facebook_ios}) button->Owner().GetOrAdd<ButtonAnim>();
+    for (const auto& button : {btn_Google, btn_Facebook, btn_Facebook_ios})
+        Extensions::AddButtonAnim(*button, ButtonAnimType::Scale);
     toggle_Agree->onChange.Add({this, &UILogin::OnToggleAgreeClick});
 }
 
@@ -43,13 +45,7 @@ void UILogin::SignIn(LoginType type) {
 }
 
 void UILogin::OnToggleAgreeClick(bool on) {
-    if (!on || !toggle_Agree->mark) return;
-    engine::SceneObject& mark = *toggle_Agree->mark;
-    mark.Transform().SetLocalScale({1, 1, 1});
-    engine::ScaleTo(mark, {1.3f, 1.3f, 1.3f}, 0.3f, engine::Ease::Out)
-        .OnEnd([mark = engine::Ref<engine::SceneObject>(mark)] {
-            if (mark) mark->Transform().SetLocalScale({1, 1, 1});
-        });
+    if (on) Extensions::PlayToggleCheckAnim(*toggle_Agree);
 }
 
 void UILogin::ColourConsent(engine::Color color) {

@@ -7,17 +7,18 @@ RewardInformation::RewardInformation(const core::Json& json)
 
 std::vector<ItemRef> RewardInformation::CurrencyToList(int diamond, int bookcoupons) {
     std::vector<ItemRef> list;
-    const auto add = [&](ItemPropType type, const char* icon, int number) {
+    const auto add = [&](ItemPropType type, const char* name, const char* icon, int number) {
         if (number <= 0) return;
         auto item = std::make_shared<ItemData>();
         item->propType = type;
         item->propId = static_cast<int>(type);
+        item->propName = name;
         item->iconString = icon;
         item->number = number;
         list.push_back(std::move(item));
     };
-    add(ItemPropType::Diamond, "diamond", diamond);
-    add(ItemPropType::BookTicket, "bookTicket", bookcoupons);
+    add(ItemPropType::Diamond, "Diamonds", "diamond", diamond);
+    add(ItemPropType::BookTicket, "Tickets", "bookTicket", bookcoupons);
     return list;
 }
 

@@ -1,6 +1,9 @@
 #include "ui/Situations.h"
 
+#include "app/StartAppMono.h"
 #include "engine/platform/Driver.h"
+#include "screens/UICheckVersion.h"
+#include "screens/UIInitDownLoad.h"
 #include "services/RewardInformation.h"
 #include "ui/UIManager.h"
 #include "ui/UIMsgReward.h"
@@ -37,6 +40,24 @@ void ShowSeveralRewards(int count) {
     Ui().OpenPanel(EUIPanel::UIMsgReward);
 }
 
+void ShowStart(const std::string& tip) {
+    Ui().HidePanel("UIMessageBox");
+    UIInitDownLoad* const start = StartAppMono::instance ? StartAppMono::instance->initDownLoad.Get() : nullptr;
+    if (!start) return;
+    start->TipText->SetLiteral(tip);
+    start->prepareValue = start->changeValue = 0.675f;
+    start->showNetTip = true;
+    start->netTipObj->SetActive(true);
+}
+
+void ShowUpdate(bool forced) {
+    if (auto* panel = Ui().GetController<CtrlCheckVersion>(EUIPanel::UICheckVersion)) {
+        panel->forceUpdate = forced;
+        panel->downUrl = "https://vorelle.example/app";
+    }
+    Ui().OpenPanel(EUIPanel::UICheckVersion);
+}
+
 }  // namespace
 
 void AddSituations() {
@@ -45,6 +66,13 @@ void AddSituations() {
         UICtrlBase* const controller = UIManager::instance ? Ui().GetController(std::string(panel)) : nullptr;
         return controller && controller->IsShow() ? &controller->GetBaseUI()->Owner() : nullptr;
     };
+    Driver::AddSituation("start",
+                         [] { ShowStart("A choice you do not take is not lost. Start the chapter again and see."); });
+    Driver::AddSituation("start-long", [] {
+        ShowStart(
+            "Eine Entscheidung, die du nicht triffst, ist nicht verloren. Beginne das Kapitel einfach noch einmal von "
+            "vorn und finde heraus, was geschieht.");
+    });
     Driver::AddSituation("message-box", [] {
         Ui().OpenPanel_MessageBox("Start this chapter again?",
                                   "Your choices in The Paper Bridge are forgotten. Paid ones stay yours.", {}, {}, 1);
@@ -80,6 +108,10 @@ void AddSituations() {
     });
     Driver::AddSituation("reward-effect", [] { Ui().OpenPanel_RewardWithEffect(Gifts("", 20, 2)); });
     Driver::AddSituation("reward-effect-one", [] { Ui().OpenPanel_RewardWithEffect(Gifts("", 0, 3)); });
+    Driver::AddSituation("update", [] { ShowUpdate(false); });
+    Driver::AddSituation("forced-update", [] { ShowUpdate(true); });
+    Driver::AddSituation("no-update", [] { Ui().ClosePanel(EUIPanel::UICheckVersion); });
+    Driver::AddSituation("login", [] { Ui().OpenPanel(EUIPanel::UILogin); });
     Driver::AddSituation("rewards", [] { ShowSeveralRewards(2); });
     Driver::AddSituation("rewards-many", [] { ShowSeveralRewards(7); });
 }

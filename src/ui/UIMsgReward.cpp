@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/Extensions.h"
 #include "app/TimerManager.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/ScrollView.h"
@@ -12,7 +13,7 @@ void UIMsgReward::OnCreate() {
     UIBase::OnCreate();
     itemHight = parent->cell.y;
     btn_Close->onClick.Add(this, [this] { OnClickClose(); });
-    btn_OK->Owner().GetOrAdd<ButtonAnim>().btnAnimType = ButtonAnimType::Scale;
+    Extensions::AddButtonAnim(*btn_OK, ButtonAnimType::Scale);
     btn_OK->onClick.Add(this, [this] { OnClickClose(); });
 }
 

@@ -1,6 +1,7 @@
 #include "ui/UINotice.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "app/LanguageLogic.h"
 
@@ -11,9 +12,17 @@ void UINotice::Notice(const std::string& text, NoticeType kind, float time, cons
     type = kind;
     const std::optional<std::string> known = LanguageLogic::GetTextParams(text, args);
     txt_notice->SetLiteral(known && !known->empty() ? *known : text);
+    FitText();
     if (canvas) canvas->SetAlpha(type == NoticeType::Fade ? 0.f : 1.f);
     forward = play = true;
     step = 0;
+}
+
+void UINotice::FitText() {
+    constexpr float kWidest = 800;
+    const engine::Vec2 frame = target->Size() - txt_notice->Transform().Size();
+    const float width = std::min(std::ceil(txt_notice->PreferredWidth()) + 1, kWidest);
+    target->Grow(frame + engine::Vec2{width, txt_notice->PreferredHeight(width)});
 }
 
 void UINotice::Stop() {

@@ -31,6 +31,7 @@ protected:
     void OnFrame(float dt) override;
 
 private:
+    void FitText();
     void Finish();
 };
 

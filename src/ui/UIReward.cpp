@@ -1,6 +1,10 @@
 #include "ui/UIReward.h"
 
+#include <algorithm>
 #include <utility>
+
+#include "engine/ui/LayoutGroup.h"
+#include "engine/ui/ScrollView.h"
 
 namespace UI {
 
@@ -12,7 +16,25 @@ void UIReward::OnCreate() {
 void UIReward::Refresh(const RewardInformation& reward) {
     txt_title->SetLiteral(reward.title.empty() ? "REWARD" : reward.title);
     Break();
-    coroutine = Run(ShowItems(reward.PropWithCurrency()));
+    std::vector<ItemRef> list = reward.PropWithCurrency();
+    MakeRoom(list.size());
+    coroutine = Run(ShowItems(std::move(list)));
+}
+
+// As high as the list will be, so that nothing moves while it fills; a long one scrolls.
+void UIReward::MakeRoom(std::size_t count) {
+    const auto* grid = prefab.parent ? prefab.parent->Get<engine::GridGroup>() : nullptr;
+    auto* const list = grid ? grid->Owner().GetInParents<engine::ScrollView>() : nullptr;
+    auto* const room = list ? list->Get<engine::LayoutItem>() : nullptr;
+    if (!room || grid->columns < 1) return;
+    // The cut row tells that there is more.
+    const float mostRows = UIManager::instance->Resolution().y < 1900 ? 2.4f : 3.4f;
+    const auto columns = static_cast<std::size_t>(grid->columns);
+    const float rows =
+        std::min(static_cast<float>(std::max<std::size_t>(1, (count + columns - 1) / columns)), mostRows);
+    room->height = rows * (grid->cell.y + grid->Gap().y) - grid->Gap().y;
+    engine::LayoutGroup::MarkDirty(list->Owner());
+    list->SetNormalized({0, 1});
 }
 
 engine::Routine UIReward::ShowItems(std::vector<ItemRef> list) {
