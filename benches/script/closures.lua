@@ -6,7 +6,7 @@ local function counter(step)
     end
 end
 local sum = 0
-for i = 1, 300000 do
+for i = 1, 900000 do
     local next = counter(i)
     for k = 1, 10 do sum = sum + next() end
 end

@@ -50,17 +50,14 @@ size_t manyFunctions = 64;
 
 }  // namespace
 
-// 64 KB of containers of one size. The blocks behind `carved` were never used.
+// 64 KB of blocks of one size. Those behind `carved` were never used.
 struct Heap::Chunk {
     Chunk* next;
     size_t blockSize;
     size_t count;
     size_t carved;
 
-    static inline Chunk* first = nullptr;
-    static inline Chunk* current[SizeClasses] = {};
-
-    char* At(size_t index) { return reinterpret_cast<char*>(this) + sizeof(Chunk) + index * blockSize; }
+    void* At(size_t index) { return reinterpret_cast<char*>(this) + sizeof(Chunk) + index * blockSize; }
 };
 
 void Heap::SetLimit(size_t bytes) { limit = bytes; }
@@ -88,36 +85,36 @@ void* Heap::TakeNew(Pool& pool, size_t size) {
         throw ExecutionException("Out of memory");
     }
 
-    const size_t blockSize = std::max<size_t>(sizeClass, 1) * 16;
 #ifdef QUELBA_POISON
-    constexpr bool plainOneByOne = true;
-#else
-    constexpr bool plainOneByOne = false;
-#endif
-    if (!pool.holdsContainers) {
-        // Plain blocks are never looked through, so a chunk becomes a free list at once.
-        const size_t count = plainOneByOne ? 1 : ChunkSize / blockSize;
-        Reserve(count * blockSize);
-        auto* memory = static_cast<char*>(std::malloc(count * blockSize));
-        if (!memory) throw ExecutionException("Out of memory");
-        for (size_t i = count; i-- > 1;) Give(pool, memory + i * blockSize, blockSize);
-        return memory;
+    if (!pool.holdsContainers) {  // one by one, so that the sanitizer knows where each ends
+        Reserve(sizeClass * 16);
+        return std::malloc(std::max<size_t>(sizeClass, 1) * 16);
     }
-
-    Chunk*& chunk = Chunk::current[sizeClass];
+#endif
+    Chunk*& chunk = pool.current[sizeClass];
     if (!chunk || chunk->carved == chunk->count) {
         Reserve(ChunkSize);
         void* memory = std::malloc(ChunkSize);
         if (!memory) throw ExecutionException("Out of memory");
-        chunk = new (memory) Chunk{Chunk::first, blockSize, (ChunkSize - sizeof(Chunk)) / blockSize, 0};
-        Chunk::first = chunk;
-        newContainerBytes += ChunkSize;
-        if (newContainerBytes + freeAtLastPass[sizeClass] > std::max(containersAtLastPass, LeastGrowth)) {
-            attention |= CyclePassDue;
+        const size_t blockSize = std::max<size_t>(sizeClass, 1) * 16;
+        chunk = new (memory) Chunk{pool.chunks, blockSize, (ChunkSize - sizeof(Chunk)) / blockSize, 0};
+        pool.chunks = chunk;
+        if (pool.holdsContainers) {
+            newContainerBytes += ChunkSize;
+            if (newContainerBytes + freeAtLastPass[sizeClass] > std::max(containersAtLastPass, LeastGrowth)) {
+                attention |= CyclePassDue;
+            }
         }
     }
-    void* block = chunk->At(chunk->carved++);
-    static_cast<Container*>(block)->kind = CellKind::Free;  // until its constructor runs
+    // A page at a time: memory that nobody uses is not touched.
+    const size_t end = std::min(chunk->count, chunk->carved + std::max<size_t>(1, 4096 / chunk->blockSize));
+    for (size_t i = end; i-- > chunk->carved + 1;) {
+        if (pool.holdsContainers) static_cast<Container*>(chunk->At(i))->kind = CellKind::Free;
+        Give(pool, chunk->At(i), chunk->blockSize);
+    }
+    void* block = chunk->At(chunk->carved);
+    chunk->carved = end;
+    if (pool.holdsContainers) static_cast<Container*>(block)->kind = CellKind::Free;  // until its constructor runs
     return block;
 }
 
@@ -270,9 +267,9 @@ private:
 
     template <class F>
     static void ForEach(F visit) {
-        for (Chunk* chunk = Chunk::first; chunk; chunk = chunk->next) {
+        for (Chunk* chunk = containers.chunks; chunk; chunk = chunk->next) {
             for (size_t i = 0; i < chunk->carved; ++i) {
-                auto* container = reinterpret_cast<Container*>(chunk->At(i));
+                auto* container = static_cast<Container*>(chunk->At(i));
                 if (container->kind != CellKind::Free) visit(*container);
             }
         }
@@ -288,10 +285,10 @@ void Heap::CollectCycles() {
 
     size_t inUse = 0;
     std::fill(std::begin(freeAtLastPass), std::end(freeAtLastPass), 0);
-    for (Chunk* chunk = Chunk::first; chunk; chunk = chunk->next) {
+    for (Chunk* chunk = containers.chunks; chunk; chunk = chunk->next) {
         size_t freed = 0;
         for (size_t i = 0; i < chunk->carved; ++i) {
-            freed += reinterpret_cast<Container*>(chunk->At(i))->kind == CellKind::Free;
+            freed += static_cast<Container*>(chunk->At(i))->kind == CellKind::Free;
         }
         freeAtLastPass[chunk->blockSize / 16] += freed * chunk->blockSize;
         inUse += (chunk->carved - freed) * chunk->blockSize;
@@ -303,9 +300,9 @@ void Heap::CollectCycles() {
 
 size_t Heap::ContainerCount() {
     size_t count = 0;
-    for (Chunk* chunk = Chunk::first; chunk; chunk = chunk->next) {
+    for (Chunk* chunk = containers.chunks; chunk; chunk = chunk->next) {
         for (size_t i = 0; i < chunk->carved; ++i) {
-            count += reinterpret_cast<Container*>(chunk->At(i))->kind != CellKind::Free;
+            count += static_cast<Container*>(chunk->At(i))->kind != CellKind::Free;
         }
     }
     return count;

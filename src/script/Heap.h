@@ -176,12 +176,15 @@ private:
     };
     // Free blocks of up to 512 bytes, by size in steps of 16. No container is larger.
     static constexpr size_t SizeClasses = 33;
+    struct Chunk;
     struct Pool {
         bool holdsContainers;
         Block* free[SizeClasses];
+        Chunk* current[SizeClasses];  // from which the next blocks of that size are cut
+        Chunk* chunks;
     };
-    static inline Pool plain{false, {}};
-    static inline Pool containers{true, {}};
+    static inline Pool plain{false, {}, {}, nullptr};
+    static inline Pool containers{true, {}, {}, nullptr};
     static inline int running = 0;
     static inline size_t waitingFunctions = 0;
 
@@ -215,7 +218,6 @@ private:
     static void Unpoison(void* block, size_t size);
     static void DestroyContainer(Container& container);
     static void DestroyFunctions();
-    struct Chunk;
     class CyclePass;
 };
 

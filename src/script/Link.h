@@ -53,8 +53,10 @@ class Shape;
     X(SetEntry, 5)     /* the map has it */                                                                  \
     X(SetNew, 5)       /* it comes behind the others */                                                      \
     X(GetIndex, 1)     /* a = b[c] */                                                                        \
+    X(GetEntry, 1)     /* the same, last time of a map with a text */                                        \
     X(GetIndexKept, 1) /* the same, with another name in errors */                                           \
     X(SetIndex, 1)     /* a[b] = c */                                                                        \
+    X(SetEntryAt, 1)   /* the same, last time of a map with a text */                                        \
     X(NewClosure, 2)   /* a = closure of function number; b: bound to `this` */                              \
     X(NewClass, 2)     /* a = class number */                                                                \
     X(NewArray, 1)     /* a = array of the c registers from a on */                                          \

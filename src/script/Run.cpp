@@ -504,6 +504,7 @@ InternalValue& CellIn(const ScriptValue& value) {
         closure->cells[link & 0xFFFF] =
             own < 0 ? frame.cells[from] : &CellIn(*reinterpret_cast<const ScriptValue*>(frame.base + own));
     }
+    closure->linked = made.linked.get();
     to = closure;
 }
 
@@ -837,26 +838,36 @@ opSetMember:
     SetMember(pc, A, B);
     NEXT(5);
 
-#define GET_INDEX(name, opcode)                                                          \
-    op##name : {                                                                         \
-        const ScriptValue &object = B, &key = C;                                         \
-        uint32_t index;                                                                  \
-        if (Is(object, ClassMark::Array) && IsIndex(key, Array(object).length, index)) { \
-            Copy(A, Array(object).items[index]);                                         \
-            NEXT(1);                                                                     \
-        }                                                                                \
-        if (Is(object, ClassMark::Map) && key.word == ScriptValue::TextWord) {           \
-            if (const ScriptValue* entry = FindEntry(Map(object), key.stringValue())) {  \
-                Copy(A, *entry);                                                         \
-                NEXT(1);                                                                 \
-            }                                                                            \
-        }                                                                                \
-        LEAVE(0);                                                                        \
-        ReadIndex(A, object, key, SCRIPT, opcode);                                       \
-        NEXT(1);                                                                         \
+#define GET_INDEX(name, opcode)                                                                      \
+    op##name : {                                                                                     \
+        const ScriptValue &object = B, &key = C;                                                     \
+        uint32_t index;                                                                              \
+        if (Is(object, ClassMark::Array) && IsIndex(key, Array(object).length, index)) {             \
+            Copy(A, Array(object).items[index]);                                                     \
+            NEXT(1);                                                                                 \
+        }                                                                                            \
+        if (Is(object, ClassMark::Map) && pc->op == LinkedOp::GetIndex) pc->op = LinkedOp::GetEntry; \
+        LEAVE(0);                                                                                    \
+        ReadIndex(A, object, key, SCRIPT, opcode);                                                   \
+        NEXT(1);                                                                                     \
     }
     GET_INDEX(GetIndex, "LoadValueObject")
     GET_INDEX(GetIndexKept, "LoadValueObjectDup")
+
+opGetEntry : {
+    const ScriptValue &object = B, &key = C;
+    if (Is(object, ClassMark::Map) && key.word == ScriptValue::TextWord) [[likely]] {
+        if (const ScriptValue* entry = FindEntry(Map(object), key.stringValue())) {
+            Copy(A, *entry);
+            NEXT(1);
+        }
+        LEAVE(0);
+        ReadIndex(A, object, key, SCRIPT, "LoadValueObject");
+        NEXT(1);
+    }
+    pc->op = LinkedOp::GetIndex;
+    goto opGetIndex;
+}
 
 opSetIndex : {
     const ScriptValue &object = A, &key = B;
@@ -865,17 +876,26 @@ opSetIndex : {
         Copy(Array(object).items[index], C);
         NEXT(1);
     }
-    if (Is(object, ClassMark::Map) && key.word == ScriptValue::TextWord) {
+    if (Is(object, ClassMark::Map)) pc->op = LinkedOp::SetEntryAt;
+    LEAVE(0);
+    Operators::SetMember(object, key, C);
+    NEXT(1);
+}
+opSetEntryAt : {
+    const ScriptValue &object = A, &key = B;
+    if (Is(object, ClassMark::Map) && key.word == ScriptValue::TextWord) [[likely]] {
         ScriptMap& map = Map(object);
         if (ScriptValue* entry = FindEntry(map, key.stringValue())) {
             ++map.changes;
             Copy(*entry, C);
             NEXT(1);
         }
+        LEAVE(0);
+        Operators::SetMember(object, key, C);
+        NEXT(1);
     }
-    LEAVE(0);
-    Operators::SetMember(object, key, C);
-    NEXT(1);
+    pc->op = LinkedOp::SetIndex;
+    goto opSetIndex;
 }
 
 opNewClosure:

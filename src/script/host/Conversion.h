@@ -36,7 +36,7 @@ public:
 
     // Whether the value may be passed where this type is expected.
     bool Accepts(const ScriptValue& value) const {
-        if (value.IsNumber()) return form <= lastPrimitive || form == ScriptForm || form == Root;
+        if (value.IsNumber()) return form <= lastPrimitive || (form >= ScriptForm && form <= Json);
         return AcceptsOther(value);
     }
 
@@ -78,7 +78,7 @@ private:
         Delegate,
         Callback,  // std::function<void()>
         TypeObject,
-        ScriptForm,
+        ScriptForm,  // this one and the next two take every number
         Root,
         Json,
         Void,
