@@ -36,16 +36,18 @@ PairsStep::~PairsStep() {
     if (map) map->step = nullptr;
 }
 
-void PairsStep::Give(ScriptValue key, ScriptValue value) {
-    constexpr int keySlot = 1, valueSlot = 2;
-    if (!map) return;
-    if (map->shape == usual) {
+inline void PairsStep::Give(ScriptValue&& key, const ScriptValue& value) {
+    if (map && map->shape == usual) [[likely]] {
         ++map->changes;
-        // The old ones go with the arguments: one of them may hold the last reference to the map.
+        // The old key goes last: it may hold the last reference to the map.
         map->slots[keySlot].Swap(key);
-        map->slots[valueSlot].Swap(value);
-        return;
+        map->slots[valueSlot] = value;
+    } else if (map) {
+        GiveByName(key, value);
     }
+}
+
+void PairsStep::GiveByName(const ScriptValue& key, const ScriptValue& value) {
     const HeapRef<ScriptMap> alive = map;
     static ScriptText& name = *ScriptText::Intern("key").Detach();
     map->SetValue(name, key);
@@ -71,7 +73,7 @@ struct ArrayItems {
     explicit ArrayItems(ScriptArray& array) : array(&array), end(array.Length()) {}
     bool Next() { return index < end && ++index; }
     ScriptValue Key() const { return static_cast<double>(index - 1); }
-    ScriptValue Value() const { return index <= array->length ? array->items[index - 1] : ScriptValue(); }
+    const ScriptValue& Value() const { return index <= array->length ? array->items[index - 1] : ScriptValue::Null; }
     void Trace(Tracer& tracer) const { tracer.Visit(array); }
 
     HeapRef<ScriptArray> array;
@@ -84,7 +86,7 @@ struct MapItems {
     explicit MapItems(ScriptMap& map) : walk(map) {}
     bool Next() { return walk.Next(); }
     ScriptValue Key() const { return ScriptValue::CreateValue(walk.Key()); }
-    ScriptValue Value() const { return walk.Value(); }
+    const ScriptValue& Value() const { return walk.Value(); }
     void Trace(Tracer& tracer) const { walk.Trace(tracer); }
 
     ScriptMap::Walk walk;
@@ -98,7 +100,7 @@ struct Members {
     explicit Members(Owner& owner) : owner(&owner), end(owner.MemberCount()) {}
     bool Next() { return index < end && index < owner->MemberCount() && ++index; }
     ScriptValue Key() const { return &owner->MemberName(index - 1); }
-    ScriptValue Value() const { return owner->MemberValue(index - 1); }
+    const ScriptValue& Value() const { return owner->MemberValue(index - 1); }
     void Trace(Tracer& tracer) const { tracer.Visit(owner); }
 
     HeapRef<Owner> owner;
@@ -111,7 +113,7 @@ struct Globals {
     explicit Globals(ScriptGlobal& globals) : walk(globals) {}
     bool Next() { return walk.MoveNext(); }
     ScriptValue Key() const { return walk.Key(); }
-    ScriptValue Value() const { return walk.Value(); }
+    const ScriptValue& Value() const { return walk.Value(); }
     void Trace(Tracer&) const {}
 
     ScriptGlobal::Enumerator walk;

@@ -19,11 +19,13 @@ public:
     ~PairsStep() override;
 
 protected:
-    void Give(ScriptValue key, ScriptValue value);
+    void Give(ScriptValue&& key, const ScriptValue& value);
     void GiveValue(const ScriptValue& value);
 
 private:
     friend class IteratorMap;
+    static constexpr int keySlot = 1, valueSlot = 2;  // of the usual shape
+    void GiveByName(const ScriptValue& key, const ScriptValue& value);
     // Not counted: the map owns the step, and a circle in every loop would leave its garbage to the cycle pass.
     IteratorMap* map = nullptr;
     // The map's shape when "key" and "value" lie in the slots behind "next", which is so unless a script changed it.
