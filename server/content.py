@@ -35,6 +35,9 @@ class Content:
         if self.faults.manifest and name.endswith("/" + MANIFEST):
             name = name.removesuffix(MANIFEST) + self.faults.manifest
         path = self.find(name) if "\0" not in name else None
+        if not path and name.endswith("/" + MANIFEST):
+            # Nothing was packed yet: version 0 changes nothing on the device, and its start goes on.
+            return web.Response(text='<Root version="0"/>\n', content_type="text/xml")
         if not path:
             return web.Response(status=404, text="There is no such file.\n")
         return await self.send(request, path)
@@ -60,7 +63,10 @@ class Content:
             await response.prepare(request)
             if request.method != "HEAD":
                 file.seek(start)
-                await self.write(request, response, file, end - start)
+                try:
+                    await self.write(request, response, file, end - start)
+                except ConnectionError:
+                    pass  # the app went away; it comes back for the rest
             return response
 
     def wanted_part(self, request, identity, size):
