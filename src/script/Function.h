@@ -55,6 +55,7 @@ public:
     ContextRef context;
     HeapRef<InternalValue>* cells = nullptr;
     LinkedFunction* linked = nullptr;  // the context's, once a script has called this function
+    LinkedStart entry;                 // a copy, so that a call need not look further
 };
 
 class ScriptScriptBindFunction final : public ScriptScriptFunction {

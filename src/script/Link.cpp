@@ -638,7 +638,12 @@ void Linker::EmitFrom(int i) {
             Forget();
         }
         if (address[i] >= 0) {
-            // A way that leads to code which stands there already. Every circle has one of these.
+            // A way that leads to code which stands there already. Every circle has one of these. The end of a numeric
+            // `for` is as short as a jump to it.
+            if (i < size && EmitForLoop(i)) {
+                i = target[target[i + 4] + 3];
+                continue;
+            }
             const int at = Emit(exactSteps ? LinkedOp::Jump : LinkedOp::Loop, std::max(0, i - 1));
             EmitJump(i, at, std::max(0, i - 1));
             return;
@@ -908,7 +913,7 @@ int Linker::EmitUnconditional(int i) {
     if (label[to]) SettleFrom(0, i);
     const bool back = to <= i;
     if (address[to] >= 0 && back && EmitLoopTest(i)) return target[to + 3];
-    if (address[to] >= 0) {
+    if (address[to] >= 0 && back) {
         SettleFrom(0, i);
         const int at = Emit(back || !exactSteps ? LinkedOp::Loop : LinkedOp::Jump, i);
         EmitJump(to, at, i);

@@ -162,13 +162,8 @@ constexpr uint32_t IndexHint(double number) {
                : 0;
 }
 
-struct LinkedFunction {
+struct LinkedFunction : LinkedStart {
     explicit LinkedFunction(ScriptContext& context) : context(context) {}
-
-    // A call with that many arguments needs no adjustment; -1: each call does.
-    int32_t exactArguments = -1;
-    uint32_t frameBytes = 0;
-    LinkedWord* start = nullptr;  // null: only the plain machine runs it
 
     ScriptContext& context;
     std::vector<LinkedWord> code;

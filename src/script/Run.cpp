@@ -292,11 +292,8 @@ FoundName foundNames[256];
     return entry;
 }
 
-[[gnu::always_inline]] inline ScriptValue* FindEntry(ScriptMap& map, ScriptText& name) {
-    FoundName& found = foundNames[(std::bit_cast<size_t>(&name) >> 4 ^ std::bit_cast<size_t>(map.shape) >> 5) % 256];
-    if (found.name == &name && found.shape == map.shape) [[likely]]
-        return map.slots + found.slot;
-    return SearchEntry(map, name, found);
+[[gnu::always_inline]] inline FoundName& FoundAt(const ScriptMap& map, const ScriptText& name) {
+    return foundNames[(std::bit_cast<size_t>(&name) >> 4 ^ std::bit_cast<size_t>(map.shape) >> 5) % 256];
 }
 
 // --- Members. An instruction remembers where it found one: the shape, then the offset of the slot, or the class's
@@ -430,6 +427,7 @@ ScriptValue ReadOperand(LinkedWord* words, const ScriptValue& object, Script& sc
     LinkedFunction* linked = context.linked.get();
     if (!linked->start || context.loaded.script.plain) return nullptr;
     function.linked = linked;
+    function.entry = *linked;
 
     if (function.marks & ClassMark::Bound) {
         window[count] = static_cast<ScriptScriptBindFunction&>(function).bindObject;
@@ -504,7 +502,10 @@ InternalValue& CellIn(const ScriptValue& value) {
         closure->cells[link & 0xFFFF] =
             own < 0 ? frame.cells[from] : &CellIn(*reinterpret_cast<const ScriptValue*>(frame.base + own));
     }
-    closure->linked = made.linked.get();
+    if (made.linked && made.linked->start) {
+        closure->linked = made.linked.get();
+        closure->entry = *closure->linked;
+    }
     to = closure;
 }
 
@@ -857,7 +858,14 @@ opSetMember:
 opGetEntry : {
     const ScriptValue &object = B, &key = C;
     if (Is(object, ClassMark::Map) && key.word == ScriptValue::TextWord) [[likely]] {
-        if (const ScriptValue* entry = FindEntry(Map(object), key.stringValue())) {
+        ScriptMap& map = Map(object);
+        ScriptText& name = key.stringValue();
+        FoundName& found = FoundAt(map, name);
+        if (found.name == &name && found.shape == map.shape) [[likely]] {
+            Copy(A, map.slots[found.slot]);
+            NEXT(1);
+        }
+        if (const ScriptValue* entry = SearchEntry(map, name, found)) {
             Copy(A, *entry);
             NEXT(1);
         }
@@ -885,7 +893,14 @@ opSetEntryAt : {
     const ScriptValue &object = A, &key = B;
     if (Is(object, ClassMark::Map) && key.word == ScriptValue::TextWord) [[likely]] {
         ScriptMap& map = Map(object);
-        if (ScriptValue* entry = FindEntry(map, key.stringValue())) {
+        ScriptText& name = key.stringValue();
+        FoundName& found = FoundAt(map, name);
+        if (found.name == &name && found.shape == map.shape) [[likely]] {
+            ++map.changes;
+            Copy(map.slots[found.slot], C);
+            NEXT(1);
+        }
+        if (ScriptValue* entry = SearchEntry(map, name, found)) {
             ++map.changes;
             Copy(*entry, C);
             NEXT(1);
@@ -1430,11 +1445,11 @@ opCallMember:
 call:
     if (Is(*callee, ClassMark::ScriptFunction)) [[likely]] {
         auto& function = static_cast<ScriptScriptFunction&>(callee->scriptValue());
-        LinkedFunction* linked = function.linked;
-        if (!linked || linked->exactArguments != count || Is(*callee, ClassMark::Bound)) [[unlikely]] {
+        const LinkedStart* entry = &function.entry;
+        if (entry->exactArguments != count || Is(*callee, ClassMark::Bound)) [[unlikely]] {
             LEAVE(-1);
-            linked = Prepare(function, window, count);
-            if (!linked) goto callOther;
+            entry = Prepare(function, window, count);
+            if (!entry) goto callOther;
         }
         frame->next = pc;
         if (frame == machine.frames + ScriptContext::ValueCacheLength) [[unlikely]] {
@@ -1443,11 +1458,11 @@ call:
         }
         ++frame;
         base = reinterpret_cast<char*>(window);
+        pc = entry->start;
         frame->base = base;
-        frame->function = linked;
+        frame->function = function.linked;
         frame->cells = function.cells;
-        pc = linked->start;
-        if (base + linked->frameBytes > machine.behindLast) machine.behindLast = base + linked->frameBytes;
+        if (base + entry->frameBytes > machine.behindLast) machine.behindLast = base + entry->frameBytes;
         if (Heap::attention) [[unlikely]] {
             LEAVE(-1);
             SCRIPT.Attend();

@@ -20,7 +20,15 @@ class LoadedScript;
 
 // The fast machine's form of a function.
 struct LinkedFunction;
+union LinkedWord;
 void DestroyLinked(LinkedFunction* linked);
+
+// Where a call enters it.
+struct LinkedStart {
+    int32_t exactArguments = -1;  // a call with that many needs no adjustment; -1: each call does
+    uint32_t frameBytes = 0;
+    LinkedWord* start = nullptr;  // null: only the plain machine runs it
+};
 
 class ScriptContext {
 public:
