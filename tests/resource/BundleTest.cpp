@@ -1,0 +1,116 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "core/Ed25519.h"
+#include "resource/AssetPlace.h"
+#include "resource/BundleFile.h"
+#include "resource/ResourceXmlData.h"
+
+using namespace Resource;
+using testing::ElementsAre;
+
+namespace {
+
+const core::Ed25519::KeyPair keys = core::Ed25519::MakeKeys();
+
+BundleWriter Example() {
+    return {.name = "ui/mail",
+            .dependencies = {"ui/blocks", "atlas/mail"},
+            .assets = {{"UIMail", AssetType::Layout, std::string(5000, 'x')},
+                       {"UIMail", AssetType::Data, "{}"},
+                       {"", AssetType::Text, ""},
+                       {"Öl", AssetType::Audio, std::string("\0\1\2", 3)}}};
+}
+
+TEST(BundleTest, GivesBackWhatWasPacked) {
+    const auto bundle = BundleFile::FromBytes(Example().Write(keys.privateKey));
+    EXPECT_EQ(bundle->Name(), "ui/mail");
+    EXPECT_THAT(bundle->Dependencies(), ElementsAre("ui/blocks", "atlas/mail"));
+    EXPECT_TRUE(bundle->SignedBy(keys.publicKey));
+    EXPECT_FALSE(bundle->SignedBy(core::Ed25519::MakeKeys().publicKey));
+    for (const auto& asset : Example().assets) {
+        const auto* entry = bundle->Find(asset.name, asset.type);
+        ASSERT_TRUE(entry) << asset.name;
+        EXPECT_EQ(bundle->Read(*entry), asset.bytes);
+    }
+    EXPECT_FALSE(bundle->Find("uimail"));
+    EXPECT_FALSE(bundle->Find("UIMail", AssetType::Audio));
+    EXPECT_FALSE(bundle->Find("Öl", AssetType::Text));
+}
+
+TEST(BundleTest, TheSameAssetsGiveTheSameFile) {
+    BundleWriter other = Example();
+    std::reverse(other.assets.begin(), other.assets.end());
+    EXPECT_EQ(Example().Write(keys.privateKey), other.Write(keys.privateKey));
+    other.assets[0].bytes += "y";
+    EXPECT_NE(BundleFile::FromBytes(Example().Write(keys.privateKey))->Hash(),
+              BundleFile::FromBytes(other.Write(keys.privateKey))->Hash());
+}
+
+// A change of any byte, and a cut at any place, is found before the bundle is trusted.
+TEST(BundleTest, DamageIsFound) {
+    const std::string good = Example().Write(keys.privateKey);
+    const auto isTrusted = [](std::string bytes) {
+        try {
+            const auto bundle = BundleFile::FromBytes(std::move(bytes));
+            bundle->CheckAll();
+            return bundle->SignedBy(keys.publicKey);
+        } catch (const BundleError&) {
+            return false;
+        }
+    };
+    ASSERT_TRUE(isTrusted(good));
+    for (std::size_t i = 0; i < good.size(); ++i) {
+        std::string bad = good;
+        bad[i] = static_cast<char>(bad[i] ^ 0x41);
+        EXPECT_FALSE(isTrusted(bad)) << "byte " << i;
+        EXPECT_FALSE(isTrusted(good.substr(0, i))) << "cut at " << i;
+    }
+}
+
+TEST(AssetPlaceTest, EachFileHasItsBundle) {
+    const struct {
+        const char *path, *bundle, *asset;
+    } cases[] = {
+        {"layouts/UIMail.xml", "ui/uimail", "UIMail"},     {"layouts/blocks/row.xml", "ui/blocks", "row"},
+        {"texts/language.json", "text/const", "language"}, {"scripts/hotfix/main.script", "text/hotfix", "main"},
+        {"sounds/U_001.ogg", "audio/sound", "U_001"},      {"sounds/music/Rain.ogg", "audio/music", "Rain"},
+        {"layouts/UIInitDownLoad.xml", nullptr, nullptr},  {"config.json", nullptr, nullptr},
+        {"layouts/../config.json", nullptr, nullptr},      {"texts/notes.md", nullptr, nullptr},
+    };
+    for (const auto& each : cases) {
+        const auto place = PlaceOf(each.path);
+        ASSERT_EQ(place.has_value(), each.bundle != nullptr) << each.path;
+        if (!place) continue;
+        EXPECT_EQ(place->bundle, each.bundle);
+        EXPECT_EQ(place->asset, each.asset);
+        EXPECT_THAT(PathsOf(place->bundle, place->asset), testing::Contains(each.path));
+    }
+}
+
+TEST(ManifestTest, ReadsAndWritesSizes) {
+    const struct {
+        const char* read;
+        const char* written;  // null: the entry is left out
+    } cases[] = {{"20480", "20480"}, {"1234.567", "1234.57"}, {"1234,5", "1234.5"}, {"0.5", ".5"}, {"100", "100"},
+                 {"0", ""},          {"", nullptr},           {"big", nullptr}};
+    for (const auto& each : cases) {
+        ResourceXmlData list;
+        ASSERT_TRUE(list.ReadByText(std::string("<Any version='4'><_7 n='a' k='b' s='") + each.read + "'/></Any>"));
+        ASSERT_EQ(list.assetDataList().size(), each.written ? 1u : 0u) << each.read;
+        if (!each.written) continue;
+        EXPECT_THAT(list.ToText(), testing::HasSubstr(std::string("<_0 n=\"a\" k=\"b\" s=\"") + each.written + "\""));
+    }
+}
+
+TEST(ManifestTest, AnotherDocumentChangesNothing) {
+    ResourceXmlData list;
+    ASSERT_TRUE(list.ReadByText("<Root version='4'><_0 n='a' s='1'/><!-- --><x n='b' s='2' st='2'/></Root>"));
+    EXPECT_TRUE(list.ReadByText("<html><body/></html>"));
+    EXPECT_FALSE(list.ReadByText("<html><body></html>"));
+    EXPECT_EQ(list.version, 4);
+    ASSERT_TRUE(list.GetAssetDataByName("b"));
+    EXPECT_EQ(list.GetAssetDataByName("b")->state, AssetData::EState::Force);
+}
+
+}  // namespace

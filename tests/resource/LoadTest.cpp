@@ -1,0 +1,130 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "core/Log.h"
+#include "engine/io/Assets.h"
+#include "engine/layout/Layout.h"
+#include "resource/CacheSpriteManager.h"
+#include "resource/UpdateFixture.h"
+
+using namespace Resource;
+using testing::ElementsAre;
+
+namespace {
+
+class LoadTest : public testing::Test {
+protected:
+    static void SetUpTestSuite() { publisher = std::make_unique<Publisher>(); }
+    static void TearDownTestSuite() { publisher.reset(); }
+    LoadTest() { publisher->Tell("heal"); }
+
+    void Install(const BundleWriter& bundle, std::string_view key = publisher->keys.privateKey) {
+        core::Files::Write(ResourceManager::PersistentPath(bundle.name), bundle.Write(key));
+    }
+
+    static inline std::unique_ptr<Publisher> publisher;
+    Folder folder;
+    Device device{*publisher, folder.path};
+};
+
+TEST_F(LoadTest, TextsComeFromTheDownloadedBundleOrTheApp) {
+    core::Files::Write(publisher->App() + "/texts/language.json", "shipped");
+    core::Files::Write(publisher->App() + "/texts/useragreement.txt", "shipped too");
+    EXPECT_EQ(ResourceManager::LoadTextRes("const", "language")->text, "shipped");
+    EXPECT_EQ(ResourceManager::LoadTextRes("const", "nothing"), nullptr);
+    ResourceManager::RemoveABAllRes("Const");
+
+    Install({.name = "text/const",
+             .assets = {{"language", AssetType::Text, "downloaded"}, {"nothing", AssetType::Text, "now"}}});
+    EXPECT_EQ(ResourceManager::LoadTextRes("CONST", "language")->text, "downloaded");
+    EXPECT_EQ(ResourceManager::LoadTextRes("const", "nothing")->text, "now");  // looked for again
+    EXPECT_EQ(ResourceManager::LoadTextRes("const", "useragreement")->text, "shipped too");
+}
+
+// Whoever asks is answered once, also while others wait for the same, and when there is nothing.
+TEST_F(LoadTest, EveryoneIsAnswered) {
+    Install({.name = "text/book", .assets = {{"one", AssetType::Text, "1"}}});
+    core::Files::Write(ResourceManager::PersistentPath("text/broken"), "no bundle at all");
+    std::vector<std::string> answers;
+    const auto ask = [&](const char* bundle, const char* name) {
+        ResourceManager::LoadTextRes(bundle, name, true, [&, name](const TextRef& text) {
+            answers.push_back(name + (text ? "=" + text->text : ""));
+        });
+    };
+    ask("book", "one");
+    ask("book", "one");
+    ask("book", "two");
+    ask("broken", "three");
+    ask("broken", "four");
+    ask("missing", "five");
+    ASSERT_TRUE(device.Wait([&] { return answers.size() == 6; }));
+    EXPECT_THAT(answers, testing::UnorderedElementsAre("one=1", "one=1", "two", "three", "four", "five"));
+    EXPECT_FALSE(core::Files::Exists(ResourceManager::PersistentPath("text/broken")));  // the next start fetches it
+}
+
+TEST_F(LoadTest, ADownloadedLayoutStandsInFrontOfTheApps) {
+    core::Files::Write(publisher->App() + "/layouts/UIMail.xml", "<Object/>");
+    EXPECT_EQ(engine::Assets::Get().GetLayout("UIMail")->ObjectCount(), 1);
+    publisher->Put("text/any", "");
+    BundleWriter bundle{.name = "ui/uimail", .assets = {{"UIMail", AssetType::Layout, "<Object><Object/></Object>"}}};
+    Install(bundle);
+    engine::Assets::Get().Forget();
+    EXPECT_EQ(engine::Assets::Get().GetLayout("UIMail")->ObjectCount(), 2);
+    EXPECT_EQ(ResourceManager::LoadUIRes("UIMail", "UIMail")->ObjectCount(), 2);
+}
+
+TEST_F(LoadTest, ScriptsNeedThePublishersSignatureAndTheirOwnName) {
+    EXPECT_EQ(ResourceManager::ReadSignedText("hotfix", "main"), std::nullopt);
+    BundleWriter bundle{.name = "text/hotfix", .assets = {{"main", AssetType::Text, "var a = 1"}}};
+    Install(bundle);
+    EXPECT_EQ(ResourceManager::ReadSignedText("hotfix", "main"), "var a = 1");
+    EXPECT_EQ(ResourceManager::ReadSignedText("hotfix", "other"), std::nullopt);
+
+    const std::string path = ResourceManager::PersistentPath("text/ingamescript");
+    core::Files::Write(path, bundle.Write(publisher->keys.privateKey));
+    EXPECT_THROW(ResourceManager::ReadSignedText("ingamescript", "main"), BundleError);
+    bundle.name = "text/other";
+    Install(bundle, core::Ed25519::MakeKeys().privateKey);
+    EXPECT_THROW(ResourceManager::ReadSignedText("other", "main"), BundleError);
+}
+
+TEST_F(LoadTest, PicturesAreFetchedOnceAndKept) {
+    const std::string picture = *core::Files::Read(BINARY_DIR "/assets/ui_0.png");
+    core::Files::Write(publisher->folder.path + "/picture/a.png", picture);
+    core::Files::Write(publisher->folder.path + "/picture/bad.png", "no picture");
+    std::vector<std::string> shown;
+    int downloads = 0;
+    EventManager::AddStaticHandler({[&](int, const EventArgs&) { ++downloads; }}, {EEvent::Res_DownloadImageComplate});
+    const auto ask = [&](const std::string& name, const char* who) {
+        CacheSpriteManager::AsyncLoadSprite(name, "home", [&shown, who](const engine::SpriteRef& sprite) {
+            EXPECT_TRUE(sprite && sprite->texture);
+            shown.push_back(who);
+        });
+    };
+    ask("picture/a.png", "first");
+    ask("picture/a.png", "second");
+    ask("picture/bad.png", "bad");
+    ask("picture/none.png", "none");
+    ask("../a.png", "outside");
+    ASSERT_TRUE(device.Wait([&] { return shown.size() == 2 && downloads == 4; }));
+    EXPECT_THAT(shown, ElementsAre("first", "second"));
+    ask("picture/a.png", "third");  // at once
+    EXPECT_EQ(shown.size(), 3u);
+
+    CacheSpriteManager::RemoveAllTextureCacheByKey("home");
+    ask("picture/a.png", "fourth");
+    EXPECT_EQ(shown.size(), 3u);
+    ASSERT_TRUE(device.Wait([&] { return shown.size() == 4; }));
+    EXPECT_EQ(downloads, 4);
+
+    // What failed is tried again, and then all who waited have it.
+    core::Files::Write(publisher->folder.path + "/picture/none.png", picture);
+    ask("picture/none.png", "late");
+    ASSERT_TRUE(device.Wait([&] { return shown.size() == 6; }));
+
+    CacheSpriteManager::AsyncSetImage(publisher->addresses.GetText("content") + "picture/a.png", "picture/url/", true,
+                                      [&](const engine::SpriteRef& sprite) { shown.push_back(sprite ? "web" : ""); });
+    ASSERT_TRUE(device.Wait([&] { return shown.size() == 7; }));
+}
+
+}  // namespace
