@@ -275,25 +275,11 @@ int32_t ResolveGlobal(const Frame& frame, LinkedWord* pc, LinkedOp linked, Opcod
     return slot;
 }
 
-// Where names that scripts compute were found last: words[name] in a loop. Names and shared shapes that belong together
-// live for ever, so nothing here can become wrong.
-struct alignas(32) FoundName {  // a size that finds its place by a shift
-    const Shape* shape;
-    const ScriptText* name;
-    size_t slot;
-};
-FoundName foundNames[256];
-
-[[gnu::noinline]] ScriptValue* SearchEntry(ScriptMap& map, ScriptText& name, FoundName& found) {
+// A name that a script computes: words[name]. Mostly it lies where the last search found it.
+[[gnu::noinline]] ScriptValue* SearchEntry(ScriptMap& map, ScriptText& name) {
     ScriptValue* const entry = map.FindText(name);
-    if (entry && map.IsRecord() && map.shape->IsShared() && name.IsInterned()) {
-        found = {map.shape, &name, static_cast<size_t>(entry - map.slots)};
-    }
+    if (entry && map.IsRecord()) map.shape->Remember(name, static_cast<int>(entry - map.slots));
     return entry;
-}
-
-[[gnu::always_inline]] inline FoundName& FoundAt(const ScriptMap& map, const ScriptText& name) {
-    return foundNames[(std::bit_cast<size_t>(&name) >> 4 ^ std::bit_cast<size_t>(map.shape) >> 5) % 256];
 }
 
 // --- Members. An instruction remembers where it found one: the shape, then the offset of the slot, or the class's
@@ -860,12 +846,11 @@ opGetEntry : {
     if (Is(object, ClassMark::Map) && key.word == ScriptValue::TextWord) [[likely]] {
         ScriptMap& map = Map(object);
         ScriptText& name = key.stringValue();
-        FoundName& found = FoundAt(map, name);
-        if (found.name == &name && found.shape == map.shape) [[likely]] {
-            Copy(A, map.slots[found.slot]);
+        if (const uint32_t slot = map.shape->SlotOf(name); slot < Shape::MostSharedNames) [[likely]] {
+            Copy(A, map.slots[slot]);
             NEXT(1);
         }
-        if (const ScriptValue* entry = SearchEntry(map, name, found)) {
+        if (const ScriptValue* entry = SearchEntry(map, name)) {
             Copy(A, *entry);
             NEXT(1);
         }
@@ -894,13 +879,12 @@ opSetEntryAt : {
     if (Is(object, ClassMark::Map) && key.word == ScriptValue::TextWord) [[likely]] {
         ScriptMap& map = Map(object);
         ScriptText& name = key.stringValue();
-        FoundName& found = FoundAt(map, name);
-        if (found.name == &name && found.shape == map.shape) [[likely]] {
+        if (const uint32_t slot = map.shape->SlotOf(name); slot < Shape::MostSharedNames) [[likely]] {
             ++map.changes;
-            Copy(map.slots[found.slot], C);
+            Copy(map.slots[slot], C);
             NEXT(1);
         }
-        if (ScriptValue* entry = SearchEntry(map, name, found)) {
+        if (ScriptValue* entry = SearchEntry(map, name)) {
             ++map.changes;
             Copy(*entry, C);
             NEXT(1);

@@ -6,7 +6,6 @@ namespace Quelba {
 
 namespace {
 
-constexpr int MostSharedNames = 32;  // an object with more gets a shape of its own
 constexpr int MostSharedShapes = 20000;
 constexpr int LeastIndexed = 9;  // below, looking through the names is faster
 
@@ -58,9 +57,9 @@ Shape* Shape::With(ScriptText& name) {
     next->count = count;
     next->Add(name);
     if (share) {
+        next->firstHint = static_cast<uint32_t>(++sharedShapes) * MostSharedNames;
         next->Reindex(next->count < LeastIndexed ? 0 : 4 * std::bit_ceil(size_t(next->count)));
         following.push_back(next);
-        ++sharedShapes;
     } else {
         next->Reindex(4 * std::bit_ceil(size_t(next->count)));
     }

@@ -20,6 +20,13 @@ public:
 
     // The slot of that name, which must be interned, or -1.
     int Find(const ScriptText* name) const;
+    // The same, but only the slot where the name was found last, in whatever shape that was. An unsigned number that is
+    // MostSharedNames or more means that it must be searched.
+    uint32_t SlotOf(const ScriptText& name) const { return name.slotHint - firstHint; }
+    static constexpr int MostSharedNames = 32;  // an object with more gets a shape of its own
+    void Remember(ScriptText& name, int slot) const {
+        if (shared && name.IsInterned()) name.slotHint = firstHint + static_cast<uint32_t>(slot);
+    }
     // The shape with this name behind the others. A shape of one owner changes and returns itself.
     Shape* With(ScriptText& name);
 
@@ -41,6 +48,7 @@ private:
 
     int32_t count = 0;
     bool shared = true;
+    uint32_t firstHint = 1u << 31;  // each shared shape has numbers of its own; no text ever has this one
     std::vector<TextRef> names;
     std::vector<int32_t> index;     // slot + 1 by hash of the name's address, 0 free; only with many names
     std::vector<Shape*> following;  // shared shapes that have one name more

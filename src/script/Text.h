@@ -55,6 +55,9 @@ public:
     static void Append(TextRef& target, const ScriptText& tail);
     static void Append(TextRef& target, std::string_view latinTail);
 
+    // For the machines: where a shape held this name last, as Shape::SlotOf reads it. Only interned texts have one.
+    uint32_t slotHint = 0;
+
 private:
     friend class Heap;
     friend class TextBuilder;

@@ -26,8 +26,13 @@ core::Json ToJson(const ScriptValue& value) {
         case ScriptValue::trueValueType:
         case ScriptValue::falseValueType:
             return value.IsTrue();
-        case ScriptValue::doubleValueType:
-            return value.doubleValue();
+        case ScriptValue::doubleValueType: {
+            // Scripts write 5 and mean the integer, which is what a server reads.
+            const double number = value.doubleValue();
+            constexpr double exact = int64_t{1} << 53;
+            const bool isWhole = std::trunc(number) == number && std::abs(number) <= exact;
+            return isWhole ? core::Json(static_cast<int64_t>(number)) : core::Json(number);
+        }
         case ScriptValue::longValueType:
             return value.longValue();
         case ScriptValue::stringValueType:
