@@ -215,6 +215,7 @@ SLOW(Modulo, Remainder(l, r))
         ScriptValue& owner;
         TextRef text;
         explicit Held(ScriptValue& owner) : owner(owner), text(TextRef::Adopt(&owner.stringValue())) {
+            if (!(owner.word & ScriptValue::Counted)) text->Retain();
             owner.word = ScriptValue::nullValueType;
         }
         ~Held() {
@@ -251,7 +252,7 @@ bool HasOwnEquality(const ScriptValue& object);
 [[gnu::always_inline]] inline bool IsEqualAtOnce(const ScriptValue& left, const ScriptValue& right, bool& equal) {
     if (IsNumber(left) && IsNumber(right)) {
         equal = left.doubleValue() == right.doubleValue();
-    } else if (left.word == ScriptValue::TextWord && right.word == ScriptValue::TextWord) {
+    } else if (left.IsString() && right.IsString()) {
         equal = left.stringValue().Equals(right.stringValue());
     } else if (left.word < ScriptValue::objectValueType && !left.IsNumber()) {
         equal = left.word == right.word;  // null and truth values
@@ -843,7 +844,7 @@ opSetMember:
 
 opGetEntry : {
     const ScriptValue &object = B, &key = C;
-    if (Is(object, ClassMark::Map) && key.word == ScriptValue::TextWord) [[likely]] {
+    if (Is(object, ClassMark::Map) && key.IsString()) [[likely]] {
         ScriptMap& map = Map(object);
         ScriptText& name = key.stringValue();
         if (const uint32_t slot = map.shape->SlotOf(name); slot < Shape::MostSharedNames) [[likely]] {
@@ -876,7 +877,7 @@ opSetIndex : {
 }
 opSetEntryAt : {
     const ScriptValue &object = A, &key = B;
-    if (Is(object, ClassMark::Map) && key.word == ScriptValue::TextWord) [[likely]] {
+    if (Is(object, ClassMark::Map) && key.IsString()) [[likely]] {
         ScriptMap& map = Map(object);
         ScriptText& name = key.stringValue();
         if (const uint32_t slot = map.shape->SlotOf(name); slot < Shape::MostSharedNames) [[likely]] {

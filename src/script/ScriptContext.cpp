@@ -10,7 +10,7 @@ namespace Quelba {
 LoadedScript::LoadedScript(Script& script, std::string breviary, SerializeData compiled)
     : script(script), breviary(std::move(breviary)), data(std::move(compiled)), main(*this, data.context) {
     strings.reserve(data.constString.size());
-    for (const std::string& text : data.constString) strings.emplace_back(ScriptText::Intern(text));
+    for (const std::string& text : data.constString) strings.push_back(ScriptValue::Constant(text));
     functions.reserve(data.functions.size());
     for (ScriptFunctionData& function : data.functions) functions.emplace_back(*this, function);
 }

@@ -202,6 +202,18 @@ TextRef ScriptText::Intern(ScriptText& text) {
     return hold;
 }
 
+bool ScriptText::Keep() {
+    constexpr int mostKept = 20000;
+    constexpr uint32_t longestKept = 200;
+    static int kept = 0;
+    if (marks & Kept) return true;
+    if (kept == mostKept || length > longestKept) return false;
+    ++kept;
+    marks |= Kept;
+    Retain();
+    return true;
+}
+
 ScriptText* ScriptText::SearchInterned() {
     return InternTable::Get().Find(
         Hash(), [this](const ScriptText& text) { return text.length == length && text.SameUnits(*this); });

@@ -17,6 +17,7 @@ class ScriptText final : public HeapCell {
 public:
     enum Mark : uint16_t {
         Wide = 1,      // two bytes per unit
+        Kept = 4,      // lives as long as the process
         Interned = 2,  // the only interned text with these units: two of them are equal only when they are the same
     };
 
@@ -31,6 +32,9 @@ public:
     static TextRef Intern(ScriptText& text);
     // The interned text with these units, or null: then no object has a member of that name. Never allocates.
     static ScriptText* FindInterned(ScriptText& text) { return text.IsInterned() ? &text : text.SearchInterned(); }
+
+    // Keeps this text for ever, so that values need not count it. False when there are too many of these already.
+    bool Keep();
 
     uint32_t Length() const { return length; }
     char16_t At(uint32_t index) const { return IsWide() ? WideUnits()[index] : LatinUnits()[index]; }

@@ -52,6 +52,15 @@ const TextRef& Word(uint8_t valueType) {
 
 ScriptValue ScriptValue::Value() const { return IsScriptObject() ? scriptValue().Value() : *this; }
 
+ScriptValue ScriptValue::Constant(std::string_view utf8) {
+    const TextRef text = ScriptText::Intern(utf8);
+    if (!text->Keep()) return text;
+    ScriptValue value;
+    value.word = stringValueType;
+    value.bits = std::bit_cast<uint64_t>(static_cast<HeapCell*>(text.Get()));
+    return value;
+}
+
 ScriptValue ScriptValue::CreateValue(const ScriptValue& hostView) {
     if (hostView.valueType() != objectValueType) return hostView;
     switch (hostView.hostKind()) {

@@ -93,6 +93,9 @@ public:
     // `type` is the number that the host bridge gave to the enumeration.
     static ScriptValue Enum(uint32_t type, int64_t value) { return Host(HostKind::Enum, value, type); }
 
+    // A text that stands in the source of a script: copying the value mostly costs no counting.
+    static ScriptValue Constant(std::string_view utf8);
+
     // A host view (see Value) as scripts get it: small integers become numbers, host objects are wrapped.
     static ScriptValue CreateValue(const ScriptValue& hostView);
 
