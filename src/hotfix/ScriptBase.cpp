@@ -16,23 +16,14 @@ namespace HotFix {
 
 namespace {
 
-// Host types and namespaces may have the name of a class, but take no members.
-bool IsTable(const ScriptValue& value) {
-    return value.Get<Quelba::ScriptInstance>() || value.Get<Quelba::ScriptType>();
-}
-
 // By path ("UI.UIManager" is a member of the global UI), then by the whole name as one global, which is how a table is
 // made here. With neither, a path that breaks off gives the table where it did.
 ScriptValue FindTable(Quelba::Script& script, const std::string& name) {
     std::vector<std::string> names = Common::SplitNames(name);
     const ScriptValue found = Common::FindDeepScriptValueByArr(script, {}, names);
     if (names.empty() && IsTable(found)) return found;
-    const ScriptValue whole = script.GetGlobal(name);
-    if (IsTable(whole)) return whole;
-    if (IsTable(found)) return found;
-    const ScriptValue made = script.CreateMap();
-    script.SetGlobal(name, made);
-    return made;
+    if (!script.GetGlobal(name).IsNull() || !IsTable(found)) return GlobalTable(script, name);
+    return found;
 }
 
 }  // namespace

@@ -75,11 +75,7 @@ void ScriptComponentBase::InitScript(Quelba::Script* script) {
     HotFixManager::ExecuteHotFixComponentScript(*this);
     m_Script = script ? script : Quelba::ScriptManager::script;
     if (!m_Script) return;
-    map = m_Script->GetGlobal(scriptName);
-    if (map.IsNull()) {
-        map = m_Script->CreateMap();
-        m_Script->SetGlobal(scriptName, map);
-    }
+    map = GlobalTable(*m_Script, scriptName);
     const auto give = [&](const char* name, core::Object& object) {
         map.SetValue(*Quelba::ScriptText::Intern(name), Quelba::TypeManager::Wrap(new Quelba::HostValue(object)));
     };

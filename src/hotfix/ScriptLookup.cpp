@@ -1,9 +1,14 @@
 #include "hotfix/ScriptLookup.h"
 
+#include <algorithm>
+
 #include "core/Log.h"
 #include "hotfix/ScriptManager.h"
 #include "script/Convert.h"
+#include "script/Error.h"
+#include "script/Map.h"
 #include "script/Script.h"
+#include "script/Type.h"
 #include "script/host/Conversion.h"
 
 using Quelba::ScriptValue;
@@ -39,6 +44,22 @@ ScriptValue FindDeepScriptValueByArr(Quelba::Script& script, const ScriptValue& 
 }  // namespace Common
 
 namespace HotFix {
+
+bool IsTable(const ScriptValue& value) {
+    return value.Get<Quelba::ScriptInstance>() || value.Get<Quelba::ScriptType>();
+}
+
+ScriptValue GlobalTable(Quelba::Script& script, const std::string& name) {
+    const ScriptValue known = script.GetGlobal(name);
+    if (IsTable(known)) return known;
+    if (!known.IsNull()) {
+        throw Quelba::HostException("The global " + name + " is a " + known.ValueTypeName() +
+                                    " and cannot hold the functions of the class of that name");
+    }
+    const ScriptValue made = script.CreateMap();
+    script.SetGlobal(name, made);
+    return made;
+}
 
 ScriptValue CallScript(const ScriptValue& function, const ScriptValue& thisObject, std::span<const core::Any> args) {
     std::vector<ScriptValue> values;

@@ -24,6 +24,11 @@ Quelba::ScriptValue FindDeepScriptValueByArr(Quelba::Script& script, const Quelb
 
 namespace HotFix {
 
+// Host types and namespaces may have the name of a class, but take no members.
+bool IsTable(const Quelba::ScriptValue& value);
+// The global of exactly that name, made when there is none.
+Quelba::ScriptValue GlobalTable(Quelba::Script& script, const std::string& name);
+
 // Calls a script value with host arguments.
 Quelba::ScriptValue CallScript(const Quelba::ScriptValue& function, const Quelba::ScriptValue& thisObject,
                                std::span<const core::Any> args);

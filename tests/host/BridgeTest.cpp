@@ -126,6 +126,8 @@ TEST_F(Bridge, ScriptsUseMembersOfTheHost) {
         {"var Vec2 = importType('Vec2'); return (Vec2(1, 2) + Vec2(3, 4)).y", "6"},
         {"var Vec2 = importType('Vec2'); return Vec2(1, 2) == Vec2(1, 2)", "true"},
         {"var j = importType('Json').Parse('{\"a\":[1,\"b\"]}'); return j['a'][1]", "b"},
+        {"var j = importType('Json').Parse('{}'); j['n'] = 5; j['t'] = 'x'; return j.ToJson()",
+         "{\"n\":5,\"t\":\"x\"}"},
         // Types
         {"return importType('Shop.Nothing')", "null"},
         {"return importNamespace('Shop').Goods == importType('Shop.Goods')", "true"},

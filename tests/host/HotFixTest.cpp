@@ -101,6 +101,9 @@ TEST_F(Hooks, ReplaceABodyOnlyWhenTheyRanToTheirEnd) {
         kiosk->Open();
         EXPECT_EQ(kiosk->opened, before + 1) << broken;
     }
+    Run("Kiosk = importType('Kiosk')");
+    EXPECT_THROW(kiosk->InitScript(), std::exception);
+    EXPECT_EQ(Run("return Kiosk.instance.price"), "9") << "the script's own global stays";
     Kiosk::instance = nullptr;
 }
 
