@@ -157,7 +157,8 @@ void WebSocket::Connection::Connect() {
     info.alpn = "http/1.1";
     info.userdata = this;
     info.pwsi = &wsi;
-    lws_client_connect_via_info(&info);
+    // One that failed at once is gone already, and did not always say so.
+    if (!lws_client_connect_via_info(&info)) wsi = nullptr;
 }
 
 void WebSocket::Connection::Post(std::function<void(WebSocket&)> action) {
@@ -268,6 +269,7 @@ int WebSocket::Connection::Handle(lws_callback_reasons reason, std::string_view 
             return 0;
         case LWS_CALLBACK_WSI_DESTROY:
             wsi = nullptr;
+            isOpen = false;
             return 0;
         default:
             return 0;

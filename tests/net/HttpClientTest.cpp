@@ -1,0 +1,100 @@
+#include "net/HttpClient.h"
+
+#include <fstream>
+
+#include "core/Files.h"
+#include "net/NetFixture.h"
+
+namespace {
+
+class HttpClientTest : public NetTest {
+protected:
+    static void SetUpTestSuite() {
+        folder = testing::TempDir() + "http_test";
+        core::Files::MakeFolders(folder + "/content");
+        for (std::size_t i = 0; i < 3'000'000; ++i) whole += static_cast<char>(i * i >> 7);
+        core::Files::Write(folder + "/content/big.bin", whole);
+        core::Files::Write(folder + "/content/empty.bin", "");
+        server = std::make_unique<LocalServer>(std::vector<std::string>{"--content", folder + "/content"});
+    }
+    HttpClientTest() { core::Files::Remove(target); }
+
+    HttpResponse Get(HttpRequest request) {
+        std::optional<HttpResponse> answer;
+        if (request.url.find("://") == std::string::npos) request.url = server->Url(request.url);
+        HttpClient::Send(nullptr, std::move(request), [&](HttpResponse& response) { answer = response; });
+        EXPECT_EQ(engine::Outstanding::Count(), 1);
+        EXPECT_TRUE(Wait([&] { return answer.has_value(); }));
+        EXPECT_EQ(engine::Outstanding::Count(), 0);
+        return answer.value_or(HttpResponse{});
+    }
+
+    static inline std::string folder, whole;
+    std::string target = folder + "/target";
+};
+
+TEST_F(HttpClientTest, AnswersTellTheirStatusHeadersAndBody) {
+    const HttpResponse answer = Get({.url = "big.bin"});
+    EXPECT_TRUE(answer.Ok());
+    EXPECT_EQ(answer.body, whole);
+    EXPECT_EQ(answer.Header("content-length"), std::to_string(whole.size()));
+
+    const HttpResponse head = Get({.url = "big.bin", .method = HttpRequest::Method::Head});
+    EXPECT_EQ(head.length, static_cast<std::int64_t>(whole.size()));
+    EXPECT_TRUE(head.body.empty());
+
+    const HttpResponse missing = Get({.url = "nothing.bin", .file = target});
+    EXPECT_EQ(missing.status, 404);
+    EXPECT_FALSE(core::Files::Exists(target)) << "an error page is no content";
+
+    const HttpResponse nobody = Get({.url = "http://127.0.0.1:1/"});
+    EXPECT_EQ(nobody.status, 0);
+    EXPECT_FALSE(nobody.error.empty());
+
+    const HttpResponse local = Get({.url = "file:///etc/hostname"});
+    EXPECT_FALSE(local.Ok());
+}
+
+TEST_F(HttpClientTest, AFileGoesOnWhereItWasInterrupted) {
+    ASSERT_TRUE(Get({.url = "empty.bin", .file = target}).Ok());
+    EXPECT_EQ(core::Files::Read(target), "");
+
+    server->Tell("cut 1000000");
+    EXPECT_FALSE(Get({.url = "big.bin", .file = target}).error.empty());
+    const auto part = static_cast<std::int64_t>(core::Files::Size(target));
+    ASSERT_GT(part, 0);
+    ASSERT_LT(part, 3'000'000);
+    server->Tell("cut off");
+    const HttpResponse rest = Get({.url = "big.bin", .file = target, .resumeAt = part});
+    EXPECT_EQ(rest.status, 206);
+    EXPECT_EQ(core::Files::Read(target), whole);
+
+    // A server that cannot go on sends all, and nothing may be in the file twice.
+    core::Files::Write(target, "something older");
+    server->Tell("ranges off");
+    EXPECT_EQ(Get({.url = "big.bin", .file = target, .resumeAt = 9}).status, 200);
+    EXPECT_EQ(core::Files::Read(target), whole);
+}
+
+TEST_F(HttpClientTest, NobodyIsAnsweredAfterAnAbortOrTheOwnersEnd) {
+    server->Tell("slow 1000000");
+    bool answered = false;
+    const auto note = [&](HttpResponse&) { answered = true; };
+    auto owner = std::make_unique<core::Handled>();
+    HttpClient::Send(owner.get(), {.url = server->Url("empty.bin")}, note);
+    owner.reset();
+    HttpTransfer transfer = HttpClient::Send(nullptr, {.url = server->Url("big.bin"), .file = target}, note);
+    ASSERT_TRUE(Wait([&] { return transfer.Received() > 0; }));
+    EXPECT_GT(transfer.Progress(), 0);
+    EXPECT_LT(transfer.Progress(), 1);
+    transfer.Abort();
+    EXPECT_FALSE(transfer.Running());
+    EXPECT_TRUE(Wait([&] { return engine::Outstanding::Count() == 0; }));
+    Wait([] { return false; }, 0.05);
+    EXPECT_FALSE(answered);
+
+    const HttpResponse late = Get({.url = "big.bin", .timeout = 0.1});
+    EXPECT_FALSE(late.Ok());
+}
+
+}  // namespace

@@ -1,0 +1,140 @@
+#include "net/NetFixture.h"
+
+#include <curl/curl.h>
+#include <signal.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <thread>
+
+#include "app/Config.h"
+#include "app/StartAppMono.h"
+#include "net/LoginLogic.h"
+#include "net/NetManager.h"
+#include "screens/UIInitDownLoad.h"
+#include "ui/UIManager.h"
+#include "ui/UIMessageBox.h"
+
+Helper::Helper(const std::string& program, const std::vector<std::string>& options) {
+    int ends[2];
+    if (pipe(ends) != 0) throw std::runtime_error("there is no pipe for its first line");
+    std::vector<std::string> words{"/usr/bin/python3", SOURCE_DIR "/" + program};
+    words.insert(words.end(), options.begin(), options.end());
+    std::vector<char*> arguments;
+    for (std::string& word : words) arguments.push_back(word.data());
+    arguments.push_back(nullptr);
+    process = fork();
+    if (process == 0) {
+        prctl(PR_SET_PDEATHSIG, SIGKILL);  // also when the tests crash
+        dup2(ends[1], STDOUT_FILENO);
+        execv(arguments[0], arguments.data());
+        _exit(1);
+    }
+    close(ends[1]);
+    output = ends[0];
+    std::string line;
+    for (char c; read(output, &c, 1) == 1 && c != '\n';) line += c;
+    addresses = core::Json::Parse(line);
+}
+
+Helper::~Helper() {
+    kill(process, SIGTERM);
+    waitpid(process, nullptr, 0);
+    close(output);
+}
+
+core::Json LocalServer::Tell(const std::string& commands) const {
+    const std::string url = addresses.GetText("control");
+    std::string answer;
+    CURL* const request = curl_easy_init();
+    curl_easy_setopt(request, CURLOPT_URL, url.c_str());
+    curl_easy_setopt(request, CURLOPT_POSTFIELDS, commands.c_str());
+    curl_easy_setopt(request, CURLOPT_TIMEOUT, 20L);
+    curl_easy_setopt(request, CURLOPT_NOSIGNAL, 1L);
+    curl_easy_setopt(request, CURLOPT_WRITEDATA, &answer);
+    curl_easy_setopt(
+        request, CURLOPT_WRITEFUNCTION, +[](char* data, std::size_t, std::size_t size, std::string* to) {
+            to->append(data, size);
+            return size;
+        });
+    const CURLcode result = curl_easy_perform(request);
+    long status = 0;
+    curl_easy_getinfo(request, CURLINFO_RESPONSE_CODE, &status);
+    curl_easy_cleanup(request);
+    if (result != CURLE_OK || status != 200)
+        throw std::runtime_error("the server refuses \"" + commands + "\": " + answer);
+    try {
+        return core::Json::Parse(answer);
+    } catch (const core::JsonError&) {
+        return answer;
+    }
+}
+
+NetTest::NetTest() : engine({.assetFolder = BINARY_DIR "/assets", .clock = clock}) {
+    clock->now = std::chrono::time_point_cast<std::chrono::microseconds>(std::chrono::system_clock::now());
+    server->Tell("reset\nstart");
+}
+NetTest::~NetTest() = default;
+
+void NetTest::Tick() {
+    clock->Advance(1 / 60.);
+    engine.Tick(1 / 60.f);
+}
+
+bool NetTest::Wait(const std::function<bool()>& holds, double seconds) {
+    using Clock = std::chrono::steady_clock;
+    const auto end = Clock::now() + std::chrono::duration<double>(seconds);
+    while (!holds()) {
+        if (Clock::now() > end) return false;
+        Tick();
+        std::this_thread::sleep_for(std::chrono::microseconds(200));
+    }
+    return true;
+}
+
+int NetTest::Received(int message) {
+    return static_cast<int>(server->Tell("received " + std::to_string(message)).Count());
+}
+
+struct AppTest::Listener : core::Handled {
+    explicit Listener(AppTest& test) : test(test) {}
+    void OnEvent(int event, const EventArgs& args) { test.OnEvent(event, args); }
+    AppTest& test;
+};
+
+AppTest::AppTest() : listener(std::make_unique<Listener>(*this)) {
+    std::fill(Config::ports, Config::ports + 3, server->Port());
+    StartAppMono& app = StartAppMono::Start(engine.scene.Root());
+    if (app.initDownLoad) app.initDownLoad->Owner().Destroy();
+    EventManager::AddStaticHandler({listener.get(), &Listener::OnEvent},
+                                   {EEvent::Net_Connect_Ret, EEvent::Net_Close_Ret, EEvent::Net_ReConnect_Success,
+                                    EEvent::Version_CheckOk, EEvent::RefreshUserData});
+}
+
+AppTest::~AppTest() = default;
+
+void AppTest::OnEvent(int event, const EventArgs& args) {
+    if (event == static_cast<int>(EEvent::Net_Connect_Ret) && args[0].Get<int>() != 1) return;
+    events.push_back(event);
+    if (event != static_cast<int>(EEvent::Version_CheckOk)) return;
+    LoginLogic::instance->checkVersionOk = true;
+    EventManager::SendEvent(EEvent::Res_IsReady);
+}
+
+UI::UIMessageBox* AppTest::Box() {
+    auto* const box = UI::UIManager::instance->GetController<UI::CtrlMessageBox>(UI::EUIPanel::UIMessageBox);
+    return box && box->IsShow() ? box->ui.Get() : nullptr;
+}
+bool AppTest::IsWaiting() {
+    UI::UICtrlBase* const overlay = UI::UIManager::instance->GetController(UI::EUIPanel::UIWaitting);
+    return overlay && overlay->IsShow();
+}
+
+void AppTest::Start() { NetManager::ChoiceServerAddress(); }
+
+void AppTest::StartAndLogIn() {
+    Start();
+    ASSERT_TRUE(Wait([] { return LoginLogic::instance->loginSuccess; }));
+}
