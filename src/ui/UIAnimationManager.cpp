@@ -71,10 +71,6 @@ bool UIAnimationMono::FindContent() {
 void UIAnimationMono::PlayJellyElasticityAnimation() {
     if (!FindContent()) return;
     m_Content->Transform().SetLocalScale({0.4f, 0.4f, 0.4f});
-    if (engine::SceneObject* veil = Owner().Child("Veil")) {
-        veil->GetOrAdd<engine::CanvasGroup>().SetAlpha(0);
-        engine::FadeTo(*veil, 1, 0.17f);
-    }
     CoroutineManager::NextFrameExec([self = engine::Ref<UIAnimationMono>(this)] {
         if (!self || !self->m_Content) return;
         engine::ScaleTo(*self->m_Content, {1.03f, 1.03f, 1.03f}, 0.14f).OnEnd([self] {

@@ -63,9 +63,11 @@ void UICtrlBase::Init() {
 }
 
 void UICtrlBase::LoadCompleted() {
-    if (!Check()) return;
+    if (!Check() || std::exchange(showsSoon, true)) return;
     CoroutineManager::NextFrameExec([self = core::Ref<UICtrlBase>(this)] {
-        if (self) self->UpdateShowHideState();
+        if (!self) return;
+        self->showsSoon = false;
+        self->UpdateShowHideState();
     });
 }
 
@@ -74,7 +76,7 @@ bool UICtrlBase::Check() { return isLoaded() && (!m_IsCheckCondition || (CheckCo
 // Whatever is called here may close, open or remove this very panel.
 void UICtrlBase::UpdateShowHideState() {
     const engine::Ref<UIBase> view = logicUI;
-    if (!view) return;
+    if (!view || showsSoon) return;
     if (!m_IsLogicShow) {
         m_IsShow = false;
         view->Hide();

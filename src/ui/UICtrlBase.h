@@ -109,6 +109,7 @@ private:
         void Replay();
     };
     Agent created, original;
+    bool showsSoon = false;  // a new view, at the end of this frame
 };
 
 }  // namespace UI

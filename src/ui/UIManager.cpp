@@ -54,12 +54,15 @@ void UIManager::InitUICtrl() {
     if (ScriptCall("InitUICtrlB")) return;
     PanelTable table;
     AddPanels(table);
-    for (const PanelTable::Row& row : table.rows) {
-        std::unique_ptr<UICtrlBase>& controller = m_panel[NameOf(row.panel)];
-        controller = row.make();
-        HotFix::BindIfRegistered(*controller);
-    }
+    for (const PanelTable::Row& row : table.rows) SetController(NameOf(row.panel), row.make());
     ScriptCall("InitUICtrlE");
+}
+
+void UIManager::SetController(const std::string& panel, std::unique_ptr<UICtrlBase> controller) {
+    std::unique_ptr<UICtrlBase>& place = m_panel[panel];
+    if (place) place->Remove();
+    place = std::move(controller);
+    HotFix::BindIfRegistered(*place);
 }
 
 void UIManager::Init_UIRoot() {
@@ -86,14 +89,10 @@ void UIManager::Init_UIRoot() {
 
 void UIManager::OpenUIPanel(const std::string& panel, UIShowType showType, PanelType layer) {
     if (!GameLogic::inGame && panel != "UIMain") RecommendBookLogic::instance->StopDownBookAdTime();
-    std::unique_ptr<UICtrlBase>& controller = m_panel[panel];
-    if (!controller) {
-        controller = std::make_unique<UICtrlBase>();
-        HotFix::BindIfRegistered(*controller);
-    }
-    UICtrlBase& opened = *controller;
-    opened.SetName(panel);
-    opened.Open(showType, layer);
+    if (!GetController(panel)) SetController(panel, std::make_unique<UICtrlBase>());
+    UICtrlBase& controller = *GetController(panel);
+    controller.SetName(panel);
+    controller.Open(showType, layer);
 }
 
 UICtrlBase* UIManager::GetController(const std::string& panel) const {

@@ -65,6 +65,8 @@ public:
     bool IsSinglePanel(const std::string& panel) const;
     void OpenPanel_Main(int index);  // the home screen, on one of its tabs
 
+    // In place of the controller that the name has. Scripts and tests bring their own.
+    void SetController(const std::string& panel, std::unique_ptr<UICtrlBase> controller);
     // --- Null when there is none, or none of that class.
     UICtrlBase* GetController(const std::string& panel) const;
     UICtrlBase* GetController(EUIPanel panel) const { return GetController(NameOf(panel)); }

@@ -1,0 +1,5 @@
+#include "PanelFixture.h"
+
+namespace UI {
+CLASS_MEMBERS(AppTicks, engine::Component)
+}

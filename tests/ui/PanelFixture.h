@@ -1,0 +1,66 @@
+#pragma once
+
+// The panel manager on a scene like the app's, without window and network. Layouts may be given as text.
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "app/CoroutineManager.h"
+#include "app/LanguageLogic.h"
+#include "app/Services.h"
+#include "app/TimerManager.h"
+#include "core/Log.h"
+#include "engine/Engine.h"
+#include "engine/io/Assets.h"
+#include "engine/ui/Canvas.h"
+#include "ui/UIManager.h"
+
+namespace UI {
+
+class AppTicks : public engine::Component {
+    CLASS_TYPE(AppTicks)
+protected:
+    void OnFixedStep(float) override { TimerManager::instance->OnUpdate(); }
+};
+
+class PanelTest : public testing::Test {
+protected:
+    PanelTest() {
+        engine.assets->PutInFront([this](std::string_view path) -> std::optional<std::string> {
+            const auto found = layouts.find(std::string(path));
+            return found == layouts.end() ? std::nullopt : std::optional(found->second);
+        });
+        engine::SceneObject& root = engine.scene.Root();
+        const auto add = [](const char* name, engine::SceneObject& parent) -> engine::SceneObject& {
+            engine::SceneObject& object = engine::SceneObject::Create(name, &parent);
+            object.Transform().SetAnchors({0, 0}, {1, 1});
+            object.Transform().SetSizeDelta({0, 0});
+            return object;
+        };
+        add("2DUI", add("UIRoot", root)).Add<engine::Canvas>();
+        CoroutineManager::Init(engine::SceneObject::Create("App", &root).Add<AppTicks>());
+        LanguageLogic::ReadData();
+        ui.Init();
+        core::Log::onLine.Add(&guard, [this](core::LogKind kind, const std::string& line) {
+            if (kind != core::LogKind::Info) log.push_back(line);
+        });
+    }
+
+    void Layout(const std::string& name, const std::string& xml) { layouts["layouts/" + name + ".xml"] = xml; }
+    void Pass(double seconds) {
+        for (double left = seconds; left > 1e-6; left -= 1 / 60.) engine.Tick(1 / 60.f);
+    }
+
+    core::Object guard;
+    std::vector<std::string> log;
+    std::map<std::string, std::string> layouts;
+    engine::Engine engine{{.assetFolder = BINARY_DIR "/assets", .seed = 7}};
+    Services services;
+    UIManager& ui = *UIManager::instance;
+};
+
+}  // namespace UI

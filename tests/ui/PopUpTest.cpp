@@ -1,0 +1,199 @@
+#include "PanelFixture.h"
+#include "screens/UICheckVersion.h"
+#include "screens/UILogin.h"
+#include "ui/UIMessageBox.h"
+#include "ui/UINotice.h"
+#include "ui/UIReward.h"
+#include "ui/UIRewardWithEffect.h"
+#include "ui/UITips.h"
+#include "ui/UIWaitting.h"
+
+namespace UI {
+
+class PopUpTest : public PanelTest {
+protected:
+    PopUpTest() {
+        LanguageLogic::ParseText(R"([{"key": "T_All", "en": "Title|One\\ntwo|Yes|No"},
+                                     {"key": "T_Text", "en": "|Only {0}"}])");
+    }
+    template <class View>
+    View& Shown(EUIPanel panel) {
+        Pass(0.3);
+        EXPECT_TRUE(ui.GetController(panel)->IsShow());
+        return *ui.GetPanel<View>(panel);
+    }
+    bool IsShown(EUIPanel panel) { return ui.GetController(panel)->IsShow(); }
+};
+
+TEST_F(PopUpTest, AMessageBoxTakesItsWordsFromTheTable) {
+    struct Case {
+        std::string key, message, title, text, ok;
+        float height;  // beside the texts
+    };
+    for (const Case& each : {Case{"T_All", "", "Title", "One\ntwo", "Yes", 300},
+                             Case{"Tips", "From the server", "Tips", "From the server", "OK", 300},
+                             Case{"T_Unknown", "", "", "", "OK", 300}}) {
+        ui.OpenPanel_MessageBox(each.key, each.message, {}, {}, 1);
+        UIMessageBox& box = Shown<UIMessageBox>(EUIPanel::UIMessageBox);
+        EXPECT_EQ(box.txt_title->Text(), each.title);
+        EXPECT_EQ(box.txt_content->Text(), each.text);
+        EXPECT_EQ(box.txt_confirm[1]->Text(), each.ok);
+        EXPECT_FALSE(box.view[0]->Active());
+        EXPECT_TRUE(box.view[1]->Active());
+        const float title = each.title.empty() ? 0 : box.txt_title->PreferredHeight();
+        EXPECT_EQ(box.content->Height(), each.height + title + box.txt_content->PreferredHeight());
+    }
+    ui.MessageBox("T_Text", {}, {}, 0, {3});
+    EXPECT_EQ(Shown<UIMessageBox>(EUIPanel::UIMessageBox).txt_content->Text(), "Only 3");
+}
+
+TEST_F(PopUpTest, ABoxThatAButtonOpensStays) {
+    int answered = 0;
+    ui.OpenPanel_MessageBox(
+        "First", "x",
+        [&] {
+            ui.OpenPanel_MessageBox(
+                "Second", "y", [&] { ++answered; }, {}, 0);
+        },
+        {}, 0);
+    UIMessageBox& box = Shown<UIMessageBox>(EUIPanel::UIMessageBox);
+    box.btn_confirm[0]->Click();
+    EXPECT_TRUE(IsShown(EUIPanel::UIMessageBox));
+    EXPECT_EQ(box.txt_title->Text(), "Second");
+    box.btn_confirm[0]->Click();
+    EXPECT_FALSE(IsShown(EUIPanel::UIMessageBox));
+    EXPECT_EQ(answered, 1);
+}
+
+TEST_F(PopUpTest, AnEventMayNameOnlyAText) {
+    EventManager::SendEvent(EEvent::MessageBox, {std::string("T_All")});
+    EXPECT_EQ(Shown<UIMessageBox>(EUIPanel::UIMessageBox).txt_title->Text(), "Title");
+    EXPECT_THROW(EventManager::SendEvent(EEvent::MessageBox, {std::string("a"), std::string("b"), 1}),
+                 std::invalid_argument);
+}
+
+TEST_F(PopUpTest, ANoticeRisesAndFalls) {
+    ui.OpenPanel_Notice("Saved", NoticeType::Fade);
+    Pass(1);
+    UINotice& notice = *ui.GetPanel<UINotice>(EUIPanel::UINotice);
+    EXPECT_NEAR(notice.canvas->Alpha(), 1, 0.05);
+    Pass(0.5);
+    EXPECT_NEAR(notice.canvas->Alpha(), 0.5, 0.06);
+    Pass(0.6);
+    EXPECT_FALSE(IsShown(EUIPanel::UINotice));
+}
+
+TEST_F(PopUpTest, AnOverlayEndsWithItsAnswerEvenWhenThatIsQuick) {
+    ui.OpenPanel_Waitting("Waitting_Loading");
+    ui.ClosePanel_Waitting();
+    Pass(0.1);
+    EXPECT_FALSE(IsShown(EUIPanel::UIWaitting));
+
+    ui.OpenPanel_WaittingWithCommond("showTextRead", "Waitting_Loading");
+    Shown<UIWaitting>(EUIPanel::UIWaitting);
+    ui.ClosePanel_Waitting();
+    ui.ClosePanel_Waitting("other");
+    EXPECT_TRUE(IsShown(EUIPanel::UIWaitting));
+    ui.ClosePanel_Waitting("showTextRead");
+    EXPECT_FALSE(IsShown(EUIPanel::UIWaitting));
+}
+
+TEST_F(PopUpTest, AnOverlayWithoutAnAnswerTellsThatItTookTooLong) {
+    ui.OpenPanel_Waitting("Waitting_Loading", false, 30);
+    Pass(9.5);
+    EXPECT_EQ(ui.GetPanel<UIWaitting>(EUIPanel::UIWaitting)->txt_Loading->Text(), "The request timeout");
+    Pass(0.7);
+    EXPECT_FALSE(IsShown(EUIPanel::UIWaitting));
+    EXPECT_TRUE(IsShown(EUIPanel::UINotice));
+}
+
+TEST_F(PopUpTest, TipsCallBackOnceHoweverOftenTheyWereShown) {
+    int calls = 0;
+    ui.GetController<CtrlTips>(EUIPanel::UITips)->callBack = [&] { ++calls; };
+    ui.OpenPanel(EUIPanel::UITips);
+    Pass(1);
+    ui.OpenPanel(EUIPanel::UITips);
+    Pass(1);
+    EXPECT_EQ(calls, 0) << "the second showing counts anew";
+    Pass(3);
+    EXPECT_EQ(calls, 1);
+    EXPECT_FALSE(IsShown(EUIPanel::UITips));
+}
+
+TEST_F(PopUpTest, RewardsAppearOneByOneAndStopWhenClosed) {
+    const auto reward =
+        std::make_shared<RewardInformation>(50, 0, std::vector<ItemRef>(3, std::make_shared<ItemData>()));
+    const auto shown = [&] {
+        const auto& items = ui.GetPanel<UIReward>(EUIPanel::UIReward)->items;
+        return std::count_if(items.begin(), items.end(), [](auto& item) { return item->Owner().ActiveSelf(); });
+    };
+    int closed = 0;
+    for (int time = 0; time < 2; ++time) {
+        ui.OpenPanel_Reward(reward, [&] { ++closed; });
+        Pass(0.32);
+        EXPECT_EQ(ui.GetPanel<UIReward>(EUIPanel::UIReward)->txt_title->Text(), "REWARD");
+        EXPECT_LT(shown(), 4);
+        ui.GetPanel<UIReward>(EUIPanel::UIReward)->btn_close->Click();
+        Pass(0.5);
+        EXPECT_EQ(shown(), 0);
+    }
+    EXPECT_EQ(closed, 2);
+    ui.OpenPanel_Reward(reward);
+    Pass(1);
+    EXPECT_EQ(shown(), 4);
+    ui.GetPanel<UIReward>(EUIPanel::UIReward)->btn_close->Click();
+    EXPECT_EQ(closed, 2) << "a callback belongs to one showing";
+}
+
+TEST_F(PopUpTest, ARewardThatCountsInCannotBeTappedAway) {
+    int closed = 0;
+    ui.OpenPanel_RewardWithEffect(std::make_shared<RewardInformation>(20, 0, std::vector<ItemRef>()),
+                                  [&] { ++closed; });
+    UIRewardWithEffect& view = Shown<UIRewardWithEffect>(EUIPanel::UIRewardWithEffect);
+    EXPECT_EQ(view.txt_diamond_single->Text(), "x20");
+    EXPECT_FALSE(view.obj_ticket_single->Active());
+    EXPECT_FALSE(view.obj_double->Active());
+    view.btn_bg->Click();
+    Pass(0.9);
+    view.btn_close->Click();
+    EXPECT_EQ(closed, 0);
+    Pass(0.3);
+    view.btn_close->Click();
+    EXPECT_EQ(closed, 1);
+}
+
+TEST_F(PopUpTest, OnlyAnUpdateThatMayWaitCanBeSkipped) {
+    auto& panel = *ui.GetController<CtrlCheckVersion>(EUIPanel::UICheckVersion);
+    int goesOn = 0;
+    EventManager::AddStaticHandler(GlobalEventHandler([&](int, const EventArgs&) { ++goesOn; }),
+                                   {EEvent::Version_CheckOk});
+    for (const bool forced : {true, false}) {
+        panel.forceUpdate = forced;
+        ui.OpenPanel(EUIPanel::UICheckVersion);
+        UICheckVersion& view = Shown<UICheckVersion>(EUIPanel::UICheckVersion);
+        EXPECT_EQ(view.skipBtn->Owner().Active(), !forced);
+        EXPECT_EQ(view.updateBtn->Owner().Active(), !forced);
+        EXPECT_EQ(view.sourceUpdateBtn->Owner().Active(), forced);
+    }
+    ui.GetPanel<UICheckVersion>(EUIPanel::UICheckVersion)->skipBtn->Click();
+    EXPECT_EQ(goesOn, 1);
+    EXPECT_FALSE(IsShown(EUIPanel::UICheckVersion));
+    EventManager::ClearStaticHandler(EEvent::Version_CheckOk);
+}
+
+TEST_F(PopUpTest, SigningInNeedsConsent) {
+    ui.OpenPanel(EUIPanel::UILogin);
+    UILogin& view = Shown<UILogin>(EUIPanel::UILogin);
+    const auto colour = [&] { return view.txt_agree->Get<engine::Label>()->GetColor(); };
+    EXPECT_FALSE(view.btn_Apple->Owner().Active());
+    view.btn_Google->Click();
+    EXPECT_TRUE(view.obj_toggleShake->Active());
+    EXPECT_EQ(colour(), engine::Color::Hex(0x7F5CF4));
+    Pass(0.9);
+    EXPECT_FALSE(view.obj_toggleShake->Active());
+    EXPECT_EQ(colour(), engine::Color::Hex(0x858585));
+    EventManager::SendEvent(EEvent::RefreshUserData);
+    EXPECT_FALSE(IsShown(EUIPanel::UILogin));
+}
+
+}  // namespace UI
