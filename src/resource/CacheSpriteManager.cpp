@@ -17,6 +17,14 @@ namespace Resource {
 
 namespace {
 
+constexpr std::size_t kRoom = 128 << 20;  // bytes of pixels; about forty covers
+
+std::uint64_t uses = 0;
+
+std::size_t SizeOf(const engine::TextureRef& texture) {
+    return std::size_t{4} * static_cast<std::size_t>(texture->width) * static_cast<std::size_t>(texture->height);
+}
+
 // Content is addressed by its lower-left corner.
 engine::SpriteRef MakeSprite(const CachedTexture& cached) { return engine::Sprite::Whole(cached->texture, {0, 0}); }
 
@@ -46,7 +54,27 @@ void CacheSpriteManager::Init() {
 
 CachedTexture CacheSpriteManager::Find(const std::string& name) {
     const auto found = textureDict.find(name);
-    return found == textureDict.end() ? nullptr : found->second;
+    if (found == textureDict.end()) return nullptr;
+    found->second->lastUse = ++uses;
+    return found->second;
+}
+
+CachedTexture CacheSpriteManager::Keep(const std::string& name, const engine::TextureRef& texture) {
+    if (CachedTexture known = Find(name)) return known;
+    std::size_t size = SizeOf(texture);
+    for (const auto& [other, cached] : textureDict) size += SizeOf(cached->texture);
+    while (size > kRoom) {
+        auto oldest = textureDict.end();
+        for (auto each = textureDict.begin(); each != textureDict.end(); ++each) {
+            const bool shown = each->second->texture.use_count() > 1;
+            if (!shown && (oldest == textureDict.end() || each->second->lastUse < oldest->second->lastUse))
+                oldest = each;
+        }
+        if (oldest == textureDict.end()) break;
+        size -= SizeOf(oldest->second->texture);
+        textureDict.erase(oldest);
+    }
+    return textureDict[name] = std::make_shared<TextureRef>(TextureRef{texture, 0, ++uses});
 }
 
 // --- By name
@@ -103,7 +131,7 @@ engine::SpriteRef CacheSpriteManager::GetCacheSpriteByUrl(const std::string& nam
     if (!cached) {
         const engine::TextureRef texture = LoadTextureFromLocal(name);
         if (!texture) return nullptr;
-        cached = textureDict[name] = std::make_shared<TextureRef>(TextureRef{texture});
+        cached = Keep(name, texture);
         if (!key.empty()) textKeyMangerTextureDict[key].push_back(name);
     }
     ++cached->refCount;
@@ -133,8 +161,7 @@ CachedTexture CacheSpriteManager::LoadTextureRefFromLocal(const std::string& nam
     if (!cached) {
         const engine::TextureRef texture = LoadTextureFromLocal(name);
         if (!texture) return nullptr;
-        cached = std::make_shared<TextureRef>(TextureRef{texture});
-        if (isAddCache) textureDict[name] = cached;
+        cached = isAddCache ? Keep(name, texture) : std::make_shared<TextureRef>(TextureRef{texture});
         if (action) action(cached);
         EventManager::SendEvent(EEvent::Res_CacheImageLoadedMem, {name});
     } else if (action) {
@@ -150,7 +177,7 @@ void CacheSpriteManager::SyncLoadTextureRefFromLocal(const std::string& name, bo
             return;
         }
         CachedTexture cached = Find(name);
-        if (!cached && isAddCache) cached = textureDict[name] = std::make_shared<TextureRef>(TextureRef{texture});
+        if (!cached && isAddCache) cached = Keep(name, texture);
         if (action) action(cached);
         EventManager::SendEvent(EEvent::Res_CacheImageLoadedMem, {name});
     });
@@ -195,22 +222,18 @@ void CacheSpriteManager::AsyncSetImage(const std::string& url, const std::string
     const std::string file = isUseMD5Name ? Common::CommonFunc::GetMD5WithString(url) : url.substr(url.rfind('/') + 1);
     if (file.empty() || (!isUseMD5Name && url.find('/') == url.npos)) return;
 
-    const auto keep = [url](const engine::TextureRef& texture) {
-        CachedTexture& cached = textureDict[url];
-        if (!cached) cached = std::make_shared<TextureRef>(TextureRef{texture});
-        return cached;
-    };
     const std::string name = relativePath + file;
     if (IsKept(name)) {
-        SyncLoadTextureFromLocal(name, [keep, imageAction](const engine::TextureRef& texture) {
+        SyncLoadTextureFromLocal(name, [url, imageAction](const engine::TextureRef& texture) {
             if (!texture) return;
-            const CachedTexture cached = keep(texture);
+            const CachedTexture cached = Keep(url, texture);
             ++cached->refCount;
             imageAction(MakeSprite(cached));
         });
     } else {
-        ImageDownload::DownloadImage(
-            url, [keep, imageAction](const engine::TextureRef& texture) { imageAction(MakeSprite(keep(texture))); });
+        ImageDownload::DownloadImage(url, [url, imageAction](const engine::TextureRef& texture) {
+            imageAction(MakeSprite(Keep(url, texture)));
+        });
     }
 }
 

@@ -5,7 +5,8 @@
 //     CacheSpriteManager::AsyncLoadSprite("picture/banner.png", "home", [image](engine::SpriteRef sprite) { ... });
 //     CacheSpriteManager::RemoveAllTextureCacheByKey("home");        // the screen closes
 //
-// They are decoded on workers. Whoever shows one keeps it alive.
+// They are decoded on workers. Whoever shows one keeps it alive; of the others, those that were not asked for the
+// longest go when there are too many, and are read again when they are wanted.
 
 #include <functional>
 #include <map>
@@ -23,6 +24,7 @@ namespace Resource {
 struct TextureRef {
     engine::TextureRef texture;
     int refCount = 0;
+    std::uint64_t lastUse = 0;
 };
 using CachedTexture = std::shared_ptr<TextureRef>;
 
@@ -66,6 +68,7 @@ public:
 private:
     static inline std::map<std::string, CachedTexture> textureDict;
     static CachedTexture Find(const std::string& name);
+    static CachedTexture Keep(const std::string& name, const engine::TextureRef& texture);
     static inline std::set<std::string> loadingName, decodingName;
     static inline std::map<std::string, std::vector<std::string>> textKeyMangerTextureDict;
     static inline std::map<std::string, std::vector<SpriteAction>> loadSuccessActionDic;

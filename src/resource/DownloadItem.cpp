@@ -115,10 +115,12 @@ void DownloadItem::Arrived(HttpResponse& response, const std::string& tag) {
 
 // --- What came of it
 
+bool DownloadItem::HasDigest() const { return md5.size() == 32 && core::FromHex(md5); }
+
 void DownloadItem::Check() {
     transferring = false;
     SetProcess(1);
-    const bool digest = md5.size() == 32 && core::FromHex(md5);
+    const bool digest = HasDigest();
     if (!digest && !DownloadTempFileCheckCorrect) return TakePlace();
     engine::Engine::Get().workers->Run<bool>(
         this,

@@ -60,6 +60,7 @@ public:
     std::string path, fileName;  // of the file, once it has begun
     std::string filePath() const { return path + "/" + fileName; }
     float process() const { return progress; }
+    bool HasDigest() const;
 
     void StartDown();
     void GetContentSize(Action action);  // asks the server

@@ -190,7 +190,7 @@ private:
     static void SaveLocalXml();
     static void DownLoadXmlRes();
     static void UpdateVersionLocalXmlByName(const std::string& name, bool successed);
-    static bool CheckABCorrect(const std::string& path);
+    static bool CheckABCorrect(const std::string& path, bool hasDigest);
     static void DownLoadXmlResCompleted();
     static void CheckDownloadCompleted();
     struct Update;

@@ -190,7 +190,9 @@ void ResourceManager::DownLoadXmlRes() {
         item->userData = each;
         item->size = static_cast<std::int64_t>(each->size);
         item->md5 = each->md5;
-        item->DownloadTempFileCheckCorrect = CheckABCorrect;
+        item->DownloadTempFileCheckCorrect = [hasDigest = item->HasDigest()](const std::string& path) {
+            return CheckABCorrect(path, hasDigest);
+        };
         item->LoadCompletedEvent = [](DownloadItem& ended) {
             if (ended.successed) ForgetBundle(ended.filePath());
             UpdateVersionLocalXmlByName(ended.name, ended.successed);
@@ -200,10 +202,11 @@ void ResourceManager::DownLoadXmlRes() {
     downloadManager->StartDownLoad();
 }
 
-// Runs on a worker.
-bool ResourceManager::CheckABCorrect(const std::string& path) {
+// Runs on a worker, behind the comparison with the digest that the list gives, if it gives one.
+bool ResourceManager::CheckABCorrect(const std::string& path, bool hasDigest) {
     try {
-        BundleFile::Open(path)->CheckAll();
+        const BundleRef bundle = BundleFile::Open(path);
+        if (!hasDigest) bundle->CheckAll();
         return true;
     } catch (const std::exception& error) {
         core::Log::Warning("What was downloaded is thrown away: {}", error.what());
