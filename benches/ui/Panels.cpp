@@ -33,6 +33,8 @@ struct App {
         CoroutineManager::Init(panels.Transform());
         LanguageLogic::ReadData();
         UIManager::instance->Init();
+        UIManager::instance->GetController<CtrlReward>(EUIPanel::UIReward)->reward =
+            std::make_shared<RewardInformation>(50, 2, std::vector<ItemRef>());
         engine.Tick(kFrame);
     }
     void Open(EUIPanel panel) {
