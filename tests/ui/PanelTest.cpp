@@ -169,9 +169,9 @@ TEST_F(PanelsTest, AThousandPanelsLeaveNothingBehind) {
         ui.SetController(names.back(), std::make_unique<CtrlProbe>());
         if (i == 7) continue;  // no layout
         Layout(names.back(), i == 15 ? "<UIBase"
-                                        : "<UIBase name='" + names.back() + "' panel.layer='Window' order='" +
-                                              std::to_string(i % 3) + "' showType='" + kinds[i % 6] +
-                                              "'><Object name='Content'><Label text='x'/></Object></UIBase>");
+                                     : "<UIBase name='" + names.back() + "' panel.layer='Window' order='" +
+                                           std::to_string(i % 3) + "' showType='" + kinds[i % 6] +
+                                           "'><Object name='Content'><Label text='x'/></Object></UIBase>");
     }
     core::Random& random = engine.random;
     const auto any = [&]() -> const std::string& { return names[static_cast<std::size_t>(random.Between(0, 24))]; };

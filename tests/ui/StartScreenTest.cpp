@@ -1,8 +1,8 @@
+#include "PanelFixture.h"
 #include "app/ConfigLogic.h"
 #include "engine/layout/Layout.h"
 #include "resource/ResourceManager.h"
 #include "screens/UIInitDownLoad.h"
-#include "PanelFixture.h"
 
 namespace UI {
 
