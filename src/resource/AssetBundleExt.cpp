@@ -52,7 +52,9 @@ void AssetBundleExt::OnWorker(std::function<T()> job, std::function<void(const s
 
 void AssetBundleExt::Take(BundleRef opened) {
     loaded = true;
-    if (!ab) ab = std::move(opened);
+    if (ab) return;
+    ab = std::move(opened);
+    for (const std::string& each : ab->Dependencies()) ResourceManager::OpenDependence(each);
 }
 
 // A damaged download goes, so that the next start fetches it again.
@@ -95,8 +97,7 @@ void AssetBundleExt::OpenLater(std::function<void(bool open)> done) {
                         });
 }
 
-void AssetBundleExt::AddABFile(ResourceBase& loader) {
-    for (const std::string& each : ResourceManager::GetDependence(loader.adName)) ResourceManager::OpenDependence(each);
+void AssetBundleExt::AddABFile(ResourceBase&) {
     OpenNow();
     loaded = true;
 }
@@ -118,7 +119,7 @@ void AssetBundleExt::SyncLoadABFile(BundleAction successAction, BundleAction fai
     OpenLater([answer, successAction, failedAction](bool open) { answer(open ? successAction : failedAction); });
 }
 
-void AssetBundleExt::SyncLoadABFileByResBase(ResourceBase& loader, Action successedAction, Action failedAction) {
+void AssetBundleExt::SyncLoadABFileByResBase(ResourceBase&, Action successedAction, Action failedAction) {
     const auto answer = [successedAction, failedAction](bool open) {
         if (const Action& action = open ? successedAction : failedAction) action();
     };
@@ -126,9 +127,6 @@ void AssetBundleExt::SyncLoadABFileByResBase(ResourceBase& loader, Action succes
         loaded = true;
         return answer(false);
     }
-    if (!loading)
-        for (const std::string& each : ResourceManager::GetDependence(loader.adName))
-            ResourceManager::OpenDependence(each);
     OpenLater(answer);
 }
 

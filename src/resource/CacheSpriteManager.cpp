@@ -85,17 +85,18 @@ void CacheSpriteManager::AsyncLoadSprite(const std::string& name, const std::str
         ++cached->refCount;
         return action(MakeSprite(cached));
     }
+    if (!key.empty()) textKeyMangerTextureDict[key].push_back(name);
     loadSuccessActionDic[name].push_back(std::move(action));
-    if (decodingName.contains(name)) return;
-    LoadTextureByUrl(name, Config::abServerPath + name, true, true, true, [name, key](const CachedTexture& cached) {
-        if (!cached) return;
-        if (!key.empty()) textKeyMangerTextureDict[key].push_back(name);
-        const auto waiting = loadSuccessActionDic.extract(name);
-        if (!waiting) return;
+    if (!decodingName.contains(name)) LoadTextureByUrl(name, Config::abServerPath + name, true, true, true);
+}
+
+void CacheSpriteManager::Loaded(const std::string& name, const CachedTexture& cached) {
+    if (const auto waiting = loadSuccessActionDic.extract(name)) {
         ++cached->refCount;
         const engine::SpriteRef sprite = MakeSprite(cached);
         for (const SpriteAction& each : waiting.mapped()) each(sprite);
-    });
+    }
+    EventManager::SendEvent(EEvent::Res_CacheImageLoadedMem, {name});
 }
 
 CachedTexture CacheSpriteManager::LoadTextureByUrl(const std::string& name, const std::string& url, bool isLoadToMem,
@@ -158,60 +159,57 @@ engine::TextureRef CacheSpriteManager::LoadTextureFromLocal(const std::string& n
 CachedTexture CacheSpriteManager::LoadTextureRefFromLocal(const std::string& name, bool isAddCache,
                                                           TextureAction action) {
     CachedTexture cached = Find(name);
-    if (!cached) {
+    const bool fresh = !cached;
+    if (fresh) {
         const engine::TextureRef texture = LoadTextureFromLocal(name);
         if (!texture) return nullptr;
         cached = isAddCache ? Keep(name, texture) : std::make_shared<TextureRef>(TextureRef{texture});
-        if (action) action(cached);
-        EventManager::SendEvent(EEvent::Res_CacheImageLoadedMem, {name});
-    } else if (action) {
-        action(cached);
     }
+    if (action) action(cached);
+    if (fresh) Loaded(name, cached);
     return cached;
 }
 
 void CacheSpriteManager::SyncLoadTextureRefFromLocal(const std::string& name, bool isAddCache, TextureAction action) {
-    SyncLoadTextureFromLocal(name, [=](const engine::TextureRef& texture) {
-        if (!texture) {
-            if (action) action(nullptr);
-            return;
-        }
+    decodingName.insert(name);
+    Decode(name, [=](bool read, const engine::TextureRef& texture) {
+        decodingName.erase(name);
+        if (!read) return;
         CachedTexture cached = Find(name);
-        if (!cached && isAddCache) cached = Keep(name, texture);
+        if (!cached && texture)
+            cached = isAddCache ? Keep(name, texture) : std::make_shared<TextureRef>(TextureRef{texture});
         if (action) action(cached);
-        EventManager::SendEvent(EEvent::Res_CacheImageLoadedMem, {name});
+        if (cached) Loaded(name, cached);
     });
 }
 
 void CacheSpriteManager::SyncLoadTextureFromLocal(const std::string& name,
                                                   std::function<void(const engine::TextureRef&)> action) {
-    std::string path;
-    try {
-        path = FileOf(name);
-    } catch (const std::exception& error) {
-        return core::Log::Warning("加载该文件出错: {}", error.what());
-    }
-    struct Picture {
-        bool read = false;
-        engine::TextureRef texture;
+    Decode(name, [=](bool read, const engine::TextureRef& texture) {
+        const CachedTexture cached = Find(name);
+        if (read) action(cached ? cached->texture : texture);
+    });
+}
+
+// Always answers; without a texture when the file is no picture.
+void CacheSpriteManager::Decode(const std::string& name,
+                                std::function<void(bool read, const engine::TextureRef& texture)> done) {
+    const auto failed = [done](const std::string& reason) {
+        core::Log::Warning("加载该文件出错: {}", reason);
+        done(false, nullptr);
     };
-    decodingName.insert(name);
-    engine::Engine::Get().workers->Run<Picture>(
-        ResourceManager::instance,
-        [name, path] {
-            const std::optional<std::string> bytes = Files::Read(path);
-            return bytes ? Picture{true, LoadImageByBytes(name, *bytes)} : Picture{};
-        },
-        [name, path, action](Picture picture) {
-            decodingName.erase(name);
-            if (!picture.read) return core::Log::Warning("加载该文件出错: {}", path);
-            const CachedTexture cached = Find(name);
-            action(cached ? cached->texture : picture.texture);
-        },
-        [name](const std::string& reason) {
-            decodingName.erase(name);
-            core::Log::Warning("加载该文件出错: {}", reason);
-        });
+    try {
+        engine::Engine::Get().workers->Run<engine::TextureRef>(
+            ResourceManager::instance,
+            [name, path = FileOf(name)] {
+                const std::optional<std::string> bytes = Files::Read(path);
+                if (!bytes) throw std::runtime_error(path);
+                return LoadImageByBytes(name, *bytes);
+            },
+            [done](const engine::TextureRef& texture) { done(true, texture); }, failed);
+    } catch (const std::exception& error) {
+        failed(error.what());
+    }
 }
 
 // --- By its web address

@@ -66,6 +66,8 @@ public:
     static void SyncCheckDeleteTexture();
 
 private:
+    static void Loaded(const std::string& name, const CachedTexture& cached);  // tells all who wait for it
+    static void Decode(const std::string& name, std::function<void(bool read, const engine::TextureRef& texture)> done);
     static inline std::map<std::string, CachedTexture> textureDict;
     static CachedTexture Find(const std::string& name);
     static CachedTexture Keep(const std::string& name, const engine::TextureRef& texture);

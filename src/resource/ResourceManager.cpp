@@ -384,7 +384,7 @@ CLASS_MEMBERS(SpriteAtlas, core::Object, GetSprite)
 CLASS_MEMBERS(DataAsset, core::Object, name)
 CLASS_MEMBERS(ResourceManager, core::Object, PROPERTY(instance), Init, LoadTextRes, LoadSpriteAtlasRes, LoadSound,
               LoadMusic, RemoveObjectRes, RemoveABAllRes, UnloadAssetBundle, AddHookGameObject, GetHookGameObject,
-              RemoveHookGameObject, CreateFolder, SaveAssetsFile, SaveAssets, StartDonwload, UpdateProcess,
-              TryDownLoadCurrent, process, isDownloadXmlRes)
+              RemoveHookGameObject, GetDependence, CreateFolder, SaveAssetsFile, SaveAssets, StartDonwload,
+              UpdateProcess, TryDownLoadCurrent, process, isDownloadXmlRes)
 
 }  // namespace Resource

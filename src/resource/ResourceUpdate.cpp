@@ -161,6 +161,7 @@ void ResourceManager::DeleteOldRes() {
 void ResourceManager::SaveLocalXml() {
     update->unsaved = false;
     update->savedAt = engine::Engine::Get().clock.Real();
+    if (localXml->path.empty()) return;
     try {
         localXml->Save();
     } catch (const std::exception& error) {
