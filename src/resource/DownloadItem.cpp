@@ -1,4 +1,3 @@
-#include <algorithm>
 #include <fstream>
 
 #include "app/TimerManager.h"
@@ -8,6 +7,7 @@
 #include "core/Utf.h"
 #include "engine/Engine.h"
 #include "engine/io/Workers.h"
+#include "net/HttpClient.h"
 #include "resource/DownloadManager.h"
 #include "resource/ResourceManager.h"
 
@@ -38,9 +38,10 @@ DownloadItem::DownloadItem(std::string name, std::string url, std::string savePa
       savePath(std::move(savePath)),
       retryTimes(tryTimes),
       priority(priority),
-      chunkedTransferType(transfer) {}
+      chunkedTransferType(transfer),
+      transfer(std::make_shared<HttpTransfer>()) {}
 
-DownloadItem::~DownloadItem() { transfer.Abort(); }
+DownloadItem::~DownloadItem() { transfer->Abort(); }
 
 // --- One attempt
 
@@ -71,7 +72,7 @@ void DownloadItem::StartDown() {
 
 // The server names the content that it has, so that only the same is continued.
 void DownloadItem::AskOrigin() {
-    transfer =
+    *transfer =
         HttpClient::Send(this, {.url = url, .method = HttpRequest::Method::Head}, [this](HttpResponse& response) {
             if (!response.Ok()) return Fail(response.status, response.error);
             if (response.length > 0) size = response.length;
@@ -88,8 +89,10 @@ void DownloadItem::AskOrigin() {
 std::int64_t DownloadItem::Remembered(const std::string& tag) {
     const std::string origin = tag + "\n" + md5 + "\n" + std::to_string(size);
     const bool known = !tag.empty() || !md5.empty();
-    if (known && Files::Exists(TempPath()) && Files::Read(OriginPath()) == origin)
-        return std::min(static_cast<std::int64_t>(Files::Size(TempPath())), size);
+    if (known && Files::Exists(TempPath()) && Files::Read(OriginPath()) == origin) {
+        const auto arrived = static_cast<std::int64_t>(Files::Size(TempPath()));
+        if (arrived <= size) return arrived;
+    }
     Files::Remove(TempPath());
     if (known) Files::Write(OriginPath(), origin, Files::Access::Normal, Files::Flush::Later);
     return 0;
@@ -99,17 +102,21 @@ void DownloadItem::Transfer(std::int64_t resumeAt, const std::string& tag) {
     if (size > 0 && resumeAt == size) return Check();
     HttpRequest request{.url = url, .file = TempPath(), .resumeAt = resumeAt};
     if (resumeAt > 0 && tag.starts_with('"')) request.headers.emplace_back("If-Range", tag);
-    transfer =
+    *transfer =
         HttpClient::Send(this, std::move(request), [this, tag](HttpResponse& response) { Arrived(response, tag); });
 }
 
 void DownloadItem::Arrived(HttpResponse& response, const std::string& tag) {
-    if (!response.Ok()) return Fail(response.status, response.error);
+    if (!response.Ok()) {
+        // Now that it is known to be large, it will go on where it stops.
+        if (response.status == 200 && response.length > 0) size = response.length;
+        return Fail(response.status, response.error);
+    }
     if (response.status == 206 && response.Header("etag") != tag) {
         Forget();
         return Fail(kNotWritten, "the server has other content now");
     }
-    size = transfer.Received();
+    size = transfer->Received();
     Check();
 }
 
@@ -177,7 +184,7 @@ void DownloadItem::ForceTry() {
 }
 
 void DownloadItem::StartLater(float seconds) {
-    transfer.Abort();
+    transfer->Abort();
     transferring = false;
     TimerManager::AddGameTimer(seconds, {this, [this, current = ++attempt](Timer&, const TimerArgs&) {
                                              if (attempt == current && !isStop && !complate) due = true;
@@ -195,7 +202,7 @@ void DownloadItem::Stop() {
     if (isStop || complate) return;
     isStop = true;
     transferring = false;
-    transfer.Abort();
+    transfer->Abort();
     FireLoadCompleted();
 }
 
@@ -206,7 +213,7 @@ void DownloadItem::FireLoadCompleted() {
 // --- Progress
 
 void DownloadItem::Follow() {
-    if (transferring && transfer.Progress() > progress) SetProcess(transfer.Progress());
+    if (transferring && transfer->Progress() > progress) SetProcess(transfer->Progress());
 }
 
 void DownloadItem::SetProcess(float value) {

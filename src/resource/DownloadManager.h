@@ -19,7 +19,9 @@
 #include <vector>
 
 #include "core/Type.h"
-#include "net/HttpClient.h"
+
+struct HttpResponse;
+class HttpTransfer;
 
 namespace Resource {
 
@@ -34,7 +36,6 @@ public:
     using Action = std::function<void(DownloadItem& item)>;
     using CheckTempFileCorrect = std::function<bool(const std::string& tempFilePath)>;
 
-    DownloadItem() = default;
     DownloadItem(std::string name, std::string url, std::string savePath, int priority = 0, int tryTimes = 5,
                  EChuckTransferType transfer = EChuckTransferType::Auto);
     ~DownloadItem() override;
@@ -88,8 +89,8 @@ private:
     std::string OriginPath() const { return TempPath() + "_origin"; }  // names the content that the other one is of
 
     float progress = 0;
-    int attempt = 0;  // answers of an earlier one count no more
-    HttpTransfer transfer;
+    int attempt = 0;                               // answers of an earlier one count no more
+    const std::shared_ptr<HttpTransfer> transfer;  // the one that runs, or the last one
     bool transferring = false;
     bool due = false;  // to be started again
 };

@@ -38,7 +38,6 @@ struct ResourceManager::Update {
     // fetches it again, whatever the server has by that time.
     std::unordered_map<std::string, std::string> digestBefore;
     std::set<std::string> failed;
-    bool unsaved = false;
     double savedAt = 0;
 
     void Stop() {
@@ -116,9 +115,11 @@ void ResourceManager::CompareXmlUpdate() {
     const bool kept = !PersistentPath().empty();
     for (const AssetDataRef& each : serverXml->assetDataList()) {
         if (!kept || serverXml->version < localXml->version || each->state == State::Ignore) continue;
+        if (serverXml->GetAssetDataByName(each->name) != each) continue;  // named twice
         const AssetDataRef known = localXml->GetAssetDataByName(each->name);
         const bool changed = !known || known->md5 != each->md5 || each->state == State::Force;
-        if ((newer && changed) || !IsOnDevice(*each)) updateResList.push_back(each);
+        const bool brokenOff = known && known->md5.empty() && !each->md5.empty();
+        if ((newer && changed) || brokenOff || !IsOnDevice(*each)) updateResList.push_back(each);
     }
     if (!newer && updateResList.empty()) {
         isDownloadXmlRes = true;
@@ -159,7 +160,6 @@ void ResourceManager::DeleteOldRes() {
 }
 
 void ResourceManager::SaveLocalXml() {
-    update->unsaved = false;
     update->savedAt = engine::Engine::Get().clock.Real();
     if (localXml->path.empty()) return;
     try {
@@ -225,7 +225,6 @@ void ResourceManager::UpdateVersionLocalXmlByName(const std::string& name, bool 
         known->md5 = update->digestBefore[name];
         update->failed.insert(name);
     }
-    update->unsaved = true;
     if (engine::Engine::Get().clock.Real() - update->savedAt > kSaveSeconds) SaveLocalXml();
 }
 

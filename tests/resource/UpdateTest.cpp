@@ -109,6 +109,33 @@ TEST_F(UpdateTest, AFailedDownloadKeepsItsOldFileAndIsTriedAtTheNextStart) {
     EXPECT_EQ(Content("text/b"), "two");
 }
 
+// An update is taken back while a device has a part of it.
+TEST_F(UpdateTest, AnOlderListComesBackAfterACrash) {
+    publisher->Put("text/a", "one");
+    publisher->Put("text/slow", "one");
+    publisher->Publish();
+    const auto version = publisher->list.version;
+    Device(*publisher, data).Update();
+    {
+        Device device(*publisher, data);
+        publisher->Put("text/a", "two");
+        publisher->Put("text/slow", "two");
+        publisher->Publish();
+        publisher->Tell("http 500 text/slow 0");
+        ResourceManager::StartDonwload();
+        ASSERT_TRUE(device.Wait([&] { return Content("text/a") == "two"; }));
+    }
+    publisher->Tell("heal");
+    publisher->Put("text/a", "one");
+    publisher->Put("text/slow", "one");
+    publisher->list.version = version - 1;
+    publisher->Publish();
+    Device device(*publisher, data);
+    ASSERT_TRUE(device.Update());
+    EXPECT_EQ(Content("text/a"), "one");
+    EXPECT_EQ(Content("text/slow"), "one");
+}
+
 TEST_F(UpdateTest, NamesInTheListCannotLeadOutOfTheFolder) {
     core::Files::Write(folder.path + "/precious", "mine");
     publisher->Put("text/a", "one");
