@@ -79,6 +79,10 @@ LinkedWord exitCode[1] = {{.bits = static_cast<uint64_t>(LinkedOp::Exit)}};
 }
 [[gnu::always_inline]] inline void Copy(ScriptValue& to, const ScriptValue& from) {
     const uint64_t word = from.word, bits = from.bits;
+    if (word == NumberWord && to.word == NumberWord) {
+        to.bits = bits;
+        return;
+    }
     if (word & ScriptValue::Counted) reinterpret_cast<HeapCell*>(bits)->Retain();
     Put(to, word, bits);
 }
