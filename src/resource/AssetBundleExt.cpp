@@ -81,7 +81,7 @@ bool AssetBundleExt::OpenNow() {
 }
 
 void AssetBundleExt::OpenLater(std::function<void(bool open)> done) {
-    openWaiters.push_back(std::move(done));
+    LoadAbAction.push_back(std::move(done));
     if (loading) return;
     loading = true;
     OnWorker<BundleRef>([path = path] { return BundleFile::Open(path); },
@@ -93,7 +93,7 @@ void AssetBundleExt::OpenLater(std::function<void(bool open)> done) {
                             }
                             loading = false;
                             loaded = true;
-                            for (const auto& each : std::exchange(openWaiters, {})) each(ab != nullptr);
+                            for (const auto& each : std::exchange(LoadAbAction, {})) each(ab != nullptr);
                         });
 }
 

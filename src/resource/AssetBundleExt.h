@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "core/Any.h"
+#include "core/Delegate.h"
 #include "core/Type.h"
 #include "resource/BundleFile.h"
 
@@ -41,9 +42,9 @@ class AssetBundleExt : public core::Object {
     CLASS_TYPE(AssetBundleExt)
 
 public:
-    using AssetAction = std::function<void(const core::Any& asset)>;
-    using Action = std::function<void()>;
-    using BundleAction = std::function<void(AssetBundleExt& bundle)>;
+    using AssetAction = core::Delegate<void(const core::Any& asset)>;
+    using Action = core::Delegate<void()>;
+    using BundleAction = core::Delegate<void(AssetBundleExt& bundle)>;
 
     explicit AssetBundleExt(std::string name = {}, std::string path = {})
         : name(std::move(name)), path(std::move(path)) {}
@@ -107,7 +108,7 @@ private:
     void Refuse(const std::exception& error);
     void Answer(const std::string& resName, bool success);
 
-    std::vector<std::function<void(bool open)>> openWaiters;
+    std::vector<std::function<void(bool open)>> LoadAbAction;
     std::map<std::string, std::vector<LoadCallBack>> m_LoadCallBackDict;  // by name of the asset
 };
 using BundleExtRef = std::shared_ptr<AssetBundleExt>;

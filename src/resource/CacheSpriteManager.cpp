@@ -254,6 +254,7 @@ void CacheSpriteManager::SyncCheckDeleteTexture() {
 }
 
 CLASS_MEMBERS(CacheSpriteManager, core::Object, RemoveAllTextureCacheByKey, RemoveAllTextureCache, RemoveTextureCache,
-              SyncCheckDuration, SyncCheckDeleteTexture, GetCacheSpriteByUrl, SyncLoadSprite)
+              SyncCheckDuration, SyncCheckDeleteTexture, GetCacheSpriteByUrl, SyncLoadSprite, AsyncLoadSprite,
+              AsyncSetImage)
 
 }  // namespace Resource

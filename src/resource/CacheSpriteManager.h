@@ -16,6 +16,7 @@
 #include <string_view>
 #include <vector>
 
+#include "core/Delegate.h"
 #include "core/Type.h"
 #include "engine/render/Sprite.h"
 
@@ -32,7 +33,7 @@ class CacheSpriteManager : public core::Object {
     CLASS_TYPE(CacheSpriteManager)
 
 public:
-    using SpriteAction = std::function<void(engine::SpriteRef sprite)>;
+    using SpriteAction = core::Delegate<void(engine::SpriteRef sprite)>;
     using TextureAction = std::function<void(const CachedTexture& texture)>;
 
     static void Init();

@@ -233,6 +233,7 @@ void DownloadItem::GetContentSize(Action action) {
 }
 
 CLASS_MEMBERS(DownloadItem, core::Object, name, url, savePath, retryTimes, priority, size, complate, successed, path,
-              fileName, StartDown, ForceTry, Stop, CheckIsDone)
+              fileName, LoadCompletedEvent, LoadProcessEvent, PROPERTY(filePath), PROPERTY(process), StartDown,
+              ForceTry, Stop, CheckIsDone)
 
 }  // namespace Resource

@@ -8,37 +8,37 @@
 namespace Resource {
 
 DownloadManager& DownloadManager::AddDownLoadManager() {
-    return *queues.emplace_back(std::make_unique<DownloadManager>());
+    return *s_DownloadManagerDict.emplace_back(std::make_unique<DownloadManager>());
 }
 
 void DownloadManager::Breathe() {
-    std::erase_if(queues, [](const auto& queue) { return queue->removed; });
+    std::erase_if(s_DownloadManagerDict, [](const auto& queue) { return queue->removed; });
     // One that is added meanwhile begins in the next frame.
-    for (std::size_t i = 0, count = queues.size(); i < count; ++i) queues[i]->Update();
+    for (std::size_t i = 0, count = s_DownloadManagerDict.size(); i < count; ++i) s_DownloadManagerDict[i]->Update();
 }
 
-void DownloadManager::RemoveAll() { queues.clear(); }
+void DownloadManager::RemoveAll() { s_DownloadManagerDict.clear(); }
 
 void DownloadManager::Update() {
     if (state == EState::Null || removed) return;
-    for (const DownloadItemRef& each : std::vector(loading)) each->Follow();
-    if (std::erase_if(loading, [](const DownloadItemRef& each) { return each->CheckIsDone(); }))
-        std::erase_if(cache, [](const auto& entry) { return entry.second.expired(); });
+    for (const DownloadItemRef& each : std::vector(s_Loading)) each->Follow();
+    if (std::erase_if(s_Loading, [](const DownloadItemRef& each) { return each->CheckIsDone(); }))
+        std::erase_if(m_Cache, [](const auto& entry) { return entry.second.expired(); });
 
-    const auto busy = std::ranges::count_if(loading, [](const DownloadItemRef& each) { return each->transferring; });
+    const auto busy = std::ranges::count_if(s_Loading, [](const DownloadItemRef& each) { return each->transferring; });
     int free = maxLoading - static_cast<int>(busy);
     // Those that try again have waited longest. A copy, because an item may end in its very start.
-    for (const DownloadItemRef& each : std::vector(loading))
+    for (const DownloadItemRef& each : std::vector(s_Loading))
         if (each->due && free-- > 0) each->StartDown();
-    if (free > 0 && !waiting.empty()) {
-        if (std::exchange(needSort, false)) std::ranges::stable_sort(waiting, {}, &DownloadItem::priority);
-        const auto next = waiting.begin() + std::min<std::ptrdiff_t>(free, std::ssize(waiting));
-        const std::vector<DownloadItemRef> starting(waiting.begin(), next);
-        waiting.erase(waiting.begin(), next);
-        loading.insert(loading.end(), starting.begin(), starting.end());
+    if (free > 0 && !s_Waiting.empty()) {
+        if (std::exchange(s_NeedSort, false)) std::ranges::stable_sort(s_Waiting, {}, &DownloadItem::priority);
+        const auto next = s_Waiting.begin() + std::min<std::ptrdiff_t>(free, std::ssize(s_Waiting));
+        const std::vector<DownloadItemRef> starting(s_Waiting.begin(), next);
+        s_Waiting.erase(s_Waiting.begin(), next);
+        s_Loading.insert(s_Loading.end(), starting.begin(), starting.end());
         for (const DownloadItemRef& each : starting) each->StartDown();
     }
-    if (loading.empty() && waiting.empty()) DownLoadCompleted();
+    if (s_Loading.empty() && s_Waiting.empty()) DownLoadCompleted();
 }
 
 void DownloadManager::DownLoadCompleted() {
@@ -49,15 +49,15 @@ void DownloadManager::DownLoadCompleted() {
 
 DownloadItemRef DownloadManager::AddDownloadItemByUrl(const std::string& name, const std::string& url,
                                                       const std::string& savePath) {
-    needSort = true;
-    if (DownloadItemRef known = cache[name].lock()) {
-        const bool queued = std::ranges::count(loading, known) || std::ranges::count(waiting, known);
-        if (!known->complate && !queued) waiting.push_back(known);
+    s_NeedSort = true;
+    if (DownloadItemRef known = m_Cache[name].lock()) {
+        const bool queued = std::ranges::count(s_Loading, known) || std::ranges::count(s_Waiting, known);
+        if (!known->complate && !queued) s_Waiting.push_back(known);
         return known;
     }
     auto item = std::make_shared<DownloadItem>(name, url, savePath);
-    waiting.insert(waiting.begin(), item);
-    cache[name] = item;
+    s_Waiting.insert(s_Waiting.begin(), item);
+    m_Cache[name] = item;
     return item;
 }
 
@@ -73,24 +73,24 @@ void DownloadManager::Remove() {
 }
 
 void DownloadManager::CancelAll() {
-    waiting.clear();
-    cache.clear();
-    for (const DownloadItemRef& each : std::exchange(loading, {})) each->Stop();
+    s_Waiting.clear();
+    m_Cache.clear();
+    for (const DownloadItemRef& each : std::exchange(s_Loading, {})) each->Stop();
     state = EState::Canceled;
 }
 
-void DownloadManager::Cancel(const DownloadItemRef& item) { std::erase(waiting, item); }
+void DownloadManager::Cancel(const DownloadItemRef& item) { std::erase(s_Waiting, item); }
 
 void DownloadManager::TryCurrentTask() {
-    for (const DownloadItemRef& each : std::vector(loading))
+    for (const DownloadItemRef& each : std::vector(s_Loading))
         if (!each->CheckIsDone()) each->ForceTry();
 }
 
 void DownloadManager::DebugGetDownloadInfo(int& numItems, int& numLoading, int& numWaiting) const {
     numItems =
-        static_cast<int>(std::ranges::count_if(cache, [](const auto& entry) { return !entry.second.expired(); }));
-    numLoading = static_cast<int>(loading.size());
-    numWaiting = static_cast<int>(waiting.size());
+        static_cast<int>(std::ranges::count_if(m_Cache, [](const auto& entry) { return !entry.second.expired(); }));
+    numLoading = static_cast<int>(s_Loading.size());
+    numWaiting = static_cast<int>(s_Waiting.size());
 }
 
 CLASS_MEMBERS(DownloadManager, core::Object, Breathe, AddDownLoadManager, AddDownloadItemByUrl, StartDownLoad, Remove,

@@ -18,6 +18,7 @@
 #include <string>
 #include <vector>
 
+#include "core/Delegate.h"
 #include "core/Type.h"
 
 struct HttpResponse;
@@ -33,7 +34,7 @@ class DownloadItem : public core::Object {
     CLASS_TYPE(DownloadItem)
 
 public:
-    using Action = std::function<void(DownloadItem& item)>;
+    using Action = core::Delegate<void(DownloadItem& item)>;
     using CheckTempFileCorrect = std::function<bool(const std::string& tempFilePath)>;
 
     DownloadItem(std::string name, std::string url, std::string savePath, int priority = 0, int tryTimes = 5,
@@ -115,7 +116,7 @@ public:
     void CancelAll();
     void Cancel(const DownloadItemRef& item);  // one that has not begun
     void TryCurrentTask();
-    void OnPriorityChanged() { needSort = true; }
+    void OnPriorityChanged() { s_NeedSort = true; }
     void DownLoadCompleted();
     void DebugGetDownloadInfo(int& numItems, int& numLoading, int& numWaiting) const;
 
@@ -128,10 +129,10 @@ private:
     friend class DownloadItem;
     void Update();
 
-    std::map<std::string, std::weak_ptr<DownloadItem>> cache;
-    std::vector<DownloadItemRef> loading, waiting;
-    bool needSort = false, removed = false;
-    static inline std::vector<std::unique_ptr<DownloadManager>> queues;
+    std::map<std::string, std::weak_ptr<DownloadItem>> m_Cache;
+    std::vector<DownloadItemRef> s_Loading, s_Waiting;
+    bool s_NeedSort = false, removed = false;
+    static inline std::vector<std::unique_ptr<DownloadManager>> s_DownloadManagerDict;
 };
 
 }  // namespace Resource

@@ -75,7 +75,7 @@ core::Any ResourceManager::LoadObjectRes(EResType type, const std::string& bundl
 
 namespace {
 template <class T>
-T Load(EResType type, const std::string& bundle, const std::string& name, bool isAsync, std::function<void(T)> go) {
+T Load(EResType type, const std::string& bundle, const std::string& name, bool isAsync, ResourceManager::Action<T> go) {
     AssetBundleExt::AssetAction answer;
     if (go) answer = [go = std::move(go)](const core::Any& asset) { go(asset.Get<T>()); };
     return ResourceManager::LoadObjectRes(type, bundle, name, isAsync, std::move(answer)).template Get<T>();
@@ -382,9 +382,10 @@ engine::Routine ResourceManager::SyncLoadLocalRes(std::string path, std::functio
 CLASS_MEMBERS(TextAsset, core::Object, name, text)
 CLASS_MEMBERS(SpriteAtlas, core::Object, GetSprite)
 CLASS_MEMBERS(DataAsset, core::Object, name)
-CLASS_MEMBERS(ResourceManager, core::Object, PROPERTY(instance), Init, LoadTextRes, LoadSpriteAtlasRes, LoadSound,
-              LoadMusic, RemoveObjectRes, RemoveABAllRes, UnloadAssetBundle, AddHookGameObject, GetHookGameObject,
-              RemoveHookGameObject, GetDependence, CreateFolder, SaveAssetsFile, SaveAssets, StartDonwload,
-              UpdateProcess, TryDownLoadCurrent, process, isDownloadXmlRes)
+CLASS_MEMBERS(ResourceManager, core::Object, PROPERTY(instance), Init, LoadTextRes, LoadSpriteAtlasRes, LoadAudio,
+              LoadSound, LoadMusic, LoadUIRes, LoadPrefabRes, LoadEffectRes, LoadMatRes, LoadFont, RemoveObjectRes,
+              RemoveABAllRes, UnloadAssetBundle, AddHookGameObject, GetHookGameObject, RemoveHookGameObject,
+              GetDependence, CreateFolder, SaveAssetsFile, SaveAssets, StartDonwload, UpdateProcess, TryDownLoadCurrent,
+              process, isDownloadXmlRes)
 
 }  // namespace Resource

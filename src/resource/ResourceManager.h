@@ -89,7 +89,7 @@ public:
     // --- Loading. At once (isAsync false), or later through the callback, which then always runs; null: there is none.
     // `bundle` may be written in any case, the asset's name may not.
     template <class T>
-    using Action = std::function<void(T asset)>;
+    using Action = core::Delegate<void(T asset)>;
     static core::Any LoadObjectRes(EResType type, const std::string& bundle, const std::string& name, bool isAsync,
                                    AssetBundleExt::AssetAction go = {});
     static TextRef LoadTextRes(const std::string& bundle, const std::string& name, bool isAsync = false,

@@ -169,6 +169,7 @@ std::shared_ptr<ResourceXmlData> ResourceXmlData::Copy() const {
 
 CLASS_MEMBERS(DownloadProc, core::Object, proc, currentSize)
 CLASS_MEMBERS(AssetData, DownloadProc, dependencies, index, key, type, name, version, size, state, md5, path, stuffix)
-CLASS_MEMBERS(ResourceXmlData, core::Object, version, path, Read, Write, Save, GetAssetDataByName, GetAssetDataByKey)
+CLASS_MEMBERS(ResourceXmlData, core::Object, version, path, PROPERTY(assetDataList), Read, Write, Save,
+              GetAssetDataByName, GetAssetDataByKey)
 
 }  // namespace Resource
