@@ -3,6 +3,9 @@
 //     pack publish ASSETS CONTENT KEYS
 //         Every bundle of the app from the folder assets/, with their list, in CONTENT. What has not changed is left
 //         as it is; the list's version is the time of the last change.
+//     pack covers FOLDER CONTENT KEYS
+//         Each picture of the folder as a bundle of its own, under every name by which the app asks for a book's
+//         picture.
 //     pack bundle NAME FOLDER FILE KEYS
 //         One bundle from all files of a folder, each under its name without the ending. Prints its hash.
 //
@@ -56,6 +59,12 @@ std::string PrivateKey(const std::string& folder) {
     return pair.privateKey;
 }
 
+bool WriteIfChanged(const std::string& file, const std::string& bytes) {
+    if (Files::Read(file) == bytes) return false;
+    Files::Write(file, bytes, Files::Access::Normal, Files::Flush::Later);
+    return true;
+}
+
 // --- All of the app
 
 std::map<std::string, BundleWriter> Collect(const fs::path& assets) {
@@ -85,10 +94,7 @@ void Publish(const fs::path& assets, const std::string& content, const std::stri
     int written = 0;
     for (const auto& [name, bundle] : Collect(assets)) {
         const std::string bytes = bundle.Write(key), file = content + "/" + name;
-        if (Files::Read(file) != bytes) {
-            Files::Write(file, bytes, Files::Access::Normal, Files::Flush::Later);
-            ++written;
-        }
+        written += WriteIfChanged(file, bytes);
         auto entry = std::make_shared<AssetData>(name, 0, name, "", static_cast<double>(bytes.size()));
         entry->state = AssetData::EState::VersionCompare;
         entry->md5 = core::Md5Text(bytes);
@@ -105,6 +111,20 @@ void Publish(const fs::path& assets, const std::string& content, const std::stri
     for (const auto& each : before.assetDataList())
         if (!list.GetAssetDataByName(each->name)) Files::Remove(Files::JoinPath(content, each->name));
     fmt::print("{} of {} bundles have changed\n", written, list.assetDataList().size());
+}
+
+// --- Pictures of books
+
+void Covers(const fs::path& folder, const std::string& content, const std::string& keys) {
+    constexpr const char* kinds[] = {"icon", "cover", "title", "banner", "square", "recommend", "recommend2", "today"};
+    const std::string key = PrivateKey(keys);
+    for (const fs::directory_entry& each : fs::directory_iterator(folder)) {
+        const std::string book = each.path().stem().string();
+        const BundleWriter bundle{.name = book, .assets = {{book, AssetType::Texture, ReadFile(each.path())}}};
+        const std::string bytes = bundle.Write(key);
+        for (const char* kind : kinds)
+            WriteIfChanged(fmt::format("{}/android/picture/{}/{}_{}", content, kind, kind, book), bytes);
+    }
 }
 
 // --- One bundle
@@ -140,10 +160,14 @@ int main(int count, char** words) {
     try {
         if (what == "publish" && count == 5) {
             Publish(words[2], words[3], words[4]);
+        } else if (what == "covers" && count == 5) {
+            Covers(words[2], words[3], words[4]);
         } else if (what == "bundle" && count == 6) {
             MakeBundle(words[2], words[3], words[4], words[5]);
         } else {
-            fmt::print(stderr, "pack publish ASSETS CONTENT KEYS\npack bundle NAME FOLDER FILE KEYS\n");
+            fmt::print(stderr,
+                       "pack publish ASSETS CONTENT KEYS\npack covers FOLDER CONTENT KEYS\npack bundle NAME FOLDER "
+                       "FILE KEYS\n");
             return 2;
         }
         return 0;
