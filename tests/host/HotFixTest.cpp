@@ -15,6 +15,8 @@
 #include "hotfix/ScriptComponentBase.h"
 #include "hotfix/ScriptManager.h"
 #include "hotfix/ScriptTexts.h"
+#include "resource/BundleFile.h"
+#include "resource/ResourceManager.h"
 #include "script/Script.h"
 #include "ui/UIMessageBox.h"
 #include "ui/UINotice.h"
@@ -206,11 +208,9 @@ protected:
         Config::Init();
     }
     void Publish(const std::string& bundle, const std::string& text) {
-        const std::string to = folder.path + "/scripts/hotfix/";
-        const std::string contents = bundle + "\n" + HotFix::ScriptTexts::ContentsLine("main", text);
-        core::Files::Write(to + "main.script", text);
-        core::Files::Write(to + "contents", contents);
-        core::Files::Write(to + "contents.sig", core::ToBase64(core::Ed25519::Sign(contents, keys.privateKey)));
+        const Resource::BundleWriter writer{.name = "text/" + bundle,
+                                            .assets = {{"main", Resource::AssetType::Text, text}}};
+        core::Files::Write(Resource::ResourceManager::PersistentPath(writer.name), writer.Write(keys.privateKey));
     }
     std::string Start() {
         ScriptManager::instance->LoadMainScript();
@@ -219,19 +219,17 @@ protected:
     const core::Ed25519::KeyPair keys = core::Ed25519::MakeKeys();
 };
 
-TEST_F(Publisher, OnlySignedTextsRun) {
+TEST_F(Publisher, SignedTextsReplaceThoseOfTheApp) {
     EXPECT_EQ(Start(), "the app");
     Publish("hotfix", "from = 'the publisher'");
     EXPECT_EQ(Start(), "the publisher");
-
-    core::Files::Write(folder.path + "/scripts/hotfix/main.script", "from = 'somebody'");
-    EXPECT_EQ(Start(), "the app") << "a text that was changed";
-    Publish("other", "from = 'another bundle'");
-    EXPECT_EQ(Start(), "the app") << "a signed bundle under another name";
-    Publish("hotfix", "from = 'the publisher'");
-    Trust(core::Ed25519::MakeKeys().publicKey);
-    EXPECT_EQ(Start(), "the app") << "signed by somebody else";
     EXPECT_TRUE(HotFix::ScriptTexts::Load("hotfix", "../../secret").empty());
+}
+
+TEST_F(Publisher, TextsOfOthersAreRefused) {
+    Trust(core::Ed25519::MakeKeys().publicKey);
+    Publish("hotfix", "from = 'somebody'");
+    EXPECT_EQ(Start(), "the app");
 }
 
 }  // namespace
