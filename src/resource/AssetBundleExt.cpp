@@ -85,9 +85,10 @@ void AssetBundleExt::OpenLater(std::function<void(bool open)> done) {
     if (loading) return;
     loading = true;
     OnWorker<BundleRef>([path = path] { return BundleFile::Open(path); },
-                        [this](const std::function<BundleRef()>& result) {
+                        [this, before = releases](const std::function<BundleRef()>& result) {
                             try {
-                                Take(result());
+                                // It may have been replaced meanwhile.
+                                Take(releases == before ? result() : BundleFile::Open(path));
                             } catch (const std::exception& error) {
                                 Refuse(error);
                             }
@@ -220,7 +221,10 @@ void AssetBundleExt::ReleaseRes() {
             if (each.loadFailedCallback) each.loadFailedCallback();
 }
 
-void AssetBundleExt::ReleaseAb() { ab = nullptr; }
+void AssetBundleExt::ReleaseAb() {
+    ab = nullptr;
+    ++releases;
+}
 
 void AssetBundleExt::Release() {
     ReleaseRes();

@@ -108,6 +108,7 @@ private:
     void Refuse(const std::exception& error);
     void Answer(const std::string& resName, bool success);
 
+    int releases = 0;
     std::vector<std::function<void(bool open)>> LoadAbAction;
     std::map<std::string, std::vector<LoadCallBack>> m_LoadCallBackDict;  // by name of the asset
 };

@@ -1,5 +1,7 @@
 #include "resource/ImageDownload.h"
 
+#include <fstream>
+
 #include "core/Files.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
@@ -18,6 +20,14 @@ struct Picture {
     engine::TextureRef texture;
     std::string bytes;
 };
+
+// What a network's log-in page answers in its place must not be kept under the picture's name.
+bool IsPicture(const std::string& path) {
+    std::string head(12, '\0');
+    std::ifstream(path, std::ios::binary).read(head.data(), static_cast<std::streamsize>(head.size()));
+    return head.starts_with("\x89PNG") || head.starts_with("\xFF\xD8\xFF") ||
+           (head.starts_with("RIFF") && head.ends_with("WEBP"));
+}
 
 // Fetches and decodes it, and leaves the encoded bytes in `bytes`.
 void Fetch(const std::string& url, std::function<void(Picture picture)> done,
@@ -53,6 +63,7 @@ void ImageDownload::DownloadAddImage(const std::string& name, const std::string&
         if (action) engine::Engine::Get().AtFrameEnd([action = std::move(action), name] { action(name); });
         return;
     }
+    item->DownloadTempFileCheckCorrect = IsPicture;
     item->LoadCompletedEvent = [action = std::move(action), before = item->LoadCompletedEvent](DownloadItem& ended) {
         if (before) before(ended);
         if (action) action(ended.name);

@@ -91,7 +91,7 @@ TEST_F(LoadTest, ScriptsNeedThePublishersSignatureAndTheirOwnName) {
 TEST_F(LoadTest, PicturesAreFetchedOnceAndKept) {
     const std::string picture = *core::Files::Read(BINARY_DIR "/assets/ui_0.png");
     core::Files::Write(publisher->folder.path + "/picture/a.png", picture);
-    core::Files::Write(publisher->folder.path + "/picture/bad.png", "no picture");
+    core::Files::Write(publisher->folder.path + "/picture/bad.png", "\x89PNG, but no picture");
     std::vector<std::string> shown;
     int downloads = 0;
     EventManager::AddStaticHandler({[&](int, const EventArgs&) { ++downloads; }}, {EEvent::Res_DownloadImageComplate});
@@ -122,9 +122,15 @@ TEST_F(LoadTest, PicturesAreFetchedOnceAndKept) {
     ask("picture/none.png", "late");
     ASSERT_TRUE(device.Wait([&] { return shown.size() == 6; }));
 
+    // A page that stands in the picture's place is not kept.
+    core::Files::Write(publisher->folder.path + "/picture/b.png", picture);
+    publisher->Tell("http page picture 2");
+    ask("picture/b.png", "patient");
+    ASSERT_TRUE(device.Wait([&] { return shown.size() == 7; }, 20, 30));
+
     CacheSpriteManager::AsyncSetImage(publisher->addresses.GetText("content") + "picture/a.png", "picture/url/", true,
                                       [&](const engine::SpriteRef& sprite) { shown.push_back(sprite ? "web" : ""); });
-    ASSERT_TRUE(device.Wait([&] { return shown.size() == 7; }));
+    ASSERT_TRUE(device.Wait([&] { return shown.size() == 8; }));
 }
 
 }  // namespace
