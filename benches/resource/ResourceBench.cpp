@@ -50,7 +50,7 @@ double Curl(const Publisher& publisher) {
 }
 
 // Frames run back to back; the same files by curl, just before, are the measure.
-void BM_FirstStartBackToBack(benchmark::State& state) {
+void BM_First_start_with_frames_back_to_back(benchmark::State& state) {
     const Publisher& publisher = App();
     double curl = 0;
     for (auto _ : state) {
@@ -65,9 +65,9 @@ void BM_FirstStartBackToBack(benchmark::State& state) {
     }
     state.counters["limit"] = 1.3 * curl / static_cast<double>(state.iterations());
 }
-BENCHMARK(BM_FirstStartBackToBack)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(3);
+BENCHMARK(BM_First_start_with_frames_back_to_back)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(3);
 
-void BM_FirstStartAt60Frames(benchmark::State& state) {
+void BM_First_start_at_60_frames_a_second(benchmark::State& state) {
     const Publisher& publisher = App();
     for (auto _ : state) {
         const Folder folder;
@@ -83,9 +83,9 @@ void BM_FirstStartAt60Frames(benchmark::State& state) {
     }
     state.counters["limit"] = 3000;
 }
-BENCHMARK(BM_FirstStartAt60Frames)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(2);
+BENCHMARK(BM_First_start_at_60_frames_a_second)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(2);
 
-void BM_SecondStart(benchmark::State& state) {
+void BM_Second_start(benchmark::State& state) {
     const Publisher& publisher = App();
     const Folder folder;
     Device(publisher, folder.path).Update();
@@ -102,11 +102,11 @@ void BM_SecondStart(benchmark::State& state) {
     }
     state.counters["limit"] = 100;
 }
-BENCHMARK(BM_SecondStart)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(5);
+BENCHMARK(BM_Second_start)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(5);
 
 // A list of 500 covers is scrolled from end to end while they are fetched. The time is that of the longest frame on the
 // main thread.
-void BM_LongestFrameWhile500CoversArrive(benchmark::State& state) {
+void BM_Longest_frame_while_500_covers_arrive(benchmark::State& state) {
     constexpr int kCovers = 500, kColumns = 3;
     constexpr float kWidth = 300, kHeight = 420;
     Publisher publisher;
@@ -156,6 +156,6 @@ void BM_LongestFrameWhile500CoversArrive(benchmark::State& state) {
     }
     state.counters["limit"] = 16;
 }
-BENCHMARK(BM_LongestFrameWhile500CoversArrive)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK(BM_Longest_frame_while_500_covers_arrive)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(1);
 
 }  // namespace

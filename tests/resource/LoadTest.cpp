@@ -39,6 +39,10 @@ TEST_F(LoadTest, TextsComeFromTheDownloadedBundleOrTheApp) {
     EXPECT_EQ(ResourceManager::LoadTextRes("CONST", "language")->text, "downloaded");
     EXPECT_EQ(ResourceManager::LoadTextRes("const", "nothing")->text, "now");  // looked for again
     EXPECT_EQ(ResourceManager::LoadTextRes("const", "useragreement")->text, "shipped too");
+
+    const BundleWriter shipped{.name = "text/story", .assets = {{"one", AssetType::Text, "in a shipped bundle"}}};
+    core::Files::Write(publisher->App() + "/bundles/text/story", shipped.Write(publisher->keys.privateKey));
+    EXPECT_EQ(ResourceManager::LoadTextRes("story", "one")->text, "in a shipped bundle");
 }
 
 // Whoever asks is answered once, also while others wait for the same, and when there is nothing.

@@ -222,7 +222,7 @@ TEST_F(UpdateTest, KilledAtFiftyMoments) {
         std::this_thread::sleep_for(std::chrono::microseconds(random() % 120'000));
         kill(child, SIGKILL);
         waitpid(child, nullptr, 0);
-        if (round % 5 != 4) continue;
+        if (round % 3 == 0) continue;  // the next one meets what this one left
 
         publisher->Tell("heal");
         const int healthy = start(false);
