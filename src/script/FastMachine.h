@@ -181,6 +181,7 @@ void Plus(ScriptValue& to, const ScriptValue& left, const ScriptValue& right);
 // Mostly an integer, the length of something, and the counter of a loop.
 bool IsAtLeast(const ScriptValue& end, const ScriptValue& counter);
 
+// Objects are equal only to themselves unless they or their classes define "==". Which do not is remembered.
 bool HasOwnEquality(const ScriptValue& object);
 
 bool Equal(const ScriptValue& left, const ScriptValue& right);
@@ -249,6 +250,7 @@ void ChangeMember(Frame& frame, LinkedWord* pc, Arithmetic operation, const Scri
 }
 
 // --- Calls
+
 [[gnu::noinline]] inline void FindCallee(LinkedWord* pc, ScriptValue& to, const ScriptValue& object, Script& script) {
     if (!Remember(pc, object, LinkedOp::CallOwn, LinkedOp::CallInherited)) pc->op = LinkedOp::CallMember;
     to = object.GetValue(*static_cast<ScriptText*>(const_cast<void*>(pc[1].pointer)), script);
@@ -265,6 +267,7 @@ bool NextItem(ScriptHandleFunction& function);
 void CallSpread(ScriptValue* window, CallDescriptor call, const ScriptValue& callee, const ScriptValue& receiver);
 
 // --- New objects
+
 inline InternalValue& CellIn(const ScriptValue& value) {
     return static_cast<InternalValue&>(static_cast<Container&>(*value.Cell()));
 }
@@ -323,9 +326,6 @@ void ChangeCell(Arithmetic operation, ScriptValue& value, const ScriptValue& rig
 [[gnu::noinline]] inline void ChangeCellByNumber(Arithmetic operation, ScriptValue& value, double right) {
     ChangeCell(operation, value, right);
 }
-
-// Objects are equal only to themselves unless they or their classes define "==". Which do not is remembered.
-bool HasOwnEquality(const ScriptValue& object);
 
 // Runs the function of that frame until it returns.
 void Run(Frame* frame);

@@ -90,10 +90,9 @@ class Shape;
     X(Call, 2)        /* the same with `this` from the register in the second word */                        \
     X(CallGlobalByName, 3)                                                                                   \
     X(CallGlobal, 3) /* window a, c arguments */                                                             \
-    X(CallMember, 7) /* window a, c arguments, the object behind them; becomes one of the next three */      \
+    X(CallMember, 7) /* window a, c arguments, the object behind them; becomes one of the next two */        \
     X(CallOwn, 7)                                                                                            \
     X(CallInherited, 7)                                                                                      \
-    X(CallBasic, 7)  /* a member of a text, number or truth value */                                         \
     X(CallSpread, 2) /* as Call; the second word has the call descriptor */                                  \
     X(Return, 1)                                                                                             \
     X(ReturnFirst, 1) /* the result is in the first register already */                                      \

@@ -782,7 +782,6 @@ opCallOwn : {
         goto call;
     }
 }
-opCallBasic:
 opCallMember:
     window = &A;
     count = pc->c;
