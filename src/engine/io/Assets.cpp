@@ -46,11 +46,8 @@ Assets::Assets(std::string given) : folder(std::move(given)), placeholder(MakePl
         const core::Json read = core::Json::Parse(*index);
         sprites = read["sprites"];
         for (const core::Json& page : read["pages"].Items()) {
-            pages.push_back(std::async(std::launch::async, [path = core::Files::JoinPath(folder, page.ToText())] {
-                const std::optional<std::string> bytes = core::Files::Read(path);
-                if (!bytes) throw std::runtime_error(path + " is missing");
-                return Texture::Decode(*bytes, path, Texture::Use::Page);
-            }));
+            const std::string path = core::Files::JoinPath(folder, page.ToText());
+            pages.push_back(Decode(path, path, Texture::Use::Page));
         }
     } catch (const std::exception& error) {
         Report("picture index", "sprites.json", error.what());
@@ -58,6 +55,20 @@ Assets::Assets(std::string given) : folder(std::move(given)), placeholder(MakePl
 }
 
 Assets::~Assets() = default;
+
+Assets::Decoding Assets::Decode(std::string path, std::string name, Texture::Use use) {
+    return std::async(std::launch::async, [=] {
+        const std::optional<std::string> bytes = core::Files::Read(path);
+        if (!bytes) throw std::runtime_error(path + " is missing");
+        return Texture::Decode(*bytes, name, use);
+    });
+}
+
+void Assets::Prepare(std::string_view name) {
+    if (const core::Json* file = sprites[name].Find("file"))
+        prepared.emplace(
+            name, Decode(core::Files::JoinPath(folder, file->ToText()), std::string(name), Texture::Use::Picture));
+}
 
 Assets& Assets::Get() { return *Engine::Get().assets; }
 
@@ -118,9 +129,13 @@ SpriteRef Assets::ReadSprite(std::string_view name) {
     sprite->slice = ReadEdges((*entry)["slice"]);
     sprite->outset = ReadEdges((*entry)["outset"]);
     if (const core::Json* path = entry->Find("file")) {
-        const std::optional<std::string> bytes = Read(path->ToText());
-        if (!bytes) throw std::runtime_error(path->ToText() + " is missing");
-        sprite->texture = Texture::Decode(*bytes, std::string(name));
+        if (const auto decoding = prepared.extract(std::string(name))) {
+            sprite->texture = decoding.mapped().get();
+        } else {
+            const std::optional<std::string> bytes = Read(path->ToText());
+            if (!bytes) throw std::runtime_error(path->ToText() + " is missing");
+            sprite->texture = Texture::Decode(*bytes, std::string(name));
+        }
         sprite->pixels = {0, 0, static_cast<float>(sprite->texture->width),
                           static_cast<float>(sprite->texture->height)};
     } else {

@@ -30,6 +30,8 @@ public:
 
     // Never null: the placeholder when there is none.
     SpriteRef GetSprite(std::string_view name);
+    // Begins to decode a large picture that will be asked for soon, beside everything else.
+    void Prepare(std::string_view name);
     bool HasSprite(std::string_view name) const;
     SoundRef GetSound(std::string_view name);  // null when there is none
     // clips/NAME.xml, or one of several in a file: "stage/Show".
@@ -49,7 +51,8 @@ public:
     void Forget();
 
 private:
-    using Page = std::shared_future<TextureRef>;
+    using Decoding = std::shared_future<TextureRef>;
+    static Decoding Decode(std::string path, std::string name, Texture::Use use);
 
     SpriteRef ReadSprite(std::string_view name);
     void Report(std::string_view kind, std::string_view name, std::string_view why);
@@ -58,8 +61,9 @@ private:
 
     std::string folder;
     std::vector<Source> sources;
-    core::Json sprites;       // of the index, by name
-    std::vector<Page> pages;  // decoded side by side while the app starts
+    core::Json sprites;           // of the index, by name
+    std::vector<Decoding> pages;  // side by side, while the app starts
+    std::map<std::string, Decoding, std::less<>> prepared;
     std::map<std::string, SpriteRef, std::less<>> spriteCache;
     std::map<std::string, SoundRef, std::less<>> sounds;
     std::map<std::string, std::shared_ptr<const Clip>, std::less<>> clips;
