@@ -1,6 +1,8 @@
 #include "engine/layout/Layout.h"
 
 #include "EngineFixture.h"
+#include "engine/anim/Animator.h"
+#include "engine/io/Assets.h"
 #include "engine/ui/Controls.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Label.h"
@@ -66,6 +68,18 @@ TEST_F(LayoutTest, FillsTheFieldsOfViewsBeforeTheyComeToLife) {
     EXPECT_EQ(row.txt_title->Text(), "one");
     EXPECT_EQ(row.Owner().Parent()->name, "rows");
     EXPECT_EQ(view.txt_title->Text(), "Letters") << "a row's names are its own";
+
+    row.Owner().Parent()->Destroy();
+    EXPECT_EQ(view.rows.Make(), nullptr) << "a row without its list would stand loose on the screen";
+}
+
+TEST_F(LayoutTest, AnObjectWithClipsHasAnAnimator) {
+    engine.assets->PutInFront([](std::string_view path) -> std::optional<std::string> {
+        if (path != "clips/stage.xml") return std::nullopt;
+        return "<Clips><Clip name='Show'><Track value='Alpha' keys='0:0 1:1'/></Clip></Clips>";
+    });
+    SceneObject& made = Parse("<Image clips='stage/Show' playOnEnable='Show'/>")->Make(nullptr);
+    EXPECT_EQ(made.Get<Animator>()->Current(), "Show");
 }
 
 TEST_F(LayoutTest, PlacesAsTheDesignCounts) {
@@ -99,7 +113,8 @@ TEST_F(LayoutTest, PutsSharedBlocksInPlace) {
     blocks["button"] = R"(<Block text="OK" look="main"><Image with="Button" color="#112233">
                               <Label name="Label" text="{text}"/><Slot/><Object name="last"/></Image></Block>)";
     blocks["wide"] = R"(<Block text=""><Use template="button" text="{text}!" width="300"/></Block>)";
-    SceneObject& made = Parse(R"(<Use template="wide" text="Read on" name="btn"><Object name="icon"/></Use>)")->Make(nullptr);
+    SceneObject& made =
+        Parse(R"(<Use template="wide" text="Read on" name="btn"><Object name="icon"/></Use>)")->Make(nullptr);
     EXPECT_EQ(made.name, "btn");
     EXPECT_EQ(made.Transform().Width(), 300);
     EXPECT_EQ(made.Child("Label")->Get<Label>()->Text(), "Read on!");
@@ -114,13 +129,16 @@ TEST_F(LayoutTest, NamesEachMistakeWithItsPlaceAndShowsTheRest) {
     for (const Case& each : std::initializer_list<Case>{
              {"<Object>\n<Lable/></Object>", "Test.xml:2: there is no component named \"Lable\""},
              {"<Label txet='x'/>", "<Label> has no property \"txet\""},
+             {"<Label Name='x'/>", "<Label> has no property \"Name\""},
+             {"<LayoutGroup/>", "there is no component named \"LayoutGroup\""},
              {"<Label fontSize='big'/>", "fontSize=\"big\" cannot be read"},
              {"<Label fontSize='nan'/>", "fontSize=\"nan\" cannot be read"},
              {"<Object at='1e30 0 1 1'/>", "is no possible place"},
              {"<Use template='nothing'/>", "there is no block named \"nothing\""},
              {"<LetterRow><Label name='txt_titel'/></LetterRow>", "has a field \"txt_title\""},
              {"<LetterRow><Object name='txt_title'/></LetterRow>", "\"txt_title\" must be a Label"},
-             {"<LetterRow unbound='txt_title'><Object with='Button' onClick='Nope'/></LetterRow>", "no method \"Nope\""},
+             {"<LetterRow unbound='txt_title'><Object with='Button' onClick='Nope'/></LetterRow>",
+              "no method \"Nope\""},
          }) {
         const auto file = Parse(each.xml);
         EXPECT_THAT(file->Warnings(), testing::Contains(testing::HasSubstr(each.warning)));
@@ -133,7 +151,8 @@ TEST_F(LayoutTest, RefusesWhatIsNoLayoutOrGrowsWithoutEnd) {
     for (int i = 0; i < 100; ++i) deep += "<Object>";
     for (int i = 0; i < 6000; ++i) many += "<Object/>";
     for (int i = 0; i < 100; ++i) deep += "</Object>";
-    for (const std::string& xml : {std::string(), std::string("<Object"), std::string("no xml"), deep, many + "</Object>"})
+    for (const std::string& xml :
+         {std::string(), std::string("<Object"), std::string("no xml"), deep, many + "</Object>"})
         EXPECT_THROW(Parse(xml), std::runtime_error) << xml.substr(0, 40);
     blocks["loop"] = "<Block><Object><Use template='loop'/></Object></Block>";
     EXPECT_THAT(Parse("<Use template='loop'/>")->Warnings(), testing::Contains(testing::HasSubstr("contains itself")));

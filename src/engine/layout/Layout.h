@@ -52,8 +52,9 @@ struct Template {
     std::string name;
     Ref<SceneObject> parent;
 
+    // Null also when the list that the copy would stand in is gone.
     SceneObject* Make(bool active = true) const {
-        return file ? file->MakeTemplate(name, parent.Get(), active) : nullptr;
+        return file && !parent.Lost() ? file->MakeTemplate(name, parent.Get(), active) : nullptr;
     }
     // Its component of that class; throws when the template has none.
     template <class T>

@@ -9,6 +9,8 @@
 #include "engine/anim/Animator.h"
 #include "engine/io/Assets.h"
 #include "engine/scene/MathText.h"
+#include "engine/ui/Graphic.h"
+#include "engine/ui/LayoutGroup.h"
 
 namespace engine {
 
@@ -23,6 +25,12 @@ const core::Type* FindComponent(std::string_view name) {
         if (type && type->DerivesFrom(Component::StaticType())) return type;
     }
     return nullptr;
+}
+
+// What others derive from, and what every object has by itself, cannot be added to one.
+bool CanBeAdded(const core::Type& type) {
+    return &type != &Component::StaticType() && &type != &RectTransform::StaticType() &&
+           &type != &Graphic::StaticType() && &type != &LayoutGroup::StaticType();
 }
 
 std::vector<std::string_view> Words(std::string_view text) {
@@ -57,7 +65,7 @@ std::unique_ptr<LayoutFile::Tree> LayoutReader::Read(std::string_view xml) {
         tree->attributes.emplace_back(attribute.first.substr(6), attribute.second);
         return true;
     });
-    Add(root, Tree::kNone, 0);
+    Add(root, Tree::kNone);
     // Only now does every name have its object.
     for (std::size_t i = 0; i < tree->nodes.size(); ++i)
         for (auto& [attribute, text] : elements[i]->attributes) SetAttribute(*elements[i], i, attribute, text);
@@ -65,7 +73,7 @@ std::unique_ptr<LayoutFile::Tree> LayoutReader::Read(std::string_view xml) {
     return std::move(tree);
 }
 
-void LayoutReader::Add(const LayoutElement& element, std::size_t parent, int depth) {
+void LayoutReader::Add(const LayoutElement& element, std::size_t parent) {
     const std::size_t index = tree->nodes.size();
     Tree::Node node;
     node.parent = parent;
@@ -76,14 +84,14 @@ void LayoutReader::Add(const LayoutElement& element, std::size_t parent, int dep
     AddParts(element, node);
     tree->nodes.push_back(std::move(node));
     elements.push_back(&element);
-    for (const LayoutElement& child : element.children) Add(child, index, depth + 1);
+    for (const LayoutElement& child : element.children) Add(child, index);
     tree->nodes[index].end = tree->nodes.size();
 }
 
 void LayoutReader::AddParts(const LayoutElement& element, Tree::Node& node) {
     auto add = [&](std::string_view kind) {
         const core::Type* type = FindComponent(kind);
-        if (!type) {
+        if (!type || !CanBeAdded(*type)) {
             Warn(element, "there is no component named \"" + std::string(kind) + "\"");
         } else if (std::none_of(node.parts.begin(), node.parts.end(), [&](auto& p) { return p.type == type; })) {
             node.parts.push_back({type, {}, {}, {}, {}});
@@ -92,12 +100,12 @@ void LayoutReader::AddParts(const LayoutElement& element, Tree::Node& node) {
     if (element.tag != "Object") add(element.tag);
     if (const std::string* more = element.Find("with"))
         for (const std::string_view kind : Words(*more)) add(kind);
-    if (!node.clips.empty()) add("Animator");
+    if (!node.clips.empty() || element.Find("clips")) add("Animator");
 }
 
 // --- Places
 
-bool LayoutReader::SetPlace(const LayoutElement& element, Tree::Node& node) {
+void LayoutReader::SetPlace(const LayoutElement& element, Tree::Node& node) {
     auto numbers = [&](const char* attribute, std::span<float> values) {
         const std::string* text = element.Find(attribute);
         if (!text) return 0;
@@ -164,7 +172,6 @@ bool LayoutReader::SetPlace(const LayoutElement& element, Tree::Node& node) {
     node.anchorMin.y = 1 - max;
     node.anchorMax.y = 1 - min;
     node.position.y = -position;
-    return true;
 }
 
 // --- Properties
@@ -201,8 +208,8 @@ void LayoutReader::SetAttribute(const LayoutElement& element, std::size_t index,
     }
     for (Tree::Part& part : node.parts) {
         if (wanted && !part.type->DerivesFrom(*wanted)) continue;
-        if (const core::Member* member = part.type->Variable(property))
-            return SetMember(element, index, part, *member, text);
+        const core::Member* const member = part.type->Variable(property);
+        if (member && member->CanWrite()) return SetMember(element, index, part, *member, text);
     }
     Warn(element, "<" + element.tag + "> has no property \"" + attribute + "\"");
 }

@@ -24,12 +24,12 @@ private:
     void Expand(LayoutElement& element, int depth);
 
     // --- From elements to nodes
-    void Add(const LayoutElement& element, std::size_t parent, int depth);
+    void Add(const LayoutElement& element, std::size_t parent);
     void AddParts(const LayoutElement& element, Tree::Node& node);
     void SetAttribute(const LayoutElement& element, std::size_t node, const std::string& name, const std::string& text);
     void SetMember(const LayoutElement& element, std::size_t node, Tree::Part& part, const core::Member& member,
                    const std::string& text);
-    bool SetPlace(const LayoutElement& element, Tree::Node& node);
+    void SetPlace(const LayoutElement& element, Tree::Node& node);
     void BindFields(std::size_t node);
     void BindField(std::size_t node, Tree::Part& part, const core::Member& field, const LayoutElement& element);
     std::size_t FindNode(std::size_t from, std::string_view path) const;
