@@ -1,5 +1,7 @@
 #include "core/Settings.h"
 
+#include <utility>
+
 #include "core/Files.h"
 #include "core/Log.h"
 
@@ -76,7 +78,7 @@ void Settings::Save() {
     if (file.empty() || (!changed && (onDevice || now < nextFlush))) return;
     onDevice = now >= nextFlush;
     if (onDevice) nextFlush = now + std::chrono::seconds(1);
-    changed = false;
+    const bool isNew = std::exchange(changed, false);
     std::string text = "{\n";
     for (const auto& [key, value] : values.Members()) {
         if (text.size() > 2) text += ",\n";
@@ -86,7 +88,8 @@ void Settings::Save() {
     try {
         Files::Write(file, text, Files::Access::Private, onDevice ? Files::Flush::Now : Files::Flush::Later);
     } catch (const std::exception& error) {
-        Log::Error("The settings are not saved: {}", error.what());
+        onDevice = false;  // tried again in a second: a full disk may have room by then
+        if (isNew) Log::Error("The settings are not saved: {}", error.what());
     }
 }
 

@@ -48,6 +48,18 @@ TEST_F(SettingsTest, AreWrittenOnlyWhenTheyChanged) {
     EXPECT_TRUE(Files::Exists(file));
 }
 
+TEST_F(SettingsTest, AreSavedLaterWhenTheyCannotBeNow) {
+    const std::string inTheWay = folder.path + "/data", later = inTheWay + "/settings.json";
+    Files::Write(inTheWay, "");
+    {
+        Settings settings(later);
+        settings.SetInt("Key_Effect", 3);
+        settings.Save();
+        Files::Remove(inTheWay);
+    }
+    EXPECT_EQ(Settings(later).GetInt("Key_Effect"), 3);
+}
+
 TEST_F(SettingsTest, OfADamagedFileTheWholeLinesCount) {
     const std::string whole = *Files::Read(file);
     const std::string cut = whole.substr(0, whole.find("\"search\"") + 15);
