@@ -67,9 +67,10 @@ std::optional<int> KeyOf(const SDL_Keysym& key) {
 
 struct Window::State {
     Engine& engine;
-    SDL_Window* window = nullptr;        // null off the screen
+    SDL_Window* window = nullptr;          // null off the screen
     std::optional<SDL_FingerID> finger{};  // the first one; others do not count
     bool typing = false;
+    bool synced = false;  // showing a picture waits for the screen, which some cannot do
 
     Vec2 Pixels() const {
         int width = 0, height = 0;
@@ -195,7 +196,7 @@ Window::Window(Engine& engine, WindowSetup setup) : state(std::make_unique<State
     SDL_StopTextInput();
     const Vec2 pixels = state->Pixels();
     engine.SetRenderer(Renderer::Create(state->window, static_cast<int>(pixels.x), static_cast<int>(pixels.y)));
-    SDL_GL_SetSwapInterval(1);
+    state->synced = SDL_GL_SetSwapInterval(1) == 0;
     engine.Resize(pixels);
 }
 
@@ -215,12 +216,15 @@ void Window::Loop() {
         const Clock::time_point now = Clock::now();
         const float passed = std::chrono::duration<float>(now - last).count();
         last = now;
+        constexpr Uint32 kUnseen = SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED;
+        state->engine.drawing = !state->window || !(SDL_GetWindowFlags(state->window) & kUnseen);
         const std::uint64_t drawn = state->engine.FramesDrawn();
         state->engine.Tick(std::min(passed, kLongestFrame));
         if (state->window) state->ShowKeyboard();
-        // Showing a picture waits for the screen; without one the next event or frame is waited for here.
-        const bool shown = state->window && state->engine.FramesDrawn() != drawn;
-        if (!shown && SDL_WaitEventTimeout(&event, kFrameMilliseconds)) state->Take(event);
+        if (state->synced && state->engine.FramesDrawn() != drawn) continue;
+        const auto spent = std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - now).count();
+        const int rest = std::max(0, kFrameMilliseconds - static_cast<int>(spent));
+        if (SDL_WaitEventTimeout(&event, rest)) state->Take(event);
     }
 }
 
