@@ -56,6 +56,17 @@ TEST_F(AnimationTest, TweensMayStartStopAndDestroyFromTheirEnds) {
     EXPECT_EQ(first.Get<CanvasGroup>()->Alpha(), 0);
 }
 
+TEST_F(AnimationTest, TweensMayBeStoppedAndStartedWhileTheSceneCloses) {
+    SceneObject& object = Make("a");
+    object.Add<Recorder>().on = [&](const std::string&) {
+        StopTweens(object);
+        FadeTo(object, 0, 1);
+    };
+    events.clear();
+    engine.scene.Close();
+    EXPECT_THAT(Events(), testing::ElementsAre("disable a", "destroy a"));
+}
+
 TEST_F(AnimationTest, ClipsAddToThePlaceThatTheLayoutGave) {
     SceneObject& object = Make("a", nullptr, {30, 0});
     Animator& animator = object.Add<Animator>();
@@ -99,6 +110,14 @@ TEST_F(AnimationTest, ParticlesKeepToTheirLimitAndBeginAfresh) {
     emitter.Owner().SetActive(false);
     emitter.Owner().SetActive(true);
     EXPECT_EQ(emitter.Alive(), 0);
+
+    emitter.limit = emitter.burst = std::numeric_limits<int>::max();
+    emitter.rate = emitter.life.max = 1e30f;
+    emitter.prewarm = true;
+    emitter.Owner().SetActive(false);
+    emitter.Owner().SetActive(true);
+    Run(0.2f);
+    EXPECT_THAT(emitter.Alive(), testing::AllOf(testing::Gt(300), testing::Lt(10000))) << "numbers without end";
 }
 
 }  // namespace engine

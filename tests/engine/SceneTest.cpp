@@ -142,6 +142,17 @@ Routine DestroysItsOwner(Component& owner) {
     events.push_back("never");
 }
 
+Routine WaitsForItsOwnEnd(Component& owner) {
+    Noted held;
+    const Condition ends = [&] {
+        owner.Owner().Destroy();
+        events.push_back("condition");
+        return true;
+    };
+    co_await Until{ends};
+    events.push_back("never");
+}
+
 Routine Fails() {
     co_await NextFrame{};
     throw std::runtime_error("inner");
@@ -163,6 +174,10 @@ TEST_F(EngineTest, ARoutineMayEndItselfAndWaitForOthers) {
     part.Run(DestroysItsOwner(part));
     engine.Tick(0.1f);
     EXPECT_THAT(Events(), ElementsAre("still here", "released"));
+    Component& other = Make("other").Add<Component>();
+    other.Run(WaitsForItsOwnEnd(other));
+    engine.Tick(0.1f);
+    EXPECT_THAT(Events(), ElementsAre("condition", "released"));
 
     bool isOpen = false;
     const Condition open = [&] { return isOpen; };

@@ -8,6 +8,10 @@
 namespace engine {
 
 namespace {
+// A layout or a script may ask for any numbers; more particles, or a longer past, nobody sees.
+constexpr int kMostParticles = 2000;
+constexpr float kLongestPast = 60;
+
 float Pick(Range range) {
     return static_cast<float>(Engine::Get().random.Between(double{range.min}, double{range.max}));
 }
@@ -17,10 +21,10 @@ void Emitter::OnEnable() {
     Graphic::OnEnable();
     particles.clear();
     due = running = 0;
-    for (int i = 0; i < burst; ++i) Born();
+    for (int i = 0; i < std::min(burst, kMostParticles); ++i) Born();
     if (!prewarm) return;
     constexpr float kStep = 0.1f;
-    for (float t = 0; t < life.max; t += kStep) Step(kStep);
+    for (float t = 0; t < std::min(life.max, kLongestPast); t += kStep) Step(kStep);
 }
 
 void Emitter::OnFrame(float dt) {
@@ -30,7 +34,7 @@ void Emitter::OnFrame(float dt) {
 }
 
 void Emitter::Born() {
-    if (static_cast<int>(particles.size()) >= limit) return;
+    if (Alive() >= std::min(limit, kMostParticles)) return;
     const Vec2 box = area == Vec2{} ? Transform().Size() : area;
     const Vec2 middle = Transform().LocalRect().Center();
     particles.push_back({{middle.x + Pick({-box.x / 2, box.x / 2}), middle.y + Pick({-box.y / 2, box.y / 2})},
@@ -52,7 +56,7 @@ void Emitter::Step(float dt) {
     }
     std::erase_if(particles, [](const Particle& p) { return p.age >= p.life; });
     if (!loop && running > duration) return;
-    for (due += rate * dt; due >= 1; due -= 1) Born();
+    for (due = std::min<float>(due + rate * dt, kMostParticles); due >= 1; due -= 1) Born();
 }
 
 void Emitter::Paint(Painter& painter) {

@@ -116,13 +116,12 @@ class TweenRunner : public Component {
 public:
     static TweenRunner& Get() {
         static Ref<TweenRunner> runner;
-        if (!runner) {
-            Scene& scene = Engine::Get().scene;
-            TweenRunner& made = scene.Root().Add<TweenRunner>();
-            scene.AddTicker(made, [&made](float dt) { made.Step(dt); });
-            runner = made;
-        }
-        return *runner;
+        if (TweenRunner* const known = runner.Get()) return *known;
+        Scene& scene = Engine::Get().scene;
+        TweenRunner& made = scene.Root().Add<TweenRunner>();
+        scene.AddTicker(made, [&made](float dt) { made.Step(dt); });
+        runner = made;
+        return made;  // not through the Ref, which is null from the start in a scene that is closing
     }
 
     Tween& Start(SceneObject& object, Kind kind, float seconds, Ease ease) {

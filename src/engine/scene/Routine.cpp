@@ -85,10 +85,12 @@ void SceneState::ResumeRoutines(bool endOfFrame) {
         if (each.wait == Routine::Wait::RealSeconds && time.real + kTimeSlack < each.due) continue;
         if (each.wait == Routine::Wait::Until) {
             bool holds = false, failed = true;
+            each.stepping = true;  // the condition lies in its frame, and may end its owner
             Guard(*each.owner, "routine", [&] {
                 holds = (*each.condition)();
                 failed = false;
             });
+            each.stepping = false;
             if (failed) StopRoutine(each);
             if (!holds || !each.owner) continue;
         }
