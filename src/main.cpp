@@ -25,6 +25,7 @@
 #include "engine/platform/Driver.h"
 #include "engine/platform/Window.h"
 #include "engine/ui/Canvas.h"
+#include "net/ServerControl.h"
 
 namespace {
 
@@ -33,6 +34,7 @@ constexpr std::string_view kUsage = R"(vorelle [options]
   --size WxH      size of the window in pixels
   --platform NAME which content to ask for: android (the default), ios or win32
   --ports S,A,C   ports of the local server: socket, addresses, content
+  --control URL   where the local server takes commands, for --drive
   --log           also writes what is only of use to developers
   --gallery       every block of the interface, in every state
   --headless      no window: draws off the screen
@@ -41,7 +43,7 @@ constexpr std::string_view kUsage = R"(vorelle [options]
 )";
 
 struct Options {
-    std::string data, drive, shots;
+    std::string data, drive, shots, control;
     int width = 498, height = 1080;
     bool gallery = false, headless = false, help = false;
 };
@@ -79,6 +81,8 @@ std::optional<Options> Read(int count, char** words) {
             known =
                 value(Platform::folder) && (Platform::folder == Platform::android ||
                                             Platform::folder == Platform::iOS || Platform::folder == Platform::win32);
+        else if (word == "--control")
+            known = value(options.control);
         else if (word == "--ports")
             known = value(ports) && ReadPorts(ports);
         else if (word == "--log")
@@ -140,6 +144,8 @@ int Run(const Options& options) {
     else
         StartAppMono::Start(engine.scene.Root());
 
+    if (!options.control.empty())
+        engine::Driver::server = [&options](const std::string& words) { return TellServer(options.control, words); };
     if (!options.drive.empty()) return engine::Driver(engine, window, options.shots).Run(options.drive);
     window.Loop();
     return 0;

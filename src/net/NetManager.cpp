@@ -10,6 +10,7 @@
 #include "app/Platform.h"
 #include "core/Digest.h"
 #include "core/Gzip.h"
+#include "engine/Engine.h"
 #include "net/HttpClient.h"
 #include "net/LoginLogic.h"
 #include "net/NetProtocolManager.h"
@@ -222,7 +223,11 @@ void NetManager::TryConnect() {
     if (retryCount < kAttempts && login.isResourcesReady && isForeceRetry)
         Ui().OpenPanel_Waitting("Waitting_NetWorkError", false, 1e8f);
     isReConnect = true;
-    TimerManager::AddRealTimer(curTryDelay, {instance, &NetManager::ReConnectCallBack});
+    // A driven run waits for it in real time.
+    const auto again = [waiting = engine::Outstanding()](Timer& timer, const TimerArgs& args) {
+        instance->ReConnectCallBack(timer, args);
+    };
+    TimerManager::AddRealTimer(curTryDelay, {instance, again});
     curTryDelay = kNextDelay;
     --retryCount;
 }

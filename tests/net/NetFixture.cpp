@@ -1,6 +1,5 @@
 #include "net/NetFixture.h"
 
-#include <curl/curl.h>
 #include <signal.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
@@ -13,6 +12,7 @@
 #include "app/StartAppMono.h"
 #include "net/LoginLogic.h"
 #include "net/NetManager.h"
+#include "net/ServerControl.h"
 #include "screens/UIInitDownLoad.h"
 #include "ui/UIManager.h"
 #include "ui/UIMessageBox.h"
@@ -46,25 +46,7 @@ Helper::~Helper() {
 }
 
 core::Json LocalServer::Tell(const std::string& commands) const {
-    const std::string url = addresses.GetText("control");
-    std::string answer;
-    CURL* const request = curl_easy_init();
-    curl_easy_setopt(request, CURLOPT_URL, url.c_str());
-    curl_easy_setopt(request, CURLOPT_POSTFIELDS, commands.c_str());
-    curl_easy_setopt(request, CURLOPT_TIMEOUT, 20L);
-    curl_easy_setopt(request, CURLOPT_NOSIGNAL, 1L);
-    curl_easy_setopt(request, CURLOPT_WRITEDATA, &answer);
-    curl_easy_setopt(
-        request, CURLOPT_WRITEFUNCTION, +[](char* data, std::size_t, std::size_t size, std::string* to) {
-            to->append(data, size);
-            return size;
-        });
-    const CURLcode result = curl_easy_perform(request);
-    long status = 0;
-    curl_easy_getinfo(request, CURLINFO_RESPONSE_CODE, &status);
-    curl_easy_cleanup(request);
-    if (result != CURLE_OK || status != 200)
-        throw std::runtime_error("the server refuses \"" + commands + "\": " + answer);
+    const std::string answer = TellServer(addresses.GetText("control"), commands);
     try {
         return core::Json::Parse(answer);
     } catch (const core::JsonError&) {
