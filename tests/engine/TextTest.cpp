@@ -154,6 +154,15 @@ TEST_F(Text, ShowsMoreWithoutMovingWhatIsShown) {
     }
 }
 
+TEST_F(Text, TheWidestLettersAreDrawnAtAnySize) {
+    TextFormat format = Format("body");
+    format.style.size = 1000;
+    Painter painter;
+    painter.Begin({0, 0, 20000, 2160});
+    TextLayout({"﷽🙂a", {}}, format, -1).Paint(painter, {20, 2000}, Color{});
+    EXPECT_EQ(painter.Vertices().size(), 3 * 4u);
+}
+
 TEST_F(Text, ADownloadedFontIsFoundByTheNameThatItWasGiven) {
     std::ifstream file(BINARY_DIR "/assets/fonts/EBGaramond-Regular.otf", std::ios::binary);
     Fonts::Add("Harbour Hand", {std::istreambuf_iterator<char>(file), {}});

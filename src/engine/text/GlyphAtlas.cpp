@@ -134,6 +134,8 @@ void Empty(Atlas& atlas, std::size_t number) {
     page.filled = 0;
 }
 
+int SideOf(Texture::Use use) { return use == Texture::Use::Glyphs ? GlyphAtlas::kPageSide : GlyphAtlas::kPageSide / 2; }
+
 std::size_t PageWithRoom(Atlas& atlas, Texture::Use use, int width, int height, int& x, int& y) {
     std::size_t count = 0, oldest = atlas.pages.size();
     for (std::size_t i = atlas.pages.size(); i-- > 0;) {
@@ -148,7 +150,7 @@ std::size_t PageWithRoom(Atlas& atlas, Texture::Use use, int width, int height, 
         Empty(atlas, oldest);
     } else {
         oldest = atlas.pages.size();
-        const int side = use == Texture::Use::Glyphs ? GlyphAtlas::kPageSide : GlyphAtlas::kPageSide / 2;
+        const int side = SideOf(use);
         std::vector<std::uint8_t> blank(static_cast<std::size_t>(side) * side * (use == Texture::Use::Glyphs ? 1 : 4));
         Page page;
         page.texture = std::make_unique<Texture>(side, side, std::move(blank), "glyphs", use);
@@ -176,10 +178,11 @@ const Glyph& GlyphAtlas::Get(std::uint16_t faceNumber, std::uint32_t glyph, floa
     if (face.outlines) {
         const Bitmap bitmap =
             face.strike ? DrawPicture(face, glyph, units) : DrawOutline(face, glyph, units, phase, bold);
-        if (bitmap.width > 0 && bitmap.height > 0) {
-            // An empty pixel all around keeps neighbours out when a glyph is stretched or turned.
-            const int width = bitmap.width + 2, height = bitmap.height + 2;
-            const Texture::Use use = face.strike ? Texture::Use::Drawing : Texture::Use::Glyphs;
+        // An empty pixel all around keeps neighbours out when a glyph is stretched or turned.
+        const int width = bitmap.width + 2, height = bitmap.height + 2;
+        const Texture::Use use = face.strike ? Texture::Use::Drawing : Texture::Use::Glyphs;
+        // An ornament of a downloaded face may be larger than a page: it is left out, not the text around it.
+        if (bitmap.width > 0 && bitmap.height > 0 && std::max(width, height) <= SideOf(use)) {
             int x = 0, y = 0;
             const std::size_t number = PageWithRoom(atlas, use, width, height, x, y);
             Page& page = atlas.pages[number];

@@ -23,9 +23,10 @@ struct Glyph {
 class GlyphAtlas {
 public:
     static constexpr int kPageSide = 2048;
-    static constexpr int kPages = 4;        // more only while a single frame needs them
-    static constexpr float kLargest = 300;  // pixels an em; larger text is stretched
-    static constexpr int kPhases = 4;       // places between two pixels, sideways
+    static constexpr int kPages = 4;  // more only while a single frame needs them
+    // Pixels an em; larger text is stretched. The widest letter of our faces, 7.1 em, still fits into a page.
+    static constexpr float kLargest = 280;
+    static constexpr int kPhases = 4;  // places between two pixels, sideways
 
     // `size`: pixels an em. `bold` thickens a face that has no bold cut. Valid until the frame ends.
     static const Glyph& Get(std::uint16_t face, std::uint32_t glyph, float size, int phase, bool bold);
