@@ -1,6 +1,7 @@
 #include "engine/layout/Layout.h"
 
 #include "EngineFixture.h"
+#include "core/Log.h"
 #include "engine/anim/Animator.h"
 #include "engine/io/Assets.h"
 #include "engine/ui/Controls.h"
@@ -144,6 +145,19 @@ TEST_F(LayoutTest, NamesEachMistakeWithItsPlaceAndShowsTheRest) {
         EXPECT_THAT(file->Warnings(), testing::Contains(testing::HasSubstr(each.warning)));
         file->Make(nullptr);
     }
+}
+
+TEST_F(LayoutTest, SaysWhereAMissingPictureIsAskedFor) {
+    std::vector<std::string> lines;
+    const core::Delegate<void(core::LogKind, const std::string&)> note(
+        [&](core::LogKind, const std::string& line) { lines.push_back(line); });
+    core::Log::onLine.Add(note);
+    SceneObject& made = Parse("<Object>\n<Image sprite='no-such'/></Object>")->Make(nullptr);
+    engine.assets->GetSprite("nor-this");
+    core::Log::onLine.Remove(note);
+    EXPECT_THAT(lines, testing::ElementsAre(testing::StartsWith("Test.xml:2: The picture \"no-such\""),
+                                            testing::StartsWith("The picture \"nor-this\"")));
+    EXPECT_EQ(made.Child("Image")->Get<Image>()->SpriteName(), "placeholder");
 }
 
 TEST_F(LayoutTest, RefusesWhatIsNoLayoutOrGrowsWithoutEnd) {

@@ -86,7 +86,7 @@ std::optional<std::string> Assets::Read(std::string_view path) const {
 
 void Assets::Report(std::string_view kind, std::string_view name, std::string_view why) {
     missing.push_back(std::string(kind) + " " + std::string(name));
-    core::Log::Error("The {} \"{}\" cannot be used: {}", kind, name, why);
+    core::Log::Error("{}{}The {} \"{}\" cannot be used: {}", askedFrom, askedFrom.empty() ? "" : ": ", kind, name, why);
 }
 
 // What could not be read is kept as nothing, so that it is looked for and reported only once.

@@ -44,6 +44,11 @@ public:
     // Asked before the app's own files: "layouts/UIMain.xml", "sprites/NAME.png" … Returns the bytes, or nothing.
     using Source = std::function<std::optional<std::string>(std::string_view path)>;
     void PutInFront(Source source);
+    // While it lives, the log names this place, "UIMail.xml:12", where something that is asked for is missing.
+    struct AskedFrom {
+        explicit AskedFrom(std::string_view place) { Get().askedFrom = place; }
+        ~AskedFrom() { Get().askedFrom = {}; }
+    };
     // Names under which something was asked for and not found, for the checks.
     const std::vector<std::string>& Missing() const { return missing; }
     // Frees what nobody uses; what is asked for again is read again, so what was missing or has changed gets its
@@ -69,6 +74,7 @@ private:
     std::map<std::string, std::shared_ptr<const Clip>, std::less<>> clips;
     std::map<std::string, std::shared_ptr<const LayoutFile>, std::less<>> layouts;
     std::vector<std::string> missing;
+    std::string_view askedFrom;
     SpriteRef placeholder;
 };
 

@@ -122,6 +122,7 @@ SceneObject& LayoutFile::Make(std::size_t first, SceneObject* parent, bool activ
         place.SetAnchoredPosition(node.position);
         if (node.scale != Vec2{1, 1}) place.SetLocalScale({node.scale.x, node.scale.y, 1});
         if (node.turn != 0) place.SetLocalEuler({0, 0, node.turn});
+        const Assets::AskedFrom from(node.place);
         for (const Tree::Part& part : node.parts) {
             Component& component = object.Add(*part.type);
             for (const Tree::Value& value : part.values) value.member->Set(&component, value.value.Data());

@@ -80,6 +80,7 @@ void LayoutReader::Add(const LayoutElement& element, std::size_t parent) {
     node.clips = element.clips;
     const std::string* own = element.Find("name");
     node.name = own ? *own : element.tag;
+    node.place = element.place;
     SetPlace(element, node);
     AddParts(element, node);
     tree->nodes.push_back(std::move(node));
@@ -191,6 +192,7 @@ void LayoutReader::SetAttribute(const LayoutElement& element, std::size_t index,
         return;
     }
     if (attribute == "clips") {
+        const Assets::AskedFrom place(element.place);
         for (const std::string_view clip : Words(text))
             if (auto found = Assets::Get().GetClip(clip)) node.clips.push_back(std::move(found));
         return;

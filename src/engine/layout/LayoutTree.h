@@ -58,7 +58,7 @@ struct LayoutFile::Tree {
     };
     // In the order of the file; a node's subtree ends before `end`.
     struct Node {
-        std::string name;
+        std::string name, place;
         std::size_t parent = kNone, end = 0;
         bool active = true, isTemplate = false;
         Vec2 anchorMin, anchorMax, pivot{0.5f, 0.5f}, position, sizeDelta, scale{1, 1};
