@@ -2,14 +2,19 @@
 
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <atomic>
+#include <chrono>
 #include <cstdlib>
 #include <new>
+#include <thread>
 
+#include "app/Config.h"
 #include "app/EventManager.h"
 #include "app/Services.h"
 #include "app/StartAppMono.h"
 #include "engine/Engine.h"
+#include "resource/ResourceManager.h"
 
 namespace {
 std::atomic<std::size_t> allocations = 0;
@@ -25,16 +30,27 @@ std::atomic<std::size_t> allocations = 0;
 
 namespace {
 
-// All services run, the start-up screen is there, no server answers.
+// All services run, and the start-up screen waits for the reader, whom it has told that no server answers.
 void IdleFrame(benchmark::State& state) {
+    std::ranges::fill(Config::ports, 1);  // nobody answers there
     engine::Engine engine({.assetFolder = BINARY_DIR "/assets"});
     Services services;
     StartAppMono::Start(engine.scene.Root());
-    for (int i = 0; i < 600; ++i) engine.Tick(1 / 60.f);
+    const auto pass = [&engine](double seconds) {
+        for (; seconds > 0; seconds -= 1 / 60.) engine.Tick(1 / 60.f);
+    };
+    pass(1);
+    // A frame is idle once the outside has answered, which takes real time.
+    while (engine::Outstanding::Count() > 0) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        pass(1 / 60.);
+    }
+    // Else the screen tells every ten seconds that the download stands still, which is no idle frame.
+    Resource::ResourceManager::process = 1;
+    pass(15);
     const std::size_t before = allocations;
     for (auto _ : state) engine.Tick(1 / 60.f);
-    state.counters["allocations"] =
-        benchmark::Counter(static_cast<double>(allocations - before), benchmark::Counter::kAvgIterations);
+    if (allocations != before) state.SkipWithError("an idle frame allocates memory");
     state.counters["limit"] = 100;
 }
 BENCHMARK(IdleFrame)->Unit(benchmark::kMicrosecond);
