@@ -33,7 +33,7 @@ public:
     static void StaticBinding(Quelba::Script& script);
     // The text named like the object's table, from the bundle "hotfix".
     static void ExecuteHotFixScript(const ScriptBase& object);
-    // For components, those that their layout gives them come first.
+    // For components, their own texts come first.
     static void ExecuteHotFixComponentScript(const ScriptComponentBase& component);
 };
 

@@ -103,6 +103,6 @@ bool ScriptComponentBase::CallHook(std::string_view name, std::span<const core::
     return TryCallMember(ScriptValue(map), name, args, result);
 }
 
-CLASS_MEMBERS(ScriptComponentBase, engine::Component, scriptName, map, hotFixTextAsset)
+CLASS_MEMBERS(ScriptComponentBase, engine::Component, scriptName, map)
 
 }  // namespace HotFix

@@ -9,7 +9,7 @@
 
 namespace HotFix {
 
-// A text that a layout gives a component to run when it is bound.
+// A text that a component runs when it is bound.
 struct HotFixObject {
     std::string content;
 };
@@ -21,6 +21,7 @@ public:
     std::string scriptName;
     Quelba::Script* m_Script = nullptr;
     Quelba::ScriptValue map;
+    // Set by code alone: a layout may come from anybody, and must not bring scripts.
     std::shared_ptr<HotFixObject> hotFixObject;
     std::string hotFixTextAsset;
     // The table's functions of these names, taken when it was bound; compiled ones only.

@@ -134,7 +134,8 @@ engine::SpriteRef SpriteAtlas::GetSprite(const std::string& name) const {
 }
 
 std::optional<std::string> ResourceManager::ReadDownloaded(std::string_view path) {
-    if (!instance) return std::nullopt;
+    // Scripts are given out by ReadSignedText alone.
+    if (!instance || path.starts_with("scripts/")) return std::nullopt;
     const std::optional<AssetPlace> place = PlaceOf(path);
     if (!place) return std::nullopt;
     const BundleExtRef bundle = BundleAt(PersistentPath(place->bundle), true);

@@ -11,6 +11,7 @@
 #include "core/TemporaryFolder.h"
 #include "engine/Engine.h"
 #include "engine/io/Assets.h"
+#include "engine/layout/Layout.h"
 #include "hotfix/HotFixManager.h"
 #include "hotfix/ScriptComponentBase.h"
 #include "hotfix/ScriptManager.h"
@@ -154,6 +155,13 @@ TEST_F(Hooks, ComponentsGetTheirFramesFromTheScriptToo) {
     EXPECT_EQ(Run("return Banner.com == null"), "true");
 }
 
+TEST_F(Hooks, ALayoutBringsNoScripts) {
+    const auto layout = engine::LayoutFile::Parse("<Banner hotFixTextAsset=\"from = 'somebody'\"/>", "downloaded");
+    auto& banner = *layout->Make(nullptr).Get<Banner>();
+    ScriptManager::instance->AddMonoBindScript(banner, "");
+    EXPECT_EQ(Run("return from"), "null");
+}
+
 // --- The runtime
 
 using Runtime = RunningApp;
@@ -230,6 +238,8 @@ TEST_F(Publisher, TextsOfOthersAreRefused) {
     Trust(core::Ed25519::MakeKeys().publicKey);
     Publish("hotfix", "from = 'somebody'");
     EXPECT_EQ(Start(), "the app");
+    Publish("ingamescript", "from = 'somebody'");
+    EXPECT_EQ(HotFix::ScriptTexts::Load("ingamescript", "main"), "") << "there is none of the app's own";
 }
 
 }  // namespace
