@@ -135,6 +135,7 @@ TEST_F(LayoutTest, NamesEachMistakeWithItsPlaceAndShowsTheRest) {
              {"<Label fontSize='big'/>", "fontSize=\"big\" cannot be read"},
              {"<Label fontSize='nan'/>", "fontSize=\"nan\" cannot be read"},
              {"<Object at='1e30 0 1 1'/>", "is no possible place"},
+             {"<Object><Clip name='a' length='nan'/></Object>", "clip a: length=\"nan\" is no time"},
              {"<Use template='nothing'/>", "there is no block named \"nothing\""},
              {"<LetterRow><Label name='txt_titel'/></LetterRow>", "has a field \"txt_title\""},
              {"<LetterRow><Object name='txt_title'/></LetterRow>", "\"txt_title\" must be a Label"},

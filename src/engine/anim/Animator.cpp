@@ -7,6 +7,7 @@
 #include "engine/Engine.h"
 #include "engine/anim/ClipFile.h"
 #include "engine/scene/CallByName.h"
+#include "engine/scene/MathText.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 
@@ -16,7 +17,14 @@ std::shared_ptr<const Clip> ReadClip(const pugi::xml_node& element) {
     auto clip = std::make_shared<Clip>();
     clip->name = element.attribute("name").as_string();
     if (clip->name.empty()) throw std::runtime_error("a clip has no name");
-    clip->length = element.attribute("length").as_float();
+    const auto seconds = [&](const pugi::xml_node& node, const char* name) {
+        const pugi::xml_attribute given = node.attribute(name);
+        float value = 0;
+        if (given && (ReadNumbers(given.value(), {&value, 1}) != 1 || value < 0))
+            throw std::runtime_error("clip " + clip->name + ": " + name + "=\"" + given.value() + "\" is no time");
+        return value;
+    };
+    clip->length = seconds(element, "length");
     clip->loop = element.attribute("loop").as_bool();
     clip->next = element.attribute("next").as_string();
     for (const pugi::xml_node& child : element.children()) {
@@ -35,8 +43,8 @@ std::shared_ptr<const Clip> ReadClip(const pugi::xml_node& element) {
             clip->length = std::max(clip->length, track.curve.Keys().back().time);
             clip->tracks.push_back(std::move(track));
         } else if (kind == "Event") {
-            clip->events.push_back({child.attribute("time").as_float(), child.attribute("method").as_string(),
-                                    child.attribute("text").as_string()});
+            clip->events.push_back(
+                {seconds(child, "time"), child.attribute("method").as_string(), child.attribute("text").as_string()});
         } else if (!kind.empty()) {
             throw std::runtime_error("clip " + clip->name + ": unknown part <" + std::string(kind) + ">");
         }

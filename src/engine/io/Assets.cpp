@@ -1,5 +1,6 @@
 #include "engine/io/Assets.h"
 
+#include <algorithm>
 #include <pugixml.hpp>
 
 #include "core/Files.h"
@@ -161,8 +162,10 @@ std::shared_ptr<const Clip> Assets::GetClip(std::string_view name) {
         const std::optional<std::string> text = Read("clips/" + std::string(name.substr(0, slash)) + ".xml");
         if (!text) return nullptr;
         pugi::xml_document document;
-        if (const auto result = document.load_buffer(text->data(), text->size()); !result)
-            throw std::runtime_error(std::string(result.description()) + " at byte " + std::to_string(result.offset));
+        if (const auto result = document.load_buffer(text->data(), text->size()); !result) {
+            const auto line = 1 + std::count(text->begin(), text->begin() + result.offset, '\n');
+            throw std::runtime_error(result.description() + (" in line " + std::to_string(line)));
+        }
         const pugi::xml_node root = document.document_element();
         if (slash == name.npos) return ReadClip(root);
         for (const pugi::xml_node& element : root.children("Clip"))
