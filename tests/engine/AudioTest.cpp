@@ -62,6 +62,8 @@ TEST_F(AudioTest, SoundsEndInTimeWithoutADevice) {
     source.Play();
     Run(3);
     EXPECT_TRUE(source.Playing());
+    source.SetVolume(std::nanf(""));
+    EXPECT_EQ(source.Volume(), 0);
 }
 
 // The tone itself never changes by more than 360 from one sample to the next, so a larger step is a click.

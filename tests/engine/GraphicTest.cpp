@@ -145,6 +145,9 @@ TEST_F(GraphicTest, AViewIsDrawnOnlyIntoItsPicture) {
     EXPECT_NEAR(at(50, 20), 128, 12);
     EXPECT_GT(at(55, 20), 20);
     EXPECT_EQ(at(95, 20), 0);
+    stage.Destroy();
+    engine.Tick(1 / 60.f);
+    EXPECT_EQ(at(20, 20), 255) << "the last picture outlives what it shows";
     engine.views.clear();
 }
 

@@ -212,7 +212,7 @@ void AudioSystem::StopRecording() {
 // --- One channel
 
 void AudioSource::SetVolume(float value) {
-    volume = std::clamp(value, 0.f, 1.f);
+    volume = value > 0 ? std::min(value, 1.f) : 0;  // what is no number would silence every other sound too
     auto& mixer = *Engine::Get().audio->mixer;
     const std::lock_guard lock(mixer.mutex);
     if (auto* playing = mixer.Find(voice); playing && !playing->paused && !playing->stopping) playing->Ramp(volume, 0);

@@ -31,7 +31,7 @@ public:
 
 // Draws one subtree into a target, in the frames in which it is on.
 struct View {
-    SceneObject* root = nullptr;
+    core::Ref<SceneObject> root;  // when it is gone, the target keeps its last picture
     RenderTarget* target = nullptr;
     Rect world;  // what of the world fills the target
     bool on = true;
