@@ -70,11 +70,11 @@ std::optional<std::string> Files::Read(const std::string& path) {
     if (file < 0 && (errno == ENOENT || errno == ENOTDIR)) return std::nullopt;
     if (file < 0) Fail(path, "read", errno);
     struct stat facts;
-    std::string data(::fstat(file, &facts) == 0 && facts.st_size > 0 ? static_cast<std::size_t>(facts.st_size) : 0,
-                     '\0');
+    const bool sized = ::fstat(file, &facts) == 0 && facts.st_size > 0;
+    std::string data(sized ? static_cast<std::size_t>(facts.st_size) + 1 : 4096, '\0');  // room to see the end
     std::size_t length = 0;
     for (;;) {
-        if (length == data.size()) data.resize(length + 4096);  // one more read, to see the end
+        if (length == data.size()) data.resize(2 * length);
         const ssize_t count = ::read(file, data.data() + length, data.size() - length);
         if (count < 0 && errno == EINTR) continue;
         if (count < 0) Fail(path, "read", errno);

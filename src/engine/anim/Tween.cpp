@@ -211,9 +211,7 @@ TweenHandle Between(SceneObject& object, Kind kind, T to, bool relative, float s
             ends->second = to;
     };
     tween.apply = [=](float t) { write(*ref, Lerp(ends->first, ends->second, t)); };
-    TweenHandle handle;
-    handle.id = tween.id;
-    return handle;
+    return {tween.id};
 }
 
 Graphic* OwnGraphic(SceneObject& object) { return object.Get<Graphic>(); }
@@ -315,9 +313,7 @@ TweenHandle Shake(SceneObject& object, Vec3 strength, float seconds) {
         place.SetLocalPosition(place.LocalPosition() + (now - *offset));
         *offset = now;
     };
-    TweenHandle handle;
-    handle.id = tween.id;
-    return handle;
+    return {tween.id};
 }
 
 TweenHandle MoveAlong(SceneObject& object, std::vector<Vec3> path, float seconds, Ease ease) {
@@ -346,18 +342,14 @@ TweenHandle MoveAlong(SceneObject& object, std::vector<Vec3> path, float seconds
         ref->Transform().SetWorldPosition(
             Lerp(way->points[i - 1], way->points[i], piece > 0 ? (at - way->until[i - 1]) / piece : 1));
     };
-    TweenHandle handle;
-    handle.id = tween.id;
-    return handle;
+    return {tween.id};
 }
 
 TweenHandle ValueTo(SceneObject& owner, float from, float to, float seconds, std::function<void(float)> set,
                     Ease ease) {
     Tween& tween = TweenRunner::Get().Start(owner, Kind::Value, seconds, ease);
     tween.apply = [=, set = std::move(set)](float t) { set(Lerp(from, to, t)); };
-    TweenHandle handle;
-    handle.id = tween.id;
-    return handle;
+    return {tween.id};
 }
 
 void StopTweens(SceneObject& object) { TweenRunner::Get().StopAll(object); }
