@@ -7,6 +7,7 @@
 #include "hotfix/ScriptComponentBase.h"
 #include "hotfix/ScriptLookup.h"
 #include "hotfix/ScriptTexts.h"
+#include "hotfix/ShorterCalls.h"
 #include "net/NetManager.h"
 #include "script/Convert.h"
 #include "script/Error.h"
@@ -34,6 +35,7 @@ public:
 
 ScriptManager::ScriptManager() {
     TypeManager::Install();
+    HotFix::AddShorterCalls();
     runtime = std::make_unique<Script>();
     script = runtime.get();
 }

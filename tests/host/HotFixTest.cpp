@@ -179,6 +179,15 @@ TEST_F(Runtime, CallsFunctionsByName) {
     EXPECT_TRUE(manager.Execute("this is no script").IsNull());
 }
 
+TEST_F(Runtime, ScriptsLeaveOutWhatTheAppFillsIn) {
+    EXPECT_EQ(Run("return importType('LanguageLogic').GetText('Notice_ConnectionTimedOut')"),
+              LanguageLogic::GetText("Notice_ConnectionTimedOut"));
+    Run("ui = importType('UI.UIManager').instance; Stay = importType('UI.NoticeType').Stay;"
+        "ui.OpenPanel_Notice('short', Stay); shown = ui.GetController('UINotice').content");
+    Run("ui.OpenPanel_Notice('without a type'); shown = 'too short'");
+    EXPECT_EQ(Run("return shown"), "short");
+}
+
 TEST_F(Runtime, ScriptsStartTimers) {
     Run("done = 0; importType('TimerManager').AddGameTimer(0.1, (timer, args) => { done += args[0] }, 7)");
     Frames(20);

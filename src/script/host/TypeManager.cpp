@@ -23,11 +23,13 @@ struct Tables {
     std::vector<const core::Type*> collections;
     std::unordered_map<std::string_view, const TypeName*> byName;
     std::unordered_map<const core::Type*, const TypeName*> byType;
+    std::unordered_map<const core::Type*, std::deque<core::Member>> extraMembers;
 
     Tables() {
         for (const TypeName& each : TypeNames()) {
             byName.emplace(each.name, &each);
             byType.emplace(&each.type(), &each);
+            std::ranges::copy(each.members, std::back_inserter(extraMembers[&each.type()]));
             AddCollection(each.type());
         }
     }
@@ -63,10 +65,10 @@ std::string TypeManager::NameOf(const core::Type& type) {
     return std::string(found == All().byType.end() ? type.fullName : found->second->name);
 }
 
-std::span<const core::Member> ExtraMembers(const core::Type& type) {
-    const auto found = All().byType.find(&type);
-    if (found == All().byType.end()) return {};
-    return found->second->members;
+const std::deque<core::Member>& ExtraMembers(const core::Type& type) { return All().extraMembers[&type]; }
+
+void TypeManager::AddMembers(const core::Type& type, const std::vector<core::Member>& members) {
+    std::ranges::copy(members, std::back_inserter(All().extraMembers[&type]));
 }
 
 bool TypeManager::PushAssembly(std::string_view module) {
