@@ -4,11 +4,13 @@
 
 void AnimatorHelper::Show() {
     Collect(true);
+    StopAll();
     Run(Play(Clip_Show));
 }
 
 void AnimatorHelper::Hide() {
     Collect(false);
+    StopAll();
     Run(Play(Clip_Hide));
 }
 

@@ -36,7 +36,8 @@ void ShowSeveralRewards(int count) {
                                   "Summer in the Lantern Quarter", "Thank you for your patience"};
     for (int i = 0; i < count; ++i)
         panel->rewardDatas.push_back(
-            Gifts(titles[i % 5], 10 + i * 5, i % 3, {Item("Day ticket", "day-ticket", 1 + i)}));
+            Gifts(titles[i % 5], 10 + i * 5, i % 3,
+                  std::vector<ItemRef>(i == 5 ? 6 : 1, Item("Day ticket", "day-ticket", 1 + i))));
     Ui().OpenPanel(EUIPanel::UIMsgReward);
 }
 

@@ -21,8 +21,8 @@ class UIBase : public HotFix::ScriptComponentBase {
     CLASS_TYPE(UIBase)
 
 public:
-    // --- Set by the layout: panelType="Top" showType="JellyElasticity"
-    UI::PanelType panelType = UI::PanelType::Base;
+    // --- Set by the layout: panel.layer="Top" showType="JellyElasticity"
+    UI::PanelType panelType = UI::PanelType::Base;  // the layer on which it lies
     UI::UIShowType showType = UI::UIShowType::Null;
     engine::Ref<engine::RectTransform> animationContent;  // what show types 4 to 6 move; the child "Content" if not set
     int order = 0;                                        // among the views of one layer

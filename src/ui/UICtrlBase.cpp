@@ -51,7 +51,9 @@ void UICtrlBase::CreateNewObject(std::shared_ptr<const engine::LayoutFile> layou
 void UICtrlBase::OnCreated(core::Object* view) {
     logicUI = core::As<UIBase>(view);
     if (!logicUI) return core::Log::Warning("UICtrlBase OnCreated as UIBase!! ({})", name);
-    logicUI->Init();
+    const engine::Ref<UIBase> made = logicUI;
+    made->Init();
+    if (!made) return;  // it removed its own panel
     loadState = EState::Init;
     created.Replay();
     Init();

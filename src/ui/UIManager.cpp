@@ -7,6 +7,7 @@
 #include "app/SystemLogic.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
+#include "engine/io/Assets.h"
 #include "engine/ui/Canvas.h"
 #include "screens/CtrlUserAgreementAndPrivacyPolicy.h"
 #include "screens/library/UIMain.h"
@@ -144,7 +145,10 @@ void UIManager::ApplyBookAdvertRule() {
 }
 
 void UIManager::OpenPanel_Main(int index) {
-    if (std::exchange(onlyOnce, false)) ChangeScreenIsStrange();
+    if (std::exchange(onlyOnce, false)) {
+        ChangeScreenIsStrange();
+        engine::Assets::Get().Prepare("pictures/gifts");  // rewards and the daily gift come soon
+    }
     UIMain::Index = index;
     if (!ScriptCall("OpenPanel_Main")) OpenPanel(EUIPanel::UIMain, PanelType::Bottom);
 }

@@ -49,11 +49,13 @@ void UIMessageBox::ShowMessageBox(const MessageInfomation& info, Callback confir
         if (view[i]) view[i]->SetActive(static_cast<int>(i) == info.messageType);
 }
 
-// A callback may open the next message box, which then stays.
+// A callback may open the next message box, which then stays. One that fails is logged, and the box closes all the
+// same.
 void UIMessageBox::Answer(const Callback& callback) {
     const int before = shown;
-    const Callback call = callback;
-    call();
+    core::Signal<> answer{"UIMessageBox"};
+    answer.Add(callback);
+    answer();
     if (shown == before) OnClickClose();
 }
 

@@ -51,13 +51,15 @@ void UIReward::Break() {
     if (coroutine) Stop(std::exchange(coroutine, 0));
 }
 
+// The callback may open the next reward, which then stays.
 void UIReward::OnClickClose() {
-    const Callback call = action;
-    call();
     for (const auto& item : items)
         if (item) item->SetActive(false);
     Break();
-    UIManager::instance->ClosePanel(EUIPanel::UIReward);
+    core::Signal<> closed{"UIReward"};
+    closed.Add(action);
+    closed();
+    if (!coroutine) UIManager::instance->ClosePanel(EUIPanel::UIReward);
 }
 
 CLASS_MEMBERS(UIReward, UIBase, action, index, items, Refresh, Break)

@@ -50,10 +50,8 @@ void UIWaitting::CloseByCommond(const std::string& command) {
 }
 
 void CtrlWaitting::CloseByCommond(const std::string& command) {
-    if (m_IsShow && view)
-        view->CloseByCommond(command);
-    else if (commond.empty() || command == commond)
-        m_IsLogicShow = false;
+    if (m_IsShow && view) return view->CloseByCommond(command);
+    if (commond.empty() || command == commond) UIManager::instance->HidePanel(name);
 }
 
 void CtrlWaitting::ShowAfterUpdate() {

@@ -2,8 +2,8 @@
 
 // Overlays that cover the screen while something is awaited: one on a veil, one on paper.
 //
-//     ui.OpenPanel_Waitting("Waitting_Loading");        // ends with ClosePanel_Waitting, or by itself when it takes
-//     long ui.OpenPanel_WaittingWithCommond("showTextRead", "Waitting_Loading");       // ends with that command only
+//     ui.OpenPanel_Waitting("Waitting_Loading");      // ends with ClosePanel_Waitting, or by itself when that is late
+//     ui.OpenPanel_WaittingWithCommond("showTextRead", "Waitting_Loading");    // ends with that command only
 
 #include "engine/ui/Image.h"
 #include "engine/ui/Label.h"

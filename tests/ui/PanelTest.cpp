@@ -26,6 +26,16 @@ private:
 };
 CLASS_MEMBERS(CtrlProbe, UICtrlBase)
 
+class ProbeView : public UIBase {
+    CLASS_TYPE(ProbeView)
+public:
+    bool Init() override {
+        if (CtrlProbe::on) CtrlProbe::on("view", *UIManager::instance->GetController<CtrlProbe>("UISet"));
+        return UIBase::Init();
+    }
+};
+CLASS_MEMBERS(ProbeView, UIBase)
+
 // Takes the place of panels that other rooms will fill.
 class PanelsTest : public PanelTest {
 protected:
@@ -81,9 +91,9 @@ TEST_F(PanelsTest, WhatIsClosedBeforeItIsSeenStaysHidden) {
 }
 
 TEST_F(PanelsTest, AStepMayCloseOrRemoveThePanelThatItBelongsTo) {
-    Layout("UISet", "<UIBase name='UISet' panel.layer='Base' showType='AnimationScale'/>");
+    Layout("UISet", "<ProbeView name='UISet' panel.layer='Base' showType='AnimationScale'/>");
     for (const bool remove : {false, true}) {
-        for (const std::string_view moment : {"before", "shown", "shown again"}) {
+        for (const std::string_view moment : {"view", "init", "before", "shown", "shown again"}) {
             CtrlProbe::on = [&](const std::string& step, CtrlProbe&) {
                 if (step == moment) remove ? ui.RemovePanel(EUIPanel::UISet) : ui.ClosePanel(EUIPanel::UISet);
             };
@@ -92,8 +102,31 @@ TEST_F(PanelsTest, AStepMayCloseOrRemoveThePanelThatItBelongsTo) {
             EXPECT_FALSE(Set().IsShow()) << moment;
             EXPECT_TRUE(!Set().GetBaseUI() || !Set().GetBaseUI()->Owner().Active()) << moment;
             CtrlProbe::on = nullptr;
+            ui.OpenPanel(EUIPanel::UISet);
+            Pass(0.5);
+            EXPECT_TRUE(Set().IsShow() && Set().GetBaseUI()->Owner().Active()) << "later, after " << moment;
             ui.RemovePanel(EUIPanel::UISet);
         }
+    }
+}
+
+TEST_F(PanelsTest, AMovementThatWasCutShortLeavesNoTrace) {
+    for (const char* showType : {"JellyElasticity", "RightToLeft", "AnimationScale", "AnimationShift"}) {
+        Layout("UISet", std::string("<UIBase name='UISet' panel.layer='Base' showType='") + showType +
+                            "'><Object name='Content'/></UIBase>");
+        engine.assets->Forget();
+        ui.OpenPanel(EUIPanel::UISet);
+        Pass(0.08);
+        ui.ClosePanel(EUIPanel::UISet);
+        Pass(0.5);
+        EXPECT_FALSE(Set().GetBaseUI()->Owner().Active()) << showType;
+        ui.OpenPanel(EUIPanel::UISet);  // without a movement of its own
+        Pass(0.5);
+        EXPECT_TRUE(Set().IsShow()) << showType;
+        const engine::RectTransform& content = Set().GetBaseUI()->Owner().Child("Content")->Transform();
+        EXPECT_EQ(content.LocalScale(), (engine::Vec3{1, 1, 1})) << showType;
+        EXPECT_EQ(content.LocalPosition().x, 0) << showType;
+        ui.RemovePanel(EUIPanel::UISet);
     }
 }
 

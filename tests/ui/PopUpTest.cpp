@@ -65,6 +65,33 @@ TEST_F(PopUpTest, ABoxThatAButtonOpensStays) {
     EXPECT_EQ(answered, 1);
 }
 
+TEST_F(PopUpTest, ACallbackThatFailsLeavesNobodyInFrontOfThePopUp) {
+    const auto fail = [] { throw std::runtime_error("no such chapter"); };
+    ui.OpenPanel_MessageBox("First", "x", fail, {}, 0);
+    Shown<UIMessageBox>(EUIPanel::UIMessageBox).btn_confirm[0]->Click();
+    EXPECT_FALSE(IsShown(EUIPanel::UIMessageBox));
+    ui.OpenPanel_Reward(std::make_shared<RewardInformation>(5, 0, std::vector<ItemRef>()), fail);
+    Shown<UIReward>(EUIPanel::UIReward).btn_close->Click();
+    EXPECT_FALSE(IsShown(EUIPanel::UIReward));
+    EXPECT_THAT(log, testing::Contains(testing::HasSubstr("no such chapter")).Times(2));
+}
+
+TEST_F(PopUpTest, ARewardThatAnotherOneOpensStays) {
+    const auto reward = [](int items) {
+        return std::make_shared<RewardInformation>(5, 0, std::vector<ItemRef>(items, std::make_shared<ItemData>()));
+    };
+    ui.OpenPanel_Reward(reward(3), [&] { ui.OpenPanel_Reward(reward(0)); });
+    Pass(1);
+    UIReward& view = Shown<UIReward>(EUIPanel::UIReward);
+    view.btn_close->Click();
+    Pass(1);
+    EXPECT_TRUE(IsShown(EUIPanel::UIReward));
+    EXPECT_TRUE(view.items[0]->Owner().Active());
+    EXPECT_FALSE(view.items[1]->Owner().Active()) << "left from the one before";
+    view.btn_close->Click();
+    EXPECT_FALSE(IsShown(EUIPanel::UIReward));
+}
+
 TEST_F(PopUpTest, AnEventMayNameOnlyAText) {
     EventManager::SendEvent(EEvent::MessageBox, {std::string("T_All")});
     EXPECT_EQ(Shown<UIMessageBox>(EUIPanel::UIMessageBox).txt_title->Text(), "Title");
@@ -96,6 +123,12 @@ TEST_F(PopUpTest, AnOverlayEndsWithItsAnswerEvenWhenThatIsQuick) {
     EXPECT_TRUE(IsShown(EUIPanel::UIWaitting));
     ui.ClosePanel_Waitting("showTextRead");
     EXPECT_FALSE(IsShown(EUIPanel::UIWaitting));
+
+    const GlobalEventHandler answer(&guard, [&](int, const EventArgs&) { ui.ClosePanel_Waitting(); });
+    EventManager::AddStaticHandler(answer, {EEvent::UI_ShowAfterUpdate});
+    ui.OpenPanel_Waitting("Waitting_Loading");
+    EventManager::DelStaticHandler(EEvent::UI_ShowAfterUpdate, answer);
+    EXPECT_FALSE(ui.GetPanel<UIWaitting>(EUIPanel::UIWaitting)->Owner().Active()) << "while it appears";
 }
 
 TEST_F(PopUpTest, AnOverlayWithoutAnAnswerTellsThatItTookTooLong) {

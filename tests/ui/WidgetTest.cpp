@@ -2,6 +2,7 @@
 
 #include "PanelFixture.h"
 #include "engine/layout/Layout.h"
+#include "ui/AnimatorHelper.h"
 #include "ui/ButtonExtension.h"
 #include "ui/DoubleButton.h"
 #include "ui/DragButton.h"
@@ -128,6 +129,20 @@ TEST_F(WidgetTest, AHiddenAnimationEndsOnceAndSwitchedOff) {
     Pass(0.5);
     EXPECT_EQ(ended, 1);
     EXPECT_FALSE(animation.Owner().ActiveSelf());
+}
+
+TEST_F(WidgetTest, RowsComeInOnceHoweverOftenTheyAreAsked) {
+    const std::string row = "<Object with='Animator'><Clip name='Show' length='0.2'/></Object>";
+    auto& rows = Make<AnimatorHelper>("", row + "<Object with='Animator'/>" + row);
+    int ended = 0;
+    rows.callBack = [&] { ++ended; };
+    rows.Show();
+    Pass(0.1);
+    rows.Show();
+    Pass(0.45);
+    EXPECT_EQ(ended, 0);
+    Pass(0.5);
+    EXPECT_EQ(ended, 1);
 }
 
 TEST_F(WidgetTest, EffectsFollowTheReadersChoice) {
