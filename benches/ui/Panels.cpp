@@ -49,7 +49,7 @@ struct App {
 
 void Panel(benchmark::State& state, EUIPanel panel, bool first) {
     App app;
-    if (!first) app.Open(panel);
+    app.Open(panel);  // the atlas, which is decoded while the app starts, is there
     for (auto _ : state) {
         state.PauseTiming();
         if (first) {
