@@ -172,7 +172,8 @@ bool AssetBundleExt::SyncLoadABRes(const std::string& resName, AssetAction addAc
     if (waiting.size() > 1) return true;
 
     OnWorker<DecodedAsset>([bundle = ab, entry] { return DecodedAsset::Read(*bundle, *entry); },
-                           [this, resName](const std::function<DecodedAsset()>& result) {
+                           [this, resName, before = resReleases](const std::function<DecodedAsset()>& result) {
+                               if (resReleases != before) return;  // who waited was answered then
                                bool success = true;
                                try {
                                    AddObjectExt(resName, result().Finish());
@@ -187,7 +188,7 @@ bool AssetBundleExt::SyncLoadABRes(const std::string& resName, AssetAction addAc
 
 void AssetBundleExt::Answer(const std::string& resName, bool success) {
     const auto waiting = m_LoadCallBackDict.extract(resName);
-    if (!waiting) return;  // given back meanwhile
+    if (!waiting) return;
     const core::Any asset = success ? ResourceManager::GetObjectExtByName(GetKey(resName), true) : core::Any();
     for (const LoadCallBack& each : waiting.mapped()) {
         if (success && each.loadSuccessCallback) each.loadSuccessCallback(asset);
@@ -215,6 +216,7 @@ void AssetBundleExt::RemoveRes(const std::string& resName) {
 }
 
 void AssetBundleExt::ReleaseRes() {
+    ++resReleases;
     for (const std::string& each : std::exchange(objectList, {})) ResourceManager::RemoveObjectExt(GetKey(each));
     for (const auto& [resName, waiting] : std::exchange(m_LoadCallBackDict, {}))
         for (const LoadCallBack& each : waiting)

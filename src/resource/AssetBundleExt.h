@@ -108,7 +108,7 @@ private:
     void Refuse(const std::exception& error);
     void Answer(const std::string& resName, bool success);
 
-    int releases = 0;
+    int releases = 0, resReleases = 0;  // what was begun before one of them is out of date
     std::vector<std::function<void(bool open)>> LoadAbAction;
     std::map<std::string, std::vector<LoadCallBack>> m_LoadCallBackDict;  // by name of the asset
 };

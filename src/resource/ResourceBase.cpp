@@ -170,13 +170,15 @@ void ResourceBase::SyncGetAssetByName(const std::string& resName, AssetAction ac
 }
 
 void ResourceBase::AddAssetDict(const std::string& resName, const AssetAction& action, ObjectExtRef asset) {
-    Keep(resName, std::move(asset));
-    Answer(action, ResourceManager::GetObjectExtByName(AssetKey(resName), true));
+    const core::Any loaded = Keep(resName, std::move(asset));
+    const core::Any kept = ResourceManager::GetObjectExtByName(AssetKey(resName), true);
+    Answer(action, kept ? kept : loaded);
 }
 
-// What was not found is not kept, so that it is looked for again: an update may have brought it.
+// What was not found is not kept, so that it is looked for again: an update may have brought it. Nor is what arrives
+// when the loader has been given back: it may be out of date.
 core::Any ResourceBase::Keep(const std::string& resName, ObjectExtRef asset) {
-    if (!asset->obj) return {};
+    if (!asset->obj || ResourceManager::GetResByKey(name) != this) return asset->obj;
     asset->name = resName;
     asset->refCount = 1;
     if (std::ranges::find(listObjects, resName) == listObjects.end()) listObjects.push_back(resName);

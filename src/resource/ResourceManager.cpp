@@ -198,7 +198,8 @@ void ResourceManager::ForgetBundle(const std::string& path) {
         return true;
     });
     if (AssetBundleExt* const bundle = GetABEByPath(path)) {
-        bundle->Release();
+        bundle->ReleaseAb();
+        bundle->ReleaseRes();  // last, so that those who wait find the new file
         bundle->loaded = false;
     }
 }

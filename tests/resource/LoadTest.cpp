@@ -66,6 +66,22 @@ TEST_F(LoadTest, EveryoneIsAnswered) {
     EXPECT_FALSE(core::Files::Exists(ResourceManager::PersistentPath("text/broken")));  // the next start fetches it
 }
 
+TEST_F(LoadTest, WhatIsReplacedWhileItLoadsIsNotKept) {
+    const auto install = [&](const char* text) {
+        Install({.name = "text/book", .assets = {{"one", AssetType::Text, text}}});
+    };
+    install("old");
+    EXPECT_EQ(ResourceManager::LoadTextRes("book", "other"), nullptr);  // it is open now
+    bool answered = false;
+    ResourceManager::LoadTextRes("book", "one", true, [&](const TextRef&) { answered = true; });
+    install("new");
+    ResourceManager::RemoveABAllRes("book");
+    ResourceManager::GetABEByPath(ResourceManager::PersistentPath("text/book"))->Release();
+    device.Wait([] { return false; }, 0.2);  // the worker ends
+    EXPECT_TRUE(answered);
+    EXPECT_EQ(ResourceManager::LoadTextRes("book", "one")->text, "new");
+}
+
 TEST_F(LoadTest, ADownloadedLayoutStandsInFrontOfTheApps) {
     core::Files::Write(publisher->App() + "/layouts/UIMail.xml", "<Object/>");
     EXPECT_EQ(engine::Assets::Get().GetLayout("UIMail")->ObjectCount(), 1);
