@@ -179,6 +179,7 @@ bool DownloadItem::Retry() {
 }
 
 void DownloadItem::ForceTry() {
+    complate = false;
     --retryTimes;
     StartLater(kForcedRetrySeconds);
 }

@@ -109,6 +109,23 @@ TEST_F(UpdateTest, AFailedDownloadKeepsItsOldFileAndIsTriedAtTheNextStart) {
     EXPECT_EQ(Content("text/b"), "two");
 }
 
+TEST_F(UpdateTest, WhatIsNeededWaitsForTheReaderToTryAgain) {
+    publisher->Put("text/a", "one");
+    Device device(*publisher, data);
+    Resource::DownloadManager& queue = Resource::DownloadManager::AddDownLoadManager();
+    const auto item =
+        queue.AddDownloadItemByUrl("a", publisher->addresses.GetText("content") + "android/UI_10013/text/a", "text/a");
+    item->isNeedDownloadThenComplated = true;
+    publisher->Tell("http 404 text/a");
+    queue.StartDownLoad();
+    ASSERT_TRUE(device.Wait([&] { return item->complate; }));
+    EXPECT_FALSE(item->successed);
+    publisher->Tell("heal");
+    queue.TryCurrentTask();
+    ASSERT_TRUE(device.Wait([&] { return item->successed; }, 5, 10));
+    EXPECT_EQ(Content("text/a"), "one");
+}
+
 // An update is taken back while a device has a part of it.
 TEST_F(UpdateTest, AnOlderListComesBackAfterACrash) {
     publisher->Put("text/a", "one");

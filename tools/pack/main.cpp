@@ -98,7 +98,8 @@ void Publish(const fs::path& assets, const std::string& content, const std::stri
         auto entry = std::make_shared<AssetData>(name, 0, name, "", static_cast<double>(bytes.size()));
         entry->state = AssetData::EState::VersionCompare;
         entry->md5 = core::Md5Text(bytes);
-        for (const std::string& each : bundle.dependencies) entry->dependencies += each;
+        for (const std::string& each : bundle.dependencies)
+            entry->dependencies += (entry->dependencies.empty() ? "" : ",") + each;
         list.AddAssetData(entry);
     }
     list.version = before.version;
