@@ -1,8 +1,8 @@
 #include "screens/UICheckVersion.h"
 
-#include "app/ConfigLogic.h"
 #include "app/Extensions.h"
 #include "engine/Engine.h"
+#include "net/LoginLogic.h"
 #include "sdk/DeviceSdk.h"
 #include "ui/ButtonAnim.h"
 
@@ -27,8 +27,7 @@ void UICheckVersion::SetVersionState(bool forced, const std::string& url) {
 
 // The start goes on as it does for an app that is up to date.
 void UICheckVersion::OnSkipBtnClick() {
-    ConfigLogic::Instance->RequestInformation({ConfigLogic::InformationKey::TIPS});
-    EventManager::SendEvent(EEvent::Version_CheckOk);
+    LoginLogic::instance->ContinuteGame();
     UI::UIManager::instance->ClosePanel(UI::EUIPanel::UICheckVersion);
 }
 
