@@ -47,6 +47,7 @@ ScriptArray::~ScriptArray() {
 // --- Storage
 
 void ScriptArray::SetCapacity(int32_t newCapacity) {
+    if (walks) LeaveWalks();
     // Values may be moved as bytes.
     items = static_cast<ScriptValue*>(Heap::Resize(items, static_cast<size_t>(capacity) * sizeof(ScriptValue),
                                                    static_cast<size_t>(newCapacity) * sizeof(ScriptValue)));
@@ -256,6 +257,27 @@ void ScriptArray::Sort(ScriptFunction* comparison) {
     for (int32_t i = 0; i < count; ++i) items[i].Swap(sorted[static_cast<size_t>(i)]);
 }
 
+// --- Walking
+
+ScriptArray::Walk::Walk(ScriptArray& array) : array(&array), end(array.length), next(array.walks), back(&array.walks) {
+    if (next) next->back = &next;
+    array.walks = this;
+}
+
+ScriptArray::Walk::~Walk() {
+    if (!back) return;
+    *back = next;
+    if (next) next->back = back;
+}
+
+void ScriptArray::LeaveWalks() {
+    const HeapRef<ScriptArray> before = NewCopy();
+    for (Walk* walk = std::exchange(walks, nullptr); walk; walk = walk->next) {
+        walk->back = nullptr;
+        walk->array = before;
+    }
+}
+
 // --- Copies
 
 HeapRef<ScriptArray> ScriptArray::NewCopy() const {
@@ -293,7 +315,7 @@ void ScriptArray::SetValue(const ScriptValue& index, const ScriptValue& value) {
 void ScriptArray::WriteJson(TextBuilder& out, bool supportKeyNumber) {
     Util::Nesting nesting;
     out.Append(u'[');
-    for (int32_t i = 0; i < length; ++i) {
+    for (int32_t i = 0; i < length && !Util::Excerpt::IsFull(out); ++i) {
         if (i) out.Append(u',');
         const ScriptValue element = items[i];
         element.WriteJson(out, supportKeyNumber);

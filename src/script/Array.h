@@ -51,6 +51,31 @@ public:
     // itself leaves some order, one that changes the array is overwritten; no element is ever lost.
     void Sort(ScriptFunction* comparison);
 
+    // --- Walking, as `pairs` does:  for (ScriptArray::Walk walk(array); walk.Next();) Use(walk.Index(), walk.Value());
+    // It visits the places that exist at its start. What is written to them meanwhile is seen, but only until the array
+    // moves to larger storage: the walk then goes on over what the array held before.
+
+    class Walk {
+    public:
+        explicit Walk(ScriptArray& array);
+        ~Walk();
+        Walk(const Walk&) = delete;
+        bool Next() { return place < end && ++place; }
+        int32_t Index() const { return place - 1; }
+        const ScriptValue& Value() const {
+            return place <= array->length ? array->items[place - 1] : ScriptValue::Null;
+        }
+        void Trace(Tracer& tracer) const { tracer.Visit(array); }
+
+    private:
+        friend class ScriptArray;
+        HeapRef<ScriptArray> array;
+        const int32_t end;
+        int32_t place = 0;
+        Walk* next;             // in the array's list
+        Walk** back = nullptr;  // what points here in that list; null when the walk has left it
+    };
+
     // --- Copies
 
     HeapRef<ScriptArray> NewCopy() const;
@@ -78,8 +103,10 @@ public:
 private:
     void SetCapacity(int32_t newCapacity);
     void AddNulls(int32_t newLength);
+    void LeaveWalks();
 
     Script& script;
+    Walk* walks = nullptr;  // those that read this storage
 };
 
 }  // namespace Quelba

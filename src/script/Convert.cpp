@@ -74,9 +74,8 @@ std::string Util::FullText(const std::exception& error) {
 }
 
 std::string Util::Shown(const ScriptText& text) {
-    constexpr uint32_t shown = 500;
-    if (text.Length() <= shown) return text.ToUtf8();
-    return text.Sub(0, shown)->ToUtf8() + "…";
+    if (text.Length() <= shownMax) return text.ToUtf8();
+    return text.Sub(0, shownMax)->ToUtf8() + "…";
 }
 
 void Util::Nesting::Fail() {

@@ -21,6 +21,20 @@ struct Util {
 
     // For texts inside error messages, which are cut when they are long.
     static std::string Shown(const ScriptText& text);
+    static constexpr uint32_t shownMax = 500;
+
+    // While one is held, arrays and maps write no more of themselves than an error message shows: an object may be far
+    // larger as a text than in memory.
+    class Excerpt {
+    public:
+        Excerpt() { ++held; }
+        ~Excerpt() { --held; }
+        Excerpt(const Excerpt&) = delete;
+        static bool IsFull(const TextBuilder& out) { return held && out.Length() > shownMax; }
+
+    private:
+        static inline int held = 0;
+    };
 
     // Held by everything that goes down into nested objects: they may contain themselves. Raises a script error beyond
     // the limit.

@@ -181,6 +181,7 @@ ScriptValue ScriptInstance::Call(const ScriptValue& thisObject, const ScriptValu
 
 std::string ScriptInstance::ValueTypeName() {
     // It stands in error messages, so it must not fail itself.
+    const Util::Excerpt excerpt;
     try {
         return Util::Shown(*ToString());
     } catch (const ScriptError&) {

@@ -286,7 +286,7 @@ void ScriptMap::WriteJson(TextBuilder& out, bool supportKeyNumber) {
     Util::Nesting nesting;
     bool first = true;
     out.Append(u'{');
-    for (Walk walk(*this); walk.Next();) {
+    for (Walk walk(*this); !Util::Excerpt::IsFull(out) && walk.Next();) {
         const ScriptValue value = walk.Value();
         ScriptObject* object = value.Get();
         if (object && (object->IsFunction() || object == this)) continue;

@@ -297,7 +297,8 @@ std::vector<HeapRef<InternalValue>> Cells(const Frame& frame) {
 
 void NewArray(Script& script, ScriptValue* values, int count) {
     HeapRef<ScriptArray> array = script.CreateArray();
-    array->EnsureCapacity(count);
+    // The capacity shows in walks: it is that of an array which grew by one at a time.
+    if (count) array->EnsureCapacity(static_cast<int32_t>(std::bit_ceil(static_cast<uint32_t>(count))));
     for (int i = 0; i < count; ++i) new (array->items + i) ScriptValue(std::move(values[i]));
     array->length = count;
     values[0] = array;

@@ -14,9 +14,9 @@
 //   null.
 // - HostKind: says what a value of tag 7 is. Integers of an exact width and enumeration values carry their number in
 //   the payload and need no memory of their own.
-// - ClassMark: the classes of a script object as they were when the value was made from it, so that the machines know
-// an
-//   array or an instance without looking at the object. Only marks that never change may be read here.
+// - ClassMark: the classes of a script object as they were when the value was made from it, so that the machines
+//   know an array or an instance without looking at the object. Only marks that never change may be read
+//   here.
 // - extra: the type number of an enumeration value. For a double the machines may keep a hint there, so compare the tag
 //   (valueType()), never the whole word.
 //

@@ -268,7 +268,9 @@ TEST_F(Objects, CopiesAreAsDeepAsAsked) {
     inner->Add(outer);  // a circle through several objects
     EXPECT_THROW(outer->ToString(), ExecutionException);
     EXPECT_THROW(outer->Clone(true), ExecutionException);
-    EXPECT_EQ(outer->ValueTypeName(), "Array");
+    // Error messages name it all the same, by the beginning of its text.
+    EXPECT_TRUE(outer->ValueTypeName().starts_with(R"([{"list":[1,2,[{"list":[1,2,[)"));
+    EXPECT_LT(outer->ValueTypeName().size(), 600u);
     inner->Clear();
     map->Clear();
 }

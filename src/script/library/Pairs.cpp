@@ -70,15 +70,13 @@ namespace {
 
 struct ArrayItems {
     static constexpr std::string_view name = "Quelba.LibraryBasis+ArrayPairs";
-    explicit ArrayItems(ScriptArray& array) : array(&array), end(array.Length()) {}
-    bool Next() { return index < end && ++index; }
-    ScriptValue Key() const { return static_cast<double>(index - 1); }
-    const ScriptValue& Value() const { return index <= array->length ? array->items[index - 1] : ScriptValue::Null; }
-    void Trace(Tracer& tracer) const { tracer.Visit(array); }
+    explicit ArrayItems(ScriptArray& array) : walk(array) {}
+    bool Next() { return walk.Next(); }
+    ScriptValue Key() const { return static_cast<double>(walk.Index()); }
+    const ScriptValue& Value() const { return walk.Value(); }
+    void Trace(Tracer& tracer) const { walk.Trace(tracer); }
 
-    HeapRef<ScriptArray> array;
-    int32_t end;
-    int32_t index = 0;
+    ScriptArray::Walk walk;
 };
 
 struct MapItems {
