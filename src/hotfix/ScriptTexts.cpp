@@ -5,25 +5,14 @@
 #include "core/Log.h"
 #include "engine/io/Assets.h"
 #include "resource/ResourceManager.h"
-#include "sdk/CrashSdk.h"
 
 namespace HotFix {
-
-namespace {
-
-void Refuse(const std::string& bundle, const std::string& reason) {
-    const std::string line = "Scripts of the bundle " + bundle + " were refused: " + reason;
-    core::Log::Error(line);
-    CrashSdk::WriteCustomLog(line);
-}
-
-}  // namespace
 
 std::string ScriptTexts::Load(const std::string& bundle, const std::string& name) {
     try {
         if (auto text = Resource::ResourceManager::ReadSignedText(bundle, name)) return std::move(*text);
     } catch (const std::exception& error) {
-        Refuse(bundle, error.what());
+        core::Log::Error("Scripts of the bundle {} were refused: {}", bundle, error.what());
     }
     return Shipped(bundle + "/" + name);
 }
