@@ -3,14 +3,15 @@
 #include "app/AudioManager.h"
 #include "engine/ui/Controls.h"
 
+// Wired, so that a view which takes its own listeners off does not silence the button.
 void AudioHelper::OnCreate() {
     if (trigger == SoundTrigger::Toggle) {
         if (auto* toggle = Get<engine::Toggle>())
-            toggle->onChange.Add(this, [this](bool on) {
-                if (on) Play();
-            });
+            toggle->onChange.AddWired({this, [this](bool on) {
+                                           if (on) Play();
+                                       }});
     } else if (trigger == SoundTrigger::Button) {
-        if (auto* button = Get<engine::Button>()) button->onClick.Add(this, [this] { Play(); });
+        if (auto* button = Get<engine::Button>()) button->onClick.AddWired({this, [this] { Play(); }});
     }
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 
-// Plays one of the interface's sounds when its object is shown, clicked or switched on.
+// Plays one of the interface's sounds when its object is shown, clicked or switched on. Buttons have one:
 //
-//     <Use template="btn-main" text="Claim" with="AudioHelper" trigger="Button" soundType="Reward"/>
+//     <Use template="btn-main" text="Claim" soundType="Reward"/>
 
 #include <string>
 

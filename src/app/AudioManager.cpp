@@ -8,6 +8,7 @@
 #include "core/Numbers.h"
 #include "engine/Engine.h"
 #include "engine/anim/Tween.h"
+#include "engine/platform/Driver.h"
 #include "resource/ResourceManager.h"
 
 namespace {
@@ -48,6 +49,7 @@ void AudioManager::Init() {
     const float music = settings.GetFloat("MusicValue", 1), sound = settings.GetFloat("SoundValue", 1);
     SetMusicValume(music);
     SetSoundValume(sound);
+    engine::Driver::music = [](const engine::SoundRef& piece) { PlayMusicVal(piece, 2); };
 }
 
 void AudioManager::SetMusicValume(float val) {

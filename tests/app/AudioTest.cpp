@@ -1,16 +1,21 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <numbers>
 
 #include "app/AudioHelper.h"
 #include "app/AudioManager.h"
+#include "app/Config.h"
 #include "app/Services.h"
+#include "app/StartAppMono.h"
 #include "app/TimerManager.h"
 #include "core/TemporaryFolder.h"
 #include "engine/Engine.h"
+#include "engine/platform/Driver.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/Controls.h"
 
 namespace {
@@ -32,6 +37,17 @@ engine::SoundRef Tone(const std::string& name, int hertz, double seconds) {
                                          number(1, 2) + number(kRate, 4) + number(kRate * 2, 4) + number(2, 2) +
                                          number(16, 2) + "data" + number(size, 4) + data,
                                      name);
+}
+
+// The left channel of a recording.
+std::vector<int> ReadLeft(const std::string& file) {
+    const std::string wav = core::Files::Read(file).value();
+    const std::size_t begin = wav.find("data") + 8;
+    std::vector<std::int16_t> heard((wav.size() - begin) / 2);
+    std::memcpy(heard.data(), wav.data() + begin, heard.size() * 2);
+    std::vector<int> left;
+    for (std::size_t i = 0; i < heard.size(); i += 2) left.push_back(heard[i]);
+    return left;
 }
 
 class Audio : public testing::Test {
@@ -72,12 +88,7 @@ TEST_F(Audio, MusicChangesWithoutGapOrClickAndAPressIsHeardWithinAFrame) {
     Pass(0.5);
     engine.audio->StopRecording();
 
-    const std::string wav = core::Files::Read(file).value();
-    const std::size_t begin = wav.find("data") + 8;
-    std::vector<std::int16_t> heard((wav.size() - begin) / 2);
-    std::memcpy(heard.data(), wav.data() + begin, heard.size() * 2);
-    std::vector<int> left;
-    for (std::size_t i = 0; i < heard.size(); i += 2) left.push_back(heard[i]);
+    const std::vector<int> left = ReadLeft(file);
     ASSERT_NEAR(static_cast<double>(left.size()), 3.5 * kRate, 0.05 * kRate);
 
     // Between two samples the tones move by 9000 * 2 pi * 330 / 44100 = 423 at most; a jump would be a click.
@@ -94,6 +105,43 @@ TEST_F(Audio, MusicChangesWithoutGapOrClickAndAPressIsHeardWithinAFrame) {
     std::size_t first = press - 800;
     while (first < left.size() && std::abs(left[first] - 2 * left[first - 1] + left[first - 2]) < 60) ++first;
     EXPECT_LT(first, press + kRate / 60 + 800);
+}
+
+// The eighth difference of neighbouring samples: next to nothing in these pieces, which have no high tones, and large
+// where a wave is broken off or a press begins.
+std::vector<double> Breaks(const std::vector<int>& heard) {
+    std::vector<double> left(heard.begin(), heard.end());
+    for (int round = 0; round < 8; ++round) {
+        for (std::size_t i = 0; i + 1 < left.size(); ++i) left[i] = left[i + 1] - left[i];
+        left.pop_back();
+    }
+    for (double& each : left) each = std::abs(each);
+    return left;
+}
+
+TEST(DrivenApp, ChangesItsMusicWithoutGapOrClickAndAPressIsHeardWithinAFrame) {
+    TemporaryFolder folder;
+    std::ranges::fill(Config::ports, 1);  // nobody answers there
+    {
+        engine::Engine engine({.dataFolder = folder.path, .assetFolder = BINARY_DIR "/assets"});
+        engine::Window window(engine, {.width = 498, .height = 1080, .headless = true});
+        engine.scene.Root().GetOrAdd<engine::CanvasScaler>();
+        Services services;
+        StartAppMono::Start(engine.scene.Root());
+        ASSERT_EQ(engine::Driver(engine, window, folder.path).Run(SOURCE_DIR "/tests/drive/sound.txt"), 0);
+    }
+    std::ranges::fill(Config::ports, 0);
+    const std::vector<int> heard = ReadLeft(folder.path + "/music.wav");
+
+    // The finger leaves the button 62 frames before the end.
+    constexpr int kFrame = kRate / 60;
+    ASSERT_GT(heard.size(), 7u * kRate);
+    const std::size_t press = heard.size() - 62 * kFrame;
+    const std::vector<double> breaks = Breaks(heard);
+    const auto first = std::ranges::find_if(breaks, [](double each) { return each > 600; });
+    EXPECT_NEAR(static_cast<double>(first - breaks.begin()), static_cast<double>(press + kFrame / 2), kFrame / 2 + 8);
+    for (std::size_t i = kFrame; i < press; i += kFrame)
+        ASSERT_GT(*std::max_element(&heard[i], &heard[i + kFrame]), 300) << "a gap after " << i << " samples";
 }
 
 TEST_F(Audio, AStorySoundEndsOnItsOwnChannelOnly) {

@@ -221,8 +221,8 @@ void LayoutReader::SetMember(const LayoutElement& element, std::size_t index, Tr
     const core::Type& type = member.type();
     if (type.name.starts_with("Signal")) {
         const std::size_t space = std::min(text.find(' '), text.size());
-        const std::size_t view = ViewAround(index);
         const std::string method = text.substr(0, space);
+        const std::size_t view = ViewAround(index, method);
         if (view == Tree::kNone)
             return Warn(element, std::string(member.name) + ": there is no view around it that could have a method");
         const auto& parts = tree->nodes[view].parts;
@@ -280,11 +280,13 @@ std::size_t LayoutReader::FindNode(std::size_t from, std::string_view path) cons
 
 // --- Views
 
-// The nearest object at or above that has a component with fields or methods of its own: a class of the app.
-std::size_t LayoutReader::ViewAround(std::size_t node) const {
+// The nearest object at or above with a class of the app that has fields to fill, or the method that is looked for.
+std::size_t LayoutReader::ViewAround(std::size_t node, std::string_view method) const {
     for (; node != Tree::kNone; node = tree->nodes[node].parent)
         for (const Tree::Part& part : tree->nodes[node].parts)
-            if (!part.type->LayoutFields().empty() || !part.type->fullName.starts_with("engine.")) return node;
+            if (!part.type->LayoutFields().empty() ||
+                (!part.type->fullName.starts_with("engine.") && !part.type->Methods(method).empty()))
+                return node;
     return Tree::kNone;
 }
 

@@ -33,7 +33,7 @@ private:
     void BindFields(std::size_t node);
     void BindField(std::size_t node, Tree::Part& part, const core::Member& field, const LayoutElement& element);
     std::size_t FindNode(std::size_t from, std::string_view path) const;
-    std::size_t ViewAround(std::size_t node) const;
+    std::size_t ViewAround(std::size_t node, std::string_view method) const;
     bool Offers(const Tree::Node& node, const core::Type& type) const;
 
     void Warn(const LayoutElement& element, const std::string& text);

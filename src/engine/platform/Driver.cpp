@@ -27,9 +27,7 @@ std::map<std::string, std::function<void()>, std::less<>>& Situations() {
     return *situations;
 }
 
-double RealNow() {
-    return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
-}
+double RealNow() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
 
 [[noreturn]] void Fail(const std::string& reason) { throw std::runtime_error(reason); }
 
@@ -132,6 +130,7 @@ int Driver::Run(const std::string& path) {
         fmt::print(stderr, "There is no file {} to drive the app with.\n", path);
         return 1;
     }
+    fileFolder = path.substr(0, path.rfind('/') + 1);
     std::string_view rest = *file;
     for (int line = 1; !rest.empty(); ++line) {
         const std::size_t end = std::min(rest.find('\n'), rest.size());
@@ -262,6 +261,15 @@ void Driver::Step(const Words& words) {
         Expect(words);
     } else if (step == "shot") {
         Shot(Word(words, 1));
+    } else if (step == "music") {
+        const std::string path = fileFolder + Word(words, 1);
+        const std::optional<std::string> bytes = core::Files::Read(path);
+        if (!bytes) Fail("there is no file " + path);
+        if (!music) Fail("nothing here plays music");
+        music(SoundClip::Decode(*bytes, path));
+        Frame();
+    } else if (step == "record") {
+        engine.audio->Record(Output(Word(words, 1) + ".wav"));
     } else if (step == "show") {
         const auto situation = Situations().find(Word(words, 1));
         if (situation == Situations().end()) {
@@ -312,10 +320,12 @@ void Driver::Expect(const Words& words) {
     if (text != wanted.substr(wanted.starts_with('"') ? 1 : 0)) Fail(target + " shows \"" + text + "\"");
 }
 
-void Driver::Shot(const std::string& name) {
-    if (shotFolder.empty()) Fail("pictures need a folder: start with --shots DIR");
+void Driver::Shot(const std::string& name) { window.SavePng(Output(name + ".png")); }
+
+std::string Driver::Output(const std::string& name) const {
+    if (shotFolder.empty()) Fail("pictures and recordings need a folder: start with --shots DIR");
     core::Files::MakeFolders(shotFolder);
-    window.SavePng(core::Files::Join(shotFolder, name + ".png"));
+    return core::Files::Join(shotFolder, name);
 }
 
 }  // namespace engine

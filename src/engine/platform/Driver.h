@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/audio/Audio.h"
 #include "engine/input/Pointers.h"
 #include "engine/platform/Window.h"
 
@@ -24,6 +25,8 @@ public:
     static void AddSituation(std::string name, std::function<void()> open);
     // `server WORDS`: who takes the words to the local server and brings its answer; throws when it refuses.
     static inline std::function<std::string(const std::string& words)> server;
+    // `music FILE`: who plays it as the app's music.
+    static inline std::function<void(const SoundRef& piece)> music;
     // What a step means by a panel's name; null when it is not open. Without it: the object of that name.
     static inline std::function<SceneObject*(std::string_view panel)> findPanel;
 
@@ -40,11 +43,12 @@ private:
     void Wait(const Words& words);
     void Expect(const Words& words);
     void Shot(const std::string& name);
+    std::string Output(const std::string& name) const;  // a path in the folder for pictures
 
     Engine& engine;
     Window& window;
-    std::string shotFolder;
-    double lastFrame = 0;  // real seconds
+    std::string shotFolder, fileFolder;  // where pictures go, and where the file lies
+    double lastFrame = 0;                // real seconds
 };
 
 }  // namespace engine
