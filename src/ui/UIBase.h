@@ -44,7 +44,7 @@ public:
     virtual void OnSelectTap(engine::SceneObject* now, engine::SceneObject* before) {}
     virtual void ShowSelectUI(engine::SceneObject* object) {}
     virtual void HideSelectUI(engine::SceneObject* object) {}
-    // What the close button and the back key do.
+    // What the close button does.
     virtual void OnClickClose() {}
 
     void SetActive(bool active);
