@@ -159,6 +159,7 @@ TEST_F(Bridge, ErrorsTellWhatWasAsked) {
         {"return importType('Shop.Size').Huge", "枚举[Shop.Size] 元素[Huge] 不存在"},
         {"goods.onOdd.AddListener(() => {})", "Delegate Type is not found : "},
         {"return importType('Label')()", "cannot be made this way"},
+        {"return importType('Type')()", "cannot be made this way"},
         {"return genericType(importType('Vec2'), importType('int'))", "不是未定义的泛型类"},
         {"pushAssembly('liblibrary')", "No module of this name is part of the program"},
     };

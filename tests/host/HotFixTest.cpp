@@ -114,6 +114,8 @@ TEST_F(Hooks, BindClassesThatScriptsRegisteredOnceTheirServiceIsPublished) {
     Run("Kiosk = { }; importType('HotFix.HotFixManager').SetScript('Kiosk', false)");
     const std::unique_ptr<Kiosk> kiosk(&HotFix::MakeService<Kiosk>());
     EXPECT_EQ(Run("return Kiosk.self.price"), "5");
+    Run("importType('Kiosk').instance = null");
+    EXPECT_EQ(Kiosk::instance, kiosk.get());
     Kiosk::instance = nullptr;
 }
 

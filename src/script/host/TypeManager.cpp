@@ -155,7 +155,7 @@ const core::Type& TypeManager::ExactType(HostKind kind) {
 }
 
 ScriptValue TypeManager::MakeDefault(const core::Type& type) {
-    if (type.kind != core::Kind::Class) {
+    if (type.kind != core::Kind::Class && type.kind != core::Kind::TypeObject) {
         return ScriptValue(static_cast<HostObject*>(new HostValue(core::Any::Make(type))));
     }
     // A component is nothing without its scene object.

@@ -156,7 +156,10 @@ void UserdataTypeReflect::SetValue(HostValue* object, ScriptText& name, const Sc
         if (!object && !variable.isStatic) {
             throw HostException(std::string(variable.name) + " belongs to an object, and there is none");
         }
-        if (!variable.CanWrite()) {
+        // T::instance: the app could not go on without its services.
+        const bool isService = variable.isStatic && variable.what == core::Member::Property &&
+                               variable.type().kind == core::Kind::Reference;
+        if (!variable.CanWrite() || isService) {
             throw ExecutionException("Property [" + std::string(variable.name) + "] 不支持 SetValue");
         }
         void* const target = variable.isStatic ? nullptr : object->Target();
