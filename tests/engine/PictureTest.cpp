@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
@@ -46,6 +48,20 @@ TEST(Pictures, DamagedOnesAreRefusedWithTheirName) {
             EXPECT_NE(std::string(error.what()).find("cover.png"), std::string::npos) << what << ": " << error.what();
         }
     }
+}
+
+TEST(Pictures, AreSavedWholeOrNotAtAll) {
+    // Stands for a full disk.
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit usual{};
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit tiny{16, usual.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &tiny);
+    const std::string path = testing::TempDir() + "full.png";
+    std::filesystem::remove(path);
+    EXPECT_THROW(SavePng(path, 2, 1, std::vector<std::uint8_t>(8)), std::runtime_error);
+    setrlimit(RLIMIT_FSIZE, &usual);
+    EXPECT_FALSE(std::filesystem::exists(path));
 }
 
 struct Pixel {

@@ -8,6 +8,7 @@
 #include <cstddef>
 #include <stdexcept>
 
+#include "core/Files.h"
 #include "engine/render/CardGarbage.h"
 #include "engine/render/Shaders.h"
 #include "engine/text/GlyphAtlas.h"
@@ -405,9 +406,19 @@ void SavePng(const std::string& path, int width, int height, const std::vector<s
         throw std::invalid_argument("Picture " + path + " has no pixels to save");
     SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(const_cast<std::uint8_t*>(rgba.data()), width, height, 32,
                                                               width * 4, SDL_PIXELFORMAT_RGBA32);
-    const bool saved = surface && IMG_SavePNG(surface, path.c_str()) == 0;
+    // Into memory first: the library's own way to a file does not notice that the disk is full.
+    std::string png;
+    SDL_RWops* const to = SDL_AllocRW();
+    to->hidden.unknown.data1 = &png;
+    to->write = [](SDL_RWops* self, const void* data, std::size_t size, std::size_t count) {
+        static_cast<std::string*>(self->hidden.unknown.data1)->append(static_cast<const char*>(data), size * count);
+        return count;
+    };
+    const bool made = surface && IMG_SavePNG_RW(surface, to, 0) == 0;
+    SDL_FreeRW(to);
     SDL_FreeSurface(surface);
-    if (!saved) throw std::runtime_error("Picture " + path + " cannot be written: " + SDL_GetError());
+    if (!made) throw std::runtime_error("Picture " + path + " cannot be made: " + SDL_GetError());
+    core::Files::Write(path, png, core::Files::Access::Normal, core::Files::Flush::Later);
 }
 
 }  // namespace engine
