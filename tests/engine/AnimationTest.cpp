@@ -56,6 +56,19 @@ TEST_F(AnimationTest, TweensMayStartStopAndDestroyFromTheirEnds) {
     EXPECT_EQ(first.Get<CanvasGroup>()->Alpha(), 0);
 }
 
+TEST_F(AnimationTest, AnErrorEndsOneTweenOnly) {
+    int calls = 0;
+    ValueTo(Make("bad"), 0, 1, 1, [&](float) {
+        ++calls;
+        throw std::runtime_error("no such row");
+    });
+    SceneObject& good = Make("good");
+    MoveTo(good, {100, 0, 0}, 0.5f);
+    Run(1);
+    EXPECT_EQ(good.Transform().LocalPosition().x, 100);
+    EXPECT_EQ(calls, 1);
+}
+
 TEST_F(AnimationTest, TweensMayBeStoppedAndStartedWhileTheSceneCloses) {
     SceneObject& object = Make("a");
     object.Add<Recorder>().on = [&](const std::string&) {

@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "engine/Engine.h"
+#include "engine/scene/SceneState.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 
@@ -167,7 +168,13 @@ private:
         for (std::size_t i = 0; i < count; ++i) {
             Tween& tween = *tweens[i];
             if (!tween.object) tween.stopped = true;
-            if (!tween.stopped) Advance(tween, tween.realTime ? realDt : dt);
+            if (tween.stopped) continue;
+            bool failed = true;
+            SceneState::Guard(tween.object->Transform(), "tween", [&] {
+                Advance(tween, tween.realTime ? realDt : dt);
+                failed = false;
+            });
+            tween.stopped |= failed;
         }
         std::erase_if(tweens, [](auto& tween) { return tween->stopped; });
     }
