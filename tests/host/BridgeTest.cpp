@@ -160,6 +160,7 @@ TEST_F(Bridge, ErrorsTellWhatWasAsked) {
         {"goods.onOdd.AddListener(() => {})", "Delegate Type is not found : "},
         {"return importType('Label')()", "cannot be made this way"},
         {"return importType('Type')()", "cannot be made this way"},
+        {"return importType('Quelba.ScriptManager')()", "cannot be made this way"},
         {"return genericType(importType('Vec2'), importType('int'))", "不是未定义的泛型类"},
         {"pushAssembly('liblibrary')", "No module of this name is part of the program"},
     };

@@ -1,6 +1,7 @@
 #include "script/host/TypeManager.h"
 
 #include <algorithm>
+#include <array>
 #include <unordered_map>
 
 #include "engine/scene/SceneObject.h"
@@ -154,13 +155,23 @@ const core::Type& TypeManager::ExactType(HostKind kind) {
     return *types[static_cast<size_t>(kind) < std::size(types) ? static_cast<size_t>(kind) : 0];
 }
 
+namespace {
+// It exists once, and the app makes it.
+bool IsService(const core::Type& type) {
+    return std::ranges::any_of(std::array{"instance", "Instance"}, [&](const char* name) {
+        const core::Member* member = type.Variable(name);
+        return member && member->isStatic;
+    });
+}
+}  // namespace
+
 ScriptValue TypeManager::MakeDefault(const core::Type& type) {
     if (type.kind != core::Kind::Class && type.kind != core::Kind::TypeObject) {
         return ScriptValue(static_cast<HostObject*>(new HostValue(core::Any::Make(type))));
     }
     // A component is nothing without its scene object.
     const bool isComponent = type.DerivesFrom(engine::Component::StaticType());
-    std::shared_ptr<core::Object> made = isComponent ? nullptr : type.Create();
+    std::shared_ptr<core::Object> made = isComponent || IsService(type) ? nullptr : type.Create();
     if (!made) throw HostException("A " + NameOf(type) + " cannot be made this way");
     return ScriptValue(static_cast<HostObject*>(new HostValue(core::Any(std::move(made)))));
 }
