@@ -98,6 +98,7 @@ void AudioManager::PlaySoundByStruct(const AudioClipRef& clipStruct, int loopCou
     const std::vector<AudioChannel*> channels = parent.GetAll<AudioChannel>();
     const auto idle = std::find_if(channels.begin(), channels.end(), [](auto* each) { return !each->Playing(); });
     AudioChannel& channel = idle != channels.end() ? **idle : AddChannel(std::to_string(channels.size()), parent);
+    clipStruct->bgmVol = musicSource->Volume();
     StartSound(clipStruct, channel, loopCount > 1, bgmVol, sec);
 }
 
@@ -107,7 +108,9 @@ void AudioManager::PlayStaticSound(const std::string& sound, bool isLoop, float 
 }
 
 void AudioManager::PlayStaticSoundByStruct(const AudioClipRef& clipStruct, bool loop, float bgmVol, float sec) {
-    if (clipStruct && soundSource) StartSound(clipStruct, *soundSource, loop, bgmVol, sec);
+    if (!clipStruct || !soundSource) return;
+    clipStruct->bgmVol = bgmVol;
+    StartSound(clipStruct, *soundSource, loop, bgmVol, sec);
 }
 
 void AudioManager::StartSound(const AudioClipRef& clipStruct, AudioChannel& channel, bool loop, float bgmVol,
@@ -115,7 +118,6 @@ void AudioManager::StartSound(const AudioClipRef& clipStruct, AudioChannel& chan
     channel.SetVolume(SoundValume);
     channel.PlayClip(clipStruct->clip, loop);
     clipStruct->audioSrouce = channel;
-    clipStruct->bgmVol = bgmVol;
     clipStruct->isAutoComplete = sec <= 0;
     clipStruct->seconed = sec > 0 ? sec : clipStruct->clip ? clipStruct->clip->Length() : 0;
     TimerManager::AddGameTimer(clipStruct->seconed, &AudioManager::SoundTimerCallBack,
@@ -142,7 +144,9 @@ void AudioManager::StopSound(const std::string& sound) {
     if (Hook("StopSound", {sound}) || !soundSource) return;
     const auto found = audioClipDict.find("sound_" + sound);
     if (found == audioClipDict.end() || !found->second->isAutoComplete) return;
-    if (const auto& channel = found->second->audioSrouce) channel->Stop();
+    // Another sound may have the channel by now.
+    const auto& channel = found->second->audioSrouce;
+    if (channel && channel->clip == found->second->clip) channel->Stop();
 }
 
 namespace {
@@ -176,6 +180,7 @@ void AudioManager::PushPlaySoundByStruct(const AudioClipRef& clipStruct) {
 
 void AudioManager::PlayMusicVal(const engine::SoundRef& clip, int loop) {
     if (!musicSource) return;
+    awaitedMusic.clear();
     // The end of the former piece would take the new one with it.
     if (musicEnds && musicFade.Running()) {
         musicFade.Stop();
@@ -192,13 +197,14 @@ void AudioManager::PlayBackGround(const std::string& str, int loop, bool isSync)
     if (instance->ScriptCall("AsynPlayBackGround") || !musicSource) return;
     const std::string key = "music_" + str;
     if (!isSync || audioClipDict.contains(key)) return PlayMusicVal(Cached(key, LoadMusic, str)->clip, loop);
+    awaitedMusic = key;
     Resource::ResourceManager::LoadMusic(str, true, [key, loop](const engine::SoundRef& clip) {
         AudioClipRef& cached = audioClipDict[key];
         if (!cached) {
             cached = std::make_shared<AudioClipStruct>();
             cached->clip = clip;
         }
-        PlayMusicVal(cached->clip, loop);
+        if (awaitedMusic == key) PlayMusicVal(cached->clip, loop);
     });
 }
 
@@ -212,6 +218,7 @@ void AudioManager::BackGroundFade(float toVolume, float durtime, float fromVolum
 
 void AudioManager::StopBackGroundMusic() {
     if (!musicSource) return;
+    awaitedMusic.clear();
     musicSource->Stop();
     SetMusicLevel(1);  // a fade may have led to silence, which the next piece should not inherit
 }

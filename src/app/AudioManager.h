@@ -33,7 +33,7 @@ public:
     engine::Ref<engine::AudioSource> audioSrouce;
     bool isAutoComplete = false;  // plays to its end
     float seconed = 0;            // how long it plays
-    float bgmVol = 0;             // share of the music's volume while it does
+    float bgmVol = 0;             // the music's volume before it, or its share while it plays on the first channel
     int loop = 0;
 };
 using AudioClipRef = std::shared_ptr<AudioClipStruct>;
@@ -96,7 +96,8 @@ private:
     static inline engine::Ref<engine::SceneObject> gameObject;
     static inline engine::Ref<AudioChannel> soundSource, musicSource;
     static inline engine::TweenHandle musicFade;
-    static inline bool musicEnds = false;  // the fade leads to silence
+    static inline bool musicEnds = false;    // the fade leads to silence
+    static inline std::string awaitedMusic;  // plays when it has been loaded, unless other music or silence came first
     static inline std::map<std::string, AudioClipRef> audioClipDict;
     static inline std::vector<AudioClipRef> audioClipStructList;
     static inline std::vector<engine::Ref<engine::AudioSource>> paused;  // while the app is in the background

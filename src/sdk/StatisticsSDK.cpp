@@ -10,6 +10,7 @@
 #include "sdk/AttributionSdk.h"
 #include "sdk/GameAnalyticsSdk.h"
 #include "sdk/SocialSdk.h"
+#include "story/player/GameLogic.h"
 
 using core::Json;
 
@@ -75,7 +76,7 @@ void StatisticsSDK::SendChapterEnd(const std::string& bookId, const std::string&
 
 void StatisticsSDK::SendBookEnd(const std::string& bookId, const std::string& chapterId) {
     AttributionSendEvent("af_book_end", Json::Object({{"bookId", bookId}, {"chapterId", chapterId}}));
-    Trigger("finishBook", {bookId});
+    Trigger("finishBook", {GameLogic::currentBookId});
     SocialEvent("finishBook", {}, Json::Object({{"bookId", bookId}}));
 }
 

@@ -14,6 +14,7 @@
 #include "app/TimerManager.h"
 #include "core/TemporaryFolder.h"
 #include "engine/Engine.h"
+#include "engine/io/Assets.h"
 #include "engine/platform/Driver.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Controls.h"
@@ -172,6 +173,23 @@ TEST_F(Audio, ChannelsGrowWithTheSoundsAndTwoMoreAreKept) {
     EXPECT_EQ(Channels(), 3u);
 }
 
+TEST_F(Audio, ASoundIsStoppedByItsNameUnlessAnotherHasItsChannel) {
+    AudioManager::PlayStaticSound("U_006", true, 1, 0);
+    AudioManager::StopSound("U_001");
+    EXPECT_TRUE(Channel("AudioSound").Playing());
+    AudioManager::StopSound("U_006");
+    EXPECT_FALSE(Channel("AudioSound").Playing());
+
+    AudioManager::PlayStaticSound("U_006", true, 1, 0);
+    AudioManager::PlaySound("U_007", true);
+    AudioManager::StopSound("U_006");
+    EXPECT_TRUE(Channel("AudioSound").Playing());
+
+    AudioManager::PlayStaticSound("U_006", true, 1, 5);  // its time was given
+    AudioManager::StopSound("U_006");
+    EXPECT_TRUE(Channel("AudioSound").Playing());
+}
+
 TEST_F(Audio, PausesWithTheAppAndResumesOnce) {
     AudioManager::PlayMusicVal(Tone("music", 220, 1), 2);
     AudioChannel& music = Channel("AudioMusic");
@@ -184,6 +202,27 @@ TEST_F(Audio, PausesWithTheAppAndResumesOnce) {
     AudioManager::SystemPause();
     AudioManager::SystemResume();
     EXPECT_FALSE(music.Playing());
+}
+
+TEST_F(Audio, MusicThatComesLateDoesNotReplaceWhatWasAskedForSince) {
+    engine.assets->PutInFront([](std::string_view path) -> std::optional<std::string> {
+        if (path != "sounds/music/one.ogg" && path != "sounds/music/two.ogg") return std::nullopt;
+        return core::Files::Read(SOURCE_DIR "/tests/drive/quiet_water.ogg");
+    });
+    const AudioChannel& music = Channel("AudioMusic");
+    AudioManager::PlayBackGround("one", 2, true);
+    AudioManager::StopBackGroundMusic();
+    Pass(0.2);
+    EXPECT_FALSE(music.Playing());
+
+    AudioManager::PlayBackGround("two", 2, true);
+    AudioManager::PlayBackGround("one", 2, true);  // is there already
+    const engine::SoundRef one = music.clip;
+    EXPECT_TRUE(music.Playing());
+    Pass(0.2);
+    EXPECT_EQ(music.clip, one);
+    AudioManager::PlayBackGround("two", 2, true);
+    EXPECT_NE(music.clip, one);
 }
 
 TEST_F(Audio, AFadeToSilenceDoesNotTakeTheNextPieceWithIt) {

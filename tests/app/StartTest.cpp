@@ -102,6 +102,21 @@ TEST(Start, TheBackKeyLeavesOnlyWhenPressedTwice) {
     EXPECT_TRUE(app.engine.QuitAsked());
 }
 
+TEST(Start, TheSoundPausesWhileTheWindowIsLeft) {
+    App app;
+    AudioManager::PlaySound("U_006", true);
+    const auto& sound = *engine::SceneObject::Find("AudioSound")->Get<AudioChannel>();
+    app.engine.Focus(false);
+    app.engine.Pause(true);
+    EXPECT_FALSE(sound.Playing());
+    NetManager::retryWithoutTip = false;
+    app.engine.Pause(false);
+    EXPECT_FALSE(sound.Playing());
+    app.engine.Focus(true);
+    EXPECT_TRUE(sound.Playing());
+    EXPECT_TRUE(NetManager::retryWithoutTip);  // there is no connection
+}
+
 TEST(Start, EventOfAStartedServiceIsCounted) {
     App app;
     EventManager::SendEvent(EEvent::CTRL_LogicInit, {""});

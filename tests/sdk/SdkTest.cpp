@@ -16,6 +16,7 @@
 #include "sdk/ShareSdk.h"
 #include "sdk/StatisticsSDK.h"
 #include "sdk/UserSdk.h"
+#include "story/player/GameLogic.h"
 #include "ui/UIManager.h"
 #include "ui/UINotice.h"
 
@@ -171,6 +172,11 @@ TEST_F(Sdk, WhatReadersDoReachesTheThreeServices) {
     statistics.Trigger("x", {"a", "b"});
     EXPECT_THAT(Sent("analytics.onEvent"),
                 ElementsAre(R"({"event":"x"})", R"({"event":"x","values":{"a":"a","b":"b"}})"));
+
+    GameLogic::currentBookId = "8";
+    statistics.SendBookEnd("7", "101");
+    EXPECT_THAT(Sent("analytics.onEvent"), ElementsAre(R"({"event":"finishBook","values":{"8":"8"}})"));
+    GameLogic::currentBookId.clear();
 
     EXPECT_EQ(StatisticsSDK::AddAccumlative("k", 5), 1);
     EXPECT_EQ(StatisticsSDK::AddAccumlative("k", 5), 6);
