@@ -39,6 +39,9 @@ void UIMessageBox::ShowMessageBox(const MessageInfomation& info, Callback confir
     // A title of several lines pushes the text down.
     const float more = titled ? std::max(0.f, title - txt_title->LineHeight()) : 0;
     if (more > 0) txt_content->Transform().SetOffsetMax({-50, -110 - more});
+    // However long a server's text is, the buttons stay on the screen.
+    const float room = UIManager::instance->Resolution().y - 400 - title;
+    txt_content->SetMaxLines(std::max(1, static_cast<int>(room / txt_content->LineHeight())));
     content->SetSize(engine::Axis::Vertical, 300 + title + txt_content->PreferredHeight());
 
     for (auto& label : txt_confirm)
@@ -49,8 +52,7 @@ void UIMessageBox::ShowMessageBox(const MessageInfomation& info, Callback confir
         if (view[i]) view[i]->SetActive(static_cast<int>(i) == info.messageType);
 }
 
-// A callback may open the next message box, which then stays. One that fails is logged, and the box closes all the
-// same.
+// A callback may open the next message box, which then stays. When one fails, the box closes all the same.
 void UIMessageBox::Answer(const Callback& callback) {
     const int before = shown;
     core::Signal<> answer{"UIMessageBox"};

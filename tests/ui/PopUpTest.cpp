@@ -43,6 +43,8 @@ TEST_F(PopUpTest, AMessageBoxTakesItsWordsFromTheTable) {
         const float title = each.title.empty() ? 0 : box.txt_title->PreferredHeight();
         EXPECT_EQ(box.content->Height(), each.height + title + box.txt_content->PreferredHeight());
     }
+    ui.OpenPanel_MessageBox("Server", std::string(9000, 'x') + std::string(100, '\n'), {}, {}, 0);
+    EXPECT_LT(Shown<UIMessageBox>(EUIPanel::UIMessageBox).content->Height(), ui.Resolution().y);
     ui.MessageBox("T_Text", {}, {}, 0, {3});
     EXPECT_EQ(Shown<UIMessageBox>(EUIPanel::UIMessageBox).txt_content->Text(), "Only 3");
 }
