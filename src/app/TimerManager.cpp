@@ -92,7 +92,9 @@ void AddOnce(std::vector<TimerRef>& list, const TimerRef& timer) {
 }
 }  // namespace
 
-void TimerManager::AddTimer(const TimerRef& timer) { AddOnce(instance->m_AddTimers, timer); }
+void TimerManager::AddTimer(const TimerRef& timer) {
+    if (timer) AddOnce(instance->m_AddTimers, timer);
+}
 void TimerManager::DelTimer(const TimerRef& timer) { AddOnce(instance->m_DelTimers, timer); }
 
 void TimerManager::OnUpdate() {
