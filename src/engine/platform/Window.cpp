@@ -63,6 +63,14 @@ std::optional<int> KeyOf(const SDL_Keysym& key) {
     }
 }
 
+// Without a display the library draws into memory, for nobody, unless somebody asked for just that.
+bool HasDisplay() {
+    const char* const asked = SDL_GetHint(SDL_HINT_VIDEODRIVER);
+    if ((asked && *asked) || std::string_view(SDL_GetCurrentVideoDriver()) != "offscreen") return true;
+    SDL_SetError("there is no display");
+    return false;
+}
+
 }  // namespace
 
 struct Window::State {
@@ -184,7 +192,7 @@ Window::Window(Engine& engine, WindowSetup setup) : state(std::make_unique<State
     // A finger would otherwise come a second time, as a mouse.
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
-    if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0) {
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0 && HasDisplay()) {
         Renderer::AskForContext();
         state->window =
             SDL_CreateWindow(setup.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, setup.width,
