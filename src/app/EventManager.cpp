@@ -74,10 +74,18 @@ void EventManager::SendEv(EventId event, const EventArgs& args) {
 }
 
 namespace {
-// Scripts name an event by its value of EEvent or by a number.
-void SendNamed(EEvent event, const EventArgs& args) { EventManager::SendEvent(event, args); }
-void SendNumber(int event, const EventArgs& args) { EventManager::SendEvent(event, args); }
+template <class Event>
+void Send(Event event, const EventArgs& args) {
+    EventManager::SendEvent(event, args);
+}
+template <class Event>
+void Clear(Event event) {
+    EventManager::ClearStaticHandler(event);
+}
 }  // namespace
 
-CLASS_MEMBERS(EventManager, core::Object, PROPERTY(instance), NAMED(SendEvent, &SendNamed),
-              NAMED(SendEvent, &SendNumber))
+CLASS_MEMBERS(EventManager, core::Object, PROPERTY(instance), NAMED(SendEvent, &Send<EEvent>),
+              NAMED(SendEvent, &Send<int>), NAMED(ClearStaticHandler, &Clear<EEvent>),
+              NAMED(ClearStaticHandler, &Clear<int>), NAMED(SendEv, &EventManager::SendEvBy<EEvent>),
+              NAMED(SendEv, &EventManager::SendEvBy<int>), NAMED(ClearHandler, &EventManager::ClearHandlerBy<EEvent>),
+              NAMED(ClearHandler, &EventManager::ClearHandlerBy<int>), ClearAllHandler)

@@ -16,6 +16,7 @@
 #include "core/TemporaryFolder.h"
 #include "engine/Engine.h"
 #include "engine/input/Pointers.h"
+#include "hotfix/ScriptManager.h"
 #include "net/LoginLogic.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
@@ -125,6 +126,25 @@ TEST(Start, EventOfAStartedServiceIsCounted) {
     EXPECT_EQ(MainLogic::instance->initCompletedCount, 1);
     EXPECT_THROW(EventManager::SendEvent(EEvent::CTRL_LogicInit, {5}), std::exception);
     EXPECT_THROW(EventManager::SendEvent(EEvent::CTRL_LogicInit), std::exception);
+}
+
+TEST(Start, ScriptsReachBothTablesOfTheBus) {
+    App app;
+    std::string heard;
+    const auto note = [&heard](const char* name) {
+        return GlobalEventHandler([&heard, name](int, const EventArgs& args) { heard += name + args.at(0).ToText(); });
+    };
+    EventManager::instance->AddHandler(note("own"), {EEvent::Refresh_Activity});
+    EventManager::AddStaticHandler(note("all"), {EEvent::Refresh_Activity});
+    Quelba::ScriptManager::instance->Execute(R"(
+        var EventManager = importType("EventManager")
+        var bus = EventManager.instance
+        bus.SendEv(importType("EEvent").Refresh_Activity, 1)
+        bus.ClearAllHandler()
+        bus.SendEv(1450, 2)
+        EventManager.ClearStaticHandler(1450)
+        bus.SendEv(1450, 3))");
+    EXPECT_EQ(heard, "own1all1all2");
 }
 
 TEST(Start, DamagedFilesAreToldAndDoNotStopTheApp) {
