@@ -35,6 +35,12 @@ void AudioChannel::PlayClip(const engine::SoundRef& sound, bool isLoop) {
     Play();
 }
 
+void AudioChannel::Fade(float from, float to, float seconds, std::function<void()> action) {
+    fade.Stop();
+    fade = engine::ValueTo(Owner(), from, to, seconds, [this](float volume) { SetVolume(volume); });
+    if (action) fade.OnEnd(std::move(action));
+}
+
 // --- Start and volumes
 
 AudioManager::~AudioManager() { audioClipDict.clear(); }
@@ -149,22 +155,16 @@ void AudioManager::StopSound(const std::string& sound) {
     if (channel && channel->clip == found->second->clip) channel->Stop();
 }
 
-namespace {
-void FadeChannel(AudioChannel& channel, float toVolume, float durtime) {
-    engine::ValueTo(channel.Owner(), channel.Volume(), toVolume, durtime,
-                    [&channel](float volume) { channel.SetVolume(volume); });
-}
-}  // namespace
-
 void AudioManager::SoundFade(const std::string& sound, float toVolume, float durtime) {
     if (Hook("SoundFade", {sound, toVolume, durtime}) || !soundSource) return;
     for (AudioChannel* each : soundSource->Owner().GetAll<AudioChannel>())
-        if (each->clip && each->clip->name == sound) return FadeChannel(*each, toVolume, durtime);
+        if (each->clip && each->clip->name == sound) return each->Fade(each->Volume(), toVolume, durtime);
 }
 
 void AudioManager::AllSoundFade(float toVolume, float durtime) {
     if (!soundSource) return;
-    for (AudioChannel* each : soundSource->Owner().GetAll<AudioChannel>()) FadeChannel(*each, toVolume, durtime);
+    for (AudioChannel* each : soundSource->Owner().GetAll<AudioChannel>())
+        each->Fade(each->Volume(), toVolume, durtime);
 }
 
 void AudioManager::PushPlaySoundByStruct(const AudioClipRef& clipStruct) {
@@ -182,8 +182,8 @@ void AudioManager::PlayMusicVal(const engine::SoundRef& clip, int loop) {
     if (!musicSource) return;
     awaitedMusic.clear();
     // The end of the former piece would take the new one with it.
-    if (musicEnds && musicFade.Running()) {
-        musicFade.Stop();
+    if (musicEnds && musicSource->fade.Running()) {
+        musicSource->fade.Stop();
         SetMusicLevel(1);
     }
     const float fade = musicSource->Playing() ? kMusicFade : 0;
@@ -211,14 +211,13 @@ void AudioManager::PlayBackGround(const std::string& str, int loop, bool isSync)
 void AudioManager::BackGroundFade(float toVolume, float durtime, float fromVolum, const std::function<void()>& action) {
     if (!musicSource) return;
     musicEnds = toVolume <= 0;
-    musicFade = engine::ValueTo(musicSource->Owner(), fromVolum < 0 ? musicSource->Volume() : fromVolum, toVolume,
-                                durtime, [](float volume) { musicSource->SetVolume(volume); })
-                    .OnEnd(action);
+    musicSource->Fade(fromVolum < 0 ? musicSource->Volume() : fromVolum, toVolume, durtime, action);
 }
 
 void AudioManager::StopBackGroundMusic() {
     if (!musicSource) return;
     awaitedMusic.clear();
+    musicSource->fade.Stop();
     musicSource->Stop();
     SetMusicLevel(1);  // a fade may have led to silence, which the next piece should not inherit
 }

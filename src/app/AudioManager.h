@@ -21,7 +21,10 @@ class AudioChannel : public engine::AudioSource {
 
 public:
     int plays = 0;
+    engine::TweenHandle fade;
     void PlayClip(const engine::SoundRef& sound, bool isLoop);
+    // Takes the place of a fade that still runs, whose action is dropped.
+    void Fade(float from, float to, float seconds, std::function<void()> action = {});
 };
 
 // A sound that is kept in memory, and how it is being played.
@@ -95,7 +98,6 @@ private:
 
     static inline engine::Ref<engine::SceneObject> gameObject;
     static inline engine::Ref<AudioChannel> soundSource, musicSource;
-    static inline engine::TweenHandle musicFade;
     static inline bool musicEnds = false;    // the fade leads to silence
     static inline std::string awaitedMusic;  // plays when it has been loaded, unless other music or silence came first
     static inline std::map<std::string, AudioClipRef> audioClipDict;

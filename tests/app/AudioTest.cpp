@@ -241,6 +241,22 @@ TEST_F(Audio, AFadeToSilenceDoesNotTakeTheNextPieceWithIt) {
     EXPECT_FLOAT_EQ(Channel("AudioMusic").Volume(), 0.25f);
 }
 
+TEST_F(Audio, TheLastFadeCounts) {
+    const AudioChannel& music = Channel("AudioMusic");
+    AudioManager::PlayMusicVal(Tone("music", 220, 1), 2);
+    AudioManager::BackGroundFade(0, 1, -1, [] { AudioManager::StopBackGroundMusic(); });
+    Pass(0.2);
+    AudioManager::BackGroundFade(0.75f, 0.3f);
+    Pass(1);
+    EXPECT_TRUE(music.Playing());
+    EXPECT_FLOAT_EQ(music.Volume(), 0.75f);
+
+    AudioManager::BackGroundFade(0, 1);
+    AudioManager::StopBackGroundMusic();
+    Pass(1.2);
+    EXPECT_FLOAT_EQ(music.Volume(), 1);  // the next piece is heard
+}
+
 TEST_F(Audio, EveryInterfaceSoundIsThereAndPlaysOnItsOccasion) {
     for (int i = 1; i <= 8; ++i) {
         AudioManager::PlaySound(AudioHelper::GetSound(static_cast<Sound>(i)));
