@@ -63,6 +63,7 @@ void LoginLogic::Breathe() {
 // --- The connection, the version and the resources, in whatever order they come
 
 void LoginLogic::OnNetConnectRetrun(int, const EventArgs& args) {
+    isClosing = false;  // an error may have been faster than the close
     if (args.empty() || args[0].Get<int>() != 1) return;
     isNetWorkReady = true;
     if (isCheckVersionOver) {

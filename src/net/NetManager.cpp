@@ -44,6 +44,21 @@ WebSocket::Setup::Task ReadPacked(std::string frame) {
     };
 }
 
+// --- Listeners. One that fails must not keep the connection from coming back.
+
+template <class Call>
+void Guard(const Call& call) {
+    try {
+        call();
+    } catch (const std::exception& error) {
+        DL::LogException(error);
+    }
+}
+
+void Tell(EEvent event, int value) {
+    Guard([=] { EventManager::SendEvent(event, {value}); });
+}
+
 }  // namespace
 
 NetManager::NetManager() {
@@ -159,7 +174,7 @@ void NetManager::Close() {
 
 void NetManager::OnOpen() {
     isConnecting = false;
-    EventManager::SendEvent(EEvent::Net_Connect_Ret, {1});
+    Tell(EEvent::Net_Connect_Ret, 1);
     BookLogic::Instance->requesting = false;
     retryCount = kAttempts;
     isReConnect = false;
@@ -170,7 +185,7 @@ void NetManager::OnOpen() {
 void NetManager::OnClosed() {
     isConnecting = false;
     NetProtocolManager::instance->Forget();
-    EventManager::SendEvent(EEvent::Net_Close_Ret, {0});
+    Tell(EEvent::Net_Close_Ret, 0);
     DL::LogWarning("网络被断开: ");
     Ui().ClosePanel_Waitting();
 }
@@ -183,7 +198,7 @@ void NetManager::OnError(const std::string& reason, int status) {
     NetProtocolManager::instance->Forget();
     Ui().ClosePanel_Waitting();
     TryConnect();
-    EventManager::SendEvent(EEvent::Net_Connect_Ret, {0});
+    Tell(EEvent::Net_Connect_Ret, 0);
     BookLogic::Instance->NetworkConnectionFailure();
 }
 
@@ -202,7 +217,7 @@ void NetManager::RemoveNetErrorCallBack(const NetErrorAction& callback) {
 void NetManager::TryConnect() {
     if (isReConnect) return;
     DL::Log(fmt::format("retry connect{}", retryCount));
-    for (const NetErrorAction& action : std::vector(netErrorAction)) action();
+    for (const NetErrorAction& action : std::vector(netErrorAction)) Guard(action);
     if (!needRetryServerNet) return;
 
     const auto beginAnew = [] {

@@ -164,7 +164,16 @@ void NetProtocolManager::RetCommonError(NetProtocol& protocol) {
     DL::LogError("发送服务器格式有问题: " + ForLog(protocol.msg));
 }
 
-CLASS_MEMBERS(NetProtocol, core::Object, mId, userId, uuid, code, msg, GetString, GetBool, IsValue, GetInt, GetLong,
-              GetFloat)
-CLASS_MEMBERS(NetProtocolManager, HotFix::ScriptBase, PROPERTY(instance), Init,
-              OVERLOAD(Add, void(const std::string&, const HandleProtocol&)), Remove, AddMessage, Breathe)
+namespace {
+// Scripts name a message by its value of ENetProtocolId or by its number.
+void SendNamed(ENetProtocolId mid, const core::Json& body, bool isForceNet) {
+    NetProtocolManager::Send(mid, body, isForceNet);
+}
+void SendNumber(int mid, const core::Json& body, bool isForceNet) { NetProtocolManager::Send(mid, body, isForceNet); }
+}  // namespace
+
+CLASS_MEMBERS(NetProtocol, core::Object, mId, userId, uuid, code, msg, data, GetString, GetBool, IsValue, GetInt,
+              GetLong, GetFloat, GetJson)
+CLASS_MEMBERS(NetProtocolManager, HotFix::ScriptBase, PROPERTY(instance), Init, NAMED(Send, &SendNamed),
+              NAMED(Send, &SendNumber), OVERLOAD(Add, void(const std::string&, const HandleProtocol&)), Remove,
+              AddMessage, Breathe)

@@ -4,6 +4,7 @@
 #include "app/SystemLogic.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
+#include "hotfix/ScriptManager.h"
 #include "net/LoginLogic.h"
 #include "net/NetFixture.h"
 #include "net/NetManager.h"
@@ -77,6 +78,21 @@ TEST_F(MessageTest, StrictGettersWantTheirType) {
     EXPECT_EQ(reply.GetFloat("t", 2), 5);
     EXPECT_TRUE(reply.GetJson("list").IsArray());
     EXPECT_TRUE(reply.GetJson("t").IsNull());
+}
+
+TEST_F(MessageTest, ScriptsSendMessagesAndReadReplies) {
+    StartAndLogIn();
+    const Quelba::ScriptValue text = Quelba::ScriptManager::instance->Execute(R"(
+        var net = importType("NetProtocolManager")
+        net.Send(importType("ENetProtocolId").BookCommentInformation, { cmntId : 5 }, true)
+        net.Send(1109, null, true)
+        var reply = importType("NetProtocol")()
+        reply.data = { rows : [ { text : "Seven corners." } ] }
+        return reply.GetJson("rows")[0].text + reply.data.rows.length()
+    )");
+    EXPECT_EQ(text.ToString()->ToUtf8(), "Seven corners.1");
+    ASSERT_TRUE(Wait([] { return Received(1109) > 0; }));
+    EXPECT_EQ(server->Tell("received 1123")[0]["data"].GetInt("cmntId"), 5);
 }
 
 TEST_F(MessageTest, LogsShowNoSecrets) {

@@ -3,6 +3,7 @@
 #include <map>
 #include <random>
 #include <set>
+#include <thread>
 
 #include "app/Config.h"
 #include "engine/ui/Label.h"
@@ -191,10 +192,35 @@ TEST_F(SessionTest, AnAccountIsBoundOnlyOnceTheServerAgrees) {
 
 TEST_F(SessionTest, ALostLoginIsMadeAgain) {
     StartAndLogIn();
-    NetProtocolManager::AddMessage(R"({"mId":"1000","userId":"7"})");
-    ASSERT_TRUE(Wait([] { return Box(); }));
-    Box()->OnClickConfirm();
-    EXPECT_TRUE(Wait([&] { return std::ranges::count(events, kLoggedInAgain) > 0; }));
+    for (int i = 1; i <= 2; ++i) {
+        NetProtocolManager::AddMessage(R"({"mId":"1000","userId":"7"})");
+        ASSERT_TRUE(Wait([] { return Box(); }));
+        // The first time the connection breaks just before the reader's answer closes it.
+        if (i == 1) {
+            server->Tell("drop");
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        }
+        Box()->OnClickConfirm();
+        EXPECT_TRUE(Wait([&] { return std::ranges::count(events, kLoggedInAgain) == i; }));
+    }
+}
+
+TEST_F(SessionTest, ListenersThatFailDoNotKeepTheConnectionAway) {
+    StartAndLogIn();
+    struct Faulty : core::Handled {
+        void OnEvent(int, const EventArgs&) { throw std::runtime_error("it went wrong"); }
+        void OnLoss() { throw std::runtime_error("it went wrong"); }
+    } faulty;
+    EventManager::AddStaticHandler({&faulty, &Faulty::OnEvent}, {EEvent::Net_Connect_Ret, EEvent::Net_Close_Ret});
+    NetManager::AddNetErrorCallBack({&faulty, &Faulty::OnLoss});
+    for (int i = 1; i <= 3; ++i) {
+        if (i == 1)
+            server->Tell("drop");
+        else
+            NetManager::Close();
+        ASSERT_TRUE(Wait([&] { return std::ranges::count(events, kLoggedInAgain) == i; })) << i;
+        EXPECT_FALSE(IsWaiting());
+    }
 }
 
 struct Version {
