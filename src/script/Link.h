@@ -109,9 +109,10 @@ enum class LinkedOp : uint16_t {
 #undef X
 // Arithmetic with members: a = b op c.name, b.name op c, b.name op number, b.name op c.name; and b.name = b.name op c
 // or number. For each member three words: its name, the shape in which it was found last, and the slot there.
+// MembersToMember is MemberMember with a SetMember behind it that takes the result; it does the work of both.
 #define X(name)                                                                                         \
     name##RegisterMember, name##MemberRegister, name##MemberNumber, name##MemberMember, name##ToMember, \
-        name##NumberToMember,
+        name##NumberToMember, name##MembersToMember,
             QUELBA_LINKED_MEMBERS(X)
 #undef X
 // The same with elements: a = b op c[key], b[key] op c, b[c] op number; and a[b] = a[b] op c or number. The key of the

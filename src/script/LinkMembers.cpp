@@ -77,16 +77,33 @@ bool Linker::EmitMemberUpdate(int i) {
     return true;
 }
 
+// `o.x = o.y + o.z`: the sum needs no register when nothing else wants it.
+void Linker::JoinWithStore(int arithmetic, int store) {
+    constexpr int words = 7;
+    if (arithmetic < 0 || store != arithmetic + words || out.code[arithmetic].a != out.code[store].b) return;
+    switch (LinkedOp& op = out.code[arithmetic].op) {
+#define X(name)                               \
+    case LinkedOp::name##MemberMember:        \
+        op = LinkedOp::name##MembersToMember; \
+        break;
+        QUELBA_LINKED_MEMBERS(X)
+#undef X
+        default:
+            break;
+    }
+}
+
 int Linker::EmitMemberStore(int i) {
     if (code[i].opcode == Opcode::StoreValueStringAssign && EmitMemberUpdate(i)) {
         stack.resize(Top() - 1);
         return i + 2;
     }
     const int object = Top() - 1;
+    const int last = stack.back().kind == Entry::Home && Recent() == retargetable ? Recent() : -1;
     const uint16_t a = RegisterOf(object, i), b = RegisterOf(object + 1, i);
     const bool keep = code[i].opcode == Opcode::StoreValueStringAssign;
     if (!keep && object == 0 && bottomLive[i + 1]) Settle(0, i);
-    Emit(LinkedOp::SetMember, i, a, b);
+    const int store = Emit(LinkedOp::SetMember, i, a, b);
     EmitPointer(&loaded.strings[code[i].opvalue].stringValue(), i);
     EmitSpace(3, i);
     if (!keep) {
@@ -95,7 +112,10 @@ int Linker::EmitMemberStore(int i) {
     }
     const bool dropped = IsDropped(i);
     stack.resize(object);
-    if (dropped) return i + 2;
+    if (dropped) {
+        JoinWithStore(last, store);
+        return i + 2;
+    }
     PushHome();
     EmitValue(LinkedOp::Move, i, HomeOf(object), b);
     return i + 1;

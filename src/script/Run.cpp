@@ -23,7 +23,7 @@ void Run(Frame* frame) {
 #undef X
 #define X(name)                                                                                                 \
     &&op##name##RegisterMember, &&op##name##MemberRegister, &&op##name##MemberNumber, &&op##name##MemberMember, \
-        &&op##name##ToMember, &&op##name##NumberToMember,
+        &&op##name##ToMember, &&op##name##NumberToMember, &&op##name##MembersToMember,
                 QUELBA_LINKED_MEMBERS(X)
 #undef X
 #define X(name)                                                                                         \
@@ -357,6 +357,9 @@ opBinary:
 #define OWN(object, words) (Is(object, ClassMark::Instance) && Instance(object).shape == pc[(words) + 1].pointer)
 #define SLOT(object, words) \
     (*reinterpret_cast<ScriptValue*>(reinterpret_cast<char*>(Instance(object).slots) + pc[(words) + 2].bits))
+// The instruction in that word sets a member which the object has.
+#define REPLACES(word) \
+    ((pc[word].op == LinkedOp::SetEntry || pc[word].op == LinkedOp::SetOwn) && OWN(R(pc[word].a), (word) + 1))
 #define MEMBERS(name, slow, sign)                                                         \
     op##name##RegisterMember : {                                                          \
         const ScriptValue &left = B, &object = C;                                         \
@@ -406,6 +409,19 @@ opBinary:
         LEAVE(0);                                                                         \
         ComputeWithMembers(*frame, pc, slow, A, leftObject, 1, rightObject, 4);           \
         NEXT(7);                                                                          \
+    }                                                                                     \
+    op##name##MembersToMember : {                                                         \
+        const ScriptValue &leftObject = B, &rightObject = C;                              \
+        if (REPLACES(7) && OWN(leftObject, 1) && OWN(rightObject, 4)) [[likely]] {        \
+            const ScriptValue &left = SLOT(leftObject, 1), &right = SLOT(rightObject, 4); \
+            if (IsNumber(left) && IsNumber(right)) [[likely]] {                           \
+                const ScriptValue& object = R(pc[7].a);                                   \
+                ++Instance(object).changes;                                               \
+                PutNumber(SLOT(object, 8), left.doubleValue() sign right.doubleValue());  \
+                NEXT(12);                                                                 \
+            }                                                                             \
+        }                                                                                 \
+        goto op##name##MemberMember;                                                      \
     }                                                                                     \
     op##name##ToMember : {                                                                \
         const ScriptValue &object = B, &right = C;                                        \
