@@ -10,10 +10,13 @@
 #include <cstdlib>
 #include <exception>
 #include <filesystem>
-#include <optional>
+#include <functional>
+#include <map>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 
+#include "app/AudioManager.h"
 #include "app/Config.h"
 #include "app/Platform.h"
 #include "app/Services.h"
@@ -31,7 +34,7 @@ namespace {
 
 constexpr std::string_view kUsage = R"(vorelle [options]
   --data DIR      where the app keeps what it remembers (default: your data folder)
-  --size WxH      size of the window in pixels
+  --size WxH      size of the window in pixels, 100 to 8000
   --platform NAME which content to ask for: android (the default), ios or win32
   --ports S,A,C   ports of the local server: socket, addresses, content
   --control URL   where the local server takes commands, for --drive
@@ -54,52 +57,51 @@ bool ReadPorts(const std::string& text) {
            std::all_of(ports, ports + 3, [](int port) { return port > 0 && port < 65536; });
 }
 
-// Nothing when a word is wrong; that was told then.
-std::optional<Options> Read(int count, char** words) {
+bool ReadSize(const std::string& text, Options& options) {
+    const auto fits = [](int pixels) { return pixels >= 100 && pixels <= 8000; };
+    return std::sscanf(text.c_str(), "%dx%d", &options.width, &options.height) == 2 && fits(options.width) &&
+           fits(options.height);
+}
+
+bool ReadPlatform(const std::string& name) {
+    Platform::folder = name;
+    return name == Platform::android || name == Platform::iOS || name == Platform::win32;
+}
+
+// Throws with what is wrong.
+Options Read(int count, char** words) {
     Options options;
+    const std::map<std::string, bool*> switches{{"--gallery", &options.gallery},
+                                                {"--headless", &options.headless},
+                                                {"--help", &options.help},
+                                                {"-h", &options.help},
+                                                {"--log", &Config::printLog}};
+    const auto keepIn = [](std::string& place) {
+        return [&place](const std::string& value) { return !(place = value).empty(); };
+    };
+    // Each is false for a value that it cannot use.
+    const std::map<std::string, std::function<bool(const std::string&)>> readers{
+        {"--data", keepIn(options.data)},
+        {"--drive", keepIn(options.drive)},
+        {"--shots", keepIn(options.shots)},
+        {"--control", keepIn(options.control)},
+        {"--platform", ReadPlatform},
+        {"--ports", ReadPorts},
+        {"--size", [&options](const std::string& value) { return ReadSize(value, options); }}};
+
     for (int i = 1; i < count; ++i) {
-        const std::string_view word = words[i];
-        const auto value = [&](std::string& to) {
-            if (i + 1 < count) to = words[++i];
-            return !to.empty();
-        };
-        std::string size, ports;
-        bool known = true;
-        if (word == "--gallery")
-            options.gallery = true;
-        else if (word == "--headless")
-            options.headless = true;
-        else if (word == "--help" || word == "-h")
-            options.help = true;
-        else if (word == "--data")
-            known = value(options.data);
-        else if (word == "--drive")
-            known = value(options.drive);
-        else if (word == "--shots")
-            known = value(options.shots);
-        else if (word == "--platform")
-            known =
-                value(Platform::folder) && (Platform::folder == Platform::android ||
-                                            Platform::folder == Platform::iOS || Platform::folder == Platform::win32);
-        else if (word == "--control")
-            known = value(options.control);
-        else if (word == "--ports")
-            known = value(ports) && ReadPorts(ports);
-        else if (word == "--log")
-            Config::printLog = true;
-        else if (word == "--size")
-            known = value(size) && std::sscanf(size.c_str(), "%dx%d", &options.width, &options.height) == 2 &&
-                    options.width >= 100 && options.height >= 100 && options.width <= 8000 && options.height <= 8000;
-        else
-            known = false;
-        if (known) continue;
-        fmt::print(stderr, "\"{}\" cannot be understood here.\n{}", word, kUsage);
-        return std::nullopt;
+        const std::string word = words[i];
+        if (switches.contains(word)) {
+            *switches.at(word) = true;
+            continue;
+        }
+        if (!readers.contains(word)) throw std::invalid_argument(fmt::format("There is no option \"{}\".", word));
+        if (++i == count) throw std::invalid_argument(fmt::format("{} needs a value.", word));
+        if (!readers.at(word)(words[i]))
+            throw std::invalid_argument(fmt::format("{} cannot be \"{}\".", word, words[i]));
     }
-    if (options.headless && options.drive.empty()) {
-        fmt::print(stderr, "--headless has nobody to look at it: add --drive FILE.\n");
-        return std::nullopt;
-    }
+    if (options.headless && options.drive.empty())
+        throw std::invalid_argument("--headless has nobody to look at it: add --drive FILE.");
     return options;
 }
 
@@ -144,6 +146,7 @@ int Run(const Options& options) {
     else
         StartAppMono::Start(engine.scene.Root());
 
+    engine::Driver::music = [](const engine::SoundRef& piece) { AudioManager::PlayMusicVal(piece, 2); };
     if (!options.control.empty())
         engine::Driver::server = [&options](const std::string& words) { return TellServer(options.control, words); };
     if (!options.drive.empty()) return engine::Driver(engine, window, options.shots).Run(options.drive);
@@ -155,14 +158,19 @@ int Run(const Options& options) {
 
 int main(int count, char** words) {
     KeepLargeBlocks();
-    const std::optional<Options> options = Read(count, words);
-    if (!options) return 2;
-    if (options->help) {
+    Options options;
+    try {
+        options = Read(count, words);
+    } catch (const std::invalid_argument& error) {
+        fmt::print(stderr, "{}\n\n{}", error.what(), kUsage);
+        return 2;
+    }
+    if (options.help) {
         fmt::print("{}", kUsage);
         return 0;
     }
     try {
-        return Run(*options);
+        return Run(options);
     } catch (const std::exception& error) {
         fmt::print(stderr, "Vorelle cannot go on: {}\n", error.what());
         return 1;

@@ -8,7 +8,6 @@
 #include "core/Numbers.h"
 #include "engine/Engine.h"
 #include "engine/anim/Tween.h"
-#include "engine/platform/Driver.h"
 #include "resource/ResourceManager.h"
 
 namespace {
@@ -27,14 +26,6 @@ bool Hook(const char* name, std::vector<core::Any> args = {}) {
 
 }  // namespace
 
-void AudioChannel::PlayClip(const engine::SoundRef& sound, bool isLoop) {
-    ++plays;
-    Stop();
-    clip = sound;
-    loop = isLoop;
-    Play();
-}
-
 void AudioChannel::Fade(float from, float to, float seconds, std::function<void()> action) {
     fade.Stop();
     fade = engine::ValueTo(Owner(), from, to, seconds, [this](float volume) { SetVolume(volume); });
@@ -43,7 +34,10 @@ void AudioChannel::Fade(float from, float to, float seconds, std::function<void(
 
 // --- Start and volumes
 
-AudioManager::~AudioManager() { audioClipDict.clear(); }
+AudioManager::~AudioManager() {
+    audioClipDict.clear();
+    systemPause = false;
+}
 
 void AudioManager::Init() {
     if (ScriptCall("Init")) return;
@@ -55,7 +49,6 @@ void AudioManager::Init() {
     const float music = settings.GetFloat("MusicValue", 1), sound = settings.GetFloat("SoundValue", 1);
     SetMusicValume(music);
     SetSoundValume(sound);
-    engine::Driver::music = [](const engine::SoundRef& piece) { PlayMusicVal(piece, 2); };
 }
 
 void AudioManager::SetMusicValume(float val) {
@@ -76,7 +69,24 @@ void AudioManager::SetMusicLevel(float share) {
     if (musicSource) musicSource->SetVolume(MusicValume * share);
 }
 
+void AudioManager::Start(AudioChannel& channel, const engine::SoundRef& clip, bool loop, float fadeIn) {
+    ++channel.plays;
+    channel.clip = clip;
+    channel.loop = loop;
+    if (!systemPause) return channel.Play(fadeIn);
+    channel.Play(kMusicFade);  // from silence, so that nothing is heard before it is paused
+    channel.Pause();
+    paused.push_back(channel);
+}
+
 // --- Sounds
+
+void AudioManager::StartEffect(AudioChannel& channel, const engine::SoundRef& clip, bool loop) {
+    channel.fade.Stop();  // it was meant for the sound before
+    channel.Stop();
+    channel.SetVolume(SoundValume);
+    Start(channel, clip, loop);
+}
 
 const AudioClipRef& AudioManager::Cached(const std::string& key, engine::SoundRef (*load)(const std::string& name),
                                          const std::string& name) {
@@ -90,8 +100,7 @@ const AudioClipRef& AudioManager::Cached(const std::string& key, engine::SoundRe
 
 void AudioManager::PlaySound(const std::string& sound, bool loop) {
     if (sound.empty() || !soundSource) return;
-    soundSource->SetVolume(SoundValume);
-    soundSource->PlayClip(Cached("sound_" + sound, LoadSound, sound)->clip, loop);
+    StartEffect(*soundSource, Cached("sound_" + sound, LoadSound, sound)->clip, loop);
 }
 
 void AudioManager::PlayButton1() {
@@ -105,7 +114,7 @@ void AudioManager::PlaySoundByStruct(const AudioClipRef& clipStruct, int loopCou
     const auto idle = std::find_if(channels.begin(), channels.end(), [](auto* each) { return !each->Playing(); });
     AudioChannel& channel = idle != channels.end() ? **idle : AddChannel(std::to_string(channels.size()), parent);
     clipStruct->bgmVol = musicSource->Volume();
-    StartSound(clipStruct, channel, loopCount > 1, bgmVol, sec);
+    StartStorySound(clipStruct, channel, loopCount > 1, bgmVol, sec);
 }
 
 void AudioManager::PlayStaticSound(const std::string& sound, bool isLoop, float bgmVol, float sec) {
@@ -116,13 +125,12 @@ void AudioManager::PlayStaticSound(const std::string& sound, bool isLoop, float 
 void AudioManager::PlayStaticSoundByStruct(const AudioClipRef& clipStruct, bool loop, float bgmVol, float sec) {
     if (!clipStruct || !soundSource) return;
     clipStruct->bgmVol = bgmVol;
-    StartSound(clipStruct, *soundSource, loop, bgmVol, sec);
+    StartStorySound(clipStruct, *soundSource, loop, bgmVol, sec);
 }
 
-void AudioManager::StartSound(const AudioClipRef& clipStruct, AudioChannel& channel, bool loop, float bgmVol,
-                              float sec) {
-    channel.SetVolume(SoundValume);
-    channel.PlayClip(clipStruct->clip, loop);
+void AudioManager::StartStorySound(const AudioClipRef& clipStruct, AudioChannel& channel, bool loop, float bgmVol,
+                                   float sec) {
+    StartEffect(channel, clipStruct->clip, loop);
     clipStruct->audioSrouce = channel;
     clipStruct->isAutoComplete = sec <= 0;
     clipStruct->seconed = sec > 0 ? sec : clipStruct->clip ? clipStruct->clip->Length() : 0;
@@ -168,6 +176,7 @@ void AudioManager::AllSoundFade(float toVolume, float durtime) {
 }
 
 void AudioManager::PushPlaySoundByStruct(const AudioClipRef& clipStruct) {
+    if (!clipStruct) return;
     const auto same = std::find_if(audioClipStructList.begin(), audioClipStructList.end(),
                                    [&](const AudioClipRef& each) { return each->clip == clipStruct->clip; });
     if (same == audioClipStructList.end())
@@ -188,9 +197,7 @@ void AudioManager::PlayMusicVal(const engine::SoundRef& clip, int loop) {
     }
     const float fade = musicSource->Playing() ? kMusicFade : 0;
     musicSource->Stop(fade);
-    musicSource->clip = clip;
-    musicSource->loop = loop > 1;
-    musicSource->Play(fade);
+    Start(*musicSource, clip, loop > 1, fade);
 }
 
 void AudioManager::PlayBackGround(const std::string& str, int loop, bool isSync) {
@@ -222,16 +229,22 @@ void AudioManager::StopBackGroundMusic() {
     SetMusicLevel(1);  // a fade may have led to silence, which the next piece should not inherit
 }
 void AudioManager::PauseBackGroundMusic() {
-    if (musicSource) musicSource->Pause();
+    if (!musicSource) return;
+    musicSource->Pause();
+    std::erase(paused, musicSource);
 }
 void AudioManager::ResumeBackGroundMusic() {
-    if (musicSource) musicSource->Resume();
+    if (systemPause)
+        paused.push_back(musicSource);
+    else if (musicSource)
+        musicSource->Resume();
 }
 
 // --- The app as a whole
 
 void AudioManager::SystemPause() {
     if (!gameObject) return;
+    systemPause = true;
     for (AudioChannel* each : gameObject->GetAll<AudioChannel>()) {
         if (!each->Playing()) continue;
         each->Pause();
@@ -240,6 +253,7 @@ void AudioManager::SystemPause() {
 }
 
 void AudioManager::SystemResume() {
+    systemPause = false;
     for (const auto& each : std::exchange(paused, {}))
         if (each) each->Resume();
 }
@@ -262,6 +276,6 @@ CLASS_MEMBERS(AudioChannel, engine::AudioSource, plays)
 CLASS_MEMBERS(AudioClipStruct, core::Object, audioSrouce, isAutoComplete, seconed, bgmVol, loop)
 CLASS_MEMBERS(AudioManager, HotFix::ScriptBase, PROPERTY(instance), SoundValume, MusicValume, SetMusicValume,
               SetSoundValume, PlaySound, PlayButton1, PlaySoundByStruct, PlayStaticSound, PlayStaticSoundByStruct,
-              StopStaticSound, StopSound, SoundFade, AllSoundFade, PushPlaySoundByStruct, PlayBackGround,
-              StopBackGroundMusic, PauseBackGroundMusic, ResumeBackGroundMusic, SystemPause, SystemResume, Release,
-              PreLoadAudio, PreLoadResource, Init)
+              StopStaticSound, StopSound, SoundFade, AllSoundFade, PushPlaySoundByStruct, PlayMusicVal, PlayBackGround,
+              BackGroundFade, BGMTimerCallBack, StopBackGroundMusic, PauseBackGroundMusic, ResumeBackGroundMusic,
+              SystemPause, SystemResume, Release, PreLoadAudio, PreLoadResource, Init)

@@ -22,7 +22,6 @@ class AudioChannel : public engine::AudioSource {
 public:
     int plays = 0;
     engine::TweenHandle fade;
-    void PlayClip(const engine::SoundRef& sound, bool isLoop);
     // Takes the place of a fade that still runs, whose action is dropped.
     void Fade(float from, float to, float seconds, std::function<void()> action = {});
 };
@@ -80,8 +79,9 @@ public:
     static void StopBackGroundMusic();
     static void PauseBackGroundMusic();
     static void ResumeBackGroundMusic();
+    static void BGMTimerCallBack(Timer&, const std::vector<core::Any>&) { StopBackGroundMusic(); }
 
-    // --- The app goes to the background and comes back
+    // --- The app goes to the background and comes back. What begins in between waits too.
     static void SystemPause();
     static void SystemResume();
 
@@ -94,7 +94,10 @@ private:
     static const AudioClipRef& Cached(const std::string& key, engine::SoundRef (*load)(const std::string& name),
                                       const std::string& name);
     static void SetMusicLevel(float share);
-    static void StartSound(const AudioClipRef& clipStruct, AudioChannel& channel, bool loop, float bgmVol, float sec);
+    static void Start(AudioChannel& channel, const engine::SoundRef& clip, bool loop, float fadeIn = 0);
+    static void StartEffect(AudioChannel& channel, const engine::SoundRef& clip, bool loop);
+    static void StartStorySound(const AudioClipRef& clipStruct, AudioChannel& channel, bool loop, float bgmVol,
+                                float sec);
 
     static inline engine::Ref<engine::SceneObject> gameObject;
     static inline engine::Ref<AudioChannel> soundSource, musicSource;
@@ -102,5 +105,6 @@ private:
     static inline std::string awaitedMusic;  // plays when it has been loaded, unless other music or silence came first
     static inline std::map<std::string, AudioClipRef> audioClipDict;
     static inline std::vector<AudioClipRef> audioClipStructList;
-    static inline std::vector<engine::Ref<engine::AudioSource>> paused;  // while the app is in the background
+    static inline bool systemPause = false;                       // the app is in the background
+    static inline std::vector<engine::Ref<AudioChannel>> paused;  // go on when it comes back
 };

@@ -30,11 +30,16 @@ void BlockedTextLogic::Load(const std::string& content) {
     core::Json list;
     try {
         list = core::Json::Parse(content);
+        if (!list.IsArray()) throw std::runtime_error("it is no list");
     } catch (const std::exception& error) {
         core::Log::Error("The list of blocked words cannot be read: {}", error.what());
     }
-    for (const core::Json& each : list.Items())
-        if (each.Find("word")) _blockedText.push_back(Lower(each.GetText("word")));
+    for (const core::Json& each : list.Items()) {
+        if (each.Find("word"))
+            _blockedText.push_back(Lower(each.GetText("word")));
+        else
+            core::Log::Warning("The list of blocked words has an entry without \"word\": {}", each.ToJson());
+    }
     std::stable_sort(_blockedText.begin(), _blockedText.end(),
                      [](const auto& a, const auto& b) { return a.size() < b.size(); });
 }

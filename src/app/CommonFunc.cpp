@@ -24,17 +24,16 @@ constexpr PlatformPaths kPaths{"file://", "file://", "/Raw/ios/", "/Raw/ios/"};
 constexpr PlatformPaths kPaths{"", "file://", "/StreamingAssets/windows/", "/windows/"};
 #endif
 
-// False when there is no such file.
+// False when there is no such file, or it cannot be read to its end.
 template <class Use>
 bool ForEachPiece(const std::string& fileName, Use use) {
     std::ifstream file(fileName, std::ios::binary);
     std::string piece(1 << 16, '\0');
-    const bool exists = file.is_open();
     while (file) {
         file.read(piece.data(), static_cast<std::streamsize>(piece.size()));
         use(std::string_view(piece).substr(0, static_cast<std::size_t>(file.gcount())));
     }
-    return exists;
+    return file.eof();
 }
 
 std::string DigestOf(const std::string& fileName, core::Digest::Kind kind) {

@@ -29,7 +29,7 @@ public:
     // Makes a path of folders below `outpath` and returns it. Throws when it would lead out of there.
     static std::string CheckAndCreateFolder(std::string path, const std::string& outpath);
     static std::uint64_t GetDirectorySize(const std::string& dirPath);  // with all folders in it
-    // In lower-case hexadecimal digits; empty when there is no such file.
+    // In lower-case hexadecimal digits; empty when the file is not there or cannot be read.
     static std::string ComputeMD5(const std::string& fileName);
     static std::string ComputeSha1(const std::string& fileName);
     static std::string ComputeSHA1(const std::string& fileName) { return ComputeSha1(fileName); }

@@ -2,6 +2,7 @@
 
 #include <stdexcept>
 
+#include "core/Any.h"
 #include "engine/Engine.h"
 
 engine::Component& CoroutineManager::Main() {
@@ -26,9 +27,18 @@ engine::RoutineId CoroutineManager::WaitForSecondsExec(float seconds, std::funct
 }
 
 namespace {
+engine::Routine WaitOneFrame(YieldCallback call) {
+    co_await engine::NextFrame{};
+    if (call) call();
+}
 engine::Routine WaitAndCall(engine::Condition condition, YieldCallback call) {
     co_await engine::Until{condition};
     if (call) call();
+}
+
+// Scripts have nothing of the engine's to wait for: whatever they name means one frame.
+engine::RoutineId CallNextFrame(const core::Any&, YieldCallback call) {
+    return CoroutineManager::StartCoroutine(WaitOneFrame(std::move(call)));
 }
 }  // namespace
 
@@ -36,5 +46,5 @@ engine::RoutineId CoroutineManager::StartCoroutine(engine::Condition condition, 
     return Main().Run(WaitAndCall(std::move(condition), std::move(call)));
 }
 
-CLASS_MEMBERS(CoroutineManager, core::Object, NextFrameExec, WaitForSecondsExec,
+CLASS_MEMBERS(CoroutineManager, core::Object, NextFrameExec, WaitForSecondsExec, NAMED(StartCoroutine, &CallNextFrame),
               OVERLOAD(StopCoroutine, void(engine::RoutineId)))

@@ -46,6 +46,7 @@ public:
 
     // Handlers of this object, for scripts; only events of EEvent have them.
     EventManager();
+    ~EventManager() override { eventStaticDict.clear(); }  // the whole bus ends with the app
     void AddHandler(const GlobalEventHandler& handler, const std::vector<EventId>& events);
     void DelHandler(EventId event, const GlobalEventHandler& handler);
     void ClearHandler(EventId event);

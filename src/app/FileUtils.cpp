@@ -15,6 +15,7 @@ void FileUtils::Write(const std::string& path, const std::string& value) { Files
 
 void FileUtils::DeleteFolder(const std::string& path, bool recursive) {
     try {
+        if (!std::filesystem::is_directory(path)) return;
         if (recursive)
             Files::Remove(path);
         else

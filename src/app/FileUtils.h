@@ -1,6 +1,6 @@
 #pragma once
 
-// Files for the app's own data; see core/Files.h for more. Reading and sizes never fail, writing throws.
+// Files for the app's own data; see core/Files.h for more. A file that is there and cannot be read or written throws.
 
 #include <string>
 

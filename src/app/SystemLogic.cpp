@@ -3,7 +3,9 @@
 #include <malloc.h>
 
 #include "app/Config.h"
+#include "app/Extensions.h"
 #include "core/Digest.h"
+#include "core/Log.h"
 #include "core/Numbers.h"
 #include "core/Utf.h"
 #include "engine/Engine.h"
@@ -28,15 +30,13 @@ bool IsTall() {
     return screen.y / screen.x > 2;
 }
 
-int VersionNumber(std::string_view version) {
-    int number = 0;
-    for (const int weight : {100000, 100, 1}) {
-        if (version.empty()) throw std::invalid_argument("a version has three numbers with points between them");
-        const std::size_t point = std::min(version.find('.'), version.size());
-        number += core::ParseInteger<int>(version.substr(0, point)) * weight;
-        version.remove_prefix(std::min(point + 1, version.size()));
-    }
-    return number;
+std::int64_t VersionNumber(const std::string& version) {
+    const std::vector<std::string> parts = Extensions::ToStringList(version, '.');
+    const auto part = [&parts](int i) { return core::TryParseInteger<int>(Extensions::GetValueByIndex(parts, i)); };
+    const std::optional<int> a = part(0), b = part(1), c = part(2);
+    if (!a || !b || !c)
+        core::Log::Warning("The version \"{}\" is not three numbers; what it lacks counts as 0.", version);
+    return std::int64_t{100000} * a.value_or(0) + std::int64_t{100} * b.value_or(0) + c.value_or(0);
 }
 
 }  // namespace
@@ -45,6 +45,16 @@ const std::string& SystemLogic::deviceId() {
     return Remembered(_deviceId, "deviceId", [] { return DeviceSdk::instance->GetDeviceIdNew(); });
 }
 std::string SystemLogic::deviceMark() { return core::Sha256Text(deviceId()).substr(0, 8); }
+
+std::string SystemLogic::WithoutDeviceId(std::string text) {
+    const std::string& id = deviceId();
+    for (std::size_t at = 0; (at = text.find(id, at)) != std::string::npos;) {
+        const std::string mark = deviceMark();
+        text.replace(at, id.size(), mark);
+        at += mark.size();
+    }
+    return text;
+}
 
 const std::string& SystemLogic::currentDeviceModel() {
     return Remembered(_currentDeviceModel, "currentDeviceModel", &engine::Device::Model);
@@ -61,13 +71,8 @@ bool SystemLogic::CompareVersion(const std::string& version) const {
 }
 
 void SystemLogic::SetScreenState(const std::string& phoneModels) {
-    isStrange = IsTall();
-    const std::string own = core::ToUpper(currentDeviceModel());
-    for (std::string_view rest = phoneModels; isStrange && !rest.empty();) {
-        const std::size_t comma = std::min(rest.find(','), rest.size());
-        if (core::ToUpper(rest.substr(0, comma)) == own) isStrange = false;
-        rest.remove_prefix(std::min(comma + 1, rest.size()));
-    }
+    const std::vector<std::string> exceptions = Extensions::ToStringList(core::ToUpper(phoneModels), ',');
+    isStrange = IsTall() && std::ranges::count(exceptions, core::ToUpper(currentDeviceModel())) == 0;
     engine::Engine::Get().settings.SetInt("isStrangeScreen", isStrange ? 1 : 2);
     isGetMsgFromServer = true;
 }

@@ -16,6 +16,7 @@ public:
     // `deviceMark`, which tells devices apart and gives nothing away.
     const std::string& deviceId();
     std::string deviceMark();
+    std::string WithoutDeviceId(std::string text);  // the mark stands wherever the id stood
 
     const std::string& currentDeviceModel();
     std::string deviceName() const;
@@ -25,7 +26,7 @@ public:
     float gcMemory() const;                // megabytes in use by the app
     std::string appVersion() const;
     int platformId() const { return 1; }
-    // True when this app is older.
+    // True when this app is older. A part that is missing or no number counts as 0.
     bool CompareVersion(const std::string& version) const;
 
     // A very tall screen has layouts of its own, unless the server names the model as an exception.

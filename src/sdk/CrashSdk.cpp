@@ -7,7 +7,8 @@
 namespace {
 // Log lines come here from the first moment of the app to its last.
 void Report(const char* call, const char* name, const std::string& value) {
-    if (CrashSdk::GetIsInit()) PlatformBridge::Get().Call(call, core::Json::Object({{name, value}}));
+    if (!CrashSdk::GetIsInit()) return;
+    PlatformBridge::Get().Call(call, core::Json::Object({{name, SystemLogic::instance->WithoutDeviceId(value)}}));
 }
 }  // namespace
 
@@ -20,9 +21,7 @@ void CrashSdk::SetCustomKey(const std::string& key, const std::string& value) {
 }
 
 void CrashSdk::SetUserID(const std::string& id) {
-    if (id.empty() || !GetIsInit()) return;
-    SystemLogic& device = *SystemLogic::instance;
-    Report("crash.setUserId", "id", id == device.deviceId() ? device.deviceMark() : id);
+    if (!id.empty()) Report("crash.setUserId", "id", id);
 }
 
 void CrashSdk::WriteCustomLog(const std::string& line) { Report("crash.log", "line", line); }

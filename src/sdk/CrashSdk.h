@@ -1,6 +1,7 @@
 #pragma once
 
 // Reports of crashes and errors. Before push messages are on there is no reporter, and everything is dropped.
+// Reports leave the device, so the device id becomes its short mark in all of them.
 
 #include <exception>
 #include <string>
@@ -17,7 +18,6 @@ public:
     static bool GetIsInit();
 
     static void SetCustomKey(const std::string& key, const std::string& value);
-    // The device id becomes its short mark, because reports leave the device.
     static void SetUserID(const std::string& id);
     static void WriteCustomLog(const std::string& line);
     static void SetLogException(const std::exception& error);

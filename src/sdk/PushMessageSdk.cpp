@@ -15,7 +15,7 @@ void PushMessageSdk::CheckDependencies() {
 }
 
 void PushMessageSdk::OnDependencies(const core::Json& answer) {
-    dependencyStatus = answer.GetInt("status");
+    dependencyStatus = answer.Find("error") ? kUnavailable : answer.GetInt("status");
     if (dependencyStatus == 0) return InitializeService();
     Log::Error("Push messages and crash reports stay off: the device answered with status {}", dependencyStatus);
 }

@@ -14,7 +14,8 @@ public:
     static inline PushMessageSdk* instance = nullptr;
     static constexpr const char* tokenKey = "pushToken";  // of the settings
 
-    int dependencyStatus = 7;  // 0: available
+    static constexpr int kUnavailable = 7;
+    int dependencyStatus = kUnavailable;  // 0: available
     bool isInit = false;
     std::string topic = "TestTopic", msgToken, senderId;
 

@@ -38,7 +38,10 @@ void SocialSdk::Query(const std::string& query, JsonAction action) {
     if (loggedIn) Bridge().Ask("facebook.get", Json::Object({{"query", query}}), std::move(action));
 }
 void SocialSdk::GetMyInfo(JsonAction action) { Query("me?fields=id,name,picture", std::move(action)); }
-void SocialSdk::GetFriendsInGame(JsonAction action) { Query("me/friends?fields=id,name,picture", std::move(action)); }
+void SocialSdk::GetFriendsInGame(JsonAction action) {
+    Log::Info("GetFBFriendInGame");
+    Query("me/friends?fields=id,name,picture", std::move(action));
+}
 void SocialSdk::GetInvitableFriends() {
     Query("/me/invitable_friends?fields=id,name,picture",
           [](const Json& result) { Log::Info("result: {}", result.ToJson()); });
@@ -46,9 +49,17 @@ void SocialSdk::GetInvitableFriends() {
 
 void SocialSdk::ShareLink(const std::string& link, const std::string& title, const std::string& description,
                           const std::string& picture, TextAction success, FailAction fail) {
+    const auto shared = [success](const std::string& postId) {
+        Log::Info("ShareLink success!");
+        success(postId);
+    };
+    const auto failed = [fail](bool isCancel, const std::string& error) {
+        Log::Info("ShareLink Faild");
+        fail(isCancel, error);
+    };
     Bridge().Ask("facebook.shareLink",
                  Json::Object({{"link", link}, {"title", title}, {"description", description}, {"picture", picture}}),
-                 Either("postId", std::move(success), std::move(fail)));
+                 Either("postId", shared, failed));
 }
 
 void SocialSdk::Invite(const std::string& link, const std::string&, TextAction) {

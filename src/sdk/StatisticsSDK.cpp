@@ -120,6 +120,7 @@ int StatisticsSDK::GetAccumlative(const std::string& key) {
     return counter == accumulativeDict.end() ? 0 : counter->second;
 }
 
-CLASS_MEMBERS(StatisticsSDK, HotFix::ScriptBase, PROPERTY(Instance), Init, OnReward, OnPurchase, OpenBook, ReadBookTime,
-              SendChapterEnd, SendBookEnd, ChoiceBookOption, OnBegin, OnCompleted, OnFailed, Trigger, SendEvent,
-              AttributionSendEvent, AddAccumlative, ClearAccumlative, GetAccumlative)
+CLASS_MEMBERS(StatisticsSDK, HotFix::ScriptBase, PROPERTY(Instance), Init, Login, Register, BlindThirdAccounts,
+              OnReward, OnPurchase, OpenBook, ReadBookTime, SendChapterEnd, SendBookEnd, ChoiceBookOption, OnBegin,
+              OnCompleted, OnFailed, Trigger, SendEvent, AttributionSendEvent, AddAccumlative, ClearAccumlative,
+              GetAccumlative)

@@ -3,20 +3,17 @@
 
 #include <algorithm>
 #include <cmath>
+#include <complex>
 #include <cstring>
 #include <numbers>
 
 #include "app/AudioHelper.h"
 #include "app/AudioManager.h"
-#include "app/Config.h"
 #include "app/Services.h"
-#include "app/StartAppMono.h"
 #include "app/TimerManager.h"
 #include "core/TemporaryFolder.h"
 #include "engine/Engine.h"
 #include "engine/io/Assets.h"
-#include "engine/platform/Driver.h"
-#include "engine/ui/Canvas.h"
 #include "engine/ui/Controls.h"
 
 namespace {
@@ -49,6 +46,15 @@ std::vector<int> ReadLeft(const std::string& file) {
     std::vector<int> left;
     for (std::size_t i = 0; i < heard.size(); i += 2) left.push_back(heard[i]);
     return left;
+}
+
+// How loud one tone is in the tenth of a second from `seconds` on; 1 is as Tone makes it.
+double Loudness(const std::vector<int>& heard, int hertz, double seconds) {
+    constexpr int kCount = kRate / 10;
+    const int* const from = &heard.at(static_cast<std::size_t>(seconds * kRate) + kCount) - kCount;
+    std::complex<double> sum;
+    for (int i = 0; i < kCount; ++i) sum += std::polar(1.0, 2 * std::numbers::pi * hertz * i / kRate) * (1.0 * from[i]);
+    return std::abs(sum) * 2 / kCount / 9000;
 }
 
 class Audio : public testing::Test {
@@ -102,47 +108,15 @@ TEST_F(Audio, MusicChangesWithoutGapOrClickAndAPressIsHeardWithinAFrame) {
     for (std::size_t i = 441; i + 441 < press; i += 441)
         quietest = std::min(quietest, *std::max_element(&left[i], &left[i + 441]));
     EXPECT_GT(quietest, 3500);
+    // Halfway through the change each piece has half of its loudness; a new volume is there at once.
+    EXPECT_NEAR(Loudness(left, 220, 1.75), 0.5, 0.1);
+    EXPECT_NEAR(Loudness(left, 330, 1.75), 0.5, 0.1);
+    EXPECT_NEAR(Loudness(left, 220, 2.2), 0, 0.02);
+    EXPECT_NEAR(Loudness(left, 330, 2.52), 0.5, 0.02);
     // The press has much higher tones than the music.
     std::size_t first = press - 800;
     while (first < left.size() && std::abs(left[first] - 2 * left[first - 1] + left[first - 2]) < 60) ++first;
     EXPECT_LT(first, press + kRate / 60 + 800);
-}
-
-// The eighth difference of neighbouring samples: next to nothing in these pieces, which have no high tones, and large
-// where a wave is broken off or a press begins.
-std::vector<double> Breaks(const std::vector<int>& heard) {
-    std::vector<double> left(heard.begin(), heard.end());
-    for (int round = 0; round < 8; ++round) {
-        for (std::size_t i = 0; i + 1 < left.size(); ++i) left[i] = left[i + 1] - left[i];
-        left.pop_back();
-    }
-    for (double& each : left) each = std::abs(each);
-    return left;
-}
-
-TEST(DrivenApp, ChangesItsMusicWithoutGapOrClickAndAPressIsHeardWithinAFrame) {
-    TemporaryFolder folder;
-    std::ranges::fill(Config::ports, 1);  // nobody answers there
-    {
-        engine::Engine engine({.dataFolder = folder.path, .assetFolder = BINARY_DIR "/assets"});
-        engine::Window window(engine, {.width = 498, .height = 1080, .headless = true});
-        engine.scene.Root().GetOrAdd<engine::CanvasScaler>();
-        Services services;
-        StartAppMono::Start(engine.scene.Root());
-        ASSERT_EQ(engine::Driver(engine, window, folder.path).Run(SOURCE_DIR "/tests/drive/sound.txt"), 0);
-    }
-    std::ranges::fill(Config::ports, 0);
-    const std::vector<int> heard = ReadLeft(folder.path + "/music.wav");
-
-    // The finger leaves the button 62 frames before the end.
-    constexpr int kFrame = kRate / 60;
-    ASSERT_GT(heard.size(), 7u * kRate);
-    const std::size_t press = heard.size() - 62 * kFrame;
-    const std::vector<double> breaks = Breaks(heard);
-    const auto first = std::ranges::find_if(breaks, [](double each) { return each > 600; });
-    EXPECT_NEAR(static_cast<double>(first - breaks.begin()), static_cast<double>(press + kFrame / 2), kFrame / 2 + 8);
-    for (std::size_t i = kFrame; i < press; i += kFrame)
-        ASSERT_GT(*std::max_element(&heard[i], &heard[i + kFrame]), 300) << "a gap after " << i << " samples";
 }
 
 TEST_F(Audio, AStorySoundEndsOnItsOwnChannelOnly) {
@@ -202,6 +176,36 @@ TEST_F(Audio, PausesWithTheAppAndResumesOnce) {
     AudioManager::SystemPause();
     AudioManager::SystemResume();
     EXPECT_FALSE(music.Playing());
+}
+
+TEST_F(Audio, WhatBeginsInTheBackgroundWaitsForTheReader) {
+    const AudioChannel &music = Channel("AudioMusic"), &sound = Channel("AudioSound");
+    const std::string file = folder.path + "/heard.wav";
+    AudioManager::SystemPause();
+    engine.audio->Record(file);
+    AudioManager::PlayMusicVal(Tone("music", 220, 1), 2);
+    AudioManager::PlaySound("U_006");
+    AudioManager::ResumeBackGroundMusic();
+    Pass(0.5);
+    engine.audio->StopRecording();
+    EXPECT_THAT(ReadLeft(file), testing::Each(0));
+    AudioManager::SystemResume();
+    EXPECT_TRUE(music.Playing());
+    EXPECT_TRUE(sound.Playing());
+
+    AudioManager::SystemPause();
+    AudioManager::PauseBackGroundMusic();  // on purpose, while the reader is away
+    AudioManager::SystemResume();
+    EXPECT_FALSE(music.Playing());
+}
+
+TEST_F(Audio, TheFadeOfASoundDoesNotTakeTheNextOneWithIt) {
+    AudioManager::PlaySound("U_006");
+    AudioManager::AllSoundFade(0, 1);
+    Pass(0.2);
+    AudioManager::PlaySound("U_007");
+    Pass(0.2);
+    EXPECT_FLOAT_EQ(Channel("AudioSound").Volume(), 1);
 }
 
 TEST_F(Audio, MusicThatComesLateDoesNotReplaceWhatWasAskedForSince) {

@@ -11,7 +11,7 @@
 #include "app/TimeUtils.h"
 #include "app/Util.h"
 #include "core/Digest.h"
-#include "core/Files.h"
+#include "core/TemporaryFolder.h"
 #include "engine/Engine.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Label.h"
@@ -222,8 +222,8 @@ TEST_F(Helpers, ObjectsAreFoundByTheirDepth) {
 
 TEST_F(Helpers, FilesAndTheirSums) {
     using Common::CommonFunc;
-    const std::string folder = testing::TempDir() + "helpers";
-    core::Files::Remove(folder);
+    const TemporaryFolder temporary;
+    const std::string folder = temporary.path + "/helpers";
     const std::string inner = CommonFunc::CheckAndCreateFolder("a\\b", folder);
     EXPECT_EQ(inner, folder + "/a/b");
     EXPECT_THROW(CommonFunc::CheckAndCreateFolder("../out", folder), std::invalid_argument);
@@ -236,6 +236,7 @@ TEST_F(Helpers, FilesAndTheirSums) {
         {CommonFunc::ComputeSHA1(file), "f7c3bc1d808e04732adf679965ccc34ca7ae3441"},
         {CommonFunc::ComputeCRC32(file), "cbf43926"},
         {CommonFunc::ComputeMD5(folder + "/none"), ""},
+        {CommonFunc::ComputeMD5(folder), ""},
         {FileUtils::FileMD5(file), "25f9e794323b453885f5181f1b624db"},
         {FileUtils::FileMD5(folder + "/none"), ""},
         {FileUtils::Read(folder + "/none"), ""},
@@ -250,6 +251,7 @@ TEST_F(Helpers, FilesAndTheirSums) {
     for (const auto& [text, wanted] : cases) EXPECT_EQ(text, wanted);
 
     FileUtils::DeleteFolder(folder, false);  // not empty: logged
+    FileUtils::DeleteFolder(file, true);     // no folder
     EXPECT_TRUE(core::Files::Exists(file));
     FileUtils::DeleteFolder(folder, true);
     EXPECT_FALSE(core::Files::Exists(folder));

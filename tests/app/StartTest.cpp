@@ -1,21 +1,20 @@
+#include <SDL.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <filesystem>
 
 #include "app/AudioManager.h"
-#include "app/BlockedTextLogic.h"
 #include "app/Config.h"
 #include "app/ConfigLogic.h"
-#include "app/LanguageLogic.h"
 #include "app/MainLogic.h"
 #include "app/Services.h"
 #include "app/StartAppMono.h"
 #include "app/SystemLogic.h"
-#include "core/Log.h"
 #include "core/TemporaryFolder.h"
 #include "engine/Engine.h"
 #include "engine/input/Pointers.h"
+#include "engine/platform/Window.h"
 #include "hotfix/ScriptManager.h"
 #include "net/LoginLogic.h"
 #include "net/NetManager.h"
@@ -23,17 +22,17 @@
 #include "screens/library/UIMain.h"
 #include "story/player/GameLogic.h"
 #include "ui/UIMessageBox.h"
+#include "ui/UINotice.h"
 
 namespace {
 
-using testing::ElementsAre;
 using testing::HasSubstr;
 
-// The whole app without a display. `assets` may be a folder of its own.
+// The whole app without a display, and without a server.
 struct App {
-    explicit App(const std::string& data = {}, const std::string& assets = BINARY_DIR "/assets",
-                 engine::Vec2 screen = {1080, 2340})
-        : engine({.dataFolder = data, .assetFolder = assets, .screen = screen}) {
+    explicit App(const std::string& data = {}, engine::Vec2 screen = {1080, 2340})
+        : engine({.dataFolder = data, .assetFolder = BINARY_DIR "/assets", .screen = screen}) {
+        std::ranges::fill(Config::ports, 1);  // nobody answers there
         StartAppMono::Start(engine.scene.Root());
     }
     ~App() { GameLogic::inGame = false; }
@@ -103,18 +102,37 @@ TEST(Start, TheBackKeyLeavesOnlyWhenPressedTwice) {
     EXPECT_TRUE(app.engine.QuitAsked());
 }
 
-TEST(Start, TheSoundPausesWhileTheWindowIsLeft) {
+engine::Routine LeaveAndComeBack(const AudioChannel& sound) {
+    const struct {
+        SDL_WindowEventID event;
+        bool plays;
+    } steps[] = {{SDL_WINDOWEVENT_FOCUS_LOST, false},
+                 {SDL_WINDOWEVENT_FOCUS_LOST, false},
+                 {SDL_WINDOWEVENT_FOCUS_GAINED, true},
+                 {SDL_WINDOWEVENT_FOCUS_GAINED, false}};
+    co_await engine::NextFrame{};
+    co_await engine::NextFrame{};  // what the window says of its opening is over
+    for (const auto& [event, plays] : steps) {
+        SDL_Event told{};
+        told.type = SDL_WINDOWEVENT;
+        told.window.event = event;
+        SDL_PushEvent(&told);
+        co_await engine::NextFrame{};
+        EXPECT_EQ(sound.Playing(), plays) << event;
+        if (plays) AudioManager::PauseBackGroundMusic();  // on purpose: the next return must leave it so
+    }
+    engine::Engine::Get().Quit();
+}
+
+TEST(Start, TheSoundPausesWhileTheWindowIsLeftAndResumesOnce) {
+    SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
     App app;
-    AudioManager::PlaySound("U_006", true);
-    const auto& sound = *engine::SceneObject::Find("AudioSound")->Get<AudioChannel>();
-    app.engine.Focus(false);
-    app.engine.Pause(true);
-    EXPECT_FALSE(sound.Playing());
+    engine::Window window(app.engine, {.width = 100, .height = 200});
+    const std::string piece = core::Files::Read(SOURCE_DIR "/tests/drive/quiet_water.ogg").value();
+    AudioManager::PlayMusicVal(engine::SoundClip::Decode(piece, "piece"), 2);
     NetManager::retryWithoutTip = false;
-    app.engine.Pause(false);
-    EXPECT_FALSE(sound.Playing());
-    app.engine.Focus(true);
-    EXPECT_TRUE(sound.Playing());
+    StartAppMono::instance->Run(LeaveAndComeBack(*engine::SceneObject::Find("AudioMusic")->Get<AudioChannel>()));
+    window.Loop();
     EXPECT_TRUE(NetManager::retryWithoutTip);  // there is no connection
 }
 
@@ -147,40 +165,15 @@ TEST(Start, ScriptsReachBothTablesOfTheBus) {
     EXPECT_EQ(heard, "own1all1all2");
 }
 
-TEST(Start, DamagedFilesAreToldAndDoNotStopTheApp) {
-    struct Case {
-        const char* file;
-        std::optional<std::string> content;
-        const char* told;
-    };
-    const Case cases[] = {{"config.json", "{\"servers\": [", "config.json"},
-                          {"config.json", std::nullopt, "config.json"},
-                          {"texts/language.json", "[{\"key\": \"Mess", "texts of the app"},
-                          {"texts/language.json", "{}", "texts of the app"},
-                          {"texts/language.json", std::nullopt, "texts of the app"},
-                          {"texts/blockedtext.json", "no JSON", "blocked words"},
-                          {"texts/blockedtext.json", std::nullopt, "blocked words"}};
-    for (const Case& each : cases) {
-        SCOPED_TRACE(std::string(each.file) + ": " + each.content.value_or("missing"));
-        TemporaryFolder folder;
-        const std::string assets = folder.path + "/assets";
-        std::filesystem::create_directory(assets);
-        std::filesystem::copy(BINARY_DIR "/assets/texts", assets + "/texts", std::filesystem::copy_options::recursive);
-        for (const char* name : {"layouts", "sounds", "fonts"})
-            std::filesystem::create_directory_symlink(std::string(BINARY_DIR "/assets/") + name, assets + "/" + name);
-        core::Files::Write(assets + "/config.json", *core::Files::Read(BINARY_DIR "/assets/config.json"));
-        core::Files::Remove(assets + "/" + each.file);
-        if (each.content) core::Files::Write(assets + "/" + each.file, *each.content);
-        core::Files::Write(folder.path + "/data/settings.json", "{\n\"MusicValue\":0.5,\n\"Sound");
-
-        App app(folder.path + "/data", assets);
-        BlockedTextLogic::Instance->Load();
-        app.Pass(0.3);
-        EXPECT_EQ(AudioManager::MusicValume, 0.5f);  // what could be read of the settings
-        EXPECT_THAT(LanguageLogic::GetText("Message_Home").value_or(""), HasSubstr("Leave this story?"));
-        EXPECT_EQ(BlockedTextLogic::Instance->DetectionOfBlockedText("fine"), "fine");
-        EXPECT_THAT(core::Files::Read(folder.path + "/data/log.txt").value_or(""), HasSubstr(each.told));
-    }
+TEST(Start, ScriptsWaitForTheNextFrame) {
+    App app;
+    Quelba::ScriptManager::instance->Execute(R"(
+        importType("CoroutineManager").StartCoroutine(null, () => {
+            importType("EventManager").SendEvent(1002, "script")
+        }))");
+    EXPECT_EQ(MainLogic::instance->initCompletedCount, 0);
+    app.Pass(0.1);
+    EXPECT_EQ(MainLogic::instance->initCompletedCount, 1);
 }
 
 TEST(Device, TallScreensAreKnownAndExceptionsKept) {
@@ -198,12 +191,12 @@ TEST(Device, TallScreensAreKnownAndExceptionsKept) {
         TemporaryFolder folder;
         core::Files::Write(folder.path + "/settings.json", "{\"currentDeviceModel\": \"My Phone\"}");
         {
-            App app(folder.path, BINARY_DIR "/assets", each.screen);
+            App app(folder.path, each.screen);
             EXPECT_EQ(SystemLogic::instance->GetIsStrange(), each.before);
             SystemLogic::instance->SetScreenState(each.exceptions);
             EXPECT_EQ(SystemLogic::instance->GetIsStrange(), each.after);
         }
-        App next(folder.path, BINARY_DIR "/assets", each.screen);
+        App next(folder.path, each.screen);
         EXPECT_EQ(SystemLogic::instance->GetIsStrange(), each.after);
     }
 }
@@ -228,12 +221,11 @@ TEST(Device, ItsIdIsMadeOnceAndStaysSecret) {
 TEST(Device, VersionsAreComparedByTheirNumbers) {
     App app;
     Config::appVersion = "1.2.9";
-    const SystemLogic& system = *SystemLogic::instance;
-    EXPECT_TRUE(system.CompareVersion("1.2.10"));
-    EXPECT_FALSE(system.CompareVersion("1.2.9"));
-    EXPECT_FALSE(system.CompareVersion("1.1.99"));
-    EXPECT_THROW(system.CompareVersion("1.2"), std::exception);
-    EXPECT_THROW(system.CompareVersion("1.2.x"), std::exception);
+    const std::pair<const char*, bool> cases[] = {{"1.2.10", true}, {"1.2.9", false},   {"1.1.99", false},
+                                                  {"1.3", true},    {"1.2.x", false},   {"soon", false},
+                                                  {"", false},      {"30000.0.0", true}};
+    for (const auto& [version, newer] : cases)
+        EXPECT_EQ(SystemLogic::instance->CompareVersion(version), newer) << version;
     Config::appVersion = "1.0.0";
 }
 
@@ -261,6 +253,13 @@ TEST(ServerSettings, TakeEffectWhenTheyArrive) {
     logic.OnReceive_Information(reply);
     EXPECT_EQ(UIMain::Index, 0);
     Config::IS_OPEN_SEND_STATICS_LOG = true;
+
+    reply.code = 1;
+    reply.msg = "Not now";
+    reply.data = core::Json::Parse(R"({"infoList": [{"infoKey": "common", "infoValue": "Three"}]})");
+    logic.OnReceive_Information(reply);
+    EXPECT_EQ(logic.GetInformation("common"), "One|Two");
+    EXPECT_EQ(UI::UIManager::instance->GetController<UI::CtrlNotice>("UINotice")->content, "Not now");
 }
 
 }  // namespace

@@ -3,8 +3,8 @@
 
 #include "app/Services.h"
 #include "app/SystemLogic.h"
-#include "core/Files.h"
 #include "core/Log.h"
+#include "core/TemporaryFolder.h"
 #include "engine/Engine.h"
 #include "sdk/Adsdk.h"
 #include "sdk/AnySdkManager.h"
@@ -61,10 +61,10 @@ protected:
         return sent;
     }
 
-    std::string log, folder = testing::TempDir() + "sdk";
+    std::string log;
+    TemporaryFolder folder;
     std::shared_ptr<core::ManualClock> clock = std::make_shared<core::ManualClock>();
-    engine::Engine engine{
-        {.dataFolder = (core::Files::Remove(folder), core::Files::MakeFolders(folder), folder), .clock = clock}};
+    engine::Engine engine{{.dataFolder = folder.path, .clock = clock}};
     Services services;
     DesktopBridge& bridge = static_cast<DesktopBridge&>(PlatformBridge::Get());
     std::size_t read = 0;
@@ -110,7 +110,7 @@ TEST_F(Sdk, ASignInReachesTheLoginOrTellsTheReader) {
         EXPECT_EQ(log.find(loggedIn ? loggedIn : "thirdUserId") != log.npos, loggedIn != nullptr) << log;
         EXPECT_THAT(log, Not(HasSubstr("-secret")));
     }
-    EXPECT_THAT(*core::Files::Read(folder + "/platform.jsonl"), Not(HasSubstr("-secret")));
+    EXPECT_THAT(*core::Files::Read(folder.path + "/platform.jsonl"), Not(HasSubstr("-secret")));
     UserSdk::instance->SignOut(LoginType::Google);
     EXPECT_EQ(UserSdk::instance->tokenString, "");
 }
@@ -128,7 +128,10 @@ TEST_F(Sdk, ReportsBeginWithPushMessages) {
     CrashSdk::SetUserID("");
     CrashSdk::SetUserID(id);
     CrashSdk::WriteCustomLog("line");
-    const std::string journal = *core::Files::Read(folder + "/platform.jsonl");
+    CrashSdk::WriteCustomLog("the server knows no " + id + ", nor " + id);
+    CrashSdk::SetLogException(std::runtime_error(id));
+    CrashSdk::SetCustomKey("device", id);
+    const std::string journal = *core::Files::Read(folder.path + "/platform.jsonl");
     EXPECT_THAT(Sent("crash.setUserId"), ElementsAre(R"({"id":")" + SystemLogic::instance->deviceMark() + "\"}"));
     EXPECT_THAT(journal, HasSubstr(R"({"line":"line"})"));
     for (const std::string& secret : {id, std::string("push-"), std::string("too early")}) {
@@ -145,6 +148,9 @@ TEST_F(Sdk, WithoutPushMessagesNothingIsReported) {
     EXPECT_THAT(Calls(), ElementsAre());
     EXPECT_EQ(PushNoticeSdk().GetPushNoticeToken(), "");
     EXPECT_THAT(log, HasSubstr("status 3"));
+
+    Start(Json::Parse(R"({"push.checkDependencies":{"error":"no such service"}})"));
+    EXPECT_FALSE(CrashSdk::GetIsInit());
 }
 
 TEST_F(Sdk, WhatReadersDoReachesTheThreeServices) {
