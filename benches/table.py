@@ -20,7 +20,7 @@ def text(time, unit):
 
 
 def title(name):
-    name = re.sub(r"/iterations:\d+|/manual_time", "", name).removeprefix("BM_")
+    name = re.sub(r"/(iterations|repeats):\d+|/manual_time", "", name).removeprefix("BM_")
     words = re.sub(r"(?<=[a-z0-9])(?=[A-Z])", " ", name).replace("_", " ").lower()
     return "  " + words[:1].upper() + words[1:]
 
