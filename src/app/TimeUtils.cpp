@@ -154,8 +154,10 @@ void TimeUtils::Run() {
     std::erase_if(state.items, [](const TimerItem& each) { return !each.owner; });
 }
 
-CLASS_MEMBERS(TimeUtils, core::Object, CheckFreq, FormatBy_HHMMSS, GetClientTimeMs, Register, UnRegister, RemoveAction,
-              RemoveActionByStr, Run)
+CLASS_MEMBERS(TimeUtils, core::Object, CheckFreq, FormatBy_HHMMSS,
+              OVERLOAD(GetRemainTime, std::optional<std::string>(int, bool)),
+              OVERLOAD(GetRemainTime, std::string(const std::string&, bool)), GetHHMMFormatBySec, GetClientTimeMs,
+              Register, UnRegister, RemoveAction, RemoveActionByStr, Run)
 
 }  // namespace Common
 

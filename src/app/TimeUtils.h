@@ -25,6 +25,9 @@ public:
     static std::string FormatBy_HHMMSS(int seconds, bool hasHour = true);  // 01:01:01, or 01:01 without the hours
     // 59:59, from an hour on 01:00:00. Negative: 00:00 when zero is allowed, else nothing.
     static std::optional<std::string> GetRemainTime(int sec, bool allow_zero);
+    // Scripts may call these two, and get no text from them.
+    static std::string GetRemainTime(const std::string& time_end, bool allow_zero) { return {}; }
+    static std::string GetHHMMFormatBySec(int sec) { return {}; }
 
     // --- Dates, as they stand: no time zone is applied
     static std::string DateTime2DateStr(core::Time time);             // 2026-12-26

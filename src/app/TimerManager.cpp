@@ -132,8 +132,9 @@ bool TimeCalc::CountTime(float time) {
 }
 
 CLASS_MEMBERS(Timer, core::Object, ResetLength, ResetCheckLength, ResetPassLength, ResetLastLength, Shutdown, Pause,
-              Play, PROPERTY(Length), PROPERTY(IsOver), PROPERTY(IsPause), PROPERTY(LastTime), PROPERTY(SurplusTime),
-              PROPERTY(LastPercent), PROPERTY(SurplusPercent))
+              Play, Call, ACCESSOR(TimerType, Type), PROPERTY(NowTime), PROPERTY(RealNowTime), PROPERTY(Length),
+              PROPERTY(IsOver), PROPERTY(IsPause), PROPERTY(LastTime), PROPERTY(SurplusTime), PROPERTY(LastPercent),
+              PROPERTY(SurplusPercent))
 CLASS_MEMBERS(TimerManager, core::Object, PROPERTY(instance), AddGameTimer, AddRealTimer, AddTimer, DelTimer, gameTime,
               realTime, OVERLOAD(Pause, void()), OVERLOAD(Pause, void(TimerType)), OVERLOAD(Play, void()),
               OVERLOAD(Play, void(TimerType)), OVERLOAD(Shutdown, void()), OVERLOAD(Shutdown, void(TimerType)))

@@ -147,6 +147,18 @@ TEST_F(Timers, TheWallClockCountsWhileTheAppSleeps) {
     EXPECT_THAT(fired, ElementsAre("clock"));
 }
 
+TEST(Countdown, EndsOrBeginsAgainAtItsFullTerm) {
+    for (const bool once : {true, false}) {
+        TimeCalc countdown;
+        EXPECT_FALSE(countdown.CountTime(5));
+        countdown.BeginTimeCalc(1, once);
+        EXPECT_FALSE(countdown.CountTime(1));
+        EXPECT_TRUE(countdown.CountTime(0.75f));
+        EXPECT_FALSE(countdown.CountTime(0.5f));  // the overshoot is not carried
+        EXPECT_EQ(countdown.CountTime(0.75f), !once);
+    }
+}
+
 TEST_F(Timers, DelayedCallsRunAtTheEndOfTheFrameOrLater) {
     CoroutineManager::Init(engine.scene.Root().Transform());
     int atEnd = 0, later = 0;

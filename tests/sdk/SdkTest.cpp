@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "app/DL.h"
+#include "app/Platform.h"
 #include "app/Services.h"
 #include "app/SystemLogic.h"
 #include "core/Log.h"
@@ -138,6 +140,29 @@ TEST_F(Sdk, ReportsBeginWithPushMessages) {
         EXPECT_THAT(journal, Not(HasSubstr(secret)));
         EXPECT_THAT(log, Not(HasSubstr(secret)));
     }
+}
+
+TEST_F(Sdk, ErrorsAreReportedAndOtherLinesAreNot) {
+    DL::Init();
+    Start();
+    core::Log::printLines = false;
+    DL::Log("plain");
+    DL::LogWarningFormat("w {0}", {"v"});
+    DL::LogErrorFormat("a {0}", {"b"});
+    EXPECT_THAT(Sent("crash.log"), ElementsAre(R"({"line":"a b"})"));
+    DL::LogException(std::runtime_error("x"));
+    EXPECT_THAT(Calls(), ElementsAre("crash.exception"));
+    EXPECT_THROW(DL::LogErrorFormat("{1}", {"b"}), std::exception);
+}
+
+TEST_F(Sdk, TheStoreIsThatOfThePlatform) {
+    Start();
+    DeviceSdk::instance->OpenAppStrore("https://store.example/app", true);
+    EXPECT_THAT(Sent("device.openStoreDownLoadApp"), ElementsAre(HasSubstr(R"("url":"https://store.example/app")")));
+    const std::string before = std::exchange(Platform::folder, std::string(Platform::iOS));
+    DeviceSdk::instance->OpenAppStrore("", true);
+    Platform::folder = before;
+    EXPECT_THAT(Sent("device.openUrl"), ElementsAre(HasSubstr("/cn/app/id0?mt=8&action=write-review")));
 }
 
 TEST_F(Sdk, WithoutPushMessagesNothingIsReported) {
