@@ -47,6 +47,8 @@ public:
     // --- Objects
     // The wrapper through which scripts use a host object (tag 7, HostKind::Object); a new one each time.
     virtual ScriptValue Wrap(const ScriptValue& hostObject) { return hostObject; }
+    // The number in a wrapped character or unsigned 64-bit integer; null for other host objects.
+    virtual ScriptValue IntegerOf(const ScriptValue& hostView) { return {}; }
     // The runtime itself and the language's version, as the globals "_SCRIPT" and "_VERSION".
     virtual ScriptValue RuntimeValue(Script& script) { return {}; }
     virtual ScriptValue VersionValue(Script& script) { return {}; }

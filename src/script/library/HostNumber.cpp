@@ -1,19 +1,19 @@
 #include "script/library/HostNumber.h"
 
 #include "script/Error.h"
+#include "script/HostBridge.h"
 
 namespace Quelba {
 
 double HostNumber::ToDouble(const ScriptValue& value) {
-    const ScriptValue view = value.Value();
+    if (value.valueType() == ScriptValue::doubleValueType) return value.doubleValue();
+    const ScriptValue view = ViewOf(value);
     switch (view.valueType()) {
         case ScriptValue::nullValueType:
         case ScriptValue::falseValueType:
             return 0;
         case ScriptValue::trueValueType:
             return 1;
-        case ScriptValue::doubleValueType:
-            return view.doubleValue();
         case ScriptValue::longValueType:
             return static_cast<double>(view.longValue());
         case ScriptValue::stringValueType:
@@ -21,16 +21,18 @@ double HostNumber::ToDouble(const ScriptValue& value) {
         default:
             break;
     }
-    const int64_t number = NumberOf(view);
+    const int64_t number = view.hostNumber();
     return view.hostKind() == HostKind::UInt64 ? static_cast<double>(static_cast<uint64_t>(number))
                                                : static_cast<double>(number);
 }
 
-int64_t HostNumber::NumberOf(const ScriptValue& hostView) {
-    if (hostView.IsScriptObject() || hostView.hostKind() == HostKind::Object) {
-        throw HostException("A " + hostView.ValueTypeName() + " cannot be converted to a number.");
-    }
-    return hostView.hostNumber();
+ScriptValue HostNumber::ViewOf(const ScriptValue& value) {
+    ScriptValue view = value.Value();
+    const bool isHostObject = view.valueType() == ScriptValue::objectValueType && view.hostKind() == HostKind::Object;
+    if (!isHostObject && !view.IsScriptObject()) return view;
+    ScriptValue integer = HostBridge::Current().IntegerOf(view);
+    if (integer.IsNull()) throw HostException("A " + view.ValueTypeName() + " cannot be converted to a number.");
+    return integer;
 }
 
 }  // namespace Quelba

@@ -15,7 +15,7 @@ struct HostNumber {
     // Halves round to even; what does not fit the kind is an error.
     template <std::integral T>
     static T ToInteger(const ScriptValue& value) {
-        const ScriptValue view = value.Value();
+        const ScriptValue view = ViewOf(value);
         switch (view.valueType()) {
             case ScriptValue::nullValueType:
             case ScriptValue::falseValueType:
@@ -31,14 +31,14 @@ struct HostNumber {
             default:
                 break;
         }
-        const int64_t number = NumberOf(view);
+        const int64_t number = view.hostNumber();
         if (view.hostKind() == HostKind::UInt64) return core::ToInteger<T>(static_cast<uint64_t>(number));
         return core::ToInteger<T>(number);
     }
 
 private:
-    // Of an integer of exact width or an enumeration value; anything else fails.
-    static int64_t NumberOf(const ScriptValue& hostView);
+    // The value without its wrapper. Fails for objects that stand for no number.
+    static ScriptValue ViewOf(const ScriptValue& value);
 };
 
 }  // namespace Quelba

@@ -1,5 +1,6 @@
 #include "script/library/LibraryBasis.h"
 
+#include <algorithm>
 #include <cstdio>
 
 #include "script/Array.h"
@@ -12,6 +13,8 @@
 #include "script/library/Functions.h"
 #include "script/library/HostNumber.h"
 #include "script/library/Pairs.h"
+#include "script/library/ProtoObject.h"
+#include "script/library/ProtoString.h"
 
 namespace Quelba {
 namespace {
@@ -33,20 +36,8 @@ ScriptValue Print(const LibraryCall& call) {
     return {};
 }
 
-// Each "{}" of the first argument gives way to the next of the others, as long as there are any.
 ScriptValue Printf(const LibraryCall& call) {
-    static constexpr std::string_view delimiter = "{}";
-    const std::string format = call.length > 0 ? call[0].ToUtf8() : "";
-    std::string line;
-    size_t read = 0;
-    for (int i = 1; i < call.length; ++i) {
-        const size_t place = format.find(delimiter, read);
-        if (place == std::string::npos) break;
-        line.append(format, read, place - read);
-        line += call[i].ToUtf8();
-        read = place + delimiter.size();
-    }
-    WriteLine(line.append(format, read));
+    WriteLine(call.length > 0 ? ProtoString::Format(call.args, call.length)->ToUtf8() : "");
     return {};
 }
 
@@ -84,24 +75,7 @@ ScriptValue ToEnum(const LibraryCall& call) {
 
 ScriptValue GetPrototype(const LibraryCall& call) {
     const ScriptValue& value = call[0];
-    const Script& script = call.script;
-    switch (value.valueType()) {
-        case ScriptValue::trueValueType:
-        case ScriptValue::falseValueType:
-            return script.TypeBooleanValue;
-        case ScriptValue::doubleValueType:
-        case ScriptValue::longValueType:
-            return script.TypeNumberValue;
-        case ScriptValue::stringValueType:
-            return script.TypeStringValue;
-        case ScriptValue::scriptValueType:
-            break;
-        default:
-            return script.TypeObjectValue;
-    }
-    if (value.Get<ScriptArray>()) return script.TypeArrayValue;
-    if (value.Get<ScriptMap>()) return script.TypeMapValue;
-    if (value.Get<ScriptFunction>()) return script.TypeFunctionValue;
+    if (ScriptType* const builtIn = ProtoObject::BuiltInType(call.script, value)) return builtIn;
     if (const auto* instance = value.Get<ScriptInstance>()) return instance->Prototype();
     if (const auto* type = value.Get<ScriptType>()) return type->Prototype();
     return HostBridge::Current().TypeValue(value.Get()->Type());
@@ -174,23 +148,22 @@ ScriptValue PushAssembly(const LibraryCall& call) {
 ScriptValue ImportType(const LibraryCall& call) { return HostBridge::Current().TypeByName(call[0].ToUtf8()); }
 ScriptValue ImportNamespace(const LibraryCall& call) { return new ScriptNamespace(call[0].ToString()); }
 
-void RequireTypes(const LibraryCall& call, int first) {
-    for (int i = first; i < call.length; ++i) {
+// From that argument on.
+void RequireTypes(const LibraryCall& call, const std::string& function, int first) {
+    for (int i = first; i < std::max(call.length, 1); ++i) {
         if (call[i].IsScriptObject()) continue;
-        throw ExecutionException("generic_" + std::string(first == 0 ? "type" : "method") + " 第" +
-                                 std::to_string(i + 1) + "个参数必须是 Type");
+        throw ExecutionException(function + " 第" + std::to_string(i + 1) + "个参数必须是 Type");
     }
 }
 
 ScriptValue GenericType(const LibraryCall& call) {
-    if (call.length == 0) throw ExecutionException("generic_type 第1个参数必须是 Type");
-    RequireTypes(call, 0);
+    RequireTypes(call, "generic_type", 0);
     return HostBridge::Current().GenericType(call.args, call.length);
 }
 
 ScriptValue GenericMethod(const LibraryCall& call) {
     if (!call[0].Get<ScriptMethodFunction>()) throw ExecutionException("generic_method 第1个参数必须是函数");
-    RequireTypes(call, 1);
+    RequireTypes(call, "generic_method", 1);
     return HostBridge::Current().GenericMethod(call.args, call.length);
 }
 

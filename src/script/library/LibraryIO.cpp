@@ -7,8 +7,8 @@
 #include <chrono>
 #include <filesystem>
 #include <fstream>
-#include <iterator>
 
+#include "core/Files.h"
 #include "core/Utf.h"
 #include "script/HostBridge.h"
 #include "script/Map.h"
@@ -23,11 +23,11 @@ namespace files = std::filesystem;
 
 // Names that the conversion library would understand otherwise: with a byte-order mark, or not at all.
 std::string EncodingName(const ScriptValue& value) {
-    const std::string name = core::ToLower(value.ToUtf8());
-    if (name == "utf8" || name == "utf-8") return "UTF-8";
-    if (name == "utf-16" || name == "unicode") return "UTF-16LE";
-    if (name == "unicodefffe") return "UTF-16BE";
-    if (name == "utf-32") return "UTF-32LE";
+    const std::string name = core::ToUpper(value.ToUtf8());
+    if (name == "UTF8") return "UTF-8";
+    if (name == "UTF-16" || name == "UNICODE") return "UTF-16LE";
+    if (name == "UNICODEFFFE") return "UTF-16BE";
+    if (name == "UTF-32") return "UTF-32LE";
     return name;
 }
 
@@ -91,12 +91,21 @@ std::string Encoding(const LibraryCall& call, int argument) {
 
 // --- Whole files
 
-std::string ReadFile(const std::string& path) {
-    std::ifstream file(path, std::ios::binary);
-    if (!file || files::is_directory(path)) throw HostException("The file cannot be read: " + path);
-    return std::string(std::istreambuf_iterator<char>(file), {});
+// The system would end a path at the character 0, and so take another file for the one that was named.
+bool IsPath(const std::string& path) { return path.find('\0') == std::string::npos; }
+
+std::string PathOf(const ScriptValue& value) {
+    std::string path = value.ToUtf8();
+    if (!IsPath(path)) throw HostException("A path cannot hold the character 0");
+    return path;
 }
 
+std::string ReadFile(const std::string& path) {
+    if (std::optional<std::string> bytes = core::Files::Read(path)) return *std::move(bytes);
+    throw HostException("There is no such file: " + path);
+}
+
+// Unlike the app's own writes, it makes no folders.
 void WriteFile(const std::string& path, const std::string& bytes) {
     std::ofstream file(path, std::ios::binary | std::ios::trunc);
     file.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
@@ -122,36 +131,36 @@ ScriptValue ToBytes(const LibraryCall& call) {
     return ScriptValue::CreateValue(HostBridge::Current().MakeBytes(Encode(call[0].ToUtf8(), Encoding(call, 1))));
 }
 
-ScriptValue ReadAll(const LibraryCall& call) { return HostBridge::Current().MakeBytes(ReadFile(call[0].ToUtf8())); }
+ScriptValue ReadAll(const LibraryCall& call) { return HostBridge::Current().MakeBytes(ReadFile(PathOf(call[0]))); }
 
 ScriptValue WriteAll(const LibraryCall& call) {
-    WriteFile(call[0].ToUtf8(), BytesOf(call[1]));
+    WriteFile(PathOf(call[0]), BytesOf(call[1]));
     return {};
 }
 
-ScriptValue ReadAllString(const LibraryCall& call) { return Decode(ReadFile(call[0].ToUtf8()), Encoding(call, 1)); }
+ScriptValue ReadAllString(const LibraryCall& call) { return Decode(ReadFile(PathOf(call[0])), Encoding(call, 1)); }
 
 ScriptValue WriteAllString(const LibraryCall& call) {
-    WriteFile(call[0].ToUtf8(), Encode(call[1].ToUtf8(), Encoding(call, 2)));
+    WriteFile(PathOf(call[0]), Encode(call[1].ToUtf8(), Encoding(call, 2)));
     return {};
 }
 
 bool IsFile(const std::string& path) {
     std::error_code error;
     const files::file_status status = files::status(path, error);
-    return files::exists(status) && !files::is_directory(status);
+    return IsPath(path) && files::exists(status) && !files::is_directory(status);
 }
 
 bool IsDirectory(const std::string& path) {
     std::error_code error;
-    return files::is_directory(path, error);
+    return IsPath(path) && files::is_directory(path, error);
 }
 
 ScriptValue FileExist(const LibraryCall& call) { return IsFile(call[0].ToUtf8()); }
 ScriptValue PathExist(const LibraryCall& call) { return IsDirectory(call[0].ToUtf8()); }
 
 ScriptValue CreatePath(const LibraryCall& call) {
-    files::create_directories(call[0].ToUtf8());
+    files::create_directories(PathOf(call[0]));
     return {};
 }
 
@@ -198,7 +207,7 @@ void Collect(const std::string& folder, const std::u16string& pattern, bool fold
 }
 
 ScriptValue List(const LibraryCall& call, bool folders) {
-    const std::string folder = call[0].ToUtf8();
+    const std::string folder = PathOf(call[0]);
     const std::u16string pattern = call.length > 1 ? core::ToUtf16(call[1].ToUtf8()) : u"*";
     std::vector<std::string> found;
     if (call[2].IsTrue()) {

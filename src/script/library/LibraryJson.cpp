@@ -103,44 +103,14 @@ private:
     }
 
     void AppendEscape(std::u16string& text) {
+        static constexpr std::u16string_view letters = u"\"'/\\0abfnrtv";
+        static constexpr char16_t meanings[] = u"\"'/\\\0\a\b\f\n\r\t\v";
         if (at == end) return;
         const char16_t escaped = *at++;
-        switch (escaped) {
-            case '"':
-            case '\'':
-            case '/':
-            case '\\':
-                text += escaped;
-                break;
-            case '0':
-                text += u'\0';
-                break;
-            case 'a':
-                text += u'\a';
-                break;
-            case 'b':
-                text += u'\b';
-                break;
-            case 'f':
-                text += u'\f';
-                break;
-            case 'n':
-                text += u'\n';
-                break;
-            case 'r':
-                text += u'\r';
-                break;
-            case 't':
-                text += u'\t';
-                break;
-            case 'v':
-                text += u'\v';
-                break;
-            case 'u':
-                text += ParseUnit();
-                break;
-            default:
-                break;
+        if (escaped == 'u') {
+            text += ParseUnit();
+        } else if (const size_t known = letters.find(escaped); known != letters.npos) {
+            text += meanings[known];
         }
     }
 

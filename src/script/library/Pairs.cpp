@@ -82,12 +82,13 @@ struct ArrayItems {
 struct MapItems {
     static constexpr std::string_view name = "Quelba.LibraryBasis+MapPairs";
     explicit MapItems(ScriptMap& map) : walk(map) {}
-    bool Next() { return walk.Next(); }
+    bool Next() { return goesOn && (goesOn = walk.Next()); }
     ScriptValue Key() const { return ScriptValue::CreateValue(walk.Key()); }
     const ScriptValue& Value() const { return walk.Value(); }
     void Trace(Tracer& tracer) const { walk.Trace(tracer); }
 
     ScriptMap::Walk walk;
+    bool goesOn = true;  // a change of the map after the end is no error
 };
 
 // Own members of an instance or a class.
@@ -141,7 +142,8 @@ public:
     explicit UserdataPairs(std::unique_ptr<HostIterator> items) : items(std::move(items)) {}
     bool Next() override {
         ScriptValue item;
-        if (!items->Next(item)) return false;
+        if (items && !items->Next(item)) items.reset();
+        if (!items) return false;
         GiveValue(ScriptValue::CreateValue(item));
         return true;
     }

@@ -170,17 +170,7 @@ ScriptValue Reverse(const LibraryCall& call) {
     return result;
 }
 
-ScriptValue Join(const LibraryCall& call) {
-    auto& array = call.This<ScriptArray>();
-    const TextRef separator = call[0].ToString();
-    TextBuilder out;
-    const int32_t count = array.Length();
-    for (int32_t i = 0; i < count; ++i) {
-        if (i) out.Append(*separator);
-        out.Append(*array.Get(i).ToString());
-    }
-    return out.Finish();
-}
+ScriptValue Join(const LibraryCall& call) { return ProtoArray::Join(call.This<ScriptArray>(), call[0]); }
 
 ScriptValue Plus(const LibraryCall& call) {
     HeapRef<ScriptArray> result = call.This<ScriptArray>().NewCopy();
@@ -250,6 +240,17 @@ const LibraryFunction functions[] = {
 };
 
 }  // namespace
+
+TextRef ProtoArray::Join(ScriptArray& array, const ScriptValue& separator) {
+    const TextRef between = separator.ToString();
+    TextBuilder out;
+    const int32_t count = array.Length();
+    for (int32_t i = 0; i < count; ++i) {
+        if (i) out.Append(*between);
+        out.Append(*array.Get(i).ToString());
+    }
+    return out.Finish();
+}
 
 void ProtoArray::Load(Script& script, ScriptType& type) { AddFunctions(script, type, "Quelba.ProtoArray", functions); }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "script/Array.h"
+
 namespace Quelba {
 
 class Script;
@@ -7,6 +9,7 @@ class ScriptType;
 
 struct ProtoArray {
     static void Load(Script& script, ScriptType& type);
+    static TextRef Join(ScriptArray& array, const ScriptValue& separator);
 };
 
 }  // namespace Quelba

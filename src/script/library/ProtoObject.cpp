@@ -5,6 +5,7 @@
 #include "script/Map.h"
 #include "script/Members.h"
 #include "script/Type.h"
+#include "script/Userdata.h"
 #include "script/library/Functions.h"
 
 namespace Quelba {
@@ -13,49 +14,39 @@ namespace {
 
 ScriptValue ToString(const LibraryCall& call) { return call.thisObject.ToString(); }
 
-// The class from which the search for the wanted one starts; null when there is none.
-ScriptObject* TypeOf(Script& script, const ScriptValue& value) {
-    switch (value.valueType()) {
-        case ScriptValue::trueValueType:
-        case ScriptValue::falseValueType:
-            return script.TypeBoolean;
-        case ScriptValue::doubleValueType:
-        case ScriptValue::longValueType:
-            return script.TypeNumber;
-        case ScriptValue::stringValueType:
-            return script.TypeString;
-        case ScriptValue::scriptValueType:
-            break;
-        default:
-            return script.TypeObject;
+bool IsOrDerivesFrom(const ScriptType* type, const ScriptValue& wanted) {
+    for (int i = 0; type; ++i, type = type->Prototype().Get<ScriptType>()) {
+        if (type == wanted.Get()) return true;
+        if (i == prototypeChainMax) FailEndlessChain();
     }
-    if (value.Get<ScriptArray>()) return script.TypeArray;
-    if (value.Get<ScriptMap>()) return script.TypeMap;
-    if (value.Get<ScriptFunction>()) return script.TypeFunction;
-    if (auto* instance = value.Get<ScriptInstance>()) return instance->Prototype().Get();
-    return value.Get();
+    return false;
 }
 
 ScriptValue InstanceOf(const LibraryCall& call) {
-    ScriptObject* start = TypeOf(call.script, call.thisObject);
-    if (!start) return false;
-    ScriptValue type = start;
-    if (!type.Get<ScriptType>()) {
-        ScriptObject* wanted = call[0].Get();
-        if (!wanted) throw HostException("instanceOf needs a type");
-        return HostBridge::Current().IsType(*start, *wanted);
+    const ScriptValue& value = call.thisObject;
+    if (ScriptType* const builtIn = ProtoObject::BuiltInType(call.script, value))
+        return IsOrDerivesFrom(builtIn, call[0]);
+    if (const auto* type = value.Get<ScriptType>()) return IsOrDerivesFrom(type, call[0]);
+    if (const auto* instance = value.Get<ScriptInstance>()) {
+        return IsOrDerivesFrom(instance->Prototype().Get<ScriptType>(), call[0]);
     }
-    for (int i = 0; i < prototypeChainMax; ++i) {
-        if (type.Equals(call[0])) return true;
-        type = ScriptValue(type.Get<ScriptType>()->Prototype());
-        if (!type.Get<ScriptType>()) return false;
-    }
-    FailEndlessChain();
+    return HostBridge::Current().IsType(*value.Get(), call.Argument<ScriptUserdata>(0));
 }
 
 const LibraryFunction functions[] = {{"toString", Handle<ToString>}, {"instanceOf", Handle<InstanceOf>}};
 
 }  // namespace
+
+ScriptType* ProtoObject::BuiltInType(Script& script, const ScriptValue& value) {
+    if (value.IsTrue() || value.IsFalse()) return script.TypeBoolean;
+    if (value.IsNumber()) return script.TypeNumber;
+    if (value.IsString()) return script.TypeString;
+    if (!value.IsScriptObject()) return script.TypeObject;
+    if (value.Get<ScriptArray>()) return script.TypeArray;
+    if (value.Get<ScriptMap>()) return script.TypeMap;
+    if (value.Get<ScriptFunction>()) return script.TypeFunction;
+    return nullptr;
+}
 
 void ProtoObject::Load(Script& script, ScriptType& type) {
     AddFunctions(script, type, "Quelba.ProtoObject", functions);

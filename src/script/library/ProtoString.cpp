@@ -8,6 +8,7 @@
 #include "script/Array.h"
 #include "script/Type.h"
 #include "script/library/Functions.h"
+#include "script/library/ProtoArray.h"
 
 namespace Quelba {
 
@@ -78,23 +79,24 @@ uint32_t Position(const ScriptValue& value, int64_t highest) {
 
 // --- Functions that ignore what they are called on
 
-// Each "{}" is replaced by the next argument. What is left over on either side stays as it is or is ignored.
 ScriptValue Format(const LibraryCall& call) {
-    if (call.length == 0) return {};
-    const TextRef format = call[0].ToString();
-    if (call.length == 1) return format;
-    const TextRef place = ScriptText::Intern(DELIM_STR);
-    const Pattern pattern(*format, *place);
-    TextBuilder out;
-    uint32_t read = 0;
-    for (int i = 1; i < call.length; ++i) {
-        const uint32_t found = pattern.Next(read);
-        if (found == nowhere) break;
-        out.Append(*format->Sub(read, found - read)).Append(*call[i].ToString());
-        read = found + pattern.Length();
+    return call.length ? ProtoString::Format(call.args, call.length) : nullptr;
+}
+
+// `text` keeps the characters of what is neither a number nor a truth.
+core::FormatArgument ArgumentOf(const ScriptValue& given, std::string& text) {
+    const ScriptValue value = given.Value();
+    if (value.IsNull()) return {};
+    if (value.IsTrue() || value.IsFalse()) return value.IsTrue();
+    if (value.valueType() == ScriptValue::doubleValueType) return value.doubleValue();
+    if (value.valueType() == ScriptValue::longValueType) return value.longValue();
+    if (value.valueType() == ScriptValue::objectValueType) {
+        const bool isExact =
+            value.hostKind() < HostKind::UInt64 || (value.hostKind() == HostKind::UInt64 && value.hostNumber() >= 0);
+        if (isExact) return value.hostNumber();
     }
-    out.Append(*format->Sub(read, format->Length() - read));
-    return out.Finish();
+    text = value.ToUtf8();
+    return std::string_view(text);
 }
 
 // Numbered places with widths and number forms: "{0,5:0.00}".
@@ -103,29 +105,7 @@ ScriptValue CsFormat(const LibraryCall& call) {
     if (call.length == 1) return call[0].ToString();
     std::vector<std::string> texts(static_cast<size_t>(call.length));
     std::vector<core::FormatArgument> arguments;
-    for (int i = 1; i < call.length; ++i) {
-        const ScriptValue value = call[i].Value();
-        switch (value.valueType()) {
-            case ScriptValue::nullValueType:
-                arguments.emplace_back();
-                break;
-            case ScriptValue::doubleValueType:
-                arguments.emplace_back(value.doubleValue());
-                break;
-            case ScriptValue::longValueType:
-                arguments.emplace_back(value.longValue());
-                break;
-            case ScriptValue::trueValueType:
-            case ScriptValue::falseValueType:
-                arguments.emplace_back(value.IsTrue());
-                break;
-            default: {
-                std::string& text = texts[static_cast<size_t>(i)];
-                text = value.ToUtf8();
-                arguments.emplace_back(std::string_view(text));
-            }
-        }
-    }
+    for (int i = 1; i < call.length; ++i) arguments.push_back(ArgumentOf(call[i], texts[static_cast<size_t>(i)]));
     return core::CompositeFormat(call[0].ToUtf8(), arguments);
 }
 
@@ -133,16 +113,7 @@ ScriptValue IsNullOrEmpty(const LibraryCall& call) {
     return call[0].IsNull() || (call[0].IsString() && call[0].stringValue().Length() == 0);
 }
 
-ScriptValue Join(const LibraryCall& call) {
-    const TextRef separator = call[0].ToString();
-    auto& array = call.Argument<ScriptArray>(1);
-    TextBuilder out;
-    for (int32_t i = 0; i < array.Length(); ++i) {
-        if (i) out.Append(*separator);
-        out.Append(*array.Get(i).ToString());
-    }
-    return out.Finish();
-}
+ScriptValue Join(const LibraryCall& call) { return ProtoArray::Join(call.Argument<ScriptArray>(1), call[0]); }
 
 // --- Units and pieces
 
@@ -320,6 +291,23 @@ const LibraryFunction functions[] = {
 };
 
 }  // namespace
+
+TextRef ProtoString::Format(const ScriptValue* args, int length) {
+    const TextRef format = args[0].ToString();
+    if (length == 1) return format;
+    const TextRef place = ScriptText::Intern(DELIM_STR);
+    const Pattern pattern(*format, *place);
+    TextBuilder out;
+    uint32_t read = 0;
+    for (int i = 1; i < length; ++i) {
+        const uint32_t found = pattern.Next(read);
+        if (found == nowhere) break;
+        out.Append(*format->Sub(read, found - read)).Append(*args[i].ToString());
+        read = found + pattern.Length();
+    }
+    out.Append(*format->Sub(read, format->Length() - read));
+    return out.Finish();
+}
 
 void ProtoString::Load(Script& script, ScriptType& type) {
     AddFunctions(script, type, "Quelba.ProtoString", functions);
