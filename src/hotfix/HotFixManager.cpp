@@ -16,9 +16,7 @@ void Run(const std::string& name, const std::string& text) {
 }  // namespace
 
 void HotFixManager::StaticBinding(Quelba::Script& script) {
-    const core::Type* const type = &engine::SceneObject::StaticType();
-    const Quelba::HeapRef<Quelba::HostValue> value = new Quelba::HostValue(core::Any(type));
-    script.SetGlobal("GameObject", Quelba::ScriptValue(static_cast<Quelba::HostObject*>(value.Get())));
+    script.SetGlobal("GameObject", Quelba::HostValue::View(&engine::SceneObject::StaticType()));
 }
 
 void HotFixManager::ExecuteHotFixScript(const ScriptBase& object) {

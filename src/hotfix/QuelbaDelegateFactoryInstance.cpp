@@ -1,5 +1,6 @@
 #include "hotfix/QuelbaDelegateFactoryInstance.h"
 
+#include <algorithm>
 #include <functional>
 
 #include "app/TimerManager.h"
@@ -10,7 +11,9 @@
 #include "script/Function.h"
 #include "script/host/TypeManager.h"
 
+using Quelba::LogCallback;
 using Quelba::ScriptValue;
+using Quelba::TextAction;
 
 namespace QuelbaDelegate {
 
@@ -43,7 +46,7 @@ public:
             const ScriptValue values[sizeof...(A) + 1] = {ToScript(args)...};
             function->Call(thisObject, values, sizeof...(A));
         } catch (const std::exception& error) {
-            core::Log::Error("A script function that the app called has failed: {}", Quelba::Util::FullText(error));
+            core::Log::Warning("A script function that the app called has failed: {}", Quelba::Util::FullText(error));
         }
     }
 
@@ -68,25 +71,62 @@ core::Any TimerCall(const Callback& call) {
         [call](Timer& timer, const TimerArgs& args) { call(ScriptValue::Null, timer.shared_from_this(), args); });
 }
 
+// The owner of a combined delegate, which is how its parts are found again.
+struct Combination : core::Handled {
+    std::vector<core::Any> parts;
+};
+
+template <class Type>
+core::Any Combined(std::vector<core::Any> parts) {
+    const auto combination = std::make_shared<Combination>();
+    combination->parts = std::move(parts);
+    return Type(combination.get(), [combination](auto&&... args) {
+        const auto alive = combination;  // a part may overwrite the delegate that runs
+        for (const core::Any& part : alive->parts) (*part.As<Type>())(args...);
+    });
+}
+
 struct Row {
     core::TypeFn type;
     Make make;
+    core::Any (*combine)(std::vector<core::Any> parts) = nullptr;
+    core::Handled* (*owner)(const core::Any& delegate) = nullptr;
 };
+
+template <class Type>
+constexpr Row RowOf(Make make) {
+    return {&core::TypeOf<Type>, make, &Combined<Type>,
+            [](const core::Any& delegate) { return delegate.As<Type>()->Owner(); }};
+}
+
 template <class... A>
-using Action = core::Delegate<void(A...)>;
+constexpr Row ActionOf() {
+    using Type = core::Delegate<void(A...)>;
+    return RowOf<Type>(&Passing<Type, A...>);
+}
 
 constexpr Row rows[] = {
-    {&core::TypeOf<Action<>>, &Passing<Action<>>},
-    {&core::TypeOf<TextAction>, &FirstAsThis<TextAction>},
-    {&core::TypeOf<TimerCallBack>, &TimerCall},
-    {&core::TypeOf<LogCallback>, &FirstAsThis<LogCallback, const std::string&, core::LogKind>},
-    {&core::TypeOf<Action<bool>>, &Passing<Action<bool>, bool>},
-    {&core::TypeOf<Action<int>>, &Passing<Action<int>, int>},
-    {&core::TypeOf<Action<float>>, &Passing<Action<float>, float>},
-    {&core::TypeOf<Action<const std::string&>>, &Passing<Action<const std::string&>, const std::string&>},
-    {&core::TypeOf<Action<engine::Vec2>>, &Passing<Action<engine::Vec2>, engine::Vec2>},
+    ActionOf<>(),
+    RowOf<TextAction>(&FirstAsThis<TextAction>),
+    RowOf<TimerCallBack>(&TimerCall),
+    RowOf<LogCallback>(&FirstAsThis<LogCallback, const std::string&, core::LogKind>),
+    ActionOf<bool>(),
+    ActionOf<int>(),
+    ActionOf<float>(),
+    ActionOf<const std::string&>(),
+    ActionOf<engine::Vec2>(),
+    // Scripts read one of these as an Action, and combine it as that.
     {&core::TypeOf<std::function<void()>>, &Passing<std::function<void()>>},
 };
+
+const Row* Find(const core::Type& type) {
+    const Row* const found = std::ranges::find(rows, &type, [](const Row& row) { return &row.type(); });
+    return found == std::end(rows) ? nullptr : found;
+}
+
+std::string NotFound(const core::Type& type) {
+    return "Delegate Type is not found : " + Quelba::TypeManager::NameOf(type);
+}
 
 }  // namespace
 
@@ -96,11 +136,21 @@ void QuelbaDelegateFactoryInstance::Initialize() {
 
 core::Any QuelbaDelegateFactoryInstance::CreateDelegate(const core::Type& delegateType,
                                                         Quelba::ScriptObject& function) {
-    for (const Row& row : rows) {
-        if (&row.type() == &delegateType) return row.make(Callback(function));
-    }
-    throw Quelba::HostException("Delegate Type is not found : " + Quelba::TypeManager::NameOf(delegateType) +
-                                "  func : " + function.ToString()->ToUtf8());
+    if (const Row* row = Find(delegateType)) return row->make(Callback(function));
+    throw Quelba::HostException(NotFound(delegateType) + "  func : " + function.ToString()->ToUtf8());
+}
+
+core::Any QuelbaDelegateFactoryInstance::Combine(std::vector<core::Any> parts) {
+    const core::Type& type = *parts.front().GetType();
+    const Row* const row = Find(type);
+    if (!row || !row->combine) throw Quelba::HostException(NotFound(type));
+    return row->combine(std::move(parts));
+}
+
+std::vector<core::Any> QuelbaDelegateFactoryInstance::PartsOf(const core::Any& delegate) {
+    const Row* const row = Find(*delegate.GetType());
+    const auto* combination = row && row->owner ? dynamic_cast<Combination*>(row->owner(delegate)) : nullptr;
+    return combination ? combination->parts : std::vector{delegate};
 }
 
 }  // namespace QuelbaDelegate

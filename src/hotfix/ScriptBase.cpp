@@ -45,11 +45,19 @@ void ScriptBase::ScriptScriptFunctionSwitch(std::string_view key, const ScriptVa
 }
 
 bool ScriptBase::CallHook(std::string_view name, std::span<const core::Any> args, ScriptValue* result) {
-    return TryCallMember(ScriptValue(map), name, args, result);
+    return TryCallMember(map, name, args, result);
 }
 
 bool ScriptBase::ScriptStaticCall(std::string_view classFuncName, std::span<const core::Any> args) {
-    return Quelba::ScriptManager::ScriptCall(classFuncName, args);
+    return TryCallPath(classFuncName, args);
+}
+
+bool ScriptBase::ScriptStaticCall(std::string_view className, std::string_view func, std::span<const core::Any> args) {
+    return TryCallPath(std::string(className).append(".").append(func), args);
+}
+
+void ScriptBase::ScriptBreathe() {
+    if (!BreatheFunc.IsNull()) TryCallScript("Breathe", BreatheFunc);
 }
 
 bool CallClassHook(const core::Type& type, std::string_view name, std::span<const core::Any> args) {

@@ -52,6 +52,10 @@ public:
     }
     // The function at "Class.function" of the global table.
     static bool ScriptStaticCall(std::string_view classFuncName, std::span<const core::Any> args = {});
+    static bool ScriptStaticCall(std::string_view className, std::string_view func,
+                                 std::span<const core::Any> args = {});
+    // Runs BreatheFunc, for a service that offers its frames to scripts.
+    void ScriptBreathe();
 
     void ScriptScriptFunctionSwitch(std::string_view key, const Quelba::ScriptValue& value);
 

@@ -100,7 +100,7 @@ void ScriptComponentBase::ScriptScriptFunctionSwitch(std::string_view key, const
 }
 
 bool ScriptComponentBase::CallHook(std::string_view name, std::span<const core::Any> args, ScriptValue* result) {
-    return TryCallMember(ScriptValue(map), name, args, result);
+    return TryCallMember(map, name, args, result);
 }
 
 CLASS_MEMBERS(ScriptComponentBase, engine::Component, scriptName, map)

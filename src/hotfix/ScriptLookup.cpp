@@ -68,32 +68,37 @@ ScriptValue CallScript(const ScriptValue& function, const ScriptValue& thisObjec
     return function.Call(thisObject, values.data(), static_cast<int>(values.size()));
 }
 
-bool TryCallScript(std::string_view name, const ScriptValue& function, std::span<const core::Any> args,
-                   ScriptValue* result) {
+namespace {
+
+bool TryCall(std::string_view name, std::span<const core::Any> args, ScriptValue* result, auto find) {
+    // Services that outlive the runtime keep their tables, which nothing can run any more.
+    if (!Quelba::ScriptManager::script) return false;
     try {
+        const ScriptValue function = find();
+        if (function.IsNull()) return false;
         ScriptValue returned = CallScript(function, {}, args);
         if (result) *result = std::move(returned);
         return true;
     } catch (const std::exception& error) {
-        core::Log::Error(std::string("ScriptComponent.Call is error func:")
-                             .append(name)
-                             .append("  ")
-                             .append(Quelba::Util::FullText(error)));
+        core::Log::Warning("ScriptComponent.Call is error func:{}  {}", name, Quelba::Util::FullText(error));
         return false;
     }
 }
 
+}  // namespace
+
+bool TryCallScript(std::string_view name, const ScriptValue& function) {
+    return TryCall(name, {}, nullptr, [&] { return function; });
+}
+
 bool TryCallMember(const ScriptValue& table, std::string_view name, std::span<const core::Any> args,
                    ScriptValue* result) {
-    // Services that outlive the runtime keep their tables, which nothing can run any more.
-    if (!Quelba::ScriptManager::script) return false;
-    ScriptValue member;
-    try {
-        member = table.GetValue(*Quelba::ScriptText::Intern(name));
-    } catch (const std::exception& error) {
-        core::Log::Error("The script table of the hook {} cannot be read: {}", name, error.what());
-    }
-    return !member.IsNull() && TryCallScript(name, member, args, result);
+    return TryCall(name, args, result, [&] { return table.GetValue(*Quelba::ScriptText::Intern(name)); });
+}
+
+bool TryCallPath(std::string_view path, std::span<const core::Any> args) {
+    return TryCall(path, args, nullptr,
+                   [&] { return Common::FindDeepScriptValue(*Quelba::ScriptManager::script, {}, path); });
 }
 
 }  // namespace HotFix

@@ -32,11 +32,14 @@ Quelba::ScriptValue GlobalTable(Quelba::Script& script, const std::string& name)
 // Calls a script value with host arguments.
 Quelba::ScriptValue CallScript(const Quelba::ScriptValue& function, const Quelba::ScriptValue& thisObject,
                                std::span<const core::Any> args);
-// The same for hooks. An error is logged, and the answer is false: the app goes on as if no script existed.
-bool TryCallScript(std::string_view name, const Quelba::ScriptValue& function, std::span<const core::Any> args,
-                   Quelba::ScriptValue* result = nullptr);
-// The table's member of that name is called, if there is one.
+
+// Hooks: true when the function exists and ran to its end. An error is logged, and the app goes on as if no script
+// existed. `name` is what the log calls it.
+bool TryCallScript(std::string_view name, const Quelba::ScriptValue& function);
+// The table's member of that name.
 bool TryCallMember(const Quelba::ScriptValue& table, std::string_view name, std::span<const core::Any> args,
                    Quelba::ScriptValue* result = nullptr);
+// The function at a path like "Class.function".
+bool TryCallPath(std::string_view path, std::span<const core::Any> args);
 
 }  // namespace HotFix

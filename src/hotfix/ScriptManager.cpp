@@ -25,11 +25,25 @@ public:
         for (int i = 0; i < length; ++i) {
             if (args[i].IsNull()) continue;
             const std::string text = args[i].IsTrue() ? "True" : args[i].IsFalse() ? "False" : args[i].ToUtf8();
-            core::Log::Info(std::string_view("<color=#ff0000>[Quelba Log]:  " + text + "</color>"));
+            core::Log::Info("<color=#ff0000>[Quelba Log]:  {}</color>", text);
         }
         return {};
     }
 };
+
+ScriptValue Logged(auto action) {
+    try {
+        return action();
+    } catch (const std::exception& error) {
+        core::Log::Warning("StackInfo:{}", Util::FullText(error));
+        return {};
+    }
+}
+
+// As scripts call it: with a host list, or with any number of arguments.
+bool ScriptCallWithList(const std::string& path, const std::vector<core::Any>& args) {
+    return ScriptManager::ScriptCall(path, args);
+}
 
 }  // namespace
 
@@ -77,15 +91,6 @@ ScriptValue ScriptManager::RunScriptFile(const std::string& path) {
     return text.empty() ? ScriptValue() : Execute(text, path);
 }
 
-ScriptValue ScriptManager::Logged(const std::function<ScriptValue()>& action) {
-    try {
-        return action();
-    } catch (const std::exception& error) {
-        core::Log::Error(std::string_view("StackInfo:" + Util::FullText(error)));
-        return {};
-    }
-}
-
 ScriptValue ScriptManager::ExecuteFunc(const std::string& name, const std::vector<core::Any>& args) {
     return Logged([&] {
         const ScriptValue function = script->GetGlobal(name);
@@ -107,14 +112,7 @@ ScriptValue ScriptManager::ExecuteVariable(const std::string& name) {
 }
 
 bool ScriptManager::ScriptCall(std::string_view path, std::span<const core::Any> args) {
-    if (!script) return false;
-    ScriptValue function;
-    try {
-        function = Common::FindDeepScriptValue(*script, {}, path);
-    } catch (const std::exception& error) {
-        core::Log::Error("There is no script function {}: {}", path, error.what());
-    }
-    return !function.IsNull() && HotFix::TryCallScript(path, function, args);
+    return HotFix::TryCallPath(path, args);
 }
 
 void ScriptManager::AddBindScript(HotFix::ScriptBase& obj, const std::optional<std::string>& scriptName) {
@@ -142,6 +140,6 @@ void ScriptManager::InstanceBindScript(const std::string& typeName) {
 CLASS_MEMBERS(ScriptManager, core::Object, PROPERTY(instance), Init, LoadMainScript, Execute, RunScriptFile,
               OVERLOAD(ExecuteFunc, ScriptValue(const std::string&, const std::optional<std::string>&)),
               OVERLOAD(ExecuteFunc, ScriptValue(const std::string&, const std::vector<core::Any>&)), ExecuteVariable,
-              AddBindScript, AddMonoBindScript, InstanceBindScript)
+              NAMED(ScriptCall, &ScriptCallWithList), AddBindScript, AddMonoBindScript, InstanceBindScript)
 
 }  // namespace Quelba

@@ -61,7 +61,6 @@ public:
     static void InstanceBindScript(const std::string& typeName);
 
 private:
-    ScriptValue Logged(const std::function<ScriptValue()>& action);
     std::unique_ptr<Script> runtime;
 };
 

@@ -47,9 +47,7 @@ void UIManager::Init() {
     ScriptCall("InitE");
 }
 
-void UIManager::Breathe() {
-    if (!BreatheFunc.IsNull()) ScriptCall("Breathe");
-}
+void UIManager::Breathe() { ScriptBreathe(); }
 
 void UIManager::InitUICtrl() {
     if (ScriptCall("InitUICtrlB")) return;

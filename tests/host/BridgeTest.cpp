@@ -4,11 +4,13 @@
 #include <map>
 
 #include "core/Any.h"
+#include "core/Json.h"
 #include "hotfix/QuelbaDelegateFactoryInstance.h"
 #include "hotfix/ScriptManager.h"
 #include "script/Error.h"
 #include "script/Script.h"
 #include "script/host/MethodRedirect.h"
+#include "script/host/QuelbaReflectUtil.h"
 #include "script/host/TypeManager.h"
 
 namespace Shop {
@@ -29,6 +31,12 @@ class Goods : public core::Object {
     core::Signal<int> onSold{"Goods.onSold"};
     core::Signal<const core::Type*> onOdd;
     const int fixed = 1;
+    const std::vector<int> fixedSizes{1};
+    std::vector<core::Ref<Goods>> others;
+    core::Json data = core::Json::Object({{"n", 1}});
+    std::uint64_t serial = 40;
+    core::Delegate<void()> action;
+    std::function<void()> later;
 
     int Double() const { return price * 2; }
     void SetDouble(int value) { price = value / 2; }
@@ -46,6 +54,10 @@ class Goods : public core::Object {
         number /= 2;
         return true;
     }
+    void Total(int& total, core::Params<int> prices) {
+        for (const int each : prices) total += each;
+    }
+    int Cheapen(int a, int b) { return price -= a + b; }
     static int Twice(int number) { return number * 2; }
     Goods* Same() { return this; }
     void Meet(Goods* other) { partner = other; }
@@ -53,9 +65,27 @@ class Goods : public core::Object {
     std::string Kind(const core::Type* type) { return std::string(type->name); }
 };
 CLASS_MEMBERS(Goods, core::Object, name, price, made, size, state, sizes, stock, partner, onSold, onOdd, fixed,
-              ACCESSOR(double, Double, SetDouble), PROPERTY(Double), Add, OVERLOAD(Take, std::string(int)),
+              ACCESSOR(double, Double, SetDouble), PROPERTY(Double), Add, Cheapen, OVERLOAD(Take, std::string(int)),
               OVERLOAD(Take, std::string(double)), OVERLOAD(Take, std::string(const std::string&)),
-              OVERLOAD(Take, std::string(Size)), Sum, Count, Halve, Twice, Same, Meet, Fail, Kind)
+              OVERLOAD(Take, std::string(Size)), Sum, Count, Halve, Twice, Same, Meet, Fail, Kind, fixedSizes, others,
+              data, serial, action, later, Total)
+
+class Crate : public core::Object {
+    CLASS_TYPE(Crate)
+    int weight = 1;
+};
+CLASS_MEMBERS(Crate, core::Object, weight)
+
+// Stands in for a generated member table.
+class CrateTable : public core::Object, public Quelba::QuelbaFastReflectClass {
+    CLASS_TYPE(CrateTable)
+    Quelba::MethodRef GetConstructor() override { return nullptr; }
+    const core::Type* GetVariableType(Quelba::ScriptText&) override { return nullptr; }
+    Quelba::MethodRef GetMethod(Quelba::ScriptText&) override { return nullptr; }
+    Quelba::ScriptValue GetValue(Quelba::HostValue*, Quelba::ScriptText& name) override { return &name; }
+    void SetValue(Quelba::HostValue*, Quelba::ScriptText&, const Quelba::ScriptValue&) override {}
+};
+CLASS_MEMBERS(CrateTable, core::Object)
 
 }  // namespace Shop
 
@@ -97,6 +127,8 @@ TEST_F(Bridge, ScriptsUseMembersOfTheHost) {
         {"importType('Shop.Goods').made = 8; return goods.made", "8"},
         {"return goods.partner == null", "true"},
         {"goods.Meet(goods); return goods.partner == goods", "true"},
+        {"goods.serial = toNumber(goods.serial) + 1; goods.serial = goods.serial; return toLong(goods.serial)", "41"},
+        {"goods.data['n'] = 2; return goods.data.n", "2"},
         // Enumerations: a number fits a field, and no parameter
         {"goods.size = 2; return goods.size", "Large"},
         {"return goods.size == importType('Shop.Size').Large", "true"},
@@ -110,6 +142,7 @@ TEST_F(Bridge, ScriptsUseMembersOfTheHost) {
         {"return goods.Sum(1) + ' ' + goods.Sum(1, 2, 3)", "1/0 6/2"},
         {"return goods.Count(1, 'a') + goods.Count([1, 2, 3].toObjectArr())", "5"},
         {"var n = {value = 9}; goods.Halve(n); return n.value", "4"},
+        {"var n = {}; goods.Total(n, 1, 2); return n.value", "3"},
         {"return importType('Shop.Goods').Twice(4)", "8"},
         {"return goods.Same().name", "lamp"},
         {"return goods.Kind(importType('Label'))", "Label"},
@@ -122,6 +155,11 @@ TEST_F(Bridge, ScriptsUseMembersOfTheHost) {
         {"goods.stock['south'] = 6; return goods.stock['south'] + goods.stock.Count", "8"},
         {"var l = genericType(importType('List'), importType('int'))(); l.Add(3); return l[0]", "3"},
         {"return createArray(importType('string'), 2).Length", "2"},
+        {"goods.fixedSizes.Add(2); return goods.fixedSizes.Count", "1"},
+        {"goods.others.Clear(); var l = createArray(importType('Shop.Goods'), 1); l[0] = goods; goods.others = l;"
+         "return goods.others[0].name",
+         "lamp"},
+        {"var walk = pairs(goods.sizes); while (walk.next()) {} goods.sizes.Add(1); return walk.next()", "false"},
         // Plain values
         {"var Vec2 = importType('Vec2'); return (Vec2(1, 2) + Vec2(3, 4)).y", "6"},
         {"var Vec2 = importType('Vec2'); return Vec2(1, 2) == Vec2(1, 2)", "true"},
@@ -134,6 +172,9 @@ TEST_F(Bridge, ScriptsUseMembersOfTheHost) {
         {"return importType('Shop.Goods')().name", "lamp"},
         {"return userdata.isType(goods, importType('Shop.Goods'))", "true"},
         {"return userdata.fieldTypeOf(goods, 'price')", "int"},
+        {"return Object.instanceOf.call(goods, importType('Shop.Goods'))", "true"},
+        {"return Object.instanceOf.call(goods, importType('Shop.Crate'))", "false"},
+        {"return typeof(goods) == importType('Shop.Goods')", "true"},
         {"return _VERSION.version", "2.0.0"},
         {"_SCRIPT.SetGlobal('here', 5); return here", "5"},
     };
@@ -153,6 +194,14 @@ TEST_F(Bridge, ErrorsTellWhatWasAsked) {
         {"goods.Fail()", "the shop is closed"},
         {"goods.Add(1)", "找不到合适的函数"},
         {"goods.Twice(1)", "找不到合适的函数"},
+        {"goods.Add(null, 1)", "找不到合适的函数"},
+        {"genericMethod(goods.Kind, importType('Label'))(goods, 1)", "调用函数出错"},
+        {"genericMethod(goods.Add, importType('Label'))", "没有找到合适的泛型函数 Shop.Goods.Add"},
+        {"genericType(importType('List'))", "List 传入的泛型参数个数错误 需要:1 传入:0"},
+        {"createArray(importType('string'), 2000000000)", "Out of memory"},
+        {"pairs(goods)", "pairs 只支持继承 IEnumerable 的类"},
+        {"Object.instanceOf.call(goods, Map)", "instanceOf"},
+        {"importType('Action')(5)", "is made from a function"},
         {"goods.Halve(1)", "调用函数出错"},
         {"return goods + 1", "类[Goods]找不到[+]运算符重载"},
         {"return goods.sizes[9]", "outside"},
@@ -177,6 +226,14 @@ TEST_F(Bridge, ADestroyedObjectIsNullAndNeverTouched) {
     for (const char* use : {"return other.name", "other.price = 1", "return add(1, 1)", "return sizes[0]"}) {
         EXPECT_THAT(Run(use), testing::HasSubstr("was destroyed")) << use;
     }
+}
+
+TEST_F(Bridge, ANewObjectInThePlaceOfADestroyedOneIsAnotherKey) {
+    std::optional<Shop::Goods> place(std::in_place);
+    script.SetGlobal("first", TypeManager::Wrap(new HostValue(*place)));
+    script.LoadString("seen = {}; seen[first] = true");
+    script.SetGlobal("second", TypeManager::Wrap(new HostValue(place.emplace())));
+    EXPECT_EQ(Run("return seen.containsKey(first) + ' ' + seen.containsKey(second)"), "true false");
 }
 
 TEST_F(Bridge, ScriptsListenToSignals) {
@@ -220,6 +277,54 @@ TEST_F(Bridge, DelegatesAreJoinedAndTakenApart) {
     EXPECT_EQ(Run("return a.Type == Action"), "true");
 }
 
+TEST_F(Bridge, AJoinedDelegateCanBeTakenApartAfterTheHostHeldIt) {
+    EXPECT_EQ(Run("text = ''; return goods.action == null && goods.later == null"), "true");
+    for (const std::string field : {"goods.action", "goods.later"}) {
+        Run(field + " = () => { text += 'a' };" + field + "()");
+    }
+    Run("b = importType('Action')(() => { text += 'b' }); goods.action += b; goods.later = goods.action");
+    goods.later();
+    Run("goods.action -= b");
+    goods.action();
+    EXPECT_EQ(Run("return text"), "aaaba");
+}
+
+TEST_F(Bridge, EachDelegateTypePassesItsArgumentsItsOwnWay) {
+    script.LoadString("function f(a, b) { got = '' + this + '|' + a + '|' + b }");
+    const struct {
+        const char *call, *got;
+    } cases[] = {
+        {"importType('Action')(f)()", "null|null|null"},
+        {"importType('TextAction')(f)('x')", "x|null|null"},
+        {"importType('LogCallback')(f)('x', 'stack', importType('core.LogKind').Error)", "x|stack|Error"},
+        {"importType('Action<bool>')(f)(true)", "null|true|null"},
+        {"importType('Action<int>')(f)(2.5, 'ignored')", "null|2|null"},
+        {"importType('Action<float>')(f)(2.5)", "null|2.5|null"},
+        {"importType('Action<string>')(f)('x')", "null|x|null"},
+        {"importType('Action<Vec2>')((v) => { got = v.y })(importType('Vec2')(1, 2))", "2"},
+    };
+    for (const auto& each : cases) EXPECT_EQ(Run(std::string(each.call) + "; return got"), each.got) << each.call;
+}
+
+TEST_F(Bridge, AGeneratedTableServesObjectsThatAreWrappedAfterwards) {
+    Shop::Crate crate;
+    script.SetGlobal("before", TypeManager::Wrap(new HostValue(crate)));
+    Run("Crate = importType('Shop.Crate'); setFastReflectClass(Crate, goods)");
+    EXPECT_EQ(Run("return isFastReflectClass(Crate)"), "false");
+    Run("setFastReflectClass(Crate, importType('Shop.CrateTable')())");
+    script.SetGlobal("after", TypeManager::Wrap(new HostValue(crate)));
+    EXPECT_EQ(Run("return isFastReflectClass(Crate) + ' ' + before.weight + ' ' + after.weight"), "true 1 weight");
+}
+
+TEST_F(Bridge, TypesHaveNamesForGeneratedSource) {
+    const core::Type* const nested = &core::TypeOf<std::map<std::string, Shop::Goods::State>>();
+    EXPECT_EQ(QuelbaReflectUtil::GetFullName(*nested), "Dictionary<string,Shop.Goods.State>");
+    EXPECT_THROW(QuelbaReflectUtil::GetFullName(*TypeManager::LoadType("List")), ScriptError);
+    std::vector<const core::Type*> types = {&Shop::Goods::StaticType(), nested, nullptr};
+    QuelbaReflectUtil::SortType(types);
+    EXPECT_THAT(types, testing::ElementsAre(nullptr, nested, &Shop::Goods::StaticType()));
+}
+
 TEST_F(Bridge, AMethodCanBeRedirected) {
     const core::Type& type = Shop::Goods::StaticType();
     const core::Type* one[] = {&core::TypeOf<int>()};
@@ -227,8 +332,9 @@ TEST_F(Bridge, AMethodCanBeRedirected) {
     EXPECT_EQ(Run("return goods.Take(1)"), "int");
     EXPECT_FALSE(MethodRedirect::ReplaceMethod(type, "Take", type, "Twice", one)) << "another result";
     const core::Type* two[] = {&core::TypeOf<int>(), &core::TypeOf<int>()};
-    EXPECT_TRUE(MethodRedirect::ReplaceMethod(type, "Add", type, "Add", two));
-    EXPECT_EQ(Run("return goods.Add(1, 1)"), "5");
+    EXPECT_TRUE(MethodRedirect::ReplaceMethod(type, "Add", type, "Cheapen", two));
+    EXPECT_EQ(Run("return goods.Add(1, 1)"), "1");
+    EXPECT_EQ(goods.Add(1, 1), 3) << "C++ calls what it names";
 }
 
 }  // namespace

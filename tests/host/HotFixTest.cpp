@@ -8,6 +8,7 @@
 #include "core/Digest.h"
 #include "core/Ed25519.h"
 #include "core/Files.h"
+#include "core/Log.h"
 #include "core/TemporaryFolder.h"
 #include "engine/Engine.h"
 #include "engine/io/Assets.h"
@@ -30,7 +31,13 @@ using testing::HasSubstr;
 // The whole app, started as on a phone, without a display.
 class RunningApp : public testing::Test {
 protected:
-    RunningApp() { StartAppMono::Start(engine.scene.Root()); }
+    RunningApp() {
+        StartAppMono::Start(engine.scene.Root());
+        core::Log::onLine.Add(&listener, [this](core::LogKind kind, const std::string& line) {
+            log += line + "\n";
+            if (kind == core::LogKind::Error) errors += line + "\n";
+        });
+    }
     ~RunningApp() override { HotFix::HotFixManager::useScriptDict.clear(); }
 
     void Frames(int count = 10) {
@@ -38,6 +45,9 @@ protected:
     }
     std::string Run(const std::string& text) { return ScriptManager::instance->Execute(text).ToUtf8(); }
 
+    std::string log;
+    std::string errors;  // the lines of the log that the crash reporter gets too
+    core::Handled listener;
     TemporaryFolder folder;
     engine::Engine engine{{.dataFolder = folder.path, .assetFolder = BINARY_DIR "/assets"}};
     Services services;
@@ -65,9 +75,12 @@ TEST_F(SampleHotFix, ChangesWhatItSaysAndNothingWithoutIt) {
     EXPECT_EQ(Notice(), "No connection. Your place is safe.");
     EXPECT_EQ(Run("return sample.confirmed"), "1");
     EXPECT_EQ(Run("return sample.frames >= 9"), "true");
+    UI::UIManager::instance->OpenPanel_Reward({});
+    EXPECT_EQ(Run("return sample.rewards"), "1");
+    EXPECT_EQ(log, "");
 
     // Its functions are taken away while the app runs.
-    Run("UI.UIManager.remove('Breathe'); importType('Quelba.ScriptManager').InstanceBindScript('UI.UIManager')");
+    Run("UI.UIManager.clear(); importType('Quelba.ScriptManager').InstanceBindScript('UI.UIManager')");
     UI::UIManager::instance->RemovePanel(UI::EUIPanel::UINotice);
     EXPECT_EQ(Notice(), builtIn);
 }
@@ -104,6 +117,7 @@ TEST_F(Hooks, ReplaceABodyOnlyWhenTheyRanToTheirEnd) {
         kiosk->Open();
         EXPECT_EQ(kiosk->opened, before + 1) << broken;
     }
+    EXPECT_THAT(log, testing::ContainsRegex("ScriptComponent.Call is error func:Open  .*Undefined:1"));
     Run("Kiosk = importType('Kiosk')");
     EXPECT_THROW(kiosk->InitScript(), std::exception);
     EXPECT_EQ(Run("return Kiosk.instance.price"), "9") << "the script's own global stays";
@@ -132,6 +146,18 @@ TEST_F(Hooks, KeepTheTableOfAClassInANamespace) {
     EXPECT_TRUE(ui.ScriptCall("Show_Ctrl"));
 }
 
+TEST_F(Hooks, TheFunctionForEveryFrameIsTheOneOfTheBinding) {
+    Run("runs = ''; UI = { UIManager = { Breathe() { runs += 'a'; nothing.more() } } }");
+    ScriptManager::InstanceBindScript("UI.UIManager");
+    Run("UI.UIManager.Breathe = () => { runs += 'b' }");
+    Frames(2);
+    ScriptManager::InstanceBindScript("UI.UIManager");
+    Frames(1);
+    EXPECT_EQ(Run("return runs"), "aab");
+    EXPECT_THAT(log, HasSubstr("func:Breathe"));
+    EXPECT_THAT(errors, testing::Not(HasSubstr("func:Breathe")));
+}
+
 class Banner : public HotFix::ScriptComponentBase {
     CLASS_TYPE(Banner)
     int shown = 0;
@@ -157,6 +183,20 @@ TEST_F(Hooks, ComponentsGetTheirFramesFromTheScriptToo) {
     EXPECT_EQ(Run("return Banner.com == null"), "true");
 }
 
+TEST_F(Hooks, AComponentRunsItsTextsInOrderAndOutlivesTheirFailures) {
+    auto& banner = engine::SceneObject::Create("banner").Add<Banner>();
+    banner.hotFixObject = std::make_shared<HotFix::HotFixObject>(HotFix::HotFixObject{"order = 'asset'; nothing()"});
+    banner.hotFixTextAsset = "order += ' text'; Banner = { LateUpdate() {\n nothing.more() } }";
+    engine.assets->PutInFront([](std::string_view path) {
+        return path == "scripts/hotfix/Banner.script" ? std::optional<std::string>("order += ' class'") : std::nullopt;
+    });
+    ScriptManager::instance->AddMonoBindScript(banner, "");
+    Frames(2);
+    EXPECT_EQ(Run("return order"), "asset text class");
+    EXPECT_EQ(banner.shown, 2);
+    EXPECT_THAT(log, HasSubstr("Banner:2"));
+}
+
 TEST_F(Hooks, ALayoutBringsNoScripts) {
     const auto layout = engine::LayoutFile::Parse("<Banner hotFixTextAsset=\"from = 'somebody'\"/>", "downloaded");
     auto& banner = *layout->Make(nullptr).Get<Banner>();
@@ -179,6 +219,24 @@ TEST_F(Runtime, CallsFunctionsByName) {
     EXPECT_TRUE(manager.ExecuteFunc("five", "").IsNull());
     EXPECT_FALSE(ScriptManager::ScriptCall("five.more"));
     EXPECT_TRUE(manager.Execute("this is no script").IsNull());
+    EXPECT_THAT(errors, HasSubstr("Exec Codethis is no script \n StackInfo: "));
+}
+
+TEST_F(Runtime, ScriptsCallFunctionsByPath) {
+    Run("Shop = { Sell(a, b) { sold = a + b } }; Call = importType('Quelba.ScriptManager').ScriptCall");
+    EXPECT_EQ(Run("return Call('Shop.Sell', 1, 2) + ' ' + sold"), "true 3");
+    EXPECT_EQ(Run("return Call('Nothing.Sell')"), "false");
+    EXPECT_EQ(log, "");
+    EXPECT_FALSE(HotFix::ScriptBase::ScriptStaticCall("Shop", "Buy"));
+    EXPECT_THAT(log, HasSubstr("ScriptComponent.Call is error func:Shop.Buy  "));
+}
+
+TEST_F(Runtime, PrintWritesALineForEachValue) {
+    const bool before = std::exchange(core::Log::printLines, true);
+    Run("print(1, null, true, '{}')");
+    core::Log::printLines = before;
+    const auto line = [](const std::string& text) { return "<color=#ff0000>[Quelba Log]:  " + text + "</color>\n"; };
+    EXPECT_THAT(log, HasSubstr(line("1") + line("True") + line("{}")));
 }
 
 TEST_F(Runtime, ScriptsLeaveOutWhatTheAppFillsIn) {
@@ -192,8 +250,10 @@ TEST_F(Runtime, ScriptsLeaveOutWhatTheAppFillsIn) {
 
 TEST_F(Runtime, ScriptsStartTimers) {
     Run("done = 0; importType('TimerManager').AddGameTimer(0.1, (timer, args) => { done += args[0] }, 7)");
+    Run("importType('TimerManager').AddGameTimer(0.05, () => {\n\n nothing.more() })");
     Frames(20);
     EXPECT_EQ(Run("return done"), "7");
+    EXPECT_THAT(log, HasSubstr("Undefined:3"));
 }
 
 TEST_F(Runtime, ScriptsSendEvents) {
@@ -249,6 +309,8 @@ TEST_F(Publisher, TextsOfOthersAreRefused) {
     Trust(core::Ed25519::MakeKeys().publicKey);
     Publish("hotfix", "from = 'somebody'");
     EXPECT_EQ(Start(), "the app");
+    EXPECT_THAT(errors,
+                testing::ContainsRegex("Scripts of the bundle hotfix were refused: .* not signed by the publisher"));
     Publish("ingamescript", "from = 'somebody'");
     EXPECT_EQ(HotFix::ScriptTexts::Load("ingamescript", "main"), "") << "there is none of the app's own";
 }

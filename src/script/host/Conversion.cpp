@@ -16,6 +16,7 @@ namespace Quelba {
 namespace {
 
 using OptionalString = std::optional<std::string>;
+using Action = core::Delegate<void()>;
 
 bool IsSharedReference(const core::Type& type) {
     return type.kind == core::Kind::Reference && !type.ops.bytes && &type.ops != &core::detail::refOps;
@@ -42,10 +43,9 @@ core::Json ToJson(const ScriptValue& value) {
     }
 }
 
+// Of a number, a text or a truth.
 ScriptValue FromJson(const core::Json& json) {
     switch (json.GetKind()) {
-        case core::Json::Kind::Null:
-            return {};
         case core::Json::Kind::Bool:
             return json.ToBool();
         case core::Json::Kind::Int:
@@ -56,8 +56,13 @@ ScriptValue FromJson(const core::Json& json) {
         case core::Json::Kind::Text:
             return json.TextView();
         default:
-            return TypeManager::Wrap(new HostValue(core::Any(json)));
+            return {};
     }
+}
+
+template <class T>
+void Put(void* to, T value) {
+    *static_cast<T*>(to) = std::move(value);
 }
 
 template <class T>
@@ -142,24 +147,33 @@ ScriptValue Conversion::ToScriptOther(const void* value, bool lies, HostValue* o
             break;
         case Delegate:
             return ScriptUserdataDelegate::Make(*type, value);
+        case Callback: {
+            const auto& function = *static_cast<const std::function<void()>*>(value);
+            const Action action = function ? Action(function) : Action();
+            return ScriptUserdataDelegate::Make(core::TypeOf<Action>(), &action);
+        }
         case TypeObject: {
             const auto* named = *static_cast<const core::Type* const*>(value);
             return named ? TypeManager::GetUserdataType(*named) : ScriptValue();
         }
         case ScriptForm:
             return *static_cast<const ScriptValue*>(value);
-        case Root: {
+        case Root:
             return FromAny(*static_cast<const core::Any*>(value));
+        case Json: {
+            const auto& json = *static_cast<const core::Json*>(value);
+            if (json.GetKind() != core::Json::Kind::Array && json.GetKind() != core::Json::Kind::Object) {
+                return FromJson(json);
+            }
+            break;
         }
-        case Json:
-            return FromJson(*static_cast<const core::Json*>(value));
         case Void:
             return {};
         default:
             break;
     }
-    const bool hasPlace =
-        type->kind == core::Kind::Array || type->kind == core::Kind::Map || type->kind == core::Kind::Event;
+    const bool hasPlace = form == Json || type->kind == core::Kind::Array || type->kind == core::Kind::Map ||
+                          type->kind == core::Kind::Event;
     if (lies && hasPlace) return TypeManager::Wrap(new HostValue(*type, const_cast<void*>(value), owner));
     return TypeManager::Wrap(new HostValue(core::Any::Copy(*type, value)));
 }
@@ -200,105 +214,88 @@ bool Conversion::AcceptsHost(const HostValue& value) const {
         case Shared:
             return type->element->AssignableFrom(given) && value.Held() &&
                    value.Held().GetType()->kind == core::Kind::Reference;
+        case Callback:
+            return &given == &core::TypeOf<Action>();
         default:
             return type == &given || (form == Value && given.DerivesFrom(*type));
     }
 }
 
+core::Any Conversion::Converted(const ScriptValue& value) const {
+    core::Any made = core::Any::Make(*type);
+    FromScript(value, made.Data());
+    return made;
+}
+
 void Conversion::FromScriptOther(const ScriptValue& value, void* to) const {
-    if (form == ScriptForm) {
-        *static_cast<ScriptValue*>(to) = value;
-        return;
-    }
-    if (form == Root) {
-        *static_cast<core::Any*>(to) = ToAny(value);
-        return;
-    }
+    if (form == ScriptForm) return Put(to, value);
+    if (form == Root) return Put(to, ToAny(value));
     if (value.IsNumber()) return FromNumber(value, to);
     if (!Accepts(value)) FailConversion(value);
-    switch (value.valueType()) {
-        case ScriptValue::nullValueType: {
-            const core::Any empty = core::Any::Make(*type);
-            return type->Assign(to, empty.Data());
-        }
-        case ScriptValue::trueValueType:
-        case ScriptValue::falseValueType:
-            if (form == Bool) {
-                *static_cast<bool*>(to) = value.IsTrue();
-                return;
-            }
-            break;
-        case ScriptValue::stringValueType:
-            if (form == Text) {
-                *static_cast<std::string*>(to) = value.ToUtf8();
-                return;
-            }
-            if (form == OptionalText) {
-                *static_cast<OptionalString*>(to) = value.ToUtf8();
-                return;
-            }
-            break;
-        case ScriptValue::objectValueType:
-            if (value.hostKind() != HostKind::Object) return type->WriteInteger(to, value.hostNumber());
-            break;
-        default:
-            if (ScriptFunction* function = value.Get<ScriptFunction>()) {
-                const core::Any made = QuelbaDelegateFactory::CreateDelegate(*type, *function);
-                if (!made) FailConversion(value);
-                return type->Assign(to, made.Data());
-            }
-    }
-    if (form == Json && !value.IsScriptObject() && value.valueType() != ScriptValue::objectValueType) {
-        *static_cast<core::Json*>(to) = ToJson(value);
-        return;
+    if (value.IsNull()) return type->Assign(to, core::Any::Make(*type).Data());
+
+    if (ScriptFunction* function = value.Get<ScriptFunction>()) {
+        const core::Any made = QuelbaDelegateFactory::CreateDelegate(*type, *function);
+        if (!made) FailConversion(value);
+        return type->Assign(to, made.Data());
     }
     const ScriptValue view = value.Value();
-    FromHost(*HostValue::Of(view), to);
+    if (const HostValue* host = HostValue::Of(view)) return FromHost(*host, to);
+    if (view.valueType() == ScriptValue::objectValueType) return type->WriteInteger(to, view.hostNumber());
+    FromPlain(value, to);
+}
+
+// A number, a text or a truth.
+void Conversion::FromPlain(const ScriptValue& value, void* to) const {
+    switch (form) {
+        case Bool:
+            return Put(to, value.IsNumber() ? value.ToDouble() != 0 : value.IsTrue());
+        case Text:
+            return Put(to, value.ToUtf8());
+        case OptionalText:
+            return Put(to, OptionalString(value.ToUtf8()));
+        case Json:
+            return Put(to, ToJson(value));
+        default:
+            FailConversion(value);
+    }
 }
 
 void Conversion::FromNumber(const ScriptValue& value, void* to) const {
     switch (form) {
-        case Bool:
-            *static_cast<bool*>(to) = value.ToDouble() != 0;
-            return;
         case Enum:
             return type->WriteInteger(to, value.ToInt32());
         case Float:
-            *static_cast<float*>(to) = static_cast<float>(value.ToDouble());
-            return;
+            return Put(to, static_cast<float>(value.ToDouble()));
         case Double:
-            *static_cast<double*>(to) = value.ToDouble();
-            return;
-        case Text:
-        case OptionalText:
-            return type->Assign(
-                to, form == Text ? core::Any(value.ToUtf8()).Data() : core::Any(OptionalString(value.ToUtf8())).Data());
-        case Json:
-            *static_cast<core::Json*>(to) = ToJson(value);
-            return;
+            return Put(to, value.ToDouble());
         case Int:
         case Integer:
-            break;
+            return FromInteger(value, to);
         default:
-            FailConversion(value);
+            return FromPlain(value, to);
     }
+}
+
+void Conversion::FromInteger(const ScriptValue& value, void* to) const {
     const bool isSigned = type->ops.isSigned;
-    if (type->size == sizeof(int64_t) && !isSigned) {
-        *static_cast<uint64_t*>(to) = value.IsNumber() && value.valueType() == ScriptValue::longValueType
-                                          ? core::ToInteger<uint64_t>(value.longValue())
-                                          : core::ToInteger<uint64_t>(value.doubleValue());
-        return;
+    if (type->size == sizeof(uint64_t) && !isSigned) {
+        const bool isLong = value.valueType() == ScriptValue::longValueType;
+        const uint64_t number =
+            isLong ? core::ToInteger<uint64_t>(value.longValue()) : core::ToInteger<uint64_t>(value.doubleValue());
+        return type->WriteInteger(to, static_cast<int64_t>(number));
     }
     const int64_t number = value.ToLong();
     const int bits = static_cast<int>(type->size) * 8 - isSigned;
     const int64_t highest = bits >= 63 ? INT64_MAX : (int64_t{1} << bits) - 1;
     if (number > highest || number < (isSigned ? -highest - 1 : 0)) {
-        throw OverflowException("The number " + value.ToUtf8() + " does not fit a " + std::string(type->name));
+        throw OverflowException("The number " + value.ToUtf8() + " does not fit a " + TypeManager::NameOf(*type));
     }
     type->WriteInteger(to, number);
 }
 
 void Conversion::FromHost(const HostValue& value, void* to) const {
+    if (form == Callback) return Put(to, std::function<void()>(*static_cast<const Action*>(value.Target())));
     if (form != Reference && form != Shared) return type->Assign(to, value.Target());
     if (form == Shared && value.Held().GetType() == type) return type->Assign(to, value.Held().Data());
     void* const target = value.IsGone() ? nullptr : value.Target();

@@ -17,8 +17,8 @@ public:
     // The value fits eight bytes and needs neither construction nor destruction.
     bool IsSmall() const { return isSmall; }
 
-    // What scripts get for the value at that address. A list, map or signal stays where it is when it `lies` in a
-    // field; `owner` is what that field belongs to, null for a static one.
+    // What scripts get for the value at that address. A list, map, signal or JSON record stays where it is when it
+    // `lies` in a field; `owner` is what that field belongs to, null for a static one.
     ScriptValue ToScript(const void* value, bool lies = false, HostValue* owner = nullptr) const {
         switch (form) {
             case Int:
@@ -61,6 +61,8 @@ public:
         }
         FromScriptOther(value, to);
     }
+    // The same into a new value.
+    core::Any Converted(const ScriptValue& value) const;
 
 private:
     enum Form : uint8_t {
@@ -90,7 +92,9 @@ private:
     bool AcceptsOther(const ScriptValue& value) const;
     void FromScriptOther(const ScriptValue& value, void* to) const;
     bool AcceptsHost(const HostValue& value) const;
+    void FromPlain(const ScriptValue& value, void* to) const;
     void FromNumber(const ScriptValue& value, void* to) const;
+    void FromInteger(const ScriptValue& value, void* to) const;
     void FromHost(const HostValue& value, void* to) const;
     [[noreturn]] void FailConversion(const ScriptValue& value) const;
 

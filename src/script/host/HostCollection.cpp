@@ -16,20 +16,13 @@ struct Collection {
     void Resize(size_t count) const { type.Resize(value, count); }
     const Conversion& Element() const { return TypeManager::ConversionOf(*type.element); }
     // A script value as one that the collection can hold or look for.
-    core::Any Item(const ScriptValue& value) const { return Converted(*type.element, value); }
-    core::Any Key(const ScriptValue& value) const { return Converted(*type.key, value); }
-
-    static core::Any Converted(const core::Type& type, const ScriptValue& value) {
-        core::Any made = core::Any::Make(type);
-        TypeManager::ConversionOf(type).FromScript(value, made.Data());
-        return made;
-    }
+    core::Any Item(const ScriptValue& value) const { return Element().Converted(value); }
+    core::Any Key(const ScriptValue& value) const { return TypeManager::ConversionOf(*type.key).Converted(value); }
 };
 
 // --- Lists
 
-size_t Index(const Collection& list, const ScriptValue& value, size_t end) {
-    const int index = value.ToInt32();
+size_t Index(int index, size_t end) {
     if (index < 0 || static_cast<size_t>(index) >= end) throw IndexException();
     return static_cast<size_t>(index);
 }
@@ -72,12 +65,12 @@ const Entry listMethods[] = {
      }},
     {"Insert", 2,
      [](const Collection& list, const ScriptValue* args) -> ScriptValue {
-         Insert(list, Index(list, args[0], list.Count() + 1), args[1]);
+         Insert(list, Index(args[0].ToInt32(), list.Count() + 1), args[1]);
          return {};
      }},
     {"RemoveAt", 1,
      [](const Collection& list, const ScriptValue* args) -> ScriptValue {
-         RemoveAt(list, Index(list, args[0], list.Count()));
+         RemoveAt(list, Index(args[0].ToInt32(), list.Count()));
          return {};
      }},
     {"Remove", 1,
@@ -97,11 +90,11 @@ const Entry listMethods[] = {
      [](const Collection& list, const ScriptValue* args) -> ScriptValue { return double(Find(list, args[0])); }},
     {"get_Item", 1,
      [](const Collection& list, const ScriptValue* args) -> ScriptValue {
-         return list.Element().ToScript(list.At(Index(list, args[0], list.Count())));
+         return list.Element().ToScript(list.At(Index(args[0].ToInt32(), list.Count())));
      }},
     {"set_Item", 2,
      [](const Collection& list, const ScriptValue* args) -> ScriptValue {
-         void* const place = list.At(Index(list, args[0], list.Count()));
+         void* const place = list.At(Index(args[0].ToInt32(), list.Count()));
          list.type.element->Assign(place, list.Item(args[1]).Data());
          return {};
      }},
@@ -166,15 +159,13 @@ MethodRef HostCollection::Method(const core::Type& type, std::string_view name) 
 }
 
 ScriptValue HostCollection::GetItem(const HostValue& list, int index) {
-    if (index < 0) throw IndexException();
-    const core::Type& type = list.GetType();
-    return TypeManager::ConversionOf(*type.element).ToScript(type.At(list.Target(), static_cast<size_t>(index)));
+    const Collection items{list.GetType(), list.Target()};
+    return items.Element().ToScript(items.At(Index(index, items.Count())));
 }
 
 void HostCollection::SetItem(const HostValue& list, int index, const ScriptValue& value) {
-    if (index < 0) throw IndexException();
-    const core::Any item = Collection::Converted(*list.GetType().element, value);
-    list.GetType().element->Assign(list.GetType().At(list.Target(), static_cast<size_t>(index)), item.Data());
+    const Collection items{list.GetType(), list.Target()};
+    items.type.element->Assign(items.At(Index(index, items.Count())), items.Item(value).Data());
 }
 
 // --- Types to be closed

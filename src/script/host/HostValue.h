@@ -4,7 +4,8 @@
 //
 // - an object that somebody else owns: a handle, which knows when the object is destroyed;
 // - a record that is shared: with a share of its own;
-// - a list, map or signal that is a field: the place where it lies, so that scripts change the field itself;
+// - a list, map, signal or JSON record that is a field: the place where it lies, so that scripts change the field
+// itself;
 // - anything else (vectors, colours, results): a copy.
 
 #include "core/Any.h"
@@ -21,6 +22,9 @@ public:
     // A value inside another one, or a static one when there is no owner.
     HostValue(const core::Type& type, void* place, HostValue* owner);
 
+    // As a value of tag 7, without a wrapper.
+    ScriptValue View() { return ScriptValue(static_cast<HostObject*>(this)); }
+    static ScriptValue View(core::Any value) { return (new HostValue(std::move(value)))->View(); }
     // The value behind a host view, or null when it is something else.
     static HostValue* Of(const ScriptValue& hostView) {
         if ((hostView.word & 0xFFFF) != ScriptValue::HostObjectWord) return nullptr;

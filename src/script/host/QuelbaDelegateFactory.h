@@ -3,17 +3,34 @@
 // Where script functions become delegates that host code can keep and call. The app installs the factory.
 
 #include <memory>
+#include <string>
+#include <vector>
 
 #include "core/Any.h"
+#include "core/Delegate.h"
+#include "core/Log.h"
 #include "script/Object.h"
 
 namespace Quelba {
+
+// Two callbacks of which a script gets the first text as `this`.
+struct TextAction : core::Delegate<void(const std::string& text)> {
+    using Delegate::Delegate;
+};
+struct LogCallback
+    : core::Delegate<void(const std::string& message, const std::string& stackTrace, core::LogKind kind)> {
+    using Delegate::Delegate;
+};
 
 class IDelegateFactory {
 public:
     virtual ~IDelegateFactory() = default;
     // A delegate of that type; fails for one that scripts cannot make.
     virtual core::Any CreateDelegate(const core::Type& delegateType, ScriptObject& function) = 0;
+    // One that runs these, which are of one type, in their order; and what such a one was made of, wherever it has
+    // been meanwhile. Any other is its own only part.
+    virtual core::Any Combine(std::vector<core::Any> parts) = 0;
+    virtual std::vector<core::Any> PartsOf(const core::Any& delegate) = 0;
 };
 
 class QuelbaDelegateFactory {
@@ -22,6 +39,12 @@ public:
     // Empty while there is no factory.
     static core::Any CreateDelegate(const core::Type& delegateType, ScriptObject& function) {
         return m_Factory ? m_Factory->CreateDelegate(delegateType, function) : core::Any();
+    }
+    static core::Any Combine(std::vector<core::Any> parts) {
+        return m_Factory ? m_Factory->Combine(std::move(parts)) : core::Any();
+    }
+    static std::vector<core::Any> PartsOf(const core::Any& delegate) {
+        return m_Factory ? m_Factory->PartsOf(delegate) : std::vector{delegate};
     }
 
 private:

@@ -34,8 +34,6 @@ CLASS_MEMBERS(KeyValuePair, void, Key, Value)
 using Bytes = std::vector<unsigned char>;
 using Texts = std::vector<std::string>;
 
-ScriptValue View(core::Any value) { return ScriptValue(static_cast<HostObject*>(new HostValue(std::move(value)))); }
-
 class ListIterator final : public HostIterator {
 public:
     explicit ListIterator(HostValue& list) : list(&list) {}
@@ -65,7 +63,7 @@ public:
     }
     bool Next(ScriptValue& item) override {
         if (next >= pairs.size()) return false;
-        item = ScriptValue::CreateValue(View(std::move(pairs[next++])));
+        item = ScriptValue::CreateValue(HostValue::View(std::move(pairs[next++])));
         return true;
     }
 
@@ -107,7 +105,13 @@ public:
     }
 
     void SetFastReflectClass(ScriptObject& type, const ScriptValue& table) override {
-        // Only C++ can make a table, and then installs it itself.
+        const ScriptValue view = table.Value();
+        const HostValue* const host = HostValue::Of(view);
+        auto* const generated = host ? dynamic_cast<QuelbaFastReflectClass*>(host->Object()) : nullptr;
+        // The registry keeps a table for ever, so it needs a share of it.
+        if (generated && host->Share()) {
+            TypeManager::SetFastReflectClass(&HostTypeOf(&type), {host->Share(), generated});
+        }
     }
     bool IsFastReflectClass(ScriptObject& type) override {
         return TypeManager::IsFastReflectClass(static_cast<const core::Type*>(type.Type()));
@@ -124,6 +128,14 @@ public:
         }
         HostValue* value = HostValue::Of(hostObject);
         return value ? TypeManager::Wrap(value) : hostObject;
+    }
+    ScriptValue IntegerOf(const ScriptValue& hostView) override {
+        const HostValue* const value = HostValue::Of(hostView);
+        if (!value) return {};
+        const core::Type& type = value->GetType();
+        if (type.kind != core::Kind::Integer && type.kind != core::Kind::Char) return {};
+        const int64_t number = type.ReadInteger(value->Target());
+        return type.ops.isSigned ? ScriptValue(number) : ScriptValue::Exact(static_cast<uint64_t>(number));
     }
     ScriptValue RuntimeValue(Script& script) override {
         return TypeManager::Wrap(new HostValue(RuntimeTypes::Runtime(), &script, nullptr));
@@ -143,9 +155,12 @@ public:
         const core::Type& element = HostTypeOf(elementType);
         const core::Type* type = TypeManager::ArrayOf(element);
         if (!type) throw HostException("No list of " + TypeManager::NameOf(element) + " exists");
+        if (static_cast<size_t>(length) > Heap::Limit() / type->element->size) {
+            throw ExecutionException("Out of memory: no list of " + std::to_string(length) + " elements can be made");
+        }
         core::Any list = core::Any::Make(*type);
         type->Resize(list.Data(), static_cast<size_t>(length));
-        return ScriptValue::CreateValue(View(std::move(list)));
+        return ScriptValue::CreateValue(HostValue::View(std::move(list)));
     }
     ScriptValue ToArray(ScriptArray& elements, const ScriptValue& elementType) override {
         const int32_t length = elements.Length();
@@ -156,14 +171,14 @@ public:
     }
 
     // --- Bytes and texts
-    ScriptValue MakeBytes(std::string bytes) override { return View(Bytes(bytes.begin(), bytes.end())); }
+    ScriptValue MakeBytes(std::string bytes) override { return HostValue::View(Bytes(bytes.begin(), bytes.end())); }
     std::optional<std::string> BytesOf(const ScriptValue& hostView) override {
         const HostValue* value = HostValue::Of(hostView);
         if (!value || &value->GetType() != &core::TypeOf<Bytes>()) return std::nullopt;
         const Bytes& bytes = *static_cast<const Bytes*>(value->Target());
         return std::string(bytes.begin(), bytes.end());
     }
-    ScriptValue MakeTexts(std::vector<std::string> texts) override { return View(std::move(texts)); }
+    ScriptValue MakeTexts(std::vector<std::string> texts) override { return HostValue::View(std::move(texts)); }
 
     // --- Enumerations
     std::string EnumTypeName(uint32_t type) override { return TypeManager::NameOf(TypeManager::EnumType(type)); }

@@ -10,7 +10,7 @@
 namespace Quelba {
 
 ScriptUserdataDelegate::ScriptUserdataDelegate(core::Any made) : delegate(std::move(made)) {
-    value = ScriptValue(static_cast<HostObject*>(new HostValue(delegate)));
+    value = HostValue::View(delegate);
     valueType = delegate.GetType();
 }
 
@@ -44,45 +44,32 @@ ScriptValue ScriptUserdataDelegate::Call(const ScriptValue&, const ScriptValue* 
     return TypeManager::ConversionOf(returned).ToScript(result.Data());
 }
 
-ScriptValue ScriptUserdataDelegate::Join(const core::Type& type, std::vector<core::Any> parts) {
+ScriptValue ScriptUserdataDelegate::Join(std::vector<core::Any> parts) {
     if (parts.empty()) return {};
-    if (parts.size() == 1) return new ScriptUserdataDelegate(std::move(parts[0]));
-    core::Any whole = core::Any::Make(type);
-    const core::Signature& signature = *type.Signature();
-    signature.bind(whole.Data(), [parts, call = signature.call](void* const* arguments, void* result) {
-        for (const core::Any& part : parts) call(part.Data(), arguments, result);
-    });
-    const HeapRef<ScriptUserdataDelegate> joined = new ScriptUserdataDelegate(std::move(whole));
-    joined->parts = std::move(parts);
-    return joined;
+    core::Any whole = parts.size() == 1 ? std::move(parts[0]) : QuelbaDelegateFactory::Combine(std::move(parts));
+    return whole ? new ScriptUserdataDelegate(std::move(whole)) : nullptr;
 }
 
 ScriptValue ScriptUserdataDelegate::Plus(const ScriptValue& other) {
-    const core::Type& type = *delegate.GetType();
-    std::vector<core::Any> joined = parts.empty() ? std::vector{delegate} : parts;
-    if (auto* wrapper = dynamic_cast<ScriptUserdataDelegate*>(other.Get()); wrapper && !wrapper->parts.empty()) {
-        joined.insert(joined.end(), wrapper->parts.begin(), wrapper->parts.end());
-    } else if (!other.IsNull()) {
-        core::Any added = core::Any::Make(type);
-        TypeManager::ConversionOf(type).FromScript(other, added.Data());
-        joined.push_back(std::move(added));
+    std::vector<core::Any> parts = QuelbaDelegateFactory::PartsOf(delegate);
+    if (!other.IsNull()) {
+        const core::Any added = TypeManager::ConversionOf(*delegate.GetType()).Converted(other);
+        std::ranges::move(QuelbaDelegateFactory::PartsOf(added), std::back_inserter(parts));
     }
-    return Join(type, std::move(joined));
+    return Join(std::move(parts));
 }
 
 // Takes out the last run of parts that is equal to the other one's.
 ScriptValue ScriptUserdataDelegate::Minus(const ScriptValue& other) {
     auto* wrapper = dynamic_cast<ScriptUserdataDelegate*>(other.Get());
     if (!wrapper) return ScriptUserdata::Minus(other);
-    const core::Type& type = *delegate.GetType();
-    std::vector<core::Any> left = parts.empty() ? std::vector{delegate} : parts;
-    const std::vector<core::Any> removed = wrapper->parts.empty() ? std::vector{wrapper->delegate} : wrapper->parts;
-    const auto same = [&](const core::Any& a, const core::Any& b) {
-        return a.GetType() == b.GetType() && type.Equals(a.Data(), b.Data());
+    std::vector<core::Any> parts = QuelbaDelegateFactory::PartsOf(delegate);
+    const auto same = [](const core::Any& a, const core::Any& b) {
+        return a.GetType() == b.GetType() && a.GetType()->Equals(a.Data(), b.Data());
     };
-    const auto found = std::find_end(left.begin(), left.end(), removed.begin(), removed.end(), same);
-    if (found != left.end()) left.erase(found, found + static_cast<std::ptrdiff_t>(removed.size()));
-    return Join(type, std::move(left));
+    const auto found = std::ranges::find_end(parts, QuelbaDelegateFactory::PartsOf(wrapper->delegate), same);
+    parts.erase(found.begin(), found.end());
+    return Join(std::move(parts));
 }
 
 ScriptValue ScriptUserdataDelegate::GetValue(ScriptText& key) {
@@ -95,7 +82,7 @@ TextRef ScriptUserdataDelegate::ToString() { return ScriptText::FromUtf8(TypeMan
 // --- The type
 
 ScriptUserdataDelegateType::ScriptUserdataDelegateType(const core::Type& type) {
-    value = ScriptValue(static_cast<HostObject*>(new HostValue(core::Any(&type))));
+    value = HostValue::View(&type);
     valueType = &type;
 }
 

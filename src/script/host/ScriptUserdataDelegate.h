@@ -23,10 +23,9 @@ public:
 
 private:
     explicit ScriptUserdataDelegate(core::Any delegate);
-    static ScriptValue Join(const core::Type& type, std::vector<core::Any> parts);
+    static ScriptValue Join(std::vector<core::Any> parts);
 
-    core::Any delegate;            // the whole
-    std::vector<core::Any> parts;  // of a joined one, in the order in which they run; else empty
+    const core::Any delegate;
 };
 
 // A delegate type: calling it with a script function makes a delegate.

@@ -8,7 +8,7 @@ namespace Quelba {
 
 ScriptUserdataObject::ScriptUserdataObject(const HeapRef<HostValue>& object, UserdataType& table)
     : host(object.Get()), table(&table) {
-    value = ScriptValue(static_cast<HostObject*>(host));
+    value = host->View();
     valueType = &host->GetType();
     marks &= ~ClassMark::HostOwner;  // what the host owns has a mark of its own
 }

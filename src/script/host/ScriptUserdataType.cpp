@@ -6,16 +6,10 @@
 
 namespace Quelba {
 
-namespace {
-ScriptValue TypeObject(const core::Type& type) {
-    return ScriptValue(static_cast<HostObject*>(new HostValue(core::Any(&type))));
-}
-}  // namespace
-
 // --- Classes and plain values
 
 ScriptUserdataType::ScriptUserdataType(const core::Type& type) : table(TypeManager::GetType(type)) {
-    value = TypeObject(type);
+    value = HostValue::View(&type);
     valueType = &type;
 }
 
@@ -50,7 +44,7 @@ void ScriptUserdataType::DropReferences() {
 // --- Enumerations
 
 ScriptUserdataEnumType::ScriptUserdataEnumType(const core::Type& type) {
-    value = TypeObject(type);
+    value = HostValue::View(&type);
     valueType = &type;
 }
 

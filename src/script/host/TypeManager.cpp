@@ -62,6 +62,8 @@ const core::Type* TypeManager::LoadType(std::string_view name) {
 
 std::string TypeManager::NameOf(const core::Type& type) {
     if (type.kind == core::Kind::Array) return NameOf(*type.element) + "[]";
+    if (type.kind == core::Kind::Map) return "Dictionary<" + NameOf(*type.key) + "," + NameOf(*type.element) + ">";
+    if (type.kind == core::Kind::Reference) return NameOf(*type.element);
     const auto found = All().byType.find(&type);
     return std::string(found == All().byType.end() ? type.fullName : found->second->name);
 }
@@ -111,11 +113,11 @@ const Conversion& TypeManager::ConversionOf(const core::Type& type) {
     return *conversion;
 }
 
-void TypeManager::SetFastReflectClass(const core::Type* type, QuelbaFastReflectClass* table) {
+void TypeManager::SetFastReflectClass(const core::Type* type, std::shared_ptr<QuelbaFastReflectClass> table) {
     if (!type || !table) return;
     std::unique_ptr<UserdataType>& entry = All().types[type];
     if (entry) All().replaced.push_back(std::move(entry));
-    entry = std::make_unique<UserdataTypeFastReflect>(*type, *table);
+    entry = std::make_unique<UserdataTypeFastReflect>(*type, std::move(table));
 }
 
 UserdataTypeFastReflect* TypeManager::GetFastReflectClass(const core::Type* type) {
@@ -167,28 +169,32 @@ bool IsService(const core::Type& type) {
 
 ScriptValue TypeManager::MakeDefault(const core::Type& type) {
     if (type.kind != core::Kind::Class && type.kind != core::Kind::TypeObject) {
-        return ScriptValue(static_cast<HostObject*>(new HostValue(core::Any::Make(type))));
+        return HostValue::View(core::Any::Make(type));
     }
     // A component is nothing without its scene object.
     const bool isComponent = type.DerivesFrom(engine::Component::StaticType());
     std::shared_ptr<core::Object> made = isComponent || IsService(type) ? nullptr : type.Create();
     if (!made) throw HostException("A " + NameOf(type) + " cannot be made this way");
-    return ScriptValue(static_cast<HostObject*>(new HostValue(core::Any(std::move(made)))));
+    return HostValue::View(std::move(made));
 }
 
 void TypeManager::AddCollection(const core::Type& type) { All().AddCollection(type); }
 
+// Scripts name the class of an object, while collections hold references to it.
+static bool Holds(const core::Type& collection, const core::Type& element) {
+    const core::Type& held = *collection.element;
+    return &held == &element || (held.kind == core::Kind::Reference && held.element == &element);
+}
+
 const core::Type* TypeManager::ArrayOf(const core::Type& element) {
-    const auto fits = [&](const core::Type* each) {
-        return each->kind == core::Kind::Array && each->element == &element;
-    };
+    const auto fits = [&](const core::Type* each) { return each->kind == core::Kind::Array && Holds(*each, element); };
     const auto found = std::ranges::find_if(All().collections, fits);
     return found == All().collections.end() ? nullptr : *found;
 }
 
 const core::Type* TypeManager::MapOf(const core::Type& key, const core::Type& element) {
     const auto fits = [&](const core::Type* each) {
-        return each->kind == core::Kind::Map && each->key == &key && each->element == &element;
+        return each->kind == core::Kind::Map && each->key == &key && Holds(*each, element);
     };
     const auto found = std::ranges::find_if(All().collections, fits);
     return found == All().collections.end() ? nullptr : *found;

@@ -34,7 +34,7 @@ public:
     static const Conversion& ConversionOf(const core::Type& type);
 
     // --- Generated member tables take the place of those that are read from the registry.
-    static void SetFastReflectClass(const core::Type* type, QuelbaFastReflectClass* table);
+    static void SetFastReflectClass(const core::Type* type, std::shared_ptr<QuelbaFastReflectClass> table);
     static bool IsFastReflectClass(const core::Type* type) { return GetFastReflectClass(type) != nullptr; }
     static UserdataTypeFastReflect* GetFastReflectClass(const core::Type* type);
 

@@ -17,6 +17,7 @@
 #include "script/Map.h"
 #include "script/Script.h"
 #include "script/host/HostCollection.h"
+#include "script/host/QuelbaDelegateFactory.h"
 #include "script/host/RuntimeTypes.h"
 #include "script/host/TypeManager.h"
 
@@ -224,6 +225,8 @@ const TypeName names[] = {
     {"Action<float>", Of<core::Delegate<void(float)>>},
     {"Action<string>", Of<core::Delegate<void(const std::string&)>>},
     {"Action<Vec2>", Of<core::Delegate<void(Vec2)>>},
+    {"TextAction", Of<TextAction>},
+    {"LogCallback", Of<LogCallback>},
 
     {"Vec2", Of<Vec2>, vectorMembers<Vec2>},
     {"Vec3", Of<Vec3>, vectorMembers<Vec3>},

@@ -18,19 +18,16 @@ ScriptText& RefOutValue() {
     return value;
 }
 
-// Values of any types for the time of one call.
-class Values {
+// Room for the arguments of one call, which is on the stack for all but very long lists of parameters.
+template <class T>
+class Room {
 public:
-    explicit Values(size_t count) : values(count > std::size(few) ? new core::Any[count] : few) {}
-    ~Values() {
-        if (values != few) delete[] values;
-    }
-    Values(const Values&) = delete;
-    core::Any& operator[](size_t index) const { return values[index]; }
+    explicit Room(size_t count) : many(count > std::size(few) ? count : 0) {}
+    T* Data() { return many.empty() ? few : many.data(); }
 
 private:
-    core::Any few[6];
-    core::Any* const values;
+    T few[6];
+    std::vector<T> many;
 };
 
 }  // namespace
@@ -55,33 +52,29 @@ bool FunctionData::IsGeneric(size_t types) const {
                        [](const Conversion& each) { return each.Type().kind == core::Kind::TypeObject; });
 }
 
-const ScriptValue& FunctionData::Given(const ScriptValue& argument, int index, ScriptValue& scratch) const {
-    if (!hasReferences || !member->parameters[static_cast<size_t>(index)].byReference) return argument;
-    scratch = argument.GetValue(RefOutValue());
-    return scratch;
+inline bool FunctionData::Accept(const ScriptValue* arguments, int count) const {
+    for (int i = 0; i < count; ++i) {
+        const Conversion& wanted = parameters[static_cast<size_t>(i)];
+        if (!IsByReference(i)) {
+            if (!wanted.Accepts(arguments[i])) return false;
+            continue;
+        }
+        // What the method only gives back may be empty before.
+        const ScriptValue given = arguments[i].GetValue(RefOutValue());
+        if (!given.IsNull() && !wanted.Accepts(given)) return false;
+    }
+    return true;
 }
 
 bool FunctionData::CheckNormalType(const ScriptValue* arguments, int length) const {
-    if (onlyCollects || length != static_cast<int>(parameters.size())) return false;
-    for (int i = 0; i < length; ++i) {
-        ScriptValue scratch;
-        const ScriptValue& given = Given(arguments[i], i, scratch);
-        // What the method only gives back may be empty before.
-        if (&given == &scratch && given.IsNull()) continue;
-        if (!parameters[static_cast<size_t>(i)].Accepts(given)) return false;
-    }
-    return true;
+    return !onlyCollects && length == static_cast<int>(parameters.size()) && Accept(arguments, length);
 }
 
 bool FunctionData::CheckArgsType(const ScriptValue* arguments, int length) const {
     const int fixed = static_cast<int>(parameters.size()) - 1;
-    if (!rest || length < fixed) return false;
-    for (int i = 0; i < length; ++i) {
-        ScriptValue scratch;
-        const Conversion& wanted = i < fixed ? parameters[static_cast<size_t>(i)] : *rest;
-        if (!wanted.Accepts(i < fixed ? Given(arguments[i], i, scratch) : arguments[i])) return false;
-    }
-    return true;
+    return rest && length >= fixed && Accept(arguments, fixed) &&
+           std::all_of(arguments + fixed, arguments + length,
+                       [&](const ScriptValue& each) { return rest->Accepts(each); });
 }
 
 ScriptValue FunctionData::Invoke(void* object, const ScriptValue* arguments, int length, bool collect) const {
@@ -103,16 +96,17 @@ ScriptValue FunctionData::InvokeSmall(void* object, const ScriptValue* arguments
 
 ScriptValue FunctionData::InvokeAny(void* object, const ScriptValue* arguments, int length, bool collect) const {
     const size_t count = parameters.size(), fixed = collect ? count - 1 : count;
-    const Values values(count);
-    std::vector<void*> many(count > 6 ? count : 0);
-    void* few[6];
-    void** const places = count > 6 ? many.data() : few;
+    Room<core::Any> values(count);
+    Room<void*> addresses(count);
+    void** const places = addresses.Data();
     for (size_t i = 0; i < count; ++i) {
-        places[i] = values[i].Become(parameters[i].Type());
+        places[i] = values.Data()[i].Become(parameters[i].Type());
         if (i >= fixed) continue;
-        ScriptValue scratch;
-        const ScriptValue& given = Given(arguments[i], static_cast<int>(i), scratch);
-        if (&given != &scratch || !given.IsNull()) parameters[i].FromScript(given, places[i]);
+        if (!IsByReference(static_cast<int>(i))) {
+            parameters[i].FromScript(arguments[i], places[i]);
+        } else if (const ScriptValue given = arguments[i].GetValue(RefOutValue()); !given.IsNull()) {
+            parameters[i].FromScript(given, places[i]);
+        }
     }
     if (collect) Collect(arguments + fixed, length - static_cast<int>(fixed), places[fixed]);
 
@@ -144,35 +138,19 @@ namespace {
 // A method whose first parameters are given already.
 class UserdataMethodGeneric final : public UserdataMethod {
 public:
-    UserdataMethodGeneric(std::string name, FunctionData function, std::vector<ScriptValue> types,
-                          const core::Type& type)
-        : name(std::move(name)), function(std::move(function)), types(std::move(types)), type(type) {}
+    UserdataMethodGeneric(UserdataMethodReflect method, std::vector<ScriptValue> types)
+        : method(std::move(method)), types(std::move(types)) {}
 
-    std::string MethodName() const override { return name; }
-    ScriptValue Call(bool, const ScriptValue& target, const ScriptValue* parameters, int length) override {
+    std::string MethodName() const override { return method.MethodName(); }
+    ScriptValue Call(bool isStatic, const ScriptValue& target, const ScriptValue* parameters, int length) override {
         std::vector<ScriptValue> arguments = types;
         arguments.insert(arguments.end(), parameters, parameters + length);
-        const int count = static_cast<int>(arguments.size());
-        const bool isNormal = function.CheckNormalType(arguments.data(), count);
-        if (!isNormal && !function.CheckArgsType(arguments.data(), count)) {
-            throw ExecutionException("类[" + TypeManager::NameOf(type) + "] 找不到合适的函数 [" + name + "]");
-        }
-        void* object = nullptr;
-        if (!function.IsStatic()) {
-            const HostValue* host = HostValue::Of(target);
-            if (!host || !type.AssignableFrom(host->GetType())) {
-                throw HostException("The method " + name + " needs its object as first argument");
-            }
-            object = host->Target();
-        }
-        return function.Invoke(object, arguments.data(), count, !isNormal);
+        return method.Call(isStatic, target, arguments.data(), static_cast<int>(arguments.size()));
     }
 
 private:
-    const std::string name;
-    const FunctionData function;
+    UserdataMethodReflect method;
     const std::vector<ScriptValue> types;
-    const core::Type& type;
 };
 
 }  // namespace
@@ -226,7 +204,9 @@ MethodRef UserdataMethodReflect::MakeGenericMethod(std::vector<ScriptValue> type
         for (const FunctionData& each : *list) {
             if (!each.IsGeneric(types.size())) continue;
             isStatic = each.IsStatic();
-            return std::make_shared<UserdataMethodGeneric>(MethodName(), each, std::move(types), *type);
+            const core::Member* const only[] = {&each.Member()};
+            return std::make_shared<UserdataMethodGeneric>(UserdataMethodReflect(*type, MethodName(), only),
+                                                           std::move(types));
         }
     }
     throw ExecutionException("没有找到合适的泛型函数 " + MethodName());

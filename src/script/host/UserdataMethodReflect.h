@@ -18,6 +18,7 @@ class FunctionData {
 public:
     explicit FunctionData(const core::Member& member);
 
+    const core::Member& Member() const { return *member; }
     bool IsStatic() const { return member->isStatic; }
     bool IsGeneric(size_t types) const;  // its first parameters are that many types
 
@@ -29,7 +30,8 @@ public:
 private:
     static constexpr int smallMax = 8;
 
-    const ScriptValue& Given(const ScriptValue& argument, int index, ScriptValue& scratch) const;
+    bool IsByReference(int index) const { return hasReferences && member->parameters[index].byReference; }
+    bool Accept(const ScriptValue* parameters, int count) const;  // the first parameters, one argument each
     ScriptValue InvokeSmall(void* object, const ScriptValue* parameters) const;
     ScriptValue InvokeAny(void* object, const ScriptValue* parameters, int length, bool collect) const;
     void Collect(const ScriptValue* parameters, int length, void* list) const;
@@ -51,7 +53,7 @@ public:
 
     std::string MethodName() const override;
     ScriptValue Call(bool isStatic, const ScriptValue& target, const ScriptValue* parameters, int length) override;
-    // Fills the leading type parameters of the first method that has so many. Null: there is none.
+    // Fills the leading type parameters of the first method that has so many; fails when there is none.
     MethodRef MakeGenericMethod(std::vector<ScriptValue> types, bool& isStatic) const;
 
 private:

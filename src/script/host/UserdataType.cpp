@@ -58,8 +58,6 @@ std::vector<const core::Member*> FindMethods(const core::Type& type, std::string
     return methods;
 }
 
-ScriptValue View(HostValue* object) { return ScriptValue(static_cast<HostObject*>(object)); }
-
 [[noreturn]] void FailMember(const core::Type& type, const char* access, ScriptText& name) {
     throw ExecutionException(std::string(access) + " 类[" + TypeManager::NameOf(type) + "] 变量 [" + Util::Shown(name) +
                              "] 不存在");
@@ -115,7 +113,7 @@ ScriptValue UserdataTypeReflect::GetValue(HostValue* object, ScriptText& name, M
     const Entry* entry = Find(name);
     if (!entry && object && IsRecord()) {
         const ScriptValue key = &name;
-        return GetOperator(UserdataOperator::GetItemIndex)->Call(false, View(object), &key, 1);
+        return GetOperator(UserdataOperator::GetItemIndex)->Call(false, object->View(), &key, 1);
     }
     if (!entry) FailMember(Type(), "GetValue", name);
     if (!entry->variable) {
@@ -129,7 +127,8 @@ ScriptValue UserdataTypeReflect::GetValue(HostValue* object, ScriptText& name, M
     }
     void* const target = variable.isStatic ? nullptr : object->Target();
     if (variable.address) {
-        return entry->conversion.ToScript(variable.address(target), true, variable.isStatic ? nullptr : object);
+        return entry->conversion.ToScript(variable.address(target), variable.writable,
+                                          variable.isStatic ? nullptr : object);
     }
     const HeapRef<HostValue> alive = object;  // the getter may run scripts that let it go
     if (!variable.get) throw ExecutionException("Property [" + std::string(variable.name) + "] 不支持 GetValue");
@@ -147,7 +146,7 @@ void UserdataTypeReflect::SetValue(HostValue* object, ScriptText& name, const Sc
     const Entry* entry = Find(name);
     if (!entry && object && IsRecord()) {
         const ScriptValue arguments[] = {&name, value};
-        GetOperator(UserdataOperator::SetItemIndex)->Call(false, View(object), arguments, 2);
+        GetOperator(UserdataOperator::SetItemIndex)->Call(false, object->View(), arguments, 2);
         return;
     }
     if (!entry || !entry->variable) FailMember(Type(), "SetValue", name);
@@ -168,9 +167,7 @@ void UserdataTypeReflect::SetValue(HostValue* object, ScriptText& name, const Sc
             entry->conversion.FromScript(value, &converted);
             return variable.Set(target, &converted);
         }
-        core::Any converted = core::Any::Make(entry->conversion.Type());
-        entry->conversion.FromScript(value, converted.Data());
-        variable.Set(target, converted.Data());
+        variable.Set(target, entry->conversion.Converted(value).Data());
     } catch (const std::exception& error) {
         throw ExecutionException("SetValue 出错 源类型:" + value.ValueTypeName() + " 目标类型:" +
                                  std::string(entry->conversion.Type().name) + " : " + Util::FullText(error));

@@ -87,23 +87,23 @@ public:
 
 class UserdataTypeFastReflect final : public UserdataType {
 public:
-    UserdataTypeFastReflect(const core::Type& type, QuelbaFastReflectClass& table)
-        : UserdataType(type), table(table), constructors(table.GetConstructor()) {}
-    QuelbaFastReflectClass& FastReflectClass() const { return table; }
+    UserdataTypeFastReflect(const core::Type& type, std::shared_ptr<QuelbaFastReflectClass> table)
+        : UserdataType(type), table(table), constructors(table->GetConstructor()) {}
+    QuelbaFastReflectClass& FastReflectClass() const { return *table; }
 
     ScriptValue CreateInstance(const ScriptValue* parameters, int length) override;
-    const core::Type* GetVariableType(ScriptText& name) override { return table.GetVariableType(name); }
-    MethodRef GetMethod(ScriptText& name) override { return table.GetMethod(name); }
+    const core::Type* GetVariableType(ScriptText& name) override { return table->GetVariableType(name); }
+    MethodRef GetMethod(ScriptText& name) override { return table->GetMethod(name); }
     ScriptValue GetValue(HostValue* object, ScriptText& name, MethodRef& method) override {
-        method = table.GetMethod(name);
-        return method ? ScriptValue() : table.GetValue(object, name);
+        method = table->GetMethod(name);
+        return method ? ScriptValue() : table->GetValue(object, name);
     }
     void SetValue(HostValue* object, ScriptText& name, const ScriptValue& value) override {
-        table.SetValue(object, name, value);
+        table->SetValue(object, name, value);
     }
 
 private:
-    QuelbaFastReflectClass& table;
+    const std::shared_ptr<QuelbaFastReflectClass> table;
     MethodRef constructors;
 };
 
