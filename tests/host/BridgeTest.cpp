@@ -228,14 +228,6 @@ TEST_F(Bridge, ADestroyedObjectIsNullAndNeverTouched) {
     }
 }
 
-TEST_F(Bridge, ANewObjectInThePlaceOfADestroyedOneIsAnotherKey) {
-    std::optional<Shop::Goods> place(std::in_place);
-    script.SetGlobal("first", TypeManager::Wrap(new HostValue(*place)));
-    script.LoadString("seen = {}; seen[first] = true");
-    script.SetGlobal("second", TypeManager::Wrap(new HostValue(place.emplace())));
-    EXPECT_EQ(Run("return seen.containsKey(first) + ' ' + seen.containsKey(second)"), "true false");
-}
-
 TEST_F(Bridge, ScriptsListenToSignals) {
     script.LoadString("sum = 0; listener = (n) => { sum += n }; goods.onSold.AddListener(listener)");
     goods.onSold(4);

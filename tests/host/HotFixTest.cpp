@@ -240,6 +240,7 @@ TEST_F(Runtime, PrintWritesALineForEachValue) {
 }
 
 TEST_F(Runtime, ScriptsLeaveOutWhatTheAppFillsIn) {
+    Frames(1);  // the texts are read when the app starts to run
     EXPECT_EQ(Run("return importType('LanguageLogic').GetText('Notice_ConnectionTimedOut')"),
               LanguageLogic::GetText("Notice_ConnectionTimedOut"));
     Run("ui = importType('UI.UIManager').instance; Stay = importType('UI.NoticeType').Stay;"

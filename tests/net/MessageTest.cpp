@@ -84,11 +84,12 @@ TEST_F(MessageTest, ScriptsSendMessagesAndReadReplies) {
     StartAndLogIn();
     const Quelba::ScriptValue text = Quelba::ScriptManager::instance->Execute(R"(
         var net = importType("NetProtocolManager")
-        net.Send(importType("ENetProtocolId").BookCommentInformation, { cmntId : 5 }, true)
+        function record(value) { return importType("Json").Parse(json.encode(value)) }
+        net.Send(importType("ENetProtocolId").BookCommentInformation, record({ cmntId : 5 }), true)
         net.Send(1109, null, true)
         var reply = importType("NetProtocol")()
-        reply.data = { rows : [ { text : "Seven corners." } ] }
-        return reply.GetJson("rows")[0].text + reply.data.rows.length()
+        reply.data = record({ rows : [ { text : "Seven corners." } ] })
+        return reply.GetJson("rows")[0].text + reply.data.rows.Count
     )");
     EXPECT_EQ(text.ToString()->ToUtf8(), "Seven corners.1");
     ASSERT_TRUE(Wait([] { return Received(1109) > 0; }));

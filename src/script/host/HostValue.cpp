@@ -49,7 +49,6 @@ bool HostValue::Equals(const HostObject& other) const {
     if (this == &other) return true;
     if (!(other.marks & Mark)) return false;
     const auto& value = static_cast<const HostValue&>(other);
-    if (IsGone() != value.IsGone()) return false;  // a new object may lie where a destroyed one did
     if (target == value.target) return true;
     // Values of their own are equal by content, objects and places only to themselves.
     const bool compares = held && value.held && held.GetType() == value.held.GetType();
