@@ -98,7 +98,13 @@ void AssetBundleExt::OpenLater(std::function<void(bool open)> done) {
                         });
 }
 
-void AssetBundleExt::AddABFile(ResourceBase&) {
+// Those that the list of bundles names. A shipped bundle is in no list, so each names its own as well.
+void AssetBundleExt::OpenDependences(const ResourceBase& loader) {
+    for (const std::string& each : ResourceManager::GetDependence(loader.adName)) ResourceManager::OpenDependence(each);
+}
+
+void AssetBundleExt::AddABFile(ResourceBase& loader) {
+    if (!ab && core::Files::Exists(path)) OpenDependences(loader);
     OpenNow();
     loaded = true;
 }
@@ -120,7 +126,7 @@ void AssetBundleExt::SyncLoadABFile(BundleAction successAction, BundleAction fai
     OpenLater([answer, successAction, failedAction](bool open) { answer(open ? successAction : failedAction); });
 }
 
-void AssetBundleExt::SyncLoadABFileByResBase(ResourceBase&, Action successedAction, Action failedAction) {
+void AssetBundleExt::SyncLoadABFileByResBase(ResourceBase& loader, Action successedAction, Action failedAction) {
     const auto answer = [successedAction, failedAction](bool open) {
         if (const Action& action = open ? successedAction : failedAction) action();
     };
@@ -128,6 +134,7 @@ void AssetBundleExt::SyncLoadABFileByResBase(ResourceBase&, Action successedActi
         loaded = true;
         return answer(false);
     }
+    OpenDependences(loader);
     OpenLater(answer);
 }
 

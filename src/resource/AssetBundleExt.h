@@ -30,6 +30,7 @@ public:
     int refCount = 0;  // how often it was asked for; nothing lowers it
     EResGetType resGetType = EResGetType::Local;
     core::Ref<AssetBundleExt> abExt;
+    std::string replacedBy;  // of a loader's asset: the downloaded file whose update makes it out of date
 
     void Release();
     void AutoRelease() {
@@ -104,6 +105,7 @@ private:
     template <class T>
     void OnWorker(std::function<T()> job, std::function<void(const std::function<T()>& result)> done);
     void OpenLater(std::function<void(bool open)> done);
+    void OpenDependences(const ResourceBase& loader);
     void Take(BundleRef opened);
     void Refuse(const std::exception& error);
     void Answer(const std::string& resName, bool success);

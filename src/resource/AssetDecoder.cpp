@@ -62,6 +62,7 @@ core::Any DecodedAsset::Finish() {
             const core::Json index = core::Json::Parse(bytes);
             std::map<std::string, engine::SpriteRef, std::less<>> sprites;
             for (const auto& [key, sprite] : index["sprites"].Members()) {
+                if (!sprite.Find("page")) continue;  // a large picture, in a file of its own
                 const auto page = pages.find(index["pages"][sprite.GetInt("page")].ToText());
                 if (page != pages.end()) sprites.emplace(key, ReadSprite(key, sprite, page->second));
             }

@@ -32,6 +32,16 @@ bool StaysInTheApp(std::string_view path) {
     return path == "layouts/UIInitDownLoad.xml" || path == "layouts/Gallery.xml";
 }
 
+// What the build has drawn, each under its path. The index and its pages change together, so they share a bundle; large
+// pictures have one for each folder.
+std::optional<AssetPlace> PlaceOfArt(std::string_view path) {
+    if (path == "sprites.json") return AssetPlace{"atlas/ui", std::string(path), AssetType::Atlas};
+    if (!path.ends_with(".png") && !path.ends_with(".jpg")) return std::nullopt;
+    const std::size_t slash = path.find('/');
+    const std::string folder = slash == path.npos ? "ui" : core::ToLower(path.substr(0, slash));
+    return AssetPlace{"atlas/" + folder, std::string(path), AssetType::Texture};
+}
+
 }  // namespace
 
 std::optional<AssetPlace> PlaceOf(std::string_view path) {
@@ -49,7 +59,7 @@ std::optional<AssetPlace> PlaceOf(std::string_view path) {
         }
         return std::nullopt;
     }
-    return std::nullopt;
+    return PlaceOfArt(path);
 }
 
 std::vector<std::string> PathsOf(std::string_view bundle, std::string_view asset) {

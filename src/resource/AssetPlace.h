@@ -9,6 +9,8 @@
 //     PlaceOf("scripts/hotfix/main.script")   text/hotfix, "main"
 //     PlaceOf("sounds/U_001.ogg")             audio/sound, "U_001"
 //     PlaceOf("sounds/music/Rain.ogg")        audio/music, "Rain"
+//     PlaceOf("sprites.json"), ("ui_0.png")   atlas/ui, under these names
+//     PlaceOf("pictures/start.jpg")           atlas/pictures, "pictures/start.jpg"
 
 #include <optional>
 #include <string>
@@ -24,7 +26,7 @@ struct AssetPlace {
     AssetType type;
 };
 
-// Nothing for what is in no bundle: the app's settings, the start-up screen, pictures that are drawn when it is built.
+// Nothing for what is in no bundle: the app's settings, its fonts, the start-up screen.
 std::optional<AssetPlace> PlaceOf(std::string_view path);
 
 // The files that an asset of a bundle may be made from; the first one that exists counts.

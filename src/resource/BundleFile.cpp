@@ -187,8 +187,8 @@ std::string BundleWriter::Write(std::string_view privateKey) const {
     };
     std::vector<Packed> packed;
     for (const Asset& each : assets) {
-        const bool isText = each.type != AssetType::Texture && each.type != AssetType::Audio;
-        std::string bytes = isText ? core::Gzip(each.bytes) : each.bytes;
+        const bool packedAlready = each.type == AssetType::Texture || each.type == AssetType::Audio;
+        std::string bytes = !packedAlready && each.bytes.size() <= kLargestAsset ? core::Gzip(each.bytes) : each.bytes;
         const bool smaller = bytes.size() < each.bytes.size();
         if (!smaller) bytes = each.bytes;
         using enum BundleFile::Entry::Codec;

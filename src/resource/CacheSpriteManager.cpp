@@ -1,5 +1,7 @@
 #include "resource/CacheSpriteManager.h"
 
+#include <filesystem>
+
 #include "app/CommonFunc.h"
 #include "app/Config.h"
 #include "app/CoroutineManager.h"
@@ -28,14 +30,15 @@ std::size_t SizeOf(const engine::TextureRef& texture) {
 // Content is addressed by its lower-left corner.
 engine::SpriteRef MakeSprite(const CachedTexture& cached) { return engine::Sprite::Whole(cached->texture, {0, 0}); }
 
-// Callers of this app may name a file by its whole path.
+// Callers of this app may read a file by its whole path.
 std::string FileOf(const std::string& name) {
     return name.starts_with('/') ? name : ResourceManager::PersistentPath(name);
 }
 
+// In the folder of downloads: the name may be a server's.
 bool IsKept(const std::string& name) {
     try {
-        return Files::Exists(FileOf(name));
+        return Files::Exists(ResourceManager::PersistentPath(name));
     } catch (const std::exception& error) {
         core::Log::Warning("{}", error.what());
         return false;
@@ -115,7 +118,7 @@ CachedTexture CacheSpriteManager::LoadTextureByUrl(const std::string& name, cons
     ImageDownload::DownloadAddImage(name, url, [=](const std::string&) {
         loadingName.erase(name);
         EventManager::SendEvent(EEvent::Res_DownloadImageComplate, {name});
-        if (isLoadToMem) load();
+        if (isLoadToMem && IsKept(name)) load();
     });
     return nullptr;
 }
@@ -130,7 +133,7 @@ engine::SpriteRef CacheSpriteManager::GetCacheSpriteByUrl(const std::string& nam
     if (name.empty()) return nullptr;
     CachedTexture cached = Find(name);
     if (!cached) {
-        const engine::TextureRef texture = LoadTextureFromLocal(name);
+        const engine::TextureRef texture = IsKept(name) ? LoadTextureFromLocal(name) : nullptr;
         if (!texture) return nullptr;
         cached = Keep(name, texture);
         if (!key.empty()) textKeyMangerTextureDict[key].push_back(name);
@@ -151,9 +154,13 @@ engine::TextureRef CacheSpriteManager::LoadImageByBytes(const std::string& name,
 }
 
 engine::TextureRef CacheSpriteManager::LoadTextureFromLocal(const std::string& name) {
-    if (!IsKept(name)) return nullptr;
-    const std::optional<std::string> bytes = Files::Read(FileOf(name));
-    return bytes ? LoadImageByBytes(name, *bytes) : nullptr;
+    try {
+        const std::optional<std::string> bytes = Files::Read(FileOf(name));
+        return bytes ? LoadImageByBytes(name, *bytes) : nullptr;
+    } catch (const std::exception& error) {
+        core::Log::Warning("加载该文件出错: {}", error.what());
+        return nullptr;
+    }
 }
 
 CachedTexture CacheSpriteManager::LoadTextureRefFromLocal(const std::string& name, bool isAddCache,
@@ -220,7 +227,7 @@ void CacheSpriteManager::AsyncSetImage(const std::string& url, const std::string
     const std::string file = isUseMD5Name ? Common::CommonFunc::GetMD5WithString(url) : url.substr(url.rfind('/') + 1);
     if (file.empty() || (!isUseMD5Name && url.find('/') == url.npos)) return;
 
-    const std::string name = relativePath + file;
+    const std::string name = (std::filesystem::path(relativePath) / file).string();
     if (IsKept(name)) {
         SyncLoadTextureFromLocal(name, [url, imageAction](const engine::TextureRef& texture) {
             if (!texture) return;

@@ -1,3 +1,7 @@
+#include <fmt/core.h>
+
+#include <algorithm>
+#include <filesystem>
 #include <fstream>
 
 #include "app/TimerManager.h"
@@ -17,7 +21,7 @@ namespace Resource {
 
 namespace {
 
-constexpr int kNotFound = 404, kNotWritten = 1000;
+constexpr int kPartial = 206, kNotFound = 404;
 constexpr float kRetrySeconds = 5, kForcedRetrySeconds = 1;
 
 std::string DigestOfFile(const std::string& path) {
@@ -46,7 +50,8 @@ DownloadItem::~DownloadItem() { transfer->Abort(); }
 // --- One attempt
 
 void DownloadItem::StartDown() {
-    core::Log::Info("StartDown {}", name);
+    if (isStop) return;
+    core::Log::Info("StartDown1{}", name);
     due = false;
     ++attempt;
     try {
@@ -60,62 +65,71 @@ void DownloadItem::StartDown() {
         core::Log::Error("\"{}\" cannot be downloaded: {}", name, error.what());
         return End(false);
     }
+    transfer->Abort();
     SetProcess(0);
-    const bool resumes = chunkedTransferType == EChuckTransferType::Yes ||
-                         (chunkedTransferType == EChuckTransferType::Auto && size >= autoDownloadSize);
     transferring = true;
-    if (resumes)
-        AskOrigin();
+    announced = {};
+    // A size that is known spares a small file the question.
+    if (size == 0 ? chunkedTransferType != EChuckTransferType::No : Resumes())
+        AskServer();
     else
-        Transfer(0, {});
+        Transfer();
 }
 
-// The server names the content that it has, so that only the same is continued.
-void DownloadItem::AskOrigin() {
-    *transfer =
-        HttpClient::Send(this, {.url = url, .method = HttpRequest::Method::Head}, [this](HttpResponse& response) {
-            if (!response.Ok()) return Fail(response.status, response.error);
-            if (response.length > 0) size = response.length;
-            std::string tag(response.Header("etag"));
-            try {
-                Transfer(Remembered(tag), tag);
-            } catch (const std::exception& error) {
-                Fail(kNotWritten, error.what());
-            }
-        });
+bool DownloadItem::Resumes() const {
+    return chunkedTransferType == EChuckTransferType::Yes ||
+           (chunkedTransferType == EChuckTransferType::Auto && size >= autoDownloadSize);
 }
 
-// How much of this very content the temporary file has already.
-std::int64_t DownloadItem::Remembered(const std::string& tag) {
-    const std::string origin = tag + "\n" + md5 + "\n" + std::to_string(size);
-    const bool known = !tag.empty() || !md5.empty();
+void DownloadItem::AskServer() {
+    const auto answered = [this](HttpResponse& response) {
+        if (response.Ok()) {
+            announced = {std::string(response.Header("etag")), std::max<std::int64_t>(0, response.length)};
+            if (announced.length > 0) size = announced.length;
+            return Transfer();
+        }
+        // Some servers give files and refuse questions about them. But a part that has arrived is worth another try.
+        if (chunkedTransferType == EChuckTransferType::Yes || Files::Exists(OriginPath())) return Fail(response);
+        Transfer();
+    };
+    *transfer = HttpClient::Send(this, {.url = url, .method = HttpRequest::Method::Head}, answered);
+}
+
+// How much of the announced content the temporary file has already. Anything else that it has is thrown away.
+std::int64_t DownloadItem::Remembered() {
+    const bool known = Resumes() && announced.length > 0 && (!announced.tag.empty() || HasDigest());
+    const std::string origin = fmt::format("{}\n{}\n{}\n", announced.tag, md5, announced.length);
     if (known && Files::Exists(TempPath()) && Files::Read(OriginPath()) == origin) {
         const auto arrived = static_cast<std::int64_t>(Files::Size(TempPath()));
         if (arrived <= size) return arrived;
     }
+    // Removed and not written over, because the check of an earlier attempt may still have it mapped.
     Files::Remove(TempPath());
-    if (known) Files::Write(OriginPath(), origin, Files::Access::Normal, Files::Flush::Later);
+    Files::Remove(OriginPath());
+    if (known) Files::Append(OriginPath(), origin);
     return 0;
 }
 
-void DownloadItem::Transfer(std::int64_t resumeAt, const std::string& tag) {
-    if (size > 0 && resumeAt == size) return Check();
-    HttpRequest request{.url = url, .file = TempPath(), .resumeAt = resumeAt};
-    if (resumeAt > 0 && tag.starts_with('"')) request.headers.emplace_back("If-Range", tag);
-    *transfer =
-        HttpClient::Send(this, std::move(request), [this, tag](HttpResponse& response) { Arrived(response, tag); });
+void DownloadItem::Transfer() {
+    HttpRequest request{.url = url, .file = TempPath()};
+    try {
+        request.resumeAt = Remembered();
+    } catch (const std::exception& error) {
+        return Fail(error.what());
+    }
+    if (size > 0 && request.resumeAt == size) return Check();
+    if (request.resumeAt > 0 && announced.tag.starts_with('"')) request.headers.emplace_back("If-Range", announced.tag);
+    *transfer = HttpClient::Send(this, std::move(request), [this](HttpResponse& response) { Arrived(response); });
 }
 
-void DownloadItem::Arrived(HttpResponse& response, const std::string& tag) {
-    if (!response.Ok()) {
-        // Now that it is known to be large, it will go on where it stops.
-        if (response.status == 200 && response.length > 0) size = response.length;
-        return Fail(response.status, response.error);
-    }
-    if (response.status == 206 && response.Header("etag") != tag) {
-        Forget();
-        return Fail(kNotWritten, "the server has other content now");
-    }
+void DownloadItem::Arrived(const HttpResponse& response) {
+    if (!response.Ok()) return Fail(response);
+    if (response.status == kPartial && response.Header("etag") != announced.tag)
+        return Reject("the server has other content now");
+    // A server may send a shorter part than it was asked for, and a body without a length may end anywhere.
+    const bool saidItsLength = response.status != kPartial && response.length >= 0;
+    if (!saidItsLength && transfer->Received() < announced.length)
+        return Fail(fmt::format("下载断点续传的时候，有一些问题！！！cur: {} name: {}", progress, name));
     size = transfer->Received();
     Check();
 }
@@ -127,49 +141,63 @@ bool DownloadItem::HasDigest() const { return md5.size() == 32 && core::FromHex(
 void DownloadItem::Check() {
     transferring = false;
     SetProcess(1);
-    const bool digest = HasDigest();
-    if (!digest && !DownloadTempFileCheckCorrect) return TakePlace();
+    if (!HasDigest() && !DownloadTempFileCheckCorrect) return TakePlace();
+    const auto checked = [this, current = attempt](bool correct) {
+        if (isStop || attempt != current) return;
+        if (correct) return TakePlace();
+        Reject("what arrived is not what was announced");
+    };
     engine::Engine::Get().workers->Run<bool>(
         this,
-        [file = TempPath(), wanted = digest ? core::ToLower(md5) : "", check = DownloadTempFileCheckCorrect] {
-            if (!wanted.empty() && DigestOfFile(file) != wanted) return false;
+        [file = TempPath(), digest = HasDigest() ? core::ToLower(md5) : "", check = DownloadTempFileCheckCorrect] {
+            if (!digest.empty() && DigestOfFile(file) != digest) return false;
             return !check || check(file);
         },
-        [this, current = attempt](bool correct) {
-            if (isStop || attempt != current) return;
-            if (correct) return TakePlace();
-            Forget();
-            Fail(kNotWritten, "what arrived is not what was announced");
+        checked,
+        [checked](const std::string& reason) {
+            core::Log::Warning(reason);
+            checked(false);
         });
 }
 
 void DownloadItem::TakePlace() {
     try {
         if (isForceWrite || !Files::Exists(filePath())) Files::Move(TempPath(), filePath());
-        Forget();
     } catch (const std::exception& error) {
-        return Fail(kNotWritten, error.what());
+        return Fail(error.what());
     }
+    RemoveLeftovers(filePath());
     End(true);
 }
 
-void DownloadItem::Forget() {
-    Files::Remove(TempPath());
-    Files::Remove(OriginPath());
+void DownloadItem::RemoveLeftovers(const std::string& file) {
+    std::error_code stays;  // then the next transfer of the file says why
+    std::filesystem::remove(file + kTemp, stays);
+    std::filesystem::remove(file + kOrigin, stays);
 }
 
-void DownloadItem::Fail(int code, const std::string& reason) {
-    transferring = false;
-    core::Log::Warning("The download of {} failed: {}", url, reason.empty() ? std::to_string(code) : reason);
-    if (code == kNotFound)
-        End(false);
-    else
-        Retry();
+void DownloadItem::Reject(const std::string& reason) {
+    RemoveLeftovers(filePath());
+    Fail(reason);
+}
+
+void DownloadItem::Fail(const HttpResponse& response) {
+    if (!response.error.empty()) return Fail("下载下载DonwloadItem:  出现Network Error: " + response.error);
+    if (response.status != kNotFound)
+        return Fail(fmt::format("下载下载DonwloadItem:  出现Http Error: {}", response.status));
+    core::Log::Warning("下载DonwloadItem:  出现Http 404 Error: {}", url);
+    End(false);
+}
+
+void DownloadItem::Fail(const std::string& reason) {
+    core::Log::Warning(reason);
+    Retry();
 }
 
 bool DownloadItem::Retry() {
+    core::Log::Warning("DownloadItem.Retry, retryTimes:{}, url:{}", retryTimes, url);
     if (retryTimes < 1) {
-        core::Log::Warning("下载重试失败，请检查资源或者网络: {}", url);
+        core::Log::Warning("下载重试失败，请检查资源或者网络");
         End(false);
         return false;
     }
@@ -186,23 +214,22 @@ void DownloadItem::ForceTry() {
 
 void DownloadItem::StartLater(float seconds) {
     transfer->Abort();
-    transferring = false;
+    transferring = due = false;
     TimerManager::AddGameTimer(seconds, {this, [this, current = ++attempt](Timer&, const TimerArgs&) {
                                              if (attempt == current && !isStop && !complate) due = true;
                                          }});
 }
 
 void DownloadItem::End(bool success) {
-    transferring = false;
+    transferring = due = false;
     complate = true;
     successed = success;
     FireLoadCompleted();
 }
 
 void DownloadItem::Stop() {
-    if (isStop || complate) return;
     isStop = true;
-    transferring = false;
+    transferring = due = false;
     transfer->Abort();
     FireLoadCompleted();
 }

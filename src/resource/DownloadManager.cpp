@@ -22,21 +22,19 @@ void DownloadManager::RemoveAll() { s_DownloadManagerDict.clear(); }
 void DownloadManager::Update() {
     if (state == EState::Null || removed) return;
     for (const DownloadItemRef& each : std::vector(s_Loading)) each->Follow();
-    if (std::erase_if(s_Loading, [](const DownloadItemRef& each) { return each->CheckIsDone(); }))
+    if (std::erase_if(s_Loading, [](const DownloadItemRef& each) { return each->CheckIsDone() || each->isStop; }))
         std::erase_if(m_Cache, [](const auto& entry) { return entry.second.expired(); });
 
-    const auto busy = std::ranges::count_if(s_Loading, [](const DownloadItemRef& each) { return each->transferring; });
-    int free = maxLoading - static_cast<int>(busy);
-    // Those that try again have waited longest. A copy, because an item may end in its very start.
+    // One that is being checked, or waits for its next attempt, leaves its room to the others.
+    int free = maxLoading - static_cast<int>(std::ranges::count(s_Loading, true, &DownloadItem::transferring));
+    // Those that try again have waited longest.
     for (const DownloadItemRef& each : std::vector(s_Loading))
         if (each->due && free-- > 0) each->StartDown();
-    if (free > 0 && !s_Waiting.empty()) {
-        if (std::exchange(s_NeedSort, false)) std::ranges::stable_sort(s_Waiting, {}, &DownloadItem::priority);
-        const auto next = s_Waiting.begin() + std::min<std::ptrdiff_t>(free, std::ssize(s_Waiting));
-        const std::vector<DownloadItemRef> starting(s_Waiting.begin(), next);
-        s_Waiting.erase(s_Waiting.begin(), next);
-        s_Loading.insert(s_Loading.end(), starting.begin(), starting.end());
-        for (const DownloadItemRef& each : starting) each->StartDown();
+    if (free > 0 && std::exchange(s_NeedSort, false)) std::ranges::stable_sort(s_Waiting, {}, &DownloadItem::priority);
+    for (; free > 0 && !s_Waiting.empty(); --free) {
+        s_Loading.push_back(s_Waiting.front());
+        s_Waiting.pop_front();
+        s_Loading.back()->StartDown();
     }
     if (s_Loading.empty() && s_Waiting.empty()) DownLoadCompleted();
 }
@@ -56,7 +54,7 @@ DownloadItemRef DownloadManager::AddDownloadItemByUrl(const std::string& name, c
         return known;
     }
     auto item = std::make_shared<DownloadItem>(name, url, savePath);
-    s_Waiting.insert(s_Waiting.begin(), item);
+    s_Waiting.push_front(item);
     m_Cache[name] = item;
     return item;
 }
@@ -75,7 +73,8 @@ void DownloadManager::Remove() {
 void DownloadManager::CancelAll() {
     s_Waiting.clear();
     m_Cache.clear();
-    for (const DownloadItemRef& each : std::exchange(s_Loading, {})) each->Stop();
+    // They leave with the next step, because this may be called by one of them.
+    for (const DownloadItemRef& each : std::vector(s_Loading)) each->Stop();
     state = EState::Canceled;
 }
 
@@ -83,7 +82,7 @@ void DownloadManager::Cancel(const DownloadItemRef& item) { std::erase(s_Waiting
 
 void DownloadManager::TryCurrentTask() {
     for (const DownloadItemRef& each : std::vector(s_Loading))
-        if (!each->CheckIsDone()) each->ForceTry();
+        if (!each->CheckIsDone() && !each->isStop) each->ForceTry();
 }
 
 void DownloadManager::DebugGetDownloadInfo(int& numItems, int& numLoading, int& numWaiting) const {

@@ -12,6 +12,7 @@
 // checks. A large one that broke off goes on where it stopped, also after a restart of the app, as long as the server
 // still has the same content.
 
+#include <deque>
 #include <functional>
 #include <map>
 #include <memory>
@@ -71,29 +72,44 @@ public:
     void Stop();
     bool CheckIsDone() const { return complate && (!isNeedDownloadThenComplated || successed); }
 
+    // Of transfers into this file that broke off.
+    static void RemoveLeftovers(const std::string& file);
+
 private:
     friend class DownloadManager;
-    void Follow();  // each frame
-    void AskOrigin();
-    std::int64_t Remembered(const std::string& tag);
-    void Transfer(std::int64_t resumeAt, const std::string& tag);
-    void Arrived(HttpResponse& response, const std::string& tag);
+    static constexpr const char* kTemp = "_temp";
+    static constexpr const char* kOrigin = "_temp_origin";  // names the content that the temporary file is a part of
+    std::string TempPath() const { return filePath() + kTemp; }
+    std::string OriginPath() const { return filePath() + kOrigin; }
+
+    // The steps of an attempt, in their order.
+    bool Resumes() const;
+    void AskServer();
+    std::int64_t Remembered();
+    void Transfer();
+    void Arrived(const HttpResponse& response);
     void Check();
     void TakePlace();
-    void Forget();  // what has arrived
-    void Fail(int code, const std::string& reason);
+
+    void Fail(const HttpResponse& response);
+    void Fail(const std::string& reason);    // what has arrived stays for the next attempt
+    void Reject(const std::string& reason);  // it does not
+    void StartLater(float seconds);
     void End(bool success);
     void FireLoadCompleted();
+    void Follow();  // each frame
     void SetProcess(float value);
-    void StartLater(float seconds);
-    std::string TempPath() const { return filePath() + "_temp"; }
-    std::string OriginPath() const { return TempPath() + "_origin"; }  // names the content that the other one is of
 
+    // What the server said of the file in this attempt, if it was asked.
+    struct {
+        std::string tag;
+        std::int64_t length = 0;
+    } announced;
     float progress = 0;
     int attempt = 0;                               // answers of an earlier one count no more
     const std::shared_ptr<HttpTransfer> transfer;  // the one that runs, or the last one
     bool transferring = false;
-    bool due = false;  // to be started again
+    bool due = false;  // to be started as soon as the queue has room
 };
 using DownloadItemRef = std::shared_ptr<DownloadItem>;
 
@@ -126,11 +142,11 @@ public:
     std::function<void()> downloadCompletedAction;
 
 private:
-    friend class DownloadItem;
     void Update();
 
     std::map<std::string, std::weak_ptr<DownloadItem>> m_Cache;
-    std::vector<DownloadItemRef> s_Loading, s_Waiting;
+    std::vector<DownloadItemRef> s_Loading;
+    std::deque<DownloadItemRef> s_Waiting;
     bool s_NeedSort = false, removed = false;
     static inline std::vector<std::unique_ptr<DownloadManager>> s_DownloadManagerDict;
 };

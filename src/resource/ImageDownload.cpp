@@ -2,7 +2,6 @@
 
 #include <fstream>
 
-#include "core/Files.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
 #include "engine/io/Workers.h"
@@ -18,7 +17,7 @@ constexpr int kParallel = 8;
 
 struct Picture {
     engine::TextureRef texture;
-    std::string bytes;
+    std::string bytes;  // as they arrived
 };
 
 // What a network's log-in page answers in its place must not be kept under the picture's name.
@@ -29,7 +28,6 @@ bool IsPicture(const std::string& path) {
            (head.starts_with("RIFF") && head.ends_with("WEBP"));
 }
 
-// Fetches and decodes it, and leaves the encoded bytes in `bytes`.
 void Fetch(const std::string& url, std::function<void(Picture picture)> done,
            ImageDownload::FailedAction failedAction) {
     HttpClient::Send(ResourceManager::instance, {.url = url}, [url, done, failedAction](HttpResponse& response) {
@@ -78,9 +76,10 @@ void ImageDownload::DownloadImage(const std::string& url, ImageAction imageActio
 
 void ImageDownload::DownloadSaveImage(const std::string& url, const std::string& savePath, std::function<void()> action,
                                       FailedAction failedAction) {
-    const auto save = [savePath, action](Picture picture) {
-        core::Files::Write(savePath, picture.bytes, core::Files::Access::Normal, core::Files::Flush::Later);
-        if (action) action();
+    const auto save = [savePath, action, failedAction](Picture picture) {
+        const bool saved = ResourceManager::SaveAssetsFile(savePath, picture.bytes);
+        if (saved && action) action();
+        if (!saved && failedAction) failedAction(0);
     };
     Fetch(url, save, std::move(failedAction));
 }

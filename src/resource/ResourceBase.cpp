@@ -66,7 +66,6 @@ bool ResourceEffect::Init() {
 
 void ResourceBase::FindBundle() {
     adName = folder + "/" + name;
-    if (!ResourceManager::localXml) return;
     AssetDataRef entry = ResourceManager::localXml->GetAssetDataByKey(adName);
     if (!entry) entry = ResourceManager::localXml->GetAssetDataByName(adName);
     if (entry) adName = entry->name;
@@ -131,7 +130,7 @@ core::Any ResourceBase::GetAssetByName(const std::string& resName) {
 }
 
 void ResourceBase::SyncGetABFile(std::function<void()> action) {
-    if (cacheAB->ab || localAB->ab) return action();
+    if (cacheAB->ab) return action();
     cacheAB->SyncLoadABFileByResBase(*this, action, [self = shared_from_this(), action] {
         self->localAB->SyncLoadABFileByResBase(*self, action, action);
     });
@@ -181,6 +180,7 @@ core::Any ResourceBase::Keep(const std::string& resName, ObjectExtRef asset) {
     if (!asset->obj || ResourceManager::GetResByKey(name) != this) return asset->obj;
     asset->name = resName;
     asset->refCount = 1;
+    asset->replacedBy = abCacheFilePath;
     if (std::ranges::find(listObjects, resName) == listObjects.end()) listObjects.push_back(resName);
     ResourceManager::AddObjectExtByName(AssetKey(resName), asset);
     return asset->obj;
@@ -190,10 +190,13 @@ core::Any ResourceBase::Keep(const std::string& resName, ObjectExtRef asset) {
 
 void ResourceBase::RemoveObject(const std::string& resName) {
     std::erase(listObjects, resName);
+    // Its bundle has it in the table, too, and would keep it in memory.
+    const ObjectExtRef asset = ResourceManager::GetObjectExtByKey(AssetKey(resName));
+    if (asset && asset->abExt) asset->abExt->RemoveRes(resName);
     ResourceManager::RemoveObjectExt(AssetKey(resName));
 }
 void ResourceBase::RemoveAllObject() {
-    for (const std::string& each : std::exchange(listObjects, {})) ResourceManager::RemoveObjectExt(AssetKey(each));
+    for (const std::string& each : std::exchange(listObjects, {})) RemoveObject(each);
 }
 
 CLASS_MEMBERS(ResourceBase, core::Object, resType, loadType, name, adName, abCacheFilePath, abLocalFilePath,

@@ -37,8 +37,9 @@ void ResourceManager::Init() {
     rootObject = engine::SceneObject::Find("ResourceObject");
     if (!rootObject) rootObject = engine::SceneObject::Create("ResourceObject");
     CacheSpriteManager::Init();
-    if (!PersistentPath().empty())
-        engine::Assets::Get().PutInFront([](std::string_view path) { return ReadDownloaded(path); });
+    if (PersistentPath().empty()) return;
+    engine::Assets::Get().PutInFront(ReadDownloaded);
+    engine::Assets::Get().Reload();
 }
 
 // --- Folders
@@ -192,11 +193,9 @@ void ResourceManager::UnloadAssetBundle(const std::string& bundle) { s_ResourceD
 
 // The next use takes the new file. What screens hold stays as it is.
 void ResourceManager::ForgetBundle(const std::string& path) {
-    std::erase_if(s_ResourceDict, [&](const auto& slot) {
-        if (slot.second->abCacheFilePath != path) return false;
-        slot.second->RemoveAllObject();
-        return true;
-    });
+    std::erase_if(s_ResourceDict, [&](const auto& slot) { return slot.second->abCacheFilePath == path; });
+    // Also what a loader that was given back has left in the table.
+    std::erase_if(objectExtDict, [&](const auto& entry) { return entry.second->replacedBy == path; });
     if (AssetBundleExt* const bundle = GetABEByPath(path)) {
         bundle->ReleaseAb();
         bundle->ReleaseRes();  // last, so that those who wait find the new file
@@ -206,6 +205,31 @@ void ResourceManager::ForgetBundle(const std::string& path) {
 
 // --- Loaders and loaded assets
 
+namespace {
+std::shared_ptr<ResourceBase> MakeLoader(const std::string& key, EResType type) {
+    switch (type) {
+        case EResType::Audio:
+            return std::make_shared<ResourceAudio>(key);
+        case EResType::Text:
+            return std::make_shared<ResourceText>(key);
+        case EResType::Atlas:
+            return std::make_shared<ResourceAtlas>(key);
+        case EResType::UIPanel:
+            return std::make_shared<ResourcePanel>(key);
+        case EResType::Font:
+            return std::make_shared<ResourceFont>(key);
+        case EResType::Material:
+            return std::make_shared<ResourceMaterial>(key);
+        case EResType::Prefab:
+            return std::make_shared<ResourcePrefab>(key);
+        case EResType::Effect:
+            return std::make_shared<ResourceEffect>(key);
+        default:
+            return nullptr;
+    }
+}
+}  // namespace
+
 ResourceBase* ResourceManager::GetResByKey(const std::string& key) {
     const auto found = s_ResourceDict.find(key);
     return found == s_ResourceDict.end() ? nullptr : found->second.get();
@@ -213,35 +237,8 @@ ResourceBase* ResourceManager::GetResByKey(const std::string& key) {
 
 ResourceBase* ResourceManager::AddResByKey(const std::string& key, EResType type) {
     if (ResourceBase* const known = GetResByKey(key)) return known;
-    std::shared_ptr<ResourceBase> loader;
-    switch (type) {
-        case EResType::Audio:
-            loader = std::make_shared<ResourceAudio>(key);
-            break;
-        case EResType::Text:
-            loader = std::make_shared<ResourceText>(key);
-            break;
-        case EResType::Atlas:
-            loader = std::make_shared<ResourceAtlas>(key);
-            break;
-        case EResType::UIPanel:
-            loader = std::make_shared<ResourcePanel>(key);
-            break;
-        case EResType::Font:
-            loader = std::make_shared<ResourceFont>(key);
-            break;
-        case EResType::Material:
-            loader = std::make_shared<ResourceMaterial>(key);
-            break;
-        case EResType::Prefab:
-            loader = std::make_shared<ResourcePrefab>(key);
-            break;
-        case EResType::Effect:
-            loader = std::make_shared<ResourceEffect>(key);
-            break;
-        default:
-            return nullptr;
-    }
+    std::shared_ptr<ResourceBase> loader = MakeLoader(key, type);
+    if (!loader) return nullptr;
     loader->Init();
     loader->InitABExt();
     return (s_ResourceDict[key] = std::move(loader)).get();

@@ -6,7 +6,7 @@
 //     const TextRef words = ResourceManager::LoadTextRes("const", "language");         // at once; null: there is none
 //     ResourceManager::LoadTextRes("const", "blockedtext", true, [this](const TextRef& text) { ... });     // later
 //
-// Layouts, sounds and clips that code takes from engine::Assets come from the downloaded bundles, too.
+// Layouts, pictures, sounds and clips that code takes from engine::Assets come from the downloaded bundles, too.
 
 #include <functional>
 #include <map>

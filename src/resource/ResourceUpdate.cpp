@@ -5,7 +5,6 @@
 
 #include <filesystem>
 #include <set>
-#include <unordered_map>
 
 #include "app/Config.h"
 #include "app/EventManager.h"
@@ -34,17 +33,16 @@ struct ResourceManager::Update {
     HttpTransfer list;
     TimerRef retry;
     bool compared = false;
-    // Digests of what is being replaced. Its entry has none until the new file is in place: a start after a crash then
-    // fetches it again, whatever the server has by that time.
-    std::unordered_map<std::string, std::string> digestBefore;
+    // The device's list as it was. An entry that is being replaced has no digest until the new file is in place: a
+    // start after a crash then fetches it again, whatever the server has by that time.
+    ManifestRef before;
     std::set<std::string> failed;
     double savedAt = 0;
 
-    void Stop() {
+    ~Update() {
         list.Abort();
         if (retry) retry->Shutdown();
     }
-    ~Update() { Stop(); }
 };
 
 void ResourceManager::StartDonwload() {
@@ -117,9 +115,9 @@ void ResourceManager::CompareXmlUpdate() {
         if (!kept || serverXml->version < localXml->version || each->state == State::Ignore) continue;
         if (serverXml->GetAssetDataByName(each->name) != each) continue;  // named twice
         const AssetDataRef known = localXml->GetAssetDataByName(each->name);
-        const bool changed = !known || known->md5 != each->md5 || each->state == State::Force;
-        const bool brokenOff = known && known->md5.empty() && !each->md5.empty();
-        if ((newer && changed) || brokenOff || !IsOnDevice(*each)) updateResList.push_back(each);
+        // Also under the same version: an update that broke off may have left files of one that was taken back.
+        const bool differs = !known || known->md5 != each->md5 || !IsOnDevice(*each);
+        if (differs || (newer && each->state == State::Force)) updateResList.push_back(each);
     }
     if (!newer && updateResList.empty()) {
         isDownloadXmlRes = true;
@@ -146,17 +144,22 @@ void ResourceManager::DeleteOldRes() {
         if (serverXml->GetAssetDataByName(each->name)) continue;
         try {
             const std::string path = PersistentPath(each->SavePath());
-            if (!wanted.contains(each->SavePath()) && std::filesystem::is_regular_file(path)) {
+            if (!wanted.contains(each->SavePath())) {
+                DownloadItem::RemoveLeftovers(path);
+                if (std::filesystem::is_regular_file(path)) core::Files::Remove(path);
                 ForgetBundle(path);
-                core::Files::Remove(path);
             }
+        } catch (const std::invalid_argument&) {
+            // No file of this device has such a name.
         } catch (const std::exception& error) {
             core::Log::Error("The old bundle {} stays: {}", each->name, error.what());
             continue;
         }
         changed |= localXml->RemoveAssetDataByName(each->name);
     }
-    if (changed) SaveLocalXml();
+    if (!changed) return;
+    SaveLocalXml();
+    engine::Assets::Get().Reload();
 }
 
 void ResourceManager::SaveLocalXml() {
@@ -174,12 +177,10 @@ void ResourceManager::SaveLocalXml() {
 void ResourceManager::DownLoadXmlRes() {
     countSize = 0;
     downloadManager = &DownloadManager::AddDownLoadManager();
+    update->before = localXml->Copy();
     for (const AssetDataRef& each : updateResList) {
-        AssetDataRef known = localXml->GetAssetDataByName(each->name);
-        if (!known)
-            localXml->AddAssetData(known =
-                                       std::make_shared<AssetData>(each->key, 0, each->name, each->path, each->size));
-        update->digestBefore[each->name] = std::exchange(known->md5, {});
+        if (!localXml->GetAssetDataByName(each->name)) localXml->AddAssetData(each->Copy());
+        localXml->GetAssetDataByName(each->name)->md5.clear();
     }
     if (!updateResList.empty()) SaveLocalXml();
 
@@ -216,29 +217,31 @@ bool ResourceManager::CheckABCorrect(const std::string& path, bool hasDigest) {
 }
 
 void ResourceManager::UpdateVersionLocalXmlByName(const std::string& name, bool successed) {
-    const AssetDataRef known = localXml->GetAssetDataByName(name), server = serverXml->GetAssetDataByName(name);
-    if (!known || !server) return;
-    if (successed) {
-        known->md5 = server->md5;
-        known->size = server->size;
-    } else {
-        known->md5 = update->digestBefore[name];
+    if (!successed) {
         update->failed.insert(name);
+        return;
     }
+    localXml->AddAssetData(serverXml->GetAssetDataByName(name)->Copy());
     if (engine::Engine::Get().clock.Real() - update->savedAt > kSaveSeconds) SaveLocalXml();
 }
 
 void ResourceManager::DownLoadXmlResCompleted() {
     std::exchange(downloadManager, nullptr)->Remove();
     // What failed keeps its old entry, and the list its old version, so that the next start tries again.
-    const ManifestRef before = std::exchange(localXml, serverXml->Copy());
-    localXml->path = before->path;
+    const ResourceXmlData& before = *update->before;
+    localXml = serverXml->Copy();
+    localXml->path = before.path;
+    if (!update->failed.empty()) localXml->version = before.version;
     for (const std::string& name : update->failed) {
-        localXml->GetAssetDataByName(name)->md5 = before->GetAssetDataByName(name)->md5;
-        localXml->version = before->version;
+        if (const AssetDataRef old = before.GetAssetDataByName(name)) {
+            localXml->RemoveAssetDataByName(name);
+            localXml->AddAssetData(old);
+        } else {
+            localXml->GetAssetDataByName(name)->md5.clear();  // listed, so that what it left behind is not forgotten
+        }
     }
     SaveLocalXml();
-    engine::Assets::Get().Forget();
+    engine::Assets::Get().Reload();
     isDownloadXmlRes = true;
     CheckDownloadCompleted();
 }

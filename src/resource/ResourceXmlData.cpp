@@ -3,6 +3,7 @@
 #include <fmt/core.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <pugixml.hpp>
 
 #include "core/Files.h"
@@ -13,10 +14,13 @@ namespace Resource {
 
 namespace {
 
+constexpr double kLargestSize = 1e15;
+
 // Devices wrote sizes in their own language, with a comma for the point.
 std::optional<double> ReadSize(std::string text) {
     std::ranges::replace(text, ',', '.');
-    return core::TryParseDouble(text);
+    const std::optional<double> size = core::TryParseDouble(text);
+    return size && *size >= 0 && *size < kLargestSize ? size : std::nullopt;
 }
 
 // At most two decimals, no 0 before the point, and nothing at all for 0.
@@ -106,7 +110,11 @@ std::string ResourceXmlData::ToText() const {
 }
 
 void ResourceXmlData::Write(const std::string& file) const {
-    core::Files::Write(file, ToText(), core::Files::Access::Normal, core::Files::Flush::Later);
+    // Always under the same temporary name, so that the next time clears away what a crash has left.
+    const std::string temporary = file + "_temp";
+    core::Files::MakeFolders(std::filesystem::absolute(file).parent_path());
+    core::Files::AppendAt(temporary, 0, ToText());
+    core::Files::Move(temporary, file);
 }
 
 void ResourceXmlData::Clear() {
@@ -135,35 +143,46 @@ bool ResourceXmlData::RemoveAssetDataByKey(std::string_view key) { return Remove
 
 bool ResourceXmlData::Remove(const AssetDataRef& entry) {
     if (!entry) return false;
-    std::vector<AssetDataRef> left = std::move(entries);
-    Clear();
-    for (const AssetDataRef& each : left)
-        if (each != entry) Append(each);
+    std::erase(entries, entry);
+    Reindex(byName, &AssetData::name, entry->name);
+    Reindex(byKey, &AssetData::key, entry->key);
     return true;
+}
+
+void ResourceXmlData::Reindex(Index& index, std::string AssetData::*field, const std::string& value) {
+    const auto first = std::ranges::find(entries, value, field);
+    if (first == entries.end())
+        index.erase(value);
+    else
+        index[value] = *first;
 }
 
 void ResourceXmlData::AddAssetData(const AssetDataRef& entry) {
     const AssetDataRef known = GetAssetDataByName(entry->name);
     if (!known) return Append(entry);
-    known->key = entry->key;
     known->md5 = entry->md5;
     known->size = entry->size;
     known->version = entry->version;
+    if (known->key == entry->key) return;
+    Reindex(byKey, &AssetData::key, std::exchange(known->key, entry->key));
+    Reindex(byKey, &AssetData::key, known->key);
 }
 
-std::shared_ptr<ResourceXmlData> ResourceXmlData::Copy() const {
+AssetDataRef AssetData::Copy() const {
+    auto copy = std::make_shared<AssetData>(key, version, name, path, size);
+    copy->index = index;
+    copy->state = state;
+    copy->md5 = md5;
+    copy->stuffix = stuffix;
+    copy->dependencies = dependencies;
+    return copy;
+}
+
+ManifestRef ResourceXmlData::Copy() const {
     auto copy = std::make_shared<ResourceXmlData>();
     copy->version = version;
     copy->path = path;
-    for (const AssetDataRef& each : entries) {
-        auto entry = std::make_shared<AssetData>(each->key, each->version, each->name, each->path, each->size);
-        entry->index = each->index;
-        entry->state = each->state;
-        entry->md5 = each->md5;
-        entry->stuffix = each->stuffix;
-        entry->dependencies = each->dependencies;
-        copy->Append(entry);
-    }
+    for (const AssetDataRef& each : entries) copy->Append(each->Copy());
     return copy;
 }
 

@@ -49,6 +49,7 @@ public:
     std::string stuffix;  // not empty: it lies beside the version folders, not in one
 
     const std::string& SavePath() const { return path.empty() ? name : path; }
+    std::shared_ptr<AssetData> Copy() const;
 };
 using AssetDataRef = std::shared_ptr<AssetData>;
 
@@ -88,6 +89,7 @@ private:
     Found Parse(std::string_view text);
     void Append(const AssetDataRef& entry);
     bool Remove(const AssetDataRef& entry);
+    void Reindex(Index& index, std::string AssetData::*field, const std::string& value);
 
     std::vector<AssetDataRef> entries;
     Index byName, byKey;  // the first of each

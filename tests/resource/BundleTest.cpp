@@ -92,8 +92,9 @@ TEST(ManifestTest, ReadsAndWritesSizes) {
     const struct {
         const char* read;
         const char* written;  // null: the entry is left out
-    } cases[] = {{"20480", "20480"}, {"1234.567", "1234.57"}, {"1234,5", "1234.5"}, {"0.5", ".5"}, {"100", "100"},
-                 {"0", ""},          {"", nullptr},           {"big", nullptr}};
+    } cases[] = {
+        {"20480", "20480"}, {"1234.567", "1234.57"}, {"1234,5", "1234.5"}, {"0.5", ".5"},    {"100", "100"},
+        {"0", ""},          {"", nullptr},           {"big", nullptr},     {"NaN", nullptr}, {"1e300", nullptr}};
     for (const auto& each : cases) {
         ResourceXmlData list;
         ASSERT_TRUE(list.ReadByText(std::string("<Any version='4'><_7 n='a' k='b' s='") + each.read + "'/></Any>"));

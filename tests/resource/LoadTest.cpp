@@ -3,6 +3,7 @@
 
 #include "core/Log.h"
 #include "engine/io/Assets.h"
+#include "engine/io/Workers.h"
 #include "engine/layout/Layout.h"
 #include "resource/CacheSpriteManager.h"
 #include "resource/UpdateFixture.h"
@@ -77,15 +78,50 @@ TEST_F(LoadTest, WhatIsReplacedWhileItLoadsIsNotKept) {
     install("new");
     ResourceManager::RemoveABAllRes("book");
     ResourceManager::GetABEByPath(ResourceManager::PersistentPath("text/book"))->Release();
-    device.Wait([] { return false; }, 0.2);  // the worker ends
+    ASSERT_TRUE(device.Wait([&] { return device.engine.workers->Pending() == 0; }));
     EXPECT_TRUE(answered);
     EXPECT_EQ(ResourceManager::LoadTextRes("book", "one")->text, "new");
+}
+
+TEST_F(LoadTest, WhatIsGivenBackIsFreed) {
+    Install({.name = "text/book", .assets = {{"one", AssetType::Text, "1"}, {"two", AssetType::Text, "2"}}});
+    const std::weak_ptr one = ResourceManager::LoadTextRes("book", "one");
+    EXPECT_EQ(ResourceManager::LoadTextRes("book", "one"), one.lock());
+    EXPECT_EQ(ResourceManager::GetObjectExtByKey("book_one")->refCount, 2);
+    const TextRef inUse = ResourceManager::LoadTextRes("book", "two");
+    ResourceManager::RemoveABAllRes("book");
+    EXPECT_TRUE(one.expired());
+    EXPECT_EQ(inUse->text, "2");
+}
+
+TEST_F(LoadTest, TheListNamesTheFileAndWhatItDependsOn) {
+    const std::string list = R"(<Root version="1"><_0 k="text/book" n="text/b2" s="1" dep="text/x,,../y"/></Root>)";
+    core::Files::Write(ResourceManager::PersistentPath("local.xml"), list);
+    EXPECT_THAT(ResourceManager::GetDependence("text/b2"), ElementsAre("text/x", "", "../y"));
+    Install({.name = "text/b2", .dependencies = {"text/z"}, .assets = {{"one", AssetType::Text, "1"}}});
+    Install({.name = "text/x"});
+    Install({.name = "text/z"});
+    EXPECT_TRUE(ResourceManager::LoadTextRes("book", "one"));
+    for (const char* name : {"text/x", "text/z"})
+        EXPECT_TRUE(ResourceManager::IsABEByPath(ResourceManager::PersistentPath(name))) << name;
+}
+
+TEST_F(LoadTest, AnAtlasBringsItsPages) {
+    const std::string index = R"({"pages": ["page"], "sprites": {"m1": {"page": 0, "x": 4, "w": 8, "h": 8}}})";
+    Install({.name = "atlas/heads",
+             .assets = {{"heads", AssetType::Atlas, index},
+                        {"page", AssetType::Texture, *core::Files::Read(BINARY_DIR "/assets/ui_0.png")}}});
+    AtlasRef atlas;
+    ResourceManager::LoadSpriteAtlasRes("heads", "heads", true, [&](const AtlasRef& loaded) { atlas = loaded; });
+    ASSERT_TRUE(device.Wait([&] { return atlas != nullptr; }));
+    ASSERT_TRUE(atlas->GetSprite("m1"));
+    EXPECT_EQ(atlas->GetSprite("m1")->pixels.x, 4);
+    EXPECT_FALSE(atlas->GetSprite("m2"));
 }
 
 TEST_F(LoadTest, ADownloadedLayoutStandsInFrontOfTheApps) {
     core::Files::Write(publisher->App() + "/layouts/UIMail.xml", "<Object/>");
     EXPECT_EQ(engine::Assets::Get().GetLayout("UIMail")->ObjectCount(), 1);
-    publisher->Put("text/any", "");
     BundleWriter bundle{.name = "ui/uimail", .assets = {{"UIMail", AssetType::Layout, "<Object><Object/></Object>"}}};
     Install(bundle);
     engine::Assets::Get().Forget();
@@ -126,7 +162,11 @@ TEST_F(LoadTest, PicturesAreFetchedOnceAndKept) {
     ask("picture/bad.png", "bad");
     ask("picture/none.png", "none");
     ask("../a.png", "outside");
-    ASSERT_TRUE(device.Wait([&] { return shown.size() == 2 && downloads == 4; }));
+    const std::string elsewhere = publisher->folder.path + "/picture/a.png";
+    ask(elsewhere, "by its whole path");
+    ASSERT_TRUE(device.Wait([&] { return downloads == 5 && device.engine.workers->Pending() == 0; }));
+    EXPECT_FALSE(CacheSpriteManager::GetCacheSpriteByUrl(elsewhere, ""));
+    EXPECT_TRUE(CacheSpriteManager::LoadTextureFromLocal(elsewhere));  // the app itself may
     EXPECT_THAT(shown, ElementsAre("first", "second"));
     ask("picture/a.png", "third");  // at once
     EXPECT_EQ(shown.size(), 3u);
@@ -135,7 +175,7 @@ TEST_F(LoadTest, PicturesAreFetchedOnceAndKept) {
     ask("picture/a.png", "fourth");
     EXPECT_EQ(shown.size(), 3u);
     ASSERT_TRUE(device.Wait([&] { return shown.size() == 4; }));
-    EXPECT_EQ(downloads, 4);
+    EXPECT_EQ(downloads, 5);
 
     // What failed is tried again, and then all who waited have it.
     core::Files::Write(publisher->folder.path + "/picture/none.png", picture);
@@ -146,7 +186,7 @@ TEST_F(LoadTest, PicturesAreFetchedOnceAndKept) {
     core::Files::Write(publisher->folder.path + "/picture/b.png", picture);
     publisher->Tell("http page picture 2");
     ask("picture/b.png", "patient");
-    ASSERT_TRUE(device.Wait([&] { return shown.size() == 7; }, 20, 30));
+    ASSERT_TRUE(device.Wait([&] { return shown.size() == 7; }, 30));
 
     CacheSpriteManager::AsyncSetImage(publisher->addresses.GetText("content") + "picture/a.png", "picture/url/", true,
                                       [&](const engine::SpriteRef& sprite) { shown.push_back(sprite ? "web" : ""); });

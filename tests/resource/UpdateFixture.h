@@ -133,13 +133,15 @@ private:
 // The app's services with a data folder; app time is the test's own.
 class Device {
 public:
-    Device(const Publisher& publisher, const std::string& data)
-        : engine({.dataFolder = (core::Files::MakeFolders(data), data), .assetFolder = publisher.App()}) {
-        std::fill(Config::ports, Config::ports + 3, publisher.addresses["ports"][0].ToInt());
-        Config::Init();
+    explicit Device(const std::string& data, const std::string& app = {})
+        : engine({.dataFolder = (core::Files::MakeFolders(data), data), .assetFolder = app}) {
         CoroutineManager::Init(engine::SceneObject::Create("Main").Transform());
         Resource::ResourceManager::instance->Init();
         Resource::ImageDownload::Init();
+    }
+    Device(const Publisher& publisher, const std::string& data) : Device(data, publisher.App()) {
+        std::fill(Config::ports, Config::ports + 3, publisher.addresses["ports"][0].ToInt());
+        Config::Init();
     }
 
     void Frame(float dt = 1 / 60.f) {
@@ -147,23 +149,23 @@ public:
         TimerManager::instance->OnUpdate();
         Resource::DownloadManager::Breathe();
     }
-    // False when it does not hold after so many seconds of real time. App time runs `speed` times as fast.
-    bool Wait(const std::function<bool()>& holds, double seconds = 20, double speed = 1) {
+    // False when it does not hold within a minute. App time runs `speed` times as fast.
+    bool Wait(const std::function<bool()>& holds, double speed = 1) {
         using Clock = std::chrono::steady_clock;
         const auto start = Clock::now();
         for (auto last = start; !holds();) {
             const auto now = Clock::now();
-            if (std::chrono::duration<double>(now - start).count() > seconds) return false;
+            if (now - start > std::chrono::minutes(1)) return false;
             Frame(static_cast<float>(std::chrono::duration<double>(now - last).count() * speed));
             last = now;
             std::this_thread::sleep_for(std::chrono::microseconds(100));
         }
         return true;
     }
-    bool Update(double seconds = 20, double speed = 1) {
+    bool Update(double speed = 1) {
         Resource::ResourceManager::isDownloadXmlRes = false;
         Resource::ResourceManager::StartDonwload();
-        return Wait([] { return Resource::ResourceManager::isDownloadXmlRes; }, seconds, speed);
+        return Wait([] { return Resource::ResourceManager::isDownloadXmlRes; }, speed);
     }
 
     engine::Engine engine;

@@ -1,11 +1,15 @@
 #include <gtest/gtest.h>
+#include <sys/mman.h>
 #include <sys/resource.h>
+
+#include <atomic>
 
 #include "resource/UpdateFixture.h"
 
 using Resource::AssetData;
 using Resource::BundleFile;
 using Resource::ResourceManager;
+using namespace std::chrono_literals;
 namespace fs = std::filesystem;
 
 namespace {
@@ -39,6 +43,8 @@ protected:
             if (each.is_regular_file() && each.path().filename() != "local.xml") --files;
         EXPECT_EQ(files, 0u) << "something is left over";
     }
+
+    std::string LocalList() const { return core::Files::Read(Installed("local.xml")).value_or(""); }
 
     static inline std::unique_ptr<Publisher> publisher;
     Folder folder;
@@ -95,18 +101,21 @@ TEST_F(UpdateTest, AFailedDownloadKeepsItsOldFileAndIsTriedAtTheNextStart) {
     {
         Device device(*publisher, data);
         ASSERT_TRUE(device.Update());
+        const auto before = publisher->list.Copy();
+        publisher->Put("text/b", "two, and longer");
         publisher->Put("text/a", "two");
-        publisher->Put("text/b", "two");
         publisher->Publish();
         publisher->Tell("http 404 text/b 0");
         ASSERT_TRUE(device.Update());
         EXPECT_EQ(Content("text/a"), "two");
         EXPECT_EQ(Content("text/b"), "one");
+        before->AddAssetData(publisher->list.GetAssetDataByName("text/a"));
+        EXPECT_EQ(LocalList(), before->ToText());
     }
     publisher->Tell("heal");
     Device device(*publisher, data);
     ASSERT_TRUE(device.Update());
-    EXPECT_EQ(Content("text/b"), "two");
+    EXPECT_EQ(Content("text/b"), "two, and longer");
 }
 
 TEST_F(UpdateTest, WhatIsNeededWaitsForTheReaderToTryAgain) {
@@ -122,134 +131,249 @@ TEST_F(UpdateTest, WhatIsNeededWaitsForTheReaderToTryAgain) {
     EXPECT_FALSE(item->successed);
     publisher->Tell("heal");
     queue.TryCurrentTask();
-    ASSERT_TRUE(device.Wait([&] { return item->successed; }, 5, 10));
+    ASSERT_TRUE(device.Wait([&] { return item->successed; }, 10));
     EXPECT_EQ(Content("text/a"), "one");
 }
 
 // An update is taken back while a device has a part of it.
-TEST_F(UpdateTest, AnOlderListComesBackAfterACrash) {
-    publisher->Put("text/a", "one");
-    publisher->Put("text/slow", "one");
-    publisher->Publish();
-    const auto version = publisher->list.version;
-    Device(*publisher, data).Update();
-    {
-        Device device(*publisher, data);
-        publisher->Put("text/a", "two");
-        publisher->Put("text/slow", "two");
+TEST_F(UpdateTest, AnOlderListComesBack) {
+    const auto publish = [&](const char* content) {
+        publisher->Put("text/a", content);
+        publisher->Put("text/b", content);
         publisher->Publish();
-        publisher->Tell("http 500 text/slow 0");
-        ResourceManager::StartDonwload();
-        ASSERT_TRUE(device.Wait([&] { return Content("text/a") == "two"; }));
-    }
+    };
+    publish("one");
+    Device device(*publisher, data);
+    ASSERT_TRUE(device.Update());
+    publish("two");
+    publisher->Tell("http 404 text/b");
+    ASSERT_TRUE(device.Update());
     publisher->Tell("heal");
-    publisher->Put("text/a", "one");
-    publisher->Put("text/slow", "one");
-    publisher->list.version = version - 1;
-    publisher->Publish();
-    Device device(*publisher, data);
+    publisher->list.version -= 2;
+    publish("one");
     ASSERT_TRUE(device.Update());
-    EXPECT_EQ(Content("text/a"), "one");
-    EXPECT_EQ(Content("text/slow"), "one");
-}
-
-TEST_F(UpdateTest, NamesInTheListCannotLeadOutOfTheFolder) {
-    core::Files::Write(folder.path + "/precious", "mine");
-    publisher->Put("text/a", "one");
-    publisher->Put("text/evil", "one");
-    publisher->list.GetAssetDataByName("text/evil")->path = "../../precious";
-    publisher->Publish();
-    Device device(*publisher, data);
-    ASSERT_TRUE(device.Update());
-    EXPECT_EQ(Content("text/a"), "one");
-    EXPECT_EQ(core::Files::Read(folder.path + "/precious"), "mine");
-
-    // Its own list cannot make it delete anything outside, either.
-    publisher->list.RemoveAssetDataByName("text/evil");
-    publisher->Publish();
-    ASSERT_TRUE(device.Update());
-    EXPECT_EQ(core::Files::Read(folder.path + "/precious"), "mine");
-}
-
-TEST_F(UpdateTest, ALargeDownloadGoesOnWhereItBrokeOff) {
-    const std::string content = Noise(9'000'000, 1);
-    publisher->Put("text/large", content);
-    publisher->Publish();
-    publisher->Tell("cut 4000000");  // no single answer brings it all
-    {
-        Device device(*publisher, data);
-        ResourceManager::StartDonwload();
-        ASSERT_TRUE(device.Wait([&] { return core::Files::Exists(Installed("text/large_temp")); }));
-    }
-    // Also in the next run of the app.
-    Device device(*publisher, data);
-    ASSERT_TRUE(device.Update(20, 30));
-    EXPECT_TRUE(Content("text/large") == content);
-
-    // What is left of older content is not mixed with the new.
-    core::Files::Write(Installed("text/large_temp"), std::string(5'000'000, 'x'));
-    publisher->Put("text/large", Noise(9'000'000, 2));
-    publisher->Publish();
-    publisher->Tell("heal");
-    ASSERT_TRUE(device.Update(20, 30));
     ExpectWhole();
 }
 
-// Whatever the server does and whenever the app dies, the next start against a healthy server ends whole.
-TEST_F(UpdateTest, KilledAtFiftyMoments) {
-    core::Files::Write(folder.path + "/beside", "mine");
-    for (unsigned i = 0; i < 24; ++i) publisher->Put("text/b" + std::to_string(i), Noise(20000 + 9000 * i, i));
-    publisher->Put("text/large", Noise(9'000'000, 99));
+TEST_F(UpdateTest, AForcedBundleComesWithEveryNewVersion) {
+    publisher->Put("text/a", "one", AssetData::EState::Force);
+    publisher->Publish();
+    Device device(*publisher, data);
+    for (const std::size_t fetched : {1, 0}) {
+        ASSERT_TRUE(device.Update());
+        EXPECT_EQ(ResourceManager::updateResList.size(), fetched);
+    }
+    publisher->Publish();
+    ASSERT_TRUE(device.Update());
+    EXPECT_EQ(ResourceManager::updateResList.size(), 1u);
+}
 
-    // Gives the child's process once its update has begun.
-    const auto start = [&](bool full) {
-        int ends[2];
-        EXPECT_EQ(pipe(ends), 0);
-        const int child = fork();
-        char begun = 0;
-        if (child != 0) {
-            close(ends[1]);
-            EXPECT_EQ(read(ends[0], &begun, 1), 1);
-            close(ends[0]);
+TEST_F(UpdateTest, TheListIsAskedForOnceASecondUntilItComes) {
+    publisher->Put("text/a", "one");
+    publisher->Publish();
+    core::Files::Write(Installed("local.xml"), "<Root vers");  // counts as none
+    publisher->Tell("http 500 wwwResourceS 3");
+    Device device(*publisher, data);
+    ASSERT_TRUE(device.Update(5));
+    EXPECT_GE(device.engine.time.app, 3);
+    ExpectWhole();
+}
+
+// Both happen to the texts, which are read before the update.
+TEST_F(UpdateTest, NothingOutOfDateIsGivenOutAfterwards) {
+    const auto loadLater = [](Device& device, const char* bundle) {
+        std::optional<std::string> text;
+        ResourceManager::LoadTextRes(bundle, "text", true,
+                                     [&](const Resource::TextRef& asset) { text = asset ? asset->text : ""; });
+        device.Wait([&] { return text.has_value(); });
+        return text;
+    };
+    publisher->Put("text/shipped", "one");
+    core::Files::Write(publisher->App() + "/bundles/text/shipped", *core::Files::Read(publisher->Path("text/shipped")));
+    publisher->Put("text/orphan", "one");
+    core::Files::Write(Installed("text/orphan"), *core::Files::Read(publisher->Path("text/orphan")));
+    Device device(*publisher, data);
+    for (const char* bundle : {"shipped", "orphan"}) {
+        EXPECT_EQ(loadLater(device, bundle), "one");
+        publisher->Put(std::string("text/") + bundle, "two");
+    }
+    ResourceManager::RemoveObjectRes("orphan", "another");  // takes the loader, and leaves its other assets
+    publisher->Publish();
+    ASSERT_TRUE(device.Update());
+    for (const char* bundle : {"shipped", "orphan"}) EXPECT_EQ(loadLater(device, bundle), "two") << bundle;
+}
+
+TEST_F(UpdateTest, ALargeDownloadGoesOnInTheNextRun) {
+    publisher->Put("text/large", Noise(8'000'000, 1));
+    publisher->Publish();
+    publisher->Tell("cut 1000000");
+    const std::string part = Installed("text/large_temp"), first = folder.path + "/first";
+    {
+        Device device(*publisher, data);
+        ResourceManager::StartDonwload();
+        ASSERT_TRUE(device.Wait([&] { return core::Files::Exists(part) && core::Files::Size(part) > 0; }));
+    }
+    fs::create_hard_link(part, first);
+    publisher->Tell("heal");
+    Device device(*publisher, data);
+    ASSERT_TRUE(device.Update());
+    ExpectWhole();
+    EXPECT_TRUE(fs::equivalent(first, Installed("text/large"))) << "it began anew";
+}
+
+// --- The app as a process of its own
+
+class KillTest : public UpdateTest {
+protected:
+    KillTest() {
+        new (shared) Shared;
+        core::Files::Write(outside + "/precious", "mine");
+        core::Files::MakeFolders(data);
+    }
+    ~KillTest() override { munmap(shared, sizeof(Shared)); }
+
+    // Gives the process once its update has begun. With `room`, no file can grow beyond so many bytes.
+    int Start(rlim_t room = RLIM_INFINITY) noexcept {
+        shared->progress = -1;
+        shared->ended = false;
+        if (const int child = fork()) {
+            while (shared->progress < 0 && !HasEnded(child)) std::this_thread::sleep_for(100us);
             return child;
         }
-        bool ended = false;
-        {
-            Device device(*publisher, data);
-            if (full) {
-                signal(SIGXFSZ, SIG_IGN);
-                const rlimit little{100'000, 100'000};
-                setrlimit(RLIMIT_FSIZE, &little);
-            }
-            (void)!write(ends[1], &begun, 1);
-            ended = device.Update(60, 30);
-        }
-        _exit(ended ? 0 : 1);
-    };
-    const char* const troubles[] = {
-        "heal",         "cut 30000",        "ranges off\ncut 5000000", "http 500 text 3", "http page",
-        "slow 3000000", "http 404 text/b1", "cut 200000\nranges off",  "slow 900000",     "http 503 UI_10013 2"};
-    std::mt19937 random(7);
-    for (unsigned round = 0; round < 50; ++round) {
-        publisher->Put("text/b" + std::to_string(round % 24), Noise(30000 + 7000 * round, 1000 + round));
-        if (round % 7 == 0) publisher->Put("text/large", Noise(9'000'000, 2000 + round));
-        publisher->Publish();
-        publisher->Tell(std::string("heal\n") + troubles[round % std::size(troubles)]);
-        const int child = start(round == 25);
-        std::this_thread::sleep_for(std::chrono::microseconds(random() % 120'000));
-        kill(child, SIGKILL);
-        waitpid(child, nullptr, 0);
-        if (round % 3 == 0) continue;  // the next one meets what this one left
+        // Wherever else a program would write, it is seen.
+        for (const char* place : {"HOME", "TMPDIR", "XDG_DATA_HOME"}) setenv(place, outside.c_str(), 1);
+        fs::current_path(outside);
+        Device device(*publisher, data);
+        signal(SIGXFSZ, SIG_IGN);
+        const rlimit limit{room, room};
+        if (room != RLIM_INFINITY) setrlimit(RLIMIT_FSIZE, &limit);
+        ResourceManager::StartDonwload();
+        const auto ended = [&] {
+            ResourceManager::UpdateProcess();
+            shared->progress = ResourceManager::process;
+            return shared->ended = ResourceManager::isDownloadXmlRes;
+        };
+        _exit(device.Wait(ended, 100) ? 0 : 1);
+    }
+    static bool HasEnded(int child) {
+        siginfo_t info{};
+        return waitid(P_PID, static_cast<id_t>(child), &info, WEXITED | WNOHANG | WNOWAIT) != 0 || info.si_pid != 0;
+    }
+    static int StatusOf(int child) {
+        int status = -1;
+        waitpid(child, &status, 0);
+        return status;
+    }
 
+    // Old or new, none is half a file.
+    void ExpectNoneHalf() const {
+        for (const auto& each : core::Files::List(Installed("text"))) {
+            if (each.name.find("_temp") != std::string::npos) continue;
+            EXPECT_NO_THROW(BundleFile::Open(Installed("text/" + each.name))->CheckAll()) << each.name;
+        }
+    }
+    // A folder's time changes also when something comes and goes in it.
+    std::map<fs::path, fs::file_time_type> Surroundings() const {
+        std::map<fs::path, fs::file_time_type> times;
+        for (const std::string& top : {folder.path, publisher->App()}) {
+            times[top] = fs::last_write_time(top);
+            for (const auto& each : fs::recursive_directory_iterator(top))
+                if (!each.path().string().starts_with(data)) times[each] = each.last_write_time();
+        }
+        return times;
+    }
+
+    struct Shared {
+        std::atomic<float> progress;
+        std::atomic<bool> ended;
+    };
+    Shared* const shared =
+        static_cast<Shared*>(mmap(nullptr, sizeof(Shared), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    const std::string outside = folder.path + "/outside";
+};
+
+// Whatever the server does and whenever the app dies, the next start against a healthy server ends whole.
+TEST_F(KillTest, KilledAtFiftyMoments) {
+    constexpr unsigned kBundles = 24;
+    constexpr rlim_t kNearlyFull = 100'000;
+    const struct {
+        const char* commands;
+        bool large = false;  // only a file of 8 MB or more is asked for in parts
+        rlim_t room = RLIM_INFINITY;
+    } troubles[] = {
+        {"heal", true},
+        {"cut 30000"},
+        {"cut 2000000", true},
+        {"cut 5000000\nranges off", true},
+        {"http 500 text 9"},
+        {"http page text 12"},
+        {"http page"},
+        {"http 404 text/b1"},
+        {"slow 3000000"},
+        {"http 503 UI_10013 2"},
+        {"heal", true, kNearlyFull},
+    };
+    const std::pair<const char*, std::string> escapes[] = {
+        {"text/up", "../../outside/precious"}, {"text/root", outside + "/precious"}, {"text/new", "a/../../../new/b"}};
+
+    const auto surroundings = Surroundings();
+    std::mt19937 random(7);
+    const auto change = [&](const std::string& name, std::size_t size) { publisher->Put(name, Noise(size, random())); };
+
+    for (unsigned round = 0, kills = 0; kills < 50; ++round) {
+        ASSERT_LT(round, 500u) << "the updates end before they are killed";
+        const auto& trouble = troubles[round % std::size(troubles)];
+        SCOPED_TRACE("round " + std::to_string(round) + ": " + trouble.commands);
+        for (int i = 0; i < 10; ++i)
+            change("text/b" + std::to_string(random() % kBundles), 20'000 + random() % 600'000);
+        if (trouble.large) change("text/large", 8'100'000);
+        publisher->list.RemoveAssetDataByName("text/b" + std::to_string(random() % kBundles));
+        for (const auto& [name, savePath] : escapes) {
+            publisher->Put(name, "evil");
+            publisher->list.GetAssetDataByName(name)->path = savePath;
+        }
+        publisher->Publish();
+        publisher->Tell(std::string("heal\n") + trouble.commands);
+
+        // The moment is a place of the bar, so that it lies inside the update on any machine. Some bars never get
+        // there.
+        const float moment = std::uniform_real_distribution(-0.1f, 1.f)(random);
+        const int child = Start(trouble.room);
+        const auto latest = std::chrono::steady_clock::now() + 100ms + 1ms * (random() % 300);
+        while (shared->progress < moment && !shared->ended && std::chrono::steady_clock::now() < latest)
+            std::this_thread::sleep_for(100us);
+        std::this_thread::sleep_for(1us * (random() % 2000));
+        kill(child, SIGKILL);
+        const int status = StatusOf(child);
+        ASSERT_TRUE(status == 0 || (WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL)) << "it crashed by itself";
+        kills += !shared->ended;
+        ExpectNoneHalf();
+        if (round % 4 == 0 && kills < 50) continue;  // the next trouble meets what this one left
+
+        for (const auto& [name, savePath] : escapes) publisher->list.RemoveAssetDataByName(name);
+        publisher->list.Write(publisher->Path("wwwResourceS.xml"));  // under the same version
         publisher->Tell("heal");
-        const int healthy = start(false);
-        int status = 1;
-        waitpid(healthy, &status, 0);
-        ASSERT_EQ(status, 0) << "round " << round;
+        ASSERT_EQ(StatusOf(Start()), 0);
         ExpectWhole();
     }
-    EXPECT_EQ(core::Files::List(folder.path).size(), 2u);
-    EXPECT_EQ(core::Files::Read(folder.path + "/beside"), "mine");
+    EXPECT_TRUE(Surroundings() == surroundings);
+    EXPECT_EQ(core::Files::Read(outside + "/precious"), "mine");
+}
+
+TEST_F(KillTest, OnAFullDiskTheStartGoesOnWithWhatIsThere) {
+    publisher->Put("text/a", "one");
+    publisher->Publish();
+    ASSERT_EQ(StatusOf(Start()), 0);
+    const std::string list = LocalList();
+    publisher->Put("text/a", "two");
+    publisher->Put("text/b", "two");
+    publisher->Publish();
+    ASSERT_EQ(StatusOf(Start(50)), 0);
+    EXPECT_EQ(Content("text/a"), "one");
+    EXPECT_EQ(Content("text/b"), "missing");
+    EXPECT_EQ(LocalList(), list);
+    ASSERT_EQ(StatusOf(Start()), 0);
+    ExpectWhole();
 }
 
 }  // namespace

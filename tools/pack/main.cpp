@@ -1,8 +1,9 @@
 // Makes the bundles that the content server gives out.
 //
 //     pack publish ASSETS CONTENT KEYS
-//         Every bundle of the app from the folder assets/, with their list, in CONTENT. What has not changed is left
-//         as it is; the list's version is the time of the last change.
+//         Every bundle of the app from the folder assets/ of a build, which has the drawn art too, with their list, in
+//         CONTENT. What has not changed is left as it is. The list's version is the time of the last change, so it
+//         rises with every change and only then.
 //     pack covers FOLDER CONTENT KEYS
 //         Each picture of the folder as a bundle of its own, under every name by which the app asks for a book's
 //         picture.
@@ -13,6 +14,7 @@
 // publisher.private to yourself; the other one is the app's setting publisherKey.
 #include <fmt/core.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <exception>
@@ -40,6 +42,7 @@ using Resource::ResourceXmlData;
 namespace {
 
 constexpr const char* kList = "wwwResourceS.xml";
+constexpr const char* kPrivateKey = "/publisher.private";
 
 std::string ReadFile(const fs::path& path) {
     std::optional<std::string> bytes = Files::Read(path.string());
@@ -48,14 +51,15 @@ std::string ReadFile(const fs::path& path) {
 }
 
 std::string PrivateKey(const std::string& folder) {
-    const std::string secret = folder + "/publisher.private", open = folder + "/publisher.key";
+    const std::string secret = folder + kPrivateKey, open = folder + "/publisher.key";
     if (const std::optional<std::string> text = Files::Read(secret)) {
         if (const std::optional<std::string> key = core::FromBase64(core::Trim(*text))) return *key;
         throw std::runtime_error(secret + " is no key");
     }
     const core::Ed25519::KeyPair pair = core::Ed25519::MakeKeys();
-    Files::Write(secret, core::ToBase64(pair.privateKey) + "\n", Files::Access::Private);
+    // The private one last: once it is there, the pair counts as made.
     Files::Write(open, core::ToBase64(pair.publicKey) + "\n");
+    Files::Write(secret, core::ToBase64(pair.privateKey) + "\n", Files::Access::Private);
     return pair.privateKey;
 }
 
@@ -67,8 +71,21 @@ bool WriteIfChanged(const std::string& file, const std::string& bytes) {
 
 // --- All of the app
 
-std::map<std::string, BundleWriter> Collect(const fs::path& assets) {
+// In seconds since 1970.
+std::int64_t ChangedAt(const fs::path& path) {
+    const auto time =
+        std::chrono::file_clock::to_sys(std::min(fs::last_write_time(path), fs::file_time_type::clock::now()));
+    return std::chrono::duration_cast<std::chrono::seconds>(time.time_since_epoch()).count();
+}
+
+struct App {
     std::map<std::string, BundleWriter> bundles;
+    std::int64_t changedAt = 0;
+};
+
+App Collect(const fs::path& assets) {
+    App app;
+    auto& bundles = app.bundles;
     for (const fs::directory_entry& each :
          fs::recursive_directory_iterator(assets, fs::directory_options::follow_directory_symlink)) {
         if (!each.is_regular_file()) continue;
@@ -77,13 +94,15 @@ std::map<std::string, BundleWriter> Collect(const fs::path& assets) {
         BundleWriter& bundle = bundles[place->bundle];
         bundle.name = place->bundle;
         bundle.assets.push_back({place->asset, place->type, ReadFile(each.path())});
+        // Its folder tells when a file beside it was removed.
+        app.changedAt = std::max({app.changedAt, ChangedAt(each.path()), ChangedAt(each.path().parent_path())});
     }
     // Panels are built from the shared blocks.
     if (bundles.contains("ui/blocks"))
         for (auto& [name, bundle] : bundles)
             if (name.starts_with("ui/") && name != "ui/blocks" && bundle.assets.front().type == AssetType::Layout)
                 bundle.dependencies = {"ui/blocks"};
-    return bundles;
+    return app;
 }
 
 void Publish(const fs::path& assets, const std::string& content, const std::string& keys) {
@@ -91,8 +110,12 @@ void Publish(const fs::path& assets, const std::string& content, const std::stri
     ResourceXmlData before, list;
     if (Files::Exists(listFile)) before.Read(listFile);
 
+    const App app = Collect(assets);
+    // An empty list would take every bundle from every device.
+    if (app.bundles.empty()) throw std::runtime_error(assets.string() + " has no assets of the app");
+
     int written = 0;
-    for (const auto& [name, bundle] : Collect(assets)) {
+    for (const auto& [name, bundle] : app.bundles) {
         const std::string bytes = bundle.Write(key), file = content + "/" + name;
         written += WriteIfChanged(file, bytes);
         auto entry = std::make_shared<AssetData>(name, 0, name, "", static_cast<double>(bytes.size()));
@@ -105,9 +128,8 @@ void Publish(const fs::path& assets, const std::string& content, const std::stri
     list.version = before.version;
     if (list.ToText() == before.ToText()) return;
 
-    using std::chrono::system_clock;
-    const auto now = std::chrono::duration_cast<std::chrono::seconds>(system_clock::now().time_since_epoch()).count();
-    list.version = std::max(static_cast<int>(now), before.version + 1);
+    const std::int64_t changedAt = std::max(app.changedAt, ChangedAt(keys + kPrivateKey));
+    list.version = std::max(static_cast<int>(changedAt), before.version + 1);
     list.Write(listFile);
     for (const auto& each : before.assetDataList())
         if (!list.GetAssetDataByName(each->name)) Files::Remove(Files::JoinPath(content, each->name));

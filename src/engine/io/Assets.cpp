@@ -36,7 +36,9 @@ SpriteRef MakePlaceholder() {
 
 }  // namespace
 
-Assets::Assets(std::string given) : folder(std::move(given)), placeholder(MakePlaceholder()) {
+Assets::Assets(std::string given) : folder(std::move(given)), placeholder(MakePlaceholder()) { ReadIndex(); }
+
+void Assets::ReadIndex() {
     if (folder.empty()) return;
     const std::optional<std::string> index = Read("sprites.json");
     if (!index) {
@@ -45,11 +47,15 @@ Assets::Assets(std::string given) : folder(std::move(given)), placeholder(MakePl
     }
     try {
         const core::Json read = core::Json::Parse(*index);
-        sprites = read["sprites"];
+        std::vector<Page> now;
         for (const core::Json& page : read["pages"].Items()) {
-            const std::string path = core::Files::JoinPath(folder, page.ToText());
-            pages.push_back(Decode(path, path, Texture::Use::Page));
+            std::string file = Read(page.TextView()).value_or("");
+            const auto known = std::ranges::find(pages, file, &Page::file);
+            Decoding texture = known != pages.end() ? known->texture : Decode(file, page.ToText(), Texture::Use::Page);
+            now.push_back({std::move(file), std::move(texture)});
         }
+        sprites = read["sprites"];
+        pages = std::move(now);
     } catch (const std::exception& error) {
         Report("picture index", "sprites.json", error.what());
     }
@@ -57,18 +63,16 @@ Assets::Assets(std::string given) : folder(std::move(given)), placeholder(MakePl
 
 Assets::~Assets() = default;
 
-Assets::Decoding Assets::Decode(std::string path, std::string name, Texture::Use use) {
-    return std::async(std::launch::async, [=] {
-        const std::optional<std::string> bytes = core::Files::Read(path);
-        if (!bytes) throw std::runtime_error(path + " is missing");
-        return Texture::Decode(*bytes, name, use);
+Assets::Decoding Assets::Decode(std::string bytes, std::string name, Texture::Use use) {
+    return std::async(std::launch::async, [bytes = std::move(bytes), name = std::move(name), use] {
+        if (bytes.empty()) throw std::runtime_error(name + " is missing");
+        return Texture::Decode(bytes, name, use);
     });
 }
 
 void Assets::Prepare(std::string_view name) {
     if (const core::Json* file = sprites[name].Find("file"))
-        prepared.emplace(
-            name, Decode(core::Files::JoinPath(folder, file->ToText()), std::string(name), Texture::Use::Picture));
+        prepared.emplace(name, Decode(Read(file->TextView()).value_or(""), std::string(name), Texture::Use::Picture));
 }
 
 Assets& Assets::Get() { return *Engine::Get().assets; }
@@ -140,7 +144,7 @@ SpriteRef Assets::ReadSprite(std::string_view name) {
         sprite->pixels = {0, 0, static_cast<float>(sprite->texture->width),
                           static_cast<float>(sprite->texture->height)};
     } else {
-        sprite->texture = pages.at(static_cast<std::size_t>(entry->GetInt("page"))).get();
+        sprite->texture = pages.at(static_cast<std::size_t>(entry->GetInt("page"))).texture.get();
         auto at = [&](const char* key) { return static_cast<float>(entry->GetDouble(key)); };
         sprite->pixels = {at("x"), at("y"), at("w"), at("h")};
     }
@@ -187,6 +191,15 @@ void Assets::Forget() {
     std::erase_if(sounds, unused);
     std::erase_if(clips, unused);
     std::erase_if(layouts, unused);
+}
+
+void Assets::Reload() {
+    prepared.clear();
+    spriteCache.clear();
+    sounds.clear();
+    clips.clear();
+    layouts.clear();
+    ReadIndex();
 }
 
 }  // namespace engine

@@ -54,11 +54,14 @@ public:
     // Frees what nobody uses; what is asked for again is read again, so what was missing or has changed gets its
     // chance.
     void Forget();
+    // The sources have other files now: whatever is asked for from here on is read again. Users keep what they have.
+    void Reload();
 
 private:
     using Decoding = std::shared_future<TextureRef>;
-    static Decoding Decode(std::string path, std::string name, Texture::Use use);
+    static Decoding Decode(std::string bytes, std::string name, Texture::Use use);
 
+    void ReadIndex();
     SpriteRef ReadSprite(std::string_view name);
     void Report(std::string_view kind, std::string_view name, std::string_view why);
     template <class T, class Reader>
@@ -66,8 +69,12 @@ private:
 
     std::string folder;
     std::vector<Source> sources;
-    core::Json sprites;           // of the index, by name
-    std::vector<Decoding> pages;  // side by side, while the app starts
+    core::Json sprites;  // of the index, by name
+    struct Page {
+        std::string file;  // its bytes, which tell whether it has changed
+        Decoding texture;  // side by side, while the app starts
+    };
+    std::vector<Page> pages;
     std::map<std::string, Decoding, std::less<>> prepared;
     std::map<std::string, SpriteRef, std::less<>> spriteCache;
     std::map<std::string, SoundRef, std::less<>> sounds;

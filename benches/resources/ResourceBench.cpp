@@ -45,12 +45,32 @@ double Curl(const Publisher& publisher) {
                 "\"\noutput = \"" + folder.path + "/" + each->name.substr(3) + "\"\n";
     core::Files::Write(folder.path + "/list", list);
     const auto start = Clock::now();
-    if (std::system(("curl -s --parallel --parallel-max 5 -K " + folder.path + "/list").c_str()) != 0) return 0;
+    if (std::system(("curl --silent --fail --parallel --parallel-max 5 -K " + folder.path + "/list").c_str()) != 0)
+        throw std::runtime_error("curl could not fetch the bundles");
     return Milliseconds(start);
 }
 
-// Frames run back to back; the same files by curl, just before, are the measure.
-void BM_First_start_with_frames_back_to_back(benchmark::State& state) {
+// An update that gives up on files would be fast, too.
+void CheckWhole(benchmark::State& state) {
+    if (ResourceManager::localXml->version != App().list.version) state.SkipWithError("not every bundle arrived");
+}
+
+// Gives the milliseconds that it took.
+double UpdateAt60Frames(
+    Device& device, const std::function<void()>& eachFrame = [] {}) {
+    const auto start = Clock::now();
+    ResourceManager::StartDonwload();
+    for (auto next = start; !ResourceManager::isDownloadXmlRes;) {
+        device.Frame();
+        ResourceManager::UpdateProcess();
+        eachFrame();
+        std::this_thread::sleep_until(next += std::chrono::microseconds(16667));
+    }
+    return Milliseconds(start);
+}
+
+// Frames run back to back; the same files by curl, just before, are the measure: 1.3 times as long is the limit.
+void BM_First_start_back_to_back_against_curl(benchmark::State& state) {
     const Publisher& publisher = App();
     double curl = 0;
     for (auto _ : state) {
@@ -62,28 +82,46 @@ void BM_First_start_with_frames_back_to_back(benchmark::State& state) {
         ResourceManager::StartDonwload();
         while (!ResourceManager::isDownloadXmlRes) device.Frame();
         state.SetIterationTime(Milliseconds(start) / 1e3);
+        CheckWhole(state);
     }
     state.counters["limit"] = 1.3 * curl / static_cast<double>(state.iterations());
 }
-BENCHMARK(BM_First_start_with_frames_back_to_back)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(3);
+BENCHMARK(BM_First_start_back_to_back_against_curl)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(5);
 
 void BM_First_start_at_60_frames_a_second(benchmark::State& state) {
     const Publisher& publisher = App();
     for (auto _ : state) {
         const Folder folder;
         Device device(publisher, folder.path);
-        const auto start = Clock::now();
-        auto next = start;
-        ResourceManager::StartDonwload();
-        while (!ResourceManager::isDownloadXmlRes) {
-            device.Frame();
-            std::this_thread::sleep_until(next += std::chrono::microseconds(16667));
-        }
-        state.SetIterationTime(Milliseconds(start) / 1e3);
+        state.SetIterationTime(UpdateAt60Frames(device) / 1e3);
+        CheckWhole(state);
     }
     state.counters["limit"] = 3000;
 }
 BENCHMARK(BM_First_start_at_60_frames_a_second)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(2);
+
+// The bar moves steadily: it never stands for long, and never leaps by more than a tenth.
+void BM_Longest_standstill_of_the_bar(benchmark::State& state) {
+    const Publisher& publisher = App();
+    for (auto _ : state) {
+        const Folder folder;
+        Device device(publisher, folder.path);
+        float shown = 0, leap = 0;
+        double longest = 0;
+        auto moved = Clock::now();
+        UpdateAt60Frames(device, [&] {
+            longest = std::max(longest, Milliseconds(moved));
+            if (ResourceManager::process <= shown) return;  // the screen never lets it fall
+            leap = std::max(leap, ResourceManager::process - shown);
+            shown = ResourceManager::process;
+            moved = Clock::now();
+        });
+        state.SetIterationTime(longest / 1e3);
+        if (leap > 0.1f || shown < 0.999f) state.SkipWithError("the bar leaps, or does not reach its end");
+    }
+    state.counters["limit"] = 100;
+}
+BENCHMARK(BM_Longest_standstill_of_the_bar)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(1);
 
 void BM_Second_start(benchmark::State& state) {
     const Publisher& publisher = App();
@@ -91,14 +129,8 @@ void BM_Second_start(benchmark::State& state) {
     Device(publisher, folder.path).Update();
     for (auto _ : state) {
         Device device(publisher, folder.path);
-        const auto start = Clock::now();
-        auto next = start;
-        ResourceManager::StartDonwload();
-        while (!ResourceManager::isDownloadXmlRes) {
-            device.Frame();
-            std::this_thread::sleep_until(next += std::chrono::microseconds(16667));
-        }
-        state.SetIterationTime(Milliseconds(start) / 1e3);
+        state.SetIterationTime(UpdateAt60Frames(device) / 1e3);
+        CheckWhole(state);
     }
     state.counters["limit"] = 100;
 }
@@ -152,6 +184,7 @@ void BM_Longest_frame_while_500_covers_arrive(benchmark::State& state) {
             std::this_thread::sleep_for(std::chrono::milliseconds(2));
         }
         if (shown < kCovers) state.SkipWithError("not every cover arrived");
+        if (scroll.Normalized().y > 0.05f) state.SkipWithError("the list did not scroll to its end");
         state.SetIterationTime(longest / 1e3);
     }
     state.counters["limit"] = 16;

@@ -1,0 +1,168 @@
+#include <arpa/inet.h>
+#include <fmt/core.h>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sys/socket.h>
+
+#include <mutex>
+
+#include "resource/UpdateFixture.h"
+
+using namespace Resource;
+using core::Files;
+using testing::ElementsAre;
+
+namespace {
+
+// Gives the answers that it was handed, one for each request and to the byte, and hangs up after each.
+class Puppet {
+public:
+    explicit Puppet(std::vector<std::string> answers) {
+        sockaddr_in address{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+        socklen_t size = sizeof address;
+        auto* const plain = reinterpret_cast<sockaddr*>(&address);
+        if (bind(door, plain, size) != 0 || listen(door, 8) != 0 || getsockname(door, plain, &size) != 0)
+            throw std::runtime_error("no port for the test");
+        url = fmt::format("http://127.0.0.1:{}/file", ntohs(address.sin_port));
+        thread = std::thread([this, answers = std::move(answers)] {
+            std::size_t next = 0;
+            for (int guest; (guest = accept(door, nullptr, nullptr)) >= 0; close(guest)) {
+                Note(guest);
+                const std::string answer = next < answers.size() ? answers[next++] : "";
+                send(guest, answer.data(), answer.size(), MSG_NOSIGNAL);
+            }
+        });
+    }
+    ~Puppet() {
+        shutdown(door, SHUT_RDWR);
+        thread.join();
+        close(door);
+    }
+    // "HEAD GET GET@4": the last one asked for the bytes from 4 on.
+    std::string Asked() {
+        const std::lock_guard lock(mutex);
+        return asked;
+    }
+    std::string url;
+
+private:
+    void Note(int guest) {
+        std::string request;
+        for (char c; !request.ends_with("\r\n\r\n") && read(guest, &c, 1) == 1;) request += c;
+        const std::lock_guard lock(mutex);
+        asked += (asked.empty() ? "" : " ") + request.substr(0, request.find(' '));
+        if (const std::size_t range = request.find("bytes="); range != request.npos)
+            asked += "@" + std::to_string(std::stoi(request.substr(range + 6)));
+    }
+    const int door = socket(AF_INET, SOCK_STREAM, 0);
+    std::mutex mutex;
+    std::string asked;
+    std::thread thread;
+};
+
+std::string Answer(int status, const std::string& headers = {}, const std::string& body = {}) {
+    return fmt::format("HTTP/1.1 {} X\r\nConnection: close\r\n{}\r\n{}", status, headers, body);
+}
+// A file of ten bytes, or as much of it as `body` has.
+std::string Whole(const std::string& body, const char* tag = "a") {
+    return Answer(200, fmt::format("ETag: \"{}\"\r\nContent-Length: 10\r\n", tag), body);
+}
+std::string Part(int from, const std::string& body, const char* tag = "a") {
+    return Answer(206,
+                  fmt::format("ETag: \"{}\"\r\nContent-Length: {}\r\nContent-Range: bytes {}-{}/10\r\n", tag,
+                              body.size(), from, from + std::ssize(body) - 1),
+                  body);
+}
+
+class DownloadTest : public testing::Test {
+protected:
+    DownloadTest() { queue.StartDownLoad(); }
+    bool Wait(const std::function<bool()>& holds) { return device.Wait(holds, 500); }
+
+    Folder folder;
+    Device device{folder.path};
+    DownloadManager& queue = DownloadManager::AddDownLoadManager();
+};
+
+TEST_F(DownloadTest, TheFileIsWholeOrNotThereWhateverTheServerAnswers) {
+    const std::string file = "0123456789", head = Whole(""), cut = Whole("0123"), error = Answer(500);
+    const struct {
+        const char* what;
+        std::vector<std::string> answers;
+        const char* asked;
+        bool arrives = true;
+        int resumesFrom = 10;
+    } cases[] = {
+        {"goes on where it broke off", {head, cut, head, Part(4, "456789")}, "HEAD GET HEAD GET@4"},
+        {"a small one begins anew", {head, cut, Whole(file)}, "HEAD GET GET", true, 11},
+        {"the range is ignored", {head, cut, head, Whole(file)}, "HEAD GET HEAD GET@4"},
+        {"a shorter part", {head, cut, head, Part(4, "45"), head, Part(6, "6789")}, "HEAD GET HEAD GET@4 HEAD GET@6"},
+        {"another part", {head, cut, head, Part(2, "23"), head, Part(4, "456789")}, "HEAD GET HEAD GET@4 HEAD GET@4"},
+        {"other content since", {Whole("", "old"), Whole("xxxx", "old"), head, Whole(file)}, "HEAD GET HEAD GET"},
+        {"a part of other content",
+         {head, cut, head, Part(4, "xxxxxx", "b"), head, Whole(file)},
+         "HEAD GET HEAD GET@4 HEAD GET"},
+        {"a body without a length ends early", {head, Answer(200, "", "0123"), Whole(file)}, "HEAD GET GET", true, 11},
+        {"questions are refused", {Answer(405), Whole(file)}, "HEAD GET"},
+        {"a failed question keeps the part", {head, cut, error, head, Part(4, "456789")}, "HEAD GET HEAD HEAD GET@4"},
+        {"there is no such file", {Answer(404), Answer(404)}, "HEAD GET", false},
+        {"six attempts", {head, error, error, error, error, error, error}, "HEAD GET GET GET GET GET GET", false, 11},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.what);
+        Puppet server(each.answers);
+        const DownloadItemRef item = queue.AddDownloadItemByUrl(each.what, server.url);
+        item->autoDownloadSize = each.resumesFrom;
+        ASSERT_TRUE(Wait([&] { return item->complate; }));
+        EXPECT_EQ(item->successed, each.arrives);
+        EXPECT_EQ(Files::Read(item->filePath()), each.arrives ? std::optional(file) : std::nullopt);
+        EXPECT_EQ(server.Asked(), each.asked);
+        EXPECT_FALSE(Files::Exists(item->filePath() + "_temp") || Files::Exists(item->filePath() + "_temp_origin"));
+    }
+}
+
+TEST_F(DownloadTest, TheQueueWaitsForWhatWasRejected) {
+    Puppet server({Whole("xxxxxxxxxx"), Whole("0123456789"), Whole("0123456789")});
+    const DownloadItemRef item = queue.AddDownloadItemByUrl("file", server.url);
+    item->size = 10;
+    item->md5 = core::Md5Text("0123456789");
+    int checks = 0;
+    item->DownloadTempFileCheckCorrect = [&](const std::string&) {
+        if (++checks == 1) throw std::runtime_error("the check itself fails");
+        return true;
+    };
+    bool ended = false;
+    queue.downloadCompletedAction = [&] { ended = true; };
+    ASSERT_TRUE(Wait([&] { return ended; }));
+    EXPECT_TRUE(item->successed);
+    EXPECT_EQ(server.Asked(), "GET GET GET");
+}
+
+TEST_F(DownloadTest, SmallPrioritiesAndThenTheLastAddedGoFirst) {
+    Puppet server(std::vector(4, Whole("0123456789")));
+    queue.maxLoading = 1;
+    std::vector<std::string> order;
+    for (const char* name : {"urgent", "early", "stopped", "late", "idle", "early"}) {
+        const DownloadItemRef item = queue.AddDownloadItemByUrl(name, server.url);
+        item->size = 10;
+        item->priority = item->name == "urgent" ? -1 : item->name == "idle" ? 1 : 0;
+        item->LoadCompletedEvent = [&](DownloadItem& ended) { order.push_back(ended.name); };
+        if (item->name == "stopped") item->Stop();
+    }
+    bool ended = false;
+    queue.downloadCompletedAction = [&] { ended = true; };
+    ASSERT_TRUE(Wait([&] { return ended; }));
+    EXPECT_THAT(order, ElementsAre("stopped", "urgent", "late", "early", "idle"));
+}
+
+TEST_F(DownloadTest, AnItemMayEndItsOwnQueue) {
+    Puppet server({Whole(""), Whole("0123456789")});
+    const std::weak_ptr item = queue.AddDownloadItemByUrl("file", server.url);
+    item.lock()->LoadCompletedEvent = [&](DownloadItem&) {
+        queue.Remove();
+        EXPECT_FALSE(item.expired()) << "it is still running";
+    };
+    EXPECT_TRUE(Wait([&] { return item.expired(); }));
+}
+
+}  // namespace

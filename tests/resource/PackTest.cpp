@@ -1,0 +1,119 @@
+// The packer as ./run calls it, and the road from an edited file to what the app shows.
+
+#include <fmt/core.h>
+#include <gtest/gtest.h>
+
+#include "engine/io/Assets.h"
+#include "engine/layout/Layout.h"
+#include "resource/UpdateFixture.h"
+
+using core::Files;
+using Resource::ResourceManager;
+namespace fs = std::filesystem;
+
+namespace {
+
+class PackTest : public testing::Test {
+protected:
+    PackTest() {
+        Edit("layouts/UIMail.xml", R"(<Object><Use template="row"/></Object>)");
+        Edit("layouts/blocks/row.xml", "<Block><Object/></Block>");
+        Edit("texts/language.json", "[]");
+    }
+    void Edit(const std::string& name, const std::string& content) { Files::Write(assets + "/" + name, content); }
+    bool Pack(const std::string& to) {
+        const auto line = fmt::format(BINARY_DIR "/pack publish {} {} {}/keys >/dev/null", assets, to, folder.path);
+        return std::system(line.c_str()) == 0;
+    }
+    int Version() {
+        Resource::ResourceXmlData list;
+        EXPECT_TRUE(Pack(content) && list.Read(content + "/wwwResourceS.xml"));
+        return list.version;
+    }
+    static std::map<std::string, std::string> FilesOf(const std::string& top) {
+        std::map<std::string, std::string> files;
+        for (const auto& each : fs::recursive_directory_iterator(top))
+            if (each.is_regular_file()) files[each.path().lexically_relative(top)] = *Files::Read(each.path());
+        return files;
+    }
+
+    Folder folder;
+    const std::string assets = folder.path + "/assets";
+    std::string content = folder.path + "/content";
+};
+
+TEST_F(PackTest, TheSameFolderGivesTheSameBytesAtAnyTime) {
+    ASSERT_TRUE(Pack(folder.path + "/first"));  // makes the keys
+    const auto yesterday = fs::file_time_type::clock::now() - std::chrono::hours(24);
+    for (const auto& each : fs::recursive_directory_iterator(folder.path)) fs::last_write_time(each, yesterday);
+    EXPECT_NEAR(Version(), static_cast<double>(std::time(nullptr) - 24 * 3600), 600);
+    ASSERT_TRUE(Pack(folder.path + "/second"));
+    EXPECT_EQ(FilesOf(content).size(), 4u);
+    EXPECT_TRUE(FilesOf(content) == FilesOf(folder.path + "/second"));
+}
+
+TEST_F(PackTest, TheVersionRisesWithEveryChangeAndOnlyThen) {
+    const struct {
+        const char *file, *content;  // null: it is removed
+        bool rises;
+    } steps[] = {
+        {"texts/language.json", "[]", false}, {"texts/language.json", "[1]", true},
+        {"texts/language.json", "[]", true},  {"config.json", "{}", false},
+        {"layouts/UINew.xml", "<A/>", true},  {"layouts/UINew.xml", nullptr, true},
+        {"layouts/notes.md", "later", false},
+    };
+    int version = Version();
+    for (const auto& each : steps) {
+        each.content ? Edit(each.file, each.content) : void(Files::Remove(assets + "/" + each.file));
+        const int before = std::exchange(version, Version());
+        EXPECT_TRUE(each.rises ? version > before : version == before) << each.file;
+    }
+    EXPECT_FALSE(Files::Exists(content + "/ui/uinew"));
+
+    // A wrong folder takes nothing from anybody.
+    Files::Remove(assets);
+    Files::MakeFolders(assets);
+    EXPECT_FALSE(Pack(content));
+    EXPECT_EQ(FilesOf(content).size(), 4u);
+}
+
+// The app itself ships none of this.
+TEST_F(PackTest, WhatIsEditedIsShownAtTheNextStart) {
+    const Publisher publisher;
+    content = publisher.Path("");
+    const auto draw = [&](const char* page, const char* large, int width) {
+        Edit("ui_0.png", *Files::Read(BINARY_DIR "/assets/" + std::string(page)));
+        Edit("logo/logo.png", *Files::Read(BINARY_DIR "/assets/" + std::string(large)));
+        Edit("sprites.json", fmt::format(R"({{"pages": ["ui_0.png"], "sprites": {{"logo": {{"file": "logo/logo.png"}},
+            "avatars/m1": {{"page": 0, "w": {}, "h": 8}}}}}})",
+                                         width));
+    };
+    // Each start has all of it in use while its update runs.
+    const auto shown = [](engine::Assets& from) {
+        const auto heads = ResourceManager::LoadSpriteAtlasRes("headicon", "headicon");
+        return std::tuple(from.GetLayout("UIMail"), heads->GetSprite("m1"), from.GetSprite("logo"));
+    };
+    const auto start = [&] {
+        EXPECT_TRUE(Pack(content));
+        Device device(publisher, folder.path + "/data");
+        const auto inUse = shown(*device.engine.assets);
+        EXPECT_TRUE(device.Update());
+        return shown(*device.engine.assets);
+    };
+
+    draw("ui_0.png", "logo/logo.png", 8);
+    const auto [layout, head, logo] = start();
+    ASSERT_TRUE(layout && head);
+    EXPECT_EQ(layout->ObjectCount(), 2);
+    EXPECT_EQ(head->pixels.width, 8);
+
+    Edit("layouts/blocks/row.xml", "<Block><Object><Object/></Object></Block>");
+    draw("ui_1.png", "logo/logo-mark.png", 16);
+    const auto [newLayout, newHead, newLogo] = start();
+    EXPECT_EQ(newLayout->ObjectCount(), 3);
+    EXPECT_EQ(newHead->pixels.width, 16);
+    EXPECT_FALSE(newHead->texture->Pixels() == head->texture->Pixels());
+    EXPECT_NE(newLogo->texture->width, logo->texture->width);
+}
+
+}  // namespace
