@@ -191,6 +191,8 @@ void DownloadItem::Fail(const HttpResponse& response) {
 
 void DownloadItem::Fail(const std::string& reason) {
     core::Log::Warning(reason);
+    // A part that cannot be continued only takes room, and room may be what is missing.
+    if (!Files::Exists(OriginPath())) RemoveLeftovers(filePath());
     Retry();
 }
 

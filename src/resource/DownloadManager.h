@@ -92,8 +92,8 @@ private:
     void TakePlace();
 
     void Fail(const HttpResponse& response);
-    void Fail(const std::string& reason);    // what has arrived stays for the next attempt
-    void Reject(const std::string& reason);  // it does not
+    void Fail(const std::string& reason);    // a part that can be continued stays
+    void Reject(const std::string& reason);  // nothing stays
     void StartLater(float seconds);
     void End(bool success);
     void FireLoadCompleted();

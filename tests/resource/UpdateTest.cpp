@@ -371,6 +371,7 @@ TEST_F(KillTest, OnAFullDiskTheStartGoesOnWithWhatIsThere) {
     ASSERT_EQ(StatusOf(Start(50)), 0);
     EXPECT_EQ(Content("text/a"), "one");
     EXPECT_EQ(Content("text/b"), "missing");
+    EXPECT_EQ(core::Files::List(Installed("text")).size(), 1u) << "a useless part takes room";
     EXPECT_EQ(LocalList(), list);
     ASSERT_EQ(StatusOf(Start()), 0);
     ExpectWhole();
