@@ -249,6 +249,14 @@ TEST_F(Runtime, ScriptsLeaveOutWhatTheAppFillsIn) {
     EXPECT_EQ(Run("return shown"), "short");
 }
 
+TEST_F(Runtime, ScriptsAddComponentsAndNothingElse) {
+    engine::SceneObject::Create("child").SetParent(&engine::SceneObject::Create("plain"));
+    Run("child = importType('SceneObject').Find('plain').FindDeep('child')");
+    Run("child.AddComponent(importType('Quelba.ScriptManager'))");
+    EXPECT_THAT(log, HasSubstr("needs a component type"));
+    EXPECT_EQ(Run("return child.AddComponent(importType('Label')) == child.GetComponent(importType('Label'))"), "true");
+}
+
 TEST_F(Runtime, ScriptsStartTimers) {
     Run("done = 0; importType('TimerManager').AddGameTimer(0.1, (timer, args) => { done += args[0] }, 7)");
     Run("importType('TimerManager').AddGameTimer(0.05, () => {\n\n nothing.more() })");

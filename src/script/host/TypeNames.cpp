@@ -80,7 +80,12 @@ constexpr Member Static(const char* name) {
 // --- Scene objects and components
 
 Component* GetComponent(SceneObject& object, const core::Type* type) { return type ? object.Get(*type) : nullptr; }
-Component* AddComponent(SceneObject& object, const core::Type* type) { return type ? &object.Add(*type) : nullptr; }
+Component* AddComponent(SceneObject& object, const core::Type* type) {
+    // Asked first, because making another class only to find that out could make a second service.
+    if (!type || !type->DerivesFrom(Component::StaticType()))
+        throw HostException("AddComponent needs a component type");
+    return &object.Add(*type);
+}
 SceneObject* FindChild(SceneObject& object, const std::string& name) { return object.FindDeep(name); }
 engine::RectTransform* TransformOf(SceneObject& object) { return &object.Transform(); }
 SceneObject* FindObject(const std::string& path) { return SceneObject::Find(path); }

@@ -24,6 +24,8 @@ namespace files = std::filesystem;
 // Names that the conversion library would understand otherwise: with a byte-order mark, or not at all.
 std::string EncodingName(const ScriptValue& value) {
     const std::string name = core::ToUpper(value.ToUtf8());
+    // It would take no name for the device's own encoding.
+    if (name.empty()) throw HostException("A text encoding needs a name");
     if (name == "UTF8") return "UTF-8";
     if (name == "UTF-16" || name == "UNICODE") return "UTF-16LE";
     if (name == "UNICODEFFFE") return "UTF-16BE";
