@@ -2,8 +2,10 @@
 
 #include <fmt/core.h>
 
+#include <algorithm>
 #include <charconv>
 #include <chrono>
+#include <cmath>
 #include <cstdio>
 #include <map>
 #include <stdexcept>
@@ -11,6 +13,7 @@
 
 #include "core/Files.h"
 #include "engine/input/Pointers.h"
+#include "engine/platform/StepWords.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/InputField.h"
 #include "engine/ui/Label.h"
@@ -20,7 +23,8 @@ namespace engine {
 namespace {
 
 constexpr float kFrame = 1 / 60.f;
-constexpr double kPatience = 20;
+constexpr float kTap = 0.05f, kPatience = 20;  // seconds
+constexpr int kSmallestScreen = 100, kLargestScreen = 8000;
 
 std::map<std::string, std::function<void()>, std::less<>>& Situations() {
     static auto* situations = new std::map<std::string, std::function<void()>, std::less<>>;
@@ -30,51 +34,6 @@ std::map<std::string, std::function<void()>, std::less<>>& Situations() {
 double RealNow() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
 
 [[noreturn]] void Fail(const std::string& reason) { throw std::runtime_error(reason); }
-
-// Words between spaces; "…" keeps spaces and #, and stays marked by its first quotation mark.
-std::vector<std::string> Split(std::string_view line) {
-    std::vector<std::string> words;
-    for (std::size_t i = 0; i < line.size();) {
-        if (line[i] == ' ' || line[i] == '\t' || line[i] == '\r') {
-            ++i;
-        } else if (line[i] == '#') {
-            break;
-        } else if (line[i] == '"') {
-            std::string word = "\"";
-            for (++i; i < line.size() && line[i] != '"'; ++i) {
-                if (line[i] == '\\' && i + 1 < line.size()) ++i;
-                word += line[i];
-            }
-            ++i;
-            words.push_back(std::move(word));
-        } else {
-            const std::size_t end = std::min(line.find_first_of(" \t\r", i), line.size());
-            words.emplace_back(line.substr(i, end - i));
-            i = end;
-        }
-    }
-    return words;
-}
-
-bool IsNumber(std::string_view word, float* value = nullptr) {
-    float read = 0;
-    const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), read);
-    if (error != std::errc() || end != word.data() + word.size()) return false;
-    if (value) *value = read;
-    return true;
-}
-
-float Number(const std::vector<std::string>& words, std::size_t at) {
-    float value = 0;
-    if (at >= words.size()) Fail("a number is missing at the end");
-    if (!IsNumber(words[at], &value)) Fail("\"" + words[at] + "\" is no number");
-    return value;
-}
-
-const std::string& Word(const std::vector<std::string>& words, std::size_t at) {
-    if (at >= words.size()) Fail("the step is not complete");
-    return words[at];
-}
 
 std::string TextOf(SceneObject& object) {
     if (const InputField* field = object.Get<InputField>()) return field->Value();
@@ -86,7 +45,9 @@ std::string TextOf(SceneObject& object) {
 SceneObject* Field(SceneObject& panel, std::string_view name) {
     std::size_t index = 0;
     if (const std::size_t bracket = name.find('['); bracket != name.npos) {
-        std::from_chars(name.data() + bracket + 1, name.data() + name.size(), index);
+        const char* const end = name.data() + name.size();
+        const auto read = std::from_chars(name.data() + bracket + 1, end, index);
+        if (std::string_view(read.ptr, end) != "]") return nullptr;
         name = name.substr(0, bracket);
     }
     for (auto& component : panel.Components()) {
@@ -98,6 +59,8 @@ SceneObject* Field(SceneObject& panel, std::string_view name) {
             if (index >= type->Count(value)) continue;
             value = type->At(value, index);
             type = type->element;
+        } else if (index > 0) {
+            continue;
         }
         if (type->kind != core::Kind::Reference) continue;
         auto* target = static_cast<core::Object*>(type->Target(value));
@@ -136,15 +99,13 @@ int Driver::Run(const std::string& path) {
         const std::size_t end = std::min(rest.find('\n'), rest.size());
         const std::string_view text = rest.substr(0, end);
         rest.remove_prefix(std::min(end + 1, rest.size()));
-        const Words words = Split(text);
-        if (words.empty()) continue;
         try {
-            Step(words);
-            if (engine.QuitAsked() && !rest.empty() && words[0] != "key") Fail("the app has quit");
+            StepWords words(text);
+            if (!words.AtEnd()) Step(words);
         } catch (const std::exception& error) {
             fmt::print(stderr, "{}:{}: {}\n    {}\n", path, line, text, error.what());
             try {
-                Shot("failed");
+                window.SavePng(Output("failed.png"));
             } catch (const std::exception& second) {
                 fmt::print(stderr, "    No picture of it: {}\n", second.what());
             }
@@ -163,11 +124,12 @@ void Driver::Frame() {
     if (Outstanding::Count() > 0 && RealNow() < due)
         std::this_thread::sleep_for(std::chrono::duration<double>(due - RealNow()));
     lastFrame = RealNow();
+    window.TakeEvents();
     engine.Tick(kFrame);
 }
 
 void Driver::Frames(double seconds) {
-    for (double left = seconds; left > 0; left -= kFrame) Frame();
+    for (long left = std::lround(seconds / kFrame); left > 0 && !engine.QuitAsked(); --left) Frame();
 }
 
 // --- Targets
@@ -193,26 +155,34 @@ SceneObject& Driver::Shown(std::string_view target) const {
     return *object;
 }
 
-// A panel or part of one, or two design coordinates. Throws when a touch there would reach something else.
-Vec2 Driver::TouchPoint(const Words& words, std::size_t& next) const {
+// Design coordinates, from the top left corner, as pixels.
+Vec2 Driver::Point(StepWords& words) const {
     const Rect root = engine.scene.Root().Transform().WorldRect();
-    if (IsNumber(Word(words, next))) {
-        const Vec2 design{Number(words, next), Number(words, next + 1)};
-        next += 2;
-        return engine.pointers->ToPixels({root.x + design.x, root.Top() - design.y});
-    }
-    const std::string& name = words[next++];
+    const float x = words.Number(), y = words.Number();
+    if (x < 0 || y < 0 || x > root.width || y > root.height)
+        Fail(fmt::format("{} {} lies off the screen, which is {:.0f} by {:.0f} units", x, y, root.width, root.height));
+    return engine.pointers->ToPixels({root.x + x, root.Top() - y});
+}
+
+// The middle of a panel or of a part of one, or a point. Throws when a touch there would reach something else.
+Vec2 Driver::TouchPoint(StepWords& words) const {
+    if (words.AtNumber()) return Point(words);
+    const std::string name = words.Text();
     SceneObject& target = Shown(name);
+    const Rect root = engine.scene.Root().Transform().WorldRect();
     const Vec2 middle = target.Transform().WorldRect().Center();
     if (!root.Contains(middle))
         Fail(fmt::format("{} lies off the screen, at {:.0f} {:.0f}", name, middle.x - root.x, root.Top() - middle.y));
+
     const Vec2 pixels = engine.pointers->ToPixels(middle);
     const Graphic* hit = engine.pointers->GraphicAt(pixels);
     if (!hit) Fail("nothing at " + name + " takes a touch");
     constexpr unsigned kAny = PointerHandler::Press | PointerHandler::Click;
-    const SceneObject* caught = HandlerFor(&hit->Owner(), kAny).first;
-    if (!IsWithin(&hit->Owner(), target) && (!caught || caught != HandlerFor(&target, kAny).first))
-        Fail(hit->Owner().Path() + " lies above " + name + " and would take the touch");
+    const SceneObject* const meant = HandlerFor(&target, kAny).first;
+    const SceneObject* const caught = HandlerFor(&hit->Owner(), kAny).first;
+    // What handles no touch itself stands for whatever lies in it.
+    const bool reached = (caught && caught == meant) || (meant != &target && IsWithin(&hit->Owner(), target));
+    if (!reached) Fail((caught ? *caught : hit->Owner()).Path() + " would take the touch in place of " + name);
     return pixels;
 }
 
@@ -223,104 +193,127 @@ void Driver::Touch(RawInput::Kind kind, Vec2 pixels) {
 
 // --- Steps
 
-void Driver::Step(const Words& words) {
-    const std::string& step = words[0];
-    std::size_t next = 1;
-    if (step == "wait") {
-        Wait(words);
-    } else if (step == "tap" || step == "hold") {
-        const Vec2 at = TouchPoint(words, next);
-        Touch(RawInput::Down, at);
-        Frames(step == "hold" ? Number(words, next) : 0.05);
-        Touch(RawInput::Up, at);
-        Frame();
-    } else if (step == "drag") {
-        const Rect root = engine.scene.Root().Transform().WorldRect();
-        auto point = [&](std::size_t at) {
-            return engine.pointers->ToPixels({root.x + Number(words, at), root.Top() - Number(words, at + 1)});
-        };
-        const Vec2 from = point(1), to = point(3);
-        const float seconds = words.size() > 5 ? Number(words, 5) : 0.3f;
-        Touch(RawInput::Down, from);
-        for (float t = kFrame; t < seconds; t += kFrame) Touch(RawInput::Move, from + (to - from) * (t / seconds));
-        Touch(RawInput::Move, to);
-        Touch(RawInput::Up, to);
-    } else if (step == "type") {
-        if (!engine.pointers->selected) Fail("nothing takes typed text; tap a field first");
-        engine.pointers->Feed({RawInput::Text, {}, Word(words, 1).substr(words[1].starts_with('"') ? 1 : 0)});
-        Frame();
-    } else if (step == "key") {
-        static const std::map<std::string, int, std::less<>> kKeys{
-            {"back", Keys::Back},     {"enter", Keys::Enter}, {"backspace", Keys::Backspace},
-            {"delete", Keys::Delete}, {"left", Keys::Left},   {"right", Keys::Right}};
-        const auto key = kKeys.find(Word(words, 1));
-        if (key == kKeys.end()) Fail("the keys are back, enter, backspace, delete, left and right");
-        engine.pointers->Feed({RawInput::Key, {}, {}, key->second});
-        Frame();
-    } else if (step == "expect") {
-        Expect(words);
-    } else if (step == "shot") {
-        Shot(Word(words, 1));
-    } else if (step == "music") {
-        const std::string path = fileFolder + Word(words, 1);
-        const std::optional<std::string> bytes = core::Files::Read(path);
-        if (!bytes) Fail("there is no file " + path);
-        if (!music) Fail("nothing here plays music");
-        music(SoundClip::Decode(*bytes, path));
-        Frame();
-    } else if (step == "record") {
-        engine.audio->Record(Output(Word(words, 1) + ".wav"));
-    } else if (step == "show") {
-        const auto situation = Situations().find(Word(words, 1));
-        if (situation == Situations().end()) {
-            std::string known;
-            for (auto& each : Situations()) known += " " + each.first;
-            Fail("no situation has that name; there are:" + known);
-        }
-        situation->second();
-        Frame();
-    } else if (step == "sleep") {
-        Frames(Number(words, 1));
-    } else if (step == "size") {
-        window.Resize(static_cast<int>(Number(words, 1)), static_cast<int>(Number(words, 2)));
-        Frame();
-    } else if (step == "server") {
-        if (!server) Fail("the app was started without a local server");
-        std::string command;
-        for (std::size_t i = 1; i < words.size(); ++i) command += (i > 1 ? " " : "") + words[i];
-        server(command);
-    } else {
-        Fail("unknown step; docs/driving.md lists them");
-    }
+void Driver::Step(StepWords& words) {
+    static constexpr std::pair<std::string_view, void (Driver::*)(StepWords&)> kSteps[] = {
+        {"wait", &Driver::Wait},   {"tap", &Driver::Tap},      {"hold", &Driver::Hold},     {"drag", &Driver::Drag},
+        {"type", &Driver::Type},   {"key", &Driver::Key},      {"expect", &Driver::Expect}, {"shot", &Driver::Shot},
+        {"show", &Driver::Show},   {"sleep", &Driver::Sleep},  {"size", &Driver::Size},     {"server", &Driver::Server},
+        {"music", &Driver::Music}, {"record", &Driver::Record}};
+    if (engine.QuitAsked()) Fail("the app has quit");
+    const std::string name = words.Text();
+    const auto step = std::ranges::find(kSteps, name, [](const auto& each) { return each.first; });
+    if (step == std::end(kSteps)) Fail("there is no step \"" + name + "\"; docs/driving.md lists them");
+    (this->*step->second)(words);
+    if (!words.AtEnd()) Fail("\"" + words.Text() + "\" has no meaning in this step");
 }
 
-void Driver::Wait(const Words& words) {
-    const bool gone = Word(words, 1) == "gone";
-    const std::string& target = Word(words, gone ? 2 : 1);
-    const std::size_t last = gone ? 3 : 2;
-    double left = words.size() > last ? Number(words, last) : kPatience;
-    for (;; left -= kFrame) {
+void Driver::Wait(StepWords& words) {
+    const bool gone = words.Take("gone");
+    const std::string target = words.Text();
+    for (double left = words.AtEnd() ? kPatience : words.Seconds();; left -= kFrame) {
         const SceneObject* object = Find(target);
         if ((object && object->Active()) != gone) return;
+        if (engine.QuitAsked()) Fail("the app has quit");
         if (left <= 0) Fail(target + (gone ? " is still shown" : object ? " is there, but not shown" : " never came"));
         Frame();
     }
 }
 
-void Driver::Expect(const Words& words) {
-    const std::string &target = Word(words, 1), &wanted = Word(words, 2);
-    if (wanted == "off") {
+void Driver::Press(Vec2 pixels, float seconds) {
+    Touch(RawInput::Down, pixels);
+    Frames(seconds);
+    Touch(RawInput::Up, pixels);
+    Frame();
+}
+
+void Driver::Tap(StepWords& words) { Press(TouchPoint(words), kTap); }
+
+void Driver::Hold(StepWords& words) {
+    const Vec2 pixels = TouchPoint(words);
+    Press(pixels, words.Seconds());
+}
+
+void Driver::Drag(StepWords& words) {
+    const Vec2 from = Point(words), to = Point(words);
+    const double seconds = words.AtEnd() ? 0.3 : words.Seconds();
+    Touch(RawInput::Down, from);
+    for (double t = kFrame; t < seconds; t += kFrame)
+        Touch(RawInput::Move, from + (to - from) * static_cast<float>(t / seconds));
+    Touch(RawInput::Move, to);
+    Touch(RawInput::Up, to);
+}
+
+void Driver::Type(StepWords& words) {
+    if (!engine.pointers->selected) Fail("nothing takes typed text; tap a field first");
+    engine.pointers->Feed({RawInput::Text, {}, words.Text()});
+    Frame();
+}
+
+void Driver::Key(StepWords& words) {
+    static const std::map<std::string, int, std::less<>> kKeys{{"back", Keys::Back},           {"enter", Keys::Enter},
+                                                               {"backspace", Keys::Backspace}, {"delete", Keys::Delete},
+                                                               {"left", Keys::Left},           {"right", Keys::Right}};
+    const auto key = kKeys.find(words.Text());
+    if (key == kKeys.end()) Fail("the keys are back, enter, backspace, delete, left and right");
+    engine.pointers->Feed({RawInput::Key, {}, {}, key->second});
+    Frame();
+}
+
+void Driver::Expect(StepWords& words) {
+    const std::string target = words.Text();
+    if (words.Take("off")) {
         const SceneObject* object = Find(target);
         if (object && object->Active()) Fail(target + " is shown");
+        // A misspelt part would be off for ever.
+        if (!object && Find(target.substr(0, target.find('/')))) Fail("there is nothing named " + target);
         return;
     }
     SceneObject& object = Shown(target);
-    if (wanted == "on") return;
-    const std::string text = TextOf(object);
-    if (text != wanted.substr(wanted.starts_with('"') ? 1 : 0)) Fail(target + " shows \"" + text + "\"");
+    if (words.Take("on")) return;
+    const std::string wanted = words.Text(), text = TextOf(object);
+    if (text != wanted) Fail(target + " shows \"" + text + "\"");
 }
 
-void Driver::Shot(const std::string& name) { window.SavePng(Output(name + ".png")); }
+void Driver::Shot(StepWords& words) { window.SavePng(Output(words.Text() + ".png")); }
+
+void Driver::Show(StepWords& words) {
+    const auto situation = Situations().find(words.Text());
+    if (situation == Situations().end()) {
+        std::string known;
+        for (auto& each : Situations()) known += " " + each.first;
+        Fail("no situation has that name; there are:" + known);
+    }
+    situation->second();
+    Frame();
+}
+
+void Driver::Sleep(StepWords& words) { Frames(words.Seconds()); }
+
+void Driver::Size(StepWords& words) {
+    const float width = words.Number(), height = words.Number();
+    if (std::min(width, height) < kSmallestScreen || std::max(width, height) > kLargestScreen)
+        Fail(fmt::format("a screen has {} to {} pixels a side", kSmallestScreen, kLargestScreen));
+    window.Resize(static_cast<int>(width), static_cast<int>(height));
+    Frame();
+}
+
+void Driver::Server(StepWords& words) {
+    if (!server) Fail("the app was started without a local server");
+    std::string command = words.Text();
+    while (!words.AtEnd()) command += " " + words.Text();
+    server(command);
+}
+
+void Driver::Music(StepWords& words) {
+    const std::string path = fileFolder + words.Text();
+    const std::optional<std::string> bytes = core::Files::Read(path);
+    if (!bytes) Fail("there is no file " + path);
+    if (!music) Fail("nothing here plays music");
+    music(SoundClip::Decode(*bytes, path));
+    Frame();
+}
+
+void Driver::Record(StepWords& words) { engine.audio->Record(Output(words.Text() + ".wav")); }
 
 std::string Driver::Output(const std::string& name) const {
     if (shotFolder.empty()) Fail("pictures and recordings need a folder: start with --shots DIR");

@@ -5,13 +5,14 @@
 #include <functional>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "engine/audio/Audio.h"
 #include "engine/input/Pointers.h"
 #include "engine/platform/Window.h"
 
 namespace engine {
+
+class StepWords;
 
 class Driver {
 public:
@@ -31,18 +32,33 @@ public:
     static inline std::function<SceneObject*(std::string_view panel)> findPanel;
 
 private:
-    using Words = std::vector<std::string>;
-
-    void Step(const Words& words);
     void Frame();
     void Frames(double seconds);
+
     SceneObject* Find(std::string_view target) const;
     SceneObject& Shown(std::string_view target) const;  // throws when it is not
-    Vec2 TouchPoint(const Words& words, std::size_t& next) const;
+    Vec2 Point(StepWords& words) const;
+    Vec2 TouchPoint(StepWords& words) const;
     void Touch(RawInput::Kind kind, Vec2 pixels);
-    void Wait(const Words& words);
-    void Expect(const Words& words);
-    void Shot(const std::string& name);
+    void Press(Vec2 pixels, float seconds);
+
+    // Each step takes the words that follow its name, and throws when it does not hold.
+    void Step(StepWords& words);
+    void Wait(StepWords& words);
+    void Tap(StepWords& words);
+    void Hold(StepWords& words);
+    void Drag(StepWords& words);
+    void Type(StepWords& words);
+    void Key(StepWords& words);
+    void Expect(StepWords& words);
+    void Shot(StepWords& words);
+    void Show(StepWords& words);
+    void Sleep(StepWords& words);
+    void Size(StepWords& words);
+    void Server(StepWords& words);
+    void Music(StepWords& words);
+    void Record(StepWords& words);
+
     std::string Output(const std::string& name) const;  // a path in the folder for pictures
 
     Engine& engine;

@@ -98,6 +98,7 @@ struct Window::State {
     void Take(const SDL_Event& event);
     void TakeFinger(const SDL_Event& event);
     void ShowKeyboard();
+    void FitOnDisplay();
 };
 
 void Window::State::TakeFinger(const SDL_Event& event) {
@@ -142,7 +143,10 @@ void Window::State::Take(const SDL_Event& event) {
             Feed(RawInput::Compose, {}, event.edit.text);
             break;
         case SDL_KEYDOWN:
-            if (const std::optional<int> key = KeyOf(event.key.keysym)) Feed(RawInput::Key, {}, {}, *key);
+            // A back key that is held must not count as the second press, which leaves the app.
+            if (const std::optional<int> key = KeyOf(event.key.keysym);
+                key && !(*key == Keys::Back && event.key.repeat))
+                Feed(RawInput::Key, {}, {}, *key);
             break;
         case SDL_APP_DIDENTERBACKGROUND:
             engine.Pause(true);
@@ -183,6 +187,19 @@ void Window::State::ShowKeyboard() {
     SDL_StartTextInput();
 }
 
+// A phone's shape is higher than many a desktop: the window becomes smaller, so that its foot can be reached.
+void Window::State::FitOnDisplay() {
+    constexpr int kTitleBar = 48;
+    SDL_Rect room;
+    int width = 0, height = 0;
+    SDL_GetWindowSize(window, &width, &height);
+    if (Device::IsPhone() || SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(window), &room) != 0) return;
+    const int highest = room.h - kTitleBar;
+    if (height <= highest || highest <= 0) return;
+    SDL_SetWindowSize(window, width * highest / height, highest);
+    SDL_SetWindowPosition(window, SDL_WINDOWPOS_CENTERED, room.y + kTitleBar);
+}
+
 Window::Window(Engine& engine, WindowSetup setup) : state(std::make_unique<State>(State{.engine = engine})) {
     if (setup.headless) {
         engine.SetRenderer(Renderer::Create(nullptr, setup.width, setup.height));
@@ -215,12 +232,17 @@ Window::~Window() {
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
+void Window::TakeEvents() {
+    SDL_Event event;
+    while (state->window && SDL_PollEvent(&event)) state->Take(event);
+}
+
 void Window::Loop() {
+    if (state->window) state->FitOnDisplay();
     using Clock = std::chrono::steady_clock;
     Clock::time_point last = Clock::now();
     while (!state->engine.QuitAsked()) {
-        SDL_Event event;
-        while (SDL_PollEvent(&event)) state->Take(event);
+        TakeEvents();
         const Clock::time_point now = Clock::now();
         const float passed = std::chrono::duration<float>(now - last).count();
         last = now;
@@ -232,15 +254,13 @@ void Window::Loop() {
         if (state->synced && state->engine.FramesDrawn() != drawn) continue;
         const auto spent = std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - now).count();
         const int rest = std::max(0, kFrameMilliseconds - static_cast<int>(spent));
-        if (SDL_WaitEventTimeout(&event, rest)) state->Take(event);
+        if (SDL_Event event; SDL_WaitEventTimeout(&event, rest)) state->Take(event);
     }
 }
 
 void Window::Resize(int width, int height) {
-    if (state->window)
-        SDL_SetWindowSize(state->window, width, height);
-    else
-        state->engine.Resize({static_cast<float>(width), static_cast<float>(height)});
+    if (state->window) SDL_SetWindowSize(state->window, width, height);
+    state->engine.Resize(state->window ? state->Pixels() : Vec2{static_cast<float>(width), static_cast<float>(height)});
 }
 
 void Window::SavePng(const std::string& path) {

@@ -23,6 +23,8 @@ public:
     ~Window();
     // Until the app quits; waits without using the processor while nothing moves.
     void Loop();
+    // What the window system has to tell; whoever runs the frames in place of Loop calls it before each.
+    void TakeEvents();
     void Resize(int width, int height);
     void SavePng(const std::string& path);  // what a reader sees now
 
