@@ -7,6 +7,7 @@
 #include "engine/ui/Controls.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Label.h"
+#include "engine/ui/Material.h"
 
 namespace engine {
 
@@ -26,6 +27,20 @@ public:
 protected:
     void OnCreate() override { events.push_back("title was " + txt_title->Text()); }
 };
+struct Postage {
+    STRUCT_TYPE(Postage)
+    Vec2 size;
+    float price = 1;
+};
+class Envelope : public Component {
+    CLASS_TYPE(Envelope)
+public:
+    std::vector<Color> inks;
+    std::vector<Postage> stamps;
+    std::vector<Ref<Label>> lines;
+};
+CLASS_MEMBERS(Postage, void, size, price)
+CLASS_MEMBERS(Envelope, Component, inks, stamps, lines)
 CLASS_MEMBERS(LetterRow, Component)
 CLASS_MEMBERS(LetterView, Component, OnTab, OnSwitch)
 
@@ -45,7 +60,7 @@ TEST_F(LayoutTest, FillsTheFieldsOfViewsBeforeTheyComeToLife) {
         <LetterView panel.layer="Top">
             <Label name="txt_title" text="Letters"/>
             <Object name="rows">
-                <LetterRow name="rows" template="true"><Label name="txt_title" text="one"/></LetterRow>
+                <LetterRow name="rows" template="true" with="Button" onClick="OnTab 3"><Label name="txt_title" text="one"/></LetterRow>
             </Object>
             <Object with="Button" name="tabs[1]" onClick="OnTab 7"/>
             <Object with="Button" name="tabs[0]"/>
@@ -69,9 +84,31 @@ TEST_F(LayoutTest, FillsTheFieldsOfViewsBeforeTheyComeToLife) {
     EXPECT_EQ(row.txt_title->Text(), "one");
     EXPECT_EQ(row.Owner().Parent()->name, "rows");
     EXPECT_EQ(view.txt_title->Text(), "Letters") << "a row's names are its own";
+    row.Get<Button>()->Click();
+    EXPECT_EQ(view.calls.back(), 3) << "a row calls the view around its list";
 
     row.Owner().Parent()->Destroy();
     EXPECT_EQ(view.rows.Make(), nullptr) << "a row without its list would stand loose on the screen";
+}
+
+TEST_F(LayoutTest, ReadsListsRecordsAndMaterials) {
+    const auto file = Parse(R"(
+        <Envelope inks="rose | #010203" stamps="size=20 30; price=2.5 | size=8" lines="b | a">
+            <Label name="a" fontSize="50" style="title"/>
+            <Label name="b"/>
+            <Image material="blur; _Blur=0.36"/>
+        </Envelope>)");
+    EXPECT_THAT(file->Warnings(), testing::IsEmpty());
+    SceneObject& made = file->Make(nullptr);
+    const Envelope& envelope = *made.Get<Envelope>();
+    EXPECT_THAT(envelope.inks, testing::ElementsAre(Color::Hex(0xC42A5B), Color::Hex(0x010203)));
+    ASSERT_EQ(envelope.stamps.size(), 2u);
+    EXPECT_EQ(envelope.stamps[0].size, (Vec2{20, 30}));
+    EXPECT_EQ(envelope.stamps[0].price, 2.5f);
+    EXPECT_EQ(envelope.stamps[1].price, 1);
+    ASSERT_EQ(envelope.lines.size(), 2u);
+    EXPECT_EQ(envelope.lines[1]->FontSize(), 50) << "wherever the style is named";
+    EXPECT_FLOAT_EQ(made.Child("Image")->Get<Image>()->GetMaterial()->Number("_Blur"), 0.36f);
 }
 
 TEST_F(LayoutTest, AnObjectWithClipsHasAnAnimator) {
@@ -120,32 +157,77 @@ TEST_F(LayoutTest, PutsSharedBlocksInPlace) {
     EXPECT_EQ(made.Transform().Width(), 300);
     EXPECT_EQ(made.Child("Label")->Get<Label>()->Text(), "Read on!");
     EXPECT_EQ(made.Child("icon")->SiblingIndex(), 1);
+
+    std::string nested = "<Use template='wide' name='row' isTemplate='true'/>";
+    for (int i = 0; i < 20; ++i) nested = "<Use template='button'>" + nested + "</Use>";
+    const auto file = Parse(nested);
+    EXPECT_THAT(file->Warnings(), testing::IsEmpty()) << "what stands inside a block is no part of it";
+    EXPECT_TRUE(file->HasTemplate("row"));
 }
 
 TEST_F(LayoutTest, NamesEachMistakeWithItsPlaceAndShowsTheRest) {
+    blocks["tinted"] = "<Block color='ink'><Object><Image color='{color}'/></Object></Block>";
     struct Case {
         const char* xml;
         const char* warning;
     };
     for (const Case& each : std::initializer_list<Case>{
-             {"<Object>\n<Lable/></Object>", "Test.xml:2: there is no component named \"Lable\""},
+             {"<Object>\n<Lable text='x' color='ink'/></Object>", "Test.xml:2: there is no component named \"Lable\""},
              {"<Label txet='x'/>", "<Label> has no property \"txet\""},
              {"<Label Name='x'/>", "<Label> has no property \"Name\""},
              {"<LayoutGroup/>", "there is no component named \"LayoutGroup\""},
-             {"<Label fontSize='big'/>", "fontSize=\"big\" cannot be read"},
-             {"<Label fontSize='nan'/>", "fontSize=\"nan\" cannot be read"},
+             {"<Label fontSize='big'/>", "fontSize=\"big\" is no possible"},
+             {"<Label fontSize='nan'/>", "fontSize=\"nan\" is no possible"},
+             {"<ColumnGroup padding='0 1e30'/>", "padding=\"0 1e30\" is no possible"},
+             {"<Label style='tilte'/>", "there is no text style \"tilte\""},
+             {"<Label family='Nobody'/>", "there is no font \"Nobody\""},
+             {"<Object Graphic.alpha='1'/>", "there is no component named \"Graphic\""},
+             {"<Image material='blur; _Area=1'/>", "material=\"blur; _Area=1\" is no possible"},
+             {"<Envelope stamps='prize=1'/>", "stamps=\"prize=1\" is no possible"},
+             {"<Envelope lines='a'><Label name='a' template='true'/></Envelope>", "because of a template"},
+             {"<Object width='-5'/>", "is no possible place"},
+             {"<Object inset='1 2 3'/>", "is no possible place"},
+             {"<Object>\n<Use template='tinted' color='pinkish'/></Object>", "Test.xml:2 (blocks/tinted.xml:1): color"},
+             {"<LetterView unbound='tabs empty rows'><Label name='txt_title' with='Button' onClick='OnTab "
+              "one'/></LetterView>",
+              "\"OnTab\" cannot be called with \"one\""},
              {"<Object at='1e30 0 1 1'/>", "is no possible place"},
              {"<Object><Clip name='a' length='nan'/></Object>", "clip a: length=\"nan\" is no time"},
-             {"<Use template='nothing'/>", "there is no block named \"nothing\""},
+             {"<Use template='nothing' text='x'/>", "there is no block named \"nothing\""},
              {"<LetterRow><Label name='txt_titel'/></LetterRow>", "has a field \"txt_title\""},
              {"<LetterRow><Object name='txt_title'/></LetterRow>", "\"txt_title\" must be a Label"},
              {"<LetterRow unbound='txt_title'><Object with='Button' onClick='Nope'/></LetterRow>",
-              "no method \"Nope\""},
+              "has a method \"Nope\""},
          }) {
         const auto file = Parse(each.xml);
-        EXPECT_THAT(file->Warnings(), testing::Contains(testing::HasSubstr(each.warning)));
+        EXPECT_THAT(file->Warnings(), testing::ElementsAre(testing::HasSubstr(each.warning)));
         file->Make(nullptr);
     }
+}
+
+TEST_F(LayoutTest, AViewGoesOnWithoutTheObjectsThatWereMisspelt) {
+    const auto file = Parse(R"(
+        <LetterView unbound="empty rows">
+            <Label name="txt_titel"/>
+            <Object with="Button" name="tabs[O]"/>
+            <Object with="Button" name="tabs[1]"/>
+        </LetterView>)");
+    EXPECT_THAT(file->Warnings(), testing::ElementsAre(testing::HasSubstr("txt_title"), testing::HasSubstr("tabs[0]")));
+    LetterView& view = *file->Make(nullptr).Get<LetterView>();
+    ASSERT_TRUE(view.txt_title && view.tabs.at(0));
+    view.txt_title->Owner().SetActive(true);
+    EXPECT_FALSE(view.txt_title->Owner().Active());
+    EXPECT_FALSE(view.empty) << "what may be missing stays so";
+}
+
+TEST_F(LayoutTest, APlaceholderStandsWhereSomethingUnknownWasMeant) {
+    for (const std::string what : {"Lable", "Use template='nothing'"}) {
+        SceneObject& made = Parse("<Object><" + what + " name='x' at='0 0 30 40'/></Object>")->Make(nullptr);
+        ASSERT_TRUE(made.Child("x") && made.Child("x")->Get<Image>()) << what;
+        EXPECT_EQ(made.Child("x")->Get<Image>()->SpriteName(), "placeholder");
+        EXPECT_EQ(made.Child("x")->Transform().Size(), (Vec2{30, 40}));
+    }
+    EXPECT_THAT(engine.assets->Missing(), testing::IsEmpty()) << "one line tells of it, not two";
 }
 
 TEST_F(LayoutTest, SaysWhereAMissingPictureIsAskedFor) {
@@ -153,10 +235,12 @@ TEST_F(LayoutTest, SaysWhereAMissingPictureIsAskedFor) {
     const core::Delegate<void(core::LogKind, const std::string&)> note(
         [&](core::LogKind, const std::string& line) { lines.push_back(line); });
     core::Log::onLine.Add(note);
-    SceneObject& made = Parse("<Object>\n<Image sprite='no-such'/></Object>")->Make(nullptr);
+    SceneObject& made =
+        Parse("<Object>\n<Image sprite='no-such' with='Button' pressedSprite='held'/></Object>")->Make(nullptr);
     engine.assets->GetSprite("nor-this");
     core::Log::onLine.Remove(note);
     EXPECT_THAT(lines, testing::ElementsAre(testing::StartsWith("Test.xml:2: The picture \"no-such\""),
+                                            testing::StartsWith("Test.xml:2: The picture \"held\""),
                                             testing::StartsWith("The picture \"nor-this\"")));
     EXPECT_EQ(made.Child("Image")->Get<Image>()->SpriteName(), "placeholder");
 }
@@ -169,6 +253,10 @@ TEST_F(LayoutTest, RefusesWhatIsNoLayoutOrGrowsWithoutEnd) {
     for (const std::string& xml :
          {std::string(), std::string("<Object"), std::string("no xml"), deep, many + "</Object>"})
         EXPECT_THROW(Parse(xml), std::runtime_error) << xml.substr(0, 40);
+    blocks["echo"] = "<Block a=''><Use template='echo' a='{a}{a}{a}{a}{a}{a}{a}{a}'/></Block>";
+    blocks["twins"] = "<Block><Object><Use template='twins'/><Use template='twins'/></Object></Block>";
+    EXPECT_THROW(Parse("<Use template='echo' a='ha'/>"), std::runtime_error);
+    EXPECT_THROW(Parse("<Use template='twins'/>"), std::runtime_error);
     blocks["loop"] = "<Block><Object><Use template='loop'/></Object></Block>";
     EXPECT_THAT(Parse("<Use template='loop'/>")->Warnings(), testing::Contains(testing::HasSubstr("contains itself")));
 }

@@ -32,6 +32,7 @@ public:
     SpriteRef GetSprite(std::string_view name);
     // Begins to decode a large picture that will be asked for soon, beside everything else.
     void Prepare(std::string_view name);
+    const SpriteRef& Placeholder() const { return placeholder; }
     bool HasSprite(std::string_view name) const;
     SoundRef GetSound(std::string_view name);  // null when there is none
     // clips/NAME.xml, or one of several in a file: "stage/Show".

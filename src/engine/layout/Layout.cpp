@@ -4,7 +4,10 @@
 #include "engine/anim/Animator.h"
 #include "engine/io/Assets.h"
 #include "engine/layout/LayoutReader.h"
+#include "engine/layout/LayoutValues.h"
 #include "engine/scene/CallByName.h"
+#include "engine/ui/Image.h"
+#include "engine/ui/LayoutGroup.h"
 
 namespace engine {
 
@@ -90,6 +93,40 @@ void Refer(const core::Member& member, Component& component, std::size_t place, 
     }
 }
 
+// What lies below it can still be made out.
+void ShowPlaceholder(SceneObject& object) {
+    Image& image = object.GetOrAdd<Image>();
+    image.SetSprite(Assets::Get().Placeholder());
+    image.SetAlpha(0.6f);
+}
+
+// A view's code counts on its fields. For one that a faulty layout leaves empty it gets an object that is never shown.
+void ReferToStandIn(const core::Member& field, Component& view, std::size_t place, const core::Type& type, int depth) {
+    constexpr int kDeepest = 3;  // views within views
+    constexpr std::string_view kHolder = "stand-ins";
+    SceneObject* holder = view.Owner().Child(kHolder);
+    if (!holder) {
+        holder = &SceneObject::Create(std::string(kHolder), &view.Owner());
+        holder->SetActive(false);
+    }
+    SceneObject& object = SceneObject::Create(field.name, holder);
+    if (&type == &Graphic::StaticType()) object.Add<Image>();
+    if (&type == &LayoutGroup::StaticType()) object.Add<ColumnGroup>();
+    if (&type != &SceneObject::StaticType() && !object.Get(type) && type.Create()) {
+        Component& made = object.Add(type);
+        for (const core::Member* own : type.LayoutFields())
+            if (const core::Type* target = SceneTarget(own->type()); target && depth < kDeepest)
+                ReferToStandIn(*own, made, 0, *target, depth + 1);
+    }
+    Refer(field, view, place, object, type);
+}
+
+Component* Around(const SceneObject* object, const core::Type& type) {
+    for (; object; object = object->Parent())
+        if (Component* const found = object->Get(type)) return found;
+    return nullptr;
+}
+
 }  // namespace
 
 SceneObject& LayoutFile::Make(std::size_t first, SceneObject* parent, bool active) const {
@@ -127,6 +164,7 @@ SceneObject& LayoutFile::Make(std::size_t first, SceneObject* parent, bool activ
             Component& component = object.Add(*part.type);
             for (const Tree::Value& value : part.values) value.member->Set(&component, value.value.Data());
         }
+        if (node.placeholder) ShowPlaceholder(object);
         if (!node.clips.empty())
             for (const auto& clip : node.clips) object.Get<Animator>()->AddClip(clip);
         ++i;
@@ -138,9 +176,12 @@ SceneObject& LayoutFile::Make(std::size_t first, SceneObject* parent, bool activ
         for (const Tree::Part& part : nodes[i].parts) {
             if (part.references.empty() && part.rows.empty() && part.wires.empty()) continue;
             Component& component = *object->Get(*part.type);
-            for (const Tree::Reference& reference : part.references)
+            for (const Tree::Reference& reference : part.references) {
                 if (SceneObject* target = objectOf(reference.node))
                     Refer(*reference.member, component, reference.index, *target, *reference.type);
+                else
+                    ReferToStandIn(*reference.member, component, reference.index, *reference.type, 0);
+            }
             for (const Tree::Rows& rows : part.rows) {
                 const core::Type& type = rows.member->type();
                 void* field = rows.member->address(&component);
@@ -155,19 +196,15 @@ SceneObject& LayoutFile::Make(std::size_t first, SceneObject* parent, bool activ
                 row.parent = objectOf(nodes[rows.node].parent);
             }
             for (const Tree::Wire& wire : part.wires) {
-                SceneObject* viewObject = objectOf(wire.view);
-                if (!viewObject) continue;
-                for (auto& view : viewObject->Components()) {
-                    if (view->GetType().Methods(wire.method).empty()) continue;
-                    const bool known =
-                        Wire<>(*wire.signal, component, *view, wire.method, wire.argument) ||
-                        Wire<bool>(*wire.signal, component, *view, wire.method, wire.argument) ||
-                        Wire<float>(*wire.signal, component, *view, wire.method, wire.argument) ||
-                        Wire<Vec2>(*wire.signal, component, *view, wire.method, wire.argument) ||
-                        Wire<const std::string&>(*wire.signal, component, *view, wire.method, wire.argument);
-                    if (!known) core::Log::Warning("{}: {} cannot call a method", tree->name, wire.signal->name);
-                    break;
-                }
+                // The view of a row may be the one that its list stands in.
+                Component* const view = Around(object, *wire.viewType);
+                if (!view) continue;
+                const bool known = Wire<>(*wire.signal, component, *view, wire.method, wire.argument) ||
+                                   Wire<bool>(*wire.signal, component, *view, wire.method, wire.argument) ||
+                                   Wire<float>(*wire.signal, component, *view, wire.method, wire.argument) ||
+                                   Wire<Vec2>(*wire.signal, component, *view, wire.method, wire.argument) ||
+                                   Wire<const std::string&>(*wire.signal, component, *view, wire.method, wire.argument);
+                if (!known) core::Log::Warning("{}: {} cannot call a method", nodes[i].place, wire.signal->name);
             }
         }
     }

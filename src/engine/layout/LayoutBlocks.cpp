@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <pugixml.hpp>
 #include <stdexcept>
+#include <utility>
 
 #include "engine/anim/ClipFile.h"
 #include "engine/layout/LayoutReader.h"
@@ -11,47 +12,30 @@ namespace engine {
 
 namespace {
 
-// A layout may come from outside.
-constexpr std::size_t kMaxBytes = 1 << 20, kMaxElements = 5000, kMaxText = 1 << 16;
-constexpr int kMaxDepth = 64, kMaxBlocksInBlocks = 12;
+// A layout may come from outside. The counts hold with all blocks put in.
+constexpr std::size_t kMaxBytes = 1 << 20, kMaxElements = 5000, kMaxFilledBytes = 4 << 20;
+constexpr int kMaxBlocksInBlocks = 12;
 
-int LineOf(std::string_view text, std::ptrdiff_t offset) {
-    const std::size_t end = std::min(text.size(), static_cast<std::size_t>(std::max<std::ptrdiff_t>(offset, 0)));
-    return 1 + static_cast<int>(std::count(text.begin(), text.begin() + static_cast<std::ptrdiff_t>(end), '\n'));
-}
+// Ends the reading of the whole layout, not only of the block in which it was found.
+struct TooLarge : std::runtime_error {
+    using runtime_error::runtime_error;
+};
 
-// "{text}" stands for the block's parameter of that name; "{{" is a brace.
-std::string FillIn(const std::string& text, const std::vector<std::pair<std::string, std::string>>& parameters) {
-    std::string filled;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        const std::size_t end = text[i] == '{' ? text.find('}', i) : text.npos;
-        if (text[i] == '{' && text.compare(i, 2, "{{") == 0) {
-            filled += '{';
-            ++i;
-            continue;
-        }
-        if (end != text.npos) {
-            const std::string_view name = std::string_view(text).substr(i + 1, end - i - 1);
-            const auto found =
-                std::find_if(parameters.begin(), parameters.end(), [&](auto& p) { return p.first == name; });
-            if (found != parameters.end()) {
-                filled += found->second;
-                i = end;
-                continue;
-            }
-        }
-        filled += text[i];
-        if (filled.size() > kMaxText) throw std::runtime_error("a text of the block grows too long");
+// Tells the lines of places that come in the order of the text.
+class LineCounter {
+public:
+    explicit LineCounter(std::string_view text) : text(text) {}
+    std::string At(std::ptrdiff_t offset) {
+        const std::size_t end = std::clamp<std::ptrdiff_t>(offset, counted, std::ssize(text));
+        line += std::count(text.begin() + counted, text.begin() + end, '\n');
+        counted = end;
+        return std::to_string(line);
     }
-    return filled;
-}
 
-void FillIn(LayoutElement& element, const std::vector<std::pair<std::string, std::string>>& parameters) {
-    for (auto& [name, value] : element.attributes) value = FillIn(value, parameters);
-    // An attribute that a parameter left empty was not asked for.
-    std::erase_if(element.attributes, [](auto& a) { return a.second.empty() && a.first != "text"; });
-    for (LayoutElement& child : element.children) FillIn(child, parameters);
-}
+private:
+    std::string_view text;
+    std::size_t counted = 0, line = 1;
+};
 
 // Puts what stands inside <Use> where the block has its <Slot/>, or at its end.
 bool FillSlot(LayoutElement& element, std::vector<LayoutElement>& content) {
@@ -85,26 +69,29 @@ void LayoutElement::Set(const std::string& name, const std::string& value) {
     attributes.emplace_back(name, value);
 }
 
-LayoutElement LayoutReader::ReadXml(std::string_view xml, const std::string& file, int depth) {
+void LayoutReader::Count(const LayoutElement& element) {
+    if (++elementCount > kMaxElements)
+        throw TooLarge(element.place + ": the layout has more than " + std::to_string(kMaxElements) + " objects");
+}
+
+LayoutElement LayoutReader::ReadXml(std::string_view xml, const std::string& file) {
     if (xml.size() > kMaxBytes) throw std::runtime_error(file + ": the file is larger than a layout may be");
+    LineCounter lines(xml);
     pugi::xml_document document;
     const pugi::xml_parse_result result = document.load_buffer(xml.data(), xml.size());
-    if (!result)
-        throw std::runtime_error(file + ":" + std::to_string(LineOf(xml, result.offset)) + ": " + result.description());
+    if (!result) throw std::runtime_error(file + ":" + lines.At(result.offset) + ": " + result.description());
 
     struct Copier {
         LayoutReader& reader;
-        std::string_view xml;
+        LineCounter& lines;
         const std::string& file;
 
         LayoutElement Copy(const pugi::xml_node& from, int depth) {
             LayoutElement element;
             element.tag = from.name();
-            element.place = file + ":" + std::to_string(LineOf(xml, from.offset_debug()));
+            element.place = file + ":" + lines.At(from.offset_debug());
             if (depth > kMaxDepth) throw std::runtime_error(element.place + ": the elements are nested too deeply");
-            if (++reader.elementCount > kMaxElements)
-                throw std::runtime_error(element.place + ": the layout has more than " + std::to_string(kMaxElements) +
-                                         " objects");
+            reader.Count(element);
             for (const pugi::xml_attribute& attribute : from.attributes())
                 element.attributes.emplace_back(attribute.name(), attribute.value());
             for (const pugi::xml_node& child : from.children()) {
@@ -125,60 +112,93 @@ LayoutElement LayoutReader::ReadXml(std::string_view xml, const std::string& fil
     };
     const pugi::xml_node root = document.document_element();
     if (!root) throw std::runtime_error(file + ": there is no element in it");
-    return Copier{*this, xml, file}.Copy(root, depth);
+    return Copier{*this, lines, file}.Copy(root, 0);
+}
+
+// "{text}" stands for the block's parameter of that name; "{{" is a brace.
+void LayoutReader::FillIn(LayoutElement& element, const Parameters& parameters, const std::string& usedAt) {
+    element.place = usedAt + " (" + element.place + ")";
+    Count(element);
+    const auto spend = [&](std::size_t bytes) {
+        textBytes += bytes;
+        if (textBytes > kMaxFilledBytes) throw TooLarge(element.place + ": the texts of the blocks grow too long");
+    };
+    for (auto& [name, value] : element.attributes) {
+        const std::string written = std::exchange(value, {});
+        spend(name.size());
+        for (std::string_view rest = written; !rest.empty();) {
+            std::string_view piece = rest.substr(0, std::max<std::size_t>(rest.find('{'), 1));
+            std::size_t taken = rest.starts_with("{{") ? 2 : piece.size();
+            for (const auto& [parameter, given] : parameters) {
+                if (rest.front() != '{' || !rest.substr(1).starts_with(parameter + '}')) continue;
+                piece = given;
+                taken = parameter.size() + 2;
+            }
+            spend(piece.size() + parameters.size());
+            value += piece;
+            rest.remove_prefix(taken);
+        }
+    }
+    // An attribute that a parameter left empty was not asked for.
+    std::erase_if(element.attributes, [](auto& a) { return a.second.empty() && a.first != "text"; });
+    for (LayoutElement& child : element.children) FillIn(child, parameters, usedAt);
 }
 
 // <Block text="Read on" look="main">        parameters and what they are when nobody gives them
 //     <Image sprite="btn-{look}" …/>        the block itself
 // </Block>
-LayoutElement LayoutReader::Block(const LayoutElement& use, int depth) {
+const LayoutElement& LayoutReader::BlockFile(const std::string& block) {
+    if (const auto known = blockFiles.find(block); known != blockFiles.end()) return known->second;
+    const std::optional<std::string> text = blocks(block);
+    if (!text) throw std::runtime_error("there is no block named \"" + block + "\"");
+    LayoutElement read = ReadXml(*text, "blocks/" + block + ".xml");
+    if (read.tag != "Block" || read.children.size() != 1)
+        throw std::runtime_error("blocks/" + block + ".xml must be a <Block> with one element in it");
+    return blockFiles.emplace(block, std::move(read)).first->second;
+}
+
+// Takes the children of `use`.
+LayoutElement LayoutReader::Block(LayoutElement& use) {
     const std::string* block = use.Find("template");
     if (!block) throw std::runtime_error("<Use> needs a template=\"…\"");
-    if (depth > kMaxBlocksInBlocks) throw std::runtime_error("the block " + *block + " contains itself");
-    const std::optional<std::string> text = blocks(*block);
-    if (!text) throw std::runtime_error("there is no block named \"" + *block + "\"");
-    LayoutElement read = ReadXml(*text, "blocks/" + *block + ".xml", depth);
-    if (read.tag != "Block" || read.children.size() != 1)
-        throw std::runtime_error("blocks/" + *block + ".xml must be a <Block> with one element in it");
+    const LayoutElement& file = BlockFile(*block);
 
-    std::vector<std::pair<std::string, std::string>> parameters = std::move(read.attributes);
-    LayoutElement made = std::move(read.children.front());
-    std::vector<std::pair<std::string, std::string>> others;
+    Parameters parameters = file.attributes, others;
     for (auto& [name, value] : use.attributes) {
-        const auto known = std::find_if(parameters.begin(), parameters.end(), [&](auto& p) { return p.first == name; });
+        const auto known = std::ranges::find(parameters, name, &Parameters::value_type::first);
         if (known != parameters.end())
             known->second = value;
         else if (name != "template")
             others.emplace_back(name, value);
     }
-    FillIn(made, parameters);
+    LayoutElement made = file.children.front();
+    FillIn(made, parameters, use.place.substr(0, use.place.find(" (")));
     // Whatever is no parameter is a property of the block's own object.
     for (auto& [name, value] : others) made.Set(name, value);
-    std::vector<LayoutElement> content = use.children;
-    if (!content.empty() && !FillSlot(made, content))
-        made.children.insert(made.children.end(), std::make_move_iterator(content.begin()),
-                             std::make_move_iterator(content.end()));
-    std::vector<LayoutElement> nothing;
-    while (FillSlot(made, nothing)) {
-    }
+    if (!FillSlot(made, use.children))
+        made.children.insert(made.children.end(), std::make_move_iterator(use.children.begin()),
+                             std::make_move_iterator(use.children.end()));
     made.clips.insert(made.clips.end(), use.clips.begin(), use.clips.end());
     made.place = use.place;
     return made;
 }
 
-void LayoutReader::Expand(LayoutElement& element, int depth) {
-    for (int blocksInBlocks = depth; element.tag == "Use"; ++blocksInBlocks) {
-        try {
-            element = Block(element, blocksInBlocks);
-        } catch (const std::exception& error) {
-            Warn(element, error.what());
-            element.tag = "Image";  // seen as a placeholder
-            element.attributes = {{"sprite", "missing-block"}};
-            return;
-        }
-        depth = blocksInBlocks + 1;
+void LayoutReader::Expand(LayoutElement& element, int depth, int blocksAround) {
+    if (depth > kMaxDepth) throw TooLarge(element.place + ": the elements are nested too deeply");
+    // What stands inside <Use> is no part of that block, so it may use the same one again.
+    for (LayoutElement& child : element.children) Expand(child, depth + 1, blocksAround);
+    if (element.tag != "Use" || element.broken) return;
+    try {
+        if (blocksAround > kMaxBlocksInBlocks) throw std::runtime_error("the block contains itself");
+        element = Block(element);
+    } catch (const TooLarge&) {
+        throw;
+    } catch (const std::exception& error) {
+        Warn(element, error.what());
+        element.broken = true;
+        return;
     }
-    for (LayoutElement& child : element.children) Expand(child, depth);
+    Expand(element, depth, blocksAround + 1);
 }
 
 }  // namespace engine

@@ -1,22 +1,22 @@
 #include "engine/layout/LayoutReader.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
-#include <limits>
 #include <optional>
 
 #include "core/Log.h"
 #include "engine/anim/Animator.h"
 #include "engine/io/Assets.h"
+#include "engine/layout/LayoutValues.h"
 #include "engine/scene/MathText.h"
-#include "engine/ui/Graphic.h"
+#include "engine/text/Font.h"
+#include "engine/ui/Label.h"
 #include "engine/ui/LayoutGroup.h"
 
 namespace engine {
 
 namespace {
-
-constexpr float kLargest = 1e5f;
 
 // "Label" is engine.Label; views and other classes of the app go by their full name, or by their own when it is enough.
 const core::Type* FindComponent(std::string_view name) {
@@ -33,14 +33,42 @@ bool CanBeAdded(const core::Type& type) {
            &type != &Graphic::StaticType() && &type != &LayoutGroup::StaticType();
 }
 
-std::vector<std::string_view> Words(std::string_view text) {
-    std::vector<std::string_view> words;
-    while (!text.empty()) {
-        const std::size_t space = std::min(text.find(' '), text.size());
-        if (space > 0) words.push_back(text.substr(0, space));
-        text.remove_prefix(std::min(space + 1, text.size()));
-    }
-    return words;
+std::vector<std::string_view> Words(std::string_view text) { return SplitAt(' ', text); }
+
+bool IsPossiblePlace(std::string_view attribute, std::span<const float> values) {
+    if (std::ranges::any_of(values, [](float value) { return std::abs(value) > kLargestMeasure; })) return false;
+    const auto negative = [](float value) { return value < 0; };
+    if (attribute == "width" || attribute == "height") return !negative(values[0]);
+    if (attribute == "at") return values.size() < 3 || std::ranges::none_of(values.subspan(2), negative);
+    if (attribute == "inset") return values.size() != 3;
+    return values.size() <= 2;
+}
+
+// Views are classes of the app; a method of the engine's own components is not meant.
+bool HasMethod(const core::Type& type, std::string_view method) {
+    const bool view = !type.LayoutFields().empty() || !type.fullName.starts_with("engine.");
+    return view && !type.Methods(method).empty();
+}
+
+// A method takes the value that is written behind its name, or the signal's own, or none.
+bool CanTake(const core::Type& view, std::string_view method, const core::Type& signal, std::string_view argument) {
+    return std::ranges::any_of(view.Methods(method), [&](const core::Member* each) {
+        if (each->parameters.size() != 1) return each->parameters.empty() && argument.empty();
+        if (argument.empty()) return &signal != &core::TypeOf<core::Signal<>>();
+        const core::Type& type = each->parameters[0].type();
+        return type.FromText(core::Any::Make(type).Data(), argument);
+    });
+}
+
+// The 2 of "tabs[2]".
+std::optional<std::size_t> PlaceInList(std::string_view name, std::string_view list) {
+    constexpr std::size_t kLongestList = 200;
+    if (!name.starts_with(list) || !name.substr(list.size()).starts_with('[')) return {};
+    const char* const end = name.data() + name.size();
+    std::size_t place = kLongestList;
+    const auto read = std::from_chars(name.data() + list.size() + 1, end, place);
+    if (place >= kLongestList || std::string_view(read.ptr, end) != "]") return {};
+    return place;
 }
 
 bool IsRow(const core::Type& type) { return type.DerivesFrom(core::TypeOf<Template>()); }
@@ -58,14 +86,14 @@ void LayoutReader::Warn(const LayoutElement& element, const std::string& text) {
 }
 
 std::unique_ptr<LayoutFile::Tree> LayoutReader::Read(std::string_view xml) {
-    LayoutElement root = ReadXml(xml, name + ".xml", 0);
-    Expand(root, 0);
+    LayoutElement root = ReadXml(xml, name + ".xml");
+    Expand(root, 0, 0);
     std::erase_if(root.attributes, [&](auto& attribute) {
         if (!attribute.first.starts_with("panel.")) return false;
         tree->attributes.emplace_back(attribute.first.substr(6), attribute.second);
         return true;
     });
-    Add(root, Tree::kNone);
+    Add(root, Tree::kNone, 0);
     // Only now does every name have its object.
     for (std::size_t i = 0; i < tree->nodes.size(); ++i)
         for (auto& [attribute, text] : elements[i]->attributes) SetAttribute(*elements[i], i, attribute, text);
@@ -73,7 +101,8 @@ std::unique_ptr<LayoutFile::Tree> LayoutReader::Read(std::string_view xml) {
     return std::move(tree);
 }
 
-void LayoutReader::Add(const LayoutElement& element, std::size_t parent) {
+void LayoutReader::Add(const LayoutElement& element, std::size_t parent, int depth) {
+    if (depth > kMaxDepth) throw std::runtime_error(element.place + ": the elements are nested too deeply");
     const std::size_t index = tree->nodes.size();
     Tree::Node node;
     node.parent = parent;
@@ -81,11 +110,19 @@ void LayoutReader::Add(const LayoutElement& element, std::size_t parent) {
     const std::string* own = element.Find("name");
     node.name = own ? *own : element.tag;
     node.place = element.place;
+    const auto flag = [&](const char* attribute, bool& value) {
+        const std::string* const text = element.Find(attribute);
+        if (text && !core::TypeOf<bool>().FromText(&value, *text))
+            Warn(element, std::string(attribute) + " is true or false, not \"" + *text + "\"");
+    };
+    flag("active", node.active);
+    flag("isTemplate", node.isTemplate);  // how <Use> says it, whose `template` names the block
+    if (!element.broken) flag("template", node.isTemplate);
     SetPlace(element, node);
     AddParts(element, node);
     tree->nodes.push_back(std::move(node));
     elements.push_back(&element);
-    for (const LayoutElement& child : element.children) Add(child, index);
+    for (const LayoutElement& child : element.children) Add(child, index, depth + 1);
     tree->nodes[index].end = tree->nodes.size();
 }
 
@@ -94,11 +131,13 @@ void LayoutReader::AddParts(const LayoutElement& element, Tree::Node& node) {
         const core::Type* type = FindComponent(kind);
         if (!type || !CanBeAdded(*type)) {
             Warn(element, "there is no component named \"" + std::string(kind) + "\"");
-        } else if (std::none_of(node.parts.begin(), node.parts.end(), [&](auto& p) { return p.type == type; })) {
-            node.parts.push_back({type, {}, {}, {}, {}});
+            return false;
         }
+        if (std::none_of(node.parts.begin(), node.parts.end(), [&](auto& p) { return p.type == type; }))
+            node.parts.push_back({type, {}, {}, {}, {}});
+        return true;
     };
-    if (element.tag != "Object") add(element.tag);
+    node.placeholder = element.broken || (element.tag != "Object" && !add(element.tag));
     if (const std::string* more = element.Find("with"))
         for (const std::string_view kind : Words(*more)) add(kind);
     if (!node.clips.empty() || element.Find("clips")) add("Animator");
@@ -111,8 +150,7 @@ void LayoutReader::SetPlace(const LayoutElement& element, Tree::Node& node) {
         const std::string* text = element.Find(attribute);
         if (!text) return 0;
         const int count = ReadNumbers(*text, values);
-        const bool sound = count > 0 && std::all_of(values.begin(), values.begin() + count,
-                                                    [](float value) { return std::abs(value) <= kLargest; });
+        const bool sound = count > 0 && IsPossiblePlace(attribute, values.first(count));
         if (!sound) Warn(element, std::string(attribute) + "=\"" + *text + "\" is no possible place or size");
         return sound ? count : 0;
     };
@@ -179,20 +217,13 @@ void LayoutReader::SetPlace(const LayoutElement& element, Tree::Node& node) {
 
 void LayoutReader::SetAttribute(const LayoutElement& element, std::size_t index, const std::string& attribute,
                                 const std::string& text) {
-    static constexpr std::string_view kPlaces[] = {"name",  "with", "at",     "inset",  "center", "left",
-                                                   "right", "top",  "bottom", "width",  "height", "pivot",
-                                                   "scale", "turn", "bind",   "unbound"};
+    static constexpr std::string_view kOfTheObject[] = {
+        "name", "with",  "active", "template", "isTemplate", "bind",   "unbound", "at",    "inset", "center",
+        "left", "right", "top",    "bottom",   "width",      "height", "pivot",   "scale", "turn"};
     Tree::Node& node = tree->nodes[index];
-    if (std::find(std::begin(kPlaces), std::end(kPlaces), attribute) != std::end(kPlaces)) return;
-    if (attribute == "active" || attribute == "template") {
-        bool on = false;
-        if (!core::TypeOf<bool>().FromText(&on, text))
-            return Warn(element, attribute + " is true or false, not \"" + text + "\"");
-        (attribute == "active" ? node.active : node.isTemplate) = on;
-        return;
-    }
+    if (std::ranges::find(kOfTheObject, attribute) != std::end(kOfTheObject)) return;
+    const Assets::AskedFrom place(element.place);
     if (attribute == "clips") {
-        const Assets::AskedFrom place(element.place);
         for (const std::string_view clip : Words(text))
             if (auto found = Assets::Get().GetClip(clip)) node.clips.push_back(std::move(found));
         return;
@@ -204,51 +235,75 @@ void LayoutReader::SetAttribute(const LayoutElement& element, std::size_t index,
     if (const std::size_t dot = attribute.find('.'); dot != attribute.npos) {
         wanted = FindComponent(attribute.substr(0, dot));
         property.remove_prefix(dot + 1);
-        if (!wanted) return Warn(element, "there is no component named \"" + attribute.substr(0, dot) + "\"");
-        if (std::none_of(node.parts.begin(), node.parts.end(), [&](auto& p) { return p.type->DerivesFrom(*wanted); }))
-            node.parts.push_back({wanted, {}, {}, {}, {}});
+        const auto fits = [&](const Tree::Part& part) { return part.type->DerivesFrom(*wanted); };
+        const bool there = wanted && std::ranges::any_of(node.parts, fits);
+        if (!there && (!wanted || !CanBeAdded(*wanted)))
+            return Warn(element, "there is no component named \"" + attribute.substr(0, dot) + "\"");
+        if (!there) node.parts.push_back({wanted, {}, {}, {}, {}});
     }
     for (Tree::Part& part : node.parts) {
         if (wanted && !part.type->DerivesFrom(*wanted)) continue;
         const core::Member* const member = part.type->Variable(property);
-        if (member && member->CanWrite()) return SetMember(element, index, part, *member, text);
+        if (member && member->CanWrite() && !member->isStatic) return SetMember(element, index, part, *member, text);
     }
-    Warn(element, "<" + element.tag + "> has no property \"" + attribute + "\"");
+    if (!node.placeholder) Warn(element, "<" + element.tag + "> has no property \"" + attribute + "\"");
 }
 
 void LayoutReader::SetMember(const LayoutElement& element, std::size_t index, Tree::Part& part,
                              const core::Member& member, const std::string& text) {
     const core::Type& type = member.type();
-    if (type.name.starts_with("Signal")) {
-        const std::size_t space = std::min(text.find(' '), text.size());
-        const std::string method = text.substr(0, space);
-        const std::size_t view = ViewAround(index, method);
-        if (view == Tree::kNone)
-            return Warn(element, std::string(member.name) + ": there is no view around it that could have a method");
-        const auto& parts = tree->nodes[view].parts;
-        if (std::none_of(parts.begin(), parts.end(), [&](auto& p) { return !p.type->Methods(method).empty(); }))
-            return Warn(element, std::string(member.name) + ": the view has no method \"" + method + "\"");
-        part.wires.push_back({&member, view, method, text.substr(std::min(space + 1, text.size()))});
+    if (type.kind == core::Kind::Event) return SetSignal(element, index, part, member, text);
+    if (const core::Type* target = SceneTarget(type)) return SetReference(element, index, part, member, *target, text);
+    if (const core::Type* target = type.kind == core::Kind::Array ? SceneTarget(*type.element) : nullptr) {
+        for (const std::string_view path : SplitAt('|', text))
+            SetReference(element, index, part, member, *target, path);
         return;
     }
-    if (type.kind == core::Kind::Reference && type.element &&
-        (type.element == &SceneObject::StaticType() || type.element->DerivesFrom(Component::StaticType()))) {
-        const std::size_t target = FindNode(index, text);
-        if (target == Tree::kNone || !Offers(tree->nodes[target], *type.element))
-            return Warn(element, std::string(member.name) + ": there is no " + std::string(type.element->name) +
-                                     " named \"" + text + "\"");
-        part.references.push_back({&member, target, type.element});
-        return;
-    }
+
+    const std::string_view property = member.name;
+    const bool ofLabel = part.type->DerivesFrom(Label::StaticType());
+    if (ofLabel && property == "style" && !Fonts::HasStyle(text))
+        return Warn(element, "there is no text style \"" + text + "\"");
+    if (ofLabel && property == "family" && !Fonts::Has(text)) return Warn(element, "there is no font \"" + text + "\"");
+    // Pictures that are named now and shown later, in a state or a row, are missed now, where the place is known.
+    const bool picture = property == "sprite" || property == "mask" || property.ends_with("Sprite");
+    if (picture && type.kind == core::Kind::Text && !text.empty()) Assets::Get().GetSprite(text);
+
     core::Any value = core::Any::Make(type);
-    if (&type == &core::TypeOf<SpriteRef>()) {
-        *static_cast<SpriteRef*>(value.Data()) = Assets::Get().GetSprite(text);
-    } else if (!type.FromText(value.Data(), text) ||
-               (&type == &core::TypeOf<float>() && !std::isfinite(*static_cast<float*>(value.Data())))) {
-        return Warn(element,
-                    std::string(member.name) + "=\"" + text + "\" cannot be read as " + std::string(type.name));
-    }
-    part.values.push_back({&member, std::move(value)});
+    if (!ReadLayoutValue(type, value.Data(), text))
+        return Warn(element, std::string(property) + "=\"" + text + "\" is no possible " + std::string(type.name));
+    // A style sets size, face and weight at once; what the element says about one of them holds, wherever it stands.
+    part.values.insert(ofLabel && property == "style" ? part.values.begin() : part.values.end(),
+                       {&member, std::move(value)});
+}
+
+// "OnTab 2"
+void LayoutReader::SetSignal(const LayoutElement& element, std::size_t index, Tree::Part& part,
+                             const core::Member& member, const std::string& text) {
+    const std::size_t space = std::min(text.find(' '), text.size());
+    const std::string method = text.substr(0, space), argument = text.substr(std::min(space + 1, text.size()));
+    const core::Type* const type = ViewAround(index, method);
+    if (!type) return Warn(element, std::string(member.name) + ": no view around it has a method \"" + method + "\"");
+    if (!CanTake(*type, method, member.type(), argument))
+        return Warn(element, std::string(member.name) + ": \"" + method + "\" cannot be called with " +
+                                 (argument.empty() ? "no value" : "\"" + argument + "\""));
+    part.wires.push_back({&member, type, method, argument});
+}
+
+void LayoutReader::SetReference(const LayoutElement& element, std::size_t index, Tree::Part& part,
+                                const core::Member& member, const core::Type& type, std::string_view path) {
+    const std::size_t target = FindNode(index, path);
+    const std::string what = std::string(member.name) + ": ", named = "\"" + std::string(path) + "\"";
+    if (target == Tree::kNone || !Offers(tree->nodes[target], type))
+        return Warn(element, what + "there is no " + std::string(type.name) + " named " + named);
+    if (TemplateAround(target) != TemplateAround(index))
+        return Warn(element, what + named + " is not made together with it, because of a template");
+    part.references.push_back({&member, target, &type});
+}
+
+std::size_t LayoutReader::TemplateAround(std::size_t node) const {
+    while (node != Tree::kNone && !tree->nodes[node].isTemplate) node = tree->nodes[node].parent;
+    return node;
 }
 
 bool LayoutReader::Offers(const Tree::Node& node, const core::Type& type) const {
@@ -280,14 +335,12 @@ std::size_t LayoutReader::FindNode(std::size_t from, std::string_view path) cons
 
 // --- Views
 
-// The nearest object at or above with a class of the app that has fields to fill, or the method that is looked for.
-std::size_t LayoutReader::ViewAround(std::size_t node, std::string_view method) const {
+// The class of the nearest view at or above that has this method.
+const core::Type* LayoutReader::ViewAround(std::size_t node, std::string_view method) const {
     for (; node != Tree::kNone; node = tree->nodes[node].parent)
         for (const Tree::Part& part : tree->nodes[node].parts)
-            if (!part.type->LayoutFields().empty() ||
-                (!part.type->fullName.starts_with("engine.") && !part.type->Methods(method).empty()))
-                return node;
-    return Tree::kNone;
+            if (HasMethod(*part.type, method)) return part.type;
+    return nullptr;
 }
 
 void LayoutReader::BindFields(std::size_t index) {
@@ -301,61 +354,63 @@ void LayoutReader::BindFields(std::size_t index) {
         }
 }
 
-void LayoutReader::BindField(std::size_t index, Tree::Part& part, const core::Member& field,
-                             const LayoutElement& element) {
-    const core::Type& type = field.type();
-    const bool list = type.kind == core::Kind::Array;
-    const core::Type& single = list ? *type.element : type;
-    const bool rows = IsRow(single);
-    if (!rows &&
-        (single.kind != core::Kind::Reference || !single.element ||
-         !(single.element == &SceneObject::StaticType() || single.element->DerivesFrom(Component::StaticType()))))
-        return;  // a plain value keeps its default when the layout gives none
-
-    const std::string_view wanted = field.name;
-    auto& nodes = tree->nodes;
-    std::size_t bound = 0;
-    auto bind = [&](std::size_t node, std::size_t place) {
-        if (rows) {
-            part.rows.push_back({&field, node});
-        } else {
-            if (!Offers(nodes[node], *single.element))
-                return Warn(*elements[node],
-                            "\"" + std::string(wanted) + "\" must be a " + std::string(single.element->name));
-            part.references.push_back({&field, node, single.element, place});
-        }
-        ++bound;
-    };
+// The objects below a view that bear the name of its field, by their places in the list; kNone where one is left out.
+std::vector<std::size_t> LayoutReader::NodesFor(std::size_t view, std::string_view field, bool list, bool rows) const {
+    const auto& nodes = tree->nodes;
+    std::vector<std::size_t> found;
     std::size_t parentOfList = Tree::kNone;
-    for (std::size_t i = index + 1; i < nodes[index].end && (list || !bound);) {
+    for (std::size_t i = view + 1; i < nodes[view].end && (list || found.empty());) {
         const std::string* alias = elements[i]->Find("bind");
-        const std::string_view name = alias ? std::string_view(*alias) : std::string_view(nodes[i].name);
-        if (name == wanted && list && !rows) {
+        const std::string_view name = alias ? *alias : nodes[i].name;
+        if (name == field && list && !rows) {
             parentOfList = i;
-        } else if (name == wanted && nodes[i].isTemplate == rows) {
-            bind(i, Tree::kNone);
-        } else if (list && name.starts_with(wanted) && name.substr(wanted.size()).starts_with('[')) {
-            std::size_t place = 0;
-            for (const char c : name.substr(wanted.size() + 1))
-                if (c >= '0' && c <= '9')
-                    place = std::min<std::size_t>(place * 10 + static_cast<std::size_t>(c - '0'), 999);
-            bind(i, place);
+        } else if (name == field && nodes[i].isTemplate == rows) {
+            found.push_back(i);
+        } else if (const std::optional<std::size_t> place = PlaceInList(name, field);
+                   place && list && nodes[i].isTemplate == rows) {
+            if (*place >= found.size()) found.resize(*place + 1, Tree::kNone);
+            found[*place] = i;
         }
         // What lies inside a template, or inside another view, belongs to that one.
-        const bool other = nodes[i].isTemplate || std::any_of(nodes[i].parts.begin(), nodes[i].parts.end(),
-                                                              [](auto& p) { return !p.type->LayoutFields().empty(); });
-        i = other ? nodes[i].end : i + 1;
+        const auto hasFields = [](const Tree::Part& part) { return !part.type->LayoutFields().empty(); };
+        i = nodes[i].isTemplate || std::ranges::any_of(nodes[i].parts, hasFields) ? nodes[i].end : i + 1;
     }
     // A list can also be all that stands in the object of its name.
-    if (!bound && parentOfList != Tree::kNone)
+    if (found.empty() && parentOfList != Tree::kNone)
         for (std::size_t i = parentOfList + 1; i < nodes[parentOfList].end; i = nodes[i].end)
-            if (!nodes[i].isTemplate) bind(i, bound);
-    if (bound) return;
-    const std::string* known = element.Find("unbound");
-    const std::vector<std::string_view> words = Words(known ? *known : std::string_view());
-    if (std::find(words.begin(), words.end(), wanted) == words.end())
-        Warn(element,
-             std::string(part.type->name) + " has a field \"" + field.name + "\", but nothing here has that name");
+            if (!nodes[i].isTemplate) found.push_back(i);
+    return found;
+}
+
+void LayoutReader::BindField(std::size_t index, Tree::Part& part, const core::Member& field,
+                             const LayoutElement& element) {
+    const bool list = field.type().kind == core::Kind::Array;
+    const core::Type& single = list ? *field.type().element : field.type();
+    const bool rows = IsRow(single);
+    const core::Type* const target = SceneTarget(single);
+    if (!rows && !target) return;  // a plain value keeps its default when the layout gives none
+
+    std::vector<std::size_t> found = NodesFor(index, field.name, list, rows);
+    const std::string* const unbound = element.Find("unbound");
+    const bool needed = !unbound || std::ranges::count(Words(*unbound), field.name) == 0;
+    if (found.empty()) found.push_back(Tree::kNone);
+    for (std::size_t place = 0; place < found.size(); ++place) {
+        std::size_t node = found[place];
+        const std::string name = field.name + (found.size() > 1 ? "[" + std::to_string(place) + "]" : "");
+        if (node == Tree::kNone) {
+            if (!needed) continue;
+            Warn(element,
+                 std::string(part.type->name) + " has a field \"" + name + "\", but nothing here has that name");
+        } else if (target && !Offers(tree->nodes[node], *target)) {
+            if (!tree->nodes[node].placeholder)
+                Warn(*elements[node], "\"" + name + "\" must be a " + std::string(target->name));
+            node = Tree::kNone;
+        }
+        if (target)
+            part.references.push_back({&field, node, target, place});
+        else if (node != Tree::kNone)
+            part.rows.push_back({&field, node});
+    }
 }
 
 }  // namespace engine

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,25 +16,35 @@ public:
     std::unique_ptr<LayoutFile::Tree> Read(std::string_view xml);
 
 private:
+    static constexpr int kMaxDepth = 64;
     using Tree = LayoutFile::Tree;
-    struct Scope;
+    using Parameters = std::vector<std::pair<std::string, std::string>>;
 
     // --- From XML to elements (LayoutBlocks.cpp)
-    LayoutElement ReadXml(std::string_view xml, const std::string& file, int depth);
-    LayoutElement Block(const LayoutElement& use, int depth);
-    void Expand(LayoutElement& element, int depth);
+    LayoutElement ReadXml(std::string_view xml, const std::string& file);
+    const LayoutElement& BlockFile(const std::string& block);
+    LayoutElement Block(LayoutElement& use);
+    void FillIn(LayoutElement& element, const Parameters& parameters, const std::string& usedAt);
+    void Expand(LayoutElement& element, int depth, int blocksAround);
+    void Count(const LayoutElement& element);
 
     // --- From elements to nodes
-    void Add(const LayoutElement& element, std::size_t parent);
+    void Add(const LayoutElement& element, std::size_t parent, int depth);
     void AddParts(const LayoutElement& element, Tree::Node& node);
     void SetAttribute(const LayoutElement& element, std::size_t node, const std::string& name, const std::string& text);
     void SetMember(const LayoutElement& element, std::size_t node, Tree::Part& part, const core::Member& member,
                    const std::string& text);
+    void SetSignal(const LayoutElement& element, std::size_t node, Tree::Part& part, const core::Member& member,
+                   const std::string& text);
+    void SetReference(const LayoutElement& element, std::size_t node, Tree::Part& part, const core::Member& member,
+                      const core::Type& type, std::string_view path);
     void SetPlace(const LayoutElement& element, Tree::Node& node);
     void BindFields(std::size_t node);
     void BindField(std::size_t node, Tree::Part& part, const core::Member& field, const LayoutElement& element);
+    std::vector<std::size_t> NodesFor(std::size_t view, std::string_view field, bool list, bool rows) const;
     std::size_t FindNode(std::size_t from, std::string_view path) const;
-    std::size_t ViewAround(std::size_t node, std::string_view method) const;
+    const core::Type* ViewAround(std::size_t node, std::string_view method) const;
+    std::size_t TemplateAround(std::size_t node) const;
     bool Offers(const Tree::Node& node, const core::Type& type) const;
 
     void Warn(const LayoutElement& element, const std::string& text);
@@ -42,7 +53,8 @@ private:
     const LayoutFile::Blocks& blocks;
     std::unique_ptr<Tree> tree;
     std::vector<const LayoutElement*> elements;  // of each node
-    std::size_t elementCount = 0;
+    std::map<std::string, LayoutElement> blockFiles;
+    std::size_t elementCount = 0, textBytes = 0;
 };
 
 }  // namespace engine

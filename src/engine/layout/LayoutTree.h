@@ -20,7 +20,8 @@ struct LayoutElement {
     std::vector<std::pair<std::string, std::string>> attributes;
     std::vector<LayoutElement> children;
     std::vector<std::shared_ptr<const Clip>> clips;
-    std::string place;  // "UIMail.xml:12"
+    std::string place;    // "UIMail.xml:12", or "UIMail.xml:12 (blocks/row.xml:4)"
+    bool broken = false;  // it was reported, and a placeholder stands in its place
 
     const std::string* Find(std::string_view name) const;
     void Set(const std::string& name, const std::string& value);
@@ -36,7 +37,7 @@ struct LayoutFile::Tree {
     };
     struct Reference {  // to another object of the layout, or to its component of the type
         const core::Member* member;
-        std::size_t node;
+        std::size_t node;  // kNone: the layout lacks it, and an unseen one stands in
         const core::Type* type;
         std::size_t index = kNone;  // place in a list
     };
@@ -46,7 +47,7 @@ struct LayoutFile::Tree {
     };
     struct Wire {  // a signal that calls a method of the view around it
         const core::Member* signal;
-        std::size_t view;
+        const core::Type* viewType;
         std::string method, argument;
     };
     struct Part {
@@ -60,7 +61,7 @@ struct LayoutFile::Tree {
     struct Node {
         std::string name, place;
         std::size_t parent = kNone, end = 0;
-        bool active = true, isTemplate = false;
+        bool active = true, isTemplate = false, placeholder = false;
         Vec2 anchorMin, anchorMax, pivot{0.5f, 0.5f}, position, sizeDelta, scale{1, 1};
         float turn = 0;
         std::vector<Part> parts;

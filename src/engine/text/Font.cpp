@@ -26,7 +26,7 @@ namespace engine {
 namespace {
 
 struct NamedStyle {
-    const char* name;
+    std::string_view name;
     TextStyle style;
 };
 const NamedStyle kStyles[] = {
@@ -227,11 +227,15 @@ const TextStyle& Fonts::Style(std::string_view name) {
     const TextStyle* body = nullptr;
     for (const NamedStyle& each : kStyles) {
         if (name == each.name) return each.style;
-        if (std::string_view(each.name) == "body") body = &each.style;
+        if (each.name == "body") body = &each.style;
     }
     if (Get().unknownStyles.emplace(name).second)
         core::Log::Warning("There is no text style \"{}\"; \"body\" stands in for it", name);
     return *body;
+}
+
+bool Fonts::HasStyle(std::string_view name) {
+    return std::ranges::find(kStyles, name, &NamedStyle::name) != std::end(kStyles);
 }
 
 bool Faces::Any() {

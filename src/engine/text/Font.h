@@ -29,6 +29,7 @@ public:
     static bool Has(std::string_view family, char32_t character);
     // By the design's name; an unknown one gives "body" and is logged once.
     static const TextStyle& Style(std::string_view name);
+    static bool HasStyle(std::string_view name);
 };
 
 }  // namespace engine

@@ -12,6 +12,10 @@ std::shared_ptr<Material> Material::Copy() const {
     return copy;
 }
 
+bool Material::IsProgram(std::string_view name) {
+    return name == "plain" || name == "mask" || name == "blur" || name == "effect";
+}
+
 bool Material::Has(std::string_view property) const {
     if (program == "mask") return property == "_MaskTex";
     if (program == "blur") return property == "_Blur";

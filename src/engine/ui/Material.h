@@ -37,6 +37,7 @@ public:
     std::string name;
     std::string program = "plain";
 
+    static bool IsProgram(std::string_view name);
     bool Has(std::string_view property) const;
     // Ignored when the program has no such property.
     void Set(std::string_view property, Value value);
