@@ -7,6 +7,7 @@ file(MAKE_DIRECTORY ${assets}/fonts)
 
 file(STRINGS assets/fonts/fonts.txt faces REGEX "^[^#]")
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS assets/fonts/fonts.txt)
+file(COPY_FILE ${CMAKE_SOURCE_DIR}/assets/fonts/fonts.txt ${assets}/fonts/fonts.txt ONLY_IF_DIFFERENT)
 foreach(face IN LISTS faces)
   separate_arguments(fields UNIX_COMMAND "${face}")
   list(POP_FRONT fields name file package)

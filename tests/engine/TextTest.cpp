@@ -5,6 +5,7 @@
 #include <fstream>
 #include <iterator>
 
+#include "core/TemporaryFolder.h"
 #include "engine/render/Painter.h"
 #include "engine/text/TextLayout.h"
 
@@ -154,6 +155,26 @@ TEST_F(Text, ShowsMoreWithoutMovingWhatIsShown) {
     }
 }
 
+TEST_F(Text, BytesThatAreNoTextHideNothingAfterThem) {
+    const auto width = [&](std::string text) { return TextLayout({std::move(text), {}}, Format("body"), -1).Size().x; };
+    EXPECT_EQ(width(std::string("a\0b\xff\xe6\x9c", 6)), width("a?b???"));
+}
+
+TEST_F(Text, GlyphsFollowTheirLanguageAndTags) {
+    // Where the first glyph lies on its page tells it from others; the last number is its alpha.
+    const auto first = [&](const char* text) {
+        Painter painter;
+        painter.Begin({0, 0, 996, 2160});
+        TextLayout(ParseTags(text), Format("body"), -1).Paint(painter, {20, 500}, Color{});
+        const Vertex corner = painter.Vertices().at(0);
+        return std::tuple(corner.u, corner.v, corner.color >> 24);
+    };
+    EXPECT_NE(first("直す"), first("直接")) << "Japanese and Chinese write this character differently";
+    EXPECT_EQ(first("直接。直す"), first("直接"));
+    EXPECT_NE(first("<i>直接</i>"), first("直接")) << "a face without italics is slanted";
+    EXPECT_EQ(std::get<2>(first("<color=#FFFFFF00>🏮</color>")), 0u);
+}
+
 TEST_F(Text, TheWidestLettersAreDrawnAtAnySize) {
     TextFormat format = Format("body");
     format.style.size = 1000;
@@ -177,6 +198,14 @@ TEST_F(Text, ADownloadedFontIsFoundByTheNameThatItWasGiven) {
 }
 
 TEST_F(Text, DamagedAndMissingFontsAreRefused) {
+    const TemporaryFolder folder;
+    std::ofstream(folder.path + "/fonts.txt") << "# name, source\nGone.otf from\nCut.otf from\n";
+    std::ofstream(folder.path + "/Cut.otf") << "OTTO";
+    testing::internal::CaptureStderr();
+    Fonts::Load(folder.path);
+    EXPECT_THAT(testing::internal::GetCapturedStderr(),
+                testing::AllOf(testing::HasSubstr("Gone.otf is missing"), testing::HasSubstr("Cut.otf is damaged")));
+
     EXPECT_THROW(Fonts::Add("Broken", "this is no font"), std::runtime_error);
     EXPECT_FALSE(Fonts::Has("Broken"));
     EXPECT_TRUE(Fonts::Has("Linux Libertine"));

@@ -18,7 +18,7 @@ struct Face {
     int index = 0;
     FT_Face outlines = nullptr;  // null when the file cannot be opened
     int strike = 0;              // pixels an em of its coloured pictures; 0: outlines
-    bool bold = false;
+    bool bold = false, italic = false;
     float ascent = 0.9f, descent = 0.25f;  // in ems, both positive
     float underlineTop = 0.12f, underlineThickness = 0.06f;
 };

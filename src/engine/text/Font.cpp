@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <deque>
 #include <filesystem>
+#include <fstream>
 #include <map>
 #include <set>
 #include <stdexcept>
@@ -68,7 +69,7 @@ struct System {
     std::deque<Face> faces;  // references to them stay good
     std::set<std::string> folders;
     std::map<std::string, std::uint16_t, std::less<>> byStyle;
-    std::set<std::string, std::less<>> unknownStyles;
+    std::set<std::string, std::less<>> unknownStyles, unknownFamilies;
 
     System() {
         config = FcConfigCreate();
@@ -132,6 +133,7 @@ Face Open(const std::string& file, int index) {
         return face;
     }
     face.outlines = ft;
+    face.italic = ft->style_flags & FT_STYLE_FLAG_ITALIC;
     face.bold = ft->style_flags & FT_STYLE_FLAG_BOLD;
     if (const auto* os2 = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(ft, FT_SFNT_OS2)))
         face.bold = os2->usWeightClass >= 600;
@@ -176,8 +178,11 @@ void Fonts::Load(const std::string& folder) {
     for (const std::string& file : files) {
         if (!system.AddFile(file)) core::Log::Error("Font {} is damaged; another one stands in for it", file);
     }
-    for (const char* family : {"Inter", "Linux Libertine"}) {
-        if (!Has(family)) core::Log::Error("Font {} is missing in {}; another one stands in for it", family, folder);
+    std::ifstream list(folder + "/fonts.txt");
+    for (std::string line; std::getline(list, line);) {
+        const std::string file = folder + "/" + line.substr(0, line.find(' '));
+        if (!line.empty() && !line.starts_with('#') && !std::ranges::binary_search(files, file))
+            core::Log::Error("Font {} is missing; another one stands in for it", file);
     }
     system.Changed();
 }
@@ -273,6 +278,8 @@ const Face& Faces::For(const TextStyle& style) {
     const std::string name = style.family + (style.bold ? "+" : " ") + (style.italic ? "/" : "|");
     const auto known = system.byStyle.find(name);
     if (known != system.byStyle.end()) return system.faces[known->second];
+    if (!Fonts::Has(style.family) && system.unknownFamilies.insert(style.family).second)
+        core::Log::Warning("There is no font \"{}\"; another one stands in for it", style.family);
     PangoFontDescription* description = Description(style);
     PangoFont* font = pango_font_map_load_font(system.map, system.context, description);
     const std::uint16_t number = Number(font);

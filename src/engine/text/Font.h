@@ -19,8 +19,8 @@ struct TextStyle {
 
 class Fonts {
 public:
-    // All faces in a folder; loading the same folder again costs nothing. A face that is missing or broken is logged
-    // once and another stands in for it.
+    // All faces in a folder; loading the same folder again costs nothing. A face that is broken, or is listed in the
+    // folder's fonts.txt and missing, is logged once and another stands in for it.
     static void Load(const std::string& folder);
     // Throws when the bytes are no font. Downloaded story fonts come this way.
     static void Add(const std::string& family, std::string bytes);

@@ -54,10 +54,10 @@ Atlas& Get() {
     return *atlas;
 }
 
-std::uint64_t KeyOf(std::uint16_t face, std::uint32_t glyph, int size, int phase, bool bold) {
+std::uint64_t KeyOf(std::uint16_t face, std::uint32_t glyph, int size, int phase, bool bold, bool italic) {
     return static_cast<std::uint64_t>(glyph & 0xffff) | static_cast<std::uint64_t>(face) << 16 |
            static_cast<std::uint64_t>(size) << 32 | static_cast<std::uint64_t>(phase) << 56 |
-           static_cast<std::uint64_t>(bold) << 60;
+           static_cast<std::uint64_t>(bold) << 60 | static_cast<std::uint64_t>(italic) << 61;
 }
 
 struct Bitmap {
@@ -65,7 +65,7 @@ struct Bitmap {
     std::vector<std::uint8_t> pixels;
 };
 
-Bitmap DrawOutline(const Face& face, std::uint32_t glyph, int size, int phase, bool bold) {
+Bitmap DrawOutline(const Face& face, std::uint32_t glyph, int size, int phase, bool bold, bool italic) {
     Bitmap result;
     FT_Face ft = face.outlines;
     FT_Set_Char_Size(ft, size, size, 72, 72);
@@ -73,7 +73,9 @@ Bitmap DrawOutline(const Face& face, std::uint32_t glyph, int size, int phase, b
     if (FT_Load_Glyph(ft, glyph, FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP) != 0) return result;
     FT_GlyphSlot slot = ft->glyph;
     if (slot->format != FT_GLYPH_FORMAT_OUTLINE) return result;
-    if (bold && !face.bold) FT_Outline_Embolden(&slot->outline, size / 30);
+    if (bold) FT_Outline_Embolden(&slot->outline, size / 30);
+    constexpr FT_Matrix kSlant{0x10000, 0x3000, 0, 0x10000};  // about 10 degrees
+    if (italic) FT_Outline_Transform(&slot->outline, &kSlant);
     FT_Outline_Translate(&slot->outline, phase * 64 / GlyphAtlas::kPhases, 0);
     if (FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL) != 0) return result;
     const FT_Bitmap& bitmap = slot->bitmap;
@@ -162,12 +164,15 @@ std::size_t PageWithRoom(Atlas& atlas, Texture::Use use, int width, int height, 
 
 }  // namespace
 
-const Glyph& GlyphAtlas::Get(std::uint16_t faceNumber, std::uint32_t glyph, float size, int phase, bool bold) {
+const Glyph& GlyphAtlas::Get(std::uint16_t faceNumber, std::uint32_t glyph, float size, int phase, bool bold,
+                             bool italic) {
     Atlas& atlas = engine::Get();
     const int units = static_cast<int>(std::lround(std::clamp(size, 1.f, kLargest) * 64));
     const Face& face = Faces::At(faceNumber);
     if (face.strike) phase = 0;
-    const std::uint64_t key = KeyOf(faceNumber, glyph, units, phase, bold && !face.bold);
+    bold &= !face.bold;
+    italic &= !face.italic;
+    const std::uint64_t key = KeyOf(faceNumber, glyph, units, phase, bold, italic);
     const auto known = atlas.glyphs.find(key);
     if (known != atlas.glyphs.end()) {
         if (known->second.page) atlas.pages[known->second.pageNumber].used = atlas.frame;
@@ -177,7 +182,7 @@ const Glyph& GlyphAtlas::Get(std::uint16_t faceNumber, std::uint32_t glyph, floa
     Glyph made;
     if (face.outlines) {
         const Bitmap bitmap =
-            face.strike ? DrawPicture(face, glyph, units) : DrawOutline(face, glyph, units, phase, bold);
+            face.strike ? DrawPicture(face, glyph, units) : DrawOutline(face, glyph, units, phase, bold, italic);
         // An empty pixel all around keeps neighbours out when a glyph is stretched or turned.
         const int width = bitmap.width + 2, height = bitmap.height + 2;
         const Texture::Use use = face.strike ? Texture::Use::Drawing : Texture::Use::Glyphs;

@@ -28,8 +28,9 @@ public:
     static constexpr float kLargest = 280;
     static constexpr int kPhases = 4;  // places between two pixels, sideways
 
-    // `size`: pixels an em. `bold` thickens a face that has no bold cut. Valid until the frame ends.
-    static const Glyph& Get(std::uint16_t face, std::uint32_t glyph, float size, int phase, bool bold);
+    // `size`: pixels an em. `bold` thickens and `italic` slants a face that is not so by itself. Valid until the frame
+    // ends.
+    static const Glyph& Get(std::uint16_t face, std::uint32_t glyph, float size, int phase, bool bold, bool italic);
     // Pages used before may be emptied from now on.
     static void EndFrame();
     static std::size_t PageCount();

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/Utf.h"
 #include "engine/render/Painter.h"
 #include "engine/text/Faces.h"
 #include "engine/text/GlyphAtlas.h"
@@ -27,6 +28,28 @@ void AddAttribute(PangoAttrList* list, PangoAttribute* attribute, std::size_t be
     pango_attr_list_insert(list, attribute);
 }
 
+// The shaper takes only UTF-8 and stops at a NUL. Byte for byte, so that spans and carets keep their places.
+void MakeShapeable(std::string& text) {
+    const char* const end = text.data() + text.size();
+    for (const char* bad = text.data(); !g_utf8_validate(bad, end - bad, &bad);) text[bad - text.data()] = '?';
+}
+
+// Chinese and Japanese share their characters, but draw many of them differently. A sentence with kana is Japanese.
+void MarkJapanese(PangoAttrList* list, std::string_view text) {
+    std::size_t begin = 0;
+    bool kana = false;
+    for (std::size_t at = 0; at < text.size();) {
+        const char32_t character = core::NextCharacter(text, at);
+        kana |= character >= U'ぁ' && character <= U'ヺ';
+        const bool ends =
+            at == text.size() || std::u32string_view(U"。！？\n ").find(character) != std::u32string_view::npos;
+        if (!ends) continue;
+        if (kana) AddAttribute(list, pango_attr_language_new(pango_language_from_string("ja")), begin, at);
+        begin = at;
+        kana = false;
+    }
+}
+
 float SizeOf(const TextSpan& span, const TextFormat& format) {
     return span.relative ? span.size * format.style.size : span.size;
 }
@@ -36,23 +59,25 @@ float SizeOf(const TextSpan& span, const TextFormat& format) {
 struct TextLayout::Lines {
     struct Run {
         std::uint16_t face = 0;
-        bool bold = false;
+        bool bold = false, italic = false;
         float size = 0;
     };
-    struct Look {  // what does not change the shape of the text
+    struct Look {  // what the spans over a byte add up to
         Color color;
-        bool colored = false, underlined = false;
+        float size = 0;
+        bool colored = false, underlined = false, bold = false, italic = false;
+        int align = 0;
         int link = -1;  // number of its span
     };
     struct Placed {
         float x = 0, y = 0;  // of the pen, from the start of the line and its baseline, y down
         std::uint32_t glyph = 0, byte = 0;
-        std::uint16_t run = 0, look = 0;
+        std::uint32_t run = 0, look = 0;
     };
     struct Stroke {
         float left = 0, right = 0, top = 0, thickness = 0;
         std::uint32_t byte = 0;
-        std::uint16_t look = 0;
+        std::uint32_t look = 0;
     };
     struct Line {
         PangoLayoutLine* shaped = nullptr;  // null without any font
@@ -71,7 +96,7 @@ struct TextLayout::Lines {
     std::vector<Stroke> strokes;
     std::vector<Run> runs;
     std::vector<Look> looks;
-    std::vector<std::pair<std::uint32_t, std::uint16_t>> lookFrom;  // first byte and look
+    std::vector<std::uint32_t> lookFrom;  // first byte of each look
     Vec2 size;
     std::uint32_t visible = 0;
     mutable float natural = -1;
@@ -82,8 +107,7 @@ struct TextLayout::Lines {
     void Break();
     void ShortenLastLine();
     void FindLooks();
-    std::uint16_t LookAt(std::uint32_t byte) const;
-    float SizeAt(std::uint32_t byte) const;
+    std::uint32_t LookAt(std::uint32_t byte) const;
     void Place(Line& line);
     void PlaceRun(Line& line, const PangoGlyphItem& item, float& pen, float& tallest);
     void AlignLines();
@@ -110,6 +134,7 @@ LayoutPointer TextLayout::Lines::Shape(std::string_view part, std::uint32_t offs
 
     PangoAttrList* attributes = pango_attr_list_new();
     AddAttribute(attributes, pango_attr_insert_hyphens_new(FALSE), 0, part.size());
+    MarkJapanese(attributes, part);
     if (format.letterSpacing != 0)
         AddAttribute(attributes, pango_attr_letter_spacing_new(std::lround(format.letterSpacing / kUnit)), 0,
                      part.size());
@@ -157,7 +182,7 @@ void TextLayout::Lines::Break() {
 void TextLayout::Lines::ShortenLastLine() {
     lines.resize(std::min(lines.size(), static_cast<std::size_t>(format.maxLines)));
     Line& line = lines.back();
-    const std::size_t paragraphEnd = std::min(text.plain.find('\n', line.begin), text.plain.size());
+    const std::size_t paragraphEnd = std::min(text.plain.find_first_of("\r\n", line.begin), text.plain.size());
     std::string rest = text.plain.substr(line.begin, paragraphEnd - line.begin);
     // The shaper shortens what is too long by itself; a line that fits only has to say that others follow.
     if (paragraphEnd < text.plain.size()) rest += "…";
@@ -176,42 +201,32 @@ void TextLayout::Lines::ShortenLastLine() {
     }
 }
 
-// Colours, underlines and links change where a span of theirs begins or ends.
+// The look changes where a span begins or ends. Of two that say different things, the one that was opened later holds.
 void TextLayout::Lines::FindLooks() {
-    std::vector<std::uint32_t> edges{0};
+    lookFrom = {0};
+    for (const TextSpan& span : text.spans) lookFrom.insert(lookFrom.end(), {span.begin, span.end});
+    std::sort(lookFrom.begin(), lookFrom.end());
+    lookFrom.erase(std::unique(lookFrom.begin(), lookFrom.end()), lookFrom.end());
+    const TextStyle& style = format.style;
+    looks.assign(lookFrom.size(),
+                 {.color = {}, .size = style.size, .bold = style.bold, .italic = style.italic, .align = format.align});
     for (const TextSpan& span : text.spans) {
-        if (span.kind != TextSpan::ColorOf && span.kind != TextSpan::Underline && span.kind != TextSpan::Link) continue;
-        edges.push_back(span.begin);
-        edges.push_back(span.end);
-    }
-    std::sort(edges.begin(), edges.end());
-    edges.erase(std::unique(edges.begin(), edges.end()), edges.end());
-    for (std::uint32_t edge : edges) {
-        Look look;
-        for (std::size_t i = 0; i < text.spans.size(); ++i) {
-            const TextSpan& span = text.spans[i];
-            if (edge < span.begin || edge >= span.end) continue;
-            if (span.kind == TextSpan::ColorOf) look.color = span.color, look.colored = true;
-            if (span.kind == TextSpan::Underline) look.underlined = true;
-            if (span.kind == TextSpan::Link) look.link = static_cast<int>(i);
+        for (std::uint32_t i = LookAt(span.begin); lookFrom[i] < span.end; ++i) {
+            Look& look = looks[i];
+            look.bold |= span.kind == TextSpan::Bold;
+            look.italic |= span.kind == TextSpan::Italic;
+            look.underlined |= span.kind == TextSpan::Underline;
+            look.colored |= span.kind == TextSpan::ColorOf;
+            if (span.kind == TextSpan::ColorOf) look.color = span.color;
+            if (span.kind == TextSpan::SizeOf) look.size = SizeOf(span, format);
+            if (span.kind == TextSpan::Align) look.align = span.align;
+            if (span.kind == TextSpan::Link) look.link = static_cast<int>(&span - text.spans.data());
         }
-        lookFrom.emplace_back(edge, static_cast<std::uint16_t>(looks.size()));
-        looks.push_back(look);
     }
 }
 
-std::uint16_t TextLayout::Lines::LookAt(std::uint32_t byte) const {
-    if (lookFrom.size() == 1) return 0;
-    const auto after = std::upper_bound(lookFrom.begin(), lookFrom.end(), byte,
-                                        [](std::uint32_t b, const auto& each) { return b < each.first; });
-    return std::prev(after)->second;
-}
-
-float TextLayout::Lines::SizeAt(std::uint32_t byte) const {
-    float size = format.style.size;
-    for (const TextSpan& span : text.spans)
-        if (span.kind == TextSpan::SizeOf && byte >= span.begin && byte < span.end) size = SizeOf(span, format);
-    return size;
+std::uint32_t TextLayout::Lines::LookAt(std::uint32_t byte) const {
+    return static_cast<std::uint32_t>(std::upper_bound(lookFrom.begin(), lookFrom.end(), byte) - lookFrom.begin() - 1);
 }
 
 void TextLayout::Lines::PlaceRun(Line& line, const PangoGlyphItem& item, float& pen, float& tallest) {
@@ -220,10 +235,10 @@ void TextLayout::Lines::PlaceRun(Line& line, const PangoGlyphItem& item, float& 
     const std::uint32_t start = line.offset + static_cast<std::uint32_t>(item.item->offset);
     Run run;
     run.face = Faces::Number(font);
-    run.size = SizeAt(start);
-    run.bold = format.style.bold || std::any_of(text.spans.begin(), text.spans.end(), [&](const TextSpan& span) {
-                   return span.kind == TextSpan::Bold && start >= span.begin && start < span.end;
-               });
+    const Look& first = looks[LookAt(start)];
+    run.size = first.size;
+    run.bold = first.bold;
+    run.italic = first.italic;
     tallest = std::max(tallest, run.size);
     runs.push_back(run);
 
@@ -231,13 +246,13 @@ void TextLayout::Lines::PlaceRun(Line& line, const PangoGlyphItem& item, float& 
     for (int i = 0; i < item.glyphs->num_glyphs; ++i) {
         const PangoGlyphInfo& info = item.glyphs->glyphs[i];
         const std::uint32_t byte = start + static_cast<std::uint32_t>(item.glyphs->log_clusters[i]);
-        const std::uint16_t look = LookAt(byte);
+        const std::uint32_t look = LookAt(byte);
         const float advance = info.geometry.width * kUnit;
         if (info.glyph != PANGO_GLYPH_EMPTY) {
             // A character that no face has comes as its code; glyph 0 is the box that stands for it.
             const std::uint32_t glyph = info.glyph & PANGO_GLYPH_UNKNOWN_FLAG ? 0 : info.glyph;
             glyphs.push_back({pen + info.geometry.x_offset * kUnit, info.geometry.y_offset * kUnit, glyph, byte,
-                              static_cast<std::uint16_t>(runs.size() - 1), look});
+                              static_cast<std::uint32_t>(runs.size() - 1), look});
         }
         if (looks[look].underlined) {
             const bool goesOn = strokes.size() > line.firstStroke && strokes.back().look == look &&
@@ -273,9 +288,7 @@ void TextLayout::Lines::Place(Line& line) {
 void TextLayout::Lines::AlignLines() {
     const float room = width >= 0 ? width : size.x;
     for (Line& line : lines) {
-        int align = format.align;
-        for (const TextSpan& span : text.spans)
-            if (span.kind == TextSpan::Align && line.begin >= span.begin && line.begin < span.end) align = span.align;
+        int align = looks[LookAt(line.begin)].align;
         const bool fromRight =
             line.shaped && pango_layout_line_get_resolved_direction(line.shaped) == PANGO_DIRECTION_RTL;
         if (fromRight && align != 1) align = 2 - align;
@@ -283,7 +296,7 @@ void TextLayout::Lines::AlignLines() {
     }
 }
 
-// Half an em a character, so that logic which only measures can run.
+// Half an em a character, so that logic which only measures can run; a bar shows where the text would stand.
 void TextLayout::Lines::GuessWithoutFonts() {
     const auto characters =
         std::count_if(text.plain.begin(), text.plain.end(), [](char c) { return (c & 0xc0) != 0x80; });
@@ -291,7 +304,9 @@ void TextLayout::Lines::GuessWithoutFonts() {
     line.end = visible = static_cast<std::uint32_t>(text.plain.size());
     line.width = size.x = characters * format.style.size / 2;
     line.height = size.y = format.style.lineHeight;
+    line.baseline = line.height / 2;
     lines.push_back(line);
+    strokes.push_back({0, line.width, -format.style.size / 4, format.style.size / 2, 0, 0});
 }
 
 const TextLayout::Lines::Line& TextLayout::Lines::LineAt(std::uint32_t byte) const {
@@ -304,9 +319,10 @@ TextLayout::TextLayout(RichText text, TextFormat format, float width) : lines(st
     lines->text = std::move(text);
     lines->format = std::move(format);
     lines->width = width;
+    MakeShapeable(lines->text.plain);
+    lines->FindLooks();
     if (Faces::Any()) {
         lines->Break();
-        lines->FindLooks();
         for (Lines::Line& line : lines->lines) lines->Place(line);
     } else {
         lines->GuessWithoutFonts();
@@ -358,13 +374,11 @@ std::uint32_t TextLayout::ByteAt(Vec2 point) const {
     if (!line->shaped) return line->begin;
     int byte = 0, trailing = 0;
     pango_layout_line_x_to_index(line->shaped, static_cast<int>((point.x - line->left) / kUnit), &byte, &trailing);
-    std::uint32_t found = line->offset + static_cast<std::uint32_t>(byte);
+    std::size_t found = line->offset + static_cast<std::size_t>(byte);
     const std::string& text = lines->text.plain;
     // `trailing` counts characters from the start of the one that was hit to its end.
-    for (; trailing > 0 && found < text.size(); --trailing) do
-            ++found;
-        while (found < text.size() && (text[found] & 0xc0) == 0x80);
-    return std::min(found, lines->visible);
+    for (; trailing > 0 && found < text.size(); --trailing) core::NextCharacter(text, found);
+    return std::min(static_cast<std::uint32_t>(found), lines->visible);
 }
 
 const std::string* TextLayout::LinkAt(Vec2 point) const {
@@ -445,7 +459,7 @@ void TextLayout::Paint(Painter& painter, Vec2 topLeft, const Color& color, std::
             const float column = std::floor(pen + 0.5f / GlyphAtlas::kPhases);
             const int phase =
                 sharp ? static_cast<int>((pen + 0.5f / GlyphAtlas::kPhases - column) * GlyphAtlas::kPhases) : 0;
-            const Glyph& glyph = GlyphAtlas::Get(run.face, placed.glyph, size, phase, run.bold);
+            const Glyph& glyph = GlyphAtlas::Get(run.face, placed.glyph, size, phase, run.bold, run.italic);
             if (!glyph.page) continue;
 
             Rect area{column + glyph.left, baseline - std::round(placed.y * asked) + glyph.top - glyph.height,
@@ -463,7 +477,7 @@ void TextLayout::Paint(Painter& painter, Vec2 topLeft, const Color& color, std::
             paint.program = glyph.colored ? Program::Sprite : Program::Text;
             Color below;
             if (glyph.colored) {
-                paint.color = Color{1, 1, 1, color.a};
+                paint.color = Color{1, 1, 1, look.colored ? look.color.a * color.a : color.a};
             } else if (look.colored) {
                 paint.color = look.color.WithAlpha(look.color.a * color.a);
             } else {
