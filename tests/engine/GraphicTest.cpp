@@ -1,5 +1,5 @@
 #include "engine/EngineFixture.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/View.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Label.h"
@@ -126,29 +126,33 @@ TEST_F(GraphicTest, AViewIsDrawnOnlyIntoItsPicture) {
     SceneObject& stage = Make("stage", nullptr, {}, world.Size());
     SceneObject& half = Make("half", &stage, {-world.width / 4, 0}, {world.width / 2, world.height});
     half.Add<Image>().SetColor(Color{1, 0, 0, 1});
-    auto target = std::make_shared<RenderTarget>(100, 100);
-    View view{.root = &stage, .target = target.get(), .world = world};
-    engine.views.push_back(&view);
+    std::optional<View> view(std::in_place, stage, 100, 100);
     const auto at = [&](int x, int y) {
-        engine.RequestDraw();
         engine.Tick(1 / 60.f);
         return static_cast<int>(engine.GetRenderer()->Screenshot()[(y * 100 + x) * 4]);
     };
     EXPECT_EQ(at(20, 50), 0) << "the view's own objects are not on the screen";
 
     Image& shown = Make("shown", nullptr, {0, world.height / 4}, {world.width, world.height / 2}).Add<Image>();
-    shown.SetTarget(target);
+    shown.SetTarget(view->target);
     EXPECT_EQ(at(20, 20), 255);
     EXPECT_EQ(at(20, 80), 0);
     EXPECT_EQ(at(55, 20), 0);
-    view.blur = world.width / 20;
+    view->SetSoftening({.radius = world.width / 20});
     EXPECT_NEAR(at(50, 20), 128, 12);
     EXPECT_GT(at(55, 20), 20);
     EXPECT_EQ(at(95, 20), 0);
+
+    view->SetOn(false);
+    half.Get<Image>()->SetColor(Color{0.5f, 0, 0, 1});
+    EXPECT_EQ(at(20, 20), 255);
+    view->DrawNow();
+    EXPECT_NEAR(view->target->Read().at((50 * 100 + 20) * 4), 128, 1) << "without waiting for a frame";
+
+    view.reset();
+    EXPECT_NEAR(at(20, 80), 128, 1) << "without a view they are on the screen again";
     stage.Destroy();
-    engine.Tick(1 / 60.f);
-    EXPECT_EQ(at(20, 20), 255) << "the last picture outlives what it shows";
-    engine.views.clear();
+    EXPECT_NEAR(at(20, 20), 128, 1) << "the last picture outlives what it shows";
 }
 
 }  // namespace

@@ -6,11 +6,12 @@
 // pictures become files of their own. OUTPUT/sprites.json tells where each one lies:
 //
 //     "btn-main":   {"page": 0, "x": 8, "y": 8, "w": 252, "h": 228, "scale": 1.5,
-//                    "slice": [75,82,75,82], "outset": [24,24,24,24], "tint": false}
+//                    "slice": [75,82,75,82], "outset": [24,24,24,24]}
 //     "covers/…":   {"file": "covers/….jpg", "w": 780, "h": 1040, "scale": 1.3}
 //
 // x, y, w, h are pixels; slice and outset (top, right, bottom, left) are units of the source, as its comment gives
-// them. Pages hold premultiplied alpha; files of their own are ordinary pictures.
+// them. Pages hold premultiplied alpha; files of their own are ordinary pictures. A picture that is shown
+// larger than it is drawn says so in its comment, to stay sharp: "shown up to 320" units wide.
 //
 // A large picture is drawn again only when its source or this program is newer than its file; all small ones together
 // take a tenth of a second.
@@ -52,17 +53,16 @@ struct Folder {
     const char* prefix;  // before the names of its pictures
     double scale;        // pixels a unit; 1.5 is sharp on a screen 1440 wide
     bool shared;         // lies in the pages
-    bool tinted;         // white unless its comment says otherwise
 };
 
 constexpr Folder folders[] = {
-    {"skins", "", 1.5, true, false},
-    {"skins/frames", "frames/", 1.5, true, false},
-    {"icons", "icons/", 1.5, true, true},
-    {"avatars", "avatars/", 1.1, true, false},  // never shown larger than 184 units, of 256
-    {"covers", "covers/", 1.3, false, false},   // never shown larger than 540 units, of 600
-    {"pictures", "pictures/", 1.5, false, false},
-    {"logo", "logo/", 1.5, false, false},
+    {"skins", "", 1.5, true},
+    {"skins/frames", "frames/", 1.5, true},
+    {"icons", "icons/", 1.5, true},
+    {"avatars", "avatars/", 1.1, true},  // never shown larger than 184 units, of 256
+    {"covers", "covers/", 1.3, false},   // never shown larger than 540 units, of 600
+    {"pictures", "pictures/", 1.5, false},
+    {"logo", "logo/", 1.5, false},
 };
 
 using Sides = std::array<int, 4>;
@@ -73,7 +73,7 @@ struct Picture {
     const Folder* folder = nullptr;
     Sides slice{};  // nothing: stretched whole
     Sides outset{};
-    bool tint = false;
+    double scale = 1;  // pixels a unit
     int w = 0, h = 0;
     int page = 0, x = 0, y = 0;    // in a page
     std::vector<uint32_t> pixels;  // premultiplied 0xAARRGGBB, kept for the page
@@ -138,15 +138,15 @@ Owned<RsvgHandle> Open(Picture& p) {
     if (!handle) Throw(error);
     double width = 0, height = 0;
     if (!rsvg_handle_get_intrinsic_size_in_pixels(handle.get(), &width, &height)) Throw(error, "has no size in pixels");
-    p.w = static_cast<int>(std::lround(width * p.folder->scale));
-    p.h = static_cast<int>(std::lround(height * p.folder->scale));
 
     std::smatch comment;
     const std::string note = std::regex_search(svg, comment, std::regex("<!--(.*?)-->")) ? comment.str(1) : "";
     p.slice = Measures(note, "slice");
     p.outset = Measures(note, "outset");
-    p.tint = p.folder->tinted ? note.find("do not tint") == std::string::npos
-                              : note.find("white, tint it") != std::string::npos;
+    const int widest = Measures(note, "shown up to")[0];
+    p.scale = p.folder->scale * (widest > 0 ? widest / width : 1);
+    p.w = static_cast<int>(std::lround(width * p.scale));
+    p.h = static_cast<int>(std::lround(height * p.scale));
     return handle;
 }
 
@@ -280,11 +280,10 @@ void WriteIndex(const std::vector<Picture>& pictures, size_t pages, const fs::pa
             out << "\"page\": " << p.page << ", \"x\": " << p.x << ", \"y\": " << p.y;
         else
             out << "\"file\": " << std::quoted(p.file);
-        out << ", \"w\": " << p.w << ", \"h\": " << p.h << ", \"scale\": " << p.folder->scale;
+        out << ", \"w\": " << p.w << ", \"h\": " << p.h << ", \"scale\": " << p.scale;
         if (p.folder->shared) {
             sides("slice", p.slice);
             sides("outset", p.outset);
-            out << ", \"tint\": " << (p.tint ? "true" : "false");
         }
         out << "}";
     }

@@ -11,6 +11,7 @@
 #include "core/Files.h"
 #include "engine/render/CardGarbage.h"
 #include "engine/render/Shaders.h"
+#include "engine/render/View.h"
 #include "engine/text/GlyphAtlas.h"
 #include "engine/ui/Canvas.h"
 
@@ -73,12 +74,12 @@ public:
     ~GlRenderer() override;
     void Resize(int width, int height) override;
     void Draw(const Painter& list, const Rect& world, const std::vector<View*>& views) override;
+    void Draw(const View& view) override;
     std::vector<std::uint8_t> Screenshot() override { return screen->Read(); }
 
 private:
     void Prepare(RenderTarget& target);
-    void DrawView(View& view);
-    void Soften(View& view);
+    void Soften(RenderTarget& target, const Softening& softening, float pixelsPerUnit);
     void DrawList(const Painter& list, const Rect& world, const RenderTarget& target);
     void Pass(const ShaderProgram& program, GLuint from, RenderTarget& to);
     GLuint Upload(Texture& texture);
@@ -165,6 +166,7 @@ GlRenderer::~GlRenderer() {
 }
 
 void GlRenderer::Resize(int width, int height) {
+    if (screen && screen->width == width && screen->height == height) return;
     screen = std::make_unique<RenderTarget>(std::max(1, width), std::max(1, height));
     Prepare(*screen);
 }
@@ -311,12 +313,12 @@ void GlRenderer::Pass(const ShaderProgram& program, GLuint from, RenderTarget& t
     glDrawArrays(GL_TRIANGLE_STRIP, 0, 4);
 }
 
-void GlRenderer::Soften(View& view) {
-    std::array<float, 10> weights = view.weights;
-    float step = view.step;
+void GlRenderer::Soften(RenderTarget& target, const Softening& softening, float pixelsPerUnit) {
+    std::array<float, 10> weights = softening.weights;
+    float step = softening.step;
     if (weights[0] <= 0) {
         // Nine steps reach as far as anything can be seen of the curve.
-        const float radius = view.blur * view.target->width / view.world.width;
+        const float radius = softening.radius * pixelsPerUnit;
         step = std::max(0.5f, radius * 2.5f / 9);
         float sum = 0;
         for (int i = 0; i < 10; ++i) {
@@ -325,39 +327,43 @@ void GlRenderer::Soften(View& view) {
         }
         for (float& weight : weights) weight /= sum;
     }
-    const int width = std::max(1, view.target->width / 2), height = std::max(1, view.target->height / 2);
+    const int width = std::max(1, target.width / 2), height = std::max(1, target.height / 2);
     for (auto& each : half)
         if (!each || each->width != width || each->height != height)
             each = std::make_unique<RenderTarget>(width, height);
 
     const ShaderProgram& copy = programs[static_cast<int>(Program::Sprite)];
     glUseProgram(copy.name);
-    Pass(copy, view.target->texture, *half[0]);
+    Pass(copy, target.texture, *half[0]);
     glUseProgram(pass.name);
     glUniform1fv(pass.weights, 10, weights.data());
-    glUniform2f(pass.offset, step / view.target->width, 0);
+    glUniform2f(pass.offset, step / target.width, 0);
     Pass(pass, half[0]->texture, *half[1]);
-    glUniform2f(pass.offset, 0, step / view.target->height);
-    Pass(pass, half[1]->texture, *view.target);
+    glUniform2f(pass.offset, 0, step / target.height);
+    Pass(pass, half[1]->texture, target);
 }
 
-void GlRenderer::DrawView(View& view) {
-    if (!view.on || !view.root || !view.target || view.world.width <= 0 || view.world.height <= 0) return;
-    if (view.once) view.on = false;
+void GlRenderer::Draw(const View& view) {
+    if (!view.root) return;
+    const Rect world = view.World();
+    if (world.width <= 0 || world.height <= 0) return;
+    RenderTarget& target = *view.target;
     viewPainter.exact = true;
-    viewPainter.Begin(view.world, {static_cast<float>(view.target->width), static_cast<float>(view.target->height)});
+    viewPainter.Begin(world, {static_cast<float>(target.width), static_cast<float>(target.height)});
     Canvas::PaintTree(*view.root, viewPainter);
-    Prepare(*view.target);
-    glBindFramebuffer(GL_FRAMEBUFFER, view.target->framebuffer);
+    Prepare(target);
+    glBindFramebuffer(GL_FRAMEBUFFER, target.framebuffer);
     glClearColor(0, 0, 0, 0);
     glClear(GL_COLOR_BUFFER_BIT);
-    DrawList(viewPainter, view.world, *view.target);
-    if (view.blur > 0 || view.weights[0] > 0) Soften(view);
+    DrawList(viewPainter, world, target);
+    const Softening& softening = view.GetSoftening();
+    if (softening.radius > 0 || softening.weights[0] > 0) Soften(target, softening, target.width / world.width);
 }
 
 void GlRenderer::Draw(const Painter& list, const Rect& world, const std::vector<View*>& views) {
     Clean();
-    for (View* view : views) DrawView(*view);
+    for (View* view : views)
+        if (view->On()) Draw(*view);
     glBindFramebuffer(GL_FRAMEBUFFER, screen->framebuffer);
     glClearColor(0, 0, 0, 1);
     glClear(GL_COLOR_BUFFER_BIT);

@@ -2,7 +2,6 @@
 
 // Draws with OpenGL ES 3, the same way on a phone, on a desktop and without a display.
 
-#include <array>
 #include <memory>
 #include <string>
 #include <vector>
@@ -11,7 +10,7 @@
 
 namespace engine {
 
-class SceneObject;
+struct View;
 
 // A picture that is drawn into: the video call's faces, the softened background, a portrait. Transparent until then.
 class RenderTarget {
@@ -29,27 +28,13 @@ public:
     std::uint32_t framebuffer = 0, texture = 0, renderer = 0;
 };
 
-// Draws one subtree into a target, in the frames in which it is on.
-struct View {
-    core::Ref<SceneObject> root;  // when it is gone, the target keeps its last picture
-    RenderTarget* target = nullptr;
-    Rect world;  // what of the world fills the target
-    bool on = true;
-    bool once = false;  // goes off after it was drawn
-
-    // Softened in two passes, sideways and upright, at half size. Either by a radius in world units, or by weights: the
-    // middle, then those that are 1 to 9 steps away on both sides, a step being so many pixels of the target.
-    float blur = 0;
-    std::array<float, 10> weights{};
-    float step = 1;
-};
-
 class Renderer {
 public:
     virtual ~Renderer() = default;
     virtual void Resize(int width, int height) = 0;
     // The views first, then the list, then shows it on the window where there is one.
     virtual void Draw(const Painter& list, const Rect& world, const std::vector<View*>& views) = 0;
+    virtual void Draw(const View& view) = 0;
     // What a reader sees now, rows from the top, RGBA.
     virtual std::vector<std::uint8_t> Screenshot() = 0;
 

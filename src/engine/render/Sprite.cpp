@@ -95,17 +95,16 @@ std::shared_ptr<Texture> Texture::Decode(std::string_view bytes, std::string nam
 
     Surface read(IMG_Load_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1));
     if (!read) throw std::runtime_error(name + " is damaged: " + IMG_GetError());
-    Surface surface(read->format->format == SDL_PIXELFORMAT_RGBA32
-                        ? read.release()
-                        : SDL_ConvertSurfaceFormat(read.get(), SDL_PIXELFORMAT_RGBA32, 0));
-    if (!surface) throw std::runtime_error(name + " cannot be used: " + SDL_GetError());
-
-    const std::size_t row = static_cast<std::size_t>(surface->w) * 4;
-    std::vector<std::uint8_t> pixels(row * surface->h);
-    for (int y = 0; y < surface->h; ++y)
-        std::memcpy(&pixels[y * row], static_cast<const std::uint8_t*>(surface->pixels) + y * surface->pitch, row);
-    if (use != Use::Page) Premultiply(pixels);
-    return std::make_shared<Texture>(surface->w, surface->h, std::move(pixels), std::move(name), use);
+    // Photographs go straight into their place; what has a palette or a see-through colour takes one step more.
+    const bool opaque = read->format->format == SDL_PIXELFORMAT_RGB24 && !SDL_HasColorKey(read.get());
+    if (!opaque && read->format->format != SDL_PIXELFORMAT_RGBA32)
+        read.reset(SDL_ConvertSurfaceFormat(read.get(), SDL_PIXELFORMAT_RGBA32, 0));
+    std::vector<std::uint8_t> pixels(read ? PixelCount(read->w, read->h) * 4 : 0);
+    if (!read || SDL_ConvertPixels(read->w, read->h, read->format->format, read->pixels, read->pitch,
+                                   SDL_PIXELFORMAT_RGBA32, pixels.data(), read->w * 4) != 0)
+        throw std::runtime_error(name + " cannot be used: " + SDL_GetError());
+    if (!opaque && use != Use::Page) Premultiply(pixels);
+    return std::make_shared<Texture>(read->w, read->h, std::move(pixels), std::move(name), use);
 }
 
 void Texture::Update(int x, int y, int w, int h, const std::uint8_t* from) {

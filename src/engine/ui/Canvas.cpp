@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "engine/Engine.h"
-#include "engine/render/Renderer.h"
+#include "engine/render/View.h"
 #include "engine/scene/SceneState.h"
 #include "engine/ui/Graphic.h"
 

@@ -1,0 +1,50 @@
+#pragma once
+
+// Draws one subtree into a picture of its own, and while the view exists only there: the faces of a video call, the
+// softened background, a portrait. The rectangle of the subtree's root fills the picture.
+//
+//     view.emplace(background, 498, 1080);
+//     view->SetSoftening({.radius = 10});
+//     image.SetTarget(view->target);
+
+#include <array>
+#include <memory>
+
+#include "engine/render/Renderer.h"
+#include "engine/scene/SceneObject.h"
+
+namespace engine {
+
+// Two passes, sideways and upright, at half size. Either by a radius in world units, or by weights: the middle, then
+// those that are 1 to 9 steps away on both sides, a step being so many pixels of the picture.
+struct Softening {
+    float radius = 0;
+    std::array<float, 10> weights{};
+    float step = 1;
+};
+
+struct View {
+    View(SceneObject& root, int width, int height);  // of the picture, in pixels
+    ~View();
+    View(const View&) = delete;
+    View& operator=(const View&) = delete;
+
+    const Ref<SceneObject> root;  // when it is gone, the target keeps its last picture
+    const std::shared_ptr<RenderTarget> target;
+    Rect World() const { return root->Transform().WorldRect(); }
+
+    // While on, it is drawn with every frame that is; while off, the target keeps its picture.
+    bool On() const { return on; }
+    void SetOn(bool value);
+    // At once, on or off, so that the target can be read. Does nothing while there is no renderer.
+    void DrawNow() const;
+
+    const Softening& GetSoftening() const { return softening; }
+    void SetSoftening(const Softening& value);
+
+private:
+    bool on = true;
+    Softening softening;
+};
+
+}  // namespace engine
