@@ -31,6 +31,7 @@
 #include "engine/platform/Window.h"
 #include "engine/ui/Canvas.h"
 #include "net/ServerControl.h"
+#include "preview/Situations.h"
 
 namespace {
 
@@ -148,6 +149,7 @@ int Run(const Options& options) {
         if (const auto layout = engine.assets->GetLayout("Gallery")) layout->Make(&engine.scene.Root());
     };
     engine::Driver::AddSituation("gallery", showGallery);
+    UI::AddSituations();
 
     Services services;
     if (options.gallery)

@@ -1,16 +1,28 @@
-// What opening a panel costs on the main thread, from the call to the frame that shows it.
+// What opening a panel costs on the main thread: the call and the frames up to the first picture of it, or the slowest
+// frame of the second after that, whichever is more. What the graphics card does is not counted.
+//
+// Each sample is a process of its own that has shown nothing but the start screen, so a first opening pays for its
+// layout, its blocks, its pictures, and for every font and glyph that the start screen does not have.
 
 #include <benchmark/benchmark.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <ctime>
+#include <optional>
 
 #include "app/CoroutineManager.h"
 #include "app/LanguageLogic.h"
 #include "app/Services.h"
 #include "engine/Engine.h"
 #include "engine/io/Assets.h"
+#include "engine/layout/Layout.h"
 #include "engine/render/Renderer.h"
 #include "engine/ui/Canvas.h"
-#include "services/RewardInformation.h"
-#include "ui/UIReward.h"
+#include "preview/Situations.h"
+#include "ui/UIManager.h"
 
 namespace UI {
 namespace {
@@ -23,6 +35,18 @@ public:
     std::vector<std::uint8_t> Screenshot() override { return {}; }
 };
 
+template <class Work>
+double SecondsOfThisThread(Work work) {
+    const auto now = [] {
+        timespec time{};
+        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+        return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
+    };
+    const double start = now();
+    work();
+    return now() - start;
+}
+
 struct App {
     App() {
         engine.SetRenderer(std::make_unique<NoCard>());
@@ -32,52 +56,76 @@ struct App {
         panels.Add<engine::Canvas>();
         CoroutineManager::Init(panels.Transform());
         LanguageLogic::ReadData();
+        engine.assets->GetLayout("UIInitDownLoad")->Make(&panels);
         UIManager::instance->Init();
-        UIManager::instance->GetController<CtrlReward>(EUIPanel::UIReward)->reward =
-            std::make_shared<RewardInformation>(50, 2, std::vector<ItemRef>());
-        engine.Tick(kFrame);
+        UIManager::instance->PreparePictures();  // as the home screen does, before anything can be given
+        Frame();
     }
-    void Open(EUIPanel panel) {
-        UIManager::instance->OpenPanel(panel);
-        engine.Tick(kFrame);
-        engine.Tick(0);
+    void Frame() { engine.Tick(1 / 60.f); }
+
+    double Open(const Situation& situation) {
+        double most = SecondsOfThisThread([&] {
+            situation.show();
+            Frame();  // at whose end a new view is shown
+            Frame();
+        });
+        for (int i = 0; i < 60; ++i) most = std::max(most, SecondsOfThisThread([&] { Frame(); }));
+        for (UIBase* view : UIManager::instance->UI2DRoot()->Owner().GetAll<UIBase>())
+            UIManager::instance->HidePanel(view->Name());
+        Frame();
+        return most;
     }
-    static constexpr float kFrame = 1 / 60.f;
+
     engine::Engine engine{{.assetFolder = BINARY_DIR "/assets"}};
     Services services;
 };
 
-void Panel(benchmark::State& state, EUIPanel panel, bool first) {
-    App app;
-    app.Open(panel);  // the atlas, which is decoded while the app starts, is there
+std::optional<double> InANewProcess(const Situation& situation, bool first) {
+    int ends[2];
+    if (pipe(ends) != 0) return std::nullopt;
+    double seconds = 0;
+    const pid_t child = fork();
+    if (child == 0) {
+        App app;
+        seconds = app.Open(situation);
+        if (!first) seconds = app.Open(situation);
+        std::_Exit(write(ends[1], &seconds, sizeof seconds) != sizeof seconds);
+    }
+    close(ends[1]);
+    const bool told = read(ends[0], &seconds, sizeof seconds) == sizeof seconds;
+    close(ends[0]);
+    if (child > 0) waitpid(child, nullptr, 0);
+    return told ? std::optional(seconds) : std::nullopt;
+}
+
+void Opening(benchmark::State& state, std::string_view name, bool first) {
+    const Situation& situation = *std::ranges::find(Situations(), name, &Situation::name);
     for (auto _ : state) {
-        state.PauseTiming();
-        if (first) {
-            UIManager::instance->RemovePanel(panel);
-            app.engine.Tick(App::kFrame);
-            app.engine.assets->Forget();
-        } else {
-            UIManager::instance->ClosePanel(panel);
-            app.engine.Tick(App::kFrame);
-        }
-        state.ResumeTiming();
-        app.Open(panel);
+        const std::optional<double> seconds = InANewProcess(situation, first);
+        if (!seconds) return state.SkipWithError("the app did not get that far");
+        state.SetIterationTime(*seconds);
     }
     state.counters["limit"] = first ? 16 : 2;
 }
 
-void Register(EUIPanel panel) {
-    for (const bool first : {true, false})
-        benchmark::RegisterBenchmark((NameOf(panel) + (first ? ", first time" : ", again")).c_str(), Panel, panel,
-                                     first)
-            ->Unit(benchmark::kMillisecond)
-            ->Iterations(100);
-}
-
 const bool registered = [] {
-    for (const EUIPanel panel :
-         {EUIPanel::UIMessageBox, EUIPanel::UILogin, EUIPanel::UIReward, EUIPanel::UICheckVersion})
-        Register(panel);
+    static constexpr std::pair<const char*, const char*> kPanels[] = {{"message-box", "message box"},
+                                                                      {"notice", "notice"},
+                                                                      {"waiting", "waiting overlay"},
+                                                                      {"tips", "tips"},
+                                                                      {"reward", "reward"},
+                                                                      {"reward-effect", "reward with effect"},
+                                                                      {"rewards", "list of rewards"},
+                                                                      {"update", "new version"},
+                                                                      {"login", "sign-in"}};
+    for (const auto& [situation, title] : kPanels)
+        for (const bool first : {true, false})
+            benchmark::RegisterBenchmark((title + std::string(first ? ", first opening" : ", second opening")).c_str(),
+                                         Opening, situation, first)
+                ->Unit(benchmark::kMillisecond)
+                ->UseManualTime()
+                ->Iterations(1)
+                ->Repetitions(5);
     return true;
 }();
 

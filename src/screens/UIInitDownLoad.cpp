@@ -66,6 +66,14 @@ void UIInitDownLoad::HideEvent(int, const EventArgs&) {
 void UIInitDownLoad::OnFrame(float dt) {
     CheckNetState(dt);
     RepareProgressValue(dt);
+    // An app without a home screen ends here, where a full bar would look as if it hung.
+    ShowSignedIn(LoginLogic::instance->loginSuccess && !UI::UIManager::instance->GetController(UI::EUIPanel::UIMain));
+}
+
+void UIInitDownLoad::ShowSignedIn(bool done) {
+    if (done == obj_signedIn->ActiveSelf()) return;
+    obj_signedIn->SetActive(done);
+    for (engine::SceneObject* part : {&text->Owner(), &tubeSlider->Owner(), &TipText->Owner()}) part->SetActive(!done);
 }
 
 // --- The bar

@@ -12,7 +12,7 @@ class UIInitDownLoad : public engine::Component {
     CLASS_TYPE(UIInitDownLoad)
     CLASS_FIELDS((engine::Ref<engine::Image>, tube), (engine::Ref<engine::Slider>, tubeSlider),
                  (engine::Ref<engine::Label>, text, TipText),
-                 (engine::Ref<engine::SceneObject>, netTipObj, choiceServer), (engine::Template, server))
+                 (engine::Ref<engine::SceneObject>, netTipObj, choiceServer, obj_signedIn), (engine::Template, server))
 
 public:
     void Show();
@@ -23,6 +23,8 @@ public:
     float prepareValue = 0, changeValue = 0, newValue = 0;
     float loadpre = 0, tempProcess = 0, loadingTempTime = 0;
     void RepareProgressValue(float dt);
+    void ShowProgress(float value);
+    void ShowSignedIn(bool done);  // in place of the bar
 
     // --- The network: looks every ten seconds whether anything has arrived
     bool isReady = false, showNetTip = false;
@@ -46,7 +48,6 @@ protected:
 
 private:
     void Connect();
-    void ShowProgress(float value);
     engine::Routine ShowTips();
     void HideEvent(int event, const EventArgs& args);
     void TipMsgGetOk(int event, const EventArgs& args);

@@ -2,6 +2,9 @@
 
 #include "net/NetProtocolManager.h"
 
+void ActivityLogic::Init() {
+    NetProtocolManager::Add(ENetProtocolId::ActivitySignIn, {this, [](NetProtocol&) {}});
+}
 void ActivityLogic::First() { NetProtocolManager::Send(ENetProtocolId::ActivitySignIn, {}, true); }
 
 CLASS_MEMBERS(ActivityLogic, HotFix::ScriptBase, PROPERTY(Instance), Init, mode, First)

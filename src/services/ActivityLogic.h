@@ -12,7 +12,7 @@ public:
 
     bool mode = false;  // the server has some
 
-    void Init() {}
+    void Init();
     // Asks for what a login needs.
     void First();
 };

@@ -2,10 +2,17 @@
 
 #include "net/NetProtocolManager.h"
 
+namespace {
+using enum ENetProtocolId;
+constexpr ENetProtocolId kLibrary[] = {BookCategories, BookToday, BookAll, BookShelf};
+}  // namespace
+
+void BookLogic::Init() {
+    for (const ENetProtocolId id : kLibrary) NetProtocolManager::Add(id, {this, [](NetProtocol&) {}});
+}
+
 void BookLogic::Enter(bool) {
-    using enum ENetProtocolId;
-    for (const ENetProtocolId id : {BookCategories, BookToday, BookAll, BookShelf})
-        NetProtocolManager::Send(id, {}, true);
+    for (const ENetProtocolId id : kLibrary) NetProtocolManager::Send(id, {}, true);
 }
 
 CLASS_MEMBERS(BookLogic, HotFix::ScriptBase, PROPERTY(Instance), Init, requesting, Enter, NetworkConnectionFailure)

@@ -12,7 +12,7 @@ public:
 
     bool requesting = false;  // the server is asked for the library
 
-    void Init() {}
+    void Init();
     // Asks for the library after a login.
     void Enter(bool isFirst);
     // What is known of books may have changed meanwhile.

@@ -10,6 +10,6 @@ class ItemLogic : public HotFix::ScriptBase {
 public:
     static inline ItemLogic* instance = nullptr;
 
-    void Init() {}
+    void Init();
     void SendGetUserItemsData();
 };

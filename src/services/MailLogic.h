@@ -10,6 +10,6 @@ class MailLogic : public HotFix::ScriptBase {
 public:
     static inline MailLogic* Instance = nullptr;
 
-    void Register() {}
+    void Register();
     void Reload();
 };

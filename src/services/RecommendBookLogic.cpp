@@ -2,6 +2,9 @@
 
 #include "net/NetProtocolManager.h"
 
+void RecommendBookLogic::Init() {
+    NetProtocolManager::Add(ENetProtocolId::GetRecommedBookData, {this, [](NetProtocol&) {}});
+}
 void RecommendBookLogic::SendGetRecommendBookData() {
     NetProtocolManager::Send(ENetProtocolId::GetRecommedBookData, {}, true);
 }

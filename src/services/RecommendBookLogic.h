@@ -10,7 +10,7 @@ class RecommendBookLogic : public HotFix::ScriptBase {
 public:
     static inline RecommendBookLogic* instance = nullptr;
 
-    void Init() {}
+    void Init();
     void Breathe() {}
     void SendGetRecommendBookData();
 

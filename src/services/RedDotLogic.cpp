@@ -2,6 +2,9 @@
 
 #include "net/NetProtocolManager.h"
 
+void RedDotLogic::Init() {
+    NetProtocolManager::Add(ENetProtocolId::Reddot, {this, [](NetProtocol&) {}});
+}
 void RedDotLogic::RequestReddot() { NetProtocolManager::Send(ENetProtocolId::Reddot, {}, true); }
 
 CLASS_MEMBERS(RedDotLogic, HotFix::ScriptBase, PROPERTY(Instance), Init, RequestReddot)

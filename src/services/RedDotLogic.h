@@ -10,6 +10,6 @@ class RedDotLogic : public HotFix::ScriptBase {
 public:
     static inline RedDotLogic* Instance = nullptr;
 
-    void Init() {}
+    void Init();
     void RequestReddot();
 };

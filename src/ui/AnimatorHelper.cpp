@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "story/stage/OviAnimationSettings.h"
+
 void AnimatorHelper::Show() {
     Collect(true);
     StopAll();
@@ -26,9 +28,10 @@ engine::Routine AnimatorHelper::Play(std::string clip) {
     for (const auto& animator : animators) {
         const engine::Clip* const found = animator ? animator->Find(clip) : nullptr;
         if (!found) continue;
-        const float length = found->length;
+        const float multiple = OviAnimationSettings::instance().multiple;
+        const float wait = (found->length + Interval) / (multiple > 0 ? multiple : 1);
         animator->Play(clip);
-        co_await engine::Seconds{static_cast<double>(length + Interval)};
+        co_await engine::Seconds{static_cast<double>(wait)};
     }
     callBack();
 }

@@ -11,6 +11,11 @@ class EventTriggerListener : public engine::Component, public engine::PointerHan
 
 public:
     using VoidDelegate = core::Delegate<void(engine::SceneObject*)>;
+    using BoolDelegate = core::Delegate<void(engine::SceneObject*, bool)>;
+    using FloatDelegate = core::Delegate<void(engine::SceneObject*, float)>;
+    using VectorDelegate = core::Delegate<void(engine::SceneObject*, engine::Vec2)>;
+    using ObjectDelegate = core::Delegate<void(engine::SceneObject*, engine::SceneObject*)>;
+    using KeyCodeDelegate = core::Delegate<void(engine::SceneObject*, int key)>;
 
     // The object's listener, made when it has none.
     static EventTriggerListener* Get(engine::SceneObject* object);
@@ -29,6 +34,7 @@ public:
     void PointerExit(engine::Pointer&) override { onExit(&Owner()); }
 
 protected:
+    void OnDisable() override { isPointerDown = false; }
     void OnFrame(float dt) override;
 
 private:

@@ -62,6 +62,10 @@ void NumberText::OnFrame(float dt) {
 
 // --- TextHelper
 
+void TextHelper::OnCreate() {
+    if (!m_text) m_text = Get<engine::Label>();
+}
+
 void TextHelper::SetText(const std::string& text, bool isKey) {
     (isKey ? key : value) = text;
     SetText(value);

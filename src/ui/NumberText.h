@@ -46,6 +46,7 @@ public:
     void SetColor(engine::Color color);
 
 protected:
+    void OnCreate() override;
     void OnStart() override { Refresh(); }
     void OnFrame(float dt) override;
 };

@@ -117,5 +117,27 @@ void TimerText::ShowUnits(int month, int year) {
     set(txt_countdown, "");
 }
 
+void TimerText::Create() {
+    engine::SceneObject& content = engine::SceneObject::Create("Content", &Owner());
+    const auto add = [&content](const char* name, const char* text, float x) -> engine::Label& {
+        auto& label = engine::SceneObject::Create(name, &content).Add<engine::Label>();
+        label.Transform().SetSizeDelta({60, 60});
+        label.Transform().SetAnchoredPosition({x, 0});
+        label.SetFontSize(48);
+        label.SetWrap(false);
+        label.SetAlign(engine::TextAlign::Center);
+        label.SetPlace(engine::TextPlace::Middle);
+        label.SetColor({1, 1, 1, 1});
+        label.SetText(text);
+        return label;
+    };
+    txt_hour = add("H", "00", -72);
+    add(":", ":", -36);
+    txt_minute = add("M", "00", 0);
+    add(":", ":", 36);
+    txt_second = add("S", "00", 72);
+    display = TimeDisplay::SMH;
+}
+
 CLASS_MEMBERS(TimerText, engine::Component, callBack, type, display, interval, number, countdown, breathe, work,
-              respire, reverse, terminal, total, day, hour, minute, second, CountDown, StartUp, Stop, SetText)
+              respire, reverse, terminal, total, day, hour, minute, second, CountDown, StartUp, Stop, SetText, Create)

@@ -33,6 +33,8 @@ public:
     void StartUp();
     void Stop();
     void SetText(float seconds);
+    // Makes labels for hours, minutes and seconds, for a timer whose layout has none.
+    void Create();
 
 protected:
     void OnFrame(float dt) override;

@@ -1,19 +1,22 @@
 #include "ui/TweenColorEx.h"
 
-#include <cmath>
-
 #include "engine/ui/Image.h"
 #include "engine/ui/Material.h"
 
+namespace {
+engine::Graphic* FirstGraphic(const engine::SceneObject& object) {
+    const auto found = object.GetAll<engine::Graphic>(true);
+    return found.empty() ? nullptr : found.front();
+}
+}  // namespace
+
 void TweenColorEx::OnCreate() {
-    const auto found = Owner().GetAll<engine::Graphic>(true);
-    if (found.empty()) return;
-    mWidget = found.front();
-    src = mWidget->GetColor();
+    mWidget = FirstGraphic(Owner());
+    if (mWidget) src = mWidget->GetColor();
 }
 
 void TweenColorEx::OnEnable() {
-    engine::ValueTo(Owner(), 0, 1, duration, [self = engine::Ref<TweenColorEx>(this)](float part) {
+    tween = engine::ValueTo(Owner(), 0, 1, duration, [self = engine::Ref<TweenColorEx>(this)](float part) {
         if (!self || !self->mWidget) return;
         const bool odd = static_cast<int>(part * static_cast<float>(self->repeat)) % 2 == 1;
         self->mWidget->SetColor(part >= 1 ? self->src : odd ? self->from : self->to);
@@ -21,7 +24,10 @@ void TweenColorEx::OnEnable() {
 }
 
 void TweenColorEx::Begin(engine::SceneObject* object, float duration, engine::Color color) {
-    if (object) engine::ColorTo(*object, color, duration);
+    engine::Graphic* const graphic = object ? FirstGraphic(*object) : nullptr;
+    if (!graphic) return;
+    engine::TweenHandle change = engine::ColorTo(graphic->Owner(), color, duration);
+    if (duration <= 0) change.Stop(true);
 }
 
 void TweenBlur::OnCreate() {
@@ -31,28 +37,26 @@ void TweenBlur::OnCreate() {
 }
 
 void TweenBlur::OnEnable() {
-    engine::ValueTo(Owner(), from, to, duration, [self = engine::Ref<TweenBlur>(this)](float blur) {
+    tween = engine::ValueTo(Owner(), from, to, duration, [self = engine::Ref<TweenBlur>(this)](float blur) {
         if (self) self->SetValue(blur);
     });
 }
 
 TweenBlur* TweenBlur::Begin(engine::SceneObject* object, float duration, float to) {
     if (!object) return nullptr;
-    TweenBlur& tween = object->GetOrAdd<TweenBlur>();
-    tween.SetEnabled(false);
-    tween.SetStartToCurrentValue();
-    tween.to = to;
-    tween.duration = duration;
-    tween.SetEnabled(true);
-    return &tween;
+    TweenBlur& blur = object->GetOrAdd<TweenBlur>();
+    blur.SetEnabled(false);
+    blur.SetStartToCurrentValue();
+    blur.to = to;
+    blur.duration = duration;
+    blur.SetEnabled(true);
+    return &blur;
 }
 
 float TweenBlur::Value() const { return _image && _image->GetMaterial() ? _image->GetMaterial()->Number("_Blur") : 0; }
 
 void TweenBlur::SetValue(float blur) {
-    if (!_image || !_image->GetMaterial()) return;
-    _image->GetMaterial()->Set("_Blur", blur);
-    _image->SetMaterial(_image->GetMaterial());  // shows it
+    if (_image && _image->GetMaterial()) _image->GetMaterial()->Set("_Blur", blur);
 }
 
 CLASS_MEMBERS(TweenColorEx, engine::Component, src, from, to, repeat, duration, Begin)

@@ -19,8 +19,10 @@ public:
 protected:
     void OnCreate() override;
     void OnEnable() override;
+    void OnDisable() override { tween.Stop(true); }
 
 private:
+    engine::TweenHandle tween;
     engine::Ref<engine::Graphic> mWidget;
 };
 
@@ -43,7 +45,9 @@ public:
 protected:
     void OnCreate() override;
     void OnEnable() override;
+    void OnDisable() override { tween.Stop(); }
 
 private:
+    engine::TweenHandle tween;
     engine::Ref<engine::Graphic> _image;
 };

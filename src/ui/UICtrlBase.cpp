@@ -15,6 +15,9 @@ void UICtrlBase::Open(UIShowType showType, PanelType layer) {
     m_IsLogicShow = true;
     m_PanelType = layer;
     m_ShowType = showType;
+    ++openings;
+    if (showsSoon && logicUI && showType == UIShowType::Null)
+        m_ShowType = logicUI->showType;  // still its first showing
     if (!isLoaded())
         LoadUI();
     else if (Check())
@@ -38,6 +41,7 @@ void UICtrlBase::CreateNewObject(std::shared_ptr<const engine::LayoutFile> layou
     if (m_PanelType == PanelType::Null) m_PanelType = PanelType::Window;
     m_Parent = UIManager::instance->GetParent(m_PanelType);
 
+    loadState = EState::Null;  // should the making fail, the next open tries again
     // Switched off, so that its components come to life when it is first shown.
     engine::SceneObject& object = layout->Make(m_Parent.Get(), false);
     name = object.name;
@@ -142,7 +146,10 @@ void UICtrlBase::SetParent(engine::SceneObject* parent) {
 void UICtrlBase::Agent::Receive(bool ready, int event, const EventArgs& args) {
     const auto found = handlers.find(event);
     if (found == handlers.end()) return;
-    if (!ready) return hold.emplace_back(event, args), void();
+    if (!ready) {
+        hold.emplace_back(event, args);
+        return;
+    }
     const std::vector<GlobalEventHandler> list = found->second;
     for (const GlobalEventHandler& handler : list) handler(event, args);
 }

@@ -53,6 +53,7 @@ public:
     int m_Order = 0;
 
     bool isLoaded() const { return loadState == EState::Loaded || loadState == EState::Init; }
+    int Openings() const { return openings; }
 
     // --- For subclasses
     virtual void OnCreated(core::Object* view);
@@ -109,6 +110,7 @@ private:
         void Replay();
     };
     Agent created, original;
+    int openings = 0;
     bool showsSoon = false;  // a new view, at the end of this frame
 };
 

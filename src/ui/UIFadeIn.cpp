@@ -17,6 +17,7 @@ void UIFadeIn::Fade(core::Delegate<void()> end) {
 }
 
 void UIFadeIn::Fade(engine::SpriteRef next, core::Delegate<void()> end) {
+    if (!graphic) graphic = Get<engine::Graphic>();  // not shown yet
     auto* const image = core::As<engine::Image>(graphic.Get());
     if (!image) return;
     if (!graphic_base) {
@@ -45,21 +46,20 @@ void UIFadeIn::OnFrame(float dt) {
     const float alpha = engine::Lerp(origin, destination, std::min(progress, 1.f));
     graphic->SetAlpha(alpha);
     if (graphic_base && type == FadeType::Fade) graphic_base->SetAlpha(1 - alpha);
-    if (progress > 1) Finish();
+    if (progress > 1) Stop();
 }
 
-void UIFadeIn::Finish() {
+void UIFadeIn::Stop() {
     play = false;
     if (graphic_base) graphic_base->Owner().SetActive(false);
-    std::exchange(callBack, {})();
+    const core::Delegate<void()> end = callBack;  // it may set the next one
+    end();
 }
 
 void UIFadeIn::Default() {
     if (graphic) graphic->SetAlpha(origin);
     play = false;
 }
-
-void UIFadeIn::Stop() { Finish(); }
 
 CLASS_MEMBERS(UIFadeIn, engine::Component, callBack, graphic, type, origin, destination, speed, progress, graphic_base,
               play, OVERLOAD(Fade, void(core::Delegate<void()>)),

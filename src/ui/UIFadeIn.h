@@ -27,7 +27,4 @@ public:
 protected:
     void OnCreate() override;
     void OnFrame(float dt) override;
-
-private:
-    void Finish();
 };

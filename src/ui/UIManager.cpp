@@ -1,7 +1,7 @@
 #include "ui/UIManager.h"
 
-#include <cmath>
 #include <stdexcept>
+#include <utility>
 
 #include "app/LanguageLogic.h"
 #include "app/SystemLogic.h"
@@ -14,7 +14,6 @@
 #include "services/RecommendBookLogic.h"
 #include "story/player/GameLogic.h"
 #include "ui/Panels.h"
-#include "ui/Situations.h"
 #include "ui/UIMessageBox.h"
 #include "ui/UINotice.h"
 #include "ui/UIReward.h"
@@ -42,7 +41,6 @@ void UIManager::Init() {
     EventManager::AddStaticHandler({this, &UIManager::OnReceiveNotice}, {EEvent::Notice});
     InitUICtrl();
     Init_UIRoot();
-    AddSituations();
     ScriptCall("InitPreLoad");
     ScriptCall("InitE");
 }
@@ -65,9 +63,9 @@ void UIManager::SetController(const std::string& panel, std::unique_ptr<UICtrlBa
 }
 
 void UIManager::Init_UIRoot() {
-    const SystemLogic& device = *SystemLogic::instance;
-    core::Log::Warning("设备名称:{}", device.deviceName());
-    core::Log::Warning("设备型号:{}", SystemLogic::instance->currentDeviceModel());
+    SystemLogic& device = *SystemLogic::instance;
+    core::Log::Info("设备名称:{}", device.deviceName());
+    core::Log::Info("设备型号:{}", device.currentDeviceModel());
     engine::SceneObject* const found = engine::SceneObject::Find("UIRoot/2DUI");
     if (!found) return core::Log::Error("There is no UIRoot/2DUI in the scene for the panels.");
     root = found->Transform();
@@ -111,6 +109,16 @@ void UIManager::ClosePanel(EUIPanel panel) {
     ApplyBookAdvertRule();
 }
 
+void UIManager::CallThenClose(EUIPanel panel, const Callback& callback) {
+    const UICtrlBase* const controller = GetController(panel);
+    const int before = controller ? controller->Openings() : 0;
+    core::Signal<> answer{"the answer to a pop-up"};  // logs a failure
+    answer.Add(callback);
+    answer();
+    if (controller && controller == GetController(panel) && controller->Openings() != before) return;
+    ClosePanel(panel);
+}
+
 void UIManager::RemovePanel(EUIPanel panel) {
     if (UICtrlBase* controller = GetController(panel)) controller->Remove();
     ApplyBookAdvertRule();
@@ -145,11 +153,13 @@ void UIManager::ApplyBookAdvertRule() {
 void UIManager::OpenPanel_Main(int index) {
     if (std::exchange(onlyOnce, false)) {
         ChangeScreenIsStrange();
-        engine::Assets::Get().Prepare("pictures/gifts");  // rewards and the daily gift come soon
+        PreparePictures();
     }
     UIMain::Index = index;
     if (!ScriptCall("OpenPanel_Main")) OpenPanel(EUIPanel::UIMain, PanelType::Bottom);
 }
+
+void UIManager::PreparePictures() { engine::Assets::Get().Prepare("pictures/gifts"); }
 
 engine::SceneObject* UIManager::GetParent(PanelType layer) const {
     auto found = m_Parent.find(std::string(core::EnumName(layer)));

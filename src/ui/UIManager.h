@@ -58,12 +58,17 @@ public:
     void HidePanel(const std::string& panel);  // keeps the view
     void ClosePanel(EUIPanel panel);           // the same, as readers do it
     void RemovePanel(EUIPanel panel);          // destroys the view
+    // What the button of a pop-up does. The panel closes also when the callback fails, and stays when that opens it
+    // anew.
+    void CallThenClose(EUIPanel panel, const Callback& callback);
     // All but the message box and the screen that opens a book.
     void CloseAllPanel();
     void SetPanelOrder(EUIPanel panel, int order);
     // Nothing but this panel is shown.
     bool IsSinglePanel(const std::string& panel) const;
     void OpenPanel_Main(int index);  // the home screen, on one of its tabs
+    // Decodes the large pictures of pop-ups beside the main thread, which would lose a frame to each.
+    void PreparePictures();
 
     // In place of the controller that the name has. Scripts and tests bring their own.
     void SetController(const std::string& panel, std::unique_ptr<UICtrlBase> controller);

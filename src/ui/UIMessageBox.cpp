@@ -28,22 +28,11 @@ void UIMessageBox::OnCreate() {
 }
 
 void UIMessageBox::ShowMessageBox(const MessageInfomation& info, Callback confirm, Callback cancel) {
-    ++shown;
     callback_confirm = std::move(confirm);
     callback_cancel = std::move(cancel);
     txt_title->SetLiteral(info.title);
     txt_content->SetLiteral(info.message);
-    const bool titled = !info.title.empty();
-    txt_content->Transform().SetOffsetMax({-50, titled ? -110.f : -60.f});
-    const float title = titled ? txt_title->PreferredHeight() : 0;
-    // A title of several lines pushes the text down.
-    const float more = titled ? std::max(0.f, title - txt_title->LineHeight()) : 0;
-    if (more > 0) txt_content->Transform().SetOffsetMax({-50, -110 - more});
-    // However long a server's text is, the buttons stay on the screen.
-    const float room = UIManager::instance->Resolution().y - 400 - title;
-    txt_content->SetMaxLines(std::max(1, static_cast<int>(room / txt_content->LineHeight())));
-    content->SetSize(engine::Axis::Vertical, 300 + title + txt_content->PreferredHeight());
-
+    FitTexts();
     for (auto& label : txt_confirm)
         if (label) label->SetLiteral(info.ok);
     for (auto& label : txt_cancel)
@@ -52,15 +41,22 @@ void UIMessageBox::ShowMessageBox(const MessageInfomation& info, Callback confir
         if (view[i]) view[i]->SetActive(static_cast<int>(i) == info.messageType);
 }
 
-// A callback may open the next message box, which then stays. When one fails, the box closes all the same.
-void UIMessageBox::Answer(const Callback& callback) {
-    const int before = shown;
-    core::Signal<> answer{"UIMessageBox"};
-    answer.Add(callback);
-    answer();
-    if (shown == before) OnClickClose();
+void UIMessageBox::FitTexts() {
+    constexpr float kAroundTexts = 300, kAroundBox = 200;  // in height
+    const bool titled = !txt_title->Text().empty();
+    const float title = titled ? txt_title->PreferredHeight() : 0;
+    // A title of several lines pushes the text down.
+    const float top = titled ? 110 + std::max(0.f, title - txt_title->LineHeight()) : 60;
+    txt_title->Transform().Grow({txt_title->Transform().Width(), title});
+    txt_content->Transform().SetOffsetMax({-50, -top});
+    // However long a server's text is, the buttons stay on the screen.
+    const float room = UIManager::instance->Resolution().y - kAroundBox - kAroundTexts - title;
+    txt_content->SetMaxLines(std::max(1, static_cast<int>(room / txt_content->LineHeight())));
+    content->SetSize(engine::Axis::Vertical, kAroundTexts + title + txt_content->PreferredHeight());
 }
 
+void UIMessageBox::OnClickConfirm() { UIManager::instance->CallThenClose(EUIPanel::UIMessageBox, callback_confirm); }
+void UIMessageBox::OnClickCancel() { UIManager::instance->CallThenClose(EUIPanel::UIMessageBox, callback_cancel); }
 void UIMessageBox::OnClickClose() { UIManager::instance->ClosePanel(EUIPanel::UIMessageBox); }
 
 void CtrlMessageBox::Register(const std::string& key, const std::string& message, int type, Callback confirm,

@@ -30,16 +30,15 @@ public:
     Callback callback_confirm, callback_cancel;
 
     void ShowMessageBox(const MessageInfomation& info, Callback confirm, Callback cancel);
-    void OnClickConfirm() { Answer(callback_confirm); }
-    void OnClickCancel() { Answer(callback_cancel); }
+    void OnClickConfirm();
+    void OnClickCancel();
     void OnClickClose() override;
 
 protected:
     void OnCreate() override;
 
 private:
-    void Answer(const Callback& callback);
-    int shown = 0;  // how often it was filled
+    void FitTexts();
 };
 
 class CtrlMessageBox : public UICtrlBase {

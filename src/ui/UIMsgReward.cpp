@@ -25,12 +25,8 @@ void UIMsgReward::Refresh(const std::vector<RewardRef>& rewards, UI::Callback ac
     const bool scrolls = wanted > MaxHeight;
     if (!tran_Scroll->Owner().Children().empty())
         if (auto* mask = tran_Scroll->Owner().Children().front()->Get<engine::ClipMask>()) mask->SetEnabled(scrolls);
-    if (auto* scroll = tran_Scroll->Get<engine::ScrollView>()) scroll->SetEnabled(scrolls);
     tran_Scroll->SetSize(engine::Axis::Vertical, std::min(wanted, MaxHeight));
-    const auto rebuild = [](const engine::RectTransform& place) {
-        if (auto* group = place.Get<engine::LayoutGroup>()) group->RebuildNow();
-    };
-    rebuild(*rewardPanel);
+    if (auto* group = rewardPanel->Get<engine::LayoutGroup>()) group->RebuildNow();
 
     std::vector<engine::Ref<engine::SceneObject>> rows;
     for (const auto& child : parent->Owner().Children()) rows.emplace_back(child.get());
@@ -40,16 +36,16 @@ void UIMsgReward::Refresh(const std::vector<RewardRef>& rewards, UI::Callback ac
         if (auto* filled = row ? row->Get<ItemOfficalMsgReward>() : nullptr) filled->Refresh(*rewards[i]);
     }
     parent->RebuildNow();
+    if (auto* scroll = tran_Scroll->Get<engine::ScrollView>()) {
+        scroll->SetNormalized({0, 1});  // wherever the list before it was left
+        scroll->SetEnabled(scrolls);
+    }
     TimerManager::AddRealTimer(0.5f, {this, [this](Timer&, const TimerArgs&) {
                                           if (effectArea) effectArea->Compute();
                                       }});
 }
 
-void UIMsgReward::OnClickClose() {
-    const UI::Callback call = mAction;
-    call();
-    UI::UIManager::instance->ClosePanel(UI::EUIPanel::UIMsgReward);
-}
+void UIMsgReward::OnClickClose() { UI::UIManager::instance->CallThenClose(UI::EUIPanel::UIMsgReward, mAction); }
 
 CLASS_MEMBERS(UIMsgReward, UIBase, MaxHeight, MinHeight, itemHight, mAction, Refresh)
 

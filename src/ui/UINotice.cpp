@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "app/LanguageLogic.h"
 
@@ -12,7 +13,12 @@ void UINotice::Notice(const std::string& text, NoticeType kind, float time, cons
     type = kind;
     const std::optional<std::string> known = LanguageLogic::GetTextParams(text, args);
     txt_notice->SetLiteral(known && !known->empty() ? *known : text);
+    if (home) target->SetAnchoredPosition(*std::exchange(home, std::nullopt));
     FitText();
+    if (type == NoticeType::Move) {
+        home = target->AnchoredPosition();
+        target->SetLocalPosition(start);
+    }
     if (canvas) canvas->SetAlpha(type == NoticeType::Fade ? 0.f : 1.f);
     forward = play = true;
     step = 0;

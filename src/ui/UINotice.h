@@ -33,6 +33,7 @@ protected:
 private:
     void FitText();
     void Finish();
+    std::optional<engine::Vec2> home;  // of `target`, while a notice has moved it away
 };
 
 class CtrlNotice : public UICtrlBase {

@@ -15,7 +15,7 @@ void UIReward::OnCreate() {
 
 void UIReward::Refresh(const RewardInformation& reward) {
     txt_title->SetLiteral(reward.title.empty() ? "REWARD" : reward.title);
-    Break();
+    Clear();
     std::vector<ItemRef> list = reward.PropWithCurrency();
     MakeRoom(list.size());
     coroutine = Run(ShowItems(std::move(list)));
@@ -28,7 +28,7 @@ void UIReward::MakeRoom(std::size_t count) {
     auto* const room = list ? list->Get<engine::LayoutItem>() : nullptr;
     if (!room || grid->columns < 1) return;
     // The cut row tells that there is more.
-    const float mostRows = UIManager::instance->Resolution().y < 1900 ? 2.4f : 3.4f;
+    const float mostRows = UIManager::instance->Resolution().y < 2100 ? 2.5f : 3.5f;
     const auto columns = static_cast<std::size_t>(grid->columns);
     const float rows =
         std::min(static_cast<float>(std::max<std::size_t>(1, (count + columns - 1) / columns)), mostRows);
@@ -44,22 +44,19 @@ engine::Routine UIReward::ShowItems(std::vector<ItemRef> list) {
         if (i >= items.size()) items.push_back(prefab.Create<ItemProp>());
         items[i]->Refresh(*list[i]);
     }
-    coroutine = 0;
 }
 
-void UIReward::Break() {
-    if (coroutine) Stop(std::exchange(coroutine, 0));
-}
+void UIReward::Break() { Stop(coroutine); }
 
-// The callback may open the next reward, which then stays.
-void UIReward::OnClickClose() {
+void UIReward::Clear() {
+    Break();
     for (const auto& item : items)
         if (item) item->SetActive(false);
-    Break();
-    core::Signal<> closed{"UIReward"};
-    closed.Add(action);
-    closed();
-    if (!coroutine) UIManager::instance->ClosePanel(EUIPanel::UIReward);
+}
+
+void UIReward::OnClickClose() {
+    Clear();
+    UIManager::instance->CallThenClose(EUIPanel::UIReward, action);
 }
 
 CLASS_MEMBERS(UIReward, UIBase, action, index, items, Refresh, Break)

@@ -29,6 +29,7 @@ protected:
     void OnCreate() override;
 
 private:
+    void Clear();
     void MakeRoom(std::size_t count);
     engine::Routine ShowItems(std::vector<ItemRef> list);
     engine::RoutineId coroutine = 0;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-void UISuspensionWindow::OnStart() {
+void UISuspensionWindow::OnCreate() {
     if (!target) target = Transform();
     if (!root && target->Owner().Parent()) root = target->Owner().Parent()->Transform();
 }
@@ -36,6 +36,7 @@ void UISuspensionWindow::EndDrag(engine::Pointer& pointer) {
 }
 
 void UISuspensionWindow::Homing(float x, float y) {
+    if (!root) return;
     const engine::Rect space = Space();
     const float nearX = x <= root->Width() / 2 ? space.x : space.Right();
     const float nearY = y <= root->Height() / 2 ? space.y : space.Top();
@@ -49,7 +50,10 @@ void UISuspensionWindow::Homing(float x, float y) {
             y = nearY;
             break;
         case Anchors::Auto:
-            std::abs(x - nearX) <= std::abs(y - nearY) ? x = nearX : y = nearY;
+            if (std::abs(x - nearX) <= std::abs(y - nearY))
+                x = nearX;
+            else
+                y = nearY;
             break;
         case Anchors::Right:
             x = space.Right();
@@ -60,6 +64,7 @@ void UISuspensionWindow::Homing(float x, float y) {
 }
 
 void UISuspensionWindow::SetPosition(float x, float y) {
+    if (!root || !target) return;
     const engine::Rect space = Space();
     target->SetAnchors({0, 0}, {0, 0});
     target->SetAnchoredPosition({std::clamp(x, space.x, space.Right()), std::clamp(y, space.y, space.Top())});

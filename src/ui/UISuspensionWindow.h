@@ -29,7 +29,7 @@ public:
     void EndDrag(engine::Pointer& pointer) override;
 
 protected:
-    void OnStart() override;
+    void OnCreate() override;
 
 private:
     engine::Vec2 InRoot(const engine::Pointer& pointer) const;

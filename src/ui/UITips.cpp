@@ -3,11 +3,13 @@
 #include <utility>
 
 void UITips::Open(const std::string&, float seconds) {
-    if (timer) Stop(timer);
-    timer = After(seconds, [this] {
-        timer = 0;
-        EventManager::SendEvent(EEvent::UI_Hide, {std::string("UITips")});
-    });
+    Stop(timer);
+    timer = After(seconds, [] { EventManager::SendEvent(EEvent::UI_Hide, {std::string("UITips")}); });
+}
+
+void UITips::OnDisable() {
+    UIBase::OnDisable();
+    Stop(timer);
 }
 
 namespace UI {

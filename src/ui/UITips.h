@@ -13,6 +13,9 @@ public:
     // Hides the panel after so many seconds, counted from the last call.
     void Open(const std::string& text, float seconds);
 
+protected:
+    void OnDisable() override;
+
 private:
     engine::RoutineId timer = 0;
 };

@@ -20,18 +20,13 @@ void UIWaitting::OnFrame(float dt) {
         OnClickClose();
     } else if (_currentTime > _timeOutTime) {
         _currentTime = 0;
-        TimedOut();
+        UIManager::instance->ClosePanel(Panel());
+        if (Panel() == EUIPanel::UIWaitting)
+            UIManager::instance->OpenPanel_Notice("Notice_ConnectionTimedOut", NoticeType::Fade);
     } else if (_currentTime > _timeOutTime - 1) {
         txt_Loading->SetText("The request timeout");
     }
 }
-
-void UIWaitting::TimedOut() {
-    UIManager::instance->ClosePanel(EUIPanel::UIWaitting);
-    UIManager::instance->OpenPanel_Notice("Notice_ConnectionTimedOut", NoticeType::Fade);
-}
-
-void UIWaittingWhite::TimedOut() { UIManager::instance->ClosePanel(EUIPanel::UIWaittingWhite); }
 
 void UIWaitting::OnDisable() {
     UIBase::OnDisable();
@@ -50,8 +45,9 @@ void UIWaitting::CloseByCommond(const std::string& command) {
 }
 
 void CtrlWaitting::CloseByCommond(const std::string& command) {
-    if (m_IsShow && view) return view->CloseByCommond(command);
-    if (commond.empty() || command == commond) UIManager::instance->HidePanel(name);
+    if (!view) return;
+    if (m_IsShow) return view->CloseByCommond(command);
+    if (commond.empty() || command == commond) UIManager::instance->ClosePanel(view->Panel());
 }
 
 void CtrlWaitting::ShowAfterUpdate() {

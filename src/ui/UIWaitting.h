@@ -24,12 +24,11 @@ public:
     void Waitting(const std::string& text, bool autoClose, float waitTime, const std::string& command);
     void CloseByCommond(const std::string& command);
     void OnClickClose() override;
+    virtual EUIPanel Panel() const { return EUIPanel::UIWaitting; }
 
 protected:
     void OnFrame(float dt) override;
     void OnDisable() override;
-    virtual void TimedOut();
-    virtual EUIPanel Panel() const { return EUIPanel::UIWaitting; }
 };
 
 class UIWaittingWhite : public UIWaitting {
@@ -37,9 +36,6 @@ class UIWaittingWhite : public UIWaitting {
 
 public:
     UIWaittingWhite() { _timeOutTime = 30; }
-
-protected:
-    void TimedOut() override;
     EUIPanel Panel() const override { return EUIPanel::UIWaittingWhite; }
 };
 

@@ -1,6 +1,8 @@
 #include <functional>
 
 #include "PanelFixture.h"
+#include "engine/ui/Controls.h"
+#include "services/RewardInformation.h"
 
 namespace UI {
 
@@ -88,6 +90,31 @@ TEST_F(PanelsTest, WhatIsClosedBeforeItIsSeenStaysHidden) {
     Pass(0.1);
     EXPECT_THAT(Steps(), ElementsAre("init", "hidden"));
     EXPECT_FALSE(Set().GetBaseUI()->Owner().Active());
+}
+
+TEST_F(PanelsTest, OpenedTwiceBeforeItIsSeenItAppearsOnceAndMoves) {
+    Layout("UISet",
+           "<UIBase name='UISet' panel.layer='Base' showType='JellyElasticity'><Object name='Content'/></UIBase>");
+    ui.OpenPanel(EUIPanel::UISet);
+    ui.OpenPanel(EUIPanel::UISet);
+    Pass(0.5);
+    EXPECT_THAT(Steps(), ElementsAre("init", "before", "shown", "before", "shown again"));
+}
+
+TEST_F(PanelsTest, TheHomeScreenLiesLowestAndEndsWithAllButTheMessageBox) {
+    Layout("UIMain", "<UIBase name='UIMain' panel.layer='Base'/>");
+    engine.Resize({1080, 1920});
+    ui.OpenPanel_Main(2);
+    ui.OpenPanel_MessageBox("Tips", "x", {}, {}, 0);
+    Pass(0.1);
+    EXPECT_EQ(ui.GetPanel<UIBase>("UIMain")->Owner().Parent(), ui.GetParent(PanelType::Bottom));
+    EXPECT_EQ(ui.GetParent(PanelType::Top)->Transform().Height(), ui.Resolution().y + 90) << "a short screen";
+    EXPECT_FALSE(ui.IsSinglePanel("UIMain"));
+    ui.ClosePanel(EUIPanel::UIMessageBox);
+    EXPECT_TRUE(ui.IsSinglePanel("UIMain"));
+    ui.CloseAllPanel();
+    EXPECT_FALSE(ui.GetPanel<UIBase>("UIMain"));
+    EXPECT_TRUE(ui.GetPanel<UIBase>("UIMessageBox"));
 }
 
 TEST_F(PanelsTest, AStepMayCloseOrRemoveThePanelThatItBelongsTo) {
@@ -208,19 +235,35 @@ TEST_F(PanelsTest, AThousandPanelsLeaveNothingBehind) {
     }
     core::Random& random = engine.random;
     const auto any = [&]() -> const std::string& { return names[static_cast<std::size_t>(random.Between(0, 24))]; };
-    int depth = 0;
-    const auto act = [&] {
+    const auto gift = std::make_shared<RewardInformation>(5, 1, std::vector<ItemRef>());
+    int depth = 0, opened = 0;
+    std::function<void()> act = [&] {
         if (depth > 3) return;
         ++depth;
         const std::string& panel = any();
-        switch (random.Between(0, 6)) {
+        switch (random.Between(0, 10)) {
             case 0:
                 ui.HidePanel(panel);
                 break;
             case 1:
                 ui.GetController(panel)->Remove();
                 break;
+            case 2:
+                ui.OpenPanel_MessageBox("Tips", panel, act, {}, 0);
+                break;
+            case 3:
+                ui.OpenPanel_Reward(gift, act);
+                break;
+            case 4:
+                for (const char* name : {"UIMessageBox", "UIReward"})
+                    if (UIBase* view = ui.GetPanel<UIBase>(name); view && view->Owner().Active())
+                        view->Owner().GetAll<engine::Button>().back()->Click();
+                break;
+            case 5:
+                ui.RemovePanel(random.Between(0, 2) ? EUIPanel::UIMessageBox : EUIPanel::UIReward);
+                break;
             default:
+                ++opened;
                 ui.OpenPanel(panel);
                 break;
         }
@@ -231,12 +274,13 @@ TEST_F(PanelsTest, AThousandPanelsLeaveNothingBehind) {
     };
     Pass(0.1);
     const std::size_t before = engine.scene.ObjectCount();
-    for (int opened = 0; opened < 1000; ++opened) {
+    while (opened < 1000) {
         act();
         if (random.Between(0, 2) == 0) engine.Tick(1 / 60.f);
     }
     CtrlProbe::on = nullptr;
     Pass(1);
+    names.insert(names.end(), {"UIMessageBox", "UIReward"});
     for (const std::string& name : names) {
         UICtrlBase& panel = *ui.GetController(name);
         EXPECT_EQ(panel.IsShow(), panel.GetBaseUI() && panel.GetBaseUI()->Owner().Active()) << name;
@@ -245,7 +289,7 @@ TEST_F(PanelsTest, AThousandPanelsLeaveNothingBehind) {
     Pass(0.1);
     EXPECT_EQ(engine.scene.ObjectCount(), before);
     for (const std::string& line : log)
-        EXPECT_THAT(line, testing::AnyOf(testing::HasSubstr("layout"), testing::HasSubstr("Content"))) << line;
+        EXPECT_THAT(line, testing::AllOf(testing::HasSubstr("layout"), testing::ContainsRegex("P7|P15")));
 }
 
 }  // namespace UI

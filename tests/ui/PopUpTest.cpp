@@ -1,7 +1,11 @@
 #include "PanelFixture.h"
+#include "engine/anim/Emitter.h"
+#include "engine/input/Pointers.h"
+#include "engine/ui/ScrollView.h"
 #include "screens/UICheckVersion.h"
 #include "screens/UILogin.h"
 #include "ui/UIMessageBox.h"
+#include "ui/UIMsgReward.h"
 #include "ui/UINotice.h"
 #include "ui/UIReward.h"
 #include "ui/UIRewardWithEffect.h"
@@ -21,6 +25,9 @@ protected:
         Pass(0.3);
         EXPECT_TRUE(ui.GetController(panel)->IsShow());
         return *ui.GetPanel<View>(panel);
+    }
+    static RewardRef Diamonds(int items = 0) {
+        return std::make_shared<RewardInformation>(5, 0, std::vector<ItemRef>(items, std::make_shared<ItemData>()));
     }
     bool IsShown(EUIPanel panel) { return ui.GetController(panel)->IsShow(); }
 };
@@ -72,17 +79,14 @@ TEST_F(PopUpTest, ACallbackThatFailsLeavesNobodyInFrontOfThePopUp) {
     ui.OpenPanel_MessageBox("First", "x", fail, {}, 0);
     Shown<UIMessageBox>(EUIPanel::UIMessageBox).btn_confirm[0]->Click();
     EXPECT_FALSE(IsShown(EUIPanel::UIMessageBox));
-    ui.OpenPanel_Reward(std::make_shared<RewardInformation>(5, 0, std::vector<ItemRef>()), fail);
+    ui.OpenPanel_Reward(Diamonds(), fail);
     Shown<UIReward>(EUIPanel::UIReward).btn_close->Click();
     EXPECT_FALSE(IsShown(EUIPanel::UIReward));
     EXPECT_THAT(log, testing::Contains(testing::HasSubstr("no such chapter")).Times(2));
 }
 
 TEST_F(PopUpTest, ARewardThatAnotherOneOpensStays) {
-    const auto reward = [](int items) {
-        return std::make_shared<RewardInformation>(5, 0, std::vector<ItemRef>(items, std::make_shared<ItemData>()));
-    };
-    ui.OpenPanel_Reward(reward(3), [&] { ui.OpenPanel_Reward(reward(0)); });
+    ui.OpenPanel_Reward(Diamonds(3), [&] { ui.OpenPanel_Reward(Diamonds()); });
     Pass(1);
     UIReward& view = Shown<UIReward>(EUIPanel::UIReward);
     view.btn_close->Click();
@@ -92,6 +96,63 @@ TEST_F(PopUpTest, ARewardThatAnotherOneOpensStays) {
     EXPECT_FALSE(view.items[1]->Owner().Active()) << "left from the one before";
     view.btn_close->Click();
     EXPECT_FALSE(IsShown(EUIPanel::UIReward));
+}
+
+TEST_F(PopUpTest, ARewardShowsNothingOfTheOneThatItReplaces) {
+    ui.OpenPanel_Reward(Diamonds(3));
+    Pass(1);
+    ui.OpenPanel_Reward(Diamonds());
+    EXPECT_FALSE(Shown<UIReward>(EUIPanel::UIReward).items[1]->Owner().Active());
+}
+
+TEST_F(PopUpTest, AListOfRewardsScrollsOnlyWhenLongAndBeginsAtItsTop) {
+    auto& panel = *ui.GetController<CtrlMsgReward>(EUIPanel::UIMsgReward);
+    panel.rewardDatas.assign(6, Diamonds(4));
+    panel.action = [&] {
+        panel.rewardDatas = {Diamonds()};
+        panel.action = [] { throw std::runtime_error("no such letter"); };
+        ui.OpenPanel(EUIPanel::UIMsgReward);
+    };
+    ui.OpenPanel(EUIPanel::UIMsgReward);
+    UIMsgReward& view = Shown<UIMsgReward>(EUIPanel::UIMsgReward);
+    auto& list = *view.tran_Scroll->Get<engine::ScrollView>();
+    EXPECT_EQ(view.tran_Scroll->Height(), 900);
+    EXPECT_TRUE(list.Enabled());
+    list.SetNormalized({0, 0});
+
+    view.btn_OK->Click();
+    Shown<UIMsgReward>(EUIPanel::UIMsgReward);
+    EXPECT_EQ(view.tran_Scroll->Height(), 240);
+    EXPECT_FALSE(list.Enabled());
+    EXPECT_NEAR(view.parent->Transform().WorldRect().Top(), view.tran_Scroll->WorldRect().Top(), 1);
+    EXPECT_EQ(view.parent->Owner().Children().size(), 1u);
+    EXPECT_EQ(view.Owner().FindDeep("giftContent")->GetAll<engine::Label>().size(), 2u) << "x and 5";
+    view.btn_Close->Click();
+    EXPECT_FALSE(IsShown(EUIPanel::UIMsgReward));
+}
+
+TEST_F(PopUpTest, NothingSparklesWhileEffectsAreOff) {
+    engine.settings.SetInt("Key_Effect", 1);
+    for (int time = 0; time < 2; ++time) {
+        ui.OpenPanel_RewardWithEffect(std::make_shared<RewardInformation>(20, 2, std::vector<ItemRef>()));
+        const auto& view = Shown<UIRewardWithEffect>(EUIPanel::UIRewardWithEffect);
+        EXPECT_EQ(view.txt_ticket_double->Text(), "x2");
+        EXPECT_THAT(view.Owner().GetAll<engine::Emitter>(), testing::IsEmpty());
+    }
+}
+
+TEST_F(PopUpTest, AnOverlayTakesEveryTouchButThoseForAQuestion) {
+    const auto touched = [&] {
+        return engine.pointers->GraphicAt({498, 1080})->Owner().GetInParents<UIBase>()->Name();
+    };
+    ui.OpenPanel(EUIPanel::UILogin);
+    ui.OpenPanel_Waitting("Waitting_Loading");
+    Pass(0.05);
+    EXPECT_EQ(touched(), "UIWaitting") << "before it can be seen";
+    ui.OpenPanel_MessageBox("T_All", "", {}, {}, 0);
+    ui.OpenPanel_Notice("Saved", NoticeType::Stay, 5);
+    Pass(0.3);
+    EXPECT_EQ(touched(), "UIMessageBox");
 }
 
 TEST_F(PopUpTest, AnEventMayNameOnlyAText) {
@@ -109,6 +170,16 @@ TEST_F(PopUpTest, ANoticeRisesAndFalls) {
     Pass(0.5);
     EXPECT_NEAR(notice.canvas->Alpha(), 0.5, 0.06);
     Pass(0.6);
+    EXPECT_FALSE(IsShown(EUIPanel::UINotice));
+
+    const engine::Vec2 place = notice.target->AnchoredPosition();
+    ui.OpenPanel_Notice("Saved", NoticeType::Move);
+    Pass(1.1);
+    ui.OpenPanel_Notice("Saved", NoticeType::Stay, 1.2f);
+    Pass(1.15);
+    EXPECT_EQ(notice.target->AnchoredPosition(), place) << "not where the moving one ended";
+    EXPECT_TRUE(IsShown(EUIPanel::UINotice));
+    Pass(0.1);
     EXPECT_FALSE(IsShown(EUIPanel::UINotice));
 }
 
@@ -140,6 +211,12 @@ TEST_F(PopUpTest, AnOverlayWithoutAnAnswerTellsThatItTookTooLong) {
     Pass(0.7);
     EXPECT_FALSE(IsShown(EUIPanel::UIWaitting));
     EXPECT_TRUE(IsShown(EUIPanel::UINotice));
+
+    ui.OpenPanel_WaittingWhite("Waitting_Loading");
+    Pass(29.9);
+    EXPECT_TRUE(IsShown(EUIPanel::UIWaittingWhite));
+    Pass(0.2);
+    EXPECT_FALSE(IsShown(EUIPanel::UIWaittingWhite) || IsShown(EUIPanel::UINotice));
 }
 
 TEST_F(PopUpTest, TipsCallBackOnceHoweverOftenTheyWereShown) {

@@ -1,6 +1,11 @@
+#include <set>
+
 #include "PanelFixture.h"
+#include "app/Config.h"
 #include "app/ConfigLogic.h"
 #include "engine/layout/Layout.h"
+#include "net/LoginLogic.h"
+#include "net/NetProtocolManager.h"
 #include "resource/ResourceManager.h"
 #include "screens/UIInitDownLoad.h"
 
@@ -39,6 +44,46 @@ TEST_F(StartScreenTest, AStandstillIsToldEveryTenSeconds) {
         Pass(1);
         EXPECT_FALSE(screen.netTipObj->Active());
     }
+}
+
+TEST_F(StartScreenTest, EveryTipIsShownBeforeOneComesAgain) {
+    NetProtocol reply;
+    reply.data = core::Json::Parse(R"({"infoList": [{"infoKey": "common", "infoValue": "one||two|three"}]})");
+    ConfigLogic::Instance->OnReceive_Information(reply);
+    Pass(0.2);
+    for (int round = 0; round < 2; ++round) {
+        std::set<std::string> shown;
+        for (int i = 0; i < 3; ++i, Pass(5)) shown.insert(screen.TipText->Text());
+        EXPECT_THAT(shown, testing::ElementsAre("one", "three", "two"));
+    }
+}
+
+TEST_F(StartScreenTest, WithoutAHomeScreenItSaysThatTheStartIsOver) {
+    LoginLogic::instance->loginSuccess = true;
+    Pass(0.1);
+    EXPECT_TRUE(screen.obj_signedIn->Active());
+    EXPECT_FALSE(screen.tubeSlider->Owner().Active());
+    ui.SetController("UIMain", std::make_unique<UICtrlBase>());
+    Pass(0.1);
+    EXPECT_FALSE(screen.obj_signedIn->Active());
+}
+
+TEST_F(StartScreenTest, ATesterChoosesAServerOnce) {
+    Config::Init();
+    for (int& port : Config::ports) port = 1;  // where nobody listens
+    screen.InitServerChoice();
+    Pass(0.1);
+    const auto options = screen.choiceServer->GetAll<engine::Toggle>();
+    ASSERT_EQ(options.size(), Config::serverInfoList.size() - 1);
+    options[1]->SetOn(true);
+    screen.choiceServer->FindDeep("OKBtn")->Get<engine::Button>()->Click();
+    EXPECT_EQ(Config::connectServerIndex, 2);
+    EXPECT_FALSE(screen.choiceServer);
+
+    auto& later = *engine.assets->GetLayout("UIInitDownLoad")->Make(nullptr).Get<UIInitDownLoad>();
+    later.InitServerChoice();
+    EXPECT_EQ(later.serverIndex, 2);
+    EXPECT_TRUE(later.isReady && !later.choiceServer);
 }
 
 }  // namespace UI

@@ -1,34 +1,32 @@
 // Texts that count, buttons that tell one touch from another, and movements.
 
-#include "PanelFixture.h"
-#include "engine/layout/Layout.h"
+#include "WidgetFixture.h"
+#include "engine/platform/Window.h"
+#include "engine/ui/Material.h"
+#include "screens/CtrlUserAgreementAndPrivacyPolicy.h"
+#include "story/stage/OviAnimationSettings.h"
 #include "ui/AnimatorHelper.h"
+#include "ui/ButtonAnim.h"
 #include "ui/ButtonExtension.h"
 #include "ui/DoubleButton.h"
 #include "ui/DragButton.h"
 #include "ui/EffectHelper.h"
+#include "ui/EventTriggerListener.h"
+#include "ui/LinkText.h"
 #include "ui/NumberText.h"
 #include "ui/SimpleAnimation.h"
+#include "ui/SmallEffects.h"
+#include "ui/TapButton.h"
 #include "ui/TimerText.h"
+#include "ui/TouchUIAnimation.h"
+#include "ui/TweenColorEx.h"
+#include "ui/UIEffectClip.h"
+#include "ui/UIFadeIn.h"
 #include "ui/UISuspensionWindow.h"
 
 namespace UI {
 
-class WidgetTest : public PanelTest {
-protected:
-    template <class T>
-    T& Make(const std::string& attributes = "", const std::string& content = "") {
-        const std::string name(T::StaticType().name);
-        const auto layout =
-            engine::LayoutFile::Parse("<" + name + " " + attributes + ">" + content + "</" + name + ">", "Test");
-        return *layout->Make(ui.GetParent(PanelType::Top)).template Get<T>();
-    }
-    void Feed(engine::RawInput::Kind kind, engine::Vec2 pixels) {
-        engine.pointers->Feed({.kind = kind, .pixels = pixels});
-        engine.Tick(1 / 60.f);
-    }
-    const engine::Vec2 middle{498, 1080};
-};
+using WidgetTest = WidgetFixture;
 
 TEST_F(WidgetTest, ACountdownSplitsItsSeconds) {
     struct Case {
@@ -87,8 +85,7 @@ TEST_F(WidgetTest, ALongPressIsNoClick) {
     Feed(engine::RawInput::Up, middle);
     EXPECT_EQ(longs, 1);
     EXPECT_EQ(clicks, 0);
-    Feed(engine::RawInput::Down, middle);
-    Feed(engine::RawInput::Up, middle);
+    Tap(middle);
     EXPECT_EQ(clicks, 1);
 }
 
@@ -96,16 +93,92 @@ TEST_F(WidgetTest, TwoQuickTapsAreNeeded) {
     auto& button = Make<DoubleButton>("with='TouchArea' count='2' interval='0.3'");
     int fired = 0;
     button.onClick.Add(&guard, [&] { ++fired; });
-    const auto tap = [&] {
-        Feed(engine::RawInput::Down, middle);
-        Feed(engine::RawInput::Up, middle);
-    };
-    tap();
+    Tap(middle);
     Pass(0.5);
-    tap();
+    Tap(middle);
     EXPECT_EQ(fired, 0);
-    tap();
+    Tap(middle);
     EXPECT_EQ(fired, 1);
+
+    auto& impatient = Make<DoubleButton>("countdown='true' duration='1'");
+    impatient.onClick.Add(&guard, [&] { ++fired; });
+    Pass(3);
+    EXPECT_EQ(fired, 2) << "presses itself, once";
+}
+
+TEST_F(WidgetTest, ASwipeCountsOneWayOrBoth) {
+    auto& button = Make<DragButton>("with='TouchArea' spring='100'");
+    int fired = 0;
+    button.onClick.Add(&guard, [&] { ++fired; });
+    struct Case {
+        bool reverse;
+        float way;
+        int fires;
+    };
+    for (const Case& each : {Case{false, 200, 1}, {false, -200, 0}, {false, 60, 0}, {true, -200, 1}}) {
+        button.reverse = each.reverse;
+        Feed(engine::RawInput::Down, middle);
+        for (int i = 1; i <= 10; ++i) Feed(engine::RawInput::Move, middle + engine::Vec2{each.way * i / 10, 0});
+        Feed(engine::RawInput::Up, middle + engine::Vec2{each.way, 0});
+        EXPECT_EQ(std::exchange(fired, 0), each.fires) << each.way;
+    }
+}
+
+TEST_F(WidgetTest, APressMovesOnlyWhenItLastsAndGoesBack) {
+    auto& press =
+        Make<TouchUIAnimation>("with='TouchArea' touchType='Press' interval='0.5' speed='10' scaleDestination='2'");
+    for (const auto& [seconds, scale] : {std::pair(0.3, 1.f), {0.8, 2.f}}) {
+        Feed(engine::RawInput::Down, middle);
+        Pass(seconds);
+        EXPECT_EQ(press.Transform().LocalScale().x, scale);
+        Feed(engine::RawInput::Up, middle);
+        Pass(1);
+        EXPECT_EQ(press.Transform().LocalScale().x, 1);
+    }
+}
+
+TEST_F(WidgetTest, WhatIsSwitchedOffUnderTheFingerLetsGo) {
+    auto& button = Make<ButtonAnim>("with='TouchArea'");
+    int longs = 0;
+    EventTriggerListener::Get(&button.Owner())->onLongPress = [&](engine::SceneObject*) { ++longs; };
+    Feed(engine::RawInput::Down, middle);
+    Pass(0.2);
+    EXPECT_FLOAT_EQ(button.Transform().LocalScale().x, 1.1f);
+    button.Owner().SetActive(false);
+    Feed(engine::RawInput::Up, middle);
+    button.Owner().SetActive(true);
+    Pass(2);
+    EXPECT_EQ(button.Transform().LocalScale().x, 1);
+    EXPECT_EQ(longs, 0);
+    Feed(engine::RawInput::Down, middle);
+    Pass(2);
+    EXPECT_EQ(longs, 1);
+}
+
+TEST_F(WidgetTest, TheChosenTabCannotBePressed) {
+    auto& tabs =
+        Make<TapButton>("unbound='root'", "<Object name='ButtonList'><Button name='a'/><Button name='b'/></Object>");
+    tabs.SetSelectMenuByIndex(0, false);
+    tabs.SetSelectMenuByStr("b", true);
+    EXPECT_TRUE(tabs.ButtonList[0]->Interactable());
+    EXPECT_FALSE(tabs.ButtonList[1]->Interactable());
+    EXPECT_EQ(tabs.mNewButton, tabs.ButtonList[1]);
+}
+
+TEST_F(WidgetTest, LinksOpenLegalTextsAndWebAddressesOnly) {
+    Layout("UIUserAgreementAndPrivacyPolicy", "<UIUserAgreementAndPrivacyPolicy panel.layer='Window'/>");
+    std::vector<std::string> opened;
+    engine::Device::openUrlHook = [&](const std::string& url) { opened.push_back(url); };
+    auto& link = Make<LinkText>("with='Label' rich='true' align='Center' place='Middle'");
+    for (const char* text : {"<link=3>https://vorelle.example/help</link>", "<link=3>file:///etc/passwd</link>",
+                             "<link=2>Privacy</link>"}) {
+        link.txt_rich->SetText(text);
+        Tap(middle);
+    }
+    engine::Device::openUrlHook = nullptr;
+    EXPECT_THAT(opened, testing::ElementsAre("https://vorelle.example/help"));
+    EXPECT_EQ(ui.GetController<CtrlUserAgreementAndPrivacyPolicy>(EUIPanel::UIUserAgreementAndPrivacyPolicy)->key,
+              "privacypolicy");
 }
 
 TEST_F(WidgetTest, AFloatingButtonGoesToTheNearestEdge) {
@@ -143,6 +216,81 @@ TEST_F(WidgetTest, RowsComeInOnceHoweverOftenTheyAreAsked) {
     EXPECT_EQ(ended, 0);
     Pass(0.5);
     EXPECT_EQ(ended, 1);
+
+    OviAnimationSettings::instance().multiple = 4;
+    rows.Show();
+    Pass(0.2);
+    OviAnimationSettings::instance().multiple = 1;
+    EXPECT_EQ(ended, 2) << "as fast as the stage";
+}
+
+TEST_F(WidgetTest, CountsEndOnTheirNumber) {
+    auto& text = Make<TextHelper>("with='Label' unbound='m_text m_richText' value='many'");
+    auto& bar = Make<SliderHelper>("with='Slider'");
+    Pass(0.05);
+    text.SetNumber(100, true, 1);
+    bar.Play(0, 1);
+    Pass(0.05);
+    EXPECT_EQ(text.m_text->Text(), "10");
+    Pass(1);
+    EXPECT_EQ(text.m_text->Text(), "100");
+    EXPECT_EQ(bar.slider->Value(), 1);
+    EXPECT_FALSE(bar.play);
+}
+
+TEST_F(WidgetTest, APictureFadesIntoTheNext) {
+    auto& fade = Make<UIFadeIn>("with='Image' sprite='icons/gift' type='Fade'");
+    int ended = 0;
+    fade.Fade(engine.assets->GetSprite("icons/diamond"), [&] { ++ended; });
+    Pass(0.25);
+    EXPECT_EQ(fade.graphic_base->SpriteName(), "icons/gift");
+    EXPECT_NEAR(fade.graphic_base->Alpha(), 0.75, 0.02);
+    EXPECT_NEAR(fade.graphic->Alpha(), 0.25, 0.02);
+    Pass(1);
+    EXPECT_FALSE(fade.graphic_base->Owner().Active());
+    EXPECT_EQ(ended, 1);
+}
+
+TEST_F(WidgetTest, ABlinkEndsOnItsOwnColour) {
+    auto& blink = Make<TweenColorEx>("from='#FF0000' to='#00FF00' duration='0.9'", "<Image color='#0000FF'/>");
+    const engine::Graphic& picture = *blink.Owner().GetAll<engine::Graphic>().front();
+    Pass(0.15);
+    for (const unsigned colour : {0x00FF00, 0xFF0000, 0x00FF00, 0x0000FF}) {
+        EXPECT_EQ(picture.GetColor(), engine::Color::Hex(colour));
+        Pass(0.3);
+    }
+    TweenColorEx::Begin(&blink.Owner(), 0, engine::Color::Hex(0x123456));
+    EXPECT_NEAR(picture.GetColor().r, 0x12 / 255., 1e-4) << "at once";
+}
+
+TEST_F(WidgetTest, OfTwoBlursTheLaterOneCounts) {
+    engine::SceneObject& picture = Make<engine::Image>().Owner();
+    TweenBlur::Begin(&picture, 2, 1);
+    Pass(0.5);
+    const TweenBlur& blur = *TweenBlur::Begin(&picture, 0.2f, 0);
+    EXPECT_NEAR(blur.Value(), 0.25, 0.02);
+    Pass(2);
+    EXPECT_EQ(blur.Value(), 0);
+}
+
+TEST_F(WidgetTest, ABubbleRisesAndIsGone) {
+    const engine::Ref<FoamingEffect> bubble = Make<FoamingEffect>("positionDestination='0 100 0'");
+    Pass(0.5);
+    EXPECT_NEAR(bubble->Transform().LocalPosition().y, 50, 2);
+    Pass(0.6);
+    EXPECT_FALSE(bubble);
+}
+
+TEST_F(WidgetTest, EffectsAreTintedAndKeptInTheirRectangle) {
+    auto& effect = Make<EffectHelper>("auto='false' variety='true' width='400' height='200' center='100 0' scale='0.4'",
+                                      "<UIEffectClip name='clip'><Image/></UIEffectClip>");
+    const auto material = std::make_shared<engine::Material>("effect");
+    effect.Owner().GetAll<engine::Graphic>().front()->SetMaterial(material);
+    effect.Owner().Child("clip")->Get<UIEffectClip>()->Compute();
+    EXPECT_EQ(material->Numbers("_Area"), (engine::Color{-100, -100, 300, 100})) << "also while its panel springs up";
+    effect.SetLighteness(128);
+    effect.SetLighteness(0);
+    EXPECT_NEAR(material->Numbers("_TintColor").a, 0.5, 0.01);
 }
 
 TEST_F(WidgetTest, EffectsFollowTheReadersChoice) {

@@ -1,0 +1,72 @@
+// Nothing is cut off: every prepared screen, on every common size, also with its texts a third longer.
+
+#include "PanelFixture.h"
+#include "engine/layout/Layout.h"
+#include "engine/ui/Controls.h"
+#include "engine/ui/Label.h"
+#include "engine/ui/ScrollView.h"
+#include "preview/Situations.h"
+
+namespace UI {
+
+class FitTest : public PanelTest {
+protected:
+    static bool Holds(const engine::Rect& outer, const engine::Rect& inner) {
+        const engine::Rect room = outer.Grown(1);
+        return inner.x >= room.x && inner.y >= room.y && inner.Right() <= room.Right() && inner.Top() <= room.Top();
+    }
+
+    // On the screen and on its card, unless it can be scrolled there.
+    void ExpectInItsPlace(const engine::SceneObject& part) {
+        if (part.Parent()->GetInParents<engine::ScrollView>()) return;
+        const engine::Rect place = part.Transform().WorldRect();
+        EXPECT_TRUE(Holds(engine.scene.Root().Transform().WorldRect(), place)) << part.Path() << " leaves the screen";
+        for (const engine::SceneObject* card = part.Parent(); card; card = card->Parent())
+            if (card->Get<engine::Image>()) {
+                EXPECT_TRUE(Holds(card->Transform().WorldRect(), place)) << part.Path() << " leaves " << card->name;
+            }
+    }
+
+    void ExpectAllFits(bool wholeTexts) {
+        for (const engine::Label* label : engine.scene.Root().GetAll<engine::Label>()) {
+            if (label->PlainText().empty()) continue;
+            const std::string path = label->Owner().Path();
+            const engine::Vec2 text = label->Lines().Size(), room = label->Transform().Size();
+            EXPECT_TRUE(text.x <= room.x + 1 && text.y <= room.y + 1) << path << " overflows: " << label->Text();
+            if (wholeTexts) {
+                EXPECT_GE(label->Lines().VisibleBytes(), label->PlainText().size()) << path << " ends with …";
+            }
+            ExpectInItsPlace(label->Owner());
+        }
+        for (const engine::Image* image : engine.scene.Root().GetAll<engine::Image>())
+            if (image->Name() == "Content") ExpectInItsPlace(image->Owner());
+        for (const engine::Selectable* control : engine.scene.Root().GetAll<engine::Selectable>()) {
+            if (!control->Interactable() || control->Name() == "btn_bg") continue;
+            ExpectInItsPlace(control->Owner());
+            EXPECT_GE(std::min(control->Transform().Width(), control->Transform().Height()), 88) << control->Name();
+        }
+    }
+};
+
+TEST_F(FitTest, NothingIsCutOff) {
+    for (const engine::Vec2 pixels : {engine::Vec2{996, 2160}, {1080, 1920}, {720, 1280}, {1080, 2400}}) {
+        engine.Resize(pixels);
+        ui.ChangeScreenIsStrange();
+        for (const Situation& situation : Situations()) {
+            SCOPED_TRACE(fmt::format("{} at {} x {}", situation.name, pixels.x, pixels.y));
+            engine::SceneObject& start = engine.assets->GetLayout("UIInitDownLoad")->Make(&ui.UI2DRoot()->Owner());
+            situation.show();
+            Pass(situation.name == std::string_view("tips") ? 1 : 2.2);
+            ExpectAllFits(true);
+            LengthenTexts();
+            Pass(0.02);
+            ExpectAllFits(!std::string_view(situation.name).ends_with("-many"));  // whose names are long already
+            start.Destroy();
+            ui.CloseAllPanel();
+            ui.RemovePanel(EUIPanel::UIMessageBox);
+        }
+    }
+    EXPECT_THAT(log, testing::IsEmpty());
+}
+
+}  // namespace UI
