@@ -71,8 +71,8 @@ public:
     Delegate(F function) : functor(std::make_shared<F>(std::move(function))) {
         target = functor.get();
         invoke = [](const Delegate& self, A... args) -> R {
-            return Return(
-                [&]() -> decltype(auto) { return (*static_cast<F*>(self.target))(std::forward<A>(args)...); });
+            const std::shared_ptr<void> held = self.functor;  // it may clear or replace the delegate that calls it
+            return Return([&]() -> decltype(auto) { return (*static_cast<F*>(held.get()))(std::forward<A>(args)...); });
         };
     }
 

@@ -404,6 +404,9 @@ constexpr Ops BoolOps() {
 
 constexpr Ops TextOps() {
     Ops ops = detail::ValueOps<std::string>();
+    ops.equals = [](const void* a, const void* b) {
+        return *static_cast<const std::string*>(a) == *static_cast<const std::string*>(b);
+    };
     ops.toText = [](const void* value) -> std::string { return *static_cast<const std::string*>(value); };
     ops.fromText = [](void* value, std::string_view text) -> bool {
         *static_cast<std::string*>(value) = text;

@@ -51,6 +51,21 @@ TEST(Delegate, DoesNothingWithoutItsObject) {
     EXPECT_EQ(Delegate<std::string()>()(), "");
 }
 
+TEST(Delegate, MayBeClearedByWhatItCalls) {
+    auto held = std::make_shared<int>();
+    const std::weak_ptr<int> watched = held;
+    static core::Delegate<void()> callback;
+    static bool wasThere = false;
+    callback = [held = std::move(held), &watched] {
+        const std::weak_ptr<int>& own = watched;
+        callback = nullptr;
+        wasThere = !own.expired();
+    };
+    callback();
+    EXPECT_TRUE(wasThere);
+    EXPECT_TRUE(watched.expired());
+}
+
 TEST(Signal, ListenersComeAndGoDuringTheCall) {
     std::string order;
     Signal<> signal;

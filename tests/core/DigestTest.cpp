@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "core/Aes.h"
 #include "core/Gzip.h"
 
 namespace {
@@ -58,6 +59,20 @@ TEST(Gzip, RefusesWhatIsTooLargeOrDamaged) {
     EXPECT_THROW(core::Gunzip(packed), std::runtime_error);
     EXPECT_THROW(core::Gunzip(""), std::runtime_error);
     EXPECT_THROW(core::Gunzip("{\"plain\":1}"), std::runtime_error);
+}
+
+// The first block of NIST SP 800-38A, F.2.5; a second one holds the padding.
+TEST(Aes, MatchesTheStandardAndRefusesWhatItDidNotMake) {
+    const std::string key = *core::FromHex("603deb1015ca71be2b73aef0857d77811f352c073b6108d72d9810a30914dff4");
+    const std::string start = *core::FromHex("000102030405060708090a0b0c0d0e0f");
+    const std::string plain = *core::FromHex("6bc1bee22e409f96e93d7e117393172a");
+    const std::string hidden = core::Aes::Encrypt(plain, key, start);
+    ASSERT_EQ(hidden.size(), 32u);
+    EXPECT_EQ(core::ToHex(hidden.substr(0, 16)), "f58c4c04d6e5f1ba779eabfb5f7bfbd6");
+    EXPECT_EQ(core::Aes::Decrypt(hidden, key, start), plain);
+    EXPECT_THROW(core::Aes::Decrypt(hidden.substr(0, 20), key, start), std::runtime_error);
+    EXPECT_THROW(core::Aes::Decrypt(hidden, std::string(32, 'k'), start), std::runtime_error);
+    EXPECT_THROW(core::Aes::Encrypt(plain, "short", start), std::runtime_error);
 }
 
 }  // namespace

@@ -336,6 +336,13 @@ TEST(Type, TextsBecomeValuesOrChangeNothing) {
     }
 }
 
+TEST(Type, TextsAreEqualByTheirCharacters) {
+    const std::vector<std::string> names{"Ann"}, same{"Ann"}, other{"Bo"};
+    const core::Type& type = core::TypeOf<std::vector<std::string>>();
+    EXPECT_TRUE(type.Equals(&names, &same));
+    EXPECT_FALSE(type.Equals(&names, &other));
+}
+
 TEST(Any, HoldsValuesOfEverySize) {
     struct Large {
         std::string texts[4];

@@ -1,15 +1,39 @@
+#include <pugixml.hpp>
+
 #include "EngineFixture.h"
 #include "engine/anim/Animator.h"
+#include "engine/anim/ClipFile.h"
 #include "engine/anim/Emitter.h"
 #include "engine/anim/Tween.h"
+#include "engine/io/Assets.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/Image.h"
+#include "engine/ui/Material.h"
 
 namespace engine {
+
+// Waits for the ends of clips as the story's characters do.
+class Actor : public Component {
+    CLASS_TYPE(Actor)
+
+public:
+    std::function<void()> then;
+    void Ended(const std::string& clip) {
+        events.push_back("ended " + clip);
+        if (then) std::exchange(then, nullptr)();
+    }
+};
+CLASS_MEMBERS(Actor, Component, Ended)
 
 class AnimationTest : public EngineTest {
 protected:
     void Run(float seconds) {
         for (float t = 0; t < seconds - 1e-4f; t += 0.1f) engine.Tick(0.1f);
+    }
+    static std::shared_ptr<const Clip> Read(const char* xml) {
+        pugi::xml_document document;
+        document.load_string(xml);
+        return ReadClip(document.document_element());
     }
     std::shared_ptr<Clip> MakeClip(const char* name, Clip::Track::Value value, const char* keys) {
         auto clip = std::make_shared<Clip>();
@@ -29,6 +53,10 @@ TEST_F(AnimationTest, CurvesPassThroughTheirPointsAndNeverBeyond) {
     EXPECT_FLOAT_EQ(Curve()(0.3f), 0.3f);
     for (const char* wrong : {"", "x", "0:0 0:1", "1:nan", "0"})
         EXPECT_THROW(Curve::Parse(wrong), std::runtime_error) << wrong;
+    Curve written;
+    EXPECT_TRUE(core::TypeOf<Curve>().FromText(&written, "0:7")) << "as a layout gives one";
+    EXPECT_FALSE(core::TypeOf<Curve>().FromText(&written, "x"));
+    EXPECT_EQ(written(0), 7);
 }
 
 TEST_F(AnimationTest, TweensEndOnTheirTargetAndReplaceEachOther) {
@@ -112,6 +140,94 @@ TEST_F(AnimationTest, TheEndOfAClipIsAlwaysTold) {
     EXPECT_FALSE(animator.Play("Show"));
     engine.Tick(0.1f);
     EXPECT_THAT(ends, testing::ElementsAre("Missing", "Show", "Show"));
+
+    ends.clear();
+    animator.Play("Show");
+    object.SetActive(true);
+    animator.Play("Show");
+    engine.Tick(0.1f);
+    EXPECT_THAT(ends, testing::IsEmpty()) << "the end of the first try would cut the second short";
+}
+
+TEST_F(AnimationTest, TheEventAtTheEndOfAClipAlwaysComes) {
+    SceneObject& object = Make("a");
+    Actor& actor = object.Add<Actor>();
+    Animator& animator = object.Add<Animator>();
+    animator.AddClip(Read(R"(<Clip name="Show"><Event time="0.25" method="Ended" text="Show"/></Clip>)"));
+    animator.AddClip(Read(R"(<Clip name="Idle" loop="true"><Event time="0.25" method="Ended" text="Idle"/></Clip>)"));
+
+    actor.then = [&] { animator.Play("Show"); };
+    animator.Play("Show");
+    Run(1);
+    EXPECT_THAT(Events(), testing::ElementsAre("ended Show", "ended Show")) << "the event played it once more";
+
+    animator.Play("Idle");
+    Run(0.6f);
+    EXPECT_THAT(Events(), testing::ElementsAre("ended Idle", "ended Idle"));
+
+    object.SetActive(false);
+    engine.Post([&] { animator.Play("Show"); });
+    engine.Tick(0.1f);
+    EXPECT_THAT(Events(), testing::IsEmpty());
+    engine.Tick(0.1f);
+    EXPECT_THAT(Events(), testing::ElementsAre("ended Show"));
+}
+
+TEST_F(AnimationTest, ClipsChangeColoursAndPictures) {
+    Image& image = Make("a").Add<Image>();
+    Animator& animator = image.Owner().Add<Animator>();
+    animator.AddClip(Read(R"(<Clip name="Open"><Track value="Green" keys="linear 0:1 1:0"/>
+                             <Track value="Sprite" sprites="shut open" keys="linear 0:0 1:2"/></Clip>)"));
+    animator.Play("Open");
+    Run(0.4f);
+    EXPECT_NEAR(image.GetColor().g, 0.6, 0.01);
+    EXPECT_THAT(engine.assets->Missing(), testing::ElementsAre("picture shut"));
+    Run(1);
+    EXPECT_THAT(engine.assets->Missing(), testing::ElementsAre("picture shut", "picture open"));
+    EXPECT_THROW(Read(R"(<Clip name="Open"><Track value="Sprite" keys="0:0"/></Clip>)"), std::runtime_error);
+}
+
+TEST_F(AnimationTest, AShakeLeavesItsObjectWhereItWas) {
+    SceneObject& object = Make("a", nullptr, {30, 0});
+    const RectTransform& place = object.Transform();
+    for (const bool stopped : {false, true}) {
+        for (int again = 0; again < 3; ++again) {
+            Shake(object, {20, 0, 0}, 1);
+            ShakeTurn(object, {0, 0, 3}, 1, Ease::SineIn);
+            Run(0.1f);
+            EXPECT_GT(std::abs(place.AnchoredPosition().x - 30), 5);
+            EXPECT_GT(std::abs(place.LocalEuler().z), 0.5);
+        }
+        if (stopped) StopTweens(object);
+        Run(1);
+        EXPECT_NEAR(place.AnchoredPosition().x, 30, 1e-3);
+        EXPECT_NEAR(place.LocalEuler().z, 0, 1e-3);
+    }
+}
+
+TEST_F(AnimationTest, APathIsWalkedAtAnEvenPace) {
+    SceneObject& object = Make("light", &Make("stage", nullptr, {100, 0}));
+    MoveAlong(object, {{400, 0, 0}, {400, 100, 0}}, 1).OnEnd([] { events.push_back("end"); });
+    Run(0.5f);
+    EXPECT_NEAR(object.Transform().WorldPosition().x, 300, 0.1);
+    Run(0.6f);
+    EXPECT_EQ(object.Transform().WorldPosition(), (Vec3{400, 100, 0}));
+    EXPECT_THAT(Events(), testing::ElementsAre("end"));
+}
+
+TEST_F(AnimationTest, ParticlesObeyTheirMaterial) {
+    Emitter& emitter = Make("sparks").Add<Emitter>();
+    emitter.sprite = engine.assets->GetSprite("any");
+    emitter.SetMaterial(std::make_shared<Material>("effect"));
+    emitter.GetMaterial()->Set("_TintColor", Color{1, 0, 0, 1});
+    emitter.GetMaterial()->Set("_Area", Color{-10, -10, 10, 10});
+    Run(0.5f);
+    Painter painter;
+    painter.Begin({-500, -500, 1000, 1000});
+    Canvas::PaintTree(emitter.Owner(), painter);
+    ASSERT_EQ(painter.Batches().size(), 1u);
+    EXPECT_EQ(painter.Batches()[0].clip, (Rect{-10, -10, 20, 20}));
+    EXPECT_EQ(painter.Vertices()[0].color, 0xFFu) << "red light";
 }
 
 TEST_F(AnimationTest, ParticlesKeepToTheirLimitAndBeginAfresh) {

@@ -1,11 +1,15 @@
 #include "engine/audio/Audio.h"
 
+#include <sndfile.h>
+
 #include <cmath>
 #include <cstring>
 
 #include "EngineFixture.h"
 #include "core/Files.h"
-#include "engine/io/Workers.h"
+#include "core/Log.h"
+#include "core/TemporaryFolder.h"
+#include "engine/io/Assets.h"
 
 namespace engine {
 
@@ -34,6 +38,20 @@ std::string Tone(float seconds = 1) {
     return file;
 }
 
+// Two seconds of the same tone as an OGG file.
+std::string OggTone(float loudness) {
+    const TemporaryFolder folder;
+    const std::string path = folder.path + "/tone.ogg";
+    SF_INFO info{0, kRate, 1, SF_FORMAT_OGG | SF_FORMAT_VORBIS, 0, 0};
+    SNDFILE* file = sf_open(path.c_str(), SFM_WRITE, &info);
+    for (int i = 0; i < 2 * kRate; ++i) {
+        const float sample = loudness * std::sin(static_cast<float>(i) * 0.03f);
+        sf_write_float(file, &sample, 1);
+    }
+    sf_close(file);
+    return core::Files::Read(path).value();
+}
+
 }  // namespace
 
 class AudioTest : public EngineTest {
@@ -41,6 +59,26 @@ protected:
     AudioSource& source = Make("source").Add<AudioSource>();
     void Run(float seconds) {
         for (float t = 0; t < seconds - 1e-4f; t += 0.01f) engine.Tick(0.01f);
+    }
+
+    const TemporaryFolder folder;
+    const std::string path = folder.path + "/heard.wav";
+    struct Heard {
+        int loudest = 0, largestStep = 0, last = 0;
+    };
+    // Ends the recording.
+    Heard Listen() {
+        engine.audio->StopRecording();
+        const std::string wav = core::Files::Read(path).value();
+        std::vector<std::int16_t> samples((wav.size() - 44) / 2);
+        std::memcpy(samples.data(), wav.data() + 44, samples.size() * 2);
+        Heard heard;
+        for (std::size_t i = 0; i < samples.size(); i += 2) {
+            heard.loudest = std::max(heard.loudest, std::abs(samples[i]));
+            heard.largestStep = std::max(heard.largestStep, std::abs(samples[i] - heard.last));
+            heard.last = samples[i];
+        }
+        return heard;
     }
 };
 
@@ -68,7 +106,6 @@ TEST_F(AudioTest, SoundsEndInTimeWithoutADevice) {
 
 // The tone itself never changes by more than 360 from one sample to the next, so a larger step is a click.
 TEST_F(AudioTest, NothingClicks) {
-    const std::string path = testing::TempDir() + "clicks.wav";
     source.clip = SoundClip::Decode(Tone(), "tone");
     source.loop = true;
     engine.audio->Record(path);
@@ -84,20 +121,20 @@ TEST_F(AudioTest, NothingClicks) {
     Run(0.1f);
     source.Stop();
     Run(0.1f);
-    engine.audio->StopRecording();
+    const Heard heard = Listen();
+    EXPECT_GT(heard.loudest, 11000);
+    EXPECT_LT(heard.largestStep, 500);
+    EXPECT_EQ(heard.last, 0);
+}
 
-    const std::string wav = core::Files::Read(path).value();
-    std::vector<std::int16_t> samples((wav.size() - 44) / 2);
-    std::memcpy(samples.data(), wav.data() + 44, samples.size() * 2);
-    int largest = 0, loudest = 0;
-    for (std::size_t i = 2; i < samples.size(); i += 2) {
-        largest = std::max(largest, std::abs(samples[i] - samples[i - 2]));
-        loudest = std::max(loudest, std::abs(samples[i]));
-    }
-    EXPECT_GT(loudest, 11000);
-    EXPECT_LT(largest, 500);
-    EXPECT_EQ(samples.back(), 0);
-    core::Files::Remove(path);
+TEST_F(AudioTest, MusicThatOvershootsDoesNotCrackle) {
+    source.clip = SoundClip::Decode(OggTone(1.1f), "loud");
+    engine.audio->Record(path);
+    source.Play();
+    Run(0.5f);
+    const Heard heard = Listen();
+    EXPECT_GT(heard.loudest, 30000);
+    EXPECT_LT(heard.largestStep, 3000);
 }
 
 TEST_F(AudioTest, BrokenSoundsAreRefusedWithAReason) {
@@ -105,23 +142,17 @@ TEST_F(AudioTest, BrokenSoundsAreRefusedWithAReason) {
         EXPECT_THROW(SoundClip::Decode(bytes, "broken"), std::runtime_error);
 }
 
-TEST_F(AudioTest, WorkersAnswerOnTheMainThreadUnlessNobodyWaits) {
-    SceneObject& gone = Make("gone");
-    std::vector<int> answers;
-    std::string error;
-    engine.workers->Run<int>(
-        nullptr, [] { return 1; }, [&](int n) { answers.push_back(n); });
-    engine.workers->Run<int>(
-        gone, [] { return 2; }, [&](int n) { answers.push_back(n); });
-    engine.workers->Run<int>(
-        nullptr, []() -> int { throw std::runtime_error("no bytes"); }, [&](int n) { answers.push_back(n); },
-        [&](const std::string& text) { error = text; });
-    gone.Destroy();
-    EXPECT_EQ(Outstanding::Count(), 3);
-    while (engine.workers->Pending()) engine.Tick(0.001f);
-    EXPECT_THAT(answers, testing::ElementsAre(1));
-    EXPECT_EQ(error, "no bytes");
-    EXPECT_EQ(Outstanding::Count(), 0);
+TEST_F(AudioTest, ASoundThatIsCutShortIsReportedOnceAndStaysSilent) {
+    std::string ogg = OggTone(0.5f);
+    ogg.resize(ogg.size() - 100);
+    engine.assets->PutInFront([&](std::string_view) { return ogg; });
+    core::Log::onLine.Add(&source, [](core::LogKind, const std::string& line) { events.push_back(line); });
+    for (int again = 0; again < 2; ++again) {
+        source.clip = engine.assets->GetSound("rain");
+        source.Play();
+        EXPECT_FALSE(source.Playing());
+    }
+    EXPECT_THAT(Events(), testing::ElementsAre(testing::HasSubstr("sounds/rain.ogg: the sound is cut short")));
 }
 
 }  // namespace engine

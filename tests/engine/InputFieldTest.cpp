@@ -17,6 +17,7 @@ struct InputFieldTest : EngineTest {
         field.onChange.Add(&field, [](const std::string& value) { events.push_back("change " + value); });
         field.onSubmit.Add(&field, [](const std::string& value) { events.push_back("submit " + value); });
         field.onFocus.Add(&field, [](bool on) { events.push_back(on ? "focus" : "blur"); });
+        field.onEndEdit.Add(&field, [](const std::string& value) { events.push_back("end " + value); });
         object.SetActive(true);
     }
     void Type(const std::string& text) { Send({.kind = RawInput::Text, .text = text}); }
@@ -47,10 +48,10 @@ TEST_F(InputFieldTest, TypesWhereItWasTapped) {
     EXPECT_THAT(Events(), ElementsAre("focus", "change Ann"));
     EXPECT_FALSE(field.hint->Owner().Active());
     Press({Keys::Enter});
-    EXPECT_THAT(Events(), ElementsAre("blur", "submit Ann"));
+    EXPECT_THAT(Events(), ElementsAre("blur", "end Ann", "submit Ann"));
     Tap({0, 0});
     Tap({450, 450});  // beside it
-    EXPECT_THAT(Events(), ElementsAre("focus", "blur"));
+    EXPECT_THAT(Events(), ElementsAre("focus", "blur", "end Ann"));
     Tap({0, 0});
     Press({Keys::Back});
     EXPECT_FALSE(engine.pointers->KeyDown(Keys::Back));  // ended the typing, not the screen
@@ -96,8 +97,12 @@ TEST_F(InputFieldTest, TakesWhatItsKindAndLimitAllow) {
          "a",
          "\uFFFD"
          "a"},
-        {InputKind::Integer, 0, "-12a3.", "-123"},
-        {InputKind::Email, 0, "ann lee@(mail).org", "annlee@mail.org"},
+        {InputKind::Integer, 0, "-12a-3.", "-123"},
+        {InputKind::Decimal, 0, "-1.2.5e", "-1.25"},
+        {InputKind::Pin, 0, "-12 34", "1234"},
+        {InputKind::Alphanumeric, 0, "Ab 1-é", "Ab1"},
+        {InputKind::Name, 0, "Zoë O'Neil-2!", "Zoë O'Neil-"},
+        {InputKind::Email, 0, "ann lee@(mail)@.org", "annlee@mail.org"},
     };
     for (const Case& each : cases) {
         SCOPED_TRACE(each.typed);

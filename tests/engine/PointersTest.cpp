@@ -207,5 +207,17 @@ TEST_F(PointersTest, ASliderFollowsTheFinger) {
     EXPECT_THAT(Events(), ElementsAre());
 }
 
+TEST_F(PointersTest, AFingerThatIsLostIsReleasedWithoutAClick) {
+    SceneObject& button = Listen(MakePane("button"), PointerHandler::Press | PointerHandler::Click);
+    engine.pointers->onRelease.Add(&button, [](const Pointer&) { events.push_back("released"); });
+    Send(RawInput::Down, {0, 0});
+    Send(RawInput::Down, {300, 300});
+    EXPECT_NEAR(engine.pointers->First().position.x, 0, 0.01) << "a second finger does not count";
+    engine.Pause(true);
+    Send(RawInput::Up, {0, 0});
+    EXPECT_THAT(Events(), ElementsAre("button down", "released", "button up"));
+    EXPECT_EQ(engine.pointers->SelectedObject(), &button);
+}
+
 }  // namespace
 }  // namespace engine

@@ -309,5 +309,15 @@ TEST_F(EngineTest, ComponentsHearOfNewSizesParentsFirst) {
     EXPECT_THAT(Events(), ElementsAre("parent 200", "child 190"));
 }
 
+TEST_F(EngineTest, AMessageReachesThoseWhoListenForItsName) {
+    SceneObject& sky = Make("sky");
+    engine.scene.Message("thunder").Add(&sky, [] { events.push_back("flash"); });
+    engine.scene.Message("rain").Emit();
+    engine.scene.Message("thunder").Emit();
+    sky.Destroy();
+    engine.scene.Message("thunder").Emit();
+    EXPECT_THAT(Events(), testing::ElementsAre("flash"));
+}
+
 }  // namespace
 }  // namespace engine

@@ -1,64 +1,92 @@
 #include "engine/anim/Animator.h"
 
-#include <pugixml.hpp>
-#include <stdexcept>
+#include <limits>
 
-#include "core/Log.h"
 #include "engine/Engine.h"
-#include "engine/anim/ClipFile.h"
 #include "engine/scene/CallByName.h"
-#include "engine/scene/MathText.h"
-#include "engine/ui/Canvas.h"
-#include "engine/ui/Graphic.h"
+#include "engine/ui/Image.h"
 
 namespace engine {
 
-std::shared_ptr<const Clip> ReadClip(const pugi::xml_node& element) {
-    auto clip = std::make_shared<Clip>();
-    clip->name = element.attribute("name").as_string();
-    if (clip->name.empty()) throw std::runtime_error("a clip has no name");
-    const auto seconds = [&](const pugi::xml_node& node, const char* name) {
-        const pugi::xml_attribute given = node.attribute(name);
-        float value = 0;
-        if (given && (ReadNumbers(given.value(), {&value, 1}) != 1 || value < 0))
-            throw std::runtime_error("clip " + clip->name + ": " + name + "=\"" + given.value() + "\" is no time");
-        return value;
-    };
-    clip->length = seconds(element, "length");
-    clip->loop = element.attribute("loop").as_bool();
-    clip->next = element.attribute("next").as_string();
-    for (const pugi::xml_node& child : element.children()) {
-        const std::string_view kind = child.name();
-        if (kind == "Track") {
-            Clip::Track track;
-            track.child = child.attribute("child").as_string();
-            const std::string_view value = child.attribute("value").as_string();
-            static constexpr std::string_view kValues[] = {"X",     "Y",     "ScaleX", "ScaleY", "Turn",  "TurnX",
-                                                           "TurnY", "Alpha", "Active", "Width",  "Height"};
-            const auto* found = std::find(std::begin(kValues), std::end(kValues), value);
-            if (found == std::end(kValues))
-                throw std::runtime_error("clip " + clip->name + ": no track can move \"" + std::string(value) + "\"");
-            track.value = static_cast<Clip::Track::Value>(found - std::begin(kValues));
-            track.curve = Curve::Parse(child.attribute("keys").as_string());
-            clip->length = std::max(clip->length, track.curve.Keys().back().time);
-            clip->tracks.push_back(std::move(track));
-        } else if (kind == "Event") {
-            clip->events.push_back(
-                {seconds(child, "time"), child.attribute("method").as_string(), child.attribute("text").as_string()});
-        } else if (!kind.empty()) {
-            throw std::runtime_error("clip " + clip->name + ": unknown part <" + std::string(kind) + ">");
-        }
-    }
-    return clip;
+CLASS_MEMBERS(Animator, Component, playOnEnable, speed, onEnd, Play, Stop, Playing, Current)
+
+namespace {
+
+constexpr float kPastTheEnd = std::numeric_limits<float>::infinity();
+
+template <class Whole>
+Whole With(Whole whole, float Whole::*part, float value) {
+    whole.*part = value;
+    return whole;
 }
 
+void Tint(SceneObject& object, float Color::*part, float value) {
+    if (Graphic* graphic = object.Has().graphic) graphic->SetColor(With(graphic->GetColor(), part, value));
+}
+
+void ShowSprite(SceneObject& object, const std::vector<std::string>& names, float value) {
+    auto* const image = object.Get<Image>();
+    if (!image || names.empty()) return;
+    const float last = static_cast<float>(names.size() - 1);
+    image->SetSpriteName(names[static_cast<std::size_t>(value > 0 ? std::min(value, last) : 0)]);
+}
+
+// `before` is what the same kind of track gave the object last.
+void Show(const Clip::Track& track, SceneObject& object, float value, float before) {
+    RectTransform& place = object.Transform();
+    switch (track.value) {
+        case Clip::Track::X:
+            return place.SetAnchoredPosition(place.AnchoredPosition() + Vec2{value - before, 0});
+        case Clip::Track::Y:
+            return place.SetAnchoredPosition(place.AnchoredPosition() + Vec2{0, value - before});
+        case Clip::Track::ScaleX:
+            return place.SetLocalScale(With(place.LocalScale(), &Vec3::x, value));
+        case Clip::Track::ScaleY:
+            return place.SetLocalScale(With(place.LocalScale(), &Vec3::y, value));
+        case Clip::Track::Turn:
+            return place.SetLocalEuler(With(place.LocalEuler(), &Vec3::z, value));
+        case Clip::Track::TurnX:
+            return place.SetLocalEuler(With(place.LocalEuler(), &Vec3::x, value));
+        case Clip::Track::TurnY:
+            return place.SetLocalEuler(With(place.LocalEuler(), &Vec3::y, value));
+        case Clip::Track::Alpha:
+            return SetAlphaOf(object, value);
+        case Clip::Track::Active:
+            return object.SetActive(value >= 0.5f);
+        case Clip::Track::Width:
+            return place.SetSize(Axis::Horizontal, value);
+        case Clip::Track::Height:
+            return place.SetSize(Axis::Vertical, value);
+        case Clip::Track::Red:
+            return Tint(object, &Color::r, value);
+        case Clip::Track::Green:
+            return Tint(object, &Color::g, value);
+        case Clip::Track::Blue:
+            return Tint(object, &Color::b, value);
+        case Clip::Track::Sprite:
+            return ShowSprite(object, track.sprites, value);
+    }
+}
+
+}  // namespace
+
+// One value of one child, which the tracks of all clips share.
 struct Animator::Target {
-    Ref<SceneObject> object;
-    float offset = 0;  // what this track has added to the place until now
+    std::string child;
+    Clip::Track::Value value;
+    Ref<SceneObject> object{};
+    float shown = 0;
 };
 
 Animator::Animator() = default;
 Animator::~Animator() = default;
+
+void Animator::OnCopied(const Component& original) {
+    const auto& from = static_cast<const Animator&>(original);
+    clips = from.clips;
+    targets = from.targets;  // the copy stands where the tracks have moved its original
+    for (Target& target : targets) target.object = nullptr;
+}
 
 void Animator::AddClip(std::shared_ptr<const Clip> clip) {
     std::erase_if(clips, [&](auto& other) { return other->name == clip->name; });
@@ -71,62 +99,58 @@ const Clip* Animator::Find(std::string_view name) const {
     return nullptr;
 }
 
+// --- Playing
+
 bool Animator::Play(std::string_view name) {
-    std::shared_ptr<const Clip> clip;
-    for (auto& c : clips)
-        if (c->name == name) clip = c;
-    if (!clip || !ActiveAndEnabled()) {
-        Ref<Animator> self = this;
-        Engine::Get().Post([self, name = std::string(name)] {
-            if (self) self->onEnd(name);
-        });
+    const auto clip = std::find_if(clips.begin(), clips.end(), [&](auto& each) { return each->name == name; });
+    if (clip == clips.end() || !ActiveAndEnabled()) {
+        EndLater(std::string(name));
         return false;
     }
-    current = std::move(clip);
+    // The end of an earlier try would come in the middle of this one.
+    std::erase_if(owedEnds, [&](auto& owed) { return owed.first == name; });
+    ++plays;
+    current = *clip;
     time = 0;
-    Apply(0);
+    Apply(current, 0);
     return true;
 }
 
-void Animator::Stop() { current = nullptr; }
+void Animator::Stop() {
+    ++plays;
+    current = nullptr;
+}
 
 void Animator::OnEnable() {
     if (!playOnEnable.empty()) Play(playOnEnable);
 }
 
 void Animator::OnDisable() {
-    // Whoever waits for the end of a clip is told of it, or a story would stand still for ever.
-    if (!current) return;
-    const std::string name = current->name;
-    const bool endless = current->loop;
-    current = nullptr;
-    if (endless) return;
-    Ref<Animator> self = this;
-    Engine::Get().Post([self, name] {
-        if (self) self->onEnd(name);
-    });
+    if (current && !current->loop) EndLater(current->name);
+    Stop();
 }
 
 void Animator::OnLateFrame(float dt) {
     if (!current) return;
     const std::shared_ptr<const Clip> clip = current;
-    const float from = time, length = clip->length;
-    time += dt * speed;
-    const bool over = time >= length, again = clip->loop && length > 0;
-    if (!over) {
-        Apply(time);
-        CallEvents(*clip, from, time);
-    } else if (again) {
-        time = std::fmod(time, length);
-        Apply(time);
-        CallEvents(*clip, from, length);
-        if (current == clip) CallEvents(*clip, 0, time);
-    } else {
-        time = length;
-        Apply(length);
-        CallEvents(*clip, from, length + 1);
-        if (current == clip && !clip->loop) Finish(clip->name);
+    const unsigned play = plays;
+    const float from = time, to = time + dt * speed;
+    const bool over = to >= clip->length;
+    time = !over ? to : clip->loop && clip->length > 0 ? std::fmod(to, clip->length) : clip->length;
+    Apply(clip, time);
+    if (plays != play) return;
+    if (!over) return CallEvents(*clip, from, to);
+
+    // Over before its last events are called, so that one that switches the object off owes no second end.
+    if (!clip->loop) current = nullptr;
+    CallEvents(*clip, from, kPastTheEnd);
+    const bool undisturbed = plays == play;
+    if (clip->loop) {
+        if (undisturbed) CallEvents(*clip, 0, time);
+        return;
     }
+    if (undisturbed && !clip->next.empty()) Play(clip->next);
+    onEnd(clip->name);
 }
 
 void Animator::CallEvents(const Clip& clip, float from, float to) {
@@ -137,75 +161,45 @@ void Animator::CallEvents(const Clip& clip, float from, float to) {
     }
 }
 
-void Animator::Finish(const std::string& name) {
-    const std::string next = current->next;
-    current = nullptr;
-    if (!next.empty()) Play(next);
+// --- Ends of clips that could not be played
+
+void Animator::EndLater(std::string name) {
+    owedEnds.emplace_back(std::move(name), Engine::Get().time.frame);
+    Engine::Get().Post(core::Delegate<void()>(this, &Animator::TellOwedEnd));
+}
+
+// One for each call of EndLater.
+void Animator::TellOwedEnd() {
+    if (owedEnds.empty()) return;
+    if (owedEnds.front().second == Engine::Get().time.frame)
+        return Engine::Get().Post(core::Delegate<void()>(this, &Animator::TellOwedEnd));
+    const std::string name = std::move(owedEnds.front().first);
+    owedEnds.erase(owedEnds.begin());
+    if (const Clip* found = Find(name)) {
+        const Clip clip = *found;  // an event may replace it
+        CallEvents(clip, clip.length, kPastTheEnd);
+    }
     onEnd(name);
 }
 
-void Animator::Apply(float at) {
-    for (const Clip::Track& track : current->tracks) {
-        Target* target = nullptr;
-        const std::string key = track.child + "/" + static_cast<char>('0' + track.value);
-        for (auto& known : targets)
-            if (known.first == key) target = &known.second;
-        if (!target) target = &targets.emplace_back(key, Target{}).second;
-        if (!target->object) {
-            target->object = track.child.empty() ? &Owner() : Owner().Child(track.child);
-            if (!target->object) continue;
-        }
-        SceneObject& object = *target->object;
-        RectTransform& place = object.Transform();
-        const float value = track.curve(at);
-        Vec3 euler = place.LocalEuler(), scale = place.LocalScale();
-        switch (track.value) {
-            case Clip::Track::X:
-                place.SetAnchoredPosition(place.AnchoredPosition() + Vec2{value - target->offset, 0});
-                target->offset = value;
-                break;
-            case Clip::Track::Y:
-                place.SetAnchoredPosition(place.AnchoredPosition() + Vec2{0, value - target->offset});
-                target->offset = value;
-                break;
-            case Clip::Track::ScaleX:
-                scale.x = value;
-                break;
-            case Clip::Track::ScaleY:
-                scale.y = value;
-                break;
-            case Clip::Track::Turn:
-                euler.z = value;
-                break;
-            case Clip::Track::TurnX:
-                euler.x = value;
-                break;
-            case Clip::Track::TurnY:
-                euler.y = value;
-                break;
-            case Clip::Track::Alpha:
-                if (CanvasGroup* group = object.Get<CanvasGroup>())
-                    group->SetAlpha(value);
-                else if (Graphic* graphic = object.Get<Graphic>(); graphic && object.Children().empty())
-                    graphic->SetAlpha(value);
-                else
-                    object.Add<CanvasGroup>().SetAlpha(value);
-                break;
-            case Clip::Track::Active:
-                object.SetActive(value >= 0.5f);
-                break;
-            case Clip::Track::Width:
-                place.SetSize(Axis::Horizontal, value);
-                break;
-            case Clip::Track::Height:
-                place.SetSize(Axis::Vertical, value);
-                break;
-        }
-        if (euler != place.LocalEuler()) place.SetLocalEuler(euler);
-        if (scale != place.LocalScale()) place.SetLocalScale(scale);
-    }
+// --- Tracks
+
+Animator::Target& Animator::TargetOf(const Clip::Track& track) {
+    for (Target& known : targets)
+        if (known.value == track.value && known.child == track.child) return known;
+    return targets.emplace_back(Target{track.child, track.value});
 }
 
-CLASS_MEMBERS(Animator, Component, playOnEnable, speed, Play, Stop, Playing, Current)
+// Holds the clip, because a child that is switched on may start another.
+void Animator::Apply(std::shared_ptr<const Clip> clip, float at) {
+    for (const Clip::Track& track : clip->tracks) {
+        Target& target = TargetOf(track);
+        if (target.object.Lost()) target.shown = 0;
+        if (!target.object) target.object = track.child.empty() ? &Owner() : Owner().Child(track.child);
+        if (!target.object) continue;
+        const float value = track.curve(at);
+        Show(track, *target.object, value, std::exchange(target.shown, value));
+    }
+}
 
 }  // namespace engine

@@ -12,6 +12,7 @@ namespace engine {
 
 // <Clip name="Show" length="0.3" loop="true" next="Idle">
 //     <Track child="Content" value="Alpha" keys="linear 0:0 0.3:1"/>
+//     <Track child="Icon" value="Sprite" sprites="box box-open" keys="linear 0:0 0.3:2"/>
 //     <Event time="0.3" method="OnShown" text="…"/>
 // </Clip>
 // Throws with the reason.

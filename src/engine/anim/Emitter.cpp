@@ -66,7 +66,7 @@ void Emitter::Paint(Painter& painter) {
     const Rect& px = sprite->pixels;
     const float shape = px.height > 0 ? px.width / px.height : 1;
     for (const Particle& p : particles) {
-        const Color tint = Lerp(from, to, p.age / p.life) * color;
+        const Color tint = Lerp(from, to, p.age / p.life);
         Vec2 across{p.size / 2 * shape, 0}, up{0, p.size / 2};
         const float angle =
             stretch ? std::atan2(-p.velocity.x, p.velocity.y) : p.turn * std::numbers::pi_v<float> / 180;
@@ -78,9 +78,10 @@ void Emitter::Paint(Painter& painter) {
             e{p.at - across - up, {px.x, px.Top()}, tint};
         corners.insert(corners.end(), {a, b, d, a, d, e});
     }
-    Painter::Paint paint;
-    paint.additive = additive;
+    Painter::Paint paint = BeginPaint(painter, Transform().LocalRect());
+    paint.additive |= additive;
     painter.Triangles(sprite->texture.get(), corners.data(), corners.size(), paint);
+    painter.Pop();
 }
 
 CLASS_MEMBERS(Range, void, min, max)

@@ -97,7 +97,7 @@ float Curve::operator()(float t) const {
 
 namespace {
 
-enum class Kind { Move, Anchor, Scale, Turn, Fade, Colour, Shake, Value };
+enum class Kind { Move, Anchor, Scale, Turn, Fade, Colour, Shake, ShakeTurn, Value };
 
 struct Tween {
     std::uint64_t id = 0;
@@ -105,11 +105,17 @@ struct Tween {
     Kind kind = Kind::Value;
     float seconds = 0, delay = 0, elapsed = 0;
     Ease ease = Ease::Linear;
-    bool begun = false, relative = false, loop = false, pingPong = false, realTime = false, stopped = false;
+    bool begun = false, loop = false, pingPong = false, realTime = false, stopped = false;
     std::function<void()> begin;  // reads where the movement starts, in its first step
     std::function<void(float)> apply;
     std::function<void()> onEnd;
     std::unique_ptr<Curve> curve;
+
+    // Before its end. A shake takes back what it added.
+    void Stop() {
+        if (std::exchange(stopped, true) || !object) return;
+        if (kind == Kind::Shake || kind == Kind::ShakeTurn) apply(1);
+    }
 };
 
 // Steps all tweens of a scene. It stands on the scene's root and ends with it.
@@ -128,7 +134,7 @@ public:
     Tween& Start(SceneObject& object, Kind kind, float seconds, Ease ease) {
         if (kind != Kind::Value)
             for (auto& other : tweens)
-                if (other->kind == kind && other->object == &object) other->stopped = true;
+                if (other->kind == kind && other->object == &object) other->Stop();
         auto tween = std::make_unique<Tween>();
         tween->id = ++lastId;
         tween->object = object;
@@ -146,7 +152,7 @@ public:
 
     void StopAll(SceneObject& object) {
         for (auto& tween : tweens)
-            if (tween->object == &object) tween->stopped = true;
+            if (tween->object == &object) tween->Stop();
     }
 
     // `time` is where it stands on its way, 0 to 1.
@@ -221,7 +227,22 @@ TweenHandle Between(SceneObject& object, Kind kind, T to, bool relative, float s
     return {tween.id};
 }
 
-Graphic* OwnGraphic(SceneObject& object) { return object.Get<Graphic>(); }
+Graphic* OwnGraphic(const SceneObject& object) { return object.Has().graphic; }
+
+// Adds only the change of its own offset each time, so it can shake something that moves.
+TweenHandle Swing(SceneObject& object, Kind kind, Vec3 strength, float seconds, Ease ease,
+                  Vec3 (RectTransform::*read)() const, void (RectTransform::*write)(Vec3)) {
+    Tween& tween = TweenRunner::Get().Start(object, kind, seconds, ease);
+    tween.apply = [=, &place = object.Transform(), offset = Vec3{}](float t) mutable {
+        constexpr float kSwings = 7;
+        const float angle = t * kSwings * 2 * std::numbers::pi_v<float>;
+        const Vec3 swing{strength.x * std::sin(angle), strength.y * std::sin(angle * 1.3f),
+                         strength.z * std::sin(angle * 0.7f)};
+        const Vec3 now = swing * (1 - t);
+        (place.*write)((place.*read)() - std::exchange(offset, now) + now);
+    };
+    return {tween.id};
+}
 
 }  // namespace
 
@@ -251,7 +272,7 @@ TweenHandle& TweenHandle::Along(Curve curve) {
 void TweenHandle::Stop(bool toTheEnd) {
     Tween* tween = TweenRunner::Get().Find(id);
     if (!tween) return;
-    tween->stopped = true;
+    tween->Stop();
     if (!toTheEnd || !tween->object) return;
     TweenRunner::Show(*tween, 1);
     if (auto end = std::move(tween->onEnd)) end();
@@ -284,17 +305,21 @@ TweenHandle TurnTo(SceneObject& object, Vec3 to, float seconds, Ease ease) {
         [](SceneObject& o, Vec3 v) { o.Transform().SetLocalEuler(v); });
 }
 
-TweenHandle FadeTo(SceneObject& object, float alpha, float seconds, Ease ease) {
-    if (object.Get<CanvasGroup>() || !object.Children().empty() || !OwnGraphic(object)) {
-        object.GetOrAdd<CanvasGroup>();
-        return Between(
-            object, Kind::Fade, alpha, false, seconds, ease,
-            [](SceneObject& o) { return o.Get<CanvasGroup>()->Alpha(); },
-            [](SceneObject& o, float v) { o.Get<CanvasGroup>()->SetAlpha(v); });
+float AlphaOf(const SceneObject& object) {
+    if (const CanvasGroup* group = object.Has().group) return group->Alpha();
+    return OwnGraphic(object) && object.Children().empty() ? OwnGraphic(object)->Alpha() : 1;
+}
+
+void SetAlphaOf(SceneObject& object, float alpha) {
+    if (!object.Has().group && OwnGraphic(object) && object.Children().empty()) {
+        OwnGraphic(object)->SetAlpha(alpha);
+    } else {
+        object.GetOrAdd<CanvasGroup>().SetAlpha(alpha);
     }
-    return Between(
-        object, Kind::Fade, alpha, false, seconds, ease, [](SceneObject& o) { return OwnGraphic(o)->Alpha(); },
-        [](SceneObject& o, float v) { OwnGraphic(o)->SetAlpha(v); });
+}
+
+TweenHandle FadeTo(SceneObject& object, float alpha, float seconds, Ease ease) {
+    return Between(object, Kind::Fade, alpha, false, seconds, ease, AlphaOf, SetAlphaOf);
 }
 
 TweenHandle ColorTo(SceneObject& object, Color color, float seconds, Ease ease) {
@@ -306,21 +331,13 @@ TweenHandle ColorTo(SceneObject& object, Color color, float seconds, Ease ease) 
         });
 }
 
-TweenHandle Shake(SceneObject& object, Vec3 strength, float seconds) {
-    Tween& tween = TweenRunner::Get().Start(object, Kind::Shake, seconds, Ease::Linear);
-    Ref<SceneObject> ref = object;
-    auto offset = std::make_shared<Vec3>();
-    tween.apply = [=](float t) {
-        // Its own offset is taken back each time, so it can shake something that moves.
-        constexpr float kSwings = 14;
-        const float angle = t * kSwings * 2 * std::numbers::pi_v<float> / 2, left = 1 - t;
-        const Vec3 now{strength.x * left * std::sin(angle), strength.y * left * std::sin(angle * 1.3f),
-                       strength.z * left * std::sin(angle * 0.7f)};
-        RectTransform& place = ref->Transform();
-        place.SetLocalPosition(place.LocalPosition() + (now - *offset));
-        *offset = now;
-    };
-    return {tween.id};
+TweenHandle Shake(SceneObject& object, Vec3 strength, float seconds, Ease ease) {
+    return Swing(object, Kind::Shake, strength, seconds, ease, &RectTransform::LocalPosition,
+                 &RectTransform::SetLocalPosition);
+}
+TweenHandle ShakeTurn(SceneObject& object, Vec3 degrees, float seconds, Ease ease) {
+    return Swing(object, Kind::ShakeTurn, degrees, seconds, ease, &RectTransform::LocalEuler,
+                 &RectTransform::SetLocalEuler);
 }
 
 TweenHandle MoveAlong(SceneObject& object, std::vector<Vec3> path, float seconds, Ease ease) {
@@ -362,3 +379,12 @@ TweenHandle ValueTo(SceneObject& owner, float from, float to, float seconds, std
 void StopTweens(SceneObject& object) { TweenRunner::Get().StopAll(object); }
 
 }  // namespace engine
+
+bool core::TextForm<engine::Curve>::From(std::string_view text, engine::Curve& curve) {
+    try {
+        curve = engine::Curve::Parse(text);
+        return true;
+    } catch (const std::runtime_error&) {
+        return false;
+    }
+}

@@ -55,13 +55,22 @@ TweenHandle MoveBy(SceneObject& object, Vec3 distance, float seconds, Ease ease 
 TweenHandle AnchorTo(SceneObject& object, Vec2 anchoredPosition, float seconds, Ease ease = Ease::Linear);
 TweenHandle ScaleTo(SceneObject& object, Vec3 scale, float seconds, Ease ease = Ease::Linear);
 TweenHandle TurnTo(SceneObject& object, Vec3 euler, float seconds, Ease ease = Ease::Linear);
-// On the object's CanvasGroup (added when missing), or its Graphic when it has no children.
+// The alpha of an object is its CanvasGroup's (added when missing), or its Graphic's when it has no children.
+float AlphaOf(const SceneObject& object);
+void SetAlphaOf(SceneObject& object, float alpha);
 TweenHandle FadeTo(SceneObject& object, float alpha, float seconds, Ease ease = Ease::Linear);
 TweenHandle ColorTo(SceneObject& object, Color color, float seconds, Ease ease = Ease::Linear);
-TweenHandle Shake(SceneObject& object, Vec3 strength, float seconds);
+// Both swing less and less, and leave the object where it was, also when they are stopped or replaced.
+TweenHandle Shake(SceneObject& object, Vec3 strength, float seconds, Ease ease = Ease::Linear);
+TweenHandle ShakeTurn(SceneObject& object, Vec3 degrees, float seconds, Ease ease = Ease::Linear);
 TweenHandle MoveAlong(SceneObject& object, std::vector<Vec3> worldPath, float seconds, Ease ease = Ease::Linear);
 TweenHandle ValueTo(SceneObject& owner, float from, float to, float seconds, std::function<void(float)> set,
                     Ease ease = Ease::Linear);
 void StopTweens(SceneObject& object);
 
 }  // namespace engine
+
+template <>
+struct core::TextForm<engine::Curve> {
+    static bool From(std::string_view text, engine::Curve& curve);
+};

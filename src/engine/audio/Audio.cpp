@@ -16,6 +16,21 @@ namespace {
 constexpr int kRate = 44100;
 // A voice never starts, stops or changes its loudness faster than this: a jump in the wave is heard as a click.
 constexpr float kShortestRamp = 0.006f;
+
+// The decoder takes a file that was cut for a shorter sound. A page is 27 bytes, the last of which counts the bytes
+// that follow and give the lengths of its parts.
+bool OggEndsInsideAPage(std::string_view bytes) {
+    constexpr std::size_t kHeader = 27;
+    while (bytes.starts_with("OggS")) {
+        if (bytes.size() < kHeader) return true;
+        const std::size_t parts = static_cast<unsigned char>(bytes[kHeader - 1]);
+        std::size_t length = kHeader + parts;
+        for (const unsigned char part : bytes.substr(kHeader, parts)) length += part;
+        if (length > bytes.size()) return true;
+        bytes.remove_prefix(length);
+    }
+    return false;
+}
 }  // namespace
 
 struct SoundClip::Data {
@@ -29,6 +44,7 @@ SoundClip::~SoundClip() = default;
 float SoundClip::Length() const { return static_cast<float>(data->Frames()) / static_cast<float>(data->rate); }
 
 std::shared_ptr<SoundClip> SoundClip::Decode(std::string_view bytes, std::string name) {
+    if (OggEndsInsideAPage(bytes)) throw std::runtime_error("the sound is cut short");
     struct Memory {
         std::string_view bytes;
         sf_count_t at = 0;
@@ -61,10 +77,15 @@ std::shared_ptr<SoundClip> SoundClip::Decode(std::string_view bytes, std::string
     data->channels = info.channels;
     data->rate = info.samplerate;
     // The stated length is outside input, so the samples are taken as they come.
-    std::int16_t piece[8192];
+    // As floats, because loud music overshoots a little when decoded, and the decoder's own 16 bits would wrap around.
+    float piece[8192];
     constexpr std::size_t kLongest = std::size_t{kRate} * 2 * 60 * 20;
-    while (sf_count_t read = sf_read_short(file, piece, std::size(piece) / info.channels * info.channels)) {
-        data->samples.insert(data->samples.end(), piece, piece + read);
+    while (sf_count_t read = sf_read_float(file, piece, std::size(piece))) {
+        const std::size_t before = data->samples.size();
+        data->samples.resize(before + static_cast<std::size_t>(read));
+        std::transform(piece, piece + read, data->samples.data() + before, [](float sample) {
+            return static_cast<std::int16_t>(std::min(32767.f, std::max(-32768.f, sample * 32768)));
+        });
         if (data->samples.size() > kLongest) throw std::runtime_error("the sound is longer than 20 minutes");
     }
     if (data->samples.empty()) throw std::runtime_error("the sound is empty");

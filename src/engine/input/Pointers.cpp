@@ -100,17 +100,17 @@ void Pointers::Take(const RawInput& input, double now) {
         default:
             break;
     }
+    if (input.kind == RawInput::Down && pointer.down) return;  // another finger
     const Vec2 before = pointer.position;
     pointer.pixels = input.pixels;
     pointer.position = ToWorld(input.pixels);
     if (pointer.down) pointer.delta = pointer.delta + pointer.position - before;
     if (input.kind == RawInput::Down) Down(now);
     if (input.kind == RawInput::Move) Move();
-    if (input.kind == RawInput::Up) Up();
+    if (input.kind == RawInput::Up) Lift(true);
 }
 
 void Pointers::Down(double now) {
-    if (pointer.down) return;  // another finger
     pointer.down = pressedNow = true;
     pointer.delta = {};
     pointer.pressPosition = pointer.position;
@@ -120,7 +120,7 @@ void Pointers::Down(double now) {
     overUi = hit;
     onPress.Emit(pointer);
 
-    pointer.pressed = HandlerFor(touched.Get(), PointerHandler::Press | PointerHandler::Click).first;
+    lastPressed = pointer.pressed = HandlerFor(touched.Get(), PointerHandler::Press | PointerHandler::Click).first;
     if (selected && pointer.pressed != &selected->Owner()) Select(nullptr);
     Hover(touched.Get());
     Tell(pointer.pressed.Get(), PointerHandler::Press, "PointerDown",
@@ -150,28 +150,20 @@ void Pointers::Release(bool click) {
     Tell(pressed.Get(), PointerHandler::Click, "PointerClick", [&](PointerHandler& to) { to.PointerClick(pointer); });
 }
 
-void Pointers::Up() {
+void Pointers::Lift(bool click) {
     if (!pointer.down) return;
     pointer.down = false;
     releasedNow = true;
     onRelease.Emit(pointer);
     const Ref<SceneObject> dragged = pointer.dragging;
-    Release(true);
+    Release(click);
     Tell(dragged.Get(), PointerHandler::Drag, "EndDrag", [&](PointerHandler& to) { to.EndDrag(pointer); });
     pointer.dragging = nullptr;
     touched = nullptr;
     Hover(nullptr);
 }
 
-void Pointers::Cancel() {
-    if (!pointer.down) return;
-    pointer.down = false;
-    Release(false);
-    Tell(pointer.dragging.Get(), PointerHandler::Drag, "EndDrag", [&](PointerHandler& to) { to.EndDrag(pointer); });
-    pointer.dragging = nullptr;
-    touched = nullptr;
-    Hover(nullptr);
-}
+void Pointers::Cancel() { Lift(false); }
 
 void Pointers::HandOver(SceneObject& to) {
     SceneObject* const from = pointer.dragging.Get();

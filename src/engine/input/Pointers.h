@@ -84,6 +84,8 @@ public:
     // Who types; null ends it.
     void Select(Component* component);
     Ref<Component> selected;
+    // The object in which somebody types, else the one that took the last press.
+    SceneObject* SelectedObject() const { return selected ? &selected->Owner() : lastPressed.Get(); }
 
     // Gives a running drag to another handler (an outer list); the former one gets its EndDrag.
     void HandOver(SceneObject& to);
@@ -98,14 +100,14 @@ private:
     void Take(const RawInput& input, double now);
     void Down(double now);
     void Move();
-    void Up();
+    void Lift(bool click);
     void Release(bool click);
     void Hover(SceneObject* over);
     SceneObject* Under() const;  // the object of the graphic under the finger
     std::vector<RawInput> queue, taken;
     std::vector<int> keys;
     Pointer pointer;
-    Ref<SceneObject> hovered, touched;  // touched: what the press hit, before anybody handled it
+    Ref<SceneObject> lastPressed, hovered, touched;  // touched: what the press hit, before anybody handled it
     bool pressedNow = false, releasedNow = false, overUi = false;
 };
 

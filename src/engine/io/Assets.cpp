@@ -153,9 +153,14 @@ SpriteRef Assets::ReadSprite(std::string_view name) {
 
 SoundRef Assets::GetSound(std::string_view name) {
     return Cached(sounds, "sound", name, [&]() -> SoundRef {
-        for (const char* ending : {".ogg", ".wav", ".mp3"})
-            if (const auto bytes = Read("sounds/" + std::string(name) + ending))
-                return SoundClip::Decode(*bytes, std::string(name));
+        for (const char* ending : {".ogg", ".wav", ".mp3"}) {
+            const std::string file = "sounds/" + std::string(name) + ending;
+            try {
+                if (const auto bytes = Read(file)) return SoundClip::Decode(*bytes, std::string(name));
+            } catch (const std::exception& error) {
+                throw std::runtime_error(file + ": " + error.what());
+            }
+        }
         return nullptr;
     });
 }

@@ -16,7 +16,6 @@ struct Workers::State {
         std::function<void()> done;                      // main thread
         std::function<void(const std::string&)> failed;  // main thread
         core::Ref<core::Handled> owner;
-        bool owned;
         Outstanding outstanding;
     };
     std::mutex mutex;
@@ -47,7 +46,7 @@ struct Workers::State {
             // The job goes back as a whole, so all that it holds is freed on the main thread.
             Engine::Get().Post([this, job = std::move(job), failed, error = std::move(error)] {
                 --pending;
-                if (job->owned && !job->owner) return;
+                if (job->owner.Lost()) return;
                 if (!failed)
                     job->done();
                 else if (job->failed)
@@ -75,8 +74,8 @@ Workers::~Workers() {
 void Workers::Add(core::Ref<core::Handled> owner, std::function<void()> job, std::function<void()> done,
                   std::function<void(const std::string&)> failed) {
     ++state->pending;
-    auto added = std::make_shared<State::Job>(
-        State::Job{std::move(job), std::move(done), std::move(failed), owner, static_cast<bool>(owner), {}});
+    auto added =
+        std::make_shared<State::Job>(State::Job{std::move(job), std::move(done), std::move(failed), owner, {}});
     {
         const std::lock_guard lock(state->mutex);
         state->jobs.push_back(std::move(added));

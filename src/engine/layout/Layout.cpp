@@ -1,11 +1,11 @@
 #include "engine/layout/Layout.h"
 
+#include "core/Any.h"
 #include "core/Log.h"
 #include "engine/anim/Animator.h"
 #include "engine/io/Assets.h"
 #include "engine/layout/LayoutReader.h"
 #include "engine/layout/LayoutValues.h"
-#include "engine/scene/CallByName.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/LayoutGroup.h"
 
@@ -47,29 +47,6 @@ SceneObject* LayoutFile::MakeTemplate(std::string_view name, SceneObject* parent
 }
 
 namespace {
-
-// Tells a method of the view, with the value of the signal where the method takes one.
-template <class... A>
-bool Wire(const core::Member& signal, Component& sender, Component& view, const std::string& method,
-          const std::string& argument) {
-    if (&signal.type() != &core::TypeOf<core::Signal<A...>>()) return false;
-    auto& each = *static_cast<core::Signal<A...>*>(signal.address(&sender));
-    each.AddWired(core::Delegate<void(A...)>(&view, [&view, method, argument](A... values) {
-        if constexpr (sizeof...(A) == 1) {
-            if (argument.empty()) {
-                for (const core::Member* member : view.GetType().Methods(method)) {
-                    if (member->parameters.size() != 1) continue;
-                    core::Any value((std::decay_t<A>(values))...);
-                    if (!member->parameters[0].type().AssignableFrom(*value.GetType())) continue;
-                    void* data = value.Data();
-                    return member->Call(&view, &data);
-                }
-            }
-        }
-        CallByName(view, method, argument);
-    }));
-    return true;
-}
 
 void Refer(const core::Member& member, Component& component, std::size_t place, SceneObject& target,
            const core::Type& type) {
@@ -198,13 +175,8 @@ SceneObject& LayoutFile::Make(std::size_t first, SceneObject* parent, bool activ
             for (const Tree::Wire& wire : part.wires) {
                 // The view of a row may be the one that its list stands in.
                 Component* const view = Around(object, *wire.viewType);
-                if (!view) continue;
-                const bool known = Wire<>(*wire.signal, component, *view, wire.method, wire.argument) ||
-                                   Wire<bool>(*wire.signal, component, *view, wire.method, wire.argument) ||
-                                   Wire<float>(*wire.signal, component, *view, wire.method, wire.argument) ||
-                                   Wire<Vec2>(*wire.signal, component, *view, wire.method, wire.argument) ||
-                                   Wire<const std::string&>(*wire.signal, component, *view, wire.method, wire.argument);
-                if (!known) core::Log::Warning("{}: {} cannot call a method", nodes[i].place, wire.signal->name);
+                if (view && !object->Connect({component, wire.signal, view, wire.method, wire.argument}))
+                    core::Log::Warning("{}: {} cannot call a method", nodes[i].place, wire.signal->name);
             }
         }
     }

@@ -59,6 +59,9 @@ protected:
     virtual void OnLateFrame(float dt);
     virtual void OnFixedStep(float dt);
 
+    // This is a new copy of a component of the same class: takes over what the registered members do not hold.
+    virtual void OnCopied(const Component& original) {}
+
     // The app as a whole.
     virtual void OnPause(bool paused) {}
     virtual void OnFocus(bool focused) {}

@@ -180,6 +180,8 @@ void Scene::AddTicker(core::Handled& owner, std::function<void(float)> tick) {
     state->tickers.push_back(std::make_shared<SceneState::Ticker>(SceneState::Ticker{&owner, std::move(tick)}));
 }
 
+core::Signal<>& Scene::Message(const std::string& name) { return state->messages[name]; }
+
 void Scene::FixedStep(float dt) {
     state->Starts();
     state->RunList(Phase::Fixed, "OnFixedStep", [dt](Component& each) { each.OnFixedStep(dt); });

@@ -31,6 +31,9 @@ public:
     // after the frame callbacks; `owner` gone = removed.
     void AddTicker(core::Handled& owner, std::function<void(float dt)> tick);
 
+    // A message without values, for whoever knows its name: Message("thunder").Emit(), Message("thunder").Add(…).
+    core::Signal<>& Message(const std::string& name);
+
     // --- Steps, in this order
     void FixedStep(float dt);
     void Frame(Time& time);       // first starts, frame callbacks, routines, tickers, late frame callbacks

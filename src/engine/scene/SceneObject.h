@@ -30,6 +30,10 @@ public:
     static SceneObject& Create(std::string name, SceneObject* parent = nullptr);
     // By name anywhere in the scene, or by path ("UIRoot/2DUI") from any object of the first name; inactive ones too.
     static SceneObject* Find(std::string_view path);
+    // The same once more, as it is now: name, place in its parent, children, and components with their registered
+    // members. What referred to a part of this subtree refers to its copy. Of listeners and callbacks only those come
+    // along that a layout wired.
+    SceneObject& Copy(SceneObject* parent, bool active = true) const;
     ~SceneObject() override;
 
     // --- Switching on and off. An object is active when it and all its parents are switched on.
@@ -98,6 +102,15 @@ public:
     }
     const std::vector<std::unique_ptr<Component>>& Components() const { return components; }
 
+    // A signal of one of its components that calls a registered method of a view, as a layout says it.
+    struct Wire {
+        Ref<Component> sender;
+        const core::Member* signal;
+        Ref<Component> view;
+        std::string method, argument;  // without an argument the method may take the signal's value
+    };
+    bool Connect(Wire wire);  // false for a kind of signal that cannot
+
     // The components that drawing, touch and layout ask for at every object; null when there is none.
     struct Roles {
         Graphic* graphic = nullptr;
@@ -133,6 +146,7 @@ private:
     bool activeSelf = true, active = false, destroyed = false;
     std::vector<std::unique_ptr<SceneObject>> children;
     std::vector<std::unique_ptr<Component>> components;
+    std::vector<Wire> wires;
     RectTransform* transform = nullptr;  // the first of the components, always there
     Roles roles;
     mutable Rect reach;

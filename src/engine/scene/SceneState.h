@@ -3,6 +3,7 @@
 // What the scene keeps beside its tree. Private to the files of this folder and to the layout groups.
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -99,6 +100,7 @@ struct SceneState {
         std::function<void(float)> tick;
     };
     std::vector<std::shared_ptr<Ticker>> tickers;
+    std::map<std::string, core::Signal<>> messages;
 
     std::vector<RectTransform*> resized;
     std::vector<LayoutGroup*> dirtyGroups;

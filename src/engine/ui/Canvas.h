@@ -58,6 +58,10 @@ public:
     void SetAlpha(float value);
     bool touch = true;
 
+protected:
+    void OnEnable() override { Owner().PictureChanged(); }
+    void OnDisable() override { Owner().PictureChanged(); }
+
 private:
     float alpha = 1;
 };

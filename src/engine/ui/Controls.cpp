@@ -37,6 +37,20 @@ void Selectable::OnDisable() {
     following = false;
 }
 
+// The copy's pictures show the original's present state, so it has to know what the normal one is.
+void Selectable::OnCopied(const Component& original) {
+    const auto& from = static_cast<const Selectable&>(original);
+    interactable = from.interactable;
+    normalSprite = from.normalSprite;
+    shownSprite = from.shownSprite;
+    normalColor = from.normalColor;
+    shownColor = from.shownColor;
+    normalCaption = from.normalCaption;
+    captionDimmed = from.captionDimmed;
+    pressScale = from.pressScale;
+    SetPressScale(1);
+}
+
 void Selectable::SetInteractable(bool value) {
     if (interactable == value) return;
     interactable = value;
@@ -193,6 +207,7 @@ void Slider::SetValue(float wanted) {
 }
 
 void Slider::SetValueSilently(float wanted) {
+    if (std::isnan(wanted)) return;
     if (whole) wanted = std::round(wanted);
     value = std::clamp(wanted, min, std::max(min, max));
     ShowValue();

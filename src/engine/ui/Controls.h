@@ -31,6 +31,7 @@ public:
 protected:
     void OnCreate() override;
     void OnDisable() override;
+    void OnCopied(const Component& original) override;
     // `state` is the sprite of the present state, empty for the normal one.
     void Show(const std::string& state, Color factor);
     virtual void ShowState();

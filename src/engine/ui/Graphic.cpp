@@ -13,6 +13,8 @@ constexpr float kBlurUnits = 50;  // radius at a "_Blur" of 1
 
 void Graphic::Redraw() { Owner().PictureChanged(); }
 
+void Graphic::OnCopied(const Component& original) { gradient = static_cast<const Graphic&>(original).gradient; }
+
 void Graphic::SetColor(Color value) {
     if (color == value) return;
     color = value;

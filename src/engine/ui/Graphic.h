@@ -43,6 +43,7 @@ protected:
     void OnEnable() override { Redraw(); }
     void OnDisable() override { Redraw(); }
     void OnResize() override { Redraw(); }
+    void OnCopied(const Component& original) override;
     void Redraw();
 
     // How to draw over `area`: colour, gradient, and what the material does. Good until the next call; between it and

@@ -8,9 +8,10 @@
 
 namespace engine {
 
-CLASS_MEMBERS(Image, Graphic, SetNativeSize, ACCESSOR(sprite, SpriteName, SetSpriteName), ACCESSOR(fill, Fill, SetFill),
-              ACCESSOR(fillAmount, FillAmount, SetFillAmount), ACCESSOR(fit, Fit, SetFit),
-              ACCESSOR(mask, MaskName, SetMaskName), ACCESSOR(blur, Blur, SetBlur), ACCESSOR(flipX, FlipX, SetFlipX))
+CLASS_MEMBERS(Image, Graphic, NativeSize, SetNativeSize, ACCESSOR(sprite, SpriteName, SetSpriteName),
+              ACCESSOR(fill, Fill, SetFill), ACCESSOR(fillAmount, FillAmount, SetFillAmount),
+              ACCESSOR(fit, Fit, SetFit), ACCESSOR(mask, MaskName, SetMaskName), ACCESSOR(blur, Blur, SetBlur),
+              ACCESSOR(flipX, FlipX, SetFlipX))
 
 template <class T>
 void Image::Change(T& field, T value) {
@@ -30,8 +31,22 @@ void Image::SetMaskName(std::string_view name) { SetMask(name.empty() ? nullptr 
 void Image::SetBlur(float value) { Change(blur, std::max(0.f, value)); }
 void Image::SetFlipX(bool value) { Change(flipX, value); }
 
+void Image::OnCopied(const Component& original) {
+    Graphic::OnCopied(original);
+    // A downloaded picture cannot be found again by its name.
+    const auto& from = static_cast<const Image&>(original);
+    sprite = from.sprite;
+    mask = from.mask;
+    target = from.target;
+}
+
+Vec2 Image::NativeSize() const {
+    if (target) return {static_cast<float>(target->width), static_cast<float>(target->height)};
+    return sprite ? sprite->Size() : Vec2{};
+}
+
 void Image::SetNativeSize() {
-    if (sprite) Transform().SetSize(sprite->Size());
+    if (sprite || target) Transform().SetSize(NativeSize());
 }
 
 Rect Image::DrawnArea() const {

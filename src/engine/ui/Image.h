@@ -27,6 +27,7 @@ public:
     // Shows what a view drew, in place of the sprite.
     void SetTarget(std::shared_ptr<RenderTarget> value);
 
+    Vec2 NativeSize() const;  // of its picture; 0 without one
     void SetNativeSize();
     ImageFill Fill() const { return fill; }
     void SetFill(ImageFill value);
@@ -49,6 +50,7 @@ public:
     void Paint(Painter& painter) override;
 
 protected:
+    void OnCopied(const Component& original) override;
     Rect DrawnArea() const override;
 
 private:

@@ -12,7 +12,7 @@
 namespace engine {
 
 CLASS_MEMBERS(InputField, Selectable, text, hint, counter, limit, kind, multiline, markColor, focusSprite, errorSprite,
-              onChange, onSubmit, onFocus, ShowError, Focus, StopEditing, SetValueSilently,
+              onChange, onSubmit, onEndEdit, onFocus, ShowError, Focus, StopEditing, SetValueSilently,
               ACCESSOR(value, Value, SetValue))
 
 namespace {
@@ -25,6 +25,29 @@ int CountCharacters(std::string_view utf8) { return static_cast<int>(CharacterSt
 std::string_view FirstCharacters(std::string_view utf8, int count) {
     const std::vector<std::uint32_t> starts = CharacterStarts(utf8);
     return utf8.substr(0, starts[std::min<std::size_t>(std::max(0, count), starts.size() - 1)]);
+}
+
+// Whether a field of this kind takes a character between two texts.
+bool Fits(InputKind kind, char32_t c, std::string_view before, std::string_view after) {
+    const bool digit = c >= '0' && c <= '9';
+    const auto first = [&](char mark) { return before.find(mark) == before.npos && after.find(mark) == after.npos; };
+    switch (kind) {
+        case InputKind::Integer:
+        case InputKind::Decimal:
+            if (after.starts_with('-')) return false;
+            return digit || (c == '-' && before.empty()) || (c == '.' && kind == InputKind::Decimal && first('.'));
+        case InputKind::Pin:
+            return digit;
+        case InputKind::Alphanumeric:
+            return digit || (c < 127 && core::IsLetter(c));
+        case InputKind::Name:  // beyond ASCII also the marks that join letters
+            return core::IsLetter(c) || c == ' ' || c == '\'' || c == '-' || (c > 127 && !core::IsDecimalDigit(c));
+        case InputKind::Email:
+            if (c == '@') return first('@');
+            return c > ' ' && c < 127 && std::string_view("\"(),:;<>[\\]").find(static_cast<char>(c)) == before.npos;
+        default:
+            return true;
+    }
 }
 }  // namespace
 
@@ -90,10 +113,11 @@ void InputField::OnCreate() {
         inner.SetSizeDelta({0, 0});
         inner.SetAnchoredPosition({0, 0});
     }
-    SceneObject& over = SceneObject::Create("marks", &label);
+    SceneObject* const copied = label.Child("marks");
+    SceneObject& over = copied ? *copied : SceneObject::Create("marks", &label);
     over.Transform().SetAnchors({0, 0}, {1, 1});
     over.Transform().SetSizeDelta({0, 0});
-    FieldMarks& made = over.Add<FieldMarks>();
+    FieldMarks& made = over.GetOrAdd<FieldMarks>();
     made.field = this;
     marks = made;
 
@@ -108,6 +132,7 @@ void InputField::OnDisable() {
 }
 
 void InputField::ShowState() {
+    if (!interactable) StopEditing();
     if (interactable && error) return Show(errorSprite, {});
     if (interactable && focused) return Show(focusSprite, {});
     Selectable::ShowState();
@@ -143,6 +168,7 @@ void InputField::Deselected() {
     ShowState();
     ShowText();
     onFocus.Emit(false);
+    onEndEdit.Emit(std::string(value));
 }
 
 Routine InputField::Blink() {
@@ -159,30 +185,18 @@ Routine InputField::Blink() {
 
 // --- The value
 
-std::string InputField::Accepted(std::string_view typed) const {
-    auto fits = [&](char32_t c) {
-        if (c == '\n') return multiline;
-        if (c < 32 || c == 127) return false;
-        switch (kind) {
-            case InputKind::Integer:
-                return (c >= '0' && c <= '9') || c == '-';
-            case InputKind::Email:
-                return c > ' ' && c < 127 &&
-                       std::string_view("\"(),:;<>[\\]").find(static_cast<char>(c)) == std::string_view::npos;
-            default:
-                return true;
-        }
-    };
-    std::string accepted;
+std::string InputField::Accepted(std::string_view typed, std::string_view before, std::string_view after) const {
+    std::string text(before);
     for (std::size_t i = 0; i < typed.size();) {
         const char32_t each = core::NextCharacter(typed, i);
-        if (fits(each)) core::AppendUtf8(accepted, each);
+        const bool control = each < 32 || each == 127;
+        if (control ? each == '\n' && multiline : Fits(kind, each, text, after)) core::AppendUtf8(text, each);
     }
-    return accepted;
+    return text.substr(before.size());
 }
 
-bool InputField::Replace(std::size_t from, std::size_t to, std::string_view with) {
-    const std::string before = value.substr(0, from), after = value.substr(to);
+bool InputField::Replace(std::size_t from, std::size_t to, std::string_view typed) {
+    const std::string before = value.substr(0, from), after = value.substr(to), with = Accepted(typed, before, after);
     std::string_view taken = with;
     if (limit > 0) {
         // An accent that joins the character before it needs no room, so the whole is counted.
@@ -201,7 +215,7 @@ bool InputField::Replace(std::size_t from, std::size_t to, std::string_view with
 
 void InputField::SetValueSilently(std::string wanted) {
     composing.clear();
-    Replace(0, value.size(), Accepted(wanted));
+    Replace(0, value.size(), wanted);
     ShowText();
 }
 
@@ -212,7 +226,7 @@ void InputField::SetValue(std::string wanted) {
 }
 
 void InputField::Insert(std::string_view typed) {
-    const bool changed = Replace(std::min(caret, anchor), std::max(caret, anchor), Accepted(typed));
+    const bool changed = Replace(std::min(caret, anchor), std::max(caret, anchor), typed);
     ShowText();
     if (changed) onChange.Emit(std::string(value));
 }
@@ -237,7 +251,6 @@ void InputField::Composed(const std::string& utf8) {
 
 void InputField::KeyPressed(int key) {
     const bool selecting = key & Keys::Shift;
-    const bool hidden = kind == InputKind::Password;
     switch (key & ~Keys::Shift) {
         case Keys::Backspace:
             return Erase(false);
@@ -263,7 +276,7 @@ void InputField::KeyPressed(int key) {
             return SelectRange(0, value.size());
         case Keys::Copy:
         case Keys::Cut:
-            if (hidden || caret == anchor) return;
+            if (Hidden() || caret == anchor) return;
             Device::SetClipboard(SelectedText());
             return key == Keys::Cut ? Insert({}) : void();
         case Keys::Paste:
@@ -336,7 +349,7 @@ void InputField::PointerClick(Pointer& pointer) {
 
 std::string InputField::Shown() const {
     std::string shown = value;
-    if (kind == InputKind::Password) {
+    if (Hidden()) {
         shown.clear();
         for (int i = CountCharacters(value); i > 0; --i) shown += kDot;
     }
@@ -345,14 +358,14 @@ std::string InputField::Shown() const {
 }
 
 std::size_t InputField::ToShown(std::size_t byte) const {
-    const std::size_t place = kind == InputKind::Password ? CountCharacters(value.substr(0, byte)) * kDot.size() : byte;
+    const std::size_t place = Hidden() ? CountCharacters(value.substr(0, byte)) * kDot.size() : byte;
     return byte >= caret ? place + composing.size() : place;
 }
 
 std::size_t InputField::FromShown(std::size_t byte) const {
     const std::size_t begin = ToShown(caret) - composing.size();
     if (byte > begin) byte = std::max(begin, byte - std::min(byte, composing.size()));
-    if (kind != InputKind::Password) return std::min(byte, value.size());
+    if (!Hidden()) return std::min(byte, value.size());
     return FirstCharacters(value, static_cast<int>(byte / kDot.size())).size();
 }
 

@@ -5,7 +5,9 @@
 
 namespace engine {
 
-ENUM_TYPE(InputKind, Any = 0, Integer = 1, Name = 2, Email = 3, Password = 4)
+// Chapter files name these by their numbers. Corrected and Custom take any text; Password and Pin show dots.
+ENUM_TYPE(InputKind, Any = 0, Corrected = 1, Integer = 2, Decimal = 3, Alphanumeric = 4, Name = 5, Email = 6,
+          Password = 7, Pin = 8, Custom = 9)
 
 // A text that a reader writes. The value is plain text, in which no tag is obeyed.
 class InputField : public Selectable, public KeyHandler {
@@ -35,6 +37,8 @@ public:
     std::size_t Caret() const { return caret; }
 
     core::Signal<const std::string&> onChange{"InputField.onChange"}, onSubmit{"InputField.onSubmit"};
+    // However the typing ended; before onSubmit, which only the enter key gives.
+    core::Signal<const std::string&> onEndEdit{"InputField.onEndEdit"};
     core::Signal<bool> onFocus{"InputField.onFocus"};
 
     void PointerClick(Pointer&) override;
@@ -52,8 +56,10 @@ private:
     friend class FieldMarks;
 
     // --- The value
-    std::string Accepted(std::string_view typed) const;
-    bool Replace(std::size_t from, std::size_t to, std::string_view with);  // false when it changed nothing
+    bool Hidden() const { return kind == InputKind::Password || kind == InputKind::Pin; }
+    // What the field takes of a text that is to stand between two others.
+    std::string Accepted(std::string_view typed, std::string_view before = {}, std::string_view after = {}) const;
+    bool Replace(std::size_t from, std::size_t to, std::string_view typed);  // false when it changed nothing
     void Insert(std::string_view typed);
     void Erase(bool forwards);
 

@@ -19,9 +19,10 @@ namespace {
 // Bytes of the first `count` characters.
 std::uint32_t BytesOf(std::string_view text, int count) {
     std::size_t at = 0;
-    for (; at < text.size() && count > 0; --count) do
-            ++at;
-        while (at < text.size() && (text[at] & 0xc0) == 0x80);
+    for (; at < text.size() && count > 0; --count) {
+        ++at;
+        while (at < text.size() && (text[at] & 0xc0) == 0x80) ++at;
+    }
     return static_cast<std::uint32_t>(at);
 }
 
@@ -42,6 +43,16 @@ template <class T>
 void Label::Change(T& field, T value) {
     if (field == value) return;
     field = std::move(value);
+    Changed();
+}
+
+void Label::OnCopied(const Component& original) {
+    Graphic::OnCopied(original);
+    const auto& from = static_cast<const Label&>(original);
+    text = from.text;
+    literal = from.literal;
+    styleName = from.styleName;
+    format = from.format;
     Changed();
 }
 

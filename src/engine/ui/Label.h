@@ -70,6 +70,7 @@ public:
     void Paint(Painter& painter) override;
 
 protected:
+    void OnCopied(const Component& original) override;
     Rect DrawnArea() const override;
 
 private:
