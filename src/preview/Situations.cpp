@@ -40,10 +40,14 @@ void ShowSeveralRewards(int count) {
     Ui().OpenPanel(EUIPanel::UIMsgReward);
 }
 
+UIInitDownLoad* StartScreen() {
+    engine::SceneObject* const object = engine::SceneObject::Find("UIInitDownLoad");
+    return object ? object->Get<UIInitDownLoad>() : nullptr;
+}
+
 // The start stands still from here on.
 void ShowStart(const std::string& tip) {
-    engine::SceneObject* const object = engine::SceneObject::Find("UIInitDownLoad");
-    auto* const start = object ? object->Get<UIInitDownLoad>() : nullptr;
+    UIInitDownLoad* const start = StartScreen();
     if (!start) return;
     start->StopAll();
     start->SetEnabled(false);
@@ -132,6 +136,9 @@ void AddSituations() {
         return view ? &view->Owner() : nullptr;
     };
     for (const Situation& each : kSituations) Driver::AddSituation(each.name, each.show);
+    Driver::AddSituation("server-choice", [] {
+        if (UIInitDownLoad* start = StartScreen(); start && start->choiceServer) start->InitServerChoice();
+    });
     Driver::AddSituation("longer", LengthenTexts);
     Driver::AddSituation("no-panels", [] {
         Ui().CloseAllPanel();
