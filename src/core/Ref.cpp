@@ -1,6 +1,7 @@
 #include "core/Ref.h"
 
 #include <deque>
+#include <stdexcept>
 #include <vector>
 
 namespace core {
@@ -18,6 +19,11 @@ SlotPool& Pool() {
     return *pool;
 }
 }  // namespace
+
+void FailEmptyRef(bool lost) {
+    throw std::runtime_error(lost ? "an object that is needed here was destroyed"
+                                  : "an object is needed here, and there is none");
+}
 
 HandleSlot* Handled::TakeSlot(Handled* object) {
     SlotPool& pool = Pool();

@@ -43,6 +43,8 @@ private:
     HandleSlot* slot = nullptr;
 };
 
+[[noreturn]] void FailEmptyRef(bool lost);
+
 template <class T>
 class Ref {
 public:
@@ -55,12 +57,16 @@ public:
     }
     Ref(T& object) : Ref(&object) {}
     template <class U>
-        requires std::is_convertible_v<U*, T*>
-    Ref(const Ref<U>& other) : slot(other.slot), generation(other.generation) {}
+    requires std::is_convertible_v<U*, T*> Ref(const Ref<U>& other) : slot(other.slot), generation(other.generation) {}
 
     T* Get() const { return slot && slot->generation == generation ? static_cast<T*>(slot->object) : nullptr; }
-    T* operator->() const { return Get(); }
-    T& operator*() const { return *Get(); }
+    // Both throw when there is none: a script or a downloaded layout may have taken it away.
+    T* operator->() const { return &**this; }
+    T& operator*() const {
+        T* const object = Get();
+        if (!object) FailEmptyRef(Lost());
+        return *object;
+    }
     explicit operator bool() const { return Get() != nullptr; }
     // True when it once pointed to an object that is gone now.
     bool Lost() const { return slot && !Get(); }

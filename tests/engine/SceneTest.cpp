@@ -309,6 +309,13 @@ TEST_F(EngineTest, ComponentsHearOfNewSizesParentsFirst) {
     EXPECT_THAT(Events(), ElementsAre("parent 200", "child 190"));
 }
 
+TEST_F(EngineTest, UsingWhatIsGoneIsAnErrorAndNoCrash) {
+    const Ref<SceneObject> gone = Make("gone"), never;
+    gone->Destroy();
+    EXPECT_THROW(gone->SetActive(true), std::runtime_error);
+    EXPECT_THROW(*never, std::runtime_error);
+}
+
 TEST_F(EngineTest, AMessageReachesThoseWhoListenForItsName) {
     SceneObject& sky = Make("sky");
     engine.scene.Message("thunder").Add(&sky, [] { events.push_back("flash"); });
