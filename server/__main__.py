@@ -31,7 +31,7 @@ def read_options():
     parser.add_argument("--listen", default="127.0.0.1", help="address to listen on; 0.0.0.0 for phones on the network")
     parser.add_argument("--data", help="folder of the database; without it nothing is kept")
     parser.add_argument("--content", help="folder of the content: bundles, manifests, chapters, pictures")
-    parser.add_argument("--art", default=ROOT / "assets/art", help="pictures that stand in for missing content")
+    parser.add_argument("--tls", nargs=2, metavar=("CERTIFICATE", "KEY"), help="speak https and wss, with these files")
     parser.add_argument("--protocol", default="vorelle01", help="the WebSocket sub-protocol")
     parser.add_argument("--with-parent", action="store_true", help="end when the program that started it ends")
     options = parser.parse_args()
@@ -49,9 +49,9 @@ async def run(options):
         asyncio.get_running_loop().add_signal_handler(sign, ended.set)
     await server.start()
     control_port = await control.start(options.control_port)
-    host = f"127.0.0.1:{server.ports[0]}"
+    host, s = f"127.0.0.1:{server.ports[0]}", "s" if options.tls else ""
     print(json.dumps({
-        "ports": server.ports, "socket": f"ws://{host}/ws", "address": host, "content": f"http://{host}/",
+        "ports": server.ports, "socket": f"ws{s}://{host}/ws", "address": host, "content": f"http{s}://{host}/",
         "control": f"http://127.0.0.1:{control_port}/control"}), flush=True)
     await ended.wait()
     server.stop()

@@ -1,20 +1,19 @@
 """Version check, login, profile and server settings."""
-import json
-import pathlib
-
 from activities import note_day
 from gifts import add_first_mails
-from messages import BAD_REQUEST, NOT_ALLOWED, Refused, message
+from messages import Refused, message, read_data
 from store import new_invite_code
 
-SETTINGS = json.loads((pathlib.Path(__file__).parent / "data/settings.json").read_text())
+SETTINGS = read_data("settings")
+VERSIONS = read_data("versions")
+AGAIN_BY_DEVICE = 201  # the app forgets its social account and logs in as the device
 BOUND_ELSEWHERE = 220  # the app signs out of the social account when it reads this code
 PROFILE = ("nickName", "locationName", "brief", "avatarUrl", "fontName", "lineSpace", "fontSpeed")
 
 
 @message(1040, needs_login=False)
 def check_version(reader, platform: int = 0, deviceId: str = ""):
-    return {}  # no list of versions: every version of the app is welcome
+    return {"appVersionList": [{**version, "platform": platform} for version in VERSIONS]}
 
 
 @message(1141, needs_login=False)
@@ -32,7 +31,7 @@ def login(reader, deviceId: str, thirdPlatform: int = 0, thirdUid: str = ""):
         account = store.value("SELECT account FROM bindings WHERE platform = ? AND uid = ? AND device = ?",
                               thirdPlatform, thirdUid, deviceId)
         if account is None:
-            raise Refused("Please sign in to this account again.", NOT_ALLOWED)
+            raise Refused("Please sign in to this account again.", AGAIN_BY_DEVICE)
     else:
         account = store.value("SELECT account FROM devices WHERE id = ?", deviceId)
     _enter(reader, deviceId, account)
@@ -44,7 +43,7 @@ def login_by_social_account(reader, thirdPlatform: int, thirdUid: str, thirdAcco
                             thirdAvatar: str = ""):
     """Binds the social account to the reader, or brings the reader back to the account it was bound to before."""
     if not thirdUid or not thirdToken:
-        raise Refused("The sign-in gave no proof.", BAD_REQUEST)
+        raise Refused("The sign-in gave no proof.")
     store, device = reader.store, reader.session.device
     account = store.value("SELECT account FROM bindings WHERE platform = ? AND uid = ?", thirdPlatform, thirdUid)
     if account is None:
@@ -59,6 +58,8 @@ def login_by_social_account(reader, thirdPlatform: int, thirdUid: str, thirdAcco
 
 @message(1061, needs_login=False)
 def login_after_lost_connection(reader, deviceId: str):
+    """Pushes may have been lost with the connection, so the balances and the bag are told again."""
+    reader.bag_changed = True
     _know_device(reader, deviceId)
     _enter(reader, deviceId, reader.store.value("SELECT current FROM devices WHERE id = ?", deviceId))
 
@@ -78,7 +79,7 @@ def change_profile(reader, avatarUrl: str = None, locationName: str = None, nick
             reader.store.run(f"UPDATE accounts SET {name} = ? WHERE id = ?", value, reader.id)
 
 
-@message(1121)
+@message(1121, answered=False)
 def change_font(reader, fontName: str = None, lineSpace: int = None, fontSpeed: int = None):
     for name, value in {"fontName": fontName, "lineSpace": lineSpace, "fontSpeed": fontSpeed}.items():
         if value is not None:
@@ -90,7 +91,7 @@ def rating_rules(reader):
     return {"hasEvaluated": bool(reader.account["hasEvaluated"]), "timesN": 3, "chapterN": 3, "dayN": 7}
 
 
-@message(1033)
+@message(1033, answered=False)
 def rated(reader):
     reader.store.run("UPDATE accounts SET hasEvaluated = 1 WHERE id = ?", reader.id)
 
@@ -123,10 +124,10 @@ def _enter(reader, device, account):
 
 def _login_data(reader, first):
     account, value = reader.account, reader.store.value
+    reader.session.bank = reader.bank()
     return {
         "isFirst": first, "hasActivity": True, **{name: account[name] for name in PROFILE},
         "favouriteCnt": value("SELECT COUNT(*) FROM reading WHERE account = ? AND collectedAt > 0", reader.id),
         "commentCnt": value("SELECT COUNT(*) FROM comments WHERE account = ?", reader.id),
-        "likesCnt": value("SELECT COUNT(*) FROM votes JOIN comments ON comments.id = votes.comment "
-                          "WHERE comments.account = ? AND attitude = 1", reader.id),
-        **reader.bank()}
+        "likesCnt": value("SELECT COUNT(*) FROM votes WHERE account = ? AND attitude = 1", reader.id),
+        **reader.session.bank}

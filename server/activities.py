@@ -1,13 +1,10 @@
 """Sign-in, surveys, rewarded adverts, invitations, and the recommendations that the app shows by itself."""
-import json
-import pathlib
-
 from gifts import grant, prop_rows
-from library import BOOKS, DATA as LIBRARY, book_rows
-from messages import NOT_ALLOWED, NOT_FOUND, Refused, message
+from library import BOOKS, DATA as LIBRARY, book_rows, picture_of
+from messages import NOT_ALLOWED, NOT_FOUND, Refused, message, read_data
 from store import DAY
 
-DATA = json.loads((pathlib.Path(__file__).parent / "data/activities.json").read_text())
+DATA = read_data("activities")
 LOGIN_DAYS, CHAPTERS = 2, 3  # kinds of tasks
 
 
@@ -216,6 +213,6 @@ def books_to_go_on_with(reader):
 
 @message(1122)
 def adverts_for_books(reader):
-    adverts = [{"bookId": bookId, "txt1": BOOKS[bookId]["brief"].split(". ")[0].rstrip(".") + ".", "pic1": bookId}
-               for bookId in LIBRARY["carousel"] if bookId in BOOKS]
+    adverts = [{"bookId": bookId, "txt1": BOOKS[bookId]["brief"].split(". ")[0].rstrip(".") + ".",
+                "pic1": picture_of(bookId)} for bookId in LIBRARY["carousel"] if bookId in BOOKS]
     return {"popupRecommendation": adverts, "userRegisterDays": (reader.store.now() - reader.account["created"]) // DAY}

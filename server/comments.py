@@ -1,12 +1,9 @@
 """Comments on books, their replies, and what others did with them."""
-import json
-import pathlib
-
 from library import book_of
-from messages import NOT_ALLOWED, NOT_FOUND, Refused, message
+from messages import NOT_ALLOWED, NOT_FOUND, Refused, message, read_data
 from store import HOUR
 
-FIRST = json.loads((pathlib.Path(__file__).parent / "data/comments.json").read_text())
+FIRST = read_data("comments")
 ROWS = 10
 LONGEST = 1000
 LIKE, DISLIKE = 1, 2
@@ -35,11 +32,15 @@ def _name(store, account):
     return (row["nickName"] or f"UID{account}", row["avatarUrl"]) if row else ("", "")
 
 
+def _author(store, comment):
+    """Name and avatar. The first comments have no account behind them."""
+    return _name(store, comment["account"]) if comment["account"] else (comment["nickName"], comment["avatarUrl"])
+
+
 def _shown(reader, comment):
     store = reader.store
     votes = dict(store.all("SELECT attitude, COUNT(*) FROM votes WHERE comment = ? GROUP BY attitude", comment["id"]))
-    name, avatar = _name(store, comment["account"]) if comment["account"] else (
-        comment["nickName"], comment["avatarUrl"])
+    name, avatar = _author(store, comment)
     shown = {
         "id": comment["id"], "userId": str(comment["account"] or f"reader{comment['id']}"), "nickName": name,
         "avatarUrl": avatar, "bookId": comment["book"], "likesCnt": comment["likes"] + votes.get(LIKE, 0),
@@ -49,15 +50,16 @@ def _shown(reader, comment):
         "cmntCnt": store.value("SELECT COUNT(*) FROM comments WHERE parent = ?", comment["id"])}
     if comment["parent"]:
         answered = store.one("SELECT * FROM comments WHERE id = ?", comment["answered"])
-        shown.update(cmntId=comment["parent"], beCmntdNickName=_shown(reader, answered)["nickName"] if answered else "")
+        shown.update(cmntId=comment["parent"], beCmntdNickName=_author(store, answered)[0] if answered else "")
     return shown
 
 
-def _page(reader, number, condition, *values, order="time DESC, id DESC", show=_shown):
+def _page(reader, number, condition, *values, order="time DESC, id DESC"):
     count = reader.store.value(f"SELECT COUNT(*) FROM comments WHERE {condition}", *values)
     rows = reader.store.all(f"SELECT * FROM comments WHERE {condition} ORDER BY {order} LIMIT ? OFFSET ?", *values,
                             ROWS, ROWS * (max(number, 1) - 1))
-    return {"currentPage": max(number, 1), "totalPage": -(-count // ROWS), "rows": [show(reader, row) for row in rows]}
+    return {"currentPage": max(number, 1), "totalPage": -(-count // ROWS),
+            "rows": [_shown(reader, row) for row in rows]}
 
 
 def _find(reader, comment, parent=0):
@@ -129,6 +131,7 @@ def report(reader, bookId: str, commentId: int):
 
 @message(1100)
 def replies(reader, bookId: str, cmntId: int, currentPage: int = 1):
+    _find(reader, cmntId)
     return {"bookId": bookId, "page": {"cmntId": cmntId, "datas": _page(reader, currentPage, "parent = ?", cmntId)}}
 
 

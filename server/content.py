@@ -6,35 +6,30 @@ import time
 
 from aiohttp import web
 
-PICTURE = re.compile(r"(?:android|ios|win32)/picture/[^/]+/[^/_]+_([^/]+)")
 MANIFEST = "wwwResourceS.xml"
 BLOCK = 256 * 1024
 
 
 class Content:
-    def __init__(self, folder, art, faults):
+    def __init__(self, folder, faults):
         self.folder = pathlib.Path(folder).resolve() if folder else None
-        self.art = pathlib.Path(art).resolve()
         self.faults = faults
 
     def find(self, name):
-        """Files of the content folder come first; behind them stand the covers and the pictures that the app ships."""
-        places = [(self.folder, name)] if self.folder else []
-        if picture := PICTURE.fullmatch(name):
-            places.append((self.art / "covers", picture[1] + ".svg"))
-        if name.startswith("art/"):
-            places.append((self.art, name.removeprefix("art/")))
-        for folder, below in places:
-            path = (folder / below).resolve()
-            if path.is_relative_to(folder) and path.is_file():
-                return path
-        return None
+        """The file of this name, unless it lies outside the content folder."""
+        if not self.folder:
+            return None
+        try:
+            path = (self.folder / name).resolve()
+            return path if path.is_relative_to(self.folder) and path.is_file() else None
+        except (OSError, ValueError):  # too long, or with a NUL in it
+            return None
 
     async def serve(self, request):
         name = request.path.lstrip("/")
         if self.faults.manifest and name.endswith("/" + MANIFEST):
             name = name.removesuffix(MANIFEST) + self.faults.manifest
-        path = self.find(name) if "\0" not in name else None
+        path = self.find(name)
         if not path and name.endswith("/" + MANIFEST):
             # Nothing was packed yet: version 0 changes nothing on the device, and its start goes on.
             return web.Response(text='<Root version="0"/>\n', content_type="text/xml")
@@ -71,7 +66,7 @@ class Content:
 
     def wanted_part(self, request, identity, size):
         """Returns the first byte and the one after the last. The app asks for one byte more than there is."""
-        wanted = re.fullmatch(r"bytes=(\d+)-(\d*)", request.headers.get("Range", ""))
+        wanted = re.fullmatch(r"bytes=(\d{1,18})-(\d{0,18})", request.headers.get("Range", ""))
         if not wanted or self.faults.ignore_ranges or request.headers.get("If-Range", identity) != identity:
             return None
         start, last = int(wanted[1]), int(wanted[2] or size)

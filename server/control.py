@@ -142,9 +142,16 @@ def push(server, message: int, code: int = 0, data: json.loads = None):
     """sends a message to every connection; 1009 alone sends each reader's own balances"""
     for session in server.hub.sessions:
         if message == 1009 and data is None and session.account:
-            server.hub.push_bank(session)
+            session.send(message, Reader(server.store, session).bank(), code)
         else:
             session.send(message, data if data is not None else {}, code)
+
+
+@command
+def frame(server, text: str):
+    """sends this text to every connection as it is, not packed"""
+    for session in server.hub.sessions:
+        session.send_frame(text)
 
 
 @command
@@ -164,7 +171,7 @@ def bank(server, name: str, value: int):
     for session in server.hub.sessions:
         if session.account:
             server.store.run(f"UPDATE accounts SET {name} = ? WHERE id = ?", value, session.account)
-            server.hub.push_bank(session)
+            server.hub.tell_bank(session)
 
 
 @command
@@ -220,6 +227,13 @@ def clock(server, hours: float):
 def received(server, message: str = "all"):
     """lists the messages that came, all or those of one number"""
     return [entry for entry in server.hub.received if message in ("all", entry["mid"])]
+
+
+@command
+def connections(server):
+    """lists the open sockets, and who is logged in on each"""
+    return [{"connection": session.number, "account": session.account, "origin": session.origin}
+            for session in server.hub.sessions]
 
 
 @command

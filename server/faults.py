@@ -1,7 +1,6 @@
 """What the server does wrong on request, so that an app can be tested against trouble."""
 import asyncio
 
-
 SERVICES = ("/ws", "/srv/", "/log/")
 
 

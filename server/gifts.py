@@ -1,12 +1,11 @@
 """Mail, the bag and redeem codes: everything that brings items."""
 import json
-import pathlib
 
 import reading
-from messages import BAD_REQUEST, NOT_FOUND, Refused, Reply, message
+from messages import BAD_REQUEST, NOT_FOUND, Refused, Reply, message, read_data
 from store import DAY
 
-DATA = json.loads((pathlib.Path(__file__).parent / "data/gifts.json").read_text())
+DATA = read_data("gifts")
 PROPS = {int(number): prop for number, prop in DATA["props"].items()}
 DAY_TICKET = 3
 GIVEN_WITH_A_WORD = 258  # the app shows what was given, and then the message

@@ -2,6 +2,7 @@
 import asyncio
 import collections
 import contextlib
+import itertools
 import sys
 import traceback
 
@@ -19,10 +20,14 @@ MOST_UNSENT = 5000  # answers; a peer that reads none of them is read no further
 class Session:
     """One socket, and who speaks through it."""
 
-    def __init__(self, socket, transport):
+    numbers = itertools.count(1)
+
+    def __init__(self, socket, origin):
+        self.number = next(self.numbers)
         self.socket = socket
-        self.transport = transport
+        self.origin = origin
         self.account = None
+        self.bank = None  # the balances that the app was told last
         self.device = ""
         self.kicked = False
         self.packed = True
@@ -33,11 +38,14 @@ class Session:
         reply = {"mId": str(number), "userId": str(self.account or ""), "code": code, "msg": text}
         if data is not None:
             reply["data"] = data
-        self.unsent.put_nowait((frames.pack(reply, self.packed), delay))
+        self.send_frame(frames.pack(reply, self.packed), delay)
+
+    def send_frame(self, text, delay=0):
+        self.unsent.put_nowait((text, delay))
 
     def send_lost_login(self):
         """Only a reply without a code makes the app ask its reader to connect again."""
-        self.unsent.put_nowait((frames.pack({"mId": str(LOST_LOGIN)}, self.packed), 0))
+        self.send_frame(frames.pack({"mId": str(LOST_LOGIN)}, self.packed))
 
     async def write(self):
         while True:
@@ -47,10 +55,6 @@ class Session:
             with contextlib.suppress(ConnectionError):
                 await self.socket.send_str(text)
             self.unsent.task_done()
-
-    def drop(self):
-        if self.transport:
-            self.transport.abort()
 
 
 class Hub:
@@ -68,7 +72,7 @@ class Hub:
         socket = web.WebSocketResponse(protocols=[self.protocol], autoping=False, compress=False,
                                        max_msg_size=frames.LARGEST_FRAME)
         await socket.prepare(request)
-        session = Session(socket, request.transport)
+        session = Session(socket, request.headers.get("Origin"))
         self.sessions.add(session)
         writer = asyncio.create_task(session.write())
         try:
@@ -76,6 +80,7 @@ class Hub:
                 await self.faults.wait_if_hanging()
                 if frame.type == WSMsgType.PING:
                     await socket.pong(frame.data)
+                    self.tell_bank(session)  # a ticket may have come back
                 elif frame.type == WSMsgType.TEXT:
                     self.read(session, frame.data)
                 elif frame.type == WSMsgType.BINARY:
@@ -100,8 +105,9 @@ class Hub:
             session.send(UNREADABLE, {}, UNREADABLE, "\"data\" is not an object.")
             return
         shown = {**data, "thirdToken": "(hidden)"} if "thirdToken" in data else data
-        self.received.append({"at": self.store.now(), "mid": name, "userId": message.get("userId"),
-                              "account": session.account, "data": shown})
+        self.received.append({"at": self.store.now(), "connection": session.number, "packed": session.packed,
+                              "mid": name, "userId": message.get("userId"), "account": session.account,
+                              "data": shown})
         if not name.isascii() or not name.isdigit() or len(name) > 9:
             session.send(UNREADABLE, {}, UNREADABLE, "\"mid\" is not the number of a message.")
             return
@@ -123,25 +129,24 @@ class Hub:
 
     def handle(self, session, number, message, data):
         """Balances and items that changed are pushed before the reply, which may show them."""
-        before = session.account, session.device
+        before = session.account, session.device, session.bank
         reader = Reader(self.store, session)
         try:
             with self.store:
                 reply = message(reader, data)
         except Refused as refusal:
-            session.account, session.device = before
+            session.account, session.device, session.bank = before
             self.reply(session, number, {}, refusal.code, str(refusal))
             return
         except Exception:  # a fault of one message must not end the others
-            session.account, session.device = before
+            session.account, session.device, session.bank = before
             traceback.print_exc(file=sys.stderr)
             self.reply(session, number, {}, BROKEN, "The server could not do this.")
             return
         if session.account != before[0]:
             session.kicked = False
             self.leave_other_devices(session)
-        elif reader.bank() != reader.known_bank:
-            self.push_bank(session)
+        self.tell_bank(session)
         if reader.bag_changed:
             self.handle(session, BAG_CHANGED, TABLE[BAG_CHANGED], {})
         for push in reader.pushes:
@@ -165,8 +170,12 @@ class Hub:
             held, session.held = session.held, None
             session.send(*held)
 
-    def push_bank(self, session):
-        session.send(BANK_CHANGED, Reader(self.store, session).bank())
+    def tell_bank(self, session):
+        """Pushes the balances when they are no longer those that the app knows."""
+        bank = Reader(self.store, session).bank()
+        if bank and bank != session.bank:
+            session.bank = bank
+            session.send(BANK_CHANGED, bank)
 
     def leave_other_devices(self, session):
         for other in self.sessions:

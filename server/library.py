@@ -1,11 +1,8 @@
 """The library, the home screen, search and categories."""
-import json
-import pathlib
-
-from messages import NOT_FOUND, Refused, message
+from messages import NOT_FOUND, Refused, message, read_data
 from store import DAY
 
-DATA = json.loads((pathlib.Path(__file__).parent / "data/books.json").read_text())
+DATA = read_data("books")
 COMPLETE, PREVIEW = 1, 3
 SENT = ("bookId", "bookName", "score", "updateStatus", "categorys", "tags", "updateWeekday", "brief")
 BOOKS = {}
@@ -44,6 +41,11 @@ def book_of(bookId):
     return BOOKS[bookId]
 
 
+def picture_of(bookId):
+    """The cover as a plain picture on the content server, for articles and adverts."""
+    return f"covers/{bookId}.jpg"
+
+
 def has_content(name):
     return any((folder / name).is_file() for folder in CONTENT)
 
@@ -56,7 +58,7 @@ def chapter_version(bookId, number):
 
 
 def free_period(book, now):
-    """The limited free time of a book always ends with the third day from today."""
+    """The chapters in which no choice costs diamonds. That time always ends with the third day from today."""
     if "free" not in book:
         return {}
     begin, end = book["free"]
@@ -125,7 +127,7 @@ def package_content(reader, specId: int):
             return {"todaySpecContent": {
                 "id": specId, "bookList": [{"bookId": bookId} for bookId in package["books"]],
                 **{f"content{n}": text for n, text in enumerate(package["content"], 1)},
-                **{f"image{n}": name for n, name in enumerate(package["image"], 1)}}}
+                **{f"image{n}": picture_of(bookId) for n, bookId in enumerate(package["image"], 1)}}}
     raise Refused("These picks are over.", NOT_FOUND)
 
 

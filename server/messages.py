@@ -6,6 +6,7 @@ and then everything stays as it was.
 """
 import inspect
 import json
+import pathlib
 
 BAD_REQUEST = 400
 NOT_FOUND = 404
@@ -54,6 +55,11 @@ def message(*ids, needs_login=True, answered=True):
             TABLE[number] = Message(handler, needs_login, answered)
         return handler
     return add
+
+
+def read_data(name):
+    """The texts and prices in data/NAME.json."""
+    return json.loads((pathlib.Path(__file__).parent / f"data/{name}.json").read_text(encoding="utf-8"))
 
 
 def as_text(value):

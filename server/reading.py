@@ -47,9 +47,12 @@ class Place:
         return chapters[number - 1] if number <= len(chapters) else None
 
     def price(self, chapter):
-        """The first chapter costs nothing, nor does any in the free time of its book."""
+        """In tickets. The first chapter costs nothing."""
+        return 0 if chapter["number"] == 1 else self.book["tickets"]
+
+    def choices_are_free(self):
         begin, end = self.book.get("free", (0, 0))
-        return 0 if chapter["number"] == 1 or begin <= chapter["number"] <= end else self.book["tickets"]
+        return begin <= self.chapter["number"] <= end
 
     def purchased(self, chapter):
         return not self.price(chapter) or self.store.one(
@@ -113,7 +116,7 @@ def book_details(reader, bookId: str, isFirst: bool = False, enter: bool = False
     details = {
         "bookId": bookId, "enterable": book["readable"], "readChapterId": chapter["chapterId"],
         "readMainChptNo": chapter["number"], "chapterMax": len(book["chapters"]), "chapterCnt": len(book["chapters"]),
-        "chapterName": chapter["name"], "chapterBrief": chapter["brief"],
+        "chapterName": chapter["name"], "chapterBrief": chapter["brief"], "brief": book["brief"], "enter": enter,
         "coinCnt": place.price(chapter), "purchased": place.purchased(chapter),
         "isChapterComplete": bool(row["chapterDone"]), "isBookComplete": bool(row["bookDone"]),
         "dayTicketRemain": place.day_ticket_left(), "isDayTicket": place.day_ticket_left() > 0,
@@ -123,7 +126,7 @@ def book_details(reader, bookId: str, isFirst: bool = False, enter: bool = False
             "SELECT COUNT(*) FROM reading WHERE book = ? AND collectedAt > 0", bookId),
         "commentCnt": count("SELECT COUNT(*) FROM comments WHERE book = ?", bookId), **place.changed_version()}
     if isFirst:
-        details.update(brief=book["brief"], tips=book.get("tips", ""))
+        details["tips"] = book.get("tips", "")
     if library.has_content("audio/cover/" + book.get("bgm", "")):
         details["bgm"] = book["bgm"]
     return details
@@ -276,8 +279,8 @@ def load_game(reader, bookId: str):
         raise Refused("This chapter is not open to you yet.", NOT_ALLOWED)
     begun = place.version()[0]
     place.set(openedAt=now, version=json.dumps(begun))
-    variables = reader.store.all("SELECT kind, name, value, MAX(chapter) FROM variables WHERE account = ? AND book = ? "
-                                 "GROUP BY kind, name ORDER BY MAX(rowid)", *place.key)
+    variables = reader.store.all("SELECT kind, name, value, MAX(rowid) AS latest FROM variables "
+                                 "WHERE account = ? AND book = ? GROUP BY kind, name ORDER BY latest", *place.key)
     choices = reader.store.all("SELECT * FROM choices WHERE account = ? AND book = ? AND chapter = ? ORDER BY rowid",
                                *place.key, chapter["number"])
     free = library.free_period(place.book, now)
@@ -290,7 +293,7 @@ def load_game(reader, bookId: str):
                     for row in variables],
         "optionList": [{"rowNo": row["row"], "keyName": row["key"], "diamond": row["diamond"],
                         "info": json.loads(row["info"])} for row in choices],
-        **({"limitFree": {"limitFreeStatus": True, **free}} if free else {})}
+        **({"limitFree": {"limitFreeStatus": place.choices_are_free(), **free}} if free else {})}
 
 
 def _date(milliseconds):
@@ -400,7 +403,7 @@ def _choice(reader, bookId, chapterId, rowNo, keyName, diamond, by_video=False):
     price = prices.get(rowNo if keyName == "p" else f"{rowNo}/{keyName}", 0)
     if price != diamond:
         raise Refused(f"This choice costs {price} diamonds, not {diamond}.")
-    return place, price
+    return place, 0 if place.choices_are_free() else price
 
 
 @message(1130)

@@ -1,6 +1,8 @@
 """The three services on their ports: the socket, the address service with its event log, and the content."""
 import asyncio
 import collections
+import socket
+import ssl
 
 from aiohttp import web
 
@@ -17,6 +19,14 @@ PAGE = """<!DOCTYPE html>
 """
 
 
+def reserve(address, port):
+    """Holds a port without listening on it, so that no other program is given it while the server is stopped."""
+    holder = socket.socket(socket.AF_INET6 if ":" in address else socket.AF_INET)
+    holder.setsockopt(socket.SOL_SOCKET, socket.SO_REUSEADDR, 1)
+    holder.bind((address, port))
+    return holder
+
+
 class Server:
     def __init__(self, options):
         self.options = options
@@ -24,16 +34,21 @@ class Server:
         add_first_comments(self.store)
         self.faults = Faults()
         self.hub = Hub(self.store, self.faults, options.protocol)
-        self.content = Content(options.content, options.art, self.faults)
+        self.content = Content(options.content, self.faults)
         library.CONTENT[:] = [self.content.folder] if self.content.folder else []
         self.events = collections.deque(maxlen=50_000)
-        self.ports = options.port or [0]
+        self.reserved = [reserve(options.listen, port) for port in options.port or [0]]
+        self.ports = [each.getsockname()[1] for each in self.reserved]
+        self.tls = None
+        if options.tls:
+            self.tls = ssl.create_default_context(ssl.Purpose.CLIENT_AUTH)
+            self.tls.load_cert_chain(*options.tls)
         self.listeners = []
         app = web.Application(middlewares=[self.make_trouble])
         app.add_routes([
             web.get("/ws", self.hub.connect),
             web.get("/srv/whichsrv", self.tell_addresses),
-            web.get("/log/eventlog", self.log_event),
+            web.route("*", "/log/eventlog", self.log_event),
             web.get("/{path:.*}", self.content.serve)])
         self.runner = web.AppRunner(app, access_log=None, handle_signals=False)
 
@@ -54,10 +69,8 @@ class Server:
         if not self.runner.server:
             await self.runner.setup()
         loop = asyncio.get_running_loop()
-        for place, port in enumerate(self.ports):
-            listener = await loop.create_server(self.runner.server, self.options.listen, port)
-            self.ports[place] = listener.sockets[0].getsockname()[1]
-            self.listeners.append(listener)
+        for port in self.ports:
+            self.listeners.append(await loop.create_server(self.runner.server, self.options.listen, port, ssl=self.tls))
 
     def stop(self):
         for listener in self.listeners:
@@ -73,8 +86,11 @@ class Server:
 
     async def tell_addresses(self, request):
         """All services answer at the address where this one was reached, also from a phone."""
-        return web.json_response({"serverWsUrl": f"ws://{request.host}/ws", "cdnUrl": f"http://{request.host}"})
+        s = "s" if self.tls else ""
+        return web.json_response({"serverWsUrl": f"ws{s}://{request.host}/ws", "cdnUrl": f"http{s}://{request.host}"})
 
     async def log_event(self, request):
-        self.events.append(dict(request.query))
+        """Keeps the query, and the text fields of a form that was posted."""
+        form = {name: value for name, value in (await request.post()).items() if isinstance(value, str)}
+        self.events.append({**request.query, **form})
         return web.Response(text="ok\n")

@@ -133,9 +133,7 @@ class Reader:
         self.id = session.account
         self.bag_changed = False
         self.pushes = []  # messages that go out before the reply
-        self.known_bank = self.bank()
-        if self.id:
-            self._return_tickets()
+        self._return_tickets()
 
     def login(self, account):
         self.id = self.session.account = account
@@ -166,8 +164,6 @@ class Reader:
             from_free = min(free, price)
             self.store.run(f"UPDATE accounts SET free{kind} = ?, paid{kind} = ? WHERE id = ?",
                            free - from_free, paid - (price - from_free), self.id)
-        if tickets:
-            self._return_tickets()
 
     def did(self, what, key=""):
         return self.store.one("SELECT 1 FROM done WHERE account = ? AND what = ? AND key = ?",
@@ -186,10 +182,12 @@ class Reader:
             return
         now, due = self.store.now(), account["ticketRecoveryEndTime"]
         free, paid = account["freeTicket"], account["paidTicket"]
-        while due and due <= now:
-            free += free + paid < TICKETS_THAT_RETURN
-            due = due + TICKET_RETURNS_AFTER if free + paid < TICKETS_THAT_RETURN else 0
-        if not due and free + paid < TICKETS_THAT_RETURN:
+        while 0 < due <= now and free + paid < TICKETS_THAT_RETURN:
+            free += 1
+            due += TICKET_RETURNS_AFTER
+        if free + paid >= TICKETS_THAT_RETURN:
+            due = 0
+        elif not due:
             due = now + TICKET_RETURNS_AFTER
         if (free, due) != (account["freeTicket"], account["ticketRecoveryEndTime"]):
             self.store.run("UPDATE accounts SET freeTicket = ?, ticketRecoveryEndTime = ? WHERE id = ?",

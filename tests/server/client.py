@@ -22,7 +22,7 @@ class Server:
     def stop(self):
         self.process.terminate()
         self.process.stdout.close()
-        return self.process.wait(10)
+        return self.process.wait(60)
 
 
 class App:
@@ -38,7 +38,8 @@ class App:
             await self.socket.close()
 
     async def connect(self):
-        self.socket = await self.http.ws_connect(self.urls["socket"], protocols=["vorelle01"], autoping=False)
+        self.socket = await self.http.ws_connect(self.urls["socket"], protocols=["vorelle01"], autoping=False,
+                                                 receive_timeout=60)
         return self
 
     async def login(self, device):
@@ -51,7 +52,7 @@ class App:
         await self.socket.send_str(base64.b64encode(gzip.compress(text.encode(), 9)).decode() if self.packed else text)
 
     async def receive(self):
-        frame = await self.socket.receive(timeout=5)
+        frame = await self.socket.receive()
         if frame.type != aiohttp.WSMsgType.TEXT:
             raise ConnectionError(frame.type)
         text = frame.data if not self.packed else gzip.decompress(base64.b64decode(frame.data)).decode()

@@ -11,6 +11,7 @@ import aiohttp
 from yarl import URL
 
 from client import App, Server
+from contract import BANK, CONTRACT, UNANSWERED, faults
 
 BOOK = "lantern-quarter"
 
@@ -37,7 +38,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
     async def test_start_of_the_app(self):
         for packed in True, False:
             app = await self.app(packed=packed).connect()
-            self.assertEqual(await app.get(1040, platform=1, deviceId="phone"), {})
+            await app.get(1040, platform=1, deviceId="phone")
             keys = [row["infoKey"] for row in (await app.get(1141, infoKeys="common,mainIndex,nothing"))["infoList"]]
             self.assertEqual(keys, ["common", "mainIndex"])
             self.assertEqual(await app.ask(1002), {"mId": "1000"})  # not logged in yet
@@ -47,6 +48,35 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
             shelf = await app.get(1002)
             self.assertIn(BOOK, [book["bookId"] for book in shelf["carouselBook"]])
             self.assertEqual(len((await app.get(900))["bookList"]), 14)
+
+    async def test_contract(self):
+        app = await self.app().connect()
+        replies = {}
+        for number, request, form in CONTRACT:
+            data = request(replies) if callable(request) else request
+            if form is UNANSWERED:
+                await app.send(number, **data)
+            else:
+                replies[number] = await app.get(number, **data)
+                self.assertEqual(list(faults(replies[number], form, str(number))), [])
+        self.assertEqual({push["mId"] for push in app.pushes}, {"1009", "1023", "1086"})
+        self.assertEqual(list(faults(app.take_pushes()["1009"], BANK, "1009")), [])
+
+    async def test_all_is_back_after_a_restart(self):
+        async def everything(app):
+            return [await app.get(number, deviceId="phone") for number in (1002, 1067, 1086, 1106, 1107, 1114, 1001)]
+
+        app = await self.app().login("phone")
+        await app.get(1042, bookId=BOOK, commentText="Seven corners.")
+        await app.get(1045, bookId=BOOK, commentId=1, attitude=1)
+        await app.get(1112, inId=1)
+        for number in 1006, 1014, 1068:
+            await app.get(number, bookId=BOOK, favourite=True)
+        before = await everything(app)
+        self.assertEqual([before[-1][name] for name in ("favouriteCnt", "commentCnt", "likesCnt")], [1, 1, 1])
+        self.server.process.kill()
+        self.begin()
+        self.assertEqual(await everything(await self.app().login("phone")), before)
 
     async def test_every_message_without_data(self):
         """Each message of the table answers or refuses, whatever is missing, and the connection lives on."""
@@ -119,6 +149,30 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         bank = app.take_pushes()["1009"]
         self.assertEqual(bank["freeTicket"], 1)
         self.assertGreater(bank["ticketRecoveryEndTime"], 0)
+
+    async def test_balances_that_the_app_has_missed(self):
+        app = await self.app().login("phone")
+        await app.control("bank freeTicket 0\nclock 2.1")
+        self.assertEqual((await app.receive())["data"]["freeTicket"], 0)
+        await app.socket.ping()  # all that an idle app sends
+        await app.socket.receive()
+        self.assertEqual((await app.receive())["data"]["freeTicket"], 1)
+
+        app = await self.app().connect()
+        await app.get(1061, deviceId="phone")
+        self.assertEqual(set(app.take_pushes()), {"1009", "1086"})
+
+    async def test_outfits_and_free_chapters(self):
+        """In a free chapter the app names the usual price, and shows the reader that nothing is taken."""
+        app = await self.app().login("phone")
+        for chapter, choice, free, left in ((102, {"rowNo": "58", "keyName": "festival_dress", "diamond": 12}, False, 8),
+                                            (103, {"rowNo": "98", "keyName": "p", "diamond": 6}, True, 20)):
+            await app.get(1010, bookId=BOOK, chapterId=chapter - 1)
+            await app.get(1024, bookId=BOOK, chapterId=chapter)
+            await app.control("bank freeDiamond 20")
+            self.assertEqual((await app.get(1006, bookId=BOOK))["limitFree"]["limitFreeStatus"], free)
+            await app.get(1030, bookId=BOOK, chapterId=chapter, **choice)
+            self.assertEqual(app.take_pushes()["1009"]["freeDiamond"], left)
 
     async def test_restarts(self):
         """What was paid for stays bought, and comes back when the chapter itself has changed."""
@@ -207,13 +261,18 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertNotEqual((await guest.ask(1117, taskId=13))["code"], 0)
         self.assertEqual((await host.get(1116))["invitedNumber"], 1)
         await host.get(1119, taskId=31)
+        for hours in 24, 48:
+            await guest.control(f"clock {hours}")
+            self.assertNotEqual((await host.ask(1118, taskId=21))["code"], 0)
+            await guest.get(1061, deviceId="two")
+        await host.get(1118, taskId=21)  # the guest has come on three days
 
     async def test_one_account_on_two_devices(self):
         old, new = await self.app().login("old"), await self.app().login("new")
         sign_in = {"thirdPlatform": "1", "thirdUid": "ines", "thirdAccount": "Ines", "thirdToken": "t"}
         await old.get(1004, **sign_in)
         stranger = await self.app().connect()
-        self.assertNotEqual((await stranger.ask(1001, deviceId="x", thirdPlatform=1, thirdUid="ines"))["code"], 0)
+        self.assertEqual((await stranger.ask(1001, deviceId="x", thirdPlatform=1, thirdUid="ines"))["code"], 201)
         self.assertEqual((await new.ask(1004, **sign_in))["userId"], "1")
         push = await old.receive()
         self.assertEqual((push["mId"], push["code"]), ("9001", 9001))
@@ -231,7 +290,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                       "{\"mid\":\"1003\",\"data\":{\"bookId\":\"../x\"}}", "{\"a\":" * 100_000, "x" * 1_000_000,
                       "{\"mid\":\"1042\",\"data\":{\"bookId\":\"lantern-quarter\",\"commentText\":\"\\ud800\"}}"):
             await app.socket.send_str(frame)
-            reply = json.loads((await app.socket.receive(timeout=5)).data)
+            reply = json.loads((await app.socket.receive()).data)
             self.assertNotIn(reply["code"], (500,), frame[:80])
         await app.socket.send_bytes(b"\0")
         self.assertEqual((await app.receive())["mId"], "9000")
@@ -284,8 +343,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertEqual(headers["Content-Range"], "bytes 10000-10239/10240")
         self.assertEqual((await get(Range="bytes=10240-10240"))[0], 416)
         self.assertEqual((await get(**{"Range": "bytes=5-", "If-Range": "\"other\""}))[0], 200)
-        self.assertEqual((await get(base + "android/picture/cover/cover_" + BOOK))[0], 200)
-        for name in "nothing", "link", "%2e%2e/secret", "..%2fsecret", "art/..%2f..%2fREADME.md", "a%00b":
+        for name in "nothing", "link", "%2e%2e/secret", "..%2fsecret", "a%00b", "x" * 300:
             self.assertEqual((await get(base + name))[0], 404, name)
 
         control = self.app().control
