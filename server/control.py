@@ -224,9 +224,10 @@ def clock(server, hours: float):
 
 
 @command
-def received(server, message: str = "all"):
-    """lists the messages that came, all or those of one number"""
-    return [entry for entry in server.hub.received if message in ("all", entry["mid"])]
+def received(server, message: str = "all", connection: int = 0):
+    """lists the messages that came: all, those of one number, those of one connection"""
+    return [entry for entry in server.hub.received
+            if message in ("all", entry["mid"]) and connection in (0, entry["connection"])]
 
 
 @command

@@ -78,6 +78,8 @@ class Hub:
         try:
             async for frame in socket:
                 await self.faults.wait_if_hanging()
+                if not request.transport or request.transport.is_closing():
+                    break  # dropped: what has arrived and was not read is lost with it
                 if frame.type == WSMsgType.PING:
                     await socket.pong(frame.data)
                     self.tell_bank(session)  # a ticket may have come back

@@ -35,4 +35,5 @@ void Bank::UpdateCurrency(CurrencyType coin, std::int64_t value, bool free) {
 CLASS_MEMBERS(Bank, core::Object, _diamond, _diamondFree, _diamondVariation, _bookcoupons, _bookcouponsFree,
               _bookcouponsVariation, _bookcouponsRecoverTime, PROPERTY(diamond), PROPERTY(bookcoupons),
               PROPERTY(diamondVariation), PROPERTY(bookcouponsVariation), PROPERTY(recoverTime), DiamondEnough,
-              BookCouponsEnough, OVERLOAD(UpdateCurrency, void(CurrencyType, std::int64_t, bool)))
+              BookCouponsEnough, OVERLOAD(UpdateCurrency, void(CurrencyType, std::int64_t, bool)),
+              OVERLOAD(UpdateCurrency, void(const core::Json&)))

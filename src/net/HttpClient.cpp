@@ -6,6 +6,7 @@
 #include <atomic>
 #include <cerrno>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <optional>
 
@@ -26,6 +27,14 @@ std::string FormOf(const HttpRequest::Fields& fields) {
         text += HttpClient::Escape(name) + '=' + HttpClient::Escape(value);
     }
     return text;
+}
+
+// Those that the environment names, and this machine, which a proxy would take for itself.
+std::string HostsWithoutProxy() {
+    const char* named = std::getenv("no_proxy");
+    if (!named) named = std::getenv("NO_PROXY");
+    if (named && std::string_view(named) == "*") return named;
+    return fmt::format("localhost,127.0.0.1,::1,{}", named ? named : "");
 }
 
 }  // namespace
@@ -85,6 +94,7 @@ void HttpTransfer::State::Start() {
     set(CURLOPT_FOLLOWLOCATION, 1L);
     set(CURLOPT_MAXREDIRS, 5L);
     set(CURLOPT_NOSIGNAL, 1L);
+    set(CURLOPT_NOPROXY, HostsWithoutProxy().c_str());
     set(CURLOPT_BUFFERSIZE, 256L << 10);
     set(CURLOPT_ERRORBUFFER, problem);
     set(CURLOPT_CONNECTTIMEOUT, kPatience);

@@ -68,6 +68,7 @@ void HttpManager::SimulaterSendHttp(const std::string&, const RetHttpFunc& callb
     TimerManager::AddGameTimer(0.5f, [callback](Timer&, const TimerArgs&) { callback(core::Json()); });
 }
 
-CLASS_MEMBERS(HttpRetData, core::Object, isSuccessed, errorCode, msg, status, stateRet, data)
-CLASS_MEMBERS(HttpRetJson, HttpRetData)
-CLASS_MEMBERS(HttpManager, HotFix::ScriptBase, PROPERTY(instance), Init)
+CLASS_MEMBERS(HttpRetData, core::Object, isSuccessed, errorCode, msg, status, stateRet, data, Copy)
+CLASS_MEMBERS(HttpRetJson, HttpRetData, content)
+CLASS_MEMBERS(HttpManager, HotFix::ScriptBase, PROPERTY(instance), Init, PostJson, GetJson, SimulaterSendHttp,
+              SendRetJson)

@@ -36,7 +36,7 @@ class HttpManager : public HotFix::ScriptBase {
 public:
     static inline HttpManager* instance = nullptr;
     using RetHttpFunc = core::Delegate<void(const core::Json& json)>;
-    using RetJson = std::function<void(HttpRetJson& answer)>;
+    using RetJson = core::Delegate<void(HttpRetJson& answer)>;
     using RetData = std::function<void(HttpRetData& answer)>;
 
     void Init() { ScriptCall("Init"); }

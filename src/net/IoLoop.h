@@ -54,7 +54,8 @@ struct IoThread::Loop {
     CURLM* const http;
     std::map<IoRequest*, std::shared_ptr<IoRequest>> requests;
     std::vector<std::shared_ptr<IoTask>> tasks;
-    std::shared_ptr<void> webSockets[2];  // their library's own: of plain and of secure ones
+    // The contexts of their library, by whether they are secure and whether they pass by a proxy.
+    std::map<std::pair<bool, bool>, std::shared_ptr<void>> webSockets;
 
 private:
     static thread_local Loop* here;

@@ -48,7 +48,7 @@ void IoThread::Loop::Run() {
         ended.push_back(request.second);
     }
     for (const auto& task : tasks) task->Stop();
-    for (auto& each : webSockets) each.reset();
+    webSockets.clear();
     tasks.clear();
     const std::lock_guard lock(inbox->mutex);
     inbox->wake = nullptr;

@@ -3,6 +3,7 @@
 #include <fmt/core.h>
 
 #include <algorithm>
+#include <vector>
 
 #include "app/BlockedTextLogic.h"
 #include "app/ConfigLogic.h"
@@ -15,6 +16,7 @@
 #include "net/NetProtocolManager.h"
 #include "net/PlayerLogic.h"
 #include "net/UserLogic.h"
+#include "net/WebSocket.h"
 #include "screens/UICheckVersion.h"
 #include "sdk/Adsdk.h"
 #include "sdk/StatisticsSDK.h"
@@ -39,6 +41,16 @@ void Ask(const char* key, const std::string& message, UI::Callback ok, UI::Callb
     UI::UIManager::instance->OpenPanel_MessageBox(key, message, std::move(ok), std::move(cancel), type);
 }
 
+// What is no version is not newer either, and the start goes on.
+bool IsNewer(const std::string& version) {
+    try {
+        return !version.empty() && SystemLogic::instance->CompareVersion(version);
+    } catch (const std::exception& error) {
+        DL::LogError(fmt::format("The server names \"{}\" as the newest version: {}", version, error.what()));
+        return false;
+    }
+}
+
 }  // namespace
 
 void LoginLogic::Init() {
@@ -53,6 +65,7 @@ void LoginLogic::Init() {
 }
 
 void LoginLogic::Breathe() {
+    WatchForAnswer();
     if (onlyOnce) return;
     waitTime += engine::Engine::Get().time.delta;
     if (waitTime < timer) return;
@@ -60,10 +73,23 @@ void LoginLogic::Breathe() {
     StatisticsSDK::Instance->SendEvent("onlinetime");
 }
 
+void LoginLogic::SendAndAwait(ENetProtocolId id, const core::Json& body) {
+    askedAt = std::chrono::steady_clock::now();
+    NetProtocolManager::Send(id, body, true);
+}
+
+void LoginLogic::WatchForAnswer() {
+    const std::chrono::duration<double> patience(WebSocket::patience.silence);
+    if (!askedAt || std::chrono::steady_clock::now() - *askedAt < patience) return;
+    askedAt.reset();
+    NetManager::Abandon("the server does not answer the version check or the login");
+}
+
 // --- The connection, the version and the resources, in whatever order they come
 
 void LoginLogic::OnNetConnectRetrun(int, const EventArgs& args) {
     isClosing = false;  // an error may have been faster than the close
+    askedAt.reset();
     if (args.empty() || args[0].Get<int>() != 1) return;
     isNetWorkReady = true;
     if (isCheckVersionOver) {
@@ -73,11 +99,12 @@ void LoginLogic::OnNetConnectRetrun(int, const EventArgs& args) {
     DL::Log("need check version");
     core::Json body = core::Json::Object({{"platform", SystemLogic::instance->platformId()}});
     body.Set("deviceId", SystemLogic::instance->deviceId());
-    NetProtocolManager::Send(ENetProtocolId::CheckVersion, body, true);
+    SendAndAwait(ENetProtocolId::CheckVersion, body);
     NetManager::SendStaticLoadMain(ELoadMainProcess::CheckVersion, true);
 }
 
 void LoginLogic::CheckVersion(NetProtocol& protocol) {
+    askedAt.reset();
     if (protocol.code != Success) return Ask("Message_CheckVersionFalse", {}, {this, &LoginLogic::QuitGame});
     isCheckVersionOver = true;
     std::vector<VersionData> versions;
@@ -94,7 +121,7 @@ void LoginLogic::CheckVersion(NetProtocol& protocol) {
     bool forceUpdate = false;
     if (newest != versions.end()) {
         downLoadUrl = newest->downUrl;
-        needUpdate = !newest->appVersion.empty() && SystemLogic::instance->CompareVersion(newest->appVersion);
+        needUpdate = IsNewer(newest->appVersion);
     }
     if (needUpdate) {
         const auto own = std::ranges::find(versions, SystemLogic::instance->appVersion(), &VersionData::appVersion);
@@ -153,7 +180,7 @@ void LoginLogic::LoginUser() {
 void LoginLogic::LoginByDevice() {
     NetManager::SendStaticLoadMain(ELoadMainProcess::UserLogin, true);
     loginSuccess = false;
-    NetProtocolManager::Send(ENetProtocolId::Login, DeviceBody(), true);
+    SendAndAwait(ENetProtocolId::Login, DeviceBody());
 }
 
 void LoginLogic::LoginThirdPlatform(int platformId) {
@@ -161,7 +188,7 @@ void LoginLogic::LoginThirdPlatform(int platformId) {
     core::Json body = DeviceBody();
     body.Set("thirdPlatform", platformId);
     body.Set("thirdUid", engine::Engine::Get().settings.GetText("thirdUserId", "0"));
-    NetProtocolManager::Send(ENetProtocolId::Login, body, true);
+    SendAndAwait(ENetProtocolId::Login, body);
 }
 
 void LoginLogic::LoginAgainByDevice() {
@@ -171,6 +198,7 @@ void LoginLogic::LoginAgainByDevice() {
 }
 
 void LoginLogic::RetLoginUser(NetProtocol& protocol) {
+    askedAt.reset();
     NetManager::SendStaticLoadMain(ELoadMainProcess::UserLogin, false,
                                    fmt::format("code:{}_msg:{}_isfirst:{}", protocol.code, protocol.msg,
                                                Text(protocol.GetBool("isFirst", false))));
@@ -181,7 +209,7 @@ void LoginLogic::RetLoginUser(NetProtocol& protocol) {
     }
     NetManager::SendStatisticsData("RetLoginUser", {}, {}, std::to_string(protocol.code));
     if (protocol.code == DeviceRefused) return Ask("Tips", protocol.msg, {this, &LoginLogic::QuitGame});
-    // The server counts on the second login that the box brings.
+    // The reader's answer to the box logs in a second time.
     if (protocol.code == AgainByDevice) LoginAgainByDevice();
     Ask("Tips", protocol.msg, {this, &LoginLogic::LoginAgainByDevice});
 }
@@ -217,10 +245,11 @@ void LoginLogic::NeedRefreshData(bool isFirst) {
 // --- After the connection was lost
 
 void LoginLogic::SingleLogin() {
-    if (!isPause) NetProtocolManager::Send(ENetProtocolId::NetErrorLogin, DeviceBody(), true);
+    if (!isPause) SendAndAwait(ENetProtocolId::NetErrorLogin, DeviceBody());
 }
 
 void LoginLogic::NetErrorLoginAgain(NetProtocol& protocol) {
+    askedAt.reset();
     if (protocol.code == Success) {
         loginSuccess = true;
         EventManager::SendEvent(EEvent::Net_ReConnect_Success);

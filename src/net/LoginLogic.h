@@ -2,11 +2,14 @@
 
 // From an open connection to a reader who is logged in, and stays so.
 
+#include <chrono>
+#include <optional>
 #include <string>
-#include <vector>
 
 #include "app/EventManager.h"
+#include "core/Json.h"
 #include "hotfix/ScriptBase.h"
+#include "net/ENetProtocolId.h"
 
 class NetProtocol;
 
@@ -67,6 +70,10 @@ public:
     void QuitGame();
 
 private:
+    // The app cannot go on without the answer. When none comes, a new connection asks again.
+    void SendAndAwait(ENetProtocolId id, const core::Json& body);
+    void WatchForAnswer();
+
     void CheckVersion(NetProtocol& protocol);
     void RetLoginUser(NetProtocol& protocol);
     void LoginByThirdPlayform(NetProtocol& protocol);
@@ -75,4 +82,6 @@ private:
     void OnNetConnectRetrun(int event, const EventArgs& args);
     void OnResouresReady(int event, const EventArgs& args);
     void OnNetClose(int event, const EventArgs& args);
+
+    std::optional<std::chrono::steady_clock::time_point> askedAt;
 };

@@ -11,6 +11,7 @@
 #include "core/Digest.h"
 #include "core/Gzip.h"
 #include "engine/Engine.h"
+#include "engine/platform/Driver.h"
 #include "net/HttpClient.h"
 #include "net/LoginLogic.h"
 #include "net/NetProtocolManager.h"
@@ -74,6 +75,13 @@ void NetManager::Init() {
     curTryDelay = kFirstDelay;
     UpdateCurrentConnectServer();
     NetProtocolManager::Init();
+    AddSituations();
+}
+
+// For driven runs in which another program makes the trouble, and so has to keep pace with the app.
+void NetManager::AddSituations() {
+    engine::Driver::AddSituation("real-time", [] { instance->realTime.emplace(); });
+    engine::Driver::AddSituation("quick-retries", [] { instance->timeScale = 0.01f; });
 }
 
 // --- Finding the server
@@ -89,7 +97,6 @@ void NetManager::AskAgainLater(const char* box) {
     const auto later = [] { TimerManager::AddRealTimer(1, {instance, &NetManager::CheckNetStateAgain}); };
     Ui().OpenPanel_MessageBox(box, "", later, nullptr, 0);
 }
-void NetManager::CheckNetStateAgain(Timer&, const TimerArgs&) { ChoiceServerAddress(); }
 
 std::string NetManager::AddressServiceUrl(const std::string& path) {
     const std::string& host = Config::choiceServerAddress;
@@ -148,7 +155,7 @@ void NetManager::UpdateCurrentConnectServer() {
 }
 
 void NetManager::Connect() {
-    if (std::exchange(isConnecting, true)) return;
+    if (!instance->webSocket || std::exchange(isConnecting, true)) return;
     instance->webSocket->Open();
 }
 
@@ -170,6 +177,10 @@ void NetManager::Close() {
     if (std::exchange(isConnecting, false)) isReConnect = false;
     if (instance->webSocket) instance->webSocket->Close();
     DL::Log("网络操作连接关闭");
+}
+
+void NetManager::Abandon(const std::string& reason) {
+    if (NetIsOpen()) instance->webSocket->Abandon(reason);
 }
 
 void NetManager::OnOpen() {
@@ -225,24 +236,24 @@ void NetManager::TryConnect() {
         retryCount = kAttempts;
         TryConnect();
     };
-    const LoginLogic& login = *LoginLogic::instance;
+    // Nothing may replace or cover the box about another device: only its answer leads to a login again.
+    const bool tellsReader = LoginLogic::instance->isResourcesReady && !LoginLogic::instance->isPause;
     if (retryCount < 1) {
         Ui().ClosePanel_Waitting();
-        // A box about another device must stay: only its answer leads to a login again.
-        if (login.isResourcesReady && !login.isPause) {
+        if (tellsReader) {
             if (isForeceRetry) return Ui().OpenPanel_MessageBox("Message_NetError", "", beginAnew, nullptr, 0);
             Ui().OpenPanel_Notice("Notice_ConnectionTimedOut", UI::NoticeType::Fade);
         }
         return beginAnew();
     }
-    if (retryCount < kAttempts && login.isResourcesReady && isForeceRetry)
+    if (retryCount < kAttempts && tellsReader && isForeceRetry)
         Ui().OpenPanel_Waitting("Waitting_NetWorkError", false, 1e8f);
     isReConnect = true;
     // A driven run waits for it in real time.
     const auto again = [waiting = engine::Outstanding()](Timer& timer, const TimerArgs& args) {
         instance->ReConnectCallBack(timer, args);
     };
-    TimerManager::AddRealTimer(curTryDelay, {instance, again});
+    TimerManager::AddRealTimer(curTryDelay * instance->timeScale, {instance, again});
     curTryDelay = kNextDelay;
     --retryCount;
 }
@@ -264,4 +275,5 @@ CLASS_MEMBERS(NetManager, HotFix::ScriptBase, PROPERTY(instance), Init, ChoiceSe
               ConnectServer, Connect, NetIsOpen, Send, Close, TryConnect, CloseRetryServer, OpenRetryServer,
               AddNetErrorCallBack, RemoveNetErrorCallBack, address, isConnecting, isReConnect, retryCount, retryDelay,
               curTryDelay, isForeceRetry, retryWithoutTip, needRetryServerNet, getSeverAddressFirst, SendStaticLoadMain,
-              SendStaticLoadBook, SendStatisticsData, SendHttpStaticsLog)
+              SendStaticLoadBook, SendStatisticsData, SendHttpStaticsLog, CheckNetStateAgain, ChoiceServerAddressAgain,
+              ReConnectCallBack)

@@ -4,11 +4,13 @@
 // opening of a book take.
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "app/TimerManager.h"
 #include "core/Delegate.h"
+#include "engine/Engine.h"
 #include "hotfix/ScriptBase.h"
 
 struct HttpResponse;
@@ -50,6 +52,8 @@ public:
     // Only for NetProtocolManager::Send.
     static void Send(const std::string& text, bool isForceNet);
     static void Close();
+    // Ends it as an error, so that a new one is tried.
+    static void Abandon(const std::string& reason);
 
     // --- Its return. Five attempts; then the reader is asked, or told and it begins anew.
     static void TryConnect();
@@ -84,12 +88,17 @@ private:
     static void UpdateCurrentConnectServer();
     static void OnRequestFinishedCallBack(HttpResponse& response);
     static void AskAgainLater(const char* box);
-    void CheckNetStateAgain(Timer& timer, const TimerArgs& args);
+    void CheckNetStateAgain(Timer&, const TimerArgs&) { ChoiceServerAddress(); }
+    void ChoiceServerAddressAgain(Timer&, const TimerArgs&) { GetAddressFromServer(); }
     void ReConnectCallBack(Timer& timer, const TimerArgs& args);
     void OnOpen();
     void OnClosed();
     void OnError(const std::string& reason, int status);
 
+    static void AddSituations();
+
     static inline std::vector<NetErrorAction> netErrorAction;
+    float timeScale = 1;  // of the pauses between attempts
+    std::optional<engine::Outstanding> realTime;
     std::unique_ptr<WebSocket> webSocket;
 };

@@ -19,6 +19,7 @@ double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::n
 
 // A frame has 16 ms; a burst of replies leaves half of it to everyone else and goes on in the next frame.
 constexpr double kShareOfFrame = 0.008;
+constexpr std::size_t kBurst = 64;  // fewer replies are always handled in one frame
 
 // Seconds for which app time waits for an answer that may be lost.
 constexpr double kPatience = 2;
@@ -80,11 +81,11 @@ void NetProtocolManager::Add(const std::string& key, const HandleProtocol& handl
 }
 void NetProtocolManager::Remove(const std::string& key) { instance->handleDict.erase(key); }
 
-std::string NetProtocolManager::ForLog(std::string text) {
+std::string NetProtocolManager::ForLog(std::string_view text) {
     constexpr std::size_t kLongest = 4000;
-    if (text.size() > kLongest) text = text.substr(0, kLongest) + " …";
-    Replace(text, SystemLogic::instance->deviceId(), SystemLogic::instance->deviceMark());
-    return text;
+    std::string shown(text);
+    Replace(shown, SystemLogic::instance->deviceId(), SystemLogic::instance->deviceMark());
+    return shown.size() > kLongest ? shown.substr(0, kLongest) + " …" : shown;
 }
 
 void NetProtocolManager::Send(MessageId mid, const core::Json& body, bool isForceNet) {
@@ -137,7 +138,8 @@ void NetProtocolManager::Breathe() {
     if (self.netProtocolList.empty() && self.awaited.empty()) return;
     const double start = Now();
     // What a handler adds is for the next frame.
-    for (std::size_t left = self.netProtocolList.size(); left > 0 && Now() - start < kShareOfFrame; --left) {
+    const std::size_t count = self.netProtocolList.size();
+    for (std::size_t done = 0; done < count && (done < kBurst || Now() - start < kShareOfFrame); ++done) {
         const std::shared_ptr<Reading> reading = std::move(self.netProtocolList.front());
         self.netProtocolList.pop_front();
         self.Dispatch(reading->reply);
@@ -170,10 +172,12 @@ void SendNamed(ENetProtocolId mid, const core::Json& body, bool isForceNet) {
     NetProtocolManager::Send(mid, body, isForceNet);
 }
 void SendNumber(int mid, const core::Json& body, bool isForceNet) { NetProtocolManager::Send(mid, body, isForceNet); }
+void AddNamed(ENetProtocolId mid, const HandleProtocol& handler) { NetProtocolManager::Add(mid, handler); }
+void AddNumber(int mid, const HandleProtocol& handler) { NetProtocolManager::Add(mid, handler); }
 }  // namespace
 
 CLASS_MEMBERS(NetProtocol, core::Object, mId, userId, uuid, code, msg, data, GetString, GetBool, IsValue, GetInt,
-              GetLong, GetFloat, GetJson)
+              GetLong, GetFloat, GetJson, Parse)
 CLASS_MEMBERS(NetProtocolManager, HotFix::ScriptBase, PROPERTY(instance), Init, NAMED(Send, &SendNamed),
-              NAMED(Send, &SendNumber), OVERLOAD(Add, void(const std::string&, const HandleProtocol&)), Remove,
-              AddMessage, Breathe)
+              NAMED(Send, &SendNumber), NAMED(Add, &AddNamed), NAMED(Add, &AddNumber),
+              OVERLOAD(Add, void(const std::string&, const HandleProtocol&)), Remove, AddMessage, Breathe)

@@ -58,7 +58,7 @@ public:
 
     // Takes the text of a reply.
     static void AddMessage(const std::string& text);
-    // Hands the replies that arrived since the last frame to their handlers.
+    // Hands the replies that arrived since the last frame to their handlers. A burst is spread over several frames.
     static void Breathe();
 
     // --- For the connection. A text is read on the I/O thread, and what it was is taken on the main thread.
@@ -73,8 +73,8 @@ public:
     // Nobody waits any longer for what was asked.
     void Forget() { awaited.clear(); }
 
-    // A text without what logs may not have: the device's id, which logs its reader in, and sign-in tokens.
-    static std::string ForLog(std::string text);
+    // The beginning of a text, without the device's id, which logs its reader in.
+    static std::string ForLog(std::string_view text);
 
 private:
     void RetCommonError(NetProtocol& protocol);

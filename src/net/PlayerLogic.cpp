@@ -121,6 +121,7 @@ void PlayerLogic::LoadHeadSuccess(const engine::SpriteRef& sprite) {
 }
 
 void PlayerLogic::GetHeadIcon(engine::Image* image, const std::string& imgUrl) {
+    if (!image) return;
     if (IsWebAddress(imgUrl))
         Extensions::LoadSpriteByUrl(*image, imgUrl);
     else if (imgUrl.empty() || imgUrl == kUsualHead)

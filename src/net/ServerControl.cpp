@@ -13,7 +13,8 @@ std::string TellServer(const std::string& controlAddress, const std::string& wor
     curl_easy_setopt(request.get(), CURLOPT_PROTOCOLS_STR, "http");
     curl_easy_setopt(request.get(), CURLOPT_POSTFIELDSIZE, static_cast<long>(words.size()));
     curl_easy_setopt(request.get(), CURLOPT_POSTFIELDS, words.c_str());
-    curl_easy_setopt(request.get(), CURLOPT_TIMEOUT, 20L);
+    curl_easy_setopt(request.get(), CURLOPT_TIMEOUT, 60L);
+    curl_easy_setopt(request.get(), CURLOPT_PROXY, "");  // it is always on this machine
     curl_easy_setopt(request.get(), CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(request.get(), CURLOPT_WRITEDATA, &answer);
     curl_easy_setopt(

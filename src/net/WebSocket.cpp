@@ -35,8 +35,11 @@ std::optional<Address> ParseAddress(std::string url) {
     if (lws_parse_uri(url.data(), &scheme, &host, &port, &path) != 0) return std::nullopt;
     const std::string_view kind = scheme;
     if ((kind != "ws" && kind != "wss") || !*host) return std::nullopt;
-    return Address{.secure = kind == "wss", .host = host, .path = std::string("/") + path, .port = port};
+    return Address{
+        .secure = kind == "wss", .host = host, .path = *path == '/' ? path : std::string("/") + path, .port = port};
 }
+
+bool IsLoopback(const std::string& numericHost) { return numericHost.starts_with("127.") || numericHost == "::1"; }
 
 // Numeric addresses of a host, the best one first; looking up a name can take many seconds.
 std::vector<std::string> Resolve(const std::string& host, bool isName) {
@@ -65,6 +68,7 @@ struct WebSocket::Connection : IoTask, std::enable_shared_from_this<WebSocket::C
     void Send(const std::string& text);
     // Tells of it, unless nobody listens any more.
     void Close(bool tell);
+    void Fail(const std::string& reason);
 
     double Turn(Clock::time_point now) override;
     void AddTo(std::vector<curl_waitfd>& sockets) override;
@@ -73,13 +77,12 @@ struct WebSocket::Connection : IoTask, std::enable_shared_from_this<WebSocket::C
 private:
     void Connect();
     void Tell(bool isError, const std::string& reason, int status = 0);
-    void Fail(const std::string& reason);
     void Post(std::function<void(WebSocket&)> action);
     bool HasToWrite() const { return pingDue || closing || !outgoing.empty(); }
     int Write();
     void Receive(std::string_view piece);
 
-    lws_context* Context() const;
+    static lws_context* Context(bool secure, bool direct);
     static int OnEvent(lws* wsi, lws_callback_reasons reason, void* user, void* in, std::size_t length);
     int Handle(lws_callback_reasons reason, std::string_view in);
 
@@ -91,6 +94,7 @@ private:
     bool resolving = false;
     std::string lastProblem = "the server's address cannot be found";
 
+    lws_context* context = nullptr;
     lws* wsi = nullptr;
     bool isOpen = false, closing = false, closedByServer = false;
     bool told = false;  // of its end
@@ -120,23 +124,25 @@ void WebSocket::Connection::Start() {
     }).detach();
 }
 
-lws_context* WebSocket::Connection::Context() const {
+// Null when the library does not start. Unless `direct`, its connections go through the proxy that http_proxy names.
+lws_context* WebSocket::Connection::Context(bool secure, bool direct) {
     // Reading the system's certificates takes a tenth of a second, so plain connections have a context of their own.
-    std::shared_ptr<void>& context = IoThread::Loop::Here().webSockets[address.secure];
-    if (context) return static_cast<lws_context*>(context.get());
+    std::shared_ptr<void>& kept = IoThread::Loop::Here().webSockets[{secure, direct}];
+    if (kept) return static_cast<lws_context*>(kept.get());
     static const lws_protocols protocols[] = {{"app", &OnEvent, 0, 64 << 10, 0, nullptr, 0}, {}};
     lws_set_log_level(0, nullptr);
     lws_context_creation_info info{};
     info.port = CONTEXT_PORT_NO_LISTEN;
     info.protocols = protocols;
-    if (address.secure) info.options = LWS_SERVER_OPTION_DO_SSL_GLOBAL_INIT;
+    info.options = LWS_SERVER_OPTION_JUST_USE_RAW_ORIGIN | (secure ? LWS_SERVER_OPTION_DO_SSL_GLOBAL_INIT : 0);
+    if (direct) info.http_proxy_address = "";
+    info.timeout_secs = 60;  // Turn decides when a handshake has taken too long
     info.gid = info.uid = -1;
     info.fd_limit_per_thread = 16;
     info.pt_serv_buf_size = 64 << 10;
     if (!IoThread::authorities.empty()) info.client_ssl_ca_filepath = IoThread::authorities.c_str();
     lws_context* const made = lws_create_context(&info);
-    if (!made) throw std::runtime_error("the WebSocket library does not start");
-    context = {made, [](void* gone) { lws_context_destroy(static_cast<lws_context*>(gone)); }};
+    if (made) kept = {made, [](void* gone) { lws_context_destroy(static_cast<lws_context*>(gone)); }};
     return made;
 }
 
@@ -144,8 +150,10 @@ void WebSocket::Connection::Connect() {
     const std::string host = std::exchange(hosts.front(), {});
     hosts.erase(hosts.begin());
     const std::string name = fmt::format("{}:{}", address.host, address.port);
+    context = Context(address.secure, IsLoopback(host));
+    if (!context) return Tell(true, "the WebSocket library does not start");
     lws_client_connect_info info{};
-    info.context = Context();
+    info.context = context;
     info.address = host.c_str();
     info.port = address.port;
     info.ssl_connection = address.secure ? LCCSCF_USE_SSL : 0;
@@ -195,7 +203,7 @@ void WebSocket::Connection::Close(bool tell) {
 }
 
 double WebSocket::Connection::Turn(Clock::time_point now) {
-    if (wsi) lws_service(Context(), -1);
+    if (wsi) lws_service(context, -1);
     if (!wsi && !resolving) {
         if (!told && !hosts.empty())
             Connect();
@@ -216,8 +224,8 @@ double WebSocket::Connection::Turn(Clock::time_point now) {
         pingDue = true;
         lws_callback_on_writable(wsi);
     }
-    return lws_service_adjust_timeout(Context(), 1000, 0) == 0 ? 0
-                                                               : std::max(0.0, patience.ping - Since(lastPing, now));
+    const bool hasUnread = lws_service_adjust_timeout(context, 1000, 0) == 0;
+    return hasUnread ? 0 : std::max(0.0, patience.ping - Since(lastPing, now));
 }
 
 void WebSocket::Connection::AddTo(std::vector<curl_waitfd>& sockets) {
@@ -325,6 +333,10 @@ void WebSocket::Send(std::string text) {
 
 void WebSocket::Close() {
     if (connection) IoThread::instance->Run([connection = connection] { connection->Close(true); });
+}
+
+void WebSocket::Abandon(const std::string& reason) {
+    if (connection) IoThread::instance->Run([connection = connection, reason] { connection->Fail(reason); });
 }
 
 void WebSocket::Opened() {

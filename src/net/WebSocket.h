@@ -44,6 +44,8 @@ public:
     void Send(std::string text);
     // onClosed follows.
     void Close();
+    // Breaks it without a goodbye; onError follows.
+    void Abandon(const std::string& reason);
 
     core::Delegate<void()> onOpen, onClosed;
     // The status is that of an HTTP answer in place of a connection; else 0.

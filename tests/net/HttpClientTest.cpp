@@ -1,16 +1,17 @@
 #include "net/HttpClient.h"
 
-#include <fstream>
-
+#include "app/StartAppMono.h"
 #include "core/Files.h"
+#include "net/HttpManager.h"
 #include "net/NetFixture.h"
+#include "screens/UIInitDownLoad.h"
 
 namespace {
 
 class HttpClientTest : public NetTest {
 protected:
     static void SetUpTestSuite() {
-        folder = testing::TempDir() + "http_test";
+        const std::string folder = Folder();
         core::Files::MakeFolders(folder + "/content");
         for (std::size_t i = 0; i < 3'000'000; ++i) whole += static_cast<char>(i * i >> 7);
         core::Files::Write(folder + "/content/big.bin", whole);
@@ -29,8 +30,8 @@ protected:
         return answer.value_or(HttpResponse{});
     }
 
-    static inline std::string folder, whole;
-    std::string target = folder + "/target";
+    static inline std::string whole;
+    std::string target = Folder() + "/target";
 };
 
 TEST_F(HttpClientTest, AnswersTellTheirStatusHeadersAndBody) {
@@ -77,7 +78,7 @@ TEST_F(HttpClientTest, AFileGoesOnWhereItWasInterrupted) {
 }
 
 TEST_F(HttpClientTest, NobodyIsAnsweredAfterAnAbortOrTheOwnersEnd) {
-    server->Tell("slow 1000000");
+    server->Tell("slow 20000");
     bool answered = false;
     const auto note = [&](HttpResponse&) { answered = true; };
     auto owner = std::make_unique<core::Handled>();
@@ -90,11 +91,29 @@ TEST_F(HttpClientTest, NobodyIsAnsweredAfterAnAbortOrTheOwnersEnd) {
     transfer.Abort();
     EXPECT_FALSE(transfer.Running());
     EXPECT_TRUE(Wait([&] { return engine::Outstanding::Count() == 0; }));
-    Wait([] { return false; }, 0.05);
-    EXPECT_FALSE(answered);
-
     const HttpResponse late = Get({.url = "big.bin", .timeout = 0.1});
     EXPECT_FALSE(late.Ok());
+    EXPECT_FALSE(answered);
+}
+
+TEST_F(HttpClientTest, JsonRequestsSayHowTheyEnded) {
+    if (auto screen = StartAppMono::Start(engine.scene.Root()).initDownLoad) screen->Owner().Destroy();
+    const auto ask = [&](auto send, const std::string& path) {
+        std::string outcome;
+        const auto note = [&](HttpRetJson& answer) {
+            outcome = fmt::format("{} {} {} {}{}", answer.isSuccessed, answer.errorCode, answer.status, answer.msg,
+                                  answer.content.Count());
+        };
+        send(server->Url(path), core::Json::Object({{"chapterContent", "a&b"}}), note, 60);
+        Wait([&] { return !outcome.empty(); });
+        return outcome;
+    };
+    EXPECT_EQ(ask(&HttpManager::GetJson, "srv/whichsrv"), "true 0 0 2");
+    EXPECT_EQ(ask(&HttpManager::GetJson, "empty.bin"), "true 0 0 0");
+    EXPECT_EQ(ask(&HttpManager::GetJson, "nothing"), "false 404 404 0");
+    EXPECT_EQ(ask(&HttpManager::GetJson, "log/eventlog"), "false 10001 0 ParseJson Error!0");
+    ask(&HttpManager::PostJson, "log/eventlog");
+    EXPECT_EQ(server->Tell("events").ToJson(), R"([{},{"chapterContent":"a&b"}])") << "only a post sends its form";
 }
 
 }  // namespace

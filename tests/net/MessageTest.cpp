@@ -1,5 +1,7 @@
 // Replies, balances and the reader's profile, without a connection.
 
+#include <set>
+
 #include "app/Config.h"
 #include "app/SystemLogic.h"
 #include "core/Log.h"
@@ -16,13 +18,6 @@ namespace {
 
 using testing::HasSubstr;
 
-struct Lines : core::Handled {
-    Lines() {
-        core::Log::onLine.Add(this, [this](core::LogKind, const std::string& line) { text += line + "\n"; });
-    }
-    std::string text;
-};
-
 class MessageTest : public AppTest {
 protected:
     struct Heard : core::Handled {
@@ -34,7 +29,7 @@ protected:
     } heard;
     // What came of a frame: what its handler heard, else the log.
     std::string Give(const std::string& text) {
-        const Lines lines;
+        const LogLines lines;
         heard.replies.clear();
         NetProtocolManager::AddMessage(text);
         EXPECT_TRUE(heard.replies.empty()) << "replies wait for the frame";
@@ -97,7 +92,7 @@ TEST_F(MessageTest, ScriptsSendMessagesAndReadReplies) {
 }
 
 TEST_F(MessageTest, LogsShowNoSecrets) {
-    const Lines lines;
+    const LogLines lines;
     core::Log::printLines = Config::printLog = true;
     StartAndLogIn();
     LoginLogic::instance->LoginInByToken(1, "Robin", "7", "", "a secret token");
@@ -106,6 +101,11 @@ TEST_F(MessageTest, LogsShowNoSecrets) {
     EXPECT_THAT(lines.text, HasSubstr("1001"));
     EXPECT_THAT(lines.text, testing::Not(HasSubstr(SystemLogic::instance->deviceId())));
     EXPECT_THAT(lines.text, testing::Not(HasSubstr("a secret token")));
+
+    const std::string device = SystemLogic::instance->deviceId();
+    EXPECT_THAT(NetProtocolManager::ForLog(std::string(3988, ' ') + device),
+                testing::Not(HasSubstr(device.substr(0, 12))))
+        << "also where a long text is cut";
 }
 
 TEST_F(MessageTest, BalancesAreTheServersLastWord) {
@@ -144,28 +144,63 @@ TEST_F(MessageTest, TheReaderIsAskedForARatingNowAndThen) {
     EXPECT_EQ(asked(), 2) << "twice is all";
 }
 
-TEST_F(MessageTest, TheEventLogTellsHowLongAStepTook) {
-    using enum ELoadMainProcess;
-    Start();
-    ASSERT_TRUE(Wait([] { return NetManager::NetIsOpen(); }));
-    server->Tell("forget");
-    NetManager::SendStaticLoadMain(GetBookShelf, false);  // never began
-    NetManager::SendStaticLoadMain(UserLogin, true);
+TEST_F(MessageTest, TheProfileShowsWhatTheAccountMayHave) {
+    const PlayerData& player = *PlayerLogic::playerData;
+    const auto fill = [&](int platform) {
+        UserLogic::instance->userData->platformId = static_cast<std::uint16_t>(platform);
+        NetProtocol reply;
+        reply.userId = "7";
+        reply.data = core::Json::Parse(
+            R"({"nickName":"Robin","locationName":"Bergen","avatarUrl":"w1","favouriteCnt":"3","commentCnt":2})");
+        UserLogic::instance->SetLoginUserData(reply);
+        return fmt::format("{} {} {} {} {}", player.name(), player.position(), player.imgUrl(), player.collectCount(),
+                           player.commentCount());
+    };
+    EXPECT_EQ(fill(0), "UID7 None -1 0 2");
+    EXPECT_EQ(fill(1), "Robin Bergen w1 0 2");
+    fill(1);
+    EXPECT_EQ(Count(EEvent::RefreshUserPositon), 2) << "the same place again is no news";
+}
+
+TEST_F(MessageTest, ALoginThatIsFasterThanTheHeadsStillGetsItsHead) {
+    PlayerLogic& player = *PlayerLogic::instance;
+    PlayerLogic::playerData->SetImgUrl("-1");
+    player.LoadHeadAtlas();
+    ASSERT_TRUE(Wait([&] { return player.headAtlas != nullptr; }));
+    EXPECT_TRUE(player.headSprite);
+}
+
+TEST_F(MessageTest, TheFirstStepsAreLoggedOverHttp) {
+    NetManager::SendStaticLoadMain(ELoadMainProcess::LoadAwardIconAtlas, true);
     clock->Advance(1.5);
-    NetManager::SendStaticLoadMain(UserLogin, false, "a&b=#1");
-    core::Json events;
-    ASSERT_TRUE(Wait([&] {
-        events = core::Json::Array();
+    NetManager::SendStaticLoadMain(ELoadMainProcess::LoadAwardIconAtlas, false, "a&b=#1");
+    std::set<std::string> records;
+    Wait([&] {
         const core::Json all = server->Tell("events");
         for (const core::Json& each : all.Items())
-            if (each.GetText("logId") == "UserLogin") events.Add(each);
-        return events.Count() >= 2;
+            if (each.GetText("logId") == "LoadAwardIconAtlas")
+                records.insert(each.GetText("txt1") + " " + each.GetText("segDuration") + " " + each.GetText("txt2"));
+        return records.size() == 2;
+    });
+    EXPECT_THAT(records, testing::ElementsAre("end 1.5 a&b=#1", "start  "));
+}
+
+TEST_F(MessageTest, LaterStepsAreLoggedOverTheSocket) {
+    StartAndLogIn();
+    NetManager::SendStaticLoadMain(ELoadMainProcess::GetRedDot, false);  // ends it, if it runs
+    NetManager::SendStaticLoadMain(ELoadMainProcess::GetRedDot, false, "never began");
+    NetManager::SendStaticLoadBook(ELoadBookProcess::ReceiveServerInfo, true);
+    clock->Advance(2.5);
+    NetManager::SendStaticLoadBook(ELoadBookProcess::StartGame, false);
+    core::Json log, last;
+    ASSERT_TRUE(Wait([&] {
+        log = server->Tell("received 1105");
+        for (const core::Json& each : log.Items())
+            if (each["data"].GetText("logId") == "LoadBook_17") last = each["data"];
+        return !last.IsNull();
     }));
-    const core::Json& end = events[events[0].GetText("txt1") == "end" ? 0 : 1];
-    EXPECT_EQ(end.GetText("txt2"), "a&b=#1");
-    EXPECT_EQ(end.GetText("segDuration"), "1.5");
-    const core::Json log = server->Tell("received 1105");
-    for (const core::Json& each : log.Items()) EXPECT_NE(each["data"].GetText("logId"), "GetBookShelf");
+    EXPECT_EQ(last.GetInt("num2"), 2500);
+    EXPECT_THAT(log.ToJson(), testing::Not(HasSubstr("never began")));
 }
 
 }  // namespace

@@ -10,6 +10,8 @@
 
 #include "app/Config.h"
 #include "app/StartAppMono.h"
+#include "core/Files.h"
+#include "core/Log.h"
 #include "net/LoginLogic.h"
 #include "net/NetManager.h"
 #include "net/ServerControl.h"
@@ -17,10 +19,10 @@
 #include "ui/UIManager.h"
 #include "ui/UIMessageBox.h"
 
-Helper::Helper(const std::string& program, const std::vector<std::string>& options) {
+LocalServer::LocalServer(const std::vector<std::string>& options) {
     int ends[2];
     if (pipe(ends) != 0) throw std::runtime_error("there is no pipe for its first line");
-    std::vector<std::string> words{"/usr/bin/python3", SOURCE_DIR "/" + program};
+    std::vector<std::string> words{"/usr/bin/python3", SOURCE_DIR "/server"};
     words.insert(words.end(), options.begin(), options.end());
     std::vector<char*> arguments;
     for (std::string& word : words) arguments.push_back(word.data());
@@ -39,7 +41,7 @@ Helper::Helper(const std::string& program, const std::vector<std::string>& optio
     addresses = core::Json::Parse(line);
 }
 
-Helper::~Helper() {
+LocalServer::~LocalServer() {
     kill(process, SIGTERM);
     waitpid(process, nullptr, 0);
     close(output);
@@ -54,6 +56,23 @@ core::Json LocalServer::Tell(const std::string& commands) const {
     }
 }
 
+LogLines::LogLines() {
+    core::Log::onLine.Add(this, [this](core::LogKind, const std::string& line) { text += line + "\n"; });
+}
+
+int LogLines::Count(std::string_view part) const {
+    int count = 0;
+    for (std::size_t at = 0; (at = text.find(part, at)) != std::string::npos; at += part.size()) ++count;
+    return count;
+}
+
+void NetTest::TearDownTestSuite() {
+    server.reset();
+    core::Files::Remove(Folder());
+}
+
+std::string NetTest::Folder() { return testing::TempDir() + "vorelle_net_" + std::to_string(getpid()); }
+
 NetTest::NetTest() : engine({.assetFolder = BINARY_DIR "/assets", .clock = clock}) {
     clock->now = std::chrono::time_point_cast<std::chrono::microseconds>(std::chrono::system_clock::now());
     server->Tell("reset\nstart");
@@ -63,6 +82,10 @@ NetTest::~NetTest() = default;
 void NetTest::Tick() {
     clock->Advance(1 / 60.);
     engine.Tick(1 / 60.f);
+}
+
+void NetTest::Pass(double appSeconds) {
+    for (double left = appSeconds; left > 0; left -= 1 / 60.) Tick();
 }
 
 bool NetTest::Wait(const std::function<bool()>& holds, double seconds) {
@@ -92,7 +115,7 @@ AppTest::AppTest() : listener(std::make_unique<Listener>(*this)) {
     if (app.initDownLoad) app.initDownLoad->Owner().Destroy();
     EventManager::AddStaticHandler({listener.get(), &Listener::OnEvent},
                                    {EEvent::Net_Connect_Ret, EEvent::Net_Close_Ret, EEvent::Net_ReConnect_Success,
-                                    EEvent::Version_CheckOk, EEvent::RefreshUserData});
+                                    EEvent::Version_CheckOk, EEvent::RefreshUserData, EEvent::RefreshUserPositon});
 }
 
 AppTest::~AppTest() = default;
@@ -114,9 +137,22 @@ bool AppTest::IsWaiting() {
     return overlay && overlay->IsShow();
 }
 
+bool AppTest::Shows(const std::string& boxKey) {
+    UI::MessageInfomation wanted;
+    wanted.Parse(boxKey);
+    return Box() && Box()->txt_title->Text() == wanted.title;
+}
+
+bool AppTest::Confirm(const std::string& boxKey) {
+    if (!Wait([&] { return Shows(boxKey); })) return false;
+    Box()->OnClickConfirm();
+    return true;
+}
+
 void AppTest::Start() { NetManager::ChoiceServerAddress(); }
 
 void AppTest::StartAndLogIn() {
     Start();
     ASSERT_TRUE(Wait([] { return LoginLogic::instance->loginSuccess; }));
+    ASSERT_TRUE(Wait([] { return Received(1032) > 0; }));
 }

@@ -3,9 +3,11 @@
 // The app's services beside a real server on loopback. The time of timers is the test's own: it runs much faster than
 // the server's.
 
+#include <fmt/core.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
 #include <string>
 
@@ -19,41 +21,45 @@ namespace UI {
 class UIMessageBox;
 }
 
-// A Python program that tells in its first line, as JSON, where it can be reached. It ends with this object.
-class Helper {
+// A process of server/, which ends with this object. There is one for all tests of a suite; each test begins with a
+// server that has forgotten everything.
+class LocalServer {
 public:
-    Helper(const std::string& program, const std::vector<std::string>& options);
-    ~Helper();
-    Helper(const Helper&) = delete;
-
-    core::Json addresses;
-
-private:
-    int process = 0, output = -1;
-};
-
-// One for all tests of a suite; each test begins with a server that has forgotten everything.
-class LocalServer : public Helper {
-public:
-    explicit LocalServer(const std::vector<std::string>& options = {}) : Helper("server", options) {}
+    explicit LocalServer(const std::vector<std::string>& options = {});
+    ~LocalServer();
+    LocalServer(const LocalServer&) = delete;
 
     // Commands, as server/README.md tells them.
     core::Json Tell(const std::string& commands) const;
     std::string Url(const std::string& path) const { return addresses.GetText("content") + path; }
     int Port() const { return addresses["ports"][0].ToInt(); }
+
+private:
+    core::Json addresses;
+    int process = 0, output = -1;
+};
+
+// What is logged while it lives.
+struct LogLines : core::Handled {
+    LogLines();
+    int Count(std::string_view part) const;
+    std::string text;
 };
 
 class NetTest : public testing::Test {
 protected:
     static void SetUpTestSuite() { server = std::make_unique<LocalServer>(); }
-    static void TearDownTestSuite() { server.reset(); }
+    static void TearDownTestSuite();
+    // For the files of a suite; no other run of the tests has the same.
+    static std::string Folder();
 
     NetTest();
     ~NetTest() override;
 
-    // Frames until it holds; false after `seconds` of real time.
-    bool Wait(const std::function<bool()>& holds, double seconds = 10);
+    // Frames until it holds; false after so much real time that no load of the machine explains it.
+    bool Wait(const std::function<bool()>& holds, double seconds = 60);
     void Tick();
+    void Pass(double appSeconds);
 
     // How often the server got a message.
     static int Received(int message);
@@ -71,13 +77,17 @@ protected:
     ~AppTest() override;
     // What the start-up screen does, at once.
     void Start();
-    void StartAndLogIn();
+    void StartAndLogIn();  // until the server has all requests that follow a login
     void OnEvent(int event, const EventArgs& args);
 
     // What the reader sees now; null: no box.
     static UI::UIMessageBox* Box();
     static bool IsWaiting();
+    static bool Shows(const std::string& boxKey);
+    // Waits for the box and confirms it.
+    bool Confirm(const std::string& boxKey);
 
+    int Count(EEvent event) const { return static_cast<int>(std::ranges::count(events, static_cast<int>(event))); }
     std::vector<int> events;  // of the connection, when it opened, and of the account
 
 private:

@@ -2,59 +2,74 @@
 
 #include <cstdlib>
 
+#include "app/Config.h"
+#include "core/Files.h"
 #include "net/HttpClient.h"
 #include "net/IoThread.h"
 #include "net/NetFixture.h"
+#include "net/NetManager.h"
+#include "net/NetProtocolManager.h"
 #include "net/WebSocket.h"
 
 namespace {
 
-class SecureTest : public NetTest {
+class SecureTest : public AppTest {
 protected:
     static void SetUpTestSuite() {
-        NetTest::SetUpTestSuite();
+        core::Files::MakeFolders(Folder());
         for (const char* name : {"known", "stranger"}) {
-            const std::string file = testing::TempDir() + name;
-            const std::string make =
-                "openssl req -x509 -newkey rsa:2048 -nodes -days 2 -subj /CN=localhost -addext "
-                "subjectAltName=DNS:localhost -keyout " +
-                file + ".key -out " + file + ".pem 2>/dev/null";
+            const std::string make = fmt::format(
+                "openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -days 2 -subj /CN=localhost "
+                "-addext subjectAltName=DNS:localhost -keyout '{0}/{1}.key' -out '{0}/{1}.pem' 2>/dev/null",
+                Folder(), name);
             ASSERT_EQ(std::system(make.c_str()), 0);
         }
-        front = std::make_unique<Helper>("tests/net/secure.py",
-                                         std::vector{std::to_string(server->Port()), testing::TempDir() + "known.pem",
-                                                     testing::TempDir() + "known.key"});
-    }
-    static void TearDownTestSuite() {
-        front.reset();
-        NetTest::TearDownTestSuite();
+        server = std::make_unique<LocalServer>(
+            std::vector<std::string>{"--tls", Folder() + "/known.pem", Folder() + "/known.key"});
     }
     ~SecureTest() override { IoThread::authorities.clear(); }
 
+    // Empty: the system's authorities.
+    static void Trust(const std::string& file) {
+        delete std::exchange(IoThread::instance, new IoThread);  // one that has read no certificates yet
+        IoThread::authorities = file.empty() ? "" : Folder() + "/" + file;
+    }
+
     // What comes of both; the socket's first.
     std::string Reach(const std::string& host, const char* authority) {
-        IoThread::authorities = *authority ? testing::TempDir() + authority : "";
-        delete std::exchange(IoThread::instance, new IoThread);  // one that has read no certificates yet
-        const std::string address = "://" + host + ":" + std::to_string(front->addresses.GetInt("port"));
+        Trust(authority);
+        const std::string address = fmt::format("://{}:{}", host, server->Port());
         std::string socketEnd, requestEnd;
         WebSocket socket({.url = "wss" + address + "/ws", .protocol = "vorelle01", .read = nullptr});
         socket.onOpen = [&] { socketEnd = "open"; };
         socket.onError = [&](const std::string&, int) { socketEnd = "refused"; };
         socket.Open();
-        HttpClient::Send(nullptr, {.url = "https" + address + "/srv/whichsrv?appver=1.0.0&platform=1"},
+        HttpClient::Send(nullptr, {.url = "https" + address + "/srv/whichsrv"},
                          [&](HttpResponse& response) { requestEnd = response.Ok() ? "ok" : "refused"; });
         EXPECT_TRUE(Wait([&] { return !socketEnd.empty() && !requestEnd.empty(); }));
         return socketEnd + ", " + requestEnd;
     }
-
-    static inline std::unique_ptr<Helper> front;
 };
 
 TEST_F(SecureTest, OnlyAKnownCertificateOfTheRightHostCounts) {
     EXPECT_EQ(Reach("localhost", "known.pem"), "open, ok");
     EXPECT_EQ(Reach("127.0.0.1", "known.pem"), "refused, refused");
     EXPECT_EQ(Reach("localhost", "stranger.pem"), "refused, refused");
+    EXPECT_EQ(Reach("localhost", "missing.pem"), "refused, refused");
     EXPECT_EQ(Reach("localhost", ""), "refused, refused");
+}
+
+TEST_F(SecureTest, TheAppLogsInAndReadsALargeReply) {
+    Trust("known.pem");
+    Config::choiceServerAddress = fmt::format("https://localhost:{}", server->Port());
+    std::size_t books = 0;
+    NetProtocolManager::Remove("900");
+    NetProtocolManager::Add(900, [&](NetProtocol& reply) { books = reply.data["bookList"].Count(); });
+    server->Tell("titles 1986");
+    StartAndLogIn();
+    EXPECT_THAT(NetManager::address, testing::StartsWith("wss://localhost:"));
+    EXPECT_THAT(Config::abServerPath, testing::StartsWith("https://localhost:"));
+    EXPECT_TRUE(Wait([&] { return books == 2000; }));
 }
 
 }  // namespace

@@ -1,0 +1,145 @@
+// Finding the server, frames, and how a lost connection comes back.
+
+#include <chrono>
+#include <cstdlib>
+
+#include "app/Config.h"
+#include "core/Digest.h"
+#include "core/Gzip.h"
+#include "net/HttpClient.h"
+#include "net/LoginLogic.h"
+#include "net/NetFixture.h"
+#include "net/NetManager.h"
+#include "net/NetProtocolManager.h"
+#include "net/WebSocket.h"
+
+namespace {
+
+class ConnectionTest : public AppTest {
+protected:
+    void Choose(int entry) {
+        Config::connectServerIndex = entry;
+        Config::UpdateConfig();
+    }
+    // Seconds of app time until the next attempt begins.
+    double NextAttempt() {
+        const double start = engine.time.real;
+        Wait([] { return NetManager::isConnecting; });
+        return engine.time.real - start;
+    }
+    void WaitForItsEnd() {
+        Wait([] { return !NetManager::isConnecting && !NetManager::NetIsOpen(); });
+    }
+};
+
+TEST_F(ConnectionTest, TheFirstEntryConnectsDirectlyAndSpeaksPlainText) {
+    server->Tell("http 500 /srv/");
+    Choose(0);
+    StartAndLogIn();
+    EXPECT_FALSE(server->Tell("received 1001")[0].GetBool("packed"));
+    EXPECT_EQ(server->Tell("connections")[0]["origin"].ToJson(), R"("")");
+}
+
+TEST_F(ConnectionTest, TheLastEntryTakesBothAddressesFromTheService) {
+    Config::ChangeServerAddress("ws://127.0.0.1:1/ws", "http://127.0.0.1:1/");
+    StartAndLogIn();
+    EXPECT_EQ(Config::abServerPath, server->Url("")) << "with the slash that the service leaves out";
+    EXPECT_TRUE(server->Tell("received 1001")[0].GetBool("packed"));
+}
+
+TEST_F(ConnectionTest, AStartGetsPastNoNetworkNoServiceAndAnAnswerThatIsNone) {
+    NetManager::isReachable = false;
+    Start();
+    NetManager::isReachable = true;
+    server->Tell("stop");
+    ASSERT_TRUE(Confirm("Message_NetErrorCheck"));
+    ASSERT_TRUE(Confirm("Message_NetErrorCheckPermission"));
+    server->Tell("start\nhttp page /srv/");
+    EXPECT_TRUE(Wait([] { return LoginLogic::instance->loginSuccess; }));
+}
+
+TEST_F(ConnectionTest, ThisMachineIsReachedWithoutTheProxy) {
+    setenv("http_proxy", "http://127.0.0.1:1", 1);
+    StartAndLogIn();
+    unsetenv("http_proxy");
+}
+
+TEST_F(ConnectionTest, BadFramesCostOneLineEachAndABurstKeepsItsOrder) {
+    StartAndLogIn();
+    std::vector<int> heard;
+    for (const int id : {77, 78}) NetProtocolManager::Add(id, [&heard, id](NetProtocol&) { heard.push_back(id); });
+    const LogLines lines;
+    server->Tell("push 78\nframe no Base64!\nframe AAAA\nframe " + core::ToBase64(core::Gzip("{no JSON")) +
+                 "\nburst 10000 77\npush 78");
+    ASSERT_TRUE(Wait([&] { return heard.size() == 10'002; }));
+    EXPECT_EQ(heard.front(), 78);
+    EXPECT_EQ(heard.back(), 78);
+    EXPECT_EQ(lines.Count("cannot be unpacked"), 2);
+    EXPECT_EQ(lines.Count("{no JSON"), 1);
+    EXPECT_EQ(Count(EEvent::Net_Connect_Ret), 1);
+}
+
+TEST_F(ConnectionTest, FiveAttemptsAndThenTheReaderIsAsked) {
+    StartAndLogIn();
+    server->Tell("stop");
+    WaitForItsEnd();
+    NetProtocolManager::Send(ENetProtocolId::BookCommentInformation, {}, true);
+    for (int attempt = 1; attempt <= 5; ++attempt) {
+        EXPECT_NEAR(NextAttempt(), attempt == 1 ? 1 : 3, 0.1);
+        EXPECT_EQ(IsWaiting(), attempt > 1);
+        WaitForItsEnd();
+    }
+    Pass(10);
+    EXPECT_FALSE(IsWaiting());
+    server->Tell("start");
+    ASSERT_TRUE(Confirm("Message_NetError"));
+    EXPECT_NEAR(NextAttempt(), 1, 0.1);
+    ASSERT_TRUE(Wait([&] { return Count(EEvent::Net_ReConnect_Success) == 1; }));
+    EXPECT_EQ(Received(1123), 0) << "what was sent meanwhile is not kept";
+}
+
+TEST_F(ConnectionTest, NobodyTriesAgainWhileRetriesAreClosed) {
+    StartAndLogIn();
+    int losses = 0;
+    NetManager::AddNetErrorCallBack([&] { ++losses; });
+    NetManager::CloseRetryServer();
+    server->Tell("drop");
+    WaitForItsEnd();
+    Pass(10);
+    EXPECT_EQ(losses, 1);
+    EXPECT_FALSE(NetManager::isReConnect || NetManager::NetIsOpen());
+    NetManager::OpenRetryServer();
+    EXPECT_TRUE(Wait([&] { return Count(EEvent::Net_ReConnect_Success) == 1; }));
+}
+
+TEST_F(ConnectionTest, ARetryThatWasNotNeededDoesNotBlockTheNextOne) {
+    StartAndLogIn();
+    NetManager::TryConnect();
+    Pass(2);
+    NetManager::Close();
+    EXPECT_TRUE(Wait([&] { return Count(EEvent::Net_ReConnect_Success) == 1; }));
+}
+
+// It takes its 15 seconds, and so is a suite by itself.
+class PatienceTest : public NetTest {};
+
+TEST_F(PatienceTest, SilenceIsAnErrorAfterFifteenSeconds) {
+    const WebSocket::Setup setup{
+        .url = fmt::format("ws://127.0.0.1:{}/ws", server->Port()), .protocol = "vorelle01", .read = nullptr};
+    WebSocket withoutPongs(setup), inItsHandshake(setup);
+    const auto start = std::chrono::steady_clock::now();
+    std::vector<double> ends;
+    const auto note = [&] {
+        ends.push_back(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    };
+    withoutPongs.onError = inItsHandshake.onError = [&](const std::string&, int) { note(); };
+    withoutPongs.Open();
+    ASSERT_TRUE(Wait([&] { return withoutPongs.IsOpen(); }));
+    server->Tell("hang");
+    inItsHandshake.Open();
+    HttpClient::Send(nullptr, {.url = server->Url("srv/whichsrv")}, [&](HttpResponse&) { note(); });
+    ASSERT_TRUE(Wait([&] { return ends.size() == 3; }));
+    EXPECT_THAT(ends, testing::Each(testing::AllOf(testing::Gt(14.5), testing::Lt(30))));
+}
+
+}  // namespace
