@@ -35,7 +35,7 @@ struct App {
 
 std::string Library(int books) {
     core::Json list = core::Json::Array();
-    const std::string brief(300, 'x');
+    const std::string brief(320, 'x');
     for (int i = 0; i < books; ++i) {
         core::Json book = core::Json::Object({{"bookId", "book-" + std::to_string(i)}, {"bookName", "A title"}});
         book.Set("brief", brief).Set("updateStatus", 1).Set("seq", i).Set("score", 9).Set("percentage", 0);
@@ -58,10 +58,10 @@ void LibraryOf2000Books(benchmark::State& state) {
     }
     if (books != 2000 * static_cast<std::size_t>(state.iterations()))
         state.SkipWithError("the reply did not arrive whole");
-    state.counters["bytes"] = static_cast<double>(text.size());
+    if (text.size() < 1'000'000) state.SkipWithError("the reply is smaller than a megabyte");
     state.counters["limit"] = 5;
 }
-BENCHMARK(LibraryOf2000Books)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(LibraryOf2000Books)->Name("Reply_with_2000_books")->UseManualTime()->Unit(benchmark::kMillisecond);
 
 // The longest frame of a burst.
 void BurstOf10000Replies(benchmark::State& state) {
@@ -69,15 +69,16 @@ void BurstOf10000Replies(benchmark::State& state) {
     const std::string text =
         R"({"mId":"1009","userId":"7","code":0,"msg":"","data":{"freeDiamond":1,"paidDiamond":2,"freeTicket":3,)"
         R"("paidTicket":4,"ticketRecoveryEndTime":0}})";
+    int handled = 0;
+    EventManager::AddStaticHandler([&](int, const EventArgs&) { ++handled; }, {EEvent::CoinChanged});
     for (auto _ : state) {
         app.Arrive(text, 10'000);
         double longest = 0;
-        for (int frames = 0; frames < 20; ++frames) longest = std::max(longest, app.Frame());
+        for (handled = 0; handled < 10'000;) longest = std::max(longest, app.Frame());
         state.SetIterationTime(longest);
     }
-    if (PlayerLogic::instance->diamond() != 3) state.SkipWithError("the replies were not handled");
     state.counters["limit"] = 16;
 }
-BENCHMARK(BurstOf10000Replies)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(BurstOf10000Replies)->Name("Longest_frame_of_10000_replies")->UseManualTime()->Unit(benchmark::kMillisecond);
 
 }  // namespace

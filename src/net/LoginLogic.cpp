@@ -41,16 +41,6 @@ void Ask(const char* key, const std::string& message, UI::Callback ok, UI::Callb
     UI::UIManager::instance->OpenPanel_MessageBox(key, message, std::move(ok), std::move(cancel), type);
 }
 
-// What is no version is not newer either, and the start goes on.
-bool IsNewer(const std::string& version) {
-    try {
-        return !version.empty() && SystemLogic::instance->CompareVersion(version);
-    } catch (const std::exception& error) {
-        DL::LogError(fmt::format("The server names \"{}\" as the newest version: {}", version, error.what()));
-        return false;
-    }
-}
-
 }  // namespace
 
 void LoginLogic::Init() {
@@ -121,7 +111,7 @@ void LoginLogic::CheckVersion(NetProtocol& protocol) {
     bool forceUpdate = false;
     if (newest != versions.end()) {
         downLoadUrl = newest->downUrl;
-        needUpdate = IsNewer(newest->appVersion);
+        needUpdate = !newest->appVersion.empty() && SystemLogic::instance->CompareVersion(newest->appVersion);
     }
     if (needUpdate) {
         const auto own = std::ranges::find(versions, SystemLogic::instance->appVersion(), &VersionData::appVersion);

@@ -29,12 +29,6 @@ std::string Text(const core::Json& member) {
     return member.ToText();
 }
 
-void Replace(std::string& text, std::string_view secret, std::string_view by) {
-    if (secret.empty()) return;
-    for (std::size_t at = 0; (at = text.find(secret, at)) != std::string::npos; at += by.size())
-        text.replace(at, secret.size(), by);
-}
-
 }  // namespace
 
 bool NetProtocol::Parse(const core::Json& reply) {
@@ -81,10 +75,9 @@ void NetProtocolManager::Add(const std::string& key, const HandleProtocol& handl
 }
 void NetProtocolManager::Remove(const std::string& key) { instance->handleDict.erase(key); }
 
-std::string NetProtocolManager::ForLog(std::string_view text) {
+std::string NetProtocolManager::ForLog(const std::string& text) {
     constexpr std::size_t kLongest = 4000;
-    std::string shown(text);
-    Replace(shown, SystemLogic::instance->deviceId(), SystemLogic::instance->deviceMark());
+    const std::string shown = SystemLogic::instance->WithoutDeviceId(text);
     return shown.size() > kLongest ? shown.substr(0, kLongest) + " …" : shown;
 }
 

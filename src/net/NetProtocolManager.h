@@ -74,7 +74,7 @@ public:
     void Forget() { awaited.clear(); }
 
     // The beginning of a text, without the device's id, which logs its reader in.
-    static std::string ForLog(std::string_view text);
+    static std::string ForLog(const std::string& text);
 
 private:
     void RetCommonError(NetProtocol& protocol);

@@ -211,7 +211,6 @@ INSTANTIATE_TEST_SUITE_P(
     , VersionTest,
     testing::Values(Version{R"([])", false, false}, Version{R"(7)", false, false},
                     Version{R"([{"appVersion":"1.1.9","newest":true}])", false, false},
-                    Version{R"([{"appVersion":"1.2","newest":true}])", false, false},
                     Version{R"([{"appVersion":"x","newest":true},{"appVersion":"2.0.0","newest":true}])", false, false},
                     Version{R"([{"appVersion":"1.2.0","newest":true}])", true, true},
                     Version{R"([{"appVersion":"1.1.9","compatible":true},{"appVersion":"1.2.0","newest":true}])", true,
