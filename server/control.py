@@ -233,8 +233,7 @@ def received(server, message: str = "all", connection: int = 0):
 @command
 def connections(server):
     """lists the open sockets, and who is logged in on each"""
-    return [{"connection": session.number, "account": session.account, "origin": session.origin}
-            for session in server.hub.sessions]
+    return [{"connection": session.number, "account": session.account} for session in server.hub.sessions]
 
 
 @command

@@ -22,10 +22,9 @@ class Session:
 
     numbers = itertools.count(1)
 
-    def __init__(self, socket, origin):
+    def __init__(self, socket):
         self.number = next(self.numbers)
         self.socket = socket
-        self.origin = origin
         self.account = None
         self.bank = None  # the balances that the app was told last
         self.device = ""
@@ -72,7 +71,7 @@ class Hub:
         socket = web.WebSocketResponse(protocols=[self.protocol], autoping=False, compress=False,
                                        max_msg_size=frames.LARGEST_FRAME)
         await socket.prepare(request)
-        session = Session(socket, request.headers.get("Origin"))
+        session = Session(socket)
         self.sessions.add(session)
         writer = asyncio.create_task(session.write())
         try:

@@ -134,7 +134,7 @@ lws_context* WebSocket::Connection::Context(bool secure, bool direct) {
     lws_context_creation_info info{};
     info.port = CONTEXT_PORT_NO_LISTEN;
     info.protocols = protocols;
-    info.options = LWS_SERVER_OPTION_JUST_USE_RAW_ORIGIN | (secure ? LWS_SERVER_OPTION_DO_SSL_GLOBAL_INIT : 0);
+    if (secure) info.options = LWS_SERVER_OPTION_DO_SSL_GLOBAL_INIT;
     if (direct) info.http_proxy_address = "";
     info.timeout_secs = 60;  // Turn decides when a handshake has taken too long
     info.gid = info.uid = -1;

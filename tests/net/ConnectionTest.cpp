@@ -37,7 +37,6 @@ TEST_F(ConnectionTest, TheFirstEntryConnectsDirectlyAndSpeaksPlainText) {
     Choose(0);
     StartAndLogIn();
     EXPECT_FALSE(server->Tell("received 1001")[0].GetBool("packed"));
-    EXPECT_EQ(server->Tell("connections")[0]["origin"].ToJson(), R"("")");
 }
 
 TEST_F(ConnectionTest, TheLastEntryTakesBothAddressesFromTheService) {

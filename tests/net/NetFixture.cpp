@@ -14,6 +14,7 @@
 #include "core/Log.h"
 #include "net/LoginLogic.h"
 #include "net/NetManager.h"
+#include "net/PlayerLogic.h"
 #include "net/ServerControl.h"
 #include "screens/UIInitDownLoad.h"
 #include "ui/UIManager.h"
@@ -139,6 +140,7 @@ bool AppTest::IsWaiting() {
 
 bool AppTest::Shows(const std::string& boxKey) {
     UI::MessageInfomation wanted;
+    wanted.title = boxKey;  // of a box with the server's own text
     wanted.Parse(boxKey);
     return Box() && Box()->txt_title->Text() == wanted.title;
 }
@@ -154,5 +156,5 @@ void AppTest::Start() { NetManager::ChoiceServerAddress(); }
 void AppTest::StartAndLogIn() {
     Start();
     ASSERT_TRUE(Wait([] { return LoginLogic::instance->loginSuccess; }));
-    ASSERT_TRUE(Wait([] { return Received(1032) > 0; }));
+    ASSERT_TRUE(Wait([] { return PlayerLogic::instance->readChapterCount > 0; }));
 }

@@ -77,7 +77,7 @@ protected:
     ~AppTest() override;
     // What the start-up screen does, at once.
     void Start();
-    void StartAndLogIn();  // until the server has all requests that follow a login
+    void StartAndLogIn();  // until the last request that follows a login is answered
     void OnEvent(int event, const EventArgs& args);
 
     // What the reader sees now; null: no box.
