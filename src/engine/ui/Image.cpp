@@ -74,7 +74,12 @@ void Image::Paint(Painter& painter) {
     const bool inPart = fillAmount < 1 && (fill == ImageFill::Horizontal || fill == ImageFill::Vertical);
     if (inPart && sprite && sprite->Sliced()) {
         // A bar keeps its round end at every length.
-        (fill == ImageFill::Horizontal ? area.width : area.height) *= fillAmount;
+        const Edges &slice = sprite->slice, &out = sprite->outset;
+        const bool across = fill == ImageFill::Horizontal;
+        const float ends = across ? slice.left + slice.right - out.left - out.right
+                                  : slice.top + slice.bottom - out.top - out.bottom;
+        float& length = across ? area.width : area.height;
+        length = std::max(length * fillAmount, std::min(ends, length));
     } else if (inPart) {
         Rect part = DrawnArea();
         if (fill == ImageFill::Horizontal)

@@ -118,6 +118,7 @@ void InputField::OnCreate() {
     over.Transform().SetAnchors({0, 0}, {1, 1});
     over.Transform().SetSizeDelta({0, 0});
     FieldMarks& made = over.GetOrAdd<FieldMarks>();
+    over.Transform().SetPivot(label.Transform().Pivot());  // it draws in the label's units
     made.field = this;
     marks = made;
 
