@@ -9,6 +9,7 @@ namespace Common {
 
 using engine::Canvas;
 using engine::SceneObject;
+using engine::Vec3;
 
 namespace {
 
@@ -34,6 +35,20 @@ void Util::AddChildToTarget(SceneObject& target, SceneObject& child) {
     child.Transform().SetLocalScale({1, 1, 1});
     child.Transform().SetLocalPosition({0, 0, 0});
     child.Transform().SetLocalEuler({0, 0, 0});
+}
+
+SceneObject* Util::Instantiate(const SceneObject* original, SceneObject* parent, Vec3 localPosition,
+                               Vec3 localRotation) {
+    if (!original) return nullptr;
+    SceneObject& copy = original->Copy(parent, false);
+    copy.Transform().SetLocalPosition(localPosition);
+    copy.Transform().SetLocalEuler(localRotation);
+    copy.SetActive(original->ActiveSelf());
+    return &copy;
+}
+
+SceneObject* Util::Instantiate(const SceneObject* original) {
+    return original ? &original->Copy(original->Parent(), original->ActiveSelf()) : nullptr;
 }
 
 void Util::SetTargetMinPanel(SceneObject& obj, int depth) {
@@ -85,8 +100,14 @@ namespace {
 SceneObject* FindDeepChild(SceneObject* target, const std::string& childName, int maxDeep) {
     return Util::FindDeepChild(target, childName, maxDeep);
 }
+SceneObject* CopyBeside(SceneObject* original) { return Util::Instantiate(original); }
+SceneObject* CopyUnder(SceneObject* original, SceneObject* parent) { return Util::Instantiate(original, parent); }
+SceneObject* CopyAt(SceneObject* original, SceneObject* parent, Vec3 position, Vec3 rotation) {
+    return Util::Instantiate(original, parent, position, rotation);
+}
 }  // namespace
 
-CLASS_MEMBERS(Util, core::Object, NAMED(FindDeepChild, &Common::FindDeepChild), ClampAngle, GetMD5WithString)
+CLASS_MEMBERS(Util, core::Object, NAMED(FindDeepChild, &Common::FindDeepChild), NAMED(Instantiate, &CopyBeside),
+              NAMED(Instantiate, &CopyUnder), NAMED(Instantiate, &CopyAt), ClampAngle, GetMD5WithString)
 
 }  // namespace Common

@@ -1,8 +1,8 @@
 #pragma once
 
-// Finding and placing objects of the scene. Copies of an object are made from a layout's template
-// (engine/layout/Layout.h).
+// Finding, copying and placing objects of the scene.
 
+#include <concepts>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -26,6 +26,15 @@ public:
         return found ? found->Get<T>() : nullptr;
     }
     static void AddChildToTarget(engine::SceneObject& target, engine::SceneObject& child);
+
+    // --- Copies, with the original's name and switched on as it is; null for no original
+    static engine::SceneObject* Instantiate(const engine::SceneObject* original, engine::SceneObject* parent,
+                                            engine::Vec3 localPosition = {}, engine::Vec3 localRotation = {});
+    static engine::SceneObject* Instantiate(const engine::SceneObject* original);  // beside it, in its place
+    template <std::derived_from<engine::Component> T>
+    static T* Instantiate(const T* component) {
+        return component ? Instantiate(&component->Owner())->template Get<T>() : nullptr;
+    }
 
     // --- Canvases with an order of their own
     static void SetTargetMinPanel(engine::SceneObject& obj, int depth);

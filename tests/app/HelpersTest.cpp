@@ -220,6 +220,24 @@ TEST_F(Helpers, ObjectsAreFoundByTheirDepth) {
     EXPECT_EQ(Util::ClampAngle(400, 0, 30), 30);
 }
 
+TEST_F(Helpers, CopiesKeepTheirNameAndStandWhereTheyAreAskedFor) {
+    using Common::Util;
+    engine::SceneObject &list = engine::SceneObject::Create("list"), &other = engine::SceneObject::Create("other");
+    engine::SceneObject& row = engine::SceneObject::Create("row", &list);
+    row.Transform().SetLocalPosition({5, 6, 0});
+    const engine::Image* const beside = Util::Instantiate(&row.Add<engine::Image>());
+    EXPECT_EQ(list.Children().size(), 2u);
+    EXPECT_EQ(beside->Name(), "row");
+    EXPECT_EQ(beside->Transform().LocalPosition(), engine::Vec3(5, 6, 0));
+
+    row.SetActive(false);
+    const engine::SceneObject* const moved = Util::Instantiate(&row, &other, {1, 2, 0});
+    EXPECT_EQ(moved->Parent(), &other);
+    EXPECT_EQ(moved->Transform().LocalPosition(), engine::Vec3(1, 2, 0));
+    EXPECT_FALSE(moved->ActiveSelf());
+    EXPECT_EQ(Util::Instantiate(nullptr, &other), nullptr);
+}
+
 TEST_F(Helpers, FilesAndTheirSums) {
     using Common::CommonFunc;
     const TemporaryFolder temporary;
