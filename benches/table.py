@@ -39,5 +39,6 @@ for path in map(pathlib.Path, sys.argv[1:]):
         own = "/manual_time" in run["run_name"]
         if "limit" in run:
             time = run["real_time" if own or "/real_time" in run["run_name"] else "cpu_time"]
-            note = ("under " if time < run["limit"] else "MISSED, should be under ") + text(run["limit"], unit)
+            verdict = ("under " if time < run["limit"] else "MISSED, should be under ") + text(run["limit"], unit)
+            note = f"{verdict}; {note}" if note else verdict
         print(ROW.format(title(run["run_name"]), "" if own else text(run["cpu_time"], unit), text(run["real_time"], unit), note).rstrip())

@@ -1,51 +1,21 @@
-// What a frame costs on the main thread, without the graphics card.
+// What a frame costs on the main thread.
 
+#include <GLES3/gl3.h>
 #include <benchmark/benchmark.h>
+#include <fmt/core.h>
+#include <malloc.h>
 
-#include <atomic>
-#include <cstdlib>
-#include <new>
-
-#include "engine/Engine.h"
-#include "engine/render/Renderer.h"
+#include "World.h"
+#include "engine/anim/Animator.h"
+#include "engine/io/Assets.h"
+#include "engine/layout/Layout.h"
 #include "engine/ui/Canvas.h"
-#include "engine/ui/Controls.h"
-#include "engine/ui/Label.h"
+#include "engine/ui/InputField.h"
 #include "engine/ui/LayoutGroup.h"
 #include "engine/ui/ScrollView.h"
 
-namespace {
-std::atomic<std::size_t> allocations = 0;
-}
-// Not inlined, or the compiler takes malloc and delete for a mismatch.
-[[gnu::noinline]] void* operator new(std::size_t size) {
-    ++allocations;
-    if (void* room = std::malloc(size)) return room;
-    throw std::bad_alloc();
-}
-[[gnu::noinline]] void operator delete(void* room) noexcept { std::free(room); }
-[[gnu::noinline]] void operator delete(void* room, std::size_t) noexcept { std::free(room); }
-
 namespace engine {
 namespace {
-
-constexpr float kFrame = 1 / 60.f;
-
-// Paints like the engine does, and leaves the list where a renderer would take it.
-class NoCard : public Renderer {
-public:
-    void Resize(int, int) override {}
-    void Draw(const Painter& list, const Rect&, const std::vector<View*>&) override {
-        quads = list.Vertices().size() / 4;
-    }
-    static inline std::size_t quads = 0;  // of the last frame drawn
-    std::vector<std::uint8_t> Screenshot() override { return {}; }
-};
-
-struct World {
-    World() { engine.SetRenderer(std::make_unique<NoCard>()); }
-    Engine engine{{.assetFolder = BINARY_DIR "/assets"}};
-};
 
 SceneObject& MakeRow(SceneObject& list, int number) {
     SceneObject& row = SceneObject::Create("row", &list);
@@ -79,50 +49,75 @@ ScrollView& MakeList(int rows) {
     return view.Add<ScrollView>();
 }
 
-void FrameAtRest(benchmark::State& state) {
+// The whole interface on one page; spinners and carets are stopped.
+void GalleryAtRest(benchmark::State& state) {
     World world;
-    MakeList(125);  // four objects each
-    for (int i = 0; i < 10; ++i) world.engine.Tick(kFrame);
-    const std::size_t before = allocations;
-    for (auto _ : state) world.engine.Tick(kFrame);
-    state.counters["allocations"] = benchmark::Counter(static_cast<double>(allocations - before));
-    state.counters["objects"] = static_cast<double>(world.engine.scene.ObjectCount());
+    SceneObject& gallery = world.engine.assets->GetLayout("Gallery")->Make(nullptr);
+    for (int i = 0; i < 120; ++i) world.Frame();
+    for (Animator* each : gallery.GetAll<Animator>()) each->Stop();
+    for (InputField* each : gallery.GetAll<InputField>()) each->StopEditing();
+    for (int i = 0; i < 10; ++i) world.Frame();
+
+    const std::uint64_t drawn = world.engine.FramesDrawn();
+    for (auto _ : state) world.Frame();
+    if (drawn == 0 || world.engine.FramesDrawn() != drawn) return state.SkipWithError("it is redrawn, or never drawn");
+    state.SetLabel(fmt::format("{} objects, nothing redrawn", world.engine.scene.ObjectCount()));
     state.counters["limit"] = 0.2;
 }
-BENCHMARK(FrameAtRest)->Unit(benchmark::kMillisecond);
+BENCHMARK(GalleryAtRest)->Unit(benchmark::kMillisecond);
 
-void ScrollingRows(benchmark::State& state) {
-    World world;
-    ScrollView& view = MakeList(static_cast<int>(state.range(0)));
-    for (int i = 0; i < 10; ++i) world.engine.Tick(kFrame);
-    float place = 1, step = -0.0002f;
-    auto scroll = [&] {
-        if (place + step < 0 || place + step > 1) step = -step;
-        view.SetNormalized({0, place += step});
-        world.engine.Tick(kFrame);
-    };
-    for (int i = 0; i < 10000; ++i) scroll();  // every text has been seen once
-    const std::size_t before = allocations;
-    for (auto _ : state) scroll();
-    state.counters["allocations"] =
-        benchmark::Counter(static_cast<double>(allocations - before), benchmark::Counter::kAvgIterations);
-    state.counters["quads"] = static_cast<double>(NoCard::quads);
-    state.counters["drawn"] =
-        static_cast<double>(world.engine.FramesDrawn()) / static_cast<double>(world.engine.time.frame);
+double MegabytesInUse() {
+    const struct mallinfo2 heap = mallinfo2();
+    return static_cast<double>(heap.uordblks + heap.hblkhd) / (1 << 20);
+}
+
+// One iteration is a frame of one way through the list, so every row comes into view for the first time.
+void Scroll(
+    benchmark::State& state, World& world, void (*afterFrame)() = [] {}) {
+    // Waits for the pages of the atlas, which are decoded in the background.
+    const core::Json index = core::Json::Parse(*world.engine.assets->Read("sprites.json"));
+    for (const auto& [name, sprite] : index["sprites"].Members()) {
+        if (sprite.Find("page")) world.engine.assets->GetSprite(name);
+    }
+    ScrollView& view = MakeList(1000);
+    for (int i = 0; i < 10; ++i) world.Frame();
+    afterFrame();
+    const double before = MegabytesInUse();
+    float place = 1;
+    for (auto _ : state) {
+        view.SetNormalized({0, place -= 1 / static_cast<float>(state.max_iterations)});
+        world.Frame();
+        afterFrame();
+    }
+    const double grown = MegabytesInUse() - before;
+    state.SetLabel(fmt::format("{}memory {:+.2f} MB", grown < 1 ? "" : "MISSED, should be flat: ", grown));
     state.counters["limit"] = 3;
 }
-BENCHMARK(ScrollingRows)->Arg(1000)->Unit(benchmark::kMillisecond);
 
-void MakingAndDestroyingRows(benchmark::State& state) {
+void Scrolling_1000_rows(benchmark::State& state) {
+    World world;
+    Scroll(state, world);
+}
+BENCHMARK(Scrolling_1000_rows)->Iterations(3000)->Unit(benchmark::kMillisecond);
+
+// Without a graphics card the pixels are made by other threads, and real time tells how slowly.
+void Scrolling_1000_rows_with_drawing(benchmark::State& state) {
+    World world;
+    world.engine.SetRenderer(Renderer::Create(nullptr, 996, 2160));
+    Scroll(state, world, glFinish);  // as showing a frame does; off the screen they would pile up in the driver
+}
+BENCHMARK(Scrolling_1000_rows_with_drawing)->Iterations(300)->Unit(benchmark::kMillisecond);
+
+void Making_and_destroying_100_rows(benchmark::State& state) {
     World world;
     for (auto _ : state) {
         ScrollView& view = MakeList(100);
-        world.engine.Tick(kFrame);
+        world.Frame();
         view.Owner().Destroy();
-        world.engine.Tick(kFrame);
+        world.Frame();
     }
 }
-BENCHMARK(MakingAndDestroyingRows)->Unit(benchmark::kMillisecond);
+BENCHMARK(Making_and_destroying_100_rows)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace engine

@@ -1,71 +1,73 @@
 // What opening a layout costs: read from its file, and made again.
 
 #include <benchmark/benchmark.h>
+#include <fmt/core.h>
 
-#include "engine/Engine.h"
-#include "engine/io/Assets.h"
+#include "World.h"
+#include "core/Files.h"
 #include "engine/layout/Layout.h"
 
 namespace engine {
 namespace {
 
-// 150 objects, with blocks, as the files of large screens have them.
+// 150 objects, most of them from blocks, as the files of large screens have them.
 std::string LargeLayout() {
-    std::string xml = "<Image color=\"paper\">\n";
-    for (int i = 0; i < 12; ++i)
-        xml +=
-            "<Use template=\"row\" name=\"row\" title=\"Thank you for nine chapters\" text=\"The Vorelle team\" "
-            "at=\"48 " +
-            std::to_string(228 * i) +
-            " 900 204\"><Use template=\"btn-small\" text=\"Open\" right=\"28\" width=\"148\"/></Use>\n";
-    for (int i = 0; i < 29; ++i) xml += "<Label text=\"Chapter\" style=\"caption\" at=\"10 10 300 42\"/>\n";
-    return xml + "</Image>";
+    const auto around = [](const std::string& parts) { return "<Image color='paper'>" + parts + "</Image>"; };
+    std::string parts;
+    for (int i = 0; i < 12; ++i) {
+        parts += fmt::format(
+            R"(<Use template="row" title="Thank you for {} chapters" text="The Vorelle team" at="48 {} 900 204">
+                                  <Use template="btn-small" text="Open" right="28" width="148"/></Use>)",
+            i, 228 * i);
+    }
+    for (int count = LayoutFile::Parse(around(parts), "Large")->ObjectCount(); count < 150; ++count) {
+        parts += fmt::format(R"(<Label text="Chapter {}" style="caption" at="10 {} 300 42"/>)", count, 10 * count);
+    }
+    return around(parts);
 }
 
-void ReadAndOpenLayout(benchmark::State& state) {
-    Engine engine{{.assetFolder = BINARY_DIR "/assets"}};
-    const std::string xml = LargeLayout();
-    int objects = 0;
+// `open` makes the objects; placing them counts too, taking them away again does not.
+template <class Open>
+void Measure(benchmark::State& state, World& world, Open open) {
     for (auto _ : state) {
-        const auto file = LayoutFile::Parse(xml, "Large");
-        file->Make(nullptr);
-        objects = file->ObjectCount();
+        open();
+        world.engine.scene.Layout();
         state.PauseTiming();
-        engine.scene.Root().DestroyChildren();
-        engine.Tick(0.01f);
+        world.engine.scene.Root().DestroyChildren();
+        world.Frame();
         state.ResumeTiming();
     }
-    state.counters["objects"] = objects;
+}
+
+void Opening_150_objects_from_their_file(benchmark::State& state) {
+    World world;
+    const std::string path = BINARY_DIR "/Large.xml";
+    core::Files::Write(path, LargeLayout());
+    Measure(state, world, [&] { LayoutFile::Parse(*core::Files::Read(path), "Large")->Make(nullptr); });
+    core::Files::Remove(path);
     state.counters["limit"] = 4;
 }
-BENCHMARK(ReadAndOpenLayout)->Unit(benchmark::kMillisecond);
+BENCHMARK(Opening_150_objects_from_their_file)->Unit(benchmark::kMillisecond);
 
-void OpenLayoutAgain(benchmark::State& state) {
-    Engine engine{{.assetFolder = BINARY_DIR "/assets"}};
+void A_second_copy(benchmark::State& state) {
+    World world;
     const auto file = LayoutFile::Parse(LargeLayout(), "Large");
-    for (auto _ : state) {
-        file->Make(nullptr);
-        state.PauseTiming();
-        engine.scene.Root().DestroyChildren();
-        engine.Tick(0.01f);
-        state.ResumeTiming();
-    }
+    Measure(state, world, [&] { file->Make(nullptr); });
     state.counters["limit"] = 1;
 }
-BENCHMARK(OpenLayoutAgain)->Unit(benchmark::kMillisecond);
+BENCHMARK(A_second_copy)->Unit(benchmark::kMillisecond);
 
-// The whole interface on one page, nothing moving.
-void GalleryAtRest(benchmark::State& state) {
-    Engine engine{{.assetFolder = BINARY_DIR "/assets"}};
-    SceneObject& gallery = engine.assets->GetLayout("Gallery")->Make(nullptr);
-    if (SceneObject* spinner = gallery.FindDeep("spinner")) spinner->SetActive(false);
-    for (int i = 0; i < 60; ++i) engine.Tick(1 / 60.f);
-    const std::uint64_t drawn = engine.FramesDrawn();
-    for (auto _ : state) engine.Tick(1 / 60.f);
-    state.counters["frames drawn"] = static_cast<double>(engine.FramesDrawn() - drawn);
-    state.counters["limit"] = 0.2;
+// Texts are laid out when they are first painted.
+void A_second_copy_and_its_first_frame(benchmark::State& state) {
+    World world;
+    const auto file = LayoutFile::Parse(LargeLayout(), "Large");
+    Measure(state, world, [&] {
+        file->Make(nullptr);
+        world.Frame();
+    });
+    state.counters["limit"] = 16;
 }
-BENCHMARK(GalleryAtRest)->Unit(benchmark::kMillisecond);
+BENCHMARK(A_second_copy_and_its_first_frame)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace engine
