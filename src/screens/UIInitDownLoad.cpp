@@ -11,6 +11,7 @@
 #include "engine/Engine.h"
 #include "net/LoginLogic.h"
 #include "net/NetManager.h"
+#include "resource/RenewableResource.h"
 #include "resource/ResourceManager.h"
 #include "ui/UIManager.h"
 
@@ -49,6 +50,7 @@ void UIInitDownLoad::VersionIsAlready(int, const EventArgs&) {
     LoginLogic::instance->checkVersionOk = true;
     text->SetText("Start Download Resources!");
     versionIsCheckOk = true;
+    Resource::RenewableResource::Init();
     if (Config::USE_LOCAL_RESOURCE) {
         EventManager::SendEvent(EEvent::Res_IsReady);
         text->SetText("Download Completed!");

@@ -1,17 +1,14 @@
 #include "screens/UILogin.h"
 
-#include <cmath>
-#include <numbers>
-
 #include "app/Extensions.h"
 #include "app/Platform.h"
+#include "engine/anim/Tween.h"
 #include "engine/ui/Label.h"
 #include "sdk/UserSdk.h"
 #include "ui/ButtonAnim.h"
 
 namespace {
 constexpr engine::Color kConsent = engine::Color::Hex(0x858585), kMissing = engine::Color::Hex(0x7F5CF4);
-constexpr float kShakeSeconds = 0.8f, kShakeDegrees = 3;
 }  // namespace
 
 void UILogin::OnCreate() {
@@ -56,15 +53,7 @@ void UILogin::ColourConsent(engine::Color color) {
 void UILogin::Shake() {
     obj_toggleShake->SetActive(true);
     ColourConsent(kMissing);
-    shaking.Stop();
-    const engine::Ref<UILogin> self = this;
-    shaking = engine::ValueTo(*toggle_Agree->Owner().Parent(), 0, 1, kShakeSeconds, [self](float part) {
-        if (!self) return;
-        constexpr float kTurns = 6;
-        const float turn = std::sin(part * kTurns * 2 * std::numbers::pi_v<float>) * kShakeDegrees * (1 - part);
-        self->toggle_Agree->Owner().Parent()->Transform().SetLocalEuler({0, 0, turn});
-    });
-    shaking.OnEnd([self] {
+    engine::ShakeTurn(*toggle_Agree->Owner().Parent(), {0, 0, 3}, 0.8f).OnEnd([self = engine::Ref<UILogin>(this)] {
         if (self) self->ShakeOver();
     });
 }

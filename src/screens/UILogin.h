@@ -2,7 +2,6 @@
 
 // Where a reader binds this device's account to a social one.
 
-#include "engine/anim/Tween.h"
 #include "engine/ui/Controls.h"
 #include "sdk/LoginType.h"
 #include "ui/UIManager.h"
@@ -31,7 +30,6 @@ protected:
 private:
     void SignIn(LoginType type);
     void ColourConsent(engine::Color color);
-    engine::TweenHandle shaking;
 };
 
 class CtrlLogin : public UI::UICtrlBase {

@@ -22,10 +22,8 @@ void EventTriggerListener::PointerClick(engine::Pointer&) { onClick(&Owner()); }
 
 void EventTriggerListener::OnFrame(float) {
     const engine::Engine& app = engine::Engine::Get();
-    // Selected: it is the one that gets typed text.
-    const bool now = app.pointers->selected && &app.pointers->selected->Owner() == &Owner();
-    if (now && !std::exchange(selected, now)) onSelect(&Owner());
-    selected = now;
+    const bool now = app.pointers->SelectedObject() == &Owner();
+    if (!std::exchange(selected, now) && now) onSelect(&Owner());
     if (now) onUpdateSelect(&Owner());
     if (!isPointerDown || longPressTriggered ||
         app.time.app - timePressStarted <= static_cast<double>(durationThreshold))

@@ -101,6 +101,6 @@ void SimpleAnimation::FadeAnimation(float origin, float destination) {
 }
 
 CLASS_MEMBERS(SimpleAnimation, engine::Component, target, canvas, positionOrigin, positionDestination, rotationOrigin,
-              rotationDestination, scaleOrigin, scaleDestination, alphaOrigin, alphaDestination, speed, useConfig,
-              callBack, step, progress, forward, play, AddCompontent, Show, Hide, Default, Stop, Transition, SetActive,
-              ScaleAnimation, ShiftAnimation, FadeAnimation)
+              rotationDestination, scaleOrigin, scaleDestination, alphaOrigin, alphaDestination, curve, speed,
+              useConfig, callBack, step, progress, forward, play, AddCompontent, Show, Hide, Default, Stop, Transition,
+              SetActive, ScaleAnimation, ShiftAnimation, FadeAnimation)

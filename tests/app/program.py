@@ -98,6 +98,10 @@ class Program(unittest.TestCase):
         self.assertIsNotNone(first_break(music[:20000] + music[20044:]))
         self.assertIsNotNone(first_gap(music[:20000] + [0] * 2 * FRAME + music[20000:]))
 
+    def test_a_start_with_an_update_put_off_ends_signed_in_and_logs_nothing(self):
+        self.serve()
+        self.assertEqual(self.drive(ROOT / "tests/drive/update.txt", "--control", self.server.urls["control"]), "")
+
     def test_the_back_key_quits_while_the_app_loads_and_asks_afterwards(self):
         stays = "key back\nsleep 1.1\nkey back\nsleep 1.1\n"
         said = self.drive(stays + BACK_TWICE + "sleep 1\nsleep 1\n", status=1)

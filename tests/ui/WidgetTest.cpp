@@ -194,8 +194,10 @@ TEST_F(WidgetTest, AFloatingButtonGoesToTheNearestEdge) {
 }
 
 TEST_F(WidgetTest, AHiddenAnimationEndsOnceAndSwitchedOff) {
-    auto& animation = Make<SimpleAnimation>();
-    animation.ScaleAnimation(0, 1);
+    auto& animation = Make<SimpleAnimation>("curve='0:0 0.5:1 1:1'");
+    animation.FadeAnimation(0, 1);
+    Pass(0.12);
+    EXPECT_EQ(animation.canvas->Alpha(), 1) << "along its curve, on a group that it added";
     Pass(0.3);
     int ended = 0;
     animation.Hide([&] { ++ended; });
