@@ -129,6 +129,20 @@ TEST_F(Screen, ShowsWhatWasPainted) {
     ExpectAt(48, 90, {0x10, 0x20, 0x30});
 }
 
+TEST_F(Screen, ShowsNewPixelsInTheSamePlace) {
+    Texture picture(1, 1, {255, 0, 0, 255}, "changing", Texture::Use::Drawing);
+    Painter painter;
+    painter.Begin({0, 0, 100, 100});
+    painter.Quad(picture, {0, 0, 1, 1}, {0, 0, 100, 100}, {});
+    Show(painter);
+    Show(painter);
+    ExpectAt(50, 50, {255, 0, 0});
+    const std::uint8_t green[] = {0, 255, 0, 255};
+    picture.Update(0, 0, 1, 1, green);
+    Show(painter);
+    ExpectAt(50, 50, {0, 255, 0});
+}
+
 TEST_F(Screen, ShowsLettersInTheirColourAndEmojiInTheirOwn) {
     Fonts::Load(BINARY_DIR "/assets/fonts");
     TextFormat format;

@@ -72,7 +72,7 @@ Assets::Decoding Assets::Decode(std::string bytes, std::string name, Texture::Us
 
 void Assets::Prepare(std::string_view name) {
     if (const core::Json* file = sprites[name].Find("file"))
-        prepared.emplace(name, Decode(Read(file->TextView()).value_or(""), std::string(name), Texture::Use::Picture));
+        prepared.emplace(name, Decode(Read(file->TextView()).value_or(""), file->ToText(), Texture::Use::Picture));
 }
 
 Assets& Assets::Get() { return *Engine::Get().assets; }
@@ -139,12 +139,18 @@ SpriteRef Assets::ReadSprite(std::string_view name) {
         } else {
             const std::optional<std::string> bytes = Read(path->ToText());
             if (!bytes) throw std::runtime_error(path->ToText() + " is missing");
-            sprite->texture = Texture::Decode(*bytes, std::string(name));
+            sprite->texture = Texture::Decode(*bytes, path->ToText());
         }
         sprite->pixels = {0, 0, static_cast<float>(sprite->texture->width),
                           static_cast<float>(sprite->texture->height)};
     } else {
-        sprite->texture = pages.at(static_cast<std::size_t>(entry->GetInt("page"))).texture.get();
+        Page& page = pages.at(static_cast<std::size_t>(entry->GetInt("page")));
+        try {
+            sprite->texture = page.texture.get();
+        } catch (const std::exception&) {
+            if (std::exchange(page.reported, true)) return placeholder;
+            throw;
+        }
         auto at = [&](const char* key) { return static_cast<float>(entry->GetDouble(key)); };
         sprite->pixels = {at("x"), at("y"), at("w"), at("h")};
     }

@@ -72,8 +72,9 @@ private:
     std::vector<Source> sources;
     core::Json sprites;  // of the index, by name
     struct Page {
-        std::string file;  // its bytes, which tell whether it has changed
-        Decoding texture;  // side by side, while the app starts
+        std::string file;       // its bytes, which tell whether it has changed
+        Decoding texture;       // side by side, while the app starts
+        bool reported = false;  // that it is broken; once for all its pictures
     };
     std::vector<Page> pages;
     std::map<std::string, Decoding, std::less<>> prepared;

@@ -25,6 +25,7 @@ struct Vertex {
     float u, v;           // 0 to 1
     float u2, v2;         // Mask: place in the second texture. Sprite: u2 = 1 is plain colour, whatever the texture
     std::uint32_t color;  // premultiplied, R in the lowest byte; an alpha of 0 adds its light
+    friend bool operator==(const Vertex&, const Vertex&) = default;
 };
 
 struct Batch {
@@ -35,6 +36,7 @@ struct Batch {
     Rect clip;                             // world units
     float value = 0;                       // Blur: radius in world units
     std::uint32_t firstIndex = 0, indexCount = 0;
+    friend bool operator==(const Batch&, const Batch&) = default;
 };
 
 class Painter {

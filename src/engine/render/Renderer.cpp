@@ -4,8 +4,10 @@
 #include <SDL2/SDL.h>
 #include <SDL2/SDL_image.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <optional>
 #include <stdexcept>
 
 #include "core/Files.h"
@@ -84,6 +86,7 @@ private:
     void Pass(const ShaderProgram& program, GLuint from, RenderTarget& to);
     GLuint Upload(Texture& texture);
     void Clean();
+    bool OnScreen(const Painter& list) const;
 
     std::uint32_t id;
     SDL_Window* window;
@@ -93,6 +96,7 @@ private:
     GLuint array = 0, vertexBuffer = 0, indexBuffer = 0, white = 0, clear = 0;
     std::unique_ptr<RenderTarget> screen, half[2];
     Painter viewPainter;
+    std::optional<Painter> shown;  // what `screen` holds
 };
 
 GlRenderer::GlRenderer(SDL_Window* given, int width, int height) : id(++lastRenderer), window(given) {
@@ -169,6 +173,7 @@ void GlRenderer::Resize(int width, int height) {
     if (screen && screen->width == width && screen->height == height) return;
     screen = std::make_unique<RenderTarget>(std::max(1, width), std::max(1, height));
     Prepare(*screen);
+    shown.reset();
 }
 
 void GlRenderer::Clean() {
@@ -360,14 +365,28 @@ void GlRenderer::Draw(const View& view) {
     if (softening.radius > 0 || softening.weights[0] > 0) Soften(target, softening, target.width / world.width);
 }
 
+// What moves where it cannot be seen, such as a spinner far down a list, asks for frames that are all the same.
+bool GlRenderer::OnScreen(const Painter& list) const {
+    if (!shown || shown->World() != list.World() || shown->Batches() != list.Batches() ||
+        shown->Vertices() != list.Vertices())
+        return false;
+    const auto fresh = [](const Texture* texture) { return texture && texture->changedFrom < texture->changedTo; };
+    return std::ranges::none_of(list.Batches(), [&](const Batch& batch) {
+        return fresh(batch.texture) || fresh(batch.second) || batch.target;
+    });
+}
+
 void GlRenderer::Draw(const Painter& list, const Rect& world, const std::vector<View*>& views) {
     Clean();
     for (View* view : views)
         if (view->On()) Draw(*view);
-    glBindFramebuffer(GL_FRAMEBUFFER, screen->framebuffer);
-    glClearColor(0, 0, 0, 1);
-    glClear(GL_COLOR_BUFFER_BIT);
-    DrawList(list, world, *screen);
+    if (!OnScreen(list)) {
+        glBindFramebuffer(GL_FRAMEBUFFER, screen->framebuffer);
+        glClearColor(0, 0, 0, 1);
+        glClear(GL_COLOR_BUFFER_BIT);
+        DrawList(list, world, *screen);
+        shown = list;
+    }
     GlyphAtlas::EndFrame();
     if (ownWindow) return;
 
