@@ -1,7 +1,6 @@
 #include "script/Array.h"
 
 #include <algorithm>
-#include <cstddef>
 #include <cstring>
 #include <memory>
 #include <vector>
@@ -170,78 +169,55 @@ int32_t ScriptArray::LastIndexOf(const ScriptValue& value) const {
 
 namespace {
 
-// The two words of a value that somebody else keeps alive: moving one costs no counting.
-struct Borrowed {
-    uint64_t word;
-    uint64_t bits;
-};
-static_assert(sizeof(Borrowed) == sizeof(ScriptValue));
-
-// Merge sort on elements of its own, so that nothing that the comparison does can reach them.
+// Merge sort on elements of its own, so that nothing that the comparison does can reach them. Each is at all times in
+// one of the two lists, and a null holds its place in the other.
 class Sorter {
 public:
     Sorter(ScriptFunction& comparison, const ScriptValue* elements, int32_t count)
-        : comparison(comparison, 2), held(elements, elements + count), sorted(held.size()), spare(held.size()) {
-        std::memcpy(sorted.data(), static_cast<void*>(held.data()), held.size() * sizeof(ScriptValue));
-    }
+        : comparison(comparison), values(elements, elements + count), spare(values.size() / 2) {}
 
     std::vector<ScriptValue>& Sort() {
-        constexpr size_t shortRun = 6;
-        const size_t count = sorted.size();
-        for (size_t begin = 0; begin < count; begin += shortRun) SortRun(begin, std::min(begin + shortRun, count));
-        for (size_t run = shortRun; run < count; run *= 2) {
-            for (size_t begin = 0; begin < count; begin += run * 2) {
-                Merge(begin, std::min(begin + run, count), std::min(begin + run * 2, count));
-            }
-            sorted.swap(spare);
-        }
-        // The same values in another order.
-        std::memcpy(static_cast<void*>(held.data()), sorted.data(), held.size() * sizeof(ScriptValue));
-        return held;
-    }
-
-private:
-    void SortRun(size_t begin, size_t end) {
-        for (size_t i = begin + 1; i < end; ++i) {
-            const Borrowed moved = sorted[i];
-            size_t place = i;
-            for (; place > begin && Before(moved, sorted[place - 1]); --place) sorted[place] = sorted[place - 1];
-            sorted[place] = moved;
-        }
-    }
-
-    void Merge(size_t left, size_t middle, size_t end) {
-        size_t right = middle;
-        size_t out = left;
-        // Often the halves are in order already.
-        if (middle < end && Before(sorted[middle], sorted[middle - 1])) {
-            while (left < middle && right < end) {
-                spare[out++] = sorted[Before(sorted[right], sorted[left]) ? right++ : left++];
-            }
-        }
-        while (left < middle) spare[out++] = sorted[left++];
-        while (right < end) spare[out++] = sorted[right++];
-    }
-
-    bool Before(const Borrowed& a, const Borrowed& b) {
-        alignas(ScriptValue) std::byte arguments[2 * sizeof(ScriptValue)];
-        std::memcpy(arguments, &a, sizeof a);
-        std::memcpy(arguments + sizeof a, &b, sizeof b);
         try {
-            const ScriptValue& result = comparison(reinterpret_cast<ScriptValue*>(arguments));
-            // Only the low half of an integer counts, and a fraction is cut off.
-            if (result.valueType() == ScriptValue::doubleValueType) return result.doubleValue() <= -1;
-            if (result.valueType() == ScriptValue::longValueType) return static_cast<int32_t>(result.longValue()) < 0;
-            throw ExecutionException("数组排序返回值必须是Number类型");
+            Sort(values.data(), values.data() + values.size());
         } catch (const std::exception& error) {
             throw HostException("Failed to compare two elements in the array. ---> " + Util::FullText(error));
         }
+        return values;
     }
 
+private:
+    void Sort(ScriptValue* begin, ScriptValue* end) {
+        ScriptValue* const middle = begin + (end - begin) / 2;
+        if (middle - begin > 1) Sort(begin, middle);
+        if (end - middle > 1) Sort(middle, end);
+        // Often the halves are in order already; for short ones it is not worth asking.
+        if (end - begin >= 16 && !Before(*middle, middle[-1])) return;
+
+        ScriptValue *left = spare.data(), *right = middle, *out = begin;
+        ScriptValue* const leftEnd = std::uninitialized_move(begin, middle, left);
+        while (left != leftEnd && right != end) {
+            // Without a branch, which would be guessed wrong half of the time.
+            const bool takesRight = Before(*right, *left);
+            ScriptValue* const sides[] = {left, right};
+            new (out++) ScriptValue(std::move(*sides[takesRight]));
+            right += takesRight;
+            left += !takesRight;
+        }
+        std::uninitialized_move(left, leftEnd, out);
+    }
+
+    // Only the low half of an integer counts, and a fraction is cut off.
+    bool Before(const ScriptValue& a, const ScriptValue& b) {
+        const ScriptValue& result = comparison(a, b);
+        if (result.valueType() == ScriptValue::doubleValueType) return result.doubleValue() <= -1;
+        if (result.valueType() == ScriptValue::longValueType) return static_cast<int32_t>(result.longValue()) < 0;
+        FailResult();
+    }
+    [[noreturn]] static void FailResult() { throw ExecutionException("数组排序返回值必须是Number类型"); }
+
     RepeatedCall comparison;
-    std::vector<ScriptValue> held;
-    std::vector<Borrowed> sorted;
-    std::vector<Borrowed> spare;
+    std::vector<ScriptValue> values;
+    std::vector<ScriptValue> spare;
 };
 
 }  // namespace
@@ -249,7 +225,6 @@ private:
 void ScriptArray::Sort(ScriptFunction* comparison) {
     if (length < 2) return;
     if (!comparison) throw HostException("sort needs a comparison function");
-    const HeapRef<ScriptFunction> hold = comparison;
     Sorter sorter(*comparison, items, length);
     std::vector<ScriptValue>& sorted = sorter.Sort();
     const auto count = static_cast<int32_t>(sorted.size());

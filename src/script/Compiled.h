@@ -3,11 +3,11 @@
 #include <cstdint>
 #include <iosfwd>
 #include <span>
-#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "script/Error.h"
 #include "script/Opcode.h"
 
 // A compiled script: what the machines run. Source text becomes a SerializeData through Serializer (Serializer.h); as
@@ -64,8 +64,10 @@ struct ScriptConst {
 };
 
 // The bytes are no compiled script.
-struct CompiledFormException : std::runtime_error {
-    using std::runtime_error::runtime_error;
+class CompiledFormException : public HostException {
+public:
+    using HostException::HostException;
+    const char* TypeName() const override { return "Quelba.CompiledFormException"; }
 };
 
 // Texts are UTF-8. Instructions may hold operands that point nowhere when the script came from bytes: whoever runs one

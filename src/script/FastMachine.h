@@ -23,8 +23,7 @@
 namespace Quelba::Fast {
 
 constexpr uint64_t NumberWord = ScriptValue::doubleValueType;
-
-constexpr uint16_t NoRegister = 0xFFFF;
+constexpr uint64_t LongWord = ScriptValue::longValueType;
 
 struct Frame {
     LinkedWord* next;  // the word behind the one that it stands at
@@ -49,23 +48,31 @@ inline LinkedWord exitCode[1] = {{.bits = static_cast<uint64_t>(LinkedOp::Exit)}
 // --- What the loop calls for less common cases. It makes no temporary values itself: they would cost it a register and
 // the ways to clean them up.
 
+// For a part of a condition, which [[likely]] does not reach: the usual way through an instruction takes no jump.
+[[gnu::always_inline]] inline bool Mostly(bool condition) { return __builtin_expect(condition, true); }
+
 // The values of two words are moved one by one: a 16-byte load just behind two 8-byte stores would wait for both.
 [[gnu::always_inline]] inline void Put(ScriptValue& to, uint64_t word, uint64_t bits) {
-    const uint64_t old = to.word;
-    HeapCell* const cell = to.Cell();
-    to.word = word;
-    to.bits = bits;
-    if (old & ScriptValue::Counted) [[unlikely]]
-        cell->Release();
+    if (to.word & ScriptValue::Counted) [[unlikely]] {
+        HeapCell* const old = to.Cell();
+        to.word = word;
+        to.bits = bits;
+        old->Release();
+    } else {
+        to.word = word;
+        to.bits = bits;
+    }
 }
 
-// Where a number goes there mostly was one.
 [[gnu::always_inline]] inline void PutNumber(ScriptValue& to, double number) {
-    if (to.word == NumberWord) [[likely]] {
-        to.bits = std::bit_cast<uint64_t>(number);
-    } else {
-        Put(to, NumberWord, std::bit_cast<uint64_t>(number));
-    }
+    Put(to, NumberWord, std::bit_cast<uint64_t>(number));
+}
+
+// The tag word of a whole number, which is below the largest of its type, with its hint.
+constexpr uint64_t HintedWord(uint32_t number) { return NumberWord | uint64_t{number + 1} << 32; }
+
+[[gnu::always_inline]] inline void PutWhole(ScriptValue& to, uint32_t number) {
+    Put(to, HintedWord(number), std::bit_cast<uint64_t>(static_cast<double>(number)));
 }
 
 [[gnu::always_inline]] inline void PutTruth(ScriptValue& to, bool value) {
@@ -74,10 +81,6 @@ inline LinkedWord exitCode[1] = {{.bits = static_cast<uint64_t>(LinkedOp::Exit)}
 
 [[gnu::always_inline]] inline void Copy(ScriptValue& to, const ScriptValue& from) {
     const uint64_t word = from.word, bits = from.bits;
-    if (word == NumberWord && to.word == NumberWord) {
-        to.bits = bits;
-        return;
-    }
     if (word & ScriptValue::Counted) reinterpret_cast<HeapCell*>(bits)->Retain();
     Put(to, word, bits);
 }
@@ -91,7 +94,7 @@ inline LinkedWord exitCode[1] = {{.bits = static_cast<uint64_t>(LinkedOp::Exit)}
 
 // Only the lower half of a number's tag word counts: the upper may hold an index hint.
 [[gnu::always_inline]] inline bool IsNumber(const ScriptValue& value) {
-    return static_cast<uint32_t>(value.word) == NumberWord;
+    return Mostly(static_cast<uint32_t>(value.word) == NumberWord);
 }
 
 [[gnu::always_inline]] inline bool Is(const ScriptValue& value, uint64_t classMark) {
@@ -99,12 +102,13 @@ inline LinkedWord exitCode[1] = {{.bits = static_cast<uint64_t>(LinkedOp::Exit)}
 }
 
 // Also for integers beside a double, which then count as one.
-bool AsDouble(const ScriptValue& value, double& number);
-
-// The tag word of a loop counter after a step, which is given as a difference of hints.
-[[gnu::always_inline]] inline uint64_t StepHint(uint64_t word, uint64_t step) {
-    if (!(word >> 32) || __builtin_add_overflow(word, step, &word)) return NumberWord;
-    return word;
+[[gnu::always_inline]] inline bool AsDouble(const ScriptValue& value, double& number) {
+    if (IsNumber(value)) {
+        number = value.doubleValue();
+        return true;
+    }
+    number = static_cast<double>(value.longValue());
+    return value.word == LongWord;
 }
 
 using Arithmetic = void (*)(ScriptValue& to, const ScriptValue& left, const ScriptValue& right);
@@ -154,10 +158,21 @@ using Operation = ScriptValue (*)(const ScriptValue&, const ScriptValue&);
 #endif
 }
 
+// A double that is a whole number of 32 bits without a sign.
+[[gnu::always_inline]] inline bool IsWhole(const ScriptValue& value, uint32_t& whole) {
+    if (!IsNumber(value)) return false;
+    if (Mostly(value.word >> 32)) {
+        whole = static_cast<uint32_t>(value.word >> 32) - 1;
+        return true;
+    }
+    whole = static_cast<uint32_t>(Truncated(value.doubleValue()));
+    return Mostly(std::bit_cast<uint64_t>(static_cast<double>(whole)) == value.bits);
+}
+
 // Whole numbers are what scripts use it for, and an integer division is much faster.
 [[gnu::always_inline]] inline bool IsWholeRemainder(double left, int64_t right, double& rest) {
     const int64_t whole = Truncated(left);
-    if (static_cast<double>(whole) != left || whole < 0 || right <= 0) return false;
+    if (static_cast<double>(whole) != left || std::signbit(left) || right <= 0) return false;
     const auto l = static_cast<uint64_t>(whole), r = static_cast<uint64_t>(right);
     // The processor divides short numbers faster.
     rest =
@@ -177,9 +192,6 @@ void Modulo(ScriptValue& to, const ScriptValue& left, const ScriptValue& right);
 // Appends to a text in place when this register is its only owner, so that `text += part` in a loop costs no copy each
 // time.
 void Plus(ScriptValue& to, const ScriptValue& left, const ScriptValue& right);
-
-// Mostly an integer, the length of something, and the counter of a loop.
-bool IsAtLeast(const ScriptValue& end, const ScriptValue& counter);
 
 // Objects are equal only to themselves unless they or their classes define "==". Which do not is remembered.
 bool HasOwnEquality(const ScriptValue& object);
@@ -205,9 +217,6 @@ bool Equal(const ScriptValue& left, const ScriptValue& right);
 // the code that it was linked from.
 int32_t ResolveGlobal(const Frame& frame, LinkedWord* pc, LinkedOp linked, Opcode original);
 
-// A name that a script computes: words[name]. Mostly it lies where the last search found it.
-ScriptValue* SearchEntry(ScriptMap& map, ScriptText& name);
-
 // --- Members. An instruction remembers where it found one: the shape, then the offset of the slot, or the class's
 // member with the prototype and the epoch for which that is true.
 
@@ -218,6 +227,19 @@ ScriptValue* SearchEntry(ScriptMap& map, ScriptText& name);
 }
 
 inline ScriptInstance& Instance(const ScriptValue& value) { return static_cast<ScriptInstance&>(value.scriptValue()); }
+
+[[gnu::always_inline]] inline bool HasShape(const ScriptValue& object, const LinkedWord& word) {
+    return Mostly(Is(object, ClassMark::Instance)) && Mostly(Instance(object).shape == word.shape);
+}
+
+[[gnu::always_inline]] inline bool InheritsAsBefore(const ScriptValue& object, const LinkedWord* pc) {
+    return HasShape(object, pc[2]) && Mostly(Instance(object).prototype.bits == pc[4].bits) &&
+           Mostly(pc[5].bits == ScriptType::epoch);
+}
+
+[[gnu::always_inline]] inline ScriptValue& Slot(const ScriptValue& object, const LinkedWord& offset) {
+    return *reinterpret_cast<ScriptValue*>(reinterpret_cast<char*>(Instance(object).slots) + offset.bits);
+}
 
 // The member of that name in a class or its parents.
 const ScriptValue* FindInherited(const ScriptValue& prototype, const ScriptText* name);
@@ -251,10 +273,7 @@ void ChangeMember(Frame& frame, LinkedWord* pc, Arithmetic operation, const Scri
 
 // --- Calls
 
-[[gnu::noinline]] inline void FindCallee(LinkedWord* pc, ScriptValue& to, const ScriptValue& object, Script& script) {
-    if (!Remember(pc, object, LinkedOp::CallOwn, LinkedOp::CallInherited)) pc->op = LinkedOp::CallMember;
-    to = object.GetValue(*static_cast<ScriptText*>(const_cast<void*>(pc[1].pointer)), script);
-}
+void FindCallee(LinkedWord* pc, ScriptValue& to, const ScriptValue& object, Script& script);
 
 // Brings arguments and `this` to where the callee expects them. Null when the plain machine must run it.
 LinkedFunction* Prepare(ScriptScriptFunction& function, ScriptValue* window, int count);
@@ -296,19 +315,13 @@ inline ScriptMap& Map(const ScriptValue& value) { return static_cast<ScriptMap&>
 
 // The index that a key stands for, if it is one of that many.
 [[gnu::always_inline]] inline bool IsIndex(const ScriptValue& key, int32_t length, uint32_t& index) {
-    if (!IsNumber(key)) return false;
-    index = static_cast<uint32_t>(key.word >> 32) - 1;
-    if (index < static_cast<uint32_t>(length)) return true;
-    const int64_t whole = Truncated(key.doubleValue());
-    index = static_cast<uint32_t>(whole);
-    return static_cast<uint64_t>(whole) < static_cast<uint64_t>(length) &&
-           static_cast<double>(whole) == key.doubleValue();
+    return IsWhole(key, index) && Mostly(index < static_cast<uint32_t>(length));
 }
 
 // The element, if it is a number in an array.
 [[gnu::always_inline]] inline ScriptValue* Element(const ScriptValue& object, const ScriptValue& key) {
     uint32_t index;
-    if (!Is(object, ClassMark::Array) || !IsIndex(key, Array(object).length, index)) return nullptr;
+    if (!Mostly(Is(object, ClassMark::Array)) || !IsIndex(key, Array(object).length, index)) return nullptr;
     ScriptValue* const element = Array(object).items + index;
     return IsNumber(*element) ? element : nullptr;
 }

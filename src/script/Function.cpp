@@ -15,16 +15,12 @@ ScriptFunction::ScriptFunction(Script& script, TextRef name)
     marks |= Mark;
 }
 
-TextRef ScriptFunction::ToString() {
-    TextBuilder out;
-    out.Append("Function<").Append(*name).Append(u'>');
-    return out.Finish();
-}
+TextRef ScriptFunction::ToString() { return ScriptText::FromUtf8("Function<" + FunctionName() + ">"); }
 
 // --- Compiled code
 
 ScriptScriptFunction::ScriptScriptFunction(ScriptContext& context)
-    : ScriptFunction(context.loaded.script, ScriptText::Empty()), context(context) {
+    : ScriptFunction(context.loaded.script, nullptr), context(context) {
     marks |= Mark;
     const int32_t count = context.function.internalCount;
     if (count <= 0) return;
@@ -72,9 +68,7 @@ void ScriptScriptBindFunction::DropReferences() {
 static TextRef NameOf(const QuelbaHandle& handle) { return ScriptText::Intern(Util::ClassName(typeid(handle))); }
 
 ScriptHandleFunction::ScriptHandleFunction(Script& script, std::unique_ptr<QuelbaHandle> handle)
-    : ScriptFunction(script, NameOf(*handle)),
-      handle(handle.get()),
-      owned(std::move(handle)) {
+    : ScriptFunction(script, NameOf(*handle)), handle(handle.get()), owned(std::move(handle)) {
     marks |= Mark;
 }
 

@@ -14,9 +14,9 @@ class ScriptFunction : public ScriptInstance {
 public:
     static constexpr uint16_t Mark = ClassMark::Function;
 
-    ScriptFunction(Script& script, TextRef name);
+    ScriptFunction(Script& script, TextRef name);  // compiled code has no name
     Script& getScript() const { return script; }
-    std::string FunctionName() const { return name->ToUtf8(); }
+    std::string FunctionName() const { return name ? name->ToUtf8() : ""; }
 
     // A copy that always runs with this `this`, whatever its caller says. The function itself stays as it is.
     virtual HeapRef<ScriptFunction> SetBindObject(const ScriptValue& object) = 0;
@@ -111,6 +111,11 @@ public:
     };
 
     QuelbaHandle* handle;
+
+    // What the handle gives for exactly one double, or two, where that is a double again and cannot fail. The fast
+    // machine calls these in its place.
+    double (*ofOneNumber)(double) = nullptr;
+    double (*ofTwoNumbers)(double, double) = nullptr;
 
 protected:
     // Shares the handle of another function.

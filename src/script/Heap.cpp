@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <map>
 #include <new>
 #include <string>
 #include <vector>
@@ -33,17 +34,20 @@ size_t freeAtLastPass[64] = {};
 size_t containersAtLastPass = 0;  // bytes in use
 size_t newContainerBytes = 0;     // taken from the system since then
 
-// Objects that wait for their turn to be destroyed. Never destroyed itself: static values are freed after `main`.
-struct Waiting {
-    std::vector<Container*> deep;       // a long chain must not recurse once per link
-    std::vector<Container*> hosts;      // see HostObjectsWait
-    std::vector<Container*> functions;  // see FunctionsWait
+// Objects that wait for their turn to be destroyed. The lists never end: static values are freed after `main`.
+union Waiting {
+    struct {
+        std::vector<Container*> deep;       // a long chain must not recurse once per link
+        std::vector<Container*> hosts;      // see HostObjectsWait
+        std::vector<Container*> functions;  // see FunctionsWait
+    } lists;
 
-    static Waiting& List() {
-        static Waiting& list = *new Waiting;
-        return list;
-    }
+    constexpr Waiting() : lists() {}
+    ~Waiting() {}
 };
+constinit Waiting waitingRoom;
+auto& waiting = waitingRoom.lists;
+
 int destroyDepth = 0;
 constexpr int DeepestDestroy = 32;
 size_t manyFunctions = 64;
@@ -65,7 +69,12 @@ size_t Heap::Limit() { return limit; }
 size_t Heap::BytesHeld() { return held; }
 
 void Heap::Reserve(size_t bytes) {
-    if (bytes > limit || held > limit - bytes) {
+    const auto fits = [bytes] { return bytes <= limit && held <= limit - bytes; };
+    if (!fits()) {
+        ReleaseEmptyChunks(containers);
+        ReleaseEmptyChunks(plain);
+    }
+    if (!fits()) {
         attention |= CyclePassDue;
         throw ExecutionException("Out of memory: scripts may use " + std::to_string(limit >> 20) + " MB");
     }
@@ -118,6 +127,35 @@ void* Heap::TakeNew(Pool& pool, size_t size) {
     return block;
 }
 
+// Blocks of one size serve no other: what a script once filled with them would be lost to all later ones.
+void Heap::ReleaseEmptyChunks(Pool& pool) {
+    if (!pool.chunks) return;
+    std::map<const void*, size_t> inUse;  // blocks, by chunk
+    for (Chunk* chunk = pool.chunks; chunk; chunk = chunk->next) inUse[chunk] = chunk->carved;
+    const auto inUseAround = [&](const Block* block) -> size_t& { return std::prev(inUse.upper_bound(block))->second; };
+    for (Block*& first : pool.free) {
+        for (Block* block = first; block; block = block->next) --inUseAround(block);
+        for (Block** link = &first; *link;) {
+            if (inUseAround(*link)) {
+                link = &(*link)->next;
+            } else {
+                *link = (*link)->next;
+            }
+        }
+    }
+    for (Chunk** link = &pool.chunks; Chunk* const chunk = *link;) {
+        if (inUse[chunk]) {
+            link = &chunk->next;
+            continue;
+        }
+        *link = chunk->next;
+        std::replace(pool.current, pool.current + SizeClasses, chunk, static_cast<Chunk*>(nullptr));
+        held -= ChunkSize;
+        std::free(chunk);
+    }
+    heldAtLastPass = std::min(heldAtLastPass, held);
+}
+
 void Heap::GiveLarge(void* block, size_t size) {
     held -= size;
     std::free(block);
@@ -150,43 +188,39 @@ void Heap::Unpoison(void* block, size_t size) { ASAN_UNPOISON_MEMORY_REGION(bloc
 #endif
 
 void Heap::Destroy(HeapCell& cell) {
-    if (cell.kind == CellKind::Text) {
-        auto& text = static_cast<ScriptText&>(cell);
-        if (text.IsInterned()) text.Forget();
-        Free(&text, text.BlockSize());
-        return;
-    }
+    if (cell.kind == CellKind::Text) return DestroyText(static_cast<ScriptText&>(cell));
     auto& container = static_cast<Container&>(cell);
-    if (container.marks & ClassMark::HostOwner && running) {
-        Waiting::List().hosts.push_back(&container);
-        attention |= HostObjectsWait;
-        return;
-    }
-    if (container.marks & ClassMark::ScriptFunction && running) {
-        Waiting::List().functions.push_back(&container);
-        if (++waitingFunctions >= manyFunctions) attention |= FunctionsWait;
-        return;
-    }
-    if (destroyDepth == DeepestDestroy) {
-        Waiting::List().deep.push_back(&container);
-        return;
-    }
+    const bool mustWait = container.marks & (ClassMark::HostOwner | ClassMark::ScriptFunction) && running;
+    if (mustWait || destroyDepth >= DeepestDestroy) return Postpone(container);
     DestroyContainer(container);
+}
+
+[[gnu::noinline]] void Heap::DestroyText(ScriptText& text) {
+    if (text.IsInterned()) text.Forget();
+    Free(&text, text.BlockSize());
+}
+
+[[gnu::noinline]] void Heap::Postpone(Container& container) {
+    if (container.marks & ClassMark::HostOwner && running) {
+        waiting.hosts.push_back(&container);
+        attention |= HostObjectsWait;
+    } else if (container.marks & ClassMark::ScriptFunction && running) {
+        waiting.functions.push_back(&container);
+        if (++waitingFunctions >= manyFunctions) attention |= FunctionsWait;
+    } else {
+        waiting.deep.push_back(&container);
+    }
 }
 
 void Heap::DestroyContainer(Container& container) {
     ++destroyDepth;
     delete &container;
-    --destroyDepth;
-    if (destroyDepth > 0) return;
-    std::vector<Container*>& deep = Waiting::List().deep;
-    while (!deep.empty()) {
-        Container* next = deep.back();
-        deep.pop_back();
-        ++destroyDepth;
+    while (destroyDepth == 1 && !waiting.deep.empty()) {
+        Container* next = waiting.deep.back();
+        waiting.deep.pop_back();
         delete next;
-        --destroyDepth;
     }
+    --destroyDepth;
 }
 
 // The machines do not count a reference to the function that they run. One that is not running now never will again.
@@ -194,7 +228,7 @@ void Heap::DestroyContainer(Container& container) {
 void Heap::DestroyFunctions() {
     attention &= ~FunctionsWait;
     std::vector<Container*> now, kept;
-    now.swap(Waiting::List().functions);
+    now.swap(waiting.functions);
     waitingFunctions = 0;
     for (Container* container : now) {
         auto& function = static_cast<ScriptScriptFunction&>(*container);
@@ -208,9 +242,11 @@ void Heap::DestroyFunctions() {
             DestroyContainer(*container);
         }
     }
-    std::vector<Container*>& waiting = Waiting::List().functions;  // destructors may have added some
-    waiting.insert(waiting.end(), kept.begin(), kept.end());
-    waitingFunctions = waiting.size();
+    // Destructors may have added some. The larger list serves again.
+    kept.insert(kept.end(), waiting.functions.begin(), waiting.functions.end());
+    now.assign(kept.begin(), kept.end());
+    now.swap(waiting.functions);
+    waitingFunctions = waiting.functions.size();
     manyFunctions = 2 * waitingFunctions + 64;
 }
 
@@ -220,7 +256,7 @@ void Heap::Attend() {
         attention &= ~HostObjectsWait;
         // Destructors may run scripts, which let go of further host objects.
         std::vector<Container*> now;
-        now.swap(Waiting::List().hosts);
+        now.swap(waiting.hosts);
         for (Container* container : now) DestroyContainer(*container);
     }
     if (attention & CyclePassDue) CollectCycles();
@@ -237,7 +273,7 @@ public:
         ForEach([this](Container& container) { container.Trace(*this); });
         counting = false;
         ForEach([this](Container& container) {
-            if (container.traceCount == 0 || container.traceCount == Alive) return;
+            if (container.traceCount == Alive || (container.traceCount == 0 && !LendsItsCells(container))) return;
             VisitContainer(container);
             while (!open.empty()) {
                 Container* next = open.back();
@@ -255,6 +291,13 @@ public:
 
 private:
     static constexpr uint32_t Alive = ~0u;
+
+    // To an activation, which does not count them: a closure may be held by nothing but a variable that it captured.
+    static bool LendsItsCells(const Container& container) {
+        if (!running || !(container.marks & ClassMark::ScriptFunction)) return false;
+        const auto& function = static_cast<const ScriptScriptFunction&>(container);
+        return function.cells && function.IsRunning();
+    }
 
     void VisitContainer(Container& container) override {
         if (counting) {

@@ -84,6 +84,7 @@ private:
     T* target = nullptr;
 };
 
+class ScriptText;
 class ScriptValue;
 class Container;
 
@@ -216,6 +217,9 @@ private:
     static void Reserve(size_t bytes);
     static void Poison(void* block, size_t size);
     static void Unpoison(void* block, size_t size);
+    static void ReleaseEmptyChunks(Pool& pool);
+    static void DestroyText(ScriptText& text);
+    static void Postpone(Container& container);
     static void DestroyContainer(Container& container);
     static void DestroyFunctions();
     class CyclePass;
@@ -229,7 +233,8 @@ inline void Container::operator delete(void* block, size_t size) {
 }
 
 inline void HeapCell::Release() {
-    if (--refs == 0) Heap::Destroy(*this);
+    if (--refs == 0) [[unlikely]]
+        Heap::Destroy(*this);
 }
 
 }  // namespace Quelba

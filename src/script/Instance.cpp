@@ -50,17 +50,23 @@ ScriptValue ReadInherited(const ScriptValue& prototype, ScriptText& key) {
 
 namespace {
 
-// The function that defines an operator, or null.
-ScriptFunction* FindOperator(ScriptInstance& object, ScriptText& name, ScriptValue& hold) {
-    hold = object.GetValue(name);
-    return hold.Get<ScriptFunction>();
+inline void FreeMembers(Shape& shape, ScriptValue* slots, uint32_t capacity) {
+    if (!slots) return;
+    std::destroy_n(slots, shape.Count());
+    Heap::Free(slots, capacity * sizeof(ScriptValue));
+    shape.Drop();
 }
 
-TextRef* Name(std::string_view text) { return new TextRef(ScriptText::Intern(text)); }
+// The function with which an object or its class defines the operator of that name, or null.
+template <const std::string_view& name>
+HeapRef<ScriptFunction> FindOperator(ScriptInstance& object) {
+    static ScriptText& key = *ScriptText::Intern(name).Detach();
+    return object.GetValue(key).template Get<ScriptFunction>();
+}
 
 }  // namespace
 
-ScriptInstance::~ScriptInstance() { ScriptInstance::DropReferences(); }
+ScriptInstance::~ScriptInstance() { FreeMembers(*shape, slots, slotCapacity); }
 
 // --- Members
 
@@ -99,15 +105,6 @@ void ScriptInstance::AddMember(ScriptText& name, const ScriptValue& value) {
     shape = shape->With(name);
 }
 
-void ScriptInstance::Fill(Shape& filled, ScriptValue* values, int count) {
-    const size_t size = static_cast<size_t>(count) * sizeof(ScriptValue);
-    slots = static_cast<ScriptValue*>(Heap::Allocate(size));
-    slotCapacity = static_cast<uint32_t>(count);
-    std::memcpy(static_cast<void*>(slots), static_cast<void*>(values), size);
-    std::memset(static_cast<void*>(values), 0, size);
-    shape = &filled;
-}
-
 HeapRef<ScriptArray> ScriptInstance::GetKeys(Script& script) {
     HeapRef<ScriptArray> keys = new ScriptArray(script);
     for (int i = 0; i < MemberCount(); ++i) keys->Add(&MemberName(i));
@@ -116,46 +113,21 @@ HeapRef<ScriptArray> ScriptInstance::GetKeys(Script& script) {
 
 // --- Operators
 
-bool ScriptInstance::Less(const ScriptValue& other) {
-    static TextRef* const name = Name(ScriptOperator::Less);
-    ScriptValue hold;
-    ScriptFunction* function = FindOperator(*this, **name, hold);
-    return function ? function->Call(this, &other, 1).IsTrue() : ScriptObject::Less(other);
-}
-
-bool ScriptInstance::LessOrEqual(const ScriptValue& other) {
-    static TextRef* const name = Name(ScriptOperator::LessOrEqual);
-    ScriptValue hold;
-    ScriptFunction* function = FindOperator(*this, **name, hold);
-    return function ? function->Call(this, &other, 1).IsTrue() : ScriptObject::LessOrEqual(other);
-}
-
-bool ScriptInstance::Greater(const ScriptValue& other) {
-    static TextRef* const name = Name(ScriptOperator::Greater);
-    ScriptValue hold;
-    ScriptFunction* function = FindOperator(*this, **name, hold);
-    return function ? function->Call(this, &other, 1).IsTrue() : ScriptObject::Greater(other);
-}
-
-bool ScriptInstance::GreaterOrEqual(const ScriptValue& other) {
-    static TextRef* const name = Name(ScriptOperator::GreaterOrEqual);
-    ScriptValue hold;
-    ScriptFunction* function = FindOperator(*this, **name, hold);
-    return function ? function->Call(this, &other, 1).IsTrue() : ScriptObject::GreaterOrEqual(other);
-}
-
-bool ScriptInstance::Equals(const ScriptValue& other) {
-    static TextRef* const name = Name(ScriptOperator::Equal);
-    ScriptValue hold;
-    ScriptFunction* function = FindOperator(*this, **name, hold);
-    return function ? function->Call(this, &other, 1).IsTrue() : ScriptObject::Equals(other);
-}
+#define QUELBA_COMPARISON(Operation, name)                                                           \
+    bool ScriptInstance::Operation(const ScriptValue& other) {                                       \
+        const auto function = FindOperator<ScriptOperator::name>(*this);                             \
+        return function ? function->Call(this, &other, 1).IsTrue() : ScriptObject::Operation(other); \
+    }
+QUELBA_COMPARISON(Less, Less)
+QUELBA_COMPARISON(LessOrEqual, LessOrEqual)
+QUELBA_COMPARISON(Greater, Greater)
+QUELBA_COMPARISON(GreaterOrEqual, GreaterOrEqual)
+QUELBA_COMPARISON(Equals, Equal)
+#undef QUELBA_COMPARISON
 
 #define QUELBA_ARITHMETIC(Operation)                                                        \
     ScriptValue ScriptInstance::Operation(const ScriptValue& other) {                       \
-        static TextRef* const name = Name(ScriptOperator::Operation);                       \
-        ScriptValue hold;                                                                   \
-        ScriptFunction* function = FindOperator(*this, **name, hold);                       \
+        const auto function = FindOperator<ScriptOperator::Operation>(*this);               \
         return function ? function->Call(this, &other, 1) : ScriptObject::Operation(other); \
     }
 QUELBA_ARITHMETIC(Plus)
@@ -171,9 +143,7 @@ QUELBA_ARITHMETIC(Shr)
 #undef QUELBA_ARITHMETIC
 
 ScriptValue ScriptInstance::Call(const ScriptValue& thisObject, const ScriptValue* parameters, int length) {
-    static TextRef* const name = Name(ScriptOperator::Invoke);
-    ScriptValue hold;
-    ScriptFunction* function = FindOperator(*this, **name, hold);
+    const auto function = FindOperator<ScriptOperator::Invoke>(*this);
     return function ? function->Call(this, parameters, length) : ScriptObject::Call(thisObject, parameters, length);
 }
 
@@ -200,7 +170,7 @@ void ScriptInstance::WriteJson(TextBuilder& out, bool supportKeyNumber) {
     Util::Nesting nesting;
     const char* before = "\"";
     out.Append(u'{');
-    for (int i = 0; i < MemberCount(); ++i) {
+    for (int i = 0; i < MemberCount() && !Util::Excerpt::IsFull(out); ++i) {
         const ScriptValue value = MemberValue(i);
         ScriptObject* object = value.Get();
         if (object && (object->IsFunction() || object == this)) continue;
@@ -218,13 +188,12 @@ void ScriptInstance::Trace(Tracer& tracer) const {
     tracer.Visit(prototype);
 }
 
+void ScriptInstance::DropMembers() {
+    FreeMembers(*std::exchange(shape, Shape::Empty()), std::exchange(slots, nullptr), std::exchange(slotCapacity, 0));
+}
+
 void ScriptInstance::DropReferences() {
-    ScriptValue* const oldSlots = std::exchange(slots, nullptr);
-    const uint32_t oldCapacity = std::exchange(slotCapacity, 0);
-    Shape* const oldShape = std::exchange(shape, Shape::Empty());
-    for (int i = 0; i < oldShape->Count(); ++i) oldSlots[i].~ScriptValue();
-    if (oldSlots) Heap::Free(oldSlots, oldCapacity * sizeof(ScriptValue));
-    oldShape->Drop();
+    DropMembers();
     prototype = ScriptValue();
 }
 

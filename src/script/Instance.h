@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "script/Object.h"
 #include "script/Shape.h"
 
@@ -66,13 +68,21 @@ public:
     }
     void AddMember(ScriptText& name, const ScriptValue& value);
     // Gives an object without members those of a shape, taking the values away from `values`.
-    void Fill(Shape& filled, ScriptValue* values, int count);
+    void Fill(Shape& filled, ScriptValue* values, int count) {
+        slots = static_cast<ScriptValue*>(Heap::Allocate(static_cast<size_t>(count) * sizeof(ScriptValue)));
+        slotCapacity = static_cast<uint32_t>(count);
+        std::uninitialized_move_n(values, count, slots);
+        shape = &filled;
+    }
     uint32_t SlotCapacity() const { return slotCapacity; }
 
     Shape* shape;
     ScriptValue* slots = nullptr;
     ScriptValue prototype;
     uint32_t changes = 0;  // raised by every write of a map's entry; a walk that finds it changed fails
+
+protected:
+    void DropMembers();
 };
 
 // A variable that an inner function captures. The function that declares it and every closure made there hold the same

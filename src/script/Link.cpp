@@ -80,20 +80,18 @@ bool Linker::CheckOperands() const {
 void Linker::ShortenJumps() {
     target.assign(size, -1);
     dropsOnJump.assign(size, 0);
-    for (int i = 0; i < size; ++i) {
+    for (int i = size - 1; i >= 0; --i) {  // backwards: the jump at the target is shortened already
         if (OperandOf(code[i].opcode) != OperandKind::Target) continue;
-        target[i] = code[i].opvalue;
-        if (code[i].opcode != Opcode::FalseLoadFalse && code[i].opcode != Opcode::TrueLoadTrue) continue;
-        const bool value = code[i].opcode == Opcode::TrueLoadTrue;
-        while (target[i] > i && target[i] < size && !dropsOnJump[i]) {
-            const ScriptInstruction& next = code[target[i]];
-            const bool keeps = next.opcode == Opcode::FalseLoadFalse || next.opcode == Opcode::TrueLoadTrue;
-            const bool tests = next.opcode == Opcode::FalseTo || next.opcode == Opcode::TrueTo;
-            if (!keeps && !tests) break;
-            const bool wanted = next.opcode == Opcode::TrueTo || next.opcode == Opcode::TrueLoadTrue;
-            if (value == wanted && next.opvalue <= target[i]) break;  // only code from a file jumps back here
-            dropsOnJump[i] = tests || value != wanted;
-            target[i] = value == wanted ? next.opvalue : target[i] + 1;
+        const int to = target[i] = code[i].opvalue;
+        if (!KeepsValue(code[i].opcode) || to <= i || to == size) continue;
+        const Opcode next = code[to].opcode;
+        if (!KeepsValue(next) && !TestsValue(next)) continue;
+        if (JumpsOnTrue(next) != JumpsOnTrue(code[i].opcode)) {
+            target[i] = to + 1;
+            dropsOnJump[i] = true;
+        } else if (target[to] > to) {  // only code from a file jumps back here
+            target[i] = target[to];
+            dropsOnJump[i] = TestsValue(next) || dropsOnJump[to];
         }
     }
 }
@@ -102,13 +100,10 @@ void Linker::ShortenJumps() {
 bool Linker::FindDepths() {
     depth.assign(size + 1, -1);
     label.assign(size + 1, 0);
-    std::vector<char> entries(size + 1, 0);
     std::vector<int> ways{0};
     depth[0] = function.parameterCount;
-    entries[0] = 1;
     const auto reach = [&](int i, int values, bool jump) {
-        if (jump) label[i] = 1;
-        if (entries[i]++) label[i] = 1, entries[i] = 1;
+        if (depth[i] >= 0 || jump) label[i] = 1;
         if (depth[i] >= 0) return depth[i] == values;
         depth[i] = values;
         ways.push_back(i);
@@ -131,7 +126,7 @@ bool Linker::FindDepths() {
         if (target[i] < 0) continue;
         const bool conditional = opcode != Opcode::Jump;
         if (conditional && target[i] <= i) return false;
-        const bool kept = (opcode == Opcode::FalseLoadFalse || opcode == Opcode::TrueLoadTrue) && !dropsOnJump[i];
+        const bool kept = KeepsValue(opcode) && !dropsOnJump[i];
         if (!reach(target[i], left + kept, conditional)) return false;
     }
     // The stores that bring arguments into their places are no code of their own here.
@@ -145,10 +140,7 @@ bool Linker::FindDepths() {
 // The end of a loop repeats the test at its start, and then goes on behind that.
 void Linker::FindLoops() {
     for (int i = 0; i < size; ++i) {
-        const Opcode opcode = code[i].opcode;
-        usesIndexes |= opcode == Opcode::LoadValueObject || opcode == Opcode::LoadValueObjectDup ||
-                       opcode == Opcode::StoreValueObjectAssign;
-        if (opcode != Opcode::Jump || target[i] > i || depth[i] < 0) continue;
+        if (code[i].opcode != Opcode::Jump || target[i] > i || depth[i] < 0) continue;
         if (IsNumericFor(target[i]) || IsLoopTest(target[i])) label[target[i] + 4] = 1;
     }
     for (int i = 0; i < size; ++i) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <deque>
 #include <memory>
 #include <vector>
@@ -17,121 +18,141 @@
 // are the callee's first registers: a call copies nothing, and the result comes back where the first argument was.
 //
 // An instruction is one word with an opcode and up to three registers, as byte offsets into the window, and then some
-// words with constants, jump distances and what the instruction remembers from its last run. For each word there is the
+// words with constants, jump targets and what the instruction remembers from its last run. For each word there is the
 // number of the stack instruction that it stands for, because error texts name that.
 namespace Quelba {
 
 class Shape;
 
-// The columns: name, words.
-#define QUELBA_LINKED_ARITHMETIC(X) X(Add) X(Subtract) X(Multiply) X(Divide) X(Modulo)
+// Arithmetic that has forms of its own for members, elements and captured variables; and the comparisons.
 #define QUELBA_LINKED_MEMBERS(X) X(Add) X(Subtract) X(Multiply) X(Divide)
 #define QUELBA_LINKED_ORDER(X) X(Less) X(LessOrEqual) X(Greater) X(GreaterOrEqual)
 
-#define QUELBA_LINKED(X)                                                                                     \
-    X(Move, 1)         /* a = b */                                                                           \
-    X(Take, 1)         /* a = b, b = null */                                                                 \
-    X(LoadNumber, 2)   /* a = double, with its hint */                                                       \
-    X(LoadConstant, 2) /* a = *value */                                                                      \
-    X(LoadNull, 1)                                                                                           \
-    X(LoadTrue, 1)                                                                                           \
-    X(LoadFalse, 1)                                                                                          \
-    X(NewCell, 1)         /* a = a new cell */                                                               \
-    X(GetCell, 1)         /* a = value of the cell in b */                                                   \
-    X(SetCell, 1)         /* value of the cell in a = b */                                                   \
-    X(GetOuter, 1)        /* a = value of the closure's cell number b */                                     \
-    X(SetOuter, 1)        /* value of the closure's cell number a = b */                                     \
-    X(GetGlobalByName, 3) /* a = global; becomes GetGlobal */                                                \
-    X(GetGlobal, 3)                                                                                          \
-    X(SetGlobalByName, 3) /* global = a; becomes SetGlobal */                                                \
-    X(SetGlobal, 3)                                                                                          \
-    X(GetMember, 6)    /* a = member of b; becomes one of the next two */                                    \
-    X(GetOwn, 6)       /* found in the object itself */                                                      \
-    X(GetInherited, 6) /* found in a class */                                                                \
-    X(SetMember, 5)    /* member of a = b; becomes one of the next three */                                  \
-    X(SetOwn, 5)       /* the object has it */                                                               \
-    X(SetEntry, 5)     /* the map has it */                                                                  \
-    X(SetNew, 5)       /* it comes behind the others */                                                      \
-    X(GetIndex, 1)     /* a = b[c] */                                                                        \
-    X(GetEntry, 1)     /* the same, last time of a map with a text */                                        \
-    X(GetIndexKept, 1) /* the same, with another name in errors */                                           \
-    X(SetIndex, 1)     /* a[b] = c */                                                                        \
-    X(SetEntryAt, 1)   /* the same, last time of a map with a text */                                        \
-    X(NewClosure, 2)   /* a = closure of function number; b: bound to `this` */                              \
-    X(NewClass, 2)     /* a = class number */                                                                \
-    X(NewArray, 1)     /* a = array of the c registers from a on */                                          \
-    X(NewMap, 1)       /* a = map of c values from a on, and then c keys; b: all keys are texts */           \
-    X(Not, 1)                                                                                                \
-    X(Unary, 2)  /* a = function(b) */                                                                       \
-    X(Binary, 2) /* a = function(b, c) */                                                                    \
-    X(Equal, 1)                                                                                              \
-    X(NotEqual, 1)                                                                                           \
-    X(Jump, 2)                                                                                               \
-    X(Loop, 2)        /* a jump that gives way to cycle passes */                                            \
-    X(Checkpoint, 1)  /* counts a step */                                                                    \
-    X(JumpIfFalsy, 2) /* a is null or false */                                                               \
-    X(JumpIfTruthy, 2)                                                                                       \
-    X(JumpIfFalse, 2) /* a is false, not null */                                                             \
-    X(JumpIfTrue, 2)                                                                                         \
-    X(JumpIfEqual, 2)                                                                                        \
-    X(JumpIfNotEqual, 2)                                                                                     \
-    X(JumpIfEqualConstant, 3)                                                                                \
-    X(JumpIfNotEqualConstant, 3)                                                                             \
-    X(ForLoop, 3)      /* a = c + a; jump while b >= a. Words stand for the sum, the jump, the comparison */ \
-    X(ForIndexLoop, 3) /* the same, and `a` gets a hint */                                                   \
-    X(JumpIfNull, 2)                                                                                         \
-    X(JumpIfNotNull, 2)                                                                                      \
-    X(JumpIfEqualNumber, 3)                                                                                  \
-    X(JumpIfNotEqualNumber, 3)                                                                               \
-    X(ModuloWhole, 3) /* a = b % number, which is whole and positive; the last word serves to divide */      \
-    X(EachStep, 3)    /* the step a of `pairs`: jumps when there is no further item, or over the call */     \
-    X(NewRecord, 2)   /* a = map of c values from a on; the shape, and then the names in c words */          \
-    X(CallValue, 1)   /* window a, function b, c arguments; `this` is null */                                \
-    X(Call, 2)        /* the same with `this` from the register in the second word */                        \
-    X(CallGlobalByName, 3)                                                                                   \
-    X(CallGlobal, 3) /* window a, c arguments */                                                             \
-    X(CallMember, 7) /* window a, c arguments, the object behind them; becomes one of the next two */        \
-    X(CallOwn, 7)                                                                                            \
-    X(CallInherited, 7)                                                                                      \
-    X(CallSpread, 2) /* as Call; the second word has the call descriptor */                                  \
-    X(Return, 1)                                                                                             \
-    X(ReturnFirst, 1) /* the result is in the first register already */                                      \
-    X(ReturnNull, 1)                                                                                         \
-    X(Exit, 1) /* back to C++ */
+// clang-format off
+#define QUELBA_LINKED_ARITHMETIC(X, op)                                                                          \
+    X(op, 1)                    /* a = b op c */                                                                 \
+    X(op##Number, 2)            /* a = b op number */                                                            \
+    X(Number##op, 2)            /* a = number op b */
+
+// For each member three words: its name, the shape in which it was found last, and the slot there.
+#define QUELBA_LINKED_JOINED(X, op)                                                                              \
+    QUELBA_LINKED_ARITHMETIC(X, op)                                                                              \
+    X(op##RegisterMember, 4)    /* a = b op c.name */                                                            \
+    X(op##MemberRegister, 4)    /* a = b.name op c */                                                            \
+    X(op##MemberNumber, 5)      /* a = b.name op number */                                                       \
+    X(op##MemberMember, 7)      /* a = b.name op c.name */                                                       \
+    X(op##MembersToMember, 7)   /* the same, and the work of the SetMember behind it, which takes the result */  \
+    X(op##ToMember, 5)          /* b.name = b.name op c */                                                       \
+    X(op##NumberToMember, 6)    /* b.name = b.name op number */                                                  \
+    X(op##RegisterIndex, 2)     /* a = b op c[register in the second word] */                                    \
+    X(op##IndexRegister, 2)     /* a = b[register in the second word] op c */                                    \
+    X(op##IndexNumber, 2)       /* a = b[c] op number */                                                         \
+    X(op##ToIndex, 3)           /* a[b] = a[b] op c */                                                           \
+    X(op##NumberToIndex, 3)     /* a[b] = a[b] op number */                                                      \
+    X(op##ToCell, 1)            /* cell a = cell a op b; an odd `a` is the closure's cell of half that number */ \
+    X(op##NumberToCell, 2)      /* cell a = cell a op number */
+
+#define QUELBA_LINKED_COMPARISON(X, op)                                                                          \
+    X(op, 1)                    /* a = b op c */                                                                 \
+    X(JumpIf##op, 2)            /* when a op b */                                                                \
+    X(JumpUnless##op, 2)                                                                                         \
+    X(LoopIf##op, 2)            /* a jump back, which gives way to cycle passes */                               \
+    X(JumpIf##op##Number, 3)    /* when a op number */                                                           \
+    X(JumpUnless##op##Number, 3)                                                                                 \
+    X(LoopIf##op##Number, 3)
+// clang-format on
+
+// All instructions. The columns: name, words.
+#define QUELBA_LINKED(X)                                                                                   \
+    X(Move, 1)         /* a = b */                                                                         \
+    X(Take, 1)         /* a = b, b = null */                                                               \
+    X(LoadNumber, 2)   /* a = double, with its hint */                                                     \
+    X(LoadConstant, 2) /* a = *value */                                                                    \
+    X(LoadNull, 1)                                                                                         \
+    X(LoadTrue, 1)                                                                                         \
+    X(LoadFalse, 1)                                                                                        \
+    X(NewCell, 1)         /* a = a new cell */                                                             \
+    X(GetCell, 1)         /* a = value of the cell in b */                                                 \
+    X(SetCell, 1)         /* value of the cell in a = b */                                                 \
+    X(GetOuter, 1)        /* a = value of the closure's cell number b */                                   \
+    X(SetOuter, 1)        /* value of the closure's cell number a = b */                                   \
+    X(GetGlobalByName, 3) /* a = global; becomes GetGlobal */                                              \
+    X(GetGlobal, 3)                                                                                        \
+    X(SetGlobalByName, 3) /* global = a; becomes SetGlobal */                                              \
+    X(SetGlobal, 3)                                                                                        \
+    X(GetMember, 6)    /* a = member of b; c: only the next instruction wants it. Becomes one of these: */ \
+    X(GetOwn, 6)       /* found in the object itself */                                                    \
+    X(GetOwnOfOwn, 6)  /* the same, and the work of the GetOwn behind it: `a.b.c` */                       \
+    X(GetInherited, 6) /* found in a class */                                                              \
+    X(SetMember, 5)    /* member of a = b; becomes one of the next three */                                \
+    X(SetOwn, 5)       /* the object has it */                                                             \
+    X(SetEntry, 5)     /* the map has it */                                                                \
+    X(SetNew, 5)       /* it comes behind the others */                                                    \
+    X(GetIndex, 1)     /* a = b[c] */                                                                      \
+    X(GetEntry, 1)     /* the same, last time of a map with a text */                                      \
+    X(GetIndexKept, 1) /* the same, with another name in errors */                                         \
+    X(SetIndex, 1)     /* a[b] = c */                                                                      \
+    X(SetEntryAt, 1)   /* the same, last time of a map with a text */                                      \
+    X(NewClosure, 2)   /* a = closure of function number; b: bound to `this` */                            \
+    X(NewClass, 2)     /* a = class number */                                                              \
+    X(NewArray, 1)     /* a = array of the c registers from a on */                                        \
+    X(NewMap, 1)       /* a = map of c values from a on, and then c keys; b: all keys are texts */         \
+    X(Not, 1)                                                                                              \
+    X(Unary, 2)  /* a = function(b) */                                                                     \
+    X(Binary, 2) /* a = function(b, c) */                                                                  \
+    X(Equal, 1)                                                                                            \
+    X(NotEqual, 1)                                                                                         \
+    X(Jump, 2)                                                                                             \
+    X(Loop, 2)        /* a jump that gives way to cycle passes */                                          \
+    X(Checkpoint, 1)  /* counts a step */                                                                  \
+    X(JumpIfFalsy, 2) /* a is null or false */                                                             \
+    X(JumpIfTruthy, 2)                                                                                     \
+    X(JumpIfFalse, 2) /* a is false, not null */                                                           \
+    X(JumpIfTrue, 2)                                                                                       \
+    X(JumpIfEqual, 2)                                                                                      \
+    X(JumpIfNotEqual, 2)                                                                                   \
+    X(JumpIfEqualConstant, 3)                                                                              \
+    X(JumpIfNotEqualConstant, 3)                                                                           \
+    X(ForLoop, 3) /* a = c + a; jump while b >= a. Words stand for the sum, the jump, the comparison */    \
+    X(JumpIfNull, 2)                                                                                       \
+    X(JumpIfNotNull, 2)                                                                                    \
+    X(JumpIfEqualNumber, 3)                                                                                \
+    X(JumpIfNotEqualNumber, 3)                                                                             \
+    X(AddWhole, 2) /* AddNumber, whose number is also in c: keeps a hint */                                \
+    X(SubtractWhole, 2)                                                                                    \
+    X(ModuloWhole, 3) /* a = b % a positive integer; the last word serves to divide */                     \
+    X(EachStep, 3)    /* the step a of `pairs`: jumps when there is no further item, or over the call */   \
+    X(NewRecord, 2)   /* a = map of c values from a on; the shape, and then the names in c words */        \
+    X(CallValue, 1)   /* window a, function b, c arguments; `this` is null */                              \
+    X(Call, 2)        /* the same with `this` from the register in the second word */                      \
+    X(CallGlobalByName, 3)                                                                                 \
+    X(CallGlobal, 3) /* window a, c arguments */                                                           \
+    X(CallMember, 7) /* window a, c arguments, the object behind them; becomes one of the next three */    \
+    X(CallOwn, 7)                                                                                          \
+    X(CallInherited, 7)                                                                                    \
+    X(CallBuiltIn, 7) /* a method of a text, a number or a truth value */                                  \
+    X(CallSpread, 2)  /* as Call; the second word has the call descriptor */                               \
+    X(Return, 1)                                                                                           \
+    X(ReturnFirst, 1) /* the result is in the first register already */                                    \
+    X(ReturnNull, 1)                                                                                       \
+    X(Exit, 1) /* back to C++ */                                                                           \
+    QUELBA_LINKED_JOINED(X, Add)                                                                           \
+    QUELBA_LINKED_JOINED(X, Subtract)                                                                      \
+    QUELBA_LINKED_JOINED(X, Multiply)                                                                      \
+    QUELBA_LINKED_JOINED(X, Divide)                                                                        \
+    QUELBA_LINKED_ARITHMETIC(X, Modulo)                                                                    \
+    QUELBA_LINKED_COMPARISON(X, Less)                                                                      \
+    QUELBA_LINKED_COMPARISON(X, LessOrEqual)                                                               \
+    QUELBA_LINKED_COMPARISON(X, Greater)                                                                   \
+    QUELBA_LINKED_COMPARISON(X, GreaterOrEqual)
 
 enum class LinkedOp : uint16_t {
 #define X(name, words) name,
     QUELBA_LINKED(X)
 #undef X
-// a = b op c, a = b op number, a = number op b
-#define X(name) name, name##Number, Number##name,
-        QUELBA_LINKED_ARITHMETIC(X)
-#undef X
-// Arithmetic with members: a = b op c.name, b.name op c, b.name op number, b.name op c.name; and b.name = b.name op c
-// or number. For each member three words: its name, the shape in which it was found last, and the slot there.
-// MembersToMember is MemberMember with a SetMember behind it that takes the result; it does the work of both.
-#define X(name)                                                                                         \
-    name##RegisterMember, name##MemberRegister, name##MemberNumber, name##MemberMember, name##ToMember, \
-        name##NumberToMember, name##MembersToMember,
-            QUELBA_LINKED_MEMBERS(X)
-#undef X
-// The same with elements: a = b op c[key], b[key] op c, b[c] op number; and a[b] = a[b] op c or number. The key of the
-// first two is in the second word.
-#define X(name) name##RegisterIndex, name##IndexRegister, name##IndexNumber, name##ToIndex, name##NumberToIndex,
-                QUELBA_LINKED_MEMBERS(X)
-#undef X
-// Captured variables: cell a = cell a op b or number. An odd `a` is the closure's cell of half that number.
-#define X(name) name##ToCell, name##NumberToCell,
-                    QUELBA_LINKED_MEMBERS(X)
-#undef X
-// a = b op c; jumps when a op b is true or not, with a register or a number on the right; LoopIf jumps back
-#define X(name)                                                                                         \
-    name, JumpIf##name, JumpUnless##name, LoopIf##name, JumpIf##name##Number, JumpUnless##name##Number, \
-        LoopIf##name##Number,
-                        QUELBA_LINKED_ORDER(X)
-#undef X
-                            Count
 };
+
+constexpr uint16_t NoRegister = 0xFFFF;
 
 union LinkedWord {
     struct {
@@ -144,20 +165,23 @@ union LinkedWord {
         uint32_t hint;  // see IndexHint
     };
     struct {
-        int32_t jump;     // words from the start of the instruction
+        int32_t front;    // free for a register
         int32_t operand;  // of the stack instruction: a name or a function
     };
+    LinkedWord* target;  // of a jump
     double number;
     const ScriptValue* value;
+    ScriptText* name;
+    Shape* shape;
     const void* pointer;
     uint64_t bits;
 };
 static_assert(sizeof(LinkedWord) == 8);
 
 // A double that is a whole number from 0 up may carry that number plus one in the upper half of its tag word. Loop
-// counters do: using one as an index then needs no conversion.
-constexpr uint32_t IndexHint(double number) {
-    return number >= 0 && number < INT32_MAX && static_cast<int32_t>(number) == number
+// counters do: counting on, and using one as an index, then needs no conversion.
+inline uint32_t IndexHint(double number) {
+    return !std::signbit(number) && number < INT32_MAX && static_cast<int32_t>(number) == number
                ? static_cast<uint32_t>(number) + 1
                : 0;
 }

@@ -82,8 +82,8 @@ void Linker::EmitFrom(int i) {
                 i = target[target[i + 4] + 3];
                 continue;
             }
-            const int at = Emit(exactSteps ? LinkedOp::Jump : LinkedOp::Loop, std::max(0, i - 1));
-            EmitJump(i, at, std::max(0, i - 1));
+            Emit(exactSteps ? LinkedOp::Jump : LinkedOp::Loop, std::max(0, i - 1));
+            EmitJump(i, std::max(0, i - 1));
             return;
         }
         address[i] = static_cast<int>(out.code.size());
@@ -310,9 +310,9 @@ int Linker::EmitStep(int i) {
             const uint16_t object = RegisterOf(Top() - 1, i), callee = RegisterOf(Top(), i);
             SettleFrom(0, i);
             if (Is(i + 1, Opcode::FalseTo)) {
-                const int at = Emit(LinkedOp::EachStep, i, callee);
-                EmitJump(target[i + 1], at, i);
-                EmitJump(i + 2, at, i);
+                Emit(LinkedOp::EachStep, i, callee);
+                EmitJump(target[i + 1], i);
+                EmitJump(i + 2, i);
             }
             PushHome();
             EmitCall(i, HomeOf(Top()), callee, 0, object, false);
@@ -353,8 +353,8 @@ int Linker::EmitUnconditional(int i) {
     if (address[to] >= 0 && back && EmitLoopTest(i)) return target[to + 3];
     if (address[to] >= 0 && back) {
         SettleFrom(0, i);
-        const int at = Emit(back || !exactSteps ? LinkedOp::Loop : LinkedOp::Jump, i);
-        EmitJump(to, at, i);
+        Emit(LinkedOp::Loop, i);
+        EmitJump(to, i);
         return -1;
     }
     if (back && exactSteps) Emit(LinkedOp::Checkpoint, i);
@@ -362,9 +362,7 @@ int Linker::EmitUnconditional(int i) {
 }
 
 int Linker::EmitConditional(int i) {
-    const Opcode opcode = code[i].opcode;
-    const bool keeps = opcode == Opcode::FalseLoadFalse || opcode == Opcode::TrueLoadTrue;
-    const bool onTrue = opcode == Opcode::TrueTo || opcode == Opcode::TrueLoadTrue;
+    const bool keeps = KeepsValue(code[i].opcode), onTrue = JumpsOnTrue(code[i].opcode);
     if (Top() == 0 && (bottomLive[i + 1] || bottomLive[target[i]])) Settle(0, i);
     if (keeps && !dropsOnJump[i]) Settle(Top(), i);
     SettleBelow(Top(), i);
@@ -377,8 +375,8 @@ int Linker::EmitConditional(int i) {
     }
     const LinkedOp op = keeps ? (onTrue ? LinkedOp::JumpIfTrue : LinkedOp::JumpIfFalse)
                               : (onTrue ? LinkedOp::JumpIfTruthy : LinkedOp::JumpIfFalsy);
-    const int at = Emit(op, i, RegisterOf(Top(), i));
-    EmitJump(target[i], at, i);
+    Emit(op, i, RegisterOf(Top(), i));
+    EmitJump(target[i], i);
     stack.pop_back();
     return i + 1;
 }
@@ -388,31 +386,29 @@ int Linker::EmitComparison(int i) {
     const Comparison comparison = ComparisonOf(code[i].opcode);
     const int left = Top() - 1;
     const int jump = i + 1;
-    const bool plainTest = Is(jump, Opcode::FalseTo) || Is(jump, Opcode::TrueTo);
-    const bool test =
-        plainTest || ((Is(jump, Opcode::FalseLoadFalse) || Is(jump, Opcode::TrueLoadTrue)) && dropsOnJump[jump]);
-    if (!test) {
+    if (!IsTest(jump)) {
         const uint16_t a = RegisterOf(left, i), b = RegisterOf(left + 1, i);
         stack.resize(left);
         PushHome();
         EmitValue(comparison.value, i, HomeOf(left), a, b);
         return i + 1;
     }
-    const bool onTrue = code[jump].opcode == Opcode::TrueTo || code[jump].opcode == Opcode::TrueLoadTrue;
+    const bool onTrue = JumpsOnTrue(code[jump].opcode);
     SettleBelow(left, i);
     const bool number = stack[left + 1].kind == Entry::Number;
     const uint16_t a = RegisterOf(left, i), b = number ? 0 : RegisterOf(left + 1, i);
-    const int at = Emit(number ? (onTrue ? comparison.jumpIfNumber : comparison.jumpUnlessNumber)
-                               : (onTrue ? comparison.jumpIf : comparison.jumpUnless),
-                        i, a, b);
+    Emit(number ? (onTrue ? comparison.jumpIfNumber : comparison.jumpUnlessNumber)
+                : (onTrue ? comparison.jumpIf : comparison.jumpUnless),
+         i, a, b);
     const double constant = stack[left + 1].number;
     stack.resize(left);
     if (left == 0 && bottomLive[target[jump]]) {
-        stubs.push_back({static_cast<int>(out.code.size()), at, target[jump], onTrue});
-        EmitOperand(0, i);
+        fixups.push_back({static_cast<int>(out.code.size()), size + 1 + static_cast<int>(stubs.size())});
+        stubs.push_back({i, target[jump], onTrue});
+        EmitSpace(1, i);
         if (address[target[jump]] < 0) open.push_back(target[jump]);
     } else {
-        EmitJump(target[jump], at, i);
+        EmitJump(target[jump], i);
     }
     if (number) EmitNumber(constant, i);
     if (left == 0 && bottomLive[jump + 1]) Emit(onTrue ? LinkedOp::LoadFalse : LinkedOp::LoadTrue, i, HomeOf(0));
@@ -429,8 +425,8 @@ bool Linker::EmitLoopTest(int i) {
     const bool number = code[test + 1].opcode == Opcode::LoadConstDouble;
     const uint16_t a = LocalRegister(code[test].opvalue);
     const uint16_t b = number ? 0 : LocalRegister(code[test + 1].opvalue);
-    const int at = Emit(number ? comparison.loopIfNumber : comparison.loopIf, test + 2, a, b);
-    EmitJump(test + 4, at, i);
+    Emit(number ? comparison.loopIfNumber : comparison.loopIf, test + 2, a, b);
+    EmitJump(test + 4, i);
     if (number) EmitNumber(loaded.data.constDouble[code[test + 1].opvalue], test + 2);
     return true;
 }
@@ -439,30 +435,27 @@ int Linker::EmitEquality(int i) {
     const int left = Top() - 1;
     const int jump = i + 1;
     const bool equal = code[i].opcode == Opcode::Equal;
-    const bool test = Is(jump, Opcode::FalseTo) || Is(jump, Opcode::TrueTo) ||
-                      ((Is(jump, Opcode::FalseLoadFalse) || Is(jump, Opcode::TrueLoadTrue)) && dropsOnJump[jump]);
-    if (!test || (left == 0 && (bottomLive[jump + 1] || bottomLive[target[jump]]))) {
+    if (!IsTest(jump) || (left == 0 && (bottomLive[jump + 1] || bottomLive[target[jump]]))) {
         const uint16_t a = RegisterOf(left, i), b = RegisterOf(left + 1, i);
         stack.resize(left);
         PushHome();
         EmitValue(equal ? LinkedOp::Equal : LinkedOp::NotEqual, i, HomeOf(left), a, b);
         return i + 1;
     }
-    const bool onTrue = code[jump].opcode == Opcode::TrueTo || code[jump].opcode == Opcode::TrueLoadTrue;
+    const bool onTrue = JumpsOnTrue(code[jump].opcode);
     SettleBelow(left, i);
     const bool whenEqual = equal == onTrue;
     if (stack[left + 1].kind == Entry::Number) {
         const double number = stack[left + 1].number;
-        const int at =
-            Emit(whenEqual ? LinkedOp::JumpIfEqualNumber : LinkedOp::JumpIfNotEqualNumber, i, RegisterOf(left, i));
-        EmitJump(target[jump], at, i);
+        Emit(whenEqual ? LinkedOp::JumpIfEqualNumber : LinkedOp::JumpIfNotEqualNumber, i, RegisterOf(left, i));
+        EmitJump(target[jump], i);
         EmitNumber(number, i);
         stack.resize(left);
         return jump + 1;
     }
     if (stack[left + 1].kind == Entry::Null) {
-        const int at = Emit(whenEqual ? LinkedOp::JumpIfNull : LinkedOp::JumpIfNotNull, i, RegisterOf(left, i));
-        EmitJump(target[jump], at, i);
+        Emit(whenEqual ? LinkedOp::JumpIfNull : LinkedOp::JumpIfNotNull, i, RegisterOf(left, i));
+        EmitJump(target[jump], i);
         stack.resize(left);
         return jump + 1;
     }
@@ -481,10 +474,10 @@ int Linker::EmitEquality(int i) {
             break;
     }
     const uint16_t a = RegisterOf(left, i), b = constant ? 0 : RegisterOf(left + 1, i);
-    const int at = Emit(constant ? (whenEqual ? LinkedOp::JumpIfEqualConstant : LinkedOp::JumpIfNotEqualConstant)
-                                 : (whenEqual ? LinkedOp::JumpIfEqual : LinkedOp::JumpIfNotEqual),
-                        i, a, b);
-    EmitJump(target[jump], at, i);
+    Emit(constant ? (whenEqual ? LinkedOp::JumpIfEqualConstant : LinkedOp::JumpIfNotEqualConstant)
+                  : (whenEqual ? LinkedOp::JumpIfEqual : LinkedOp::JumpIfNotEqual),
+         i, a, b);
+    EmitJump(target[jump], i);
     if (constant) EmitPointer(constant, i);
     stack.resize(left);
     return jump + 1;
@@ -499,29 +492,19 @@ bool Linker::EmitForLoop(int i) {
     if (!Is(i + 4, Opcode::Jump) || target[i + 4] > i) return false;
     const int test = target[i + 4];
     const int counter = code[i + 1].opvalue;
-    if (test == 0 || !IsNumericFor(test) || code[test + 1].opvalue != counter || code[i + 3].opvalue != counter)
-        return false;
+    if (!IsNumericFor(test) || code[test + 1].opvalue != counter || code[i + 3].opvalue != counter) return false;
     SettleFrom(0, i);
-    // A constant step stands just before the test.
-    const ScriptInstruction& step = code[test - 1];
-    const double number = step.opcode == Opcode::LoadConstDouble ? loaded.data.constDouble[step.opvalue] : 0;
-    const bool index = usesIndexes && !label[test - 1] && IndexHint(number) > 1;
-    const int at = Emit(index ? LinkedOp::ForIndexLoop : LinkedOp::ForLoop, i + 2, LocalRegister(counter),
-                        HomeOf(Top() - 1), HomeOf(Top()));
-    EmitJump(test + 4, at, i + 4);
-    LinkedWord difference;
-    difference.bits = index ? static_cast<uint64_t>(IndexHint(number) - 1) << 32 : 0;
-    EmitWord(difference, test + 2);
+    Emit(LinkedOp::ForLoop, i + 2, LocalRegister(counter), HomeOf(Top() - 1), HomeOf(Top()));
+    EmitJump(test + 4, i + 4);
+    EmitSpace(1, test + 2);
     return true;
 }
 
 void Linker::EmitStubs() {
     for (const Stub& stub : stubs) {
-        out.code[stub.word].jump = static_cast<int>(out.code.size()) - stub.instruction;
-        const int place = out.places[stub.instruction];
-        Emit(stub.value ? LinkedOp::LoadTrue : LinkedOp::LoadFalse, place, HomeOf(0));
-        const int at = Emit(LinkedOp::Jump, place);
-        EmitJump(stub.target, at, place);
+        address.push_back(Emit(stub.value ? LinkedOp::LoadTrue : LinkedOp::LoadFalse, stub.place, HomeOf(0)));
+        Emit(LinkedOp::Jump, stub.place);
+        EmitJump(stub.target, stub.place);
     }
 }
 
@@ -535,14 +518,16 @@ void Linker::EmitArithmetic(int i, LinkedOp op, LinkedOp withNumber, LinkedOp nu
     if (op == LinkedOp::Modulo && r.kind == Entry::Number && IndexHint(r.number) > 1) {
         const uint16_t a = RegisterOf(left, i);
         const int at = EmitValue(LinkedOp::ModuloWhole, i, to, a);
-        EmitNumber(r.number, i);
-        LinkedWord word;
-        word.bits = UINT64_MAX / static_cast<uint32_t>(r.number) + 1;
-        EmitWord(word, i);
+        const auto divisor = static_cast<uint64_t>(r.number);
+        EmitWord({.bits = divisor}, i);
+        EmitWord({.bits = UINT64_MAX / divisor + 1}, i);
         retargetable = at;
     } else if (r.kind == Entry::Number) {
         const uint16_t a = RegisterOf(left, i);
-        const int at = EmitValue(withNumber, i, to, a);
+        const bool whole = IndexHint(r.number) > 1 && r.number <= UINT16_MAX;
+        if (whole && op == LinkedOp::Add) withNumber = LinkedOp::AddWhole;
+        if (whole && op == LinkedOp::Subtract) withNumber = LinkedOp::SubtractWhole;
+        const int at = EmitValue(withNumber, i, to, a, whole ? static_cast<uint16_t>(r.number) : 0);
         EmitNumber(r.number, i);
         retargetable = at;
     } else if (l.kind == Entry::Number) {

@@ -29,6 +29,7 @@ int Linker::EmitMember(int i) {
     if (Is(i + 1, Opcode::CallVi) || Is(i + 1, Opcode::CallViUnfold)) return EmitReceiverCall(i, object);
     const uint16_t source = RegisterOf(object, i);
     if (keepsReceiver) Emit(LinkedOp::Move, i, receiverRegister, source);
+    if (LoadsMember(Recent(), object)) out.code[Recent()].c = true;
     const int at = EmitValue(LinkedOp::GetMember, i, HomeOf(object), source);
     EmitPointer(&loaded.strings[code[i].opvalue].stringValue(), i);
     EmitSpace(4, i);
@@ -222,7 +223,9 @@ void Linker::StoreLocal(int i, bool keep) {
 bool Linker::EmitCellUpdate(int i, uint16_t cell) {
     const int last = Recent();
     if (last < 0 || last != retargetable || stack.back().kind != Entry::Home) return false;
-    const LinkedWord word = out.code[last];
+    LinkedWord word = out.code[last];
+    if (word.op == LinkedOp::AddWhole) word.op = LinkedOp::AddNumber;
+    if (word.op == LinkedOp::SubtractWhole) word.op = LinkedOp::SubtractNumber;
     LinkedOp update;
     bool number = false;
     switch (word.op) {

@@ -20,7 +20,6 @@ namespace Quelba::Linking {
 
 using Locals = std::bitset<ScriptContext::VariableValueLength>;
 
-constexpr uint16_t NoRegister = 0xFFFF;
 constexpr int MostRegisters = 512;
 
 struct Entry {
@@ -44,6 +43,11 @@ struct MemberForms {
 
 MemberForms MemberFormsOf(LinkedOp op);
 Comparison ComparisonOf(Opcode opcode);
+
+// The four conditional jumps: two take their value off the stack, two keep it when they jump.
+inline bool TestsValue(Opcode jump) { return jump == Opcode::FalseTo || jump == Opcode::TrueTo; }
+inline bool KeepsValue(Opcode jump) { return jump == Opcode::FalseLoadFalse || jump == Opcode::TrueLoadTrue; }
+inline bool JumpsOnTrue(Opcode jump) { return jump == Opcode::TrueTo || jump == Opcode::TrueLoadTrue; }
 
 class Linker {
 public:
@@ -71,7 +75,7 @@ public:
             if (address[start] < 0) EmitFrom(start);
         }
         EmitStubs();
-        for (const Fixup& fixup : fixups) out.code[fixup.word].jump = address[fixup.target] - fixup.instruction;
+        for (const Fixup& fixup : fixups) out.code[fixup.word].target = &out.code[address[fixup.target]];
         return true;
     }
 
@@ -111,6 +115,8 @@ private:
                Is(test + 3, Opcode::FalseTo);
     }
     bool Is(int i, Opcode opcode) const { return i < size && !label[i] && code[i].opcode == opcode; }
+    // A conditional jump that leaves nothing of the value that the instruction before gave it.
+    bool IsTest(int i) const { return i < size && !label[i] && (TestsValue(code[i].opcode) || dropsOnJump[i]); }
     // A value left by instruction i is thrown away at once, and nobody asks for it later.
     bool IsDropped(int i) const { return Is(i + 1, Opcode::Pop) && !(depth[i + 1] == 1 && bottomLive[i + 2]); }
 
@@ -162,17 +168,17 @@ private:
     }
     void EmitOperand(int operand, int place) {
         LinkedWord word;
-        word.jump = 0;
+        word.front = 0;
         word.operand = operand;
         EmitWord(word, place);
     }
     void EmitSpace(int words, int place) {
         for (int i = 0; i < words; ++i) EmitPointer(nullptr, place);
     }
-    // The word with the distance of a jump, whose instruction begins at `instruction`.
-    void EmitJump(int target, int instruction, int place) {
-        fixups.push_back({static_cast<int>(out.code.size()), instruction, target});
-        EmitOperand(0, place);
+    // The word with the target of a jump, which is filled in when all code stands.
+    void EmitJump(int target, int place) {
+        fixups.push_back({static_cast<int>(out.code.size()), target});
+        EmitSpace(1, place);
         if (address[target] < 0) open.push_back(target);
     }
 
@@ -276,12 +282,10 @@ private:
 
     struct Fixup {
         int word;
-        int instruction;
-        int target;
+        int target;  // of the stack code; behind its end: a stub
     };
     struct Stub {  // on the way to `target` the bottom of the stack becomes `value`
-        int word;
-        int instruction;
+        int place;
         int target;
         bool value;
     };
@@ -302,7 +306,6 @@ private:
     std::vector<char> bottomLive;
     std::vector<int> address;
 
-    bool usesIndexes = false;  // somewhere the function reads or writes object[key]
     bool keepsReceiver = false;
     uint16_t receiverRegister = 0;
     Locals readBeforeWritten;

@@ -47,7 +47,9 @@ ScriptMap::ScriptMap(Script& script) : ScriptInstance(ObjectType::Map, script.Ty
     marks |= Mark;
 }
 
-ScriptMap::~ScriptMap() { FreeEntries(); }
+ScriptMap::~ScriptMap() {
+    if (entries) FreeEntries();
+}
 
 // --- Finding
 
@@ -56,10 +58,27 @@ ScriptValue* ScriptMap::FindText(ScriptText& key) const {
         const ScriptText* name = ScriptText::FindInterned(key);
         return name ? FindMember(name) : nullptr;
     }
+    Entry* const entry = FindEntry(key);
+    return entry ? &entry->value : nullptr;
+}
+
+ScriptValue* ScriptMap::FindAndRemember(ScriptText& key) const {
+    if (IsRecord()) {
+        ScriptValue* const member = FindText(key);
+        if (member) shape->Remember(key, static_cast<int>(member - slots));
+        return member;
+    }
+    Entry* const entry = FindEntry(key);
+    if (!entry) return nullptr;
+    key.slotHint = firstEntryHint + static_cast<uint32_t>(entry - entries);
+    return &entry->value;
+}
+
+ScriptMap::Entry* ScriptMap::FindEntry(ScriptText& key) const {
     const uint32_t hash = key.Hash();
     for (int32_t i = Place(hash); i >= 0; i = entries[i].next) {
         Entry& entry = entries[i];
-        if (entry.hash == hash && entry.key.IsString() && entry.key.stringValue().Equals(key)) return &entry.value;
+        if (entry.hash == hash && entry.key.IsString() && entry.key.stringValue().Equals(key)) return &entry;
     }
     return nullptr;
 }
@@ -160,12 +179,7 @@ void ScriptMap::Remove(const ScriptValue& key) {
 void ScriptMap::Clear() {
     ++changes;
     FreeEntries();
-    if (IsRecord()) {
-        const ScriptValue keep = prototype;
-        ScriptInstance::DropReferences();
-        prototype = keep;
-    }
-    marks |= ClassMark::Record;
+    DropMembers();
 }
 
 // --- Storage of the hashed form
@@ -202,9 +216,7 @@ void ScriptMap::MakeHashed() {
         first = i;
     }
     used = MemberCount();
-    const ScriptValue keep = prototype;
-    ScriptInstance::DropReferences();
-    prototype = keep;
+    DropMembers();
     shape = Shape::Elsewhere();
     marks &= static_cast<uint16_t>(~ClassMark::Record);
 }

@@ -79,6 +79,17 @@ public:
     // The entry's value, or null. Every write through it must raise `changes`.
     ScriptValue* FindText(ScriptText& key) const;
     ScriptValue* Find(const ScriptValue& key) const;
+    // FindText for a key that is likely to come again: the text remembers where it was found, and is sought there
+    // first.
+    ScriptValue* FindAgain(ScriptText& key) const {
+        if (const uint32_t slot = shape->SlotOf(key); slot < Shape::MostSharedNames) [[likely]]
+            return slots + slot;
+        const uint32_t place = key.slotHint - firstEntryHint;
+        if (place < static_cast<uint32_t>(used) && entries[place].key.IsString() && entries[place].key.Cell() == &key) {
+            return &entries[place].value;
+        }
+        return FindAndRemember(key);
+    }
 
 private:
     struct Entry {
@@ -90,11 +101,14 @@ private:
         bool IsFree() const { return next < -1; }
     };
     static constexpr int32_t freeMark = -3;
+    static constexpr uint32_t firstEntryHint = 1u << 30;  // far from the hints of all shapes
     static constexpr size_t bytesPerEntry = sizeof(Entry) + 2 * sizeof(int32_t);
 
     // The first entry whose hash belongs there, or -1.
     int32_t& Place(uint32_t hash) const { return places[hash & static_cast<uint32_t>(entryCapacity * 2 - 1)]; }
 
+    ScriptValue* FindAndRemember(ScriptText& key) const;
+    Entry* FindEntry(ScriptText& key) const;
     Entry* FindEntry(const ScriptValue& key, uint32_t hash) const;
     void Add(const ScriptValue& key, uint32_t hash, const ScriptValue& value);
     void MakeHashed();

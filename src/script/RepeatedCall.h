@@ -6,20 +6,21 @@
 
 namespace Quelba {
 
-// Calls one function many times with as many arguments each time and no `this`, as sorting does. What a call needs
+// Calls one function many times with two arguments and no `this`, as sorting does. What a call needs
 // around it is set up only once.
 class RepeatedCall {
 public:
-    RepeatedCall(ScriptFunction& function, int length);
+    explicit RepeatedCall(ScriptFunction& function);
     ~RepeatedCall();
     RepeatedCall(const RepeatedCall&) = delete;
 
     // The result is valid until the next call.
-    const ScriptValue& operator()(const ScriptValue* args);
+    const ScriptValue& operator()(const ScriptValue& first, const ScriptValue& second);
 
 private:
+    const ScriptValue& CallUsualWay(const ScriptValue& first, const ScriptValue& second);
+
     const HeapRef<ScriptFunction> function;
-    const int length;
     struct Prepared;
     std::unique_ptr<Prepared> prepared;  // null: each call goes the usual way
     ScriptValue result;

@@ -18,27 +18,6 @@ void Run(Frame* frame) {
 #define X(name, words) &&op##name,
         QUELBA_LINKED(X)
 #undef X
-#define X(name) &&op##name, &&op##name##Number, &&opNumber##name,
-            QUELBA_LINKED_ARITHMETIC(X)
-#undef X
-#define X(name)                                                                                                 \
-    &&op##name##RegisterMember, &&op##name##MemberRegister, &&op##name##MemberNumber, &&op##name##MemberMember, \
-        &&op##name##ToMember, &&op##name##NumberToMember, &&op##name##MembersToMember,
-                QUELBA_LINKED_MEMBERS(X)
-#undef X
-#define X(name)                                                                                         \
-    &&op##name##RegisterIndex, &&op##name##IndexRegister, &&op##name##IndexNumber, &&op##name##ToIndex, \
-        &&op##name##NumberToIndex,
-                    QUELBA_LINKED_MEMBERS(X)
-#undef X
-#define X(name) &&op##name##ToCell, &&op##name##NumberToCell,
-                        QUELBA_LINKED_MEMBERS(X)
-#undef X
-#define X(name)                                                                                     \
-    &&op##name, &&opJumpIf##name, &&opJumpUnless##name, &&opLoopIf##name, &&opJumpIf##name##Number, \
-        &&opJumpUnless##name##Number, &&opLoopIf##name##Number,
-                            QUELBA_LINKED_ORDER(X)
-#undef X
     };
 
     void* const* table = labels;
@@ -61,10 +40,10 @@ void Run(Frame* frame) {
         pc += words; \
         DISPATCH();  \
     } while (false)
-#define JUMP()            \
-    do {                  \
-        pc += pc[1].jump; \
-        DISPATCH();       \
+#define JUMP()             \
+    do {                   \
+        pc = pc[1].target; \
+        DISPATCH();        \
     } while (false)
 // `word` is the one of the running instruction that stands for the step that may fail.
 #define LEAVE(word)                                                      \
@@ -74,11 +53,15 @@ void Run(Frame* frame) {
         ScriptContext::depth = static_cast<int>(frame - machine.frames); \
     } while (false)
 #define SCRIPT frame->function->context.loaded.script
+#define ATTEND(word)                        \
+    do {                                    \
+        if (Heap::attention) [[unlikely]] { \
+            LEAVE(word);                    \
+            SCRIPT.Attend();                \
+        }                                   \
+    } while (false)
 
-    if (Heap::attention) [[unlikely]] {
-        LEAVE(-1);
-        SCRIPT.Attend();
-    }
+    ATTEND(-1);
     DISPATCH();
 
 opMove:
@@ -139,18 +122,24 @@ opSetGlobal:
     Copy(static_cast<const ScriptGlobal*>(pc[2].pointer)->objects[pc[1].operand], A);
     NEXT(3);
 
+opGetOwnOfOwn:
+    if (HasShape(B, pc[2]) && Mostly(pc[6].op == LinkedOp::GetOwn)) {
+        if (const ScriptValue& inner = Slot(B, pc[3]); HasShape(inner, pc[8])) {
+            Copy(R(pc[6].a), Slot(inner, pc[9]));
+            NEXT(12);
+        }
+    }
 opGetOwn : {
     const ScriptValue& object = B;
-    if (Is(object, ClassMark::Instance) && Instance(object).shape == pc[2].pointer) [[likely]] {
-        Copy(A, *reinterpret_cast<ScriptValue*>(reinterpret_cast<char*>(Instance(object).slots) + pc[3].bits));
+    if (HasShape(object, pc[2])) [[likely]] {
+        Copy(A, Slot(object, pc[3]));
         NEXT(6);
     }
     goto opGetMember;
 }
 opGetInherited : {
     const ScriptValue& object = B;
-    if (Is(object, ClassMark::Instance) && Instance(object).shape == pc[2].pointer &&
-        Instance(object).prototype.bits == pc[4].bits && pc[5].bits == ScriptType::epoch) [[likely]] {
+    if (InheritsAsBefore(object, pc)) {
         Copy(A, *pc[3].value);
         NEXT(6);
     }
@@ -162,17 +151,17 @@ opGetMember:
 
 opSetOwn : {
     const ScriptValue& object = A;
-    if (IsPlainInstance(object) && Instance(object).shape == pc[2].pointer) [[likely]] {
-        Copy(*reinterpret_cast<ScriptValue*>(reinterpret_cast<char*>(Instance(object).slots) + pc[3].bits), B);
+    if (Mostly(IsPlainInstance(object)) && HasShape(object, pc[2])) {
+        Copy(Slot(object, pc[3]), B);
         NEXT(5);
     }
     goto opSetMember;
 }
 opSetEntry : {
     const ScriptValue& object = A;
-    if (Is(object, ClassMark::Instance) && Instance(object).shape == pc[2].pointer) [[likely]] {
+    if (HasShape(object, pc[2])) [[likely]] {
         ++Instance(object).changes;
-        Copy(*reinterpret_cast<ScriptValue*>(reinterpret_cast<char*>(Instance(object).slots) + pc[3].bits), B);
+        Copy(Slot(object, pc[3]), B);
         NEXT(5);
     }
     goto opSetMember;
@@ -181,9 +170,8 @@ opSetNew : {
     const ScriptValue& object = A;
     if (IsPlainInstance(object) && Instance(object).shape == pc[2].pointer &&
         pc[3].bits < Instance(object).SlotCapacity() * sizeof(ScriptValue)) {
-        ScriptInstance& instance = Instance(object);
-        new (reinterpret_cast<char*>(instance.slots) + pc[3].bits) ScriptValue(B);
-        instance.shape = static_cast<Shape*>(const_cast<void*>(pc[4].pointer));
+        new (&Slot(object, pc[3])) ScriptValue(B);
+        Instance(object).shape = pc[4].shape;
         NEXT(5);
     }
 }
@@ -192,32 +180,28 @@ opSetMember:
     SetMember(pc, A, B);
     NEXT(5);
 
-#define GET_INDEX(name, opcode)                                                                      \
-    op##name : {                                                                                     \
-        const ScriptValue &object = B, &key = C;                                                     \
-        uint32_t index;                                                                              \
-        if (Is(object, ClassMark::Array) && IsIndex(key, Array(object).length, index)) {             \
-            Copy(A, Array(object).items[index]);                                                     \
-            NEXT(1);                                                                                 \
-        }                                                                                            \
-        if (Is(object, ClassMark::Map) && pc->op == LinkedOp::GetIndex) pc->op = LinkedOp::GetEntry; \
-        LEAVE(0);                                                                                    \
-        ReadIndex(A, object, key, SCRIPT, opcode);                                                   \
-        NEXT(1);                                                                                     \
+#define GET_INDEX(name, opcode)                                                                             \
+    op##name : {                                                                                            \
+        const ScriptValue &object = B, &key = C;                                                            \
+        uint32_t index;                                                                                     \
+        if (Mostly(Is(object, ClassMark::Array)) && IsIndex(key, Array(object).length, index)) [[likely]] { \
+            Copy(A, Array(object).items[index]);                                                            \
+            NEXT(1);                                                                                        \
+        }                                                                                                   \
+        if (Is(object, ClassMark::Map) && pc->op == LinkedOp::GetIndex) pc->op = LinkedOp::GetEntry;        \
+        LEAVE(0);                                                                                           \
+        ReadIndex(A, object, key, SCRIPT, opcode);                                                          \
+        NEXT(1);                                                                                            \
     }
     GET_INDEX(GetIndex, "LoadValueObject")
     GET_INDEX(GetIndexKept, "LoadValueObjectDup")
 
 opGetEntry : {
     const ScriptValue &object = B, &key = C;
-    if (Is(object, ClassMark::Map) && key.IsString()) [[likely]] {
+    if (Mostly(Is(object, ClassMark::Map)) && Mostly(key.IsString())) {
         ScriptMap& map = Map(object);
         ScriptText& name = key.stringValue();
-        if (const uint32_t slot = map.shape->SlotOf(name); slot < Shape::MostSharedNames) [[likely]] {
-            Copy(A, map.slots[slot]);
-            NEXT(1);
-        }
-        if (const ScriptValue* entry = SearchEntry(map, name)) {
+        if (const ScriptValue* entry = map.FindAgain(name)) [[likely]] {
             Copy(A, *entry);
             NEXT(1);
         }
@@ -226,14 +210,19 @@ opGetEntry : {
         NEXT(1);
     }
     pc->op = LinkedOp::GetIndex;
-    goto opGetIndex;
+    DISPATCH();
 }
 
 opSetIndex : {
     const ScriptValue &object = A, &key = B;
     uint32_t index;
-    if (Is(object, ClassMark::Array) && IsIndex(key, Array(object).length, index)) {
+    if (Mostly(Is(object, ClassMark::Array)) && IsIndex(key, Array(object).length, index)) [[likely]] {
         Copy(Array(object).items[index], C);
+        NEXT(1);
+    }
+    if (Is(object, ClassMark::Array) && IsIndex(key, Array(object).capacity, index) &&
+        index == static_cast<uint32_t>(Array(object).length)) {
+        new (Array(object).items + Array(object).length++) ScriptValue(C);
         NEXT(1);
     }
     if (Is(object, ClassMark::Map)) pc->op = LinkedOp::SetEntryAt;
@@ -243,15 +232,10 @@ opSetIndex : {
 }
 opSetEntryAt : {
     const ScriptValue &object = A, &key = B;
-    if (Is(object, ClassMark::Map) && key.IsString()) [[likely]] {
+    if (Mostly(Is(object, ClassMark::Map)) && Mostly(key.IsString())) {
         ScriptMap& map = Map(object);
         ScriptText& name = key.stringValue();
-        if (const uint32_t slot = map.shape->SlotOf(name); slot < Shape::MostSharedNames) [[likely]] {
-            ++map.changes;
-            Copy(map.slots[slot], C);
-            NEXT(1);
-        }
-        if (ScriptValue* entry = SearchEntry(map, name)) {
+        if (ScriptValue* entry = map.FindAgain(name)) [[likely]] {
             ++map.changes;
             Copy(*entry, C);
             NEXT(1);
@@ -261,7 +245,7 @@ opSetEntryAt : {
         NEXT(1);
     }
     pc->op = LinkedOp::SetIndex;
-    goto opSetIndex;
+    DISPATCH();
 }
 
 opNewClosure:
@@ -342,9 +326,16 @@ opBinary:
         NEXT(2);                                                          \
     }
 
-    ARITHMETIC(Add, Plus, l + r)
-    ARITHMETIC(Subtract, Minus, l - r)
-    ARITHMETIC(Multiply, Multiply, l * r)
+// Integers wrap around, as their bits do.
+#define INTEGERS(sign)                                     \
+    if (left.word == LongWord && right.word == LongWord) { \
+        Put(A, LongWord, left.bits sign right.bits);       \
+        NEXT(1);                                           \
+    }
+
+    ARITHMETIC(Add, Plus, l + r, INTEGERS(+))
+    ARITHMETIC(Subtract, Minus, l - r, INTEGERS(-))
+    ARITHMETIC(Multiply, Multiply, l * r, INTEGERS(*))
     ARITHMETIC(Divide, Divide, l / r)
     ARITHMETIC(
         Modulo, Modulo, Remainder(l, r),
@@ -354,9 +345,8 @@ opBinary:
             NEXT(1);
         })
 
-#define OWN(object, words) (Is(object, ClassMark::Instance) && Instance(object).shape == pc[(words) + 1].pointer)
-#define SLOT(object, words) \
-    (*reinterpret_cast<ScriptValue*>(reinterpret_cast<char*>(Instance(object).slots) + pc[(words) + 2].bits))
+#define OWN(object, words) HasShape(object, pc[(words) + 1])
+#define SLOT(object, words) Slot(object, pc[(words) + 2])
 // The instruction in that word sets a member which the object has.
 #define REPLACES(word) \
     ((pc[word].op == LinkedOp::SetEntry || pc[word].op == LinkedOp::SetOwn) && OWN(R(pc[word].a), (word) + 1))
@@ -541,26 +531,68 @@ opBinary:
     CELLS(Multiply, Multiply, *)
     CELLS(Divide, Divide, /)
 
+#define WHOLE(name, sign)                                                                                \
+    op##name##Whole : {                                                                                  \
+        const ScriptValue& left = B;                                                                     \
+        const auto hint = static_cast<int64_t>(left.word) >> 32, result = hint sign pc->c;               \
+        if (IsNumber(left) && Mostly(std::min(hint, result) > 0)) {                                      \
+            Put(A, NumberWord | result << 32, std::bit_cast<uint64_t>(static_cast<double>(result - 1))); \
+            NEXT(2);                                                                                     \
+        }                                                                                                \
+        if (IsNumber(left)) {                                                                            \
+            PutNumber(A, left.doubleValue() sign pc[1].number);                                          \
+            NEXT(2);                                                                                     \
+        }                                                                                                \
+        goto op##name##Number;                                                                           \
+    }
+    WHOLE(Add, +)
+    WHOLE(Subtract, -)
+
 opModuloWhole : {
     const ScriptValue& left = B;
-    if (IsNumber(left)) [[likely]] {
-        const double number = left.doubleValue();
-        const int64_t whole = Truncated(number);
-        if (static_cast<uint64_t>(whole) <= UINT32_MAX && static_cast<double>(whole) == number) [[likely]] {
-            // The fraction of whole / divisor in 64 bits, times the divisor.
-            const uint64_t fraction = pc[2].bits * static_cast<uint64_t>(whole);
-            const auto divisor = static_cast<uint32_t>(pc[1].number);
-            PutNumber(A, static_cast<double>(
-                             static_cast<int64_t>((static_cast<unsigned __int128>(fraction) * divisor) >> 64)));
-            NEXT(3);
-        }
-        PutNumber(A, Remainder(number, pc[1].number));
+    if (uint32_t whole; IsWhole(left, whole)) [[likely]] {
+        // The fraction of whole / divisor in 64 bits, times the divisor.
+        const uint64_t fraction = pc[2].bits * whole;
+        PutWhole(A, static_cast<uint32_t>((static_cast<unsigned __int128>(fraction) * pc[1].bits) >> 64));
         NEXT(3);
     }
     LEAVE(0);
-    WithNumber<Modulo>(A, left, pc[1].number);
+    WithNumber<Modulo>(A, left, static_cast<double>(static_cast<int64_t>(pc[1].bits)));
     NEXT(3);
 }
+
+// Jumps when the comparison comes out as wanted. The length of an array is an integer, and a counter mostly a double.
+#define JUMP_IF(left, sign, right, name, wanted, place, words)               \
+    if (IsNumber(left) && IsNumber(right)) {                                 \
+        if ((left.doubleValue() sign right.doubleValue()) == wanted) JUMP(); \
+    } else if (left.word == LongWord && right.word == LongWord) {            \
+        if ((left.longValue() sign right.longValue()) == wanted) JUMP();     \
+    } else if (double l, r; AsDouble(left, l) && AsDouble(right, r)) {       \
+        if ((l sign r) == wanted) JUMP();                                    \
+    } else {                                                                 \
+        LEAVE(place);                                                        \
+        if (Operators::name(left, right) == wanted) JUMP();                  \
+    }                                                                        \
+    NEXT(words);
+
+// A jump back is attended to before its test, as in the stack code.
+#define ORDER_JUMP(jump, name, sign, wanted, back)                                 \
+    op##jump : {                                                                   \
+        if (back) ATTEND(1);                                                       \
+        const ScriptValue &left = A, &right = B;                                   \
+        JUMP_IF(left, sign, right, name, wanted, 0, 2)                             \
+    }                                                                              \
+    op##jump##Number : {                                                           \
+        if (back) ATTEND(1);                                                       \
+        const ScriptValue& left = A;                                               \
+        if (double l; AsDouble(left, l)) {                                         \
+            if ((l sign pc[2].number) == wanted) JUMP();                           \
+            NEXT(3);                                                               \
+        }                                                                          \
+        LEAVE(0);                                                                  \
+        if (HoldsForNumber<Operators::name>(left, pc[2].number) == wanted) JUMP(); \
+        NEXT(3);                                                                   \
+    }
 
 #define ORDER(name, sign)                                             \
     op##name : {                                                      \
@@ -573,61 +605,9 @@ opModuloWhole : {
         PutTruth(A, Operators::name(left, right));                    \
         NEXT(1);                                                      \
     }                                                                 \
-    ORDER_JUMP(JumpIf##name, name, sign, true)                        \
-    ORDER_JUMP(JumpUnless##name, name, sign, false)                   \
-    ORDER_LOOP(name, sign)
-#define ORDER_JUMP(jump, name, sign, wanted)                                       \
-    op##jump : {                                                                   \
-        const ScriptValue &left = A, &right = B;                                   \
-        if (IsNumber(left) && IsNumber(right)) [[likely]] {                        \
-            if ((left.doubleValue() sign right.doubleValue()) == wanted) JUMP();   \
-            NEXT(2);                                                               \
-        }                                                                          \
-        LEAVE(0);                                                                  \
-        if (Operators::name(left, right) == wanted) JUMP();                        \
-        NEXT(2);                                                                   \
-    }                                                                              \
-    op##jump##Number : {                                                           \
-        const ScriptValue& left = A;                                               \
-        if (IsNumber(left)) [[likely]] {                                           \
-            if ((left.doubleValue() sign pc[2].number) == wanted) JUMP();          \
-            NEXT(3);                                                               \
-        }                                                                          \
-        LEAVE(0);                                                                  \
-        if (HoldsForNumber<Operators::name>(left, pc[2].number) == wanted) JUMP(); \
-        NEXT(3);                                                                   \
-    }
-
-// The step back is attended to before the test, as in the stack code.
-#define ORDER_LOOP(name, sign)                                           \
-    opLoopIf##name : {                                                   \
-        if (Heap::attention) [[unlikely]] {                              \
-            LEAVE(1);                                                    \
-            SCRIPT.Attend();                                             \
-        }                                                                \
-        const ScriptValue &left = A, &right = B;                         \
-        if (IsNumber(left) && IsNumber(right)) [[likely]] {              \
-            if (left.doubleValue() sign right.doubleValue()) JUMP();     \
-            NEXT(2);                                                     \
-        }                                                                \
-        LEAVE(0);                                                        \
-        if (Operators::name(left, right)) JUMP();                        \
-        NEXT(2);                                                         \
-    }                                                                    \
-    opLoopIf##name##Number : {                                           \
-        if (Heap::attention) [[unlikely]] {                              \
-            LEAVE(1);                                                    \
-            SCRIPT.Attend();                                             \
-        }                                                                \
-        const ScriptValue& left = A;                                     \
-        if (IsNumber(left)) [[likely]] {                                 \
-            if (left.doubleValue() sign pc[2].number) JUMP();            \
-            NEXT(3);                                                     \
-        }                                                                \
-        LEAVE(0);                                                        \
-        if (HoldsForNumber<Operators::name>(left, pc[2].number)) JUMP(); \
-        NEXT(3);                                                         \
-    }
+    ORDER_JUMP(JumpIf##name, name, sign, true, false)                 \
+    ORDER_JUMP(JumpUnless##name, name, sign, false, false)            \
+    ORDER_JUMP(LoopIf##name, name, sign, true, true)
 
     ORDER(Less, <)
     ORDER(LessOrEqual, <=)
@@ -685,17 +665,11 @@ opJumpIfNotNull : {
 }
 
 opLoop:
-    if (Heap::attention) [[unlikely]] {
-        LEAVE(0);
-        SCRIPT.Attend();
-    }
+    ATTEND(0);
 opJump:
     JUMP();
 opCheckpoint:
-    if (Heap::attention) {
-        LEAVE(0);
-        SCRIPT.Attend();
-    }
+    ATTEND(0);
     NEXT(1);
 opJumpIfFalsy:
     if (Operators::IsFalse(A)) JUMP();
@@ -710,37 +684,39 @@ opJumpIfTrue:
     if (A.IsTrue()) JUMP();
     NEXT(2);
 
-#define FOR_LOOP(name, isStep, nextWord)                                                        \
-    op##name : {                                                                                \
-        ScriptValue& counter = A;                                                               \
-        const ScriptValue &end = B, &step = C;                                                  \
-        if (IsNumber(counter) && isStep) [[likely]] {                                           \
-            counter.word = nextWord;                                                            \
-            counter.bits = std::bit_cast<uint64_t>(step.doubleValue() + counter.doubleValue()); \
-        } else {                                                                                \
-            LEAVE(0);                                                                           \
-            Plus(counter, step, counter);                                                       \
-        }                                                                                       \
-        if (Heap::attention) [[unlikely]] {                                                     \
-            LEAVE(1);                                                                           \
-            SCRIPT.Attend();                                                                    \
-        }                                                                                       \
-        if (IsNumber(counter) && IsNumber(end)) [[likely]] {                                    \
-            if (end.doubleValue() >= counter.doubleValue()) JUMP();                             \
-            NEXT(3);                                                                            \
-        }                                                                                       \
-        LEAVE(2);                                                                               \
-        if (IsAtLeast(end, counter)) JUMP();                                                    \
-        NEXT(3);                                                                                \
+opForLoop : {
+    ScriptValue& counter = A;
+    const ScriptValue &end = B, &step = C;
+    // By ones it counts in the hint, which is the next number already: no round waits for a sum of doubles.
+    const bool byOne = step.word == HintedWord(1);
+    const auto next = static_cast<int32_t>(counter.word >> 32);
+    if (Mostly(byOne) && IsNumber(counter) && Mostly(next > 0) && IsNumber(end) && Mostly(!Heap::attention)) {
+        counter.word += HintedWord(1) - HintedWord(0);
+        counter.bits = std::bit_cast<uint64_t>(static_cast<double>(next));
+        if (Mostly(end.doubleValue() >= next)) JUMP();
+        NEXT(3);
     }
-    FOR_LOOP(ForLoop, IsNumber(step), NumberWord)
-    FOR_LOOP(ForIndexLoop, true, StepHint(counter.word, pc[2].bits))
+    if (IsNumber(counter) && IsNumber(step)) {
+        const double number = step.doubleValue() + counter.doubleValue();
+        counter.word = NumberWord;
+        counter.bits = std::bit_cast<uint64_t>(number);
+        if (byOne) counter.word |= uint64_t{IndexHint(number)} << 32;
+    } else if (counter.word == LongWord && step.word == LongWord) {
+        counter.bits += step.bits;
+    } else {
+        LEAVE(0);
+        Plus(counter, step, counter);
+    }
+    ATTEND(1);
+    JUMP_IF(end, >=, counter, GreaterOrEqual, true, 2, 3)
+}
 
 opEachStep : {
     const ScriptValue& callee = A;
     if (Is(callee, ClassMark::HandleFunction) && callee.Cell()->marks & ClassMark::Step) [[likely]] {
         LEAVE(0);
-        pc += NextItem(static_cast<ScriptHandleFunction&>(callee.scriptValue())) ? pc[2].jump : pc[1].jump;
+        if (!NextItem(static_cast<ScriptHandleFunction&>(callee.scriptValue()))) JUMP();
+        pc = pc[2].target;
         DISPATCH();
     }
     NEXT(3);
@@ -780,20 +756,28 @@ opCallInherited : {
     window = &A;
     count = pc->c;
     const ScriptValue& object = window[count];
-    if (Is(object, ClassMark::Instance) && Instance(object).shape == pc[2].pointer &&
-        Instance(object).prototype.bits == pc[4].bits && pc[5].bits == ScriptType::epoch) [[likely]] {
+    if (InheritsAsBefore(object, pc)) {
         callee = pc[3].value;
         pc += 7;
         goto call;
     }
     goto opCallMember;
 }
+opCallBuiltIn:
+    window = &A;
+    count = pc->c;
+    if (window[count].valueType() == pc[2].bits && pc[5].bits == ScriptType::epoch) [[likely]] {
+        callee = pc[3].value;
+        pc += 7;
+        goto call;
+    }
+    goto opCallMember;
 opCallOwn : {
     window = &A;
     count = pc->c;
     const ScriptValue& object = window[count];
-    if (Is(object, ClassMark::Instance) && Instance(object).shape == pc[2].pointer) [[likely]] {
-        callee = reinterpret_cast<ScriptValue*>(reinterpret_cast<char*>(Instance(object).slots) + pc[3].bits);
+    if (HasShape(object, pc[2])) [[likely]] {
+        callee = &Slot(object, pc[3]);
         pc += 7;
         goto call;
     }
@@ -829,11 +813,19 @@ call:
         frame->function = function.linked;
         frame->cells = function.cells;
         if (base + entry->frameBytes > machine.behindLast) machine.behindLast = base + entry->frameBytes;
-        if (Heap::attention) [[unlikely]] {
-            LEAVE(-1);
-            SCRIPT.Attend();
-        }
+        ATTEND(-1);
         DISPATCH();
+    }
+    if (Is(*callee, ClassMark::HandleFunction) && IsNumber(window[0])) {
+        const auto& function = static_cast<ScriptHandleFunction&>(callee->scriptValue());
+        if (count == 1 && function.ofOneNumber) {
+            PutNumber(window[0], function.ofOneNumber(window[0].doubleValue()));
+            DISPATCH();
+        }
+        if (count == 2 && function.ofTwoNumbers && IsNumber(window[1])) {
+            PutNumber(window[0], function.ofTwoNumbers(window[0].doubleValue(), window[1].doubleValue()));
+            DISPATCH();
+        }
     }
 callOther:
     LEAVE(-1);

@@ -128,7 +128,7 @@ struct RepeatedCall::Prepared {
     const ScriptValue thisObject;
 };
 
-RepeatedCall::RepeatedCall(ScriptFunction& called, int length) : function(&called), length(length) {
+RepeatedCall::RepeatedCall(ScriptFunction& called) : function(&called) {
     // Outside of any script a run also begins and ends the machine's work.
     const bool inside = ScriptContext::depth > 0 && ScriptContext::depth < ScriptContext::ValueCacheLength;
     if (!inside || !(called.marks & ClassMark::ScriptFunction)) return;
@@ -136,17 +136,23 @@ RepeatedCall::RepeatedCall(ScriptFunction& called, int length) : function(&calle
     ScriptContext& context = *code.context;
     if (!context.linked) context.linked.reset(Link(context).release());
     LinkedFunction& linked = *context.linked;
-    if (!linked.start || context.loaded.script.plain || linked.exactArguments != length) return;
+    if (!linked.start || context.loaded.script.plain || linked.exactArguments != 2) return;
     if (Fast::HasCells(linked, code.cells)) prepared = std::make_unique<Prepared>(linked, code);
 }
 
 RepeatedCall::~RepeatedCall() = default;
 
-const ScriptValue& RepeatedCall::operator()(const ScriptValue* args) {
-    if (!prepared) return result = function->Call(ScriptValue::Null, args, length);
+[[gnu::noinline]] const ScriptValue& RepeatedCall::CallUsualWay(const ScriptValue& first, const ScriptValue& second) {
+    const ScriptValue arguments[] = {first, second};
+    return result = function->Call(ScriptValue::Null, arguments, 2);
+}
+
+const ScriptValue& RepeatedCall::operator()(const ScriptValue& first, const ScriptValue& second) {
+    if (!prepared) return CallUsualWay(first, second);
     ScriptValue* const window = prepared->entry.Window();
-    for (int i = 0; i < length; ++i) Fast::Copy(window[i], args[i]);
-    Fast::Copy(window[length], prepared->thisObject);
+    Fast::Copy(window[0], first);
+    Fast::Copy(window[1], second);
+    Fast::Copy(window[2], prepared->thisObject);
     prepared->entry.Run();
     prepared->entry.Leave();
     return window[0];

@@ -4,17 +4,6 @@
 
 namespace Quelba::Fast {
 
-bool AsDouble(const ScriptValue& value, double& number) {
-    if (IsNumber(value)) {
-        number = value.doubleValue();
-    } else if (value.valueType() == ScriptValue::longValueType) {
-        number = static_cast<double>(value.longValue());
-    } else {
-        return false;
-    }
-    return true;
-}
-
 double Remainder(double left, double right) {
     const int64_t whole = Truncated(right);
     if (double rest; static_cast<double>(whole) == right && IsWholeRemainder(left, whole, rest)) return rest;
@@ -81,12 +70,6 @@ void Plus(ScriptValue& to, const ScriptValue& left, const ScriptValue& right) {
     }
 }
 
-bool IsAtLeast(const ScriptValue& end, const ScriptValue& counter) {
-    double last, number;
-    if (IsNumber(counter) && AsDouble(end, last) && AsDouble(counter, number)) return last >= number;
-    return Operators::GreaterOrEqual(end, counter);
-}
-
 bool Equal(const ScriptValue& left, const ScriptValue& right) {
     if (Is(left, ClassMark::Instance) && !HasOwnEquality(left)) {
         return right.IsScriptObject() && left.Cell() == right.Cell();
@@ -104,12 +87,6 @@ int32_t ResolveGlobal(const Frame& frame, LinkedWord* pc, LinkedOp linked, Opcod
     return slot;
 }
 
-ScriptValue* SearchEntry(ScriptMap& map, ScriptText& name) {
-    ScriptValue* const entry = map.FindText(name);
-    if (entry && map.IsRecord()) map.shape->Remember(name, static_cast<int>(entry - map.slots));
-    return entry;
-}
-
 const ScriptValue* FindInherited(const ScriptValue& prototype, const ScriptText* name) {
     ScriptType* type = prototype.Get<ScriptType>();
     for (int i = 0; type && i < 100; ++i) {
@@ -123,7 +100,7 @@ bool Remember(LinkedWord* pc, const ScriptValue& object, LinkedOp own, LinkedOp 
     if (!Is(object, ClassMark::Instance)) return false;
     ScriptInstance& instance = Instance(object);
     if (!instance.shape->IsShared() || instance.shape == Shape::Elsewhere()) return false;
-    const auto* name = static_cast<const ScriptText*>(pc[1].pointer);
+    const auto* name = pc[1].name;
     pc[2].pointer = instance.shape;
     const int slot = instance.shape->Find(name);
     if (slot >= 0) {
@@ -141,13 +118,14 @@ bool Remember(LinkedWord* pc, const ScriptValue& object, LinkedOp own, LinkedOp 
 }
 
 void GetMember(LinkedWord* pc, ScriptValue& to, const ScriptValue& object, Script& script) {
-    auto* name = static_cast<ScriptText*>(const_cast<void*>(pc[1].pointer));
-    if (!Remember(pc, object, LinkedOp::GetOwn, LinkedOp::GetInherited)) pc->op = LinkedOp::GetMember;
+    auto* name = pc[1].name;
+    const LinkedOp own = pc->c ? LinkedOp::GetOwnOfOwn : LinkedOp::GetOwn;
+    if (!Remember(pc, object, own, LinkedOp::GetInherited)) pc->op = LinkedOp::GetMember;
     to = object.GetValue(*name, script);
 }
 
 void SetMember(LinkedWord* pc, const ScriptValue& object, const ScriptValue& value) {
-    auto* name = static_cast<ScriptText*>(const_cast<void*>(pc[1].pointer));
+    auto* name = pc[1].name;
     pc->op = LinkedOp::SetMember;
     if (!Is(object, ClassMark::Instance) || !Instance(object).shape->IsShared()) return object.SetValue(*name, value);
     ScriptInstance& instance = Instance(object);
@@ -164,7 +142,7 @@ void SetMember(LinkedWord* pc, const ScriptValue& object, const ScriptValue& val
 }
 
 ScriptValue ReadOperand(LinkedWord* words, const ScriptValue& object, Script& script) {
-    auto* name = static_cast<ScriptText*>(const_cast<void*>(words[0].pointer));
+    auto* name = words[0].name;
     if (Is(object, ClassMark::Instance) && Instance(object).shape->IsShared()) {
         const int slot = Instance(object).shape->Find(name);
         if (slot >= 0) {
@@ -189,8 +167,8 @@ void ComputeWithMembers(Frame& frame, LinkedWord* pc, Arithmetic operation, Scri
 
 void ChangeMember(Frame& frame, LinkedWord* pc, Arithmetic operation, const ScriptValue& object,
                   const ScriptValue& right, int storeWord) {
-    if (operation == Plus && Is(object, ClassMark::Instance) && Instance(object).shape == pc[2].pointer) {
-        auto& member = *reinterpret_cast<ScriptValue*>(reinterpret_cast<char*>(Instance(object).slots) + pc[3].bits);
+    if (operation == Plus && HasShape(object, pc[2])) {
+        auto& member = Slot(object, pc[3]);
         if (member.IsString() && (right.IsString() || IsNumber(right))) {
             ++Instance(object).changes;
             return Plus(member, member, right);
@@ -199,7 +177,29 @@ void ChangeMember(Frame& frame, LinkedWord* pc, Arithmetic operation, const Scri
     ScriptValue result;
     ComputeWithMembers(frame, pc, operation, result, object, 1, right, 0);
     frame.next = pc + storeWord + 1;
-    object.SetValue(*static_cast<ScriptText*>(const_cast<void*>(pc[1].pointer)), result);
+    object.SetValue(*pc[1].name, result);
+}
+
+// The same for a value that is no object: its tag stands in the place of the shape.
+static bool RememberBuiltIn(LinkedWord* pc, const ScriptValue& value, const Script& script) {
+    if (!value.IsString() && !value.IsNumber() && !value.IsTrue() && !value.IsFalse()) return false;
+    const ScriptValue& type = value.IsString()   ? script.TypeStringValue
+                              : value.IsNumber() ? script.TypeNumberValue
+                                                 : script.TypeBooleanValue;
+    const ScriptValue* member = FindInherited(type, pc[1].name);
+    if (!member) return false;
+    pc[2].bits = value.valueType();
+    pc[3].value = member;
+    pc[5].bits = ScriptType::epoch;
+    pc->op = LinkedOp::CallBuiltIn;
+    return true;
+}
+
+void FindCallee(LinkedWord* pc, ScriptValue& to, const ScriptValue& object, Script& script) {
+    if (!Remember(pc, object, LinkedOp::CallOwn, LinkedOp::CallInherited) && !RememberBuiltIn(pc, object, script)) {
+        pc->op = LinkedOp::CallMember;
+    }
+    to = object.GetValue(*pc[1].name, script);
 }
 
 LinkedFunction* Prepare(ScriptScriptFunction& function, ScriptValue* window, int count) {
@@ -321,13 +321,13 @@ void NewMap(Script& script, ScriptValue* values, int count, bool textKeys) {
 
 void NewRecord(Script& script, LinkedWord* pc, ScriptValue* values, int count) {
     const HeapRef<ScriptMap> map = new ScriptMap(script);
-    if (auto* shape = static_cast<Shape*>(const_cast<void*>(pc[1].pointer))) {
+    if (auto* shape = pc[1].shape) {
         map->Fill(*shape, values, count);
         values[0] = map;
         return;
     }
     for (int i = 0; i < count; ++i) {
-        map->SetValue(*static_cast<ScriptText*>(const_cast<void*>(pc[2 + i].pointer)), values[i]);
+        map->SetValue(*pc[2 + i].name, values[i]);
     }
     if (map->IsRecord() && map->shape->IsShared() && map->shape->Count() == count) pc[1].pointer = map->shape;
     values[0] = map;

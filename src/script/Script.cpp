@@ -2,9 +2,8 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <fstream>
-#include <iterator>
 
+#include "core/Files.h"
 #include "script/Array.h"
 #include "script/Error.h"
 #include "script/Function.h"
@@ -92,12 +91,16 @@ ScriptValue Script::LoadBuffer(std::string_view breviary, std::string_view buffe
     return Execute(breviary, Deserializer::Deserialize(buffer));
 }
 
-ScriptValue Script::LoadFile(const std::string& fileName) {
-    std::ifstream file(fileName, std::ios::binary);
-    std::string buffer(std::istreambuf_iterator<char>(file), {});
-    if (!file) throw HostException("The file cannot be read: " + fileName);
-    return LoadBuffer(fileName, buffer);
+std::string Script::ReadFile(const std::string& fileName) {
+    try {
+        if (auto bytes = core::Files::Read(fileName)) return std::move(*bytes);
+    } catch (const std::runtime_error& error) {
+        throw HostException(error.what());
+    }
+    throw HostException("There is no such file: " + fileName);
 }
+
+ScriptValue Script::LoadFile(const std::string& fileName) { return LoadBuffer(fileName, ReadFile(fileName)); }
 
 ScriptValue Script::Execute(std::string_view breviary, SerializeData data) {
     const ContextRef main((new LoadedScript(*this, std::string(breviary), std::move(data)))->main);

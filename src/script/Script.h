@@ -49,6 +49,7 @@ public:
     ScriptValue LoadBuffer(std::string_view buffer) { return LoadBuffer(Undefined, buffer); }
     ScriptValue LoadBuffer(std::string_view breviary, std::string_view buffer);
     ScriptValue LoadFile(const std::string& fileName);
+    static std::string ReadFile(const std::string& fileName);
     ScriptValue Execute(std::string_view breviary, SerializeData data);
 
     // Folders in which `require` looks for a file.

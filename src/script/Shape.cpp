@@ -17,11 +17,6 @@ size_t Spread(const ScriptText* name) { return (std::bit_cast<size_t>(name) >> 4
 
 Shape::~Shape() = default;
 
-Shape* Shape::Empty() {
-    static Shape* const empty = new Shape;
-    return empty;
-}
-
 Shape* Shape::Elsewhere() {
     static Shape* const elsewhere = new Shape;
     return elsewhere;

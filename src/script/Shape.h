@@ -14,7 +14,10 @@ namespace Quelba {
 
 class Shape {
 public:
-    static Shape* Empty();
+    static Shape* Empty() {
+        static Shape* const empty = new Shape;
+        return empty;
+    }
     // Of objects that keep their members elsewhere. It has no names either, but the machines must not remember it.
     static Shape* Elsewhere();
 

@@ -59,7 +59,7 @@ public:
     static void Append(TextRef& target, const ScriptText& tail);
     static void Append(TextRef& target, std::string_view latinTail);
 
-    // For the machines: where a shape held this name last, as Shape::SlotOf reads it. Only interned texts have one.
+    // For the machines: where this name was found last, as Shape::SlotOf and ScriptMap::FindAgain read it.
     uint32_t slotHint = 0;
 
 private:

@@ -116,11 +116,14 @@ TEST_P(Limits, Memory) {
     options.plain = GetParam();
     options.byteLimit = Heap::BytesHeld() + (16 << 20);
     Script script(options);
-    for (const char* text : {"a = [] while (true) { a.push = [a.push] }", "t = 'x' while (true) { t = t + t }",
-                             "a = [] a[1000000000] = 1", "m = {} i = 0 while (true) { i += 1 m[i] = i }"}) {
+    for (const char* text :
+         {"a = [] while (true) { a.next = { before = a.next } }", "t = 'x' while (true) { t = t + t }",
+          "a = [] a[1000000000] = 1", "m = {} i = 0 while (true) { i += 1 m[i] = i }"}) {
         EXPECT_NE(ErrorOf([&] { script.LoadString(text); }).find("Out of memory"), std::string::npos) << text;
         script.LoadString("a = null t = null m = null");
-        EXPECT_EQ(script.LoadString("return 'still ' + 'here'").ToUtf8(), "still here");
+        // What small objects had filled serves a large one.
+        EXPECT_EQ(script.LoadString("var list = [] list[500000] = 1 return 'still here'").ToUtf8(), "still here")
+            << text;
     }
 }
 

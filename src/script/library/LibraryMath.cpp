@@ -1,5 +1,6 @@
 #include "script/library/LibraryMath.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "script/Map.h"
@@ -105,6 +106,17 @@ const LibraryFunction functions[] = {
     {"atan", Handle<Of<std::atan>>},
 };
 
+// The same for doubles alone, which is how scripts mostly call them.
+constexpr std::pair<std::string_view, double (*)(double)> ofOneNumber[] = {
+    {"abs", std::fabs}, {"floor", std::floor}, {"round", std::nearbyint}, {"sqrt", std::sqrt},
+    {"sin", std::sin},  {"cos", std::cos},     {"tan", std::tan},         {"atan", std::atan},
+};
+constexpr std::pair<std::string_view, double (*)(double, double)> ofTwoNumbers[] = {
+    {"min", [](double a, double b) { return std::min(a, b); }},
+    {"max", [](double a, double b) { return std::max(a, b); }},
+    {"pow", std::pow},
+};
+
 }  // namespace
 
 void LibraryMath::Load(Script& script) {
@@ -115,6 +127,10 @@ void LibraryMath::Load(Script& script) {
     math->SetMember("Rad2Deg", 57.29578);
     math->SetMember("Epsilon", 1.401298e-45);
     AddFunctions(script, *math, "Quelba.LibraryMath", functions);
+    for (const auto& [name, function] : ofOneNumber)
+        math->Member(name).Get<ScriptHandleFunction>()->ofOneNumber = function;
+    for (const auto& [name, function] : ofTwoNumbers)
+        math->Member(name).Get<ScriptHandleFunction>()->ofTwoNumbers = function;
     script.SetGlobal("math", math);
 }
 

@@ -1,9 +1,7 @@
-#include <cstdio>
 #include <exception>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
-#include <iterator>
 #include <optional>
 #include <string>
 
@@ -47,18 +45,6 @@ std::optional<Arguments> Parse(int count, char** texts) {
     return arguments;
 }
 
-std::string ReadFile(const std::string& name) {
-    std::ifstream file(name, std::ios::binary);
-    if (!file || std::filesystem::is_directory(name)) throw Quelba::HostException("The file cannot be read: " + name);
-    std::error_code isNoPlainFile;  // a pipe has no size
-    const auto size = std::filesystem::file_size(name, isNoPlainFile);
-    if (isNoPlainFile) return std::string(std::istreambuf_iterator<char>(file), {});
-    std::string bytes(size, '\0');
-    file.read(bytes.data(), static_cast<std::streamsize>(size));
-    bytes.resize(static_cast<size_t>(file.gcount()));
-    return bytes;
-}
-
 void Compile(const std::string& breviary, const std::string& source, const std::string& name) {
     const Quelba::SerializeData data = Quelba::Serializer::Serialize(breviary, source);
     std::ofstream file(name, std::ios::binary);
@@ -68,7 +54,7 @@ void Compile(const std::string& breviary, const std::string& source, const std::
 }
 
 void Run(const Arguments& arguments) {
-    const std::string buffer = ReadFile(arguments.file);
+    const std::string buffer = Quelba::Script::ReadFile(arguments.file);
     const std::string breviary = std::filesystem::path(arguments.file).stem();
     if (arguments.compileTo) return Compile(breviary, buffer, *arguments.compileTo);
     Quelba::Script::Options options;
