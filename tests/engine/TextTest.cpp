@@ -160,6 +160,13 @@ TEST_F(Text, BytesThatAreNoTextHideNothingAfterThem) {
     EXPECT_EQ(width(std::string("a\0b\xff\xe6\x9c", 6)), width("a?b???"));
 }
 
+TEST_F(Text, AParagraphWithoutEndIsCut) {
+    const std::string page = std::string(9000, 'a') + "\n", pages = page + page + page;
+    EXPECT_EQ(TextLayout({pages, {}}, Format("body"), 800).VisibleBytes(), pages.size());
+    EXPECT_EQ(TextLayout({page + std::string(1 << 20, 'a'), {}}, Format("body"), 800).VisibleBytes(),
+              page.size() + TextLayout::kLongestParagraph);
+}
+
 TEST_F(Text, GlyphsFollowTheirLanguageAndTags) {
     // Where the first glyph lies on its page tells it from others; the last number is its alpha.
     const auto first = [&](const char* text) {

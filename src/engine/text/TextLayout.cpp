@@ -34,6 +34,19 @@ void MakeShapeable(std::string& text) {
     for (const char* bad = text.data(); !g_utf8_validate(bad, end - bad, &bad);) text[bad - text.data()] = '?';
 }
 
+// The time to break a paragraph grows with the square of its length, and texts come from outside.
+void EndAtEndlessParagraph(std::string& text) {
+    for (std::size_t begin = 0; text.size() - begin > TextLayout::kLongestParagraph;) {
+        std::size_t end = text.find('\n', begin);
+        if (end - begin <= TextLayout::kLongestParagraph) {
+            begin = end + 1;
+            continue;
+        }
+        for (end = begin + TextLayout::kLongestParagraph; (text[end] & 0xc0) == 0x80;) --end;
+        text.resize(end);
+    }
+}
+
 // Chinese and Japanese share their characters, but draw many of them differently. A sentence with kana is Japanese.
 void MarkJapanese(PangoAttrList* list, std::string_view text) {
     std::size_t begin = 0;
@@ -320,6 +333,7 @@ TextLayout::TextLayout(RichText text, TextFormat format, float width) : lines(st
     lines->format = std::move(format);
     lines->width = width;
     MakeShapeable(lines->text.plain);
+    EndAtEndlessParagraph(lines->text.plain);
     lines->FindLooks();
     if (Faces::Any()) {
         lines->Break();

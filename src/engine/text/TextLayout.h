@@ -44,6 +44,8 @@ RichText ParseTags(std::string_view text);
 
 class TextLayout {
 public:
+    static constexpr std::size_t kLongestParagraph = 20000;  // bytes; what follows them is not shown
+
     TextLayout(RichText text, TextFormat format, float width);  // width < 0: one line as long as it gets
     ~TextLayout();
 
