@@ -23,7 +23,7 @@ namespace engine {
 namespace {
 
 constexpr float kFrame = 1 / 60.f;
-constexpr float kTap = 0.05f, kPatience = 20;  // seconds
+constexpr float kTap = 0.05f, kPatience = 20, kServerActs = 0.5f;  // seconds
 constexpr int kSmallestScreen = 100, kLargestScreen = 8000;
 
 std::map<std::string, std::function<void()>, std::less<>>& Situations() {
@@ -121,7 +121,7 @@ void Driver::Frame() {
     // What answers from outside needs real time, so app time waits for it; everything else is over as fast as it can
     // be.
     const double due = lastFrame + kFrame;
-    if (Outstanding::Count() > 0 && RealNow() < due)
+    if ((Outstanding::Count() > 0 || engine.time.app < serverActsUntil) && RealNow() < due)
         std::this_thread::sleep_for(std::chrono::duration<double>(due - RealNow()));
     lastFrame = RealNow();
     window.TakeEvents();
@@ -302,6 +302,8 @@ void Driver::Server(StepWords& words) {
     std::string command = words.Text();
     while (!words.AtEnd()) command += " " + words.Text();
     server(command);
+    // What the server does about it comes unasked, and would miss a whole `wait` that passes in a millisecond.
+    serverActsUntil = engine.time.app + kServerActs;
 }
 
 void Driver::Music(StepWords& words) {

@@ -65,6 +65,7 @@ private:
     Window& window;
     std::string shotFolder, fileFolder;  // where pictures go, and where the file lies
     double lastFrame = 0;                // real seconds
+    double serverActsUntil = 0;          // app seconds
 };
 
 }  // namespace engine
