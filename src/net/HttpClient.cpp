@@ -29,6 +29,13 @@ std::string FormOf(const HttpRequest::Fields& fields) {
     return text;
 }
 
+// Names of files come from servers as they are. The library encodes any letter, but refuses a space.
+std::string WithoutSpaces(std::string_view url) {
+    std::string text;
+    for (const char c : url) text += c == ' ' ? std::string_view("%20") : std::string_view(&c, 1);
+    return text;
+}
+
 // Those that the environment names, and this machine, which a proxy would take for itself.
 std::string HostsWithoutProxy() {
     const char* named = std::getenv("no_proxy");
@@ -88,7 +95,7 @@ void HttpTransfer::State::Start() {
     handle = curl_easy_init();
     const auto set = [this](CURLoption option, auto value) { curl_easy_setopt(handle, option, value); };
     set(CURLOPT_PRIVATE, static_cast<IoRequest*>(this));
-    set(CURLOPT_URL, request.url.c_str());
+    set(CURLOPT_URL, WithoutSpaces(request.url).c_str());
     set(CURLOPT_PROTOCOLS_STR, "http,https");
     set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
     set(CURLOPT_FOLLOWLOCATION, 1L);

@@ -16,6 +16,7 @@ protected:
         for (std::size_t i = 0; i < 3'000'000; ++i) whole += static_cast<char>(i * i >> 7);
         core::Files::Write(folder + "/content/big.bin", whole);
         core::Files::Write(folder + "/content/empty.bin", "");
+        core::Files::Write(folder + "/content/a café.bin", "open");
         server = std::make_unique<LocalServer>(std::vector<std::string>{"--content", folder + "/content"});
     }
     HttpClientTest() { core::Files::Remove(target); }
@@ -39,6 +40,8 @@ TEST_F(HttpClientTest, AnswersTellTheirStatusHeadersAndBody) {
     EXPECT_TRUE(answer.Ok());
     EXPECT_EQ(answer.body, whole);
     EXPECT_EQ(answer.Header("content-length"), std::to_string(whole.size()));
+
+    EXPECT_EQ(Get({.url = "a café.bin"}).body, "open");
 
     const HttpResponse head = Get({.url = "big.bin", .method = HttpRequest::Method::Head});
     EXPECT_EQ(head.length, static_cast<std::int64_t>(whole.size()));
