@@ -77,6 +77,8 @@ function(vorelle_test name)
   endif()
   add_executable(test_${name} ${sources})
   vorelle_link(test_${name} ${ARGN})
+  # Files of tests are the slowest to compile, and their own speed does not matter.
+  set_source_files_properties(${sources} PROPERTIES COMPILE_OPTIONS $<$<CONFIG:Release>:-O1>)
   target_include_directories(test_${name} PRIVATE ${CMAKE_SOURCE_DIR}/tests)
   target_compile_definitions(test_${name} PRIVATE SOURCE_DIR="${CMAKE_SOURCE_DIR}" BINARY_DIR="${CMAKE_BINARY_DIR}")
   target_link_libraries(test_${name} PRIVATE GTest::gmock GTest::gtest GTest::gtest_main)
