@@ -1,27 +1,35 @@
-// What opening a panel costs on the main thread: the call and the frames up to the first picture of it, or the slowest
-// frame of the second after that, whichever is more. What the graphics card does is not counted.
+// What opening a panel costs on the main thread: the call and all frames up to the first picture of it together, or the
+// slowest frame of the second after that, whichever is more. What workers and the graphics card do is not counted.
 //
 // Each sample is a process of its own that has shown nothing but the start screen, so a first opening pays for its
-// layout, its blocks, its pictures, and for every font and glyph that the start screen does not have.
+// bundle, its layout, its blocks, its pictures, and for every font and glyph that the start screen does not have.
 
 #include <benchmark/benchmark.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
 #include <ctime>
+#include <filesystem>
+#include <map>
 #include <optional>
+#include <thread>
 
 #include "app/CoroutineManager.h"
 #include "app/LanguageLogic.h"
 #include "app/Services.h"
+#include "core/Ed25519.h"
+#include "core/Files.h"
 #include "engine/Engine.h"
 #include "engine/io/Assets.h"
 #include "engine/layout/Layout.h"
 #include "engine/render/Renderer.h"
 #include "engine/ui/Canvas.h"
 #include "preview/Situations.h"
+#include "resource/AssetPlace.h"
+#include "resource/ResourceManager.h"
 #include "ui/UIManager.h"
 
 namespace UI {
@@ -48,6 +56,28 @@ double SecondsOfThisThread(Work work) {
     return now() - start;
 }
 
+// That of a device which has had its update.
+const std::string& DataFolder() {
+    static const std::string folder = [] {
+        const std::string data = BINARY_DIR "/opening-panels", assets = BINARY_DIR "/assets";
+        std::map<std::string, Resource::BundleWriter> bundles;
+        using namespace std::filesystem;
+        for (const auto& each : recursive_directory_iterator(assets, directory_options::follow_directory_symlink)) {
+            const auto place = Resource::PlaceOf(each.path().lexically_relative(assets).string());
+            if (!place) continue;
+            bundles[place->bundle].assets.push_back({place->asset, place->type, *core::Files::Read(each.path())});
+        }
+        core::Files::Remove(data);
+        const std::string key = core::Ed25519::MakeKeys().privateKey;
+        for (auto& [name, bundle] : bundles) {
+            bundle.name = name;
+            core::Files::Write(data + "/files/" + name, bundle.Write(key));
+        }
+        return data;
+    }();
+    return folder;
+}
+
 struct App {
     App() {
         engine.SetRenderer(std::make_unique<NoCard>());
@@ -56,32 +86,38 @@ struct App {
         panels.Transform().SetSizeDelta({996, 2160});
         panels.Add<engine::Canvas>();
         CoroutineManager::Init(panels.Transform());
+        Resource::ResourceManager::instance->Init();
         LanguageLogic::ReadData();
         engine.assets->GetLayout("UIInitDownLoad")->Make(&panels);
         UIManager::instance->Init();
-        UIManager::instance->PreparePictures();  // as the home screen does, before anything can be given
         Frame();
     }
     void Frame() { engine.Tick(1 / 60.f); }
 
+    static std::vector<UIBase*> Shown() { return UIManager::instance->UI2DRoot()->Owner().GetAll<UIBase>(); }
+
     double Open(const Situation& situation) {
         double most = SecondsOfThisThread([&] {
             situation.show();
-            Frame();  // at whose end a new view is shown
-            Frame();
+            for (int frames = 0; Shown().empty(); ++frames) {
+                if (frames == 600) std::_Exit(1);
+                std::this_thread::sleep_for(std::chrono::microseconds(16667));
+                Frame();
+            }
+            Frame();  // which draws it
         });
         for (int i = 0; i < 60; ++i) most = std::max(most, SecondsOfThisThread([&] { Frame(); }));
-        for (UIBase* view : UIManager::instance->UI2DRoot()->Owner().GetAll<UIBase>())
-            UIManager::instance->HidePanel(view->Name());
+        for (UIBase* view : Shown()) UIManager::instance->HidePanel(view->Name());
         Frame();
         return most;
     }
 
-    engine::Engine engine{{.assetFolder = BINARY_DIR "/assets"}};
+    engine::Engine engine{{.dataFolder = DataFolder(), .assetFolder = BINARY_DIR "/assets"}};
     Services services;
 };
 
 std::optional<double> InANewProcess(const Situation& situation, bool first) {
+    DataFolder();  // made once, here
     int ends[2];
     if (pipe(ends) != 0) return std::nullopt;
     double seconds = 0;

@@ -152,14 +152,15 @@ core::Any AssetBundleExt::LoadAsset(const std::string& resName) {
         core::Log::Info("AssetBundle: {} 没有该资源: {}", name, resName);
         return {};
     }
+    core::Any asset;
     try {
-        const ObjectExtRef asset = AddObjectExt(resName, DecodedAsset::Read(*ab, *entry).Finish());
-        asset->resGetType = isCacheAB ? EResGetType::Cache : EResGetType::Streaming;
-        return asset->obj;
+        asset = DecodedAsset::Read(*ab, *entry).Finish();
+        AddObjectExt(resName, asset)->resGetType = isCacheAB ? EResGetType::Cache : EResGetType::Streaming;
     } catch (const std::exception& error) {
         Refuse(error);
-        return {};
     }
+    Answer(resName, bool(asset));  // those who wait for a worker need wait no longer
+    return asset;
 }
 
 bool AssetBundleExt::SyncLoadABRes(const std::string& resName, AssetAction addAction, Action FailedAction) {
@@ -180,7 +181,8 @@ bool AssetBundleExt::SyncLoadABRes(const std::string& resName, AssetAction addAc
 
     OnWorker<DecodedAsset>([bundle = ab, entry] { return DecodedAsset::Read(*bundle, *entry); },
                            [this, resName, before = resReleases](const std::function<DecodedAsset()>& result) {
-                               if (resReleases != before) return;  // who waited was answered then
+                               // Who waited was answered already, by a release or by a load at once.
+                               if (resReleases != before || !m_LoadCallBackDict.contains(resName)) return;
                                bool success = true;
                                try {
                                    AddObjectExt(resName, result().Finish());

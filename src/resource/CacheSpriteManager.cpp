@@ -125,8 +125,12 @@ CachedTexture CacheSpriteManager::LoadTextureByUrl(const std::string& name, cons
 
 void CacheSpriteManager::SyncLoadSprite(const std::string& name, const std::string& key) {
     if (name.empty() || Find(name)) return;
-    if (LoadTextureByUrl(name, Config::abServerPath + name, true, false, true) && !key.empty())
-        textKeyMangerTextureDict[key].push_back(name);
+    const bool grouped = !key.empty() && IsKept(name);
+    if (grouped) textKeyMangerTextureDict[key].push_back(name);
+    if (decodingName.contains(name)) return;
+    LoadTextureByUrl(name, Config::abServerPath + name, true, true, true, [=](const CachedTexture&) {
+        if (grouped && !textKeyMangerTextureDict.contains(key)) textureDict.erase(name);  // given back meanwhile
+    });
 }
 
 engine::SpriteRef CacheSpriteManager::GetCacheSpriteByUrl(const std::string& name, const std::string& key) {

@@ -41,8 +41,9 @@ public:
     // --- By name. `key`: the group with which the picture is given back.
     // Answers at once when it is there; never, when it cannot be had.
     static void AsyncLoadSprite(const std::string& name, const std::string& key, SpriteAction action);
-    // Has it ready for GetCacheSpriteByUrl; the event Res_DownloadImageComplate tells when it had to be fetched.
+    // Gets it ready for GetCacheSpriteByUrl; the event Res_DownloadImageComplate tells when it had to be fetched.
     static void SyncLoadSprite(const std::string& name, const std::string& key);
+    // At once, so what is not ready is decoded in this call. Null when it is not on the device.
     static engine::SpriteRef GetCacheSpriteByUrl(const std::string& name, const std::string& key);
     static CachedTexture LoadTextureByUrl(const std::string& name, const std::string& url, bool isLoadToMem,
                                           bool isSync, bool isAddCache, TextureAction action = {});

@@ -6,7 +6,9 @@
 #include "core/Utf.h"
 #include "engine/Engine.h"
 #include "engine/io/Assets.h"
+#include "engine/io/Workers.h"
 #include "engine/layout/Layout.h"
+#include "engine/text/Font.h"
 #include "resource/AssetPlace.h"
 #include "resource/ResourceManager.h"
 
@@ -97,7 +99,11 @@ core::Any ResourceBase::BuiltIn(const std::string& resName) const {
         case EResType::Atlas:
             return std::make_shared<SpriteAtlas>(name == "headicon" ? "avatars" : name);
         case EResType::UIPanel:
-            return IfAny(assets.GetLayout(resName));
+            if (LayoutRef layout = assets.GetLayout(resName)) return layout;
+            assets.Forget();  // that it was missing
+            return {};
+        case EResType::Font:
+            return IfAny(ResourceFont::GetFont(resName));
         default:
             break;
     }
@@ -105,6 +111,37 @@ core::Any ResourceBase::BuiltIn(const std::string& resName) const {
         if (std::optional<std::string> text = assets.Read(path))
             return std::make_shared<TextAsset>(resName, std::move(*text));
     return {};
+}
+
+// Only sounds take long; the pages of the atlas are decoded while the app starts.
+void ResourceBase::BuiltInLater(const std::string& resName, std::function<void(const core::Any&)> done) const {
+    if (resType != EResType::Audio) return done(BuiltIn(resName));
+    for (const std::string& path : PathsOf(name == "music" ? "audio/music" : "audio/sound", resName)) {
+        std::optional<std::string> bytes;
+        try {
+            bytes = engine::Assets::Get().Read(path);
+        } catch (const std::exception& error) {
+            core::Log::Error("{}", error.what());
+        }
+        if (!bytes) continue;
+        return engine::Engine::Get().workers->Run<engine::SoundRef>(
+            ResourceManager::instance,
+            [bytes = std::move(*bytes), resName] { return engine::SoundClip::Decode(bytes, resName); }, done,
+            [path, done](const std::string& reason) {
+                core::Log::Error("{}: {}", path, reason);
+                done({});
+            });
+    }
+    done({});
+}
+
+DataRef ResourceFont::GetFont(const std::string& key) {
+    if (const auto found = fonts.find(key); found != fonts.end()) return found->second;
+    if (!engine::Fonts::Has(key)) return nullptr;
+    auto font = std::make_shared<DataAsset>();
+    font->name = key;
+    font->values = core::Json::Object({{"family", key}});
+    return fonts[key] = font;
 }
 
 core::Any ResourceBase::GetAssetByName(const std::string& resName) {
@@ -142,13 +179,16 @@ void ResourceBase::SyncGetAssetByName(const std::string& resName, AssetAction ac
 
     // They may outlast the loader's place in the table.
     const auto self = shared_from_this();
-    const auto builtIn = [self, resName, action] {
+    const auto last = [self, resName, action](const core::Any& found) {
+        if (!found) core::Log::Error("没有加载到资源: {}", resName);
         auto asset = std::make_shared<ObjectExt>();
+        asset->obj = found;
         asset->resGetType = EResGetType::Resources;
-        if (self->loadType == LoadType::All || self->loadType == LoadType::Resources)
-            asset->obj = self->BuiltIn(resName);
-        if (!asset->obj) core::Log::Error("没有加载到资源: {}", resName);
         self->AddAssetDict(resName, action, asset);
+    };
+    const auto builtIn = [self, resName, last] {
+        if (self->loadType != LoadType::All && self->loadType != LoadType::Resources) return last({});
+        self->BuiltInLater(resName, last);
     };
     const auto from = [self, resName, action](AssetBundleExt& bundle, EResGetType origin, std::function<void()> next) {
         const auto found = [self, resName, action, origin, owner = core::Ref(&bundle)](const core::Any& found) {
@@ -205,7 +245,7 @@ CLASS_MEMBERS(ResourceAudio, ResourceBase)
 CLASS_MEMBERS(ResourceText, ResourceBase)
 CLASS_MEMBERS(ResourceAtlas, ResourceBase)
 CLASS_MEMBERS(ResourcePanel, ResourceBase)
-CLASS_MEMBERS(ResourceFont, ResourceBase)
+CLASS_MEMBERS(ResourceFont, ResourceBase, GetFont, RemoveFont, ClearFonts)
 CLASS_MEMBERS(ResourceMaterial, ResourceBase)
 CLASS_MEMBERS(ResourcePrefab, ResourceBase)
 CLASS_MEMBERS(ResourceEffect, ResourceBase)

@@ -15,6 +15,8 @@
 
 namespace Resource {
 
+class DataAsset;
+
 ENUM_TYPE(EResType, Common = 0, Audio = 1, Text = 2, Model = 3, Effect = 4, Scene = 5, Atlas = 6, UIPanel = 7,
           Material = 8, Cursor = 9, Book = 10, Character = 11, BackGround = 12, Prefab = 13, Font = 14, End = 15)
 ENUM_TYPE(LoadType, All = 0, Editor = 1, Cache = 2, StreamingAssets = 3, Resources = 4)
@@ -61,6 +63,7 @@ protected:
 private:
     std::string AssetKey(const std::string& resName) const { return name + "_" + resName; }
     core::Any BuiltIn(const std::string& resName) const;
+    void BuiltInLater(const std::string& resName, std::function<void(const core::Any& asset)> done) const;
     core::Any Keep(const std::string& resName, ObjectExtRef asset);
     std::map<std::string, core::Any> param;
 };
@@ -90,6 +93,14 @@ class ResourceFont : public ResourceBase {
     CLASS_TYPE(ResourceFont)
 public:
     explicit ResourceFont(std::string key = {}) : ResourceBase(std::move(key), EResType::Font, "fonts") {}
+
+    // The fonts that ship with the app, by their family; null: there is none. Kept until they are removed.
+    static std::shared_ptr<DataAsset> GetFont(const std::string& key);
+    static void RemoveFont(const std::string& key) { fonts.erase(key); }
+    static void ClearFonts() { fonts.clear(); }
+
+private:
+    static inline std::map<std::string, std::shared_ptr<DataAsset>> fonts;
 };
 class ResourceMaterial : public ResourceBase {
     CLASS_TYPE(ResourceMaterial)

@@ -22,6 +22,7 @@ ResourceManager::~ResourceManager() {
     downloadManager = ImageDownload::m_DownloadManager = nullptr;
     DownloadManager::RemoveAll();
     CacheSpriteManager::Init();
+    ResourceFont::ClearFonts();
     s_ResourceDict.clear();
     objectExtDict.clear();
     abDict.clear();
@@ -56,6 +57,17 @@ std::string ResourceManager::StreamingPath() { return engine::Engine::Get().Setu
 
 // --- Loading
 
+namespace {
+// Holds a layout back until making it decodes nothing. The answer always comes in a later frame.
+AssetBundleExt::AssetAction WithPictures(AssetBundleExt::AssetAction go) {
+    return [go = std::move(go)](const core::Any& asset) {
+        const LayoutRef layout = asset.Get<LayoutRef>();
+        engine::Assets::Get().Prepare(layout ? layout->Pictures() : std::vector<std::string>(),
+                                      [go, asset] { go(asset); });
+    };
+}
+}  // namespace
+
 core::Any ResourceManager::LoadObjectRes(EResType type, const std::string& bundle, const std::string& name,
                                          bool isAsync, AssetBundleExt::AssetAction go) {
     ResourceBase* const loader = AddResByKey(core::ToLower(bundle), type);
@@ -65,6 +77,7 @@ core::Any ResourceManager::LoadObjectRes(EResType type, const std::string& bundl
         return {};
     }
     if (isAsync) {
+        if (type == EResType::UIPanel || type == EResType::Prefab || type == EResType::Effect) go = WithPictures(go);
         loader->SyncGetABFile([self = loader->shared_from_this(), name, go] { self->SyncGetAssetByName(name, go); });
         return {};
     }
@@ -201,6 +214,12 @@ void ResourceManager::ForgetBundle(const std::string& path) {
         bundle->ReleaseRes();  // last, so that those who wait find the new file
         bundle->loaded = false;
     }
+}
+
+// A layout has blocks and clips of other bundles built in, so it is out of date also when its own bundle is the same.
+void ResourceManager::ReloadAssets() {
+    std::erase_if(objectExtDict, [](const auto& entry) { return entry.second->obj.template As<LayoutRef>(); });
+    engine::Assets::Get().Reload();
 }
 
 // --- Loaders and loaded assets

@@ -87,7 +87,8 @@ public:
     static std::string StreamingPath();  // bundles that shipped with the app
 
     // --- Loading. At once (isAsync false), or later through the callback, which then always runs; null: there is none.
-    // `bundle` may be written in any case, the asset's name may not.
+    // What is loaded later is decoded on workers, and so are the large pictures of a layout; a layout never arrives
+    // within the call. `bundle` may be written in any case, the asset's name may not.
     template <class T>
     using Action = core::Delegate<void(T asset)>;
     static core::Any LoadObjectRes(EResType type, const std::string& bundle, const std::string& name, bool isAsync,
@@ -179,6 +180,7 @@ private:
     // A downloaded file in place of one that the app would read from its own assets.
     static std::optional<std::string> ReadDownloaded(std::string_view path);
     static void ForgetBundle(const std::string& path);
+    static void ReloadAssets();
 
     // The steps of the update, in their order.
     static void DownServerXml();

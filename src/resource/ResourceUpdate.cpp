@@ -14,7 +14,6 @@
 #include "core/Files.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
-#include "engine/io/Assets.h"
 #include "net/HttpClient.h"
 #include "net/NetManager.h"
 #include "resource/DownloadManager.h"
@@ -159,7 +158,7 @@ void ResourceManager::DeleteOldRes() {
     }
     if (!changed) return;
     SaveLocalXml();
-    engine::Assets::Get().Reload();
+    ReloadAssets();
 }
 
 void ResourceManager::SaveLocalXml() {
@@ -241,7 +240,7 @@ void ResourceManager::DownLoadXmlResCompleted() {
         }
     }
     SaveLocalXml();
-    engine::Assets::Get().Reload();
+    ReloadAssets();
     isDownloadXmlRes = true;
     CheckDownloadCompleted();
 }

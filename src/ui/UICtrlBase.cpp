@@ -2,8 +2,8 @@
 
 #include "app/CoroutineManager.h"
 #include "core/Log.h"
-#include "engine/io/Assets.h"
 #include "engine/layout/Layout.h"
+#include "resource/ResourceManager.h"
 #include "ui/UIAnimationManager.h"
 #include "ui/UIManager.h"
 
@@ -27,12 +27,14 @@ void UICtrlBase::Open(UIShowType showType, PanelType layer) {
 void UICtrlBase::LoadUI() {
     if (loadState == EState::Loading) return;
     loadState = EState::Loading;
-    engine::Assets& assets = engine::Assets::Get();
-    std::shared_ptr<const engine::LayoutFile> layout = assets.GetLayout(resName);
+    Resource::ResourceManager::LoadUIRes(abName, resName, true, {this, &UICtrlBase::OnLayoutLoaded});
+}
+
+void UICtrlBase::OnLayoutLoaded(std::shared_ptr<const engine::LayoutFile> layout) {
+    if (loadState != EState::Loading) return;  // RemoveUI came between
     if (layout) return CreateNewObject(std::move(layout));
     core::Log::Error("The panel {} cannot be shown: its layout is missing or broken.", name);
-    assets.Forget();  // so that the next open tries again
-    loadState = EState::Null;
+    loadState = EState::Null;  // the next open tries again
 }
 
 void UICtrlBase::CreateNewObject(std::shared_ptr<const engine::LayoutFile> layout) {

@@ -12,9 +12,10 @@
 //         void ShowAfterUpdate() override { if (view) view->Refresh(*mail); }     // runs twice after an animation
 //     };
 //
-// The first showing: Open, the layout loads, OnCreated, the view's Init, the controller's Init; at the end of that
-// frame ShowBeforeUpdate, the view's Show, ShowAfterUpdate. With an opening animation the last three run again when it
-// ends.
+// The first showing: Open only asks for the layout, so its caller may still give the controller its data. At the start
+// of a later frame: OnCreated, the view's Init, the controller's Init; at the end of that frame: ShowBeforeUpdate, the
+// view's Show, ShowAfterUpdate. With an opening animation the last three run again when it ends. A panel that is closed
+// or removed while it loads gets its view all the same, hidden.
 
 #include <map>
 #include <memory>
@@ -103,6 +104,8 @@ protected:
     }
 
 private:
+    void OnLayoutLoaded(std::shared_ptr<const engine::LayoutFile> layout);
+
     struct Agent {
         std::map<int, std::vector<GlobalEventHandler>> handlers;
         std::vector<std::pair<int, EventArgs>> hold;  // arrived while there was no view

@@ -7,7 +7,6 @@
 #include "app/SystemLogic.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
-#include "engine/io/Assets.h"
 #include "engine/ui/Canvas.h"
 #include "screens/CtrlUserAgreementAndPrivacyPolicy.h"
 #include "screens/library/UIMain.h"
@@ -151,15 +150,10 @@ void UIManager::ApplyBookAdvertRule() {
 }
 
 void UIManager::OpenPanel_Main(int index) {
-    if (std::exchange(onlyOnce, false)) {
-        ChangeScreenIsStrange();
-        PreparePictures();
-    }
+    if (std::exchange(onlyOnce, false)) ChangeScreenIsStrange();
     UIMain::Index = index;
     if (!ScriptCall("OpenPanel_Main")) OpenPanel(EUIPanel::UIMain, PanelType::Bottom);
 }
-
-void UIManager::PreparePictures() { engine::Assets::Get().Prepare("pictures/gifts"); }
 
 engine::SceneObject* UIManager::GetParent(PanelType layer) const {
     auto found = m_Parent.find(std::string(core::EnumName(layer)));

@@ -67,8 +67,6 @@ public:
     // Nothing but this panel is shown.
     bool IsSinglePanel(const std::string& panel) const;
     void OpenPanel_Main(int index);  // the home screen, on one of its tabs
-    // Decodes the large pictures of pop-ups beside the main thread, which would lose a frame to each.
-    void PreparePictures();
 
     // In place of the controller that the name has. Scripts and tests bring their own.
     void SetController(const std::string& panel, std::unique_ptr<UICtrlBase> controller);

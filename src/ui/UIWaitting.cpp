@@ -45,9 +45,8 @@ void UIWaitting::CloseByCommond(const std::string& command) {
 }
 
 void CtrlWaitting::CloseByCommond(const std::string& command) {
-    if (!view) return;
-    if (m_IsShow) return view->CloseByCommond(command);
-    if (commond.empty() || command == commond) UIManager::instance->ClosePanel(view->Panel());
+    if (view && m_IsShow) return view->CloseByCommond(command);
+    if (loadState != EState::Null && (commond.empty() || command == commond)) UIManager::instance->ClosePanel(Panel());
 }
 
 void CtrlWaitting::ShowAfterUpdate() {

@@ -53,10 +53,14 @@ public:
     void CloseByCommond(const std::string& command);
     void OnCreated(core::Object* view) override { KeepView(this->view, view); }
     void ShowAfterUpdate() override;
+    virtual EUIPanel Panel() const { return EUIPanel::UIWaitting; }
 };
 
 class CtrlWaittingWhite : public CtrlWaitting {
     CLASS_TYPE(CtrlWaittingWhite)
+
+public:
+    EUIPanel Panel() const override { return EUIPanel::UIWaittingWhite; }
 };
 
 }  // namespace UI

@@ -83,6 +83,56 @@ TEST_F(LoadTest, WhatIsReplacedWhileItLoadsIsNotKept) {
     EXPECT_EQ(ResourceManager::LoadTextRes("book", "one")->text, "new");
 }
 
+TEST_F(LoadTest, ALoadAtOnceAnswersThoseWhoWaitForTheSame) {
+    Install({.name = "text/book", .assets = {{"one", AssetType::Text, "1"}}});
+    EXPECT_EQ(ResourceManager::LoadTextRes("book", "other"), nullptr);  // it is open now
+    std::vector<TextRef> answers;
+    ResourceManager::LoadTextRes("book", "one", true, [&](const TextRef& text) { answers.push_back(text); });
+    const TextRef text = ResourceManager::LoadTextRes("book", "one");
+    EXPECT_THAT(answers, ElementsAre(text));
+    ResourceManager::RemoveABAllRes("book");
+    ASSERT_TRUE(device.Wait([&] { return device.engine.workers->Pending() == 0; }));
+    EXPECT_EQ(answers.size(), 1u);
+    EXPECT_THAT(ResourceManager::objectExtDict, testing::IsEmpty()) << "the worker's copy is not wanted";
+}
+
+TEST_F(LoadTest, TheAppsOwnMusicIsDecodedOnAWorker) {
+    core::Files::Write(publisher->App() + "/sounds/music/Water.ogg",
+                       *core::Files::Read(SOURCE_DIR "/tests/drive/quiet_water.ogg"));
+    core::Files::Write(publisher->App() + "/sounds/music/Noise.ogg", "no sound");
+    std::map<std::string, bool> found;
+    for (const char* name : {"Water", "Noise"})
+        ResourceManager::LoadMusic(name, true, [&, name](const engine::SoundRef& clip) { found[name] = bool(clip); });
+    EXPECT_THAT(found, testing::IsEmpty());
+    ASSERT_TRUE(device.Wait([&] { return found.size() == 2; }));
+    EXPECT_TRUE(found["Water"] && !found["Noise"]);
+}
+
+TEST_F(LoadTest, TheAppsOwnFontsAreFoundByTheirFamily) {
+    const DataRef font = ResourceManager::LoadFont("inter", "Inter");
+    ASSERT_TRUE(font);
+    EXPECT_EQ(ResourceFont::GetFont("Inter"), font);
+    ResourceFont::RemoveFont("Inter");
+    EXPECT_NE(ResourceFont::GetFont("Inter"), font);
+    EXPECT_FALSE(ResourceFont::GetFont("Nothing"));
+}
+
+TEST_F(LoadTest, APictureIsMadeReadyOnAWorkerAndGoesWithItsGroup) {
+    const std::string name = "picture/ready.jpg", file = ResourceManager::PersistentPath(name);
+    for (const bool givenBack : {true, false}) {
+        core::Files::Write(file, *core::Files::Read(BINARY_DIR "/assets/pictures/me.jpg"));
+        CacheSpriteManager::SyncLoadSprite(name, "home");
+        CacheSpriteManager::SyncLoadSprite(name, "home");
+        EXPECT_EQ(device.engine.workers->Pending(), 1);
+        if (givenBack) CacheSpriteManager::RemoveAllTextureCacheByKey("home");
+        ASSERT_TRUE(device.Wait([&] { return device.engine.workers->Pending() == 0; }));
+        core::Files::Remove(file);
+        EXPECT_NE(bool(CacheSpriteManager::GetCacheSpriteByUrl(name, "")), givenBack);
+    }
+    CacheSpriteManager::RemoveAllTextureCacheByKey("home");
+    EXPECT_FALSE(CacheSpriteManager::GetCacheSpriteByUrl(name, ""));
+}
+
 TEST_F(LoadTest, WhatIsGivenBackIsFreed) {
     Install({.name = "text/book", .assets = {{"one", AssetType::Text, "1"}, {"two", AssetType::Text, "2"}}});
     const std::weak_ptr one = ResourceManager::LoadTextRes("book", "one");
@@ -127,6 +177,17 @@ TEST_F(LoadTest, ADownloadedLayoutStandsInFrontOfTheApps) {
     engine::Assets::Get().Forget();
     EXPECT_EQ(engine::Assets::Get().GetLayout("UIMail")->ObjectCount(), 2);
     EXPECT_EQ(ResourceManager::LoadUIRes("UIMail", "UIMail")->ObjectCount(), 2);
+}
+
+TEST_F(LoadTest, AnUpdateOfItsBlocksRenewsALayout) {
+    core::Files::Write(publisher->App() + "/layouts/UIBag.xml", "<Object><Use template='part'/></Object>");
+    core::Files::Write(publisher->App() + "/layouts/blocks/part.xml", "<Block><Object/></Block>");
+    EXPECT_EQ(ResourceManager::LoadUIRes("UIBag", "UIBag")->ObjectCount(), 2);
+    core::Files::Write(publisher->App() + "/layouts/blocks/part.xml", "<Block><Object><Object/></Object></Block>");
+    publisher->Put("ui/blocks", "new");
+    publisher->Publish();
+    ASSERT_TRUE(device.Update());
+    EXPECT_EQ(ResourceManager::LoadUIRes("UIBag", "UIBag")->ObjectCount(), 3);
 }
 
 TEST_F(LoadTest, ScriptsNeedThePublishersSignatureAndTheirOwnName) {

@@ -7,6 +7,7 @@
 
 #include <map>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "app/CoroutineManager.h"
@@ -16,7 +17,9 @@
 #include "core/Log.h"
 #include "engine/Engine.h"
 #include "engine/io/Assets.h"
+#include "engine/io/Workers.h"
 #include "engine/ui/Canvas.h"
+#include "resource/ResourceManager.h"
 #include "ui/UIManager.h"
 
 namespace UI {
@@ -29,7 +32,8 @@ protected:
 
 class PanelTest : public testing::Test {
 protected:
-    PanelTest() {
+    explicit PanelTest(std::string dataFolder = {})
+        : engine({.dataFolder = std::move(dataFolder), .assetFolder = BINARY_DIR "/assets", .seed = 7}) {
         engine.assets->PutInFront([this](std::string_view path) -> std::optional<std::string> {
             const auto found = layouts.find(std::string(path));
             return found == layouts.end() ? std::nullopt : std::optional(found->second);
@@ -50,15 +54,26 @@ protected:
         });
     }
 
-    void Layout(const std::string& name, const std::string& xml) { layouts["layouts/" + name + ".xml"] = xml; }
+    void Layout(const std::string& name, const std::string& xml) {
+        layouts["layouts/" + name + ".xml"] = xml;
+        Unload(name);
+    }
+    void Unload(const std::string& name) {
+        Resource::ResourceManager::RemoveABAllRes(name);
+        engine.assets->Forget();
+    }
+    // The app's time stands still while workers are busy.
     void Pass(double seconds) {
-        for (double left = seconds; left > 1e-6; left -= 1 / 60.) engine.Tick(1 / 60.f);
+        for (double left = seconds; left > 1e-6; left -= 1 / 60.) {
+            for (; engine.workers->Pending() > 0; engine.Tick(0)) std::this_thread::yield();
+            engine.Tick(1 / 60.f);
+        }
     }
 
     core::Object guard;
     std::vector<std::string> log;
     std::map<std::string, std::string> layouts;
-    engine::Engine engine{{.assetFolder = BINARY_DIR "/assets", .seed = 7}};
+    engine::Engine engine;
     Services services;
     UIManager& ui = *UIManager::instance;
 };

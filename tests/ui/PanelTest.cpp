@@ -1,7 +1,12 @@
 #include <functional>
 
 #include "PanelFixture.h"
+#include "core/Ed25519.h"
+#include "core/Files.h"
+#include "core/TemporaryFolder.h"
+#include "core/Utf.h"
 #include "engine/ui/Controls.h"
+#include "engine/ui/Image.h"
 #include "services/RewardInformation.h"
 
 namespace UI {
@@ -39,9 +44,9 @@ public:
 CLASS_MEMBERS(ProbeView, UIBase)
 
 // Takes the place of panels that other rooms will fill.
-class PanelsTest : public PanelTest {
+class PanelsTest : private TemporaryFolder, public PanelTest {
 protected:
-    PanelsTest() {
+    PanelsTest() : PanelTest(path) {
         CtrlProbe::steps.clear();
         CtrlProbe::on = nullptr;
         ui.SetController("UISet", std::make_unique<CtrlProbe>());
@@ -49,9 +54,18 @@ protected:
     ~PanelsTest() override { CtrlProbe::on = nullptr; }
     std::vector<std::string> Steps() { return std::exchange(CtrlProbe::steps, {}); }
     UICtrlBase& Set() { return *ui.GetController(EUIPanel::UISet); }
+    static std::string BundleOf(const std::string& panel) {
+        return Resource::ResourceManager::PersistentPath("ui/" + core::ToLower(panel));
+    }
+    void Download(const std::string& panel, const std::string& xml) {
+        const Resource::BundleWriter bundle{.name = panel, .assets = {{panel, Resource::AssetType::Layout, xml}}};
+        core::Files::Write(BundleOf(panel), bundle.Write(core::Ed25519::MakeKeys().privateKey));
+        Unload(panel);
+    }
 };
 
 using testing::ElementsAre;
+using State = UICtrlBase::EState;
 
 TEST_F(PanelsTest, EachWayOfOpeningGoesThroughItsSteps) {
     struct Case {
@@ -65,9 +79,7 @@ TEST_F(PanelsTest, EachWayOfOpeningGoesThroughItsSteps) {
           Case{"AnimationScale", twice}, Case{"AnimationShift", twice}, Case{"AnimationFade", twice}}) {
         Layout("UISet", std::string("<UIBase name='UISet' panel.layer='Widget' showType='") + each.showType +
                             "'><Object name='Content'/></UIBase>");
-        engine.assets->Forget();
         ui.OpenPanel(EUIPanel::UISet);
-        EXPECT_FALSE(Set().IsShow()) << "shown at the end of the frame, complete";
         Pass(0.5);
         EXPECT_TRUE(Set().IsShow());
         EXPECT_EQ(Steps(), each.steps) << each.showType;
@@ -82,14 +94,65 @@ TEST_F(PanelsTest, EachWayOfOpeningGoesThroughItsSteps) {
     }
 }
 
-TEST_F(PanelsTest, WhatIsClosedBeforeItIsSeenStaysHidden) {
-    Layout("UISet", "<UIBase name='UISet' panel.layer='Base'/>");
+TEST_F(PanelsTest, WhateverHappensWhileItLoadsItGetsOneView) {
+    struct Case {
+        const char* meanwhile;
+        std::function<void()> act;
+        bool shown;
+    };
+    const auto open = [&] { ui.OpenPanel(EUIPanel::UISet); };
+    const Case cases[] = {{"nothing", [] {}, true},
+                          {"opened", open, true},
+                          {"closed", [&] { ui.ClosePanel(EUIPanel::UISet); }, false},
+                          {"removed", [&] { ui.RemovePanel(EUIPanel::UISet); }, false},
+                          {"removed and opened", [&] { ui.RemovePanel(EUIPanel::UISet), open(); }, true},
+                          {"begun anew", [&] { Set().RemoveUI(), open(); }, true}};
+    const std::string xml = "<UIBase name='UISet' panel.layer='Base'/>";
+    for (const std::string_view from : {"the app", "memory", "a download"}) {
+        for (const Case& each : cases) {
+            SCOPED_TRACE(fmt::format("from {}, {}", from, each.meanwhile));
+            if (from == "the app") Layout("UISet", xml);
+            if (from == "a download") Download("UISet", xml);
+            open();
+            each.act();
+            EXPECT_EQ(Set().loadState, State::Loading);
+            EXPECT_FALSE(Set().GetBaseUI());
+            EXPECT_THAT(Steps(), ElementsAre());
+            Pass(0.1);
+            EXPECT_EQ(Steps(), (each.shown ? std::vector<std::string>{"init", "before", "shown"}
+                                           : std::vector<std::string>{"init", "hidden"}));
+            ASSERT_EQ(ui.GetParent(PanelType::Base)->Children().size(), 1u);
+            EXPECT_EQ(Set().GetBaseUI()->Owner().Active(), each.shown);
+            EXPECT_EQ(Resource::ResourceManager::GetObjectExtByKey("uiset_UISet")->resGetType,
+                      from == "a download" ? Resource::EResGetType::Cache : Resource::EResGetType::Resources);
+            Set().Remove();
+        }
+    }
+    EXPECT_THAT(log, testing::IsEmpty());
+}
+
+TEST_F(PanelsTest, AControllerThatEndsWhileItLoadsLeavesNothing) {
+    Download("UISet", "<UIBase name='UISet' panel.layer='Base'/>");
     ui.OpenPanel(EUIPanel::UISet);
-    ui.OpenPanel(EUIPanel::UISet);
-    ui.ClosePanel(EUIPanel::UISet);
+    ui.SetController("UISet", std::make_unique<CtrlProbe>());
+    Set().Remove();
     Pass(0.1);
-    EXPECT_THAT(Steps(), ElementsAre("init", "hidden"));
-    EXPECT_FALSE(Set().GetBaseUI()->Owner().Active());
+    EXPECT_EQ(Set().loadState, State::Null);
+    EXPECT_THAT(ui.GetParent(PanelType::Base)->Children(), testing::IsEmpty());
+}
+
+TEST_F(PanelsTest, ItLoadsUntilAWorkerHasDecodedItsLargePictures) {
+    Layout("UISet", "<UIBase name='UISet' panel.layer='Base'><Use template='card-head' close='false'/></UIBase>");
+    for (int time = 0; time < 2; ++time) {
+        ui.OpenPanel(EUIPanel::UISet);
+        EXPECT_EQ(engine.workers->Pending(), 1) << "also for a layout that is in memory";
+        Pass(0.1);
+        const engine::Image& picture = *Set().GetBaseUI()->Owner().FindDeep("picture")->Get<engine::Image>();
+        EXPECT_EQ(picture.GetSprite()->name, "pictures/gifts");
+        Set().Remove();
+        Pass(0.1);
+        engine.assets->Forget();
+    }
 }
 
 TEST_F(PanelsTest, OpenedTwiceBeforeItIsSeenItAppearsOnceAndMoves) {
@@ -141,7 +204,6 @@ TEST_F(PanelsTest, AMovementThatWasCutShortLeavesNoTrace) {
     for (const char* showType : {"JellyElasticity", "RightToLeft", "AnimationScale", "AnimationShift"}) {
         Layout("UISet", std::string("<UIBase name='UISet' panel.layer='Base' showType='") + showType +
                             "'><Object name='Content'/></UIBase>");
-        engine.assets->Forget();
         ui.OpenPanel(EUIPanel::UISet);
         Pass(0.08);
         ui.ClosePanel(EUIPanel::UISet);
@@ -158,13 +220,24 @@ TEST_F(PanelsTest, AMovementThatWasCutShortLeavesNoTrace) {
 }
 
 TEST_F(PanelsTest, ALayoutThatWasMissingIsTriedAgain) {
-    ui.OpenPanel("UILater");
+    for (const char* xml : {"", "<UIBase"}) {
+        if (*xml) layouts["layouts/UISet.xml"] = xml;
+        ui.OpenPanel(EUIPanel::UISet);
+        Pass(0.1);
+        EXPECT_THAT(std::exchange(log, {}), testing::Contains(testing::HasSubstr("UISet cannot be shown")));
+        EXPECT_EQ(Set().loadState, State::Null);
+    }
+    layouts["layouts/UISet.xml"] = "<UIBase name='UISet' panel.layer='Window'/>";
+    ui.OpenPanel(EUIPanel::UISet);
     Pass(0.1);
-    EXPECT_THAT(log, testing::Contains(testing::HasSubstr("UILater")));
-    Layout("UILater", "<UIBase name='UILater' panel.layer='Window'/>");
-    ui.OpenPanel("UILater");
+    EXPECT_TRUE(Set().IsShow());
+}
+
+TEST_F(PanelsTest, ADamagedDownloadGivesWayToTheAppsOwnLayout) {
+    core::Files::Write(BundleOf("UIMessageBox"), "no bundle");
+    ui.OpenPanel_MessageBox("Tips", "x", {}, {}, 0);
     Pass(0.1);
-    EXPECT_TRUE(ui.GetController("UILater")->IsShow());
+    EXPECT_TRUE(ui.GetController(EUIPanel::UIMessageBox)->IsShow());
 }
 
 TEST_F(PanelsTest, ViewsOfALayerLieInTheirOrderTheLastShownAboveItsEquals) {
@@ -185,17 +258,18 @@ TEST_F(PanelsTest, ViewsOfALayerLieInTheirOrderTheLastShownAboveItsEquals) {
 }
 
 TEST_F(PanelsTest, EventsThatNeedTheViewWaitForIt) {
-    Layout("UISet", "<UIBase name='UISet' panel.layer='Base'/>");
+    Layout("UISet", "<ProbeView name='UISet' panel.layer='Base'/>");
     std::vector<std::string> got;
     Set().RegEventAgent_CheckCreated(
-        77, GlobalEventHandler([&](int, const EventArgs& args) {
-            got.push_back(args[0].ToText() + " after " + std::to_string(CtrlProbe::steps.size()));
-        }));
+        77, GlobalEventHandler([&](int, const EventArgs& args) { got.push_back(args[0].ToText()); }));
+    CtrlProbe::on = [&](const std::string& step, CtrlProbe&) { got.push_back(step); };
     EventManager::SendEvent(77, {std::string("early")});
-    EXPECT_THAT(got, ElementsAre());
     ui.OpenPanel(EUIPanel::UISet);
+    EventManager::SendEvent(77, {std::string("loading")});
+    EXPECT_THAT(got, ElementsAre());
+    Pass(0.1);
     EventManager::SendEvent(77, {std::string("late")});
-    EXPECT_THAT(got, ElementsAre("early after 0", "late after 1"));
+    EXPECT_THAT(got, ElementsAre("view", "early", "loading", "init", "before", "shown", "late"));
 }
 
 TEST_F(PanelsTest, OpenedByEventsWithNamesOrNumbers) {
@@ -227,21 +301,23 @@ TEST_F(PanelsTest, AThousandPanelsLeaveNothingBehind) {
     for (int i = 0; i < 24; ++i) {
         names.push_back("P" + std::to_string(i));
         ui.SetController(names.back(), std::make_unique<CtrlProbe>());
+        const std::string xml = fmt::format(
+            "<UIBase name='P{}' panel.layer='Window' order='{}' showType='{}'><Image name='Content' "
+            "sprite='{}'/></UIBase>",
+            i, i % 3, kinds[i % 6], i % 5 ? "box" : "pictures/me");
         if (i == 7) continue;  // no layout
-        Layout(names.back(), i == 15 ? "<UIBase"
-                                     : "<UIBase name='" + names.back() + "' panel.layer='Window' order='" +
-                                           std::to_string(i % 3) + "' showType='" + kinds[i % 6] +
-                                           "'><Object name='Content'><Label text='x'/></Object></UIBase>");
+        i % 4 == 0 ? Download(names.back(), xml) : Layout(names.back(), i == 15 ? "<UIBase" : xml);
     }
     core::Random& random = engine.random;
     const auto any = [&]() -> const std::string& { return names[static_cast<std::size_t>(random.Between(0, 24))]; };
     const auto gift = std::make_shared<RewardInformation>(5, 1, std::vector<ItemRef>());
-    int depth = 0, opened = 0;
+    int depth = 0, opened = 0, whileLoading = 0;
     std::function<void()> act = [&] {
         if (depth > 3) return;
         ++depth;
         const std::string& panel = any();
-        switch (random.Between(0, 10)) {
+        whileLoading += ui.GetController(panel)->loadState == State::Loading;
+        switch (random.Between(0, 12)) {
             case 0:
                 ui.HidePanel(panel);
                 break;
@@ -262,6 +338,13 @@ TEST_F(PanelsTest, AThousandPanelsLeaveNothingBehind) {
             case 5:
                 ui.RemovePanel(random.Between(0, 2) ? EUIPanel::UIMessageBox : EUIPanel::UIReward);
                 break;
+            case 6:
+            case 7:
+                ui.GetController(panel)->Remove();
+                Unload(panel);
+                ui.OpenPanel(panel);
+                if (random.Between(0, 2)) ui.GetController(panel)->Remove();
+                break;
             default:
                 ++opened;
                 ui.OpenPanel(panel);
@@ -276,20 +359,21 @@ TEST_F(PanelsTest, AThousandPanelsLeaveNothingBehind) {
     const std::size_t before = engine.scene.ObjectCount();
     while (opened < 1000) {
         act();
-        if (random.Between(0, 2) == 0) engine.Tick(1 / 60.f);
+        if (random.Between(0, 2) == 0) Pass(1 / 60.);
     }
     CtrlProbe::on = nullptr;
     Pass(1);
+    EXPECT_GT(whileLoading, 50);
     names.insert(names.end(), {"UIMessageBox", "UIReward"});
     for (const std::string& name : names) {
         UICtrlBase& panel = *ui.GetController(name);
         EXPECT_EQ(panel.IsShow(), panel.GetBaseUI() && panel.GetBaseUI()->Owner().Active()) << name;
+        EXPECT_NE(panel.loadState, State::Loading) << name;
         panel.Remove();
     }
     Pass(0.1);
     EXPECT_EQ(engine.scene.ObjectCount(), before);
-    for (const std::string& line : log)
-        EXPECT_THAT(line, testing::AllOf(testing::HasSubstr("layout"), testing::ContainsRegex("P7|P15")));
+    for (const std::string& line : log) EXPECT_THAT(line, testing::ContainsRegex("(layout|panel|资源:) \"?P(7|15)"));
 }
 
 }  // namespace UI

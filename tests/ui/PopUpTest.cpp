@@ -185,11 +185,21 @@ TEST_F(PopUpTest, ANoticeRisesAndFalls) {
 
 TEST_F(PopUpTest, AnOverlayEndsWithItsAnswerEvenWhenThatIsQuick) {
     ui.OpenPanel_Waitting("Waitting_Loading");
+    ui.OpenPanel_WaittingWhite("Waitting_Loading");
     ui.ClosePanel_Waitting();
+    ui.ClosePanel_WaittingWhite();
+    Pass(0.1);
+    EXPECT_FALSE(IsShown(EUIPanel::UIWaitting) || IsShown(EUIPanel::UIWaittingWhite));
+
+    ui.RemovePanel(EUIPanel::UIWaitting);
+    ui.OpenPanel_WaittingWithCommond("showTextRead", "Waitting_Loading");
+    ui.ClosePanel_Waitting("showTextRead");
     Pass(0.1);
     EXPECT_FALSE(IsShown(EUIPanel::UIWaitting));
 
+    ui.RemovePanel(EUIPanel::UIWaitting);
     ui.OpenPanel_WaittingWithCommond("showTextRead", "Waitting_Loading");
+    ui.ClosePanel_Waitting("other");  // while it loads
     Shown<UIWaitting>(EUIPanel::UIWaitting);
     ui.ClosePanel_Waitting();
     ui.ClosePanel_Waitting("other");

@@ -7,6 +7,7 @@
 #include "core/Log.h"
 #include "engine/Engine.h"
 #include "engine/anim/ClipFile.h"
+#include "engine/io/Workers.h"
 #include "engine/layout/Layout.h"
 
 namespace engine {
@@ -63,16 +64,40 @@ void Assets::ReadIndex() {
 
 Assets::~Assets() = default;
 
-Assets::Decoding Assets::Decode(std::string bytes, std::string name, Texture::Use use) {
-    return std::async(std::launch::async, [bytes = std::move(bytes), name = std::move(name), use] {
+Assets::Decoding Assets::Decode(std::string bytes, std::string name, Texture::Use use, std::launch when) {
+    return std::async(when, [bytes = std::move(bytes), name = std::move(name), use] {
         if (bytes.empty()) throw std::runtime_error(name + " is missing");
         return Texture::Decode(bytes, name, use);
     });
 }
 
-void Assets::Prepare(std::string_view name) {
-    if (const core::Json* file = sprites[name].Find("file"))
-        prepared.emplace(name, Decode(Read(file->TextView()).value_or(""), file->ToText(), Texture::Use::Picture));
+void Assets::Prepare(std::string_view name, std::launch when) {
+    const core::Json* const file = sprites[name].Find("file");
+    if (!file || spriteCache.contains(name) || prepared.contains(name)) return;
+    prepared.emplace(name, Decode(Read(file->TextView()).value_or(""), file->ToText(), Texture::Use::Picture, when));
+}
+
+void Assets::Prepare(const std::vector<std::string>& names, std::function<void()> ready) {
+    std::map<std::string, Decoding> large;
+    for (const std::string& name : names) {
+        try {
+            Prepare(name, std::launch::deferred);  // decoded by whoever waits for it first
+        } catch (const std::exception&) {
+            GetSprite(name);  // which reports it
+        }
+        if (const auto found = prepared.find(name); found != prepared.end()) large.insert(*found);
+    }
+    if (large.empty()) return Engine::Get().Post(std::move(ready));
+    Engine::Get().workers->Run<bool>(
+        nullptr,
+        [large] {
+            for (const auto& [name, decoding] : large) decoding.wait();
+            return true;
+        },
+        [this, large, ready = std::move(ready)](bool) {
+            for (const auto& [name, decoding] : large) GetSprite(name);
+            ready();
+        });
 }
 
 Assets& Assets::Get() { return *Engine::Get().assets; }

@@ -31,7 +31,9 @@ public:
     // Never null: the placeholder when there is none.
     SpriteRef GetSprite(std::string_view name);
     // Begins to decode a large picture that will be asked for soon, beside everything else.
-    void Prepare(std::string_view name);
+    void Prepare(std::string_view name) { Prepare(name, std::launch::async); }
+    // Has workers decode the large ones among these pictures. `ready` runs in a later frame, also when there are none.
+    void Prepare(const std::vector<std::string>& names, std::function<void()> ready);
     const SpriteRef& Placeholder() const { return placeholder; }
     bool HasSprite(std::string_view name) const;
     SoundRef GetSound(std::string_view name);  // null when there is none
@@ -60,7 +62,9 @@ public:
 
 private:
     using Decoding = std::shared_future<TextureRef>;
-    static Decoding Decode(std::string bytes, std::string name, Texture::Use use);
+    static Decoding Decode(std::string bytes, std::string name, Texture::Use use,
+                           std::launch when = std::launch::async);
+    void Prepare(std::string_view name, std::launch when);
 
     void ReadIndex();
     SpriteRef ReadSprite(std::string_view name);

@@ -30,6 +30,7 @@ std::string LayoutFile::Attribute(std::string_view name) const {
     return {};
 }
 int LayoutFile::ObjectCount() const { return static_cast<int>(tree->nodes.size()); }
+const std::vector<std::string>& LayoutFile::Pictures() const { return tree->pictures; }
 const std::vector<std::string>& LayoutFile::Warnings() const { return tree->warnings; }
 
 SceneObject& LayoutFile::Make(SceneObject* parent, bool active) const { return Make(0, parent, active); }

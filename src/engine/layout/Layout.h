@@ -35,6 +35,7 @@ public:
     // An attribute of the root element that belongs to the app: it begins with "panel." (panel.layer="Top").
     std::string Attribute(std::string_view name) const;
     int ObjectCount() const;
+    const std::vector<std::string>& Pictures() const;  // their names; they are read when they are first shown
     const std::vector<std::string>& Warnings() const;  // for the check
 
 private:

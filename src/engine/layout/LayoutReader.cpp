@@ -267,7 +267,10 @@ void LayoutReader::SetMember(const LayoutElement& element, std::size_t index, Tr
     if (ofLabel && property == "family" && !Fonts::Has(text)) return Warn(element, "there is no font \"" + text + "\"");
     // Pictures that are named now and shown later, in a state or a row, are missed now, where the place is known.
     const bool picture = property == "sprite" || property == "mask" || property.ends_with("Sprite");
-    if (picture && type.kind == core::Kind::Text && !text.empty()) Assets::Get().GetSprite(text);
+    if (picture && type.kind == core::Kind::Text && !text.empty()) {
+        if (!Assets::Get().HasSprite(text)) Assets::Get().GetSprite(text);
+        tree->pictures.push_back(text);
+    }
 
     core::Any value = core::Any::Make(type);
     if (!ReadLayoutValue(type, value.Data(), text))

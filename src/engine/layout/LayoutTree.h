@@ -71,7 +71,7 @@ struct LayoutFile::Tree {
     std::string name;
     std::vector<std::pair<std::string, std::string>> attributes;  // of the panel
     std::vector<Node> nodes;
-    std::vector<std::string> warnings;
+    std::vector<std::string> pictures, warnings;
 };
 
 }  // namespace engine
