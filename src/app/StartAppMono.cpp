@@ -10,8 +10,6 @@
 #include "app/TimerManager.h"
 #include "engine/Engine.h"
 #include "engine/input/Pointers.h"
-#include "engine/io/Assets.h"
-#include "engine/layout/Layout.h"
 #include "engine/ui/Canvas.h"
 #include "net/LoginLogic.h"
 #include "net/NetManager.h"
@@ -29,9 +27,7 @@ StartAppMono& StartAppMono::Start(engine::SceneObject& root) {
     add("GameObjectInstance", root);
     engine::SceneObject& panels = add("2DUI", add("UIRoot", root));
     panels.Add<engine::Canvas>();
-    engine::Ref<UIInitDownLoad> screen;
-    if (const auto layout = engine::Assets::Get().GetLayout("UIInitDownLoad"))
-        screen = layout->Make(&panels).Get<UIInitDownLoad>();
+    UIInitDownLoad& screen = UIInitDownLoad::Make(panels);
 
     engine::SceneObject& start = engine::SceneObject::Create("StartApp", &root);
     start.SetActive(false);

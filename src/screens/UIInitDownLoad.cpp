@@ -9,6 +9,7 @@
 #include "app/SystemLogic.h"
 #include "app/VexTimer.h"
 #include "engine/Engine.h"
+#include "engine/io/Assets.h"
 #include "net/LoginLogic.h"
 #include "net/NetManager.h"
 #include "resource/RenewableResource.h"
@@ -16,6 +17,28 @@
 #include "ui/UIManager.h"
 
 using Resource::ResourceManager;
+
+UIInitDownLoad& UIInitDownLoad::Make(engine::SceneObject& parent) {
+    if (const auto layout = engine::Assets::Get().GetLayout("UIInitDownLoad")) {
+        engine::SceneObject& object = layout->Make(&parent);
+        if (auto* const screen = object.Get<UIInitDownLoad>()) return *screen;
+        object.Destroy();
+    }
+    constexpr std::string_view kBare = R"(
+        <UIInitDownLoad name="UIInitDownLoad" unbound="server">
+            <Image name="tubeSlider" with="Slider" interactable="false" color="night-0"/>
+            <Image name="tube" fill="Horizontal" fillAmount="0" left="98" right="98" bottom="168" height="16"/>
+            <Image name="missing" width="320" height="320"/>
+            <Label name="text" color="cream" align="Center" left="98" right="98" bottom="198" height="52"/>
+            <Label name="TipText" color="haze" align="Center" left="98" right="98" bottom="22" height="126"/>
+            <Object name="netTipObj" active="false"/>
+            <Object name="obj_signedIn" active="false"/>
+            <Object name="choiceServer" active="false"/>
+        </UIInitDownLoad>)";
+    engine::SceneObject& bare = engine::LayoutFile::Parse(kBare, "UIInitDownLoad")->Make(&parent);
+    bare.Child("missing")->Get<engine::Image>()->SetSprite(engine::Assets::Get().Placeholder());
+    return *bare.Get<UIInitDownLoad>();
+}
 
 void UIInitDownLoad::OnCreate() {
     changeValue = static_cast<float>(engine::Engine::Get().random.Between(0.3, 0.5));
@@ -174,6 +197,8 @@ void UIInitDownLoad::InitServerChoice() {
         serverIndex = settings.GetInt(kServer);
         return OnChocieSereverSure();
     }
+    const engine::SceneObject* const ok = choiceServer->FindDeep("OKBtn");
+    if (!ok || !server.file) return OnChocieSereverSure();  // this layout offers no choice
     // The first entry is the developers' own network.
     for (std::size_t i = 1; i < Config::serverInfoList.size(); ++i) {
         engine::SceneObject* option = server.Make();
@@ -186,7 +211,7 @@ void UIInitDownLoad::InitServerChoice() {
     }
     if (engine::SceneObject* top = UI::UIManager::instance->GetParent(UI::PanelType::Top)) choiceServer->SetParent(top);
     choiceServer->SetActive(true);
-    choiceServer->FindDeep("OKBtn")->Get<engine::Button>()->onClick.Add(this, [this] { OnChocieSereverSure(); });
+    ok->Get<engine::Button>()->onClick.Add(this, [this] { OnChocieSereverSure(); });
 }
 
 void UIInitDownLoad::OnChoiceServerChange(int option) { serverIndex = option + 1; }

@@ -15,6 +15,8 @@ class UIInitDownLoad : public engine::Component {
                  (engine::Ref<engine::SceneObject>, netTipObj, choiceServer, obj_signedIn), (engine::Template, server))
 
 public:
+    // Without a usable layout it is a bare one: the start, which this screen leads, must go on.
+    static UIInitDownLoad& Make(engine::SceneObject& parent);
     void Show();
     void Hide();
 

@@ -1,6 +1,7 @@
 #include "ui/ItemOfficalMsgReward.h"
 
 #include "engine/ui/LayoutGroup.h"
+#include "services/RewardInformation.h"
 
 void ItemOfficalMsgGiftItem::Refresh(const ItemData& item) {
     img_Reward->SetSprite(item.icon());
@@ -13,9 +14,11 @@ void ItemOfficalMsgReward::Refresh(const RewardInformation& reward) {
     const std::vector<ItemRef> items = reward.PropWithCurrency();
     const auto& cells = giftContent->Children();
     for (std::size_t i = 0; i < items.size(); ++i) {
-        engine::SceneObject* cell = i < cells.size() ? cells[i].get() : gift.Make();
-        cell->Get<ItemOfficalMsgGiftItem>()->Refresh(*items[i]);
-        cell->SetActive(true);
+        auto* const cell =
+            i < cells.size() ? cells[i]->Get<ItemOfficalMsgGiftItem>() : &gift.Make<ItemOfficalMsgGiftItem>();
+        if (!cell) continue;
+        cell->Refresh(*items[i]);
+        cell->Owner().SetActive(true);
     }
     for (std::size_t i = items.size(); i < cells.size(); ++i) cells[i]->SetActive(false);
     if (auto* group = giftContent->Get<engine::LayoutGroup>()) group->RebuildNow();

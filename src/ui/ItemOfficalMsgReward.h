@@ -5,7 +5,9 @@
 #include "engine/layout/Layout.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Label.h"
-#include "services/RewardInformation.h"
+
+class ItemData;
+class RewardInformation;
 
 class ItemOfficalMsgGiftItem : public engine::Component {
     CLASS_TYPE(ItemOfficalMsgGiftItem)

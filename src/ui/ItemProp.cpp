@@ -1,5 +1,7 @@
 #include "ui/ItemProp.h"
 
+#include "services/ItemData.h"
+
 void ItemProp::OnCreate() {
     if (button) button->onClick.Add(this, [this] { onClick(propID); });
 }

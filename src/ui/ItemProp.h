@@ -5,9 +5,11 @@
 #include "engine/ui/Controls.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Label.h"
-#include "services/ItemData.h"
 #include "ui/ItemBase.h"
 #include "ui/TimerText.h"
+
+class ItemData;
+class PropInformation;
 
 class ItemProp : public ItemBase {
     CLASS_TYPE(ItemProp)

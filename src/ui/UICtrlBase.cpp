@@ -35,6 +35,8 @@ void UICtrlBase::OnLayoutLoaded(std::shared_ptr<const engine::LayoutFile> layout
     if (layout) return CreateNewObject(std::move(layout));
     core::Log::Error("The panel {} cannot be shown: its layout is missing or broken.", name);
     loadState = EState::Null;  // the next open tries again
+    if (m_IsLogicShow && name != NameOf(EUIPanel::UINotice))
+        UIManager::instance->OpenPanel_Notice("Notice_PanelBroken", NoticeType::Fade);
 }
 
 void UICtrlBase::CreateNewObject(std::shared_ptr<const engine::LayoutFile> layout) {

@@ -11,6 +11,7 @@
 #include "screens/CtrlUserAgreementAndPrivacyPolicy.h"
 #include "screens/library/UIMain.h"
 #include "services/RecommendBookLogic.h"
+#include "services/RewardInformation.h"
 #include "story/player/GameLogic.h"
 #include "ui/Panels.h"
 #include "ui/UIMessageBox.h"

@@ -6,6 +6,7 @@
 #include "app/TimerManager.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/ScrollView.h"
+#include "services/RewardInformation.h"
 #include "ui/ButtonAnim.h"
 #include "ui/ItemOfficalMsgReward.h"
 

@@ -4,10 +4,11 @@
 
 #include "engine/ui/Controls.h"
 #include "engine/ui/LayoutGroup.h"
-#include "services/RewardInformation.h"
 #include "ui/PrefabAndParent.h"
 #include "ui/UIEffectClip.h"
 #include "ui/UIManager.h"
+
+class RewardInformation;
 
 class UIMsgReward : public UIBase {
     CLASS_TYPE(UIMsgReward)
@@ -20,7 +21,7 @@ public:
     float itemHight = 230;                   // of each row after the first
     UI::Callback mAction;                    // when the reader closes it
 
-    void Refresh(const std::vector<RewardRef>& rewards, UI::Callback action);
+    void Refresh(const std::vector<std::shared_ptr<RewardInformation>>& rewards, UI::Callback action);
     void OnClickClose() override;
 
 protected:
@@ -34,7 +35,7 @@ class CtrlMsgReward : public UICtrlBase {
 
 public:
     engine::Ref<UIMsgReward> ui;
-    std::vector<RewardRef> rewardDatas;
+    std::vector<std::shared_ptr<RewardInformation>> rewardDatas;
     Callback action;
 
     void OnCreated(core::Object* view) override { KeepView(ui, view); }

@@ -5,6 +5,7 @@
 
 #include "engine/ui/LayoutGroup.h"
 #include "engine/ui/ScrollView.h"
+#include "services/RewardInformation.h"
 
 namespace UI {
 

@@ -4,10 +4,12 @@
 
 #include "engine/ui/Controls.h"
 #include "engine/ui/Label.h"
-#include "services/RewardInformation.h"
 #include "ui/ItemProp.h"
 #include "ui/PrefabAndParent.h"
 #include "ui/UIManager.h"
+
+class ItemData;
+class RewardInformation;
 
 namespace UI {
 
@@ -31,7 +33,7 @@ protected:
 private:
     void Clear();
     void MakeRoom(std::size_t count);
-    engine::Routine ShowItems(std::vector<ItemRef> list);
+    engine::Routine ShowItems(std::vector<std::shared_ptr<ItemData>> list);
     engine::RoutineId coroutine = 0;
 };
 
@@ -42,7 +44,7 @@ class CtrlReward : public UI::UICtrlBase {
 
 public:
     engine::Ref<UI::UIReward> view;
-    RewardRef reward;
+    std::shared_ptr<RewardInformation> reward;
     UI::Callback action;
 
     void OnCreated(core::Object* view) override { KeepView(this->view, view); }

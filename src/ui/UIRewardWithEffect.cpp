@@ -3,6 +3,7 @@
 #include <fmt/core.h>
 
 #include "engine/anim/Tween.h"
+#include "services/RewardInformation.h"
 
 namespace UI {
 

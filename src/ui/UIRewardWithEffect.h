@@ -4,8 +4,9 @@
 
 #include "engine/ui/Controls.h"
 #include "engine/ui/Label.h"
-#include "services/RewardInformation.h"
 #include "ui/UIManager.h"
+
+class RewardInformation;
 
 namespace UI {
 
@@ -40,7 +41,7 @@ class CtrlRewardWithEffect : public UI::UICtrlBase {
 
 public:
     engine::Ref<UI::UIRewardWithEffect> view;
-    RewardRef reward;
+    std::shared_ptr<RewardInformation> reward;
     UI::Callback action;
 
     void OnCreated(core::Object* view) override { KeepView(this->view, view); }

@@ -6,6 +6,7 @@
 #include <complex>
 #include <cstring>
 #include <numbers>
+#include <thread>
 
 #include "app/AudioHelper.h"
 #include "app/AudioManager.h"
@@ -14,6 +15,7 @@
 #include "core/TemporaryFolder.h"
 #include "engine/Engine.h"
 #include "engine/io/Assets.h"
+#include "engine/io/Workers.h"
 #include "engine/ui/Controls.h"
 
 namespace {
@@ -68,6 +70,7 @@ protected:
     }
     void Pass(double seconds) {
         for (double passed = 0; passed < seconds - 0.001; passed += 1 / 60.0) {
+            for (; engine.workers->Pending() > 0; engine.Tick(0)) std::this_thread::yield();
             engine.Tick(1 / 60.f);
             TimerManager::instance->OnUpdate();
         }

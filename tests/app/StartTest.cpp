@@ -44,10 +44,11 @@ struct App {
         engine.pointers->Feed({.kind = engine::RawInput::Key, .key = engine::Keys::Back});
         engine.Tick(0.05f);
     }
-    // The title of the box that is open.
+    // The title of the box that is open, or loads.
     std::string Box() const {
         auto* box = UI::UIManager::instance->GetController<UI::CtrlMessageBox>("UIMessageBox");
-        return box && box->IsShow() ? box->infomation.title : "";
+        const bool open = box && box->m_IsLogicShow && box->loadState != UI::UICtrlBase::EState::Null;
+        return open ? box->infomation.title : "";
     }
     void CloseBox() { UI::UIManager::instance->HidePanel("UIMessageBox"); }
 

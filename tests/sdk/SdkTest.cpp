@@ -66,7 +66,7 @@ protected:
     std::string log;
     TemporaryFolder folder;
     std::shared_ptr<core::ManualClock> clock = std::make_shared<core::ManualClock>();
-    engine::Engine engine{{.dataFolder = folder.path, .clock = clock}};
+    engine::Engine engine{{.dataFolder = folder.path, .assetFolder = BINARY_DIR "/assets", .clock = clock}};
     Services services;
     DesktopBridge& bridge = static_cast<DesktopBridge&>(PlatformBridge::Get());
     std::size_t read = 0;

@@ -2,6 +2,7 @@
 
 #include "WidgetFixture.h"
 #include "engine/ui/Material.h"
+#include "services/ItemData.h"
 #include "ui/ItemMask.h"
 #include "ui/ItemProp.h"
 #include "ui/ItemStar.h"

@@ -226,6 +226,7 @@ TEST_F(PanelsTest, ALayoutThatWasMissingIsTriedAgain) {
         Pass(0.1);
         EXPECT_THAT(std::exchange(log, {}), testing::Contains(testing::HasSubstr("UISet cannot be shown")));
         EXPECT_EQ(Set().loadState, State::Null);
+        EXPECT_TRUE(ui.GetController(EUIPanel::UINotice)->IsShow()) << "the reader is told";
     }
     layouts["layouts/UISet.xml"] = "<UIBase name='UISet' panel.layer='Window'/>";
     ui.OpenPanel(EUIPanel::UISet);
@@ -234,10 +235,14 @@ TEST_F(PanelsTest, ALayoutThatWasMissingIsTriedAgain) {
 }
 
 TEST_F(PanelsTest, ADamagedDownloadGivesWayToTheAppsOwnLayout) {
+    Resource::ResourceManager::instance->Init();
     core::Files::Write(BundleOf("UIMessageBox"), "no bundle");
+    Download("UIWaitting", "no XML");
     ui.OpenPanel_MessageBox("Tips", "x", {}, {}, 0);
+    ui.OpenPanel_Waitting("Waitting_Loading");
     Pass(0.1);
     EXPECT_TRUE(ui.GetController(EUIPanel::UIMessageBox)->IsShow());
+    EXPECT_TRUE(ui.GetController(EUIPanel::UIWaitting)->IsShow());
 }
 
 TEST_F(PanelsTest, ViewsOfALayerLieInTheirOrderTheLastShownAboveItsEquals) {
@@ -364,7 +369,7 @@ TEST_F(PanelsTest, AThousandPanelsLeaveNothingBehind) {
     CtrlProbe::on = nullptr;
     Pass(1);
     EXPECT_GT(whileLoading, 50);
-    names.insert(names.end(), {"UIMessageBox", "UIReward"});
+    names.insert(names.end(), {"UIMessageBox", "UIReward", "UINotice"});
     for (const std::string& name : names) {
         UICtrlBase& panel = *ui.GetController(name);
         EXPECT_EQ(panel.IsShow(), panel.GetBaseUI() && panel.GetBaseUI()->Owner().Active()) << name;

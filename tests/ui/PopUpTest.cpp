@@ -4,6 +4,7 @@
 #include "engine/ui/ScrollView.h"
 #include "screens/UICheckVersion.h"
 #include "screens/UILogin.h"
+#include "services/RewardInformation.h"
 #include "ui/UIMessageBox.h"
 #include "ui/UIMsgReward.h"
 #include "ui/UINotice.h"
@@ -129,6 +130,15 @@ TEST_F(PopUpTest, AListOfRewardsScrollsOnlyWhenLongAndBeginsAtItsTop) {
     EXPECT_EQ(view.Owner().FindDeep("giftContent")->GetAll<engine::Label>().size(), 2u) << "x and 5";
     view.btn_Close->Click();
     EXPECT_FALSE(IsShown(EUIPanel::UIMsgReward));
+}
+
+TEST_F(PopUpTest, AListOfRewardsWithoutItsCellIsAnErrorAndNoCrash) {
+    std::string xml = *engine.assets->Read("layouts/UIMsgReward.xml");
+    Layout("UIMsgReward", xml.replace(xml.find("name=\"gift\""), 11, "name='misspelt'"));
+    ui.GetController<CtrlMsgReward>(EUIPanel::UIMsgReward)->rewardDatas = {Diamonds()};
+    ui.OpenPanel(EUIPanel::UIMsgReward);
+    Pass(0.3);
+    EXPECT_THAT(log, testing::Contains(testing::HasSubstr("is missing")));
 }
 
 TEST_F(PopUpTest, NothingSparklesWhileEffectsAreOff) {

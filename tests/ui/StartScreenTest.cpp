@@ -68,6 +68,18 @@ TEST_F(StartScreenTest, WithoutAHomeScreenItSaysThatTheStartIsOver) {
     EXPECT_FALSE(screen.obj_signedIn->Active());
 }
 
+TEST_F(StartScreenTest, WithoutAUsableLayoutABareOneLeadsTheStart) {
+    Layout("UIInitDownLoad", "<Object/>");
+    engine.assets->Reload();
+    Config::Init();
+    for (int& port : Config::ports) port = 1;  // where nobody listens
+    UIInitDownLoad& bare = UIInitDownLoad::Make(engine.scene.Root());
+    EXPECT_THAT(log, testing::IsEmpty());
+    bare.InitServerChoice();
+    Pass(1);
+    EXPECT_EQ(bare.text->Text(), "5.00%");
+}
+
 TEST_F(StartScreenTest, ATesterChoosesAServerOnce) {
     Config::Init();
     for (int& port : Config::ports) port = 1;  // where nobody listens

@@ -216,8 +216,16 @@ std::shared_ptr<const Clip> Assets::GetClip(std::string_view name) {
 
 std::shared_ptr<const LayoutFile> Assets::GetLayout(std::string_view name) {
     return Cached(layouts, "layout", name, [&]() -> std::shared_ptr<const LayoutFile> {
-        const std::optional<std::string> text = Read("layouts/" + std::string(name) + ".xml");
-        return text ? LayoutFile::Parse(*text, std::string(name)) : nullptr;
+        const std::string path = "layouts/" + std::string(name) + ".xml";
+        const std::optional<std::string> text = Read(path);
+        try {
+            return text ? LayoutFile::Parse(*text, std::string(name)) : nullptr;
+        } catch (const std::exception& error) {
+            const auto own = folder.empty() ? std::nullopt : core::Files::Read(core::Files::JoinPath(folder, path));
+            if (!own || own == text) throw;
+            Report("downloaded layout", name, error.what());
+            return LayoutFile::Parse(*own, std::string(name));
+        }
     });
 }
 

@@ -39,7 +39,7 @@ public:
     SoundRef GetSound(std::string_view name);  // null when there is none
     // clips/NAME.xml, or one of several in a file: "stage/Show".
     std::shared_ptr<const Clip> GetClip(std::string_view name);
-    // layouts/NAME.xml; null when it is missing or broken.
+    // layouts/NAME.xml; null when it is missing or broken. The app's own stands in for a broken download.
     std::shared_ptr<const LayoutFile> GetLayout(std::string_view name);
     // A file by its path below the folder.
     std::optional<std::string> Read(std::string_view path) const;
