@@ -117,6 +117,7 @@ AppTest::AppTest() : listener(std::make_unique<Listener>(*this)) {
     EventManager::AddStaticHandler({listener.get(), &Listener::OnEvent},
                                    {EEvent::Net_Connect_Ret, EEvent::Net_Close_Ret, EEvent::Net_ReConnect_Success,
                                     EEvent::Version_CheckOk, EEvent::RefreshUserData, EEvent::RefreshUserPositon});
+    Tick();  // the texts are read in the first frame
 }
 
 AppTest::~AppTest() = default;
