@@ -3,7 +3,6 @@
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
-#include <atomic>
 #include <chrono>
 #include <cstdlib>
 #include <new>
@@ -17,7 +16,7 @@
 #include "resource/ResourceManager.h"
 
 namespace {
-std::atomic<std::size_t> allocations = 0;
+thread_local std::size_t allocations = 0;  // other threads may still decode what the start asked for
 }
 // Not inlined, or the compiler takes malloc and delete for a mismatch.
 [[gnu::noinline]] void* operator new(std::size_t size) {
