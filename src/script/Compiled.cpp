@@ -13,9 +13,22 @@ namespace {
 
 static_assert(std::endian::native == std::endian::little, "the compiled form is little-endian and copied as it is");
 
-// The most cells or parameters that a function record may state. Cell numbers travel in 16 bits, so no compiler writes
-// more, and a false count must not make the machine allocate gigabytes.
-constexpr int32_t mostCells = 65536;
+// Each run of a function makes all the cells that its record states, so a false count would cost time and memory
+// without end. A script needs no more cells than it has links, and a function stores each of its parameters.
+void CheckCounts(const SerializeData& data) {
+    constexpr size_t spare = 256;
+    size_t links = 0;
+    for (const ScriptFunctionData& function : data.functions) links += function.internals.size();
+    const auto check = [links](const ScriptFunctionData& function) {
+        const auto parameters = static_cast<size_t>(function.parameterCount);
+        const auto cells = static_cast<size_t>(function.internalCount);
+        if (parameters <= function.scriptInstructions.size() + spare && cells <= links + spare) return;
+        throw CompiledFormException(fmt::format("The compiled script is damaged: {} parameters, {} cells.",
+                                                function.parameterCount, function.internalCount));
+    };
+    check(data.context);
+    for (const ScriptFunctionData& function : data.functions) check(function);
+}
 
 class Writer {
 public:
@@ -115,11 +128,6 @@ public:
         function.param = Get<uint8_t>() == 1;
         function.variableCount = Get<int32_t>();
         function.internalCount = Get<int32_t>();
-        if (function.parameterCount < 0 || function.parameterCount > mostCells || function.internalCount < 0 ||
-            function.internalCount > mostCells) {
-            throw CompiledFormException(fmt::format("The compiled script is damaged: {} parameters, {} cells.",
-                                                    function.parameterCount, function.internalCount));
-        }
         GetAll(function.internals);
         const size_t count = GetCount(instructionSize);
         function.scriptInstructions.reserve(count);
@@ -254,6 +262,7 @@ SerializeData& SerializeData::Parser(std::string_view data) {
     for (ScriptFunctionData& function : functions) function = reader.GetFunction();
     classes.resize(reader.GetCount(Reader::smallestClass));
     for (ScriptClassData& type : classes) type = reader.GetClass();
+    CheckCounts(*this);
     return *this;
 }
 

@@ -70,10 +70,7 @@ size_t Heap::BytesHeld() { return held; }
 
 void Heap::Reserve(size_t bytes) {
     const auto fits = [bytes] { return bytes <= limit && held <= limit - bytes; };
-    if (!fits()) {
-        ReleaseEmptyChunks(containers);
-        ReleaseEmptyChunks(plain);
-    }
+    if (!fits()) Trim();
     if (!fits()) {
         attention |= CyclePassDue;
         throw ExecutionException("Out of memory: scripts may use " + std::to_string(limit >> 20) + " MB");
@@ -153,6 +150,11 @@ void Heap::ReleaseEmptyChunks(Pool& pool) {
         held -= ChunkSize;
         std::free(chunk);
     }
+}
+
+void Heap::Trim() {
+    ReleaseEmptyChunks(containers);
+    ReleaseEmptyChunks(plain);
     heldAtLastPass = std::min(heldAtLastPass, held);
 }
 

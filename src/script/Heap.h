@@ -155,6 +155,8 @@ public:
     // reference, which is true between two instructions.
     static void CollectCycles();
     static size_t ContainerCount();
+    // Gives memory in which nothing lives back to the system.
+    static void Trim();
 
     // The last reference is gone.
     static void Destroy(HeapCell& cell);

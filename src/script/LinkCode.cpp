@@ -493,6 +493,7 @@ bool Linker::EmitForLoop(int i) {
     const int test = target[i + 4];
     const int counter = code[i + 1].opvalue;
     if (!IsNumericFor(test) || code[test + 1].opvalue != counter || code[i + 3].opvalue != counter) return false;
+    if (target[test + 3] <= i) return false;  // linking goes on at the exit, and must come to an end
     SettleFrom(0, i);
     Emit(LinkedOp::ForLoop, i + 2, LocalRegister(counter), HomeOf(Top() - 1), HomeOf(Top()));
     EmitJump(test + 4, i + 4);
@@ -514,7 +515,9 @@ void Linker::EmitArithmetic(int i, LinkedOp op, LinkedOp withNumber, LinkedOp nu
     const int left = Top() - 1;
     const Entry l = stack[left], r = stack[left + 1];
     const uint16_t to = HomeOf(left);
-    if (EmitMemberArithmetic(i, op) || EmitIndexArithmetic(i, op)) return;
+    // A read cannot become an operand when the right side is a copy of it, as code from a file may have it.
+    const bool copied = r.kind == Entry::Register && r.source == to;
+    if (!copied && (EmitMemberArithmetic(i, op) || EmitIndexArithmetic(i, op))) return;
     if (op == LinkedOp::Modulo && r.kind == Entry::Number && IndexHint(r.number) > 1) {
         const uint16_t a = RegisterOf(left, i);
         const int at = EmitValue(LinkedOp::ModuloWhole, i, to, a);
@@ -550,8 +553,8 @@ bool Linker::EmitMemberArithmetic(int i, LinkedOp op) {
     const int left = Top() - 1, right = Top();
     const Entry r = stack[right];
     const bool rightMember = LoadsMember(Recent(), right);
-    const bool leftMember = r.kind == Entry::Home
-                                ? rightMember && LoadsMember(Recent(1), left)
+    const bool leftMember = rightMember
+                                ? LoadsMember(Recent(1), left) && out.code[Recent()].b != HomeOf(left)
                                 : (r.kind == Entry::Number || r.kind == Entry::Register) && LoadsMember(Recent(), left);
     if (!rightMember && !leftMember) return false;
 

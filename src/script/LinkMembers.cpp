@@ -248,9 +248,9 @@ bool Linker::EmitCellUpdate(int i, uint16_t cell) {
         if (out.code[instruction].op == LinkedOp::GetOuter) return out.code[instruction].b * 2 + 1;
         return out.code[instruction].op == LinkedOp::GetCell ? out.code[instruction].b : -1;
     };
-    if (word.a != HomeOf(Top()) || word.b != word.a) return false;
+    if (word.a != HomeOf(Top()) || word.b != word.a || (!number && word.c == word.b)) return false;
     int load = 1;
-    if (!number && loadsCell(Recent(1), word.c) >= 0 && word.c != word.b) load = 2;
+    if (!number && loadsCell(Recent(1), word.c) >= 0) load = 2;
     if (loadsCell(Recent(load), word.b) != cell) return false;
     const double constant = number ? out.code[last + 1].number : 0;
     const int place = out.places[last];

@@ -73,7 +73,7 @@ public:
     ScriptValue Run() {
         size_t index = 0;
         try {
-            if (!code.empty()) Checkpoint();
+            Checkpoint();
             while (next < code.size() && !returned) {
                 index = next++;
                 Step(code[index]);

@@ -63,6 +63,7 @@ Script::~Script() {
     }
     Global->DropReferences();
     Heap::CollectCycles();
+    Heap::Trim();
     if (stepLimit) Heap::attention &= ~Heap::StepLimit;
 }
 

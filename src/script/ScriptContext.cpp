@@ -59,6 +59,7 @@ ScriptText& ScriptContext::StringAt(int64_t index) const {
 }
 
 void ScriptContext::RethrowWithPlace(size_t index) const {
+    if (function.scriptInstructions.empty()) throw;  // the step limit, at the call of a function without any place
     const std::string place = loaded.breviary + ":" + std::to_string(function.scriptInstructions[index].line) + "(" +
                               std::to_string(index + 1) + ")";
     try {

@@ -25,6 +25,18 @@ struct Random {
     uint32_t Below(size_t end) { return end ? engine() % end : 0; }
 };
 
+// Another instruction that leaves as many values on the stack: the fast machine then still takes the function.
+void ReplaceByItsLike(ScriptInstruction& instruction, Random& random) {
+    const auto effect = [](Opcode opcode, int32_t operand) { return PushesOf(opcode) - PopsOf(opcode, operand); };
+    for (int tries = 0; tries < 100; ++tries) {
+        const auto opcode = Opcode(random.Below(84));
+        const int32_t operand = random.Below(2) ? int32_t(random.Below(4)) : instruction.opvalue;
+        if (effect(opcode, operand) == effect(instruction.opcode, instruction.opvalue)) {
+            return instruction.SetOpcode(opcode, operand);
+        }
+    }
+}
+
 void Change(ScriptFunctionData& function, Random& random) {
     auto& code = function.scriptInstructions;
     const size_t at = random.Below(code.size());
@@ -32,6 +44,7 @@ void Change(ScriptFunctionData& function, Random& random) {
         static constexpr int32_t edges[] = {-1, 127, 128, 255, 256, 65536, INT32_MAX, INT32_MIN};
         return random.Below(4) ? int32_t(random.Below(std::max<size_t>(code.size(), 8))) : edges[random.Below(8)];
     };
+    if (!code.empty() && random.Below(2)) return ReplaceByItsLike(code[at], random);
     switch (random.Below(9)) {
         case 0:
             function.parameterCount = operand();

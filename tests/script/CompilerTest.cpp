@@ -235,6 +235,10 @@ TEST(CompiledForm, RoundTrip) {
 }
 
 TEST(CompiledForm, FalseCountsAreErrors) {
+    SerializeData greedy;
+    greedy.context.internalCount = 60000;
+    EXPECT_THROW(Deserializer::Deserialize(greedy.ToArray()), CompiledFormException);
+
     const std::string bytes(42, '\0');
     for (const size_t count : {1, 5, 9, 13, 22, 26, 30, 34, 38}) {
         for (const char* value : {"\xFF\xFF\xFF\xFF", "\xFF\xFF\xFF\x7F"}) {

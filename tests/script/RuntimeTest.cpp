@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 
@@ -109,6 +110,9 @@ TEST_P(Limits, StepsOfOneRun) {
     EXPECT_EQ(ErrorOf([&] { script.call("spin", 1010.0); }),
               "Quelba.ExecutionStackException: s:1(14)\n"
               "    Quelba.ExecutionException: The script ran longer than it may.");
+    EXPECT_EQ(ErrorOf([&] { script.LoadString("e", "function empty() {} empty() while (true) { empty() }"); }),
+              "Quelba.ExecutionStackException: e:1(9)\n"
+              "    Quelba.ExecutionException: The script ran longer than it may.");
 }
 
 TEST_P(Limits, Memory) {
@@ -168,6 +172,36 @@ TEST_P(Limits, OperandsThatPointNowhere) {
         data.context.scriptInstructions[1] = {Opcode::Jump, 2, 1};
         const std::string error = ErrorOf([&] { script.Execute("broken", data); });
         EXPECT_EQ(error.find("Quelba.ExecutionException: broken:2(3) : "), 0u) << NameOf(opcode) << " " << error;
+    }
+}
+
+// The end of a loop leads back into it, where no compiler would put it.
+TEST_P(Limits, ALoopThatLeavesToItsOwnStep) {
+    SerializeData data = Serializer::Serialize("loop", "for (var i = 0, 1) { if (i == 5) { return i } }");
+    std::vector<ScriptInstruction>& code = data.context.scriptInstructions;
+    const auto place = [&](Opcode opcode) {
+        return std::find_if(code.begin(), code.end(), [=](const auto& step) { return step.opcode == opcode; });
+    };
+    place(Opcode::FalseTo)->opvalue = static_cast<int32_t>(place(Opcode::CopyStackTop) - code.begin());
+    Script script({.stepLimit = 100, .plain = GetParam()});
+    EXPECT_NE(ErrorOf([&] { script.Execute("loop", data); }).find("ran longer"), std::string::npos);
+}
+
+// No compiler writes this: a value that was just read is used twice.
+TEST_P(Limits, CopiesOfWhatWasJustRead) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"var o = { a = 3 } return 0 + (o.a + null)", "6"},
+        {"var o = [3] var k = 0 return 0 + (o[k] + null)", "6"},
+        {"var o = { a = 'ab' } String.b = 'c' return '' + (o.a + null.b)", "abc"},
+        {"var c = 3 var f = () => { return c } c = c + null return f()", "6"},
+    };
+    Script script({.plain = GetParam()});
+    for (const auto& [text, expected] : cases) {
+        SerializeData data = Serializer::Serialize("copy", text);
+        for (ScriptInstruction& instruction : data.context.scriptInstructions) {
+            if (instruction.opcode == Opcode::LoadConstNull) instruction.SetOpcode(Opcode::CopyStackTop);
+        }
+        EXPECT_EQ(script.Execute("copy", data).ToUtf8(), expected) << text;
     }
 }
 
