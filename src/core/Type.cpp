@@ -162,6 +162,13 @@ const Type* Type::Find(std::string_view fullName) {
     return found == types.end() ? nullptr : &detail::TypeNamed(found->second->codeName);
 }
 
+std::vector<const Type*> Type::All() {
+    std::vector<const Type*> types;
+    for (auto* each = firstRegistrar; each; each = each->next) types.push_back(&detail::TypeNamed(each->codeName));
+    std::ranges::sort(types, {}, &Type::fullName);
+    return types;
+}
+
 namespace {
 // The declaration gives the names, the entries give the values.
 std::vector<EnumMember> ReadEnum(const detail::EnumEntries& entries) {

@@ -24,6 +24,7 @@
 //     CONSTRUCTOR(float, float)
 //     NAMED(op_Addition, &Vec2::Add)         under another name; also a free function, which is a static then
 //     IMPLEMENTS(PointerHandler)             an interface of the class
+// Default values of a method that is listed by its name or with OVERLOAD hold for scripts too.
 // Private members may be listed. A type with a comma in its name needs an alias. A plain value, such as a vector, has
 // STRUCT_TYPE(Vec2) in place of CLASS_TYPE, and void as its base.
 //
@@ -94,6 +95,8 @@ struct Member {
     bool isStatic = false;
     TypeFn type = nullptr;  // of the value, or of what a method returns
     std::span<const Parameter> parameters{};
+    // The same method without its last parameter, when that has a default value. Its name and `isStatic` are not set.
+    const Member* shorter = nullptr;
 
     bool CanRead() const { return address || get; }
     bool CanWrite() const { return set || (address && writable); }
@@ -147,6 +150,7 @@ public:
     const Ops& ops;
 
     static const Type* Find(std::string_view fullName);
+    static std::vector<const Type*> All();  // that can be found, in the order of their names
 
     // A value of the other type, or a reference to one, can stand where this one is asked for.
     bool AssignableFrom(const Type& other) const;
@@ -291,7 +295,7 @@ public:                \
 
 // Items of CLASS_MEMBERS besides bare names.
 #define OVERLOAD(method, ...) \
-    (::core::detail::Describe<Self, ::core::detail::Pick<__VA_ARGS__>(&Self::method)>(#method))
+    (::core::detail::Describe<Self, ::core::detail::Pick<__VA_ARGS__>(&Self::method)>(#method, CORE_CALL(method)))
 #define PROPERTY(name) (::core::detail::DescribeProperty<Self, &Self::name>(#name))
 #define ACCESSOR(name, getter, ...) \
     (::core::detail::DescribeAccessor<Self, &Self::getter __VA_OPT__(, &Self::__VA_ARGS__)>(#name))

@@ -428,9 +428,55 @@ constexpr Ops DelegateOps() {
 
 // ---- Members
 
+template <class... A>
+struct TypeList {};
+template <class Kept, class... A>
+struct WithoutLast {};
+template <class... Kept, class Last>
+struct WithoutLast<TypeList<Kept...>, Last> : TypeList<Kept...> {};
+template <class... Kept, class First, class... More>
+struct WithoutLast<TypeList<Kept...>, First, More...> : WithoutLast<TypeList<Kept..., First>, More...> {};
+
+// A pointer to a method does not tell which parameters have default values, but a call by its name with fewer arguments
+// compiles only with them. `Call` is such a call, see CORE_CALL.
+template <class C, class Call, class R, class... A>
+struct Shorter {
+    static void Run(void* object, [[maybe_unused]] void* const* arguments, [[maybe_unused]] void* result) {
+        auto run = [&]<std::size_t... I>(std::index_sequence<I...>)->R {
+            return Call{}(SelfOf<C>(object), Pass<A>(arguments[I])...);
+        };
+        if constexpr (std::is_void_v<R>) {
+            run(std::index_sequence_for<A...>{});
+        } else if (result) {
+            Keep<R>(result, run(std::index_sequence_for<A...>{}));
+        } else {
+            run(std::index_sequence_for<A...>{});
+        }
+    }
+    static const Member member;
+};
+template <class C, class Call, class R, class... A>
+requires std::is_same_v<decltype(Call{}(std::declval<C*>(), std::declval<A>()...)), R>
+constexpr const Member* FindShorter(TypeList<A...>) { return &Shorter<C, Call, R, A...>::member; }
+template <class C, class Call, class R>
+constexpr const Member* FindShorter(...) {
+    return nullptr;
+}
+
+template <class C, class Call, class R, class... A>
+constinit const Member Shorter<C, Call, R, A...>::member = {
+    .what = Member::Method,
+    .type = &TypeOf<Stored<R>>,
+    .parameters = {parametersOf<A...>, sizeof...(A)},
+    .shorter = FindShorter<C, Call, R>(WithoutLast<TypeList<>, A...>{}),
+    .call = &Run};
+
 template <class C, auto P, class R, class... A>
 struct Function {
     static constexpr bool isStatic = !std::is_member_pointer_v<decltype(P)>;
+    static constexpr bool hasParameters = sizeof...(A) > 0;
+    using Result = R;
+    using Fewer = WithoutLast<TypeList<>, A...>;
 
     template <std::size_t... I>
     static void Run(void* object, [[maybe_unused]] void* const* arguments, [[maybe_unused]] void* result,
@@ -464,6 +510,7 @@ struct Function {
 template <class C, auto P, class T>
 struct Variable {
     static constexpr bool isStatic = !std::is_member_pointer_v<decltype(P)>;
+    static constexpr bool hasParameters = false;
 
     static constexpr Member Make(const char* name) {
         using Bare = std::remove_const_t<T>;
@@ -510,6 +557,13 @@ struct Shape<C, P, R (*)(A...) noexcept> : Function<C, P, R, A...> {};
 template <class C, auto P>
 constexpr Member Describe(const char* name) {
     return Shape<C, P, decltype(P)>::Make(name);
+}
+template <class C, auto P, class Call>
+constexpr Member Describe(const char* name, Call) {
+    using S = Shape<C, P, decltype(P)>;
+    Member member = S::Make(name);
+    if constexpr (S::hasParameters) member.shorter = FindShorter<C, Call, typename S::Result>(typename S::Fewer{});
+    return member;
 }
 
 template <class S>
@@ -693,7 +747,11 @@ const Type& TypeOf() {
 
 // An item is a bare name, or an expression in parentheses, which is what OVERLOAD and its like expand to.
 #define CORE_ITEM(c, item) CORE_JOIN(CORE_ITEM_, CORE_IN_PARENS(item))(item),
-#define CORE_ITEM_0(n) ::core::detail::Describe<Self, &Self::n>(#n)
+#define CORE_ITEM_0(n) ::core::detail::Describe<Self, &Self::n>(#n, CORE_CALL(n))
+#define CORE_CALL(n)                                                                  \
+    [](auto* self, auto&&... given) -> decltype(self->n(decltype(given)(given)...)) { \
+        return self->n(decltype(given)(given)...);                                    \
+    }
 #define CORE_ITEM_1(expression) expression
 #define CORE_IN_PARENS(x) CORE_SECOND(CORE_PROBE x, 0)
 #define CORE_PROBE(...) ~, 1

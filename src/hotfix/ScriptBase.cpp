@@ -60,10 +60,11 @@ void ScriptBase::ScriptBreathe() {
     if (!BreatheFunc.IsNull()) TryCallScript("Breathe", BreatheFunc);
 }
 
-bool CallClassHook(const core::Type& type, std::string_view name, std::span<const core::Any> args) {
+bool CallClassHook(const core::Type& type, std::string_view name, std::span<const core::Any> args,
+                   ScriptValue* result) {
     if (!Quelba::ScriptManager::script) return false;
     const ScriptValue table = Quelba::ScriptManager::script->GetGlobal(type.fullName);
-    return !table.IsNull() && TryCallMember(table, name, args);
+    return !table.IsNull() && TryCallMember(table, name, args, result);
 }
 
 void BindIfRegistered(ScriptBase& object) {

@@ -64,7 +64,9 @@ private:
 };
 
 // The same for static methods: their hooks are functions of the global table that is named after the class.
-bool CallClassHook(const core::Type& type, std::string_view name, std::span<const core::Any> args = {});
+// `result` gets what the function returned.
+bool CallClassHook(const core::Type& type, std::string_view name, std::span<const core::Any> args = {},
+                   Quelba::ScriptValue* result = nullptr);
 
 // A service is one instance, kept in T::instance for the life of the app. It is made, published, and bound to its
 // script when one asked for that, in this order, because binding may run code that reads T::instance; `Init` starts it

@@ -40,7 +40,11 @@ class ScriptTouches final : public engine::Component, public engine::PointerHand
 public:
     engine::Ref<ScriptComponentBase> bound;
 
-    unsigned Handles() const override { return Press | Click | Hover; }
+    unsigned Handles() const override {
+        const bool presses = Has("OnMouseDown") || Has("OnMouseUp") || Has("OnMouseUpAsButton");
+        const bool hovers = Has("OnMouseEnter") || Has("OnMouseExit");
+        return (presses ? Press | Click : 0u) | (hovers ? unsigned{Hover} : 0u);
+    }
     void PointerDown(engine::Pointer&) override { Tell("OnMouseDown"); }
     void PointerUp(engine::Pointer&) override { Tell("OnMouseUp"); }
     void PointerClick(engine::Pointer&) override { Tell("OnMouseUpAsButton"); }
@@ -49,14 +53,8 @@ public:
     }
     void PointerExit(engine::Pointer&) override { Tell("OnMouseExit"); }
 
-    static bool WantedBy(Quelba::ScriptMap& table) {
-        for (const char* name : {"OnMouseDown", "OnMouseUp", "OnMouseUpAsButton", "OnMouseEnter", "OnMouseExit"}) {
-            if (!table.Member(name).IsNull()) return true;
-        }
-        return false;
-    }
-
 private:
+    bool Has(const char* name) const { return bound && bound->ActiveAndEnabled() && HasHook(bound->map, name); }
     bool Tell(const char* name) { return bound && bound->ScriptCall(name); }
 };
 
@@ -82,6 +80,7 @@ void ScriptComponentBase::InitScript(Quelba::Script* script) {
     give("gameObject", Owner());
     give("transform", Transform());
     give("com", *this);
+    Attach<ScriptTouches>(*this, touches);
 
     auto* table = map.Get<Quelba::ScriptMap>();
     if (!table) return;
@@ -89,7 +88,10 @@ void ScriptComponentBase::InitScript(Quelba::Script* script) {
     if (!UpdateFunc.IsNull() || !LateUpdateFunc.IsNull() || !FixedUpdateFunc.IsNull()) {
         Attach<ScriptFrames>(*this, frames);
     }
-    if (ScriptTouches::WantedBy(*table)) Attach<ScriptTouches>(*this, touches);
+}
+
+std::string ScriptComponentBase::scriptLocalPath() const {
+    return "Assets/AssetRes/text/hotfix/" + scriptName + ".txt";
 }
 
 void ScriptComponentBase::ScriptScriptFunctionSwitch(std::string_view key, const ScriptValue& value) {
@@ -103,6 +105,6 @@ bool ScriptComponentBase::CallHook(std::string_view name, std::span<const core::
     return TryCallMember(map, name, args, result);
 }
 
-CLASS_MEMBERS(ScriptComponentBase, engine::Component, scriptName, map)
+CLASS_MEMBERS(ScriptComponentBase, engine::Component, scriptName, map, PROPERTY(scriptLocalPath))
 
 }  // namespace HotFix

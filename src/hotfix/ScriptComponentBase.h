@@ -28,6 +28,7 @@ public:
     Quelba::ScriptValue UpdateFunc, LateUpdateFunc, FixedUpdateFunc;
 
     void InitScript(Quelba::Script* script = nullptr) override;
+    virtual std::string scriptLocalPath() const;  // where authors keep its script
     bool ScriptCall(std::string_view name, std::span<const core::Any> args = {}) final {
         return !map.IsNull() && CallHook(name, args, nullptr);
     }
@@ -48,7 +49,7 @@ protected:
 
 private:
     bool CallHook(std::string_view name, std::span<const core::Any> args, Quelba::ScriptValue* result);
-    engine::Ref<engine::Component> frames, touches;  // beside this component once its table wants them
+    engine::Ref<engine::Component> frames, touches;  // beside this component once it is bound
 };
 
 }  // namespace HotFix

@@ -91,6 +91,14 @@ bool TryCallScript(std::string_view name, const ScriptValue& function) {
     return TryCall(name, {}, nullptr, [&] { return function; });
 }
 
+bool HasHook(const ScriptValue& table, std::string_view name) {
+    try {
+        return Quelba::ScriptManager::script && IsTable(table) && !table.Get()->Member(name).IsNull();
+    } catch (const std::exception&) {
+        return true;  // the call then logs what is wrong with the table
+    }
+}
+
 bool TryCallMember(const ScriptValue& table, std::string_view name, std::span<const core::Any> args,
                    ScriptValue* result) {
     return TryCall(name, args, result, [&] { return table.GetValue(*Quelba::ScriptText::Intern(name)); });

@@ -37,6 +37,7 @@ Quelba::ScriptValue CallScript(const Quelba::ScriptValue& function, const Quelba
 // existed. `name` is what the log calls it.
 bool TryCallScript(std::string_view name, const Quelba::ScriptValue& function);
 // The table's member of that name.
+bool HasHook(const Quelba::ScriptValue& table, std::string_view name);
 bool TryCallMember(const Quelba::ScriptValue& table, std::string_view name, std::span<const core::Any> args,
                    Quelba::ScriptValue* result = nullptr);
 // The function at a path like "Class.function".

@@ -7,7 +7,6 @@
 #include "hotfix/ScriptComponentBase.h"
 #include "hotfix/ScriptLookup.h"
 #include "hotfix/ScriptTexts.h"
-#include "hotfix/ShorterCalls.h"
 #include "net/NetManager.h"
 #include "script/Convert.h"
 #include "script/Error.h"
@@ -18,14 +17,17 @@ namespace Quelba {
 
 namespace {
 
+std::string HostText(const ScriptValue& value) {
+    return value.IsTrue() ? "True" : value.IsFalse() ? "False" : value.ToUtf8();
+}
+
 // The global `print`: a line of the log for each argument.
 class ScriptPrint final : public QuelbaHandle {
 public:
     ScriptValue Call(const ScriptValue&, const ScriptValue* args, int length) override {
         for (int i = 0; i < length; ++i) {
             if (args[i].IsNull()) continue;
-            const std::string text = args[i].IsTrue() ? "True" : args[i].IsFalse() ? "False" : args[i].ToUtf8();
-            core::Log::Info("<color=#ff0000>[Quelba Log]:  {}</color>", text);
+            core::Log::Info("<color=#ff0000>[Quelba Log]:  {}</color>", HostText(args[i]));
         }
         return {};
     }
@@ -49,7 +51,6 @@ bool ScriptCallWithList(const std::string& path, const std::vector<core::Any>& a
 
 ScriptManager::ScriptManager() {
     TypeManager::Install();
-    HotFix::AddShorterCalls();
     runtime = std::make_unique<Script>();
     script = runtime.get();
 }
@@ -137,9 +138,20 @@ void ScriptManager::InstanceBindScript(const std::string& typeName) {
     if (auto* component = core::As<HotFix::ScriptComponentBase>(value.Object())) component->InitScript(script);
 }
 
+void ScriptManager::Test() {
+    Logged([] {
+        ScriptValue value = script->GetGlobal("_m1");
+        if (value.IsNull()) return value;
+        const ScriptValue argument = 13.0;
+        if (!value.IsString()) value = value.Call({}, &argument, 1);
+        core::Log::Info("FFFFFFFFFFFFF: {}", HostText(value));
+        return value;
+    });
+}
+
 CLASS_MEMBERS(ScriptManager, core::Object, PROPERTY(instance), Init, LoadMainScript, Execute, RunScriptFile,
               OVERLOAD(ExecuteFunc, ScriptValue(const std::string&, const std::optional<std::string>&)),
               OVERLOAD(ExecuteFunc, ScriptValue(const std::string&, const std::vector<core::Any>&)), ExecuteVariable,
-              NAMED(ScriptCall, &ScriptCallWithList), AddBindScript, AddMonoBindScript, InstanceBindScript)
+              NAMED(ScriptCall, &ScriptCallWithList), AddBindScript, AddMonoBindScript, InstanceBindScript, Test)
 
 }  // namespace Quelba

@@ -60,6 +60,9 @@ public:
     // The service of that class.
     static void InstanceBindScript(const std::string& typeName);
 
+    // For developers: logs the global "_m1", or what it gives for 13 when it is a function.
+    void Test();
+
 private:
     std::unique_ptr<Script> runtime;
 };

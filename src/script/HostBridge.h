@@ -32,7 +32,7 @@ public:
 
     // --- Types. Null when there is none of that name.
     virtual ScriptValue TypeByName(std::string_view fullName) { return {}; }
-    virtual ScriptValue TypeValue(HostType type) { return {}; }
+    virtual ScriptValue TypeValue(ScriptObject& object) { return {}; }  // of its host type
     virtual std::string TypeName(HostType type) { return {}; }
     virtual ScriptValue GenericType(const ScriptValue* types, int count) { return {}; }    // definition, arguments …
     virtual ScriptValue GenericMethod(const ScriptValue* types, int count) { return {}; }  // method, arguments …

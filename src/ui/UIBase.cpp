@@ -63,7 +63,6 @@ void UIBase::SetParent(engine::SceneObject* parent) {
     for (EffectHelper* effect : Owner().GetAll<EffectHelper>()) effect->Refresh();
 }
 
-CLASS_MEMBERS(UIBase, HotFix::ScriptComponentBase, panelType, showType, animationContent, order,
-              PROPERTY(scriptLocalPath), Init, Remove, Show, UpdateUI, Hide, Toggle, Reset, ShowData, OnClick,
-              OnValueChanged, OnSelectTap, ShowSelectUI, HideSelectUI, OnClickClose, SetActive, DisplaySort,
-              OnClickDelegate, SetParent)
+CLASS_MEMBERS(UIBase, HotFix::ScriptComponentBase, panelType, showType, animationContent, order, Init, Remove, Show,
+              UpdateUI, Hide, Toggle, Reset, ShowData, OnClick, OnValueChanged, OnSelectTap, ShowSelectUI, HideSelectUI,
+              OnClickClose, SetActive, DisplaySort, OnClickDelegate, SetParent)

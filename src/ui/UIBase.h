@@ -27,7 +27,7 @@ public:
     engine::Ref<engine::RectTransform> animationContent;  // what show types 4 to 6 move; the child "Content" if not set
     int order = 0;                                        // among the views of one layer
 
-    std::string scriptLocalPath() const;  // where authors keep its script
+    std::string scriptLocalPath() const override;
 
     // Once, when the view was made and before it is shown for the first time.
     virtual bool Init();

@@ -62,13 +62,17 @@ class Goods : public core::Object {
     Goods* Same() { return this; }
     void Meet(Goods* other) { partner = other; }
     void Fail() { throw std::runtime_error("the shop is closed"); }
-    std::string Kind(const core::Type* type) { return std::string(type->name); }
+    std::string Kind(const core::Type* type) { return type ? std::string(type->name) : ""; }
+    std::string Wrap(int sheets, int = 0, const std::string& ribbon = "red") { return std::to_string(sheets) + ribbon; }
+    std::string Wrap(double) { return "exactly"; }
+    static int Tax(int percent = 7) { return percent; }
 };
 CLASS_MEMBERS(Goods, core::Object, name, price, made, size, state, sizes, stock, partner, onSold, onOdd, fixed,
               ACCESSOR(double, Double, SetDouble), PROPERTY(Double), Add, Cheapen, OVERLOAD(Take, std::string(int)),
               OVERLOAD(Take, std::string(double)), OVERLOAD(Take, std::string(const std::string&)),
               OVERLOAD(Take, std::string(Size)), Sum, Count, Halve, Twice, Same, Meet, Fail, Kind, fixedSizes, others,
-              data, serial, action, later, Total)
+              data, serial, action, later, Total, OVERLOAD(Wrap, std::string(int, int, const std::string&)),
+              OVERLOAD(Wrap, std::string(double)), Tax)
 
 class Crate : public core::Object {
     CLASS_TYPE(Crate)
@@ -139,6 +143,8 @@ TEST_F(Bridge, ScriptsUseMembersOfTheHost) {
         {"return goods.Add(1, 2)", "12"},
         {"return goods.Take(1.5)", "int"},
         {"return goods.Take('x')", "text"},
+        {"return goods.Wrap(1) + ' ' + goods.Wrap(2, 0) + ' ' + goods.Wrap(3, 0, 'blue')", "exactly 2red 3blue"},
+        {"var Goods = importType('Shop.Goods'); return Goods.Tax() + Goods.Tax(10)", "17"},
         {"return goods.Sum(1) + ' ' + goods.Sum(1, 2, 3)", "1/0 6/2"},
         {"return goods.Count(1, 'a') + goods.Count([1, 2, 3].toObjectArr())", "5"},
         {"var n = {value = 9}; goods.Halve(n); return n.value", "4"},
@@ -175,6 +181,10 @@ TEST_F(Bridge, ScriptsUseMembersOfTheHost) {
         {"return Object.instanceOf.call(goods, importType('Shop.Goods'))", "true"},
         {"return Object.instanceOf.call(goods, importType('Shop.Crate'))", "false"},
         {"return typeof(goods) == importType('Shop.Goods')", "true"},
+        {"return typeof(importNamespace('Shop')) == importType('string')", "true"},
+        {"return '' + typeof(_G) + ' ' + typeof(goods.Add)", "ScriptGlobal ScriptInstanceMethodFunction"},
+        {"return userdata.isType(goods.Add, typeof(goods.Sum)) + ' ' + userdata.isType(_G, typeof(goods.Sum))",
+         "true false"},
         {"return _VERSION.version", "2.0.0"},
         {"_SCRIPT.SetGlobal('here', 5); return here", "5"},
     };
@@ -193,6 +203,10 @@ TEST_F(Bridge, ErrorsTellWhatWasAsked) {
         {"goods.Fail()", "类[Shop.Goods] 调用函数出错 [Shop.Goods.Fail] : "},
         {"goods.Fail()", "the shop is closed"},
         {"goods.Add(1)", "找不到合适的函数"},
+        {"goods.Wrap()", "找不到合适的函数"},
+        {"goods.Tax()", "找不到合适的函数"},
+        {"typeof(_G)()", "cannot be made this way"},
+        {"typeof(_SCRIPT)().GetGlobal('goods')", "cannot be made this way"},
         {"goods.Twice(1)", "找不到合适的函数"},
         {"goods.Add(null, 1)", "找不到合适的函数"},
         {"genericMethod(goods.Kind, importType('Label'))(goods, 1)", "调用函数出错"},

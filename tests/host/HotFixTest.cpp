@@ -11,6 +11,7 @@
 #include "core/Log.h"
 #include "core/TemporaryFolder.h"
 #include "engine/Engine.h"
+#include "engine/input/Pointers.h"
 #include "engine/io/Assets.h"
 #include "engine/layout/Layout.h"
 #include "hotfix/HotFixManager.h"
@@ -197,6 +198,33 @@ TEST_F(Hooks, AComponentRunsItsTextsInOrderAndOutlivesTheirFailures) {
     EXPECT_THAT(log, HasSubstr("Banner:2"));
 }
 
+TEST_F(Hooks, AComponentHearsTouchesWhileItsTableWantsThem) {
+    engine::SceneObject& button =
+        engine::SceneObject::Create("button", UI::UIManager::instance->GetParent(UI::PanelType::Top));
+    engine::SceneObject& label = engine::SceneObject::Create("banner", &button);
+    button.Add<engine::Button>();
+    ScriptManager::instance->AddMonoBindScript(label.Add<Banner>(), "");
+    const auto pressed = [&] { return engine::HandlerFor(&label, engine::PointerHandler::Press); };
+    EXPECT_EQ(pressed().first, &button);
+
+    Run("Banner.OnMouseEnter = () => {}");
+    EXPECT_EQ(pressed().first, &button);
+    Run("Banner.OnMouseDown = () => { heard = true }");
+    ASSERT_EQ(pressed().first, &label);
+    engine::Pointer finger;
+    pressed().second->PointerDown(finger);
+    EXPECT_EQ(Run("return heard"), "true");
+    Run("Banner.OnMouseDown = null");
+    EXPECT_EQ(pressed().first, &button);
+}
+
+TEST_F(Hooks, OfAClassGiveTheirResult) {
+    Run("Kiosk = { Price(count) { return count * 5 } }");
+    Quelba::ScriptValue price;
+    EXPECT_TRUE(HotFix::CallClassHook(Kiosk::StaticType(), "Price", EventArgs{3}, &price));
+    EXPECT_EQ(price.ToUtf8(), "15");
+}
+
 TEST_F(Hooks, ALayoutBringsNoScripts) {
     const auto layout = engine::LayoutFile::Parse("<Banner hotFixTextAsset=\"from = 'somebody'\"/>", "downloaded");
     auto& banner = *layout->Make(nullptr).Get<Banner>();
@@ -234,7 +262,9 @@ TEST_F(Runtime, ScriptsCallFunctionsByPath) {
 TEST_F(Runtime, PrintWritesALineForEachValue) {
     const bool before = std::exchange(core::Log::printLines, true);
     Run("print(1, null, true, '{}')");
+    Run("_m1 = (n) => { return n + 1 }; importType('Quelba.ScriptManager').instance.Test()");
     core::Log::printLines = before;
+    EXPECT_THAT(log, HasSubstr("FFFFFFFFFFFFF: 14\n"));
     const auto line = [](const std::string& text) { return "<color=#ff0000>[Quelba Log]:  " + text + "</color>\n"; };
     EXPECT_THAT(log, HasSubstr(line("1") + line("True") + line("{}")));
 }

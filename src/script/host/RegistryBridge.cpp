@@ -1,5 +1,9 @@
 // What the language asks of host types, answered from the type registry.
 
+#include <cxxabi.h>
+
+#include <set>
+
 #include "script/Array.h"
 #include "script/Error.h"
 #include "script/HostBridge.h"
@@ -33,6 +37,16 @@ CLASS_MEMBERS(KeyValuePair, void, Key, Value)
 
 using Bytes = std::vector<unsigned char>;
 using Texts = std::vector<std::string>;
+
+// What a wrapper stands for. A namespace is its name, and other objects of the language are of their own C++ class.
+const core::Type& TypeBehind(ScriptObject& object) {
+    if (object.Type()) return TypeOf(object.Type());
+    if (object.Kind() == ObjectType::Namespace) return core::TypeOf<std::string>();
+    static auto& names = *new std::set<std::string>;  // the registry keeps views of them
+    const std::unique_ptr<char, void (*)(void*)> name(
+        abi::__cxa_demangle(typeid(object).name(), nullptr, nullptr, nullptr), std::free);
+    return core::detail::TypeNamed(*names.emplace(name ? name.get() : "Quelba::ScriptObject").first);
+}
 
 class ListIterator final : public HostIterator {
 public:
@@ -76,9 +90,7 @@ class RegistryBridge final : public HostBridge {
 public:
     // --- Types
     ScriptValue TypeByName(std::string_view fullName) override { return TypeManager::GetUserdataType(fullName); }
-    ScriptValue TypeValue(HostType type) override {
-        return type ? TypeManager::GetUserdataType(TypeOf(type)) : ScriptValue();
-    }
+    ScriptValue TypeValue(ScriptObject& object) override { return TypeManager::GetUserdataType(TypeBehind(object)); }
     std::string TypeName(HostType type) override { return type ? TypeManager::NameOf(TypeOf(type)) : std::string(); }
 
     ScriptValue GenericType(const ScriptValue* types, int count) override {
@@ -101,7 +113,7 @@ public:
         return TypeManager::GetUserdataType(*type);
     }
     bool IsType(ScriptObject& target, ScriptObject& type) override {
-        return target.Type() && type.Type() && TypeOf(type.Type()).AssignableFrom(TypeOf(target.Type()));
+        return TypeBehind(type).AssignableFrom(TypeBehind(target));
     }
 
     void SetFastReflectClass(ScriptObject& type, const ScriptValue& table) override {

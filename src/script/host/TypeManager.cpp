@@ -24,13 +24,11 @@ struct Tables {
     std::vector<const core::Type*> collections;
     std::unordered_map<std::string_view, const TypeName*> byName;
     std::unordered_map<const core::Type*, const TypeName*> byType;
-    std::unordered_map<const core::Type*, std::deque<core::Member>> extraMembers;
 
     Tables() {
         for (const TypeName& each : TypeNames()) {
             byName.emplace(each.name, &each);
             byType.emplace(&each.type(), &each);
-            std::ranges::copy(each.members, std::back_inserter(extraMembers[&each.type()]));
             AddCollection(each.type());
         }
     }
@@ -68,10 +66,9 @@ std::string TypeManager::NameOf(const core::Type& type) {
     return std::string(found == All().byType.end() ? type.fullName : found->second->name);
 }
 
-const std::deque<core::Member>& ExtraMembers(const core::Type& type) { return All().extraMembers[&type]; }
-
-void TypeManager::AddMembers(const core::Type& type, const std::vector<core::Member>& members) {
-    std::ranges::copy(members, std::back_inserter(All().extraMembers[&type]));
+std::span<const core::Member> ExtraMembers(const core::Type& type) {
+    const auto found = All().byType.find(&type);
+    return found == All().byType.end() ? std::span<const core::Member>() : found->second->members;
 }
 
 bool TypeManager::PushAssembly(std::string_view module) {
@@ -168,7 +165,7 @@ bool IsService(const core::Type& type) {
 }  // namespace
 
 ScriptValue TypeManager::MakeDefault(const core::Type& type) {
-    if (type.kind != core::Kind::Class && type.kind != core::Kind::TypeObject) {
+    if (type.kind != core::Kind::Class && type.kind != core::Kind::TypeObject && type.size > 0) {
         return HostValue::View(core::Any::Make(type));
     }
     // A component is nothing without its scene object.

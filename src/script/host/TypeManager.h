@@ -2,7 +2,6 @@
 
 // The host types that scripts reach: found by name, each with one member table and one script value.
 
-#include <deque>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -27,8 +26,6 @@ public:
 
     // --- One per type
     static UserdataType& GetType(const core::Type& type);
-    // Members that only scripts have. Add them before a script asks for any of that name.
-    static void AddMembers(const core::Type& type, const std::vector<core::Member>& members);
     static ScriptValue GetUserdataType(const core::Type& type);
     static ScriptValue GetUserdataType(std::string_view name);
     static const Conversion& ConversionOf(const core::Type& type);
@@ -62,7 +59,7 @@ struct TypeName {
     std::span<const core::Member> members{};  // that only scripts have
 };
 std::span<const TypeName> TypeNames();
-// And what was added; those of this type alone, without its bases.
-const std::deque<core::Member>& ExtraMembers(const core::Type& type);
+// The members that it lists for this type alone, without its bases.
+std::span<const core::Member> ExtraMembers(const core::Type& type);
 
 }  // namespace Quelba

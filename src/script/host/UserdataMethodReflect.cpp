@@ -158,8 +158,14 @@ private:
 UserdataMethodReflect::UserdataMethodReflect(const core::Type& type, std::string_view name,
                                              std::span<const core::Member* const> members, bool constructors)
     : type(&type), name(name), isConstructor(constructors) {
+    const auto listOf = [&](const core::Member* member) -> auto& {
+        return member->isStatic && !constructors ? staticMethods : methods;
+    };
+    for (const core::Member* each : members) listOf(each).emplace_back(*each);
     for (const core::Member* each : members) {
-        (each->isStatic && !constructors ? staticMethods : methods).emplace_back(*each);
+        for (const core::Member* shorter = each->shorter; shorter; shorter = shorter->shorter) {
+            listOf(each).emplace_back(*shorter).NeverCollect();
+        }
     }
 }
 
@@ -203,7 +209,7 @@ MethodRef UserdataMethodReflect::MakeGenericMethod(std::vector<ScriptValue> type
     for (const auto* list : {&methods, &staticMethods}) {
         for (const FunctionData& each : *list) {
             if (!each.IsGeneric(types.size())) continue;
-            isStatic = each.IsStatic();
+            isStatic = list == &staticMethods;
             const core::Member* const only[] = {&each.Member()};
             return std::make_shared<UserdataMethodGeneric>(UserdataMethodReflect(*type, MethodName(), only),
                                                            std::move(types));

@@ -1,7 +1,8 @@
 #pragma once
 
 // All methods of one name of a host type. A call takes the first one that accepts the arguments: those with as many
-// parameters as arguments before those whose last parameter collects the rest, each in the order of declaration.
+// parameters as arguments, then those with default values for the others, then those whose last parameter collects the
+// rest, each in the order of declaration.
 //
 // A last parameter that is a list takes a host list or collects any number of arguments, as the caller likes.
 
@@ -19,7 +20,7 @@ public:
     explicit FunctionData(const core::Member& member);
 
     const core::Member& Member() const { return *member; }
-    bool IsStatic() const { return member->isStatic; }
+    void NeverCollect() { rest = nullptr; }
     bool IsGeneric(size_t types) const;  // its first parameters are that many types
 
     bool CheckNormalType(const ScriptValue* parameters, int length) const;

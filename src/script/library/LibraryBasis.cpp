@@ -78,7 +78,7 @@ ScriptValue GetPrototype(const LibraryCall& call) {
     if (ScriptType* const builtIn = ProtoObject::BuiltInType(call.script, value)) return builtIn;
     if (const auto* instance = value.Get<ScriptInstance>()) return instance->Prototype();
     if (const auto* type = value.Get<ScriptType>()) return type->Prototype();
-    return HostBridge::Current().TypeValue(value.Get()->Type());
+    return HostBridge::Current().TypeValue(*value.Get());
 }
 
 ScriptValue SetPrototype(const LibraryCall& call) {
