@@ -19,7 +19,7 @@ public:
 
     // The object's listener, made when it has none.
     static EventTriggerListener* Get(engine::SceneObject* object);
-    static EventTriggerListener* Get(engine::RectTransform* place) { return Get(&place->Owner()); }
+    static EventTriggerListener* Get(engine::RectTransform* place) { return place ? Get(&place->Owner()) : nullptr; }
 
     VoidDelegate onClick, onDown, onEnter, onExit, onUp, onSelect, onUpdateSelect, onLongPress;
     float durationThreshold = 1;  // seconds until a press is long

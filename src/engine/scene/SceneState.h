@@ -5,6 +5,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <stdexcept>
 #include <vector>
 
 #include "engine/scene/SceneObject.h"
@@ -27,12 +28,17 @@ struct SceneState {
     // Runs one callback; an error is logged with the component's name and the callback's.
     template <class Call>
     static void Guard(const Component& component, const char* callback, Call&& call) {
+        ++nesting;
         try {
+            if (nesting > kMaxNesting) throw std::runtime_error("callbacks set each other off without end");
             call();
         } catch (...) {
             ReportError(component, callback);
         }
+        --nesting;
     }
+    static constexpr int kMaxNesting = 64;
+    static inline int nesting = 0;
     static void ReportError(const Component& component, const char* callback);
 
     void Activate(SceneObject& top);
