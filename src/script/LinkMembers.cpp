@@ -29,8 +29,8 @@ int Linker::EmitMember(int i) {
     if (Is(i + 1, Opcode::CallVi) || Is(i + 1, Opcode::CallViUnfold)) return EmitReceiverCall(i, object);
     const uint16_t source = RegisterOf(object, i);
     if (keepsReceiver) Emit(LinkedOp::Move, i, receiverRegister, source);
-    if (LoadsMember(Recent(), object)) out.code[Recent()].c = true;
-    const int at = EmitValue(LinkedOp::GetMember, i, HomeOf(object), source);
+    if (LoadsMember(Recent(), object)) out.code[Recent()].c = uint16_t(LinkedOp::GetOwnOfOwn);
+    const int at = EmitValue(LinkedOp::GetMember, i, HomeOf(object), source, uint16_t(LinkedOp::GetOwn));
     EmitPointer(&loaded.strings[code[i].opvalue].stringValue(), i);
     EmitSpace(4, i);
     retargetable = at;
@@ -78,16 +78,18 @@ bool Linker::EmitMemberUpdate(int i) {
     return true;
 }
 
-// `o.x = o.y + o.z`: the sum needs no register when nothing else wants it.
-void Linker::JoinWithStore(int arithmetic, int store) {
-    constexpr int words = 7;
-    if (arithmetic < 0 || store != arithmetic + words || out.code[arithmetic].a != out.code[store].b) return;
-    switch (LinkedOp& op = out.code[arithmetic].op) {
+// `o.x = o.y + o.z` and `o.x = p.y`: the value needs no register when nothing else wants it.
+void Linker::JoinWithStore(int value, int store) {
+    if (value < 0 || Recent(1) != value || out.code[value].a != out.code[store].b) return;
+    switch (LinkedOp& op = out.code[value].op) {
+        case LinkedOp::GetMember:
+            out.code[value].c = uint16_t(LinkedOp::CopyOwn);
+            break;
 #define X(name)                               \
     case LinkedOp::name##MemberMember:        \
         op = LinkedOp::name##MembersToMember; \
         break;
-        QUELBA_LINKED_MEMBERS(X)
+            QUELBA_LINKED_MEMBERS(X)
 #undef X
         default:
             break;
@@ -219,23 +221,25 @@ void Linker::StoreLocal(int i, bool keep) {
     if (keep) PushRegister(to, i);
 }
 
-// `count = count + 1` changes a captured variable where it lies.
+// `count = count + 1` changes a captured variable where it lies. `cell` is its register, or, when it is odd, twice
+// the number of a cell of the closure and one.
 bool Linker::EmitCellUpdate(int i, uint16_t cell) {
     const int last = Recent();
     if (last < 0 || last != retargetable || stack.back().kind != Entry::Home) return false;
     LinkedWord word = out.code[last];
     if (word.op == LinkedOp::AddWhole) word.op = LinkedOp::AddNumber;
     if (word.op == LinkedOp::SubtractWhole) word.op = LinkedOp::SubtractNumber;
+    const bool outer = cell % 2;
     LinkedOp update;
     bool number = false;
     switch (word.op) {
-#define X(name)                                \
-    case LinkedOp::name:                       \
-        update = LinkedOp::name##ToCell;       \
-        break;                                 \
-    case LinkedOp::name##Number:               \
-        update = LinkedOp::name##NumberToCell; \
-        number = true;                         \
+#define X(name)                                                                        \
+    case LinkedOp::name:                                                               \
+        update = outer ? LinkedOp::name##ToOuter : LinkedOp::name##ToCell;             \
+        break;                                                                         \
+    case LinkedOp::name##Number:                                                       \
+        update = outer ? LinkedOp::name##NumberToOuter : LinkedOp::name##NumberToCell; \
+        number = true;                                                                 \
         break;
         QUELBA_LINKED_MEMBERS(X)
 #undef X
@@ -262,7 +266,7 @@ bool Linker::EmitCellUpdate(int i, uint16_t cell) {
         TakeBack();
         Emit(between.op, placeBetween, between.a, between.b);
     }
-    Emit(update, place, cell, word.c);
+    Emit(update, place, outer ? cell / 2 : cell, word.c);
     if (number) EmitNumber(constant, place);
     return true;
 }
@@ -354,7 +358,7 @@ int Linker::EmitReceiverCall(int i, int object) {
     } else {
         const uint16_t callee = HomeOf(object + 1);
         if (byName) {
-            Emit(LinkedOp::GetMember, i, callee, HomeOf(object));
+            Emit(LinkedOp::GetMember, i, callee, HomeOf(object), uint16_t(LinkedOp::GetOwn));
             EmitPointer(name, i);
             EmitSpace(4, i);
         } else {

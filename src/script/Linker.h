@@ -204,7 +204,7 @@ private:
     }
     bool EmitMemberArithmetic(int i, LinkedOp op);
     bool EmitMemberUpdate(int i);
-    void JoinWithStore(int arithmetic, int store);
+    void JoinWithStore(int value, int store);
     bool LoadsIndex(int instruction, int position) const {
         if (instruction < 0 || stack[position].kind != Entry::Home) return false;
         const LinkedWord& word = out.code[instruction];

@@ -122,6 +122,20 @@ opSetGlobal:
     Copy(static_cast<const ScriptGlobal*>(pc[2].pointer)->objects[pc[1].operand], A);
     NEXT(3);
 
+#define OWN(object, words) HasShape(object, pc[(words) + 1])
+#define SLOT(object, words) Slot(object, pc[(words) + 2])
+// The instruction in that word sets a member which the object has.
+#define REPLACES(word) \
+    ((pc[word].op == LinkedOp::SetEntry || pc[word].op == LinkedOp::SetOwn) && OWN(R(pc[word].a), (word) + 1))
+
+opCopyOwn:
+    if (OWN(B, 1) && Mostly(REPLACES(6))) {
+        const ScriptValue& object = R(pc[6].a);
+        ++Instance(object).changes;
+        Copy(SLOT(object, 7), SLOT(B, 1));
+        NEXT(11);
+    }
+    goto opGetOwn;
 opGetOwnOfOwn:
     if (HasShape(B, pc[2]) && Mostly(pc[6].op == LinkedOp::GetOwn)) {
         if (const ScriptValue& inner = Slot(B, pc[3]); HasShape(inner, pc[8])) {
@@ -345,11 +359,6 @@ opBinary:
             NEXT(1);
         })
 
-#define OWN(object, words) HasShape(object, pc[(words) + 1])
-#define SLOT(object, words) Slot(object, pc[(words) + 2])
-// The instruction in that word sets a member which the object has.
-#define REPLACES(word) \
-    ((pc[word].op == LinkedOp::SetEntry || pc[word].op == LinkedOp::SetOwn) && OWN(R(pc[word].a), (word) + 1))
 #define MEMBERS(name, slow, sign)                                                         \
     op##name##RegisterMember : {                                                          \
         const ScriptValue &left = B, &object = C;                                         \
@@ -502,10 +511,9 @@ opBinary:
     INDEXES(Multiply, Multiply, *)
     INDEXES(Divide, Divide, /)
 
-#define CELL(number) ((number) % 2 ? *frame->cells[(number) / 2] : CellIn(R(number))).value
-#define CELLS(name, slow, sign)                                             \
-    op##name##ToCell : {                                                    \
-        ScriptValue& value = CELL(pc->a);                                   \
+#define CELL(name, slow, sign, Kind, cell)                                  \
+    op##name##To##Kind : {                                                  \
+        ScriptValue& value = (cell).value;                                  \
         const ScriptValue& right = B;                                       \
         if (IsNumber(value) && IsNumber(right)) [[likely]] {                \
             PutNumber(value, value.doubleValue() sign right.doubleValue()); \
@@ -515,8 +523,8 @@ opBinary:
         ChangeCell(slow, value, right);                                     \
         NEXT(1);                                                            \
     }                                                                       \
-    op##name##NumberToCell : {                                              \
-        ScriptValue& value = CELL(pc->a);                                   \
+    op##name##NumberTo##Kind : {                                            \
+        ScriptValue& value = (cell).value;                                  \
         if (IsNumber(value)) [[likely]] {                                   \
             PutNumber(value, value.doubleValue() sign pc[1].number);        \
             NEXT(2);                                                        \
@@ -525,6 +533,9 @@ opBinary:
         ChangeCellByNumber(slow, value, pc[1].number);                      \
         NEXT(2);                                                            \
     }
+#define CELLS(name, slow, sign)             \
+    CELL(name, slow, sign, Cell, CellIn(A)) \
+    CELL(name, slow, sign, Outer, *frame->cells[pc->a])
 
     CELLS(Add, Plus, +)
     CELLS(Subtract, Minus, -)
@@ -796,10 +807,12 @@ call:
     if (Is(*callee, ClassMark::ScriptFunction)) [[likely]] {
         auto& function = static_cast<ScriptScriptFunction&>(callee->scriptValue());
         const LinkedStart* entry = &function.entry;
-        if (entry->exactArguments != count || Is(*callee, ClassMark::Bound)) [[unlikely]] {
+        if (entry->exactArguments != count) [[unlikely]] {
             LEAVE(-1);
             entry = Prepare(function, window, count);
             if (!entry) goto callOther;
+        } else if (Is(*callee, ClassMark::Bound)) [[unlikely]] {
+            Copy(window[count], static_cast<ScriptScriptBindFunction&>(function).bindObject);
         }
         frame->next = pc;
         if (frame == machine.frames + ScriptContext::ValueCacheLength) [[unlikely]] {

@@ -119,8 +119,7 @@ bool Remember(LinkedWord* pc, const ScriptValue& object, LinkedOp own, LinkedOp 
 
 void GetMember(LinkedWord* pc, ScriptValue& to, const ScriptValue& object, Script& script) {
     auto* name = pc[1].name;
-    const LinkedOp own = pc->c ? LinkedOp::GetOwnOfOwn : LinkedOp::GetOwn;
-    if (!Remember(pc, object, own, LinkedOp::GetInherited)) pc->op = LinkedOp::GetMember;
+    if (!Remember(pc, object, static_cast<LinkedOp>(pc->c), LinkedOp::GetInherited)) pc->op = LinkedOp::GetMember;
     to = object.GetValue(*name, script);
 }
 
@@ -266,15 +265,16 @@ void CallSpread(ScriptValue* window, CallDescriptor call, const ScriptValue& cal
     window[0] = function.Call(receiver, arguments.data(), static_cast<int>(arguments.size()));
 }
 
+static InternalValue& CellOf(const Frame& frame, size_t number) {
+    const int32_t own = frame.function->ownCells[number];
+    return own < 0 ? *frame.cells[number] : CellIn(*reinterpret_cast<const ScriptValue*>(frame.base + own));
+}
+
 void NewClosure(const Frame& frame, int32_t index, ScriptValue& to, const ScriptValue* boundTo) {
     ScriptContext& made = frame.function->context.loaded.functions[index];
-    const HeapRef<ScriptScriptFunction> closure =
+    ScriptScriptFunction* const closure =
         boundTo ? new ScriptScriptBindFunction(made, *boundTo) : new ScriptScriptFunction(made);
-    for (const int32_t link : made.function.internals) {
-        const int32_t from = link >> 16, own = frame.function->ownCells[from];
-        closure->cells[link & 0xFFFF] =
-            own < 0 ? frame.cells[from] : &CellIn(*reinterpret_cast<const ScriptValue*>(frame.base + own));
-    }
+    for (const int32_t link : made.function.internals) closure->cells[link & 0xFFFF] = &CellOf(frame, link >> 16);
     if (made.linked && made.linked->start) {
         closure->linked = made.linked.get();
         closure->entry = *closure->linked;
@@ -284,14 +284,7 @@ void NewClosure(const Frame& frame, int32_t index, ScriptValue& to, const Script
 
 std::vector<HeapRef<InternalValue>> Cells(const Frame& frame) {
     std::vector<HeapRef<InternalValue>> cells;
-    for (size_t i = 0; i < frame.function->ownCells.size(); ++i) {
-        const int32_t own = frame.function->ownCells[i];
-        if (own < 0) {
-            cells.push_back(frame.cells[i]);
-        } else {
-            cells.emplace_back(&CellIn(*reinterpret_cast<const ScriptValue*>(frame.base + own)));
-        }
-    }
+    for (size_t i = 0; i < frame.function->ownCells.size(); ++i) cells.emplace_back(&CellOf(frame, i));
     return cells;
 }
 
@@ -334,9 +327,9 @@ void NewRecord(Script& script, LinkedWord* pc, ScriptValue* values, int count) {
 }
 
 void NewCell(ScriptValue& to) {
-    const HeapRef<InternalValue> cell = new InternalValue;
+    HeapCell* const cell = new InternalValue;
     cell->Retain();
-    Put(to, ScriptValue::ObjectWord, std::bit_cast<uint64_t>(static_cast<HeapCell*>(cell.Get())));
+    Put(to, ScriptValue::ObjectWord, std::bit_cast<uint64_t>(cell));
 }
 
 void ComputeWithIndex(Frame& frame, LinkedWord* pc, Arithmetic operation, ScriptValue& to, const ScriptValue& object,
