@@ -202,7 +202,7 @@ void HttpTransfer::State::End(CURLcode result) {
     try {
         // Also a file without a byte is one.
         if (result == CURLE_OK && ToFile(response.status) && request.method != HttpRequest::Method::Head && !bodyBegan)
-            TakeBody({});
+            BeginBody(response.status);
     } catch (const std::exception& error) {
         response.error = error.what();
     }

@@ -238,10 +238,13 @@ void WebSocket::Connection::AddTo(std::vector<curl_waitfd>& sockets) {
 }
 
 int WebSocket::Connection::OnEvent(lws*, lws_callback_reasons reason, void* user, void* in, std::size_t length) {
+    // With these two the library hands over an object of its own in the place of ours.
+    const bool ofCertificates = reason == LWS_CALLBACK_OPENSSL_LOAD_EXTRA_CLIENT_VERIFY_CERTS ||
+                                reason == LWS_CALLBACK_OPENSSL_PERFORM_SERVER_CERT_VERIFICATION;
+    if (!user || ofCertificates) return 0;
     // Errors cannot pass through the library.
     try {
-        return user ? static_cast<Connection*>(user)->Handle(reason, {static_cast<const char*>(in), in ? length : 0})
-                    : 0;
+        return static_cast<Connection*>(user)->Handle(reason, {static_cast<const char*>(in), in ? length : 0});
     } catch (const std::exception& error) {
         core::Log::Warning("The connection to the server ends: {}", error.what());
         return -1;
