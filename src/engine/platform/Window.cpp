@@ -202,6 +202,8 @@ void Window::State::FitOnDisplay() {
 
 Window::Window(Engine& engine, WindowSetup setup) : state(std::make_unique<State>(State{.engine = engine})) {
     if (setup.headless) {
+        // Nobody reads events here, so Ctrl-C must end the process rather than become one.
+        SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
         engine.SetRenderer(Renderer::Create(nullptr, setup.width, setup.height));
         Resize(setup.width, setup.height);
         return;
