@@ -78,9 +78,4 @@ std::string Util::Shown(const ScriptText& text) {
     return text.Sub(0, shownMax)->ToUtf8() + "…";
 }
 
-void Util::Nesting::Fail() {
-    --depth;
-    throw ExecutionException("The objects are nested too deeply, or contain themselves");
-}
-
 }  // namespace Quelba

@@ -4,6 +4,7 @@
 #include <string>
 #include <typeinfo>
 
+#include "script/Error.h"
 #include "script/Value.h"
 
 // Conversions between script values and what the host and its texts want.
@@ -38,19 +39,8 @@ struct Util {
 
     // Held by everything that goes down into nested objects: they may contain themselves. Raises a script error beyond
     // the limit.
-    class Nesting {
-    public:
-        Nesting() {
-            if (++depth > depthMax) Fail();
-        }
-        ~Nesting() { --depth; }
-        Nesting(const Nesting&) = delete;
-
-    private:
-        [[noreturn]] static void Fail();
-        static constexpr int depthMax = 200;
-        static inline int depth = 0;
-    };
+    static constexpr char tooDeep[] = "The objects are nested too deeply, or contain themselves";
+    using Nesting = NestingLimit<tooDeep>;
 };
 
 }  // namespace Quelba

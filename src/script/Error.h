@@ -56,4 +56,21 @@ public:
     const char* TypeName() const override { return "Quelba.OverflowException"; }
 };
 
+// Counts how deep one kind of recursion of the host has gone, and raises the text before the host's stack runs out.
+template <const char* text>
+class NestingLimit {
+public:
+    NestingLimit() {
+        if (depth == depthMax) Fail();
+        ++depth;
+    }
+    ~NestingLimit() { --depth; }
+    NestingLimit(const NestingLimit&) = delete;
+
+private:
+    [[noreturn, gnu::noinline]] static void Fail() { throw ExecutionException(text); }
+    static constexpr int depthMax = 200;
+    static inline int depth = 0;
+};
+
 }  // namespace Quelba

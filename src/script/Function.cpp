@@ -114,11 +114,6 @@ void ScriptHandleFunction::DropReferences() {
     if (owned) owned->DropReferences();
 }
 
-void ScriptHandleFunction::Nesting::Fail() {
-    --depth;
-    throw ExecutionException("Functions of the host call each other too deeply");
-}
-
 void ScriptHandleBindFunction::Trace(Tracer& tracer) const {
     ScriptHandleFunction::Trace(tracer);
     tracer.Visit(bindObject);

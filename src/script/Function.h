@@ -3,6 +3,7 @@
 #include <exception>
 #include <memory>
 
+#include "script/Error.h"
 #include "script/Instance.h"
 #include "script/ScriptContext.h"
 
@@ -96,19 +97,8 @@ public:
 
     // Callbacks can call each other without any script between them, so their nesting has a limit of its own. Whoever
     // calls a handle itself holds one of these meanwhile.
-    class Nesting {
-    public:
-        Nesting() {
-            if (++depth > depthMax) Fail();
-        }
-        ~Nesting() { --depth; }
-        Nesting(const Nesting&) = delete;
-
-    private:
-        [[noreturn]] static void Fail();
-        static constexpr int depthMax = 200;
-        static inline int depth = 0;
-    };
+    static constexpr char tooDeep[] = "Functions of the host call each other too deeply";
+    using Nesting = NestingLimit<tooDeep>;
 
     QuelbaHandle* handle;
 
