@@ -84,14 +84,16 @@
     X(Ret, 82, 1, 0, None, "return T")
 
 // Frames of the groups. They do nothing when they turn up in code.
-#define QUELBA_MARKERS(X)                                                                                         \
-    X(None, 0)                                                                                                    \
-    X(LoadBegin, 1)                                                                                               \
-    X(LoadEnd, 19)                                                                                                \
-    X(NewBegin, 20)                                                                                               \
-    X(NewEnd, 28)                                                                                                 \
-    X(StoreBegin, 29) X(StoreEnd, 42) X(ComputeBegin, 43) X(ComputeEnd, 57) X(CompareBegin, 58) X(CompareEnd, 67) \
-        X(JumpBegin, 68) X(JumpEnd, 83)
+// clang-format off
+#define QUELBA_MARKERS(X)                 \
+    X(None, 0)                            \
+    X(LoadBegin, 1)     X(LoadEnd, 19)    \
+    X(NewBegin, 20)     X(NewEnd, 28)     \
+    X(StoreBegin, 29)   X(StoreEnd, 42)   \
+    X(ComputeBegin, 43) X(ComputeEnd, 57) \
+    X(CompareBegin, 58) X(CompareEnd, 67) \
+    X(JumpBegin, 68)    X(JumpEnd, 83)
+// clang-format on
 
 namespace Quelba {
 

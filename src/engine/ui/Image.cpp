@@ -76,8 +76,8 @@ void Image::Paint(Painter& painter) {
         // A bar keeps its round end at every length.
         const Edges &slice = sprite->slice, &out = sprite->outset;
         const bool across = fill == ImageFill::Horizontal;
-        const float ends = across ? slice.left + slice.right - out.left - out.right
-                                  : slice.top + slice.bottom - out.top - out.bottom;
+        const float ends =
+            across ? slice.left + slice.right - out.left - out.right : slice.top + slice.bottom - out.top - out.bottom;
         float& length = across ? area.width : area.height;
         length = std::max(length * fillAmount, std::min(ends, length));
     } else if (inPart) {
