@@ -3,6 +3,7 @@
 
 #include "script/Array.h"
 #include "script/Error.h"
+#include "script/ErrorOf.h"
 #include "script/Function.h"
 #include "script/HostBridge.h"
 #include "script/Map.h"
@@ -13,15 +14,6 @@
 using namespace Quelba;
 
 namespace {
-
-std::string ErrorOf(auto action) {
-    try {
-        action();
-    } catch (const ScriptError& error) {
-        return error.Message();
-    }
-    return "no error";
-}
 
 std::string Json(const ScriptValue& value, bool supportKeyNumber = false) {
     return value.ToJson(supportKeyNumber)->ToUtf8();

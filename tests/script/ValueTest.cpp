@@ -4,21 +4,13 @@
 #include <gtest/gtest.h>
 
 #include "script/Error.h"
+#include "script/ErrorOf.h"
 #include "script/Script.h"
 #include "script/Type.h"
 
 using namespace Quelba;
 
 namespace {
-
-std::string ErrorOf(auto action) {
-    try {
-        action();
-    } catch (const ScriptError& error) {
-        return error.Message();
-    }
-    return "no error";
-}
 
 TEST(Value, KeepsTheKindItWasMadeWith) {
     EXPECT_TRUE(ScriptValue(static_cast<const char*>(nullptr)).IsNull());
