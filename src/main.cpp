@@ -18,11 +18,11 @@
 #include <string>
 #include <string_view>
 
-#include "app/AudioManager.h"
 #include "app/Config.h"
 #include "app/Platform.h"
-#include "app/Services.h"
-#include "app/StartAppMono.h"
+#include "app/audio/AudioManager.h"
+#include "app/start/Services.h"
+#include "app/start/StartAppMono.h"
 #include "core/Files.h"
 #include "engine/Engine.h"
 #include "engine/io/Assets.h"
@@ -31,7 +31,7 @@
 #include "engine/platform/Window.h"
 #include "engine/ui/Canvas.h"
 #include "net/ServerControl.h"
-#include "preview/Situations.h"
+#include "ui/Situations.h"
 
 namespace {
 

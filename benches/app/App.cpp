@@ -10,8 +10,8 @@
 
 #include "app/Config.h"
 #include "app/EventManager.h"
-#include "app/Services.h"
-#include "app/StartAppMono.h"
+#include "app/start/Services.h"
+#include "app/start/StartAppMono.h"
 #include "engine/Engine.h"
 #include "resource/ResourceManager.h"
 

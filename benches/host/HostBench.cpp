@@ -14,9 +14,9 @@
 #include "hotfix/QuelbaDelegateFactoryInstance.h"
 #include "hotfix/ScriptBase.h"
 #include "hotfix/ScriptManager.h"
-#include "script/Function.h"
 #include "script/Script.h"
 #include "script/host/TypeManager.h"
+#include "script/values/Function.h"
 
 namespace {
 

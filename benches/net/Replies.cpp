@@ -6,10 +6,10 @@
 #include <chrono>
 #include <thread>
 
-#include "app/Services.h"
+#include "app/start/Services.h"
 #include "engine/Engine.h"
 #include "net/NetProtocolManager.h"
-#include "net/PlayerLogic.h"
+#include "net/account/PlayerLogic.h"
 
 namespace {
 

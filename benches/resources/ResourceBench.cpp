@@ -8,7 +8,7 @@
 #include "../../tests/resource/UpdateFixture.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/ScrollView.h"
-#include "resource/CacheSpriteManager.h"
+#include "resource/downloads/CacheSpriteManager.h"
 
 namespace {
 

@@ -17,9 +17,9 @@
 #include <optional>
 #include <thread>
 
-#include "app/CoroutineManager.h"
-#include "app/LanguageLogic.h"
-#include "app/Services.h"
+#include "app/start/Services.h"
+#include "app/texts/LanguageLogic.h"
+#include "app/time/CoroutineManager.h"
 #include "core/Ed25519.h"
 #include "core/Files.h"
 #include "engine/Engine.h"
@@ -27,9 +27,9 @@
 #include "engine/layout/Layout.h"
 #include "engine/render/Renderer.h"
 #include "engine/ui/Canvas.h"
-#include "preview/Situations.h"
-#include "resource/AssetPlace.h"
 #include "resource/ResourceManager.h"
+#include "resource/bundles/AssetPlace.h"
+#include "ui/Situations.h"
 #include "ui/UIManager.h"
 
 namespace UI {
@@ -136,7 +136,7 @@ std::optional<double> InANewProcess(const Situation& situation, bool first) {
 }
 
 void Opening(benchmark::State& state, std::string_view name, bool first) {
-    const Situation& situation = *std::ranges::find(Situations(), name, &Situation::name);
+    const Situation& situation = *std::ranges::find(Situations::All(), name, &Situation::name);
     for (auto _ : state) {
         const std::optional<double> seconds = InANewProcess(situation, first);
         if (!seconds) return state.SkipWithError("the app did not get that far");

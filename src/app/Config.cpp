@@ -3,8 +3,8 @@
 #include <fmt/core.h>
 
 #include "app/DL.h"
-#include "app/MainLogic.h"
 #include "app/Platform.h"
+#include "app/start/MainLogic.h"
 #include "core/Log.h"
 #include "engine/io/Assets.h"
 #include "engine/platform/Window.h"

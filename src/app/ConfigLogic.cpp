@@ -8,7 +8,7 @@
 #include "core/Numbers.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
-#include "screens/library/UIMain.h"
+#include "screens/library/home/UIMain.h"
 #include "services/ScheduleLogic.h"
 #include "ui/UIManager.h"
 

@@ -3,7 +3,7 @@
 #include <malloc.h>
 
 #include "app/Config.h"
-#include "app/Extensions.h"
+#include "app/helpers/Extensions.h"
 #include "core/Digest.h"
 #include "core/Log.h"
 #include "core/Numbers.h"

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <functional>
 
-#include "app/TimerManager.h"
+#include "app/time/TimerManager.h"
 #include "engine/scene/Math.h"
 #include "hotfix/ScriptManager.h"
-#include "script/Convert.h"
 #include "script/Error.h"
-#include "script/Function.h"
 #include "script/host/TypeManager.h"
+#include "script/values/Convert.h"
+#include "script/values/Function.h"
 
 using Quelba::LogCallback;
 using Quelba::ScriptValue;

@@ -4,11 +4,11 @@
 #include "hotfix/HotFixManager.h"
 #include "hotfix/ScriptLookup.h"
 #include "hotfix/ScriptManager.h"
-#include "script/Function.h"
-#include "script/Map.h"
 #include "script/Script.h"
-#include "script/Type.h"
 #include "script/host/TypeManager.h"
+#include "script/values/Function.h"
+#include "script/values/Map.h"
+#include "script/values/Type.h"
 
 using Quelba::ScriptValue;
 

@@ -5,10 +5,10 @@
 #include "hotfix/HotFixManager.h"
 #include "hotfix/ScriptLookup.h"
 #include "hotfix/ScriptManager.h"
-#include "script/Function.h"
-#include "script/Map.h"
 #include "script/Script.h"
 #include "script/host/TypeManager.h"
+#include "script/values/Function.h"
+#include "script/values/Map.h"
 
 using Quelba::ScriptValue;
 

@@ -4,12 +4,12 @@
 
 #include "core/Log.h"
 #include "hotfix/ScriptManager.h"
-#include "script/Convert.h"
 #include "script/Error.h"
-#include "script/Map.h"
 #include "script/Script.h"
-#include "script/Type.h"
 #include "script/host/Conversion.h"
+#include "script/values/Convert.h"
+#include "script/values/Map.h"
+#include "script/values/Type.h"
 
 using Quelba::ScriptValue;
 

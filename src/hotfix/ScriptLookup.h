@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "core/Any.h"
-#include "script/Value.h"
+#include "script/values/Value.h"
 
 namespace Common {
 

@@ -8,10 +8,10 @@
 #include "hotfix/ScriptLookup.h"
 #include "hotfix/ScriptTexts.h"
 #include "net/NetManager.h"
-#include "script/Convert.h"
 #include "script/Error.h"
 #include "script/Script.h"
 #include "script/host/TypeManager.h"
+#include "script/values/Convert.h"
 
 namespace Quelba {
 

@@ -1,9 +1,9 @@
 #include "net/HttpManager.h"
 
-#include "app/CoroutineManager.h"
 #include "app/DL.h"
-#include "app/TimerManager.h"
-#include "net/HttpClient.h"
+#include "app/time/CoroutineManager.h"
+#include "app/time/TimerManager.h"
+#include "net/transport/HttpClient.h"
 
 void HttpRetData::Copy(const HttpRetData& other) {
     isSuccessed = other.isSuccessed;

@@ -6,17 +6,17 @@
 
 #include "app/Config.h"
 #include "app/DL.h"
-#include "app/MainLogic.h"
 #include "app/Platform.h"
 #include "app/SystemLogic.h"
-#include "app/VexTimer.h"
+#include "app/start/MainLogic.h"
+#include "app/time/VexTimer.h"
 #include "core/Files.h"
 #include "core/Numbers.h"
 #include "engine/Engine.h"
 #include "engine/platform/Window.h"
-#include "net/HttpClient.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
+#include "net/transport/HttpClient.h"
 #include "story/player/GameLogic.h"
 
 namespace {

@@ -12,11 +12,11 @@
 #include "core/Gzip.h"
 #include "engine/Engine.h"
 #include "engine/platform/Driver.h"
-#include "net/HttpClient.h"
-#include "net/LoginLogic.h"
 #include "net/NetProtocolManager.h"
-#include "net/WebSocket.h"
-#include "services/BookLogic.h"
+#include "net/account/LoginLogic.h"
+#include "net/transport/HttpClient.h"
+#include "net/transport/WebSocket.h"
+#include "services/books/BookLogic.h"
 #include "ui/UIManager.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "app/TimerManager.h"
+#include "app/time/TimerManager.h"
 #include "core/Delegate.h"
 #include "engine/Engine.h"
 #include "hotfix/ScriptBase.h"

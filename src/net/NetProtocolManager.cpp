@@ -9,9 +9,9 @@
 #include "app/Platform.h"
 #include "app/SystemLogic.h"
 #include "core/Numbers.h"
-#include "net/LoginLogic.h"
 #include "net/NetManager.h"
-#include "net/UserLogic.h"
+#include "net/account/LoginLogic.h"
+#include "net/account/UserLogic.h"
 
 namespace {
 

@@ -9,8 +9,8 @@
 #include "engine/io/Workers.h"
 #include "engine/layout/Layout.h"
 #include "engine/text/Font.h"
-#include "resource/AssetPlace.h"
 #include "resource/ResourceManager.h"
+#include "resource/bundles/AssetPlace.h"
 
 namespace Resource {
 

@@ -11,7 +11,7 @@
 
 #include "core/Any.h"
 #include "core/Type.h"
-#include "resource/AssetBundleExt.h"
+#include "resource/bundles/AssetBundleExt.h"
 
 namespace Resource {
 

@@ -9,11 +9,11 @@
 #include "engine/io/Assets.h"
 #include "engine/io/Workers.h"
 #include "engine/layout/Layout.h"
-#include "net/HttpClient.h"
-#include "resource/AssetPlace.h"
-#include "resource/CacheSpriteManager.h"
-#include "resource/DownloadManager.h"
-#include "resource/ImageDownload.h"
+#include "net/transport/HttpClient.h"
+#include "resource/bundles/AssetPlace.h"
+#include "resource/downloads/CacheSpriteManager.h"
+#include "resource/downloads/DownloadManager.h"
+#include "resource/downloads/ImageDownload.h"
 
 namespace Resource {
 

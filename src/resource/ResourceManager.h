@@ -22,9 +22,9 @@
 #include "engine/render/Sprite.h"
 #include "engine/scene/Routine.h"
 #include "engine/scene/SceneObject.h"
-#include "resource/AssetBundleExt.h"
 #include "resource/ResourceBase.h"
-#include "resource/ResourceXmlData.h"
+#include "resource/bundles/AssetBundleExt.h"
+#include "resource/bundles/ResourceXmlData.h"
 
 namespace engine {
 class LayoutFile;

@@ -8,16 +8,16 @@
 
 #include "app/Config.h"
 #include "app/EventManager.h"
-#include "app/MainLogic.h"
-#include "app/TimerManager.h"
-#include "app/VexTimer.h"
+#include "app/start/MainLogic.h"
+#include "app/time/TimerManager.h"
+#include "app/time/VexTimer.h"
 #include "core/Files.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
-#include "net/HttpClient.h"
 #include "net/NetManager.h"
-#include "resource/DownloadManager.h"
+#include "net/transport/HttpClient.h"
 #include "resource/ResourceManager.h"
+#include "resource/downloads/DownloadManager.h"
 
 namespace Resource {
 

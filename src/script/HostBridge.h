@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "script/Object.h"
+#include "script/values/Object.h"
 
 // What the language asks of the world of host types: types by name, wrappers around host objects, enumerations. The
 // language runs without a bridge; then no host type is known, and what needs one fails or gives null as said below.

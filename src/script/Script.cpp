@@ -4,13 +4,9 @@
 #include <filesystem>
 
 #include "core/Files.h"
-#include "script/Array.h"
 #include "script/Error.h"
-#include "script/Function.h"
 #include "script/HostBridge.h"
-#include "script/Map.h"
 #include "script/Serializer.h"
-#include "script/Type.h"
 #include "script/library/LibraryBasis.h"
 #include "script/library/LibraryIO.h"
 #include "script/library/LibraryJson.h"
@@ -23,6 +19,10 @@
 #include "script/library/ProtoNumber.h"
 #include "script/library/ProtoObject.h"
 #include "script/library/ProtoString.h"
+#include "script/values/Array.h"
+#include "script/values/Function.h"
+#include "script/values/Map.h"
+#include "script/values/Type.h"
 
 namespace Quelba {
 

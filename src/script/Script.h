@@ -7,8 +7,8 @@
 #include <string_view>
 #include <vector>
 
-#include "script/Compiled.h"
 #include "script/ScriptGlobal.h"
+#include "script/machine/Compiled.h"
 
 // One runtime of the language: compiles and runs scripts, holds their global variables, and lets the host call them.
 //

@@ -3,8 +3,8 @@
 #include <memory>
 #include <vector>
 
-#include "script/Dictionary.h"
-#include "script/Object.h"
+#include "script/values/Dictionary.h"
+#include "script/values/Object.h"
 
 // The global variables of a runtime, which scripts also see as the object "_G".
 //

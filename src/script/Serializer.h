@@ -3,7 +3,7 @@
 #include <string_view>
 
 #include "script/CompileError.h"
-#include "script/Compiled.h"
+#include "script/machine/Compiled.h"
 
 namespace Quelba {
 

@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "app/Singleton.h"
+#include "app/helpers/Singleton.h"
 #include "core/Delegate.h"
 
 class ShareSdk : public SceneSingleton<ShareSdk> {

@@ -5,7 +5,7 @@
 #include "app/Config.h"
 #include "core/Numbers.h"
 #include "engine/Engine.h"
-#include "net/UserLogic.h"
+#include "net/account/UserLogic.h"
 #include "sdk/AnySdkManager.h"
 #include "sdk/AttributionSdk.h"
 #include "sdk/GameAnalyticsSdk.h"

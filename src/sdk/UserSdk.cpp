@@ -2,7 +2,7 @@
 
 #include "app/Config.h"
 #include "core/Log.h"
-#include "net/LoginLogic.h"
+#include "net/account/LoginLogic.h"
 #include "sdk/PlatformBridge.h"
 #include "sdk/SocialSdk.h"
 #include "sdk/StatisticsSDK.h"

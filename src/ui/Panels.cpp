@@ -1,12 +1,12 @@
 #include "ui/Panels.h"
 
-#include "ui/UIMessageBox.h"
-#include "ui/UIMsgReward.h"
-#include "ui/UINotice.h"
-#include "ui/UIReward.h"
-#include "ui/UIRewardWithEffect.h"
-#include "ui/UITips.h"
-#include "ui/UIWaitting.h"
+#include "ui/popups/UIMessageBox.h"
+#include "ui/popups/UIMsgReward.h"
+#include "ui/popups/UINotice.h"
+#include "ui/popups/UIReward.h"
+#include "ui/popups/UIRewardWithEffect.h"
+#include "ui/popups/UITips.h"
+#include "ui/popups/UIWaitting.h"
 
 namespace UI {
 

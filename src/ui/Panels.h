@@ -7,7 +7,7 @@
 namespace UI {
 
 void AddPanels(PanelTable& table);       // all of them
-void AddPopUps(PanelTable& table);       // ui/
-void AddStartPanels(PanelTable& table);  // screens/: what comes before the home screen
+void AddPopUps(PanelTable& table);       // ui/popups/
+void AddStartPanels(PanelTable& table);  // screens/start/
 
 }  // namespace UI

@@ -2,11 +2,11 @@
 
 #include <utility>
 
-#include "app/CoroutineManager.h"
+#include "app/time/CoroutineManager.h"
 #include "core/Log.h"
 #include "engine/anim/Tween.h"
 #include "engine/ui/Canvas.h"
-#include "ui/SimpleAnimation.h"
+#include "ui/effects/SimpleAnimation.h"
 
 namespace UI {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "app/EventManager.h"
-#include "ui/EffectHelper.h"
+#include "ui/effects/EffectHelper.h"
 
 std::string UIBase::scriptLocalPath() const { return "Assets/AssetRes/text/hotfix/ui/" + scriptName + ".txt"; }
 

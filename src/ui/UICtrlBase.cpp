@@ -1,6 +1,6 @@
 #include "ui/UICtrlBase.h"
 
-#include "app/CoroutineManager.h"
+#include "app/time/CoroutineManager.h"
 #include "core/Log.h"
 #include "engine/layout/Layout.h"
 #include "resource/ResourceManager.h"

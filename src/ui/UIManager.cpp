@@ -3,22 +3,22 @@
 #include <stdexcept>
 #include <utility>
 
-#include "app/LanguageLogic.h"
 #include "app/SystemLogic.h"
+#include "app/texts/LanguageLogic.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
 #include "engine/ui/Canvas.h"
-#include "screens/CtrlUserAgreementAndPrivacyPolicy.h"
-#include "screens/library/UIMain.h"
-#include "services/RecommendBookLogic.h"
-#include "services/RewardInformation.h"
+#include "screens/library/home/UIMain.h"
+#include "screens/user/legal/CtrlUserAgreementAndPrivacyPolicy.h"
+#include "services/books/RecommendBookLogic.h"
+#include "services/items/RewardInformation.h"
 #include "story/player/GameLogic.h"
 #include "ui/Panels.h"
-#include "ui/UIMessageBox.h"
-#include "ui/UINotice.h"
-#include "ui/UIReward.h"
-#include "ui/UIRewardWithEffect.h"
-#include "ui/UIWaitting.h"
+#include "ui/popups/UIMessageBox.h"
+#include "ui/popups/UINotice.h"
+#include "ui/popups/UIReward.h"
+#include "ui/popups/UIRewardWithEffect.h"
+#include "ui/popups/UIWaitting.h"
 
 namespace UI {
 

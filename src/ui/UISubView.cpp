@@ -1,6 +1,6 @@
 #include "ui/UISubView.h"
 
-#include "ui/PrefabAndParent.h"
+#include "ui/lists/PrefabAndParent.h"
 
 namespace UI {
 

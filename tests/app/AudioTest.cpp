@@ -8,10 +8,10 @@
 #include <numbers>
 #include <thread>
 
-#include "app/AudioHelper.h"
-#include "app/AudioManager.h"
-#include "app/Services.h"
-#include "app/TimerManager.h"
+#include "app/audio/AudioHelper.h"
+#include "app/audio/AudioManager.h"
+#include "app/start/Services.h"
+#include "app/time/TimerManager.h"
 #include "core/TemporaryFolder.h"
 #include "engine/Engine.h"
 #include "engine/io/Assets.h"

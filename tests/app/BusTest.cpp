@@ -1,9 +1,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "app/CoroutineManager.h"
 #include "app/EventManager.h"
-#include "app/TimerManager.h"
+#include "app/time/CoroutineManager.h"
+#include "app/time/TimerManager.h"
 #include "engine/Engine.h"
 #include "hotfix/ScriptBase.h"
 

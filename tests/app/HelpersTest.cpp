@@ -3,13 +3,13 @@
 
 #include <filesystem>
 
-#include "app/CommonFunc.h"
-#include "app/CurDayManager.h"
-#include "app/Extensions.h"
-#include "app/FileUtils.h"
-#include "app/ReflectionUtils.h"
-#include "app/TimeUtils.h"
-#include "app/Util.h"
+#include "app/helpers/CommonFunc.h"
+#include "app/helpers/Extensions.h"
+#include "app/helpers/FileUtils.h"
+#include "app/helpers/ReflectionUtils.h"
+#include "app/helpers/Util.h"
+#include "app/time/CurDayManager.h"
+#include "app/time/TimeUtils.h"
 #include "core/Digest.h"
 #include "core/TemporaryFolder.h"
 #include "engine/Engine.h"

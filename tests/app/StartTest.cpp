@@ -4,25 +4,25 @@
 
 #include <filesystem>
 
-#include "app/AudioManager.h"
 #include "app/Config.h"
 #include "app/ConfigLogic.h"
-#include "app/MainLogic.h"
-#include "app/Services.h"
-#include "app/StartAppMono.h"
 #include "app/SystemLogic.h"
+#include "app/audio/AudioManager.h"
+#include "app/start/MainLogic.h"
+#include "app/start/Services.h"
+#include "app/start/StartAppMono.h"
 #include "core/TemporaryFolder.h"
 #include "engine/Engine.h"
 #include "engine/input/Pointers.h"
 #include "engine/platform/Window.h"
 #include "hotfix/ScriptManager.h"
-#include "net/LoginLogic.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
-#include "screens/library/UIMain.h"
+#include "net/account/LoginLogic.h"
+#include "screens/library/home/UIMain.h"
 #include "story/player/GameLogic.h"
-#include "ui/UIMessageBox.h"
-#include "ui/UINotice.h"
+#include "ui/popups/UIMessageBox.h"
+#include "ui/popups/UINotice.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "app/BlockedTextLogic.h"
-#include "app/LanguageLogic.h"
-#include "app/Singleton.h"
-#include "app/VexTimer.h"
+#include "app/helpers/Singleton.h"
+#include "app/texts/BlockedTextLogic.h"
+#include "app/texts/LanguageLogic.h"
+#include "app/time/VexTimer.h"
 #include "core/Json.h"
 #include "engine/Engine.h"
 

@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 
-#include "script/Convert.h"
 #include "script/Script.h"
+#include "script/values/Convert.h"
 
 // What became of a script: what it printed, and the text of its value or of its error.
 struct Outcome {

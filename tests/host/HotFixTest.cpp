@@ -2,9 +2,9 @@
 #include <gtest/gtest.h>
 
 #include "app/Config.h"
-#include "app/LanguageLogic.h"
-#include "app/Services.h"
-#include "app/StartAppMono.h"
+#include "app/start/Services.h"
+#include "app/start/StartAppMono.h"
+#include "app/texts/LanguageLogic.h"
 #include "core/Digest.h"
 #include "core/Ed25519.h"
 #include "core/Files.h"
@@ -18,11 +18,11 @@
 #include "hotfix/ScriptComponentBase.h"
 #include "hotfix/ScriptManager.h"
 #include "hotfix/ScriptTexts.h"
-#include "resource/BundleFile.h"
 #include "resource/ResourceManager.h"
+#include "resource/bundles/BundleFile.h"
 #include "script/Script.h"
-#include "ui/UIMessageBox.h"
-#include "ui/UINotice.h"
+#include "ui/popups/UIMessageBox.h"
+#include "ui/popups/UINotice.h"
 
 namespace {
 

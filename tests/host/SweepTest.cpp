@@ -11,8 +11,8 @@
 #include <filesystem>
 #include <map>
 
-#include "app/Services.h"
-#include "app/StartAppMono.h"
+#include "app/start/Services.h"
+#include "app/start/StartAppMono.h"
 #include "core/Files.h"
 #include "core/TemporaryFolder.h"
 #include "engine/Engine.h"

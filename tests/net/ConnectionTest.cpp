@@ -6,12 +6,12 @@
 #include "app/Config.h"
 #include "core/Digest.h"
 #include "core/Gzip.h"
-#include "net/HttpClient.h"
-#include "net/LoginLogic.h"
 #include "net/NetFixture.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
-#include "net/WebSocket.h"
+#include "net/account/LoginLogic.h"
+#include "net/transport/HttpClient.h"
+#include "net/transport/WebSocket.h"
 
 namespace {
 

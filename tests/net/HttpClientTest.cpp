@@ -1,10 +1,10 @@
-#include "net/HttpClient.h"
+#include "net/transport/HttpClient.h"
 
-#include "app/StartAppMono.h"
+#include "app/start/StartAppMono.h"
 #include "core/Files.h"
 #include "net/HttpManager.h"
 #include "net/NetFixture.h"
-#include "screens/UIInitDownLoad.h"
+#include "screens/start/UIInitDownLoad.h"
 
 namespace {
 

@@ -7,12 +7,12 @@
 #include "core/Log.h"
 #include "engine/Engine.h"
 #include "hotfix/ScriptManager.h"
-#include "net/LoginLogic.h"
 #include "net/NetFixture.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
-#include "net/PlayerLogic.h"
-#include "net/UserLogic.h"
+#include "net/account/LoginLogic.h"
+#include "net/account/PlayerLogic.h"
+#include "net/account/UserLogic.h"
 
 namespace {
 

@@ -9,16 +9,16 @@
 #include <thread>
 
 #include "app/Config.h"
-#include "app/StartAppMono.h"
+#include "app/start/StartAppMono.h"
 #include "core/Files.h"
 #include "core/Log.h"
-#include "net/LoginLogic.h"
 #include "net/NetManager.h"
-#include "net/PlayerLogic.h"
 #include "net/ServerControl.h"
-#include "screens/UIInitDownLoad.h"
+#include "net/account/LoginLogic.h"
+#include "net/account/PlayerLogic.h"
+#include "screens/start/UIInitDownLoad.h"
 #include "ui/UIManager.h"
-#include "ui/UIMessageBox.h"
+#include "ui/popups/UIMessageBox.h"
 
 LocalServer::LocalServer(const std::vector<std::string>& options) {
     int ends[2];

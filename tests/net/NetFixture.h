@@ -12,7 +12,7 @@
 #include <string>
 
 #include "app/EventManager.h"
-#include "app/Services.h"
+#include "app/start/Services.h"
 #include "core/Clock.h"
 #include "core/Json.h"
 #include "engine/Engine.h"

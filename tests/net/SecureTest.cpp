@@ -4,12 +4,12 @@
 
 #include "app/Config.h"
 #include "core/Files.h"
-#include "net/HttpClient.h"
-#include "net/IoThread.h"
 #include "net/NetFixture.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
-#include "net/WebSocket.h"
+#include "net/transport/HttpClient.h"
+#include "net/transport/IoThread.h"
+#include "net/transport/WebSocket.h"
 
 namespace {
 

@@ -3,15 +3,15 @@
 #include <map>
 
 #include "app/Config.h"
-#include "net/LoginLogic.h"
 #include "net/NetFixture.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
-#include "net/PlayerLogic.h"
-#include "net/UserLogic.h"
-#include "net/WebSocket.h"
-#include "screens/UICheckVersion.h"
-#include "ui/UIMessageBox.h"
+#include "net/account/LoginLogic.h"
+#include "net/account/PlayerLogic.h"
+#include "net/account/UserLogic.h"
+#include "net/transport/WebSocket.h"
+#include "screens/start/UICheckVersion.h"
+#include "ui/popups/UIMessageBox.h"
 
 namespace {
 

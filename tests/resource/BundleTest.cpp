@@ -2,9 +2,9 @@
 #include <gtest/gtest.h>
 
 #include "core/Ed25519.h"
-#include "resource/AssetPlace.h"
-#include "resource/BundleFile.h"
-#include "resource/ResourceXmlData.h"
+#include "resource/bundles/AssetPlace.h"
+#include "resource/bundles/BundleFile.h"
+#include "resource/bundles/ResourceXmlData.h"
 
 using namespace Resource;
 using testing::ElementsAre;

@@ -5,8 +5,8 @@
 #include "engine/io/Assets.h"
 #include "engine/io/Workers.h"
 #include "engine/layout/Layout.h"
-#include "resource/CacheSpriteManager.h"
 #include "resource/UpdateFixture.h"
+#include "resource/downloads/CacheSpriteManager.h"
 
 using namespace Resource;
 using testing::ElementsAre;

@@ -19,20 +19,20 @@
 #include <vector>
 
 #include "app/Config.h"
-#include "app/CoroutineManager.h"
 #include "app/EventManager.h"
-#include "app/MainLogic.h"
-#include "app/Services.h"
-#include "app/TimerManager.h"
+#include "app/start/MainLogic.h"
+#include "app/start/Services.h"
+#include "app/time/CoroutineManager.h"
+#include "app/time/TimerManager.h"
 #include "core/Digest.h"
 #include "core/Ed25519.h"
 #include "core/Files.h"
 #include "core/Json.h"
 #include "engine/Engine.h"
-#include "resource/BundleFile.h"
-#include "resource/DownloadManager.h"
-#include "resource/ImageDownload.h"
 #include "resource/ResourceManager.h"
+#include "resource/bundles/BundleFile.h"
+#include "resource/downloads/DownloadManager.h"
+#include "resource/downloads/ImageDownload.h"
 
 // Ends with the test, and all that is in it.
 struct Folder {

@@ -1,15 +1,15 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "script/Array.h"
 #include "script/Error.h"
 #include "script/ErrorOf.h"
-#include "script/Function.h"
 #include "script/HostBridge.h"
-#include "script/Map.h"
-#include "script/Namespace.h"
 #include "script/Script.h"
-#include "script/Type.h"
+#include "script/values/Array.h"
+#include "script/values/Function.h"
+#include "script/values/Map.h"
+#include "script/values/Namespace.h"
+#include "script/values/Type.h"
 
 using namespace Quelba;
 

@@ -4,10 +4,10 @@
 #include <filesystem>
 #include <fstream>
 
-#include "script/Array.h"
 #include "script/Error.h"
 #include "script/Script.h"
 #include "script/Serializer.h"
+#include "script/values/Array.h"
 
 // The runtime as its host uses it. What scripts themselves can show is in tests/language.
 namespace Quelba {

@@ -1,4 +1,4 @@
-#include "script/Value.h"
+#include "script/values/Value.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -6,7 +6,7 @@
 #include "script/Error.h"
 #include "script/ErrorOf.h"
 #include "script/Script.h"
-#include "script/Type.h"
+#include "script/values/Type.h"
 
 using namespace Quelba;
 

@@ -3,8 +3,8 @@
 
 #include "app/DL.h"
 #include "app/Platform.h"
-#include "app/Services.h"
 #include "app/SystemLogic.h"
+#include "app/start/Services.h"
 #include "core/Log.h"
 #include "core/TemporaryFolder.h"
 #include "engine/Engine.h"
@@ -20,7 +20,7 @@
 #include "sdk/UserSdk.h"
 #include "story/player/GameLogic.h"
 #include "ui/UIManager.h"
-#include "ui/UINotice.h"
+#include "ui/popups/UINotice.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "engine/ui/Controls.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/ScrollView.h"
-#include "preview/Situations.h"
+#include "ui/Situations.h"
 
 namespace UI {
 
@@ -52,7 +52,8 @@ TEST_F(FitTest, NothingIsCutOff) {
     for (const engine::Vec2 pixels : {engine::Vec2{996, 2160}, {1080, 1920}, {720, 1280}, {1080, 2400}}) {
         engine.Resize(pixels);
         ui.ChangeScreenIsStrange();
-        for (const Situation& situation : Situations()) {
+        for (const Situation& situation : Situations::All()) {
+            if (situation.use == Situation::DrivenOnly) continue;
             SCOPED_TRACE(fmt::format("{} at {} x {}", situation.name, pixels.x, pixels.y));
             engine::SceneObject& start = engine.assets->GetLayout("UIInitDownLoad")->Make(&ui.UI2DRoot()->Owner());
             situation.show();

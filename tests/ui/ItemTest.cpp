@@ -2,11 +2,11 @@
 
 #include "WidgetFixture.h"
 #include "engine/ui/Material.h"
-#include "services/ItemData.h"
-#include "ui/ItemMask.h"
-#include "ui/ItemProp.h"
-#include "ui/ItemStar.h"
-#include "ui/ItemText.h"
+#include "services/items/ItemData.h"
+#include "ui/items/ItemMask.h"
+#include "ui/items/ItemProp.h"
+#include "ui/items/ItemStar.h"
+#include "ui/items/ItemText.h"
 
 namespace UI {
 

@@ -10,8 +10,9 @@ namespace UI {
 
 TEST_F(PanelTest, EveryLayoutFitsItsPanel) {
     std::vector<std::string> panels;
-    for (const auto& file : std::filesystem::directory_iterator(SOURCE_DIR "/assets/layouts"))
-        if (file.path().extension() == ".xml") panels.push_back(file.path().stem());
+    for (const auto& file : std::filesystem::recursive_directory_iterator(SOURCE_DIR "/assets/layouts"))
+        if (file.path().extension() == ".xml" && file.path().parent_path().filename() != "blocks")
+            panels.push_back(file.path().stem());
     std::sort(panels.begin(), panels.end());
     ASSERT_GT(panels.size(), 10u);
 
@@ -19,8 +20,8 @@ TEST_F(PanelTest, EveryLayoutFitsItsPanel) {
         const auto layout = engine.assets->GetLayout(panel);
         ASSERT_TRUE(layout) << panel;
         EXPECT_THAT(layout->Warnings(), testing::IsEmpty());
-        // These two stand in the scene by themselves.
-        if (panel == "UIInitDownLoad" || panel == "Gallery") continue;
+        // The others are parts of panels, or stand in the scene by themselves.
+        if (!core::EnumFromName<EUIPanel>(panel)) continue;
         EXPECT_TRUE(core::EnumFromName<PanelType>(layout->Attribute("layer")))
             << panel << ".xml names no layer: panel.layer=\"Window\"";
 

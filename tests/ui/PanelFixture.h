@@ -10,10 +10,10 @@
 #include <thread>
 #include <vector>
 
-#include "app/CoroutineManager.h"
-#include "app/LanguageLogic.h"
-#include "app/Services.h"
-#include "app/TimerManager.h"
+#include "app/start/Services.h"
+#include "app/texts/LanguageLogic.h"
+#include "app/time/CoroutineManager.h"
+#include "app/time/TimerManager.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
 #include "engine/io/Assets.h"

@@ -7,7 +7,7 @@
 #include "core/Utf.h"
 #include "engine/ui/Controls.h"
 #include "engine/ui/Image.h"
-#include "services/RewardInformation.h"
+#include "services/items/RewardInformation.h"
 
 namespace UI {
 

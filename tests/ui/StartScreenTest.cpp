@@ -4,10 +4,10 @@
 #include "app/Config.h"
 #include "app/ConfigLogic.h"
 #include "engine/layout/Layout.h"
-#include "net/LoginLogic.h"
 #include "net/NetProtocolManager.h"
+#include "net/account/LoginLogic.h"
 #include "resource/ResourceManager.h"
-#include "screens/UIInitDownLoad.h"
+#include "screens/start/UIInitDownLoad.h"
 
 namespace UI {
 

@@ -52,11 +52,12 @@ struct Folder {
     const char* path;
     const char* prefix;  // before the names of its pictures
     double scale;        // pixels a unit; 1.5 is sharp on a screen 1440 wide
-    bool shared;         // lies in the pages
+    bool shared;         // its small pictures lie in the pages
 };
 
 constexpr Folder folders[] = {
     {"skins", "", 1.5, true},
+    {"effects", "effects/", 1, true},  // soft by nature
     {"skins/frames", "frames/", 1.5, true},
     {"icons", "icons/", 1.5, true},
     {"avatars", "avatars/", 1.1, true},  // never shown larger than 184 units, of 256
@@ -65,13 +66,19 @@ constexpr Folder folders[] = {
     {"logo", "logo/", 1.5, false},
 };
 
+// A skin or an effect of more square units than this is a prop: it gets a file of its own, which is read only while it
+// is shown, and no more pixels than the usual screen has.
+constexpr double largestShared = 300 * 300;
+constexpr double propScale = 1.1;
+
 using Sides = std::array<int, 4>;
 
 struct Picture {
     fs::path source;
     std::string name;
     const Folder* folder = nullptr;
-    Sides slice{};  // nothing: stretched whole
+    bool shared = false;  // lies in a page
+    Sides slice{};        // nothing: stretched whole
     Sides outset{};
     double scale = 1;  // pixels a unit
     int w = 0, h = 0;
@@ -144,7 +151,9 @@ Owned<RsvgHandle> Open(Picture& p) {
     p.slice = Measures(note, "slice");
     p.outset = Measures(note, "outset");
     const int widest = Measures(note, "shown up to")[0];
-    p.scale = p.folder->scale * (widest > 0 ? widest / width : 1);
+    p.shared = p.folder->shared && width * height <= largestShared;
+    p.scale = p.shared == p.folder->shared ? p.folder->scale : std::min(p.folder->scale, propScale);
+    if (widest > 0) p.scale *= widest / width;
     p.w = static_cast<int>(std::lround(width * p.scale));
     p.h = static_cast<int>(std::lround(height * p.scale));
     return handle;
@@ -194,18 +203,19 @@ void DivideByAlpha(std::vector<uint32_t>& pixels) {
 
 // A large picture: JPEG when it has no transparent pixel, else PNG.
 void WriteOwnFile(Picture& p, RsvgHandle* handle, const fs::path& output) {
+    const std::string stem = p.folder->path + ("/" + p.source.stem().string());
     const auto changed = std::max(fs::last_write_time(p.source), fs::last_write_time("/proc/self/exe"));
     for (const char* ending : {".jpg", ".png"}) {
-        const fs::path file = output / (p.name + ending);
+        const fs::path file = output / (stem + ending);
         if (fs::exists(file) && fs::last_write_time(file) > changed) {
-            p.file = p.name + ending;
+            p.file = stem + ending;
             return;
         }
     }
     std::vector<uint32_t> pixels = Draw(p, handle);
     const bool opaque = std::all_of(pixels.begin(), pixels.end(), [](uint32_t c) { return c >> 24 == 255; });
     DivideByAlpha(pixels);
-    p.file = p.name + (opaque ? ".jpg" : ".png");
+    p.file = stem + (opaque ? ".jpg" : ".png");
     fs::create_directories((output / p.file).parent_path());
     Save(output / p.file, pixels, p.w, p.h);
 }
@@ -219,7 +229,7 @@ struct Page {
 std::vector<Page> Pack(std::vector<Picture>& pictures) {
     std::vector<Picture*> order;
     for (Picture& p : pictures) {
-        if (p.folder->shared) order.push_back(&p);
+        if (p.shared) order.push_back(&p);
     }
     std::stable_sort(order.begin(), order.end(),
                      [](const Picture* a, const Picture* b) { return std::pair(a->h, a->w) > std::pair(b->h, b->w); });
@@ -276,15 +286,13 @@ void WriteIndex(const std::vector<Picture>& pictures, size_t pages, const fs::pa
     for (const Picture& p : pictures) {
         out << separator << "    " << std::quoted(p.name) << ": {";
         separator = ",\n";
-        if (p.folder->shared)
+        if (p.shared)
             out << "\"page\": " << p.page << ", \"x\": " << p.x << ", \"y\": " << p.y;
         else
             out << "\"file\": " << std::quoted(p.file);
         out << ", \"w\": " << p.w << ", \"h\": " << p.h << ", \"scale\": " << p.scale;
-        if (p.folder->shared) {
-            sides("slice", p.slice);
-            sides("outset", p.outset);
-        }
+        sides("slice", p.slice);
+        sides("outset", p.outset);
         out << "}";
     }
     out << "\n  }\n}\n";
@@ -308,14 +316,13 @@ void RemoveStale(const std::vector<Picture>& pictures, size_t pages, const fs::p
     const auto check = [&](const fs::path& folder, const std::string& start) {
         if (!fs::exists(folder)) return;
         for (const auto& entry : fs::directory_iterator(folder)) {
-            if (entry.path().filename().string().starts_with(start) && !used.contains(entry.path()))
+            if (entry.is_regular_file() && entry.path().filename().string().starts_with(start) &&
+                !used.contains(entry.path()))
                 stale.push_back(entry.path());
         }
     };
     check(output, "ui_");
-    for (const Folder& folder : folders) {
-        if (!folder.shared) check(output / folder.path, "");
-    }
+    for (const Folder& folder : folders) check(output / folder.path, "");
     for (const fs::path& path : stale) fs::remove(path);
 }
 
@@ -349,7 +356,7 @@ void Run(const fs::path& art, const fs::path& output) {
         Picture& p = pictures[i];
         try {
             const Owned<RsvgHandle> handle = Open(p);
-            if (p.folder->shared)
+            if (p.shared)
                 p.pixels = Draw(p, handle.get());
             else
                 WriteOwnFile(p, handle.get(), output);

@@ -28,9 +28,9 @@
 #include "core/Ed25519.h"
 #include "core/Files.h"
 #include "core/Utf.h"
-#include "resource/AssetPlace.h"
-#include "resource/BundleFile.h"
-#include "resource/ResourceXmlData.h"
+#include "resource/bundles/AssetPlace.h"
+#include "resource/bundles/BundleFile.h"
+#include "resource/bundles/ResourceXmlData.h"
 
 namespace fs = std::filesystem;
 using core::Files;

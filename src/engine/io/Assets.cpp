@@ -7,6 +7,7 @@
 #include "core/Log.h"
 #include "engine/Engine.h"
 #include "engine/anim/ClipFile.h"
+#include "engine/io/KnownPath.h"
 #include "engine/io/Workers.h"
 #include "engine/layout/Layout.h"
 
@@ -37,7 +38,21 @@ SpriteRef MakePlaceholder() {
 
 }  // namespace
 
-Assets::Assets(std::string given) : folder(std::move(given)), placeholder(MakePlaceholder()) { ReadIndex(); }
+Assets::Assets(std::string given) : folder(std::move(given)), placeholder(MakePlaceholder()) {
+    FindLayouts("layouts");
+    ReadIndex();
+}
+
+void Assets::FindLayouts(const std::string& below) {
+    if (folder.empty()) return;
+    for (const core::Files::Entry& entry : core::Files::List(folder + "/" + below)) {
+        const std::string path = below + "/" + entry.name;
+        if (entry.isFolder)
+            FindLayouts(path);
+        else
+            layoutFiles.emplace(KnownPath(path), path);
+    }
+}
 
 void Assets::ReadIndex() {
     if (folder.empty()) return;
@@ -110,8 +125,13 @@ void Assets::PutInFront(Source source) {
 std::optional<std::string> Assets::Read(std::string_view path) const {
     for (const Source& source : sources)
         if (std::optional<std::string> bytes = source(path)) return bytes;
+    return ReadShipped(path);
+}
+
+std::optional<std::string> Assets::ReadShipped(std::string_view path) const {
     if (folder.empty()) return std::nullopt;
-    return core::Files::Read(core::Files::JoinPath(folder, path));
+    const auto layout = layoutFiles.find(path);
+    return core::Files::Read(core::Files::JoinPath(folder, layout == layoutFiles.end() ? path : layout->second));
 }
 
 void Assets::Report(std::string_view kind, std::string_view name, std::string_view why) {
@@ -221,7 +241,7 @@ std::shared_ptr<const LayoutFile> Assets::GetLayout(std::string_view name) {
         try {
             return text ? LayoutFile::Parse(*text, std::string(name)) : nullptr;
         } catch (const std::exception& error) {
-            const auto own = folder.empty() ? std::nullopt : core::Files::Read(core::Files::JoinPath(folder, path));
+            const auto own = ReadShipped(path);
             if (!own || own == text) throw;
             Report("downloaded layout", name, error.what());
             return LayoutFile::Parse(*own, std::string(name));

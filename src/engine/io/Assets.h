@@ -41,7 +41,7 @@ public:
     std::shared_ptr<const Clip> GetClip(std::string_view name);
     // layouts/NAME.xml; null when it is missing or broken. The app's own stands in for a broken download.
     std::shared_ptr<const LayoutFile> GetLayout(std::string_view name);
-    // A file by its path below the folder.
+    // A file by its path below the folder; a layout by its KnownPath.
     std::optional<std::string> Read(std::string_view path) const;
 
     // Asked before the app's own files: "layouts/UIMain.xml", "sprites/NAME.png" … Returns the bytes, or nothing.
@@ -66,13 +66,16 @@ private:
                            std::launch when = std::launch::async);
     void Prepare(std::string_view name, std::launch when);
 
+    void FindLayouts(const std::string& below);
     void ReadIndex();
+    std::optional<std::string> ReadShipped(std::string_view path) const;
     SpriteRef ReadSprite(std::string_view name);
     void Report(std::string_view kind, std::string_view name, std::string_view why);
     template <class T, class Reader>
     T Cached(std::map<std::string, T, std::less<>>& cache, std::string_view kind, std::string_view name, Reader read);
 
     std::string folder;
+    std::map<std::string, std::string, std::less<>> layoutFiles;  // where they lie, by their known path
     std::vector<Source> sources;
     core::Json sprites;  // of the index, by name
     struct Page {

@@ -49,7 +49,7 @@ struct Atlas {
     std::uint64_t frame = 1;
 };
 
-Atlas& Get() {
+Atlas& TheAtlas() {
     static Atlas* atlas = new Atlas;
     return *atlas;
 }
@@ -166,7 +166,7 @@ std::size_t PageWithRoom(Atlas& atlas, Texture::Use use, int width, int height, 
 
 const Glyph& GlyphAtlas::Get(std::uint16_t faceNumber, std::uint32_t glyph, float size, int phase, bool bold,
                              bool italic) {
-    Atlas& atlas = engine::Get();
+    Atlas& atlas = TheAtlas();
     const int units = static_cast<int>(std::lround(std::clamp(size, 1.f, kLargest) * 64));
     const Face& face = Faces::At(faceNumber);
     if (face.strike) phase = 0;
@@ -212,8 +212,8 @@ const Glyph& GlyphAtlas::Get(std::uint16_t faceNumber, std::uint32_t glyph, floa
     return atlas.glyphs.emplace(key, made).first->second;
 }
 
-void GlyphAtlas::EndFrame() { ++engine::Get().frame; }
+void GlyphAtlas::EndFrame() { ++TheAtlas().frame; }
 
-std::size_t GlyphAtlas::PageCount() { return engine::Get().pages.size(); }
+std::size_t GlyphAtlas::PageCount() { return TheAtlas().pages.size(); }
 
 }  // namespace engine

@@ -2,7 +2,7 @@
 
 // How long the network takes to answer, for developers.
 
-#include "app/Singleton.h"
+#include "app/helpers/Singleton.h"
 
 class PingManager : public Singleton<PingManager> {
     CLASS_TYPE(PingManager)

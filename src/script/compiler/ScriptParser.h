@@ -6,9 +6,9 @@
 #include <unordered_map>
 #include <vector>
 
-#include "script/Compiled.h"
 #include "script/compiler/CodeObject.h"
 #include "script/compiler/ScriptLexer.h"
+#include "script/machine/Compiled.h"
 
 namespace Quelba {
 

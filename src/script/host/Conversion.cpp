@@ -4,12 +4,12 @@
 
 #include "core/Json.h"
 #include "core/Numbers.h"
-#include "script/Convert.h"
 #include "script/Error.h"
-#include "script/Function.h"
 #include "script/host/QuelbaDelegateFactory.h"
 #include "script/host/ScriptUserdataDelegate.h"
 #include "script/host/TypeManager.h"
+#include "script/values/Convert.h"
+#include "script/values/Function.h"
 
 namespace Quelba {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/Type.h"
-#include "script/Value.h"
+#include "script/values/Value.h"
 
 // Members of registered classes may be script values.
 template <>

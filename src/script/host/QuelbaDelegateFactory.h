@@ -9,7 +9,7 @@
 #include "core/Any.h"
 #include "core/Delegate.h"
 #include "core/Log.h"
-#include "script/Object.h"
+#include "script/values/Object.h"
 
 namespace Quelba {
 

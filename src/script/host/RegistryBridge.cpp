@@ -4,7 +4,6 @@
 
 #include <set>
 
-#include "script/Array.h"
 #include "script/Error.h"
 #include "script/HostBridge.h"
 #include "script/Script.h"
@@ -13,6 +12,7 @@
 #include "script/host/ScriptUserdataType.h"
 #include "script/host/TypeManager.h"
 #include "script/host/UserdataMethodReflect.h"
+#include "script/values/Array.h"
 
 namespace Quelba {
 

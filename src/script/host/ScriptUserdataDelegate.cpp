@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "script/Error.h"
-#include "script/Function.h"
 #include "script/host/QuelbaDelegateFactory.h"
 #include "script/host/TypeManager.h"
+#include "script/values/Function.h"
 
 namespace Quelba {
 

@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "script/Userdata.h"
 #include "script/host/UserdataType.h"
+#include "script/values/Userdata.h"
 
 namespace Quelba {
 

@@ -1,8 +1,8 @@
 #include "script/host/ScriptUserdataType.h"
 
-#include "script/Convert.h"
 #include "script/Error.h"
 #include "script/host/TypeManager.h"
+#include "script/values/Convert.h"
 
 namespace Quelba {
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "script/Dictionary.h"
-#include "script/Userdata.h"
 #include "script/host/UserdataType.h"
+#include "script/values/Dictionary.h"
+#include "script/values/Userdata.h"
 
 namespace Quelba {
 

@@ -12,14 +12,14 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/LayoutGroup.h"
 #include "engine/ui/ScrollView.h"
-#include "script/Array.h"
 #include "script/Error.h"
-#include "script/Map.h"
 #include "script/Script.h"
 #include "script/host/HostCollection.h"
 #include "script/host/QuelbaDelegateFactory.h"
 #include "script/host/RuntimeTypes.h"
 #include "script/host/TypeManager.h"
+#include "script/values/Array.h"
+#include "script/values/Map.h"
 
 namespace Quelba {
 

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "script/Convert.h"
 #include "script/Error.h"
-#include "script/Instance.h"
 #include "script/host/MethodRedirect.h"
 #include "script/host/TypeManager.h"
+#include "script/values/Convert.h"
+#include "script/values/Instance.h"
 
 namespace Quelba {
 

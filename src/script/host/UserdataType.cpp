@@ -1,11 +1,11 @@
 #include "script/host/UserdataType.h"
 
 #include "core/Json.h"
-#include "script/Convert.h"
 #include "script/Error.h"
 #include "script/host/HostCollection.h"
 #include "script/host/TypeManager.h"
 #include "script/host/UserdataMethodReflect.h"
+#include "script/values/Convert.h"
 
 namespace Quelba {
 

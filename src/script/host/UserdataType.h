@@ -7,9 +7,9 @@
 #include <string>
 #include <vector>
 
-#include "script/Dictionary.h"
-#include "script/MethodFunction.h"
 #include "script/host/Conversion.h"
+#include "script/values/Dictionary.h"
+#include "script/values/MethodFunction.h"
 
 namespace Quelba {
 

@@ -6,8 +6,8 @@
 #include <string_view>
 
 #include "script/Error.h"
-#include "script/Function.h"
 #include "script/Script.h"
+#include "script/values/Function.h"
 
 // How libraries offer their functions to scripts: plain functions in a table with the names that scripts use.
 //

@@ -3,7 +3,7 @@
 #include <concepts>
 
 #include "core/Numbers.h"
-#include "script/Object.h"
+#include "script/values/Object.h"
 
 // Numbers out of any value by the rules of `toNumber`, `toInt32` and the like, which take more than ScriptValue's own
 // conversions: null is 0, true is 1, and texts are read.

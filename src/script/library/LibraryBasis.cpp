@@ -3,18 +3,18 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "script/Array.h"
 #include "script/HostBridge.h"
-#include "script/Map.h"
-#include "script/MethodFunction.h"
-#include "script/Namespace.h"
-#include "script/Type.h"
-#include "script/Userdata.h"
 #include "script/library/Functions.h"
 #include "script/library/HostNumber.h"
 #include "script/library/Pairs.h"
 #include "script/library/ProtoObject.h"
 #include "script/library/ProtoString.h"
+#include "script/values/Array.h"
+#include "script/values/Map.h"
+#include "script/values/MethodFunction.h"
+#include "script/values/Namespace.h"
+#include "script/values/Type.h"
+#include "script/values/Userdata.h"
 
 namespace Quelba {
 namespace {

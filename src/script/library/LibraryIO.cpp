@@ -11,8 +11,8 @@
 #include "core/Files.h"
 #include "core/Utf.h"
 #include "script/HostBridge.h"
-#include "script/Map.h"
 #include "script/library/Functions.h"
+#include "script/values/Map.h"
 
 namespace Quelba {
 namespace {

@@ -1,10 +1,10 @@
 #include "script/library/LibraryJson.h"
 
 #include "core/Numbers.h"
-#include "script/Array.h"
-#include "script/Convert.h"
-#include "script/Map.h"
 #include "script/library/Functions.h"
+#include "script/values/Array.h"
+#include "script/values/Convert.h"
+#include "script/values/Map.h"
 
 namespace Quelba {
 namespace {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "script/Map.h"
 #include "script/library/Functions.h"
 #include "script/library/HostNumber.h"
+#include "script/values/Map.h"
 
 namespace Quelba {
 namespace {

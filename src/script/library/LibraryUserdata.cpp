@@ -1,8 +1,8 @@
 #include "script/library/LibraryUserdata.h"
 
 #include "script/HostBridge.h"
-#include "script/Map.h"
 #include "script/library/Functions.h"
+#include "script/values/Map.h"
 
 namespace Quelba {
 namespace {

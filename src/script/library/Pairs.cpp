@@ -4,15 +4,15 @@
 #include <optional>
 #include <type_traits>
 
-#include "script/Array.h"
-#include "script/Compiled.h"
 #include "script/Error.h"
-#include "script/Function.h"
 #include "script/HostBridge.h"
-#include "script/Map.h"
 #include "script/ScriptGlobal.h"
-#include "script/Type.h"
-#include "script/Userdata.h"
+#include "script/machine/Compiled.h"
+#include "script/values/Array.h"
+#include "script/values/Function.h"
+#include "script/values/Map.h"
+#include "script/values/Type.h"
+#include "script/values/Userdata.h"
 
 namespace Quelba {
 

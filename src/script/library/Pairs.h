@@ -1,6 +1,6 @@
 #pragma once
 
-#include "script/Object.h"
+#include "script/values/Object.h"
 
 namespace Quelba {
 

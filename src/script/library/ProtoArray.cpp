@@ -1,9 +1,9 @@
 #include "script/library/ProtoArray.h"
 
-#include "script/Array.h"
 #include "script/HostBridge.h"
-#include "script/Type.h"
 #include "script/library/Functions.h"
+#include "script/values/Array.h"
+#include "script/values/Type.h"
 
 namespace Quelba {
 

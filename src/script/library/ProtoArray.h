@@ -1,6 +1,6 @@
 #pragma once
 
-#include "script/Array.h"
+#include "script/values/Array.h"
 
 namespace Quelba {
 

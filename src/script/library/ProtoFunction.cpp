@@ -1,7 +1,7 @@
 #include "script/library/ProtoFunction.h"
 
-#include "script/Type.h"
 #include "script/library/Functions.h"
+#include "script/values/Type.h"
 
 namespace Quelba {
 

@@ -1,9 +1,9 @@
 #include "script/library/ProtoMap.h"
 
-#include "script/Array.h"
-#include "script/Map.h"
-#include "script/Type.h"
 #include "script/library/Functions.h"
+#include "script/values/Array.h"
+#include "script/values/Map.h"
+#include "script/values/Type.h"
 
 namespace Quelba {
 

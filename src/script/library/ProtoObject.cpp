@@ -1,12 +1,12 @@
 #include "script/library/ProtoObject.h"
 
-#include "script/Array.h"
 #include "script/HostBridge.h"
-#include "script/Map.h"
-#include "script/Members.h"
-#include "script/Type.h"
-#include "script/Userdata.h"
 #include "script/library/Functions.h"
+#include "script/values/Array.h"
+#include "script/values/Map.h"
+#include "script/values/Members.h"
+#include "script/values/Type.h"
+#include "script/values/Userdata.h"
 
 namespace Quelba {
 

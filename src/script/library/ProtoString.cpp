@@ -5,10 +5,10 @@
 
 #include "core/CompositeFormat.h"
 #include "core/Utf.h"
-#include "script/Array.h"
-#include "script/Type.h"
 #include "script/library/Functions.h"
 #include "script/library/ProtoArray.h"
+#include "script/values/Array.h"
+#include "script/values/Type.h"
 
 namespace Quelba {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "script/Value.h"
+#include "script/values/Value.h"
 
 namespace Quelba {
 

@@ -1,0 +1,186 @@
+#include "app/helpers/Extensions.h"
+
+#include "core/Numbers.h"
+#include "engine/anim/Animator.h"
+#include "engine/anim/Tween.h"
+#include "engine/scene/MathText.h"
+#include "engine/ui/Controls.h"
+#include "engine/ui/Label.h"
+#include "resource/downloads/CacheSpriteManager.h"
+#include "ui/touch/ButtonAnim.h"
+
+using core::Json;
+using engine::Color;
+
+// --- JSON
+
+Color Extensions::GetColor(const Json& json, std::string_view key, float alpha) {
+    const Json* const value = json.Find(key);
+    if (!value) return {};
+    std::string text = value->ToText();
+    if (text.empty()) return Color{}.WithAlpha(alpha);
+    if (text.front() == '#') text.erase(0, 1);
+    if (text.size() == 3 || text.size() == 4) {
+        std::string full;
+        for (const char digit : text) full.append(2, digit);
+        text = full;
+    }
+    Color color{0, 0, 0, 0};
+    core::TextForm<Color>::From("#" + text, color);
+    return color;
+}
+
+std::vector<std::string> Extensions::GetStrings(const Json& json, std::string_view key, char separator) {
+    std::vector<std::string> parts = ToStringList(json.GetText(key), separator);
+    std::erase(parts, "");
+    return parts;
+}
+
+bool Extensions::GetJsonList(const Json& json, std::string_view key, std::vector<std::string>& list) {
+    const Json& value = json[key];
+    for (const Json& each : value.Items()) list.push_back(each.ToText());
+    return value.IsArray();
+}
+
+std::int64_t Extensions::GetEnum(const core::Type& type, const Json& value) {
+    if (value.IsText()) {
+        const core::EnumMember* const named = type.EnumMemberNamed(value.TextView());
+        return named ? named->value : 0;
+    }
+    if (value.GetKind() != Json::Kind::Int) return 0;
+    std::vector<std::int64_t> values;
+    for (const core::EnumMember& each : type.EnumMembers()) values.push_back(each.value);
+    std::ranges::sort(values);
+    return GetValueByIndex(values, value.ToInt());
+}
+
+// --- Texts
+
+std::string Extensions::NumberToString(std::int64_t value, int) {
+    if (value < 1000) return std::to_string(value);
+    if (value < 1000000) return std::to_string(value / 1000) + "k+";
+    return std::to_string(value / 1000000) + "m+";
+}
+
+std::vector<int> Extensions::ToNumberList(std::string_view text) {
+    std::vector<int> numbers;
+    for (const std::string& part : ToStringList(text, ','))
+        if (const auto number = core::TryParseInteger<int>(part)) numbers.push_back(*number);
+    return numbers;
+}
+
+std::vector<std::string> Extensions::ToStringList(std::string_view text, char separator) {
+    std::vector<std::string> parts;
+    while (!text.empty()) {
+        const std::size_t end = text.find(separator);
+        parts.emplace_back(text.substr(0, end));
+        if (end == std::string_view::npos) break;
+        text.remove_prefix(end + 1);
+        if (text.empty()) parts.emplace_back();
+    }
+    return parts;
+}
+
+// --- The screen
+
+void Extensions::SetTextWithEllipsis(engine::Label& label, const std::string& content) {
+    label.SetText(content);
+    label.SetLiteral(std::string(label.PlainText()));
+    const float height = label.Transform().Height();
+    if (label.MaxLines() > 0 || height <= 0) return;
+    label.SetWrap(true);
+    label.SetMaxLines(std::max(1, static_cast<int>(height / label.LineHeight())));
+}
+
+void Extensions::AddButtonAnim(engine::Button& button, ButtonAnimType animType) {
+    button.Owner().GetOrAdd<ButtonAnim>().btnAnimType = animType;
+}
+
+void Extensions::PlayToggleCheckAnim(engine::Toggle& toggle) {
+    if (!toggle.mark) return;
+    engine::SceneObject& mark = *toggle.mark;
+    mark.Transform().SetLocalScale({1, 1, 1});
+    engine::ScaleTo(mark, {1.3f, 1.3f, 1.3f}, 0.3f, engine::Ease::Out).OnEnd([mark = toggle.mark] {
+        if (mark) mark->Transform().SetLocalScale({1, 1, 1});
+    });
+}
+
+std::shared_ptr<const engine::Clip> Extensions::GetAnimationClipByName(
+    const std::vector<std::shared_ptr<const engine::Clip>>& clips, std::string_view name) {
+    const auto found = std::ranges::find(clips, name, [](const auto& clip) -> std::string_view { return clip->name; });
+    return found == clips.end() ? nullptr : *found;
+}
+
+namespace {
+
+// Stands beside an image: what it was asked for last.
+class PictureRequest : public engine::Component {
+public:
+    std::string url;
+};
+
+}  // namespace
+
+Extensions::SpriteAction Extensions::ShowOn(engine::Image& image, const std::string& url) {
+    image.Owner().GetOrAdd<PictureRequest>().url = url;
+    return [image = engine::Ref<engine::Image>(image), url](const engine::SpriteRef& sprite) {
+        if (image && image->Get<PictureRequest>()->url == url) image->SetSprite(sprite);
+    };
+}
+
+void Extensions::LoadSpriteByUrl(engine::Image& image, const std::string& url, const std::string& key,
+                                 SpriteAction successAction) {
+    LoadSpriteByUrl(
+        url, key,
+        [show = ShowOn(image, url), successAction = std::move(successAction)](const engine::SpriteRef& sprite) {
+            show(sprite);
+            if (successAction) successAction(sprite);
+        });
+}
+
+void Extensions::LoadSpriteByUrl(const std::string& url, const std::string& key, SpriteAction successAction) {
+    if (url.empty()) return;
+    const auto answer = [successAction = std::move(successAction)](const engine::SpriteRef& sprite) {
+        if (sprite && successAction) successAction(sprite);
+    };
+    if (url.find("http") == std::string::npos)
+        Resource::CacheSpriteManager::AsyncLoadSprite(url, key, answer);
+    else
+        Resource::CacheSpriteManager::AsyncSetImage(url, "picture/url/", true, answer);
+}
+
+// Scripts read a server's record with these.
+namespace {
+int GetInt(const Json& json, const std::string& key) { return json.GetInt(key); }
+std::int64_t GetLong(const Json& json, const std::string& key) { return json.GetLong(key); }
+std::uint8_t GetByte(const Json& json, const std::string& key) {
+    const Json::Kind kind = json[key].GetKind();
+    if (kind != Json::Kind::Null && kind != Json::Kind::Int && kind != Json::Kind::Long)
+        throw core::JsonError("Instance of JsonData doesn't hold an int");
+    return static_cast<std::uint8_t>(json.GetLong(key));
+}
+float GetFloat(const Json& json, const std::string& key) { return static_cast<float>(json.GetDouble(key)); }
+bool GetBool(const Json& json, const std::string& key) { return json.GetBool(key); }
+std::string GetString(const Json& json, const std::string& key) { return json.GetText(key); }
+Json GetJson(const Json& json, const std::string& key) { return json[key]; }
+std::vector<std::string> Strings(const Json& json, const std::string& key, char separator) {
+    return Extensions::GetStrings(json, key, separator);
+}
+Color ColorOf(const Json& json, const std::string& key, float alpha) { return Extensions::GetColor(json, key, alpha); }
+std::vector<int> Numbers(const std::string& text) { return Extensions::ToNumberList(text); }
+std::vector<std::string> Parts(const std::string& text, char separator) {
+    return Extensions::ToStringList(text, separator);
+}
+void LoadPicture(engine::Image* image, const std::string& url, const std::string& key) {
+    if (image) Extensions::LoadSpriteByUrl(*image, url, key);
+}
+void AddAnim(engine::Button* button, ButtonAnimType type) {
+    if (button) Extensions::AddButtonAnim(*button, type);
+}
+}  // namespace
+
+CLASS_MEMBERS(Extensions, core::Object, NAMED(GetInt, &::GetInt), NAMED(GetLong, &::GetLong),
+              NAMED(GetFloat, &::GetFloat), NAMED(GetByte, &::GetByte), NAMED(GetBool, &::GetBool),
+              NAMED(GetString, &::GetString), NAMED(GetJson, &::GetJson), NAMED(GetStrings, &Strings),
+              NAMED(GetColor, &ColorOf), NumberToString, NAMED(ToNumberList, &Numbers), NAMED(ToStringList, &Parts),
+              NAMED(LoadSpriteByUrl, &LoadPicture), NAMED(AddButtonAnim, &AddAnim))

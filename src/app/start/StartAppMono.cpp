@@ -1,0 +1,114 @@
+#include "app/start/StartAppMono.h"
+
+#include "app/Config.h"
+#include "app/DL.h"
+#include "app/EventManager.h"
+#include "app/audio/AudioManager.h"
+#include "app/start/MainLogic.h"
+#include "app/texts/LanguageLogic.h"
+#include "app/time/CoroutineManager.h"
+#include "app/time/TimerManager.h"
+#include "engine/Engine.h"
+#include "engine/input/Pointers.h"
+#include "engine/ui/Canvas.h"
+#include "net/NetManager.h"
+#include "net/account/LoginLogic.h"
+#include "screens/start/UIInitDownLoad.h"
+#include "story/player/GameLogic.h"
+#include "ui/UIManager.h"
+
+StartAppMono& StartAppMono::Start(engine::SceneObject& root) {
+    const auto add = [](const char* name, engine::SceneObject& parent) -> engine::SceneObject& {
+        engine::SceneObject& object = engine::SceneObject::Create(name, &parent);
+        object.Transform().SetAnchors({0, 0}, {1, 1});
+        object.Transform().SetSizeDelta({0, 0});
+        return object;
+    };
+    add("GameObjectInstance", root);
+    engine::SceneObject& panels = add("2DUI", add("UIRoot", root));
+    panels.Add<engine::Canvas>();
+    UIInitDownLoad& screen = UIInitDownLoad::Make(panels);
+
+    engine::SceneObject& start = engine::SceneObject::Create("StartApp", &root);
+    start.SetActive(false);
+    StartAppMono& app = start.Add<StartAppMono>();
+    app.initDownLoad = screen;
+    start.SetActive(true);
+    return app;
+}
+
+void StartAppMono::OnCreate() {
+    instance = this;
+    Config::Init();
+    CoroutineManager::Init(*this);
+    MainLogic::instance->Init();
+}
+
+void StartAppMono::OnDestroy() {
+    if (instance == this) instance = nullptr;
+}
+void StartAppMono::Exit() { Owner().Destroy(); }
+
+void StartAppMono::OnStart() { CoroutineManager::StartCoroutine(StartDataInit()); }
+
+engine::Routine StartAppMono::StartDataInit() {
+    DL::Log("StartAppMono StartDataInit Start");
+    LanguageLogic::ReadData();
+    co_await engine::NextFrame{};
+
+    DL::Log("StartAppMono StartDataInit");
+    GameLogic::useLocalData = GameLogic::useLocalChapter = false;
+    if (initDownLoad) initDownLoad->Show();
+}
+
+void StartAppMono::OnFixedStep(float) { TimerManager::instance->OnUpdate(); }
+
+void StartAppMono::OnFrame(float dt) {
+    // The back key works also while a service fails in every frame.
+    try {
+        MainLogic::Breathe();
+    } catch (...) {
+        CheckBackKey(dt);
+        throw;
+    }
+    CheckBackKey(dt);
+}
+
+void StartAppMono::CheckBackKey(float dt) {
+    constexpr float kWindow = 1;  // seconds for the second press
+    if (engine::Engine::Get().pointers->KeyDown(engine::Keys::Back)) ++quitTime;
+    if (quitTime == 0) return;
+    quitTimer += dt;
+    if (quitTimer <= kWindow) {
+        if (quitTime < 2) return;
+        allowQuit = true;
+    }
+    const bool ask = std::exchange(allowQuit, false);
+    quitTime = 0;
+    quitTimer = 0;
+    if (ask) AskToLeave();
+}
+
+void StartAppMono::AskToLeave() {
+    UI::UIManager& ui = *UI::UIManager::instance;
+    if (GameLogic::inGame)
+        ui.OpenPanel_MessageBox(
+            "Message_Home", "", [] { EventManager::SendEvent(EEvent::CTRL_ReturnHome); }, nullptr, 1);
+    else if (!LoginLogic::instance->isResourcesReady)
+        LoginLogic::instance->QuitGame();
+    else
+        ui.OpenPanel_MessageBox(
+            "Message_QuitGameTip", "", [] { LoginLogic::instance->QuitGame(); }, nullptr, 1);
+}
+
+void StartAppMono::OnPause(bool paused) {
+    if (paused) AudioManager::SystemPause();
+}
+
+void StartAppMono::OnFocus(bool focused) {
+    if (!focused) return;
+    if (!MainLogic::OnlyGetNetState()) NetManager::retryWithoutTip = true;
+    AudioManager::SystemResume();
+}
+
+CLASS_MEMBERS(StartAppMono, engine::Component, PROPERTY(instance), initDownLoad, quitTime, quitTimer, allowQuit, Exit)

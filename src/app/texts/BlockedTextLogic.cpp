@@ -1,0 +1,84 @@
+#include "app/texts/BlockedTextLogic.h"
+
+#include <algorithm>
+
+#include "core/Json.h"
+#include "core/Log.h"
+#include "core/Utf.h"
+#include "net/NetManager.h"
+#include "resource/ResourceManager.h"
+#include "services/ScheduleLogic.h"
+
+namespace {
+
+// Has as many 16-bit units as the text itself, so that a place in one is the same place in the other.
+std::u16string Lower(const std::string& text) { return core::ToUtf16(core::ToLower(text)); }
+
+}  // namespace
+
+void BlockedTextLogic::Load() {
+    NetManager::SendStaticLoadMain(ELoadMainProcess::LoadBlackText, true);
+    Resource::ResourceManager::LoadTextRes("const", "blockedtext", true, [this](const Resource::TextRef& asset) {
+        if (!asset) return core::Log::Error("The list of blocked words is missing.");
+        Load(asset->text);
+        NetManager::SendStaticLoadMain(ELoadMainProcess::LoadBlackText, false);
+        ScheduleLogic::Instance->ScheduleUpdate(Schedule::BlockedText, 1);
+    });
+}
+
+void BlockedTextLogic::Load(const std::string& content) {
+    core::Json list;
+    try {
+        list = core::Json::Parse(content);
+        if (!list.IsArray()) throw std::runtime_error("it is no list");
+    } catch (const std::exception& error) {
+        core::Log::Error("The list of blocked words cannot be read: {}", error.what());
+    }
+    for (const core::Json& each : list.Items()) {
+        if (each.Find("word"))
+            _blockedText.push_back(Lower(each.GetText("word")));
+        else
+            core::Log::Warning("The list of blocked words has an entry without \"word\": {}", each.ToJson());
+    }
+    std::stable_sort(_blockedText.begin(), _blockedText.end(),
+                     [](const auto& a, const auto& b) { return a.size() < b.size(); });
+}
+
+bool BlockedTextLogic::HaveBlockedText(const std::string& input) const {
+    const std::u16string text = Lower(input);
+    return std::any_of(_blockedText.begin(), _blockedText.end(), [&](const std::u16string& word) {
+        return !word.empty() && text.find(word) != std::u16string::npos;
+    });
+}
+
+std::string BlockedTextLogic::DetectionOfBlockedText(const std::string& input) const {
+    std::u16string copy = Lower(input), text = core::ToUtf16(input);
+    for (const std::u16string& word : _blockedText) {
+        if (word.size() > copy.size()) break;
+        if (word.empty()) continue;
+        for (std::size_t at = 0; (at = copy.find(word, at)) != std::u16string::npos; at += word.size())
+            std::fill_n(copy.begin() + static_cast<std::ptrdiff_t>(at), word.size(), u'*');
+    }
+    for (std::size_t i = 0; i < text.size(); ++i)
+        if (copy[i] == u'*') text[i] = u'*';
+    return core::ToUtf8(text);
+}
+
+bool BlockedTextLogic::DetectionOfKeyWords(const std::string& input) const {
+    static constexpr std::string_view signs[] = {"…", "—", "；"};
+    return std::any_of(std::begin(signs), std::end(signs),
+                       [&](std::string_view sign) { return input.find(sign) != std::string::npos; });
+}
+
+std::string BlockedTextLogic::DetectionOfInput(const std::string& input) const {
+    static constexpr std::string_view allowed =
+        "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789 _[]{}|+:;~!@#$%^&*()-=?<>,.\"'";
+    std::string kept;
+    std::copy_if(input.begin(), input.end(), std::back_inserter(kept),
+                 [](char sign) { return allowed.find(sign) != std::string_view::npos; });
+    return kept;
+}
+
+CLASS_MEMBERS(BlockedTextLogic, core::Object, PROPERTY(Instance), Init, OVERLOAD(Load, void()),
+              OVERLOAD(Load, void(const std::string&)), HaveBlockedText, DetectionOfBlockedText, DetectionOfKeyWords,
+              DetectionOfInput)

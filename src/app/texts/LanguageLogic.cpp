@@ -1,0 +1,73 @@
+#include "app/texts/LanguageLogic.h"
+
+#include "app/DL.h"
+#include "core/Log.h"
+#include "resource/ResourceManager.h"
+#include "services/ScheduleLogic.h"
+
+extern const char builtInTexts[];
+
+void LanguageLogic::ReadData() {
+    if (const Resource::TextRef asset = Resource::ResourceManager::LoadTextRes("const", "language")) {
+        ParseText(asset->text);
+        ScheduleLogic::Instance->ScheduleUpdate(Schedule::Language, 1);
+    } else {
+        core::Log::Error("The texts of the app are missing.");
+        Resource::ResourceManager::RemoveObjectRes("const", "language");
+    }
+    if (languageDict.empty()) ParseText(builtInTexts);
+}
+
+void LanguageLogic::ParseText(const std::string& text) {
+    core::Json table;
+    try {
+        table = core::Json::Parse(text);
+        if (!table.IsArray()) throw std::runtime_error("it is no list");
+    } catch (const std::exception& error) {
+        return core::Log::Error("The texts of the app cannot be read: {}", error.what());
+    }
+    languageDict.clear();
+    for (const core::Json& entry : table.Items()) {
+        const std::string key = entry.GetText("key");
+        try {
+            if (languageDict.contains(key)) throw std::runtime_error("it is there a second time");
+            Texts texts;
+            ParseLanguageText(entry, texts);
+            languageDict.emplace(key, std::move(texts));
+        } catch (const std::exception& error) {
+            return core::Log::Warning("The texts of the app end before \"{}\": {}", key, error.what());
+        }
+    }
+}
+
+void LanguageLogic::ParseLanguageText(const core::Json& entry, Texts& texts) {
+    if (!entry.IsObject()) throw std::runtime_error("an entry has no members");
+    static constexpr std::string_view columns[] = {"default", "zh_cn", "en", "fr", "ja"};
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        const core::Json* text = entry.Find(columns[i]);
+        if (!text) continue;
+        if (text->IsNull()) throw std::runtime_error("a text is null");
+        texts[i] = text->ToText();
+    }
+}
+
+std::optional<std::string> LanguageLogic::GetText(std::string_view key, LanguageEnum language) {
+    const auto found = languageDict.find(key);
+    if (found == languageDict.end()) return std::nullopt;
+    if (language == LanguageEnum::Default) language = currentLe;
+    return found->second.at(static_cast<std::size_t>(language));
+}
+
+std::optional<std::string> LanguageLogic::GetTextParams(std::string_view key, const std::vector<core::Any>& args) {
+    std::optional<std::string> text = GetText(key);
+    if (!text || args.empty()) return text;
+    try {
+        return FormatText(*text, args);
+    } catch (const std::exception&) {
+        core::Log::Error("格式化字符错误: {}", key);
+        return text;
+    }
+}
+
+CLASS_MEMBERS(LanguageLogic, HotFix::ScriptBase, PROPERTY(instance), currentLe, Init, ReadData, ParseText, GetText,
+              GetTextParams)

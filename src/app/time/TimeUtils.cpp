@@ -1,0 +1,203 @@
+#include "app/time/TimeUtils.h"
+
+#include <fmt/chrono.h>
+
+#include <algorithm>
+#include <iomanip>
+#include <sstream>
+#include <stdexcept>
+#include <unordered_map>
+#include <vector>
+
+#include "app/helpers/Singleton.h"
+#include "core/Numbers.h"
+
+using core::Time;
+using std::chrono::milliseconds;
+
+namespace {
+
+core::Clock& Clock() { return engine::Engine::Get().clock; }
+Time LocalNow() { return Clock().Now() + Clock().LocalOffset(); }
+
+std::tm Parts(Time time) {
+    return fmt::gmtime(std::chrono::floor<std::chrono::seconds>(time).time_since_epoch().count());
+}
+
+std::optional<Time> Parse(const std::string& text, const char* form) {
+    std::tm parts{};
+    std::istringstream stream(text);
+    stream >> std::get_time(&parts, form);
+    if (stream.fail() || stream.peek() != EOF) return std::nullopt;
+    const std::chrono::year_month_day date = std::chrono::year(parts.tm_year + 1900) /
+                                             static_cast<unsigned>(parts.tm_mon + 1) /
+                                             static_cast<unsigned>(parts.tm_mday);
+    if (!date.ok()) return std::nullopt;
+    return std::chrono::sys_days(date) + std::chrono::hours(parts.tm_hour) + std::chrono::minutes(parts.tm_min) +
+           std::chrono::seconds(parts.tm_sec);
+}
+
+}  // namespace
+
+namespace Common {
+
+namespace {
+
+struct TimerItem {
+    core::Ref<core::Object> owner;
+    std::string actionName;
+    TimeUtils::Action callback;
+    float delayTime;
+    double currentTime;  // start of the period that runs
+
+    void Run(double time) {
+        const double passed = time - currentTime;
+        if (passed < delayTime) return;
+        currentTime = time - std::fmod(passed, delayTime);
+        for (int periods = static_cast<int>(passed / delayTime); periods > 0; --periods) callback();
+    }
+};
+
+// Of one run of the app.
+struct State : Singleton<State> {
+    std::unordered_map<std::string, double> lastTimes;  // of CheckFreq, milliseconds
+    std::vector<TimerItem> items;
+    std::vector<std::function<void(std::vector<TimerItem>&)>> changes;  // wait for the end of Run: callbacks make them
+    double time = 0;                                                    // of the last Run
+};
+
+}  // namespace
+
+bool TimeUtils::CheckFreq(const std::string& key, int duration) {
+    // Not the wall clock: set back, it would hold up everything for as long.
+    const double now = Clock().Real() * 1000;
+    const auto [last, isNew] = State::Instance()->lastTimes.try_emplace(key, now);
+    if (!isNew && now - last->second <= duration) return false;
+    last->second = now;
+    return true;
+}
+
+std::string TimeUtils::FormatBy_HHMMSS(int seconds, bool hasHour) {
+    seconds = std::max(seconds, 0);
+    const std::string minutes = fmt::format("{:02}:{:02}", seconds / 60 % 60, seconds % 60);
+    return hasHour ? fmt::format("{:02}:{}", seconds / 3600, minutes) : minutes;
+}
+
+std::optional<std::string> TimeUtils::GetRemainTime(int sec, bool allow_zero) {
+    if (sec < 0 && !allow_zero) return std::nullopt;
+    return FormatBy_HHMMSS(sec, sec >= 3600);
+}
+
+std::string TimeUtils::DateTime2DateStr(Time time) { return fmt::format("{:%Y-%m-%d}", Parts(time)); }
+std::string TimeUtils::DateTime2DateTimeStr(Time time) { return fmt::format("{:%Y-%m-%d %H:%M:%S}", Parts(time)); }
+
+Time TimeUtils::DateTimeStr2DateTime(const std::string& text) {
+    for (const char* form :
+         {"%Y-%m-%d %H:%M:%S", "%Y-%m-%dT%H:%M:%S", "%Y-%m-%d %H:%M", "%Y-%m-%d", "%Y/%m/%d %H:%M:%S", "%Y/%m/%d"})
+        if (const auto time = Parse(text, form)) return *time;
+    throw std::invalid_argument("\"" + text + "\" is no date such as 2026-12-26 09:30:00");
+}
+
+Time TimeUtils::GetDateTimeByHHMM(const std::string& text) {
+    const auto time = Parse(DateTime2DateStr(LocalNow()) + " " + text, "%Y-%m-%d %H:%M");
+    if (!time) throw std::invalid_argument("\"" + text + "\" is no time such as 09:30");
+    return *time;
+}
+
+std::int64_t TimeUtils::GetClientTimeMs() {
+    constexpr auto kYearOne = std::chrono::sys_days(std::chrono::year(1) / 1 / 1);
+    return std::chrono::floor<milliseconds>(LocalNow() - kYearOne).count();
+}
+
+// --- Calls that repeat
+
+namespace {
+
+void RemoveWhere(std::function<bool(const TimerItem&)> matches) {
+    State::Instance()->changes.push_back([matches](std::vector<TimerItem>& items) { std::erase_if(items, matches); });
+}
+
+}  // namespace
+
+void TimeUtils::Register(core::Object* owner, float delayTime, Action callback, std::string actionName) {
+    if (!(delayTime > 0)) throw std::invalid_argument("a call that repeats needs a period above 0");
+    TimerItem added{owner, std::move(actionName), std::move(callback), delayTime, State::Instance()->time};
+    State::Instance()->changes.push_back([added = std::move(added)](std::vector<TimerItem>& items) {
+        const auto same = std::ranges::find_if(
+            items, [&](const TimerItem& each) { return each.owner == added.owner && each.callback == added.callback; });
+        if (same == items.end())
+            items.push_back(added);
+        else
+            same->delayTime = added.delayTime;
+    });
+}
+void TimeUtils::UnRegister(core::Object* owner) {
+    RemoveWhere([owner = core::Ref<core::Object>(owner)](const TimerItem& each) { return each.owner == owner; });
+}
+void TimeUtils::RemoveAction(core::Object* owner, Action callback) {
+    RemoveWhere([owner = core::Ref<core::Object>(owner), callback](const TimerItem& each) {
+        return each.owner == owner && each.callback == callback;
+    });
+}
+void TimeUtils::RemoveActionByStr(core::Object* owner, std::string actionName) {
+    RemoveWhere([owner = core::Ref<core::Object>(owner), actionName](const TimerItem& each) {
+        return each.owner == owner && each.actionName == actionName;
+    });
+}
+
+void TimeUtils::Run() {
+    State& state = *State::Instance();
+    state.time = engine::Engine::Get().time.app;
+    for (TimerItem& each : state.items)
+        if (each.owner) each.Run(state.time);
+    for (const auto& change : std::exchange(state.changes, {})) change(state.items);
+    std::erase_if(state.items, [](const TimerItem& each) { return !each.owner; });
+}
+
+CLASS_MEMBERS(TimeUtils, core::Object, CheckFreq, FormatBy_HHMMSS,
+              OVERLOAD(GetRemainTime, std::optional<std::string>(int, bool)),
+              OVERLOAD(GetRemainTime, std::string(const std::string&, bool)), GetHHMMFormatBySec, GetClientTimeMs,
+              Register, UnRegister, RemoveAction, RemoveActionByStr, Run)
+
+}  // namespace Common
+
+namespace Utils {
+
+namespace {
+// Within what can be counted on: a server may send any number.
+milliseconds Span(std::int64_t ticks) {
+    constexpr std::int64_t kYears = 10'000ll * 366 * 24 * 3600 * 1000;
+    return milliseconds(std::clamp(ticks, -kYears, kYears));
+}
+Time Moment(std::int64_t ticks) { return Time(Span(ticks)); }
+}  // namespace
+
+std::int64_t TimeUtils::Ticks() { return std::chrono::floor<milliseconds>(Clock().Now()).time_since_epoch().count(); }
+
+float TimeUtils::Remaining(std::int64_t ticks) {
+    return std::chrono::duration<float>(Moment(ticks) - Clock().Now()).count();
+}
+
+std::string TimeUtils::Remaining(std::int64_t ticks, std::int64_t interval, TimeDisplay display) {
+    if (display != TimeDisplay::None) return {};
+    const double minutes =
+        std::chrono::duration<double, std::ratio<60>>(Moment(ticks) + Span(interval) - Clock().Now()).count();
+    const auto text = [](double number, const char* unit) {
+        return fmt::format("{} {}(s)", core::ToInteger<std::int64_t>(number), unit);
+    };
+    if (minutes >= 24 * 60) return text(minutes / (24 * 60), "day");
+    if (minutes >= 60) return text(minutes / 60, "hour");
+    return text(minutes, "min");
+}
+
+std::string TimeUtils::ToString(std::int64_t ticks) { return ToString(Moment(ticks)); }
+std::string TimeUtils::ToString(Time time) {
+    const std::tm local = Parts(time + Clock().ZoneOffset());
+    return fmt::format("{0:%b} {1}, {0:%Y %I:%M}  {0:%p}", local, local.tm_mday);
+}
+
+CLASS_MEMBERS(TimeUtils, core::Object, PROPERTY(Ticks), OVERLOAD(Remaining, float(std::int64_t)),
+              OVERLOAD(Remaining, std::string(std::int64_t, std::int64_t, TimeDisplay)),
+              OVERLOAD(ToString, std::string(std::int64_t)))
+
+}  // namespace Utils

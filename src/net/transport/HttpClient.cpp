@@ -1,0 +1,268 @@
+#include "net/transport/HttpClient.h"
+
+#include <fmt/core.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <optional>
+
+#include "core/Files.h"
+#include "core/Utf.h"
+#include "engine/Engine.h"
+#include "net/transport/IoLoop.h"
+
+namespace {
+
+constexpr long kPatience = 15;                   // seconds
+constexpr std::size_t kLargestBody = 256 << 20;  // what is kept in memory
+
+std::string FormOf(const HttpRequest::Fields& fields) {
+    std::string text;
+    for (const auto& [name, value] : fields) {
+        if (!text.empty()) text += '&';
+        text += HttpClient::Escape(name) + '=' + HttpClient::Escape(value);
+    }
+    return text;
+}
+
+// Names of files come from servers as they are. The library encodes any letter, but refuses a space.
+std::string WithoutSpaces(std::string_view url) {
+    std::string text;
+    for (const char c : url) text += c == ' ' ? std::string_view("%20") : std::string_view(&c, 1);
+    return text;
+}
+
+// Those that the environment names, and this machine, which a proxy would take for itself.
+std::string HostsWithoutProxy() {
+    const char* named = std::getenv("no_proxy");
+    if (!named) named = std::getenv("NO_PROXY");
+    if (named && std::string_view(named) == "*") return named;
+    return fmt::format("localhost,127.0.0.1,::1,{}", named ? named : "");
+}
+
+}  // namespace
+
+// The I/O thread works with it, and the main thread only reads the numbers, until the answer is handed over.
+struct HttpTransfer::State : IoRequest, std::enable_shared_from_this<HttpTransfer::State> {
+    explicit State(HttpRequest request) : request(std::move(request)) {}
+
+    // --- Main thread
+    core::Ref<core::Handled> owner;
+    HttpClient::Done done;
+    std::optional<engine::Outstanding> outstanding;
+    void Answer();
+    void Forget() {
+        done = nullptr;
+        outstanding.reset();
+    }
+
+    // --- Both
+    std::atomic<std::int64_t> received = 0, total = 0;
+
+    // --- I/O thread
+    void Start();
+    void End(CURLcode result) override;
+    void Free() override;
+
+private:
+    std::size_t TakeHeader(std::string_view line);
+    bool TakeBody(std::string_view piece);
+    void BeginBody(int status);
+    [[noreturn]] void FailFile() const;
+    int Status() const;
+    std::int64_t Length() const;
+    bool ToFile(int status) const { return !request.file.empty() && status >= 200 && status < 300; }
+
+    HttpRequest request;
+    HttpResponse response;
+    std::string form;
+    CURL* handle = nullptr;
+    curl_slist* headers = nullptr;
+    struct CloseFile {
+        void operator()(std::FILE* open) const { std::fclose(open); }
+    };
+    std::unique_ptr<std::FILE, CloseFile> file;
+    bool bodyBegan = false;
+    char problem[CURL_ERROR_SIZE] = "";
+};
+
+void HttpTransfer::State::Start() {
+    IoThread::Loop::Here().requests[this] = shared_from_this();
+    handle = curl_easy_init();
+    const auto set = [this](CURLoption option, auto value) { curl_easy_setopt(handle, option, value); };
+    set(CURLOPT_PRIVATE, static_cast<IoRequest*>(this));
+    set(CURLOPT_URL, WithoutSpaces(request.url).c_str());
+    set(CURLOPT_PROTOCOLS_STR, "http,https");
+    set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+    set(CURLOPT_FOLLOWLOCATION, 1L);
+    set(CURLOPT_MAXREDIRS, 5L);
+    set(CURLOPT_NOSIGNAL, 1L);
+    set(CURLOPT_NOPROXY, HostsWithoutProxy().c_str());
+    set(CURLOPT_BUFFERSIZE, 256L << 10);
+    set(CURLOPT_ERRORBUFFER, problem);
+    set(CURLOPT_CONNECTTIMEOUT, kPatience);
+    set(CURLOPT_LOW_SPEED_LIMIT, 1L);
+    set(CURLOPT_LOW_SPEED_TIME, kPatience);
+    if (request.timeout > 0) set(CURLOPT_TIMEOUT_MS, static_cast<long>(request.timeout * 1000));
+    if (!IoThread::authorities.empty()) set(CURLOPT_CAINFO, IoThread::authorities.c_str());
+    if (request.method == HttpRequest::Method::Head) set(CURLOPT_NOBODY, 1L);
+    if (request.method == HttpRequest::Method::Post) {
+        form = FormOf(request.form);
+        set(CURLOPT_POSTFIELDSIZE, static_cast<long>(form.size()));
+        set(CURLOPT_POSTFIELDS, form.c_str());
+    }
+    for (const auto& [name, value] : request.headers)
+        headers = curl_slist_append(headers, fmt::format("{}: {}", name, value).c_str());
+    if (request.resumeAt > 0)
+        headers = curl_slist_append(headers, fmt::format("Range: bytes={}-", request.resumeAt).c_str());
+    if (headers) set(CURLOPT_HTTPHEADER, headers);
+
+    set(CURLOPT_HEADERDATA, this);
+    set(
+        CURLOPT_HEADERFUNCTION, +[](char* data, std::size_t, std::size_t size, void* self) {
+            return static_cast<State*>(self)->TakeHeader({data, size});
+        });
+    set(CURLOPT_WRITEDATA, this);
+    set(
+        CURLOPT_WRITEFUNCTION, +[](char* data, std::size_t, std::size_t size, void* self) -> std::size_t {
+            // Errors cannot pass through the library.
+            try {
+                return static_cast<State*>(self)->TakeBody({data, size}) ? size : 0;
+            } catch (const std::exception& error) {
+                static_cast<State*>(self)->response.error = error.what();
+                return 0;
+            }
+        });
+    curl_multi_add_handle(IoThread::Loop::Here().http, handle);
+}
+
+int HttpTransfer::State::Status() const {
+    long status = 0;
+    curl_easy_getinfo(handle, CURLINFO_RESPONSE_CODE, &status);
+    return static_cast<int>(status);
+}
+
+std::size_t HttpTransfer::State::TakeHeader(std::string_view line) {
+    if (line.starts_with("HTTP/")) response.headers.clear();  // of a redirect
+    if (const std::size_t colon = line.find(':'); colon != std::string_view::npos)
+        response.headers.emplace_back(core::ToLower(line.substr(0, colon)), core::Trim(line.substr(colon + 1)));
+    return line.size();
+}
+
+bool HttpTransfer::State::TakeBody(std::string_view piece) {
+    const int status = Status();
+    if (!bodyBegan) BeginBody(status);
+    if (ToFile(status)) {
+        if (std::fwrite(piece.data(), 1, piece.size(), file.get()) != piece.size()) FailFile();
+    } else if (request.onData && status < 300) {
+        if (!request.onData(piece)) return false;
+    } else {
+        if (response.body.size() + piece.size() > kLargestBody) throw std::runtime_error("the answer is too long");
+        response.body += piece;
+    }
+    received += static_cast<std::int64_t>(piece.size());
+    return true;
+}
+
+void HttpTransfer::State::BeginBody(int status) {
+    bodyBegan = true;
+    std::int64_t kept = 0;
+    if (status == 206 && ToFile(status)) {
+        kept = request.resumeAt;
+        if (!response.Header("content-range").starts_with(fmt::format("bytes {}-", kept)))
+            throw std::runtime_error("the server sent another part than the one that was asked for");
+    }
+    if (ToFile(status)) {
+        core::Files::AppendAt(request.file, static_cast<std::uint64_t>(kept), {});
+        file.reset(std::fopen(request.file.c_str(), "ab"));
+        if (!file) FailFile();
+        std::setbuf(file.get(), nullptr);  // the pieces are large already
+    }
+    received = kept;
+    total = std::max<std::int64_t>(0, Length()) + kept;
+}
+
+void HttpTransfer::State::FailFile() const {
+    throw std::runtime_error(fmt::format("{} cannot be written: {}", request.file, std::strerror(errno)));
+}
+
+std::int64_t HttpTransfer::State::Length() const {
+    curl_off_t length = -1;
+    curl_easy_getinfo(handle, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &length);
+    return length;
+}
+
+void HttpTransfer::State::End(CURLcode result) {
+    response.status = Status();
+    response.length = Length();
+    try {
+        // Also a file without a byte is one.
+        if (result == CURLE_OK && ToFile(response.status) && request.method != HttpRequest::Method::Head && !bodyBegan)
+            BeginBody(response.status);
+    } catch (const std::exception& error) {
+        response.error = error.what();
+    }
+    if (result != CURLE_OK && response.error.empty()) response.error = *problem ? problem : curl_easy_strerror(result);
+    file.reset();
+    engine::Engine::Get().Post([self = shared_from_this()] { self->Answer(); });
+    Free();
+}
+
+void HttpTransfer::State::Free() {
+    if (!handle) return;
+    IoThread::Loop& loop = IoThread::Loop::Here();
+    curl_multi_remove_handle(loop.http, handle);
+    curl_easy_cleanup(std::exchange(handle, nullptr));
+    curl_slist_free_all(std::exchange(headers, nullptr));
+    const auto last = loop.requests.extract(this);
+}
+
+void HttpTransfer::State::Answer() {
+    const HttpClient::Done answer = std::exchange(done, nullptr);
+    Forget();
+    if (answer && !owner.Lost()) answer(response);
+}
+
+std::string_view HttpResponse::Header(std::string_view name) const {
+    for (const auto& [key, value] : headers)
+        if (key == name) return value;
+    return {};
+}
+
+void HttpTransfer::Abort() {
+    if (!Running()) return;
+    state->Forget();
+    IoThread::instance->Run([state = state] { state->Free(); });
+}
+bool HttpTransfer::Running() const { return state && state->outstanding; }
+std::int64_t HttpTransfer::Received() const { return state ? state->received.load() : 0; }
+std::int64_t HttpTransfer::Total() const { return state ? state->total.load() : 0; }
+float HttpTransfer::Progress() const {
+    const std::int64_t total = Total();
+    return total > 0 ? std::min(1.f, static_cast<float>(static_cast<double>(Received()) / static_cast<double>(total)))
+                     : 0;
+}
+
+HttpTransfer HttpClient::Send(core::Ref<core::Handled> owner, HttpRequest request, Done done) {
+    auto state = std::make_shared<HttpTransfer::State>(std::move(request));
+    state->owner = owner;
+    state->done = std::move(done);
+    state->outstanding.emplace();
+    IoThread::instance->Run([state] { state->Start(); });
+    return HttpTransfer(std::move(state));
+}
+
+std::string HttpClient::Escape(std::string_view value) {
+    std::string text;
+    for (const char c : value) {
+        if ((c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c && std::strchr("-._~", c)))
+            text += c;
+        else
+            text += fmt::format("%{:02X}", static_cast<unsigned char>(c));
+    }
+    return text;
+}

@@ -1,0 +1,249 @@
+#include "resource/bundles/AssetBundleExt.h"
+
+#include <algorithm>
+#include <exception>
+
+#include "core/Files.h"
+#include "core/Log.h"
+#include "engine/Engine.h"
+#include "engine/io/Workers.h"
+#include "resource/ResourceManager.h"
+#include "resource/bundles/AssetDecoder.h"
+#include "story/player/GameLogic.h"
+
+namespace Resource {
+
+void ObjectExt::Release() {
+    if (!obj) return;
+    obj.Clear();
+    refCount = -1;
+}
+
+AssetBundleExt::~AssetBundleExt() = default;
+
+// The result comes back as a function that gives it or throws the job's own error, which tells whether the file is to
+// blame.
+template <class T>
+void AssetBundleExt::OnWorker(std::function<T()> job, std::function<void(const std::function<T()>& result)> done) {
+    struct Outcome {
+        T value{};
+        std::exception_ptr error;
+    };
+    engine::Engine::Get().workers->Run<Outcome>(
+        this,
+        [job = std::move(job)] {
+            Outcome outcome;
+            try {
+                outcome.value = job();
+            } catch (...) {
+                outcome.error = std::current_exception();
+            }
+            return outcome;
+        },
+        [done = std::move(done)](Outcome outcome) {
+            done([&outcome] {
+                if (outcome.error) std::rethrow_exception(outcome.error);
+                return std::move(outcome.value);
+            });
+        });
+}
+
+// --- Opening
+
+void AssetBundleExt::Take(BundleRef opened) {
+    loaded = true;
+    if (ab) return;
+    ab = std::move(opened);
+    for (const std::string& each : ab->Dependencies()) ResourceManager::OpenDependence(each);
+}
+
+// A damaged download goes, so that the next start fetches it again.
+void AssetBundleExt::Refuse(const std::exception& error) {
+    core::Log::Error("{}", error.what());
+    if (!isCacheAB || !dynamic_cast<const BundleError*>(&error)) return;
+    ab = nullptr;
+    try {
+        core::Files::Remove(path);
+    } catch (const std::exception& second) {
+        core::Log::Error("{}", second.what());
+    }
+}
+
+bool AssetBundleExt::OpenNow() {
+    if (!ab && core::Files::Exists(path)) {
+        try {
+            Take(BundleFile::Open(path));
+        } catch (const std::exception& error) {
+            Refuse(error);
+        }
+    }
+    return ab != nullptr;
+}
+
+void AssetBundleExt::OpenLater(std::function<void(bool open)> done) {
+    LoadAbAction.push_back(std::move(done));
+    if (loading) return;
+    loading = true;
+    OnWorker<BundleRef>([path = path] { return BundleFile::Open(path); },
+                        [this, before = releases](const std::function<BundleRef()>& result) {
+                            try {
+                                // It may have been replaced meanwhile.
+                                Take(releases == before ? result() : BundleFile::Open(path));
+                            } catch (const std::exception& error) {
+                                Refuse(error);
+                            }
+                            loading = false;
+                            loaded = true;
+                            for (const auto& each : std::exchange(LoadAbAction, {})) each(ab != nullptr);
+                        });
+}
+
+// Those that the list of bundles names. A shipped bundle is in no list, so each names its own as well.
+void AssetBundleExt::OpenDependences(const ResourceBase& loader) {
+    for (const std::string& each : ResourceManager::GetDependence(loader.adName)) ResourceManager::OpenDependence(each);
+}
+
+void AssetBundleExt::AddABFile(ResourceBase& loader) {
+    if (!ab && core::Files::Exists(path)) OpenDependences(loader);
+    OpenNow();
+    loaded = true;
+}
+
+void AssetBundleExt::LoadABFile() {
+    if (ab || GameLogic::useLocalData) return;
+    if (!OpenNow()) core::Log::Error("没有找到: {} 的路径文件 : {}", name, path);
+}
+
+void AssetBundleExt::SyncLoadABFile(BundleAction successAction, BundleAction failedAction) {
+    const auto answer = [this](const BundleAction& action) {
+        if (action) action(*this);
+    };
+    if (ab || loading || !core::Files::Exists(path)) {
+        loaded = true;
+        return answer(failedAction);
+    }
+    core::Log::Info("加载资源: {}  的AB真实文件 {}", name, path);
+    OpenLater([answer, successAction, failedAction](bool open) { answer(open ? successAction : failedAction); });
+}
+
+void AssetBundleExt::SyncLoadABFileByResBase(ResourceBase& loader, Action successedAction, Action failedAction) {
+    const auto answer = [successedAction, failedAction](bool open) {
+        if (const Action& action = open ? successedAction : failedAction) action();
+    };
+    if (!loading && (ab || !core::Files::Exists(path))) {
+        loaded = true;
+        return answer(false);
+    }
+    OpenDependences(loader);
+    OpenLater(answer);
+}
+
+// --- Assets
+
+core::Any AssetBundleExt::LoadAsset(const std::string& resName) {
+    const std::string key = GetKey(resName);
+    if (ResourceManager::IsObjectExtByName(key)) return ResourceManager::GetObjectExtByName(key, true);
+    if (!ab) {
+        core::Log::Info("AssetBundleMgr LoadAsset AB名称: {}", name);
+        return {};
+    }
+    const BundleFile::Entry* const entry = ab->Find(resName);
+    if (!entry) {
+        core::Log::Info("AssetBundle: {} 没有该资源: {}", name, resName);
+        return {};
+    }
+    core::Any asset;
+    try {
+        asset = DecodedAsset::Read(*ab, *entry).Finish();
+        AddObjectExt(resName, asset)->resGetType = isCacheAB ? EResGetType::Cache : EResGetType::Streaming;
+    } catch (const std::exception& error) {
+        Refuse(error);
+    }
+    Answer(resName, bool(asset));  // those who wait for a worker need wait no longer
+    return asset;
+}
+
+bool AssetBundleExt::SyncLoadABRes(const std::string& resName, AssetAction addAction, Action FailedAction) {
+    const std::string key = GetKey(resName);
+    if (ab && ResourceManager::IsObjectExtByName(key)) {
+        const core::Any asset = ResourceManager::GetObjectExtByName(key, true);
+        if (addAction) addAction(asset);
+        return true;
+    }
+    const BundleFile::Entry* const entry = ab ? ab->Find(resName) : nullptr;
+    if (!entry) {
+        if (FailedAction) FailedAction();
+        return false;
+    }
+    std::vector<LoadCallBack>& waiting = m_LoadCallBackDict[resName];
+    waiting.push_back({std::move(addAction), std::move(FailedAction)});
+    if (waiting.size() > 1) return true;
+
+    OnWorker<DecodedAsset>([bundle = ab, entry] { return DecodedAsset::Read(*bundle, *entry); },
+                           [this, resName, before = resReleases](const std::function<DecodedAsset()>& result) {
+                               // Who waited was answered already, by a release or by a load at once.
+                               if (resReleases != before || !m_LoadCallBackDict.contains(resName)) return;
+                               bool success = true;
+                               try {
+                                   AddObjectExt(resName, result().Finish());
+                               } catch (const std::exception& error) {
+                                   Refuse(error);
+                                   success = false;
+                               }
+                               Answer(resName, success);
+                           });
+    return true;
+}
+
+void AssetBundleExt::Answer(const std::string& resName, bool success) {
+    const auto waiting = m_LoadCallBackDict.extract(resName);
+    if (!waiting) return;
+    const core::Any asset = success ? ResourceManager::GetObjectExtByName(GetKey(resName), true) : core::Any();
+    for (const LoadCallBack& each : waiting.mapped()) {
+        if (success && each.loadSuccessCallback) each.loadSuccessCallback(asset);
+        if (!success && each.loadFailedCallback) each.loadFailedCallback();
+    }
+}
+
+ObjectExtRef AssetBundleExt::AddObjectExt(const std::string& resName, core::Any obj) {
+    const std::string key = GetKey(resName);
+    if (ObjectExtRef known = ResourceManager::GetObjectExtByKey(key)) return known;
+    auto asset = std::make_shared<ObjectExt>();
+    asset->name = resName;
+    asset->obj = std::move(obj);
+    asset->abExt = this;
+    objectList.push_back(resName);
+    ResourceManager::AddObjectExtByName(key, asset);
+    return asset;
+}
+
+// --- Giving back
+
+void AssetBundleExt::RemoveRes(const std::string& resName) {
+    std::erase(objectList, resName);
+    ResourceManager::RemoveObjectExt(GetKey(resName));
+}
+
+void AssetBundleExt::ReleaseRes() {
+    ++resReleases;
+    for (const std::string& each : std::exchange(objectList, {})) ResourceManager::RemoveObjectExt(GetKey(each));
+    for (const auto& [resName, waiting] : std::exchange(m_LoadCallBackDict, {}))
+        for (const LoadCallBack& each : waiting)
+            if (each.loadFailedCallback) each.loadFailedCallback();
+}
+
+void AssetBundleExt::ReleaseAb() {
+    ab = nullptr;
+    ++releases;
+}
+
+void AssetBundleExt::Release() {
+    ReleaseRes();
+    ReleaseAb();
+}
+
+CLASS_MEMBERS(ObjectExt, core::Object, name, refCount, resGetType)
+CLASS_MEMBERS(AssetBundleExt, core::Object, name, path, isCacheAB, loading, loaded, GetKey, LoadABFile, RemoveRes,
+              ReleaseRes, ReleaseAb, Release)
+
+}  // namespace Resource

@@ -1,0 +1,119 @@
+#pragma once
+
+// The app's hold on one bundle file: opens it, loads its assets, once each however many ask, and gives them back.
+
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "core/Any.h"
+#include "core/Delegate.h"
+#include "core/Type.h"
+#include "resource/bundles/BundleFile.h"
+
+namespace Resource {
+
+class AssetBundleExt;
+class ResourceBase;
+
+// Where an asset came from.
+ENUM_TYPE(EResGetType, Local = 0, Cache = 1, Resources = 2, Streaming = 3)
+
+// A loaded asset. Whoever uses one keeps it alive, so giving it back here never takes it from a screen.
+class ObjectExt : public core::Object {
+    CLASS_TYPE(ObjectExt)
+
+public:
+    std::string name;
+    core::Any obj;     // TextRef, AtlasRef, engine::SoundRef, LayoutRef, engine::SpriteRef, DataRef; empty: nothing
+    int refCount = 0;  // how often it was asked for; nothing lowers it
+    EResGetType resGetType = EResGetType::Local;
+    core::Ref<AssetBundleExt> abExt;
+    std::string replacedBy;  // of a loader's asset: the downloaded file whose update makes it out of date
+
+    void Release();
+    void AutoRelease() {
+        if (refCount < 1) Release();
+    }
+};
+using ObjectExtRef = std::shared_ptr<ObjectExt>;
+
+class AssetBundleExt : public core::Object {
+    CLASS_TYPE(AssetBundleExt)
+
+public:
+    using AssetAction = core::Delegate<void(const core::Any& asset)>;
+    using Action = core::Delegate<void()>;
+    using BundleAction = core::Delegate<void(AssetBundleExt& bundle)>;
+
+    explicit AssetBundleExt(std::string name = {}, std::string path = {})
+        : name(std::move(name)), path(std::move(path)) {}
+    ~AssetBundleExt() override;
+
+    std::string name, path;
+    BundleRef ab;            // null while closed
+    BundleRef trusted;       // the one whose signature was looked at and fits
+    bool isCacheAB = false;  // downloaded; else shipped with the app
+    bool loading = false, loaded = false;
+    std::vector<std::string> objectList;  // names of the assets that it holds in the table
+
+    // Under which an asset stands in the table of all loaded ones.
+    virtual std::string GetKey(const std::string& resName) { return name + "_" + resName; }
+
+    // --- Opening
+    bool OpenNow();                                                              // false when there is no whole file
+    void AddABFile(ResourceBase& loader);                                        // at once, for a loader
+    void LoadABFile();                                                           // at once
+    void SyncLoadABFile(BundleAction successAction, BundleAction failedAction);  // later; an open one fails
+    // Later, for a loader; each caller is answered by one of its two.
+    virtual void SyncLoadABFileByResBase(ResourceBase& loader, Action successedAction, Action failedAction);
+
+    // --- Assets
+    virtual core::Any LoadAsset(const std::string& resName);
+    // Later. False when it has no such asset; FailedAction ran then.
+    virtual bool SyncLoadABRes(const std::string& resName, AssetAction addAction, Action FailedAction);
+    // The asset as a T; another type is a failure.
+    template <class T>
+    T LoadAsset(const std::string& resName) {
+        return LoadAsset(resName).template Get<T>();
+    }
+    template <class T>
+    bool SyncLoadABResT(const std::string& resName, std::function<void(T)> addAction, Action FailedAction) {
+        return SyncLoadABRes(
+            resName,
+            [addAction, FailedAction](const core::Any& asset) {
+                if (const T* found = asset.As<T>()) return addAction ? addAction(*found) : void();
+                if (FailedAction) FailedAction();
+            },
+            FailedAction);
+    }
+    ObjectExtRef AddObjectExt(const std::string& resName, core::Any obj);
+
+    // --- Giving back
+    virtual void RemoveRes(const std::string& resName);
+    virtual void ReleaseRes();
+    virtual void ReleaseAb();
+    virtual void Release();
+
+private:
+    friend class ResourceManager;
+    struct LoadCallBack {
+        AssetAction loadSuccessCallback;
+        Action loadFailedCallback;
+    };
+    template <class T>
+    void OnWorker(std::function<T()> job, std::function<void(const std::function<T()>& result)> done);
+    void OpenLater(std::function<void(bool open)> done);
+    void OpenDependences(const ResourceBase& loader);
+    void Take(BundleRef opened);
+    void Refuse(const std::exception& error);
+    void Answer(const std::string& resName, bool success);
+
+    int releases = 0, resReleases = 0;  // what was begun before one of them is out of date
+    std::vector<std::function<void(bool open)>> LoadAbAction;
+    std::map<std::string, std::vector<LoadCallBack>> m_LoadCallBackDict;  // by name of the asset
+};
+using BundleExtRef = std::shared_ptr<AssetBundleExt>;
+
+}  // namespace Resource

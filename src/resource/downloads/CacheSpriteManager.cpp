@@ -1,0 +1,271 @@
+#include "resource/downloads/CacheSpriteManager.h"
+
+#include <filesystem>
+
+#include "app/Config.h"
+#include "app/EventManager.h"
+#include "app/helpers/CommonFunc.h"
+#include "app/time/CoroutineManager.h"
+#include "core/Files.h"
+#include "core/Log.h"
+#include "engine/Engine.h"
+#include "engine/io/Workers.h"
+#include "resource/ResourceManager.h"
+#include "resource/downloads/ImageDownload.h"
+
+using core::Files;
+
+namespace Resource {
+
+namespace {
+
+constexpr std::size_t kRoom = 128 << 20;  // bytes of pixels; about forty covers
+
+std::uint64_t uses = 0;
+
+std::size_t SizeOf(const engine::TextureRef& texture) {
+    return std::size_t{4} * static_cast<std::size_t>(texture->width) * static_cast<std::size_t>(texture->height);
+}
+
+// Content is addressed by its lower-left corner.
+engine::SpriteRef MakeSprite(const CachedTexture& cached) { return engine::Sprite::Whole(cached->texture, {0, 0}); }
+
+// Callers of this app may read a file by its whole path.
+std::string FileOf(const std::string& name) {
+    return name.starts_with('/') ? name : ResourceManager::PersistentPath(name);
+}
+
+// In the folder of downloads: the name may be a server's.
+bool IsKept(const std::string& name) {
+    try {
+        return Files::Exists(ResourceManager::PersistentPath(name));
+    } catch (const std::exception& error) {
+        core::Log::Warning("{}", error.what());
+        return false;
+    }
+}
+
+}  // namespace
+
+void CacheSpriteManager::Init() {
+    textureDict.clear();
+    loadingName.clear();
+    decodingName.clear();
+    textKeyMangerTextureDict.clear();
+    loadSuccessActionDic.clear();
+}
+
+CachedTexture CacheSpriteManager::Find(const std::string& name) {
+    const auto found = textureDict.find(name);
+    if (found == textureDict.end()) return nullptr;
+    found->second->lastUse = ++uses;
+    return found->second;
+}
+
+CachedTexture CacheSpriteManager::Keep(const std::string& name, const engine::TextureRef& texture) {
+    if (CachedTexture known = Find(name)) return known;
+    std::size_t size = SizeOf(texture);
+    for (const auto& [other, cached] : textureDict) size += SizeOf(cached->texture);
+    while (size > kRoom) {
+        auto oldest = textureDict.end();
+        for (auto each = textureDict.begin(); each != textureDict.end(); ++each) {
+            const bool shown = each->second->texture.use_count() > 1;
+            if (!shown && (oldest == textureDict.end() || each->second->lastUse < oldest->second->lastUse))
+                oldest = each;
+        }
+        if (oldest == textureDict.end()) break;
+        size -= SizeOf(oldest->second->texture);
+        textureDict.erase(oldest);
+    }
+    return textureDict[name] = std::make_shared<TextureRef>(TextureRef{texture, 0, ++uses});
+}
+
+// --- By name
+
+void CacheSpriteManager::AsyncLoadSprite(const std::string& name, const std::string& key, SpriteAction action) {
+    if (name.empty()) return;
+    if (const CachedTexture cached = Find(name)) {
+        ++cached->refCount;
+        return action(MakeSprite(cached));
+    }
+    if (!key.empty()) textKeyMangerTextureDict[key].push_back(name);
+    loadSuccessActionDic[name].push_back(std::move(action));
+    if (!decodingName.contains(name)) LoadTextureByUrl(name, Config::abServerPath + name, true, true, true);
+}
+
+void CacheSpriteManager::Loaded(const std::string& name, const CachedTexture& cached) {
+    if (const auto waiting = loadSuccessActionDic.extract(name)) {
+        ++cached->refCount;
+        const engine::SpriteRef sprite = MakeSprite(cached);
+        for (const SpriteAction& each : waiting.mapped()) each(sprite);
+    }
+    EventManager::SendEvent(EEvent::Res_CacheImageLoadedMem, {name});
+}
+
+CachedTexture CacheSpriteManager::LoadTextureByUrl(const std::string& name, const std::string& url, bool isLoadToMem,
+                                                   bool isSync, bool isAddCache, TextureAction action) {
+    const auto load = [=]() -> CachedTexture {
+        if (!isSync) return LoadTextureRefFromLocal(name, isAddCache, action);
+        SyncLoadTextureRefFromLocal(name, isAddCache, action);
+        return nullptr;
+    };
+    if (CachedTexture cached = Find(name)) {
+        if (action) action(cached);
+        return cached;
+    }
+    if (IsKept(name)) return load();
+    if (!loadingName.insert(name).second) return nullptr;
+    ImageDownload::DownloadAddImage(name, url, [=](const std::string&) {
+        loadingName.erase(name);
+        EventManager::SendEvent(EEvent::Res_DownloadImageComplate, {name});
+        if (isLoadToMem && IsKept(name)) load();
+    });
+    return nullptr;
+}
+
+void CacheSpriteManager::SyncLoadSprite(const std::string& name, const std::string& key) {
+    if (name.empty() || Find(name)) return;
+    const bool grouped = !key.empty() && IsKept(name);
+    if (grouped) textKeyMangerTextureDict[key].push_back(name);
+    if (decodingName.contains(name)) return;
+    LoadTextureByUrl(name, Config::abServerPath + name, true, true, true, [=](const CachedTexture&) {
+        if (grouped && !textKeyMangerTextureDict.contains(key)) textureDict.erase(name);  // given back meanwhile
+    });
+}
+
+engine::SpriteRef CacheSpriteManager::GetCacheSpriteByUrl(const std::string& name, const std::string& key) {
+    if (name.empty()) return nullptr;
+    CachedTexture cached = Find(name);
+    if (!cached) {
+        const engine::TextureRef texture = IsKept(name) ? LoadTextureFromLocal(name) : nullptr;
+        if (!texture) return nullptr;
+        cached = Keep(name, texture);
+        if (!key.empty()) textKeyMangerTextureDict[key].push_back(name);
+    }
+    ++cached->refCount;
+    return MakeSprite(cached);
+}
+
+// --- From a file that is there
+
+engine::TextureRef CacheSpriteManager::LoadImageByBytes(const std::string& name, std::string_view bytes) {
+    try {
+        return engine::Texture::Decode(bytes, name);
+    } catch (const std::exception& error) {
+        core::Log::Warning("加载图片错误: {} {}", name, error.what());
+        return nullptr;
+    }
+}
+
+engine::TextureRef CacheSpriteManager::LoadTextureFromLocal(const std::string& name) {
+    try {
+        const std::optional<std::string> bytes = Files::Read(FileOf(name));
+        return bytes ? LoadImageByBytes(name, *bytes) : nullptr;
+    } catch (const std::exception& error) {
+        core::Log::Warning("加载该文件出错: {}", error.what());
+        return nullptr;
+    }
+}
+
+CachedTexture CacheSpriteManager::LoadTextureRefFromLocal(const std::string& name, bool isAddCache,
+                                                          TextureAction action) {
+    CachedTexture cached = Find(name);
+    const bool fresh = !cached;
+    if (fresh) {
+        const engine::TextureRef texture = LoadTextureFromLocal(name);
+        if (!texture) return nullptr;
+        cached = isAddCache ? Keep(name, texture) : std::make_shared<TextureRef>(TextureRef{texture});
+    }
+    if (action) action(cached);
+    if (fresh) Loaded(name, cached);
+    return cached;
+}
+
+void CacheSpriteManager::SyncLoadTextureRefFromLocal(const std::string& name, bool isAddCache, TextureAction action) {
+    decodingName.insert(name);
+    Decode(name, [=](bool read, const engine::TextureRef& texture) {
+        decodingName.erase(name);
+        if (!read) return;
+        CachedTexture cached = Find(name);
+        if (!cached && texture)
+            cached = isAddCache ? Keep(name, texture) : std::make_shared<TextureRef>(TextureRef{texture});
+        if (action) action(cached);
+        if (cached) Loaded(name, cached);
+    });
+}
+
+void CacheSpriteManager::SyncLoadTextureFromLocal(const std::string& name,
+                                                  std::function<void(const engine::TextureRef&)> action) {
+    Decode(name, [=](bool read, const engine::TextureRef& texture) {
+        const CachedTexture cached = Find(name);
+        if (read) action(cached ? cached->texture : texture);
+    });
+}
+
+// Always answers; without a texture when the file is no picture.
+void CacheSpriteManager::Decode(const std::string& name,
+                                std::function<void(bool read, const engine::TextureRef& texture)> done) {
+    const auto failed = [done](const std::string& reason) {
+        core::Log::Warning("加载该文件出错: {}", reason);
+        done(false, nullptr);
+    };
+    try {
+        engine::Engine::Get().workers->Run<engine::TextureRef>(
+            ResourceManager::instance,
+            [name, path = FileOf(name)] {
+                const std::optional<std::string> bytes = Files::Read(path);
+                if (!bytes) throw std::runtime_error(path);
+                return LoadImageByBytes(name, *bytes);
+            },
+            [done](const engine::TextureRef& texture) { done(true, texture); }, failed);
+    } catch (const std::exception& error) {
+        failed(error.what());
+    }
+}
+
+// --- By its web address
+
+void CacheSpriteManager::AsyncSetImage(const std::string& url, const std::string& relativePath, bool isUseMD5Name,
+                                       SpriteAction imageAction) {
+    if (const CachedTexture cached = Find(url)) return imageAction(MakeSprite(cached));
+    const std::string file = isUseMD5Name ? Common::CommonFunc::GetMD5WithString(url) : url.substr(url.rfind('/') + 1);
+    if (file.empty() || (!isUseMD5Name && url.find('/') == url.npos)) return;
+
+    const std::string name = (std::filesystem::path(relativePath) / file).string();
+    if (IsKept(name)) {
+        SyncLoadTextureFromLocal(name, [url, imageAction](const engine::TextureRef& texture) {
+            if (!texture) return;
+            const CachedTexture cached = Keep(url, texture);
+            ++cached->refCount;
+            imageAction(MakeSprite(cached));
+        });
+    } else {
+        ImageDownload::DownloadImage(url, [url, imageAction](const engine::TextureRef& texture) {
+            imageAction(MakeSprite(Keep(url, texture)));
+        });
+    }
+}
+
+// --- Giving back
+
+void CacheSpriteManager::RemoveAllTextureCacheByKey(const std::string& key) {
+    const auto group = textKeyMangerTextureDict.extract(key);
+    if (!group) return;
+    for (const std::string& each : group.mapped()) textureDict.erase(each);
+}
+void CacheSpriteManager::RemoveAllTextureCache() { textureDict.clear(); }
+void CacheSpriteManager::RemoveTextureCache(const std::string& name) {
+    if (const CachedTexture cached = Find(name)) --cached->refCount;
+}
+void CacheSpriteManager::SyncCheckDuration(float seconds) {
+    CoroutineManager::WaitForSecondsExec(seconds, SyncCheckDeleteTexture);
+}
+void CacheSpriteManager::SyncCheckDeleteTexture() {
+    std::erase_if(textureDict, [](const auto& entry) { return entry.second->refCount < 1; });
+}
+
+CLASS_MEMBERS(CacheSpriteManager, core::Object, RemoveAllTextureCacheByKey, RemoveAllTextureCache, RemoveTextureCache,
+              SyncCheckDuration, SyncCheckDeleteTexture, GetCacheSpriteByUrl, SyncLoadSprite, AsyncLoadSprite,
+              AsyncSetImage)
+
+}  // namespace Resource

@@ -1,0 +1,269 @@
+#include <fmt/core.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+
+#include "app/time/TimerManager.h"
+#include "core/Digest.h"
+#include "core/Files.h"
+#include "core/Log.h"
+#include "core/Utf.h"
+#include "engine/Engine.h"
+#include "engine/io/Workers.h"
+#include "net/transport/HttpClient.h"
+#include "resource/ResourceManager.h"
+#include "resource/downloads/DownloadManager.h"
+
+using core::Files;
+
+namespace Resource {
+
+namespace {
+
+constexpr int kPartial = 206, kNotFound = 404;
+constexpr float kRetrySeconds = 5, kForcedRetrySeconds = 1;
+
+std::string DigestOfFile(const std::string& path) {
+    core::Digest digest(core::Digest::Kind::Md5);
+    std::ifstream file(path, std::ios::binary);
+    std::string piece(1 << 18, '\0');
+    while (file.read(piece.data(), static_cast<std::streamsize>(piece.size())), file.gcount() > 0)
+        digest.Add({piece.data(), static_cast<std::size_t>(file.gcount())});
+    return core::ToHex(digest.Finish());
+}
+
+}  // namespace
+
+DownloadItem::DownloadItem(std::string name, std::string url, std::string savePath, int priority, int tryTimes,
+                           EChuckTransferType transfer)
+    : name(std::move(name)),
+      url(std::move(url)),
+      savePath(std::move(savePath)),
+      retryTimes(tryTimes),
+      priority(priority),
+      chunkedTransferType(transfer),
+      transfer(std::make_shared<HttpTransfer>()) {}
+
+DownloadItem::~DownloadItem() { transfer->Abort(); }
+
+// --- One attempt
+
+void DownloadItem::StartDown() {
+    if (isStop) return;
+    core::Log::Info("StartDown1{}", name);
+    due = false;
+    ++attempt;
+    try {
+        const std::string target = ResourceManager::PersistentPath(savePath.empty() ? name : savePath);
+        if (target.empty()) throw std::runtime_error("there is no folder for it");
+        const std::size_t slash = target.rfind('/');
+        path = target.substr(0, slash);
+        fileName = target.substr(slash + 1);
+        Files::MakeFolders(path);
+    } catch (const std::exception& error) {
+        core::Log::Error("\"{}\" cannot be downloaded: {}", name, error.what());
+        return End(false);
+    }
+    transfer->Abort();
+    SetProcess(0);
+    transferring = true;
+    announced = {};
+    // A size that is known spares a small file the question.
+    if (size == 0 ? chunkedTransferType != EChuckTransferType::No : Resumes())
+        AskServer();
+    else
+        Transfer();
+}
+
+bool DownloadItem::Resumes() const {
+    return chunkedTransferType == EChuckTransferType::Yes ||
+           (chunkedTransferType == EChuckTransferType::Auto && size >= autoDownloadSize);
+}
+
+void DownloadItem::AskServer() {
+    const auto answered = [this](HttpResponse& response) {
+        if (response.Ok()) {
+            announced = {std::string(response.Header("etag")), std::max<std::int64_t>(0, response.length)};
+            if (announced.length > 0) size = announced.length;
+            return Transfer();
+        }
+        // Some servers give files and refuse questions about them. But a part that has arrived is worth another try.
+        if (chunkedTransferType == EChuckTransferType::Yes || Files::Exists(OriginPath())) return Fail(response);
+        Transfer();
+    };
+    *transfer = HttpClient::Send(this, {.url = url, .method = HttpRequest::Method::Head}, answered);
+}
+
+// How much of the announced content the temporary file has already. Anything else that it has is thrown away.
+std::int64_t DownloadItem::Remembered() {
+    const bool known = Resumes() && announced.length > 0 && (!announced.tag.empty() || HasDigest());
+    const std::string origin = fmt::format("{}\n{}\n{}\n", announced.tag, md5, announced.length);
+    if (known && Files::Exists(TempPath()) && Files::Read(OriginPath()) == origin) {
+        const auto arrived = static_cast<std::int64_t>(Files::Size(TempPath()));
+        if (arrived <= size) return arrived;
+    }
+    // Removed and not written over, because the check of an earlier attempt may still have it mapped.
+    Files::Remove(TempPath());
+    Files::Remove(OriginPath());
+    if (known) Files::Append(OriginPath(), origin);
+    return 0;
+}
+
+void DownloadItem::Transfer() {
+    HttpRequest request{.url = url, .file = TempPath()};
+    try {
+        request.resumeAt = Remembered();
+    } catch (const std::exception& error) {
+        return Fail(error.what());
+    }
+    if (size > 0 && request.resumeAt == size) return Check();
+    if (request.resumeAt > 0 && announced.tag.starts_with('"')) request.headers.emplace_back("If-Range", announced.tag);
+    *transfer = HttpClient::Send(this, std::move(request), [this](HttpResponse& response) { Arrived(response); });
+}
+
+void DownloadItem::Arrived(const HttpResponse& response) {
+    if (!response.Ok()) return Fail(response);
+    if (response.status == kPartial && response.Header("etag") != announced.tag)
+        return Reject("the server has other content now");
+    // A server may send a shorter part than it was asked for, and a body without a length may end anywhere.
+    const bool saidItsLength = response.status != kPartial && response.length >= 0;
+    if (!saidItsLength && transfer->Received() < announced.length)
+        return Fail(fmt::format("下载断点续传的时候，有一些问题！！！cur: {} name: {}", progress, name));
+    size = transfer->Received();
+    Check();
+}
+
+// --- What came of it
+
+bool DownloadItem::HasDigest() const { return md5.size() == 32 && core::FromHex(md5); }
+
+void DownloadItem::Check() {
+    transferring = false;
+    SetProcess(1);
+    if (!HasDigest() && !DownloadTempFileCheckCorrect) return TakePlace();
+    const auto checked = [this, current = attempt](bool correct) {
+        if (isStop || attempt != current) return;
+        if (correct) return TakePlace();
+        Reject("what arrived is not what was announced");
+    };
+    engine::Engine::Get().workers->Run<bool>(
+        this,
+        [file = TempPath(), digest = HasDigest() ? core::ToLower(md5) : "", check = DownloadTempFileCheckCorrect] {
+            if (!digest.empty() && DigestOfFile(file) != digest) return false;
+            return !check || check(file);
+        },
+        checked,
+        [checked](const std::string& reason) {
+            core::Log::Warning(reason);
+            checked(false);
+        });
+}
+
+void DownloadItem::TakePlace() {
+    try {
+        if (isForceWrite || !Files::Exists(filePath())) Files::Move(TempPath(), filePath());
+    } catch (const std::exception& error) {
+        return Fail(error.what());
+    }
+    RemoveLeftovers(filePath());
+    End(true);
+}
+
+void DownloadItem::RemoveLeftovers(const std::string& file) {
+    std::error_code stays;  // then the next transfer of the file says why
+    std::filesystem::remove(file + kTemp, stays);
+    std::filesystem::remove(file + kOrigin, stays);
+}
+
+void DownloadItem::Reject(const std::string& reason) {
+    RemoveLeftovers(filePath());
+    Fail(reason);
+}
+
+void DownloadItem::Fail(const HttpResponse& response) {
+    if (!response.error.empty()) return Fail("下载下载DonwloadItem:  出现Network Error: " + response.error);
+    if (response.status != kNotFound)
+        return Fail(fmt::format("下载下载DonwloadItem:  出现Http Error: {}", response.status));
+    core::Log::Warning("下载DonwloadItem:  出现Http 404 Error: {}", url);
+    End(false);
+}
+
+void DownloadItem::Fail(const std::string& reason) {
+    core::Log::Warning(reason);
+    // A part that cannot be continued only takes room, and room may be what is missing.
+    if (!Files::Exists(OriginPath())) RemoveLeftovers(filePath());
+    Retry();
+}
+
+bool DownloadItem::Retry() {
+    core::Log::Warning("DownloadItem.Retry, retryTimes:{}, url:{}", retryTimes, url);
+    if (retryTimes < 1) {
+        core::Log::Warning("下载重试失败，请检查资源或者网络");
+        End(false);
+        return false;
+    }
+    --retryTimes;
+    StartLater(kRetrySeconds);
+    return true;
+}
+
+void DownloadItem::ForceTry() {
+    complate = false;
+    --retryTimes;
+    StartLater(kForcedRetrySeconds);
+}
+
+void DownloadItem::StartLater(float seconds) {
+    transfer->Abort();
+    transferring = due = false;
+    TimerManager::AddGameTimer(seconds, {this, [this, current = ++attempt](Timer&, const TimerArgs&) {
+                                             if (attempt == current && !isStop && !complate) due = true;
+                                         }});
+}
+
+void DownloadItem::End(bool success) {
+    transferring = due = false;
+    complate = true;
+    successed = success;
+    FireLoadCompleted();
+}
+
+void DownloadItem::Stop() {
+    isStop = true;
+    transferring = due = false;
+    transfer->Abort();
+    FireLoadCompleted();
+}
+
+void DownloadItem::FireLoadCompleted() {
+    if (const Action action = std::exchange(LoadCompletedEvent, nullptr)) action(*this);
+}
+
+// --- Progress
+
+void DownloadItem::Follow() {
+    if (transferring && transfer->Progress() > progress) SetProcess(transfer->Progress());
+}
+
+void DownloadItem::SetProcess(float value) {
+    progress = value;
+    if (userData) {
+        userData->proc = value;
+        userData->currentSize = value * static_cast<float>(size);
+    }
+    if (LoadProcessEvent) LoadProcessEvent(*this);
+}
+
+void DownloadItem::GetContentSize(Action action) {
+    HttpClient::Send(this, {.url = url, .method = HttpRequest::Method::Head}, [this, action](HttpResponse& response) {
+        if (response.Ok() && response.length > 0) size = response.length;
+        if (action) action(*this);
+    });
+}
+
+CLASS_MEMBERS(DownloadItem, core::Object, name, url, savePath, retryTimes, priority, size, complate, successed, path,
+              fileName, LoadCompletedEvent, LoadProcessEvent, PROPERTY(filePath), PROPERTY(process), StartDown,
+              ForceTry, Stop, CheckIsDone)
+
+}  // namespace Resource

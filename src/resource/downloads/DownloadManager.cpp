@@ -1,0 +1,98 @@
+#include "resource/downloads/DownloadManager.h"
+
+#include <algorithm>
+
+#include "core/Log.h"
+#include "resource/bundles/ResourceXmlData.h"
+
+namespace Resource {
+
+DownloadManager& DownloadManager::AddDownLoadManager() {
+    return *s_DownloadManagerDict.emplace_back(std::make_unique<DownloadManager>());
+}
+
+void DownloadManager::Breathe() {
+    std::erase_if(s_DownloadManagerDict, [](const auto& queue) { return queue->removed; });
+    // One that is added meanwhile begins in the next frame.
+    for (std::size_t i = 0, count = s_DownloadManagerDict.size(); i < count; ++i) s_DownloadManagerDict[i]->Update();
+}
+
+void DownloadManager::RemoveAll() { s_DownloadManagerDict.clear(); }
+
+void DownloadManager::Update() {
+    if (state == EState::Null || removed) return;
+    for (const DownloadItemRef& each : std::vector(s_Loading)) each->Follow();
+    if (std::erase_if(s_Loading, [](const DownloadItemRef& each) { return each->CheckIsDone() || each->isStop; }))
+        std::erase_if(m_Cache, [](const auto& entry) { return entry.second.expired(); });
+
+    // One that is being checked, or waits for its next attempt, leaves its room to the others.
+    int free = maxLoading - static_cast<int>(std::ranges::count(s_Loading, true, &DownloadItem::transferring));
+    // Those that try again have waited longest.
+    for (const DownloadItemRef& each : std::vector(s_Loading))
+        if (each->due && free-- > 0) each->StartDown();
+    if (free > 0 && std::exchange(s_NeedSort, false)) std::ranges::stable_sort(s_Waiting, {}, &DownloadItem::priority);
+    for (; free > 0 && !s_Waiting.empty(); --free) {
+        s_Loading.push_back(s_Waiting.front());
+        s_Waiting.pop_front();
+        s_Loading.back()->StartDown();
+    }
+    if (s_Loading.empty() && s_Waiting.empty()) DownLoadCompleted();
+}
+
+void DownloadManager::DownLoadCompleted() {
+    if (state != EState::Downloading || !downloadCompletedAction) return;
+    const auto action = downloadCompletedAction;  // it may replace itself
+    action();
+}
+
+DownloadItemRef DownloadManager::AddDownloadItemByUrl(const std::string& name, const std::string& url,
+                                                      const std::string& savePath) {
+    s_NeedSort = true;
+    if (DownloadItemRef known = m_Cache[name].lock()) {
+        const bool queued = std::ranges::count(s_Loading, known) || std::ranges::count(s_Waiting, known);
+        if (!known->complate && !queued) s_Waiting.push_back(known);
+        return known;
+    }
+    auto item = std::make_shared<DownloadItem>(name, url, savePath);
+    s_Waiting.push_front(item);
+    m_Cache[name] = item;
+    return item;
+}
+
+void DownloadManager::StartDownLoad() {
+    core::Log::Info(" StartDownLoad");
+    state = EState::Downloading;
+}
+
+void DownloadManager::Remove() {
+    state = EState::CancelIng;
+    removed = true;
+    CancelAll();
+}
+
+void DownloadManager::CancelAll() {
+    s_Waiting.clear();
+    m_Cache.clear();
+    // They leave with the next step, because this may be called by one of them.
+    for (const DownloadItemRef& each : std::vector(s_Loading)) each->Stop();
+    state = EState::Canceled;
+}
+
+void DownloadManager::Cancel(const DownloadItemRef& item) { std::erase(s_Waiting, item); }
+
+void DownloadManager::TryCurrentTask() {
+    for (const DownloadItemRef& each : std::vector(s_Loading))
+        if (!each->CheckIsDone() && !each->isStop) each->ForceTry();
+}
+
+void DownloadManager::DebugGetDownloadInfo(int& numItems, int& numLoading, int& numWaiting) const {
+    numItems =
+        static_cast<int>(std::ranges::count_if(m_Cache, [](const auto& entry) { return !entry.second.expired(); }));
+    numLoading = static_cast<int>(s_Loading.size());
+    numWaiting = static_cast<int>(s_Waiting.size());
+}
+
+CLASS_MEMBERS(DownloadManager, core::Object, Breathe, AddDownLoadManager, AddDownloadItemByUrl, StartDownLoad, Remove,
+              CancelAll, Cancel, TryCurrentTask, OnPriorityChanged, maxLoading, state)
+
+}  // namespace Resource

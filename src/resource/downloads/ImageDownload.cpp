@@ -1,0 +1,89 @@
+#include "resource/downloads/ImageDownload.h"
+
+#include <fstream>
+
+#include "core/Log.h"
+#include "engine/Engine.h"
+#include "engine/io/Workers.h"
+#include "net/transport/HttpClient.h"
+#include "resource/ResourceManager.h"
+#include "resource/downloads/DownloadManager.h"
+
+namespace Resource {
+
+namespace {
+
+constexpr int kParallel = 8;
+
+struct Picture {
+    engine::TextureRef texture;
+    std::string bytes;  // as they arrived
+};
+
+// What a network's log-in page answers in its place must not be kept under the picture's name.
+bool IsPicture(const std::string& path) {
+    std::string head(12, '\0');
+    std::ifstream(path, std::ios::binary).read(head.data(), static_cast<std::streamsize>(head.size()));
+    return head.starts_with("\x89PNG") || head.starts_with("\xFF\xD8\xFF") ||
+           (head.starts_with("RIFF") && head.ends_with("WEBP"));
+}
+
+void Fetch(const std::string& url, std::function<void(Picture picture)> done,
+           ImageDownload::FailedAction failedAction) {
+    HttpClient::Send(ResourceManager::instance, {.url = url}, [url, done, failedAction](HttpResponse& response) {
+        const auto failed = [url, failedAction, status = response.status](const std::string& reason) {
+            core::Log::Error("图片url错误加载出错{}: {}", url, reason);
+            if (failedAction) failedAction(status);
+        };
+        if (!response.Ok()) return failed(response.error.empty() ? std::to_string(response.status) : response.error);
+        engine::Engine::Get().workers->Run<Picture>(
+            ResourceManager::instance,
+            [url, bytes = std::move(response.body)] {
+                return Picture{engine::Texture::Decode(bytes, url), bytes};
+            },
+            done, failed);
+    });
+}
+
+}  // namespace
+
+void ImageDownload::Init() {
+    m_DownloadManager = &DownloadManager::AddDownLoadManager();
+    m_DownloadManager->maxLoading = kParallel;
+    // It rests until the next picture.
+    m_DownloadManager->downloadCompletedAction = [] { m_DownloadManager->state = DownloadManager::EState::Null; };
+}
+
+void ImageDownload::DownloadAddImage(const std::string& name, const std::string& url,
+                                     std::function<void(const std::string&)> action) {
+    const DownloadItemRef item = m_DownloadManager->AddDownloadItemByUrl(name, url);
+    if (item->complate) {  // in this very frame
+        if (action) engine::Engine::Get().AtFrameEnd([action = std::move(action), name] { action(name); });
+        return;
+    }
+    item->DownloadTempFileCheckCorrect = IsPicture;
+    item->LoadCompletedEvent = [action = std::move(action), before = item->LoadCompletedEvent](DownloadItem& ended) {
+        if (before) before(ended);
+        if (action) action(ended.name);
+    };
+    m_DownloadManager->StartDownLoad();
+}
+
+void ImageDownload::DownloadImage(const std::string& url, ImageAction imageAction, FailedAction failedAction) {
+    Fetch(
+        url, [imageAction](Picture picture) { imageAction(picture.texture); }, std::move(failedAction));
+}
+
+void ImageDownload::DownloadSaveImage(const std::string& url, const std::string& savePath, std::function<void()> action,
+                                      FailedAction failedAction) {
+    const auto save = [savePath, action, failedAction](Picture picture) {
+        const bool saved = ResourceManager::SaveAssetsFile(savePath, picture.bytes);
+        if (saved && action) action();
+        if (!saved && failedAction) failedAction(0);
+    };
+    Fetch(url, save, std::move(failedAction));
+}
+
+CLASS_MEMBERS(ImageDownload, core::Object, Init)
+
+}  // namespace Resource

@@ -1,9 +1,0 @@
-#include "screens/CtrlUserAgreementAndPrivacyPolicy.h"
-
-#include "screens/user/UIUserAgreementAndPrivacyPolicy.h"
-
-void CtrlUserAgreementAndPrivacyPolicy::ShowAfterUpdate() {
-    if (auto* view = core::As<UIUserAgreementAndPrivacyPolicy>(GetBaseUI())) view->Open(title, bundle, key);
-}
-
-CLASS_MEMBERS(CtrlUserAgreementAndPrivacyPolicy, UI::UICtrlBase, title, bundle, key)

@@ -1,3 +1,0 @@
-#include "screens/library/UIMain.h"
-
-CLASS_MEMBERS(UIMain, HotFix::ScriptComponentBase, Index)

@@ -1,0 +1,239 @@
+#include "screens/start/UIInitDownLoad.h"
+
+#include <fmt/core.h>
+
+#include <algorithm>
+
+#include "app/Config.h"
+#include "app/ConfigLogic.h"
+#include "app/SystemLogic.h"
+#include "app/time/VexTimer.h"
+#include "engine/Engine.h"
+#include "engine/io/Assets.h"
+#include "net/NetManager.h"
+#include "net/account/LoginLogic.h"
+#include "resource/ResourceManager.h"
+#include "resource/renewable/RenewableResource.h"
+#include "ui/UIManager.h"
+
+using Resource::ResourceManager;
+
+UIInitDownLoad& UIInitDownLoad::Make(engine::SceneObject& parent) {
+    if (const auto layout = engine::Assets::Get().GetLayout("UIInitDownLoad")) {
+        engine::SceneObject& object = layout->Make(&parent);
+        if (auto* const screen = object.Get<UIInitDownLoad>()) return *screen;
+        object.Destroy();
+    }
+    constexpr std::string_view kBare = R"(
+        <UIInitDownLoad name="UIInitDownLoad" unbound="server">
+            <Image name="tubeSlider" with="Slider" interactable="false" color="night-0"/>
+            <Image name="tube" fill="Horizontal" fillAmount="0" left="98" right="98" bottom="168" height="16"/>
+            <Image name="missing" width="320" height="320"/>
+            <Label name="text" color="cream" align="Center" left="98" right="98" bottom="198" height="52"/>
+            <Label name="TipText" color="haze" align="Center" left="98" right="98" bottom="22" height="126"/>
+            <Object name="netTipObj" active="false"/>
+            <Object name="obj_signedIn" active="false"/>
+            <Object name="choiceServer" active="false"/>
+        </UIInitDownLoad>)";
+    engine::SceneObject& bare = engine::LayoutFile::Parse(kBare, "UIInitDownLoad")->Make(&parent);
+    bare.Child("missing")->Get<engine::Image>()->SetSprite(engine::Assets::Get().Placeholder());
+    return *bare.Get<UIInitDownLoad>();
+}
+
+void UIInitDownLoad::OnCreate() {
+    changeValue = static_cast<float>(engine::Engine::Get().random.Between(0.3, 0.5));
+    EventManager::AddStaticHandler({this, &UIInitDownLoad::HideEvent}, {EEvent::Res_UpdateXmlComplete});
+    EventManager::AddStaticHandler({this, &UIInitDownLoad::TipMsgGetOk}, {EEvent::TipMsgGetOk});
+}
+
+void UIInitDownLoad::Show() {
+    NetManager::SendStaticLoadMain(ELoadMainProcess::ShowDownloadUI, true);
+    NetManager::SendStaticLoadMain(ELoadMainProcess::ShowDownloadUI, false);
+    EventManager::AddStaticHandler({this, &UIInitDownLoad::VersionIsAlready}, {EEvent::Version_CheckOk});
+    text->SetText("Check Version!");
+    isReady = true;
+    if (Config::choiceServer) return InitServerChoice();
+    Connect();
+}
+
+void UIInitDownLoad::Connect() {
+    VexTimer::Begin("start1");
+    VexTimer::Begin("start2");
+    NetManager::ChoiceServerAddress();
+}
+
+void UIInitDownLoad::Hide() {
+    Stop(std::exchange(tipRoutine, 0));
+    Owner().SetActive(false);
+}
+
+void UIInitDownLoad::VersionIsAlready(int, const EventArgs&) {
+    using Key = ConfigLogic::InformationKey;
+    ConfigLogic::Instance->RequestInformation({Key::SPECIALPHONE, Key::INITDOWNLINE});
+    LoginLogic::instance->checkVersionOk = true;
+    text->SetText("Start Download Resources!");
+    versionIsCheckOk = true;
+    Resource::RenewableResource::Init();
+    if (Config::USE_LOCAL_RESOURCE) {
+        EventManager::SendEvent(EEvent::Res_IsReady);
+        text->SetText("Download Completed!");
+        return;
+    }
+    Owner().SetActive(true);
+    ResourceManager::StartDonwload();
+}
+
+void UIInitDownLoad::HideEvent(int, const EventArgs&) {
+    resDownOver = true;
+    EventManager::SendEvent(EEvent::Res_IsReady);
+}
+
+void UIInitDownLoad::OnFrame(float dt) {
+    CheckNetState(dt);
+    RepareProgressValue(dt);
+    // An app without a home screen ends here, where a full bar would look as if it hung.
+    ShowSignedIn(LoginLogic::instance->loginSuccess && !UI::UIManager::instance->GetController(UI::EUIPanel::UIMain));
+}
+
+void UIInitDownLoad::ShowSignedIn(bool done) {
+    if (done == obj_signedIn->ActiveSelf()) return;
+    obj_signedIn->SetActive(done);
+    for (engine::SceneObject* part : {&text->Owner(), &tubeSlider->Owner(), &TipText->Owner()}) part->SetActive(!done);
+}
+
+// --- The bar
+
+void UIInitDownLoad::RepareProgressValue(float dt) {
+    if (!versionIsCheckOk) {
+        if (prepareValue < changeValue) prepareValue += dt / 20;
+        if (isReady) ShowProgress(prepareValue);
+        return;
+    }
+    constexpr float kStep = 0.05f;  // seconds between two changes
+    loadingTempTime += dt;
+    // Never backwards; while no size is known, the share is no number and changes nothing.
+    if (ResourceManager::process >= tempProcess) loadpre = tempProcess = std::min(ResourceManager::process, 1.f);
+    if (loadingTempTime < kStep) return;
+    loadingTempTime -= kStep;
+    ResourceManager::UpdateProcess();
+    newValue = changeValue + loadpre * (1 - changeValue);
+    ShowProgress(newValue);
+}
+
+void UIInitDownLoad::ShowProgress(float value) {
+    value = std::min(value, 1.f);
+    text->SetText(fmt::format("{:.2f}%", static_cast<double>(value) * 100));
+    tubeSlider->SetValue(value);
+    tube->SetFillAmount(value);
+}
+
+// --- The network
+
+void UIInitDownLoad::CheckNetState(float dt) {
+    const LoginLogic& login = *LoginLogic::instance;
+    if (!isReady || login.notAllowEnter || (login.isCheckVersionOver && !login.checkVersionOk)) return;
+    constexpr float kPatience = 10;  // seconds
+    loadingTempSizeChange += dt;
+    if (loadingTempSizeChange >= kPatience) {
+        loadingTempSizeChange -= kPatience;
+        if (ResourceManager::process == m_CurrentProcess && ResourceManager::process != 1) {
+            showNetTip = true;
+            netTipObj->SetActive(true);
+            ResourceManager::TryDownLoadCurrent();
+        }
+        m_CurrentProcess = ResourceManager::process;
+    }
+    if (!showNetTip) return;
+    tipTime -= dt;
+    if (tipTime > 0) return;
+    netTipObj->SetActive(false);
+    tipTime = 1;
+    showNetTip = false;
+}
+
+// --- Tips
+
+void UIInitDownLoad::TipMsgGetOk(int, const EventArgs&) {
+    if (!Owner().Active()) return;
+    Stop(tipRoutine);
+    tipRoutine = Run(ShowTips());
+}
+
+engine::Routine UIInitDownLoad::ShowTips() {
+    co_await engine::Seconds{0.1};
+    while (true) {
+        RandomShowTips();
+        co_await engine::Seconds{5};
+    }
+}
+
+void UIInitDownLoad::RandomShowTips() {
+    if (tips.empty()) {
+        const std::string all = ConfigLogic::Instance->GetInformation(ConfigLogic::InformationKey::TIPS).value_or("");
+        for (std::size_t begin = 0; begin < all.size();) {
+            const std::size_t end = std::min(all.find('|', begin), all.size());
+            if (end > begin) tips.push_back(all.substr(begin, end - begin));
+            begin = end + 1;
+        }
+    }
+    if (!tips.empty()) {
+        const auto chosen = tips.begin() + engine::Engine::Get().random.Between(0, static_cast<int>(tips.size()));
+        message = *chosen;
+        tips.erase(chosen);
+    }
+    TipText->SetLiteral(message);
+}
+
+// --- The server
+
+namespace {
+constexpr const char *kChosen = "IsChoiceServer", *kServer = "ChoiceServer";
+}
+
+void UIInitDownLoad::InitServerChoice() {
+    isReady = false;
+    core::Settings& settings = engine::Engine::Get().settings;
+    if (settings.GetInt(kChosen) != 0) {
+        serverIndex = settings.GetInt(kServer);
+        return OnChocieSereverSure();
+    }
+    const engine::SceneObject* const ok = choiceServer->FindDeep("OKBtn");
+    if (!ok || !server.file) return OnChocieSereverSure();  // this layout offers no choice
+    // The first entry is the developers' own network.
+    for (std::size_t i = 1; i < Config::serverInfoList.size(); ++i) {
+        engine::SceneObject* option = server.Make();
+        option->FindDeep("Label")->Get<engine::Label>()->SetLiteral(Config::serverInfoList[i].key);
+        auto* toggle = option->Get<engine::Toggle>();
+        toggle->SetOnSilently(i == 1);
+        toggle->onChange.Add(this, [this, i](bool on) {
+            if (on) OnChoiceServerChange(static_cast<int>(i) - 1);
+        });
+    }
+    if (engine::SceneObject* top = UI::UIManager::instance->GetParent(UI::PanelType::Top)) choiceServer->SetParent(top);
+    choiceServer->SetActive(true);
+    ok->Get<engine::Button>()->onClick.Add(this, [this] { OnChocieSereverSure(); });
+}
+
+void UIInitDownLoad::OnChoiceServerChange(int option) { serverIndex = option + 1; }
+
+void UIInitDownLoad::OnChocieSereverSure() {
+    core::Settings& settings = engine::Engine::Get().settings;
+    Config::connectServerIndex = serverIndex;
+    settings.SetInt(kServer, serverIndex);
+    settings.SetInt(kChosen, 1);
+    Config::UpdateConfig();
+    Connect();
+    const engine::SceneObject* around = Owner().Parent();
+    if (engine::SceneObject* label = around ? around->FindDeep("ServerText") : nullptr) {
+        const auto index = static_cast<std::size_t>(Config::connectServerIndex);
+        const std::string name = index < Config::serverInfoList.size() ? Config::serverInfoList[index].name : "";
+        label->Get<engine::Label>()->SetLiteral(name + " " + SystemLogic::instance->appVersion());
+        label->SetActive(true);
+    }
+    if (choiceServer) choiceServer->Destroy();
+    isReady = true;
+}
+
+CLASS_MEMBERS(UIInitDownLoad, engine::Component, Show, Hide, versionIsCheckOk, resDownOver, prepareValue, changeValue,
+              newValue, loadpre, tempProcess, isReady, showNetTip, tipTime, tips, message, serverIndex, RandomShowTips,
+              OnChoiceServerChange, OnChocieSereverSure)

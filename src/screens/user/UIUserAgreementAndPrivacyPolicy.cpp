@@ -1,3 +1,0 @@
-#include "screens/user/UIUserAgreementAndPrivacyPolicy.h"
-
-CLASS_MEMBERS(UIUserAgreementAndPrivacyPolicy, UIBase, Open)

@@ -1,0 +1,3 @@
+#include "screens/user/legal/UIUserAgreementAndPrivacyPolicy.h"
+
+CLASS_MEMBERS(UIUserAgreementAndPrivacyPolicy, UIBase, Open)

@@ -1,0 +1,76 @@
+#include "script/machine/ScriptContext.h"
+
+#include "script/Script.h"
+#include "script/values/Convert.h"
+#include "script/values/Function.h"
+#include "script/values/Type.h"
+
+namespace Quelba {
+
+LoadedScript::LoadedScript(Script& script, std::string breviary, SerializeData compiled)
+    : script(script), breviary(std::move(breviary)), data(std::move(compiled)), main(*this, data.context) {
+    strings.reserve(data.constString.size());
+    for (const std::string& text : data.constString) strings.push_back(ScriptValue::Constant(text));
+    functions.reserve(data.functions.size());
+    for (ScriptFunctionData& function : data.functions) functions.emplace_back(*this, function);
+}
+
+ScriptValue ScriptContext::Execute(const ScriptValue& thisObject, const ScriptValue* args, int length,
+                                   const HeapRef<InternalValue>* internalValues) {
+    Script& script = loaded.script;
+    if (depth == 0) script.BeginRun();
+    const Heap::Running running;
+    return script.plain ? ExecutePlain(thisObject, args, length, internalValues)
+                        : ExecuteFast(thisObject, args, length, internalValues);
+}
+
+ScriptValue ScriptContext::MakeFunction(int64_t index, const HeapRef<InternalValue>* cells,
+                                        const ScriptValue* boundTo) const {
+    if (index < 0 || index >= static_cast<int64_t>(loaded.functions.size())) throw IndexException();
+    ScriptContext& made = loaded.functions[index];
+    HeapRef<ScriptScriptFunction> closure =
+        boundTo ? new ScriptScriptBindFunction(made, *boundTo) : new ScriptScriptFunction(made);
+    for (const int32_t link : made.function.internals) {
+        const int32_t from = link >> 16, to = link & 0xFFFF;
+        if (from < 0 || from >= function.internalCount || to >= made.function.internalCount) throw IndexException();
+        closure->SetInternal(to, cells[from]);
+    }
+    return closure;
+}
+
+ScriptValue ScriptContext::MakeClass(int32_t index, const HeapRef<InternalValue>* cells) const {
+    if (index < 0 || index >= static_cast<int32_t>(loaded.data.classes.size())) throw IndexException();
+    const ScriptClassData& made = loaded.data.classes[index];
+    ScriptValue parent;
+    if (made.parent >= 0) parent = loaded.script.Global->GetValue(StringAt(made.parent));
+    if (parent.IsNull()) parent = loaded.script.TypeObjectValue;
+    HeapRef<ScriptType> type = new ScriptType(&StringAt(made.name), parent);
+    for (const int64_t method : made.functions) {
+        const int64_t code = method & 0xFFFFFFFF;
+        if (code > INT32_MAX) throw OverflowException("Arithmetic operation resulted in an overflow.");
+        type->SetValue(StringAt(method >> 32), MakeFunction(code, cells, nullptr));
+    }
+    return type;
+}
+
+ScriptText& ScriptContext::StringAt(int64_t index) const {
+    if (index < 0 || index >= static_cast<int64_t>(loaded.strings.size())) throw IndexException();
+    return loaded.strings[index].stringValue();
+}
+
+void ScriptContext::RethrowWithPlace(size_t index) const {
+    if (function.scriptInstructions.empty()) throw;  // the step limit, at the call of a function without any place
+    const std::string place = loaded.breviary + ":" + std::to_string(function.scriptInstructions[index].line) + "(" +
+                              std::to_string(index + 1) + ")";
+    try {
+        throw;
+    } catch (const ExecutionException& error) {
+        throw ExecutionStackException(place + "\n    " + error.FullText());
+    } catch (const ExecutionStackException& error) {
+        throw ExecutionStackException(place + "\n    " + error.FullText());
+    } catch (const std::exception& error) {
+        throw ExecutionException(place + " : " + Util::FullText(error));
+    }
+}
+
+}  // namespace Quelba

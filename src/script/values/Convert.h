@@ -1,0 +1,46 @@
+#pragma once
+
+#include <exception>
+#include <string>
+#include <typeinfo>
+
+#include "script/Error.h"
+#include "script/values/Value.h"
+
+// Conversions between script values and what the host and its texts want.
+namespace Quelba {
+
+struct Util {
+    // The text in double quotes; everything but plain ASCII is escaped, unit by unit.
+    static TextRef ParseJsonString(const ScriptText& text);
+    static void WriteJsonString(TextBuilder& out, const ScriptText& text);
+
+    // "Quelba.ScriptGlobal", "Quelba.LibraryBasis+print": how texts name a class of the host.
+    static std::string ClassName(const std::type_info& type);
+    // "Type name: message" of any error.
+    static std::string FullText(const std::exception& error);
+
+    // For texts inside error messages, which are cut when they are long.
+    static std::string Shown(const ScriptText& text);
+    static constexpr uint32_t shownMax = 500;
+
+    // While one is held, arrays and maps write no more of themselves than an error message shows: an object may be far
+    // larger as a text than in memory.
+    class Excerpt {
+    public:
+        Excerpt() { ++held; }
+        ~Excerpt() { --held; }
+        Excerpt(const Excerpt&) = delete;
+        static bool IsFull(const TextBuilder& out) { return held && out.Length() > shownMax; }
+
+    private:
+        static inline int held = 0;
+    };
+
+    // Held by everything that goes down into nested objects: they may contain themselves. Raises a script error beyond
+    // the limit.
+    static constexpr char tooDeep[] = "The objects are nested too deeply, or contain themselves";
+    using Nesting = NestingLimit<tooDeep>;
+};
+
+}  // namespace Quelba

@@ -1,0 +1,134 @@
+#include "script/values/Function.h"
+
+#include <algorithm>
+#include <typeinfo>
+
+#include "script/Error.h"
+#include "script/Script.h"
+#include "script/values/Convert.h"
+#include "script/values/MethodFunction.h"
+
+namespace Quelba {
+
+ScriptFunction::ScriptFunction(Script& script, TextRef name)
+    : ScriptInstance(ObjectType::Function, script.TypeFunctionValue), script(script), name(std::move(name)) {
+    marks |= Mark;
+}
+
+TextRef ScriptFunction::ToString() { return ScriptText::FromUtf8("Function<" + FunctionName() + ">"); }
+
+// --- Compiled code
+
+ScriptScriptFunction::ScriptScriptFunction(ScriptContext& context)
+    : ScriptFunction(context.loaded.script, nullptr), context(context) {
+    marks |= Mark;
+    const int32_t count = context.function.internalCount;
+    if (count <= 0) return;
+    cells = static_cast<HeapRef<InternalValue>*>(Heap::Allocate(static_cast<size_t>(count) * sizeof(*cells)));
+    std::uninitialized_value_construct_n(cells, count);
+}
+
+ScriptScriptFunction::~ScriptScriptFunction() {
+    if (!cells) return;
+    const int32_t count = context->function.internalCount;
+    std::destroy_n(cells, count);
+    Heap::Free(cells, static_cast<size_t>(count) * sizeof(*cells));
+}
+
+HeapRef<ScriptFunction> ScriptScriptFunction::SetBindObject(const ScriptValue& object) {
+    HeapRef<ScriptScriptFunction> bound = new ScriptScriptBindFunction(*context, object);
+    // It is the same closure: what it captured is shared.
+    if (cells) std::copy_n(cells, context->function.internalCount, bound->cells);
+    return bound;
+}
+
+void ScriptScriptFunction::Trace(Tracer& tracer) const {
+    ScriptFunction::Trace(tracer);
+    if (!cells) return;
+    for (int32_t i = 0; i < context->function.internalCount; ++i) tracer.Visit(cells[i]);
+}
+
+void ScriptScriptFunction::DropReferences() {
+    ScriptFunction::DropReferences();
+    if (cells) std::fill_n(cells, context->function.internalCount, nullptr);
+}
+
+void ScriptScriptBindFunction::Trace(Tracer& tracer) const {
+    ScriptScriptFunction::Trace(tracer);
+    tracer.Visit(bindObject);
+}
+
+void ScriptScriptBindFunction::DropReferences() {
+    ScriptScriptFunction::DropReferences();
+    bindObject = ScriptValue();
+}
+
+// --- Host callbacks
+
+static TextRef NameOf(const QuelbaHandle& handle) { return ScriptText::Intern(Util::ClassName(typeid(handle))); }
+
+ScriptHandleFunction::ScriptHandleFunction(Script& script, std::unique_ptr<QuelbaHandle> handle)
+    : ScriptFunction(script, NameOf(*handle)), handle(handle.get()), owned(std::move(handle)) {
+    marks |= Mark;
+}
+
+ScriptHandleFunction::ScriptHandleFunction(Script& script, std::string_view name, std::unique_ptr<QuelbaHandle> handle)
+    : ScriptFunction(script, ScriptText::Intern(name)), handle(handle.get()), owned(std::move(handle)) {
+    marks |= Mark;
+}
+
+ScriptHandleFunction::ScriptHandleFunction(ScriptHandleFunction& source)
+    : ScriptFunction(source.script, source.name),
+      handle(source.handle),
+      owner(source.owner ? source.owner : HeapRef<ScriptHandleFunction>(&source)) {
+    marks |= Mark;
+}
+
+ScriptValue ScriptHandleFunction::Call(const ScriptValue& thisObject, const ScriptValue* parameters, int length) {
+    const HeapRef<ScriptObject> alive = this;
+    try {
+        Nesting nesting;
+        return handle->Call(thisObject, parameters, length);
+    } catch (const std::exception& error) {
+        RaiseCallError(error);
+    }
+}
+
+void ScriptHandleFunction::RaiseCallError(const std::exception& error) const {
+    throw ExecutionException("CallFunction [" + FunctionName() + "] is error : " + Util::FullText(error));
+}
+
+HeapRef<ScriptFunction> ScriptHandleFunction::SetBindObject(const ScriptValue& object) {
+    return new ScriptHandleBindFunction(*this, object);
+}
+
+void ScriptHandleFunction::Trace(Tracer& tracer) const {
+    ScriptFunction::Trace(tracer);
+    tracer.Visit(owner);
+    if (owned) owned->Trace(tracer);
+}
+
+void ScriptHandleFunction::DropReferences() {
+    // `owner` stays: it keeps the handle for a call that may be running. It holds nothing any more itself.
+    ScriptFunction::DropReferences();
+    if (owned) owned->DropReferences();
+}
+
+void ScriptHandleBindFunction::Trace(Tracer& tracer) const {
+    ScriptHandleFunction::Trace(tracer);
+    tracer.Visit(bindObject);
+}
+
+void ScriptHandleBindFunction::DropReferences() {
+    ScriptHandleFunction::DropReferences();
+    bindObject = ScriptValue();
+}
+
+// --- Host methods
+
+ScriptValue ScriptGenericMethodFunction::Call(const ScriptValue&, const ScriptValue* parameters, int length) {
+    if (length < 1) throw HostException("A generic method needs the object that it is called on");
+    return ScriptValue::CreateValue(method->Call(false, parameters[0].Value(), parameters + 1, length - 1));
+}
+
+}  // namespace Quelba

@@ -1,0 +1,10 @@
+#include "services/activities/ActivityLogic.h"
+
+#include "net/NetProtocolManager.h"
+
+void ActivityLogic::Init() {
+    NetProtocolManager::Add(ENetProtocolId::ActivitySignIn, {this, [](NetProtocol&) {}});
+}
+void ActivityLogic::First() { NetProtocolManager::Send(ENetProtocolId::ActivitySignIn, {}, true); }
+
+CLASS_MEMBERS(ActivityLogic, HotFix::ScriptBase, PROPERTY(Instance), Init, mode, First)

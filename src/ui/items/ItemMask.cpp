@@ -1,0 +1,22 @@
+#include "ui/items/ItemMask.h"
+
+#include "engine/io/Assets.h"
+#include "engine/ui/Material.h"
+
+void ItemMask::SwitchMask(int index) {
+    if (index < 0 || static_cast<std::size_t>(index) >= textures.size()) return;
+    SwitchMask(engine::Assets::Get().GetSprite(textures[static_cast<std::size_t>(index)]));
+}
+
+void ItemMask::SwitchMask(const engine::SpriteRef& mask) {
+    if (!image) return;
+    if (!material) {
+        const auto given = image->GetMaterial();
+        material = given && given->program == "mask" ? given->Copy() : std::make_shared<engine::Material>("mask");
+        image->SetMaterial(material);
+    }
+    material->Set("_MaskTex", mask);
+}
+
+CLASS_MEMBERS(ItemMask, engine::Component, textures, OVERLOAD(SwitchMask, void(int)),
+              OVERLOAD(SwitchMask, void(const engine::SpriteRef&)))
