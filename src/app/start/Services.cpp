@@ -43,8 +43,13 @@
 #include "services/books/RecommendBookLogic.h"
 #include "services/items/ItemLogic.h"
 #include "services/mail/MailLogic.h"
+#include "story/player/BookPlotLookBackLogic.h"
 #include "story/player/GameLogic.h"
 #include "story/player/OptionADLogic.h"
+#include "story/player/TextReadLogic.h"
+#include "story/player/ZelGameFontLogic.h"
+#include "story/player/ZelGameJLogic.h"
+#include "story/player/ZelGameScriptLogic.h"
 #include "ui/UIManager.h"
 
 namespace {
@@ -96,6 +101,11 @@ constexpr Services::Entry table[] = {
     Started<Quelba::ScriptManager>(),
     Started<UserLogic>(),
     Started<PlayerLogic>(),
+    Made<ZelGameJLogic>(),
+    Made<ZelGameScriptLogic>(),
+    Made<ZelGameFontLogic>(),
+    Made<TextReadLogic>(),
+    Made<BookPlotLookBackLogic>(),
     Started<GameLogic>(),
     Started<ConfigLogic>(),
     Started<UI::UIManager>(),
