@@ -87,6 +87,16 @@ std::optional<TextSpan::Kind> KindOf(std::string_view name) {
 
 }  // namespace
 
+std::string AsLiteral(std::string_view text) {
+    constexpr std::string_view kWordJoiner = "\u2060";  // takes no room, and no tag begins with it
+    std::string literal;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        literal += text[i];
+        if (text[i] == '<' && !text.substr(i + 1).starts_with(kWordJoiner)) literal += kWordJoiner;
+    }
+    return literal;
+}
+
 RichText ParseTags(std::string_view text) {
     RichText result;
     result.plain.reserve(text.size());

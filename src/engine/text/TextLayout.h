@@ -41,6 +41,9 @@ struct RichText {
 // Tags: b i u color=#RRGGBB[AA] size=N or N% align=left|center|right link=ID br, each closed by </tag>. Unclosed and
 // unknown ones are shown as they stand, or end with the text. Names of colours work too (<color=red>).
 RichText ParseTags(std::string_view text);
+// The same text to the eye, in which nothing counts as a tag wherever it is put later: for what a reader typed, such as
+// a name that becomes part of a story's lines. Doing it twice changes nothing more.
+std::string AsLiteral(std::string_view text);
 
 class TextLayout {
 public:

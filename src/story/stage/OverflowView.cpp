@@ -1,0 +1,46 @@
+#include "story/stage/OverflowView.h"
+
+#include "app/EventManager.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/TouchArea.h"
+
+void OverflowView::OnCreate() {
+    ScrollView::OnCreate();
+    ShowOverflow();
+}
+
+void OverflowView::Fit(float contentHeight, float room) {
+    overflows = contentHeight > room + 0.5f;
+    Transform().Grow({Transform().Width(), std::min(contentHeight, room)});
+    content->SetSize(engine::Axis::Vertical, contentHeight);
+    ShowOverflow();
+    StopMovement();
+    MoveContent({content->AnchoredPosition().x, 0});
+}
+
+void OverflowView::ShowOverflow() {
+    Owner().GetOrAdd<engine::ClipMask>().SetEnabled(overflows);
+    Owner().GetOrAdd<engine::TouchArea>().touch = overflows;
+    vertical = overflows;
+    if (bar) bar->Owner().SetActive(overflows);
+}
+
+void OverflowView::Reach(float depth) {
+    const float offset = std::min(depth, content->Height()) - Transform().Height();
+    const engine::Vec2 now = content->AnchoredPosition();
+    if (overflows && !Dragging() && offset > now.y) MoveContent({now.x, offset});
+}
+
+void OverflowView::MoveContent(engine::Vec2 position) {
+    ScrollView::MoveContent(position);
+    if (!bar || !overflows) return;
+    const float view = Transform().Height(), whole = content->Height();
+    const float top = std::clamp(position.y / whole, 0.f, 1 - view / whole);
+    bar->Transform().SetAnchors({1, 1 - top - view / whole}, {1, 1 - top});
+}
+
+void OverflowView::PointerClick(engine::Pointer&) {
+    if (passesTaps) EventManager::SendEvent(EEvent::Stage_OnClick);
+}
+
+CLASS_MEMBERS(OverflowView, engine::ScrollView, bar, passesTaps)

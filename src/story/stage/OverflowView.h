@@ -1,0 +1,32 @@
+#pragma once
+
+// A window on a text or a list that nearly always fits into it. Then it is not there: it cuts nothing off and lets
+// touches through to the story. Only around more than it has room for does it become something to scroll.
+
+#include "engine/ui/Image.h"
+#include "engine/ui/ScrollView.h"
+
+class OverflowView : public engine::ScrollView {
+    CLASS_TYPE(OverflowView)
+
+public:
+    engine::Ref<engine::Image> bar;  // beside the window: tells that there is more
+    bool passesTaps = false;         // a tap on it still is one on the stage
+
+    // Becomes as high as its content, or as the room; shows the beginning.
+    void Fit(float contentHeight, float room);
+    bool Overflows() const { return overflows; }
+    // Scrolls on until so much of the content, from its top, has been in view.
+    void Reach(float depth);
+
+    unsigned Handles() const override { return ScrollView::Handles() | (passesTaps ? Press | Click : 0u); }
+    void PointerClick(engine::Pointer&) override;
+
+protected:
+    void OnCreate() override;
+    void MoveContent(engine::Vec2 position) override;
+
+private:
+    void ShowOverflow();
+    bool overflows = false;
+};

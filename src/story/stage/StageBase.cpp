@@ -1,0 +1,3 @@
+#include "story/stage/StageBase.h"
+
+CLASS_MEMBERS(StageBase, engine::Component)

@@ -1,0 +1,26 @@
+#pragma once
+
+// A stage shows the nodes of a story that have a text: the main one over the place, or the phone.
+
+#include "core/Delegate.h"
+#include "engine/scene/SceneObject.h"
+
+class ZelJDNode;
+class ZelStage;
+
+class StageBase : public engine::Component {
+    CLASS_TYPE(StageBase)
+
+public:
+    using Callback = core::Delegate<void()>;
+
+    virtual bool GetCompleted() { return true; }  // the node has been shown whole
+    virtual void Init() {}
+    virtual void Show(ZelStage* stage) { Owner().SetActive(true); }
+    // The base does not run the callback.
+    virtual void Hide(Callback callback) { Owner().SetActive(false); }
+    virtual void Remove() {}
+    virtual void CompleteCurrent(Callback callback) {}  // takes the line off the stage
+    virtual void FastForward() {}
+    virtual void RunNode(ZelJDNode& node) {}
+};

@@ -1,0 +1,53 @@
+#pragma once
+
+// The story screen's stage: passes the runner's nodes to the main stage or to the phone, whichever is up.
+//
+// The runner hears back in three ways only: it asks GetCompleted; its flag `animationPlaying` is set while a tap must
+// do nothing; and Stage_NextAction is sent where the story goes on by itself.
+
+#include <string>
+#include <vector>
+
+#include "app/EventManager.h"
+#include "story/stage/StageMain.h"
+
+class StagePhone;
+enum class EStage : int;
+
+class StageMono : public engine::Component {
+    CLASS_TYPE(StageMono)
+    CLASS_FIELDS((engine::Ref<StageMain>, main))
+
+public:
+    using Callback = StageBase::Callback;
+
+    engine::Ref<StagePhone> phone;
+    EStage curStage{};  // none until the first ShowStage
+
+    void Init();
+    // Only the kind counts: another phone while one is up changes nothing. execNext: the story goes on when the phone
+    // has come.
+    void ShowStage(ZelStage* nodeStage, bool execNext);
+    void Show() { Owner().SetActive(true); }
+    void Hide() { Owner().SetActive(false); }
+    void Remove() {}
+
+    // --- Of the stage that is up
+    void RunNode(ZelJDNode& node);
+    bool GetCompleted();
+    void CompleteCurrent(Callback callback = {});
+    void FastForward();
+    void ExitSelectMono(Callback callback = {});
+    void SyncInfo(ZelJDNode& node);
+    std::vector<std::string> GetCurrentCharacter();
+    void RemoveCharacterObject(const std::string& name);
+
+    void ChangeFrameColor();
+    void ChangeUIMatchToHeight(int event, const EventArgs& args);
+
+protected:
+    void OnDestroy() override;
+
+private:
+    StageBase* Current() const;
+};

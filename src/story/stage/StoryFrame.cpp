@@ -1,0 +1,93 @@
+#include "story/stage/StoryFrame.h"
+
+#include "core/Utf.h"
+#include "engine/Engine.h"
+#include "story/stage/StageBase.h"
+
+namespace {
+
+// Over the foot of the stage.
+constexpr float kLineFoot = 260;  // the tap hint lies below
+constexpr float kChoicesFoot = 156, kLowestChoicesFoot = 96;
+
+constexpr float kLeastChoicesRoom = 520;  // a long question leaves so much to a long list
+constexpr float kSmallestStoryText = 34, kShrinkStep = 2;
+constexpr float kRiseSeconds = 0.3f;
+
+}  // namespace
+
+void StoryFrame::ForceUpdateFrameSize(const std::string& text) {
+    Typewriter().Prepare(text);
+    Arrange();
+}
+
+void StoryFrame::MakeRoomForChoices(float height) {
+    choicesHeight = height;
+    // Without them it stays where it is until its next text: it may be about to leave.
+    if (height > 0)
+        Arrange();
+    else
+        choiceWindow->Fit(0, 0);
+}
+
+void StoryFrame::Arrange() {
+    const bool choices = choicesHeight > 0;
+    const float gap = choices ? -choiceWindow->Transform().AnchoredPosition().y : 0;
+    const float room = highestTop - gap - (choices ? kLowestChoicesFoot : kLineFoot);
+    const float height = FitText(room - std::min(choicesHeight, kLeastChoicesRoom));
+    Transform().SetSize(engine::Axis::Vertical, height);
+    choiceWindow->Fit(choicesHeight, room - height);
+    const float wanted = height + gap + choicesHeight + (choices ? kChoicesFoot : kLineFoot);
+    RiseTo(std::min(std::max(wanted, usualTop), highestTop));
+}
+
+// Answers with the frame's height.
+float StoryFrame::FitText(float room) {
+    engine::Label& label = Typewriter().Text();
+    UndoShrinking();
+    const engine::TextStyle own = label.Format().style;
+    const float most = room - MarginAround(room);
+    for (float size = own.size - kShrinkStep; size >= kSmallestStoryText && label.PreferredHeight() > most;
+         size -= kShrinkStep) {
+        unshrunk = own;
+        label.SetFontSize(size);
+        label.SetLineHeight(own.lineHeight * size / own.size);
+    }
+    textWindow->Fit(label.PreferredHeight(), most);
+    followed = 0;
+    const float shown = textWindow->Transform().Height();
+    return shown + MarginAround(shown);
+}
+
+void StoryFrame::UndoShrinking() {
+    if (!unshrunk) return;
+    Typewriter().Text().SetFontSize(unshrunk->size);
+    Typewriter().Text().SetLineHeight(unshrunk->lineHeight);
+    unshrunk.reset();
+}
+
+void StoryFrame::RiseTo(float top) {
+    const StageBase* const stage = Owner().GetInParents<StageBase>();
+    const engine::RectTransform& ground = stage ? stage->Transform() : engine::Engine::Get().scene.Root().Transform();
+    const engine::Vec2 world = ground.ToWorld()({0, ground.LocalRect().y + top});
+    const float from = Transform().LocalPosition().y, to = Owner().Parent()->Transform().ToLocal(world).y;
+    const auto moveTo = [this](float y) { Transform().SetLocalPosition({Transform().LocalPosition().x, y}); };
+    rising.Stop();
+    // It glides only under the eyes of the reader.
+    if (from == to || !Owner().Active() || engine::AlphaOf(Owner()) < 1) return moveTo(to);
+    rising = engine::ValueTo(Owner(), from, to, kRiseSeconds, moveTo, engine::Ease::Smooth);
+}
+
+// A text that scrolls follows its typing.
+void StoryFrame::OnLateFrame(float) {
+    if (!textWindow->Overflows() || !playing()) return;
+    const engine::Label& label = Typewriter().Text();
+    if (std::exchange(followed, label.VisibleCharacters()) == label.VisibleCharacters()) return;
+    if (followed >= label.CharacterCount()) return;
+    const std::string& plain = label.PlainText();
+    std::size_t byte = 0;
+    for (int i = 0; i < followed; ++i) core::NextCharacter(plain, byte);
+    textWindow->Reach(label.Lines().CaretAt(static_cast<std::uint32_t>(byte)).y + label.LineHeight());
+}
+
+CLASS_MEMBERS(StoryFrame, engine::Component, usualTop, highestTop, ForceUpdateFrameSize, PROPERTY(playing))
