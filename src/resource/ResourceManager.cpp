@@ -176,15 +176,17 @@ std::string PublisherKey() {
 
 std::optional<std::string> ResourceManager::ReadSignedText(const std::string& bundle, const std::string& name) {
     const std::string file = "text/" + core::ToLower(bundle);
-    const std::string path = PersistentPath(file);
-    const BundleExtRef downloaded = BundleAt(path, true);
-    if (!downloaded->OpenNow()) return std::nullopt;
-    const BundleRef opened = downloaded->ab;
-    if (downloaded->trusted != opened) {
-        if (opened->Name() != file) throw BundleError(path + " is another bundle: " + opened->Name());
-        if (!opened->SignedBy(PublisherKey())) throw BundleError(path + " was not signed by the publisher");
-        downloaded->trusted = opened;
-    }
+    return ReadSignedText(*BundleAt(PersistentPath(file), true), file, name);
+}
+
+std::optional<std::string> ResourceManager::ReadSignedText(AssetBundleExt& bundle, const std::string& signedAs,
+                                                           const std::string& name) {
+    if (!bundle.OpenNow()) return std::nullopt;
+    const BundleRef opened = bundle.ab;
+    if (opened->Name() != signedAs) throw BundleError(bundle.path + " is another bundle: " + opened->Name());
+    if (bundle.trusted != opened && !opened->SignedBy(PublisherKey()))
+        throw BundleError(bundle.path + " was not signed by the publisher");
+    bundle.trusted = opened;
     const BundleFile::Entry* const entry = opened->Find(name, AssetType::Text);
     return entry ? std::optional(opened->Read(*entry)) : std::nullopt;
 }

@@ -119,6 +119,9 @@ public:
     // A script of a downloaded bundle ("hotfix", "main"), only when the publisher signed that very bundle under this
     // name. Nothing when it was not downloaded; throws when it must not be used.
     static std::optional<std::string> ReadSignedText(const std::string& bundle, const std::string& name);
+    // The same of any bundle, which must have been signed under that name: "bookdata/ID/book".
+    static std::optional<std::string> ReadSignedText(AssetBundleExt& bundle, const std::string& signedAs,
+                                                     const std::string& name);
 
     // --- Giving back. What is in use stays with its users.
     static bool RemoveObjectRes(const std::string& bundle, const std::string& name);  // false in every case

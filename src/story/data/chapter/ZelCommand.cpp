@@ -1,0 +1,53 @@
+#include "story/data/chapter/ZelCommand.h"
+
+#include "app/DL.h"
+
+using core::Json;
+
+bool ZelCommand::ParseJson(const Json& block) {
+    if (!block.Find("m") || !block.Find("a") || !block.Find("p")) return false;
+    const std::optional<ECmdModule> module = core::EnumFromName<ECmdModule>(block["m"].TextView());
+    if (!module) {
+        DL::LogError("解析cmd命令时,m值没有相应的模块");
+        return false;
+    }
+    m_CmdModule = *module;
+    action = block.GetText("a");
+    m_Param = block["p"];
+    return true;
+}
+
+std::string ZelCommand::cmd() const { return std::string(core::EnumName(m_CmdModule)) + '.' + action; }
+
+std::optional<std::string> ZelCommand::GetStringParam(std::string_view name) const {
+    const Json* const value = m_Param.Find(name);
+    return value ? std::optional(value->ToText()) : std::nullopt;
+}
+
+std::optional<std::string> ZelCommand::GetParamByIndex(int index) const {
+    if (index < 0 || index >= Count()) return std::nullopt;
+    return (m_Param.IsObject() ? m_Param.Members()[index].value : m_Param[index]).ToText();
+}
+
+std::string ZelCommand::GetListToString(std::string_view name) const {
+    std::string text;
+    for (const char* comma = ""; const Json& each : m_Param[name].Items())
+        text += std::exchange(comma, ",") + each.ToText();
+    return text;
+}
+
+bool InputVar::ParseCmd(const ZelCommand& command) {
+    name = command.GetText("n");
+    title = command.GetText("title");
+    defaultStr = command.GetText("defaultStr");
+    length = command.ContainsKey("length") ? command.GetIntParam("length") : InputVar().length;
+    eContentType = command.GetIntParam("inputType");
+    return false;
+}
+
+CLASS_MEMBERS(ZelCommand, core::Object, CONSTRUCTOR(), ParseJson, m_CmdModule, action, m_Param, PROPERTY(cmdModule),
+              PROPERTY(param), PROPERTY(cmd), PROPERTY(Count), ContainsKey, GetStringParam,
+              NAMED(get_Item, &ZelCommand::GetStringParam), GetParamByIndex, GetIntParam, GetFloatParam, GetBoolParam,
+              GetListToString)
+CLASS_MEMBERS(InputVar, void, CONSTRUCTOR(), name, title, defaultStr, length, eContentType, ParseCmd)
+CLASS_MEMBERS(InputName, void, CONSTRUCTOR(), ParseCmd)

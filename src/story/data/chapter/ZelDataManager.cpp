@@ -1,0 +1,39 @@
+#include "story/data/chapter/ZelDataManager.h"
+
+#include "app/DL.h"
+#include "app/helpers/Extensions.h"
+
+ZelDataManager* ZelDataManager::instance() {
+    static ZelDataManager one;
+    return &one;
+}
+
+void ZelDataManager::Reset() {
+    data->Clear();
+    parseFailed = false;
+}
+
+bool ZelDataManager::ParseJson(std::string_view text) {
+    try {
+        data->ParseJson(core::Json::Parse(text));
+        parseFailed = false;
+    } catch (const std::exception& error) {
+        DL::LogError(std::string("ParseJson Error: ") + error.what());
+        parseFailed = true;
+    }
+    return !parseFailed;
+}
+
+ZelJDNodeRef ZelDataManager::GetJNodeByKey(const std::string& key) {
+    return Extensions::GetValue(data->jdataDict, key);
+}
+
+ZelJDNodeRef ZelDataManager::GetJFrontNode(const ZelJDNode& node) {
+    const auto& nodes = data->jdataDict;
+    const auto place = nodes.find(node.key);
+    if (place == nodes.end() || place == nodes.begin() || place->second.get() != &node) return nullptr;
+    return std::prev(place)->second;
+}
+
+CLASS_MEMBERS(ZelDataManager, core::Object, PROPERTY(instance), data, Init, Reset, Exit, ParseJson, GetMaxLine,
+              GetJNodeByKey, GetJNodeByLine, GetJFrontNode)

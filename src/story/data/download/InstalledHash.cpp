@@ -1,0 +1,25 @@
+#include "story/data/download/InstalledHash.h"
+
+#include "core/Digest.h"
+#include "core/Utf.h"
+#include "engine/Engine.h"
+
+namespace {
+std::string SettingOfHash(const std::string& key) { return "hash128_" + key; }
+}  // namespace
+
+std::string InstalledHash::Parse(std::string_view text) {
+    return text.size() == kNone.size() && core::FromHex(text) ? core::ToLower(text) : std::string(kNone);
+}
+
+std::string InstalledHash::Of(const std::string& key) {
+    return Parse(engine::Engine::Get().settings.GetText(SettingOfHash(key)));
+}
+
+void InstalledHash::Record(const std::string& key, const std::string& hash) {
+    engine::Engine::Get().settings.SetText(SettingOfHash(key), hash);
+}
+
+void InstalledHash::Forget(const std::string& key) {
+    if (engine::Engine::Get().settings.Has(SettingOfHash(key))) Record(key, "");
+}
