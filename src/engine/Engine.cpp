@@ -117,7 +117,7 @@ void Engine::Draw() {
     const Rect world = scene.Root().Transform().WorldRect();
     painter->Begin(world, setup.screen);
     Canvas::PaintTree(scene.Root(), *painter);
-    renderer->Draw(*painter, world, views);
+    renderer->Draw(*painter, views);
     if (painter->AnotherAsked()) RequestDraw();
 }
 

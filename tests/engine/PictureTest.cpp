@@ -75,7 +75,7 @@ class Screen : public testing::Test {
 protected:
     static constexpr int kSide = 100;
     void Show(const Painter& painter) {
-        renderer->Draw(painter, painter.World(), {});
+        renderer->Draw(painter, {});
         picture = renderer->Screenshot();
         ASSERT_EQ(picture.size(), kSide * kSide * 4u);
     }

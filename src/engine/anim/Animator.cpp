@@ -8,7 +8,7 @@
 
 namespace engine {
 
-CLASS_MEMBERS(Animator, Component, playOnEnable, speed, onEnd, Play, Stop, Playing, Current)
+CLASS_MEMBERS(Animator, Component, playOnEnable, speed, onEnd, onReplaced, Play, Stop, Playing, Current)
 
 namespace {
 
@@ -110,9 +110,10 @@ bool Animator::Play(std::string_view name) {
     // The end of an earlier try would come in the middle of this one.
     std::erase_if(owedEnds, [&](auto& owed) { return owed.first == name; });
     ++plays;
-    current = *clip;
+    const std::shared_ptr<const Clip> replaced = std::exchange(current, *clip);
     time = 0;
     Apply(current, 0);
+    if (replaced && !replaced->loop) onReplaced(replaced->name);
     return true;
 }
 
@@ -147,9 +148,9 @@ void Animator::OnLateFrame(float dt) {
     const bool undisturbed = plays == play;
     if (clip->loop) {
         if (undisturbed) CallEvents(*clip, 0, time);
-        return;
+    } else if (undisturbed && !clip->next.empty()) {
+        Play(clip->next);
     }
-    if (undisturbed && !clip->next.empty()) Play(clip->next);
     onEnd(clip->name);
 }
 

@@ -52,7 +52,9 @@ public:
     std::string Current() const { return current ? current->name : std::string(); }
     float speed = 1;
 
-    core::Signal<const std::string&> onEnd{"Animator.onEnd"};  // the clip's name
+    core::Signal<const std::string&> onEnd{"Animator.onEnd"};  // the clip's name; of a loop, after each round
+    // A clip that another took the place of has no end. This tells its name, once the other one has begun.
+    core::Signal<const std::string&> onReplaced{"Animator.onReplaced"};
 
 protected:
     void OnEnable() override;

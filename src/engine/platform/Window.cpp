@@ -78,7 +78,6 @@ struct Window::State {
     SDL_Window* window = nullptr;          // null off the screen
     std::optional<SDL_FingerID> finger{};  // the first one; others do not count
     bool typing = false;
-    bool synced = false;  // showing a picture waits for the screen, which some cannot do
 
     Vec2 Pixels() const {
         int width = 0, height = 0;
@@ -91,6 +90,12 @@ struct Window::State {
         SDL_GetWindowSize(window, &width, &height);
         const Vec2 pixels = Pixels();
         return {x * pixels.x / std::max(1, width), y * pixels.y / std::max(1, height)};
+    }
+    // From one picture of the screen to the next, rounded down.
+    int ScreenMilliseconds() const {
+        SDL_DisplayMode mode;
+        const bool known = window && SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(window), &mode) == 0;
+        return known && mode.refresh_rate > 60 ? 1000 / mode.refresh_rate : kFrameMilliseconds;
     }
     void Feed(RawInput::Kind kind, Vec2 pixels, std::string text = {}, int key = 0) {
         engine.pointers->Feed({kind, pixels, std::move(text), key});
@@ -156,7 +161,10 @@ void Window::State::Take(const SDL_Event& event) {
             break;
         case SDL_WINDOWEVENT:
             if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) engine.Resize(Pixels());
-            if (event.window.event == SDL_WINDOWEVENT_EXPOSED) engine.RequestDraw();
+            if (event.window.event == SDL_WINDOWEVENT_EXPOSED) {
+                engine.GetRenderer()->ShowAgain();
+                engine.RequestDraw();
+            }
             // To leave the window is to leave the app, as on a phone.
             if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) {
                 engine.Pause(false);
@@ -223,7 +231,7 @@ Window::Window(Engine& engine, WindowSetup setup) : state(std::make_unique<State
     SDL_StopTextInput();
     const Vec2 pixels = state->Pixels();
     engine.SetRenderer(Renderer::Create(state->window, static_cast<int>(pixels.x), static_cast<int>(pixels.y)));
-    state->synced = SDL_GL_SetSwapInterval(1) == 0;
+    SDL_GL_SetSwapInterval(1);
     engine.Resize(pixels);
 }
 
@@ -253,9 +261,10 @@ void Window::Loop() {
         const std::uint64_t drawn = state->engine.FramesDrawn();
         state->engine.Tick(std::min(passed, kLongestFrame));
         if (state->window) state->ShowKeyboard();
-        if (state->synced && state->engine.FramesDrawn() != drawn) continue;
+        // Showing a picture waits for the screen only on some, and only when the picture is a new one.
+        const int frame = state->engine.FramesDrawn() != drawn ? state->ScreenMilliseconds() : kFrameMilliseconds;
         const auto spent = std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - now).count();
-        const int rest = std::max(0, kFrameMilliseconds - static_cast<int>(spent));
+        const int rest = std::max(0, frame - static_cast<int>(spent));
         if (SDL_Event event; SDL_WaitEventTimeout(&event, rest)) state->Take(event);
     }
 }

@@ -2,9 +2,14 @@
 
 #include <array>
 
+#include "engine/render/Renderer.h"
+
 namespace engine {
 
 namespace {
+
+constexpr float kShrunk = 2.25f;  // up to here, the four texels around a point are as good as a mipmap
+constexpr float kLarge = 0.125f;  // of the whole picture
 
 Rect BoxAround(const std::array<Vec2, 4>& points) {
     float left = points[0].x, right = left, bottom = points[0].y, top = bottom;
@@ -46,25 +51,45 @@ std::uint32_t Painter::Packed(Color color, bool additive) const {
            (additive ? 0 : byte(alpha) << 24);
 }
 
-// Plain colour fits into any batch of sprites, and takes on the texture of what follows it.
-Batch& Painter::BatchFor(const Source& source, const Paint& paint, const Rect& clip) {
-    const float value = paint.value * std::sqrt(std::abs(state.toWorld.Determinant()));
-    if (!batches.empty()) {
+Batch Painter::Describe(const Source& source, const Rect& area, const Paint& paint) const {
+    Batch batch{paint.program, source.texture, paint.second, source.target};
+    if (!source.texture && !source.target) return batch;
+    // The pictures of a page come in all sizes.
+    const bool page = source.texture && source.texture->use == Texture::Use::Page;
+    batch.shrunk = page;
+    if (paint.blur <= 0 && (page || source.target || source.texture->ChangesOften())) return batch;
+
+    const Rect part{std::min(source.left, source.right), std::min(source.top, source.bottom),
+                    std::abs(source.right - source.left), std::abs(source.bottom - source.top)};
+    const float texels = source.texture ? 1.f * source.texture->width * source.texture->height
+                                        : 1.f * source.target->width * source.target->height;
+    const float texelsPerUnit = std::sqrt(texels * part.width * part.height / (area.width * area.height));
+    if (paint.blur > 0 && texelsPerUnit > 0) {
+        batch.blur = paint.blur * texelsPerUnit;
+        batch.part = part;
+    }
+    batch.shrunk |= texelsPerUnit > kShrunk * pixelScale.x * std::sqrt(std::abs(state.toWorld.Determinant()));
+    return batch;
+}
+
+// Plain colour fits into any batch of sharp sprites, and takes on the texture of what follows it.
+Batch& Painter::BatchFor(const Batch& wanted) {
+    const auto plain = [](const Batch& batch) { return !batch.texture && !batch.target; };
+    const auto mixes = [](const Batch& batch) { return batch.program == Program::Sprite && !batch.target; };
+    if (!batches.empty() && !wanted.alone) {
         Batch& last = batches.back();
-        const bool plain = !source.texture && !source.target;
-        const bool lastPlain = !last.texture && !last.target;
-        const bool samePicture = last.texture == source.texture && last.target == source.target;
-        if (last.program == paint.program && last.second == paint.second && last.clip == clip && last.value == value &&
-            (samePicture || (paint.program == Program::Sprite && (plain || lastPlain)))) {
-            if (lastPlain) {
-                last.texture = source.texture;
-                last.target = source.target;
-            }
+        const bool sameWay = !last.alone && last.program == wanted.program && last.second == wanted.second &&
+                             last.clip == wanted.clip && last.blur == wanted.blur && last.part == wanted.part;
+        const bool samePicture = last.texture == wanted.texture && last.target == wanted.target;
+        if (sameWay && (samePicture || (mixes(last) && mixes(wanted) && (plain(last) || plain(wanted))))) {
+            if (wanted.texture) last.texture = wanted.texture;
+            last.shrunk |= wanted.shrunk;
             return last;
         }
     }
-    return batches.emplace_back(Batch{paint.program, source.texture, paint.second, source.target, clip, value,
-                                      static_cast<std::uint32_t>(indices.size()), 0});
+    batches.push_back(wanted);
+    batches.back().firstIndex = static_cast<std::uint32_t>(indices.size());
+    return batches.back();
 }
 
 Vertex Painter::VertexAt(const Source& source, const Rect& area, const Rect& whole, const Paint& paint, float x,
@@ -92,7 +117,8 @@ void Painter::Add(const Source& source, const Rect& area, const Rect& whole, con
     if (area.width <= 0 || area.height <= 0 || state.alpha <= 0) return;
     const Affine& m = state.toWorld;
     Rect seen = area;
-    Rect clip = world;
+    Batch wanted = Describe(source, area, paint);
+    wanted.clip = world;
     if (m.b == 0 && m.c == 0 && m.a > 0 && m.d > 0) {
         // Upright quads are cut here, so that what lies under different clips can share a batch.
         const Rect& c = state.clip;
@@ -101,13 +127,17 @@ void Painter::Add(const Source& source, const Rect& area, const Rect& whole, con
         const float bottom = std::max(area.y, (c.y - m.ty) / m.d), top = std::min(area.Top(), (c.Top() - m.ty) / m.d);
         if (left >= right || bottom >= top) return;
         seen = {left, bottom, right - left, top - bottom};
+        wanted.alone = seen.width * m.a * seen.height * m.d >= kLarge * world.width * world.height;
+        const float alpha = std::min(paint.color.a, paint.bottom ? paint.bottom->a : 1) * state.alpha;
+        if (wanted.alone && alpha >= 1 && paint.program == Program::Sprite && !paint.additive)
+            wanted.covers = Around(m, seen);
     } else {
         const Rect box = BoxAround(
             {m({area.x, area.y}), m({area.Right(), area.y}), m({area.x, area.Top()}), m({area.Right(), area.Top()})});
         if (!state.clip.Overlaps(box)) return;
-        if (!Inside(box, state.clip)) clip = state.clip;
+        if (!Inside(box, state.clip)) wanted.clip = state.clip;
     }
-    Batch& batch = BatchFor(source, paint, clip);
+    Batch& batch = BatchFor(wanted);
     const std::uint32_t first = static_cast<std::uint32_t>(vertices.size());
     const std::uint32_t color = paint.bottom ? 0 : Packed(paint.color, paint.additive);
     const float xs[] = {seen.x, seen.Right(), seen.Right(), seen.x}, ys[] = {seen.Top(), seen.Top(), seen.y, seen.y};
@@ -126,7 +156,7 @@ void Painter::Quad(Texture& texture, const Rect& source, const Rect& area, const
     Add({&texture, nullptr, source.x / w, source.y / h, source.Right() / w, source.Top() / h}, area, area, paint);
 }
 
-void Painter::Quad(const RenderTarget& target, const Rect& area, const Paint& paint) {
+void Painter::Quad(RenderTarget& target, const Rect& area, const Paint& paint) {
     Add({nullptr, &target, 0, 0, 1, 1}, area, area, paint);
 }
 
@@ -169,7 +199,7 @@ void Painter::Draw(const Sprite& sprite, const Rect& area, const Paint& paint) {
 
 void Painter::Triangles(Texture* texture, const Corner* corners, std::size_t count, const Paint& paint) {
     if (count < 3 || state.alpha <= 0) return;
-    Batch& batch = BatchFor({.texture = texture}, paint, state.clip);
+    Batch& batch = BatchFor({paint.program, texture, paint.second, nullptr, state.clip, texture != nullptr});
     for (std::size_t i = 0; i < count / 3 * 3; ++i) {
         const Vec2 at = state.toWorld(corners[i].at);
         Vertex v{at.x, at.y, 0, 0, texture ? 0.f : 1.f, 0, Packed(corners[i].color * paint.color, paint.additive)};

@@ -17,7 +17,6 @@ enum class Program : std::uint8_t {
     Sprite,  // texel x colour
     Text,    // coverage x colour, from a glyph page
     Mask,    // texel x colour x alpha of a second texture
-    Blur,    // one picture, softened by a radius
 };
 
 struct Vertex {
@@ -32,9 +31,15 @@ struct Batch {
     Program program = Program::Sprite;
     Texture* texture = nullptr;  // null: plain colour
     Texture* second = nullptr;
-    const RenderTarget* target = nullptr;  // drawn as a picture instead of `texture`
-    Rect clip;                             // world units
-    float value = 0;                       // Blur: radius in world units
+    RenderTarget* target = nullptr;  // drawn as a picture instead of `texture`
+    Rect clip{};                     // world units
+    bool shrunk = false;             // shown so small that it needs mipmaps
+    float blur = 0;                  // radius in texels
+    Rect part{0, 0, 1, 1};           // of the picture, what is blurred
+    // A large upright quad has a batch to itself, which is drawn the cheapest way. `covers` is its place when its
+    // colour lets nothing through.
+    bool alone = false;
+    Rect covers{};
     std::uint32_t firstIndex = 0, indexCount = 0;
     friend bool operator==(const Batch&, const Batch&) = default;
 };
@@ -60,14 +65,14 @@ public:
         Program program = Program::Sprite;
         Texture* second = nullptr;  // stretched over `secondArea`
         Rect secondArea{};
-        float value = 0;  // Blur: radius
+        float blur = 0;  // radius
         bool additive = false;
     };
     void Fill(const Rect& area, const Color& color) { Fill(area, Paint{.color = color}); }
     void Fill(const Rect& area, const Paint& paint);
     // `source`: pixels of the texture, rows from the top. A negative width or height mirrors.
     void Quad(Texture& texture, const Rect& source, const Rect& area, const Paint& paint);
-    void Quad(const RenderTarget& target, const Rect& area, const Paint& paint);
+    void Quad(RenderTarget& target, const Rect& area, const Paint& paint);
     // The whole sprite, sliced or not, its outset around the area. Where the area is too small for the corners, they
     // and the outset shrink in proportion.
     void Draw(const Sprite& sprite, const Rect& area, const Paint& paint);
@@ -105,14 +110,15 @@ private:
     };
     struct Source {  // what a quad shows: 0 to 1, from its left top to its right bottom corner
         Texture* texture = nullptr;
-        const RenderTarget* target = nullptr;
+        RenderTarget* target = nullptr;
         float left = 0, top = 0, right = 0, bottom = 0;
     };
     // `whole` is what the gradient and the second texture are measured by, when the quad is a part of something.
     void Add(const Source& source, const Rect& area, const Rect& whole, const Paint& paint);
     Vertex VertexAt(const Source& source, const Rect& area, const Rect& whole, const Paint& paint, float x,
                     float y) const;
-    Batch& BatchFor(const Source& source, const Paint& paint, const Rect& clip);
+    Batch Describe(const Source& source, const Rect& area, const Paint& paint) const;
+    Batch& BatchFor(const Batch& wanted);
     std::uint32_t Packed(Color color, bool additive) const;
 
     State state;

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/render/Changes.h"
 #include "engine/render/Painter.h"
 
 namespace engine {
@@ -21,20 +22,29 @@ public:
     RenderTarget& operator=(const RenderTarget&) = delete;
 
     const int width, height;
-    // Reads the picture back, rows from the top; slow. Empty when nothing was drawn yet.
+    // Reads the picture back, rows from the top and without its softness; slow. Empty when nothing was drawn yet.
     std::vector<std::uint8_t> Read() const;
+    // When it has one, the target is drawn from it before it is shown. A view's target has none.
+    std::unique_ptr<Painter> list;
 
     // --- The renderer's side
     std::uint32_t framebuffer = 0, texture = 0, renderer = 0;
+    std::uint64_t edition = Texture::NewEdition();
+    float softness = 0;  // the radius, in its pixels, with which it is blurred wherever it is shown
+    bool opaque = false;
+    Changes changes;
 };
 
 class Renderer {
 public:
     virtual ~Renderer() = default;
     virtual void Resize(int width, int height) = 0;
-    // The views first, then the list, then shows it on the window where there is one.
-    virtual void Draw(const Painter& list, const Rect& world, const std::vector<View*>& views) = 0;
+    // The views first, then the list, then shows it on the window where there is one. Of each, only what has changed
+    // is drawn.
+    virtual void Draw(const Painter& list, const std::vector<View*>& views) = 0;
     virtual void Draw(const View& view) = 0;
+    // The window has lost its picture: the next Draw shows it, changed or not.
+    virtual void ShowAgain() = 0;
     // What a reader sees now, rows from the top, RGBA.
     virtual std::vector<std::uint8_t> Screenshot() = 0;
 

@@ -4,18 +4,20 @@
 
 namespace engine {
 
-// `view`: from world units to the target, whose first row is the top one.
+// `view`: from world units to the target, whose first row is the top one. `part`: from the place in a picture to that
+// in the copy that stands for it.
 inline constexpr char kVertexShader[] = R"(#version 300 es
 layout(location = 0) in vec2 place;
 layout(location = 1) in vec2 uv;
 layout(location = 2) in vec2 uv2;
 layout(location = 3) in vec4 color;
 uniform vec4 view;
+uniform vec4 part;
 out vec2 at;
 out vec2 at2;
 out vec4 tint;
 void main() {
-    at = uv;
+    at = uv * part.xy + part.zw;
     at2 = uv2;
     tint = color;
     gl_Position = vec4(place * view.xy + view.zw, 0.0, 1.0);
@@ -26,18 +28,21 @@ inline constexpr char kFragmentHead[] = R"(#version 300 es
 precision highp float;
 uniform sampler2D picture;
 uniform sampler2D second;
-uniform float value;
-uniform vec2 offset;
-uniform float weights[10];
+uniform vec2 offsets[3];
+uniform vec4 weights;
 in vec2 at;
 in vec2 at2;
 in vec4 tint;
 out vec4 result;
 )";
 
+inline constexpr char kPlainShader[] = R"(
+void main() { result = tint; }
+)";
+
 // The bias keeps pictures that are drawn a little smaller than they are from looking soft.
 inline constexpr char kSpriteShader[] = R"(
-void main() { result = max(texture(picture, at, -0.6), vec4(at2.x)) * tint; }
+void main() { result = max(texture(picture, at, -0.3), vec4(at2.x)) * tint; }
 )";
 
 inline constexpr char kTextShader[] = R"(
@@ -45,35 +50,15 @@ void main() { result = texture(picture, at).r * tint; }
 )";
 
 inline constexpr char kMaskShader[] = R"(
-void main() { result = texture(picture, at, -0.6) * texture(second, at2, -0.6).a * tint; }
+void main() { result = texture(picture, at, -0.3) * texture(second, at2, -0.3).a * tint; }
 )";
 
-// `value`: radius in pixels. A spiral of samples, each from a mipmap whose texels are about as far apart as the
-// samples.
-inline constexpr char kBlurShader[] = R"(
+// One of the two passes of a blur: the middle and three samples on either side.
+inline constexpr char kGaussShader[] = R"(
+vec4 both(vec2 away) { return texture(picture, at + away) + texture(picture, at - away); }
 void main() {
-    vec2 across = dFdx(at) * value * 2.2, down = dFdy(at) * value * 2.2;
-    vec2 size = vec2(textureSize(picture, 0));
-    float level = max(0.0, log2(max(length(across * size), length(down * size)) / 2.0));
-    vec4 sum = vec4(0.0);
-    float total = 0.0;
-    for (int i = 0; i < 32; ++i) {
-        float away = sqrt((float(i) + 0.5) / 32.0), angle = float(i) * 2.399963;
-        float weight = exp(-2.42 * away * away);
-        sum += weight * textureLod(picture, at + away * (cos(angle) * across + sin(angle) * down), level);
-        total += weight;
-    }
-    result = sum / total * tint;
-}
-)";
-
-// One of the two passes over a whole view; `offset` is the way from one sample to the next.
-inline constexpr char kPassShader[] = R"(
-void main() {
-    vec4 sum = weights[0] * texture(picture, at);
-    for (int i = 1; i < 10; ++i)
-        sum += weights[i] * (texture(picture, at + float(i) * offset) + texture(picture, at - float(i) * offset));
-    result = sum;
+    result = weights.x * texture(picture, at) + weights.y * both(offsets[0]) + weights.z * both(offsets[1]) +
+             weights.w * both(offsets[2]);
 }
 )";
 

@@ -2,6 +2,7 @@
 
 #include <SDL2/SDL_image.h>
 
+#include <atomic>
 #include <cstring>
 #include <mutex>
 #include <stdexcept>
@@ -104,7 +105,14 @@ std::shared_ptr<Texture> Texture::Decode(std::string_view bytes, std::string nam
                                    SDL_PIXELFORMAT_RGBA32, pixels.data(), read->w * 4) != 0)
         throw std::runtime_error(name + " cannot be used: " + SDL_GetError());
     if (!opaque && use != Use::Page) Premultiply(pixels);
-    return std::make_shared<Texture>(read->w, read->h, std::move(pixels), std::move(name), use);
+    auto texture = std::make_shared<Texture>(read->w, read->h, std::move(pixels), std::move(name), use);
+    texture->opaque = opaque;
+    return texture;
+}
+
+std::uint64_t Texture::NewEdition() {
+    static std::atomic<std::uint64_t> last = 0;
+    return ++last;
 }
 
 void Texture::Update(int x, int y, int w, int h, const std::uint8_t* from) {
@@ -114,6 +122,7 @@ void Texture::Update(int x, int y, int w, int h, const std::uint8_t* from) {
     for (int row = 0; row < h; ++row)
         std::memcpy(&pixels[((y + row) * static_cast<std::size_t>(width) + x) * pixel], from + row * w * pixel,
                     w * pixel);
+    if (use != Use::Glyphs) edition = NewEdition();
     if (changedFrom >= changedTo) {
         changedFrom = y;
         changedTo = y + h;

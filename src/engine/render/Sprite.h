@@ -39,14 +39,23 @@ public:
     const int width, height;
     const Use use;
     int BytesPerPixel() const { return use == Use::Glyphs ? 1 : 4; }
+    bool ChangesOften() const { return use == Use::Glyphs || use == Use::Drawing; }
     const std::vector<std::uint8_t>& Pixels() const { return pixels; }  // empty once they are on the card only
     // Puts a rectangle of new pixels into a texture that is changed often.
     void Update(int x, int y, int w, int h, const std::uint8_t* from);
+
+    // No pixel of it is transparent, so what lies behind it need not be drawn.
+    bool opaque = false;
+    // No other picture has this number, and it changes when pixels do that may have been shown. New glyphs go where
+    // nothing was.
+    std::uint64_t edition = NewEdition();
+    static std::uint64_t NewEdition();
 
     // --- The renderer's side
     std::uint32_t card = 0;              // name of the card's copy; 0: none yet
     std::uint32_t renderer = 0;          // which renderer made it
     int changedFrom = 0, changedTo = 0;  // rows that the card does not have yet
+    bool mipmaps = false;
     void DropPixels() { std::vector<std::uint8_t>().swap(pixels); }
 
 private:

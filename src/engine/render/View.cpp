@@ -4,6 +4,13 @@
 
 namespace engine {
 
+float Softening::Radius() const {
+    if (!(weights[0] > 0)) return radius;
+    float spread = 0;
+    for (std::size_t i = 1; i < weights.size(); ++i) spread += 2 * weights[i] * static_cast<float>(i * i);
+    return step * std::sqrt(spread);
+}
+
 View::View(SceneObject& root, int width, int height)
     : root(&root), target(std::make_shared<RenderTarget>(width, height)) {
     Engine::Get().views.push_back(this);

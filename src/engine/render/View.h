@@ -15,12 +15,15 @@
 
 namespace engine {
 
-// Two passes, sideways and upright, at half size. Either by a radius in world units, or by weights: the middle, then
-// those that are 1 to 9 steps away on both sides, a step being so many pixels of the picture.
+// Either by a radius, or by weights: the middle, then those that are 1 to 9 steps away on both sides. Radius and step
+// are world units, so a blur looks the same on every screen.
 struct Softening {
     float radius = 0;
     std::array<float, 10> weights{};
     float step = 1;
+
+    // Of the bell curve that spreads a point as far as these do.
+    float Radius() const;
 };
 
 struct View {
@@ -33,7 +36,7 @@ struct View {
     const std::shared_ptr<RenderTarget> target;
     Rect World() const { return root->Transform().WorldRect(); }
 
-    // While on, it is drawn with every frame that is; while off, the target keeps its picture.
+    // While on, it is drawn again whenever its subtree looks different; while off, the target keeps its picture.
     bool On() const { return on; }
     void SetOn(bool value);
     // At once, on or off, so that the target can be read. Does nothing while there is no renderer.

@@ -132,6 +132,7 @@ Bitmap DrawPicture(const Face& face, std::uint32_t glyph, int size) {
 void Empty(Atlas& atlas, std::size_t number) {
     std::erase_if(atlas.glyphs, [&](const auto& each) { return each.second.page && each.second.pageNumber == number; });
     Page& page = atlas.pages[number];
+    page.texture->edition = Texture::NewEdition();
     page.rows.clear();
     page.filled = 0;
 }

@@ -93,23 +93,34 @@ void FindLayers(SceneObject& root, std::vector<Layer>& layers) {
     });
 }
 
-void Paint(SceneObject& object, Painter& painter) {
+void PaintBelow(SceneObject& object, const Affine& place, Painter& painter);
+
+void Paint(SceneObject& object, const Affine& place, Painter& painter) {
     const SceneObject::Roles& has = object.Has();
-    const Affine& place = object.Transform().ToWorld();
     if (!painter.Visible(Around(place, object.Reach()))) return;
 
     const bool clips = has.clip && has.clip->Enabled(), fades = has.group && has.group->Enabled();
     if (clips || fades) painter.Push();
-    if (clips) painter.Clip(object.Transform().WorldRect());
+    if (clips) painter.Clip(Around(place, object.Transform().LocalRect()));
     if (fades) painter.Fade(has.group->Alpha());
-    if (has.graphic && has.graphic->Enabled() && painter.Alpha() > 0) {
+    const bool shown = has.graphic && has.graphic->Enabled();
+    if (shown && painter.Alpha() > 0) {
         painter.Move(place);
         SceneState::Guard(*has.graphic, "Paint", [&] { has.graphic->Paint(painter); });
     }
-    for (auto& child : object.Children()) {
-        if (child->Active() && !BeginsLayer(*child) && !IsApart(*child)) Paint(*child, painter);
-    }
+    if (!shown || !has.graphic->PaintsChildren()) PaintBelow(object, place, painter);
     if (clips || fades) painter.Pop();
+}
+
+void PaintBelow(SceneObject& object, const Affine& place, Painter& painter) {
+    const bool inWorld = &place == &object.Transform().ToWorld();  // whose places the objects know already
+    for (auto& child : object.Children()) {
+        if (!child->Active() || BeginsLayer(*child) || IsApart(*child)) continue;
+        if (inWorld)
+            Paint(*child, child->Transform().ToWorld(), painter);
+        else
+            Paint(*child, place * child->Transform().ToParent(), painter);
+    }
 }
 
 // What the objects between a layer and the root do to it.
@@ -130,10 +141,12 @@ void Canvas::PaintTree(SceneObject& root, Painter& painter) {
     for (const Layer& layer : layers) {
         painter.Push();
         Inherit(*layer.object, root, painter);
-        Paint(*layer.object, painter);
+        Paint(*layer.object, layer.object->Transform().ToWorld(), painter);
         painter.Pop();
     }
 }
+
+void Canvas::PaintChildren(SceneObject& object, Painter& painter) { PaintBelow(object, {}, painter); }
 
 // --- Touch
 

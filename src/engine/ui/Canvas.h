@@ -18,6 +18,8 @@ public:
 
     // Paints a whole scene or subtree.
     static void PaintTree(SceneObject& root, Painter& painter);
+    // Paints what stands in an object, in that object's units.
+    static void PaintChildren(SceneObject& object, Painter& painter);
     // The topmost graphic under a point that catches touches; null when none does.
     static class Graphic* At(SceneObject& root, Vec2 world);
 

@@ -40,8 +40,7 @@ Painter::Paint Graphic::BeginPaint(Painter& painter, const Rect& area) {
     if (material && material->program == "mask") {
         if (const SpriteRef mask = material->Picture("_MaskTex")) CutBy(*mask, area, paint);
     } else if (material && material->program == "blur") {
-        paint.value = std::clamp(material->Number("_Blur"), 0.f, 1.f) * kBlurUnits;
-        if (paint.value > 0) paint.program = Program::Blur;
+        paint.blur = std::clamp(material->Number("_Blur"), 0.f, 1.f) * kBlurUnits;
     } else if (material && material->program == "effect") {
         paint.color = paint.color * material->Numbers("_TintColor");
         paint.additive = true;

@@ -38,6 +38,8 @@ public:
 
     // Draws itself in its own units, measured from its pivot. `painter` carries place, alpha and clip.
     virtual void Paint(Painter& painter) = 0;
+    // Whether Paint has drawn the object's children too.
+    virtual bool PaintsChildren() const { return false; }
 
 protected:
     void OnEnable() override { Redraw(); }

@@ -52,23 +52,25 @@ void Image::SetNativeSize() {
 Rect Image::DrawnArea() const {
     const Rect area = Transform().LocalRect();
     if (!sprite) return area;
-    // A stretched picture's outset grows with it.
+    // A stretched picture's outset grows with it. That of a trimmed one is negative.
     const Vec2 size = sprite->Size();
     const bool whole = !sprite->Sliced() && size.x > 0 && size.y > 0;
-    const float x = whole ? std::max(1.f, area.width / size.x) : 1, y = whole ? std::max(1.f, area.height / size.y) : 1;
+    const float x = whole ? area.width / size.x : 1, y = whole ? area.height / size.y : 1;
+    const bool exact = fit == ImageFit::Stretch && !flipX;
+    const auto beyond = [exact](float outset, float scale) {
+        return exact ? outset * scale : std::max(0.f, outset) * std::max(1.f, scale);
+    };
     const Edges& out = sprite->outset;
-    return {area.x - out.left * x, area.y - out.bottom * y, area.width + (out.left + out.right) * x,
-            area.height + (out.top + out.bottom) * y};
+    const float left = beyond(out.left, x), bottom = beyond(out.bottom, y);
+    return {area.x - left, area.y - bottom, area.width + left + beyond(out.right, x),
+            area.height + bottom + beyond(out.top, y)};
 }
 
 void Image::Paint(Painter& painter) {
     Rect area = Transform().LocalRect();
     if (area.width <= 0 || area.height <= 0 || (fill != ImageFill::None && fillAmount <= 0)) return;
     Painter::Paint paint = BeginPaint(painter, area);
-    if (blur > 0) {
-        paint.program = Program::Blur;
-        paint.value = blur;
-    }
+    if (blur > 0) paint.blur = blur;
     if (mask) CutBy(*mask, area, paint);
 
     const bool inPart = fillAmount < 1 && (fill == ImageFill::Horizontal || fill == ImageFill::Vertical);

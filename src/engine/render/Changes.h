@@ -1,0 +1,55 @@
+#pragma once
+
+// Tells which pixels of a picture must be drawn again. Most frames move one small thing, and to fill the whole screen
+// for it would cost a phone its battery and a machine without a graphics card all its cores.
+//
+// Each triangle of a list is remembered by a hash of all that decides its pixels. Where two lists have the same
+// triangles in the same order, they give the same pixels.
+
+#include <cstdint>
+#include <vector>
+
+#include "engine/render/Painter.h"
+
+namespace engine {
+
+// Whole pixels, rows from the top, without `right` and `bottom`.
+struct PixelBox {
+    int left = 0, top = 0, right = 0, bottom = 0;
+
+    bool Empty() const { return left >= right || top >= bottom; }
+    long Area() const { return Empty() ? 0 : static_cast<long>(right - left) * (bottom - top); }
+    bool Holds(const PixelBox& other) const { return Intersection(other) == other; }
+    PixelBox Intersection(const PixelBox& other) const;
+    PixelBox Union(const PixelBox& other) const;
+    friend bool operator==(const PixelBox&, const PixelBox&) = default;
+
+    // The pixels whose middles lie in a rectangle of the list's world.
+    static PixelBox Of(const Rect& area, const Painter& list);
+};
+
+class Changes {
+public:
+    // A few boxes around all that differs from the list that was given last; the whole picture at first. The batches
+    // below `lowest` are hidden.
+    const std::vector<PixelBox>& Take(const Painter& list, std::size_t lowest = 0);
+    void Forget() { world = {}; }
+    // What a batch of the last list draws on.
+    const PixelBox& Reach(std::size_t batch) const { return reaches[batch]; }
+
+private:
+    struct Triangle {
+        std::uint64_t hash;
+        PixelBox box;
+    };
+    void Describe(const Painter& list, std::size_t lowest);
+    void Compare();
+    void Mark(PixelBox box);
+
+    std::vector<Triangle> before, now;
+    std::vector<PixelBox> reaches, changed;
+    Rect world;
+    PixelBox whole;
+};
+
+}  // namespace engine
