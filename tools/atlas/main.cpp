@@ -2,8 +2,8 @@
 //
 //     atlas ART OUTPUT
 //
-// Small pictures (skins, frames, icons, avatars) share pages, OUTPUT/ui_0.png and so on; covers and other large
-// pictures become files of their own. OUTPUT/sprites.json tells where each one lies:
+// Small pictures (skins, icons, avatars) share pages, OUTPUT/ui_0.png and so on; large ones, and those that only a
+// story needs, become files of their own. OUTPUT/sprites.json tells where each one lies:
 //
 //     "btn-main":   {"page": 0, "x": 8, "y": 8, "w": 252, "h": 228, "scale": 1.5,
 //                    "slice": [75,82,75,82], "outset": [24,24,24,24]}
@@ -52,24 +52,23 @@ struct Folder {
     const char* path;
     const char* prefix;  // before the names of its pictures
     double scale;        // pixels a unit; 1.5 is sharp on a screen 1440 wide
-    bool shared;         // its small pictures lie in the pages
+    double largeScale;   // the same for its large pictures
+    bool shared;         // its small pictures lie in the pages, which are always in memory
 };
 
 constexpr Folder folders[] = {
-    {"skins", "", 1.5, true},
-    {"effects", "effects/", 1, true},  // soft by nature
-    {"skins/frames", "frames/", 1.5, true},
-    {"icons", "icons/", 1.5, true},
-    {"avatars", "avatars/", 1.1, true},  // never shown larger than 184 units, of 256
-    {"covers", "covers/", 1.3, false},   // never shown larger than 540 units, of 600
-    {"pictures", "pictures/", 1.5, false},
-    {"logo", "logo/", 1.5, false},
+    {"skins", "", 1.5, 1.1, true},
+    {"skins/frames", "frames/", 1.5, 1.1, false},
+    {"skins/story", "", 1.5, 1.1, false},
+    {"effects", "effects/", 1, 1, false},  // soft by nature
+    {"icons", "icons/", 1.5, 1.5, true},
+    {"avatars", "avatars/", 1.1, 1.1, true},  // never shown larger than 184 units, of 256
+    {"covers", "covers/", 1.3, 1.3, false},   // never shown larger than 540 units, of 600
+    {"pictures", "pictures/", 1.5, 1.5, false},
+    {"logo", "logo/", 1.5, 1.5, false},
 };
 
-// A skin or an effect of more square units than this is a prop: it gets a file of its own, which is read only while it
-// is shown, and no more pixels than the usual screen has.
-constexpr double largestShared = 300 * 300;
-constexpr double propScale = 1.1;
+constexpr double largestSmall = 300 * 300;  // square units
 
 using Sides = std::array<int, 4>;
 
@@ -151,8 +150,9 @@ Owned<RsvgHandle> Open(Picture& p) {
     p.slice = Measures(note, "slice");
     p.outset = Measures(note, "outset");
     const int widest = Measures(note, "shown up to")[0];
-    p.shared = p.folder->shared && width * height <= largestShared;
-    p.scale = p.shared == p.folder->shared ? p.folder->scale : std::min(p.folder->scale, propScale);
+    const bool small = width * height <= largestSmall;
+    p.shared = small && p.folder->shared;
+    p.scale = small ? p.folder->scale : p.folder->largeScale;
     if (widest > 0) p.scale *= widest / width;
     p.w = static_cast<int>(std::lround(width * p.scale));
     p.h = static_cast<int>(std::lround(height * p.scale));
