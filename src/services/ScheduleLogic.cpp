@@ -1,3 +1,91 @@
 #include "services/ScheduleLogic.h"
 
-CLASS_MEMBERS(ScheduleLogic, HotFix::ScriptBase, PROPERTY(Instance), Init, ScheduleUpdate)
+#include <algorithm>
+
+#include "app/ConfigLogic.h"
+#include "app/texts/BlockedTextLogic.h"
+#include "app/texts/LanguageLogic.h"
+#include "net/NetManager.h"
+#include "net/NetProtocolManager.h"
+#include "sdk/Adsdk.h"
+#include "services/RedDotLogic.h"
+#include "services/activities/ActivityLogic.h"
+#include "services/books/BookLogic.h"
+#include "services/books/RecommendBookLogic.h"
+#include "services/items/ItemLogic.h"
+#include "services/mail/MailLogic.h"
+
+namespace {
+
+constexpr int kPending = 0, kAskedFor = -1;
+
+void Timed(ELoadMainProcess step, void (*load)()) {
+    NetManager::SendStaticLoadMain(step, true);
+    load();
+    NetManager::SendStaticLoadMain(step, false);
+}
+
+void LoadVideos() {
+    for (const AdPositon place : {AdPositon::Activity, AdPositon::Option}) Adsdk::instance->LoadVideo(place, false);
+}
+
+}  // namespace
+
+void ScheduleLogic::ScheduleAdd(Schedule key) {
+    if (states.try_emplace(key, kPending).second) order.push_back(key);
+}
+
+void ScheduleLogic::ScheduleClear() {
+    states.clear();
+    order.clear();
+}
+
+void ScheduleLogic::SetState(Schedule key, int state) {
+    if (const auto listed = states.find(key); listed != states.end()) listed->second = state;
+}
+
+void ScheduleLogic::ScheduleUpdate(Schedule key, int value) {
+    SetState(key, value);
+    Notice();
+    const auto pending = std::ranges::find(order, kPending, [this](Schedule step) { return states.at(step); });
+    if (pending != order.end()) Next(*pending);
+}
+
+void ScheduleLogic::Notice() const {
+    const auto done = std::ranges::count_if(states, [](const auto& step) { return step.second > 0; });
+    EventManager::SendEvent(EEvent::Schedule,
+                            {static_cast<float>(done) / static_cast<float>(std::max<std::size_t>(states.size(), 1))});
+}
+
+void ScheduleLogic::Next(Schedule key) {
+    SetState(key, kAskedFor);
+    switch (key) {
+        case Schedule::Shelf:
+            return BookLogic::Instance->Enter(true);
+        case Schedule::Recomment:
+            return RecommendBookLogic::instance->SendGetRecommendBookData();
+        case Schedule::Mail:
+            return MailLogic::Instance->Reload();
+        case Schedule::Bag:
+            return ItemLogic::instance->SendGetUserItemsData();
+        case Schedule::SignIn:
+            return ActivityLogic::Instance->RequestActivitySignIn();
+        case Schedule::Reddot:
+            return RedDotLogic::Instance->RequestReddot();
+        case Schedule::Config:
+            return ConfigLogic::Instance->Enter();
+        case Schedule::Language:
+            return Timed(ELoadMainProcess::LoadMessageText, LanguageLogic::ReadData);
+        case Schedule::BlockedText:
+            return BlockedTextLogic::Instance->Load();
+        case Schedule::Advertisement:
+            return Timed(ELoadMainProcess::InitAdSdk, LoadVideos);
+        case Schedule::Appraise:
+            return NetProtocolManager::Send(ENetProtocolId::GetEvaluateInfo, {}, true);
+        case Schedule::Count:
+            return;
+    }
+}
+
+CLASS_MEMBERS(ScheduleLogic, HotFix::ScriptBase, PROPERTY(Instance), Init, PROPERTY(schedule), ScheduleAdd,
+              ScheduleClear, ScheduleUpdate, Notice, Next)

@@ -1,6 +1,10 @@
 #pragma once
 
-// Loads the reader's data after the login, one step after another.
+// Loads the reader's data after the login, one step after another. The app itself lists no steps and asks for all at
+// once; a script may list some. Each report sends the event Schedule with the share that is done.
+
+#include <map>
+#include <vector>
 
 #include "hotfix/ScriptBase.h"
 
@@ -14,6 +18,18 @@ public:
     static inline ScheduleLogic* Instance = nullptr;
 
     void Init() {}
-    // A step reports back: 1 when it is done.
-    void ScheduleUpdate(Schedule key, int value) {}
+    // The state of each listed step: 0 pending, -1 asked for, above 0 done.
+    const std::map<Schedule, int>& schedule() const { return states; }
+    void ScheduleAdd(Schedule key);
+    void ScheduleClear();
+    // A step reports back, and the first pending one begins.
+    void ScheduleUpdate(Schedule key, int value);
+    void Notice() const;
+    void Next(Schedule key);
+
+private:
+    void SetState(Schedule key, int state);
+
+    std::map<Schedule, int> states;
+    std::vector<Schedule> order;
 };

@@ -12,6 +12,7 @@ namespace UI {
 
 void AddPanels(PanelTable& table) {
     AddPopUps(table);
+    AddBookPanels(table);
     AddStartPanels(table);
 }
 

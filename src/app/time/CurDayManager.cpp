@@ -4,13 +4,11 @@
 
 using core::Json;
 
-namespace {
-int Today() {
+int CurDayManager::Today() {
     const core::Clock& clock = engine::Engine::Get().clock;
     const std::chrono::year_month_day date = std::chrono::floor<std::chrono::days>(clock.Now() + clock.LocalOffset());
     return static_cast<int>(static_cast<unsigned>(date.day()));
 }
-}  // namespace
 
 Json CurDayData::ToJson() const {
     Json json = Json::Object({{"curday", day}});

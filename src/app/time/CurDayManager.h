@@ -34,6 +34,7 @@ class CurDayManager : public Singleton<CurDayManager> {
 
 public:
     static void Init() {}
+    static int Today();  // of the month, in local time
     static CurDayData& ReadCurDayData(const std::string& key);
     static void ReadCurDayDataInt(const std::string& key, int& i);  // 0 when there is none
     static void SaveCurDayDataInt(const std::string& key, int showCount);

@@ -5,6 +5,6 @@
 void ActivityLogic::Init() {
     NetProtocolManager::Add(ENetProtocolId::ActivitySignIn, {this, [](NetProtocol&) {}});
 }
-void ActivityLogic::First() { NetProtocolManager::Send(ENetProtocolId::ActivitySignIn, {}, true); }
+void ActivityLogic::RequestActivitySignIn() { NetProtocolManager::Send(ENetProtocolId::ActivitySignIn, {}, true); }
 
-CLASS_MEMBERS(ActivityLogic, HotFix::ScriptBase, PROPERTY(Instance), Init, mode, First)
+CLASS_MEMBERS(ActivityLogic, HotFix::ScriptBase, PROPERTY(Instance), Init, mode, First, RequestActivitySignIn)

@@ -14,5 +14,6 @@ public:
 
     void Init();
     // Asks for what a login needs.
-    void First();
+    void First() { RequestActivitySignIn(); }
+    void RequestActivitySignIn();
 };

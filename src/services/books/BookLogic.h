@@ -1,8 +1,29 @@
 #pragma once
 
-// The library and the reader's shelf.
+// The library: every book that the server has named, the shelves, and the way into a book and out of it.
+//
+//     BookLogic& library = *BookLogic::Instance;
+//     for (const BookcaseRef& row : library.bookShelf()) Show(row->name, row->books());
+//     library.RequestBookDetail(book->ID, false);       // its cover opens
+//
+// A reply changes the records and then sends an event (Book_Refresh_…), on which the screens read them again.
 
+#include <map>
+#include <optional>
+#include <unordered_map>
+
+#include "app/EventManager.h"
 #include "hotfix/ScriptBase.h"
+#include "net/ENetProtocolId.h"
+#include "services/books/BookAchievement.h"
+#include "services/books/BookCategory.h"
+#include "services/books/BookDetailInformation.h"
+#include "services/books/Bookcase.h"
+#include "services/books/LocalBookLogic.h"
+
+class NetProtocol;
+
+ENUM_TYPE(CommentType, Normal = 0, Preview = 1)  // on a book, or on its outline
 
 class BookLogic : public HotFix::ScriptBase {
     CLASS_TYPE(BookLogic)
@@ -10,11 +31,218 @@ class BookLogic : public HotFix::ScriptBase {
 public:
     static inline BookLogic* Instance = nullptr;
 
-    bool requesting = false;  // the server is asked for the library
-
     void Init();
-    // Asks for the library after a login.
+    void Register();
+    // A key of the text table, or a server's text.
+    static void DisplayNotice(const std::string& message, const std::vector<core::Any>& args = {});
+
+    // --- The load after a login (BookLibrary.cpp). The shelf's reply runs EnterNext and opens the home screen.
     void Enter(bool isFirst);
-    // What is known of books may have changed meanwhile.
-    void NetworkConnectionFailure() {}
+    void EnterNext();
+
+    // --- Records. They are never removed.
+    BookRef Get(const std::string& key) const;                 // null when there is none
+    BookList Get(const std::vector<std::string>& keys) const;  // without those that there are not
+    const BookList& books() const { return allBooks; }         // in the order in which they came
+    void Store(const BookRef& book);                           // a known one is merged
+    static std::string GetBookID(const core::Json& json) { return json.GetText("bookId"); }
+
+    // --- The home screen. The books of its rows of type Collect and Last are bookCollection and bookFinalReading.
+    const std::vector<BookcaseRef>& bookShelf() const { return _shelf; }
+    BookList bookBanner() const { return Get(_banner); }
+    BookList bookFirst() const { return Get(_first); }  // for a new reader
+    const std::vector<std::shared_ptr<BookCharacterInformation>>& engagement() const { return _engagement; }
+    std::optional<BookList> bookTimeLimit() const;  // that are free now; nothing when the shelf has no such row
+    const std::vector<BookPackageRef>& bookToday() const { return _today; }
+    BookPackageRef GetBookPackageById(int id) const;
+    void RequestTodayContent(int id);
+
+    // --- The reader's own lists
+    std::shared_ptr<BookcaseVariable> bookCollection = std::make_shared<BookcaseVariable>(0);
+    std::shared_ptr<BookcaseVariable> bookRecord = std::make_shared<BookcaseVariable>(0);        // all that were read
+    std::shared_ptr<BookcaseVariable> bookFinalReading = std::make_shared<BookcaseVariable>(2);  // the last three
+    const std::shared_ptr<LocalBookLogic> local = std::make_shared<LocalBookLogic>();
+    bool IsCollect(const std::string& ID) const { return bookCollection->Exist(ID); }
+    BookSimpleRef GetBookSimpleInformation(const std::string& ID) const { return local->Get(ID); }
+
+    // --- Search and categories (BookSearch.cpp)
+    std::vector<std::string> searchFirst();            // the keyword in the empty box; the same until a book is left
+    std::vector<std::string> searchParameter() const;  // the others
+    const std::vector<BookcaseRef>& searchBookKeywords() const { return _searchkeywords; }
+    const std::vector<std::shared_ptr<BookRankInformation>>& searchBookRank() const { return _searchrank; }
+    std::optional<BookList> SearchKeyword(const std::string& key) const;  // `key` in lower case
+    void RequestUploadSearchRecords(const std::string& value);
+
+    // In the server's order. The bookcase of a category is null until its books have come.
+    const std::vector<std::string>& categoryNames() const { return _categoryNames; }
+    const std::map<std::string, BookcaseRef>& categories() const { return _categories; }
+    // Nothing while they have not come; with `request` they are asked for then, and `waiting` says so.
+    std::optional<BookList> Category(const std::string& key, bool request, bool& waiting);
+    void RequestCategory(const std::string& category);
+    BookCategoryRef GetCategory(const std::string& key) const { return bookCategory->Category(key); }
+    std::vector<BookCategoryRef> GetCategories(const std::vector<std::string>& keys) const {
+        return bookCategory->Categories(keys);
+    }
+    engine::SpriteRef CategoryBackground() const { return bookCategory->background; }
+    engine::SpriteRef CategorySecondary() const { return bookCategory->secondary; }
+    std::shared_ptr<BookCategory> bookCategory = std::make_shared<BookCategory>();
+    std::shared_ptr<BookResources> bookResources = std::make_shared<BookResources>();
+
+    // --- The current book (BookDetails.cpp)
+    BookDetailRef bookDetail;  // null until one was asked for
+    bool requesting = false;   // the server is asked for a detail
+    // Opens its cover; with `enter` the book itself, if nothing has to be paid or decided first.
+    void RequestBookDetail(const std::string& bookID, bool enter);
+    void UpdateBookDetailInformation(const BookDetailRef& book) { bookDetail = book; }
+    bool IsBookSelf(const std::string& ID) const { return bookDetail && bookDetail->simple->ID == ID; }
+    bool IsFirst(const std::string& key) const { return !information.contains(key); }  // not asked for in this run
+    // What is kept of a book, or of all of them, is out of date.
+    void UpdateVariety(const std::string& key, bool variety);
+    void NetworkConnectionFailure();
+
+    void RequestCollect(const std::string& bookID, bool favourite);
+    // Unlocks a chapter with book tickets and goes on into it. Once, however often the reader taps meanwhile.
+    void RequestBuy(const std::string& bookID, int chapterID);
+
+    // --- Day tickets, which open all chapters of a book
+    bool IsDayTicket(const std::string& key) const;
+    void UpdateDayTicketRemaining(const std::string& key, std::int64_t time) { dayTicket[key] = time; }
+    void RequestDayTicketFree();  // once in a run
+    void RequestDayTicketRemaining();
+
+    // --- Into the current book, and out of it (BookEntry.cpp)
+    static inline std::vector<std::string> whiteList;  // when it has any, only these may be played
+    bool PlayDetection(const BookInformation& book) const;
+    bool PlayDetection(const std::string& ID) const;  // its detail is the server's, and not the placeholder
+    void UpdateDetection(const std::string& key, bool value);
+    void Play(const BookRef& book, ETypeRead type);  // notes that it is being opened
+    // `flag`: as text only. `callback` loads it, when there is one.
+    void QuickEnterBook(bool flag, const core::Delegate<void()>& callback = {});
+    void FirstRecommendEnterGame();
+    // The long way: the server is asked whether it may be entered, then whether its chapter was rewritten.
+    void CheckEnterGame(bool flag);
+    void SendCheckEnterGame();
+    void CheckVersion();
+    void SendGetVersionInfo();
+    std::shared_ptr<Chapter> chapter = std::make_shared<Chapter>();  // what that last question brought
+
+    void UpdateReadingRecord();  // it is being read
+    void ExitChapter();          // the home screen is back
+    void RequestBookPregress(const std::string& bookID);
+    void UpdateReadingProgress(const std::string& bookID, float progress);
+
+    // --- Beginning anew (BookResets.cpp)
+    void RequestResetBook();
+    void RequestResetChapter();
+    void SendResetChapterByVersion();
+
+    // --- Outlines, achievements and comments (BookExtras.cpp)
+    std::shared_ptr<BookPreviewInformation> bookPreview;  // null until the server has answered
+    void RequestBookPreview(const BookRef& book);
+    void RequestBookPreviewSubmit();  // the reader's vote
+
+    std::shared_ptr<BookAchievement> bookAchievement = std::make_shared<BookAchievement>();
+    void RequestAchievement();
+    void RequestAchievementAward(int ID);
+
+    void RequestComment(CommentType type);
+
+    // --- Replies
+    void OnReceive_Library(NetProtocol& protocol);
+    void OnReceive_Shelf(NetProtocol& protocol);
+    void OnReceive_First(NetProtocol& protocol);
+    void OnReceive_Today(NetProtocol& protocol);
+    void OnReceive_TodayRecommentContent(NetProtocol& protocol);
+    void OnReceive_Information(NetProtocol& protocol);
+    void OnReceive_Collect(NetProtocol& protocol);
+    void OnReceive_Buy(NetProtocol& protocol);
+    void OnReceive_BuyDayTicket(NetProtocol& protocol);
+    void OnReceive_DayTicketRemaining(NetProtocol& protocol);
+    void OnReceive_DayTicketFree(NetProtocol& protocol);
+    void OnReceive_CheckEnterGame(NetProtocol& protocol);
+    void OnReceive_CheckChapterVersion(NetProtocol& protocol);
+    void OnReceive_BookProgress(NetProtocol& protocol);
+    void OnReceive_BookSearchRecommend(NetProtocol& protocol);
+    void OnReceive_BookCategories(NetProtocol& protocol);
+    void OnReceive_BookCategoryList(NetProtocol& protocol);
+    void OnReceive_BookHistory(NetProtocol& protocol);
+    void OnReceive_ResetBook(NetProtocol& protocol);
+    void OnReceive_ResetChapter(NetProtocol& protocol);
+    void OnReceive_ResetChapterByVersion(NetProtocol& protocol);
+    void OnReceive_BookPreviewGet(NetProtocol& protocol);
+    void OnReceive_BookPreviewSubmit(NetProtocol& protocol);
+    void OnReceive_Achievement(NetProtocol& protocol);
+    void OnReceive_AchievementAward(NetProtocol& protocol);
+
+private:
+    // Keeps a request from being sent again while its reply may still come, and no longer: a lost reply must not leave
+    // a button dead.
+    class Pending {
+    public:
+        bool Begin();  // false while the one before is under way
+        bool End();    // false when there was none
+
+    private:
+        std::optional<double> since;
+    };
+
+    static void Send(ENetProtocolId id, const core::Json& body = {});
+    static void SendAbout(ENetProtocolId id, const std::string& bookID);
+    // The reply is an error; the reader has been told by the text of this key, or else by the server's.
+    static bool Refused(const NetProtocol& protocol, const char* noticeKey = nullptr);
+    static bool RefusedQuietly(const NetProtocol& protocol);  // only the log has
+
+    BookRef StoreFrom(const core::Json& json);
+    std::vector<std::string> StoreAll(const core::Json& list);  // their ids
+    void ReadShelf(const core::Json& data);
+    void AwaitShelf();
+    void ForgetOtherReader();
+    void OnReconnected(int event, const EventArgs& args);
+    int DrawKeyword() const;
+    BookDetailRef KeepDetail(const core::Json& data);
+    bool EnterOrShowCover();
+    void RequestReset(ENetProtocolId id);
+    void OnReset(const NetProtocol& protocol, bool wholeBook);
+
+    // For scripts, which know no difference between nothing and null.
+    core::Any TimeLimitOrNull() const;
+    core::Any KeywordOrNull(const std::string& key) const;
+    core::Any CategoryOrNull(const std::string& key, bool request, bool& waiting);
+    // A script may put others in the place of these, but cannot take them away.
+    template <auto member>
+    auto Part() const {
+        return this->*member;
+    }
+    template <auto member>
+    void SetPart(std::remove_reference_t<decltype(std::declval<BookLogic&>().*member)> part) {
+        if (part) this->*member = std::move(part);
+    }
+
+    std::unordered_map<std::string, BookRef> library;
+    BookList allBooks;
+    std::string reader;  // whose progress and purchases these are
+
+    std::vector<BookcaseRef> _shelf;
+    std::vector<std::string> _banner, _first;
+    std::vector<BookPackageRef> _today;
+    std::vector<std::shared_ptr<BookCharacterInformation>> _engagement;
+    int shelfRequests = 0;
+    bool shelfAwaited = false;
+
+    std::vector<int> _search;  // the place of the chosen keyword
+    std::vector<BookcaseRef> _searchkeywords;
+    std::vector<std::shared_ptr<BookRankInformation>> _searchrank;
+    std::vector<std::string> _categoryNames;
+    std::map<std::string, BookcaseRef> _categories;
+
+    // By the book's id
+    std::map<std::string, BookDetailRef> memory;
+    std::map<std::string, std::shared_ptr<BookCacheInformation>> information;
+    std::map<std::string, bool> detection;
+    std::map<std::string, std::int64_t> dayTicket;  // when it ends; 1: just obtained; 0: none
+
+    std::map<std::string, bool> initial;  // what is asked for once in a run
+    std::string bookToEnter;              // its detail was asked for in order to enter it
+    Pending entering, buying, resetting;
+    std::string bookToReset;
 };

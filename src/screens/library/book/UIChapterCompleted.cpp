@@ -1,0 +1,90 @@
+#include "screens/library/book/UIChapterCompleted.h"
+
+#include <fmt/core.h>
+
+#include "app/audio/AudioManager.h"
+#include "app/helpers/Extensions.h"
+#include "screens/library/book/BookScreens.h"
+#include "screens/library/book/UIChapterReward.h"
+#include "services/books/BookLogic.h"
+#include "services/books/RecommendBookLogic.h"
+#include "story/player/ZelGameJLogic.h"
+#include "ui/touch/ButtonAnim.h"
+
+bool UIChapterCompleted::Init() {
+    UIBase::Init();
+    btn_favorite->onClick.Add({this, &UIChapterCompleted::OnClickFavorite});
+    btnBack->onClick.Add({this, &UIChapterCompleted::OnClickBack});
+    btnContinue->onClick.Add({this, &UIChapterCompleted::OnClickContinue});
+    btn_achievement->onClick.Add({this, &UIChapterCompleted::OnClickAchievement});
+    for (const auto& button : {btnBack, btnContinue}) Extensions::AddButtonAnim(*button, ButtonAnimType::Scale);
+    achievementTips->SetActive(false);
+    return true;
+}
+
+void UIChapterCompleted::UpdateUI() {
+    if (!ctrl) return;
+    txt_description->SetText("Chapter finished");
+    btn_achievement->Owner().SetActive(ctrl->isHasAchievement);
+    obj_saved->SetActive(!ctrl->isHasAchievement);
+    btnContinue->Owner().SetActive(ctrl->isNextChapter);
+    engine::RectTransform& back = btnBack->Transform();
+    back.SetAnchoredPosition({back.AnchoredPosition().x, ctrl->isNextChapter ? -110.f : -204.f});
+
+    const bool priced = !ctrl->purchased && ctrl->bookTicketNum != 0 && ctrl->bookDayPassTicketRemainTime < 1;
+    m_NeedBuyBookTicketNum = priced ? ctrl->bookTicketNum : 0;
+    textBookTicketNum->SetText(std::to_string(ctrl->bookTicketNum));
+    bookTicketPanel->Owner().SetActive(priced);
+    textNextChapter->Transform().SetAnchoredPosition({priced ? -bookTicketPanel->Width() / 2 : 0, 0});
+    remainTimePanel->Owner().SetActive(false);
+}
+
+void UIChapterCompleted::OnClickContinue() {
+    AudioManager::PlayButton1();
+    if (m_NeedBuyBookTicketNum < 1) return EventManager::SendEvent(EEvent::Stage_Chapters_Continue);
+    if (!BookScreens::CheckTickets(m_NeedBuyBookTicketNum)) return;
+    GameLogic::SetInGameNextChapter(true);  // so the reply goes on in this session
+    BookLogic::Instance->RequestBuy(GameLogic::currentBookId, ctrl->nextChapterId);
+}
+
+void UIChapterCompleted::OnClickBack() {
+    AudioManager::PlayButton1();
+    constexpr ExitOPStyle style = ExitOPStyle::FinishChpaterMenu;
+    BookScreens::LeaveBook(style, RecommendBookLogic::ExitGameStyle(style));
+}
+
+void UIChapterCompleted::OnClickAchievement() {
+    AudioManager::PlayButton1();
+    BookLogic::Instance->RequestAchievement();
+}
+
+CtrlChapterCompleted::CtrlChapterCompleted() {
+    EventManager::AddStaticHandler({this, &CtrlChapterCompleted::BuyDayPassTicketSuccess}, {EEvent::Book_BuyDayPass});
+}
+
+void CtrlChapterCompleted::OnCreated(core::Object* view) {
+    KeepView(ui, view);
+    if (ui) ui->ctrl = this;
+}
+
+void CtrlChapterCompleted::ShowBeforeUpdate() {
+    if (ui) ui->UpdateUI();
+}
+
+// The arguments are the book and the seconds; a ticket for another book opens nothing here.
+void CtrlChapterCompleted::BuyDayPassTicketSuccess(int, const EventArgs& args) {
+    if (args.size() < 2 || args[0].ToText() != GameLogic::currentBookId) return;
+    bookDayPassTicketRemainTime = args[1].Get<int>();
+    ShowBeforeUpdate();
+}
+
+void UIChapterFree::OnEnable() {
+    chapterText->SetText(
+        fmt::format("Chapter {} - {}", ZelGameJLogic::freeStartChapter, ZelGameJLogic::freeEndChapter));
+}
+
+CLASS_MEMBERS(UIChapterCompleted, UIBase, ctrl, m_NeedBuyBookTicketNum, OnClickContinue, OnClickBack,
+              OnClickAchievement, OnClickFavorite)
+CLASS_MEMBERS(CtrlChapterCompleted, UI::UICtrlBase, isHasAchievement, isNextChapter, bookTicketNum,
+              bookDayPassTicketRemainTime, purchased, nextChapterId, ui, BuyDayPassTicketSuccess)
+CLASS_MEMBERS(UIChapterFree, engine::Component)

@@ -1,0 +1,3 @@
+#include "screens/user/activities/CtrlDayTicketFree.h"
+
+CLASS_MEMBERS(CtrlDayTicketFree, UI::UICtrlBase, books)

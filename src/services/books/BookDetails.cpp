@@ -1,0 +1,179 @@
+// The detail of a book, the collection, buying a chapter, and day tickets.
+
+#include <fmt/core.h>
+
+#include "app/DL.h"
+#include "app/helpers/Extensions.h"
+#include "app/start/MainLogic.h"
+#include "core/Utf.h"
+#include "net/NetProtocolManager.h"
+#include "net/account/PlayerLogic.h"
+#include "screens/user/activities/CtrlDayTicketFree.h"
+#include "sdk/StatisticsSDK.h"
+#include "services/books/BookLogic.h"
+#include "story/player/GameLogic.h"
+#include "ui/UIManager.h"
+
+using core::Json;
+using UI::EUIPanel;
+
+void BookLogic::RequestBookDetail(const std::string& id, bool enter) {
+    const std::string bookID = id;  // it may be that of the detail that is replaced here
+    if (bookID.empty() || !MainLogic::ForceCheckNet(true, true)) return;
+    if (!requesting) entering.End();
+    if (enter && !entering.Begin()) return;
+    const BookDetailRef kept = Extensions::GetValue(memory, bookID);
+    const bool known = kept && !kept->variety && !enter;
+    GameLogic::SetCurrentBookID(bookID);
+    bookToEnter = enter ? bookID : "";
+    bookDetail = known ? kept : BookDetailInformation::Placeholder(bookID, Get(bookID).get());
+    UpdateDetection(bookID, known);
+    if (!known) {
+        requesting = true;
+        Send(ENetProtocolId::BookInformation,
+             Json::Object({{"bookId", bookID}, {"isFirst", IsFirst(bookID)}, {"enter", enter}}));
+    }
+    if (enter)
+        UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading", false, 30);
+    else
+        UI::UIManager::instance->OpenPanel(EUIPanel::UIBookCover);
+}
+
+void BookLogic::OnReceive_Information(NetProtocol& protocol) {
+    requesting = false;
+    UI::UIManager::instance->ClosePanel_Waitting();
+    if (Refused(protocol, "Notice_BookInfomationError")) return;
+    const std::string id = GetBookID(protocol.data);
+    const BookDetailRef detail = KeepDetail(protocol.data);
+    const bool ticketRanOut = IsDayTicket(id) && detail->dayTicketCountdown <= 0;
+    if (ticketRanOut) dayTicket[id] = 0;
+
+    // The reader may have turned to another book meanwhile.
+    const bool current = IsBookSelf(id);
+    if (current) bookDetail = detail;
+    UpdateDetection(id, true);
+    const bool enter = current && std::exchange(bookToEnter, {}) == id && !GameLogic::GetInGameOrLoadGame();
+    if (current && !(enter && EnterOrShowCover())) EventManager::SendEvent(EEvent::Book_Refresh_Detail);
+    if (ticketRanOut) EventManager::SendEvent(EEvent::Book_Refresh_Library);
+}
+
+BookDetailRef BookLogic::KeepDetail(const Json& data) {
+    const auto detail = std::make_shared<BookDetailInformation>(data);
+    const std::string id = GetBookID(data), brief = detail->simple->description;
+    if (BookRef record = Get(id)) detail->simple = std::move(record);
+    // These two change without the reader's doing.
+    detail->variety = detail->dayTicketCountdown > 0 || !detail->enterAble;
+
+    std::shared_ptr<BookCacheInformation>& texts = information[id];
+    if (texts) {
+        detail->tips = texts->Tips();
+    } else {
+        texts = std::make_shared<BookCacheInformation>();
+        texts->description = brief.empty() ? detail->simple->description : brief;
+        texts->ToTips(detail->tips);
+    }
+    detail->simple->description = texts->description;
+    return memory[id] = detail;
+}
+
+void BookLogic::UpdateVariety(const std::string& key, bool variety) {
+    if (const BookDetailRef kept = Extensions::GetValue(memory, key)) kept->variety = variety;
+}
+
+void BookLogic::NetworkConnectionFailure() {
+    for (const auto& [id, kept] : memory) UpdateVariety(id, true);
+}
+
+// --- The collection
+
+void BookLogic::RequestCollect(const std::string& bookID, bool favourite) {
+    Send(ENetProtocolId::BookCollect, Json::Object({{"bookId", bookID}, {"favourite", favourite}}));
+}
+
+void BookLogic::OnReceive_Collect(NetProtocol& protocol) {
+    if (protocol.code != 0) {
+        DL::LogWarning(fmt::format("Book Error: {}", protocol.code));
+        return EventManager::SendEvent(EEvent::Book_Refresh_Collect);  // the cover has shown it as done
+    }
+    const std::string id = GetBookID(protocol.data);
+    if (id.empty()) return;
+    if (!protocol.data.GetBool("favourite")) {
+        bookCollection->Remove(id);
+    } else if (const BookRef book = Get(id)) {
+        book->time = protocol.data.GetLong("updateTime");
+        bookCollection->AddOrReplace(id, book);
+    }
+    bookCollection->Sort();
+    EventManager::SendEvent(EEvent::Book_Refresh_Collect);
+}
+
+// --- Buying a chapter
+
+void BookLogic::RequestBuy(const std::string& bookID, int chapterID) {
+    if (!MainLogic::ForceCheckNet(true, true) || !buying.Begin()) return;
+    UpdateVariety(bookID, true);  // also when the reply is lost, it may have been bought
+    Send(ENetProtocolId::BookBuy, Json::Object({{"bookId", bookID}, {"chapterId", chapterID}}));
+    UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading", false, 30);
+}
+
+void BookLogic::OnReceive_Buy(NetProtocol& protocol) {
+    const bool awaited = buying.End();
+    UI::UIManager::instance->ClosePanel_Waitting();
+    const std::string id = GetBookID(protocol.data);
+    if (RefusedQuietly(protocol) || !IsBookSelf(id)) return;
+    const BookDetailRef detail = bookDetail;
+    // After a late reply the reader has asked again, and the second one must not open the chapter once more.
+    const bool repeated = std::exchange(detail->purchased, true) && !awaited;
+    const bool left = GameLogic::currentBookId != core::ToLower(id);
+    if (repeated || left || !PlayDetection(*detail->simple)) return;
+    const int tickets = static_cast<int>(PlayerLogic::instance->bookCoupons());
+    StatisticsSDK::Instance->OnPurchase("buy chapter", detail->costValue, tickets, 0, "");
+    if (GameLogic::inGameNextChapter) return EventManager::SendEvent(EEvent::Stage_Chapters_Continue);
+    EventManager::SendEvent(EEvent::Book_Refresh_Detail);
+    GameLogic::SetOnlyTextRead(detail->readType == ETypeRead::TextRead);
+    Play(detail->simple, detail->readType);
+    CheckVersion();
+}
+
+// --- Day tickets
+
+bool BookLogic::IsDayTicket(const std::string& key) const { return Extensions::GetValue(dayTicket, key) > 0; }
+
+void BookLogic::OnReceive_BuyDayTicket(NetProtocol& protocol) {
+    if (RefusedQuietly(protocol)) return;
+    const std::string id = GetBookID(protocol.data);
+    const int seconds = protocol.data.GetInt("dayTicketRemain");
+    UpdateVariety(id, true);
+    dayTicket[id] = 1;
+    if (IsBookSelf(id)) {
+        bookDetail->dayTicketCountdown = static_cast<float>(seconds);
+        StatisticsSDK::Instance->OnPurchase("buy dayTicket", 1, 0, 0, "");
+        EventManager::SendEvent(EEvent::Book_Refresh_Detail);
+    }
+    EventManager::SendEvent(EEvent::Book_BuyDayPass, {id, seconds});
+    EventManager::SendEvent(EEvent::Book_Refresh_Library);
+}
+
+void BookLogic::RequestDayTicketRemaining() { Send(ENetProtocolId::BookDayTicketRemaining); }
+
+void BookLogic::OnReceive_DayTicketRemaining(NetProtocol& protocol) {
+    if (Refused(protocol, "Notice_RemainingDayTicketError")) return;
+    if (const Json& list = protocol.data["dayTicketList"]; list.IsArray()) {
+        dayTicket.clear();
+        for (const Json& each : list.Items()) dayTicket[GetBookID(each)] = each.GetLong("endTime");
+    }
+    EventManager::SendEvent(EEvent::Book_Refresh_Library);
+}
+
+void BookLogic::RequestDayTicketFree() {
+    if (!std::exchange(initial["DayTicketFree"], true)) Send(ENetProtocolId::BookDayTicketFree);
+}
+
+void BookLogic::OnReceive_DayTicketFree(NetProtocol& protocol) {
+    if (Refused(protocol, "Notice_FreeDayTicketError")) return;
+    std::vector<std::string> ids;
+    Extensions::GetJsonList(protocol.data, "dayTicketBooks", ids);
+    BookList free = Get(ids);
+    auto* const panel = UI::UIManager::instance->GetController<CtrlDayTicketFree>(EUIPanel::UIDayTicketFree);
+    if (panel && !free.empty()) panel->books = std::move(free);
+}

@@ -1,0 +1,85 @@
+// What lies around a book: its outline and the votes for it, its achievements, its comments.
+
+#include "app/helpers/Extensions.h"
+#include "net/NetProtocolManager.h"
+#include "sdk/StatisticsSDK.h"
+#include "services/books/BookLogic.h"
+#include "ui/UIManager.h"
+
+using UI::EUIPanel;
+
+void BookLogic::RequestBookPreview(const BookRef& book) {
+    if (!book) return;
+    if (bookPreview && bookPreview->ID != book->ID) bookPreview = nullptr;
+    bookDetail = BookDetailInformation::Of(book);
+    SendAbout(ENetProtocolId::BookPreviewGet, book->ID);
+    UI::UIManager::instance->OpenPanel(EUIPanel::UIBookPreview);
+}
+
+void BookLogic::OnReceive_BookPreviewGet(NetProtocol& protocol) {
+    if (Refused(protocol)) return;
+    if (IsBookSelf(GetBookID(protocol.data))) bookPreview = std::make_shared<BookPreviewInformation>(protocol.data);
+    EventManager::SendEvent(EEvent::Book_Refresh_Preview);
+}
+
+void BookLogic::RequestBookPreviewSubmit() {
+    if (bookDetail) SendAbout(ENetProtocolId::BookPreviewSubmit, bookDetail->simple->ID);
+}
+
+void BookLogic::OnReceive_BookPreviewSubmit(NetProtocol& protocol) {
+    if (Refused(protocol)) return;
+    if (IsBookSelf(GetBookID(protocol.data)) && bookPreview) {
+        bookPreview->vote = true;
+        bookPreview->poll = protocol.data.GetInt("voteCnt");
+    }
+    EventManager::SendEvent(EEvent::Book_Refresh_Preview);
+}
+
+// --- Achievements
+
+void BookLogic::RequestAchievement() {
+    if (!bookDetail) return;
+    bookAchievement->Reset();
+    SendAbout(ENetProtocolId::BookAchievement, bookDetail->simple->ID);
+    UI::UIManager::instance->OpenPanel(EUIPanel::UIAchievement);
+}
+
+void BookLogic::OnReceive_Achievement(NetProtocol& protocol) {
+    if (RefusedQuietly(protocol)) return;
+    if (IsBookSelf(GetBookID(protocol.data))) bookAchievement->Read(protocol.data);
+    EventManager::SendEvent(EEvent::Book_Refresh_Achievement);
+}
+
+void BookLogic::RequestAchievementAward(int ID) {
+    if (!bookDetail) return;
+    Send(ENetProtocolId::BookAchievementAward,
+         core::Json::Object({{"bookId", bookDetail->simple->ID}, {"achieveId", ID}}));
+}
+
+void BookLogic::OnReceive_AchievementAward(NetProtocol& protocol) {
+    if (RefusedQuietly(protocol)) return;
+    if (IsBookSelf(GetBookID(protocol.data))) {
+        const auto type = Extensions::GetEnum<AchievementType>(protocol.data, "rewardType");
+        const int ID = protocol.data.GetInt("achieveId");
+        bookAchievement->AchievementAward(type, ID);
+        if (!bookAchievement->RedDot()) {
+            bookDetail->achievement = false;
+            EventManager::SendEvent(EEvent::Book_Refresh_Detail);
+        }
+        StatisticsSDK& statistics = *StatisticsSDK::Instance;
+        if (type == AchievementType::Other) {
+            const RewardRef reward = bookAchievement->Reward(type, ID);
+            statistics.OnReward(reward->diamond, "diamond", "achievement");
+            statistics.OnReward(reward->bookcoupons, "bookcoupons", "achievement");
+            UI::UIManager::instance->OpenPanel_Reward(reward);
+        }
+        statistics.Trigger("getAchievementAward", {std::string(core::EnumName(type)), std::to_string(ID)});
+    }
+    EventManager::SendEvent(EEvent::Book_Refresh_Achievement);
+}
+
+// --- Comments
+
+void BookLogic::RequestComment(CommentType) {
+    if (bookDetail) UI::UIManager::instance->OpenPanel(EUIPanel::UIComment);
+}

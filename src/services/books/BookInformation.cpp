@@ -1,0 +1,113 @@
+#include "services/books/BookInformation.h"
+
+#include "app/helpers/Extensions.h"
+#include "app/time/TimeUtils.h"
+#include "core/Utf.h"
+#include "engine/Engine.h"
+
+namespace {
+
+// A picture is named like its book, unless the server gives it a name of its own.
+std::string PictureName(const core::Json& json, std::string_view key) {
+    const std::string name = json.GetText(key);
+    return name.empty() ? json.GetText("bookId") : name;
+}
+
+std::string Without(std::string text, std::string_view part) {
+    for (std::size_t at; (at = text.find(part)) != text.npos;) text.erase(at, part.size());
+    return text;
+}
+
+template <class T>
+void TakeIfGiven(T& mine, const T& newer) {
+    if (newer != T{}) mine = newer;
+}
+
+}  // namespace
+
+BookExtraInformation::BookExtraInformation(const core::Json& json)
+    : begin(json.GetInt("limitFreeBeginMainChptNo")),
+      end(json.GetInt("limitFreeEndMainChptNo")),
+      beginTime(json.GetLong("limitFreeBeginTime")),
+      endTime(json.GetLong("limitFreeEndTime")) {}
+
+float BookExtraInformation::Countdown() const { return Utils::TimeUtils::Remaining(endTime); }
+
+BookInformation::BookInformation(const core::Json& json)
+    : name(json.GetText("bookName")),
+      ID(json.GetText("bookId")),
+      order(json.GetInt("seq")),
+      score(json.GetInt("score")),
+      time(json.GetLong("updateTime")),
+      tags(Extensions::GetStrings(json, "tags", ',')),
+      categories(Extensions::GetStrings(json, "categorys", ',')),
+      status(Extensions::GetEnum<BookSerialStatus>(json, "updateStatus")),
+      progress(static_cast<float>(json.GetDouble("percentage"))),
+      updateDescription(json.GetText("updateWeekday")),
+      title(BookConfig::ImagePathTitle + PictureName(json, "titlePic")),
+      icon(BookConfig::ImagePathIcon + PictureName(json, "icon")),
+      cover(BookConfig::ImagePathCover + PictureName(json, "coverPic")),
+      banner(BookConfig::ImagePathBanner + PictureName(json, "bannerPic")),
+      square(BookConfig::ImagePathSquare + ID),
+      recommend(BookConfig::ImagePathRecommend + ID),
+      recommend2(BookConfig::ImagePathRecommend2 + ID),
+      description(json.GetText("brief")),
+      bookExtra(json.GetLong("limitFreeEndTime") != 0 ? std::make_shared<BookExtraInformation>(json) : nullptr),
+      lowerName(core::ToLower(name)) {}
+
+void BookInformation::Replace(const BookInformation& newer) {
+    if (!newer.name.empty() && newer.name != name) {
+        name = newer.name;
+        lowerName = core::ToLower(name);
+    }
+    TakeIfGiven(order, newer.order);
+    TakeIfGiven(score, newer.score);
+    TakeIfGiven(time, newer.time);
+    TakeIfGiven(categories, newer.categories);
+    TakeIfGiven(tags, newer.tags);
+    TakeIfGiven(progress, newer.progress);
+    TakeIfGiven(updateDescription, newer.updateDescription);
+    TakeIfGiven(recommend, newer.recommend);
+    TakeIfGiven(description, newer.description);
+    TakeIfGiven(bookExtra, newer.bookExtra);
+}
+
+BookCharacterInformation::BookCharacterInformation(const core::Json& json, int order)
+    : name(json.GetText("roleName")),
+      ID(json.GetText("bookId")),
+      order(order),
+      play(json.GetText("buttonText")),
+      character(Without(BookConfig::ImagePathCharacter + PictureName(json, "rolePic"), ".png")),
+      background(Without(BookConfig::ImagePathCharacterBackground + PictureName(json, "bgPic"), ".jpg")),
+      description(json.GetText("brief")) {}
+
+BookRankInformation::BookRankInformation(const core::Json& json)
+    : ID(json.GetText("bookId")),
+      name(json.GetText("bookName")),
+      number(engine::Engine::Get().random.Between(json.GetInt("minHeat"), json.GetInt("maxHeat"))),
+      status(Extensions::GetEnum<Trend>(json, "heatStatus")),
+      isNew(json.GetBool("new")),
+      isHot(json.GetBool("hot")) {}
+
+BookPreviewInformation::BookPreviewInformation(const core::Json& json)
+    : ID(json.GetText("bookId")),
+      name(json.GetText("bookName")),
+      vote(json.GetBool("voted")),
+      poll(json.GetInt("voteCnt")),
+      description(json.GetText("outlineContent")) {}
+
+CLASS_MEMBERS(BookConfig, core::Object, AssetPath, AudioPath, ImagePath, TextPath, ImagePathIcon, ImagePathCover,
+              ImagePathTitle, ImagePathToday, ImagePathBanner, ImagePathSquare, ImagePathPoster, ImagePathRecommend,
+              ImagePathRecommend2, ImagePathCharacter, ImagePathCharacterBackground, AudioPath_Cover, ResourceIcon,
+              ResourceCover)
+CLASS_MEMBERS(BookExtraInformation, core::Object, CONSTRUCTOR(), CONSTRUCTOR(const core::Json&), begin, end, beginTime,
+              endTime, content, description, PROPERTY(Countdown), PROPERTY(Open))
+CLASS_MEMBERS(BookInformation, core::Object, CONSTRUCTOR(), CONSTRUCTOR(const core::Json&), name, ID, order, score,
+              time, tags, categories, status, progress, updateDescription, title, icon, cover, banner, square,
+              recommend, recommend2, description, bookExtra, Replace)
+CLASS_MEMBERS(BookCharacterInformation, core::Object, CONSTRUCTOR(), CONSTRUCTOR(const core::Json&, int), name, ID,
+              order, play, character, background, description)
+CLASS_MEMBERS(BookRankInformation, core::Object, CONSTRUCTOR(), CONSTRUCTOR(const core::Json&), ID, name, number,
+              status, isNew, isHot)
+CLASS_MEMBERS(BookPreviewInformation, core::Object, CONSTRUCTOR(), CONSTRUCTOR(const core::Json&), ID, name, vote, poll,
+              description)

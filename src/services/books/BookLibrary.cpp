@@ -1,0 +1,202 @@
+// The load after a login, and the replies of which the home screen is made.
+
+#include <fmt/core.h>
+
+#include <algorithm>
+#include <chrono>
+
+#include "app/ConfigLogic.h"
+#include "app/DL.h"
+#include "app/helpers/Extensions.h"
+#include "app/time/CoroutineManager.h"
+#include "core/Numbers.h"
+#include "net/NetManager.h"
+#include "net/NetProtocolManager.h"
+#include "net/account/UserLogic.h"
+#include "net/transport/WebSocket.h"
+#include "services/ScheduleLogic.h"
+#include "services/books/BookLogic.h"
+#include "services/books/RecommendBookLogic.h"
+#include "story/player/GameLogic.h"
+#include "ui/UIManager.h"
+
+using core::Json;
+
+namespace {
+
+void BeginStep(ELoadMainProcess step) { NetManager::SendStaticLoadMain(step, true); }
+void EndStep(ELoadMainProcess step, const NetProtocol& protocol) {
+    NetManager::SendStaticLoadMain(step, false, fmt::format("code: {}", protocol.code));
+}
+
+int FirstTab() {
+    const auto setting = ConfigLogic::Instance->GetInformation(ConfigLogic::InformationKey::MAIN);
+    return core::TryParseInteger<int>(setting.value_or("")).value_or(1);
+}
+
+void Refill(BookcaseVariable& list, const Bookcase& row, BookList books) {
+    list.name = row.name;
+    list.type = row.type;
+    list.style = row.style;
+    list._list = std::move(books);
+}
+
+// Once for each installation.
+void LogFirstRecommendations(const std::vector<std::string>& ids) {
+    core::Settings& settings = engine::Engine::Get().settings;
+    if (settings.GetInt("SignRecommend") != 0) return;
+    const auto id = [&](int place) { return Extensions::GetValueByIndex(ids, place); };
+    NetManager::SendStatisticsData("firstshow", {}, {}, {}, id(0), {}, id(1), {}, id(2));
+    settings.SetInt("SignRecommend", 1);
+}
+
+}  // namespace
+
+void BookLogic::Enter(bool) {
+    ForgetOtherReader();
+    BeginStep(ELoadMainProcess::GetBookCategories);
+    Send(ENetProtocolId::BookCategories);
+    BeginStep(ELoadMainProcess::GetRecommendBook);
+    Send(ENetProtocolId::BookToday);
+    BeginStep(ELoadMainProcess::GetBookInfo);
+    Send(ENetProtocolId::BookAll);
+    BeginStep(ELoadMainProcess::GetBookShelf);
+    Send(ENetProtocolId::BookShelf);
+    AwaitShelf();
+}
+
+// Replies only add to the records, so what they said of one account would stay for the next.
+void BookLogic::ForgetOtherReader() {
+    const std::string& now = UserLogic::instance->userData->userId();
+    if (std::exchange(reader, now) == now) return;
+    NetworkConnectionFailure();
+    for (const BookRef& book : allBooks) book->progress = 0;
+    for (const auto& list : {bookCollection, bookRecord, bookFinalReading}) list->_list.clear();
+    dayTicket.clear();
+}
+
+// There is no home screen without it. A server that keeps silent loses its connection, and the next one asks again.
+void BookLogic::AwaitShelf() {
+    using Clock = std::chrono::steady_clock;
+    shelfAwaited = true;
+    const auto end = Clock::now() + std::chrono::duration<double>(WebSocket::patience.silence);
+    const auto waits = [this, request = ++shelfRequests] { return shelfAwaited && request == shelfRequests; };
+    CoroutineManager::StartCoroutine([=] { return !waits() || Clock::now() > end; },
+                                     [=] {
+                                         if (waits()) NetManager::Abandon("the server does not send the shelf");
+                                     });
+}
+
+void BookLogic::EnterNext() {
+    Send(ENetProtocolId::BookSearchRecommend);
+    Send(ENetProtocolId::BookHistory);
+    if (UserLogic::instance->isFirst_Login) {
+        BeginStep(ELoadMainProcess::GetFirstRecommend);
+        Send(ENetProtocolId::BookFirst);
+    } else {
+        RequestDayTicketFree();
+        RequestDayTicketRemaining();
+    }
+    RecommendBookLogic::instance->GetBookAdData();
+}
+
+void BookLogic::OnReceive_Library(NetProtocol& protocol) {
+    if (!Refused(protocol, "Notice_BookLibrary"))
+        for (const Json& each : protocol.data["bookList"].Items()) Store(std::make_shared<BookInformation>(each));
+    EndStep(ELoadMainProcess::GetBookInfo, protocol);
+}
+
+void BookLogic::OnReceive_Shelf(NetProtocol& protocol) {
+    shelfAwaited = false;
+    UI::UIManager& ui = *UI::UIManager::instance;
+    // A login may be repeated while a story is open.
+    const bool reading = GameLogic::GetInGameOrLoadGame();
+    if (protocol.code == 0) {
+        ReadShelf(protocol.data);
+        EnterNext();
+        EventManager::SendEvent(EEvent::Book_Refresh_Library);
+        if (!reading) ui.OpenPanel_Main(FirstTab());
+        ScheduleLogic::Instance->ScheduleUpdate(Schedule::Shelf, 1);
+    } else if (reading) {
+        DisplayNotice("Notice_BookLibrary", {protocol.code});
+    } else {
+        ui.MessageBox("Message_BookLibrary", {this, [this] { Enter(false); }}, nullptr, 0, {protocol.code});
+    }
+    EndStep(ELoadMainProcess::GetBookShelf, protocol);
+}
+
+void BookLogic::ReadShelf(const Json& data) {
+    _banner = StoreAll(data["carouselBook"]);
+    _shelf.clear();
+    for (const Json& column : data["shelf"].Items()) {
+        Bookcase& row = *_shelf.emplace_back(std::make_shared<Bookcase>());
+        row.ID = column.GetInt("columnId");
+        row.order = column.GetInt("columnSeq");
+        row.name = column.GetText("columnTopic");
+        row.type = Extensions::GetEnum<BookcaseType>(column, "columnType");
+        row.style = Extensions::GetEnum<BookcaseStyle>(column, "columnStyle");
+        row._books = StoreAll(column["bookList"]);
+        if (row.type != BookcaseType::Collect) continue;
+        Refill(*bookCollection, row, Get(std::exchange(row._books, {})));
+        bookCollection->Sort();
+    }
+    _engagement.clear();
+    for (const Json& pick : data["today"].Items())
+        if (pick.GetInt("showType") == 1) _engagement.push_back(std::make_shared<BookCharacterInformation>(pick, 0));
+    if (const Json* last = data.Find("lastThreeBooks")) {
+        Bookcase& row = *_shelf.emplace_back(std::make_shared<Bookcase>());
+        row.type = BookcaseType::Last;
+        row.style = BookcaseStyle::SingleC;
+        Refill(*bookFinalReading, row, Get(StoreAll(*last)));
+        bookFinalReading->name = "Last";
+    }
+    std::ranges::stable_sort(_shelf, {}, &Bookcase::order);
+}
+
+std::optional<BookList> BookLogic::bookTimeLimit() const {
+    const auto row = std::ranges::find(_shelf, BookcaseType::TimeLimit, &Bookcase::type);
+    if (row == _shelf.end()) return std::nullopt;
+    BookList free = (*row)->books();
+    std::erase_if(free, [](const BookRef& book) { return !book->bookExtra || !book->bookExtra->Open(); });
+    return free;
+}
+
+void BookLogic::OnReceive_First(NetProtocol& protocol) {
+    EndStep(ELoadMainProcess::GetFirstRecommend, protocol);
+    if (Refused(protocol, "Notice_BookError")) return;
+    _first = StoreAll(protocol.data["firstRecommend"]);
+    if (!_first.empty() && !GameLogic::GetInGameOrLoadGame()) {
+        LogFirstRecommendations(_first);
+        UI::UIManager::instance->OpenPanel(UI::EUIPanel::UIRecommend);
+    }
+    EventManager::SendEvent(EEvent::Book_Refresh_First);
+}
+
+// --- Today's picks
+
+void BookLogic::OnReceive_Today(NetProtocol& protocol) {
+    EndStep(ELoadMainProcess::GetRecommendBook, protocol);
+    const Json& list = protocol.data["todaySpecList"];
+    if (Refused(protocol) || !list.IsArray()) return;
+    _today.clear();
+    for (const Json& each : list.Items()) _today.push_back(std::make_shared<BookPackage>(each));
+}
+
+BookPackageRef BookLogic::GetBookPackageById(int id) const {
+    const auto found = std::ranges::find(_today, id, &BookPackage::ID);
+    return found == _today.end() ? nullptr : *found;
+}
+
+void BookLogic::RequestTodayContent(int id) {
+    Send(ENetProtocolId::BookTodayRecommentContent, Json::Object({{"specId", id}}));
+}
+
+void BookLogic::OnReceive_TodayRecommentContent(NetProtocol& protocol) {
+    const Json& article = protocol.data["todaySpecContent"];
+    if (Refused(protocol) || !article.IsObject()) return;
+    const int id = article.GetInt("id");
+    const BookPackageRef package = GetBookPackageById(id);
+    if (!package) return DL::LogError(fmt::format("The article {} belongs to none of today's picks.", id));
+    package->ParseServerJsonDetailData(article);
+    EventManager::SendEvent(EEvent::Book_Refresh_TodayRecommentContent, {std::to_string(id)});
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+// Makes a rectangle grow or shrink.
+
+#include "ui/kel/KelBase.h"
+
+struct Vector2Interval {
+    STRUCT_TYPE(Vector2Interval)
+
+    engine::Vec2 origin, destination;
+    engine::Vec2 Lerp(float t) const;
+};
+
+class KelSize : public KelBase {
+    CLASS_TYPE(KelSize)
+
+public:
+    Kel::Axis axis = Kel::Axis::None;  // None: both
+    Vector2Interval size;
+
+    void Revise(Vector2Interval value) { size = value; }
+    void Transition(float at) override;
+};
