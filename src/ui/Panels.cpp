@@ -13,6 +13,7 @@ namespace UI {
 void AddPanels(PanelTable& table) {
     AddPopUps(table);
     AddBookPanels(table);
+    AddHomePanels(table);
     AddStartPanels(table);
 }
 

@@ -9,6 +9,7 @@ namespace UI {
 void AddPanels(PanelTable& table);       // all of them
 void AddPopUps(PanelTable& table);       // ui/popups/
 void AddBookPanels(PanelTable& table);   // screens/library/book: into a book, and out of it
+void AddHomePanels(PanelTable& table);   // screens/library/home/, discover/
 void AddStartPanels(PanelTable& table);  // screens/start/
 
 }  // namespace UI

@@ -22,16 +22,15 @@ float Rubber(float over, float size) {
     if (size <= 0) return 0;
     return (1 - 1 / (std::abs(over) * 0.55f / size + 1)) * size * (over < 0 ? -1.f : 1.f);
 }
+}  // namespace
 
-// Moves `rest` towards 0 as a critically damped spring does; returns the step.
-float Spring(float& rest, float& speed, float seconds, float dt) {
+float ScrollView::Spring(float& rest, float& speed, float seconds, float dt) {
     const float omega = 2 / std::max(0.0001f, seconds), decay = std::exp(-omega * dt);
     const float before = rest, pull = (speed - omega * rest) * dt;  // `speed` counts towards the goal
     rest = (before - pull) * decay;
     speed = (speed - omega * pull) * decay;
     return before - rest;
 }
-}  // namespace
 
 void ScrollView::OnCreate() {
     if (!viewport) viewport = Transform();

@@ -45,6 +45,8 @@ protected:
     virtual void MoveContent(Vec2 position);
     // How far the content would have to move to lie where it belongs, after having moved by `moved`.
     Vec2 Overshoot(Vec2 moved = {}) const;
+    // Moves `rest` towards 0 as a critically damped spring does; returns the step.
+    static float Spring(float& rest, float& speed, float seconds, float dt);
 
 private:
     struct Areas {
