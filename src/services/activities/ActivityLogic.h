@@ -16,4 +16,6 @@ public:
     // Asks for what a login needs.
     void First() { RequestActivitySignIn(); }
     void RequestActivitySignIn();
+    void RequestActivity() {}  // the list of them
+    void Popup() {}            // the next one that is due
 };

@@ -30,7 +30,7 @@ void ItemBook::RefreshPicture() {
                                                  : book->square;
     if (key == picture->key && book->ID == picture->parameter) return;
     // A cell that is used again must not show the picture of the book before.
-    if (auto* const image = picture->Get<engine::Image>()) {
+    if (auto* const image = picture->Owner().Get<engine::Image>()) {
         if (!standIn) standIn = image->GetSprite();
         image->SetSprite(variety ? BookLogic::Instance->bookResources->GetSprite("icon") : *standIn);
     }

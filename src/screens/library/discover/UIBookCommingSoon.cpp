@@ -7,7 +7,7 @@
 void UIBookCommingSoon::OnCreate() {
     UIBase::OnCreate();
     btn_close->onClick.Add(this, &UIBookCommingSoon::OnClickClose);
-    if (const auto* const image = detail->Get<engine::Image>()) standIn = image->GetSprite();
+    if (const auto* const image = detail->Owner().Get<engine::Image>()) standIn = image->GetSprite();
 }
 
 void UIBookCommingSoon::Refresh(const BookRef& book) {
