@@ -11,6 +11,7 @@
 #include "engine/text/Font.h"
 #include "resource/ResourceManager.h"
 #include "resource/bundles/AssetPlace.h"
+#include "story/stage/background/effects/EffectManager.h"
 
 namespace Resource {
 
@@ -102,6 +103,8 @@ core::Any ResourceBase::BuiltIn(const std::string& resName) const {
             if (LayoutRef layout = assets.GetLayout(resName)) return layout;
             assets.Forget();  // that it was missing
             return {};
+        case EResType::Effect:
+            return IfAny(EffectManager::GetTemplate(EffectManager::GetWeather(resName)));
         case EResType::Font:
             return IfAny(ResourceFont::GetFont(resName));
         default:

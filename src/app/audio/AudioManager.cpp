@@ -28,6 +28,7 @@ bool Hook(const char* name, std::vector<core::Any> args = {}) {
 
 void AudioChannel::Fade(float from, float to, float seconds, std::function<void()> action) {
     fade.Stop();
+    SetVolume(from);
     fade = engine::ValueTo(Owner(), from, to, seconds, [this](float volume) { SetVolume(volume); });
     if (action) fade.OnEnd(std::move(action));
 }

@@ -50,6 +50,10 @@
 #include "story/player/ZelGameFontLogic.h"
 #include "story/player/ZelGameJLogic.h"
 #include "story/player/ZelGameScriptLogic.h"
+#include "story/player/characters/ZelGameCharacterLogic.h"
+#include "story/player/scene/ZelGameAudioLogic.h"
+#include "story/player/scene/ZelGameEffectLogic.h"
+#include "story/player/scene/ZelGameSceneLogic.h"
 #include "ui/UIManager.h"
 
 namespace {
@@ -104,6 +108,10 @@ constexpr Services::Entry table[] = {
     Made<ZelGameJLogic>(),
     Made<ZelGameScriptLogic>(),
     Made<ZelGameFontLogic>(),
+    Made<ZelGameCharacterLogic>(),
+    Made<ZelGameSceneLogic>(),
+    Made<ZelGameEffectLogic>(),
+    Made<ZelGameAudioLogic>(),
     Made<TextReadLogic>(),
     Made<BookPlotLookBackLogic>(),
     Started<GameLogic>(),

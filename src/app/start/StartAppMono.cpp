@@ -24,8 +24,7 @@ StartAppMono& StartAppMono::Start(engine::SceneObject& root) {
         object.Transform().SetSizeDelta({0, 0});
         return object;
     };
-    add("GameObjectInstance", root);
-    engine::SceneObject& panels = add("2DUI", add("UIRoot", root));
+    engine::SceneObject& panels = add("2DUI", add("UIRoot", add("GameObjectInstance", root)));
     panels.Add<engine::Canvas>();
     UIInitDownLoad& screen = UIInitDownLoad::Make(panels);
 

@@ -66,7 +66,7 @@ void Emitter::Paint(Painter& painter) {
     const Rect& px = sprite->pixels;
     const float shape = px.height > 0 ? px.width / px.height : 1;
     for (const Particle& p : particles) {
-        const Color tint = Lerp(from, to, p.age / p.life);
+        const Color tint = Lerp(from, to, p.age / p.life) * Color{1, 1, 1, fade(p.age / p.life)};
         Vec2 across{p.size / 2 * shape, 0}, up{0, p.size / 2};
         const float angle =
             stretch ? std::atan2(-p.velocity.x, p.velocity.y) : p.turn * std::numbers::pi_v<float> / 180;
@@ -86,7 +86,7 @@ void Emitter::Paint(Painter& painter) {
 
 CLASS_MEMBERS(Range, void, min, max)
 CLASS_MEMBERS(Emitter, Graphic, sprite, rate, burst, limit, life, size, spin, turn, velocityMin, velocityMax,
-              acceleration, area, from, to, loop, additive, prewarm, stretch, duration)
+              acceleration, area, from, to, fade, loop, additive, prewarm, stretch, duration)
 
 }  // namespace engine
 

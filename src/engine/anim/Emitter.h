@@ -2,6 +2,7 @@
 
 // A small source of particles: rain, snow, sparks, rays. Starts afresh whenever it is switched on.
 
+#include "engine/anim/Tween.h"
 #include "engine/ui/Graphic.h"
 
 namespace engine {
@@ -21,8 +22,9 @@ public:
     int limit = 300;
     Range life{1, 1}, size{16, 16}, spin{0, 0}, turn{0, 0};
     Vec2 velocityMin, velocityMax, acceleration;
-    Vec2 area;       // born in a box of this size, or 0: the object's rectangle
-    Color from, to;  // over a particle's life
+    Vec2 area;                         // born in a box of this size, or 0: the object's rectangle
+    Color from, to;                    // over a particle's life
+    Curve fade = Curve::Parse("0:1");  // factor of its alpha over its life, 0 to 1
     bool loop = true, additive = false, prewarm = false, stretch = false;  // stretch: long in the direction of flight
     float duration = 1;                                                    // without loop
 

@@ -1,0 +1,287 @@
+#include "story/stage/background/BackGroundMono.h"
+
+#include <numbers>
+
+#include "app/DL.h"
+#include "app/EventManager.h"
+#include "engine/io/Assets.h"
+#include "engine/layout/Layout.h"
+#include "engine/ui/Canvas.h"
+#include "story/player/ZelGameJLogic.h"
+#include "story/player/scene/ZelGameEffectLogic.h"
+#include "story/player/scene/ZelGameSceneLogic.h"
+#include "story/stage/OviAnimationSettings.h"
+#include "story/stage/background/BGNodeMono.h"
+#include "story/stage/background/effects/BlurEffectMono.h"
+#include "story/stage/background/effects/EffectMono.h"
+#include "story/stage/background/effects/TransitionEffectMono.h"
+#include "ui/effects/EffectHelper.h"
+
+namespace {
+
+constexpr int kViewOrder = -1000;
+constexpr float kSwingSeconds = 0.2f;
+constexpr float kShakesASecond = 12;
+
+engine::SceneObject& PartOfView(engine::SceneObject& parent, const char* name, bool fills = true) {
+    if (engine::SceneObject* const found = parent.FindDeep(name)) return *found;
+    engine::SceneObject& made = engine::SceneObject::Create(name, &parent);
+    if (!fills) return made;
+    made.Transform().SetAnchors({0, 0}, {1, 1});
+    made.Transform().SetSizeDelta({});
+    return made;
+}
+
+}  // namespace
+
+void BackGroundMono::Init() {
+    auto& canvas = Owner().GetOrAdd<engine::Canvas>();
+    canvas.ownOrder = true;
+    canvas.SetOrder(kViewOrder);
+
+    bgRootTr = PartOfView(Owner(), "BGRoot", false).Transform();
+    bgRootTr->Owner().SetActive(true);
+    customNodeMono = PartOfView(bgRootTr->Owner(), "CustomNode").GetOrAdd<BGNodeMono>();
+    customNodeMono->Init();
+    customNodeMono->isCustomNode = true;
+    customNodeMono->Hide();
+    if (currentNodeMono) std::exchange(currentNodeMono, nullptr)->Hide();
+
+    effect = PartOfView(Owner(), "Effect").GetOrAdd<EffectMono>();
+    effect->Init();
+    const engine::SceneObject* const blur = Owner().FindDeep("BlurEffect");
+    blurEffect = blur ? blur->Get<BlurEffectMono>() : nullptr;
+    if (blurEffect) blurEffect->StopBlur();
+    weatherTr = PartOfView(Owner(), "Weather").Transform();
+    transitionEffect = PartOfView(Owner(), "TransitionEffect").GetOrAdd<TransitionEffectMono>();
+    transitionEffect->Init();
+
+    SetActionEnabled();
+    Stop(finish);
+    swinging.Stop();
+    swing = swingGoal = 0;
+    m_CurrentName.clear();
+    completed = true;
+    SetBackGroundFit();
+}
+
+void BackGroundMono::Reset() {
+    Init();
+    customNodeMono->ClearSprite();
+    ClearUnUsed();
+    weatherTr->Owner().DestroyChildren();
+    weathers.clear();
+    currentWeather.clear();
+}
+
+void BackGroundMono::SetBackGroundFit() {
+    const engine::Vec2 room = Owner().Parent() ? Owner().Parent()->Transform().Size() : engine::Vec2{};
+    if (room.y <= 0) return;
+    const float scale = room.y / BGNodeMono::kHeight;
+    Transform().SetAnchors({0.5f, 0.5f}, {0.5f, 0.5f});
+    Transform().SetSizeDelta({room.x / scale, BGNodeMono::kHeight});
+    Transform().SetLocalScale({scale, scale, 1});
+    Place();
+    if (blurEffect) blurEffect->UpdateWeights();
+}
+
+// --- The place
+
+bool BackGroundMono::IsShown(const std::string& name) const { return currentNodeMono && name == m_CurrentName; }
+
+void BackGroundMono::SetScene(const ZelSceneDataRef& backGroundData, const ZelEffectRef& effectData, bool first,
+                              const ZelEffectRef& effectActData) {
+    if (!backGroundData) return DL::LogError("BackGroundMono SetScene backGroundData 空");
+    const std::string name = backGroundData->backgroundName;
+    DL::Log("要设置的背景:" + name);
+    if (name.empty() || IsShown(name)) {
+        Dress(*backGroundData, effectData, effectActData);
+        return Complate(!first);
+    }
+    bool isTemplate = false;
+    const core::Any asset = ZelGameSceneLogic::GetBackGroundByName(name, isTemplate);
+    if (!asset && !ZelGameSceneLogic::IsColorBG(name)) {
+        DL::LogError("没找到要替换的背景文件: " + name);
+        return Complate(!first);
+    }
+    DL::Log("加载的背景资源名称:" + name + "prefab: " + (isTemplate ? "True" : "False"));
+
+    completed = false;
+    const auto seconds = [first](float given) {
+        return first ? 0 : given > 0 ? given : OviAnimationSettings::instance().cbackgroundFadeDuration();
+    };
+    const auto inTheDark = [=, this] {
+        SwapPlace(name, asset);
+        Dress(*backGroundData, effectData, effectActData);
+        transitionEffect->FadeOutAction({this, [=, this] { Complate(!first); }}, seconds(backGroundData->fadeOutTime));
+    };
+    transitionEffect->FadeInAction({this, inTheDark}, currentNodeMono ? seconds(backGroundData->fadeInTime) : 0);
+}
+
+void BackGroundMono::SwapPlace(const std::string& name, const core::Any& asset) {
+    if (currentNodeMono) currentNodeMono->Hide();
+    m_CurrentName = name;
+    currentNodeMono = customNodeMono;
+    if (const auto* const layout = asset.As<std::shared_ptr<const engine::LayoutFile>>()) {
+        customNodeMono->ClearSprite();
+        engine::SceneObject& made = (*layout)->Make(&bgRootTr->Owner());
+        made.name = name;
+        currentNodeMono = made.GetOrAdd<BGNodeMono>();
+        currentNodeMono->Init();
+        currentNodeMono->backgroundName = name;
+        currentNodeMono->Resize();
+    } else if (asset) {
+        customNodeMono->SetSprite(asset.Get<engine::SpriteRef>());
+    } else {
+        customNodeMono->SetColorSprite(name);
+    }
+    currentNodeMono->Show();
+    swinging.Stop();
+    swing = swingGoal = 0;
+}
+
+void BackGroundMono::Dress(const ZelSceneData& state, const ZelEffectRef& look, const ZelEffectRef& act) {
+    ResetScene(state);
+    look ? SetEffect(*look) : ClearEffect();
+    if (act && act->eEffect != EEfect::Normal) SetEffectAct(*act, true);
+}
+
+void BackGroundMono::ResetScene(const ZelSceneData& bg) {
+    if (!currentNodeMono) return;
+    SetActionEnabled();
+    const bool plain = ZelGameSceneLogic::IsColorBG(bg.backgroundName);
+    position = plain ? 0.5f : Limited(bg.position());
+    zoom = plain ? 1 : bg.scale();
+    bgRootTr->SetSize({currentNodeMono->Width(), BGNodeMono::kHeight});
+    Place();
+    if (blurEffect) blurEffect->SetBlur(plain ? 0 : BlurEffectMono::StrengthOf(bg.blur()));
+}
+
+void BackGroundMono::Complate(bool nextAction) {
+    DL::Log("ZelGameBGLogic SetBackGround Complate");
+    ClearUnUsed();
+    completed = true;
+    ZelGameJLogic::animationPlaying = false;
+    if (nextAction) EventManager::SendEvent(EEvent::Stage_NextAction, {false});
+}
+
+void BackGroundMono::ClearUnUsed() {
+    for (BGNodeMono* each : bgRootTr->Owner().GetAll<BGNodeMono>(true))
+        if (!each->isCustomNode && !each->Owner().ActiveSelf()) each->Owner().Destroy();
+}
+
+// --- Actions
+
+// A margin is left at both ends for the swing.
+float BackGroundMono::Limited(float pos) const {
+    constexpr float kNarrowPicture = 1536;
+    const float width = currentNodeMono->background->NativeSize().x;
+    const float margin = width > 0 && width <= kNarrowPicture ? 0.1f : 0.07f;
+    return std::clamp(pos, margin, 1 - margin);
+}
+
+void BackGroundMono::Place() {
+    if (!currentNodeMono || !bgRootTr) return;
+    const float picture = bgRootTr->Width(), screen = Transform().Width();
+    // On a screen that is wider than the picture, the picture grows.
+    const float scale = zoom * std::max(1.f, screen / picture);
+    const float reach = std::max(0.f, (picture * scale - screen) / 2);
+    const float x = (0.5f - position) * std::max(0.f, picture - screen) + swing + shake;
+    bgRootTr->SetAnchoredPosition({std::clamp(x, -reach, reach), 0});
+    bgRootTr->SetLocalScale({scale, scale, 1});
+}
+
+engine::TweenHandle BackGroundMono::Animate(float BackGroundMono::*value, float to, float seconds, engine::Ease ease) {
+    const auto set = [self = engine::Ref(this), value](float now) {
+        (*self).*value = now;
+        self->Place();
+    };
+    return engine::ValueTo(Owner(), this->*value, to, seconds, set, ease);
+}
+
+void BackGroundMono::MoveBg(float pos, float dur) {
+    moving.Stop();
+    if (currentNodeMono) moving = Animate(&BackGroundMono::position, Limited(pos), dur);
+}
+
+void BackGroundMono::ScaleBg(float scl, float dur) {
+    zooming.Stop();
+    if (currentNodeMono) zooming = Animate(&BackGroundMono::zoom, scl >= 0 ? scl : 1, dur);
+}
+
+void BackGroundMono::ShakeBg(int x, float dur) {
+    shaking.Stop(true);
+    if (!currentNodeMono) return;
+    shaking = engine::ValueTo(Owner(), 0, 1, dur, [self = engine::Ref(this), x, dur](float gone) {
+        const float width = static_cast<float>(x) * (1 - engine::Eased(engine::Ease::SineIn, gone));
+        self->shake = gone < 1 ? width * std::sin(gone * dur * kShakesASecond * 2 * std::numbers::pi_v<float>) : 0;
+        self->Place();
+    });
+}
+
+void BackGroundMono::BlurBg(float blu, float dur) {
+    if (blurEffect) blurEffect->BlurBg(blu, dur);
+}
+
+void BackGroundMono::CalcFinish(float t) {
+    completed = false;
+    Stop(finish);
+    finish = After(t, [this] {
+        // They may be a frame short of their goals, which are what is saved.
+        for (engine::TweenHandle* each : {&moving, &zooming, &shaking}) each->Stop(true);
+        if (blurEffect) blurEffect->FinishRamp();
+        Complate(true);
+    });
+}
+
+void BackGroundMono::SetActionEnabled() {
+    moving.Stop();
+    zooming.Stop();
+    shaking.Stop(true);
+    if (blurEffect) blurEffect->StopCoroutine();
+}
+
+void BackGroundMono::LeftRightSwing(float x) {
+    if (!currentNodeMono) return;
+    swinging.Stop();
+    swinging = Animate(&BackGroundMono::swing, swingGoal += x, kSwingSeconds, engine::Ease::QuintIn);
+}
+
+// --- Over the place
+
+void BackGroundMono::SetEffect(const ZelEffect& teffect) {
+    if (effect) effect->SetEffect(teffect);
+}
+
+void BackGroundMono::SetEffectAct(const ZelEffect& teffect, bool isResume) {
+    if (effect) effect->SetEffectAct(teffect, isResume);
+}
+
+void BackGroundMono::ClearEffect() {
+    if (effect) effect->ClearEffect();
+}
+
+void BackGroundMono::SwitchWeather(const std::string& key) {
+    currentWeather = key;
+    for (const auto& [name, weather] : weathers)
+        if (weather) weather->ShowOrHide(name == currentWeather);
+    if (!key.empty() && key != "null" && weathers.emplace(key, nullptr).second) LoadWeather(std::string(key));
+}
+
+void BackGroundMono::LoadWeather(const std::string& key) {
+    const auto found = [self = engine::Ref(this), key](const EffectABExt::Layout& layout) {
+        if (!layout) return DL::LogWarning("There is no weather \"" + key + "\".");
+        engine::Assets::Get().Prepare(layout->Pictures(), [self, key, layout] {
+            // The book may have been left meanwhile, and another one may have asked again.
+            if (!self || !self->weatherTr || !self->weathers.contains(key) || self->weathers[key]) return;
+            self->weathers[key] = layout->Make(&self->weatherTr->Owner()).GetOrAdd<EffectHelper>();
+            self->SwitchWeather(std::string(self->currentWeather));
+        });
+    };
+    ZelGameEffectLogic::GetWeatherByName(key, found);
+}
+
+CLASS_MEMBERS(BackGroundMono, engine::Component, bgRootTr, weatherTr, customNodeMono, currentNodeMono, effect,
+              blurEffect, transitionEffect, m_CurrentName, completed, currentWeather, weathers, Init, Reset,
+              SetBackGroundFit, SetScene, ResetScene, Complate, ClearUnUsed, MoveBg, ScaleBg, ShakeBg, BlurBg,
+              CalcFinish, SetActionEnabled, LeftRightSwing, SetEffect, SetEffectAct, ClearEffect, SwitchWeather)

@@ -1,0 +1,38 @@
+#pragma once
+
+// The stage's effects by their ids, and the templates of the app that they are made from.
+
+#include <map>
+#include <memory>
+#include <string>
+
+#include "engine/scene/SceneObject.h"
+
+namespace engine {
+class LayoutFile;
+}
+class EffectBase;
+
+ENUM_TYPE(EffectId, CameraFadeIn = 100, CameraFadeOut = 101, ReadyGo = 3000, WinLose = 3001, WeatherSunlight = 4001,
+          WeatherNightSky = 4002, WeatherRain = 4003, WeatherSnow = 4004, WeatherLightning = 4005,
+          WeatherWhiteCloud = 4006, AddGoldMove = 20000)
+
+class EffectManager : public core::Object {
+    CLASS_TYPE(EffectManager)
+
+public:
+    static inline engine::Ref<EffectManager> instance;  // for scripts; the app has none
+    static std::map<EffectId, std::string> effectPrefabPath;
+
+    static void Init() { PrepareLoad(); }
+    static void PrepareLoad();
+
+    // The path of a weather by the name that chapters use; empty when there is no such weather.
+    static std::string GetWeather(const std::string& name);
+    // The layout that a path stands for: "effect/prefab/Weather/night sky" is WeatherNightSky.xml. Null for no path.
+    static std::shared_ptr<const engine::LayoutFile> GetTemplate(const std::string& path);
+
+    // Only what has been placed under the cameras' effect node is found; nothing is made.
+    static EffectBase* GetEffectBase(EffectId id, engine::SceneObject* parent = nullptr);
+    static engine::SceneObject* CameraEffectNode();
+};
