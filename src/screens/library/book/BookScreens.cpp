@@ -3,6 +3,7 @@
 #include "app/audio/AudioHelper.h"
 #include "app/audio/AudioManager.h"
 #include "net/account/PlayerLogic.h"
+#include "resource/renewable/RenewableAsset.h"
 #include "screens/library/book/UIBookCompleted.h"
 #include "screens/library/book/UIBookCover.h"
 #include "screens/library/book/UIBookPreview.h"
@@ -17,13 +18,20 @@
 #include "services/books/BookLogic.h"
 #include "story/player/GameLogic.h"
 #include "ui/Panels.h"
+#include "ui/items/ItemLabel.h"
 
 void UI::AddBookPanels(PanelTable& table) {
+    table.Add<CtrlBookCover>(EUIPanel::UIBookCover);
+    table.Add<CtrlBookPreview>(EUIPanel::UIBookPreview);
+    table.Add<CtrlLoadingBook>(EUIPanel::UILoadingBook);
+    table.Add<CtrlGameLoading>(EUIPanel::UIGameLoading);
     table.Add<CtrlChapterCompleted>(EUIPanel::UIChapterCompleted);
     table.Add<CtrlChapterReward>(EUIPanel::UIChapterReward);
     table.Add<CtrlBookCompleted>(EUIPanel::UIBookCompleted);
     table.Add<CtrlConfirmChapterVersion>(EUIPanel::UIConfirmChapterVersion);
     table.Add<CtrlExitRecommend>(EUIPanel::UIExitRecommend);
+    table.Add<CtrlPauseReCommend>(EUIPanel::UIPauseRecommend);
+    table.Add<CtrlPauseAndReCommend>(EUIPanel::UIPauseAndRecommend);
     table.Add<CtrlDayTicketFree>(EUIPanel::UIDayTicketFree);
 }
 
@@ -45,13 +53,14 @@ bool CheckTickets(int price) {
     return false;
 }
 
-}  // namespace BookScreens
+void ShowCategories(const BookInformation& book, const std::vector<engine::Ref<ItemLabel>>& labels, bool alternate) {
+    ItemLabel::SetLabels(labels, BookLogic::Instance->GetCategories(book.categories), !alternate);
+}
 
-void CtrlBookCompleted::OnCreated(core::Object* view) { UICtrlBase::OnCreated(view); }
-void CtrlBookCompleted::ShowBeforeUpdate() {}
-CLASS_MEMBERS(CtrlBookCompleted, UI::UICtrlBase, completedType, isHasAchievement, bookId)
-void UIExitRecommend::OnCreate() {}
-void UIExitRecommend::OnClickClose() {}
-void CtrlExitRecommend::ShowAfterUpdate() {}
-CLASS_MEMBERS(UIExitRecommend, UIBase)
-CLASS_MEMBERS(CtrlExitRecommend, UI::UICtrlBase, book)
+void Mirror(RenewableAsset& picture, engine::Image& copy) {
+    picture.onShown.ClearCode();
+    picture.onShown.Add(&copy,
+                        [&picture, &copy] { copy.SetSprite(picture.Owner().Get<engine::Image>()->GetSprite()); });
+}
+
+}  // namespace BookScreens
