@@ -313,7 +313,9 @@ def choose_next_chapter(reader, bookId: str, mainChptNo: int, subChptNo: int = 0
     place = Place(reader, bookId)
     if not 1 <= mainChptNo <= len(place.book["chapters"]):
         raise Refused("This book has no such chapter.", NOT_FOUND)
-    place.set(selected=mainChptNo)
+    # An app that lost its connection says it again, perhaps when the reader stands at that chapter's start already.
+    if mainChptNo != place.chapter["number"] or place.row["row"] != "0":
+        place.set(selected=mainChptNo)
 
 
 @message(1010)

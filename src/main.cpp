@@ -31,6 +31,7 @@
 #include "engine/platform/Window.h"
 #include "engine/ui/Canvas.h"
 #include "net/ServerControl.h"
+#include "story/driving/ReadingSteps.h"
 #include "ui/Situations.h"
 
 namespace {
@@ -150,6 +151,7 @@ int Run(const Options& options) {
     };
     engine::Driver::AddSituation("gallery", showGallery);
     UI::AddSituations();
+    AddReadingSteps();
 
     Services services;
     if (options.gallery)

@@ -23,12 +23,17 @@ namespace engine {
 namespace {
 
 constexpr float kFrame = 1 / 60.f;
-constexpr float kTap = 0.05f, kPatience = 20, kServerActs = 0.5f;  // seconds
+constexpr float kTap = 0.05f, kPatience = 20, kServerActs = 0.5f, kLastAnswers = 2;  // seconds
 constexpr int kSmallestScreen = 100, kLargestScreen = 8000;
 
 std::map<std::string, std::function<void()>, std::less<>>& Situations() {
     static auto* situations = new std::map<std::string, std::function<void()>, std::less<>>;
     return *situations;
+}
+
+std::map<std::string, Driver::OwnStep>& OwnSteps() {
+    static std::map<std::string, Driver::OwnStep> steps;
+    return steps;
 }
 
 double RealNow() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
@@ -81,6 +86,8 @@ bool IsWithin(const SceneObject* object, const SceneObject& around) {
 void Driver::AddSituation(std::string name, std::function<void()> open) {
     Situations()[std::move(name)] = std::move(open);
 }
+
+void Driver::AddStep(std::string name, OwnStep step) { OwnSteps()[std::move(name)] = step; }
 
 Driver::Driver(Engine& engine, Window& window, std::string shotFolder)
     : engine(engine), window(window), shotFolder(std::move(shotFolder)) {
@@ -148,6 +155,11 @@ SceneObject* Driver::Find(std::string_view target) const {
     return found && deeper != part.npos ? found->Child(part.substr(deeper + 1)) : found;
 }
 
+bool Driver::IsShown(std::string_view target) const {
+    const SceneObject* const object = Find(target);
+    return object && object->Active();
+}
+
 SceneObject& Driver::Shown(std::string_view target) const {
     SceneObject* object = Find(target);
     if (!object) Fail("there is nothing named " + std::string(target));
@@ -164,11 +176,14 @@ Vec2 Driver::Point(StepWords& words) const {
     return engine.pointers->ToPixels({root.x + x, root.Top() - y});
 }
 
-// The middle of a panel or of a part of one, or a point. Throws when a touch there would reach something else.
+// The middle of a panel or of a part of one, or a point.
 Vec2 Driver::TouchPoint(StepWords& words) const {
     if (words.AtNumber()) return Point(words);
     const std::string name = words.Text();
-    SceneObject& target = Shown(name);
+    return Reach(Shown(name), name);
+}
+
+Vec2 Driver::Reach(SceneObject& target, const std::string& name) const {
     const Rect root = engine.scene.Root().Transform().WorldRect();
     const Vec2 middle = target.Transform().WorldRect().Center();
     if (!root.Contains(middle))
@@ -195,15 +210,21 @@ void Driver::Touch(RawInput::Kind kind, Vec2 pixels) {
 
 void Driver::Step(StepWords& words) {
     static constexpr std::pair<std::string_view, void (Driver::*)(StepWords&)> kSteps[] = {
-        {"wait", &Driver::Wait},   {"tap", &Driver::Tap},      {"hold", &Driver::Hold},     {"drag", &Driver::Drag},
-        {"type", &Driver::Type},   {"key", &Driver::Key},      {"expect", &Driver::Expect}, {"shot", &Driver::Shot},
-        {"show", &Driver::Show},   {"sleep", &Driver::Sleep},  {"size", &Driver::Size},     {"server", &Driver::Server},
-        {"music", &Driver::Music}, {"record", &Driver::Record}};
+        {"wait", &Driver::Wait},     {"tap", &Driver::Tap},       {"hold", &Driver::Hold},
+        {"drag", &Driver::Drag},     {"type", &Driver::Type},     {"key", &Driver::Key},
+        {"expect", &Driver::Expect}, {"shot", &Driver::Shot},     {"show", &Driver::Show},
+        {"sleep", &Driver::Sleep},   {"size", &Driver::Size},     {"server", &Driver::Server},
+        {"music", &Driver::Music},   {"record", &Driver::Record}, {"received", &Driver::Received},
+        {"stay", &Driver::Stay}};
     if (engine.QuitAsked()) Fail("the app has quit");
     const std::string name = words.Text();
     const auto step = std::ranges::find(kSteps, name, [](const auto& each) { return each.first; });
-    if (step == std::end(kSteps)) Fail("there is no step \"" + name + "\"; docs/driving.md lists them");
-    (this->*step->second)(words);
+    if (step != std::end(kSteps))
+        (this->*step->second)(words);
+    else if (OwnSteps().contains(name))
+        OwnSteps().at(name)(*this, words);
+    else
+        Fail("there is no step \"" + name + "\"; docs/driving.md lists them");
     if (!words.AtEnd()) Fail("\"" + words.Text() + "\" has no meaning in this step");
 }
 
@@ -316,6 +337,19 @@ void Driver::Music(StepWords& words) {
 }
 
 void Driver::Record(StepWords& words) { engine.audio->Record(Output(words.Text() + ".wav")); }
+
+void Driver::Received(StepWords& words) {
+    const std::string file = Output(words.Text() + ".json");
+    if (!server) Fail("the app was started without a local server");
+    // What was sent last may still be on its way.
+    for (double left = kLastAnswers; Outstanding::Count() > 0 && left > 0; left -= kFrame) Frame();
+    std::string list = server("received");
+    for (std::string before; list != before; before = std::exchange(list, server("received")))
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    core::Files::Write(file, list);
+}
+
+void Driver::Stay(StepWords&) { window.Loop(); }
 
 std::string Driver::Output(const std::string& name) const {
     if (shotFolder.empty()) Fail("pictures and recordings need a folder: start with --shots DIR");

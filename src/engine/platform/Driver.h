@@ -31,11 +31,20 @@ public:
     // What a step means by a panel's name; null when it is not open. Without it: the object of that name.
     static inline std::function<SceneObject*(std::string_view panel)> findPanel;
 
-private:
+    // A step of a room's own. It takes the words that follow its name, and throws when it does not hold.
+    using OwnStep = void (*)(Driver& driver, StepWords& words);
+    static void AddStep(std::string name, OwnStep step);
+
+    // --- What such steps are made of
     void Frame();
     void Frames(double seconds);
-
     SceneObject* Find(std::string_view target) const;
+    bool IsShown(std::string_view target) const;
+    // The pixel in the middle of the object. Throws, with `name` for it, when a touch there would reach something else.
+    Vec2 Reach(SceneObject& target, const std::string& name) const;
+    std::string Output(const std::string& name) const;  // a path in the folder for pictures
+
+private:
     SceneObject& Shown(std::string_view target) const;  // throws when it is not
     Vec2 Point(StepWords& words) const;
     Vec2 TouchPoint(StepWords& words) const;
@@ -58,8 +67,8 @@ private:
     void Server(StepWords& words);
     void Music(StepWords& words);
     void Record(StepWords& words);
-
-    std::string Output(const std::string& name) const;  // a path in the folder for pictures
+    void Received(StepWords& words);
+    void Stay(StepWords& words);
 
     Engine& engine;
     Window& window;

@@ -1,79 +1,219 @@
 #include "story/player/GameLogic.h"
 
-auto GameLogic::Init() -> void {}
-auto GameLogic::Breathe() -> void {}
-auto GameLogic::GetInGameOrLoadGame() -> bool { return {}; }
-auto GameLogic::SetCurrentBookID(const std::string& bookId) -> void {}
-auto GameLogic::LoadGame(ELoadGameFromWhere from) -> void {}
-auto GameLogic::ExitGame(Action then) -> void {}
-auto GameLogic::Reset(bool inGame) -> void {}
-auto GameLogic::Pause() -> void {}
-auto GameLogic::Resume() -> void {}
-auto GameLogic::AbandonChapter(const std::string& reason) -> void {}
-auto GameLogic::WhileOpen(Action action) -> Action { return {}; }
-auto GameLogic::ReturnHome(int event, const EventArgs& args) -> void {}
-auto GameLogic::Chapters_Continue(int event, const EventArgs& args) -> void {}
-auto GameLogic::NetReConnect(int event, const EventArgs& args) -> void {}
-auto GameLogic::LoadServerInfoCompleted() -> void {}
-auto GameLogic::LoadChapterCompleted() -> void {}
-auto GameLogic::DownloadBookCompareFileCompleted() -> void {}
-auto GameLogic::LoadBookInfoCompleted(int event, const EventArgs& args) -> void {}
-auto GameLogic::DownloadCompleted(bool success) -> void {}
-auto GameLogic::StartGame() -> void {}
-auto GameLogic::GetSaveTempFolder() -> std::string { return {}; }
-auto GameLogic::GetSaveTempPath(const std::string& bookId, int index, int subIndex, const std::string& version,
-                                const std::string& time) -> std::string {
-    return {};
+#include <utility>
+
+#include "app/DL.h"
+#include "app/time/CoroutineManager.h"
+#include "core/Files.h"
+#include "core/Utf.h"
+#include "net/NetManager.h"
+#include "net/NetProtocolManager.h"
+#include "net/account/PlayerLogic.h"
+#include "script/values/Heap.h"
+#include "services/activities/ActivityLogic.h"
+#include "services/books/BookLogic.h"
+#include "services/books/RecommendBookLogic.h"
+#include "story/data/book/ZelBookManager.h"
+#include "story/data/book/ZelResourceManager.h"
+#include "story/data/chapter/ZelDataManager.h"
+#include "story/data/download/ZelGameDownLogic.h"
+#include "story/player/BookPlotLookBackLogic.h"
+#include "story/player/ZelGameFontLogic.h"
+#include "story/player/ZelGameJLogic.h"
+#include "story/player/ZelGameScriptLogic.h"
+#include "story/player/characters/ZelGameCharacterLogic.h"
+#include "story/player/scene/ZelGameAudioLogic.h"
+#include "story/player/scene/ZelGameEffectLogic.h"
+#include "story/player/scene/ZelGameSceneLogic.h"
+#include "story/player/session/Session.h"
+#include "story/player/ui/ZelGameCommandLogic.h"
+#include "story/player/ui/ZelGameUILogic.h"
+#include "ui/UIManager.h"
+
+namespace {
+
+void ForgetOpenBook() {
+    GameLogic::currentBookId = GameLogic::chapterString = GameLogic::currentKey = "";
+    GameLogic::m_CurrentChapter.Clear();
+    GameLogic::inGameNextChapter = false;
+    GameLogic::gameInAction = nullptr;
+    GameLogic::optionSending = GameLogic::isWaitForNetBack = false;
+    GameLogic::sendTimer = 0;
+    session::state.told.clear();
+    session::state.unsentChoices.clear();
+    session::state.awaitedEnd.reset();
 }
-auto GameLogic::CurrentChapterFile() -> std::string { return {}; }
-auto GameLogic::SetChapterString(std::string bytes) -> void {}
-auto GameLogic::InGameStartDown(Action action) -> void {}
-auto GameLogic::InGameStartDownJson(Action action) -> void {}
-auto GameLogic::InGameDownJsonByUnit(int type, const std::string& name, Action action) -> void {}
-auto GameLogic::InGameDownByDownList(const std::vector<std::shared_ptr<DownloadData>>& list, Action action) -> void {}
-auto GameLogic::DownloadInGameCompleted(bool success) -> void {}
-auto GameLogic::SendUpdateVariousStr(const std::string& varName, int varType, const std::string& varValue) -> void {}
-auto GameLogic::SendUpdateVariousJson(const std::string& varName, int varType, const core::Json& varValue) -> void {}
-auto GameLogic::SetProtagonist(const std::string& name) -> void {}
-auto GameLogic::SendGetServerGameInfo() -> void {}
-auto GameLogic::ReceiveServerGameInfo(NetProtocol& reply) -> void {}
-auto GameLogic::AddStoryKey(ZelJDNode& node) -> void {}
-auto GameLogic::SendCurrentProcess(const std::string& rowKey, int percentage) -> void {}
-auto GameLogic::SendCompletedChapter() -> void {}
-auto GameLogic::SendBookReadEnd() -> void {}
-auto GameLogic::SendPreSelectChapter(int chapterIndex, int chapterSubIndex) -> void {}
-auto GameLogic::SendSaveBookTag(const std::string& tag) -> void {}
-auto GameLogic::SendAchievement(const std::string& achieveId) -> void {}
-auto GameLogic::SendGetChapterText() -> void {}
-auto GameLogic::AddTicketBook(const core::Json& book) -> std::string { return {}; }
-auto GameLogic::ReceiveCurrentProcess(NetProtocol& reply) -> void {}
-auto GameLogic::ReceiveChapterCompeted(NetProtocol& reply) -> void {}
-auto GameLogic::ReceiveBookReadEnd(NetProtocol& reply) -> void {}
-auto GameLogic::ReceiveSaveEndTag(NetProtocol& reply) -> void {}
-auto GameLogic::ReceiveChapterText(NetProtocol& reply) -> void {}
-auto GameLogic::GetPrefCurBookProc() -> std::string { return {}; }
-auto GameLogic::SetPrefCurBookProc() -> void {}
-auto GameLogic::GetPrefCurBookUpdateTime() -> std::string { return {}; }
-auto GameLogic::SetPrefCurBookUpdateTime() -> void {}
-auto GameLogic::ClearPlayerData() -> void {}
-auto GameLogic::EventOption::GetEventByName(const std::string& keyName) const -> std::optional<std::string> {
-    return {};
+
+void ShowHomeAgain() {
+    EventManager::SendEvent(EEvent::UI_Remove, {"UILoadingBook"});
+    UI::UIManager::instance->OpenPanel_Main(1);
+    BookLogic::Instance->ExitChapter();
+    ActivityLogic::Instance->Popup();
+    if (std::exchange(GameLogic::isReadOver, false)) PlayerLogic::instance->CheckNeedShowEvaluate();
 }
-auto GameLogic::EventOption::ParseJson(const core::Json& record) -> bool { return {}; }
-auto GameLogic::GetEventOption(const std::string& lineKey) -> std::shared_ptr<EventOption> { return {}; }
-auto GameLogic::GetBranchSelect(const std::string& lineKey, const std::string& keyName) -> std::optional<std::string> {
-    return {};
+
+}  // namespace
+
+GameLogic::~GameLogic() {
+    ForgetOpenBook();
+    session::state = {};
+    state = GameState::Idel;
+    inGame = onlyTextRead = isReadOver = false;
 }
-auto GameLogic::GetBranchSelectCurrentLine(const std::string& keyName) -> std::optional<std::string> { return {}; }
-auto GameLogic::SendBranchSelect(const std::string& lineKey, const std::string& actionKey, const core::Json& content,
-                                 int diamond, bool viewAdv, const std::string& optionMd5) -> void {}
-auto GameLogic::CheckPayOpitionState(const std::string& lineKey, const std::string& actionKey, int diamond) -> void {}
-auto GameLogic::ShowWaittingPanel() -> void {}
-auto GameLogic::ReceiveSelectBranchOption(NetProtocol& reply) -> void {}
-auto GameLogic::ReceiveCheckSaveBranchOption(NetProtocol& reply) -> void {}
-auto GameLogic::StartOrEndLoadGameSend(bool isStart) -> void {}
-auto GameLogic::AddLoadGameTimeTick(const std::string& step) -> void {}
-auto GameLogic::SendLoadGameLog(const std::string& enterTime, const std::string& info) -> void {}
-GameLogic::~GameLogic() = default;
-CLASS_MEMBERS(GameLogic, HotFix::ScriptBase, PROPERTY(instance))
-CLASS_MEMBERS(GameLogic::EventOption, core::Object, diamond)
+
+void GameLogic::Init() {
+    state = GameState::Idel;
+    forceErrorPause = inGameNextChapter = inGame = false;
+
+    ZelDataManager::Init();
+    ZelBookManager::Init();
+    ZelGameJLogic::Init();
+    ZelGameEffectLogic::Init();
+    ZelGameScriptLogic::Init();
+    ZelGameCharacterLogic::Init();
+    ZelGameSceneLogic::Init();
+    ZelGameAudioLogic::Init();
+    ZelResourceManager::Init();
+    ZelGameUILogic::Init();
+    ZelGameDownLogic::Init();
+    ZelGameCommandLogic::Init();
+    ZelGameFontLogic::Init();
+
+    EventManager::AddStaticHandler(&ReturnHome, {EEvent::CTRL_ReturnHome});
+    EventManager::AddStaticHandler(&LoadBookInfoCompleted, {EEvent::Res_BookLoaded});
+    EventManager::AddStaticHandler(&Chapters_Continue, {EEvent::Stage_Chapters_Continue});
+    EventManager::AddStaticHandler(&NetReConnect, {EEvent::Net_ReConnect_Success});
+
+    using enum ENetProtocolId;
+    NetProtocolManager::Add(ENetProtocolId::LoadGame, &ReceiveServerGameInfo);
+    NetProtocolManager::Add(GetChapterText, &ReceiveChapterText);
+    NetProtocolManager::Add(UpdateCurProcess, &ReceiveCurrentProcess);
+    NetProtocolManager::Add(InitBookVariable, &ReceiveInitBookVarious);
+    NetProtocolManager::Add(UpdateVariout, &ReceiveUpdateVarious);
+    NetProtocolManager::Add(ChapterCompleted, &ReceiveChapterCompeted);
+    NetProtocolManager::Add(SaveBranchOption, &ReceiveSelectBranchOption);
+    NetProtocolManager::Add(CheckSaveBranchOption, &ReceiveCheckSaveBranchOption);
+    NetProtocolManager::Add(SaveEndTag, &ReceiveSaveEndTag);
+    NetProtocolManager::Add(BookReadEnd, &ReceiveBookReadEnd);
+}
+
+void GameLogic::Breathe() {
+    if (inGame && !onlyTextRead) ZelGameJLogic::Breathe();
+    if (optionSending) session::AwaitChoiceAnswer();
+}
+
+bool GameLogic::GetInGameOrLoadGame() { return inGame || (state >= GameState::LoadGame && state <= GameState::Run); }
+
+void GameLogic::SetCurrentBookID(const std::string& bookId) { currentBookId = core::ToLower(bookId); }
+
+void GameLogic::Pause() { ZelGameJLogic::PauseEv(); }
+void GameLogic::Resume() { ZelGameJLogic::ResumeEv(); }
+
+GameLogic::Action GameLogic::WhileOpen(Action action) {
+    return [load = session::state.load, action = std::move(action)] {
+        if (load == session::state.load && state != GameState::Exit) action();
+    };
+}
+
+// --- The next chapter
+
+void GameLogic::Chapters_Continue(int, const EventArgs&) {
+    if (state != GameState::Run) return;
+    inGameNextChapter = true;
+    state = GameState::End;
+    Reset(true);
+    LoadGame(ELoadGameFromWhere::QuickNextChapter);
+}
+
+void GameLogic::Reset(bool inGame) {
+    ZelGameJLogic::Reset(inGame);
+    ZelGameCharacterLogic::Reset(inGame);
+    ZelGameSceneLogic::Reset(inGame);
+    ZelGameEffectLogic::Reset(inGame);
+    ZelGameAudioLogic::Reset(inGame);
+    ZelGameDownLogic::Reset(inGame);
+    ZelResourceManager::Reset(inGame);
+    ZelGameUILogic::Reset(inGame);
+    ZelDataManager::Reset();
+}
+
+// --- Leaving
+
+void GameLogic::ReturnHome(int, const EventArgs& args) {
+    if (!args.empty()) core::TypeOf<ExitOPStyle>().FromText(&exitOpStyle, args[0].ToText());
+    ExitGame();
+}
+
+void GameLogic::AbandonChapter(const std::string& reason) {
+    DL::LogError("The chapter " + session::ChapterTag() + " cannot be read: " + reason);
+    ZelGameJLogic::runState = GameRunState::Null;
+    try {
+        core::Files::Remove(CurrentChapterFile());
+    } catch (const std::exception&) {
+        // Then there is no such file.
+    }
+    UI::UIManager::instance->MessageBox("Message_DownloadErrorReturnHall", WhileOpen([] { ExitGame(); }), nullptr, 0);
+}
+
+void GameLogic::ExitGame(Action then) {
+    state = GameState::Exit;
+    ZelGameJLogic::Exit();
+    ZelGameCharacterLogic::Exit();
+    ZelGameSceneLogic::Exit();
+    ZelGameEffectLogic::Exit();
+    ZelGameAudioLogic::Exit();
+    ZelGameDownLogic::Exit();
+    ZelResourceManager::Exit();
+    ZelGameUILogic::Exit();
+    ZelGameScriptLogic::Exit();
+
+    eLoadGameFromWhere = ELoadGameFromWhere::Exit;
+    RecommendBookLogic::instance->SendGetRecommendBookData();
+    BookPlotLookBackLogic::Instance->Exit();
+    ZelGameJLogic::SetAutoPlayAction(false, 5);
+    Quelba::Heap::CollectCycles();
+    session::ReportReadingTime();
+    UI::UIManager::instance->ClosePanel_Waitting(session::textModeWait);
+    ForgetOpenBook();
+
+    CoroutineManager::NextFrameExec([then = std::move(then)] {
+        inGame = false;
+        then();
+        NetManager::OpenRetryServer();
+        ZelDataManager::Exit();
+        UI::UIManager::instance->ClosePanel_Waitting();
+        if (state == GameState::Exit) ShowHomeAgain();  // else another book is loading already
+    });
+}
+
+// --- A lost connection
+
+void GameLogic::NetReConnect(int, const EventArgs&) {
+    session::state.gameInfoAsked = 0;
+    session::GiveUpPayCheck();
+    for (const session::State::Told& each : session::state.told) session::Tell(each.id, each.body);
+    session::SendUnsentChoices();
+    if (state == GameState::Run) session::SendPlaceAgain();
+    if (state == GameState::GetServerInfo && session::state.awaitsGameInfo) SendGetServerGameInfo();
+}
+
+CLASS_MEMBERS(GameLogic, HotFix::ScriptBase, PROPERTY(instance), Init, Breathe, state, eLoadGameFromWhere,
+              currentBookId, PROPERTY(currentChapter), ACCESSOR(m_CurrentChapter, currentChapter), currentKey, process,
+              inGame, inGameNextChapter, onlyTextRead, isReadOver, userMatchHeight, exitOpStyle, awardBookId,
+              loadBookCount, useLocalData, useLocalChapter, forceErrorPause, GetInGameOrLoadGame, SetCurrentBookID,
+              ClearCurrentBook, SetChapter, SetLoadGameFromWhere, SetOnlyTextRead, SetInGameNextChapter, SetExitOpStyle,
+              LoadGame, ExitGame, ExecExit, Reset, Pause, Resume, ReturnHome, Chapters_Continue, Chapters_Back,
+              NetReConnect, LoadServerInfoCompleted, LoadChapterCompleted, DownloadBookCompareFileCompleted,
+              LoadBookInfoCompleted, DownloadCompleted, StartGame, chapterString, GetSaveTempFolder, GetSaveTempPath,
+              SetChapterString, gameInAction, InGameStartDown, InGameStartDownJson, InGameDownJsonByUnit,
+              InGameDownByDownList, DownloadInGameCompleted, roleName, bindingName, majorRoleBody, protagonist,
+              OVERLOAD(SendUpdateVariousStr, void(const std::string&, int, const std::string&)),
+              OVERLOAD(SendUpdateVariousJson, void(const std::string&, int, const core::Json&)), SetProtagonist,
+              SendGetServerGameInfo, ReceiveServerGameInfo, AddStoryKey, SendCurrentProcess, SendCompletedChapter,
+              SendBookReadEnd, SendPreSelectChapter, SendSaveBookTag, SendAchievement, SendGetChapterText,
+              AddTicketBook, ReceiveCurrentProcess, ReceiveChapterCompeted, ReceiveBookReadEnd, ReceiveSaveEndTag,
+              ReceiveChapterText, ReceiveInitBookVarious, ReceiveUpdateVarious, updateProcDataTime, GetPrefCurBookProc,
+              SetPrefCurBookProc, GetPrefCurBookUpdateTime, SetPrefCurBookUpdateTime, ClearPlayerData, GetEventOption,
+              GetBranchSelect, GetBranchSelectCurrentLine, SendBranchSelect, CheckPayOpitionState, ShowWaittingPanel,
+              ReceiveSelectBranchOption, ReceiveCheckSaveBranchOption, optionSending, isWaitForNetBack, sendTimer,
+              stackContent, StartOrEndLoadGameSend, AddLoadGameTimeTick, SendLoadGameLog)

@@ -1,42 +1,277 @@
 #include "story/player/ZelGameJLogic.h"
 
-auto ZelGameJLogic::Init() -> void {}
-auto ZelGameJLogic::Run() -> void {}
-auto ZelGameJLogic::RunPre() -> void {}
-auto ZelGameJLogic::Breathe() -> void {}
-auto ZelGameJLogic::Reset(bool inGame) -> void {}
-auto ZelGameJLogic::Exit() -> void {}
-auto ZelGameJLogic::GetCompleted() -> bool { return {}; }
-auto ZelGameJLogic::GetCurLine() -> int { return {}; }
-auto ZelGameJLogic::GetNextNode() -> Node { return {}; }
-auto ZelGameJLogic::GetMessage(ZelJDNode& node) -> std::string { return {}; }
-auto ZelGameJLogic::GetOptions(ZelJDNode& choice) -> std::vector<Node> { return {}; }
-auto ZelGameJLogic::RunNextNode() -> void {}
-auto ZelGameJLogic::RunFrontNode() -> void {}
-auto ZelGameJLogic::RunActionByKey(const std::string& key, bool isJump) -> void {}
-auto ZelGameJLogic::RunActionByLine(int line) -> void {}
-auto ZelGameJLogic::RunZelNode(const Node& node) -> void {}
-auto ZelGameJLogic::FastForward() -> void {}
-auto ZelGameJLogic::ExecCommand(ZelJDNode& node, bool& isAddKey) -> void {}
-auto ZelGameJLogic::CheckAndDown(const Node& node) -> void {}
-auto ZelGameJLogic::CheckSectionAndDown(const Node& node) -> void {}
-auto ZelGameJLogic::OnClickNext(int event, const EventArgs& args) -> void {}
-auto ZelGameJLogic::NextActionEv(int event, const EventArgs& args) -> void {}
-auto ZelGameJLogic::FrontActionEv(int event, const EventArgs& args) -> void {}
-auto ZelGameJLogic::JumpActionEv(int event, const EventArgs& args) -> void {}
-auto ZelGameJLogic::CurrentActionCompleted(int event, const EventArgs& args) -> void {}
-auto ZelGameJLogic::PauseEv(int event, const EventArgs& args) -> void {}
-auto ZelGameJLogic::ResumeEv(int event, const EventArgs& args) -> void {}
-auto ZelGameJLogic::Stage_End(int event, const EventArgs& args) -> void {}
-auto ZelGameJLogic::SetAutoPlayAction(bool isStart, float autoPlaySpeed, bool isExec) -> void {}
-auto ZelGameJLogic::AutoNextAction() -> void {}
-auto ZelGameJLogic::CheckCanIsNextExecNode() -> bool { return {}; }
-auto ZelGameJLogic::ParseServerToStage(const std::string& name, const core::Json& json) -> void {}
-auto ZelGameJLogic::UpdateServerStage(ZelJDNode& node) -> void {}
-auto ZelGameJLogic::UpdateCurrentStage(ZelJDNode& node) -> void {}
-auto ZelGameJLogic::DebugPlayAutoAction(const Node& target) -> void {}
-auto ZelGameJLogic::ExecCurrentNode() -> void {}
-auto ZelGameJLogic::CommonRead(ZelJDNode& node, bool& isAddKey) -> void {}
-auto ZelGameJLogic::ExitZelNode() -> void {}
-ZelGameJLogic::~ZelGameJLogic() = default;
-CLASS_MEMBERS(ZelGameJLogic, core::Object, PROPERTY(instance))
+#include "app/DL.h"
+#include "app/time/CoroutineManager.h"
+#include "core/Numbers.h"
+#include "engine/Engine.h"
+#include "engine/input/Pointers.h"
+#include "story/data/chapter/ZelDataManager.h"
+#include "story/data/download/ZelGameDownLogic.h"
+#include "story/player/TextReadLogic.h"
+#include "story/player/ZelGameScriptLogic.h"
+#include "story/player/characters/ZelGameCharacterLogic.h"
+#include "story/player/runner/Runner.h"
+#include "story/player/scene/ZelGameAudioLogic.h"
+#include "story/player/scene/ZelGameSceneLogic.h"
+#include "story/player/session/SavedPlace.h"
+#include "story/player/ui/ZelGameUILogic.h"
+#include "story/stage/StageMono.h"
+
+namespace {
+
+// A key that no node has may be the number of a line: then the first node from that line on.
+ZelJDNodeRef NodeToStartAt(const std::string& key) {
+    const ZelChapterData& chapter = *ZelDataManager::data;
+    if (key == GameLogic::endKey) return nullptr;
+    if (auto node = key == GameLogic::startKey ? chapter.startJNode : ZelDataManager::GetJNodeByKey(key)) return node;
+    const std::optional<int> line = core::TryParseInteger<int>(key);
+    ZelJDNodeRef first;
+    for (const auto& [_, node] : chapter.jdataDict) {
+        const bool fits = line && (node->line == *line || (node->line > *line && node->line < chapter.maxLine));
+        if (fits && (!first || node->line < first->line)) first = node;
+    }
+    return first;
+}
+
+void RunChapterScript() {
+    if (!GameLogic::onlyTextRead) ZelGameScriptLogic::LoadFile(ZelDataManager::data->chapterInfo->loadScriptFile);
+    ZelGameScriptLogic::SyncLocalScriptValue();
+}
+
+void ForgetChapter() {
+    ++runner::turn;
+    runner::state = {};
+    ZelGameJLogic::currentNode = ZelGameJLogic::debugTargetNode = nullptr;
+    ZelGameJLogic::isNextByVideo = false;
+    TextReadLogic::Init();
+}
+
+// What Stage_NextAction and Stage_FrontAction have in common.
+void MoveStory(const EventArgs& args, void (*move)()) {
+    const bool check = args.empty() || args[0].Get<bool>(true);
+    const bool forced = args.size() > 1 && args[1].ToText() == "forceNextFront";
+    const GameRunState before = ZelGameJLogic::runState;
+    if (forced) ZelGameJLogic::runState = GameRunState::Playing;
+    !check || ZelGameJLogic::GetCompleted() ? move() : ZelGameJLogic::FastForward();
+    if (forced && ZelGameJLogic::isPlaying()) ZelGameJLogic::runState = before;
+}
+
+}  // namespace
+
+// --- The life of a chapter
+
+ZelGameJLogic::~ZelGameJLogic() {
+    Exit();
+    eventOptioneDict.clear();
+    isAutoPlay = isFreeByActivity = false;
+}
+
+void ZelGameJLogic::Init() {
+    EventManager::AddStaticHandler(&FrontActionEv, {EEvent::Stage_FrontAction});
+    EventManager::AddStaticHandler(&NextActionEv, {EEvent::Stage_NextAction});
+    EventManager::AddStaticHandler(&CurrentActionCompleted, {EEvent::Stage_CurActionCompleted});
+    EventManager::AddStaticHandler(&JumpActionEv, {EEvent::Stage_JumpKeyAction});
+    EventManager::AddStaticHandler(&OnClickNext, {EEvent::Stage_OnClick});
+    EventManager::AddStaticHandler(&PauseEv, {EEvent::Stage_Pause});
+    EventManager::AddStaticHandler(&ResumeEv, {EEvent::Stage_Resume});
+    EventManager::AddStaticHandler(&Stage_End, {EEvent::Stage_End});
+    stageMono = nullptr;
+}
+
+void ZelGameJLogic::RunPre() {
+    if (!GameLogic::onlyTextRead) ZelGameScriptLogic::LoadFile(ChapterInfo::loadScriptCommon);
+    RunChapterScript();
+    ZelGameUILogic::RunPre();
+    ZelGameCharacterLogic::RunPre();
+    ZelGameSceneLogic::RunPre();
+    ZelGameAudioLogic::RunPre();
+}
+
+void ZelGameJLogic::Run() {
+    ForgetChapter();
+    runState = GameRunState::Playing;
+    completed = true;
+    animationPlaying = false;
+    delayTime = 0;
+    ZelGameDownLogic::needDownloadList.clear();
+    if (GameLogic::inGameNextChapter) {
+        RunChapterScript();
+    } else {
+        stageMono = nullptr;
+        RunPre();
+    }
+
+    const Node node = NodeToStartAt(GameLogic::currentKey);
+    if (!node && GameLogic::currentKey == GameLogic::startKey) return GameLogic::AbandonChapter("it has no first node");
+    if (!node)
+        return CoroutineManager::NextFrameExec(
+            GameLogic::WhileOpen([] { EventManager::SendEvent(EEvent::Stage_End); }));
+    node->ParseJson();
+    runner::state.returning = node->key == SavedPlace::Key() && SavedPlace::WasShown();
+
+    if (GameLogic::onlyTextRead) {
+        currentNode = node;
+        TextReadLogic::Start();
+        NoteShowing(node);
+        TextReadLogic::SetFrontNode(node);
+        TextReadLogic::SyncTextItem(true);
+        return ZelGameUILogic::Run(*node);
+    }
+    if (!GameLogic::inGameNextChapter) {
+        UpdateCurrentStage(*node);
+        ZelGameSceneLogic::UpdateCurrentScene();
+        ZelGameAudioLogic::UpdateCurrentAudio();
+        ZelGameUILogic::UpdateCurrentUI();
+    }
+    RunZelNode(node);
+}
+
+void ZelGameJLogic::Stage_End(int, const EventArgs& args) {
+    if (GameLogic::state != GameState::Run) return;
+    ++runner::turn;
+    runner::state.asked = runner::state.askedInPause = false;
+    ExitZelNode();
+    runState = GameRunState::End;
+    CurrentActionCompleted();
+    ZelGameUILogic::HideOnClickUI();
+    if (!args.empty() && args[0].ToText() != "0") return GameLogic::SendBookReadEnd();
+    GameLogic::currentKey = GameLogic::endKey;
+    SavedPlace::MoveTo(GameLogic::endKey, true);
+    GameLogic::SendCurrentProcess(GameLogic::endKey, 100);
+    GameLogic::SendCompletedChapter();
+}
+
+void ZelGameJLogic::Reset(bool) { ForgetChapter(); }
+
+void ZelGameJLogic::Exit() {
+    ForgetChapter();
+    runState = GameRunState::Null;
+    stage = nullptr;
+}
+
+// --- Where the story stands
+
+bool ZelGameJLogic::GetCompleted() {
+    if (!completed || (currentNode && currentNode->type() == ZelType::Branch)) return false;
+    if (GameLogic::onlyTextRead) return TextReadLogic::GetCompleted();
+    return ZelGameSceneLogic::completed() && stageMono && stageMono->GetCompleted();
+}
+
+int ZelGameJLogic::GetCurLine() {
+    const Node node = currentNode ? currentNode : ZelDataManager::GetJNodeByKey(GameLogic::currentKey);
+    return node ? node->line : 0;
+}
+
+// --- The reader, and the modules
+
+void ZelGameJLogic::Breathe() {
+    if (isAutoPlay && completed && !animationPlaying) {
+        delayTime += engine::Engine::Get().time.delta;
+        if (delayTime >= autoPlaySpeed) {
+            AutoNextAction();
+            delayTime -= autoPlaySpeed;
+        }
+    }
+    // A touch that begins on a button or a panel never moves the story.
+    const engine::Pointers& pointers = *engine::Engine::Get().pointers;
+    if (pointers.PressedNow()) isNotTouchUI = !pointers.OverUi();
+    if (pointers.ReleasedNow() && std::exchange(isNotTouchUI, false)) EventManager::SendEvent(EEvent::Stage_OnClick);
+}
+
+void ZelGameJLogic::OnClickNext(int, const EventArgs&) {
+    delayTime = 0;
+    if (!isPlaying() || animationPlaying) return;
+    GetCompleted() ? RunNextNode() : FastForward();
+}
+
+void ZelGameJLogic::FastForward() {
+    if (!completed || !currentNode) return;
+    if (GameLogic::onlyTextRead) return TextReadLogic::FastForward();
+    if (stageMono) stageMono->FastForward();
+}
+
+void ZelGameJLogic::NextActionEv(int, const EventArgs& args) { MoveStory(args, RunNextNode); }
+void ZelGameJLogic::FrontActionEv(int, const EventArgs& args) { MoveStory(args, RunFrontNode); }
+
+void ZelGameJLogic::JumpActionEv(int, const EventArgs& args) {
+    RunActionByKey(args.empty() ? "" : args[0].ToText(), true);
+}
+
+void ZelGameJLogic::CurrentActionCompleted(int, const EventArgs&) {
+    if (!currentNode) return;
+    completed = true;
+    if (stageMono) stageMono->CompleteCurrent({});
+}
+
+void ZelGameJLogic::PauseEv(int, const EventArgs&) { runState = GameRunState::Pause; }
+
+void ZelGameJLogic::ResumeEv(int, const EventArgs&) {
+    runState = GameRunState::Playing;
+    if (std::exchange(runner::state.askedInPause, false)) RunNextNode();
+}
+
+// --- Auto-play
+
+void ZelGameJLogic::SetAutoPlayAction(bool isStart, float speed, bool) {
+    isAutoPlay = isStart;
+    if (isStart) autoPlaySpeed = speed;
+}
+
+void ZelGameJLogic::DebugPlayAutoAction(const Node& target) {
+    isAutoPlay = true;
+    debugTargetNode = target;
+}
+
+void ZelGameJLogic::AutoNextAction() {
+    if (debugTargetNode && debugTargetNode == currentNode) {
+        isAutoPlay = false;
+        debugTargetNode = nullptr;
+    } else if (CheckCanIsNextExecNode()) {
+        RunNextNode();
+    } else {
+        DL::LogWarning("此节点，无法自动继续执行");
+    }
+}
+
+bool ZelGameJLogic::CheckCanIsNextExecNode() {
+    if (!isAutoPlay) return true;
+    if (!isPlaying() || !completed || animationPlaying || !currentNode) return false;
+    const ZelType type = currentNode->type();
+    if (type == ZelType::Command || type == ZelType::Logic) return currentNode->instant;
+    return type != ZelType::Branch && type != ZelType::BrachOption;
+}
+
+// --- The stage
+
+void ZelGameJLogic::ParseServerToStage(const std::string&, const core::Json& json) {
+    const std::string kind = json.Find("es") ? json.GetText("es") : "Main";
+    const ZelStageRef saved = kind == "Main"    ? std::make_shared<ZelMainStage>()
+                              : kind == "Phone" ? std::make_shared<ZelPhoneStage>()
+                                                : std::make_shared<ZelStage>();
+    saved->ParseServerJson(json);
+    saved->ParseText();
+    if (saved->eStage != EStage::Null) stage = saved;
+}
+
+void ZelGameJLogic::UpdateServerStage(ZelJDNode&) {
+    if (stage) GameLogic::SendUpdateVariousJson("stage", GameLogic::EVariourType::Stage, stage->ToJson());
+}
+
+void ZelGameJLogic::UpdateCurrentStage(ZelJDNode& node) {
+    if (GameLogic::onlyTextRead || !stageMono) return;
+    if (!stage) stage = node.ownStage();
+    if (!stage) stage = std::make_shared<ZelMainStage>();
+    runner::LoadCallers(*stage);
+    stageMono->ShowStage(stage.get(), false);
+    stageMono->SyncInfo(node);
+}
+
+CLASS_MEMBERS(ZelGameJLogic, core::Object, PROPERTY(instance), Init, Run, RunPre, Breathe, Reset, Exit, runState,
+              PROPERTY(isPlaying), currentNode, completed, animationPlaying, GetCompleted, GetCurLine, GetNextNode,
+              GetMessage, GetHistoryMessage, GetOptions, RunNextNode, RunFrontNode, RunActionByKey, RunActionByLine,
+              RunZelNode, FastForward, ExecCommand, CheckAndDown, CheckSectionAndDown, OnClickNext, NextActionEv,
+              FrontActionEv, JumpActionEv, CurrentActionCompleted, PauseEv, ResumeEv, Stage_End, isNotTouchUI,
+              isAutoPlay, autoPlaySpeed, delayTime, SetAutoPlayAction, AutoNextAction, CheckCanIsNextExecNode,
+              stageMono, stage, ParseServerToStage, UpdateServerStage, UpdateCurrentStage, eventOptioneDict,
+              isNextByVideo, isFreeByActivity, freeStartChapter, freeEndChapter, debugTargetNode, DebugPlayAutoAction,
+              DebugRunActionByLine, DebugRunActionByKey)

@@ -59,6 +59,7 @@ public:
     static std::string GetMessage(ZelJDNode& node);
     static std::string GetHistoryMessage(ZelJDNode& node) { return GetMessage(node); }
     static std::vector<Node> GetOptions(ZelJDNode& choice);  // whose preconditions hold
+    static std::string SpeakerOf(const ZelJDNode& node);     // as chapters write the name; empty: nobody
 
     // --- Going on
     static void RunNextNode();
@@ -109,6 +110,7 @@ public:
 
 private:
     static void ExecCurrentNode();
-    static void CommonRead(ZelJDNode& node, bool& isAddKey);
+    static void NoteShowing(const Node& node);
+    static bool CommonRead(ZelJDNode& node, bool& isAddKey);  // true: the story goes on at once
     static void ExitZelNode();
 };

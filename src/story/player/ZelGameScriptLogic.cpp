@@ -1,16 +1,163 @@
 #include "story/player/ZelGameScriptLogic.h"
 
-auto ZelGameScriptLogic::Exit() -> void {}
-auto ZelGameScriptLogic::LoadFile(const std::string& name) -> void {}
-auto ZelGameScriptLogic::SyncLocalScriptValue() -> void {}
-auto ZelGameScriptLogic::GetVariousValue(const std::string& paramName, bool ignoreCase) -> std::string { return {}; }
-auto ZelGameScriptLogic::GetDisplayName(const std::string& inputname) -> std::string { return {}; }
-auto ZelGameScriptLogic::SetVarious(const std::string& varName, const std::string& varVal) -> void {}
-auto ZelGameScriptLogic::UpdateVarious(const std::string& varName, const std::string& varVal) -> void {}
-auto ZelGameScriptLogic::UpdateDefaultVarious(const std::string& varName, const std::string& varValue) -> void {}
-auto ZelGameScriptLogic::ExecuteSCode(const SCode& statement) -> Quelba::ScriptValue { return {}; }
-auto ZelGameScriptLogic::ExecFirstCode(const SCode* precondition) -> bool { return {}; }
-auto ZelGameScriptLogic::ExecVarioutCode(const SCode& assignment) -> void {}
-auto ZelGameScriptLogic::ExecCurrentNodeScript(ZelJDNode& node) -> void {}
-auto ZelGameScriptLogic::ExecCodeList(const std::vector<std::shared_ptr<SCode>>& statements) -> void {}
-CLASS_MEMBERS(ZelGameScriptLogic, core::Object, PROPERTY(instance))
+#include "app/DL.h"
+#include "app/helpers/CommonFunc.h"
+#include "core/Numbers.h"
+#include "core/Utf.h"
+#include "hotfix/ScriptManager.h"
+#include "script/Script.h"
+#include "script/values/Map.h"
+#include "story/data/book/ZelResourceManager.h"
+#include "story/data/chapter/ZelJDNode.h"
+#include "story/player/GameLogic.h"
+#include "story/player/characters/CharacterData.h"
+#include "story/player/characters/ZelGameCharacterLogic.h"
+#include "story/player/scene/ZelGameAudioLogic.h"
+#include "story/player/session/SavedPlace.h"
+
+namespace {
+
+constexpr const char* kVariables = "tab";
+
+Quelba::Script& Runtime() { return *Quelba::ScriptManager::script; }
+
+// Null while no script has made it.
+Quelba::HeapRef<Quelba::ScriptMap> Variables() { return Runtime().GetGlobal(kVariables).Get<Quelba::ScriptMap>(); }
+
+Quelba::ScriptValue Variable(const std::string& name) {
+    const auto table = Variables();
+    return table ? table->GetValue(Quelba::ScriptValue(name)) : Quelba::ScriptValue();
+}
+
+std::string Assigned(const std::string& current, const std::string& sign, const std::string& operand) {
+    const std::optional<double> left = core::TryParseDouble(current), right = core::TryParseDouble(operand);
+    if (!left) return sign == "=" ? operand : "";
+    if (!right) return "";
+    return core::NumberText(sign == "+="   ? *left + *right
+                            : sign == "-=" ? *left - *right
+                            : sign == "*=" ? *left * *right
+                            : sign == "/=" ? *left / *right
+                                           : *right);
+}
+
+Quelba::ScriptValue CallStatement(const SCode& call) {
+    const auto number = [&call](int index, double otherwise) {
+        const bool given = index < std::ssize(call.param);
+        return static_cast<float>(given ? core::ParseDouble(call.GetParam(index)) : otherwise);
+    };
+    if (call.name == "soundPlay") {
+        ZelGameAudioLogic::PlaySound(call.GetParam(0), 1, number(1, 1), number(2, 0));
+        return {};
+    }
+    if (call.name == "soundStop") {
+        ZelGameAudioLogic::StopSound(call.GetParam(0));
+        return {};
+    }
+    std::vector<core::Any> arguments;
+    for (const core::Json& each : call.param)
+        arguments.push_back(each.IsNull() ? core::Any() : each.IsText() ? core::Any(each.ToText()) : each.ToInt());
+    return Quelba::ScriptManager::instance->ExecuteFunc(call.name, arguments);
+}
+
+}  // namespace
+
+// --- Scripts
+
+void ZelGameScriptLogic::LoadFile(const std::string& name) {
+    if (name.empty()) return;
+    if (const auto script = ZelResourceManager::GetScriptFile(name))
+        Quelba::ScriptManager::instance->Execute(script->text, name);
+}
+
+void ZelGameScriptLogic::SyncLocalScriptValue() {
+    if (!Variables()) Runtime().SetGlobal(kVariables, Runtime().CreateMap());
+    auto* const saved = serverSV.Get<Quelba::ScriptMap>();
+    const auto table = Variables();
+    if (!saved || saved == table.Get()) return;
+    for (Quelba::ScriptMap::Walk walk(*saved); walk.Next();) table->SetValue(walk.Key(), walk.Value());
+}
+
+void ZelGameScriptLogic::Exit() {
+    if (const auto table = Variables()) table->Clear();
+    serverSV = {};
+    Quelba::ScriptManager::instance->ExecuteFunc("exitChapter", "");
+}
+
+// --- Variables
+
+std::string ZelGameScriptLogic::GetVariousValue(const std::string& paramName, bool ignoreCase) {
+    Quelba::ScriptValue value;
+    if (!ignoreCase) {
+        value = Variable(paramName);
+    } else if (const auto table = Variables()) {
+        for (Quelba::ScriptMap::Walk walk(*table); value.IsNull() && walk.Next();)
+            if (core::ToLower(walk.Key().ToUtf8()) == paramName) value = walk.Value();
+    }
+    return value.IsNull() ? paramName : value.ToUtf8();
+}
+
+std::string ZelGameScriptLogic::GetDisplayName(const std::string& inputname) {
+    std::string name = core::ToLower(inputname) == "name" ? ZelGameCharacterLogic::displayName : "";
+    if (name.empty())
+        if (const auto character = ZelGameCharacterLogic::GetCharacterDataByName(inputname, true))
+            name = character->displayName;
+    if (name.empty()) name = GetVariousValue(inputname);
+    if (name.empty()) name = inputname;
+    return Common::CommonFunc::IsUpper(inputname) ? core::ToUpper(name) : name;
+}
+
+void ZelGameScriptLogic::SetVarious(const std::string& varName, const std::string& varVal) {
+    if (!serverSV.Get<Quelba::ScriptMap>()) serverSV = Runtime().CreateMap();
+    const Quelba::ScriptValue name(varName), value(varVal);
+    serverSV.SetValue(name, value);
+    if (const auto table = Variables()) table->SetValue(name, value);
+}
+
+void ZelGameScriptLogic::UpdateVarious(const std::string& varName, const std::string& varVal) {
+    SetVarious(varName, varVal);
+    GameLogic::SendUpdateVariousStr(varName, GameLogic::EVariourType::Common, varVal);
+}
+
+void ZelGameScriptLogic::UpdateDefaultVarious(const std::string& varName, const std::string& varValue) {
+    SetVarious(varName, varValue);
+    GameLogic::SendUpdateVariousStr(varName, GameLogic::EVariourType::Default, varValue);
+}
+
+// --- Statements
+
+Quelba::ScriptValue ZelGameScriptLogic::ExecuteSCode(const SCode& statement) {
+    try {
+        if (statement.isFunc) return CallStatement(statement);
+        if (statement.sign.empty()) return GetDisplayName(statement.name);
+        ExecVarioutCode(statement);
+    } catch (const std::exception& error) {
+        DL::LogWarning("执行函数出错: " + statement.name + "/n错误源: " + error.what());
+    }
+    return {};
+}
+
+void ZelGameScriptLogic::ExecVarioutCode(const SCode& assignment) {
+    const Quelba::ScriptValue variable = Variable(assignment.name);
+    if (!variable.IsNumber() && !variable.IsString()) return;
+    const std::string before = variable.ToUtf8(), after = Assigned(before, assignment.sign, assignment.GetParam(0));
+    if (after != before) {
+        SavedPlace::BeforeChange(assignment.name, before);
+        ++changes;
+    }
+    UpdateVarious(assignment.name, after);
+}
+
+bool ZelGameScriptLogic::ExecFirstCode(const SCode* precondition) {
+    return !precondition || ExecuteSCode(*precondition).IsTrue();
+}
+
+void ZelGameScriptLogic::ExecCurrentNodeScript(ZelJDNode& node) { ExecCodeList(node.codeList); }
+
+void ZelGameScriptLogic::ExecCodeList(const std::vector<std::shared_ptr<SCode>>& statements) {
+    for (const SCodeRef& each : std::vector(statements))
+        if (each) ExecuteSCode(*each);
+}
+
+CLASS_MEMBERS(ZelGameScriptLogic, core::Object, PROPERTY(instance), serverSV, Init, Exit, LoadFile,
+              SyncLocalScriptValue, GetVariousValue, GetDisplayName, SetVarious, UpdateVarious, UpdateDefaultVarious,
+              ExecuteSCode, ExecFirstCode, ExecVarioutCode, ExecCurrentNodeScript, ExecCodeList)

@@ -1,0 +1,108 @@
+// Every module sees every command and acts on those that it knows. These are the runner's own.
+
+#include <fmt/core.h>
+
+#include <algorithm>
+
+#include "app/DL.h"
+#include "story/data/ZelConfig.h"
+#include "story/data/chapter/ZelJDNode.h"
+#include "story/player/characters/ZelGameCharacterLogic.h"
+#include "story/player/runner/Runner.h"
+#include "story/player/scene/ZelGameAudioLogic.h"
+#include "story/player/scene/ZelGameSceneLogic.h"
+#include "story/player/ui/ZelGameUILogic.h"
+#include "story/stage/StageMain.h"
+#include "story/stage/StageMono.h"
+
+namespace {
+
+constexpr int kMostNestedJumps = 8;
+
+void Jump(ZelJDNode& node) {
+    const std::string key = node.cmd()->GetText("key");
+    if (runner::state.nestedJumps >= kMostNestedJumps) return runner::RunAtFrameEnd(key, true);
+    struct Nested {
+        const int outer = runner::state.nestedJumps++;
+        ~Nested() { runner::state.nestedJumps = outer; }
+    } nested;
+    ZelGameJLogic::RunActionByKey(key, true);
+}
+
+void ChooseDress(ZelJDNode& node) {
+    const ZelCommandRef command = node.cmd();
+    if (command->Count() <= 3)
+        return DL::LogError(fmt::format("配置character_dress_select指令错误: 书: {}章节: {}行号: {}",
+                                        GameLogic::currentBookId, GameLogic::m_CurrentChapter.GetChapterCombineId(),
+                                        node.line));
+    ZelGameJLogic::completed = false;
+    ZelGameJLogic::animationPlaying = true;
+    ZelGameCharacterLogic::LoadCharacterExt(command->GetText("n"), 1);
+    ZelGameJLogic::stageMono->main->CompleteCurrent(GameLogic::WhileOpen([command] {
+        ZelGameJLogic::animationPlaying = false;
+        ZelGameUILogic::ShowSelectMode(*command);
+    }));
+}
+
+void SwitchStage(ZelJDNode& node) {
+    const ZelStageRef stage = ZelGameJLogic::stage = node.stage();
+    runner::LoadCallers(*stage);
+    ZelGameJLogic::stageMono->ShowStage(stage.get(), true);
+    ZelGameJLogic::UpdateServerStage(node);
+}
+
+struct OwnCommand {
+    std::string_view name;
+    bool isPlace;  // the reader may return to it
+    void (*run)(ZelJDNode& node);
+};
+
+constexpr OwnCommand kOwnCommands[] = {
+    {ZelConfig::game_complete, false, [](ZelJDNode&) { EventManager::SendEvent(EEvent::Stage_End); }},
+    {ZelConfig::game_bookReadEnd, false, [](ZelJDNode&) { EventManager::SendEvent(EEvent::Stage_End, {"1"}); }},
+    {ZelConfig::game_jumpKey, false, Jump},
+    {ZelConfig::game_jumpChapter, true,
+     [](ZelJDNode& node) {
+         GameLogic::SendPreSelectChapter(node.cmd()->GetIntParam("gameJumpChapterCi"),
+                                         node.cmd()->GetIntParam("gameJumpChapterSi"));
+     }},
+    {ZelConfig::game_endTag, true, [](ZelJDNode& node) { GameLogic::SendSaveBookTag(node.cmd()->GetText("n")); }},
+    {ZelConfig::game_achievement, true, [](ZelJDNode& node) { GameLogic::SendAchievement(node.cmd()->GetText("n")); }},
+    {ZelConfig::game_download, false, runner::DownloadSection},
+    {ZelConfig::character_dress_select, true, ChooseDress},
+    {ZelConfig::character_role, false,
+     [](ZelJDNode& node) {
+         ZelGameCharacterLogic::SetCharacterRole(node.cmd()->GetText("n"), node.cmd()->GetText("a"));
+     }},
+    {ZelConfig::stage_phone, true, SwitchStage},
+    {ZelConfig::stage_main, true, SwitchStage},
+    {ZelConfig::background_set, true, nullptr},
+    {ZelConfig::character_side_set, true, nullptr},
+    {ZelConfig::character_part_set, true, nullptr},
+    {ZelConfig::character_part_unset, true, nullptr},
+};
+
+}  // namespace
+
+void runner::LoadCallers(const ZelStage& stage) {
+    const auto* const phone = core::As<ZelPhoneStage>(&stage);
+    if (!phone) return;
+    ZelGameCharacterLogic::LoadCharacterExt(phone->selfCharacterName, 1);
+    ZelGameCharacterLogic::LoadCharacterExt(phone->targetCharacterName, 1);
+}
+
+void ZelGameJLogic::ExecCommand(ZelJDNode& node, bool& isAddKey) {
+    isAddKey = false;
+    if (node.cmd()->cmdModule() == ECmdModule::Null)
+        return DL::LogError(fmt::format("BookId: {}  ChapterId: {}CMD is Null!", GameLogic::currentBookId,
+                                        GameLogic::m_CurrentChapter.GetChapterCombineId()));
+    ZelGameAudioLogic::ExeCommand(node);
+    ZelGameCharacterLogic::ExeCommand(node);
+    ZelGameSceneLogic::ExeCommand(node);
+    ZelGameUILogic::ExeCommand(node, isAddKey);
+
+    const auto own = std::ranges::find(kOwnCommands, node.command(), &OwnCommand::name);
+    if (own == std::end(kOwnCommands)) return;
+    isAddKey = own->isPlace;
+    if (own->run) own->run(node);
+}

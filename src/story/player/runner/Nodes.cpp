@@ -1,0 +1,211 @@
+// Which node comes next, and what running one means.
+
+#include <fmt/core.h>
+
+#include "app/DL.h"
+#include "app/helpers/Util.h"
+#include "app/time/CoroutineManager.h"
+#include "core/Numbers.h"
+#include "sdk/StatisticsSDK.h"
+#include "services/ConditionLogic.h"
+#include "story/data/ZelConfig.h"
+#include "story/data/chapter/ZelDataManager.h"
+#include "story/player/BookPlotLookBackLogic.h"
+#include "story/player/TextReadLogic.h"
+#include "story/player/ZelGameScriptLogic.h"
+#include "story/player/characters/ZelGameCharacterLogic.h"
+#include "story/player/runner/Runner.h"
+#include "story/player/scene/ZelGameAudioLogic.h"
+#include "story/player/scene/ZelGameSceneLogic.h"
+#include "story/player/session/Session.h"
+#include "story/player/ui/ZelGameUILogic.h"
+#include "story/stage/StageMono.h"
+
+namespace {
+
+// A story may count in a loop without showing anything, but not for ever.
+constexpr int kMostRounds = 1024, kMostRoundsUnchanged = 50;
+
+bool RunsInCircle(const ZelJDNode& node) {
+    runner::State::Rounds& rounds = runner::state.rounds[node.key];
+    if (std::exchange(rounds.changes, ZelGameScriptLogic::changes) != ZelGameScriptLogic::changes) rounds.unchanged = 0;
+    return ++rounds.all > kMostRounds || ++rounds.unchanged > kMostRoundsUnchanged;
+}
+
+struct Way {
+    ZelJDNodeRef next;
+    bool isCircle = false;  // of preconditions that all fail
+};
+
+Way WayOn(ZelJDNode& from) {
+    std::string key = from.nextKey();
+    for (std::size_t passed = 0; passed <= ZelDataManager::data->jdataDict.size(); ++passed) {
+        if (key.empty() || key == GameLogic::endKey) {
+            DL::LogWarning(std::string(key.empty() ? "没有相关的ne" : "游戏结束") + (passed > 0 ? "111" : ""));
+            return {};
+        }
+        const ZelJDNodeRef node = ZelDataManager::GetJNodeByKey(key);
+        if (!node || ZelGameScriptLogic::ExecFirstCode(node->preCode().get())) return {node};
+        key = node->elseNextKey();
+    }
+    return {nullptr, true};
+}
+
+bool WaitsForReader(const ZelJDNode& node) {
+    return node.type() == ZelType::Narrative || node.type() == ZelType::CharactorDialog ||
+           (node.type() == ZelType::Branch && !GameLogic::onlyTextRead);
+}
+
+void TakeOption(ZelJDNode& option) {
+    const ZelJDNodeRef choice = option.parentKey.empty() ? nullptr : ZelDataManager::GetJNodeByKey(option.parentKey);
+    const std::string question = choice ? ZelGameJLogic::GetMessage(*choice) : "";
+    const std::string answer = ZelGameJLogic::GetMessage(option);
+    const std::string digest =
+        question.empty() || answer.empty() ? "" : Common::Util::GetMD5WithString(question + answer);
+
+    const bool byVideo = std::exchange(ZelGameJLogic::isNextByVideo, false);
+    const int price =
+        byVideo ? 0 : core::TryParseInteger<int>(ZelGameScriptLogic::GetVariousValue(option.payDiamond())).value_or(0);
+    // Scripts know the two counters this way round.
+    ConditionLogic::Instance->ChangeCondition(
+        price >= 1 ? ConditionEnum::ChoiceFreeOption : ConditionEnum::ChoicePayOption, {});
+    GameLogic::SendBranchSelect(option.key, "p", {}, price, byVideo, digest);
+}
+
+}  // namespace
+
+// --- The way on
+
+ZelJDNodeRef ZelGameJLogic::GetNextNode() {
+    const Node node = currentNode;
+    return node ? WayOn(*node).next : nullptr;
+}
+
+void ZelGameJLogic::RunNextNode() {
+    const Node node = currentNode;
+    if (!node || runner::state.asked || runner::state.fetching) return;
+    if (runState == GameRunState::Pause && !WaitsForReader(*node)) runner::state.askedInPause = true;
+    if (!isPlaying()) return;
+    const Way way = WayOn(*node);
+    if (way.next) return runner::RunAtFrameEnd(way.next->key, false);
+    if (way.isCircle) return GameLogic::AbandonChapter("the preconditions behind node " + node->key + " form a circle");
+    DL::LogWarning("阅读完成本章节!!");
+    EventManager::SendEvent(EEvent::Stage_End);
+}
+
+void runner::RunAtFrameEnd(const std::string& key, bool isJump) {
+    state.asked = true;
+    CoroutineManager::NextFrameExec([=, askedAt = turn] {
+        if (askedAt != turn) return;
+        state.asked = false;
+        ZelGameJLogic::RunActionByKey(key, isJump);
+    });
+}
+
+void ZelGameJLogic::RunFrontNode() {
+    const Node before = currentNode == runner::state.lastShown ? runner::state.shownBefore : runner::state.lastShown;
+    if (isPlaying() && before) RunZelNode(before);
+}
+
+void ZelGameJLogic::RunActionByKey(const std::string& key, bool isJump) {
+    if (const Node node = ZelDataManager::GetJNodeByKey(key))
+        RunZelNode(node);
+    else if (isJump)
+        DL::LogError("使用跳转Key功能异常，检查是否有对应的Key值!");
+}
+
+void ZelGameJLogic::RunActionByLine(int line) { RunZelNode(ZelDataManager::GetJNodeByLine(line)); }
+
+// --- One node
+
+void ZelGameJLogic::RunZelNode(const Node& next) {
+    const Node node = next;  // the caller's may change
+    if (!node) return;
+    ++runner::turn;
+    runner::state.asked = runner::state.askedInPause = runner::state.fetching = false;
+    if (RunsInCircle(*node)) return GameLogic::AbandonChapter("it comes back to node " + node->key + " for ever");
+    ExitZelNode();
+    if (currentNode) BookPlotLookBackLogic::Instance->SaveBookNode(*currentNode);
+    node->ParseJson();
+    if (runner::FetchFor(node)) return;
+    currentNode = node;
+    ExecCurrentNode();
+    if (node->line % 5 == 0 && GameLogic::m_CurrentChapter.chapterIndex <= 3)
+        StatisticsSDK::Instance->Trigger("readSign", {fmt::format("{}_{}", session::ChapterTag(), node->line)});
+}
+
+void ZelGameJLogic::ExitZelNode() {
+    if (!currentNode) return;
+    if (currentNode->type() == ZelType::Branch && stageMono) stageMono->ExitSelectMono({});
+    const std::string command = currentNode->command();
+    if (command == ZelConfig::character_dress_select) ZelGameUILogic::HideUI(UI::EUIPanel::UISelectModel);
+    if (command == ZelConfig::open_ui_phoneSocial) {
+        ZelGameUILogic::HideUI(UI::EUIPanel::UIPhoneSocial);
+        EventManager::SendEvent(EEvent::Stage_Resume);
+    }
+}
+
+void ZelGameJLogic::NoteShowing(const Node& node) {
+    runner::ComposeTexts(*node);
+    if (WaitsForReader(*node)) {
+        runner::state.rounds.clear();
+        runner::state.shownBefore = std::exchange(runner::state.lastShown, node);
+    }
+    if (WaitsForReader(*node) || node->type() == ZelType::BrachOption) onRead(*node);
+}
+
+void ZelGameJLogic::ExecCurrentNode() {
+    const Node node = currentNode;
+    const unsigned turn = runner::turn;
+    DL::Log("ExecCurrentNode : " + node->key);
+    NoteShowing(node);
+    if (node->type() == ZelType::Comment) {
+        DL::LogWarning("该行是注释，不执行!!");
+        return RunNextNode();
+    }
+
+    bool isAddKey = false, goesOn = false;
+    if (GameLogic::onlyTextRead) {
+        ZelGameUILogic::Run(*node);
+        TextReadLogic::TextRead(*node, isAddKey);
+    } else {
+        ZelGameSceneLogic::Run(*node);
+        ZelGameAudioLogic::Run(*node);
+        ZelGameCharacterLogic::Run(*node);
+        ZelGameUILogic::Run(*node);
+        goesOn = CommonRead(*node, isAddKey);
+    }
+    if (turn != runner::turn) return;  // it has jumped, or ended the chapter
+    if (!completed) runner::state.rounds.clear();
+    if (isAddKey) {
+        GameLogic::currentKey = node->key;
+        GameLogic::AddStoryKey(*node);
+    }
+    if (goesOn) RunNextNode();
+}
+
+bool ZelGameJLogic::CommonRead(ZelJDNode& node, bool& isAddKey) {
+    if (!stageMono) {
+        DL::LogError("没有找到使用的场景!!");
+        return node.instant;
+    }
+    switch (node.type()) {
+        case ZelType::Narrative:
+        case ZelType::CharactorDialog:
+        case ZelType::Branch:
+            stageMono->RunNode(node);
+            isAddKey = true;
+            return false;
+        case ZelType::BrachOption:
+            TakeOption(node);
+            return true;
+        case ZelType::Command:
+            ExecCommand(node, isAddKey);
+            return node.instant && completed;  // a letter is instant as it is written, and holds the story all the same
+        case ZelType::Logic:
+            ZelGameScriptLogic::ExecCurrentNodeScript(node);
+            return true;
+        default:
+            return false;
+    }
+}

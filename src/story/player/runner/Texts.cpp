@@ -1,0 +1,89 @@
+// The texts of lines and options, with the results of their statements in place.
+
+#include <algorithm>
+
+#include "app/DL.h"
+#include "core/CompositeFormat.h"
+#include "story/data/chapter/ZelDataManager.h"
+#include "story/player/ZelGameScriptLogic.h"
+#include "story/player/runner/Runner.h"
+
+namespace {
+
+// The second colon is the full-width one.
+constexpr std::pair<std::string_view, std::string_view> kEscapes[] = {{"<br>", "\n"}, {"\\:", ":"}, {"\\：", ":"}};
+
+std::string Unescaped(std::string text) {
+    for (const auto& [written, meant] : kEscapes)
+        for (std::size_t at = 0; (at = text.find(written, at)) != text.npos; at += meant.size())
+            text.replace(at, written.size(), meant);
+    return text;
+}
+
+std::string Composed(ZelJDNode& node, bool withAssignments) {
+    node.ParseJson();
+    std::vector<std::string> results;
+    for (const SCodeRef& statement : std::vector(node.codeList)) {
+        const bool runs = statement && (withAssignments || statement->isFunc || statement->sign.empty());
+        const Quelba::ScriptValue result = runs ? ZelGameScriptLogic::ExecuteSCode(*statement) : nullptr;
+        results.push_back(result.IsString() ? result.ToUtf8() : "");
+    }
+    const std::string text = Unescaped(node.GetText());
+    std::vector<core::FormatArgument> arguments;
+    for (const std::string& each : results) arguments.emplace_back(std::string_view(each));
+    try {
+        return core::CompositeFormat(text, arguments);
+    } catch (const core::CompositeFormatError& error) {
+        DL::LogWarning("The braces in the text of node " + node.key + " cannot be filled: " + error.what());
+        return text;
+    }
+}
+
+void Compose(ZelJDNode& node, bool withAssignments) {
+    std::string text = Composed(node, withAssignments);
+    runner::state.texts[node.key] = std::move(text);
+}
+
+std::vector<ZelJDNodeRef> OpenOptions(ZelJDNode& choice) {
+    std::vector<ZelJDNodeRef> options;
+    for (const std::string& key : std::vector(choice.branchOptions())) {
+        const ZelJDNodeRef option = ZelDataManager::GetJNodeByKey(key);
+        if (!option || !ZelGameScriptLogic::ExecFirstCode(option->preCode().get())) continue;
+        option->ParseJson();
+        option->parentKey = choice.key;
+        options.push_back(option);
+    }
+    return options;
+}
+
+}  // namespace
+
+// All of it happens before the node is saved as the reader's place, so that the two never part.
+void runner::ComposeTexts(ZelJDNode& node) {
+    const bool counts = !std::exchange(state.returning, false);
+    const bool wasOffered = std::ranges::count(std::exchange(state.offered, {}), &node, &ZelJDNodeRef::get) > 0;
+    state.offeredBy.clear();
+    if (node.type() < ZelType::Narrative || node.type() > ZelType::BrachOption || wasOffered) return;
+    const bool isChoice = node.type() == ZelType::Branch;
+    if (isChoice && GameLogic::onlyTextRead) return;
+    Compose(node, counts);
+    if (!isChoice) return;
+    const std::vector<ZelJDNodeRef> options = OpenOptions(node);
+    for (const ZelJDNodeRef& option : options) Compose(*option, counts);
+    state.offered = options;
+    state.offeredBy = node.key;
+}
+
+std::string ZelGameJLogic::GetMessage(ZelJDNode& node) {
+    // A line that the story is not showing, such as an earlier one in the text-only view, changes no variable.
+    if (!runner::state.texts.contains(node.key)) Compose(node, false);
+    return runner::state.texts[node.key];
+}
+
+std::vector<ZelJDNodeRef> ZelGameJLogic::GetOptions(ZelJDNode& choice) {
+    return choice.key == runner::state.offeredBy ? runner::state.offered : OpenOptions(choice);
+}
+
+std::string ZelGameJLogic::SpeakerOf(const ZelJDNode& node) {
+    return node.character() ? node.character()->name.value_or("") : "";
+}

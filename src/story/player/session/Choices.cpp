@@ -1,0 +1,158 @@
+// What the reader has chosen and paid.
+
+#include <fmt/core.h>
+
+#include "app/Config.h"
+#include "app/start/MainLogic.h"
+#include "app/time/CoroutineManager.h"
+#include "app/time/VexTimer.h"
+#include "core/Numbers.h"
+#include "engine/Engine.h"
+#include "net/NetManager.h"
+#include "net/NetProtocolManager.h"
+#include "story/player/OptionADLogic.h"
+#include "story/player/ZelGameJLogic.h"
+#include "story/player/session/Session.h"
+#include "ui/UIManager.h"
+
+namespace {
+
+constexpr float kChoicePatience = 10, kUntilPayOverlay = 1, kPayPatience = 11;  // seconds
+constexpr int kNoMoreVideos = 213;
+
+core::Json ChoiceBody(const std::string& lineKey, const std::string& actionKey) {
+    return session::ChapterBody().Set("rowNo", lineKey).Set("keyName", actionKey);
+}
+
+void EndPayCheck(bool canPay) {
+    UI::UIManager::instance->ClosePanel_Waitting();
+    GameLogic::isWaitForNetBack = false;
+    EventManager::SendEvent(EEvent::CheckUserPayState, {canPay});
+}
+
+}  // namespace
+
+// --- Records
+
+std::optional<std::string> GameLogic::EventOption::GetEventByName(const std::string& keyName) const {
+    const auto found = eventDict.find(keyName);
+    return found == eventDict.end() ? std::nullopt : std::optional(found->second);
+}
+
+bool GameLogic::EventOption::ParseJson(const core::Json& record) {
+    const auto paid = record.Find("diamond") ? core::TryParseInteger<int>(record.GetText("diamond")) : 0;
+    if (record["keyName"].IsNull() || !paid) return false;
+    diamond = *paid;
+    eventDict.try_emplace(record.GetText("keyName"), std::to_string(diamond));
+    return true;
+}
+
+void session::RestoreChoices(const core::Json& optionList) {
+    auto& rows = ZelGameJLogic::eventOptioneDict;
+    if (std::exchange(state.choicesOf, GameLogic::currentBookId) != GameLogic::currentBookId || !optionList.IsNull())
+        rows.clear();
+    for (const core::Json& record : optionList.Items()) {
+        const std::string row = record.GetText("rowNo");
+        auto option = GameLogic::GetEventOption(row);
+        if (!option) option = std::make_shared<GameLogic::EventOption>();
+        if (option->ParseJson(record)) rows[row] = option;
+    }
+}
+
+std::shared_ptr<GameLogic::EventOption> GameLogic::GetEventOption(const std::string& lineKey) {
+    const auto found = ZelGameJLogic::eventOptioneDict.find(lineKey);
+    return found == ZelGameJLogic::eventOptioneDict.end() ? nullptr : found->second;
+}
+
+std::optional<std::string> GameLogic::GetBranchSelect(const std::string& lineKey, const std::string& keyName) {
+    const auto option = GetEventOption(lineKey);
+    return option ? option->GetEventByName(keyName) : std::nullopt;
+}
+
+std::optional<std::string> GameLogic::GetBranchSelectCurrentLine(const std::string& keyName) {
+    return GetBranchSelect(currentKey, keyName);
+}
+
+// --- Choosing
+
+void GameLogic::SendBranchSelect(const std::string& lineKey, const std::string& actionKey, const core::Json& content,
+                                 int diamond, bool viewAdv, const std::string& optionMd5) {
+    if (useLocalChapter || !GetBranchSelect(lineKey, actionKey).value_or("").empty()) return;
+    auto& option = ZelGameJLogic::eventOptioneDict[lineKey];
+    if (!option) option = std::make_shared<EventOption>();
+    option->AddEvent(actionKey, std::to_string(diamond));
+
+    core::Json body = ChoiceBody(lineKey, actionKey).Set("info", content.IsNull() ? core::Json::Object() : content);
+    if (diamond > 0) body.Set("diamond", diamond);
+    body.Set("viewAdv", viewAdv ? 1 : 0);
+    if (!optionMd5.empty()) body.Set("txtDigest", optionMd5);
+    if (!NetManager::NetIsOpen()) session::state.unsentChoices.push_back(body);
+    session::Ask(ENetProtocolId::SaveBranchOption, body);
+    optionSending = true;
+    sendTimer = 0;
+}
+
+void session::SendUnsentChoices() {
+    for (const core::Json& body : std::exchange(state.unsentChoices, {})) Ask(ENetProtocolId::SaveBranchOption, body);
+}
+
+void session::AwaitChoiceAnswer() {
+    GameLogic::sendTimer += engine::Engine::Get().time.delta;
+    if (GameLogic::sendTimer <= kChoicePatience) return;
+    GameLogic::optionSending = false;
+    GameLogic::sendTimer = 0;
+    UI::UIManager::instance->OpenPanel_MessageBox(
+        "Message_SendOptionFalse", "", [] { GameLogic::ExitGame(); }, [] { MainLogic::ForceCheckNet(true, true); }, 1);
+}
+
+void GameLogic::ReceiveSelectBranchOption(NetProtocol& reply) {
+    optionSending = false;
+    sendTimer = 0;
+    if (reply.code == 0) {
+        if (reply.data.GetInt("viewAdv") == 1) OptionADLogic::instance->PlayOver();
+        return;
+    }
+    if (reply.code == kNoMoreVideos) OptionADLogic::instance->open = false;
+    UI::UIManager::instance->OpenPanel_MessageBox("Error",
+                                                  fmt::format("Error Code:{},Error Msg:{}", reply.code, reply.msg),
+                                                  WhileOpen([] { ExitGame(); }), nullptr, 0);
+}
+
+// --- Whether the reader can pay
+
+void GameLogic::CheckPayOpitionState(const std::string& lineKey, const std::string& actionKey, int diamond) {
+    if (useLocalChapter) return CoroutineManager::NextFrameExec(WhileOpen([] { EndPayCheck(true); }));
+    core::Json body = ChoiceBody(lineKey, actionKey);
+    if (diamond > 0) body.Set("diamond", diamond);
+    isWaitForNetBack = true;
+    const auto after = [check = ++session::state.payChecks](float seconds, void (*action)()) {
+        CoroutineManager::WaitForSecondsExec(seconds, [=] {
+            if (check == session::state.payChecks) action();
+        });
+    };
+    after(kUntilPayOverlay, ShowWaittingPanel);
+    after(kPayPatience, session::GiveUpPayCheck);
+    if (Config::printLog) VexTimer::Begin("SaveGameOption");
+    session::Ask(ENetProtocolId::CheckSaveBranchOption, body);
+}
+
+void GameLogic::ShowWaittingPanel() {
+    if (isWaitForNetBack) UI::UIManager::instance->OpenPanel_Waitting("CheckSaveBranchOption", false, 30);
+}
+
+void session::GiveUpPayCheck() {
+    if (GameLogic::isWaitForNetBack) EndPayCheck(false);
+}
+
+void GameLogic::ReceiveCheckSaveBranchOption(NetProtocol& reply) {
+    if (!isWaitForNetBack) return;
+    if (Config::printLog) {
+        const auto milliseconds = static_cast<long long>(VexTimer::End("SaveGameOption"));
+        NetManager::SendStatisticsData("SaveOptionTime", "", "", std::to_string(milliseconds));
+    }
+    const bool canPay = reply.data.GetBool("checkResult");
+    if (!canPay) UI::UIManager::instance->MessageBox("Message_UserDiamondError", nullptr, nullptr, 0);
+    EndPayCheck(canPay);
+}
+
+CLASS_MEMBERS(GameLogic::EventOption, core::Object, eventDict, diamond, GetEventByName, AddEvent, ParseJson)

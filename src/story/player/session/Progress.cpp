@@ -1,0 +1,161 @@
+// The reader's place, and the ends of chapters and books.
+
+#include <algorithm>
+
+#include "app/DL.h"
+#include "engine/Engine.h"
+#include "net/NetProtocolManager.h"
+#include "resource/renewable/RenewableUtils.h"
+#include "screens/library/book/UIChapterReward.h"
+#include "sdk/StatisticsSDK.h"
+#include "services/books/BookLogic.h"
+#include "services/items/RewardInformation.h"
+#include "story/data/chapter/ZelDataManager.h"
+#include "story/player/session/SavedPlace.h"
+#include "story/player/session/Session.h"
+#include "story/player/ui/ZelGameUILogic.h"
+#include "ui/UIManager.h"
+
+namespace {
+
+core::Settings& DeviceSettings() { return engine::Engine::Get().settings; }
+
+int PercentageAt(const ZelJDNode& node) {
+    const int maxLine = ZelDataManager::GetMaxLine();
+    if (maxLine == 0) return 0;
+    const float percentage = static_cast<float>(node.line) / static_cast<float>(maxLine) * 100;
+    return static_cast<int>(std::clamp(percentage, -1e9f, 1e9f));
+}
+
+// What both ends have in common. False when the reader has left with it.
+bool TakeEnd(const core::Json& data) {
+    session::state.awaitedEnd.reset();
+    // The server stands in another chapter now, to which these would not belong.
+    std::erase_if(session::state.told, [](const auto& each) { return each.id == ENetProtocolId::PreSelectChapter; });
+    GameLogic::isReadOver = true;
+    if (GameLogic::onlyTextRead) {
+        GameLogic::ExitGame([book = GameLogic::currentBookId] { BookLogic::Instance->RequestBookDetail(book, false); });
+        return false;
+    }
+    const int diamonds = data.GetInt("rewardChapterFreeDiamond") + data.GetInt("rewardBookFreeDiamond");
+    const int tickets = data.GetInt("rewardChapterFreeTicket") + data.GetInt("rewardBookFreeTicket");
+    UI::UIManager& ui = *UI::UIManager::instance;
+    auto* const screen = ui.GetController<CtrlChapterReward>(UI::EUIPanel::UIChapterReward);
+    if (screen && diamonds + tickets > 0) {
+        screen->reward = std::make_shared<RewardInformation>(diamonds, tickets, std::vector<ItemRef>());
+        ui.OpenPanel(UI::EUIPanel::UIChapterReward);
+    }
+    return true;
+}
+
+void ShowBookEnd(const core::Json& data) {
+    ZelGameUILogic::ShowBookCompleted(data.GetBool("finishMaxChapter"), data.GetBool("hasAchievement"),
+                                      GameLogic::AddTicketBook(data["dayTicketBook"]));
+}
+
+}  // namespace
+
+// --- The place
+
+void GameLogic::AddStoryKey(ZelJDNode& node) {
+    SavedPlace::MoveTo(node.key, node.key == currentKey);
+    SendCurrentProcess(node.key, PercentageAt(node));
+    SetPrefCurBookProc();
+    SetPrefCurBookUpdateTime();
+}
+
+void GameLogic::SendCurrentProcess(const std::string& rowKey, int percentage) {
+    session::Tell(ENetProtocolId::UpdateCurProcess,
+                  session::ChapterBody().Set("rowNo", rowKey).Set("percentage", percentage));
+}
+
+void GameLogic::ReceiveCurrentProcess(NetProtocol& reply) {
+    if (reply.code != 0) DL::Log("保存失败 原因: " + reply.msg);
+}
+
+void session::SendPlaceAgain() {
+    if (GameLogic::isReadOver) return;
+    if (state.awaitedEnd == ENetProtocolId::ChapterCompleted) {
+        GameLogic::SendCurrentProcess(GameLogic::endKey, 100);
+        return GameLogic::SendCompletedChapter();
+    }
+    if (const ZelJDNodeRef node = ZelDataManager::GetJNodeByKey(SavedPlace::Key()))
+        GameLogic::SendCurrentProcess(node->key, PercentageAt(*node));
+    if (state.awaitedEnd) GameLogic::SendBookReadEnd();
+}
+
+std::string GameLogic::GetPrefCurBookProc() { return DeviceSettings().GetText(currentBookId + "_proc"); }
+void GameLogic::SetPrefCurBookProc() { DeviceSettings().SetText(currentBookId + "_proc", currentKey); }
+std::string GameLogic::GetPrefCurBookUpdateTime() { return DeviceSettings().GetText(currentBookId + "_updateTime"); }
+void GameLogic::SetPrefCurBookUpdateTime() {
+    DeviceSettings().SetText(currentBookId + "_updateTime", updateProcDataTime);
+}
+
+void GameLogic::ClearPlayerData() {
+    DeviceSettings().Delete(currentBookId + "_proc");
+    DeviceSettings().Delete(currentBookId + "_updateTime");
+}
+
+// --- What the story has reached
+
+void GameLogic::SendPreSelectChapter(int chapterIndex, int chapterSubIndex) {
+    core::Json body = session::BookBody();
+    body.Set("mainChptNo", std::to_string(chapterIndex)).Set("subChptNo", std::to_string(chapterSubIndex));
+    session::TellValue("", ENetProtocolId::PreSelectChapter, body);
+}
+
+void GameLogic::SendSaveBookTag(const std::string& tag) {
+    session::TellValue(tag, ENetProtocolId::SaveEndTag, session::BookBody().Set("endTag", tag));
+}
+
+void GameLogic::ReceiveSaveEndTag(NetProtocol& reply) {
+    if (reply.code != 0) DL::LogWarning("保存结局出现错误: " + reply.msg);
+}
+
+void GameLogic::SendAchievement(const std::string& achieveId) {
+    session::TellValue(achieveId, ENetProtocolId::Achievement, session::BookBody().Set("achieveId", achieveId));
+}
+
+// --- Ends
+
+void GameLogic::SendCompletedChapter() {
+    session::state.awaitedEnd = ENetProtocolId::ChapterCompleted;
+    NetProtocolManager::Send(ENetProtocolId::ChapterCompleted, session::ChapterBody(), true);
+}
+
+void GameLogic::SendBookReadEnd() {
+    session::state.awaitedEnd = ENetProtocolId::BookReadEnd;
+    session::Ask(ENetProtocolId::BookReadEnd, session::BookBody());
+}
+
+void GameLogic::ReceiveChapterCompeted(NetProtocol& reply) {
+    const core::Json& data = reply.data;
+    if (reply.code != 0 || state != GameState::Run || !session::state.awaitedEnd || !TakeEnd(data)) return;
+    if (data.GetBool("isFinishBook") || data.GetBool("finishMaxChapter")) {
+        StatisticsSDK::Instance->Trigger("finishBook", {currentBookId});
+        session::ReportBookEnd();
+        return ShowBookEnd(data);
+    }
+    session::ReportChapterEnd();
+    ZelGameUILogic::ShowChapterCompleted(data.GetBool("hasAchievement"), data.GetBool("nextChapter"),
+                                         data.GetInt("ticketCnt"), data.GetBool("purchased"),
+                                         data.GetInt("dayTicketRemain"), data.GetInt("chapterId"));
+}
+
+void GameLogic::ReceiveBookReadEnd(NetProtocol& reply) {
+    if (reply.code != 0) return DL::LogError("快整结束书有错误: " + reply.msg);
+    // A reader who has left still gets the reward, but not in the middle of another book.
+    const bool inAnotherBook = GetInGameOrLoadGame() && !session::state.awaitedEnd;
+    if (inAnotherBook || (onlyTextRead && state != GameState::Run) || !TakeEnd(reply.data)) return;
+    if (reply.data.GetBool("isFinishBook")) session::ReportBookEnd();
+    ShowBookEnd(reply.data);
+}
+
+std::string GameLogic::AddTicketBook(const core::Json& json) {
+    if (!json.IsObject()) return {};
+    const auto book = std::make_shared<BookInformation>(json);
+    BookLogic::Instance->UpdateVariety(book->ID, true);
+    BookLogic::Instance->Store(book);
+    if (!book->recommend.empty()) Resource::RenewableUtils::Preload(book->recommend, RPKey::None);
+    return book->ID;
+}

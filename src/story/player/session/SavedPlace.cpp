@@ -1,0 +1,62 @@
+#include "story/player/session/SavedPlace.h"
+
+#include <fmt/core.h>
+
+#include "engine/Engine.h"
+#include "net/account/UserLogic.h"
+#include "story/player/GameLogic.h"
+#include "story/player/ZelGameScriptLogic.h"
+
+namespace {
+
+struct {
+    std::string key;
+    bool shown = true;
+    core::Json before;  // variables by name
+} place;
+
+std::string PlaceSetting() { return GameLogic::currentBookId + "_sincePlace"; }
+
+std::string PlaceName() {
+    return fmt::format("{}/{}/{}", UserLogic::instance->userData->userId(), GameLogic::m_CurrentChapter.chapterId,
+                       place.key);
+}
+
+void StorePlace() {
+    core::Settings& settings = engine::Engine::Get().settings;
+    if (place.shown && place.before.IsNull()) return settings.Delete(PlaceSetting());
+    const auto note = core::Json::Object({{"place", PlaceName()}, {"shown", place.shown}, {"before", place.before}});
+    settings.SetText(PlaceSetting(), note.ToJson());
+}
+
+core::Json StoredPlace() {
+    try {
+        return core::Json::Parse(engine::Engine::Get().settings.GetText(PlaceSetting(), "{}"));
+    } catch (const core::JsonError&) {
+        return {};
+    }
+}
+
+}  // namespace
+
+const std::string& SavedPlace::Key() { return place.key; }
+bool SavedPlace::WasShown() { return place.shown && place.key != GameLogic::startKey; }
+
+void SavedPlace::Restore(const std::string& key) {
+    place.key = key;
+    core::Json note = StoredPlace();
+    if (note.GetText("place") != PlaceName()) note = {};
+    for (const auto& [name, value] : note["before"].Members()) ZelGameScriptLogic::UpdateVarious(name, value.ToText());
+    MoveTo(key, note.GetBool("shown", true));
+}
+
+void SavedPlace::MoveTo(const std::string& key, bool shown) {
+    place = {key, shown, {}};
+    StorePlace();
+}
+
+void SavedPlace::BeforeChange(const std::string& variable, const std::string& value) {
+    if (place.before.Find(variable)) return;
+    place.before.Set(variable, value);
+    StorePlace();
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+// The place to which the reader returns, and what the story has counted since.
+//
+// Only some nodes are saved as the place, while every variable is saved at once. A reader who leaves behind
+// `trust += 1` and before the next such node would count it a second time. So the device notes what those variables
+// were at the place, and the next entry puts them back.
+
+#include <string>
+
+class SavedPlace {
+public:
+    static const std::string& Key();
+    // Whether the statements of that node have run.
+    static bool WasShown();
+
+    // The server has named the place and the variables.
+    static void Restore(const std::string& key);
+    static void MoveTo(const std::string& key, bool shown);
+    static void BeforeChange(const std::string& variable, const std::string& value);
+};

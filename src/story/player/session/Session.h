@@ -1,0 +1,62 @@
+#pragma once
+
+// What the files of the session share, and nobody else needs.
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "core/Json.h"
+#include "net/ENetProtocolId.h"
+#include "story/player/GameLogic.h"
+
+namespace session {
+
+struct State {
+    int load = 0;  // counts the loads, so that what is late can tell that its own is over
+
+    bool awaitsGameInfo = false;
+    int gameInfoAsked = 0;  // questions on this connection that have no answer yet
+    std::optional<ENetProtocolId> awaitedEnd;
+
+    // Messages that set a value and have no answer to speak of: the last about each subject, the newest last.
+    struct Told {
+        std::string subject;
+        ENetProtocolId id;
+        core::Json body;
+    };
+    std::vector<Told> told;
+
+    std::string choicesOf;                  // the book that ZelGameJLogic::eventOptioneDict belongs to
+    std::vector<core::Json> unsentChoices;  // made while there was no connection
+    int payChecks = 0;                      // counts the questions about a price
+};
+inline State state;
+
+// The command of the waiting overlay that stands in for the loading screen.
+constexpr const char* textModeWait = "showTextRead";
+
+// --- Messages. Each body begins with the book.
+core::Json BookBody();
+core::Json ChapterBody();
+void Ask(ENetProtocolId id, const core::Json& body);  // the reader waits for the answer
+void Tell(ENetProtocolId id, const core::Json& body);
+// The same, and once more when a lost connection is back.
+void TellValue(const std::string& subject, ENetProtocolId id, const core::Json& body);
+
+// --- Between the files
+bool LeftMeanwhile();  // ends a load that the reader has left
+void RestoreChoices(const core::Json& optionList);
+void SendUnsentChoices();
+void AwaitChoiceAnswer();
+void GiveUpPayCheck();
+void SendPlaceAgain();
+
+// --- For the statistics
+std::string ChapterTag();  // "book_3-2"
+void ReportLoadTimes();
+void ReportReadingTime();
+void ReportChapterEnd();
+void ReportBookEnd();
+
+}  // namespace session

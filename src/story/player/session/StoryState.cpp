@@ -1,0 +1,195 @@
+// The story's state on its way to the server, and back into the modules when a book is entered.
+
+#include <fmt/core.h>
+
+#include "app/ConfigLogic.h"
+#include "app/DL.h"
+#include "core/Numbers.h"
+#include "core/Utf.h"
+#include "net/NetManager.h"
+#include "net/NetProtocolManager.h"
+#include "services/books/BookLogic.h"
+#include "story/player/ZelGameJLogic.h"
+#include "story/player/ZelGameScriptLogic.h"
+#include "story/player/characters/CharacterData.h"
+#include "story/player/characters/ZelGameCharacterLogic.h"
+#include "story/player/scene/ZelGameAudioLogic.h"
+#include "story/player/scene/ZelGameSceneLogic.h"
+#include "story/player/session/SavedPlace.h"
+#include "story/player/session/Session.h"
+#include "story/player/ui/ZelGameUILogic.h"
+#include "ui/UIManager.h"
+
+// --- Sending
+
+namespace session {
+
+core::Json BookBody() { return core::Json::Object({{"bookId", GameLogic::currentBookId}}); }
+
+core::Json ChapterBody() { return BookBody().Set("chapterId", std::to_string(GameLogic::m_CurrentChapter.chapterId)); }
+
+void Ask(ENetProtocolId id, const core::Json& body) {
+    if (!GameLogic::useLocalChapter) NetProtocolManager::Send(id, body, true);
+}
+
+void Tell(ENetProtocolId id, const core::Json& body) {
+    if (!GameLogic::useLocalChapter) NetProtocolManager::Send(id, body, false);
+}
+
+void TellValue(const std::string& subject, ENetProtocolId id, const core::Json& body) {
+    std::erase_if(state.told, [&](const State::Told& each) { return each.id == id && each.subject == subject; });
+    state.told.push_back({subject, id, body});
+    Tell(id, body);
+}
+
+}  // namespace session
+
+void GameLogic::SendUpdateVariousStr(const std::string& varName, int varType, const std::string& varValue) {
+    session::TellValue(fmt::format("{} {}", varType, varName), ENetProtocolId::UpdateVariout,
+                       session::BookBody().Set("varName", varName).Set("varType", varType).Set("varValue", varValue));
+}
+
+void GameLogic::SendUpdateVariousJson(const std::string& varName, int varType, const core::Json& varValue) {
+    session::TellValue(fmt::format("{} {}", varType, varName), ENetProtocolId::UpdateVariout,
+                       session::BookBody().Set("varType", varType).Set("varName", varName).Set("varValue", varValue));
+}
+
+void GameLogic::SetProtagonist(const std::string& name) {
+    ZelGameCharacterLogic::protagonist = name;
+    SendUpdateVariousStr(protagonist, EVariourType::Default, name);
+}
+
+// --- Restoring
+
+namespace {
+
+// A reader who leaves during a load and opens another book gets two answers.
+bool IsAwaitedGameInfo(const NetProtocol& reply) {
+    int& asked = session::state.gameInfoAsked;
+    asked = std::max(asked - 1, 0);
+    const std::string book = core::ToLower(reply.data.GetText("bookId"));
+    if (!session::state.awaitsGameInfo) return false;
+    if (GameLogic::state == GameState::Exit) return asked == 0;
+    return book.empty() ? asked == 0 : book == GameLogic::currentBookId;
+}
+
+std::string RestoredKey(const core::Json& data) {
+    const std::string local = GameLogic::GetPrefCurBookProc();
+    // Times of this form are in order as texts.
+    const std::string serverTime = data.GetText("updateTime"), localTime = GameLogic::GetPrefCurBookUpdateTime();
+    const bool comparable = !serverTime.empty() && serverTime.size() == localTime.size();
+    return comparable && serverTime < localTime && !local.empty() ? local : data.GetText("rowNo");
+}
+
+void RestoreChapter(const core::Json& data) {
+    const core::Json& free = data["limitFree"];
+    ZelGameJLogic::isFreeByActivity = free.GetBool("limitFreeStatus");
+    ZelGameJLogic::freeStartChapter = free.GetInt("limitFreeBeginMainChptNo");
+    ZelGameJLogic::freeEndChapter = free.GetInt("limitFreeEndMainChptNo");
+
+    ChapterNum& chapter = GameLogic::m_CurrentChapter;
+    chapter.SetChapterIndex(data.GetInt("mainChptNo"), data.GetInt("subChptNo"));
+    chapter.chapterId = data.GetInt("chapterId");
+    chapter.version = data.GetText("chapterVer");
+    chapter.time = data.GetText("contentUpdateTime");
+    const auto line = ConfigLogic::Instance->GetInformation(ConfigLogic::InformationKey::INITDOWNLINE);
+    chapter.downloadLine = core::TryParseInteger<int>(line.value_or("")).value_or(150);
+}
+
+// The name that the reader gave to a character, as old records have it.
+struct RoleName {
+    std::string character, name;
+};
+
+void RestoreDefault(const std::string& name, const std::string& value, RoleName& role) {
+    if (name == GameLogic::roleName)
+        role.name = value;
+    else if (name == GameLogic::bindingName)
+        role.character = value;
+    else if (name == GameLogic::protagonist)
+        ZelGameCharacterLogic::protagonist = value;
+    else if (name != GameLogic::majorRoleBody)
+        ZelGameScriptLogic::SetVarious(name, value);
+}
+
+void RestoreRecord(const core::Json& record, RoleName& role) {
+    const std::string name = record.GetText("varName");
+    const core::Json& json = record["jsonValue"];
+    using enum GameLogic::EVariourType;
+    switch (static_cast<GameLogic::EVariourType>(core::ParseInteger<int>(record.GetText("varType")))) {
+        case Common:
+            return ZelGameScriptLogic::SetVarious(name, record.GetText("varValue"));
+        case Default:
+            return RestoreDefault(name, record.GetText("varValue"), role);
+        case Character:
+            return void(ZelGameCharacterLogic::ParseServerCharacter(name, json));
+        case Wardrobe:
+            return void(ZelGameCharacterLogic::ParseServerCharacterWardrobe(name, json));
+        case Scene:
+            return void(ZelGameSceneLogic::ParseServerScene(name, json));
+        case BGM:
+            return void(ZelGameAudioLogic::ParseServerToAudio(name, json));
+        case Stage:
+            return ZelGameJLogic::ParseServerToStage(name, json);
+        case CharacterBinding:
+            return void(ZelGameCharacterLogic::ParseServerCharacterBinding(name, json));
+        case UIEffect:
+            return ZelGameUILogic::ParseServerToUI(name, json);
+        case Effect:
+            return;
+    }
+}
+
+void RestoreRecords(const core::Json& records) {
+    ZelGameCharacterLogic::protagonist = ZelGameCharacterLogic::displayName = "";
+    RoleName role;
+    for (const core::Json& record : records.Items()) {
+        try {
+            if (record.Find("varType")) RestoreRecord(record, role);
+        } catch (const std::exception& error) {
+            // One odd record must not lock the reader out of the book.
+            DL::LogError("The saved record \"" + record.GetText("varName") + "\" is left out: " + error.what());
+        }
+    }
+    if (role.character.empty()) return;
+    ZelGameCharacterLogic::displayName = role.name;
+    CharacterDataRef& character = ZelGameCharacterLogic::characterDataDict[role.character];
+    if (!character) character = std::make_shared<CharacterData>();
+    character->name = role.character;
+    character->displayName = role.name;
+}
+
+}  // namespace
+
+void GameLogic::SendGetServerGameInfo() {
+    state = GameState::GetServerInfo;
+    session::state.awaitsGameInfo = true;
+    if (NetManager::NetIsOpen()) ++session::state.gameInfoAsked;
+    NetProtocolManager::Send(ENetProtocolId::LoadGame, session::BookBody(), true);
+    NetManager::SendStaticLoadBook(ELoadBookProcess::ReceiveServerInfo, true);
+}
+
+void GameLogic::ReceiveServerGameInfo(NetProtocol& reply) {
+    if (!IsAwaitedGameInfo(reply)) return;
+    session::state.awaitsGameInfo = false;
+    if (session::LeftMeanwhile()) return;
+
+    UI::UIManager& ui = *UI::UIManager::instance;
+    ui.ClosePanel_Waitting();
+    EventManager::SendEvent(EEvent::GetBookInfoCompleted);
+    AddLoadGameTimeTick("ReceiveServerInfo");
+    BookLogic::Instance->UpdateReadingRecord();
+    NetManager::SendStaticLoadBook(ELoadBookProcess::ReceiveServerInfo, false, fmt::format("code:{}", reply.code));
+    if (reply.code != 0) {
+        DL::LogError(fmt::format("The server does not open the book {}: {} {}", currentBookId, reply.code, reply.msg));
+        const auto leave = [] { ExitGame([] { EventManager::SendEvent(EEvent::UI_Hide, {"UILoadingBook"}); }); };
+        return ui.MessageBox("Message_LoadGameServerError", WhileOpen(leave), nullptr, 0, {reply.code});
+    }
+
+    currentKey = RestoredKey(reply.data);
+    RestoreChapter(reply.data);
+    RestoreRecords(reply.data["varList"]);
+    SavedPlace::Restore(currentKey);
+    session::RestoreChoices(reply.data["optionList"]);
+    LoadServerInfoCompleted();
+}

@@ -1,0 +1,134 @@
+// The player's small rules. Whole chapters are read in reading/, by the real app.
+
+#include <gtest/gtest.h>
+
+#include "app/start/Services.h"
+#include "engine/Engine.h"
+#include "engine/ui/Label.h"
+#include "hotfix/ScriptManager.h"
+#include "net/NetProtocolManager.h"
+#include "story/data/chapter/ZelJDNode.h"
+#include "story/data/fonts/GameFontProfile.h"
+#include "story/player/OptionADLogic.h"
+#include "story/player/ZelGameFontLogic.h"
+#include "story/player/ZelGameJLogic.h"
+#include "story/player/ZelGameScriptLogic.h"
+#include "story/player/characters/ZelGameCharacterLogic.h"
+
+namespace {
+
+class Player : public testing::Test {
+protected:
+    Player() { Quelba::ScriptManager::instance->Init(); }
+
+    std::shared_ptr<core::ManualClock> clock = std::make_shared<core::ManualClock>();
+    engine::Engine engine{{.assetFolder = BINARY_DIR "/assets", .clock = clock}};
+    Services services;
+};
+
+TEST_F(Player, ChapterNumbersAreReadAndWritten) {
+    for (const auto& [text, combined] : {std::pair("3-2", "3-2"), {"3-0", "3"}, {"4", "4"}, {"x-1", "-1"}}) {
+        ChapterNum chapter;
+        EXPECT_EQ(chapter.Parse(text), text[0] != 'x');
+        EXPECT_EQ(chapter.GetChapterCombineId(), combined);
+    }
+}
+
+TEST_F(Player, TheServersTextsCannotLeadOutOfTheChapterFolder) {
+    EXPECT_EQ(GameLogic::GetSaveTempPath("Ab", 3, 0, "1.2.10", "T16"), "ab_3_0_1210_t16");
+    GameLogic::m_CurrentChapter.time = "/../../settings";
+    EXPECT_ANY_THROW(GameLogic::CurrentChapterFile());
+}
+
+TEST_F(Player, Assignments) {
+    const struct {
+        const char *first, *statement, *result;
+    } cases[] = {{"10", "v+=5", "15"},   {"'10'", "v-=12", "-2"}, {"5", "v/=2", "2.5"},
+                 {"0.1", "v*=3", "0.3"}, {"'a'", "v=b", "b"},     {"'a'", "v+=5", ""},
+                 {"1", "v=b", ""},       {"null", "v=1", "v"},    {"true", "v=1", "true"}};
+    for (const auto& each : cases) {
+        Quelba::ScriptManager::instance->Execute(std::string("tab = { v = ") + each.first + " }");
+        ZelGameScriptLogic::ExecuteSCode(SCode(std::string(each.statement)));
+        EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("v"), each.result) << each.first << ", " << each.statement;
+    }
+}
+
+TEST_F(Player, SavedValuesLieOverTheScriptsAndLeaveWithTheirBook) {
+    ZelGameScriptLogic::SetVarious("trust", "4");
+    Quelba::ScriptManager::instance->Execute("tab = { trust = 0, Price = 8 }");
+    ZelGameScriptLogic::SyncLocalScriptValue();
+    EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("trust"), "4");
+    EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("price", true), "8");
+
+    ZelGameScriptLogic::Exit();
+    ZelGameScriptLogic::SyncLocalScriptValue();
+    EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("trust"), "trust");
+}
+
+TEST_F(Player, TheReadersNameIsShoutedWhenAskedForInCapitals) {
+    EXPECT_EQ(ZelGameScriptLogic::GetDisplayName("name"), "name");
+    ZelGameCharacterLogic::displayName = "Zoë";
+    EXPECT_EQ(ZelGameScriptLogic::GetDisplayName("Name"), "Zoë");
+    EXPECT_EQ(ZelGameScriptLogic::GetDisplayName("NAME"), "ZOË");
+    ZelGameCharacterLogic::displayName = "";
+}
+
+TEST_F(Player, VideosComeAgainAfterTheirInterval) {
+    OptionADLogic& videos = *OptionADLogic::instance;
+    clock->Advance(2e9);
+    NetProtocol reply;
+    reply.data = core::Json::Object({{"open", true},
+                                     {"viewTimes", 2},
+                                     {"intervalSeconds", 3},
+                                     {"nextTimestamp", OptionADLogic::GetTimeStamps() + 60'000}});
+    videos.GetADVideoForOption(reply);
+    EXPECT_EQ(videos.currentWaitTime, 3);
+
+    const auto pass = [&](int seconds) {
+        for (engine.time.delta = 1; seconds-- > 0; videos.Breathe()) clock->Advance(1);
+    };
+    pass(59);
+    EXPECT_FALSE(videos.CheckCouldShowAD());
+    pass(1);
+    for (int left : {1, 0}) {
+        EXPECT_TRUE(videos.CheckCouldShowAD());
+        videos.PlayOver();
+        EXPECT_FALSE(videos.CheckCouldShowAD());
+        EXPECT_EQ(videos.viewTimes, left);
+        pass(3);
+    }
+    EXPECT_FALSE(videos.CheckHaveVideoTime());
+}
+
+TEST_F(Player, APreviewOfTheFontCountsOnlyWhenItIsSaved) {
+    using Fonts = ZelGameFontLogic;
+    Fonts::Init();
+    auto& label = engine::SceneObject::Create("Line").Add<engine::Label>();
+    const auto lineHeight = [&label] {
+        Fonts::SetFontsDataByPos(&label, FontSettingPos::MainDialogText);
+        return label.LineHeight();
+    };
+    const float normal = lineHeight(), interval = Fonts::typeWriterCharInterval();
+
+    Fonts::OpenChoiceFontPanel();
+    Fonts::tempFontIndex = Fonts::tempLineSpaceIndex = Fonts::tempFontSpeedIndex = 1;
+    EXPECT_EQ(lineHeight(), normal);
+    Fonts::SaveChoiceFontChange();
+    Fonts::SetDataByServer(Fonts::GetFontDisplayNameByIndex(0), 0, 0);
+
+    Fonts::Init();  // as at the next start
+    EXPECT_LT(lineHeight(), normal);
+    EXPECT_EQ(label.Family(), Fonts::GetFontDataByIndex(1)->fontAsset);
+    EXPECT_FLOAT_EQ(Fonts::typeWriterCharInterval(), interval / Fonts::slowSpeed);
+}
+
+TEST_F(Player, TheFontTipComesOnceInEachOfTheFirstThreeBooks) {
+    std::string tips;
+    for (const char* book : {"one", "one", "two", "one", "three", "four"}) {
+        GameLogic::SetCurrentBookID(book);
+        tips += ZelGameFontLogic::isShowTips() ? '+' : '-';
+    }
+    EXPECT_EQ(tips, "+-+-+-");
+}
+
+}  // namespace

@@ -1,0 +1,152 @@
+"""The library's own books, read in the real app from the tap on Play to their ends."""
+import json
+import os
+import random
+import unittest
+
+from world import LEAVE, NEXT_CHAPTER, RICH, ROOT, ReadingTest, enter
+
+LANTERN = "lantern-quarter"
+WARM = ["34 45 82 112", "15 48 71 111", "32 95"]
+COLD = ["30 53 85 115", "18 46 80 116", "35 66"]
+# The nodes that the writer's notes name for these picks in the first chapter.
+WARM_WAY = "1-29 34-48 56-84 89-114 117-118 120-138"
+
+
+def nodes_of(book, chapter):
+    return json.loads((ROOT / "books" / book / f"chapters/{chapter}.json").read_text())["content"]
+
+
+def warm_lines():
+    """The keys of the lines, choices and options on the warm way through the first chapter."""
+    kinds = {node["k"]: node["t"] for node in nodes_of(LANTERN, 1)}
+    spans = [map(int, span.split("-")) for span in WARM_WAY.split()]
+    keys = [str(key) for first, last in spans for key in range(first, last + 1)]
+    return [(key, kinds[key]) for key in keys if kinds[key] in ("n", "cd", "b", "bo")]
+
+
+def read_through(book, picks):
+    return RICH + enter(book) + NEXT_CHAPTER.join(f"read {each}\n" for each in picks) + "wait UIBookCompleted\n"
+
+
+class Endings(ReadingTest):
+    def reach(self, ending, picks):
+        world = self.world().run("transcript read\n" + read_through(LANTERN, picks))
+        self.assertEqual([each["endTag"] for each in world.received(1053)], [ending])
+        self.assertEqual(world.saved()["place"][0][-1], 1)
+        self.assertEqual(world.complaints(), [])
+        return world
+
+    def test_both_banks(self):
+        world = self.reach("both_banks", WARM)
+        first = [key for key, _ in warm_lines()]
+        self.assertEqual([key for key, _, _ in world.transcript()][:len(first)], first)
+
+    def test_one_name(self):
+        self.reach("one_name", COLD)
+
+    def test_seven_past(self):
+        self.reach("seven_past", COLD[:2] + ["35 83 94"])
+
+
+class ShortBooks(ReadingTest):
+    def test_each_is_read_to_an_end(self):
+        books = sorted(each.parent.name for each in (ROOT / "books").glob("*/chapters") if each.parent.name != LANTERN)
+        steps = ""
+        for book in books:
+            chapters = range(1, len(list((ROOT / "books" / book).glob("chapters/*.json"))) + 1)
+            picks = [" ".join(node["k"] for node in nodes_of(book, each) if node["t"] == "bo") for each in chapters]
+            steps += read_through(book, picks) + LEAVE
+        world = self.world().run(steps)
+        self.assertEqual(world.ask("SELECT book FROM reading WHERE chapterDone ORDER BY book"), [(each,) for each in books])
+        self.assertEqual(world.complaints(), [])
+
+
+class FirstChapter(ReadingTest):
+    """However a reader gets through it, they have read, paid and saved what an undisturbed one has."""
+    START, READ = "transcript read\n" + enter(LANTERN), f"read {WARM[0]}"
+
+    def assert_undisturbed(self, world, transcript):
+        calm = self.world("calm").run(self.START + self.READ)
+        self.assertEqual(transcript, calm.transcript())
+        self.assertEqual(world.saved(), calm.saved())
+
+    @staticmethod
+    def stops(sample):
+        """With EVERY_LINE=1 all lines and choices, which takes some minutes."""
+        return [key for key, kind in warm_lines() if kind != "bo" and (key in sample or os.environ.get("EVERY_LINE"))]
+
+    def assert_found_again(self, world, stops):
+        for key in stops:
+            with self.subTest(key):
+                self.assertLess(difference(world.folder / f"left-{key}.png", world.folder / f"found-{key}.png"), 4)
+
+
+def difference(one, other):
+    """Of two pictures, in steps of 0 to 255 on average, at a size at which rain and sparks do not count."""
+    from PIL import Image, ImageChops, ImageStat
+    small = [Image.open(each).convert("RGB").resize((16, 36), Image.BOX) for each in (one, other)]
+    return sum(ImageStat.Stat(ImageChops.difference(*small)).mean) / 3
+
+
+def picture(name):
+    return f"sleep 0.8\nshot {name}\n"
+
+
+class Leaving(FirstChapter):
+    def test_by_the_menu(self):
+        stops, steps = self.stops(["19", "29", "36", "44", "84", "106", "132"]), self.START
+        for key in stops:
+            steps += f"{self.READ} until {key}\n{picture(f'left-{key}')}{LEAVE}transcript away\n{enter(LANTERN)}"
+            steps += f"read until {key}\ntranscript after-{key}\n{picture(f'found-{key}')}"
+        world = self.world().run(steps + self.READ)
+        self.assert_undisturbed(world, world.transcript() + sum((world.transcript(f"after-{key}") for key in stops), []))
+        self.assert_found_again(world, stops)
+        self.assertEqual(world.complaints(), [])
+
+
+class Killed(FirstChapter):
+    def test_at_a_line(self):
+        world, stops, steps = self.world(), self.stops(["36", "81", "114"]), self.START
+        for key in stops:
+            world.run_and_kill(f"{steps}{self.READ} until {key}\n{picture(f'left-{key}')}")
+            steps = f"{enter(LANTERN)}read until {key}\ntranscript after-{key}\n{picture(f'found-{key}')}"
+        world.run(steps + self.READ)
+        self.assert_undisturbed(world, world.transcript() + sum((world.transcript(f"after-{key}") for key in stops), []))
+        self.assert_found_again(world, stops)
+
+
+class Drops(FirstChapter):
+    def test_fifty_in_a_chapter(self):
+        dice = random.Random(int(os.environ.get("SEED", 1)))
+        lines = [key for key, kind in warm_lines() if kind != "bo"]
+        steps = "show quick-retries\n" + self.START
+        for key in sorted(dice.sample(lines, 50), key=lines.index):
+            steps += f"{self.READ} until {key}\nserver drop\n"
+        world = self.world().run(steps + self.READ + "\nwait UIChapterCompleted\n")
+        self.assert_undisturbed(world, world.transcript())
+        self.assertEqual(len(world.received(1030)), 4)
+
+
+class Impatience(ReadingTest):
+    def test_a_touch_every_fifty_milliseconds(self):
+        for chapter in 1, 2, 3:
+            with self.subTest(chapter):
+                self.rush_through(chapter)
+
+    def rush_through(self, chapter):
+        before = RICH + enter(LANTERN) + "".join(f"read {each}\n{NEXT_CHAPTER}" for each in COLD[:chapter - 1])
+        end = "UIChapterReward"
+        world = self.world(f"rushed-{chapter}").run(
+            f"{before}transcript read\nwait UIFrameFront\nshow impatience\nwait {end} 3000\n")
+        taken = [key for key, speaker, _ in world.transcript() if speaker == ">"]
+        calm = self.world(f"calm-{chapter}").run(f"{before}transcript read\nread {' '.join(taken)}\n")
+        self.assertEqual([line[0] for line in world.transcript()], [line[0] for line in calm.transcript()])
+        places = [[(each["chapterId"], each["rowNo"]) for each in side.received(1005)] for side in (world, calm)]
+        self.assertEqual(*places)
+        choices = [(each["chapterId"], each["rowNo"]) for each in world.received(1030)]
+        self.assertEqual(len(choices), len(set(choices)))
+
+
+if __name__ == "__main__":
+    unittest.main()

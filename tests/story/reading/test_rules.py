@@ -1,0 +1,190 @@
+"""The rules of reading, each with a book of a few nodes."""
+import json
+import unittest
+
+from world import HOME, LEAVE, NEXT_CHAPTER, PLAY, ReadingTest, enter
+
+# --- Writing chapters. A node's key is its place, from 1, and the next node is the one behind it.
+
+
+def call(name, *arguments):
+    return {"fn": name, "p": list(arguments)}
+
+
+def add(variable, amount=1):
+    return {"n": "+=", "p": [variable, amount]}
+
+
+def value(variable):
+    return {"n": variable, "p": [], "o": True}
+
+
+def line(text, *statements, **more):
+    return {"t": "n", "n": {"m": text}, "l": list(statements), "delay": "0", **more}
+
+
+def choice(text, *options):
+    return {"t": "b", "b": {"m": text, "bo": [str(each) for each in options]}}
+
+
+def option(text, *statements, price="", **more):
+    return {"t": "bo", "bo": {"m": text, "p": price}, "l": list(statements), **more}
+
+
+def logic(*statements, **more):
+    return {"t": "l", "l": list(statements), **more}
+
+
+def command(name, more={}, **parameters):
+    module, action = name.split(".", 1)
+    return {"t": "cmd", "cmd": {"m": module, "a": action, "p": parameters}, **more}
+
+
+def chapter(*nodes, script="common"):
+    content = [{"k": str(key), "li": key, "ne": str(key + 1) if key < len(nodes) else "end", **node}
+               for key, node in enumerate(nodes, 1)]
+    return json.dumps({"info": {"script": ["common", script], "start": "1"}, "content": content})
+
+
+COMMON = """
+tab = { coins = 0, keys = 0, price = 3, word = "tide" }
+function never() { return false }
+function one() { return 1 }
+function below(name, limit) { return toNumber(tab[name]) < toNumber(limit) }
+"""
+NEVER = {"pre": [call("never")]}
+BOX = "wait UIMessageBox 60\nsleep 0.5\ntap UIMessageBox/btn_confirm[0]\n" + HOME
+
+
+class SmallBooks(ReadingTest):
+    def write(self, name, *chapters, scripts={}, prices={}, **record):
+        folder = self.folder / "books" / name
+        files = {"book.json": json.dumps({"chapters": [{"prices": prices}] * len(chapters), **record}),
+                 "info.json": "{}", "scripts/common.txt": COMMON,
+                 **{f"scripts/{script}.txt": text for script, text in scripts.items()},
+                 **{f"chapters/{number}.json": text for number, text in enumerate(chapters, 1)}}
+        for path, text in files.items():
+            (folder / path).parent.mkdir(parents=True, exist_ok=True)
+            (folder / path).write_text(text)
+
+    def read(self, steps):
+        return self.world(books=self.folder / "books").run("transcript read\n" + steps)
+
+
+class Statements(SmallBooks):
+    def test_they_count_once_also_for_a_reader_who_returns(self):
+        self.write("tale", chapter(
+            line("{0}Coins\\: {1}<br>{{{2}}}", add("coins"), value("coins"), value("word")),
+            choice("Which?", 3, 4, 5),
+            option("Keys{0} {1}", add("keys"), value("keys"), ne="6"),
+            option("Only true counts", pre=[call("one")]),
+            option("Priced", price="price"),
+            line("{0} {1} {2} {oops", value("coins"), value("keys"), value("price")),
+            line("{0} {1} {2}", value("coins"), value("keys"), value("price"))))
+        again = LEAVE + enter("tale")
+        world = self.read(f"{enter('tale')}read until 1\n{again}read until 2\n{again}read 4 3\n")
+        self.assertEqual(world.texts(), 2 * ["Coins: 1\\n{tide}"] + 2 * ["Which?"] + ["Keys 1", "{0} {1} {2} {oops", "1 1 3"])
+        self.assertEqual([each["varName"] for each in world.received(1027)], ["coins", "keys"])
+
+    def test_what_was_counted_behind_the_saved_place_is_taken_back(self):
+        self.write("tale", chapter(line("Before"), logic(add("coins")), command("open.typeText", openTypeTextC="Later"),
+                                   line("{0}", value("coins"))))
+        world = self.world(books=self.folder / "books")
+        world.run_and_kill(f"{enter('tale')}read until 3\n")
+        world.run(f"transcript read\n{enter('tale')}read\n")
+        self.assertEqual(world.texts(), ["Before", "1"])
+
+    def test_the_next_chapter_has_its_own_script_and_the_readers_variables(self):
+        self.write("tale", chapter(line("One", add("coins", 2))),
+                   chapter(line("Two {0} {1}", value("coins"), value("extra"), pre=[call("second")], elne="end", ne="end"),
+                           script="second"),
+                   scripts={"second": "tab.coins = 0\ntab.extra = 7\nfunction second() { return true }"})
+        self.write("other", chapter(line("{0}", value("coins"))))
+        world = self.read(f"{enter('tale')}read\n{NEXT_CHAPTER}read until 1\n{LEAVE}{enter('other')}read\n")
+        self.assertEqual(world.texts(), ["One", "Two 2 7", "0"])
+
+    def test_a_paid_option_stays_bought(self):
+        self.write("tale", chapter(choice("Pay?", 2), option("Yes", price="price"), logic(add("coins")),
+                                   line("Again"), command("game.jumpKey", {"pre": [call("below", "coins", 2)], "elne": "end"}, key="1")),
+                   prices={"2": 3})
+        world = self.read(f"{enter('tale')}read 2\n")
+        self.assertEqual(world.texts(), 2 * ["Pay?", "Yes", "Again"])
+        self.assertEqual([(each["rowNo"], each["diamond"]) for each in world.received(1030)], [("2", 3)])
+        self.assertEqual(len(world.received(1130)), 1)
+
+
+class BrokenChapters(SmallBooks):
+    def test_none_counts_as_read(self):
+        broken = {
+            "conditions": chapter(logic(), line("No", elne="3", **NEVER), line("No", elne="2", **NEVER)),
+            "jumps": chapter(command("game.jumpKey", key="2"), command("game.jumpKey", key="1")),
+            "counting": chapter(logic(), logic(ne="1")),
+            "twice": chapter(line("One"), line("Two", k="1")),
+            "empty": chapter()}
+        for name, text in broken.items():
+            self.write(name, text)
+        world = self.read("".join(enter(name) + BOX for name in broken))
+        self.assertEqual(world.received(1010) + world.received(1005), [])
+        self.assertEqual(list((world.folder / "data").rglob("_temp_sercet2/*")), [])
+
+    def test_a_loop_that_ends_is_no_circle(self):
+        self.write("tale", chapter(logic(add("coins")),
+                                   command("game.jumpKey", {"pre": [call("below", "coins", 100)], "elne": "3"}, key="1"),
+                                   line("{0}", value("coins"))))
+        self.assertEqual(self.read(f"{enter('tale')}read\n").texts(), ["100"])
+
+    def test_a_damaged_file_on_the_device_is_fetched_again(self):
+        self.write("tale", chapter(line("One"), line("Two")))
+        world = self.read(f"{enter('tale')}read until 2\n")
+        [file] = (world.folder / "data").rglob("_temp_sercet2/*")
+        file.write_bytes(file.read_bytes()[:20])
+        self.assertEqual(self.read(f"{enter('tale')}read\n").texts(), ["Two"])
+
+
+class Trouble(SmallBooks):
+    def test_leaving_during_a_load_and_opening_another_book(self):
+        faults = {"late": "delay 1006 2", "slow": "slow 100", "missing": "http 404 info.xml 0"}
+        for name, fault in faults.items():
+            with self.subTest(name):
+                self.write("first", chapter(line("First", add("coins"))))
+                self.write("second", chapter(line("Second {0}", value("coins")), line("On", add("keys"))))
+                world = self.world(name, self.folder / "books").run(
+                    f"transcript read\nopen first\nserver {fault}\n{PLAY}wait UILoadingBook\nsleep 0.3\n"
+                    f"show return-home\nserver heal\nshow play-second\nread\n")
+                self.assertEqual(world.texts(), ["Second 0", "On"])
+                self.assertEqual({each["bookId"] for each in world.received(1005) + world.received(1027)}, {"second"})
+
+    def test_what_a_lost_connection_swallowed_is_sent_again(self):
+        self.write("tale", chapter(line("One"), line("Two", add("coins")), line("Three", add("coins")), line("Four")))
+        world = self.read(f"show quick-retries\n{enter('tale')}read until 1\nserver refuse 1027 1 0\nserver refuse 1005 1 0\n"
+                          "read until 3\nserver heal\nserver forget\nserver drop\nsleep 1\n")
+        order = [each["mid"] for each in json.loads((world.folder / "received.json").read_text())]
+        self.assertEqual([each for each in order if each in ("1027", "1005")], ["1027", "1005"])
+        self.assertEqual((world.saved()["state"], world.saved()["place"]),
+                         ([("tale", 1, 0, "coins", '"2"')], [("tale", 1, "3", 0)]))
+
+    def test_a_lost_end_is_asked_for_again_and_a_chosen_chapter_is_not(self):
+        self.write("tale", chapter(line("One"), command("game.jumpChapter", gameJumpChapterCi=3, gameJumpChapterSi=0)),
+                   chapter(line("Two")), chapter(line("Three")), chapter(line("Four")))
+        on = "wait UIChapterCompleted\nsleep 2\ntap UIChapterCompleted/btnContinue\nread\n"
+        world = self.read(f"show quick-retries\n{enter('tale')}server lose 1010\nread\nserver drop\n{on}{NEXT_CHAPTER}read\n")
+        self.assertEqual(world.texts(), ["One", "Three", "Four"])
+
+    def test_a_price_that_is_never_confirmed_can_be_asked_again(self):
+        self.write("tale", chapter(choice("Pay?", 2), option("Yes", price="3")), prices={"2": 3})
+        world = self.read(f"show quick-retries\n{enter('tale')}server lose 1130\nread 2\n")
+        self.assertEqual((len(world.received(1130)), len(world.received(1030))), (2, 1))
+
+
+class TextOnly(SmallBooks):
+    def test_it_follows_the_choices_own_way_and_returns_to_its_line(self):
+        self.write("tale", chapter(command("bgm.stop"), line("One"), {**choice("Which?", 4, 5), "ne": "5"},
+                                   option("Left", ne="6"), option("Right"), command("bgm.stop"), line("Two"),
+                                   line("Three")), readType="TextRead")
+        world = self.read(f"{enter('tale')}read until 7\n{LEAVE}{enter('tale')}read until 7\nsleep 2\nread\nwait UIBookCover\n")
+        self.assertEqual(world.texts(), ["One", "Right", "Two", "Two", "Three"])
+        self.assertEqual(len(world.received(1010)), 1)
+
+
+if __name__ == "__main__":
+    unittest.main()

@@ -1,0 +1,95 @@
+"""A reader with a device and a server of their own, and the steps that all ways through a book share."""
+import json
+import os
+import pathlib
+import sqlite3
+import subprocess
+import tempfile
+import time
+import unittest
+
+ROOT = pathlib.Path(__file__).resolve().parents[3]
+
+# What the log says at the end of every chapter.
+USUAL = ("游戏结束", "阅读完成本章节")
+
+RICH = "wait UIMain 60\nserver bank freeTicket 50\n"
+PLAY = "wait UIBookCover/btn_play\nsleep 1.5\ntap UIBookCover/btn_play\n"
+HOME = "wait gone StageMono\nwait UIMain\nsleep 1\nshow no-pop-ups\n"
+LEAVE = "key back\nkey back\nwait UIMessageBox\nsleep 0.5\ntap UIMessageBox/btn_confirm[1]\n" + HOME
+CLAIM = "wait UIChapterReward\nsleep 2\ntap UIChapterReward/btn_claim_single\nwait gone UIChapterReward\n"
+NEXT_CHAPTER = CLAIM + "sleep 1\ntap UIChapterCompleted/btnContinue\n"
+
+
+def enter(book):
+    return f"open {book}\n{PLAY}"
+
+
+class World:
+    def __init__(self, folder, books=None):
+        self.folder, self.books, self.log = pathlib.Path(folder), books, ""
+        self.folder.mkdir(exist_ok=True)
+
+    def start(self, steps):
+        (self.folder / "steps.txt").write_text(steps)
+        more = ["--books", self.books] if self.books else []
+        return subprocess.Popen([ROOT / "run", "--headless", "--drive", self.folder / "steps.txt", "--shots", self.folder,
+                                 "--data", self.folder / "data", *more], stdout=subprocess.DEVNULL,
+                                stderr=(self.folder / "log.txt").open("w"))
+
+    def run(self, steps):
+        """What was sent until the end has reached the server, and is in `received`."""
+        status = self.start(steps + "\nreceived received\n").wait()
+        self.log = (self.folder / "log.txt").read_text(errors="replace")
+        assert status == 0, self.log[-3000:]
+        return self
+
+    def run_and_kill(self, steps):
+        sign = self.folder / "received.json"
+        sign.unlink(missing_ok=True)
+        app = self.start(steps + "\nreceived received\nstay\n")
+        while not sign.exists() and app.poll() is None:
+            time.sleep(0.01)
+        app.kill()
+        app.wait()
+        assert sign.exists(), (self.folder / "log.txt").read_text(errors="replace")[-3000:]
+
+    def complaints(self):
+        return [line for line in self.log.splitlines() if not any(each in line for each in USUAL)]
+
+    def transcript(self, name="read"):
+        return [tuple(line.split("\t")) for line in (self.folder / f"{name}.txt").read_text().splitlines()]
+
+    def texts(self, name="read"):
+        return [text for _, _, text in self.transcript(name)]
+
+    def received(self, message):
+        return [each["data"] for each in json.loads((self.folder / "received.json").read_text())
+                if each["mid"] == str(message)]
+
+    def ask(self, query):
+        store = sqlite3.connect(self.folder / "data/server/server.sqlite")
+        try:
+            return store.execute(query).fetchall()
+        finally:
+            store.close()
+
+    def saved(self):
+        """All that the server knows of the reader's way through the books."""
+        return {"place": self.ask("SELECT book, chapter, row, bookDone FROM reading WHERE openedAt > 0"),
+                "state": self.ask("SELECT book, chapter, kind, name, value FROM variables ORDER BY 1, 2, 3, 4"),
+                "choices": self.ask("SELECT book, chapter, row, key, diamond FROM choices ORDER BY 1, 2, 3, 4"),
+                "done": self.ask("SELECT what, key FROM done WHERE what IN ('achievement', 'ending', 'finished') "
+                                 "ORDER BY 1, 2"),
+                "diamonds": self.ask("SELECT freeDiamond + paidDiamond FROM accounts")}
+
+
+class ReadingTest(unittest.TestCase):
+    maxDiff = None
+
+    def setUp(self):
+        kept = os.environ.get("KEEP_IN")  # a folder in which pictures and logs stay
+        self.folder = pathlib.Path(tempfile.mkdtemp(dir=kept) if kept else self.enterContext(tempfile.TemporaryDirectory()))
+
+    def world(self, name="world", books=None):
+        return World(self.folder / name, books)
