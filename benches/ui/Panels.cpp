@@ -39,8 +39,9 @@ namespace {
 class NoCard : public engine::Renderer {
 public:
     void Resize(int, int) override {}
-    void Draw(const engine::Painter&, const engine::Rect&, const std::vector<engine::View*>&) override {}
+    void Draw(const engine::Painter&, const std::vector<engine::View*>&) override {}
     void Draw(const engine::View&) override {}
+    void ShowAgain() override {}
     std::vector<std::uint8_t> Screenshot() override { return {}; }
 };
 
