@@ -149,6 +149,8 @@ public:
     std::span<const Member> members;  // its own, in declaration order, without the layout fields
     const Ops& ops;
 
+    std::string_view CodeName() const { return codeName; }  // as C++ spells it
+
     static const Type* Find(std::string_view fullName);
     static std::vector<const Type*> All();  // that can be found, in the order of their names
 

@@ -56,6 +56,9 @@ public:
     void PushSearchPath(std::string_view path);
     ScriptValue LoadSearchPathFile(std::string_view fileName);
 
+    // The older interface (library/LibraryV1.h).
+    void LoadLibraryV1();
+
     // --- Global variables
 
     void SetGlobal(std::string_view key, const ScriptValue& value) { Global->SetMember(key, value); }

@@ -153,6 +153,7 @@ constexpr Member jsonMembers[] = {
 // --- The runtime, which scripts find as "_SCRIPT"
 
 ScriptValue LoadString(Script& script, const std::string& text) { return script.LoadString(text); }
+void LoadLibraryV1(Script& script) { script.LoadLibraryV1(); }
 ScriptValue LoadFile(Script& script, const std::string& fileName) { return script.LoadFile(fileName); }
 ScriptValue LoadSearchPathFile(Script& script, const std::string& fileName) {
     return script.LoadSearchPathFile(fileName);
@@ -167,15 +168,11 @@ void NewNameGlobal(Script& script, const std::string& name, const std::string& n
 ScriptValue CreateArray(Script& script) { return script.CreateArray(); }
 ScriptValue CreateMap(Script& script) { return script.CreateMap(); }
 constexpr Member scriptMembers[] = {
-    Method<LoadString>("LoadString"),
-    Method<LoadFile>("LoadFile"),
-    Method<LoadSearchPathFile>("LoadSearchPathFile"),
-    Method<PushSearchPath>("PushSearchPath"),
-    Method<GetGlobal>("GetGlobal"),
-    Method<SetGlobal>("SetGlobal"),
-    Method<HasGlobal>("HasGlobal"),
-    Method<NewNameGlobal>("NewNameGlobal"),
-    Method<CreateArray>("CreateArray"),
+    Method<LoadString>("LoadString"),         Method<LoadFile>("LoadFile"),
+    Method<LoadLibraryV1>("LoadLibraryV1"),   Method<LoadSearchPathFile>("LoadSearchPathFile"),
+    Method<PushSearchPath>("PushSearchPath"), Method<GetGlobal>("GetGlobal"),
+    Method<SetGlobal>("SetGlobal"),           Method<HasGlobal>("HasGlobal"),
+    Method<NewNameGlobal>("NewNameGlobal"),   Method<CreateArray>("CreateArray"),
     Method<CreateMap>("CreateMap"),
 };
 

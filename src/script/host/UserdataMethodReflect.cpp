@@ -77,6 +77,11 @@ bool FunctionData::CheckArgsType(const ScriptValue* arguments, int length) const
                        [&](const ScriptValue& each) { return rest->Accepts(each); });
 }
 
+inline void FunctionData::Run(void* object, void* const* arguments, void* returned) const {
+    if (fastMethod) return fastMethod->Call(object, methodIndex, arguments, returned);
+    MethodRedirect::Call(*member, object, arguments, returned);
+}
+
 ScriptValue FunctionData::Invoke(void* object, const ScriptValue* arguments, int length, bool collect) const {
     return isSmall && !collect ? InvokeSmall(object, arguments) : InvokeAny(object, arguments, length, collect);
 }
@@ -90,7 +95,7 @@ ScriptValue FunctionData::InvokeSmall(void* object, const ScriptValue* arguments
         places[i] = &values[i];
         parameters[i].FromScript(arguments[i], &values[i]);
     }
-    MethodRedirect::Call(*member, object, places, &returned);
+    Run(object, places, &returned);
     return result.ToScript(&returned);
 }
 
@@ -112,7 +117,7 @@ ScriptValue FunctionData::InvokeAny(void* object, const ScriptValue* arguments, 
 
     core::Any returned;
     const bool returns = result.Type().kind != core::Kind::Void;
-    MethodRedirect::Call(*member, object, places, returns ? returned.Become(result.Type()) : nullptr);
+    Run(object, places, returns ? returned.Become(result.Type()) : nullptr);
 
     for (size_t i = 0; hasReferences && i < fixed; ++i) {
         if (!member->parameters[i].byReference) continue;
@@ -158,13 +163,10 @@ private:
 UserdataMethodReflect::UserdataMethodReflect(const core::Type& type, std::string_view name,
                                              std::span<const core::Member* const> members, bool constructors)
     : type(&type), name(name), isConstructor(constructors) {
-    const auto listOf = [&](const core::Member* member) -> auto& {
-        return member->isStatic && !constructors ? staticMethods : methods;
-    };
-    for (const core::Member* each : members) listOf(each).emplace_back(*each);
+    for (const core::Member* each : members) Add(*each);
     for (const core::Member* each : members) {
         for (const core::Member* shorter = each->shorter; shorter; shorter = shorter->shorter) {
-            listOf(each).emplace_back(*shorter).NeverCollect();
+            ListOf(*each).emplace_back(*shorter).NeverCollect();
         }
     }
 }

@@ -14,6 +14,13 @@
 
 namespace Quelba {
 
+// Runs the overloads of a generated table (generators/).
+class QuelbaFastReflectMethod {
+public:
+    virtual ~QuelbaFastReflectMethod() = default;
+    virtual void Call(void* obj, int methodIndex, void* const* args, void* result) = 0;
+};
+
 // One method or constructor, with its conversions.
 class FunctionData {
 public:
@@ -21,6 +28,10 @@ public:
 
     const core::Member& Member() const { return *member; }
     void NeverCollect() { rest = nullptr; }
+    void RunBy(QuelbaFastReflectMethod& method, int index) {
+        fastMethod = &method;
+        methodIndex = index;
+    }
     bool IsGeneric(size_t types) const;  // its first parameters are that many types
 
     bool CheckNormalType(const ScriptValue* parameters, int length) const;
@@ -35,18 +46,21 @@ private:
     bool Accept(const ScriptValue* parameters, int count) const;  // the first parameters, one argument each
     ScriptValue InvokeSmall(void* object, const ScriptValue* parameters) const;
     ScriptValue InvokeAny(void* object, const ScriptValue* parameters, int length, bool collect) const;
+    void Run(void* object, void* const* arguments, void* returned) const;
     void Collect(const ScriptValue* parameters, int length, void* list) const;
 
     const core::Member* member;
     Conversion result;
     std::vector<Conversion> parameters;
     const Conversion* rest = nullptr;  // of what the last parameter collects
+    QuelbaFastReflectMethod* fastMethod = nullptr;
+    int methodIndex = 0;
     bool onlyCollects = false;
     bool isSmall = true;  // all arguments and the result are small
     bool hasReferences = false;
 };
 
-class UserdataMethodReflect final : public UserdataMethod {
+class UserdataMethodReflect : public UserdataMethod {
 public:
     // `constructors`: they are called like methods without an object.
     UserdataMethodReflect(const core::Type& type, std::string_view name, std::span<const core::Member* const> methods,
@@ -57,7 +71,13 @@ public:
     // Fills the leading type parameters of the first method that has so many; fails when there is none.
     MethodRef MakeGenericMethod(std::vector<ScriptValue> types, bool& isStatic) const;
 
+protected:
+    FunctionData& Add(const core::Member& member) { return ListOf(member).emplace_back(member); }
+
 private:
+    std::vector<FunctionData>& ListOf(const core::Member& member) {
+        return member.isStatic && !isConstructor ? staticMethods : methods;
+    }
     [[noreturn]] void FailCall(const std::exception& error) const;
     void* TargetOf(const ScriptValue& view) const;
 

@@ -252,6 +252,8 @@ TextRef ProtoArray::Join(ScriptArray& array, const ScriptValue& separator) {
     return out.Finish();
 }
 
+std::span<const LibraryFunction> ProtoArray::Functions() { return functions; }
+
 void ProtoArray::Load(Script& script, ScriptType& type) { AddFunctions(script, type, "Quelba.ProtoArray", functions); }
 
 }  // namespace Quelba

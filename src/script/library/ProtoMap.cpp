@@ -77,6 +77,8 @@ const LibraryFunction functions[] = {
 
 }  // namespace
 
+std::span<const LibraryFunction> ProtoMap::Functions() { return functions; }
+
 void ProtoMap::Load(Script& script, ScriptType& type) { AddFunctions(script, type, "Quelba.ProtoMap", functions); }
 
 }  // namespace Quelba

@@ -309,6 +309,8 @@ TextRef ProtoString::Format(const ScriptValue* args, int length) {
     return out.Finish();
 }
 
+std::span<const LibraryFunction> ProtoString::Functions() { return functions; }
+
 void ProtoString::Load(Script& script, ScriptType& type) {
     AddFunctions(script, type, "Quelba.ProtoString", functions);
 }
