@@ -11,6 +11,7 @@ import sys
 
 from control import Control
 from server import Server
+from store import InUse
 
 ROOT = pathlib.Path(__file__).resolve().parent.parent
 
@@ -30,7 +31,9 @@ def read_options():
     parser.add_argument("--control-port", type=int, default=0, help="port of the control address; 0: a free one")
     parser.add_argument("--listen", default="127.0.0.1", help="address to listen on; 0.0.0.0 for phones on the network")
     parser.add_argument("--data", help="folder of the database; without it nothing is kept")
-    parser.add_argument("--content", help="folder of the content: bundles, manifests, chapters, pictures")
+    parser.add_argument("--content", action="append", default=[],
+                        help="folder of bundles, manifests, chapters and pictures; of several, the first goes first")
+    parser.add_argument("--books", action="append", default=[], help="folder of books besides those of books/")
     parser.add_argument("--tls", nargs=2, metavar=("CERTIFICATE", "KEY"), help="speak https and wss, with these files")
     parser.add_argument("--protocol", default="vorelle01", help="the WebSocket sub-protocol")
     parser.add_argument("--with-parent", action="store_true", help="end when the program that started it ends")
@@ -59,5 +62,9 @@ async def run(options):
 
 try:
     asyncio.run(run(read_options()))
-except (OSError, sqlite3.Error) as error:
+except InUse as folder:
+    sys.exit(f"Vorelle is running already with the data in {folder}. Close it, or give this one its own: --data DIR.")
+except sqlite3.Error as error:
+    sys.exit(f"The server cannot read its records: {error}. To start afresh, delete its data folder.")
+except OSError as error:
     sys.exit(f"The server cannot start: {error}")

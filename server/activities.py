@@ -1,6 +1,7 @@
 """Sign-in, surveys, rewarded adverts, invitations, and the recommendations that the app shows by itself."""
 from gifts import grant, prop_rows
-from library import BOOKS, DATA as LIBRARY, book_rows, picture_of
+from books import BOOKS, SHELVES, picture_of
+from library import book_rows
 from messages import NOT_ALLOWED, NOT_FOUND, Refused, message, read_data
 from store import DAY
 
@@ -214,5 +215,5 @@ def books_to_go_on_with(reader):
 @message(1122)
 def adverts_for_books(reader):
     adverts = [{"bookId": bookId, "txt1": BOOKS[bookId]["brief"].split(". ")[0].rstrip(".") + ".",
-                "pic1": picture_of(bookId)} for bookId in LIBRARY["carousel"] if bookId in BOOKS]
+                "pic1": picture_of(bookId)} for bookId in SHELVES["carousel"] if bookId in BOOKS]
     return {"popupRecommendation": adverts, "userRegisterDays": (reader.store.now() - reader.account["created"]) // DAY}

@@ -1,5 +1,5 @@
 """Comments on books, their replies, and what others did with them."""
-from library import book_of
+from books import book_of
 from messages import NOT_ALLOWED, NOT_FOUND, Refused, message, read_data
 from store import HOUR
 

@@ -1,5 +1,6 @@
 """The content server: bundles, manifests, chapters and pictures as files, whole or from where a transfer stopped."""
 import asyncio
+import os
 import pathlib
 import re
 import time
@@ -11,19 +12,20 @@ BLOCK = 256 * 1024
 
 
 class Content:
-    def __init__(self, folder, faults):
-        self.folder = pathlib.Path(folder).resolve() if folder else None
+    def __init__(self, folders, faults):
+        self.folders = [pathlib.Path(folder).resolve() for folder in folders]
         self.faults = faults
 
     def find(self, name):
-        """The file of this name, unless it lies outside the content folder."""
-        if not self.folder:
-            return None
+        """The file of this name, from the first folder that has it, unless it is hidden or lies outside."""
         try:
-            path = (self.folder / name).resolve()
-            return path if path.is_relative_to(self.folder) and path.is_file() else None
+            for folder in self.folders:
+                path = (folder / name).resolve()
+                if path.is_relative_to(folder) and path.is_file() and not path.name.startswith("."):
+                    return path
         except (OSError, ValueError):  # too long, or with a NUL in it
-            return None
+            pass
+        return None
 
     async def serve(self, request):
         name = request.path.lstrip("/")
@@ -39,7 +41,7 @@ class Content:
 
     async def send(self, request, path):
         with path.open("rb") as file:
-            facts = path.stat()
+            facts = os.fstat(file.fileno())  # the packer may have put another file in its place by now
             size, identity = facts.st_size, f"\"{facts.st_mtime_ns:x}-{facts.st_size:x}\""
             headers = {"ETag": identity, "Content-Type": "application/octet-stream"}
             if not self.faults.ignore_ranges:

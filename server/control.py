@@ -4,7 +4,7 @@ import json
 
 from aiohttp import web
 
-import library
+import books
 import reading
 from comments import add_first_comments
 from store import BANK, Reader
@@ -214,7 +214,7 @@ def videos(server, on: str):
 @command
 def titles(server, extra: int):
     """adds so many made-up titles to the library"""
-    library.fill(extra)
+    books.fill(extra)
 
 
 @command

@@ -2,8 +2,9 @@
 import datetime
 import json
 
+import books
 import library
-from library import BOOKS, book_of
+from books import BOOKS, book_of
 from messages import NOT_ALLOWED, NOT_FOUND, Refused, as_text, message
 from store import DAY
 
@@ -21,8 +22,8 @@ class Place:
     def __init__(self, reader, bookId):
         self.reader, self.store = reader, reader.store
         self.book = book_of(bookId)
-        self.id = bookId
-        self.key = reader.id, bookId
+        self.id = self.book["bookId"]
+        self.key = reader.id, self.id
         self.store.run("INSERT OR IGNORE INTO reading (account, book) VALUES (?, ?)", *self.key)
         self.load()
         if self.row["chapterDone"] and not self.row["bookDone"] and self.following():
@@ -62,14 +63,20 @@ class Place:
     def day_ticket_left(self):
         return max(0, self.row["dayTicketEnd"] - self.store.now()) // 1000
 
+    def has(self, chapter):
+        return self.book["readable"] and not books.lacks_chapter(self.id, chapter["number"])
+
     def may_open(self, chapter):
-        return self.book["readable"] and (self.purchased(chapter) or self.day_ticket_left() > 0)
+        return self.has(chapter) and (self.purchased(chapter) or self.day_ticket_left() > 0)
 
     def version(self):
         """The version in which the current chapter was begun, and the newest that the content server has."""
-        newest = library.chapter_version(self.id, self.chapter["number"])
-        begun = self.row["version"] and self.row["row"] != "0"
-        return json.loads(self.row["version"]) if begun else newest, newest
+        published = books.chapter_versions(self.id, self.chapter["number"]) or [["1", "1"]]
+        if not self.row["version"] or self.row["row"] == "0":
+            return published[0], published[0]
+        begun = json.loads(self.row["version"])
+        # The same text may have been published again, at another time.
+        return next((each for each in published if each[0] == begun[0]), begun), published[0]
 
     def changed_version(self):
         begun, newest = self.version()
@@ -79,7 +86,7 @@ class Place:
                 "newChapterId": self.chapter["chapterId"], "revisionId": 1, "newVer": newest[0]}
 
     def achievements(self):
-        for entry in self.book.get("achievements", []):
+        for entry in self.book["achievements"]:
             key = f"{self.id}/{entry['achieveId']}"
             yield entry, self.reader.did("achievement", key), self.reader.did("achievement claimed", key)
 
@@ -114,20 +121,20 @@ def book_details(reader, bookId: str, isFirst: bool = False, enter: bool = False
     book, chapter, row = place.book, place.chapter, place.row
     count = reader.store.value
     details = {
-        "bookId": bookId, "enterable": book["readable"], "readChapterId": chapter["chapterId"],
+        "bookId": bookId, "enterable": place.has(chapter), "readChapterId": chapter["chapterId"],
         "readMainChptNo": chapter["number"], "chapterMax": len(book["chapters"]), "chapterCnt": len(book["chapters"]),
         "chapterName": chapter["name"], "chapterBrief": chapter["brief"], "brief": book["brief"], "enter": enter,
         "coinCnt": place.price(chapter), "purchased": place.purchased(chapter),
         "isChapterComplete": bool(row["chapterDone"]), "isBookComplete": bool(row["bookDone"]),
         "dayTicketRemain": place.day_ticket_left(), "isDayTicket": place.day_ticket_left() > 0,
-        "resetChapterTicket": RESET_CHAPTER_TICKETS, "readType": 0, "readingLong": book["minutes"],
+        "resetChapterTicket": RESET_CHAPTER_TICKETS, "readType": book["readType"], "readingLong": book["minutes"],
         "readingCnt": book["readers"], "newAchievement": place.new_achievement(),
         "favouriteCnt": book["favourites"] + count(
             "SELECT COUNT(*) FROM reading WHERE book = ? AND collectedAt > 0", bookId),
         "commentCnt": count("SELECT COUNT(*) FROM comments WHERE book = ?", bookId), **place.changed_version()}
     if isFirst:
-        details["tips"] = book.get("tips", "")
-    if library.has_content("audio/cover/" + book.get("bgm", "")):
+        details["tips"] = book["tips"]
+    if books.has_content("audio/cover/" + book["bgm"]):
         details["bgm"] = book["bgm"]
     return details
 
@@ -143,7 +150,7 @@ def collect(reader, bookId: str, favourite: bool):
 def buy_chapter(reader, bookId: str, chapterId: int):
     place = Place(reader, bookId)
     chapter = place.chapter_of(chapterId)
-    if not place.book["readable"]:
+    if not place.has(chapter):
         raise Refused("This book cannot be read yet.", NOT_ALLOWED)
     if not place.purchased(chapter):
         reader.pay(tickets=place.price(chapter))
@@ -239,7 +246,7 @@ def vote(reader, bookId: str):
 
 
 def _votes(place):
-    return place.book.get("votes", 0) + place.store.value("SELECT SUM(voted) FROM reading WHERE book = ?", place.id)
+    return place.book["votes"] + place.store.value("SELECT SUM(voted) FROM reading WHERE book = ?", place.id)
 
 
 @message(1054)
@@ -401,7 +408,7 @@ def _choice(reader, bookId, chapterId, rowNo, keyName, diamond, by_video=False):
         return place, None
     if by_video:
         return place, 0
-    prices = place.chapter.get("prices", {})
+    prices = place.chapter["prices"]
     price = prices.get(rowNo if keyName == "p" else f"{rowNo}/{keyName}", 0)
     if price != diamond:
         raise Refused(f"This choice costs {price} diamonds, not {diamond}.")

@@ -1,13 +1,14 @@
 """The three services on their ports: the socket, the address service with its event log, and the content."""
 import asyncio
 import collections
+import pathlib
 import socket
 import ssl
 
 from aiohttp import web
 
 import account  # noqa: F401 - this module and those it uses fill the table of messages
-import library
+import books
 from comments import add_first_comments
 from content import Content
 from faults import Faults
@@ -35,7 +36,9 @@ class Server:
         self.faults = Faults()
         self.hub = Hub(self.store, self.faults, options.protocol)
         self.content = Content(options.content, self.faults)
-        library.CONTENT[:] = [self.content.folder] if self.content.folder else []
+        books.CONTENT[:] = self.content.folders
+        books.ADDED[:] = [pathlib.Path(folder).resolve() for folder in options.books]
+        books.fill()
         self.events = collections.deque(maxlen=50_000)
         self.reserved = [reserve(options.listen, port) for port in options.port or [0]]
         self.ports = [each.getsockname()[1] for each in self.reserved]

@@ -1,5 +1,7 @@
 """What the server keeps, in one SQLite file, and one account as the handlers see it."""
+import fcntl
 import json
+import os
 import pathlib
 import secrets
 import sqlite3
@@ -14,6 +16,7 @@ DAY = 24 * HOUR
 TICKETS_THAT_RETURN = 3
 TICKET_RETURNS_AFTER = 2 * HOUR
 BANK = ("freeDiamond", "paidDiamond", "freeTicket", "paidTicket", "ticketRecoveryEndTime")
+LOCK_PATIENCE = 3  # seconds
 
 SCHEMA = """
 CREATE TABLE IF NOT EXISTS accounts (
@@ -63,8 +66,14 @@ CREATE TABLE IF NOT EXISTS records (time INTEGER, source TEXT, record TEXT);
 VERSION = zlib.crc32(SCHEMA.encode()) >> 1
 
 
+class InUse(Exception):
+    """Another server keeps its records in this folder."""
+
+
 class Store:
     def __init__(self, folder):
+        if folder:
+            self._lock(folder)
         self.database = sqlite3.connect(self._file(folder) if folder else ":memory:", isolation_level=None)
         self.database.row_factory = sqlite3.Row
         self.database.execute("PRAGMA journal_mode = WAL")
@@ -73,10 +82,22 @@ class Store:
         self.clock_offset = 0  # milliseconds; tests move the days with it
 
     @staticmethod
+    def _lock(folder):
+        """Until the program ends. A server whose app has just ended gets the time to follow it."""
+        os.makedirs(folder, exist_ok=True)
+        descriptor, end = os.open(folder, os.O_RDONLY), time.monotonic() + LOCK_PATIENCE
+        while True:
+            try:
+                return fcntl.flock(descriptor, fcntl.LOCK_EX | fcntl.LOCK_NB)
+            except BlockingIOError:
+                if time.monotonic() > end:
+                    raise InUse(folder) from None
+                time.sleep(0.02)
+
+    @staticmethod
     def _file(folder):
         """A database with other tables than these is put aside, not read."""
         path = pathlib.Path(folder) / "server.sqlite"
-        path.parent.mkdir(parents=True, exist_ok=True)
         if path.exists():
             database = sqlite3.connect(path)
             version = database.execute("PRAGMA user_version").fetchone()[0]

@@ -23,7 +23,7 @@
 #include "app/audio/AudioManager.h"
 #include "app/start/Services.h"
 #include "app/start/StartAppMono.h"
-#include "core/Files.h"
+#include "core/FolderLock.h"
 #include "engine/Engine.h"
 #include "engine/io/Assets.h"
 #include "engine/layout/Layout.h"
@@ -38,6 +38,7 @@ namespace {
 
 constexpr std::string_view kUsage = R"(vorelle [options]
   --data DIR      where the app keeps what it remembers (default: your data folder)
+  --books DIR     with ./run: adds the books in DIR to the library (docs/books.md)
   --size WxH      size of the window in pixels, 100 to 8000
   --platform NAME which content to ask for: android (the default), ios or win32
   --ports S,A,C   ports of the local server: socket, addresses, content
@@ -140,7 +141,7 @@ int Run(const Options& options) {
     setup.dataFolder = options.data.empty() ? DataFolder() : options.data;
     setup.assetFolder = AssetFolder();
     setup.sound = !options.headless;
-    core::Files::MakeFolders(setup.dataFolder);
+    const core::FolderLock lock(setup.dataFolder, std::chrono::seconds(1));
     engine::Engine engine(std::move(setup));
     if (!options.gallery) engine.assets->Prepare("pictures/start");  // ready by the time that the window is open
     engine::Window window(engine, {.width = options.width, .height = options.height, .headless = options.headless});
@@ -184,6 +185,10 @@ int main(int count, char** words) {
     }
     try {
         return Run(options);
+    } catch (const core::FolderLock::InUse& error) {
+        fmt::print(stderr, "Vorelle is running already: {}. Close it, or give this one its own: --data DIR.\n",
+                   error.what());
+        return 1;
     } catch (const std::exception& error) {
         fmt::print(stderr, "Vorelle cannot go on: {}\n", error.what());
         return 1;

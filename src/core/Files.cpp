@@ -86,9 +86,9 @@ std::optional<std::string> Files::Read(const std::string& path) {
 }
 
 void Files::Write(const std::string& path, std::string_view data, Access access, Flush flush) {
-    // Two threads may write one file; each needs its own temporary one.
+    // Two threads or programs may write one file; each needs its own temporary one.
     static std::atomic<unsigned> counter = 0;
-    const std::string temporary = path + "." + std::to_string(counter++) + ".new";
+    const std::string temporary = path + "." + std::to_string(::getpid()) + "-" + std::to_string(counter++) + ".new";
     const int mode = access == Access::Private ? 0600 : 0644;
     const int flags = O_WRONLY | O_CREAT | O_TRUNC;
     const auto fill = [&](Descriptor& file) {

@@ -3,6 +3,7 @@
 #include <SDL2/SDL_image.h>
 
 #include <atomic>
+#include <cstdio>
 #include <cstring>
 #include <mutex>
 #include <stdexcept>
@@ -52,6 +53,18 @@ Size ClaimedSize(std::string_view bytes) {
         if (kind == "VP8 ") return {little(26) & 0x3fff, little(28) & 0x3fff};
     }
     return {};
+}
+
+// "top right bottom left", in a chunk before the pixels.
+Edges TrimmedMargins(std::string_view bytes) {
+    constexpr std::string_view kChunk("tEXttrimmed\0", 12);
+    const std::size_t at = bytes.substr(0, 256).find(kChunk);
+    if (!bytes.starts_with("\x89PNG") || at == bytes.npos) return {};
+    const auto length = static_cast<unsigned char>(bytes[at - 1]);  // of the chunk, behind its four letters
+    const std::string text(bytes.substr(at, 4 + length).substr(std::min<std::size_t>(kChunk.size(), 4 + length)));
+    unsigned short side[4];
+    if (std::sscanf(text.c_str(), "%4hu %4hu %4hu %4hu", side, side + 1, side + 2, side + 3) != 4) return {};
+    return {float(side[0]), float(side[1]), float(side[2]), float(side[3])};
 }
 
 void Premultiply(std::vector<std::uint8_t>& rgba) {
@@ -136,6 +149,8 @@ SpriteRef Sprite::Whole(TextureRef texture, Vec2 pivot) {
     Sprite sprite;
     sprite.name = texture->name;
     sprite.pixels = {0, 0, static_cast<float>(texture->width), static_cast<float>(texture->height)};
+    const Edges& cut = texture->trimmed;
+    sprite.outset = {-cut.top, -cut.right, -cut.bottom, -cut.left};
     sprite.texture = std::move(texture);
     sprite.pivot = pivot;
     return std::make_shared<const Sprite>(std::move(sprite));

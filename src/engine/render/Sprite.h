@@ -38,6 +38,9 @@ public:
     const std::string name;
     const int width, height;
     const Use use;
+    // Transparent margins, in pixels, that were cut off before the picture was stored. A PNG file tells them in its
+    // text "trimmed", and a sprite of the whole texture has them again.
+    Edges trimmed;
     int BytesPerPixel() const { return use == Use::Glyphs ? 1 : 4; }
     bool ChangesOften() const { return use == Use::Glyphs || use == Use::Drawing; }
     const std::vector<std::uint8_t>& Pixels() const { return pixels; }  // empty once they are on the card only

@@ -1,0 +1,105 @@
+"""The books of the library, each from the book.json of its folder, and what the content server has of them."""
+import glob
+import json
+import pathlib
+import re
+import sys
+
+from messages import NOT_FOUND, Refused, read_data
+
+OWN = pathlib.Path(__file__).resolve().parent.parent / "books"
+SHELVES = read_data("shelves")
+BOOKS = {}
+ADDED = []  # further folders of books
+CONTENT = []  # the folders of the content server; the first one that has a file counts
+
+# What a record may say, by a value of its type, which it has when it says nothing.
+BOOK = {"bookName": "", "score": 0, "updateStatus": 0, "categorys": "", "tags": "", "updateWeekday": "", "brief": "",
+        "tips": "", "bgm": "", "tickets": 0, "minutes": 0, "readers": 0, "favourites": 0, "votes": 0, "readType": 0,
+        "chapterCount": 1, "chapters": [], "achievements": []}
+CHAPTER = {"chapterId": 0, "name": "", "brief": "", "prices": {}}
+ACHIEVEMENT = {"achieveId": 0, "kind": "otherList"}
+READ_TYPES = ("Common", "TextRead")
+
+
+def _filled(record, form):
+    if not isinstance(record, dict):
+        raise ValueError(f"{json.dumps(record)[:40]} must be an object, between {{ and }}")
+    for name, value in form.items():
+        kind = (int, float) if name == "score" else type(value)
+        if not isinstance(record.get(name, value), kind):
+            raise ValueError(f'"{name}" must be like {json.dumps(value)}, not {json.dumps(record[name])[:40]}')
+    return {**form, **record}
+
+
+def _read(folder):
+    record = json.loads((folder / "book.json").read_bytes())
+    if isinstance(record, dict) and record.get("readType") in READ_TYPES:
+        record["readType"] = READ_TYPES.index(record["readType"])
+    book = _filled(record, {**BOOK, "bookId": folder.name, "bookName": folder.name})
+    if not re.fullmatch(r"[\w-][\w.-]*", book["bookId"]):
+        raise ValueError('"bookId" may only have letters, digits and _ - .')
+    if "free" in book and not (isinstance(book["free"], list) and list(map(type, book["free"])) == [int, int]):
+        raise ValueError('"free" must be like [1, 3]')
+    files = len(list(folder.glob("chapters/[1-9]*.json")))
+    book["readable"] = files > 0
+    chapters = book["chapters"] or [{"brief": book["brief"]}] * max(1, files or book["chapterCount"])
+    book["chapters"] = [{**_filled(chapter, {**CHAPTER, "chapterId": number, "name": f"Chapter {number}"}),
+                         "number": number} for number, chapter in enumerate(chapters, 1)]
+    book["achievements"] = [_filled(each, ACHIEVEMENT) for each in book["achievements"]]
+    return book
+
+
+def _read_all(shelf):
+    """A book whose record cannot be used is named, and the others go on."""
+    for file in list(shelf.glob("book.json")) or sorted(shelf.glob("[!.]*/book.json")):
+        try:
+            yield _read(file.parent)
+        except (OSError, ValueError) as error:
+            print(f"Not in the library: {file}: {error}", file=sys.stderr)
+
+
+def fill(extra=0):
+    """Loads the titles, and as many made-up ones as a test of long lists wants."""
+    places = {bookId: place for place, bookId in enumerate(SHELVES["order"])}
+    books = sorted(_read_all(OWN), key=lambda book: places.get(book["bookId"], len(places)))
+    pattern = books[min(1, len(books) - 1)] if books else None
+    books += [{**book, "added": True} for shelf in ADDED for book in _read_all(shelf)]
+    books += [{**pattern, "bookId": f"shelf-copy-{number}", "bookName": f"Shelf copy {number}", "readable": False}
+              for number in range(1, extra + 1)]
+    BOOKS.clear()
+    BOOKS.update((book["bookId"], book) for book in books)
+    for seq, book in enumerate(BOOKS.values(), 1):
+        book["seq"] = seq
+
+
+def book_of(bookId):
+    """The player spells every id in lower case."""
+    book = BOOKS.get(bookId) or next((book for name, book in BOOKS.items() if name.lower() == bookId), None)
+    if not book:
+        raise Refused("This book is not in the library.", NOT_FOUND)
+    return book
+
+
+def picture_of(bookId):
+    """The book's plain picture on the content server, for articles and adverts."""
+    return f"covers/{bookId}.jpg"
+
+
+def has_content(name):
+    return any((folder / name).is_file() for folder in CONTENT)
+
+
+def chapter_versions(bookId, number):
+    """Version and time of each file of a chapter, the newest first: both end its name, BOOK_CHAPTER_0_VERSION_TIME."""
+    for folder in CONTENT:
+        found = [path.name.rsplit("_", 2)[1:]
+                 for path in folder.glob(f"chapters/{glob.escape(bookId.lower())}_{number}_0_*_*[0-9]")]
+        if found:
+            return sorted(found, key=lambda parts: (parts[1].zfill(20), parts[0].zfill(20)), reverse=True)
+    return []
+
+
+def lacks_chapter(bookId, number):
+    """The book was published without it."""
+    return has_content(f"preview/{bookId.lower()}/book") and not chapter_versions(bookId, number)

@@ -1,0 +1,109 @@
+#include "App.h"
+
+#include <fmt/core.h>
+
+#include <map>
+#include <stdexcept>
+
+#include "core/Digest.h"
+#include "core/Files.h"
+#include "core/FolderLock.h"
+#include "resource/bundles/AssetPlace.h"
+#include "resource/bundles/ResourceXmlData.h"
+
+namespace pack {
+
+using core::Files;
+using Resource::AssetData;
+using Resource::AssetType;
+using Resource::BundleWriter;
+using Resource::ResourceXmlData;
+
+namespace {
+
+constexpr const char* kList = "wwwResourceS.xml";
+
+struct App {
+    std::map<std::string, BundleWriter> bundles;
+    std::int64_t changedAt = 0;
+};
+
+App Collect(const fs::path& assets) {
+    App app;
+    auto& bundles = app.bundles;
+    for (const fs::directory_entry& each :
+         fs::recursive_directory_iterator(assets, fs::directory_options::follow_directory_symlink)) {
+        if (!each.is_regular_file()) continue;
+        const auto place = Resource::PlaceOf(each.path().lexically_relative(assets).generic_string());
+        if (!place) continue;
+        BundleWriter& bundle = bundles[place->bundle];
+        bundle.name = place->bundle;
+        bundle.assets.push_back({place->asset, place->type, ReadFile(each.path())});
+        // Its folder tells when a file beside it was removed.
+        app.changedAt = std::max({app.changedAt, ChangedAt(each.path()), ChangedAt(each.path().parent_path())});
+    }
+    // Panels are built from the shared blocks.
+    if (bundles.contains("ui/blocks"))
+        for (auto& [name, bundle] : bundles)
+            if (name.starts_with("ui/") && name != "ui/blocks" && bundle.assets.front().type == AssetType::Layout)
+                bundle.dependencies = {"ui/blocks"};
+    return app;
+}
+
+Resource::AssetDataRef EntryOf(const std::string& name, const std::string& bytes) {
+    auto entry = std::make_shared<AssetData>(name, 0, name, "", static_cast<double>(bytes.size()));
+    entry->state = AssetData::EState::VersionCompare;
+    entry->md5 = core::Md5Text(bytes);
+    return entry;
+}
+
+void WriteBundles(const fs::path& assets, const fs::path& content, const fs::path& keys) {
+    const std::string key = PrivateKey(keys), listFile = content / kList;
+    ResourceXmlData before, list;
+    if (Files::Exists(listFile)) before.Read(listFile);
+
+    const App app = Collect(assets);
+    // An empty list would take every bundle from every device.
+    if (app.bundles.empty()) throw std::runtime_error(assets.string() + " has no assets of the app");
+
+    int written = 0;
+    for (const auto& [name, bundle] : app.bundles) {
+        const std::string bytes = bundle.Write(key);
+        written += WriteIfChanged(content / name, bytes);
+        const Resource::AssetDataRef entry = EntryOf(name, bytes);
+        for (const std::string& each : bundle.dependencies)
+            entry->dependencies += (entry->dependencies.empty() ? "" : ",") + each;
+        list.AddAssetData(entry);
+    }
+    if (const auto maze = Files::Read(content / kMazeBundle)) list.AddAssetData(EntryOf(kMazeBundle, *maze));
+    list.version = before.version;
+    if (list.ToText() == before.ToText()) return;
+
+    const std::int64_t changedAt = std::max(app.changedAt, ChangedAt(PrivateKeyFile(keys)));
+    list.version = std::max(static_cast<int>(changedAt), before.version + 1);
+    list.Write(listFile);
+    for (const auto& each : before.assetDataList())
+        if (!list.GetAssetDataByName(each->name)) Files::Remove(Files::JoinPath(content.native(), each->name));
+    if (written > 0) fmt::print("{} of {} bundles have changed\n", written, list.assetDataList().size());
+}
+
+}  // namespace
+
+void PublishApp(const fs::path& assets, const fs::path& content, const fs::path& keys) {
+    const core::FolderLock lock(content);
+    const auto stamp = [&] { return StampOf(keys) + StampOf(content); };
+    const std::string sources = StampOf(assets);
+    if (Files::Read(content / ".stamp") == sources + stamp()) return;
+    WriteBundles(assets, content, keys);
+    WriteIfChanged(content / ".stamp", sources + stamp());
+}
+
+void ListWithOwnMaze(const fs::path& base, const fs::path& content) {
+    ResourceXmlData list;
+    const auto maze = Files::Read(content / kMazeBundle);
+    if (!maze || !Files::Exists(base / kList) || !list.Read(base / kList)) return void(Files::Remove(content / kList));
+    list.AddAssetData(EntryOf(kMazeBundle, *maze));
+    WriteIfChanged(content / kList, list.ToText());
+}
+
+}  // namespace pack

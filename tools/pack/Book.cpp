@@ -1,0 +1,320 @@
+#include "Book.h"
+
+#include <fmt/core.h>
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "core/Digest.h"
+#include "core/Files.h"
+#include "core/Utf.h"
+#include "story/data/chapter/ChapterFile.h"
+
+namespace pack {
+
+using core::Files;
+using core::Json;
+using core::ToLower;
+using Resource::AssetType;
+using Resource::BundleWriter;
+
+namespace {
+
+struct PictureKind {
+    std::string_view name, fallback;
+};
+constexpr PictureKind kPictureKinds[] = {
+    {"cover", ""},       {"icon", "cover"},        {"recommend", "cover"},   {"title", ""},
+    {"banner", "cover"}, {"recommend2", "banner"}, {"advert", "recommend2"}, {"square", "cover"},
+    {"today", "square"}, {"poster", "cover"},      {"character", ""},        {"characterBG", "banner"},
+};
+
+const PictureKind* FindKind(std::string_view name) {
+    const auto found = std::ranges::find(kPictureKinds, name, &PictureKind::name);
+    return found == std::end(kPictureKinds) ? nullptr : found;
+}
+
+bool EndsIn(const fs::path& file, std::initializer_list<std::string_view> endings) {
+    return std::ranges::count(endings, ToLower(file.extension().native())) > 0;
+}
+bool IsSound(const fs::path& file) { return EndsIn(file, {".ogg", ".wav", ".mp3"}); }
+bool IsScript(const fs::path& file) { return EndsIn(file, {".txt", ".script"}); }
+bool IsChapter(const fs::path& file) {
+    const std::string name = file.stem();
+    return EndsIn(file, {".json"}) && name[0] != '0' && name.find_first_not_of("0123456789") == name.npos;
+}
+bool IsLayerOrArt(const fs::path& file) { return Drawings::IsPicture(file) || file.filename() == "art.json"; }
+bool IsFolder(const fs::path& path) { return fs::is_directory(path); }
+
+// It becomes part of an address, of a file's name and of an element's.
+void CheckName(std::string_view name) {
+    const auto fits = [](unsigned char c) { return std::isalnum(c) || c >= 128 || c == '_' || c == '-' || c == '.'; };
+    if (name.empty() || name[0] == '.' || !std::ranges::all_of(name, fits))
+        throw std::runtime_error(fmt::format("the name \"{}\" may only have letters, digits and _ - .", name));
+}
+
+Json ParseObject(const std::string& text) {
+    Json read = Json::Parse(text);
+    if (!read.IsObject()) throw std::runtime_error("it must be a JSON object, between { and }");
+    return read;
+}
+
+// As the app's list of renewed files spells it: no byte has a leading zero.
+std::string RenewalDigest(const std::string& bytes) {
+    core::Digest digest(core::Digest::Kind::Md5);
+    digest.Add(bytes);
+    std::string text;
+    for (const unsigned char each : digest.Finish()) text += fmt::format("{:x}", each);
+    return text;
+}
+
+}  // namespace
+
+BundleWriter AtlasBundle(const std::string& name, const std::vector<pictures::Sprite>& sprites) {
+    const pictures::Atlas atlas(name, sprites);
+    BundleWriter bundle{.name = "atlas/" + name, .assets = {{name, AssetType::Atlas, atlas.index}}};
+    for (const auto& page : atlas.pages)
+        bundle.assets.push_back({page.name, AssetType::Texture, page.image.PremultipliedPng()});
+    return bundle;
+}
+
+// --- What there is to do
+
+std::vector<Book::Job> Book::Jobs() {
+    if (!ReadRecord()) return {};
+    PlanStory();
+    PlanPictures();
+    return std::move(jobs);
+}
+
+bool Book::ReadRecord() {
+    return Try(folder / "book.json", [this] {
+        record = ParseObject(ReadFile(folder / "book.json"));
+        const std::string name = record.Find("bookId") ? record.GetText("bookId") : folder.filename().string();
+        CheckName(name);
+        id = name;
+        lowerId = ToLower(name);
+    });
+}
+
+void Book::PlanStory() {
+    const std::vector<fs::path> chapters = FilesIn(folder / "chapters", IsChapter, "chapter (1.json, 2.json …)");
+    if (chapters.empty() && !fs::exists(folder / "info.json")) return;
+    definition = Json::Object();
+    if (const fs::path file = folder / "info.json"; fs::exists(file))
+        Try(file, [&] { definition = ParseObject(ReadFile(file)); });
+
+    for (const fs::path& each : FilesIn(folder / "characters", IsFolder, "folder of a character"))
+        Plan(each, [=, this] { PackCharacter(each); });
+    for (const fs::path& each : FilesIn(folder / "backgrounds", Drawings::IsPicture, "picture"))
+        Plan(each, [=, this] { PackBackground(each); });
+    std::vector<fs::path> atlases = FilesIn(folder / "atlases", IsFolder, "folder of an atlas");
+    // The player always opens it.
+    if (const fs::path heads = folder / "atlases/headicon"; !fs::is_directory(heads)) atlases.push_back(heads);
+    for (const fs::path& each : atlases) Plan(each, [=, this] { PackAtlas(each); });
+    for (const fs::path& each : chapters) Plan(each, [=, this] { PackChapter(each); });
+    Plan(folder / "scripts", [this] { PackDefinition(); });
+    Plan(folder / "audio", [this] { PackAudio(); });
+}
+
+void Book::PlanPictures() {
+    std::map<std::string, fs::path, std::less<>> own;
+    std::map<fs::path, std::vector<std::string>> uses;
+    for (const fs::path& file : FilesIn(folder / "pictures", Drawings::IsPicture, "picture")) {
+        const std::string name = file.stem(), kind = name.substr(0, name.find('-'));
+        own[name] = file;
+        if (name != kind || !FindKind(kind)) uses[file] = {kind};
+    }
+    for (const PictureKind& kind : kPictureKinds) {
+        const PictureKind* from = &kind;
+        while (from && !own.contains(from->name)) from = FindKind(from->fallback);
+        if (from) uses[own.find(from->name)->second].emplace_back(kind.name);
+    }
+    for (const auto& use : uses) Plan(use.first, [use, this] { PackPicture(use.first, use.second); });
+}
+
+void Book::Plan(const fs::path& file, std::function<void()> work) {
+    jobs.push_back([=, this] { Try(file, work); });
+}
+
+bool Book::Try(const fs::path& file, const std::function<void()>& work) {
+    try {
+        work();
+        return true;
+    } catch (const std::exception& error) {
+        const std::lock_guard guard(lock);
+        faults.insert(file.string() + ": " + error.what());
+        return false;
+    }
+}
+
+std::vector<fs::path> Book::FilesIn(const fs::path& from, bool (*fits)(const fs::path&), const char* kind) {
+    std::vector<fs::path> found;
+    std::set<std::string> names;
+    for (const fs::path& each : Inside(from)) {
+        if (each.native().ends_with('~')) continue;  // an editor's
+        Try(each, [&] {
+            if (!fits(each)) throw std::runtime_error(fmt::format("it is no {}", kind));
+            if (!names.insert(ToLower(each.stem().native())).second)
+                throw std::runtime_error("another file of the folder has the same name");
+            found.push_back(each);
+        });
+    }
+    return found;
+}
+
+// --- The story
+
+void Book::PackDefinition() {
+    Assets assets{{"info", AssetType::Data, definition.ToJson()}};
+    for (const fs::path& each : FilesIn(folder / "scripts", IsScript, "script (.txt)"))
+        Try(each, [&] { assets.push_back({each.stem(), AssetType::Text, ReadFile(each)}); });
+    PutPreview("book", PutBundle("book", std::move(assets)));
+}
+
+void Book::PackAudio() {
+    Assets assets;
+    for (const fs::path& each : FilesIn(folder / "audio", IsSound, "sound (.ogg, .wav, .mp3)")) {
+        Try(each, [&] {
+            assets.push_back({each.stem(), AssetType::Audio, ReadFile(each)});
+            if (each.stem() == record.GetText("bgm"))
+                Put("audio/cover/" + each.stem().string(), assets.back().bytes, Renewed::Yes);
+        });
+    }
+    PutBundle("audio", std::move(assets));
+}
+
+// The name ends in version and time. The version comes from the text alone; the time tells the server which file is the
+// newest. Older ones stay for those who have begun them.
+void Book::PackChapter(const fs::path& file) {
+    const std::string text = ReadFile(file);
+    ParseObject(text);
+    const std::string chapter = fmt::format("{}_{}_0_", lowerId, file.stem().native());
+    const std::string version = fmt::format("{}{}_", chapter, core::Crc32(text) >> 1);
+
+    std::int64_t newestTime = 0;
+    std::string newest;
+    for (const Files::Entry& each : Files::List(setup.content / "chapters")) {
+        if (!each.name.starts_with(chapter)) continue;
+        const std::int64_t time = std::atoll(each.name.c_str() + each.name.rfind('_') + 1);
+        if (time >= newestTime) newestTime = time, newest = each.name;
+    }
+    if (!newest.starts_with(version)) newest = version + std::to_string(std::max(ChangedAt(file), newestTime + 1));
+    Put("chapters/" + newest, ChapterFile::Pack(text));
+}
+
+// Without its picture the bundle is empty, so that the chapter can still be read.
+void Book::PackBackground(const fs::path& file) {
+    const std::string name = file.stem();
+    CheckName(name);
+    Assets assets;
+    Try(file, [&] {
+        assets.push_back({name, AssetType::Texture, setup.drawings.File(file, Drawings::Form::Photo)});
+        PutPreview("background/" + name + ".jpg", assets.back().bytes);
+    });
+    PutBundle("background/" + ToLower(name), std::move(assets));
+}
+
+void Book::PackCharacter(const fs::path& art) {
+    const std::string path = art.filename();
+    CheckName(path);
+    std::map<std::string, Assets> bundles{{path, {}}};
+    std::multimap<std::string, std::string> models;  // by the layers that they list
+    for (const Json& model : definition["characterModelList"].Items()) {
+        const std::string name = model.GetText("name");
+        if (model.GetText("characterName") != path || !Try(folder / "info.json", [&] { CheckName(name); })) continue;
+        bundles[name];
+        for (const Json& layer : model["partValue"].Items()) models.emplace(layer.ToText(), name);
+    }
+
+    Try(art / "art.json", [&] {
+        bundles[path].push_back({path, AssetType::Data, ParseObject(ReadFile(art / "art.json")).ToJson()});
+    });
+    for (const fs::path& file : FilesIn(art, IsLayerOrArt, "picture")) {
+        if (!Drawings::IsPicture(file)) continue;
+        Try(file, [&] {
+            const std::string layer = file.stem().string() + ".png";
+            const std::string bytes = setup.drawings.File(file, Drawings::Form::Layer);
+            // Of two models that list it, the app asks the first.
+            const std::string bundle = models.contains(layer) ? models.lower_bound(layer)->second : path;
+            bundles[bundle].push_back({file.stem(), AssetType::Texture, bytes});
+            for (const Json& character : definition["characters"].Items())
+                if (character.GetText("path") == path)
+                    PutPreview(Files::Join("character/textures", character.GetText("name")) + "/" + layer, bytes);
+        });
+    }
+    for (auto& [name, assets] : bundles) {
+        const std::string bytes = PutBundle("character/" + ToLower(name), std::move(assets));
+        if (name == path) PutPreview("character/" + ToLower(name) + ".ab", bytes);
+    }
+}
+
+void Book::PackAtlas(const fs::path& from) {
+    const std::string name = ToLower(from.filename().native());
+    CheckName(name);
+    std::vector<pictures::Sprite> sprites;
+    for (const fs::path& file : FilesIn(from, Drawings::IsPicture, "picture")) {
+        if (!Try(file, [&] { sprites.push_back(setup.drawings.Sprite(file)); }) || name != "maze") continue;
+        const std::lock_guard guard(lock);
+        places.insert(file);
+    }
+    if (name != "maze") PutBundle("atlas/" + name, AtlasBundle(name, sprites).assets);
+}
+
+// --- The library
+
+void Book::PackPicture(const fs::path& file, const std::vector<std::string>& kinds) {
+    const std::string stem = file.stem(), name = id + stem.substr(std::min(stem.find('-'), stem.size()));
+    CheckName(name);
+    if (!FindKind(kinds.front())) throw std::runtime_error("the library has no pictures of the kind " + kinds.front());
+    const std::string picture = setup.drawings.File(file, Drawings::Form::Picture);
+    const std::string bundle =
+        BundleWriter{.name = name, .assets = {{name, AssetType::Texture, picture}}}.Write(setup.key);
+    for (const std::string& kind : kinds) {
+        if (kind != "advert") {
+            Put(fmt::format("android/picture/{}/{}_{}", kind, ToLower(kind), name), bundle, Renewed::Yes);
+            continue;
+        }
+        const bool isJpeg = picture.starts_with("\xff\xd8");
+        Put("covers/" + name + ".jpg", isJpeg ? picture : setup.drawings.File(file, Drawings::Form::Photo),
+            Renewed::Yes);
+    }
+}
+
+// --- What comes of it
+
+void Book::Put(const std::string& path, const std::string& bytes, Renewed renewed) {
+    WriteIfChanged(setup.content / path, bytes);
+    const std::string digest = renewed == Renewed::Yes ? RenewalDigest(bytes) : "";
+    const std::lock_guard guard(lock);
+    files[path] = digest;
+}
+
+std::string Book::PutBundle(const std::string& path, Assets assets) {
+    const std::string name = "bookdata/" + lowerId + "/" + path;
+    const std::string bytes = BundleWriter{.name = name, .assets = std::move(assets)}.Write(setup.key);
+    Put(kBookFolder + ("/" + name), bytes);
+    std::string element = path;
+    std::ranges::replace(element, '/', '_');
+    const std::string hash = Resource::BundleFile::FromBytes(bytes)->Hash();
+    const std::lock_guard guard(lock);
+    hashes[element] = hash;
+    return bytes;
+}
+
+Json Book::Finish() {
+    if (!hashes.empty()) {
+        std::string list = "<Root version=\"1\">\n";
+        for (const auto& [element, hash] : hashes) list += fmt::format("  <{} hc=\"{}\"/>\n", element, hash);
+        Put(fmt::format("{}/bookdata/{}/info.xml", kBookFolder, lowerId), list + "</Root>\n");
+    }
+    Json done = Json::Object({{"files", Json::Object()},
+                              {"places", Json::Array({places.begin(), places.end()})},
+                              {"faults", Json::Array({faults.begin(), faults.end()})},
+                              {"preview", hashes.contains("book")}});
+    if (!id.empty()) done.Set("id", lowerId);
+    for (const auto& [path, digest] : files) done.At("files").Set(path, digest);
+    return done;
+}
+
+}  // namespace pack

@@ -1,0 +1,70 @@
+#include "Drawings.h"
+
+#include <fmt/core.h>
+
+#include <stdexcept>
+
+#include "core/Digest.h"
+#include "core/Files.h"
+#include "core/Utf.h"
+
+namespace pack {
+
+using core::Files;
+using pictures::Image;
+
+namespace {
+
+constexpr int kEdition = 1;  // rises whenever the same source would be drawn differently
+constexpr int kQuality = 90;
+constexpr double kFrameScale = 1.5;  // as the app's own frames
+
+bool IsSvg(const fs::path& file) { return core::ToLower(file.extension().native()) == ".svg"; }
+
+}  // namespace
+
+bool Drawings::IsPicture(const fs::path& file) {
+    const std::string ending = core::ToLower(file.extension().native());
+    return ending == ".svg" || ending == ".png" || ending == ".jpg" || ending == ".jpeg";
+}
+
+template <class Draw>
+std::string Drawings::Kept(const std::string& source, std::string_view how, Draw draw) const {
+    const std::string file = folder / fmt::format("{}-{}-{}", core::Md5Text(source), how, kEdition);
+    if (std::optional<std::string> kept = Files::Read(file); kept && !kept->empty()) return std::move(*kept);
+    std::string drawn = draw();
+    Files::Write(file, drawn);
+    return drawn;
+}
+
+std::string Drawings::File(const fs::path& source, Form form) const {
+    constexpr const char* names[] = {"photo", "picture", "layer"};
+    const std::string bytes = ReadFile(source);
+    return Kept(bytes, names[static_cast<int>(form)], [&] {
+        Image image = IsSvg(source) ? pictures::Svg(bytes).Draw(1) : Image::Decode(bytes);
+        if (form == Form::Layer) {
+            const pictures::Sides margins = image.Trim();
+            return image.Png(margins);
+        }
+        if (bytes.starts_with("\xff\xd8")) return bytes;
+        return form == Form::Photo || image.Opaque() ? image.Jpeg(kQuality) : image.Png();
+    });
+}
+
+pictures::Sprite Drawings::Sprite(const fs::path& source) const {
+    const std::string bytes = ReadFile(source);
+    pictures::Sprite sprite{.name = source.stem()};
+    if (IsSvg(source)) {
+        const pictures::Svg svg(bytes);
+        sprite.slice = svg.slice;
+        sprite.outset = svg.outset;
+        if (svg.slice != pictures::Sides{}) sprite.scale = kFrameScale;
+        sprite.image = Image::Decode(Kept(bytes, "sprite", [&] { return svg.Draw(sprite.scale).Png(); }));
+    } else {
+        sprite.image = Image::Decode(bytes);
+    }
+    if (!pictures::Atlas::FitsAPage(sprite.image)) throw std::runtime_error("it is too large for an atlas");
+    return sprite;
+}
+
+}  // namespace pack

@@ -1,0 +1,35 @@
+#pragma once
+
+// The pictures of books in the form that the app gets. What was drawn once is kept in a folder under the digest of its
+// source, so any number of books, runs and clones may share that folder, also at the same time.
+
+#include <string>
+
+#include "Publishing.h"
+#include "pictures/Pages.h"
+
+namespace pack {
+
+class Drawings {
+public:
+    enum class Form {
+        Photo,    // a JPEG
+        Picture,  // a JPEG, or a PNG where it has transparent pixels
+        Layer,    // a PNG, trimmed to what it covers
+    };
+
+    explicit Drawings(fs::path folder) : folder(std::move(folder)) {}
+    static bool IsPicture(const fs::path& file);
+
+    // Both throw with the reason when the file cannot be drawn.
+    std::string File(const fs::path& source, Form form) const;
+    pictures::Sprite Sprite(const fs::path& source) const;
+
+private:
+    template <class Draw>
+    std::string Kept(const std::string& source, std::string_view how, Draw draw) const;
+
+    fs::path folder;
+};
+
+}  // namespace pack

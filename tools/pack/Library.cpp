@@ -1,0 +1,153 @@
+#include "Library.h"
+
+#include <fmt/core.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <list>
+
+#include "App.h"
+#include "Book.h"
+#include "core/Digest.h"
+#include "core/Files.h"
+#include "core/FolderLock.h"
+#include "pictures/OnAllCores.h"
+
+namespace pack {
+
+using core::Files;
+using core::Json;
+
+namespace {
+
+// What the last run has published: the record of each book (Book::Finish) with its stamp, by its folder.
+constexpr const char* kRecords = ".books.json";
+
+Json ReadRecords(const fs::path& content) {
+    try {
+        return Json::Parse(Files::Read(content / kRecords).value_or("{}"));
+    } catch (const core::JsonError&) {
+        return Json::Object();  // all is packed anew
+    }
+}
+
+std::vector<fs::path> FindBooks(const std::vector<fs::path>& shelves) {
+    std::vector<fs::path> books;
+    for (const fs::path& given : shelves) {
+        if (!fs::is_directory(given)) throw std::runtime_error(given.string() + " is no folder");
+        const fs::path shelf = fs::canonical(given);
+        for (const fs::path& each : fs::exists(shelf / "book.json") ? std::vector{shelf} : Inside(shelf))
+            if (fs::is_directory(each) && !std::ranges::count(books, each)) books.push_back(each);
+    }
+    return books;
+}
+
+bool IsWhole(const Json& record, const fs::path& content) {
+    return std::ranges::all_of(record["files"].Members(),
+                               [&](const Json::Member& file) { return Files::Exists(content / file.key); });
+}
+
+// Returns how many books were packed.
+std::size_t PackChanged(const std::vector<fs::path>& folders, const Book::Setup& setup, const Json& before,
+                        Json& records) {
+    std::list<Book> books;
+    std::vector<std::pair<fs::path, std::string>> stamps;
+    std::vector<Book::Job> jobs;
+    for (const fs::path& folder : folders) {
+        const std::string stamp = core::Sha256Text(StampOf(folder) + setup.key);
+        const Json& last = before[folder.native()];
+        records.Set(folder.native(), last);
+        if (last.GetText("stamp") == stamp && IsWhole(last, setup.content)) continue;
+        std::ranges::move(books.emplace_back(folder, setup).Jobs(), std::back_inserter(jobs));
+        stamps.emplace_back(folder, stamp);
+    }
+    pictures::OnAllCores(jobs.size(), [&](std::size_t i) { jobs[i](); });
+    auto book = books.begin();
+    for (const auto& [folder, stamp] : stamps) records.Set(folder.native(), book++->Finish().Set("stamp", stamp));
+    return books.size();
+}
+
+// A chapter's older versions stay as long as it has a newer one.
+void RemoveWhatIsGone(const Json& before, const Json& now, const fs::path& content) {
+    const auto chapterOf = [](const std::string& path) { return path.substr(0, path.rfind('_', path.rfind('_') - 1)); };
+    std::set<std::string> wanted;
+    for (const auto& [folder, record] : now.Members())
+        for (const auto& [path, digest] : record["files"].Members())
+            wanted.insert(path.starts_with("chapters/") ? chapterOf(path) : path);
+    for (const auto& [folder, record] : before.Members())
+        for (const auto& [path, digest] : record["files"].Members())
+            if (!path.starts_with("chapters/") && !wanted.contains(path))
+                Files::Remove(Files::JoinPath(content.native(), path));
+    for (const Files::Entry& each : Files::List(content / "chapters"))
+        if (!wanted.contains(chapterOf("chapters/" + each.name))) Files::Remove(content / "chapters" / each.name);
+}
+
+// Of two places with one name the later one counts.
+void PackMaze(const Json& records, const Book::Setup& setup) {
+    std::map<fs::path, fs::path> places;
+    for (const auto& [folder, record] : records.Members())
+        for (const Json& file : record["places"].Items()) places[fs::path(file.TextView()).stem()] = file.TextView();
+    std::vector<pictures::Sprite> sprites;
+    for (const auto& [name, file] : places) sprites.push_back(setup.drawings.Sprite(file));
+    WriteIfChanged(setup.content / kAppFolder / kMazeBundle, AtlasBundle("maze", sprites).Write(setup.key));
+}
+
+void WriteLists(const Json& records, const fs::path& content) {
+    std::string renewed;
+    Json previews = Json::Object();
+    for (const auto& [folder, record] : records.Members()) {
+        for (const auto& [path, digest] : record["files"].Members())
+            if (!digest.TextView().empty()) renewed += fmt::format("{}|{}\r\n", path, digest.TextView());
+        if (record.GetBool("preview")) previews.Set(record.GetText("id"), Json::Object());
+    }
+    WriteIfChanged(content / "information/md5andfile.txt", renewed);
+    WriteIfChanged(content / "preview/bookinfo.txt", Json::Object({{"booklist", previews}}).ToJson());
+}
+
+// The app asks for the same files under the name of its platform.
+void LinkPlatforms(const fs::path& content) {
+    for (const char* platform : {"ios", "win32"})
+        if (!fs::is_symlink(content / platform)) fs::create_directory_symlink("android", content / platform);
+}
+
+bool TellFaults(const Json& records) {
+    std::vector<std::string> faults;
+    std::map<std::string, std::string> folders;  // by id
+    for (const auto& [folder, record] : records.Members()) {
+        for (const Json& fault : record["faults"].Items()) faults.push_back(fault.ToText());
+        if (const auto [first, isNew] = folders.emplace(record.GetText("id"), folder); !isNew && record.Find("id"))
+            faults.push_back(fmt::format("{}/book.json: {} has the same bookId", folder, first->second));
+    }
+    for (const std::string& fault : faults) fmt::print(stderr, "Not packed: {}\n", fault);
+    return faults.empty();
+}
+
+}  // namespace
+
+bool Library::Publish(const std::vector<fs::path>& shelves) const {
+    pictures::PrepareToDraw();
+    const core::FolderLock lock(content);
+    const Book::Setup setup{content, PrivateKey(keys), Drawings(drawings)};
+    const Json before = ReadRecords(content);
+    Json records = Json::Object();
+    const std::size_t packed = PackChanged(FindBooks(shelves), setup, before, records);
+
+    Json all = base.empty() ? Json::Object() : ReadRecords(base);
+    for (const auto& [folder, record] : records.Members()) all.Set(folder, record);
+    const fs::path maze = content / kAppFolder / kMazeBundle;
+    if (base.empty()) {
+        if (records != before || !fs::exists(maze)) PackMaze(all, setup);
+    } else {
+        const auto hasPlaces = [](const Json::Member& book) { return book.value["places"].Count() > 0; };
+        std::ranges::any_of(records.Members(), hasPlaces) ? PackMaze(all, setup) : void(Files::Remove(maze));
+        ListWithOwnMaze(base / kAppFolder, content / kAppFolder);
+    }
+    WriteLists(all, content);
+    LinkPlatforms(content);
+    if (records != before) RemoveWhatIsGone(before, records, content);
+    WriteIfChanged(content / kRecords, records.ToJson());
+    if (packed > 0) fmt::print("{} of {} books packed\n", packed, records.Count());
+    return TellFaults(records);
+}
+
+}  // namespace pack

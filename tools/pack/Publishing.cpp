@@ -1,0 +1,84 @@
+#include "Publishing.h"
+
+#include <fmt/core.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <chrono>
+#include <stdexcept>
+
+#include "core/Digest.h"
+#include "core/Ed25519.h"
+#include "core/Files.h"
+#include "core/FolderLock.h"
+#include "core/Utf.h"
+
+namespace pack {
+
+using core::Files;
+
+namespace {
+
+void AddFacts(const fs::path& path, std::string& facts) {
+    struct stat about {};
+    if (::stat(path.c_str(), &about) != 0) return;
+    if (S_ISDIR(about.st_mode)) {
+        for (const fs::path& each : Inside(path)) AddFacts(each, facts);
+        return;
+    }
+    facts += fmt::format("{} {} {}.{}\n", path.native(), about.st_size, about.st_ctim.tv_sec, about.st_ctim.tv_nsec);
+}
+
+}  // namespace
+
+std::string ReadFile(const fs::path& file) {
+    std::optional<std::string> bytes = Files::Read(file);
+    if (!bytes) throw std::runtime_error(file.string() + " is missing");
+    return std::move(*bytes);
+}
+
+bool WriteIfChanged(const fs::path& file, const std::string& bytes) {
+    if (Files::Read(file) == bytes) return false;
+    Files::Write(file, bytes, Files::Access::Normal, Files::Flush::Later);
+    return true;
+}
+
+std::vector<fs::path> Inside(const fs::path& folder) {
+    std::vector<fs::path> found;
+    std::error_code none;
+    for (const fs::path& each : fs::directory_iterator(folder, none))
+        if (!each.filename().native().starts_with('.')) found.push_back(each);
+    std::ranges::sort(found);
+    return found;
+}
+
+std::int64_t ChangedAt(const fs::path& path) {
+    const auto time =
+        std::chrono::file_clock::to_sys(std::min(fs::last_write_time(path), fs::file_time_type::clock::now()));
+    return std::chrono::duration_cast<std::chrono::seconds>(time.time_since_epoch()).count();
+}
+
+std::string StampOf(const fs::path& folder) {
+    std::string facts;
+    AddFacts("/proc/self/exe", facts);
+    AddFacts(folder, facts);
+    return core::Md5Text(facts);
+}
+
+fs::path PrivateKeyFile(const fs::path& keys) { return keys / "publisher.private"; }
+
+std::string PrivateKey(const fs::path& keys) {
+    const core::FolderLock lock(keys);
+    const std::string secret = PrivateKeyFile(keys);
+    if (const std::optional<std::string> text = Files::Read(secret)) {
+        if (const std::optional<std::string> key = core::FromBase64(core::Trim(*text))) return *key;
+        throw std::runtime_error(secret + " is no key");
+    }
+    const core::Ed25519::KeyPair pair = core::Ed25519::MakeKeys();
+    // The private one last: once it is there, the pair counts as made.
+    Files::Write(keys / "publisher.key", core::ToBase64(pair.publicKey) + "\n");
+    Files::Write(secret, core::ToBase64(pair.privateKey) + "\n", Files::Access::Private);
+    return pair.privateKey;
+}
+
+}  // namespace pack

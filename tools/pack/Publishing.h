@@ -1,0 +1,30 @@
+#pragma once
+
+// What all kinds of packing share.
+
+#include <cstdint>
+#include <filesystem>
+#include <string>
+#include <vector>
+
+namespace pack {
+
+namespace fs = std::filesystem;
+
+// Below the content server's folder. The app's Config names the same versions.
+constexpr const char* kAppFolder = "android/UI_10013";
+constexpr const char* kBookFolder = "android/BOOK_10017";
+
+std::string ReadFile(const fs::path& file);  // throws when it is missing
+bool WriteIfChanged(const fs::path& file, const std::string& bytes);
+std::vector<fs::path> Inside(const fs::path& folder);  // sorted, without what is hidden; nothing when it is no folder
+std::int64_t ChangedAt(const fs::path& path);          // in seconds since 1970, and never in the future
+
+// Another text whenever a file of the folder, or this program, has changed. Reads none of them.
+std::string StampOf(const fs::path& folder);
+
+// Where the folder has no keys, a pair is made.
+std::string PrivateKey(const fs::path& keys);
+fs::path PrivateKeyFile(const fs::path& keys);
+
+}  // namespace pack

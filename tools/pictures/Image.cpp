@@ -1,0 +1,194 @@
+#include "pictures/Image.h"
+
+#include <cairo/cairo.h>
+#include <librsvg/rsvg.h>
+#include <malloc.h>
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <sstream>
+#include <stdexcept>
+
+namespace pictures {
+
+namespace {
+
+constexpr int kLongestSide = 8192;  // that the app takes
+// Left around a trimmed picture, so that its edges fade out also where it is shown small.
+constexpr int kClearMargin = 4;
+
+struct Free {
+    void operator()(cairo_surface_t* surface) const { cairo_surface_destroy(surface); }
+    void operator()(cairo_t* cairo) const { cairo_destroy(cairo); }
+    void operator()(GdkPixbuf* image) const { g_object_unref(image); }
+    void operator()(GdkPixbufLoader* loader) const { g_object_unref(loader); }
+    void operator()(gchar* bytes) const { g_free(bytes); }
+};
+template <class T>
+using Owned = std::unique_ptr<T, Free>;
+
+[[noreturn]] void Throw(GError* error, const char* otherwise) {
+    std::string message = error ? error->message : otherwise;
+    g_clear_error(&error);
+    message.erase(message.find_last_not_of(" \n") + 1);
+    throw std::runtime_error(message);
+}
+
+void CheckSize(double width, double height) {
+    if (width >= 1 && height >= 1 && width <= kLongestSide && height <= kLongestSide) return;
+    throw std::runtime_error("its sides must have 1 to " + std::to_string(kLongestSide) + " pixels");
+}
+
+Sides Measures(const std::string& comment, const std::string& word) {
+    for (std::size_t at = 0; (at = comment.find(word + " ", at)) != comment.npos;) {
+        std::istringstream in(comment.substr(at += word.size()));
+        const std::vector<int> v{std::istream_iterator<int>(in), {}};
+        if (v.size() == 1) return {v[0], v[0], v[0], v[0]};
+        if (v.size() == 2) return {v[0], v[1], v[0], v[1]};
+        if (v.size() == 4) return {v[0], v[1], v[2], v[3]};
+        if (!v.empty()) throw std::runtime_error("\"" + word + "\" takes 1, 2 or 4 numbers");
+    }
+    return {};
+}
+
+enum class Channels { Rgb, Rgba, Premultiplied };
+
+std::string Encode(const Image& image, Channels channels, const char* format, std::vector<const char*> options,
+                   std::vector<const char*> values) {
+    const int count = channels == Channels::Rgb ? 3 : 4;
+    std::vector<guchar> bytes(image.pixels.size() * count);
+    guchar* to = bytes.data();
+    for (const std::uint32_t pixel : image.pixels) {
+        const std::uint32_t alpha = pixel >> 24;
+        const bool divide = channels == Channels::Rgba && alpha != 0 && alpha != 255;
+        for (const int shift : {16, 8, 0}) {
+            const std::uint32_t value = pixel >> shift & 255;
+            *to++ = static_cast<guchar>(divide ? std::min(255u, (value * 255 + alpha / 2) / alpha) : value);
+        }
+        if (count == 4) *to++ = static_cast<guchar>(alpha);
+    }
+    const Owned<GdkPixbuf> plain(gdk_pixbuf_new_from_data(bytes.data(), GDK_COLORSPACE_RGB, count == 4, 8, image.width,
+                                                          image.height, image.width * count, nullptr, nullptr));
+    options.push_back(nullptr);
+    values.push_back(nullptr);
+    gchar* file = nullptr;
+    gsize size = 0;
+    GError* error = nullptr;
+    if (!gdk_pixbuf_save_to_bufferv(plain.get(), &file, &size, format, const_cast<char**>(options.data()),
+                                    const_cast<char**>(values.data()), &error))
+        Throw(error, "it cannot be written");
+    return {Owned<gchar>(file).get(), size};
+}
+
+}  // namespace
+
+Image Image::Decode(std::string_view bytes) {
+    const char* format = bytes.starts_with("\x89PNG") ? "png" : bytes.starts_with("\xff\xd8") ? "jpeg" : nullptr;
+    if (!format) throw std::runtime_error("it is no PNG or JPEG picture");
+    GError* error = nullptr;
+    const Owned<GdkPixbufLoader> loader(gdk_pixbuf_loader_new_with_type(format, &error));
+    if (!loader ||
+        !gdk_pixbuf_loader_write(loader.get(), reinterpret_cast<const guchar*>(bytes.data()), bytes.size(), &error) ||
+        !gdk_pixbuf_loader_close(loader.get(), &error) || !gdk_pixbuf_loader_get_pixbuf(loader.get()))
+        Throw(error, "it is damaged");
+    const GdkPixbuf* const read = gdk_pixbuf_loader_get_pixbuf(loader.get());
+    Image image{gdk_pixbuf_get_width(read), gdk_pixbuf_get_height(read)};
+    CheckSize(image.width, image.height);
+    image.pixels.reserve(static_cast<std::size_t>(image.width) * image.height);
+    const int count = gdk_pixbuf_get_n_channels(read);
+    for (int y = 0; y < image.height; ++y) {
+        const guint8* from = gdk_pixbuf_read_pixels(read) + y * gdk_pixbuf_get_rowstride(read);
+        for (int x = 0; x < image.width; ++x, from += count) {
+            const std::uint32_t alpha = count == 4 ? from[3] : 255;
+            const auto part = [&](int i) { return (from[i] * alpha + 127) / 255; };
+            image.pixels.push_back(alpha << 24 | part(0) << 16 | part(1) << 8 | part(2));
+        }
+    }
+    return image;
+}
+
+bool Image::Opaque() const {
+    return std::ranges::all_of(pixels, [](std::uint32_t pixel) { return pixel >> 24 == 255; });
+}
+
+Sides Image::Trim() {
+    int top = height, bottom = 0, left = width, right = 0;
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x) {
+            if (pixels[static_cast<std::size_t>(y) * width + x] >> 24 == 0) continue;
+            top = std::min(top, y), bottom = y + 1;
+            left = std::min(left, x), right = std::max(right, x + 1);
+        }
+    }
+    if (bottom == 0) top = left = 0;  // it is empty
+    top = std::max(0, top - kClearMargin), bottom = std::min(height, bottom + kClearMargin);
+    left = std::max(0, left - kClearMargin), right = std::min(width, right + kClearMargin);
+
+    Image kept{right - left, bottom - top};
+    for (int y = top; y < bottom; ++y) {
+        const auto row = pixels.begin() + static_cast<std::ptrdiff_t>(y) * width;
+        kept.pixels.insert(kept.pixels.end(), row + left, row + right);
+    }
+    const Sides margins{top, width - right, height - bottom, left};
+    *this = std::move(kept);
+    return margins;
+}
+
+std::string Image::Jpeg(int quality) const {
+    return Encode(*this, Channels::Rgb, "jpeg", {"quality"}, {std::to_string(quality).c_str()});
+}
+
+std::string Image::Png(const Sides& trimmed) const {
+    if (trimmed == Sides{}) return Encode(*this, Channels::Rgba, "png", {}, {});
+    std::string margins;
+    for (const int each : trimmed) margins += (margins.empty() ? "" : " ") + std::to_string(each);
+    return Encode(*this, Channels::Rgba, "png", {"tEXt::trimmed"}, {margins.c_str()});
+}
+
+std::string Image::PremultipliedPng() const { return Encode(*this, Channels::Premultiplied, "png", {}, {}); }
+
+Svg::Svg(std::string_view text) {
+    GError* error = nullptr;
+    RsvgHandle* const read =
+        rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(text.data()), text.size(), &error);
+    if (!read) Throw(error, "it is no SVG picture");
+    handle.reset(read, g_object_unref);
+    if (!rsvg_handle_get_intrinsic_size_in_pixels(read, &width, &height))
+        throw std::runtime_error("its first element needs a width and a height");
+
+    const std::size_t begin = text.find("<!--");
+    if (begin == text.npos) return;
+    const std::string comment(text.substr(begin, text.find("-->", begin) - begin));
+    slice = Measures(comment, "slice");
+    outset = Measures(comment, "outset");
+    shownUpTo = Measures(comment, "shown up to")[0];
+}
+
+Image Svg::Draw(double scale) const {
+    const double across = std::round(width * scale), down = std::round(height * scale);
+    CheckSize(across, down);
+    Image image{static_cast<int>(across), static_cast<int>(down)};
+    image.pixels.resize(static_cast<std::size_t>(image.width) * image.height);
+    const Owned<cairo_surface_t> surface(
+        cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(image.pixels.data()), CAIRO_FORMAT_ARGB32,
+                                            image.width, image.height, image.width * 4));
+    const Owned<cairo_t> cairo(cairo_create(surface.get()));
+    const RsvgRectangle all{0, 0, across, down};
+    GError* error = nullptr;
+    if (!rsvg_handle_render_document(static_cast<RsvgHandle*>(handle.get()), cairo.get(), &all, &error))
+        Throw(error, "it cannot be drawn");
+    cairo_surface_flush(surface.get());
+    return image;
+}
+
+// Every group and filter of a picture gets a surface as large as all of it. Memory that went back to the system would
+// have to be fetched again for each, page by page.
+void PrepareToDraw() {
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+    mallopt(M_TRIM_THRESHOLD, 1 << 30);
+    mallopt(M_TOP_PAD, 64 << 20);
+    mallopt(M_ARENA_MAX, 1);
+}
+
+}  // namespace pictures
