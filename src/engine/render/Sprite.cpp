@@ -120,6 +120,7 @@ std::shared_ptr<Texture> Texture::Decode(std::string_view bytes, std::string nam
     if (!opaque && use != Use::Page) Premultiply(pixels);
     auto texture = std::make_shared<Texture>(read->w, read->h, std::move(pixels), std::move(name), use);
     texture->opaque = opaque;
+    texture->trimmed = TrimmedMargins(bytes);
     return texture;
 }
 
