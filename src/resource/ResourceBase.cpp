@@ -10,6 +10,7 @@
 #include "engine/layout/Layout.h"
 #include "engine/text/Font.h"
 #include "resource/ResourceManager.h"
+#include "resource/bundles/AssetDecoder.h"
 #include "resource/bundles/AssetPlace.h"
 #include "story/stage/background/effects/EffectManager.h"
 
@@ -22,6 +23,33 @@ core::Any IfAny(T found) {
 }
 void Answer(const AssetBundleExt::AssetAction& action, const core::Any& asset) {
     if (action) action(asset);
+}
+
+DataRef ReadMaterial(const std::string& name) {
+    try {
+        const std::optional<std::string> text = engine::Assets::Get().Read("materials/" + name + ".json");
+        if (!text) return nullptr;
+        auto material = std::make_shared<DataAsset>();
+        material->name = name;
+        material->values = core::Json::Parse(*text);
+        return material;
+    } catch (const std::exception& error) {
+        core::Log::Error("The material \"{}\" cannot be used: {}", name, error.what());
+        return nullptr;
+    }
+}
+
+// What a loader asks a bundle for.
+std::string NameIn(const AssetBundleExt& bundle, EResType loader, const std::string& resName) {
+    constexpr std::pair<EResType, AssetType> kinds[] = {
+        {EResType::Audio, AssetType::Audio},   {EResType::Text, AssetType::Text},
+        {EResType::Atlas, AssetType::Atlas},   {EResType::UIPanel, AssetType::Layout},
+        {EResType::Prefab, AssetType::Layout}, {EResType::Effect, AssetType::Effect},
+        {EResType::Font, AssetType::Font},     {EResType::Material, AssetType::Material},
+    };
+    for (const auto& [kind, type] : kinds)
+        if (kind == loader) return bundle.NameAs(resName, DecodedAsset::TypeOf(type));
+    return resName;
 }
 }  // namespace
 
@@ -97,9 +125,15 @@ core::Any ResourceBase::BuiltIn(const std::string& resName) const {
         case EResType::Audio:
             // Named by the files' own rule, so that both ways share one copy.
             return IfAny(assets.GetSound(name == "music" ? "music/" + resName : resName));
-        case EResType::Atlas:
-            return std::make_shared<SpriteAtlas>(name == "headicon" ? "avatars" : name);
+        case EResType::Atlas: {
+            const std::string art = name == "headicon" ? "avatars" : name;
+            return assets.HasSpritesIn(art) ? core::Any(std::make_shared<SpriteAtlas>(art)) : core::Any();
+        }
+        case EResType::Material:
+            return IfAny(ReadMaterial(resName));
         case EResType::UIPanel:
+        case EResType::Prefab:
+        case EResType::Effect:
             if (LayoutRef layout = assets.GetLayout(resName)) return layout;
             assets.Forget();  // that it was missing
             return {};
@@ -154,7 +188,7 @@ core::Any ResourceBase::GetAssetByName(const std::string& resName) {
     auto asset = std::make_shared<ObjectExt>();
     const auto from = [&](const BundleExtRef& bundle, EResGetType origin) {
         if (asset->obj) return;
-        asset->obj = bundle->LoadAsset(resName);
+        asset->obj = bundle->LoadAsset(NameIn(*bundle, resType, resName));
         asset->resGetType = origin;
         asset->abExt = bundle.get();
     };
@@ -201,7 +235,7 @@ void ResourceBase::SyncGetAssetByName(const std::string& resName, AssetAction ac
             asset->abExt = owner;
             self->AddAssetDict(resName, action, asset);
         };
-        bundle.SyncLoadABRes(resName, found, std::move(next));
+        bundle.SyncLoadABRes(NameIn(bundle, self->resType, resName), found, std::move(next));
     };
     const auto shipped = [self, from, builtIn] {
         if (self->loadType != LoadType::All) return builtIn();

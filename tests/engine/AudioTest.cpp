@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <numbers>
 
 #include "EngineFixture.h"
 #include "core/Files.h"
@@ -38,14 +39,14 @@ std::string Tone(float seconds = 1) {
     return file;
 }
 
-// Two seconds of the same tone as an OGG file.
-std::string OggTone(float loudness) {
+// The same tone as an OGG file.
+std::string OggTone(float loudness, int seconds = 2) {
     const TemporaryFolder folder;
     const std::string path = folder.path + "/tone.ogg";
     SF_INFO info{0, kRate, 1, SF_FORMAT_OGG | SF_FORMAT_VORBIS, 0, 0};
     SNDFILE* file = sf_open(path.c_str(), SFM_WRITE, &info);
-    for (int i = 0; i < 2 * kRate; ++i) {
-        const float sample = loudness * std::sin(static_cast<float>(i) * 0.03f);
+    for (int i = 0; i < seconds * kRate; ++i) {
+        const auto sample = static_cast<float>(loudness * std::sin(i * 2 * std::numbers::pi / 210));
         sf_write_float(file, &sample, 1);
     }
     sf_close(file);
@@ -102,6 +103,25 @@ TEST_F(AudioTest, SoundsEndInTimeWithoutADevice) {
     EXPECT_TRUE(source.Playing());
     source.SetVolume(std::nanf(""));
     EXPECT_EQ(source.Volume(), 0);
+}
+
+// Twelve seconds hold whole waves, so the loop has no seam. The first five pass while nobody listens.
+TEST_F(AudioTest, LongMusicIsDecodedWhileItPlays) {
+    source.clip = SoundClip::Decode(OggTone(0.36f, 12), "music");
+    EXPECT_EQ(source.clip->Length(), 12);
+    EXPECT_LT(source.clip->BytesHeld(), 12 * kRate * 2 / 10);
+    source.loop = true;
+    source.Play();
+    Run(5);
+    source.Pause();
+    Run(0.1f);
+    engine.audio->Record(path);
+    source.Resume();
+    Run(9);
+    EXPECT_NEAR(source.Position(), 2, 0.1);
+    const Heard heard = Listen();
+    EXPECT_GT(heard.loudest, 11000);
+    EXPECT_LT(heard.largestStep, 700);
 }
 
 // The tone itself never changes by more than 360 from one sample to the next, so a larger step is a click.

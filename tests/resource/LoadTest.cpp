@@ -169,6 +169,48 @@ TEST_F(LoadTest, AnAtlasBringsItsPages) {
     EXPECT_FALSE(atlas->GetSprite("m2"));
 }
 
+TEST_F(LoadTest, AssetsOfOneNameAreToldApartByTheirType) {
+    Install({.name = "character/mira",
+             .assets = {{"mira", AssetType::Data, R"({"scale": 2})"},
+                        {"mira", AssetType::Texture, *core::Files::Read(BINARY_DIR "/assets/ui_0.png")}}});
+    AssetBundleExt bundle("mira", ResourceManager::PersistentPath("character/mira"));
+    bundle.LoadABFile();
+    DataRef art;
+    bundle.SyncLoadABResT<DataRef>("mira", [&](const DataRef& loaded) { art = loaded; }, {});
+    EXPECT_TRUE(bundle.LoadAsset<engine::SpriteRef>("mira"));
+    ASSERT_TRUE(device.Wait([&] { return art != nullptr; }));
+    EXPECT_EQ(art->values.GetInt("scale"), 2);
+    EXPECT_FALSE(bundle.LoadAsset<TextRef>("mira"));
+
+    const std::weak_ptr<DataAsset> held = std::exchange(art, nullptr);
+    bundle.RemoveRes("mira");
+    EXPECT_TRUE(held.expired());
+}
+
+TEST_F(LoadTest, ATemplateUsesThePicturesAndClipsOfItsBundle) {
+    const char* const clip = R"(<Clips><Clip name="Fall"><Track value="Alpha" keys="0:0 1:1"/></Clip></Clips>)";
+    Install({.name = "effect/weather",
+             .assets = {{"ash", AssetType::Effect, R"(<Image sprite="flake" clips="moves/Fall"/>)"},
+                        {"flake", AssetType::Texture, *core::Files::Read(BINARY_DIR "/assets/ui_0.png")},
+                        {"moves", AssetType::Clip, clip}}});
+    engine::Assets& assets = engine::Assets::Get();
+    const std::size_t missingBefore = assets.Missing().size();
+    ResourceManager::LoadEffectRes("weather", "ash")->Make(nullptr).Destroy();
+    EXPECT_EQ(assets.Missing().size(), missingBefore);
+    EXPECT_TRUE(assets.HasSprite("flake"));
+    ResourceManager::RemoveABAllRes("weather");
+    EXPECT_FALSE(assets.HasSprite("flake"));
+}
+
+TEST_F(LoadTest, TemplatesAndMaterialsShipWithTheApp) {
+    core::Files::Write(publisher->App() + "/layouts/sleet.xml", "<Object/>");
+    core::Files::Write(publisher->App() + "/materials/soft.json", R"({"_Blur": 2})");
+    EXPECT_TRUE(ResourceManager::LoadEffectRes("weather", "sleet"));
+    EXPECT_TRUE(ResourceManager::LoadPrefabRes("stage", "sleet"));
+    EXPECT_EQ(ResourceManager::LoadMatRes("materials", "soft")->values.GetInt("_Blur"), 2);
+    EXPECT_FALSE(ResourceManager::LoadSpriteAtlasRes("nothing", "nothing"));
+}
+
 TEST_F(LoadTest, ADownloadedLayoutStandsInFrontOfTheApps) {
     core::Files::Write(publisher->App() + "/layouts/UIMail.xml", "<Object/>");
     EXPECT_EQ(engine::Assets::Get().GetLayout("UIMail")->ObjectCount(), 1);

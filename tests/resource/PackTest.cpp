@@ -91,7 +91,7 @@ TEST_F(PackTest, WhatIsEditedIsShownAtTheNextStart) {
     // Each start has all of it in use while its update runs.
     const auto shown = [](engine::Assets& from) {
         const auto heads = ResourceManager::LoadSpriteAtlasRes("headicon", "headicon");
-        return std::tuple(from.GetLayout("UIMail"), heads->GetSprite("m1"), from.GetSprite("logo"));
+        return std::tuple(from.GetLayout("UIMail"), heads ? heads->GetSprite("m1") : nullptr, from.GetSprite("logo"));
     };
     const auto start = [&] {
         EXPECT_TRUE(Pack(content));

@@ -9,6 +9,7 @@
 
 #include "core/Log.h"
 #include "engine/Engine.h"
+#include "engine/audio/SoundReader.h"
 
 namespace engine {
 
@@ -16,77 +17,39 @@ namespace {
 constexpr int kRate = 44100;
 // A voice never starts, stops or changes its loudness faster than this: a jump in the wave is heard as a click.
 constexpr float kShortestRamp = 0.006f;
-
-// The decoder takes a file that was cut for a shorter sound. A page is 27 bytes, the last of which counts the bytes
-// that follow and give the lengths of its parts.
-bool OggEndsInsideAPage(std::string_view bytes) {
-    constexpr std::size_t kHeader = 27;
-    while (bytes.starts_with("OggS")) {
-        if (bytes.size() < kHeader) return true;
-        const std::size_t parts = static_cast<unsigned char>(bytes[kHeader - 1]);
-        std::size_t length = kHeader + parts;
-        for (const unsigned char part : bytes.substr(kHeader, parts)) length += part;
-        if (length > bytes.size()) return true;
-        bytes.remove_prefix(length);
-    }
-    return false;
-}
+// A longer sound stays packed and is decoded while it plays: three minutes would take 32 MB.
+constexpr int kLongestDecodedSeconds = 10;
+constexpr int kLongestSeconds = 20 * 60;
 }  // namespace
 
 struct SoundClip::Data {
     int channels = 1, rate = kRate;
-    std::vector<std::int16_t> samples;
-    std::size_t Frames() const { return samples.size() / channels; }
+    std::size_t frames = 0;
+    std::vector<std::int16_t> samples;  // of a long one only the first few
+    std::string packed;                 // the file of a long one
 };
 
 SoundClip::SoundClip(std::string name, std::unique_ptr<Data> data) : name(std::move(name)), data(std::move(data)) {}
 SoundClip::~SoundClip() = default;
-float SoundClip::Length() const { return static_cast<float>(data->Frames()) / static_cast<float>(data->rate); }
+float SoundClip::Length() const { return static_cast<float>(data->frames) / static_cast<float>(data->rate); }
+std::size_t SoundClip::BytesHeld() const { return data->samples.size() * sizeof(std::int16_t) + data->packed.size(); }
 
 std::shared_ptr<SoundClip> SoundClip::Decode(std::string_view bytes, std::string name) {
-    if (OggEndsInsideAPage(bytes)) throw std::runtime_error("the sound is cut short");
-    struct Memory {
-        std::string_view bytes;
-        sf_count_t at = 0;
-    } memory{bytes};
-    SF_VIRTUAL_IO io{
-        [](void* m) { return static_cast<sf_count_t>(static_cast<Memory*>(m)->bytes.size()); },
-        [](sf_count_t offset, int whence, void* m) {
-            Memory& self = *static_cast<Memory*>(m);
-            const auto size = static_cast<sf_count_t>(self.bytes.size());
-            const sf_count_t base = whence == SEEK_SET ? 0 : whence == SEEK_CUR ? self.at : size;
-            return self.at = std::clamp<sf_count_t>(base + offset, 0, size);
-        },
-        [](void* to, sf_count_t count, void* m) {
-            Memory& self = *static_cast<Memory*>(m);
-            count = std::min(count, static_cast<sf_count_t>(self.bytes.size()) - self.at);
-            std::memcpy(to, self.bytes.data() + self.at, static_cast<std::size_t>(count));
-            self.at += count;
-            return count;
-        },
-        nullptr,
-        [](void* m) { return static_cast<Memory*>(m)->at; },
-    };
-    SF_INFO info{};
-    SNDFILE* file = sf_open_virtual(&io, SFM_READ, &info, &memory);
-    if (!file) throw std::runtime_error(std::string("not a sound that can be played: ") + sf_strerror(nullptr));
-    const std::unique_ptr<SNDFILE, int (*)(SNDFILE*)> closer(file, sf_close);
-    if (info.channels < 1 || info.channels > 2 || info.samplerate < 8000 || info.samplerate > 96000)
-        throw std::runtime_error("only mono and stereo sounds of 8 to 96 kHz can be played");
+    SoundReader reader(bytes);
     auto data = std::make_unique<Data>();
-    data->channels = info.channels;
-    data->rate = info.samplerate;
-    // The stated length is outside input, so the samples are taken as they come.
-    // As floats, because loud music overshoots a little when decoded, and the decoder's own 16 bits would wrap around.
-    float piece[8192];
-    constexpr std::size_t kLongest = std::size_t{kRate} * 2 * 60 * 20;
-    while (sf_count_t read = sf_read_float(file, piece, std::size(piece))) {
-        const std::size_t before = data->samples.size();
-        data->samples.resize(before + static_cast<std::size_t>(read));
-        std::transform(piece, piece + read, data->samples.data() + before, [](float sample) {
-            return static_cast<std::int16_t>(std::min(32767.f, std::max(-32768.f, sample * 32768)));
-        });
-        if (data->samples.size() > kLongest) throw std::runtime_error("the sound is longer than 20 minutes");
+    data->channels = reader.channels;
+    data->rate = reader.rate;
+    const std::int64_t longest = std::int64_t{reader.rate} * kLongestSeconds;
+    if (reader.statedFrames > reader.rate * kLongestDecodedSeconds && reader.statedFrames <= longest) {
+        reader.ReadOn(data->samples);
+        data->frames = static_cast<std::size_t>(reader.statedFrames);
+        data->packed = bytes;
+    } else {
+        // The stated length is outside input, so the samples are taken as they come.
+        while (reader.ReadOn(data->samples))
+            if (std::ssize(data->samples) > longest * data->channels)
+                throw std::runtime_error("the sound is longer than 20 minutes");
+        data->frames = data->samples.size() / data->channels;
     }
     if (data->samples.empty()) throw std::runtime_error("the sound is empty");
     data->samples.shrink_to_fit();
@@ -97,13 +60,19 @@ struct AudioSystem::Mixer {
     struct Voice {
         std::uint64_t id;
         SoundRef clip;
-        double at = 0;  // frames of the clip
+        std::unique_ptr<SoundReader> reader;  // of a long clip
+        double at = 0;                        // frames of the clip
         bool loop = false, paused = false, stopping = false, ended = false;
         float gain = 0, target = 1, step = 0;  // gain moves to target by step a frame
 
         void Ramp(float to, float seconds) {
             target = to;
             step = std::abs(to - gain) / (std::max(seconds, kShortestRamp) * kRate);
+        }
+        // The beginning is always at hand, so the last frame of a loop can look at the first.
+        float Sample(std::size_t frame, int channel) {
+            const std::size_t index = frame * clip->data->channels + channel;
+            return index < clip->data->samples.size() ? clip->data->samples[index] : reader->Sample(frame, channel);
         }
         // Silent and meant to be: it needs no mixing.
         bool Resting() const { return paused && gain == 0; }
@@ -122,7 +91,7 @@ struct AudioSystem::Mixer {
     static void Mix(Voice& voice, float* to, int frames) {
         const SoundClip::Data& data = *voice.clip->data;
         const double speed = static_cast<double>(data.rate) / kRate;
-        const auto length = static_cast<double>(data.Frames());
+        const auto length = static_cast<double>(data.frames);
         const bool stereo = data.channels == 2;
         for (int i = 0; i < frames; ++i) {
             if (voice.gain != voice.target) {
@@ -141,12 +110,11 @@ struct AudioSystem::Mixer {
             if (to) {
                 const auto frame = static_cast<std::size_t>(voice.at);
                 std::size_t next = frame + 1;
-                if (next >= data.Frames()) next = voice.loop ? 0 : frame;
+                if (next >= data.frames) next = voice.loop ? 0 : frame;
                 const float part = static_cast<float>(voice.at - static_cast<double>(frame));
                 for (int side = 0; side < 2; ++side) {
-                    const std::size_t channel = stereo ? side : 0;
-                    const float a = data.samples[frame * data.channels + channel],
-                                b = data.samples[next * data.channels + channel];
+                    const int channel = stereo ? side : 0;
+                    const float a = voice.Sample(frame, channel), b = voice.Sample(next, channel);
                     to[i * 2 + side] += (a + (b - a) * part) * voice.gain;
                 }
             }
@@ -243,8 +211,9 @@ void AudioSource::Play(float fadeIn) {
     Stop();
     if (!clip) return;
     auto& mixer = *Engine::Get().audio->mixer;
-    const std::lock_guard lock(mixer.mutex);
     AudioSystem::Mixer::Voice started;
+    if (!clip->data->packed.empty()) started.reader = std::make_unique<SoundReader>(clip->data->packed);
+    const std::lock_guard lock(mixer.mutex);
     started.id = voice = ++mixer.lastId;
     started.clip = clip;
     started.loop = loop;

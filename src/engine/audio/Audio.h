@@ -16,7 +16,8 @@ public:
     // From the bytes of an OGG, WAV or MP3 file; throws with the reason. Workers may call it.
     static std::shared_ptr<SoundClip> Decode(std::string_view bytes, std::string name);
     const std::string name;
-    float Length() const;  // seconds
+    float Length() const;           // seconds
+    std::size_t BytesHeld() const;  // a long one stays packed, and is decoded while it plays
     struct Data;
     std::unique_ptr<Data> data;
     SoundClip(std::string name, std::unique_ptr<Data> data);

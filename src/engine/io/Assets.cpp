@@ -36,6 +36,20 @@ SpriteRef MakePlaceholder() {
     return sprite;
 }
 
+std::shared_ptr<const Clip> FindClip(const std::string& text, std::string_view name) {
+    const std::size_t slash = name.find('/');
+    pugi::xml_document document;
+    if (const auto result = document.load_buffer(text.data(), text.size()); !result) {
+        const auto line = 1 + std::count(text.begin(), text.begin() + result.offset, '\n');
+        throw std::runtime_error(result.description() + (" in line " + std::to_string(line)));
+    }
+    const pugi::xml_node root = document.document_element();
+    if (slash == name.npos) return ReadClip(root);
+    for (const pugi::xml_node& element : root.children("Clip"))
+        if (element.attribute("name").as_string() == name.substr(slash + 1)) return ReadClip(element);
+    return nullptr;
+}
+
 }  // namespace
 
 Assets::Assets(std::string given) : folder(std::move(given)), placeholder(MakePlaceholder()) {
@@ -155,14 +169,33 @@ T Assets::Cached(std::map<std::string, T, std::less<>>& cache, std::string_view 
     return made;
 }
 
+void Assets::Receive(const std::shared_ptr<const Guests>& more) {
+    std::erase_if(guests, [](const auto& each) { return each.expired(); });
+    guests.insert(guests.begin(), more);
+}
+
+template <class Map>
+typename Map::mapped_type Assets::OfGuests(Map Guests::*kind, std::string_view name) const {
+    for (const auto& each : guests)
+        if (const auto held = each.lock())
+            if (const auto found = (*held.*kind).find(name); found != (*held.*kind).end()) return found->second;
+    return {};
+}
+
 SpriteRef Assets::GetSprite(std::string_view name) {
+    if (SpriteRef brought = OfGuests(&Guests::pictures, name); brought && !sprites.Find(name)) return brought;
     const SpriteRef found = Cached(spriteCache, "picture", name, [&] { return ReadSprite(name); });
     return found ? found : placeholder;
 }
 
 bool Assets::HasSprite(std::string_view name) const {
     const auto found = spriteCache.find(name);
-    return (found != spriteCache.end() && found->second) || sprites.Find(name);
+    return (found != spriteCache.end() && found->second) || sprites.Find(name) || OfGuests(&Guests::pictures, name);
+}
+
+bool Assets::HasSpritesIn(const std::string& folder) const {
+    const std::string prefix = folder + '/';
+    return std::ranges::any_of(sprites.Members(), [&](const auto& each) { return each.key.starts_with(prefix); });
 }
 
 SpriteRef Assets::ReadSprite(std::string_view name) {
@@ -217,20 +250,15 @@ SoundRef Assets::GetSound(std::string_view name) {
 }
 
 std::shared_ptr<const Clip> Assets::GetClip(std::string_view name) {
+    const std::string file(name.substr(0, name.find('/'))), path = "clips/" + file + ".xml";
+    if (const std::string brought = OfGuests(&Guests::clipFiles, file); !brought.empty() && !Read(path)) {
+        decltype(clips) unkept;  // the next book may bring another of that name
+        return Cached(unkept, "clip", name, [&] { return FindClip(brought, name); });
+    }
     return Cached(clips, "clip", name, [&]() -> std::shared_ptr<const Clip> {
-        const std::size_t slash = name.find('/');
-        const std::optional<std::string> text = Read("clips/" + std::string(name.substr(0, slash)) + ".xml");
+        const std::optional<std::string> text = Read(path);
         if (!text) return nullptr;
-        pugi::xml_document document;
-        if (const auto result = document.load_buffer(text->data(), text->size()); !result) {
-            const auto line = 1 + std::count(text->begin(), text->begin() + result.offset, '\n');
-            throw std::runtime_error(result.description() + (" in line " + std::to_string(line)));
-        }
-        const pugi::xml_node root = document.document_element();
-        if (slash == name.npos) return ReadClip(root);
-        for (const pugi::xml_node& element : root.children("Clip"))
-            if (element.attribute("name").as_string() == name.substr(slash + 1)) return ReadClip(element);
-        return nullptr;
+        return FindClip(*text, name);
     });
 }
 

@@ -36,6 +36,7 @@ public:
     void Prepare(const std::vector<std::string>& names, std::function<void()> ready);
     const SpriteRef& Placeholder() const { return placeholder; }
     bool HasSprite(std::string_view name) const;
+    bool HasSpritesIn(const std::string& folder) const;
     SoundRef GetSound(std::string_view name);  // null when there is none
     // clips/NAME.xml, or one of several in a file: "stage/Show".
     std::shared_ptr<const Clip> GetClip(std::string_view name);
@@ -47,6 +48,13 @@ public:
     // Asked before the app's own files: "layouts/UIMain.xml", "sprites/NAME.png" … Returns the bytes, or nothing.
     using Source = std::function<std::optional<std::string>(std::string_view path)>;
     void PutInFront(Source source);
+    // Pictures and files of clips that came in one bundle with a layout. For as long as somebody holds them, they
+    // answer to names that the app itself does not have.
+    struct Guests {
+        std::map<std::string, SpriteRef, std::less<>> pictures;
+        std::map<std::string, std::string, std::less<>> clipFiles;
+    };
+    void Receive(const std::shared_ptr<const Guests>& more);
     // While it lives, the log names this place, "UIMail.xml:12", where something that is asked for is missing.
     struct AskedFrom {
         explicit AskedFrom(std::string_view place) { Get().askedFrom = place; }
@@ -70,6 +78,8 @@ private:
     void ReadIndex();
     std::optional<std::string> ReadShipped(std::string_view path) const;
     SpriteRef ReadSprite(std::string_view name);
+    template <class Map>
+    typename Map::mapped_type OfGuests(Map Guests::*kind, std::string_view name) const;
     void Report(std::string_view kind, std::string_view name, std::string_view why);
     template <class T, class Reader>
     T Cached(std::map<std::string, T, std::less<>>& cache, std::string_view kind, std::string_view name, Reader read);
@@ -77,7 +87,8 @@ private:
     std::string folder;
     std::map<std::string, std::string, std::less<>> layoutFiles;  // where they lie, by their known path
     std::vector<Source> sources;
-    core::Json sprites;  // of the index, by name
+    std::vector<std::weak_ptr<const Guests>> guests;  // the latest first
+    core::Json sprites;                               // of the index, by name
     struct Page {
         std::string file;       // its bytes, which tell whether it has changed
         Decoding texture;       // side by side, while the app starts

@@ -57,10 +57,12 @@ void AssetBundleExt::Take(BundleRef opened) {
     for (const std::string& each : ab->Dependencies()) ResourceManager::OpenDependence(each);
 }
 
-// A damaged download goes, so that the next start fetches it again.
+// A damaged download goes, so that the next start, or the next opening of its book, fetches it again.
 void AssetBundleExt::Refuse(const std::exception& error) {
     core::Log::Error("{}", error.what());
-    if (!isCacheAB || !dynamic_cast<const BundleError*>(&error)) return;
+    const std::string downloads = ResourceManager::PersistentPath();
+    const bool downloaded = isCacheAB || (!downloads.empty() && path.starts_with(downloads + '/'));
+    if (!downloaded || !dynamic_cast<const BundleError*>(&error)) return;
     ab = nullptr;
     try {
         core::Files::Remove(path);
@@ -140,6 +142,26 @@ void AssetBundleExt::SyncLoadABFileByResBase(ResourceBase& loader, Action succes
 
 // --- Assets
 
+namespace {
+constexpr char kBeforeType = '\0';  // a name with this and an AssetType behind it means an asset of that type only
+}
+
+std::string AssetBundleExt::NameAs(const std::string& resName, const core::Type& type) const {
+    const BundleFile::Entry* const first = Find(resName);
+    if (!first || &DecodedAsset::TypeOf(first->type) == &type) return resName;
+    for (const BundleFile::Entry& each : ab->Entries())
+        if (each.name == resName && &DecodedAsset::TypeOf(each.type) == &type)
+            return resName + kBeforeType + static_cast<char>(each.type);
+    return resName + kBeforeType + char{};
+}
+
+const BundleFile::Entry* AssetBundleExt::Find(std::string_view resName) const {
+    if (!ab) return nullptr;
+    const std::size_t mark = resName.find(kBeforeType);
+    if (mark == resName.npos) return ab->Find(resName);
+    return ab->Find(resName.substr(0, mark), static_cast<AssetType>(resName.back()));
+}
+
 core::Any AssetBundleExt::LoadAsset(const std::string& resName) {
     const std::string key = GetKey(resName);
     if (ResourceManager::IsObjectExtByName(key)) return ResourceManager::GetObjectExtByName(key, true);
@@ -147,9 +169,9 @@ core::Any AssetBundleExt::LoadAsset(const std::string& resName) {
         core::Log::Info("AssetBundleMgr LoadAsset AB名称: {}", name);
         return {};
     }
-    const BundleFile::Entry* const entry = ab->Find(resName);
+    const BundleFile::Entry* const entry = Find(resName);
     if (!entry) {
-        core::Log::Info("AssetBundle: {} 没有该资源: {}", name, resName);
+        core::Log::Info("AssetBundle: {} 没有该资源: {}", name, resName.c_str());
         return {};
     }
     core::Any asset;
@@ -170,7 +192,7 @@ bool AssetBundleExt::SyncLoadABRes(const std::string& resName, AssetAction addAc
         if (addAction) addAction(asset);
         return true;
     }
-    const BundleFile::Entry* const entry = ab ? ab->Find(resName) : nullptr;
+    const BundleFile::Entry* const entry = Find(resName);
     if (!entry) {
         if (FailedAction) FailedAction();
         return false;
@@ -220,7 +242,11 @@ ObjectExtRef AssetBundleExt::AddObjectExt(const std::string& resName, core::Any 
 // --- Giving back
 
 void AssetBundleExt::RemoveRes(const std::string& resName) {
-    std::erase(objectList, resName);
+    std::erase_if(objectList, [&](const std::string& each) {
+        const bool typed = each.starts_with(resName + kBeforeType);
+        if (typed) ResourceManager::RemoveObjectExt(GetKey(each));
+        return typed || each == resName;
+    });
     ResourceManager::RemoveObjectExt(GetKey(resName));
 }
 

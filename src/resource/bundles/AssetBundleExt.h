@@ -73,21 +73,23 @@ public:
     virtual core::Any LoadAsset(const std::string& resName);
     // Later. False when it has no such asset; FailedAction ran then.
     virtual bool SyncLoadABRes(const std::string& resName, AssetAction addAction, Action FailedAction);
-    // The asset as a T; another type is a failure.
+    // The asset of that name which is a T: a figure's description and its picture may share one.
     template <class T>
     T LoadAsset(const std::string& resName) {
-        return LoadAsset(resName).template Get<T>();
+        return LoadAsset(NameAs(resName, core::TypeOf<T>())).template Get<T>();
     }
     template <class T>
     bool SyncLoadABResT(const std::string& resName, std::function<void(T)> addAction, Action FailedAction) {
         return SyncLoadABRes(
-            resName,
+            NameAs(resName, core::TypeOf<T>()),
             [addAction, FailedAction](const core::Any& asset) {
                 if (const T* found = asset.As<T>()) return addAction ? addAction(*found) : void();
                 if (FailedAction) FailedAction();
             },
             FailedAction);
     }
+    // What to ask the two above for, to get an asset of that type or none. As a rule it is the name itself.
+    std::string NameAs(const std::string& resName, const core::Type& type) const;
     ObjectExtRef AddObjectExt(const std::string& resName, core::Any obj);
 
     // --- Giving back
@@ -106,6 +108,7 @@ private:
     void OnWorker(std::function<T()> job, std::function<void(const std::function<T()>& result)> done);
     void OpenLater(std::function<void(bool open)> done);
     void OpenDependences(const ResourceBase& loader);
+    const BundleFile::Entry* Find(std::string_view resName) const;
     void Take(BundleRef opened);
     void Refuse(const std::exception& error);
     void Answer(const std::string& resName, bool success);

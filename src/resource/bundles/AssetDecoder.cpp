@@ -24,7 +24,44 @@ engine::SpriteRef ReadSprite(const std::string& name, const core::Json& entry, c
     return sprite;
 }
 
+std::shared_ptr<engine::Assets::Guests> ReadGuests(const BundleFile& bundle) {
+    auto guests = std::make_shared<engine::Assets::Guests>();
+    for (const BundleFile::Entry& each : bundle.Entries()) {
+        if (each.type == AssetType::Texture)
+            guests->pictures[each.name] = engine::Sprite::Whole(engine::Texture::Decode(bundle.Read(each), each.name));
+        if (each.type == AssetType::Clip) guests->clipFiles[each.name] = bundle.Read(each);
+    }
+    return guests->pictures.empty() && guests->clipFiles.empty() ? nullptr : guests;
+}
+
+// The layout keeps its guests for as long as it is held.
+LayoutRef ParseLayout(std::string_view xml, const std::string& name, std::shared_ptr<engine::Assets::Guests> guests) {
+    if (!guests) return engine::LayoutFile::Parse(xml, name);
+    engine::Assets::Get().Receive(guests);
+    const auto both =
+        std::make_shared<std::pair<LayoutRef, decltype(guests)>>(engine::LayoutFile::Parse(xml, name), guests);
+    return LayoutRef(both, both->first.get());
+}
+
 }  // namespace
+
+const core::Type& DecodedAsset::TypeOf(AssetType type) {
+    switch (type) {
+        case AssetType::Text:
+            return core::TypeOf<TextRef>();
+        case AssetType::Layout:
+        case AssetType::Effect:
+            return core::TypeOf<LayoutRef>();
+        case AssetType::Audio:
+            return core::TypeOf<engine::SoundRef>();
+        case AssetType::Texture:
+            return core::TypeOf<engine::SpriteRef>();
+        case AssetType::Atlas:
+            return core::TypeOf<AtlasRef>();
+        default:
+            return core::TypeOf<DataRef>();
+    }
+}
 
 DecodedAsset DecodedAsset::Read(const BundleFile& bundle, const BundleFile::Entry& entry) {
     DecodedAsset asset;
@@ -35,6 +72,8 @@ DecodedAsset DecodedAsset::Read(const BundleFile& bundle, const BundleFile::Entr
         asset.sound = engine::SoundClip::Decode(asset.bytes, entry.name);
     } else if (entry.type == AssetType::Texture) {
         asset.texture = engine::Texture::Decode(asset.bytes, entry.name);
+    } else if (entry.type == AssetType::Layout || entry.type == AssetType::Effect) {
+        asset.guests = ReadGuests(bundle);
     } else if (entry.type == AssetType::Atlas) {
         const core::Json index = core::Json::Parse(asset.bytes);
         for (const core::Json& page : index["pages"].Items()) {
@@ -53,7 +92,7 @@ core::Any DecodedAsset::Finish() {
             return std::make_shared<TextAsset>(name, std::move(bytes));
         case AssetType::Layout:
         case AssetType::Effect:
-            return engine::LayoutFile::Parse(bytes, name);
+            return ParseLayout(bytes, name, guests);
         case AssetType::Audio:
             return sound;
         case AssetType::Texture:

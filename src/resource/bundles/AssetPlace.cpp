@@ -21,6 +21,7 @@ constexpr Rule kRules[] = {
     {"clips/", "ui/clips", AssetType::Clip, {".xml"}},
     {"layouts/blocks/", "ui/blocks", AssetType::Layout, {".xml"}},
     {"layouts/", "ui/", AssetType::Layout, {".xml"}},
+    {"materials/", "ui/materials", AssetType::Material, {".json"}},
     {"texts/", "text/const", AssetType::Text, {".json", ".txt"}},
     {"scripts/hotfix/", "text/hotfix", AssetType::Text, {".script"}},
     {"scripts/ingamescript/", "text/ingamescript", AssetType::Text, {".script"}},
