@@ -133,7 +133,6 @@ core::Any ResourceBase::BuiltIn(const std::string& resName) const {
             return IfAny(ReadMaterial(resName));
         case EResType::UIPanel:
         case EResType::Prefab:
-        case EResType::Effect:
             if (LayoutRef layout = assets.GetLayout(resName)) return layout;
             assets.Forget();  // that it was missing
             return {};

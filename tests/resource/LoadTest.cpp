@@ -205,7 +205,6 @@ TEST_F(LoadTest, ATemplateUsesThePicturesAndClipsOfItsBundle) {
 TEST_F(LoadTest, TemplatesAndMaterialsShipWithTheApp) {
     core::Files::Write(publisher->App() + "/layouts/sleet.xml", "<Object/>");
     core::Files::Write(publisher->App() + "/materials/soft.json", R"({"_Blur": 2})");
-    EXPECT_TRUE(ResourceManager::LoadEffectRes("weather", "sleet"));
     EXPECT_TRUE(ResourceManager::LoadPrefabRes("stage", "sleet"));
     EXPECT_EQ(ResourceManager::LoadMatRes("materials", "soft")->values.GetInt("_Blur"), 2);
     EXPECT_FALSE(ResourceManager::LoadSpriteAtlasRes("nothing", "nothing"));

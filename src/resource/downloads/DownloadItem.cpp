@@ -186,6 +186,7 @@ void DownloadItem::Fail(const HttpResponse& response) {
     if (response.status != kNotFound)
         return Fail(fmt::format("下载下载DonwloadItem:  出现Http Error: {}", response.status));
     core::Log::Warning("下载DonwloadItem:  出现Http 404 Error: {}", url);
+    isNotFound = true;
     End(false);
 }
 

@@ -1,64 +1,107 @@
 #include "story/data/download/ZelGameDownLogic.h"
 
-using Records = ZelGameDownLogic::Records;
-ZelGameDownLogic* ZelGameDownLogic::instance() { return {}; }
-void ZelGameDownLogic::Init() {}
-void ZelGameDownLogic::LoadInit() {}
-void ZelGameDownLogic::Reset(bool inGame) {}
-void ZelGameDownLogic::Exit() {}
-std::string ZelGameDownLogic::GetSavePath(DownLoadType type, const std::string& name) { return {}; }
-bool ZelGameDownLogic::CheckABCorrect(const std::string& path) { return {}; }
-void ZelGameDownLogic::DownLoadBookChapter(Action action) {}
-void ZelGameDownLogic::DownloadBookCompareFile() {}
-void ZelGameDownLogic::DownloadBookInfo() {}
-void ZelGameDownLogic::GetChapterContent(const std::string& content,
-                                         core::Delegate<void(const std::string& chapter)> callback) {}
-void ZelGameDownLogic::MustNeedDownload() {}
-void ZelGameDownLogic::AddDownloadListByNode(ZelJDNode& node) {}
-void ZelGameDownLogic::AddDownloadList(const DownloadDataRef& item) {}
-void ZelGameDownLogic::AddDownloadList(DownLoadType type, const std::string& name, int line) {}
-void ZelGameDownLogic::AddDownloadKeyMap(int line, const DownloadDataRef& item) {}
-DownloadDataRef ZelGameDownLogic::AddDownloadCharacterByPartValue(const std::string& name, int line,
-                                                                  const std::string& part, const std::string& value) {
-    return {};
+#include "app/helpers/Singleton.h"
+#include "app/start/MainLogic.h"
+#include "core/Files.h"
+#include "core/Log.h"
+#include "core/Utf.h"
+#include "resource/bundles/BundleFile.h"
+#include "story/data/book/ZelBookManager.h"
+#include "story/data/download/BookTransfer.h"
+#include "story/data/download/ZelBookEnumConst.h"
+#include "story/player/GameLogic.h"
+
+ZelGameDownLogic* ZelGameDownLogic::instance() {
+    static ZelGameDownLogic one;
+    return &one;
 }
-Records ZelGameDownLogic::AddDownloadCurrentCharacter(const std::string& name, int line) { return {}; }
-DownloadDataRef ZelGameDownLogic::GetDownloadData(DownLoadType type, const std::string& name) { return {}; }
-DownloadDataRef ZelGameDownLogic::CreateDownloadData(const std::string& path, const std::string& part,
-                                                     const std::string& value) {
-    return {};
+
+void ZelGameDownLogic::Init() {
+    uiDownloadCache = {"stage",           "UIChapterCompleted", "UIFrameFront",  "InputChName",
+                       "UIChapterReward", "NewsPaper",          "UIPhoneSocial", "UISelectModel"};
+    Singletons::OnEnd([] {
+        Exit();
+        StopDownload();
+        absentFiles.clear();
+        cachePath.clear();
+    });
 }
-void ZelGameDownLogic::LoadGameStartDownJson(int num, BatchAction callback) {}
-void ZelGameDownLogic::StartDownInGame(float process, BatchAction callback) {}
-void ZelGameDownLogic::StartDownLoadUnit(DownLoadType type, const std::string& name, BatchAction callback) {}
-void ZelGameDownLogic::DownLoadHanle(const Records& items, BatchAction callback, bool isGame) {}
-void ZelGameDownLogic::UpdateProcess() {}
-void ZelGameDownLogic::TryDownLoadCurrent() {}
-bool ZelGameDownLogic::CheckUseRes(ZelJDNode& node) { return {}; }
-void ZelGameDownLogic::AddMissingBaseRes(ZelJDNode& node) {}
-bool ZelGameDownLogic::CheckNeedDownload(DownLoadType type, const std::string& name, bool isAddDownloadList,
-                                         const std::string& characterDress) {
-    return {};
+
+void ZelGameDownLogic::LoadInit() {
+    const std::string& id = GameLogic::currentBookId;
+    const ZelBookRef book = ZelBookManager::AddBook(id);
+    book->Init();
+    cachePath = book->cachePath;
+    preViewCachePath = core::Files::Join(ZelBookManager::bookPreViewPathFolder, id);
+
+    using Folder = ZelBookEnumConst;
+    bookPath = cachePath + '/' + Folder::book;
+    audioPath = cachePath + '/' + Folder::audio;
+    atlasPath = cachePath + '/' + Folder::atlas;
+    prefabPath = cachePath + '/' + Folder::prefab;
+    effectPath = cachePath + '/' + Folder::effect;
+    backgroundPath = cachePath + '/' + Folder::background;
+    characterPath = cachePath + '/' + Folder::character;
+    characterExtPath = cachePath + '/' + Folder::characterext;
+    uiPath = cachePath + '/' + Folder::ui;
+    previewCharacterPath = preViewCachePath + '/' + Folder::character;
+    previewBackGroundPath = preViewCachePath + '/' + Folder::background;
+
+    const std::string address = fmt::format("{}/{}/{}/", MainLogic::downServerBookVersionPath(),
+                                            ZelBookManager::bookDataPath, HttpClient::Escape(core::ToLower(id)));
+    downBookUrl = address + Folder::book;
+    downAudioUrl = address + Folder::audio;
+    downBookCompareFileUrl = address + "info.xml";
+    Reset(false);
 }
-bool ZelGameDownLogic::AddDownloadDD(DownLoadType type, const std::string& name) { return {}; }
-bool ZelGameDownLogic::CheckSectionUseRes(const ZelJDNode& node) { return {}; }
-void ZelGameDownLogic::StartSyncDownload() {}
-void ZelGameDownLogic::CancelSyncDownload() {}
-void ZelGameDownLogic::StopDownload() {}
-DownloadDataRef ZelGameDownLogic::CaleNextDownloadRes(bool isUseJson) { return {}; }
-void ZelGameDownLogic::StartSyncDown(Action continuation) {}
-void ZelGameDownLogic::RetrySyncDownload() {}
-engine::Routine ZelGameDownLogic::SyncCheckTransfer(std::string savePath, std::string downloadUrl, Action sAction,
-                                                    FailedAction fAction) {
-    return {};
+
+void ZelGameDownLogic::Reset(bool) {
+    StopDownload();
+    Exit();
+    MustNeedDownload();
 }
-engine::Routine ZelGameDownLogic::StartSyncDown(std::string savePath, std::string downloadUrl, Action sAction,
-                                                FailedAction fAction) {
-    return {};
+
+void ZelGameDownLogic::Exit() {
+    StopOpening();
+    StopBatch();
+    m_CurDownload = nullptr;  // its file may still arrive, and nothing follows it
+    downloadDict.clear();
+    downloadKeyNameMap.clear();
+    needDownloadList.clear();
+    atlasDownloadCache.clear();
 }
-void ZelGameDownLogic::StopOpening() {}
-void ZelGameDownLogic::StopBatch() {}
-void ZelGameDownLogic::StopLookAhead() {}
-ZelGameDownLogic::OnePass::OnePass() {}
-ZelGameDownLogic::OnePass::~OnePass() {}
-CLASS_MEMBERS(ZelGameDownLogic, core::Object)
+
+std::string ZelGameDownLogic::GetSavePath(DownLoadType type, const std::string& name) {
+    try {
+        return cachePath.empty() ? "" : core::Files::JoinPath(cachePath, ZelBookEnumConst::GetDownloadUrl(type, name));
+    } catch (const std::invalid_argument&) {
+        return {};
+    }
+}
+
+bool ZelGameDownLogic::CheckABCorrect(const std::string& path) {
+    try {
+        // Read and not mapped: a transfer that begins anew may cut the file short meanwhile.
+        if (std::optional<std::string> bytes = core::Files::Read(path))
+            Resource::BundleFile::FromBytes(std::move(*bytes))->CheckAll();
+        return true;
+    } catch (const std::exception& error) {
+        core::Log::Warning("{} is no whole bundle: {}", path, error.what());
+        return false;
+    }
+}
+
+CLASS_MEMBERS(ZelGameDownLogic, core::Object, PROPERTY(instance), Init, LoadInit, Reset, Exit, cachePath, bookPath,
+              audioPath, atlasPath, prefabPath, effectPath, backgroundPath, characterPath, characterExtPath, uiPath,
+              preViewCachePath, previewCharacterPath, previewBackGroundPath, downBookUrl, downAudioUrl,
+              downBookCompareFileUrl, GetSavePath, CheckABCorrect, DownLoadBookChapter, DownloadBookCompareFile,
+              DownloadBookInfo, GetChapterContent, uiDownloadCache, atlasDownloadCache, prefabDownloadCache,
+              downloadDict, downloadKeyNameMap, MustNeedDownload, AddDownloadListByNode,
+              OVERLOAD(AddDownloadList, void(const DownloadDataRef&)),
+              OVERLOAD(AddDownloadList, void(DownLoadType, const std::string&, int)), AddDownloadKeyMap,
+              AddDownloadCharacterByPartValue, AddDownloadCurrentCharacter, GetDownloadData, CreateDownloadData,
+              LoadGameStartDownJson, StartDownInGame, StartDownLoadUnit, PreViewGameStartDown, DownLoadHanle,
+              UpdateProcess, TryDownLoadCurrent, downLoadCountSize, failedCount, needDownloadList, CheckUseRes,
+              CheckNeedDownload, AddDownloadDD, CheckSectionUseRes, IntervalSuccessDownloadTime,
+              IntervalFailedDownloadTime, m_CurDownload, StartSyncDownload, CancelSyncDownload, StopDownload,
+              CaleNextDownloadRes, OVERLOAD(StartSyncDown, void(Action)), RetrySyncDownload)

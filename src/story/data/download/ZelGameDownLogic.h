@@ -80,6 +80,7 @@ public:
                                                            const std::string& value);
     static Records AddDownloadCurrentCharacter(const std::string& name, int line);
     static DownloadDataRef GetDownloadData(DownLoadType type, const std::string& name);  // of the table, or null
+    static Records RecordsOfLines(std::int64_t first, std::int64_t last);
     // The bundle that holds a part of the art `path`; null when none is named for it.
     static DownloadDataRef CreateDownloadData(const std::string& path, const std::string& part,
                                               const std::string& value);
@@ -135,5 +136,11 @@ private:
 
     static void StopOpening();
     static void StopBatch();
-    static void StopLookAhead();
+    static void AddToBatch(const DownloadData& record, bool isGame);
+
+    static void AddDownloadListByCommand(ZelJDNode& node);
+    static bool ListMissingParts(const ZelCommand& command);  // true when there are any
+    static std::string ValueSetBy(const ZelCommand& partSet);
+    static std::vector<std::pair<std::string, std::string>> ValuesOfferedBy(
+        const ZelCommand& dressSelect);  // with their parts
 };

@@ -1,0 +1,80 @@
+#include "story/data/download/BookTransfer.h"
+
+#include "app/start/MainLogic.h"
+#include "core/Files.h"
+#include "core/Log.h"
+#include "engine/Engine.h"
+#include "engine/io/Workers.h"
+#include "resource/downloads/DownloadManager.h"
+#include "story/data/book/ZelBookManager.h"
+#include "story/data/book/ZelResourceManager.h"
+#include "story/data/download/InstalledHash.h"
+#include "story/data/download/ZelGameDownLogic.h"
+#include "story/player/GameLogic.h"
+
+namespace {
+
+// Lives in the frame of a routine, so that the answer finds nobody once that has been stopped.
+struct Awaited : core::Handled {
+    ~Awaited() override { transfer.Abort(); }
+    HttpTransfer transfer;
+    bool done = false;
+    const engine::Condition isDone = [this] { return done; };
+};
+
+}  // namespace
+
+std::string BookTransfer::PathOf(const std::string& contentPath) {
+    return fmt::format("{}/{}/{}", ZelBookManager::bookDataPath, GameLogic::currentBookId, contentPath);
+}
+
+std::string BookTransfer::AddressOf(const std::string& contentPath) {
+    return MainLogic::downServerBookVersionPath() + '/' + Escaped(PathOf(contentPath));
+}
+
+std::string BookTransfer::Escaped(std::string_view path) {
+    std::string escaped;
+    for (std::size_t slash; (slash = path.find('/')) != path.npos; path.remove_prefix(slash + 1))
+        escaped += HttpClient::Escape(path.substr(0, slash)) + '/';
+    return escaped + HttpClient::Escape(path);
+}
+
+engine::Routine BookTransfer::Request(HttpRequest request, HttpResponse& response) {
+    Awaited answer;
+    answer.transfer = HttpClient::Send(&answer, std::move(request), [&](HttpResponse& given) {
+        response = std::move(given);
+        answer.done = true;
+    });
+    co_await engine::Until{answer.isDone};
+}
+
+std::string BookTransfer::ErrorOf(const HttpResponse& response) {
+    return response.Ok() || !response.error.empty() ? response.error : fmt::format("HTTP {}", response.status);
+}
+
+engine::Routine BookTransfer::Install(Bundle bundle, bool& installed) {
+    Awaited check;
+    engine::Engine::Get().workers->Run<bool>(
+        &check, [file = bundle.Temporary()] { return ZelGameDownLogic::CheckABCorrect(file); },
+        [&](bool correct) {
+            installed = correct;
+            check.done = true;
+        });
+    co_await engine::Until{check.isDone};
+    try {
+        if (installed) core::Files::Move(bundle.Temporary(), bundle.file);
+    } catch (const std::exception& error) {
+        core::Log::Warning("{}", error.what());
+        installed = false;
+    }
+    Resource::DownloadItem::RemoveLeftovers(bundle.file);
+    if (installed)
+        Record(bundle);
+    else
+        InstalledHash::Forget(bundle.key);
+}
+
+void BookTransfer::Record(const Bundle& bundle) {
+    InstalledHash::Record(bundle.key, bundle.hash);
+    ZelResourceManager::FileReplaced(bundle.file);
+}

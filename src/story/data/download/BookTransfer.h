@@ -1,0 +1,31 @@
+#pragma once
+
+// The steps that all downloads of a book share. Each ends at once when the routine that waits for it is stopped.
+
+#include <string>
+
+#include "engine/scene/Routine.h"
+#include "net/transport/HttpClient.h"
+
+struct BookTransfer {
+    static constexpr int kNotFound = 404;
+    static constexpr int kNoStatus = 1000;  // in place of a status, where the fault is not the server's answer
+
+    // "bookdata/ID/background/park": below the books' address on the server, and below the folder of downloads.
+    static std::string PathOf(const std::string& contentPath);
+    static std::string AddressOf(const std::string& contentPath);
+    static std::string Escaped(std::string_view path);  // for an address; its slashes stay
+
+    static engine::Routine Request(HttpRequest request, HttpResponse& response);
+    static std::string ErrorOf(const HttpResponse& response);  // empty after a success
+
+    // A bundle on its way. All of it is fixed when the transfer begins: by its end another book may be open.
+    struct Bundle {
+        std::string file;
+        std::string key, hash;  // what is recorded, and under which name
+        std::string Temporary() const { return file + "_temp"; }
+    };
+    // Checks the temporary file on a worker, and either puts it in the bundle's place or deletes it.
+    static engine::Routine Install(Bundle bundle, bool& installed);
+    static void Record(const Bundle& bundle);  // once its file is in place
+};

@@ -1,0 +1,165 @@
+// Downloads that the reader does not notice: while they read, what the lines ahead need comes one file at a time.
+
+#include <climits>
+#include <filesystem>
+
+#include "app/time/CoroutineManager.h"
+#include "core/Files.h"
+#include "core/Log.h"
+#include "story/data/book/ZelResourceManager.h"
+#include "story/data/chapter/ZelDataManager.h"
+#include "story/data/download/BookTransfer.h"
+#include "story/data/download/ZelGameDownLogic.h"
+#include "story/player/GameLogic.h"
+
+using DownState = DownloadData::DownState;
+
+namespace {
+
+engine::RoutineId lookAhead = 0;  // also while it waits for its next step
+
+bool IsDue(const DownloadDataRef& record) {
+    return record && record->state <= DownState::StartDown && DownloadDataExt::IsNeedDown(*record);
+}
+
+void ReportFailedTransfer(const HttpRequest& request, const HttpResponse& response,
+                          const ZelGameDownLogic::FailedAction& fAction) {
+    if (response.status == BookTransfer::kNotFound)
+        core::Log::Error("下载DonwloadItem:  出现Http 404 Error: {}", request.url);
+    else
+        core::Log::Warning("下载下载DonwloadItem:  出现Http Error: {}", BookTransfer::ErrorOf(response));
+    fAction(response.status);
+}
+
+// A temporary file has a note beside it of the version that it is a part of. A part of another one is of no use.
+void PrepareTemporaryFile(const BookTransfer::Bundle& bundle) {
+    try {
+        const std::string note = bundle.Temporary() + "_origin";
+        if (core::Files::Read(note).value_or(bundle.hash) != bundle.hash) core::Files::Remove(bundle.Temporary());
+        Resource::ResourceManager::SaveAssetsFile(note, bundle.hash);  // which makes the folder, too
+    } catch (const std::exception& error) {
+        core::Log::Warning("{}", error.what());
+    }
+}
+
+engine::Routine FetchAhead(DownloadDataRef record, BookTransfer::Bundle bundle) {
+    std::optional<int> failure;
+    PrepareTemporaryFile(bundle);
+    engine::Routine transfer = ZelGameDownLogic::SyncCheckTransfer(bundle.Temporary(), record->downloadUrl(), {},
+                                                                   [&failure](int code) { failure = code; });
+    co_await std::move(transfer);
+    if (failure == BookTransfer::kNotFound) {
+        lookAhead = 0;
+        co_return;
+    }
+    bool installed = false;
+    if (!failure) {
+        record->state = DownState::DownCompleted;
+        co_await BookTransfer::Install(bundle, installed);
+    }
+    co_await engine::Seconds{installed ? ZelGameDownLogic::IntervalSuccessDownloadTime
+                                       : ZelGameDownLogic::IntervalFailedDownloadTime};
+    lookAhead = 0;
+    if (record != ZelGameDownLogic::m_CurDownload) co_return;  // the book has been left
+    if (installed) {
+        record->state = DownState::SaveSuccess;
+        if (const auto next = record->action) next();
+    } else {
+        ZelGameDownLogic::StopDownload();
+        ZelGameDownLogic::RetrySyncDownload();
+    }
+}
+
+}  // namespace
+
+void ZelGameDownLogic::StartSyncDownload() {
+    const DownloadDataRef next = CaleNextDownloadRes(true);
+    if (!next) return;
+    // One that was interrupted goes first, unless it has arrived since.
+    if (!m_CurDownload || (!lookAhead && !DownloadDataExt::IsNeedDown(*m_CurDownload))) m_CurDownload = next;
+    StartSyncDown([] {
+        m_CurDownload = nullptr;
+        StartSyncDownload();
+    });
+}
+
+DownloadDataRef ZelGameDownLogic::CaleNextDownloadRes(bool isUseJson) {
+    const ZelJDNodeRef node = ZelDataManager::GetJNodeByKey(GameLogic::currentKey);
+    if (!node) return nullptr;
+    if (isUseJson) {
+        for (const ChapterDownloadRef& unit : ZelDataManager::data->GetDownloadsByLine(node->line, INT_MAX))
+            for (const DownloadDataRef& each : unit->downloadItem())
+                if (IsDue(each)) return each;
+        return nullptr;
+    }
+    for (const auto& [line, list] : downloadKeyNameMap)
+        if (const DownloadDataRef first = list && line >= node->line ? list->IsNeedDown() : nullptr; IsDue(first))
+            return first;
+    return nullptr;
+}
+
+void ZelGameDownLogic::StartSyncDown(Action continuation) {
+    if (!m_CurDownload || !GameLogic::inGame || GameLogic::state != GameState::Run) return CancelSyncDownload();
+    m_CurDownload->action = std::move(continuation);
+    m_CurDownload->state = DownState::StartDown;
+    RetrySyncDownload();
+}
+
+void ZelGameDownLogic::RetrySyncDownload() {
+    core::Log::Info("RetrySyncDownload 1");
+    if (lookAhead || !m_CurDownload) return;
+    core::Log::Info("RetrySyncDownload 2");
+    const std::string key = m_CurDownload->GetKey(),
+                      file = GetSavePath(m_CurDownload->type, m_CurDownload->BundleName());
+    if (m_CurDownload->state == DownState::Downing || file.empty()) return;
+    core::Log::Info("RetrySyncDownload 3");
+    m_CurDownload->state = DownState::Downing;
+    lookAhead =
+        CoroutineManager::StartCoroutine(FetchAhead(m_CurDownload, {file, key, ZelResourceManager::GetHash128(key)}));
+}
+
+void ZelGameDownLogic::CancelSyncDownload() {
+    if (m_CurDownload) StopDownload();
+}
+
+void ZelGameDownLogic::StopDownload() {
+    CoroutineManager::StopCoroutine(std::exchange(lookAhead, 0));
+    if (!m_CurDownload) return;
+    m_CurDownload->action = nullptr;
+    m_CurDownload->state = DownState::Null;
+}
+
+// --- One file
+
+engine::Routine ZelGameDownLogic::SyncCheckTransfer(std::string savePath, std::string downloadUrl, Action sAction,
+                                                    FailedAction fAction) {
+    HttpRequest request{.url = BookTransfer::AddressOf(downloadUrl), .method = HttpRequest::Method::Head};
+    HttpResponse response;
+    co_await BookTransfer::Request(request, response);
+    if (!response.Ok() || response.length < 0) {
+        core::Log::Error("The size of {} is not known: {}", request.url,
+                         response.Ok() ? "the server does not tell it" : BookTransfer::ErrorOf(response));
+        co_return fAction(response.Ok() ? BookTransfer::kNoStatus : response.status);
+    }
+
+    std::error_code missing;
+    const std::uintmax_t arrived = std::filesystem::file_size(savePath, missing);
+    request.resumeAt = missing ? 0 : static_cast<std::int64_t>(arrived);
+    if (request.resumeAt < response.length) {
+        request.method = HttpRequest::Method::Get;
+        request.file = savePath;
+        co_await BookTransfer::Request(request, response);
+        if (!response.Ok()) co_return ReportFailedTransfer(request, response, fAction);
+    }
+    if (sAction) sAction();
+}
+
+engine::Routine ZelGameDownLogic::StartSyncDown(std::string savePath, std::string downloadUrl, Action sAction,
+                                                FailedAction fAction) {
+    const HttpRequest request{.url = BookTransfer::AddressOf(downloadUrl)};
+    HttpResponse response;
+    co_await BookTransfer::Request(request, response);
+    if (!response.Ok()) co_return ReportFailedTransfer(request, response, fAction);
+    if (!Resource::ResourceManager::SaveAssetsFile(savePath, response.body)) co_return fAction(BookTransfer::kNoStatus);
+    if (sAction) sAction();
+}

@@ -1,0 +1,144 @@
+// The three files with which a book opens, one after the other.
+
+#include "app/Config.h"
+#include "app/start/MainLogic.h"
+#include "app/time/CoroutineManager.h"
+#include "core/Files.h"
+#include "core/Log.h"
+#include "net/HttpManager.h"
+#include "net/NetManager.h"
+#include "story/data/book/ZelResourceManager.h"
+#include "story/data/download/BookTransfer.h"
+#include "story/data/download/InstalledHash.h"
+#include "story/data/download/ZelBookEnumConst.h"
+#include "story/data/download/ZelGameDownLogic.h"
+#include "story/player/GameLogic.h"
+#include "ui/UIManager.h"
+
+namespace {
+
+constexpr engine::Seconds kPauseBeforeRetry{0.5};
+constexpr float kWhileChapter = 0.04f, kWhileCompareFile = 0.07f, kWhileBook = 0.09f;  // of the progress bar
+
+engine::RoutineId openingStep = 0;
+
+void RunOpeningStep(engine::Routine step) {
+    CoroutineManager::StopCoroutine(openingStep);
+    openingStep = CoroutineManager::StartCoroutine(std::move(step));
+}
+
+// Why these bytes were not taken; empty when they were. Only what unpacks is kept.
+std::string TakeChapter(const std::string& bytes, const std::string& file) {
+    try {
+        GameLogic::SetChapterString(bytes);
+    } catch (const std::exception& error) {
+        return error.what();
+    }
+    return Resource::ResourceManager::SaveAssetsFile(file, bytes) ? "" : "it cannot be saved";
+}
+
+engine::Routine DownloadBookChapterByWeb(HttpRequest request, std::string file, ZelGameDownLogic::Action action) {
+    GameLogic::process = kWhileChapter;
+    for (;;) {
+        HttpResponse response;
+        co_await BookTransfer::Request(request, response);
+        const std::string error = response.Ok() ? TakeChapter(response.body, file) : BookTransfer::ErrorOf(response);
+        if (error.empty()) break;
+        core::Log::Warning("下载错误的路径为: {}", request.url);
+        core::Log::Error("下载chapters的AB失败 检查服务器是否含有该资源 Error: {}", error);
+        co_await kPauseBeforeRetry;
+    }
+    GameLogic::AddLoadGameTimeTick("DownloadBookChapterByWebCompleted");
+    if (action) action();
+}
+
+engine::Routine DownloadBookCompareFileByWeb(HttpRequest request) {
+    constexpr auto step = ELoadBookProcess::DownloadBookChapterByWebCompleted;  // the server's name for this one
+    GameLogic::process = kWhileCompareFile;
+    for (;;) {
+        NetManager::SendStaticLoadBook(step, true);
+        HttpResponse response;
+        co_await BookTransfer::Request(request, response);
+        NetManager::SendStaticLoadBook(step, false, BookTransfer::ErrorOf(response));
+        if (response.Ok()) {
+            GameLogic::AddLoadGameTimeTick("DownloadBookCompareFileByWebCompleted");
+            if (ZelResourceManager::SetBookCompareFile(response.body)) co_return;
+        }
+        core::Log::Info("下载书对比信息失败，进行重试下载!");
+        if (!response.Ok()) MainLogic::ForceCheckNet(true, true);
+        co_await kPauseBeforeRetry;
+    }
+}
+
+void OpenBookBundle() {
+    ZelResourceManager::LoadBookABFile();
+    ZelResourceManager::LoadBookInfo();
+}
+
+bool IsMessageBoxOpen() {
+    const UI::UICtrlBase* const box = UI::UIManager::instance->GetController(UI::EUIPanel::UIMessageBox);
+    return box && box->m_IsShow;
+}
+
+engine::Routine DownloadBookByWeb(HttpRequest request, BookTransfer::Bundle bundle) {
+    constexpr auto step = ELoadBookProcess::DownloadBookByWebCompleted;
+    GameLogic::process = kWhileBook;
+    for (bool installed = false;;) {
+        NetManager::SendStaticLoadBook(step, true);
+        HttpResponse response;
+        co_await BookTransfer::Request(request, response);
+        NetManager::SendStaticLoadBook(step, false, BookTransfer::ErrorOf(response));
+        if (response.Ok()) {
+            GameLogic::AddLoadGameTimeTick("DownloadBookByWebCompleted");
+            if (Resource::ResourceManager::SaveAssetsFile(bundle.Temporary(), response.body))
+                co_await BookTransfer::Install(bundle, installed);
+            if (installed) break;
+            core::Log::Info("保存失败，进行重试下载!");
+        } else {
+            core::Log::Info("下载书基础信息失败，进行重试下载!");
+            if (!IsMessageBoxOpen()) MainLogic::ForceCheckNet(false, true);
+        }
+        co_await kPauseBeforeRetry;
+    }
+    OpenBookBundle();
+}
+
+}  // namespace
+
+void ZelGameDownLogic::StopOpening() { CoroutineManager::StopCoroutine(std::exchange(openingStep, 0)); }
+
+void ZelGameDownLogic::DownLoadBookChapter(Action action) {
+    const ChapterNum& chapter = GameLogic::m_CurrentChapter;
+    std::string version = chapter.version;
+    std::erase(version, '.');
+    const std::string name = fmt::format("{}_{}_{}_{}_{}", GameLogic::currentBookId, chapter.chapterIndex,
+                                         chapter.chapterSubIndex, version, chapter.time);
+    RunOpeningStep(DownloadBookChapterByWeb({.url = Config::abServerPath + "chapters/" + HttpClient::Escape(name)},
+                                            GameLogic::CurrentChapterFile(), std::move(action)));
+}
+
+void ZelGameDownLogic::DownloadBookCompareFile() {
+    RunOpeningStep(DownloadBookCompareFileByWeb({.url = downBookCompareFileUrl}));
+}
+
+void ZelGameDownLogic::DownloadBookInfo() {
+    if (cachePath.empty()) throw std::logic_error("no book is open");
+    const BookTransfer::Bundle bundle{bookPath, BookTransfer::PathOf(ZelBookEnumConst::book),
+                                      ZelResourceManager::GetHash128(ZelBookEnumConst::book)};
+    // It is small, and a damaged one would keep the book shut until its next release.
+    if (core::Files::Exists(bookPath) && InstalledHash::Of(bundle.key) == bundle.hash && CheckABCorrect(bookPath))
+        return OpenBookBundle();
+    InstalledHash::Forget(bundle.key);
+    RunOpeningStep(DownloadBookByWeb({.url = downBookUrl}, bundle));
+}
+
+void ZelGameDownLogic::GetChapterContent(const std::string& content,
+                                         core::Delegate<void(const std::string&)> callback) {
+    constexpr int timeout = 50;
+    const auto answered = [callback](HttpRetJson& answer) {
+        if (answer.isSuccessed) return callback(answer.data);
+        UI::UIManager::instance->MessageBox("ParseJson Error", nullptr, nullptr, 0);
+    };
+    HttpManager::PostJson(Config::Value("chapterTextService").ToText(),
+                          core::Json::Object({{"chapterContent", content}}), answered, timeout);
+}
