@@ -1,0 +1,71 @@
+#include "SceneFixture.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class StoryAudioTest : public SceneFixture {
+protected:
+    StoryAudioTest() {
+        const std::string bytes = *core::Files::Read(SOURCE_DIR "/assets/sounds/U_007.ogg");
+        std::vector<Asset> clips;
+        for (const char* name : {"waltz", "march", "bell"}) clips.push_back({name, Resource::AssetType::Audio, bytes});
+        Install(DownLoadType::audio, "audio", clips);
+        Enter();
+    }
+    static void Enter() {
+        ZelGameAudioLogic::LoadInit();
+        ZelGameAudioLogic::PreLoadABFile();
+        ZelGameAudioLogic::UpdateCurrentAudio();
+    }
+    std::string Heard() {
+        std::string heard;
+        for (const AudioChannel* each : engine.scene.Root().GetAll<AudioChannel>())
+            if (each->Playing()) heard += fmt::format("{} {:.1f} ", each->clip->name, each->Volume());
+        return heard;
+    }
+};
+
+TEST_F(StoryAudioTest, TheLastWishForMusicHolds) {
+    const struct {
+        const char *command, *parameters;
+        double seconds;
+        const char *heard, *saved;
+    } steps[] = {
+        {"bgm.set", R"("n": "waltz", "bgmSetFo": "2")", 1, "waltz 0.5 ", "waltz"},
+        {"bgm.stop", R"("bgmStopFi": "2")", 0.8, "waltz 0.3 ", ""},
+        {"bgm.set", R"("n": "march")", 3, "march 1.0 ", "march"},
+        {"bgm.fade", R"("ft": "soon")", 1.1, "", ""},
+        {"bgm.set", R"("n": "waltz")", 0, "", "waltz"},  // it is still being decoded
+        {"bgm.stop", "", 1, "", ""},
+        {"bgm.set", R"("n": "march")", 0.1, "march 1.0 ", "march"},
+        {"bgm.set", R"("n": "tango")", 0.1, "", "tango"},
+    };
+    for (const auto& each : steps) {
+        Do(each.command, each.parameters);
+        Pass(each.seconds);
+        EXPECT_EQ(Heard(), each.heard) << each.command << each.parameters;
+        EXPECT_EQ(ZelGameAudioLogic::m_CurrentBGM, each.saved);
+    }
+    EXPECT_THAT(log, ElementsAre(HasSubstr("tango")));
+}
+
+TEST_F(StoryAudioTest, TheMusicComesBackWithTheReaderAndNothingSoundsMeanwhile) {
+    Do("bgm.set", R"("n": "march")");
+    Do("sound.play", R"("n": "bell", "loop": 9, "ts": 30)");
+    Do("sound.stop", R"("n": "bell")");
+    Do("sound.play", R"("n": "gong")");
+    Pass(0.1);
+    EXPECT_EQ(Heard(), "bell 1.0 march 1.0 ");
+    EXPECT_THAT(log, ElementsAre(HasSubstr("gong")));
+
+    ZelGameAudioLogic::Exit();
+    EXPECT_EQ(Heard(), "");
+    ZelGameAudioLogic::ParseServerToAudio("audio", core::Json::Parse(R"({"m": "waltz"})"));
+    Enter();
+    Pass(0.1);
+    EXPECT_EQ(Heard(), "waltz 1.0 ");
+}
+
+}  // namespace
