@@ -10,6 +10,7 @@ void AddPanels(PanelTable& table);       // all of them
 void AddPopUps(PanelTable& table);       // ui/popups/
 void AddBookPanels(PanelTable& table);   // screens/library/book: into a book, and out of it
 void AddHomePanels(PanelTable& table);   // screens/library/home/, discover/
+void AddStagePanels(PanelTable& table);  // story/stage/
 void AddStartPanels(PanelTable& table);  // screens/start/
 
 }  // namespace UI

@@ -11,4 +11,5 @@ public:
     static inline GMToolLogic* Instance = nullptr;
 
     void Init() {}
+    void OpenDebugerView() {}
 };

@@ -22,7 +22,7 @@ void OverflowView::ShowOverflow() {
     Owner().GetOrAdd<engine::ClipMask>().SetEnabled(overflows);
     Owner().GetOrAdd<engine::TouchArea>().touch = overflows;
     vertical = overflows;
-    if (bar) bar->Owner().SetActive(overflows);
+    if (engine::SceneObject* bar = Owner().Child("bar")) bar->SetActive(overflows);
 }
 
 void OverflowView::Reach(float depth) {
@@ -33,6 +33,7 @@ void OverflowView::Reach(float depth) {
 
 void OverflowView::MoveContent(engine::Vec2 position) {
     ScrollView::MoveContent(position);
+    engine::SceneObject* const bar = Owner().Child("bar");
     if (!bar || !overflows) return;
     const float view = Transform().Height(), whole = content->Height();
     const float top = std::clamp(position.y / whole, 0.f, 1 - view / whole);
@@ -43,4 +44,4 @@ void OverflowView::PointerClick(engine::Pointer&) {
     if (passesTaps) EventManager::SendEvent(EEvent::Stage_OnClick);
 }
 
-CLASS_MEMBERS(OverflowView, engine::ScrollView, bar, passesTaps)
+CLASS_MEMBERS(OverflowView, engine::ScrollView, passesTaps)

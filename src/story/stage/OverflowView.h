@@ -1,16 +1,15 @@
 #pragma once
 
 // A window on a text or a list that nearly always fits into it. Then it is not there: it cuts nothing off and lets
-// touches through to the story. Only around more than it has room for does it become something to scroll.
+// touches through to the story. Only around more than it has room for does it become something to scroll, and
+// its child "bar" tells how much more there is.
 
-#include "engine/ui/Image.h"
 #include "engine/ui/ScrollView.h"
 
 class OverflowView : public engine::ScrollView {
     CLASS_TYPE(OverflowView)
 
 public:
-    engine::Ref<engine::Image> bar;  // beside the window: tells that there is more
     bool passesTaps = false;         // a tap on it still is one on the stage
 
     // Becomes as high as its content, or as the room; shows the beginning.

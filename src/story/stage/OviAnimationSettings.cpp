@@ -1,36 +1,19 @@
 #include "story/stage/OviAnimationSettings.h"
 
-#include "app/helpers/Singleton.h"
-#include "core/Log.h"
-#include "engine/io/Assets.h"
+#include "engine/Engine.h"
+#include "story/data/DataAssetFile.h"
 
 std::unique_ptr<OviAnimationSettings> OviAnimationSettings::_instance;
-
-namespace {
-
-void ReadStoredTimes(OviAnimationSettings& settings) {
-    constexpr std::string_view kFile = "data/AnimationSettings.json";
-    const std::optional<std::string> text = engine::Assets::Get().Read(kFile);
-    if (!text) return;
-    try {
-        const core::Json stored = core::Json::Parse(*text);
-        for (const core::Member& member : OviAnimationSettings::StaticType().members) {
-            if (member.what != core::Member::Field || !stored.Find(member.name)) continue;
-            const float value = static_cast<float>(stored.GetDouble(member.name));
-            member.Set(static_cast<core::Object*>(&settings), &value);
-        }
-    } catch (const core::JsonError& error) {
-        core::Log::Error("{} cannot be read, so the stage moves at its usual speed: {}", kFile, error.what());
-    }
-}
-
-}  // namespace
 
 OviAnimationSettings& OviAnimationSettings::instance() {
     if (_instance) return *_instance;
     _instance = std::make_unique<OviAnimationSettings>();
-    Singletons::OnEnd(&Destroy);
-    ReadStoredTimes(*_instance);
+    const core::Json stored = ReadDataAsset("AnimationSettings", &Destroy);
+    for (const core::Member& member : StaticType().members) {
+        if (member.what != core::Member::Field || !stored.Find(member.name)) continue;
+        const float value = static_cast<float>(stored.GetDouble(member.name));
+        member.Set(static_cast<core::Object*>(_instance.get()), &value);
+    }
     _instance->Init();
     return *_instance;
 }

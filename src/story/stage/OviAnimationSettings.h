@@ -1,6 +1,6 @@
 #pragma once
 
-// How fast the stage moves. assets/data/AnimationSettings.json may give any of the stored values anew.
+// How fast the stage moves. assets/assetdata/AnimationSettings.json may give any of the stored values anew.
 
 #include <memory>
 

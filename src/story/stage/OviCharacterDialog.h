@@ -2,6 +2,7 @@
 
 // The frame in which a character speaks or thinks: the blocks `stage-dialog` and `stage-think`.
 
+#include "engine/ui/Image.h"
 #include "story/stage/StoryFrame.h"
 
 class OviCharacterDialog : public StoryFrame {
@@ -23,7 +24,7 @@ public:
     void ShowFromRight(core::Delegate<void()> callback);
     void HideToLeft();
     void HideToRight();
-    void Hide();  // at once; switched on again, it stands in its place
+    void Hide();  // at once
     void AnimationCompleteEvent(const std::string& clipName);
 
     void ReplaceFont();
@@ -33,8 +34,8 @@ protected:
     OviTypewriterWidget& Typewriter() const override { return *dialogText; }
     float MarginAround(float) const override { return isDialog ? 110 : 150; }
     void OnCreate() override;
-    void OnDisable() override;
 
 private:
     void Play(std::string_view clip);
+    void SlideIn(std::string_view clip, const core::Delegate<void()>& callback);
 };

@@ -1,3 +1,7 @@
 #include "story/stage/StageBase.h"
 
-CLASS_MEMBERS(StageBase, engine::Component)
+#include "story/data/chapter/ZelJDNode.h"
+#include "story/data/state/ZelStage.h"
+
+CLASS_MEMBERS(StageBase, engine::Component, GetCompleted, Init, Show, Hide, Remove, CompleteCurrent, FastForward,
+              RunNode)

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "app/EventManager.h"
+#include "engine/layout/Layout.h"
 #include "story/stage/OviNarrative.h"
 #include "story/stage/StageBase.h"
 
@@ -18,7 +19,7 @@ class OviCharacter;
 class StageMain : public StageBase {
     CLASS_TYPE(StageMain)
     CLASS_FIELDS((engine::Ref<ImageSelectBranchMono>, imageSelect), (engine::Ref<OviNarrative>, narrative),
-                 (engine::Ref<engine::SceneObject>, characterTemplate, chapterFree))
+                 (engine::Template, characterTemplate), (engine::Ref<engine::SceneObject>, chapterFree))
 
 public:
     bool completed = true;  // the line's reading delay is over

@@ -1,17 +1,111 @@
 #include "story/stage/StageMono.h"
 
-void StageMono::Init() {}
-void StageMono::ShowStage(ZelStage* nodeStage, bool execNext) {}
-void StageMono::RunNode(ZelJDNode& node) {}
-bool StageMono::GetCompleted() { return {}; }
-void StageMono::CompleteCurrent(Callback callback) {}
-void StageMono::FastForward() {}
-void StageMono::ExitSelectMono(Callback callback) {}
-void StageMono::SyncInfo(ZelJDNode& node) {}
-std::vector<std::string> StageMono::GetCurrentCharacter() { return {}; }
-void StageMono::RemoveCharacterObject(const std::string& name) {}
-void StageMono::ChangeFrameColor() {}
-void StageMono::ChangeUIMatchToHeight(int event, const EventArgs& args) {}
-void StageMono::OnDestroy() {}
-StageBase* StageMono::Current() const { return {}; }
-CLASS_MEMBERS(StageMono, engine::Component)
+#include "story/data/chapter/ZelJDNode.h"
+#include "story/data/state/ZelStage.h"
+#include "story/player/ZelGameFontLogic.h"
+#include "story/player/ZelGameJLogic.h"
+#include "story/stage/phone/StagePhone.h"
+#include "ui/UIManager.h"
+
+namespace {
+
+// The stage is as high as its design on every screen; the app's other screens are as wide.
+void FitScreenToStage(bool toStage) {
+    UI::UIManager* const ui = UI::UIManager::instance;
+    if (!ui) return;
+    ui->ChangeCanvasMatch(toStage);
+    if (engine::SceneObject* base = ui->GetParent(UI::PanelType::Base)) ui->ChnageOffset(&base->Transform(), !toStage);
+}
+
+}  // namespace
+
+void StageMono::Init() {
+    const GlobalEventHandler match{this, &StageMono::ChangeUIMatchToHeight};
+    EventManager::DelStaticHandler(EEvent::Change_UIMatchToHeight, match);
+    EventManager::AddStaticHandler(match, {EEvent::Change_UIMatchToHeight});
+    main->Init();
+    phone->Init();
+    main->Hide({});
+    phone->Hide({});
+    curStage = EStage::Null;
+}
+
+void StageMono::OnDestroy() {
+    EventManager::DelStaticHandler(EEvent::Change_UIMatchToHeight, {this, &StageMono::ChangeUIMatchToHeight});
+    FitScreenToStage(false);
+}
+
+void StageMono::ChangeUIMatchToHeight(int, const EventArgs&) { FitScreenToStage(true); }
+
+StageBase* StageMono::StageOf(EStage kind) const {
+    if (kind == EStage::Main) return main.Get();
+    return kind == EStage::Phone ? phone.Get() : nullptr;
+}
+
+void StageMono::ShowStage(const std::shared_ptr<ZelStage>& nodeStage, bool execNext) {
+    if (!nodeStage || nodeStage->eStage == curStage || !StageOf(nodeStage->eStage)) return;
+    StageBase* const before = StageOf(curStage);
+    if (!before) return PutUp(*nodeStage, execNext);
+    ZelGameJLogic::animationPlaying = true;
+    before->Hide({this, [this, nodeStage, execNext] {
+                      ZelGameJLogic::animationPlaying = false;
+                      PutUp(*nodeStage, execNext);
+                  }});
+}
+
+void StageMono::PutUp(ZelStage& stage, bool execNext) {
+    StageOf(stage.eStage)->Show(&stage);
+    curStage = stage.eStage;
+    Show();
+    if (curStage != EStage::Phone || !execNext) return;
+    ZelGameJLogic::animationPlaying = false;
+    EventManager::SendEvent(EEvent::Stage_NextAction, {false});
+}
+
+// --- Of the stage that is up
+
+void StageMono::RunNode(ZelJDNode& node) {
+    ZelGameFontLogic::ChangeFontsDataByNode(node.font());
+    if (StageBase* stage = StageOf(curStage)) stage->RunNode(node);
+}
+
+bool StageMono::GetCompleted() {
+    StageBase* const stage = StageOf(curStage);
+    return !stage || stage->GetCompleted();
+}
+
+void StageMono::CompleteCurrent(Callback callback) {
+    if (StageBase* stage = StageOf(curStage)) stage->CompleteCurrent(std::move(callback));
+}
+
+void StageMono::FastForward() {
+    if (StageBase* stage = StageOf(curStage)) stage->FastForward();
+}
+
+void StageMono::ExitSelectMono(Callback callback) {
+    if (curStage == EStage::Main) return main->ExitSelectMono(std::move(callback));
+    if (curStage == EStage::Phone) phone->ExitSelectMono(std::move(callback));
+}
+
+void StageMono::SyncInfo(ZelJDNode& node) {
+    if (curStage == EStage::Phone) phone->SyncInfo(node);
+}
+
+std::vector<std::string> StageMono::GetCurrentCharacter() {
+    if (curStage == EStage::Phone) return phone->GetCurrentCharacter();
+    if (curStage == EStage::Main && main->currentCharacter) return {main->GetCurrentCharacter()};
+    return {};
+}
+
+void StageMono::RemoveCharacterObject(const std::string& name) {
+    if (curStage == EStage::Main) main->RemoveCharacterByName(name);
+}
+
+void StageMono::ChangeFrameColor() {
+    if (main) main->ChangeFrameColor();
+    if (phone) phone->ChangeFrameColor();
+}
+
+CLASS_MEMBERS(StageMono, engine::Component, curStage, Init, ShowStage, Show, Hide, Remove, RunNode, GetCompleted,
+              CompleteCurrent, FastForward, ExitSelectMono, SyncInfo, GetCurrentCharacter, RemoveCharacterObject,
+              ChangeFrameColor, ChangeUIMatchToHeight)

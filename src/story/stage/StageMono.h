@@ -10,24 +10,23 @@
 
 #include "app/EventManager.h"
 #include "story/stage/StageMain.h"
+#include "story/stage/phone/StagePhone.h"
 
-class StagePhone;
 enum class EStage : int;
 
 class StageMono : public engine::Component {
     CLASS_TYPE(StageMono)
-    CLASS_FIELDS((engine::Ref<StageMain>, main))
+    CLASS_FIELDS((engine::Ref<StageMain>, main), (engine::Ref<StagePhone>, phone))
 
 public:
     using Callback = StageBase::Callback;
 
-    engine::Ref<StagePhone> phone;
     EStage curStage{};  // none until the first ShowStage
 
     void Init();
     // Only the kind counts: another phone while one is up changes nothing. execNext: the story goes on when the phone
     // has come.
-    void ShowStage(ZelStage* nodeStage, bool execNext);
+    void ShowStage(const std::shared_ptr<ZelStage>& nodeStage, bool execNext);
     void Show() { Owner().SetActive(true); }
     void Hide() { Owner().SetActive(false); }
     void Remove() {}
@@ -49,5 +48,6 @@ protected:
     void OnDestroy() override;
 
 private:
-    StageBase* Current() const;
+    StageBase* StageOf(EStage kind) const;
+    void PutUp(ZelStage& stage, bool execNext);
 };

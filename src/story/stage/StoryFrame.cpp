@@ -2,16 +2,18 @@
 
 #include "core/Utf.h"
 #include "engine/Engine.h"
+#include "engine/ui/Image.h"
+#include "story/stage/ShrinkText.h"
 #include "story/stage/StageBase.h"
+#include "app/helpers/Util.h"
 
 namespace {
 
 // Over the foot of the stage.
 constexpr float kLineFoot = 260;  // the tap hint lies below
-constexpr float kChoicesFoot = 156, kLowestChoicesFoot = 96;
+constexpr float kChoicesFoot = 132, kLowestChoicesFoot = 88;
 
 constexpr float kLeastChoicesRoom = 520;  // a long question leaves so much to a long list
-constexpr float kSmallestStoryText = 34, kShrinkStep = 2;
 constexpr float kRiseSeconds = 0.3f;
 
 }  // namespace
@@ -45,14 +47,9 @@ void StoryFrame::Arrange() {
 float StoryFrame::FitText(float room) {
     engine::Label& label = Typewriter().Text();
     UndoShrinking();
-    const engine::TextStyle own = label.Format().style;
+    unshrunk = label.Format().style;
     const float most = room - MarginAround(room);
-    for (float size = own.size - kShrinkStep; size >= kSmallestStoryText && label.PreferredHeight() > most;
-         size -= kShrinkStep) {
-        unshrunk = own;
-        label.SetFontSize(size);
-        label.SetLineHeight(own.lineHeight * size / own.size);
-    }
+    ShrinkText(label, most, kSmallestStoryText);
     textWindow->Fit(label.PreferredHeight(), most);
     followed = 0;
     const float shown = textWindow->Transform().Height();
@@ -76,6 +73,11 @@ void StoryFrame::RiseTo(float top) {
     // It glides only under the eyes of the reader.
     if (from == to || !Owner().Active() || engine::AlphaOf(Owner()) < 1) return moveTo(to);
     rising = engine::ValueTo(Owner(), from, to, kRiseSeconds, moveTo, engine::Ease::Smooth);
+}
+
+void StoryFrame::TintCountdown(engine::Color color) {
+    if (auto* ring = Common::Util::FindDeepChild<engine::Image>(branch->countEffect.Get(), "CountImage"))
+        ring->SetColor(color);
 }
 
 // A text that scrolls follows its typing.

@@ -31,6 +31,7 @@ protected:
     virtual float MarginAround(float textHeight) const = 0;
     // Gives the text its own size again; before another font is put on it.
     void UndoShrinking();
+    void TintCountdown(engine::Color color);
     void OnLateFrame(float dt) override;
 
 private:

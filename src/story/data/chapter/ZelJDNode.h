@@ -23,7 +23,7 @@
 ENUM_TYPE(ZelType, Null = 0, Narrative = 1, CharactorDialog = 2, Branch = 3, BrachOption = 4, Command = 5, Logic = 6,
           Comment = 7, Count = 8)
 
-class ZelJDNode : public core::Object {
+class ZelJDNode : public core::Object, public std::enable_shared_from_this<ZelJDNode> {
     CLASS_TYPE(ZelJDNode)
 
 public:

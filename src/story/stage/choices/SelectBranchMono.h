@@ -34,7 +34,7 @@ public:
     virtual void ShowNodeBranchSelect(ZelJDNode& node, float scale);
     virtual void Show();
     virtual void Hide(Callback action);
-    virtual void ClearOptions() {}
+    virtual void ClearOptions();
     virtual OviBranchOptionWidget* CreateItem(engine::SceneObject& parent, bool isImage);
     virtual void ShowPayDiamond(engine::SceneObject& parent, int diamond);
 
@@ -71,7 +71,6 @@ public:
     void ShowNodeBranchSelect(ZelJDNode& node, float scale) override;
     void Hide(Callback action) override;
     void HideComplate();
-    void ClearOptions() override;
     void ClickAtOnce(int index) override;
     void ChangeFrameColor() override;
     void ReplaceFont() override;

@@ -1,0 +1,18 @@
+#include "story/stage/hud/IdlePanel.h"
+
+void IdlePanel::ResetTiming() {
+    tips_timer = 0;
+    tips_state = false;
+}
+
+void IdlePanel::StartTiming() {
+    tips_timer = 0;
+    tips_state = true;
+}
+
+void IdlePanel::OnFrame(float dt) {
+    if (tips_state && !tips_pause && (tips_timer += dt) > tips_interval) OnIdle();
+}
+
+CLASS_MEMBERS(IdlePanel, UIBase, tips_interval, tips_timer, tips_state, tips_pause,
+              NAMED(Pause, &IdlePanel::tips_pause), ResetTiming, StartTiming)
