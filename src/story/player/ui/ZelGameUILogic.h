@@ -9,6 +9,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "core/Delegate.h"
 #include "core/Json.h"
@@ -20,6 +21,8 @@ class UIABExt;
 class ZelCommand;
 class ZelGameUIData;
 class ZelJDNode;
+struct InputVar;
+struct PhoneNewsData;
 namespace UI {
 class CtrlClick;
 }
@@ -69,9 +72,33 @@ public:
     static void CloseUI(const std::string& key);
     static engine::SceneObject* GetStageObject(const std::string& name);
 
-    // --- Commands that open pop-ups
+    // --- Commands that open pop-ups. `done` runs when the reader has finished with one, and it is hidden.
+    using Texts = std::vector<std::string>;
     static void ExeCommand(ZelJDNode& node, bool& isAddKey);
+    static void ShowBlackTypeWrite(ZelCommand& cmd, Callback done);
+    static void ShowBlackTypeWrite(const Texts& list, Callback done);  // text, font size, speed, duration
+    static void ShowWarningText(ZelCommand& cmd, Callback done);
+    static void ShowWarningText(const Texts& list, Callback done);  // text, "show" for a button, font size, speed
+    static void ShowNewsPaper(ZelCommand& cmd, Callback done);
+    static void ShowNewsPaper(const Texts& list, Callback done);
+    static void ShowPunchCard(ZelCommand& cmd, Callback done);
+    static void ShowPunchCard(const std::string& time, Callback done);
+    static void ShowLetter(ZelCommand& cmd, Callback done);
+    static void ShowLetter(const Texts& lines, float interval, Callback done);
+    static void ShowPhoneNews(const PhoneNewsData& news, Callback done);
+    static void ShowPhoneEmail(const std::string& name, const std::string& message, Callback done);
+    static void ShowPhoneDynamic(const std::string& json, Callback done);
+    static void ShowBox(Callback done);
+    static void ShowInputRoleName(const std::string& bindingName, bool useSystemName, Callback done);
+    static void ShowInputVar(const InputVar& input, Callback done);
     static void ShowUISign(const std::string& kind, const std::string& image, const std::string& parameter);
+
+    // --- The map and the book of names
+    static void ShowUIMaze(int index, int type, Callback done);  // type 1: the map; 0: its thumbnail; else the place
+    static void CloseUIMaze();
+    static void UploadMazeToServer(int index);
+    static void ShowUIEliminate(const std::string& position, Callback done);
+    static void UploadEliminateToServer(const std::vector<int>& rows);
 
     // --- The saved state
     static ZelGameUIData& m_data();

@@ -1,0 +1,314 @@
+#include "story/stage/phone/StagePhone.h"
+
+#include <utility>
+
+#include "app/time/TimeUtils.h"
+#include "core/Log.h"
+#include "story/data/book/ZelResourceManager.h"
+#include "story/data/chapter/ZelDataManager.h"
+#include "story/data/fonts/GameFontProfile.h"
+#include "story/player/ZelGameFontLogic.h"
+#include "story/player/ZelGameJLogic.h"
+#include "story/player/scene/ZelGameSceneLogic.h"
+#include "story/stage/background/BackGroundMono.h"
+#include "story/stage/props/TextFit.h"
+
+namespace {
+
+constexpr const char* kCallersPlace = "BGTel";
+
+CharacterDefRef CharacterOnPhone(const std::string& name) {
+    const auto& cast = ZelResourceManager::characters();
+    const auto found = std::ranges::find_if(cast, [&](const auto& each) { return each && each->name == name; });
+    return found == cast.end() ? nullptr : *found;
+}
+
+std::string NameOnPhone(const std::string& name) {
+    const CharacterDefRef character = CharacterOnPhone(name);
+    return character ? character->displayName : name;
+}
+
+bool LeavesPhoneAfter(ZelJDNode& node) {
+    const ZelJDNodeRef next = ZelDataManager::GetJNodeByKey(node.nextKey());
+    if (!next) return false;
+    next->ParseJson();
+    return next->ownStage() && next->ownStage()->eStage == EStage::Main;
+}
+
+}  // namespace
+
+void StagePhone::OnCreate() {
+    EventManager::AddStaticHandler({this, &StagePhone::OnClick}, {EEvent::Stage_OnClick});
+    EventManager::AddStaticHandler({this, &StagePhone::RefreshGameFont}, {EEvent::RefreshGameFont});
+}
+
+void StagePhone::OnDestroy() {
+    ZelGameSceneLogic::RemoveBackground(kCallersPlace);
+    EventManager::DelStaticHandler(EEvent::Stage_OnClick, {this, &StagePhone::OnClick});
+    EventManager::DelStaticHandler(EEvent::RefreshGameFont, {this, &StagePhone::RefreshGameFont});
+    EventManager::DelStaticHandler(EEvent::Stage_Chapters_ShowFreeActivity, {this, &StagePhone::SetChapterFreeState});
+}
+
+// --- Coming and going
+
+void StagePhone::Init() {
+    narrative->Init();
+    CancelExecNext();
+    // Here, because a chapter is called free long before the phone is shown for the first time.
+    const GlobalEventHandler onFree{this, &StagePhone::SetChapterFreeState};
+    EventManager::DelStaticHandler(EEvent::Stage_Chapters_ShowFreeActivity, onFree);
+    EventManager::AddStaticHandler(onFree, {EEvent::Stage_Chapters_ShowFreeActivity});
+}
+
+engine::SceneObject& StagePhone::Panel() const {
+    if (IsCall()) return eType == EPhoneType::Tel ? *telPanel : *videoPanel;
+    return eType == EPhoneType::Sms ? *smsPanel : *twitterPanel;
+}
+
+void StagePhone::Show(ZelStage* stage) {
+    const auto* const phone = core::As<ZelPhoneStage>(stage);
+    if (!phone) return;
+    eType = phone->eType;
+    selfCharacterName = phone->selfCharacterName;
+    targetCharacterName = phone->targetCharacterName;
+    completed = true;
+    isListenSendClick = false;
+    CancelExecNext();
+
+    for (const auto& panel : {telPanel, videoPanel, smsPanel, twitterPanel}) panel->SetActive(panel == &Panel());
+    for (const auto& line : {dialogPanel, narractivePanel}) line->SetActive(false);
+    for (const auto& name : {telCharacterNameText, smsCharacterNameText, twitterCharacterNameText})
+        name->SetText(NameOnPhone(targetCharacterName));
+    ShowKeys(true);
+    SetFont();
+    if (IsCall()) {
+        ShowCall(*phone);
+    } else {
+        (eType == EPhoneType::Sms ? smsPortrait : twitterPortrait)->Show(targetCharacterName, CharacterType::PosType::Sms);
+        List().Clear();
+    }
+    Owner().SetActive(true);
+}
+
+void StagePhone::ShowCall(const ZelPhoneStage& call) {
+    const bool video = eType == EPhoneType::Video;
+    for (const std::string& name : {selfCharacterName, targetCharacterName})
+        if (!CharacterOnPhone(name))
+            core::Log::Error("PhoneMono 没有找到characterName!!{}: {}", video ? " video" : "", name);
+    tempTime = 0;
+    countTime = 0;
+    ShowCallTime();
+    dialogPortrait->Show(selfCharacterName, CharacterType::PosType::Dialog);
+    if (!video) return telPortrait->Show(targetCharacterName, CharacterType::PosType::Tel);
+
+    ZelGameSceneLogic::SetBackGroundRawImage(videoRawImage.Get());
+    ZelGameSceneLogic::SetCurrentBG(kCallersPlace, true);
+    ZelGameSceneLogic::SetCurrentSceneData(call.sceneData);
+    ZelGameSceneLogic::UpdateCurrentScene();
+    BlurVideoBg(!DressPortrait(*videoCharacter, targetCharacterName, CharacterType::PosType::Video));
+}
+
+void StagePhone::Hide(Callback callback) {
+    Owner().SetActive(false);
+    isListenSendClick = false;
+    CancelExecNext();
+    for (OviCharacterArt* art : Owner().GetAll<OviCharacterArt>(true)) art->PartReset();
+    ZelGameSceneLogic::SetBackGroundRawImage(nullptr);
+    callback();
+}
+
+void StagePhone::OnFrame(float dt) {
+    if (eType != EPhoneType::Tel || (tempTime += dt) < 1) return;
+    tempTime -= 1;
+    ++countTime;
+    ShowCallTime();
+}
+
+void StagePhone::ShowCallTime() {
+    for (const auto& label : {telCharacterTimeText, videoCharacterTimeText})
+        label->SetText(Common::TimeUtils::FormatBy_HHMMSS(countTime, false));
+}
+
+// --- A node
+
+void StagePhone::RunNode(ZelJDNode& node) {
+    const std::string message = ZelGameJLogic::GetMessage(node);
+    CancelExecNext();
+    SetFont();
+    if (IsCall())
+        ShowLine(node, message);
+    else
+        ShowRow(node, message);
+    completed = true;
+    if (node.type() != ZelType::Branch) return;
+
+    PlayNarrative(message, {this, [this, choice = ZelDataManager::GetJNodeByKey(node.key)] {
+                                if (!choice) return;
+                                m_CurrentBranch = narrative->branch;
+                                m_CurrentBranch->ShowNodeBranchSelect(*choice, 1);
+                                m_CurrentBranch->ReplaceFont();
+                                completed = true;
+                            }});
+}
+
+void StagePhone::ShowLine(ZelJDNode& node, const std::string& message) {
+    const ZelCharacterRef& speaker = node.character();
+    const bool narration = node.type() == ZelType::Narrative;
+    narractivePanel->SetActive(narration);
+    dialogPanel->SetActive(!narration);
+    if (narration) return narractiveText->SetText(message);
+
+    const bool self = speaker && speaker->Name() == selfCharacterName, thought = speaker && node.monologue;
+    dialogFrame->SetActive(!thought);
+    DialogThinkSelf->SetActive(thought && self);
+    DialogThinkTarget->SetActive(thought && !self);
+    DialogThinkTarget->Transform().SetAnchoredPosition(eType == EPhoneType::Tel ? telTargetThinkPos
+                                                                                : videoTargetThinkPos);
+    (!thought ? dialogCharacterDialogText : self ? DialogThinkSelfText : DialogThinkTargetText)->SetText(message);
+
+    dialogTransform->SetActive(self);
+    dialogCharacterNameText->Owner().SetActive(speaker && (self || !thought));
+    if (!speaker) return;
+    dialogCharacterNameText->SetText(NameOnPhone(speaker->Name()));
+    dialogCharacterNameText->SetAlign(self ? engine::TextAlign::Left : engine::TextAlign::Right);
+    dialogCharacterNameText->SetColor(self ? selfNameColor : targetNameColor);
+
+    OviCharacterArt& art = self ? *dialogPortrait->art : eType == EPhoneType::Tel ? *telPortrait->art : *videoCharacter;
+    if (art.characterName == speaker->Name() && !speaker->face.empty()) art.ChangeFace(speaker->face, -1);
+}
+
+void StagePhone::ShowRow(ZelJDNode& node, const std::string& message) {
+    if (node.type() == ZelType::Narrative) return List().Add(message, true, false, true);
+    if (!node.character()) return;
+    const bool self = node.character()->Name() == selfCharacterName;
+    List().Add(message, self, node.monologue, false);
+    if (!self && node.type() != ZelType::Branch && !LeavesPhoneAfter(node)) InvokeExecNext();
+}
+
+void StagePhone::AddMessage(const std::string& message, bool isSelf, bool isThink, bool isNarractive) {
+    smsList->Add(message, isSelf, isThink, isNarractive);
+    completed = true;
+}
+
+void StagePhone::AddMessageTwitter(const std::string& message, bool isSelf, bool isThink, bool isNarractive) {
+    twitterList->Add(message, isSelf, isThink, isNarractive);
+    completed = true;
+}
+
+void StagePhone::InvokeExecNext() {
+    if (execNext) return;
+    ZelGameJLogic::animationPlaying = true;
+    execNext = After(1, [this] { ExecNext(); });
+}
+
+void StagePhone::ExecNext() {
+    CancelExecNext();
+    EventManager::SendEvent(EEvent::Stage_NextAction);
+}
+
+void StagePhone::CancelExecNext() {
+    if (!execNext) return;
+    Stop(std::exchange(execNext, 0));
+    ZelGameJLogic::animationPlaying = false;
+}
+
+// --- A choice
+
+void StagePhone::PlayNarrative(const std::string& text, Callback callback) {
+    constexpr float kListUnderBox = 570;
+    for (const auto& line : {dialogPanel, narractivePanel}) line->SetActive(false);
+    ShowKeys(false);
+    if (!IsCall()) List().MakeWay(kListUnderBox);
+    completed = false;
+    narrative->Owner().SetActive(true);
+    narrative->ReplaceFont();
+    narrative->ForceUpdateFrameSize(text);
+    narrative->Show({this, [this, text, callback] { narrative->ShowNarrative(text, callback); }});
+}
+
+void StagePhone::ExitSelectMono(Callback callback) {
+    if (!m_CurrentBranch) return;
+    ShowKeys(true);
+    if (!IsCall()) List().Clear();
+    std::exchange(m_CurrentBranch, {})->Hide(std::move(callback));
+    narrative->Init();  // gone at once, and fades in for the next choice
+}
+
+void StagePhone::ShowKeys(bool shown) {
+    if (engine::SceneObject* const keys = Panel().Child(IsCall() ? "decorate" : "Bottom")) keys->SetActive(shown);
+}
+
+// --- A message in the field
+
+void StagePhone::AddSendMessage(const std::string& message) {
+    messageTemp = message;
+    inputField->SetValue(message);
+    completed = false;
+    isListenSendClick = true;
+}
+
+void StagePhone::OnClick(int, const EventArgs&) {
+    if (Owner().Active() && isListenSendClick && !completed) SendMessageCompleted();
+}
+
+void StagePhone::SendMessageCompleted() {
+    messageTemp.clear();
+    inputField->SetValue({});
+    isListenSendClick = false;
+    completed = true;
+}
+
+// --- Looks
+
+std::vector<std::string> StagePhone::GetCurrentCharacter() const {
+    std::vector<std::string> names;
+    for (const OviCharacterArt* art : Panel().GetAll<OviCharacterArt>(true)) names.push_back(art->characterName);
+    if (IsCall()) names.insert(names.begin(), dialogPortrait->art->characterName);
+    std::erase(names, "");
+    return names;
+}
+
+void StagePhone::BlurVideoBg(bool blur) {
+    const BackGroundMono* const place = ZelGameSceneLogic::GetSceneMonoByName(kCallersPlace);
+    if (engine::SceneObject* const layer = place ? place->Owner().FindDeep("BlurEffect") : nullptr)
+        layer->SetActive(blur);
+}
+
+void StagePhone::ChangeFrameColor() {
+    narrative->ChangeFrameColor();
+    if (m_CurrentBranch) m_CurrentBranch->ChangeFrameColor();
+}
+
+void StagePhone::SetFont() {
+    using enum FontSettingPos;
+    const std::pair<engine::Ref<engine::Label>, FontSettingPos> labels[] = {
+        {narractiveText, PhoneNarractiveText},
+        {dialogCharacterDialogText, PhoneDialogText},
+        {dialogCharacterNameText, PhoneDialogCharacterNameText},
+        {telCharacterNameText, PhoneTelCharacterNameText},
+        {DialogThinkSelfText, PhoneDialogThinkSelfText},
+        {DialogThinkTargetText, PhoneDialogThinkTargetText},
+        {twitterCharacterNameText, PhoneSmsCharacterNameText},
+    };
+    for (const auto& [label, position] : labels) {
+        if (TextFit* const fit = TextFit::Of(*label)) fit->Unshrink();
+        ZelGameFontLogic::SetFontsDataByPos(label.Get(), position);
+    }
+}
+
+void StagePhone::RefreshGameFont(int, const EventArgs&) {
+    if (!Owner().Active()) return;
+    SetFont();
+    if (!IsCall()) List().ReplaceFont();
+    if (m_CurrentBranch) m_CurrentBranch->ReplaceFont();
+}
+
+void StagePhone::SetChapterFreeState(int, const EventArgs& args) {
+    chapterFree->SetActive(!args.empty() && args[0] && args[0].Get<bool>());
+}
+
+CLASS_MEMBERS(StagePhone, StageBase, eType, selfCharacterName, targetCharacterName, completed, countTime,
+              m_CurrentBranch, telTargetThinkPos, videoTargetThinkPos, selfNameColor, targetNameColor, SyncInfo,
+              ExitSelectMono, PlayNarrative, AddMessage, AddMessageTwitter, InvokeExecNext, ExecNext, messageTemp,
+              AddSendMessage, SendMessageCompleted, OnClick, GetCurrentCharacter, BlurVideoBg, ChangeFrameColor, SetFont,
+              RefreshGameFont, SetChapterFreeState)

@@ -1,0 +1,97 @@
+#pragma once
+
+// The second stage: the story as a call, a video call, a chat or a feed between the reader's side ("self") and another
+// ("target"). It is the block `stage-phone`.
+//
+// Nothing is typed here but the question of a choice: a line stands whole at once. In a chat or a feed, what the other
+// side writes is followed by the next row without a tap.
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "app/EventManager.h"
+#include "engine/ui/InputField.h"
+#include "story/data/state/ZelStage.h"
+#include "story/stage/OviNarrative.h"
+#include "story/stage/StageBase.h"
+#include "story/stage/phone/PhoneRows.h"
+#include "story/stage/phone/RoundPortrait.h"
+
+class StagePhone : public StageBase {
+    CLASS_TYPE(StagePhone)
+    CLASS_FIELDS((engine::Ref<engine::SceneObject>, telPanel, videoPanel, smsPanel, twitterPanel, chapterFree),
+                 (engine::Ref<engine::SceneObject>, dialogPanel, dialogFrame, dialogTransform, narractivePanel,
+                  DialogThinkSelf, DialogThinkTarget),
+                 (engine::Ref<RoundPortrait>, dialogPortrait, telPortrait, smsPortrait, twitterPortrait),
+                 (engine::Ref<OviCharacterArt>, videoCharacter), (engine::Ref<engine::Image>, videoRawImage),
+                 (engine::Ref<engine::Label>, dialogCharacterNameText, dialogCharacterDialogText, narractiveText,
+                  DialogThinkSelfText, DialogThinkTargetText),
+                 (engine::Ref<engine::Label>, telCharacterNameText, smsCharacterNameText, twitterCharacterNameText,
+                  telCharacterTimeText, videoCharacterTimeText),
+                 (engine::Ref<PhoneList>, smsList, twitterList), (engine::Ref<engine::InputField>, inputField),
+                 (engine::Ref<OviNarrative>, narrative))
+
+public:
+    using EPhoneType = ZelPhoneStage::EPhoneType;
+
+    EPhoneType eType = EPhoneType::Tel;
+    std::string selfCharacterName, targetCharacterName;
+    bool completed = true;
+    int countTime = 0;                              // seconds of a voice call
+    engine::Ref<SelectBranchMono> m_CurrentBranch;  // the list that is open
+
+    // --- Set by the layout
+    engine::Vec2 telTargetThinkPos{-70, 268}, videoTargetThinkPos{108, 128};
+    engine::Color selfNameColor, targetNameColor;
+
+    void Init() override;
+    void Show(ZelStage* stage) override;  // only of a phone
+    void Hide(Callback callback) override;
+
+    // --- A node
+    void RunNode(ZelJDNode& node) override;
+    bool GetCompleted() override { return completed; }
+    void SyncInfo(ZelJDNode& node) {}
+    void ExitSelectMono(Callback callback);  // without an open list, not even the callback runs
+    void PlayNarrative(const std::string& text, Callback callback);
+    void AddMessage(const std::string& message, bool isSelf, bool isThink, bool isNarractive);
+    void AddMessageTwitter(const std::string& message, bool isSelf, bool isThink, bool isNarractive);
+    void InvokeExecNext();  // in a second
+    void ExecNext();
+
+    // --- A message that waits in the chat's field until the reader taps
+    std::string messageTemp;
+    void AddSendMessage(const std::string& message);
+    void SendMessageCompleted();
+    void OnClick(int event, const EventArgs& args);
+
+    // --- Looks
+    std::vector<std::string> GetCurrentCharacter() const;  // whose portraits are in use
+    void BlurVideoBg(bool blur);
+    void ChangeFrameColor();
+    void SetFont();
+    void RefreshGameFont(int event, const EventArgs& args);
+    void SetChapterFreeState(int event, const EventArgs& args);
+
+protected:
+    void OnCreate() override;
+    void OnDestroy() override;
+    void OnFrame(float dt) override;
+
+private:
+    bool IsCall() const { return eType == EPhoneType::Tel || eType == EPhoneType::Video; }
+    engine::SceneObject& Panel() const;
+    PhoneList& List() const { return eType == EPhoneType::Sms ? *smsList : *twitterList; }
+
+    void ShowCall(const ZelPhoneStage& call);
+    void ShowCallTime();
+    void ShowLine(ZelJDNode& node, const std::string& message);
+    void ShowRow(ZelJDNode& node, const std::string& message);
+    void ShowKeys(bool shown);  // those that are painted where a choice stands
+    void CancelExecNext();
+
+    float tempTime = 0;
+    bool isListenSendClick = false;
+    engine::RoutineId execNext = 0;
+};

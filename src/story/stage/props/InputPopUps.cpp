@@ -1,0 +1,74 @@
+#include "story/stage/props/InputPopUps.h"
+
+#include <fmt/format.h>
+
+#include "app/audio/AudioManager.h"
+#include "app/texts/BlockedTextLogic.h"
+#include "core/Utf.h"
+#include "story/player/ZelGameScriptLogic.h"
+#include "story/player/characters/ZelGameCharacterLogic.h"
+#include "ui/UIManager.h"
+
+void InputPopUp::Show(Callback completion) {
+    Open(std::move(completion));
+    _input_field->limit = maxLength;
+    _input_field->SetValue({});
+    _placeholder->SetLiteral(Offer());
+}
+
+void InputPopUp::OnClickOk() {
+    if (!IsOpen()) return;
+    AudioManager::PlayButton1();
+    const std::string entry = _input_field->Value().empty() ? Offer() : _input_field->Value();
+    if (entry.empty() || std::cmp_greater(core::Utf16Length(entry), maxLength))
+        return EventManager::SendEvent(EEvent::MessageBox,
+                                       {fmt::format("Input must be no more than {} characters", maxLength)});
+    const std::string cleaned = Cleaned(entry);
+    if (core::Trim(cleaned).empty()) return UI::UIManager::instance->MessageBox("Message_ReInput", {}, {}, 0);
+    _input_field->StopEditing();
+    Store(engine::AsLiteral(cleaned));
+    Finish();
+}
+
+std::string InputPopUp::Cleaned(const std::string& entry) const {
+    const std::string family = _input_field->text->Family();
+    std::string drawable;
+    for (std::size_t at = 0; at < entry.size();)
+        if (const char32_t character = core::NextCharacter(entry, at); engine::Fonts::Has(family, character))
+            core::AppendUtf8(drawable, character);
+    const BlockedTextLogic& filter = *BlockedTextLogic::Instance;
+    return filter.DetectionOfBlockedText(filter.DetectionOfInput(drawable));
+}
+
+// --- A name
+
+void InputChNameUI::Init(const std::string& name, const std::string& systemName) {
+    Init();
+    bindingName = name;
+    useSystemName = systemName == "name";
+}
+
+void InputChNameUI::Store(const std::string& entry) {
+    ZelGameCharacterLogic::SetBindingName(bindingName, entry, useSystemName);
+}
+
+// --- A variable
+
+void InputVarUI::Init(const InputVar& input) {
+    Init();
+    bindingName = input.name;
+    defaultText = input.defaultStr;
+    maxLength = input.length > 0 ? input.length : kUsualLength;  // else no entry would let the reader out
+    _input_field->kind = static_cast<engine::InputKind>(input.eContentType);
+    title->SetText(input.title);
+}
+
+std::string InputVarUI::Offer() const {
+    return defaultText.empty() ? ZelGameScriptLogic::GetVariousValue(bindingName) : defaultText;
+}
+
+void InputVarUI::Store(const std::string& entry) { ZelGameScriptLogic::UpdateDefaultVarious(bindingName, entry); }
+
+CLASS_MEMBERS(InputPopUp, StoryPopUp, maxLength, bindingName, Show, OnClickOk)
+CLASS_MEMBERS(InputChNameUI, InputPopUp, useSystemName, OVERLOAD(Init, void(const std::string&, const std::string&)))
+CLASS_MEMBERS(InputVarUI, InputPopUp, OVERLOAD(Init, void(const InputVar&)))

@@ -1,0 +1,90 @@
+#include "story/stage/props/TextFit.h"
+
+#include <stdexcept>
+
+#include "core/Utf.h"
+#include "engine/ui/LayoutGroup.h"
+#include "story/stage/OverflowView.h"
+
+namespace {
+
+template <class T>
+T& PartOfText(const engine::SceneObject* object) {
+    T* const part = object ? object->Get<T>() : nullptr;
+    if (!part) throw std::runtime_error("a fitted text lacks its " + std::string(T::StaticType().name));
+    return *part;
+}
+
+void SetStyleOf(engine::Label& label, const engine::TextStyle& style) {
+    engine::TextFormat format = label.Format();
+    format.style = style;
+    label.SetFormat(format);
+}
+
+}  // namespace
+
+TextFit* TextFit::Of(const engine::Label& label) { return label.Owner().GetInParents<TextFit>(); }
+
+engine::Label& TextFit::Text() const { return PartOfText<engine::Label>(&Owner()); }
+
+void TextFit::OnLateFrame(float) {
+    if (Text().Text() != fitted || Text().Format().style != shown) Fit();
+}
+
+void TextFit::Unshrink() {
+    if (shown != own && Text().Format().style == shown) SetStyleOf(Text(), own);
+}
+
+void TextFit::Fit() {
+    constexpr float kStep = 0.95f;
+    Unshrink();
+    engine::Label& label = Text();
+    label.SetMaxLines(0);
+    own = shown = label.Format().style;
+    while (label.PreferredHeight() > Room() + 0.5f && shown.size > smallest) {
+        shown.size = std::max(smallest, std::floor(shown.size * kStep));
+        shown.lineHeight = std::round(own.lineHeight * shown.size / own.size);
+        SetStyleOf(label, shown);
+    }
+    fitted = label.Text();
+    Settle(label.PreferredHeight());
+}
+
+void TextFit::Settle(float textHeight) {
+    if (textHeight > Room() + 0.5f)
+        Text().SetMaxLines(std::max(1, static_cast<int>(Room() / std::max(1.f, shown.lineHeight))));
+}
+
+OverflowView& StoryText::Window() const { return PartOfText<OverflowView>(Owner().Child("window")); }
+
+engine::Label& StoryText::Text() const {
+    const auto& inside = Window().Owner().Children();
+    return PartOfText<engine::Label>(inside.empty() ? nullptr : inside.front().get());
+}
+
+void StoryText::Settle(float textHeight) {
+    if (upTo > 0) {
+        Transform().Grow({Transform().Width(), std::min(textHeight, upTo)});
+        engine::LayoutGroup::MarkDirty(Owner());
+    }
+    OverflowView& window = Window();
+    window.content = Text().Transform();
+    const float height = Transform().Height();
+    Text().Transform().Place(0, 0, Transform().Width(), height);
+    window.Fit(std::max(textHeight, height), height);
+    followed = 0;
+}
+
+void StoryText::OnLateFrame(float dt) {
+    TextFit::OnLateFrame(dt);
+    const engine::Label& label = Text();
+    if (!Window().Overflows() || label.VisibleCharacters() <= followed) return;
+    followed = label.VisibleCharacters();
+    const std::string& plain = label.PlainText();
+    std::size_t end = 0;
+    for (int i = 0; i < followed && end < plain.size(); ++i) core::NextCharacter(plain, end);
+    Window().Reach(label.Lines().CaretAt(static_cast<std::uint32_t>(end)).y + label.LineHeight());
+}
+
+CLASS_MEMBERS(TextFit, engine::Component, smallest, Fit, Unshrink)
+CLASS_MEMBERS(StoryText, TextFit, upTo)
