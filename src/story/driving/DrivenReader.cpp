@@ -11,12 +11,7 @@
 #include "story/player/runner/Runner.h"
 #include "story/player/ui/ZelGameUILogic.h"
 #include "story/stage/StageMono.h"
-
-class OviBranchOptionWidget : public engine::Component {
-public:
-    bool touchLock;
-    std::string currentKey;
-};
+#include "story/stage/choices/OviBranchOptionWidget.h"
 
 namespace {
 

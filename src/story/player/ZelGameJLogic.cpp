@@ -262,7 +262,7 @@ void ZelGameJLogic::UpdateCurrentStage(ZelJDNode& node) {
     if (!stage) stage = node.ownStage();
     if (!stage) stage = std::make_shared<ZelMainStage>();
     runner::LoadCallers(*stage);
-    stageMono->ShowStage(stage.get(), false);
+    stageMono->ShowStage(stage, false);
     stageMono->SyncInfo(node);
 }
 

@@ -47,7 +47,7 @@ void ChooseDress(ZelJDNode& node) {
 void SwitchStage(ZelJDNode& node) {
     const ZelStageRef stage = ZelGameJLogic::stage = node.stage();
     runner::LoadCallers(*stage);
-    ZelGameJLogic::stageMono->ShowStage(stage.get(), true);
+    ZelGameJLogic::stageMono->ShowStage(stage, true);
     ZelGameJLogic::UpdateServerStage(node);
 }
 

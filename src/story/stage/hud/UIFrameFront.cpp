@@ -108,7 +108,7 @@ void UIFrameFront::ShowAutoPlay(bool on) {
 
 void UIFrameFront::OnAutoPlayChange(bool isOn) {
     ShowAutoPlay(isOn);
-    const double typed = core::TryParseDouble(speedInput->Text()).value_or(0);
+    const double typed = core::TryParseDouble(speedInput->Value()).value_or(0);
     ZelGameJLogic::SetAutoPlayAction(isOn, typed > 0 ? static_cast<float>(typed) : kAutoPlayInterval, true);
     ShowTopPanel(false, false);
 }

@@ -61,7 +61,7 @@ void StageTwitterBox::ReplaceFont(const std::string& fontName) {
     if (fontName.empty()) return m_Message->SetFamily(defaultFont);
     if (fontName == m_Message->Family()) return;
     if (const auto font = Resource::ResourceManager::LoadFont(core::ToLower(fontName), fontName))
-        m_Message->SetFamily(font->family);
+        m_Message->SetFamily(font->values.GetText("family"));
 }
 
 // --- The list

@@ -11,7 +11,10 @@ Vec3 TurnInWorld(const SceneObject* object) {
 
 // --- Its place
 
-bool SceneObjectWrapper::Visible() { return sceneObject ? m_Visible = sceneObject->ActiveSelf() : m_Visible; }
+bool SceneObjectWrapper::Visible() { 
+    if (sceneObject) m_Visible = sceneObject->ActiveSelf();
+    return m_Visible;
+ }
 
 void SceneObjectWrapper::SetVisible(bool visible) {
     m_Visible = visible;
