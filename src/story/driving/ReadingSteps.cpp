@@ -9,21 +9,55 @@
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/chapter/ZelJDNode.h"
 #include "story/driving/DrivenReader.h"
+#include "story/driving/FrameLog.h"
 #include "story/player/ZelGameJLogic.h"
+#include "ui/UIManager.h"
 
 namespace {
 
-void OpenBook(engine::Driver& driver, engine::StepWords& words) {
-    constexpr double kUntilHome = 60;  // seconds
-    const std::string book = words.Text();
-    const double begun = engine::Engine::Get().time.app;
-    while (!driver.IsShown("UIMain") || driver.IsShown("UIInitDownLoad") || GameLogic::GetInGameOrLoadGame()) {
-        if (engine::Engine::Get().time.app > begun + kUntilHome) throw std::runtime_error("the home screen never came");
-        driver.Frame();
+// Gifts, adverts and questions come over the home screen whenever the server's answers say so.
+void CloseAllBut(UI::EUIPanel wanted) {
+    using enum UI::EUIPanel;
+    for (const core::EnumMember& each : core::TypeOf<UI::EUIPanel>().EnumMembers()) {
+        const auto panel = static_cast<UI::EUIPanel>(each.value);
+        UI::UICtrlBase* const controller = UI::UIManager::instance->GetController(panel);
+        const bool stays = panel == wanted || panel == UIMain || panel == UIMessageBox || panel == UIWaitting;
+        if (!stays && controller && controller->IsShow()) UI::UIManager::instance->ClosePanel(panel);
     }
+}
+
+void OpenBook(engine::Driver& driver, engine::StepWords& words) {
+    constexpr double kPatience = 120, kCoverOpens = 1;  // seconds
+    const std::string book = words.Text();
+    const double& now = engine::Engine::Get().time.app;
+    const auto await = [&, end = now + kPatience](const char* what, const std::function<bool()>& holds) {
+        for (; !holds(); driver.Frame())
+            if (now > end) throw std::runtime_error(std::string(what) + " never came");
+    };
+    await("the home screen", [&] {
+        return driver.IsShown("UIMain") && !driver.IsShown("UIInitDownLoad") && !GameLogic::GetInGameOrLoadGame() &&
+               !driver.IsShown("UIWaitting");
+    });
     if (!BookLogic::Instance->Get(book)) throw std::runtime_error("the library has no book " + book);
+    CloseAllBut(UI::EUIPanel::UIMain);
     BookLogic::Instance->RequestBookDetail(book, false);
+    await("its cover", [&] { return driver.IsShown("UIBookCover"); });
+    await("a calm moment", [&, open = now + kCoverOpens] {
+        CloseAllBut(UI::EUIPanel::UIBookCover);
+        return now >= open;
+    });
+}
+
+// Faster than any finger: both in one frame.
+void SwapBook(engine::Driver& driver, engine::StepWords& words) {
+    EventManager::SendEvent(EEvent::CTRL_ReturnHome);
+    GameLogic::SetCurrentBookID(words.Text());
+    GameLogic::LoadGame(ELoadGameFromWhere::Quick);
     driver.Frame();
+}
+
+void BeginFrameLog(engine::Driver& driver, engine::StepWords& words) {
+    engine::Engine::Get().scene.Root().GetOrAdd<FrameLog>().WriteTo(driver.Output(words.Text() + ".tsv"));
 }
 
 void Read(engine::Driver& driver, engine::StepWords& words) {
@@ -59,6 +93,8 @@ void BeginTranscript(engine::Driver& driver, engine::StepWords& words) {
 
 void AddReadingSteps() {
     engine::Driver::AddStep("open", OpenBook);
+    engine::Driver::AddStep("swap", SwapBook);
+    engine::Driver::AddStep("frames", BeginFrameLog);
     engine::Driver::AddStep("read", Read);
     engine::Driver::AddStep("transcript", BeginTranscript);
 }

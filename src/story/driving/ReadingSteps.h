@@ -1,4 +1,4 @@
 #pragma once
 
-// Teaches the driver to read: the steps `open`, `read` and `transcript` of docs/driving.md.
+// Teaches the driver to read: `open`, `read` and the other such steps of docs/driving.md.
 void AddReadingSteps();

@@ -1,0 +1,57 @@
+#include "story/driving/FrameLog.h"
+
+#include <fmt/core.h>
+#include <malloc.h>
+#include <unistd.h>
+
+#include <ctime>
+
+#include "engine/Engine.h"
+#include "story/data/chapter/ZelJDNode.h"
+#include "story/player/ZelGameJLogic.h"
+
+namespace {
+
+constexpr double kMegabyte = 1 << 20;
+
+double ThreadMilliseconds() {
+    timespec spent{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &spent);
+    return 1e3 * static_cast<double>(spent.tv_sec) + 1e-6 * static_cast<double>(spent.tv_nsec);
+}
+
+double ResidentMegabytes() {
+    double pages = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> pages >> resident;
+    return resident * static_cast<double>(getpagesize()) / kMegabyte;
+}
+
+double HeapMegabytes() {
+#ifdef __GLIBC__
+    const auto heap = mallinfo2();
+    return static_cast<double>(heap.uordblks + heap.hblkhd) / kMegabyte;
+#else
+    return 0;
+#endif
+}
+
+}  // namespace
+
+void FrameLog::WriteTo(const std::string& path) {
+    file = std::ofstream(path);
+    engine::Engine::Get().drawing = true;
+    spentBefore = ThreadMilliseconds();
+}
+
+void FrameLog::OnFrame(float) {
+    if (!file.is_open()) return;
+    const double spent = ThreadMilliseconds() - spentBefore;
+    const engine::Time& time = engine::Engine::Get().time;
+    const ZelGameJLogic::Node& node = ZelGameJLogic::currentNode;
+    file << fmt::format("{:.3f}\t{:.3f}\t{:.2f}\t{:.1f}\t{:.2f}\t{}\n", time.app, time.real, spent, ResidentMegabytes(),
+                        HeapMegabytes(), node ? node->key : "")
+         << std::flush;
+    spentBefore = ThreadMilliseconds();
+}
+
+CLASS_MEMBERS(FrameLog, engine::Component)

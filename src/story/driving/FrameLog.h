@@ -1,0 +1,23 @@
+#pragma once
+
+// While it exists, frames are drawn as they are for a reader, and each adds a line to a file: app seconds, real
+// seconds, milliseconds of the main thread, megabytes in memory and on the heap, and the key of the node that is shown.
+
+#include <fstream>
+#include <string>
+
+#include "engine/scene/SceneObject.h"
+
+class FrameLog : public engine::Component {
+    CLASS_TYPE(FrameLog)
+
+public:
+    void WriteTo(const std::string& path);
+
+protected:
+    void OnFrame(float dt) override;
+
+private:
+    std::ofstream file;
+    double spentBefore = 0;
+};
