@@ -1,7 +1,8 @@
 #pragma once
 
 // While it exists, frames are drawn as they are for a reader, and each adds a line to a file: app seconds, real
-// seconds, milliseconds of the main thread, megabytes in memory and on the heap, and the key of the node that is shown.
+// seconds, milliseconds of the main thread, megabytes in memory and on the heap, the session's state, and the key
+// of the node that is shown.
 
 #include <fstream>
 #include <string>

@@ -1,5 +1,6 @@
 """The rules of reading, each with a book of a few nodes."""
 import json
+import re
 import unittest
 
 from world import HOME, LEAVE, NEXT_CHAPTER, PLAY, ReadingTest, enter
@@ -57,12 +58,12 @@ BOX = "wait UIMessageBox 60\nsleep 0.5\ntap UIMessageBox/btn_confirm[0]\n" + HOM
 
 
 class SmallBooks(ReadingTest):
-    def write(self, name, *chapters, scripts={}, prices={}, **record):
+    def write(self, name, *chapters, scripts={}, prices={}, files={}, **record):
         folder = self.folder / "books" / name
         files = {"book.json": json.dumps({"chapters": [{"prices": prices}] * len(chapters), **record}),
                  "info.json": "{}", "scripts/common.txt": COMMON,
                  **{f"scripts/{script}.txt": text for script, text in scripts.items()},
-                 **{f"chapters/{number}.json": text for number, text in enumerate(chapters, 1)}}
+                 **{f"chapters/{number}.json": text for number, text in enumerate(chapters, 1)}, **files}
         for path, text in files.items():
             (folder / path).parent.mkdir(parents=True, exist_ok=True)
             (folder / path).write_text(text)
@@ -141,6 +142,35 @@ class BrokenChapters(SmallBooks):
         self.assertEqual(self.read(f"{enter('tale')}read\n").texts(), ["Two"])
 
 
+class Missing(SmallBooks):
+    def test_the_story_goes_on_and_the_log_names_it_once(self):
+        def says(speaker, face):
+            return {"t": "cd", "cd": {"m": "Hello", "c": {"n": speaker, "f": face}}, "delay": "0"}
+
+        def layer(part, name):
+            return {"part": part, "name": name, "body": "base"}
+
+        dot = '<svg xmlns="http://www.w3.org/2000/svg" width="8" height="8"><circle r="8"/></svg>'
+        art = {"size": [8, 8], "bodies": [{"body": layer("Body", "base"), "faces": [layer("Face", "calm")]}],
+               "partCollections": [{"name": "Hair", "parts": [layer("Hair", "lost_hair")]}]}
+        pictures = {"t": "b", "b": {"m": "Which?", "type": "selectImage", "bo": ["14", "15"]}}
+        self.write("tale", chapter(
+            command("background.set", n="lost_place"), command("effect.weather", n="lost_weather"),
+            command("bgm.set", n="lost_music"), command("sound.play", n="lost_sound"),
+            says("lost_person", "calm"), says("lost_person", "calm"), says("ann", "lost_face"), says("ann", "lost_face"),
+            says("lost_art", "calm"), says("lost_art", "calm"), says("ann", "calm"), line("Between"), pictures,
+            {"t": "bo", "bo": {"m": "One", "inagepath": "lost_sprite"}}, {"t": "bo", "bo": {"m": "Two", "inagepath": "dot"}},
+            line("The end")), files={
+                "info.json": json.dumps({"characters": [{"name": each, "path": each} for each in ("ann", "lost_art")]}),
+                "characters/ann/art.json": json.dumps(art), "characters/ann/Body_base.svg": dot,
+                "characters/ann/Face_base_calm.svg": dot, "atlases/imageselect/dot.svg": dot})
+        world = self.read(f"{enter('tale')}read 15\n")
+        self.assertEqual(world.texts()[-1], "The end")
+        named = [re.findall(r"lost_[a-z]+", each)[:1] or [each] for each in world.complaints()]
+        lost = "art face hair music person place sound sprite weather".split()
+        self.assertEqual(sorted(named), [[f"lost_{each}"] for each in lost])
+
+
 class Trouble(SmallBooks):
     def test_leaving_during_a_load_and_opening_another_book(self):
         faults = {"late": "delay 1006 2", "slow": "slow 100", "missing": "http 404 info.xml 0"}
@@ -150,7 +180,7 @@ class Trouble(SmallBooks):
                 self.write("second", chapter(line("Second {0}", value("coins")), line("On", add("keys"))))
                 world = self.world(name, self.folder / "books").run(
                     f"transcript read\nopen first\nserver {fault}\n{PLAY}wait UILoadingBook\nsleep 0.3\n"
-                    f"show return-home\nserver heal\nshow play-second\nread\n")
+                    f"swap second\nserver heal\nread\n")
                 self.assertEqual(world.texts(), ["Second 0", "On"])
                 self.assertEqual({each["bookId"] for each in world.received(1005) + world.received(1027)}, {"second"})
 

@@ -14,8 +14,8 @@ ROOT = pathlib.Path(__file__).resolve().parents[3]
 USUAL = ("游戏结束", "阅读完成本章节")
 
 RICH = "wait UIMain 60\nserver bank freeTicket 50\n"
-PLAY = "wait UIBookCover/btn_play\nsleep 1.5\ntap UIBookCover/btn_play\n"
-HOME = "wait gone StageMono\nwait UIMain\nsleep 1\nshow no-pop-ups\n"
+PLAY = "wait UIBookCover/btn_play\nsleep 0.5\ntap UIBookCover/btn_play\n"
+HOME = "wait gone StageMono\nwait UIMain\n"
 LEAVE = "key back\nkey back\nwait UIMessageBox\nsleep 0.5\ntap UIMessageBox/btn_confirm[1]\n" + HOME
 CLAIM = "wait UIChapterReward\nsleep 2\ntap UIChapterReward/btn_claim_single\nwait gone UIChapterReward\n"
 NEXT_CHAPTER = CLAIM + "sleep 1\ntap UIChapterCompleted/btnContinue\n"

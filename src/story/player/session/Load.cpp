@@ -49,11 +49,11 @@ void After(float seconds, void (*step)()) { CoroutineManager::WaitForSecondsExec
 
 void ShowLoadingScreen() {
     UI::UIManager& ui = *UI::UIManager::instance;
+    ui.ClosePanel(UI::EUIPanel::UIBookCover);
     if (GameLogic::onlyTextRead) {
         ui.ClosePanel(UI::EUIPanel::UIMain);
         return ui.OpenPanel_WaittingWithCommond(textModeWait, "Waitting_Loading");
     }
-    ui.ClosePanel(UI::EUIPanel::UIBookCover);
     ui.OpenPanel(UI::EUIPanel::UILoadingBook, UI::PanelType::Widget);
     if (GameLogic::useLocalData && GameLogic::useLocalChapter) return;
     // The stage needs the memory.
