@@ -1,6 +1,5 @@
 #include "story/player/BookPlotLookBackLogic.h"
 
-#include "app/DL.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/chapter/ZelJDNode.h"
 #include "story/player/ZelGameJLogic.h"
@@ -36,7 +35,7 @@ void BookPlotLookBackLogic::SaveBookNode(ZelJDNode& node) {
     }
     if (const std::string speaker = ZelGameJLogic::SpeakerOf(node); !speaker.empty()) {
         const CharacterDefRef definition = ZelResourceManager::GetCharacterDef(speaker);
-        if (!definition) return DL::LogError("缺少配置人物的关联! " + speaker);
+        if (!definition) return ZelGameCharacterLogic::ErrorOnce("缺少配置人物的关联! " + speaker);
         entry->name = definition->displayName;
         entry->isSelf = entry->name == ZelGameCharacterLogic::displayName;
     }

@@ -108,6 +108,8 @@ public:
     static std::string CurrentChapterFile();
     // Throws when the bytes are no such file.
     static void SetChapterString(std::string bytes);
+    // Keeps the text in that folder, under that name. False, and no file, when it cannot.
+    static bool SaveChapter(const std::string& name, const std::string& text);
 
     // --- Downloads in the middle of a chapter. `action` runs when all is there and loaded.
     static inline Action gameInAction;

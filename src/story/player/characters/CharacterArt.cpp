@@ -79,7 +79,7 @@ ArtDefRef ZelGameCharacterLogic::GetCharacterArtDef(const std::string& name) {
     if (!record)
         DL::LogWarning("GetCharacterArtDef scad is Null");
     else if (!record->artDef)
-        DL::LogError("GetCharacterArtDef OviCharacterArtDef is value Null");
+        ErrorOnce("GetCharacterArtDef OviCharacterArtDef is value Null");
     return record ? record->artDef : nullptr;
 }
 
@@ -155,4 +155,8 @@ std::shared_ptr<CharacterPartData> ZelGameCharacterLogic::GetCharacterPartData(c
 
 void ZelGameCharacterLogic::WarnOnce(const std::string& message) {
     if (warned.insert(message).second) DL::LogWarning(message);
+}
+
+void ZelGameCharacterLogic::ErrorOnce(const std::string& message) {
+    if (warned.insert(message).second) DL::LogError(message);
 }

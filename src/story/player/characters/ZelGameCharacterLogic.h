@@ -130,6 +130,7 @@ public:
                                               const std::string& body = {});
     // A look is put on anew with every line, but what it lacks is logged once for each book that is opened.
     static void WarnOnce(const std::string& message);
+    static void ErrorOnce(const std::string& message);
 
     // --- Loading ahead. `done` runs once, unless the book is left before.
     static constexpr int MaxCacheLine = 120;

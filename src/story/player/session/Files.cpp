@@ -34,6 +34,16 @@ std::string GameLogic::CurrentChapterFile() {
 
 void GameLogic::SetChapterString(std::string bytes) { chapterString = ChapterFile::Unpack(std::move(bytes)); }
 
+bool GameLogic::SaveChapter(const std::string& name, const std::string& text) {
+    try {
+        core::Files::Write(core::Files::Join(GetSaveTempFolder(), name), ChapterFile::Pack(text));
+        return true;
+    } catch (const std::exception& error) {
+        DL::LogWarning("The chapter " + name + " is not kept on the device: " + error.what());
+        return false;
+    }
+}
+
 void GameLogic::SendGetChapterText() {
     core::Json body = session::BookBody();
     body.Set("mainChptNo", m_CurrentChapter.chapterIndex).Set("subChptNo", m_CurrentChapter.chapterSubIndex);
@@ -48,11 +58,7 @@ void GameLogic::ReceiveChapterText(NetProtocol& reply) {
     const std::string name =
         GetSaveTempPath(data.GetText("bookId"), data.GetInt("mainChptNo"), data.GetInt("subChptNo"),
                         data.GetText("chapterVer"), data.GetText("updateTime"));
-    try {
-        core::Files::Write(core::Files::Join(GetSaveTempFolder(), name), ChapterFile::Pack(text));
-    } catch (const std::exception& error) {
-        DL::LogWarning("The chapter " + name + " is not kept on the device: " + error.what());
-    }
+    SaveChapter(name, text);
     if (state != GameState::DownLoadTxt || core::ToLower(data.GetText("bookId")) != currentBookId) return;
     chapterString = text;
     process = 0.5f;

@@ -1,6 +1,5 @@
 #include "story/stage/characters/OviCharacter.h"
 
-#include "app/DL.h"
 #include "app/helpers/Extensions.h"
 #include "engine/anim/Animator.h"
 #include "story/data/book/ZelResourceManager.h"
@@ -42,7 +41,7 @@ void OviCharacter::Prepare(const std::string& shownName) {
 
 void OviCharacter::Initialize(const std::string& charName) {
     charDef = ZelResourceManager::GetCharacterDef(charName);
-    if (!charDef) DL::LogError("缺少配置人物的关联! " + charName);
+    if (!charDef) ZelGameCharacterLogic::ErrorOnce("缺少配置人物的关联! " + charName);
     // Even a stranger's line should say who speaks.
     Prepare(charDef ? charDef->displayName : charName);
     art->characterName = charName;
