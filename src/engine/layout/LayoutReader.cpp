@@ -314,11 +314,11 @@ bool LayoutReader::Offers(const Tree::Node& node, const core::Type& type) const 
            std::any_of(node.parts.begin(), node.parts.end(), [&](auto& p) { return p.type->DerivesFrom(type); });
 }
 
-// By path or name below the element, else anywhere in the file.
+// By path or name below the element, else the nearest in the file: a block that is used twice finds its own parts.
 std::size_t LayoutReader::FindNode(std::size_t from, std::string_view path) const {
     const auto& nodes = tree->nodes;
     if (path == ".") return from;
-    for (const std::size_t top : {from, std::size_t{0}}) {
+    for (std::size_t top = from; top != Tree::kNone; top = nodes[top].parent) {
         std::size_t at = top;
         std::string_view rest = path;
         while (at != Tree::kNone && !rest.empty()) {
