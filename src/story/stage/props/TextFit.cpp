@@ -70,7 +70,6 @@ void StoryText::Settle(float textHeight) {
     OverflowView& window = Window();
     window.content = Text().Transform();
     const float height = Transform().Height();
-    Text().Transform().Place(0, 0, Transform().Width(), height);
     window.Fit(std::max(textHeight, height), height);
     followed = 0;
 }

@@ -2,6 +2,7 @@
 
 #include "core/Numbers.h"
 #include "engine/anim/Tween.h"
+#include "engine/ui/LayoutGroup.h"
 #include "story/player/scene/ZelGameAudioLogic.h"
 #include "story/player/ui/ZelGameUILogic.h"
 #include "story/stage/OviAnimationSettings.h"
@@ -83,6 +84,7 @@ void WarningTextMono::ForceUpdateFrameSize(const std::string& text) {
     const float height = textHeight + (textHeight < 60 ? 100.f : 60.f) + (isShowOK ? 50.f : 0.f);
     engine::RectTransform &plate = typeImageBG->Transform(), &button = okBtn->Transform();
     plate.SetSize(engine::Axis::Vertical, height);
+    engine::LayoutGroup::MarkDirty(plate.Owner());
     if (isShowOK) button.SetAnchoredPosition({button.AnchoredPosition().x, plate.AnchoredPosition().y - height - 100});
 }
 
