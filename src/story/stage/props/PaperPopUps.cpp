@@ -63,5 +63,5 @@ void NewsPaperUI::Show(const std::vector<std::string>& parts, Callback completio
     Open(std::move(completion));
 }
 
-CLASS_MEMBERS(LetterUI, StoryPopUp, textValue, Show, OpenLetter, OpenLetterContent, OnClickRead)
+CLASS_MEMBERS(LetterUI, StoryPopUp, textValue, Show, Seal, OpenLetter, OpenLetterContent, OnClickRead)
 CLASS_MEMBERS(NewsPaperUI, StoryPopUp, Show, OnClickRead)

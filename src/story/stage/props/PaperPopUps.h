@@ -20,6 +20,7 @@ public:
     void Init() override;
     // Shows it open. The last line is the signature. interval: seconds for a word; 0: the usual ones.
     void Show(const std::vector<std::string>& lines, float interval, Callback completion);
+    void Seal() { ShowParts(true, false, false); }  // after Show: the reader is to open it
     void OpenLetter();  // a tap on the closed one
     void OpenLetterContent();
     void OnClickRead() { Finish(); }

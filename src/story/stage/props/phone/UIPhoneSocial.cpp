@@ -28,7 +28,10 @@ void UIPhoneSocial::UpdateCommentUI(const core::Json& list) {
 }
 
 void CtrlPhoneSocial::ShowBeforeUpdate() {
-    if (ui) ui->UpdateUI();
+    if (!ui) return;
+    if (posts.IsNull()) return ui->UpdateUI();
+    ui->UpdateTopUI(posts[0]);
+    ui->UpdateCommentUI(std::exchange(posts, {}));
 }
 
 CLASS_MEMBERS(UIPhoneSocialItem, engine::Component, m_CharArt, Init, UpdateUI)

@@ -38,6 +38,7 @@ class CtrlPhoneSocial : public UI::UICtrlBase {
 
 public:
     engine::Ref<UIPhoneSocial> ui;
+    core::Json posts;  // to be shown once, in place of those of the node
 
     void OnCreated(core::Object* view) override { KeepView(ui, view); }
     void ShowBeforeUpdate() override;
