@@ -10,6 +10,7 @@ void OverflowView::OnCreate() {
 }
 
 void OverflowView::Fit(float contentHeight, float room) {
+    if (!content) content = Owner().Children().at(0)->Transform();  // it is fitted before it is first shown
     overflows = contentHeight > room + 0.5f;
     Transform().Grow({Transform().Width(), std::min(contentHeight, room)});
     content->SetSize(engine::Axis::Vertical, contentHeight);
