@@ -4,6 +4,7 @@
 #include "core/Log.h"
 #include "core/Numbers.h"
 #include "story/data/download/ZelGameDownLogic.h"
+#include "story/data/text/ZelDataNode.h"
 #include "story/player/GameLogic.h"
 
 using core::Json;
@@ -75,8 +76,14 @@ void ZelChapterData::AddNode(const Json& object) {
     maxLine = node->line;
 }
 
+void ZelChapterData::AddZelDataNode(const ZelDataNodeRef& node) {
+    if (node) tdataDict[node->key] = node;
+}
+
 void ZelChapterData::Clear() {
     startJNode = nullptr;
+    textRoot = nullptr;
+    tdataDict.clear();
     downloadDict.clear();
     jdataDict.clear();
     firstOfLine.clear();
@@ -103,8 +110,8 @@ std::vector<ChapterDownloadRef> ZelChapterData::GetDownloadsByLine(int line, int
 }
 
 CLASS_MEMBERS(ChapterInfo, core::Object, loadScriptCommon, loadScriptFile, m_JsonData, ParseJson, GetStartKey, Clear)
-CLASS_MEMBERS(ChapterDownload, core::Object, CONSTRUCTOR(const Json&), name, startLine, endLine, PROPERTY(downloadItem),
-              IncludeLine)
+CLASS_MEMBERS(ChapterDownload, core::Object, CONSTRUCTOR(const Json&), name, startLine, endLine, m_DownloadItemList,
+              PROPERTY(downloadItem), IncludeLine)
 CLASS_MEMBERS(ZelChapterData, core::Object, CONSTRUCTOR(), ParseJson, Clear, m_JsonData, chapterInfo, AddLoadScriptFile,
-              jdataDict, startJNode, maxLine, downloadDict, GetDownloadItemsByKey, GetDownloadItemsByLine,
-              GetDownloadsByLine, ToJson, ToString)
+              jdataDict, tdataDict, AddZelDataNode, startJNode, maxLine, downloadDict, GetDownloadItemsByKey,
+              GetDownloadItemsByLine, GetDownloadsByLine, ToJson, ToString)

@@ -13,6 +13,8 @@
 #include "story/data/chapter/ZelJDNode.h"
 #include "story/data/download/DownloadData.h"
 
+class ZelDataNode;
+
 class ChapterInfo : public core::Object {
     CLASS_TYPE(ChapterInfo)
 
@@ -61,6 +63,11 @@ public:
     ZelJDNodeRef startJNode;
     int maxLine = 0;  // of the last node, which need not be the highest
     ZelJDNodeRef FirstNodeOfLine(int line) const;
+
+    // --- The nodes of a chapter that was given as text, and the top of their tree
+    core::OrderedMap<std::string, std::shared_ptr<ZelDataNode>> tdataDict;
+    std::shared_ptr<ZelDataNode> textRoot;
+    void AddZelDataNode(const std::shared_ptr<ZelDataNode>& node);  // it takes the place of one with its key
 
     // --- The download map, in the chapter's order
     core::OrderedMap<std::string, ChapterDownloadRef> downloadDict;

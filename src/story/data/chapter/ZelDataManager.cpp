@@ -2,6 +2,7 @@
 
 #include "app/DL.h"
 #include "app/helpers/Extensions.h"
+#include "story/data/text/ZelDataNode.h"
 
 ZelDataManager* ZelDataManager::instance() {
     static ZelDataManager one;
@@ -36,4 +37,7 @@ ZelJDNodeRef ZelDataManager::GetJFrontNode(const ZelJDNode& node) {
 }
 
 CLASS_MEMBERS(ZelDataManager, core::Object, PROPERTY(instance), data, Init, Reset, Exit, ParseJson, GetMaxLine,
-              GetJNodeByKey, GetJNodeByLine, GetJFrontNode)
+              GetJNodeByKey, GetJNodeByLine, GetJFrontNode, CompileLines, SortNode, SaveJsonNode, GetTNodeByKey,
+              GetTNodeByLine, GetTNextNode, GetTFrontNode, GetTFrontNodeByType, CompileLineToZelData,
+              ComplineLineToNode, GetDeep, GetFirstCode, IsNarrative, FindFirstDialogIndex, DialogNodeSet,
+              GetActualTextLength, frontCharacterName, frontCharacterFace)

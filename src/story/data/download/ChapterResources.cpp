@@ -107,6 +107,10 @@ ZelGameDownLogic::Records ZelGameDownLogic::AddDownloadCurrentCharacter(const st
     return records;
 }
 
+void ZelGameDownLogic::AddDownloadCurrentCharacter(const std::string& name, int line, Records& list) {
+    std::ranges::copy(AddDownloadCurrentCharacter(name, line), std::back_inserter(list));
+}
+
 DownloadDataRef ZelGameDownLogic::AddDownloadCharacterByPartValue(const std::string& name, int line,
                                                                   const std::string& part, const std::string& value) {
     const std::string path = ZelResourceManager::GetArtPath(name);

@@ -6,6 +6,8 @@
 #include "core/Log.h"
 #include "core/Utf.h"
 #include "resource/bundles/BundleFile.h"
+#include "resource/bundles/ResourceXmlData.h"
+#include "resource/downloads/DownloadManager.h"
 #include "story/data/book/ZelBookManager.h"
 #include "story/data/download/BookTransfer.h"
 #include "story/data/download/ZelBookEnumConst.h"
@@ -99,9 +101,11 @@ CLASS_MEMBERS(ZelGameDownLogic, core::Object, PROPERTY(instance), Init, LoadInit
               downloadDict, downloadKeyNameMap, MustNeedDownload, AddDownloadListByNode,
               OVERLOAD(AddDownloadList, void(const DownloadDataRef&)),
               OVERLOAD(AddDownloadList, void(DownLoadType, const std::string&, int)), AddDownloadKeyMap,
-              AddDownloadCharacterByPartValue, AddDownloadCurrentCharacter, GetDownloadData, CreateDownloadData,
-              LoadGameStartDownJson, StartDownInGame, StartDownLoadUnit, PreViewGameStartDown, DownLoadHanle,
-              UpdateProcess, TryDownLoadCurrent, downLoadCountSize, failedCount, needDownloadList, CheckUseRes,
-              CheckNeedDownload, AddDownloadDD, CheckSectionUseRes, IntervalSuccessDownloadTime,
-              IntervalFailedDownloadTime, m_CurDownload, StartSyncDownload, CancelSyncDownload, StopDownload,
-              CaleNextDownloadRes, OVERLOAD(StartSyncDown, void(Action)), RetrySyncDownload)
+              AddDownloadCharacterByPartValue, OVERLOAD(AddDownloadCurrentCharacter, Records(const std::string&, int)),
+              OVERLOAD(AddDownloadCurrentCharacter, void(const std::string&, int, Records&)), GetDownloadData,
+              CreateDownloadData, LoadGameStartDownJson, StartDownInGame, StartDownLoadUnit, PreViewGameStartDown,
+              DownLoadHanle, UpdateProcess, TryDownLoadCurrent, m_DownloadManager, needDownLoadADList,
+              downLoadCountSize, failedCount, needDownloadList, CheckUseRes, CheckNeedDownload, AddDownloadDD,
+              CheckSectionUseRes, IntervalSuccessDownloadTime, IntervalFailedDownloadTime, m_CurDownload,
+              StartSyncDownload, CancelSyncDownload, StopDownload, CaleNextDownloadRes,
+              OVERLOAD(StartSyncDown, void(Action)), RetrySyncDownload)

@@ -79,7 +79,8 @@ public:
     static DownloadDataRef AddDownloadCharacterByPartValue(const std::string& name, int line, const std::string& part,
                                                            const std::string& value);
     static Records AddDownloadCurrentCharacter(const std::string& name, int line);
-    static DownloadDataRef GetDownloadData(DownLoadType type, const std::string& name);  // of the table, or null
+    static void AddDownloadCurrentCharacter(const std::string& name, int line, Records& list);  // appends them
+    static DownloadDataRef GetDownloadData(DownLoadType type, const std::string& name);         // of the table, or null
     static Records RecordsOfLines(std::int64_t first, std::int64_t last);
     // The bundle that holds a part of the art `path`; null when none is named for it.
     static DownloadDataRef CreateDownloadData(const std::string& path, const std::string& part,

@@ -112,5 +112,5 @@ std::string ZelCharacter::ToString() const {
 }
 
 CLASS_MEMBERS(ZelCharacter, core::Object, CONSTRUCTOR(), name, left, bodyBase, m_BodyExt, hair, face, clothes,
-              PROPERTY(body), ACCESSOR(bodyExt, bodyExt, SetBodyExt), SetPartValue, UnSetPartValue, GetPartValue,
-              CopyNotNull, ToJson, ParseJson, ParseByStr, ToString)
+              m_DictValue, PROPERTY(body), ACCESSOR(bodyExt, bodyExt, SetBodyExt), SetPartValue, UnSetPartValue,
+              GetPartValue, CopyNotNull, ToJson, ParseJson, ParseByStr, ToString)
