@@ -126,7 +126,7 @@ core::Any ResourceBase::BuiltIn(const std::string& resName) const {
             // Named by the files' own rule, so that both ways share one copy.
             return IfAny(assets.GetSound(name == "music" ? "music/" + resName : resName));
         case EResType::Atlas: {
-            const std::string art = name == "headicon" ? "avatars" : name;
+            const std::string art = name == "headicon" ? "avatars" : name == "itemdataatlas" ? "icons" : name;
             return assets.HasSpritesIn(art) ? core::Any(std::make_shared<SpriteAtlas>(art)) : core::Any();
         }
         case EResType::Material:

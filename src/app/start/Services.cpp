@@ -128,6 +128,7 @@ constexpr Services::Entry table[] = {
     Started<ConditionLogic>(),
     Started<OptionADLogic>(),
     Started<ItemLogic>(),
+    Made<ItemDataManager>(),
     Started<RecommendBookLogic>(),
 };
 

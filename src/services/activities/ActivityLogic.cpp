@@ -1,10 +1,310 @@
 #include "services/activities/ActivityLogic.h"
 
+#include <algorithm>
+
+#include "app/ConfigLogic.h"
+#include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
+#include "net/account/UserLogic.h"
+#include "screens/user/activities/CtrlDayTicketFree.h"
+#include "sdk/StatisticsSDK.h"
+#include "services/Links.h"
+#include "services/RedDotLogic.h"
+#include "services/ScheduleLogic.h"
+#include "services/books/BookLogic.h"
+#include "services/items/ItemLogic.h"
+#include "ui/UIManager.h"
 
-void ActivityLogic::Init() {
-    NetProtocolManager::Add(ENetProtocolId::ActivitySignIn, {this, [](NetProtocol&) {}});
+using core::Json;
+using UI::EUIPanel;
+
+namespace {
+RewardRef CurrencyReward(int diamonds, int tickets = 0) {
+    return std::make_shared<RewardInformation>(diamonds, tickets, std::vector<ItemRef>{});
 }
-void ActivityLogic::RequestActivitySignIn() { NetProtocolManager::Send(ENetProtocolId::ActivitySignIn, {}, true); }
+}  // namespace
 
-CLASS_MEMBERS(ActivityLogic, HotFix::ScriptBase, PROPERTY(Instance), Init, mode, First, RequestActivitySignIn)
+void ActivityLogic::Register() {
+    using Id = ENetProtocolId;
+    constexpr std::pair<Id, void (ActivityLogic::*)(NetProtocol&)> handlers[] = {
+        {Id::Activity, &ActivityLogic::OnReceive_Activity},
+        {Id::ActivitySurveyOpen, &ActivityLogic::OnReceive_ActivitySurveyOpen},
+        {Id::ActivitySurveyAward, &ActivityLogic::OnReceive_ActivitySurveyAward},
+        {Id::ActivityAdvertisementAward, &ActivityLogic::OnReceive_ActivityAdvertisementAward},
+        {Id::ActivitySignIn, &ActivityLogic::OnReceive_ActivitySignIn},
+        {Id::ActivitySignInAward, &ActivityLogic::OnReceive_ActivitySignInAward},
+        {Id::ActivityInvite, &ActivityLogic::OnReceive_ActivityInvite},
+        {Id::ActivityInviteReddot, &ActivityLogic::OnReceive_ActivityInviteReddot},
+        {Id::ActivityInvitedCode, &ActivityLogic::OnReceive_ActivityInvitedCode},
+        {Id::ActivityInvitedTaskAward, &ActivityLogic::OnReceive_ActivityInvitedTaskAward},
+        {Id::ActivityInviterTaskAward, &ActivityLogic::OnReceive_ActivityInviterTaskAward},
+        {Id::ActivityInviterProgressAward, &ActivityLogic::OnReceive_ActivityInviterProgressAward}};
+    for (const auto& [id, handler] : handlers) NetProtocolManager::Add(id, {this, handler});
+}
+
+void ActivityLogic::Dispose() {
+    activities.clear();
+    signIn = nullptr;
+}
+
+bool ActivityLogic::Refused(const NetProtocol& protocol) {
+    claim.Answered();
+    if (protocol.code != 0) DisplayOfNotification(protocol.msg);
+    return protocol.code != 0;
+}
+
+void ActivityLogic::DisplayOfNotification(const std::string& message) {
+    UI::UIManager::instance->OpenPanel_Notice(message, UI::NoticeType::Fade);
+}
+
+void ActivityLogic::DisplayOfReward(const PropList& props) { ItemLogic::ShowGiven(ItemData::FromProps(props)); }
+
+// --- The list
+
+void ActivityLogic::RequestActivity() { NetProtocolManager::Send(ENetProtocolId::Activity, {}, true); }
+
+void ActivityLogic::OnReceive_Activity(NetProtocol& protocol) {
+    constexpr int kOrderOfCodes = 9;
+    if (Refused(protocol)) return;
+    const Json& data = protocol.data;
+    activities.clear();
+    for (const char* list :
+         {"activityQuestionnaireList", "activityFivestarPraiseList", "activityAdvList", "activitySimpleList"})
+        for (const Json& row : data[list].Items()) activities.push_back(std::make_shared<ActivityInformation>(row));
+    if (const Json& row = data["activityLogin"]; !row.IsNull()) {
+        activities.push_back(std::make_shared<ActivityInformation>(row));
+        if (!RedDotLogic::Instance->Get({RedKey::SignIn})) activities.back()->order = ToBottom;
+    }
+    if (data.GetBool("invitationCodeActivity")) {
+        AddOwnRow(ActivityType::Invite, 0);
+        RequestActivityInviteRedddot();
+    }
+    if (const auto free = BookLogic::Instance->bookTimeLimit(); free && !free->empty())
+        AddOwnRow(ActivityType::TimeLimitFreeDiamond, 0);
+    AddOwnRow(ActivityType::Exchange, kOrderOfCodes);
+    Sort();
+    count = static_cast<int>(activities.size());
+    mode = count > 0;
+    EventManager::SendEvent(EEvent::Refresh_Entry);
+    EventManager::SendEvent(EEvent::Refresh_Activity);
+}
+
+void ActivityLogic::AddOwnRow(ActivityType type, int order) {
+    ActivityInformation& row = *activities.emplace_back(std::make_shared<ActivityInformation>());
+    row.type = type;
+    row.order = order;
+}
+
+void ActivityLogic::Sort() {
+    std::erase(activities, nullptr);
+    std::ranges::stable_sort(activities, {}, &ActivityInformation::order);
+}
+
+ActivityInformation* ActivityLogic::FirstOf(ActivityType type) const {
+    const auto found = std::ranges::find_if(activities, [type](const auto& row) { return row && row->type == type; });
+    return found == activities.end() ? nullptr : found->get();
+}
+
+int ActivityLogic::DiamondsOf(ActivityType type) const {
+    constexpr float kMost = 2e9f;  // within an int
+    const ActivityInformation* const row = FirstOf(type);
+    return row && std::abs(row->diamondFree) < kMost ? static_cast<int>(row->diamondFree) : 0;
+}
+
+// --- Surveys and films. Their replies name none, so the first row of its kind is meant.
+
+void ActivityLogic::RequestSurveyOpen(const std::string& questionID) {
+    NetProtocolManager::Send(ENetProtocolId::ActivitySurveyOpen, Json::Object({{"questionId", questionID}}), true);
+}
+
+void ActivityLogic::OnReceive_ActivitySurveyOpen(NetProtocol& protocol) {
+    if (Refused(protocol)) return;
+    std::string address;
+    if (ActivityInformation* const survey = FirstOf(ActivityType::Survey)) {
+        survey->status = TaskStatus::Available;
+        address = survey->address;
+    }
+    EventManager::SendEvent(EEvent::Refresh_Activity);
+    Links::Open("survey", address);
+}
+
+void ActivityLogic::RequestSurveyAward(const std::string& questionID) {
+    claim.Send(ENetProtocolId::ActivitySurveyAward, Json::Object({{"questionId", questionID}}));
+}
+
+void ActivityLogic::OnReceive_ActivitySurveyAward(NetProtocol& protocol) {
+    if (Refused(protocol)) return;
+    if (ActivityInformation* const survey = FirstOf(ActivityType::Survey)) survey->status = TaskStatus::Received;
+    EventManager::SendEvent(EEvent::Refresh_Activity);
+    UI::UIManager::instance->OpenPanel_Reward(CurrencyReward(DiamondsOf(ActivityType::Survey)));
+}
+
+void ActivityLogic::RequestAdvertisementAward(int ID) {
+    claim.Send(ENetProtocolId::ActivityAdvertisementAward, Json::Object({{"advId", ID}}));
+}
+
+void ActivityLogic::OnReceive_ActivityAdvertisementAward(NetProtocol& protocol) {
+    if (Refused(protocol)) return;
+    const int diamonds = DiamondsOf(ActivityType::Advertisement);
+    StatisticsSDK::Instance->OnReward(diamonds, "diamond", "activity");
+    UI::UIManager::instance->OpenPanel_Reward(CurrencyReward(diamonds));
+    RequestActivity();
+}
+
+// --- The daily sign-in
+
+void ActivityLogic::RequestActivitySignIn() {
+    NetManager::SendStaticLoadMain(ELoadMainProcess::GetSignInActivity, true);
+    NetProtocolManager::Send(ENetProtocolId::ActivitySignIn, {}, true);
+}
+
+void ActivityLogic::OnReceive_ActivitySignIn(NetProtocol& protocol) {
+    NetManager::SendStaticLoadMain(ELoadMainProcess::GetSignInActivity, false,
+                                   "code: " + std::to_string(protocol.code));
+    if (Refused(protocol)) return;
+    signIn = std::make_shared<ActivitySignInInformation>(protocol.data);
+    EventManager::SendEvent(EEvent::Refresh_Activity_SignIn);
+    ScheduleLogic::Instance->ScheduleUpdate(Schedule::SignIn, 1);
+}
+
+void ActivityLogic::RequestActivitySignInAward() { claim.Send(ENetProtocolId::ActivitySignInAward); }
+
+void ActivityLogic::OnReceive_ActivitySignInAward(NetProtocol& protocol) {
+    if (Refused(protocol)) return;
+    if (signIn) {
+        for (const auto& day : signIn->data)
+            if (day && day->status == TaskStatus::Available) day->status = TaskStatus::Received;
+        signIn->available = false;
+    }
+    EventManager::SendEvent(EEvent::Refresh_Activity_SignIn);
+
+    const int diamonds = protocol.data.GetInt("freeDiamond"), tickets = protocol.data.GetInt("freeTicket");
+    StatisticsSDK::Instance->OnReward(diamonds, "diamond", "activity");
+    StatisticsSDK::Instance->OnReward(tickets, "bookcoupons", "activity");
+    if (diamonds >= 1 || tickets >= 1)
+        UI::UIManager::instance->OpenPanel_RewardWithEffect(CurrencyReward(diamonds, tickets));
+
+    RedDotLogic::Instance->SetActive(RedKey::SignIn, false);
+    if (ActivityInformation* const row = FirstOf(ActivityType::SignIn)) row->order = ToBottom;
+    Sort();
+    EventManager::SendEvent(EEvent::Refresh_Activity);
+}
+
+// --- Invitations
+
+void ActivityLogic::RequestActivityInvite() { NetProtocolManager::Send(ENetProtocolId::ActivityInvite, {}, true); }
+
+void ActivityLogic::OnReceive_ActivityInvite(NetProtocol& protocol) {
+    friendsCode.Answered();
+    if (Refused(protocol)) return;
+    if (!protocol.data.IsNull()) {
+        invite = std::make_shared<ActivityInviteInformation>(protocol.data);
+        RedDotLogic::Instance->SetActive(RedKey::Invite, invite->HasAvailable());
+    }
+    EventManager::SendEvent(EEvent::Refresh_Activity_Invite);
+}
+
+void ActivityLogic::RequestActivityInviteRedddot() {
+    NetProtocolManager::Send(ENetProtocolId::ActivityInviteReddot, {}, true);
+}
+
+void ActivityLogic::OnReceive_ActivityInviteReddot(NetProtocol& protocol) {
+    if (protocol.code != 0) return DisplayOfNotification(protocol.msg);
+    if (protocol.data.IsNull()) return;
+    const bool neverSeen = UserLogic::instance->isFirst_Login && !invite;
+    RedDotLogic::Instance->SetActive(RedKey::Invite, protocol.data.GetBool("receiveStatus") || neverSeen);
+}
+
+void ActivityLogic::RequestActivityInvitedCode(const std::string& code) {
+    friendsCode.Send(ENetProtocolId::ActivityInvitedCode, Json::Object({{"inviteCode", code}}));
+}
+
+// The button of a code that was accepted stays until the new state is in, and so long it sends nothing.
+void ActivityLogic::OnReceive_ActivityInvitedCode(NetProtocol& protocol) {
+    if (Refused(protocol)) return friendsCode.Answered();
+    RequestActivityInvite();
+}
+
+void ActivityLogic::RequestActivityInvitedTaskAward(int ID) {
+    ClaimTask(ENetProtocolId::ActivityInvitedTaskAward, &ActivityInviteInformation::invitedTask, ID);
+}
+void ActivityLogic::RequestActivityInviterTaskAward(int ID) {
+    ClaimTask(ENetProtocolId::ActivityInviterTaskAward, &ActivityInviteInformation::inviterTask, ID);
+}
+void ActivityLogic::RequestActivityInviterProgressAward(int ID) {
+    ClaimTask(ENetProtocolId::ActivityInviterProgressAward, &ActivityInviteInformation::progress, ID);
+}
+
+void ActivityLogic::OnReceive_ActivityInvitedTaskAward(NetProtocol& protocol) {
+    OnTaskClaimed(protocol, &ActivityInviteInformation::invitedTask);
+}
+void ActivityLogic::OnReceive_ActivityInviterTaskAward(NetProtocol& protocol) {
+    OnTaskClaimed(protocol, &ActivityInviteInformation::inviterTask);
+}
+void ActivityLogic::OnReceive_ActivityInviterProgressAward(NetProtocol& protocol) {
+    OnTaskClaimed(protocol, &ActivityInviteInformation::progress);
+}
+
+TaskInformation* ActivityLogic::FindTask(Tasks list, int ID) const {
+    if (!invite) return nullptr;
+    for (const auto& task : (*invite).*list)
+        if (task && task->ID == ID) return task.get();
+    return nullptr;
+}
+
+void ActivityLogic::ClaimTask(ENetProtocolId id, Tasks list, int ID) {
+    // Its button too stays until the new state is in.
+    const TaskInformation* const task = FindTask(list, ID);
+    if (!task || task->status != TaskStatus::Received) claim.Send(id, Json::Object({{"taskId", ID}}));
+}
+
+void ActivityLogic::OnTaskClaimed(const NetProtocol& protocol, Tasks list) {
+    if (Refused(protocol) || protocol.data.IsNull()) return;
+    if (TaskInformation* const task = FindTask(list, protocol.data.GetInt("taskId"))) {
+        task->status = TaskStatus::Received;
+        DisplayOfReward(task->rewards);
+    }
+    RequestActivityInvite();
+}
+
+// --- Pop-ups
+
+void ActivityLogic::Popup() {
+    if (!PopSignIn() && !PopTimeLimitFreeDiamond()) PopUIDayTicketFree();
+}
+
+bool ActivityLogic::PopSignIn() {
+    if (!RedDotLogic::Instance->Get({RedKey::SignIn}) || !PopOnce("SignIn", EUIPanel::UISignIn)) return false;
+    if (!signIn) RequestActivitySignIn();  // it went with the screen of activities
+    return true;
+}
+
+bool ActivityLogic::PopTimeLimitFreeDiamond() {
+    return ConfigLogic::Instance->GetInformation(ConfigLogic::InformationKey::PopupTimeLimitFreeDiamond) == "1" &&
+           RedDotLogic::Instance->Get({RedKey::TimeLimitFreeDiamond}) &&
+           PopOnce("FreeDiamond", EUIPanel::UITimeLimitFreeDiamond);
+}
+
+bool ActivityLogic::PopUIDayTicketFree() {
+    const auto* const panel = UI::UIManager::instance->GetController<CtrlDayTicketFree>(EUIPanel::UIDayTicketFree);
+    return panel && !panel->books.empty() && PopOnce("UIDayTicketFree", EUIPanel::UIDayTicketFree);
+}
+
+bool ActivityLogic::PopOnce(const char* key, EUIPanel panel) {
+    UI::UIManager& ui = *UI::UIManager::instance;
+    if (!ui.GetController(panel) || !initial.emplace(key, true).second) return false;
+    ui.OpenPanel(panel);
+    return true;
+}
+
+CLASS_MEMBERS(ActivityLogic, HotFix::ScriptBase, PROPERTY(Instance), ToBottom, Init, Register, First, Dispose,
+              ACCESSOR(requesting, Requesting, SetRequesting), activities, count, mode, signIn, invite, initial,
+              RequestActivity, RequestSurveyOpen, RequestSurveyAward, RequestAdvertisementAward, RequestActivitySignIn,
+              RequestActivitySignInAward, RequestActivityInvite, RequestActivityInviteRedddot,
+              RequestActivityInvitedCode, RequestActivityInvitedTaskAward, RequestActivityInviterTaskAward,
+              RequestActivityInviterProgressAward, Popup, PopSignIn, PopTimeLimitFreeDiamond, PopUIDayTicketFree,
+              DisplayOfNotification, DisplayOfReward, OnReceive_Activity, OnReceive_ActivitySurveyOpen,
+              OnReceive_ActivitySurveyAward, OnReceive_ActivityAdvertisementAward, OnReceive_ActivitySignIn,
+              OnReceive_ActivitySignInAward, OnReceive_ActivityInvite, OnReceive_ActivityInviteReddot,
+              OnReceive_ActivityInvitedCode, OnReceive_ActivityInvitedTaskAward, OnReceive_ActivityInviterTaskAward,
+              OnReceive_ActivityInviterProgressAward)

@@ -1,21 +1,91 @@
 #pragma once
 
-// What the reader can take part in: surveys, daily rewards, invitations, codes.
+// What the reader can take part in: surveys, the daily sign-in, invitations, codes; and the pop-ups that the app opens
+// by itself. A reply changes the records and then sends an event (Refresh_Activity…), on which the screens read them.
+
+#include <map>
 
 #include "hotfix/ScriptBase.h"
+#include "services/SingleRequest.h"
+#include "services/activities/ActivityInformation.h"
+#include "ui/EUIPanel.h"
+
+class NetProtocol;
 
 class ActivityLogic : public HotFix::ScriptBase {
     CLASS_TYPE(ActivityLogic)
 
 public:
     static inline ActivityLogic* Instance = nullptr;
+    static inline int ToBottom = 999;  // the order of the sign-in's row while it has nothing to give
 
+    void Init() { Register(); }
+    void Register();
+    void First() { RequestActivitySignIn(); }  // what a login needs
+    void Dispose();                            // the screen of activities has closed
+    // A claim waits for its reply, and further ones are ignored.
+    bool Requesting() const { return claim.Waiting(); }
+
+    // --- The list
+    std::vector<ActivityRef> activities;
+    int count = 0;      // as of the last reply
     bool mode = false;  // the server has some
+    void RequestActivity();
+    void RequestSurveyOpen(const std::string& questionID);
+    void RequestSurveyAward(const std::string& questionID);
+    void RequestAdvertisementAward(int ID);
 
-    void Init();
-    // Asks for what a login needs.
-    void First() { RequestActivitySignIn(); }
+    // --- The daily sign-in
+    std::shared_ptr<ActivitySignInInformation> signIn;  // null until the server has answered
     void RequestActivitySignIn();
-    void RequestActivity() {}  // the list of them
-    void Popup() {}            // the next one that is due
+    void RequestActivitySignInAward();
+
+    // --- Invitations
+    std::shared_ptr<ActivityInviteInformation> invite;  // null until the server has answered
+    void RequestActivityInvite();
+    void RequestActivityInviteRedddot();
+    void RequestActivityInvitedCode(const std::string& code);
+    void RequestActivityInvitedTaskAward(int ID);
+    void RequestActivityInviterTaskAward(int ID);
+    void RequestActivityInviterProgressAward(int ID);
+
+    // --- Pop-ups, each once in a run. True when it opened.
+    void Popup();  // the first that is due
+    bool PopSignIn();
+    bool PopTimeLimitFreeDiamond();
+    bool PopUIDayTicketFree();
+    std::map<std::string, bool> initial;  // those that were shown
+
+    void DisplayOfNotification(const std::string& message);
+    void DisplayOfReward(const PropList& props);
+
+    // --- Replies
+    void OnReceive_Activity(NetProtocol& protocol);
+    void OnReceive_ActivitySurveyOpen(NetProtocol& protocol);
+    void OnReceive_ActivitySurveyAward(NetProtocol& protocol);
+    void OnReceive_ActivityAdvertisementAward(NetProtocol& protocol);
+    void OnReceive_ActivitySignIn(NetProtocol& protocol);
+    void OnReceive_ActivitySignInAward(NetProtocol& protocol);
+    void OnReceive_ActivityInvite(NetProtocol& protocol);
+    void OnReceive_ActivityInviteReddot(NetProtocol& protocol);
+    void OnReceive_ActivityInvitedCode(NetProtocol& protocol);
+    void OnReceive_ActivityInvitedTaskAward(NetProtocol& protocol);
+    void OnReceive_ActivityInviterTaskAward(NetProtocol& protocol);
+    void OnReceive_ActivityInviterProgressAward(NetProtocol& protocol);
+
+private:
+    using Tasks = TaskList ActivityInviteInformation::*;
+
+    void SetRequesting(bool waiting) { claim.SetWaiting(waiting); }
+    bool Refused(const NetProtocol& protocol);  // and the reader was told why; either way the next claim may go out
+    ActivityInformation* FirstOf(ActivityType type) const;
+    void AddOwnRow(ActivityType type, int order);
+    void Sort();
+    int DiamondsOf(ActivityType type) const;
+    TaskInformation* FindTask(Tasks list, int ID) const;
+    void ClaimTask(ENetProtocolId id, Tasks list, int ID);
+    void OnTaskClaimed(const NetProtocol& protocol, Tasks list);
+    bool PopOnce(const char* key, UI::EUIPanel panel);
+
+    SingleRequest claim, friendsCode;
 };

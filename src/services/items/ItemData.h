@@ -23,7 +23,10 @@ public:
     int propID = 0;
     std::string name, sprite;
     int count = 0;
+
+    static std::vector<std::shared_ptr<PropInformation>> ListOf(const core::Json& array);
 };
+using PropList = std::vector<std::shared_ptr<PropInformation>>;
 
 class ItemData;
 using ItemRef = std::shared_ptr<ItemData>;
@@ -47,7 +50,20 @@ public:
     std::int64_t endTime = 0, remainSecond = 0;
     int iconIndex = 0;
 
-    int realDownSeconds() const;  // that are left of it
-    engine::SpriteRef icon() const { return GetPropSprite(iconString, iconIndex); }
+    mutable engine::SpriteRef m_SpriteIcon;
+
+    bool ParseJson(const core::Json& json);  // false when it is no item
+    // Those of a list of what was given, each with its "quantity".
+    static std::vector<ItemRef> ListOf(const core::Json& array);
+    static std::vector<ItemRef> FromProps(const PropList& props);
+
+    std::string name() const { return propName; }
+    std::string localKey() const;  // items that have the same share a cell of the bag
+    int realDownSeconds() const;   // that are left of it
+
+    // Null when the app has no such picture.
+    engine::SpriteRef icon() const;
     static engine::SpriteRef GetPropSprite(const std::string& icon, int index = 0);
+    // What a screen shows for it: a parcel in place of an icon that is missing.
+    static engine::SpriteRef OrParcel(engine::SpriteRef icon);
 };

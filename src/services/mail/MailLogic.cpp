@@ -1,10 +1,173 @@
 #include "services/mail/MailLogic.h"
 
+#include <algorithm>
+#include <ranges>
+
+#include "app/time/TimeUtils.h"
 #include "net/NetProtocolManager.h"
+#include "services/RedDotLogic.h"
+#include "services/ScheduleLogic.h"
+#include "services/items/ItemLogic.h"
+#include "ui/UIManager.h"
+
+using core::Json;
+
+namespace {
+
+constexpr std::int64_t kKeptAfterClaim = 7 * 24 * 3600 * 1000;  // milliseconds
+
+auto HasMailId(int ID) {
+    return [ID](const MailRef& mail) { return mail && mail->ID == ID; };
+}
+bool IsDoneWith(const MailRef& mail) { return !mail || mail->status == TaskStatus::Received; }
+
+}  // namespace
 
 void MailLogic::Register() {
-    NetProtocolManager::Add(ENetProtocolId::MailList, {this, [](NetProtocol&) {}});
+    NetProtocolManager::Add(ENetProtocolId::MailList, {this, &MailLogic::OnReceive_Mail});
+    NetProtocolManager::Add(ENetProtocolId::MailAward, {this, &MailLogic::OnReceive_Award});
+    NetProtocolManager::Add(ENetProtocolId::MailDelete, {this, &MailLogic::OnReceive_Delete});
+    NetProtocolManager::Add(ENetProtocolId::MailStatus, {this, &MailLogic::OnReceive_Status});
 }
-void MailLogic::Reload() { NetProtocolManager::Send(ENetProtocolId::MailList, {}, true); }
 
-CLASS_MEMBERS(MailLogic, HotFix::ScriptBase, PROPERTY(Instance), Reload, Register)
+void MailLogic::Reload() {
+    mails.clear();
+    notices.clear();
+    local->Load(MailKind::Mail, mails);
+    local->Load(MailKind::Notice, notices);
+    RequestMail(MailKind::Mail);
+    Reddot();
+}
+
+MailRef MailLogic::Get(MailKind kind, int ID) const {
+    if (kind != MailKind::Mail && kind != MailKind::Notice) return nullptr;
+    const MailList& list = kind == MailKind::Mail ? mails : notices;
+    const auto found = std::ranges::find_if(list, HasMailId(ID));
+    return found == list.end() ? nullptr : *found;
+}
+
+// --- Arriving
+
+void MailLogic::RequestMail() {
+    RequestMail(MailKind::Mail);
+    UI::UIManager::instance->OpenPanel(UI::EUIPanel::UIMail);
+}
+
+void MailLogic::RequestMail(MailKind kind) {
+    if (kind == MailKind::Mail) NetProtocolManager::Send(ENetProtocolId::MailList, {}, true);
+}
+
+void MailLogic::OnReceive_Mail(NetProtocol& protocol) {
+    request.Answered();
+    if (Refused(protocol)) return;
+    std::string arrived;
+    for (const Json& row : protocol.data["mailList"].Items()) {
+        const auto mail = std::make_shared<MailInformation>(row);
+        arrived += (arrived.empty() ? "" : ",") + std::to_string(mail->ID);
+        AddOrReplaceMail(mail);
+    }
+    Sort();
+    if (SaveMail() && !arrived.empty()) RequestStatus(MailKind::Mail, TaskStatus::Undone, arrived);
+    EventManager::SendEvent(EEvent::Book_Refresh_Mail);
+    Reddot();
+    ScheduleLogic::Instance->ScheduleUpdate(Schedule::Mail, 1);
+}
+
+void MailLogic::AddOrReplaceMail(const MailRef& mail) {
+    const auto held = std::ranges::find_if(mails, HasMailId(mail->ID));
+    (held == mails.end() ? mails.emplace_back() : *held) = mail;
+}
+
+// --- Reading
+
+void MailLogic::RequestRead(MailKind kind, int ID, TaskStatus status) {
+    if (kind != MailKind::Mail) return;
+    // To the server, any word of a letter says that it arrived.
+    if (SetStatus(status, ID)) RequestStatus(kind, status, std::to_string(ID));
+    EventManager::SendEvent(EEvent::Book_Refresh_Mail);
+}
+
+void MailLogic::RequestStatus(MailKind kind, TaskStatus status, const std::string& list) {
+    if (kind != MailKind::Mail) return;
+    NetProtocolManager::Send(ENetProtocolId::MailStatus,
+                             Json::Object({{"inId", list}, {"statusType", static_cast<int>(status)}}), true);
+}
+
+void MailLogic::UpdateStatus(MailKind kind, TaskStatus status, int ID) {
+    if (kind == MailKind::Mail) SetStatus(status, ID);
+    EventManager::SendEvent(EEvent::Book_Refresh_Mail);
+}
+
+// False when it could not be kept.
+bool MailLogic::SetStatus(TaskStatus status, int ID) {
+    for (const MailRef& mail : Named(ID)) mail->status = status;
+    Sort();
+    return SaveMail();
+}
+
+// --- Claiming and deleting
+
+void MailLogic::RequestAward(MailKind kind, int ID) {
+    Request(kind, ENetProtocolId::MailAward, Json::Object({{"inId", ID}}));
+}
+void MailLogic::RequestAwardAll(MailKind kind) { Request(kind, ENetProtocolId::MailAward); }
+void MailLogic::RequestDelete(MailKind kind, int ID) {
+    Request(kind, ENetProtocolId::MailDelete, Json::Object({{"inId", ID}}));
+}
+void MailLogic::RequestDeleteAll(MailKind kind) { Request(kind, ENetProtocolId::MailDelete); }
+
+void MailLogic::Request(MailKind kind, ENetProtocolId id, const Json& body) {
+    if (kind == MailKind::Mail) request.Send(id, body);
+}
+
+void MailLogic::OnReceive_Award(NetProtocol& protocol) {
+    request.Answered();
+    if (Refused(protocol) || protocol.data.IsNull()) return;
+    const int ID = protocol.data.GetInt("inId");
+    for (const MailRef& mail : Named(ID))
+        mail->endTime = std::min(mail->endTime, Utils::TimeUtils::Ticks() + kKeptAfterClaim);
+    UpdateStatus(MailKind::Mail, TaskStatus::Received, ID);
+    ItemLogic::ShowGiven(ItemData::FromProps(PropInformation::ListOf(protocol.data["propsList"])));
+    Reddot();
+}
+
+void MailLogic::OnReceive_Delete(NetProtocol& protocol) {
+    request.Answered();
+    if (Refused(protocol) || protocol.data.IsNull()) return;
+    if (const int ID = protocol.data.GetInt("inId"); ID == 0)
+        std::erase_if(mails, IsDoneWith);
+    else if (const auto last = std::find_if(mails.rbegin(), mails.rend(), HasMailId(ID)); last != mails.rend())
+        mails.erase(std::prev(last.base()));
+    SaveMail();
+    EventManager::SendEvent(EEvent::Book_Refresh_Mail);
+    Reddot();
+}
+
+// --- What all of them share
+
+bool MailLogic::Refused(const NetProtocol& protocol) {
+    if (protocol.code != 0) UI::UIManager::instance->OpenPanel_Notice(protocol.msg, UI::NoticeType::Fade);
+    return protocol.code != 0;
+}
+
+MailList MailLogic::Named(int ID) const {
+    MailList named = ID == 0 ? mails : MailList{Get(MailKind::Mail, ID)};
+    std::erase(named, nullptr);
+    return named;
+}
+
+void MailLogic::Sort() {
+    std::erase(mails, nullptr);
+    std::ranges::stable_sort(mails, {}, [](const MailRef& mail) { return std::pair(mail->status, mail->rcvTime); });
+}
+
+void MailLogic::Reddot() const {
+    const bool done = std::ranges::all_of(mails, IsDoneWith) && std::ranges::all_of(notices, IsDoneWith);
+    RedDotLogic::Instance->SetActive(RedKey::Mail, !done);
+}
+
+CLASS_MEMBERS(MailLogic, HotFix::ScriptBase, PROPERTY(Instance), Init, Register, Reload, mails, notices, local, Get,
+              ACCESSOR(requesting, Requesting, SetRequesting), OVERLOAD(RequestMail, void()),
+              OVERLOAD(RequestMail, void(MailKind)), RequestRead, RequestStatus, UpdateStatus, RequestAward,
+              RequestAwardAll, RequestDelete, RequestDeleteAll, OnReceive_Mail, OnReceive_Award, OnReceive_Delete,
+              OnReceive_Status)

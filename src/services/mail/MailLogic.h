@@ -1,8 +1,15 @@
 #pragma once
 
-// The reader's mail and its attachments.
+// The reader's mail and its gifts. The server sends a letter until it is told that it arrived, and it is told only once
+// the letter is on the device. Every change sends the event Book_Refresh_Mail.
+//
+// Notices have a list and a file, but nothing that sends any: requests of that kind do nothing.
 
 #include "hotfix/ScriptBase.h"
+#include "services/SingleRequest.h"
+#include "services/mail/LocalMailLogic.h"
+
+class NetProtocol;
 
 class MailLogic : public HotFix::ScriptBase {
     CLASS_TYPE(MailLogic)
@@ -10,6 +17,44 @@ class MailLogic : public HotFix::ScriptBase {
 public:
     static inline MailLogic* Instance = nullptr;
 
+    void Init() { Register(); }
     void Register();
-    void Reload();
+    void Reload();  // from the reader's files, and asks for what is new
+
+    // Unopened first, then those with gifts to claim, then the rest; the older before the newer.
+    MailList mails, notices;
+    MailRef Get(MailKind kind, int ID) const;  // null when there is none
+    const std::shared_ptr<LocalMailLogic> local = std::make_shared<LocalMailLogic>();
+
+    void RequestMail();  // asks for new mail, and opens the mailbox
+    void RequestMail(MailKind kind);
+    void RequestRead(MailKind kind, int ID, TaskStatus status);
+    void RequestStatus(MailKind kind, TaskStatus status, const std::string& list);  // "5,7"
+    void UpdateStatus(MailKind kind, TaskStatus status, int ID);                    // ID 0: of all
+
+    // --- One at a time
+    void RequestAward(MailKind kind, int ID);
+    void RequestAwardAll(MailKind kind);
+    void RequestDelete(MailKind kind, int ID);
+    void RequestDeleteAll(MailKind kind);  // that have nothing left to claim
+    bool Requesting() const { return request.Waiting(); }
+
+    // --- Replies
+    void OnReceive_Mail(NetProtocol& protocol);
+    void OnReceive_Award(NetProtocol& protocol);
+    void OnReceive_Delete(NetProtocol& protocol);
+    void OnReceive_Status(NetProtocol& protocol) { Refused(protocol); }
+
+private:
+    static bool Refused(const NetProtocol& protocol);  // and the reader was told why
+    void SetRequesting(bool waiting) { request.SetWaiting(waiting); }
+    void Request(MailKind kind, ENetProtocolId id, const core::Json& body = {});
+    MailList Named(int ID) const;  // 0 names all
+    bool SetStatus(TaskStatus status, int ID);
+    void AddOrReplaceMail(const MailRef& mail);
+    void Sort();
+    bool SaveMail() const { return local->Save(MailKind::Mail, mails); }
+    void Reddot() const;
+
+    SingleRequest request;
 };

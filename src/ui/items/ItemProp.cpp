@@ -1,6 +1,6 @@
 #include "ui/items/ItemProp.h"
 
-#include "services/items/ItemData.h"
+#include "services/items/ItemMetaList.h"
 
 void ItemProp::OnCreate() {
     if (button) button->onClick.Add(this, [this] { onClick(propID); });
@@ -8,18 +8,18 @@ void ItemProp::OnCreate() {
 
 void ItemProp::Fill(int id, engine::SpriteRef icon, const std::string& name, int number) {
     propID = id;
-    if (img_icon) img_icon->SetSprite(std::move(icon));
+    if (img_icon) img_icon->SetSprite(ItemData::OrParcel(std::move(icon)));
     if (txt_name) txt_name->SetLiteral(name);
     RefreshNumber(number);
 }
 
 void ItemProp::Refresh(const PropInformation& prop) {
-    Fill(prop.propID, ItemData::GetPropSprite(prop.sprite), prop.name, prop.count);
+    Fill(prop.propID, ItemData::GetPropSprite(prop.sprite), ItemMetaList::NameFor(prop.name, prop.sprite), prop.count);
     SetActive(true);
 }
 
 void ItemProp::Refresh(const ItemData& item) {
-    Fill(item.id, item.icon(), item.propName, item.number);
+    Fill(item.id, item.icon(), ItemMetaList::NameFor(item.propName, item.iconString), item.number);
     RefreshTimer(item.limitMinute > 0, item.realDownSeconds());
     SetActive(true);
 }

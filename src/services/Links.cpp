@@ -1,0 +1,29 @@
+#include "services/Links.h"
+
+#include "app/Config.h"
+#include "app/Platform.h"
+#include "engine/platform/Window.h"
+#include "sdk/DeviceSdk.h"
+#include "ui/UIManager.h"
+
+namespace Links {
+
+namespace {
+void Tell(const char* key) { UI::UIManager::instance->OpenPanel_Notice(key, UI::NoticeType::Fade); }
+}  // namespace
+
+std::string Address(const std::string& page) { return Config::Value("links").GetText(page); }
+
+void Open(const std::string& page, const std::string& given) {
+    const std::string address = given.empty() ? Address(page) : given;
+    if (address.empty()) return Tell("Notice_NoLink");
+    if (!engine::Device::OpenUrl(address)) Tell("Notice_LinkFailed");
+}
+
+void OpenStore(bool toRate) {
+    const bool apple = Platform::GetPlatFormPath() == Platform::iOS;
+    if (Config::Value("store").GetText(apple ? "iosHost" : "androidHost").empty()) return Tell("Notice_NoStore");
+    DeviceSdk::instance->OpenAppStrore({}, toRate);
+}
+
+}  // namespace Links

@@ -1,0 +1,125 @@
+#include "services/mail/LocalMailLogic.h"
+
+#include <algorithm>
+#include <cctype>
+
+#include "app/time/TimeUtils.h"
+#include "core/Files.h"
+#include "core/Log.h"
+#include "net/account/UserLogic.h"
+#include "resource/ResourceManager.h"
+
+using core::Json;
+
+namespace {
+
+Json Stored(const MailInformation& mail) {
+    Json props = Json::Array();
+    for (const auto& prop : mail.props) {
+        if (!prop) continue;
+        props.Add(Json::Object({{"propID", prop->propID},
+                                {"name", prop->name.empty() ? Json() : Json(prop->name)},
+                                {"sprite", prop->sprite},
+                                {"count", prop->count}}));
+    }
+    return Json::Object({{"ID", mail.ID},
+                         {"type", static_cast<int>(mail.type)},
+                         {"title", mail.title},
+                         {"sender", mail.sender},
+                         {"content", mail.content},
+                         {"rcvTime", mail.rcvTime},
+                         {"endTime", mail.endTime},
+                         {"status", static_cast<int>(mail.status)},
+                         {"props", props}});
+}
+
+MailRef Restored(const Json& json) {
+    auto mail = std::make_shared<MailInformation>();
+    mail->ID = json.GetInt("ID");
+    mail->type = static_cast<MailKind>(json.GetInt("type"));
+    mail->title = json.GetText("title");
+    mail->sender = json.GetText("sender");
+    mail->content = json.GetText("content");
+    mail->rcvTime = json.GetLong("rcvTime");
+    mail->endTime = json.GetLong("endTime");
+    mail->status = static_cast<TaskStatus>(json.GetInt("status"));
+    for (const Json& each : json["props"].Items()) {
+        PropInformation& prop = *mail->props.emplace_back(std::make_shared<PropInformation>());
+        prop.propID = each.GetInt("propID");
+        prop.name = each.GetText("name");
+        prop.sprite = each.GetText("sprite");
+        prop.count = each.GetInt("count");
+    }
+    return mail;
+}
+
+Json ReadMailFile(const std::string& file) {
+    const std::string text = core::Files::Read(file).value_or("");
+    const Json mails = text.empty() ? Json::Array() : Json::Parse(text);
+    if (!mails.IsArray()) throw std::runtime_error("it is no list of letters");
+    return mails;
+}
+
+void PutAside(const std::string& file) {
+    try {
+        core::Files::Move(file, file + ".broken");
+    } catch (const std::exception& error) {
+        core::Log::Warning("{}", error.what());
+    }
+}
+
+}  // namespace
+
+MailInformation::MailInformation(const Json& row)
+    : ID(row.GetInt("inId")),
+      title(row.GetText("mailTitle")),
+      sender(row.GetText("creatorName")),
+      content(row.GetText("content1")),
+      rcvTime(row.GetLong("rcvTime")),
+      endTime(row.GetLong("expireTime")),
+      props(PropInformation::ListOf(row["propsToList"])) {}
+
+std::string LocalMailLogic::path() const {
+    const std::string data = Resource::ResourceManager::PersistentPath();
+    return data.empty() ? data : data + "/mail/";
+}
+
+std::string LocalMailLogic::FileOf(MailKind kind) const {
+    const std::string& reader = UserLogic::instance->userData->userId();
+    const auto plain = [](unsigned char c) { return c < 128 && (std::isalnum(c) || c == '-' || c == '_'); };
+    if (path().empty() || !std::ranges::all_of(reader, plain)) return {};
+    if (kind == MailKind::Mail) return path() + mail + reader;
+    return kind == MailKind::Notice ? path() + notice + reader : "";
+}
+
+void LocalMailLogic::Load(MailKind key, MailList& value) const {
+    const std::string file = FileOf(key);
+    if (file.empty()) return;
+    try {
+        for (const Json mails = ReadMailFile(file); const Json& each : mails.Items())
+            if (MailRef read = Restored(each); Utils::TimeUtils::Remaining(read->endTime) > 0) value.push_back(read);
+    } catch (const std::exception& error) {
+        core::Log::Warning("The mail in {} is damaged, and is put aside: {}", file, error.what());
+        PutAside(file);
+    }
+}
+
+bool LocalMailLogic::Save(MailKind key, const MailList& value) const {
+    const std::string file = FileOf(key);
+    if (file.empty()) return false;
+    Json mails = Json::Array();
+    for (const MailRef& each : value)
+        if (each) mails.Add(Stored(*each));
+    try {
+        core::Files::Write(file, mails.ToJson());
+        return true;
+    } catch (const std::exception& error) {
+        core::Log::Error("The mail could not be kept: {}", error.what());
+        return false;
+    }
+}
+
+CLASS_MEMBERS(MailInformation, core::Object, CONSTRUCTOR(), CONSTRUCTOR(const core::Json&), ID, type, title, sender,
+              content, rcvTime, endTime, status, props)
+CLASS_MEMBERS(LocalMailLogic, core::Object, PROPERTY(path), mail, notice, PROPERTY(MailFile), PROPERTY(NoticeFile),
+              Load, Save)

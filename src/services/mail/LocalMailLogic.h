@@ -1,0 +1,45 @@
+#pragma once
+
+// Mail as the device keeps it. The server sends each letter once, so these files are all that there is of it: mail/mail
+// and mail/notice, each followed by the reader's id.
+
+#include "services/books/BookAchievement.h"
+
+ENUM_TYPE(MailKind, Mail = 0, Notice = 1)
+
+class MailInformation : public core::Object {
+    CLASS_TYPE(MailInformation)
+
+public:
+    MailInformation() = default;
+    explicit MailInformation(const core::Json& row);  // the server's
+
+    int ID = 0;
+    MailKind type = MailKind::Mail;
+    std::string title, sender, content;
+    std::int64_t rcvTime = 0, endTime = 0;
+    TaskStatus status = TaskStatus::Undone;  // not opened, opened with gifts to claim, nothing left to claim
+    PropList props;
+};
+using MailRef = std::shared_ptr<MailInformation>;
+using MailList = std::vector<MailRef>;
+
+class LocalMailLogic : public core::Object {
+    CLASS_TYPE(LocalMailLogic)
+
+public:
+    static inline const std::string mail = "mail", notice = "notice";
+
+    std::string path() const;
+    // Empty when the reader's id cannot be part of a file's name.
+    std::string MailFile() const { return FileOf(MailKind::Mail); }
+    std::string NoticeFile() const { return FileOf(MailKind::Notice); }
+
+    // Adds those that have not expired. A damaged file is put aside, with ".broken" at its name.
+    void Load(MailKind key, MailList& value) const;
+    // False when they are not on the device now; the log says why.
+    bool Save(MailKind key, const MailList& value) const;
+
+private:
+    std::string FileOf(MailKind kind) const;
+};
