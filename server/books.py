@@ -11,6 +11,7 @@ OWN = pathlib.Path(__file__).resolve().parent.parent / "books"
 SHELVES = read_data("shelves")
 BOOKS = {}
 ADDED = []  # further folders of books
+REWRITTEN = {}  # the names of chapter files that only pretend to be new versions, and the files behind them
 CONTENT = []  # the folders of the content server; the first one that has a file counts
 
 # What a record may say, by a value of its type, which it has when it says nothing.
@@ -92,12 +93,27 @@ def has_content(name):
 
 def chapter_versions(bookId, number):
     """Version and time of each file of a chapter, the newest first: both end its name, BOOK_CHAPTER_0_VERSION_TIME."""
+    stem = _chapter_stem(bookId, number)
     for folder in CONTENT:
-        found = [path.name.rsplit("_", 2)[1:]
-                 for path in folder.glob(f"chapters/{glob.escape(bookId.lower())}_{number}_0_*_*[0-9]")]
-        if found:
+        names = [path.name for path in folder.glob(f"{glob.escape(stem)}*_*[0-9]")]
+        if names:
+            found = [name.rsplit("_", 2)[1:] for name in names + [name for name in REWRITTEN if name.startswith(stem)]]
             return sorted(found, key=lambda parts: (parts[1].zfill(20), parts[0].zfill(20)), reverse=True)
     return []
+
+
+def _chapter_stem(bookId, number):
+    return f"chapters/{bookId.lower()}_{number}_0_"
+
+
+def rewrite(bookId, number):
+    """Offers the chapter's newest file as a still newer version. False when there is none."""
+    stem = _chapter_stem(bookId, number)
+    for version, time in chapter_versions(bookId, number)[:1]:
+        newest = f"{stem}{version}_{time}"
+        REWRITTEN[f"{stem}{version}1_{int(time) + 1}"] = REWRITTEN.get(newest, newest)
+        return True
+    return False
 
 
 def lacks_chapter(bookId, number):

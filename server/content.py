@@ -7,6 +7,8 @@ import time
 
 from aiohttp import web
 
+from books import REWRITTEN
+
 MANIFEST = "wwwResourceS.xml"
 BLOCK = 256 * 1024
 
@@ -31,7 +33,7 @@ class Content:
         name = request.path.lstrip("/")
         if self.faults.manifest and name.endswith("/" + MANIFEST):
             name = name.removesuffix(MANIFEST) + self.faults.manifest
-        path = self.find(name)
+        path = self.find(REWRITTEN.get(name, name))
         if not path and name.endswith("/" + MANIFEST):
             # Nothing was packed yet: version 0 changes nothing on the device, and its start goes on.
             return web.Response(text='<Root version="0"/>\n', content_type="text/xml")

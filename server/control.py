@@ -218,6 +218,13 @@ def titles(server, extra: int):
 
 
 @command
+def rewrite(server, book: str, chapter: int):
+    """offers a chapter as if a new version of it had been published"""
+    if not books.rewrite(book, chapter):
+        raise Unclear("The content server has no such chapter.")
+
+
+@command
 def clock(server, hours: float):
     """moves the server's clock ahead of the real one"""
     server.store.clock_offset = int(hours * 3_600_000)
@@ -261,6 +268,7 @@ def reset(server):
     heal(server)
     forget(server)
     titles(server, 0)
+    books.REWRITTEN.clear()
     videos(server, "off")
     clock(server, 0)
     server.store.empty()

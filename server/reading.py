@@ -221,8 +221,10 @@ def reset_book(reader, bookId: str):
 
 @message(1020)
 def reset_chapter(reader, bookId: str):
+    """A chapter that stands at its start costs nothing, so an app that lost the answer may ask again."""
     place = Place(reader, bookId)
-    reader.pay(tickets=RESET_CHAPTER_TICKETS)
+    if place.row["row"] != "0" or place.row["chapterDone"]:
+        reader.pay(tickets=RESET_CHAPTER_TICKETS)
     place.forget_since(place.chapter["number"])
     place.go_to(place.chapter["number"])
     place.set(bookDone=0)

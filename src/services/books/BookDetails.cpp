@@ -111,12 +111,18 @@ void BookLogic::OnReceive_Collect(NetProtocol& protocol) {
 
 void BookLogic::RequestBuy(const std::string& bookID, int chapterID) {
     if (!MainLogic::ForceCheckNet(true, true) || !buying.Begin()) return;
+    chapterToBuy = {core::ToLower(bookID), chapterID};
     UpdateVariety(bookID, true);  // also when the reply is lost, it may have been bought
     Send(ENetProtocolId::BookBuy, Json::Object({{"bookId", bookID}, {"chapterId", chapterID}}));
     UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading", false, 30);
 }
 
+bool BookLogic::MayBeBought(const std::string& bookID, int chapterID) const {
+    return chapterToBuy == std::pair(core::ToLower(bookID), chapterID);
+}
+
 void BookLogic::OnReceive_Buy(NetProtocol& protocol) {
+    chapterToBuy = {};
     const bool awaited = buying.End();
     UI::UIManager::instance->ClosePanel_Waitting();
     const std::string id = GetBookID(protocol.data);

@@ -103,6 +103,8 @@ public:
     void RequestCollect(const std::string& bookID, bool favourite);
     // Unlocks a chapter with book tickets and goes on into it. Once, however often the reader taps meanwhile.
     void RequestBuy(const std::string& bookID, int chapterID);
+    // It was asked for and never answered: the reader's tickets may be gone because of this very chapter.
+    bool MayBeBought(const std::string& bookID, int chapterID) const;
 
     // --- Day tickets, which open all chapters of a book
     bool IsDayTicket(const std::string& key) const;
@@ -244,5 +246,6 @@ private:
     std::map<std::string, bool> initial;  // what is asked for once in a run
     std::string bookToEnter;              // its detail was asked for in order to enter it
     Pending entering, buying, resetting;
+    std::pair<std::string, int> chapterToBuy;  // until the reply
     std::string bookToReset;
 };

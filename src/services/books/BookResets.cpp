@@ -59,14 +59,18 @@ void BookLogic::SendResetChapterByVersion() {
         .Set("chapterVer", detail ? detail->newVersion : chapter->newVersion)
         .Set("revisionId", detail ? detail->revisionId : chapter->revisionId);
     if (detail) UpdateVariety(detail->simple->ID, true);
+    bookToReset = GameLogic::currentBookId;
     Send(ENetProtocolId::ResetChapterByVersion, body);
     UI::UIManager::instance->OpenPanel_Waitting("Waiting...", false, 30);
 }
 
 void BookLogic::OnReceive_ResetChapterByVersion(NetProtocol& protocol) {
     EventManager::SendEvent(EEvent::UI_Hide, {UI::NameOf(EUIPanel::UIWaitting)});
-    if (protocol.code != 0) return DL::Log("返回检查版本出现错误");
-    if (GameLogic::currentBookId.empty()) return;  // so late that the book has been left
+    if (protocol.code != 0) DL::Log("返回检查版本出现错误");
+    // It may be so late that the reader has turned to another book, or has gone on with the old version.
+    if (GameLogic::currentBookId != bookToReset || GameLogic::GetInGameOrLoadGame()) return;
+    // Perhaps an earlier request, whose reply was lost, has done it already: the cover must learn that.
+    if (Refused(protocol, "Notice_ResetChapterFail")) return RequestBookDetail(bookToReset, false);
     const auto load = [] { GameLogic::LoadGame(ELoadGameFromWhere::NewVersion); };
     // What was paid for choices of the old version
     const int refund = protocol.data.GetInt("refundDiamond");

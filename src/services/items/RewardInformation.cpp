@@ -28,5 +28,6 @@ std::vector<ItemRef> RewardInformation::PropWithCurrency() const {
     return all;
 }
 
-CLASS_MEMBERS(RewardInformation, core::Object, title, description, diamond, bookcoupons, props, CurrencyToList,
+CLASS_MEMBERS(RewardInformation, core::Object, CONSTRUCTOR(), CONSTRUCTOR(int, int, std::vector<ItemRef>),
+              CONSTRUCTOR(const core::Json&), title, description, diamond, bookcoupons, props, CurrencyToList,
               PROPERTY(currency), PROPERTY(PropWithCurrency))

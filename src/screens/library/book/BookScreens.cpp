@@ -53,6 +53,11 @@ bool CheckTickets(int price) {
     return false;
 }
 
+void BuyChapter(const std::string& bookID, int chapterID, int price) {
+    BookLogic& library = *BookLogic::Instance;
+    if (library.MayBeBought(bookID, chapterID) || CheckTickets(price)) library.RequestBuy(bookID, chapterID);
+}
+
 void ShowCategories(const BookInformation& book, const std::vector<engine::Ref<ItemLabel>>& labels, bool alternate) {
     ItemLabel::SetLabels(labels, BookLogic::Instance->GetCategories(book.categories), !alternate);
 }

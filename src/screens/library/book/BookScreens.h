@@ -21,6 +21,8 @@ void Close(UI::EUIPanel panel);
 void LeaveBook(ExitOPStyle style, const std::string& nextBook);
 // False when the reader has too few, and was told so.
 bool CheckTickets(int price);
+// With book tickets; the reply leads into it.
+void BuyChapter(const std::string& bookID, int chapterID, int price);
 // `alternate`: every second label has the second look.
 void ShowCategories(const BookInformation& book, const std::vector<engine::Ref<ItemLabel>>& labels, bool alternate);
 // From now on `copy` shows whatever `picture` shows: the blurred ground behind a cover.

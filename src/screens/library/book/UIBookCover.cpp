@@ -239,8 +239,7 @@ void UIBookCover::RefreshPlay(bool allowed) {
 void UIBookCover::OnClickPlay() {
     if (!m_book || m_book->preview || m_book->completed) return;
     if (m_book->IsOpen()) return EnterGame();
-    if (BookScreens::CheckTickets(m_book->costValue))
-        BookLogic::Instance->RequestBuy(m_book->simple->ID, m_book->chapterID);
+    BookScreens::BuyChapter(m_book->simple->ID, m_book->chapterID, m_book->costValue);
 }
 
 void UIBookCover::OnClickRetry() {

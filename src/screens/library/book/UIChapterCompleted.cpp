@@ -42,9 +42,8 @@ void UIChapterCompleted::UpdateUI() {
 void UIChapterCompleted::OnClickContinue() {
     AudioManager::PlayButton1();
     if (m_NeedBuyBookTicketNum < 1) return EventManager::SendEvent(EEvent::Stage_Chapters_Continue);
-    if (!BookScreens::CheckTickets(m_NeedBuyBookTicketNum)) return;
     GameLogic::SetInGameNextChapter(true);  // so the reply goes on in this session
-    BookLogic::Instance->RequestBuy(GameLogic::currentBookId, ctrl->nextChapterId);
+    BookScreens::BuyChapter(GameLogic::currentBookId, ctrl->nextChapterId, m_NeedBuyBookTicketNum);
 }
 
 void UIChapterCompleted::OnClickBack() {
