@@ -345,7 +345,7 @@ def finish_chapter(reader, bookId: str, chapterId: int):
     if place.row["chapterDone"]:
         done = bool(place.row["bookDone"])
         return {"isFinishBook": done, "finishMaxChapter": not done, "nextChapter": False,
-                "hasAchievement": place.new_achievement(), **rewards}
+                "hasAchievement": place.new_achievement(), **rewards, **_read_next(reader, place)}
     return {"isFinishBook": False, "finishMaxChapter": False, "nextChapter": True,
             "chapterId": place.chapter["chapterId"], "ticketCnt": place.price(place.chapter),
             "purchased": place.purchased(place.chapter), "dayTicketRemain": place.day_ticket_left(),
@@ -359,7 +359,20 @@ def finish_book(reader, bookId: str):
         raise Refused("This chapter is not open to you yet.", NOT_ALLOWED)
     rewards = _reward(reader, place, bookId, "rewardBookFreeDiamond", BOOK_REWARD)
     place.set(chapterDone=1, bookDone=1, percentage=100)
-    return {"isFinishBook": True, "finishMaxChapter": False, "hasAchievement": place.new_achievement(), **rewards}
+    return {"isFinishBook": True, "finishMaxChapter": False, "hasAchievement": place.new_achievement(), **rewards,
+            **_read_next(reader, place)}
+
+
+def _read_next(reader, place):
+    """A book that the reader has not opened, as alike as there is one."""
+    opened = {row["book"] for row in reader.store.all("SELECT book FROM reading WHERE account = ? AND openedAt > 0",
+                                                      reader.id)}
+    kinds = set(place.book["categorys"].split(","))
+    unread = [book for bookId, book in BOOKS.items() if book["readable"] and bookId not in opened | {place.id}]
+    if not unread:
+        return {}
+    bookId = max(unread, key=lambda book: len(kinds & set(book["categorys"].split(","))))["bookId"]
+    return {"dayTicketBook": library.book_row(reader, bookId)}
 
 
 def _reward(reader, place, key, name, diamonds):

@@ -128,7 +128,7 @@ CONTRACT = [
                            **of(int, "ticketCnt dayTicketRemain")}),
     (1024, {**THE_BOOK, "chapterId": 103}, THE_BOOK),
     (1053, {**THE_BOOK, "endTag": "both_banks"}, {}),
-    (1110, THE_BOOK, {"isFinishBook": True}),
+    (1110, THE_BOOK, {"isFinishBook": True, "dayTicketBook": BOOK}),
     (1054, THE_BOOK, {**THE_BOOK, "posterList": [{**ACHIEVEMENT, "picUrl": str}], "extraList": list,
                       "otherList": [{**ACHIEVEMENT, **of(int, "freeDiamond freeTicket")}]}),
     (1055, {**THE_BOOK, "achieveId": 2}, {**THE_BOOK, "achieveId": 2, "rewardType": 0}),

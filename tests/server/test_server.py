@@ -193,6 +193,10 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
             self.assertEqual((game["rowNo"], game["varList"]), ("0", []))
             self.assertEqual([row["rowNo"] for row in game["optionList"]], ["34"])
 
+        await app.control("bank freeTicket 0")
+        await app.get(1020, bookId=BOOK)  # at its start, a chapter is reset for nothing
+        await app.get(1006, bookId=BOOK)
+
         await app.get(1005, **here, rowNo="90", percentage=60)
         (chapters / f"{BOOK}_1_0_101_1700").touch()
         self.assertEqual((await app.get(1003, bookId=BOOK))["newVer"], "101")

@@ -171,9 +171,9 @@ void UIBookCover::RefreshDescription() {
     const float whole = label.PreferredHeight();
     const bool expandable = whole > kShortDescription;
     if (!expandable && active) FoldDescription();
-    if (!active && sams->target) {
+    if (!active) {
         const float folded = sams->size.origin.y, most = Transform().Height() - kAboveSheet;
-        const float grown = sams->target->Height() + whole - label.Transform().Height();
+        const float grown = sams->Transform().Height() + whole - label.Transform().Height();
         sams->size.destination.y = std::max(folded, std::min(grown, most));
     }
     label.SetMaxLines(static_cast<int>((label.Transform().Height() + 1) / label.LineHeight()));

@@ -13,7 +13,7 @@
 
 bool UIChapterCompleted::Init() {
     UIBase::Init();
-    btn_favorite->onClick.Add({this, &UIChapterCompleted::OnClickFavorite});
+    if (btn_favorite) btn_favorite->onClick.Add({this, &UIChapterCompleted::OnClickFavorite});
     btnBack->onClick.Add({this, &UIChapterCompleted::OnClickBack});
     btnContinue->onClick.Add({this, &UIChapterCompleted::OnClickContinue});
     btn_achievement->onClick.Add({this, &UIChapterCompleted::OnClickAchievement});
@@ -36,7 +36,7 @@ void UIChapterCompleted::UpdateUI() {
     textBookTicketNum->SetText(std::to_string(ctrl->bookTicketNum));
     bookTicketPanel->Owner().SetActive(priced);
     textNextChapter->Transform().SetAnchoredPosition({priced ? -bookTicketPanel->Width() / 2 : 0, 0});
-    remainTimePanel->Owner().SetActive(false);
+    if (remainTimePanel) remainTimePanel->Owner().SetActive(false);
 }
 
 void UIChapterCompleted::OnClickContinue() {
