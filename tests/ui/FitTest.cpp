@@ -1,6 +1,7 @@
 // Nothing is cut off: every prepared screen, on every common size, also with its texts a third longer.
 
 #include "PanelFixture.h"
+#include "app/Config.h"
 #include "engine/layout/Layout.h"
 #include "engine/ui/Controls.h"
 #include "engine/ui/Label.h"
@@ -11,6 +12,15 @@ namespace UI {
 
 class FitTest : public PanelTest {
 protected:
+    ~FitTest() override { Config::abServerPath = contentServer; }
+
+    // There is no server here, and screens that ask for one say so.
+    static bool IsAboutTheNetwork(const std::string& line) {
+        return line.find("网络") != line.npos || line.find(kNobody) != line.npos;
+    }
+    static constexpr const char* kNobody = "http://127.0.0.1:1/";
+    const std::string contentServer = std::exchange(Config::abServerPath, kNobody);
+
     static bool Holds(const engine::Rect& outer, const engine::Rect& inner) {
         const engine::Rect room = outer.Grown(1);
         return inner.x >= room.x && inner.y >= room.y && inner.Right() <= room.Right() && inner.Top() <= room.Top();
@@ -67,6 +77,7 @@ TEST_F(FitTest, NothingIsCutOff) {
             ui.RemovePanel(EUIPanel::UIMessageBox);
         }
     }
+    std::erase_if(log, IsAboutTheNetwork);
     EXPECT_THAT(log, testing::IsEmpty());
 }
 

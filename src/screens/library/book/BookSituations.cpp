@@ -67,7 +67,7 @@ void ShowPricedCover() {
     detail.achievement = true;
 }
 
-void ShowCoverWithDayTicket() {
+void ShowCoverWithLongText() {
     OpenAnew(EUIPanel::UIBookCover);
     BookDetailInformation& detail = MakeCurrent(Sample("what-the-lighthouse-owes-me", "The Lighthouse", "Mystery,Sea"));
     detail.chapterName = "Tomorrow’s Page";
@@ -134,7 +134,8 @@ const Situations kBookSituations = {
     {"cover", ShowPricedCover},
     {"cover-free", [] { OpenedCover().purchased = true; }},
     {"cover-diamonds", [] { OpenedCover().costType = CurrencyType::Diamond; }},
-    {"cover-day-ticket", ShowCoverWithDayTicket},
+    {"cover-day-ticket", [] { OpenedCover().dayTicketCountdown = 63729; }},
+    {"cover-long", ShowCoverWithLongText, Situation::DrivenOnly},  // it is cut short on purpose
     {"cover-continued", [] { ShowCoverAtItsEnd(false); }},
     {"cover-completed", [] { ShowCoverAtItsEnd(true); }},
     {"cover-waiting", ShowWaitingCover},

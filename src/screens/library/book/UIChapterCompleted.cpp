@@ -11,6 +11,10 @@
 #include "story/player/ZelGameJLogic.h"
 #include "ui/touch/ButtonAnim.h"
 
+namespace {
+constexpr float kBesidePrice = -24;  // the caption gives way
+}  // namespace
+
 bool UIChapterCompleted::Init() {
     UIBase::Init();
     if (btn_favorite) btn_favorite->onClick.Add({this, &UIChapterCompleted::OnClickFavorite});
@@ -35,7 +39,7 @@ void UIChapterCompleted::UpdateUI() {
     m_NeedBuyBookTicketNum = priced ? ctrl->bookTicketNum : 0;
     textBookTicketNum->SetText(std::to_string(ctrl->bookTicketNum));
     bookTicketPanel->Owner().SetActive(priced);
-    textNextChapter->Transform().SetAnchoredPosition({priced ? -bookTicketPanel->Width() / 2 : 0, 0});
+    textNextChapter->Transform().SetAnchoredPosition({priced ? kBesidePrice : 0, 0});
     if (remainTimePanel) remainTimePanel->Owner().SetActive(false);
 }
 
