@@ -40,7 +40,7 @@ const Logic::Texts kLetter = {
 void Clear() {
     for (const auto& [name, object] : Logic::stageDict)
         if (object && name != "StageMono") object->SetActive(false);
-    Logic::HideUI(UI::EUIPanel::UIPhoneSocial);
+    UI::UIManager::instance->RemovePanel(UI::EUIPanel::UIPhoneSocial);
 }
 
 template <class View>
@@ -58,14 +58,14 @@ struct Line {
 ZelJDNodeRef NodeOf(const Line& line) {
     const char* const kind = line.speaker.empty() ? "n" : "cd";
     const Json block = Json::Object({{"m", line.text}, {"c", Json::Object({{"n", line.speaker}})}});
-    const auto node = std::make_shared<ZelJDNode>(Json::Object({{"k", "1"}, {"t", kind}, {kind, block}}));
+    // The runner keeps a line's text by its key.
+    const auto node = std::make_shared<ZelJDNode>(Json::Object({{"k", line.text}, {"t", kind}, {kind, block}}));
     node->ParseJson();
     node->monologue = line.thought;
     return node;
 }
 
 void Phone(StagePhone::EPhoneType type, const std::string& other, std::initializer_list<Line> lines) {
-    Clear();
     StageMono& stage = Shown<StageMono>("StageMono", UI::PanelType::Base);
     stage.Init();
     stage.ChangeUIMatchToHeight(0, {});
@@ -79,7 +79,6 @@ void Phone(StagePhone::EPhoneType type, const std::string& other, std::initializ
 }
 
 void TextOnly(std::initializer_list<Line> lines) {
-    Clear();
     ZelGameCharacterLogic::protagonist = "mira";
     TextReadMono& view = Shown<TextReadMono>("TextRead", UI::PanelType::Base);
     view.Init();
