@@ -140,6 +140,12 @@ LayoutPointer TextLayout::Lines::Shape(std::string_view part, std::uint32_t offs
     pango_layout_set_font_description(layout.get(), description);
     pango_font_description_free(description);
     pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD_CHAR);
+    if (part.find('\t') != part.npos) {  // an indent of one em
+        PangoTabArray* const tabs =
+            pango_tab_array_new_with_positions(1, FALSE, PANGO_TAB_LEFT, static_cast<int>(format.style.size / kUnit));
+        pango_layout_set_tabs(layout.get(), tabs);
+        pango_tab_array_free(tabs);
+    }
     // One unit more than asked, so that a text fits into the width that it was measured to need.
     if (width >= 0)
         pango_layout_set_width(layout.get(), static_cast<int>(std::ceil(std::min(width, kWidest) / kUnit)) + 1);
@@ -301,7 +307,8 @@ void TextLayout::Lines::Place(Line& line) {
 void TextLayout::Lines::AlignLines() {
     const float room = width >= 0 ? width : size.x;
     for (Line& line : lines) {
-        int align = looks[LookAt(line.begin)].align;
+        const bool indented = line.begin + 1 < text.plain.size() && text.plain[line.begin] == '\t';
+        int align = looks[LookAt(line.begin + (indented ? 1 : 0))].align;
         const bool fromRight =
             line.shaped && pango_layout_line_get_resolved_direction(line.shaped) == PANGO_DIRECTION_RTL;
         if (fromRight && align != 1) align = 2 - align;
