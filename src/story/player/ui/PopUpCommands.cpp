@@ -64,6 +64,13 @@ void GoOn() {
     EventManager::SendEvent(EEvent::Stage_NextAction, {false});
 }
 
+// It stays, and a tap goes on, as with a line.
+void AwaitTap() {
+    ZelGameJLogic::animationPlaying = false;
+    ZelGameJLogic::completed = true;
+    Logic::RestartTipTiming();
+}
+
 // The story waits from now on. `open` runs when workers have decoded the layout's pictures and the line has left.
 void HoldFor(const char* layout, std::function<void()> open) {
     ZelGameJLogic::completed = false;
@@ -88,10 +95,7 @@ void OpenSocial(ZelCommand&) {
     // It goes with the next tap, which must not be one that was meant for the line before.
     constexpr float kUntilSeen = 0.6f;
     Logic::ShowUI(UI::EUIPanel::UIPhoneSocial);
-    CoroutineManager::WaitForSecondsExec(kUntilSeen, GameLogic::WhileOpen([] {
-                                             ZelGameJLogic::animationPlaying = false;
-                                             ZelGameJLogic::completed = true;
-                                         }));
+    CoroutineManager::WaitForSecondsExec(kUntilSeen, GameLogic::WhileOpen(AwaitTap));
 }
 
 struct PopUp {
@@ -149,9 +153,7 @@ bool HangSign(const ZelCommand& cmd) {
     Logic::UploadToServer(kind, image + "|" + parameter);
     HoldFor("UISign", [=] {
         Logic::ShowUISign(kind, image, parameter);
-        if (parameter == "1") return GoOn();
-        ZelGameJLogic::animationPlaying = false;
-        ZelGameJLogic::completed = true;
+        parameter == "1" ? GoOn() : AwaitTap();
     });
     return true;
 }

@@ -217,6 +217,9 @@ void ZelGameUILogic::ShowBookCompleted(bool isMaxBookChapter, bool isHasAchievem
 void ZelGameUILogic::ResetTipTiming() {
     if (m_CtrlClick) m_CtrlClick->ResetTiming();
 }
+void ZelGameUILogic::RestartTipTiming() {
+    if (m_CtrlClick) m_CtrlClick->ReStart();
+}
 void ZelGameUILogic::TipsPause(bool pause) {
     if (m_CtrlClick) m_CtrlClick->SetPause(pause);
 }

@@ -61,6 +61,7 @@ public:
 
     // --- The hint to tap; nothing happens while no chapter runs
     static void ResetTipTiming();
+    static void RestartTipTiming();  // for a command that waits for a tap as a line does
     static void TipsPause(bool pause);
     static void ForceShowOnClickUI();
     static void HideOnClickUI();

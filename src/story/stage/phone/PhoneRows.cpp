@@ -5,6 +5,7 @@
 #include "resource/ResourceManager.h"
 #include "story/data/fonts/GameFontProfile.h"
 #include "story/player/ZelGameFontLogic.h"
+#include "story/stage/ShrinkText.h"
 
 // --- Rows
 
@@ -34,6 +35,8 @@ void StageSmsBox::ShowMessage(bool isSelf, bool isThink, bool isNarractive, cons
 void StageSmsBox::ReplaceFont() {
     if (!m_Message) return;
     ZelGameFontLogic::SetFontsDataByPos(m_Message.Get(), FontSettingPos::PhoneSmsDialogText);
+    // A note stays smaller than what is said.
+    if (narractive->ActiveSelf()) ShrinkText(*m_Message, 0, std::max(30.f, m_Message->FontSize() - 6));
     FitBubble();
 }
 

@@ -4,29 +4,18 @@
 
 #include "app/time/TimeUtils.h"
 #include "core/Log.h"
-#include "story/data/book/ZelResourceManager.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/data/fonts/GameFontProfile.h"
 #include "story/player/ZelGameFontLogic.h"
 #include "story/player/ZelGameJLogic.h"
 #include "story/player/scene/ZelGameSceneLogic.h"
+#include "story/stage/Cast.h"
 #include "story/stage/background/BackGroundMono.h"
 #include "story/stage/props/TextFit.h"
 
 namespace {
 
 constexpr const char* kCallersPlace = "BGTel";
-
-CharacterDefRef CharacterOnPhone(const std::string& name) {
-    const auto& cast = ZelResourceManager::characters();
-    const auto found = std::ranges::find_if(cast, [&](const auto& each) { return each && each->name == name; });
-    return found == cast.end() ? nullptr : *found;
-}
-
-std::string NameOnPhone(const std::string& name) {
-    const CharacterDefRef character = CharacterOnPhone(name);
-    return character ? character->displayName : name;
-}
 
 bool LeavesPhoneAfter(ZelJDNode& node) {
     const ZelJDNodeRef next = ZelDataManager::GetJNodeByKey(node.nextKey());
@@ -72,15 +61,15 @@ void StagePhone::Show(ZelStage* stage) {
     selfCharacterName = phone->selfCharacterName;
     targetCharacterName = phone->targetCharacterName;
     completed = true;
-    isListenSendClick = false;
+    nextIsExit = isListenSendClick = false;
     CancelExecNext();
 
     for (const auto& panel : {telPanel, videoPanel, smsPanel, twitterPanel}) panel->SetActive(panel == &Panel());
     for (const auto& line : {dialogPanel, narractivePanel}) line->SetActive(false);
     for (const auto& name : {telCharacterNameText, smsCharacterNameText, twitterCharacterNameText})
-        name->SetText(NameOnPhone(targetCharacterName));
+        name->SetText(NameInCast(targetCharacterName));
     ShowKeys(true);
-    SetFont();
+    ApplyFonts();
     if (IsCall()) {
         ShowCall(*phone);
     } else {
@@ -93,7 +82,7 @@ void StagePhone::Show(ZelStage* stage) {
 void StagePhone::ShowCall(const ZelPhoneStage& call) {
     const bool video = eType == EPhoneType::Video;
     for (const std::string& name : {selfCharacterName, targetCharacterName})
-        if (!CharacterOnPhone(name))
+        if (!FindInCast(name))
             core::Log::Error("PhoneMono 没有找到characterName!!{}: {}", video ? " video" : "", name);
     tempTime = 0;
     countTime = 0;
@@ -110,7 +99,7 @@ void StagePhone::ShowCall(const ZelPhoneStage& call) {
 
 void StagePhone::Hide(Callback callback) {
     Owner().SetActive(false);
-    isListenSendClick = false;
+    nextIsExit = isListenSendClick = false;
     CancelExecNext();
     for (OviCharacterArt* art : Owner().GetAll<OviCharacterArt>(true)) art->PartReset();
     ZelGameSceneLogic::SetBackGroundRawImage(nullptr);
@@ -133,8 +122,10 @@ void StagePhone::ShowCallTime() {
 
 void StagePhone::RunNode(ZelJDNode& node) {
     const std::string message = ZelGameJLogic::GetMessage(node);
+    m_currentNode = node.shared_from_this();
+    nextIsExit = !IsCall() && LeavesPhoneAfter(node);
     CancelExecNext();
-    SetFont();
+    ApplyFonts();
     if (IsCall())
         ShowLine(node, message);
     else
@@ -142,8 +133,7 @@ void StagePhone::RunNode(ZelJDNode& node) {
     completed = true;
     if (node.type() != ZelType::Branch) return;
 
-    PlayNarrative(message, {this, [this, choice = ZelDataManager::GetJNodeByKey(node.key)] {
-                                if (!choice) return;
+    PlayNarrative(message, {this, [this, choice = m_currentNode] {
                                 m_CurrentBranch = narrative->branch;
                                 m_CurrentBranch->ShowNodeBranchSelect(*choice, 1);
                                 m_CurrentBranch->ReplaceFont();
@@ -151,8 +141,7 @@ void StagePhone::RunNode(ZelJDNode& node) {
                             }});
 }
 
-void StagePhone::ShowLine(ZelJDNode& node, const std::string& message) {
-    const ZelCharacterRef& speaker = node.character();
+void StagePhone::SetMesType(ZelJDNode& node, ZelCharacter* speaker, const std::string& message) {
     const bool narration = node.type() == ZelType::Narrative;
     narractivePanel->SetActive(narration);
     dialogPanel->SetActive(!narration);
@@ -165,15 +154,20 @@ void StagePhone::ShowLine(ZelJDNode& node, const std::string& message) {
     DialogThinkTarget->Transform().SetAnchoredPosition(eType == EPhoneType::Tel ? telTargetThinkPos
                                                                                 : videoTargetThinkPos);
     (!thought ? dialogCharacterDialogText : self ? DialogThinkSelfText : DialogThinkTargetText)->SetText(message);
-
-    dialogTransform->SetActive(self);
     dialogCharacterNameText->Owner().SetActive(speaker && (self || !thought));
+}
+
+void StagePhone::ShowLine(ZelJDNode& node, const std::string& message) {
+    const ZelCharacterRef& speaker = node.character();
+    SetMesType(node, speaker.get(), message);
+    const bool self = speaker && speaker->Name() == selfCharacterName;
+    dialogTransform->SetActive(self);
     if (!speaker) return;
-    dialogCharacterNameText->SetText(NameOnPhone(speaker->Name()));
+    dialogCharacterNameText->SetText(NameInCast(speaker->Name()));
     dialogCharacterNameText->SetAlign(self ? engine::TextAlign::Left : engine::TextAlign::Right);
     dialogCharacterNameText->SetColor(self ? selfNameColor : targetNameColor);
 
-    OviCharacterArt& art = self ? *dialogPortrait->art : eType == EPhoneType::Tel ? *telPortrait->art : *videoCharacter;
+    OviCharacterArt& art = self ? *dialogCharacter() : eType == EPhoneType::Tel ? *telCharacter() : *videoCharacter;
     if (art.characterName == speaker->Name() && !speaker->face.empty()) art.ChangeFace(speaker->face, -1);
 }
 
@@ -182,7 +176,7 @@ void StagePhone::ShowRow(ZelJDNode& node, const std::string& message) {
     if (!node.character()) return;
     const bool self = node.character()->Name() == selfCharacterName;
     List().Add(message, self, node.monologue, false);
-    if (!self && node.type() != ZelType::Branch && !LeavesPhoneAfter(node)) InvokeExecNext();
+    if (!self && node.type() != ZelType::Branch && !nextIsExit) InvokeExecNext();
 }
 
 void StagePhone::AddMessage(const std::string& message, bool isSelf, bool isThink, bool isNarractive) {
@@ -279,7 +273,13 @@ void StagePhone::ChangeFrameColor() {
     if (m_CurrentBranch) m_CurrentBranch->ChangeFrameColor();
 }
 
-void StagePhone::SetFont() {
+void StagePhone::SetFont(ZelJDNode* node) {
+    if (!node) return;
+    if (m_CurrentBranch) m_CurrentBranch->ReplaceFont();
+    ApplyFonts();
+}
+
+void StagePhone::ApplyFonts() {
     using enum FontSettingPos;
     const std::pair<engine::Ref<engine::Label>, FontSettingPos> labels[] = {
         {narractiveText, PhoneNarractiveText},
@@ -298,16 +298,15 @@ void StagePhone::SetFont() {
 
 void StagePhone::RefreshGameFont(int, const EventArgs&) {
     if (!Owner().Active()) return;
-    SetFont();
+    SetFont(m_currentNode.get());
     if (!IsCall()) List().ReplaceFont();
-    if (m_CurrentBranch) m_CurrentBranch->ReplaceFont();
 }
 
 void StagePhone::SetChapterFreeState(int, const EventArgs& args) {
     chapterFree->SetActive(!args.empty() && args[0] && args[0].Get<bool>());
 }
 
-CLASS_MEMBERS(StagePhone, StageBase, eType, selfCharacterName, targetCharacterName, completed, countTime,
+CLASS_MEMBERS(StagePhone, StageBase, eType, selfCharacterName, targetCharacterName, completed, countTime, m_currentNode, nextIsExit, PROPERTY(isExecNext), isListenSendClick, PROPERTY(dialogCharacter), PROPERTY(telCharacter), PROPERTY(smsCharacter), PROPERTY(twitterCharacter), SetMesType,
               m_CurrentBranch, telTargetThinkPos, videoTargetThinkPos, selfNameColor, targetNameColor, SyncInfo,
               ExitSelectMono, PlayNarrative, AddMessage, AddMessageTwitter, InvokeExecNext, ExecNext, messageTemp,
               AddSendMessage, SendMessageCompleted, OnClick, GetCurrentCharacter, BlurVideoBg, ChangeFrameColor, SetFont,

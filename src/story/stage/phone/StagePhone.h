@@ -12,7 +12,7 @@
 
 #include "app/EventManager.h"
 #include "engine/ui/InputField.h"
-#include "story/data/state/ZelStage.h"
+#include "story/data/chapter/ZelJDNode.h"
 #include "story/stage/OviNarrative.h"
 #include "story/stage/StageBase.h"
 #include "story/stage/phone/PhoneRows.h"
@@ -40,6 +40,8 @@ public:
     bool completed = true;
     int countTime = 0;                              // seconds of a voice call
     engine::Ref<SelectBranchMono> m_CurrentBranch;  // the list that is open
+    ZelJDNodeRef m_currentNode;
+    bool nextIsExit = false;  // the row is the last one on the phone, so it waits for a tap whoever wrote it
 
     // --- Set by the layout
     engine::Vec2 telTargetThinkPos{-70, 268}, videoTargetThinkPos{108, 128};
@@ -54,11 +56,13 @@ public:
     bool GetCompleted() override { return completed; }
     void SyncInfo(ZelJDNode& node) {}
     void ExitSelectMono(Callback callback);  // without an open list, not even the callback runs
+    void SetMesType(ZelJDNode& node, ZelCharacter* speaker, const std::string& message);  // the line of a call
     void PlayNarrative(const std::string& text, Callback callback);
     void AddMessage(const std::string& message, bool isSelf, bool isThink, bool isNarractive);
     void AddMessageTwitter(const std::string& message, bool isSelf, bool isThink, bool isNarractive);
     void InvokeExecNext();  // in a second
     void ExecNext();
+    bool isExecNext() const { return execNext != 0; }
 
     // --- A message that waits in the chat's field until the reader taps
     std::string messageTemp;
@@ -67,10 +71,14 @@ public:
     void OnClick(int event, const EventArgs& args);
 
     // --- Looks
+    OviCharacterArt* dialogCharacter() const { return dialogPortrait->art.Get(); }
+    OviCharacterArt* telCharacter() const { return telPortrait->art.Get(); }
+    OviCharacterArt* smsCharacter() const { return smsPortrait->art.Get(); }
+    OviCharacterArt* twitterCharacter() const { return twitterPortrait->art.Get(); }
     std::vector<std::string> GetCurrentCharacter() const;  // whose portraits are in use
     void BlurVideoBg(bool blur);
     void ChangeFrameColor();
-    void SetFont();
+    void SetFont(ZelJDNode* node);
     void RefreshGameFont(int event, const EventArgs& args);
     void SetChapterFreeState(int event, const EventArgs& args);
 
@@ -90,6 +98,7 @@ private:
     void ShowRow(ZelJDNode& node, const std::string& message);
     void ShowKeys(bool shown);  // those that are painted where a choice stands
     void CancelExecNext();
+    void ApplyFonts();
 
     float tempTime = 0;
     bool isListenSendClick = false;

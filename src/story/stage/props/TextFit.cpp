@@ -5,6 +5,7 @@
 #include "core/Utf.h"
 #include "engine/ui/LayoutGroup.h"
 #include "story/stage/OverflowView.h"
+#include "story/stage/ShrinkText.h"
 
 namespace {
 
@@ -36,16 +37,12 @@ void TextFit::Unshrink() {
 }
 
 void TextFit::Fit() {
-    constexpr float kStep = 0.95f;
     Unshrink();
     engine::Label& label = Text();
     label.SetMaxLines(0);
-    own = shown = label.Format().style;
-    while (label.PreferredHeight() > Room() + 0.5f && shown.size > smallest) {
-        shown.size = std::max(smallest, std::floor(shown.size * kStep));
-        shown.lineHeight = std::round(own.lineHeight * shown.size / own.size);
-        SetStyleOf(label, shown);
-    }
+    own = label.Format().style;
+    ShrinkText(label, Room() + 0.5f, smallest);
+    shown = label.Format().style;
     fitted = label.Text();
     Settle(label.PreferredHeight());
 }
@@ -68,7 +65,6 @@ void StoryText::Settle(float textHeight) {
         engine::LayoutGroup::MarkDirty(Owner());
     }
     OverflowView& window = Window();
-    window.content = Text().Transform();
     const float height = Transform().Height();
     window.Fit(std::max(textHeight, height), height);
     followed = 0;

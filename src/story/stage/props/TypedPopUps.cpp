@@ -41,7 +41,10 @@ void BlackTypeWriteMono::OnClick() {
     if (m_IsDurtion) Finish();
 }
 
-void BlackTypeWriteMono::AfterExec() { ZelGameUILogic::ForceShowOnClickUI(); }
+void BlackTypeWriteMono::AfterExec() {
+    ZelGameUILogic::RestartTipTiming();  // the hint only shows while its time is counted
+    ZelGameUILogic::ForceShowOnClickUI();
+}
 
 void BlackTypeWriteMono::Hide() {
     StopAll();

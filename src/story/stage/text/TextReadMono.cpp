@@ -1,8 +1,8 @@
 #include "story/stage/text/TextReadMono.h"
 
+#include "app/DL.h"
 #include "app/audio/AudioManager.h"
 #include "app/helpers/Util.h"
-#include "core/Log.h"
 #include "engine/Engine.h"
 #include "engine/anim/Tween.h"
 #include "engine/io/Assets.h"
@@ -10,8 +10,8 @@
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/chapter/ZelJDNode.h"
 #include "story/player/ZelGameJLogic.h"
-#include "story/player/ZelGameScriptLogic.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
+#include "story/stage/Cast.h"
 #include "ui/UIManager.h"
 
 // --- A line
@@ -21,11 +21,8 @@ void TextReadItemMono::SetCharacter(const std::string& name) {
 }
 
 void TextReadItemMono::SetCharacter(const std::string& name, const engine::SpriteRef& head) {
-    if (auto* const label = Common::Util::FindDeepChild<engine::Label>(&Owner(), "nameText")) {
-        const auto& cast = ZelResourceManager::characters();
-        const auto found = std::ranges::find_if(cast, [&](const auto& each) { return each && each->name == name; });
-        label->SetText(found == cast.end() ? name : (*found)->displayName);
-    }
+    if (auto* const label = Common::Util::FindDeepChild<engine::Label>(&Owner(), "nameText"))
+        label->SetText(NameInCast(name));
     if (auto* const icon = Common::Util::FindDeepChild<engine::Image>(&Owner(), "headIcon"))
         icon->SetSprite(head ? head : engine::Assets::Get().GetSprite("story-head"));
 }
@@ -59,6 +56,7 @@ void TextReadMono::Init() {
     scrollView->fill = {this, &TextReadMono::Fill};
     scrollView->onChange.Remove({this, &TextReadMono::ScrollValueChanged});
     scrollView->onChange.Add(this, &TextReadMono::ScrollValueChanged);
+    scrollView->padding.bottom = 0.25f * engine::Engine::Get().scene.Root().Transform().Height();
     scrollView->Reload(0);
 }
 
@@ -121,7 +119,7 @@ void TextReadMono::ScrollValueChanged(engine::Vec2) {
 void TextReadMono::PointerClick(engine::Pointer&) { EventManager::SendEvent(EEvent::Stage_OnClick); }
 
 void TextReadMono::OnClickBG() {
-    core::Log::Info("OnClickBG");
+    DL::LogError("OnClickBG");
     EventManager::SendEvent(EEvent::Stage_OnClick);
 }
 

@@ -5,6 +5,7 @@
 #include "engine/ui/LayoutGroup.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
+#include "story/stage/Cast.h"
 
 namespace {
 
@@ -12,9 +13,7 @@ namespace {
 std::optional<std::string> NameInMail(const std::string& name) {
     const CharacterDataRef data = ZelGameCharacterLogic::GetCharacterDataByName(name);
     if (data && !data->displayName.empty()) return data->displayName;
-    const auto& cast = ZelResourceManager::characters();
-    const auto found = std::ranges::find_if(cast, [&](const auto& each) { return each && each->name == name; });
-    return found == cast.end() ? std::nullopt : std::optional((*found)->displayName);
+    return FindInCast(name) ? std::optional(NameInCast(name)) : std::nullopt;
 }
 
 std::string WithNames(std::string text) {
