@@ -47,7 +47,7 @@ def shelf(reader):
     added = [bookId for bookId, book in BOOKS.items() if book.get("added")]
     first = [{**SHELVES["added"], "books": added}] if added else []
     for seq, column in enumerate(first + SHELVES["columns"], 1):
-        books = book_rows(reader, column["books"])
+        books = book_rows(reader, BOOKS if column["books"] == "all" else column["books"])
         if column["columnType"] == 1:
             books = [book_row(reader, row["book"], row) for row in _read(reader, "collectedAt") if row["book"] in BOOKS]
         columns.append({**{name: value for name, value in column.items() if name != "books"},

@@ -58,16 +58,6 @@ TEST_F(StartScreenTest, EveryTipIsShownBeforeOneComesAgain) {
     }
 }
 
-TEST_F(StartScreenTest, WithoutAHomeScreenItSaysThatTheStartIsOver) {
-    LoginLogic::instance->loginSuccess = true;
-    Pass(0.1);
-    EXPECT_TRUE(screen.obj_signedIn->Active());
-    EXPECT_FALSE(screen.tubeSlider->Owner().Active());
-    ui.SetController("UIMain", std::make_unique<UICtrlBase>());
-    Pass(0.1);
-    EXPECT_FALSE(screen.obj_signedIn->Active());
-}
-
 TEST_F(StartScreenTest, WithoutAUsableLayoutABareOneLeadsTheStart) {
     Layout("UIInitDownLoad", "<Object/>");
     engine.assets->Reload();

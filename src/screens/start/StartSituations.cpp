@@ -17,7 +17,6 @@ void ShowStart(const std::string& tip) {
     if (!start) return;
     start->StopAll();
     start->SetEnabled(false);
-    start->ShowSignedIn(false);
     start->ShowProgress(0.675f);
     start->TipText->SetLiteral(tip);
     start->netTipObj->SetActive(true);

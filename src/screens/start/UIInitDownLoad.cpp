@@ -32,7 +32,6 @@ UIInitDownLoad& UIInitDownLoad::Make(engine::SceneObject& parent) {
             <Label name="text" color="cream" align="Center" left="98" right="98" bottom="198" height="52"/>
             <Label name="TipText" color="haze" align="Center" left="98" right="98" bottom="22" height="126"/>
             <Object name="netTipObj" active="false"/>
-            <Object name="obj_signedIn" active="false"/>
             <Object name="choiceServer" active="false"/>
         </UIInitDownLoad>)";
     engine::SceneObject& bare = engine::LayoutFile::Parse(kBare, "UIInitDownLoad")->Make(&parent);
@@ -91,14 +90,6 @@ void UIInitDownLoad::HideEvent(int, const EventArgs&) {
 void UIInitDownLoad::OnFrame(float dt) {
     CheckNetState(dt);
     RepareProgressValue(dt);
-    // An app without a home screen ends here, where a full bar would look as if it hung.
-    ShowSignedIn(LoginLogic::instance->loginSuccess && !UI::UIManager::instance->GetController(UI::EUIPanel::UIMain));
-}
-
-void UIInitDownLoad::ShowSignedIn(bool done) {
-    if (done == obj_signedIn->ActiveSelf()) return;
-    obj_signedIn->SetActive(done);
-    for (engine::SceneObject* part : {&text->Owner(), &tubeSlider->Owner(), &TipText->Owner()}) part->SetActive(!done);
 }
 
 // --- The bar

@@ -12,7 +12,7 @@ class UIInitDownLoad : public engine::Component {
     CLASS_TYPE(UIInitDownLoad)
     CLASS_FIELDS((engine::Ref<engine::Image>, tube), (engine::Ref<engine::Slider>, tubeSlider),
                  (engine::Ref<engine::Label>, text, TipText),
-                 (engine::Ref<engine::SceneObject>, netTipObj, choiceServer, obj_signedIn), (engine::Template, server))
+                 (engine::Ref<engine::SceneObject>, netTipObj, choiceServer), (engine::Template, server))
 
 public:
     // Without a usable layout it is a bare one: the start, which this screen leads, must go on.
@@ -26,7 +26,6 @@ public:
     float loadpre = 0, tempProcess = 0, loadingTempTime = 0;
     void RepareProgressValue(float dt);
     void ShowProgress(float value);
-    void ShowSignedIn(bool done);  // in place of the bar
 
     // --- The network: looks every ten seconds whether anything has arrived
     bool isReady = false, showNetTip = false;

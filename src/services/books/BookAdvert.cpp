@@ -19,13 +19,7 @@ namespace {
 constexpr const char* kStoredShowings = "BookAdShowTime";  // "2026-12-26 2"
 constexpr int kUserTab = 3;
 
-struct HomeScreen {
-    int GetCurrentIndex() { return 1; }
-    void OpenBookAd() {}
-    void ShakeBookAd() {}
-    void HideBookAd() {}
-};
-HomeScreen* Home() { return nullptr; }
+CtrlMain* Home() { return UI::UIManager::instance->GetController<CtrlMain>(UI::EUIPanel::UIMain); }
 
 int NumberIn(const std::string& text) { return core::TryParseInteger<int>(text).value_or(0); }
 

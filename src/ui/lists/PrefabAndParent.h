@@ -18,6 +18,16 @@ struct PrefabAndParent : engine::Template {
     T* Create() const {
         return &Make<T>();
     }
+    // For a list that keeps its rows: the row of a place, which is made when it is first needed.
+    template <class T>
+    T& At(std::vector<engine::Ref<T>>& rows, std::size_t place) const {
+        while (rows.size() <= place) rows.push_back(Create<T>());
+        return *rows[place];
+    }
+    template <class T>
+    static void HideFrom(const std::vector<engine::Ref<T>>& rows, std::size_t place) {
+        for (; place < rows.size(); ++place) rows[place]->Owner().SetActive(false);
+    }
     void SetAnchorPosition(engine::Vec2 position) const {
         if (parent) parent->Transform().SetAnchoredPosition(position);
     }

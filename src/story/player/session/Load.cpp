@@ -8,6 +8,7 @@
 #include "core/Files.h"
 #include "net/NetManager.h"
 #include "resource/renewable/RenewablePool.h"
+#include "screens/library/picks/UIRecommentContent.h"
 #include "services/books/BookLogic.h"
 #include "services/books/RecommendBookLogic.h"
 #include "story/data/book/ZelResourceManager.h"
@@ -58,6 +59,7 @@ void ShowLoadingScreen() {
     if (GameLogic::useLocalData && GameLogic::useLocalChapter) return;
     // The stage needs the memory.
     const BookDetailRef& book = BookLogic::Instance->bookDetail;
+    CtrlRecommentContent::RemoveAllRecmmentContentTexture();
     Resource::RenewablePool::Release(RPKey::ImageCover, {book ? book->simple->cover + book->simple->ID : ""}, true);
     ui.CloseAllPanel();
 }

@@ -1,0 +1,51 @@
+#pragma once
+// The cells of the home screen's carousels.
+
+#include "services/books/BookInformation.h"
+#include "ui/items/ItemBook.h"
+#include "ui/lists/InfiniteLoopScroll.h"
+
+// A single record stands still and alone, where the carousel would show it again on either side.
+void ShowInCarousel(InfiniteLoopScroll& scroll, std::vector<core::Any> records);
+
+class ItemBookInfiniteLoop : public InfiniteLoopItem {
+    CLASS_TYPE(ItemBookInfiniteLoop)
+    CLASS_FIELDS((engine::Ref<ItemBook>, item))
+
+public:
+    BookRef book;
+
+    void Refresh() override;
+};
+
+// A book that is being read, and how far.
+class ItemBookProgress : public ItemBookInfiniteLoop {
+    CLASS_TYPE(ItemBookProgress)
+    CLASS_FIELDS((engine::Ref<engine::Label>, txt_progress), (engine::Ref<engine::Slider>, sld_progress),
+                 (engine::Ref<engine::Button>, button))
+
+public:
+    void Refresh() override;
+    void OnClick();
+
+protected:
+    void OnCreate() override { button->onClick.Add(this, &ItemBookProgress::OnClick); }
+};
+
+// A character who invites into a book.
+class ItemEngagement : public InfiniteLoopItem {
+    CLASS_TYPE(ItemEngagement)
+    CLASS_FIELDS((engine::Ref<engine::Label>, txt_name, txt_description, txt_button),
+                 (engine::Ref<RenewableAsset>, asset_character, asset_background),
+                 (engine::Ref<engine::Button>, button))
+
+public:
+    std::shared_ptr<BookCharacterInformation> book;
+    std::string ID;  // of the book
+
+    void Refresh() override;
+    void OnClick();
+
+protected:
+    void OnCreate() override { button->onClick.Add(this, &ItemEngagement::OnClick); }
+};

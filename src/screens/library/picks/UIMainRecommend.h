@@ -1,0 +1,49 @@
+#pragma once
+// The tab "Today": a card for each of today's picks, which opens its article.
+
+#include "services/books/Bookcase.h"
+#include "ui/UIBase.h"
+#include "ui/UISubView.h"
+#include "ui/items/ItemBook.h"
+#include "ui/lists/PrefabAndParent.h"
+
+class ItemRecommendToday : public engine::Component {
+    CLASS_TYPE(ItemRecommendToday)
+    CLASS_FIELDS((engine::Ref<engine::SceneObject>, standIn), (engine::Ref<RenewableAsset>, img_cover),
+                 (engine::Ref<engine::Label>, txt_title, txt_subTitle, txt_description),
+                 (engine::Ref<engine::Button>, button))
+
+public:
+    BookPackageRef package;
+
+    void Refresh(const BookPackageRef& shown);
+    static void RefreshText(engine::Label& text, const TextInformation& information);
+    void OnClick();
+
+protected:
+    void OnCreate() override { button->onClick.Add(this, &ItemRecommendToday::OnClick); }
+};
+
+class UIMainRecommend : public UI::UISubView {
+    CLASS_TYPE(UIMainRecommend)
+    CLASS_FIELDS((UI::PrefabAndParent, prefab), (engine::Ref<engine::RectTransform>, parent),
+                 (engine::Ref<engine::SceneObject>, view_empty))
+
+public:
+    std::vector<engine::Ref<ItemRecommendToday>> items;
+
+    void Init() override {}
+    void Refresh() override;  // only until there are picks
+};
+
+// The books of a pick as a plain list. No panel of the app has one; it is there for layouts and scripts.
+class UIBookPackage : public UIBase {
+    CLASS_TYPE(UIBookPackage)
+    CLASS_FIELDS((engine::Ref<engine::Image>, img_cover), (engine::Ref<engine::Label>, txt_description),
+                 (UI::PrefabAndParent, prefab))
+
+public:
+    std::vector<engine::Ref<ItemBook>> items;
+
+    void Refresh(const BookPackage& package);
+};
