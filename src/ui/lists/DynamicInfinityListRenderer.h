@@ -7,7 +7,7 @@
 //             <ItemBookDynamicInfinity name="RenderGO" template="true">…</ItemBookDynamicInfinity>
 //
 //     scroll->InitRendererList();
-//     scroll->SetDataProvider({books.begin(), books.end()});
+//     scroll->SetDataProvider(Records(books.begin(), books.end()));
 
 #include <optional>
 

@@ -7,7 +7,7 @@
 //         <InfiniteLoopContent name="content" size="860 430" spacing="20 0">
 //             <ItemEngagement name="prefab" template="true">…</ItemEngagement>
 //
-//     scroll->Refresh({books.begin(), books.end()});
+//     scroll->Refresh(std::vector<core::Any>(books.begin(), books.end()));
 
 #include "core/Any.h"
 #include "engine/layout/Layout.h"

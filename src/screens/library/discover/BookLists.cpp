@@ -11,7 +11,7 @@ void BookLists::Show(const BookList& books) const {
         prefab.HideFrom(rows, books.size());
     } else {
         dynamic.InitRendererList();
-        dynamic.SetDataProvider({books.begin(), books.end()});
+        dynamic.SetDataProvider(std::vector<core::Any>(books.begin(), books.end()));
     }
     for (std::size_t i = 0; i < views.size(); ++i) {
         if (!views[i]) continue;

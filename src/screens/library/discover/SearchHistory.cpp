@@ -89,6 +89,7 @@ void SearchHistory::Layout() {
         return std::ranges::any_of(row->Owner().Children(), &engine::SceneObject::ActiveSelf);
     }));
     if (!active) rows = std::min(rows, hold);
+    if (empty) rows = std::max(rows, 1);  // the room for what it says then
     for (int i = 0; i < std::ssize(parents); ++i) parents[i]->Owner().SetActive(i < rows || active);
     height = min + CellSize * static_cast<float>(rows) + CellSpace * static_cast<float>(std::max(0, rows - 1));
     Box().SetSize(engine::Axis::Vertical, height);

@@ -7,12 +7,6 @@
 #include "services/books/BookLogic.h"
 #include "ui/effects/UIFadeIn.h"
 
-void ShowInCarousel(InfiniteLoopScroll& scroll, std::vector<core::Any> records) {
-    scroll.Lock = records.size() == 1;
-    scroll.Refresh(std::move(records));
-    for (std::size_t i = 1; scroll.Lock && i < scroll.items.size(); ++i) scroll.items[i]->Owner().SetActive(false);
-}
-
 void ItemBookInfiniteLoop::Refresh() {
     book = Source.Get<BookRef>();
     item->Refresh(book);

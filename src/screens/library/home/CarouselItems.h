@@ -6,7 +6,12 @@
 #include "ui/lists/InfiniteLoopScroll.h"
 
 // A single record stands still and alone, where the carousel would show it again on either side.
-void ShowInCarousel(InfiniteLoopScroll& scroll, std::vector<core::Any> records);
+template <class Record>
+void ShowInCarousel(InfiniteLoopScroll& scroll, const std::vector<Record>& records) {
+    scroll.Lock = records.size() == 1;
+    scroll.Refresh(std::vector<core::Any>(records.begin(), records.end()));
+    for (std::size_t i = 1; scroll.Lock && i < scroll.items.size(); ++i) scroll.items[i]->Owner().SetActive(false);
+}
 
 class ItemBookInfiniteLoop : public InfiniteLoopItem {
     CLASS_TYPE(ItemBookInfiniteLoop)

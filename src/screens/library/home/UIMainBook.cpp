@@ -55,7 +55,7 @@ void UIMainBook::Refresh() {
     if (const auto& characters = library.engagement(); characters.empty())
         HideArea(kCharacters);
     else
-        ShowInCarousel(*scroll_engagement, {characters.begin(), characters.end()});
+        ShowInCarousel(*scroll_engagement, characters);
     RefreshRows();
     PlaceByServer();
     FillView();
@@ -74,7 +74,7 @@ void UIMainBook::RefreshBanners() {
         return HideArea(kPoints);
     }
     count = static_cast<int>(banners.size());
-    ShowInCarousel(*scroll_banner, {banners.begin(), banners.end()});
+    ShowInCarousel(*scroll_banner, banners);
     ItemPoint::Show(item_points, pap_point, banners.size());
     OnValueChanged(0, {});
 }
