@@ -47,7 +47,7 @@ endfunction()
 
 # The rooms of the app mostly wait: there the time of the build counts for more.
 vorelle_headers(engine_headers "" <Precompiled.h>)
-vorelle_headers(app_headers "${VORELLE_APP_LEVEL}" <Precompiled.h>)
+vorelle_headers(app_headers "${VORELLE_APP_LEVEL}" <app/Precompiled.h>)
 
 # Most of a file's time goes to the templates of its headers. So the files of a folder are compiled together, in units
 # that are small enough to be compiled again in a few seconds. What a file keeps to itself must therefore have a name

@@ -1,4 +1,5 @@
-// What nearly every file of the app and of its tests includes anyway, compiled once. A file still names what it uses.
+// What nearly every file of the engine, the app and the tests includes anyway, compiled once. A file still names what
+// it uses.
 
 #include <fmt/core.h>
 
