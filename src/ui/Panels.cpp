@@ -16,6 +16,7 @@ void AddPanels(PanelTable& table) {
     AddHomePanels(table);
     AddStagePanels(table);
     AddStartPanels(table);
+    AddDevPanels(table);
 }
 
 void AddPopUps(PanelTable& table) {

@@ -12,5 +12,6 @@ void AddBookPanels(PanelTable& table);   // screens/library/book: into a book, a
 void AddHomePanels(PanelTable& table);   // screens/library/home/, discover/
 void AddStagePanels(PanelTable& table);  // story/stage/
 void AddStartPanels(PanelTable& table);  // screens/start/
+void AddDevPanels(PanelTable& table);    // preview/
 
 }  // namespace UI

@@ -1,0 +1,59 @@
+#include "preview/trials/HotFixTest2.h"
+
+#include <cstdio>
+
+#include "app/DL.h"
+#include "core/Any.h"
+#include "script/host/MethodRedirect.h"
+
+void Class1::Demo() { DL::Log("Demo"); }
+void Class1::Demo(int d) { DL::LogFormat("Demo: {0}", {d}); }
+void Class1::DemoStatic() { DL::Log("DemoStatic"); }
+
+HotFixTest2::HotFixTest2() {
+    PrintInfo();
+    DL::Log("\nPress any key to EXIT...");
+}
+
+void HotFixTest2::Foo() { DL::Log("Foo"); }
+void HotFixTest2::Foo(int d) { DL::LogFormat("Foo: {0}", {d}); }
+void HotFixTest2::FooStatic() { DL::Log("FooStatic"); }
+
+void HotFixTest2::PrintInfo() {
+    DL::Log("PrintInfo: ");
+    DL::Log(sizeof(void*) == 4 ? "Version x86 Release" : "Version x64 Release");
+}
+
+void HotFixTest2::Test() {
+    using Quelba::MethodRedirect;
+    const core::Type &target = Class1::StaticType(), &inject = StaticType();
+    Class1 demo;
+    int ten = 10;
+    void* const arguments[] = {&ten};
+
+    // The calls go the way of a script's, since only those can be redirected.
+    const auto step = [&](const char* title, const core::Member* method, const std::function<void()>& change) {
+        std::puts(title);
+        MethodRedirect::Call(*method, static_cast<core::Object*>(&demo), arguments, nullptr);
+        change();
+        MethodRedirect::Call(*method, static_cast<core::Object*>(&demo), arguments, nullptr);
+    };
+    const auto pause = [] {
+        DL::Log("");
+        std::puts("");
+    };
+
+    step("1. Replace Instance Method Class1.Demo()", target.Methods("Demo")[0],
+         [&] { MethodRedirect::WrapMethod(target, "Demo", inject, "Foo"); });
+    pause();
+    const core::Type* const oneInteger[] = {&core::TypeOf<int>()};
+    step("2. Replace Instance Overload of Method Class1.Demo(10)", target.Methods("Demo")[1],
+         [&] { MethodRedirect::ReplaceMethod(target, "Demo", inject, "Foo", oneInteger); });
+    pause();
+    step("3. Replace Static Method Class1.DemoStatic()", target.Methods("DemoStatic")[0],
+         [&] { MethodRedirect::ReplaceMethod(target, "DemoStatic", inject, "FooStatic"); });
+}
+
+CLASS_MEMBERS(Class1, core::Object, CONSTRUCTOR(), OVERLOAD(Demo, void()), OVERLOAD(Demo, void(int)), DemoStatic)
+CLASS_MEMBERS(HotFixTest2, core::Object, CONSTRUCTOR(), OVERLOAD(Foo, void()), OVERLOAD(Foo, void(int)), FooStatic,
+              PrintInfo, Test)
