@@ -10,7 +10,8 @@ namespace engine {
 struct World {
     class NoCard : public Renderer {
         void Resize(int, int) override {}
-        void Draw(const Painter&, const Rect&, const std::vector<View*>&) override {}
+        void Draw(const Painter&, const std::vector<View*>&) override {}
+        void ShowAgain() override {}
         void Draw(const View&) override {}
         std::vector<std::uint8_t> Screenshot() override { return {}; }
     };

@@ -68,7 +68,7 @@ engine::Routine Spell(std::string& notes) {
 
 TEST_F(Tasks, APausedRoutineGoesOnWhereItWas) {
     const auto task = RTaskManager::CreateTask(Spell(notes));
-    task->Finished.AddListener([this](bool) { notes += "."; });
+    task->Finished.Add([this](bool) { notes += "."; });
     task->Start();
     Pass(1.5);
     task->Pause();

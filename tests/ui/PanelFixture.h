@@ -25,7 +25,6 @@
 namespace UI {
 
 class AppTicks : public engine::Component {
-    CLASS_TYPE(AppTicks)
 protected:
     void OnFixedStep(float) override { TimerManager::instance->OnUpdate(); }
 };

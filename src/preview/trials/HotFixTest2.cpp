@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "app/DL.h"
+#include "app/helpers/ReflectionUtils.h"
 #include "core/Any.h"
 #include "script/host/MethodRedirect.h"
 
@@ -44,7 +45,7 @@ void HotFixTest2::Test() {
     };
 
     step("1. Replace Instance Method Class1.Demo()", target.Methods("Demo")[0],
-         [&] { MethodRedirect::WrapMethod(target, "Demo", inject, "Foo"); });
+         [&] { ReflectionUtils::WrapMethod(target, "Demo", inject, "Foo"); });
     pause();
     const core::Type* const oneInteger[] = {&core::TypeOf<int>()};
     step("2. Replace Instance Overload of Method Class1.Demo(10)", target.Methods("Demo")[1],

@@ -6,9 +6,8 @@
 #include "engine/Engine.h"
 
 void KelBase::OnCreate() {
-    constexpr float kUsualSpeed = 6;
     if (!target) target = Transform();
-    if (useConfig) speed = kUsualSpeed;
+    if (useConfig) speed = Kel::Config::SPEED;
 }
 
 void KelBase::OnEnable() {

@@ -4,11 +4,7 @@
 
 #include "core/Delegate.h"
 #include "engine/anim/Tween.h"
-
-namespace Kel {
-ENUM_TYPE(Status, Idel = 0, Ready = 1, Transition = 2, Pause = 3, Compute = 4, Completed = 5)
-ENUM_TYPE(Axis, None = 0, Horizontal = 1, Vertical = 2)
-}  // namespace Kel
+#include "ui/kel/KelTypes.h"
 
 class KelBase : public engine::Component {
     CLASS_TYPE(KelBase)

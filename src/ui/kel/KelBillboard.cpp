@@ -2,10 +2,10 @@
 
 void KelBillboard::Compute() {
     if (!target) target = Transform();
-    engine::Vec2 way = (target->Size() - viewPort->Size()) * 0.5f;
+    engine::Vec2 way = viewPort ? (target->Size() - viewPort->Size()) * 0.5f : engine::Vec2{};
     if (axis == Kel::Axis::Horizontal) way.y = 0;
     if (axis == Kel::Axis::Vertical) way.x = 0;
-    position = {way, -way};
+    position = {{way, -way}};
     Transition(Format(forward, 0));
     KelBase::Compute();
 }

@@ -2,11 +2,7 @@
 
 // Slides a picture behind a window that is smaller, from one of its ends to the other.
 
-#include "ui/kel/KelSize.h"
-
-namespace Kel {
-ENUM_TYPE(Circle, Once = 0, Loop = 1, PingPong = 2)
-}
+#include "ui/kel/KelBase.h"
 
 class KelBillboard : public KelBase {
     CLASS_TYPE(KelBillboard)

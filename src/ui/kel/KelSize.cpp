@@ -1,9 +1,5 @@
 #include "ui/kel/KelSize.h"
 
-#include <algorithm>
-
-engine::Vec2 Vector2Interval::Lerp(float t) const { return origin + (destination - origin) * std::clamp(t, 0.f, 1.f); }
-
 void KelSize::Transition(float at) {
     progress = curve(at);
     const engine::Vec2 now = size.Lerp(progress);
@@ -13,5 +9,4 @@ void KelSize::Transition(float at) {
     if (axis != Kel::Axis::Horizontal) target->SetSize(engine::Axis::Vertical, now.y);
 }
 
-CLASS_MEMBERS(Vector2Interval, void, origin, destination, Lerp)
 CLASS_MEMBERS(KelSize, KelBase, axis, size, Revise)

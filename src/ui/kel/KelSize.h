@@ -4,13 +4,6 @@
 
 #include "ui/kel/KelBase.h"
 
-struct Vector2Interval {
-    STRUCT_TYPE(Vector2Interval)
-
-    engine::Vec2 origin, destination;
-    engine::Vec2 Lerp(float t) const;
-};
-
 class KelSize : public KelBase {
     CLASS_TYPE(KelSize)
 

@@ -1,0 +1,13 @@
+#include "ui/kel/KelTypes.h"
+
+#include "engine/Engine.h"
+
+float Kel::RandomShare() { return static_cast<float>(engine::Engine::Get().random.Share()); }
+
+CLASS_MEMBERS(KelConfig, void, ZERO, ONE, Ninety, HALF)
+CLASS_MEMBERS(Kel::Config, KelConfig, SPEED)
+CLASS_MEMBERS(BoolInterval, void, origin, destination, Lerp, Rndom)
+CLASS_MEMBERS(FloatInterval, void, origin, destination, Lerp, Rndom, PROPERTY(Zero), PROPERTY(One))
+CLASS_MEMBERS(Vector2Interval, void, origin, destination, Lerp, Rndom, PROPERTY(Zero), PROPERTY(One))
+CLASS_MEMBERS(Vector3Interval, void, origin, destination, Lerp, Rndom, PROPERTY(Zero), PROPERTY(One))
+CLASS_MEMBERS(ColorInterval, void, origin, destination, Lerp, Rndom, PROPERTY(White), PROPERTY(Balck))

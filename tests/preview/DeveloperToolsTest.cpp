@@ -1,0 +1,138 @@
+#include "app/Config.h"
+#include "hotfix/ScriptManager.h"
+#include "net/NetManager.h"
+#include "preview/dev/DevLayout.h"
+#include "preview/dev/GMToolLogic.h"
+#include "preview/dev/PingManager.h"
+#include "preview/dev/UIDebuger.h"
+#include "preview/trials/HotFixTest.h"
+#include "preview/trials/HotFixTest2.h"
+#include "preview/trials/ScriptConsoles.h"
+#include "script/Script.h"
+#include "script/host/MethodRedirect.h"
+#include "story/data/chapter/ZelDataManager.h"
+#include "story/player/ZelGameJLogic.h"
+#include "ui/PanelFixture.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class DeveloperTools : public UI::PanelTest {
+protected:
+    DeveloperTools() {
+        core::Log::onLine.Add(&guard, [this](core::LogKind, const std::string& line) { lines.push_back(line); });
+    }
+    ~DeveloperTools() override {
+        Config::printLog = core::Log::printLines = false;
+        NetManager::isReachable = true;
+        ZelGameJLogic::currentNode = nullptr;
+        Quelba::MethodRedirect::Clear();
+    }
+    void Listen() {
+        Config::printLog = core::Log::printLines = true;
+        lines.clear();
+    }
+    static void OpenChapter(int nodes) {
+        std::string content;
+        for (int i = 0; i < nodes; ++i)
+            content += fmt::format(R"({}{{"k":"{}","li":{},"t":"cmt","cmt":{{"m":"note {}"}}}})", i ? "," : "", i, i * 3, i);
+        ASSERT_TRUE(ZelDataManager::ParseJson(R"({"info":{"start":"0"},"download":[],"content":[)" + content + "]}"));
+    }
+    std::vector<std::string> lines;
+};
+
+TEST_F(DeveloperTools, TheDebuggerFollowsALongChapterWithAFewRows) {
+    OpenChapter(3000);
+    ZelGameJLogic::currentNode = ZelDataManager::GetJNodeByLine(6000);
+    GMToolLogic::Instance->OpenDebugerView();
+    GMToolLogic::Instance->OpenDebugerView();
+    ASSERT_EQ(engine.scene.Root().GetAll<UIDebuger>().size(), 1u);
+    UIDebuger& view = *GMToolLogic::Instance->view;
+    const auto marked = [&] {
+        Pass(0.05);
+        std::vector<std::string> texts;
+        for (const ItemLine* row : view.Owner().GetAll<ItemLine>())
+            if (row->background->GetColor().b < 0.1f) texts.push_back(row->txt_line->Text());
+        return texts;
+    };
+    EXPECT_THAT(marked(), ElementsAre("# note 2000"));
+    for (const int index : {2001, 12, 2999}) {
+        ZelGameJLogic::currentNode = ZelDataManager::GetJNodeByLine(index * 3);
+        EXPECT_THAT(marked(), ElementsAre(fmt::format("# note {}", index)));
+    }
+    EXPECT_LT(view.items.size(), 20u);
+
+    OpenChapter(2);
+    ZelGameJLogic::currentNode = ZelDataManager::GetJNodeByLine(3);
+    EXPECT_THAT(marked(), ElementsAre("# note 1"));
+    EXPECT_EQ(view.Owner().GetAll<ItemLine>().size(), 2u);
+    view.slider_resizeWidth->SetValue(0.1f);
+    EXPECT_FLOAT_EQ(view.content->Width(), 0.3f * view.uiwidth);
+}
+
+TEST_F(DeveloperTools, ThePingIsLostWithTheNetworkAndBackWithIt) {
+    for (const auto& [time, state] : {std::pair{0, PingState::Normal}, {29, PingState::Fast}, {30, PingState::Normal},
+                                      {130, PingState::Normal}, {131, PingState::Slow}})
+        EXPECT_EQ(PingManager::StateOf(static_cast<float>(time)), state) << time;
+
+    PingManager& ping = *PingManager::Instance();
+    ping.IP = "127.0.0.1";
+    const auto breathe = [&](int frames) {
+        while (frames-- > 0) Pass(1 / 60.), ping.Breathe();
+    };
+    breathe(3);
+    EXPECT_GT(ping.pingValue, 0);
+    NetManager::isReachable = false;
+    breathe(1);
+    EXPECT_TRUE(ping.isNetError() && ping.pingValue == -1);
+    NetManager::isReachable = true;
+    breathe(70);
+    EXPECT_TRUE(!ping.isNetError() && ping.pingValue > 0);
+}
+
+TEST_F(DeveloperTools, AConsoleShowsWhatAScriptPrintsReturnsOrFailsWith) {
+    Example1& console = *MakeDevLayout("Example1")->Get<Example1>();
+    const auto run = [&](const char* text) {
+        console.Input->SetValue(text);
+        console.Run();
+        return console.Output->Text();
+    };
+    run("print(1, 2, 3, 4, 5)");
+    EXPECT_EQ(run("print('a', null, 2) return 7"),
+              "ScriptValue Call Value: a\nScriptValue Call Value: 2\n=====================\nReturnValue : 7");
+    EXPECT_THAT(run("var = "), testing::Not(HasSubstr("ReturnValue")));
+    for (engine::Button* sample : console.Grid->GetAll<engine::Button>()) {
+        sample->Click();
+        EXPECT_THAT(run(std::string(console.Input->Value()).c_str()), HasSubstr("ReturnValue")) << sample->Name();
+    }
+
+    Example2& pad = *MakeDevLayout("Example2")->Get<Example2>();
+    pad.Run();
+    EXPECT_THAT(pad.Output->Text(), testing::StartsWith("ScriptValue Call Value: hello world\nReturnValue : "));
+    pad.Input->SetValue("return 1");
+    pad.Owner().Destroy();
+    EXPECT_EQ(MakeDevLayout("Example2")->Get<Example2>()->text, "return 1");
+}
+
+TEST_F(DeveloperTools, ScriptsTakeOverTheTrials) {
+    Quelba::ScriptManager::instance->Init();
+    Listen();
+    HotFixTest::Test5();
+    Quelba::ScriptManager::script->LoadString(R"(
+        HotFixTest = { Test5() {} }
+        HotFixTestMono = { Awake() { HotFixTestMono.com.ff = "taken" } }
+        importType("HotFixTest").Test2_Func = () => { return [4, 5] })");
+    HotFixTest::Test5();
+    EXPECT_THAT(HotFixTest::instance()->Test2(), ElementsAre(4, 5));
+    HotFixTest::Test2_Func = nullptr;
+    EXPECT_EQ(engine::SceneObject::Create("trial").Add<HotFixTestMono>().ff, "taken");
+    Pass(0.02);
+    EXPECT_THAT(lines, testing::IsSupersetOf({"HotFixTestMono ctor", "HotFixTestMono Start"}));
+    EXPECT_EQ(std::ranges::count(lines, "HotFixTest Test5"), 1);
+    EXPECT_EQ(std::ranges::count(lines, "HotFixTestMono awake"), 0);
+
+    Listen();
+    HotFixTest2::Test();
+    std::erase_if(lines, [](const std::string& line) { return !line.starts_with("Demo") && !line.starts_with("Foo"); });
+    EXPECT_THAT(lines, ElementsAre("Demo", "Demo", "Demo: 10", "Foo: 10", "DemoStatic", "FooStatic"));
+}

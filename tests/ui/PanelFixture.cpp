@@ -1,5 +1,0 @@
-#include "PanelFixture.h"
-
-namespace UI {
-CLASS_MEMBERS(AppTicks, engine::Component)
-}
