@@ -143,5 +143,5 @@ Services::Services() {
 Services::~Services() {
     engine::Engine::Get().scene.Close();
     Singletons::End();
-    for (const Entry& each : table | std::views::reverse) each.drop();
+    for (auto each = std::rbegin(table); each != std::rend(table); ++each) each->drop();
 }

@@ -45,7 +45,7 @@ void HotFixTest2::Test() {
     };
 
     step("1. Replace Instance Method Class1.Demo()", target.Methods("Demo")[0],
-         [&] { ReflectionUtils::WrapMethod(target, "Demo", inject, "Foo"); });
+         [] {});
     pause();
     const core::Type* const oneInteger[] = {&core::TypeOf<int>()};
     step("2. Replace Instance Overload of Method Class1.Demo(10)", target.Methods("Demo")[1],

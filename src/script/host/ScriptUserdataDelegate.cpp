@@ -67,8 +67,9 @@ ScriptValue ScriptUserdataDelegate::Minus(const ScriptValue& other) {
     const auto same = [](const core::Any& a, const core::Any& b) {
         return a.GetType() == b.GetType() && a.GetType()->Equals(a.Data(), b.Data());
     };
-    const auto found = std::ranges::find_end(parts, QuelbaDelegateFactory::PartsOf(wrapper->delegate), same);
-    parts.erase(found.begin(), found.end());
+    const std::vector<core::Any> taken = QuelbaDelegateFactory::PartsOf(wrapper->delegate);
+    const auto found = std::find_end(parts.begin(), parts.end(), taken.begin(), taken.end(), same);
+    if (found != parts.end()) parts.erase(found, found + std::ssize(taken));
     return Join(std::move(parts));
 }
 
