@@ -623,6 +623,8 @@ constexpr Member DescribeConstructor() {
         [&]<std::size_t... I>(std::index_sequence<I...>) {
             if constexpr (IsObject<C>) {
                 *static_cast<Made*>(result) = std::make_shared<C>(Pass<A>(arguments[I])...);
+            } else if constexpr (std::is_aggregate_v<C>) {
+                *static_cast<Made*>(result) = C{Pass<A>(arguments[I])...};
             } else {
                 *static_cast<Made*>(result) = C(Pass<A>(arguments[I])...);
             }
