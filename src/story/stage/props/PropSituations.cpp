@@ -123,7 +123,7 @@ constexpr UI::Situation Prop(const char* name) {
     return {name, [] { Clear(), show(); }, UI::Situation::DrivenOnly};
 }
 
-using Phone = StagePhone::EPhoneType;
+using Kind = StagePhone::EPhoneType;
 
 const UI::Situations kPropSituations = {
     Prop<[] { Logic::ShowLetter(kLetter, 0, {}); }>("prop-letter"),
@@ -153,14 +153,14 @@ const UI::Situations kPropSituations = {
     Prop<[] { Logic::ShowPhoneNews({kTitle, kName, kTitle + kTitle, kWords, ""}, {}); }>("prop-news-long"),
     Prop<LongFeed>("prop-posts-long"),
     Prop<LongSocial>("prop-social-long"),
-    Prop<[] { Phone(Phone::Tel, "jonas", {{"mira", "Whose phone is this?"}}); }>("prop-call-self"),
-    Prop<[] { Phone(Phone::Tel, "teo", {{"mira", "Anyone who owes nothing.", true}}); }>("prop-call-thought"),
-    Prop<[] { Phone(Phone::Tel, "teo", {{"teo", "She has not slept. I can hear it from here.", true}}); }>(
+    Prop<[] { Phone(Kind::Tel, "jonas", {{"mira", "Whose phone is this?"}}); }>("prop-call-self"),
+    Prop<[] { Phone(Kind::Tel, "teo", {{"mira", "Anyone who owes nothing.", true}}); }>("prop-call-thought"),
+    Prop<[] { Phone(Kind::Tel, "teo", {{"teo", "She has not slept. I can hear it from here.", true}}); }>(
         "prop-call-other-thought"),
-    Prop<[] { Phone(Phone::Tel, kName, {{kName, kWords}}); }>("prop-call-long"),
-    Prop<[] { Phone(Phone::Tel, kName, {{"", kWords}}); }>("prop-call-narration-long"),
-    Prop<[] { Phone(Phone::Sms, kName, {{"", kTitle}, {"mira", kWords}, {"mira", kTitle, true}}); }>("prop-chat-long"),
-    Prop<[] { Phone(Phone::Twitter, kName, {{"mira", kWords}, {"", kTitle}, {"mira", kTitle}}); }>("prop-feed-long"),
+    Prop<[] { Phone(Kind::Tel, kName, {{kName, kWords}}); }>("prop-call-long"),
+    Prop<[] { Phone(Kind::Tel, kName, {{"", kWords}}); }>("prop-call-narration-long"),
+    Prop<[] { Phone(Kind::Sms, kName, {{"", kTitle}, {"mira", kWords}, {"mira", kTitle, true}}); }>("prop-chat-long"),
+    Prop<[] { Phone(Kind::Twitter, kName, {{"mira", kWords}, {"", kTitle}, {"mira", kTitle}}); }>("prop-feed-long"),
     Prop<[] {
         TextOnly({{"", "A bell, and the ferry comes out of the dark, going the way it always goes."},
                   {"bram", "Up or down?"},
