@@ -3,10 +3,12 @@
 #include <stdexcept>
 #include <utility>
 
+#include "app/SetConfig.h"
 #include "app/SystemLogic.h"
 #include "app/texts/LanguageLogic.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
+#include "engine/anim/Motion.h"
 #include "engine/ui/Canvas.h"
 #include "screens/library/home/UIMain.h"
 #include "screens/user/legal/CtrlUserAgreementAndPrivacyPolicy.h"
@@ -39,6 +41,7 @@ void UIManager::Init() {
     EventManager::AddStaticHandler({this, &UIManager::Hide_Ctrl}, {EEvent::UI_HideAfter});
     EventManager::AddStaticHandler({this, &UIManager::OnReceiveMessageBox}, {EEvent::MessageBox});
     EventManager::AddStaticHandler({this, &UIManager::OnReceiveNotice}, {EEvent::Notice});
+    engine::glidesWanted = [] { return engine::Engine::Get().settings.GetInt(SetConfig::Key_Effect) == 0; };
     InitUICtrl();
     Init_UIRoot();
     ScriptCall("InitPreLoad");

@@ -10,7 +10,7 @@ class OverflowView : public engine::ScrollView {
     CLASS_TYPE(OverflowView)
 
 public:
-    bool passesTaps = false;         // a tap on it still is one on the stage
+    bool passesTaps = false;  // a tap on it still is one on the stage
 
     // Becomes as high as its content, or as the room; shows the beginning.
     void Fit(float contentHeight, float room);

@@ -14,6 +14,7 @@ void OviNarrative::OnCreate() {
 
 void OviNarrative::Init() {
     _callback = {};
+    Owner().GetOrAdd<engine::Animator>().Stop();
     Owner().SetActive(false);
     engine::SetAlphaOf(Owner(), 0);
     branch->Init();
@@ -35,6 +36,7 @@ void OviNarrative::Fade(float alpha, std::string_view clip, core::Delegate<void(
 
 void OviNarrative::Show(core::Delegate<void()> callback) { Fade(1, "Show", std::move(callback)); }
 void OviNarrative::Hide(core::Delegate<void()> callback) { Fade(0, "Hide", std::move(callback)); }
+void OviNarrative::FadeInAgain() { Owner().GetOrAdd<engine::Animator>().Play("Show"); }
 void OviNarrative::AnimationCompleteEvent(const std::string&) { std::exchange(_callback, {})(); }
 
 void OviNarrative::ShowNarrative(const std::string& text, core::Delegate<void()> callback) {

@@ -26,7 +26,9 @@ void SwingTowardsSpeaker(ZelJDNode& node) {
     const std::string name = node.m_Character ? node.m_Character->Name() : "";
     const auto data = name.empty() ? nullptr : ZelGameCharacterLogic::GetCharacterDataByName(name);
     const ESide side = data && data->currentCharacter ? data->currentCharacter->left : ESide::Null;
-    ZelGameSceneLogic::Swing(side == ESide::Right ? ESwing::Right : side == ESide::Left ? ESwing::Left : ESwing::Midden);
+    ZelGameSceneLogic::Swing(side == ESide::Right  ? ESwing::Right
+                             : side == ESide::Left ? ESwing::Left
+                                                   : ESwing::Midden);
 }
 
 }  // namespace
@@ -144,9 +146,10 @@ void StageMain::PlayWithoutSpeaker(ZelJDNode& shown) {
     currentCharacter = nullptr;
     narrative->ReplaceFont();
     PlayNarrative(ZelGameJLogic::GetMessage(*node), node->delay(), {this, [this, node] {
-                      if (node->type() == ZelType::Branch) Open(*narrative->branch, *node, 1);
-                      EndLine();
-                  }});
+                                                                        if (node->type() == ZelType::Branch)
+                                                                            Open(*narrative->branch, *node, 1);
+                                                                        EndLine();
+                                                                    }});
 }
 
 void StageMain::PlayNarrative(const std::string& text, const std::string& delay, Callback callback) {
@@ -290,7 +293,7 @@ void StageMain::SetChapterFreeState(int, const EventArgs& args) {
 }
 
 CLASS_MEMBERS(StageMain, StageBase, completed, currentText, currentCharacter, m_CurrentBranch, m_CharacterTr,
-              ExitSelectMono, PlayZelNode, PlayNarrative, DelayWait, HideCharacter, HideNarrative, GetCurrentCharacter,
-              SetCurrentCharacter, GetCharacterListName, GetCharacterByName, GetCharacterAndCreateByName,
-              CreateCharacterByName, RemoveCharacterByName, SetCharacterPosByScreenHeight, ReplaceFont, RefreshUIFrame,
-              ChangeFrameColor, RefreshGameFont, SetChapterFreeState)
+              m_Characters, ExitSelectMono, PlayZelNode, PlayNarrative, DelayWait, HideCharacter, HideNarrative,
+              GetCurrentCharacter, SetCurrentCharacter, GetCharacterListName, GetCharacterByName,
+              GetCharacterAndCreateByName, CreateCharacterByName, RemoveCharacterByName, SetCharacterPosByScreenHeight,
+              ReplaceFont, RefreshUIFrame, ChangeFrameColor, RefreshGameFont, SetChapterFreeState)

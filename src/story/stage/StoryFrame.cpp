@@ -1,11 +1,12 @@
 #include "story/stage/StoryFrame.h"
 
+#include "app/helpers/Util.h"
 #include "core/Utf.h"
 #include "engine/Engine.h"
+#include "engine/anim/Motion.h"
 #include "engine/ui/Image.h"
 #include "story/stage/ShrinkText.h"
 #include "story/stage/StageBase.h"
-#include "app/helpers/Util.h"
 
 namespace {
 
@@ -71,7 +72,11 @@ void StoryFrame::RiseTo(float top) {
     const auto moveTo = [this](float y) { Transform().SetLocalPosition({Transform().LocalPosition().x, y}); };
     rising.Stop();
     // It glides only under the eyes of the reader.
-    if (from == to || !Owner().Active() || engine::AlphaOf(Owner()) < 1) return moveTo(to);
+    if (std::abs(from - to) < 1 || !Owner().Active() || engine::AlphaOf(Owner()) < 1) return moveTo(to);
+    if (!engine::Glides()) {
+        moveTo(to);
+        return FadeInAgain();
+    }
     rising = engine::ValueTo(Owner(), from, to, kRiseSeconds, moveTo, engine::Ease::Smooth);
 }
 

@@ -2,10 +2,9 @@
 
 #include <fmt/core.h>
 
-#include "engine/Engine.h"
-#include "ui/UIManager.h"
 #include "app/start/MainLogic.h"
 #include "core/Numbers.h"
+#include "engine/Engine.h"
 #include "engine/anim/Animator.h"
 #include "engine/ui/LayoutGroup.h"
 #include "net/account/PlayerLogic.h"
@@ -24,6 +23,7 @@
 #include "story/stage/ShrinkText.h"
 #include "story/stage/choices/Prices.h"
 #include "story/stage/choices/SelectBranchMono.h"
+#include "ui/UIManager.h"
 
 namespace {
 
@@ -37,6 +37,7 @@ void MirrorPicture(const engine::Component& part, float scale) { part.Transform(
 
 void OviBranchOptionWidget::Init(bool isImage) {
     m_IsImage = isImage;
+    animator = Get<engine::Animator>();
     m_TextNode->Owner().SetActive(!isImage);
     m_ImageNode->Owner().SetActive(isImage);
     if (isImage) Transform().SetSize(m_ImageNode->Size());
@@ -45,7 +46,8 @@ void OviBranchOptionWidget::Init(bool isImage) {
         button->onClick.ClearCode();
         button->onClick.Add(this, handler);
     };
-    for (const auto& button : {textButton, imageTextBtn, imageIconBtn}) listen(button, &OviBranchOptionWidget::OnClicked);
+    for (const auto& button : {textButton, imageTextBtn, imageIconBtn})
+        listen(button, &OviBranchOptionWidget::OnClicked);
     listen(Video().button, &OviBranchOptionWidget::OnClickVideoPlay);
     if (const auto button = Video().button; button && !button->Owner().Children().empty()) {
         engine::SceneObject& waiting = *button->Owner().Children().front();
@@ -142,7 +144,7 @@ void OviBranchOptionWidget::ShowAsImage(const ZelJDNode& node, bool paid, float 
 // Beside a video's button the price moves up onto the rim, and a lock stands before the text.
 float OviBranchOptionWidget::FitText() {
     constexpr float kLowest = 128, kAroundText = 36, kSide = 64, kAfterLock = 116, kTagSide = 32, kBeforeTag = 24;
-    constexpr float kTagOnRim = 0.62f;
+    constexpr float kTagOnRim = 0.62f, kBesideCount = 80;
     engine::Label& label = *(isPayDiamond ? textPayText : textFreeText);
     const bool locked = textVideoBtn && textVideoBtn->Owner().ActiveSelf();
     lockMark->SetActive(locked);
@@ -151,7 +153,7 @@ float OviBranchOptionWidget::FitText() {
     const float taken = locked ? -textVideoBtn->Transform().OffsetMin().x : kTagSide + priceTag->Width();
     const float tagScale = locked ? kTagOnRim : 1, tagHeight = locked ? 1 : 0.5f;
     priceTag->SetAnchors({1, tagHeight}, {1, tagHeight});
-    priceTag->SetAnchoredPosition({locked ? -taken - kBeforeTag / 2 : -kTagSide, locked ? -4.f : 0});
+    priceTag->SetAnchoredPosition({locked ? -kBesideCount : -kTagSide, 0});
     priceTag->SetLocalScale({tagScale, tagScale, 1});
     label.Transform().SetOffsetMin({locked ? kAfterLock : kSide, 0});
     label.Transform().SetOffsetMax({isPayDiamond ? -taken - kBeforeTag : -kSide, 0});
@@ -217,7 +219,7 @@ void OviBranchOptionWidget::ClickInvokeIndex() {
     clickAtOnce(index);
     const auto handOver = [this] {
         if (videoPlayOver) ZelGameJLogic::isNextByVideo = true;
-        Owner().SetActive(false);
+        if (!m_IsImage) Owner().SetActive(false);
         click(index);
     };
     if (m_IsImage) return handOver();
@@ -265,7 +267,8 @@ void OviBranchOptionWidget::SetVideoTime() {
     video.time->SetText(time);
     video.count->SetText(counted ? std::to_string(videos.viewTimes) : "");
     video.count->Owner().Parent()->SetActive(counted);
-    if (auto* plate = video.button->Get<engine::Image>()) plate->SetSprite(beginDownVideoTime ? waitADSprite : adSprite);
+    if (auto* plate = video.button->Get<engine::Image>())
+        plate->SetSprite(beginDownVideoTime ? waitADSprite : adSprite);
 }
 
 void OviBranchOptionWidget::OnFrame(float dt) {
@@ -294,7 +297,7 @@ void OviBranchOptionWidget::VideoPlayOver() {
 // --- Coming and going
 
 void OviBranchOptionWidget::PlayAnimation(const std::string& name) {
-    if (auto* animator = Get<engine::Animator>()) animator->Play(name);
+    if (animator) animator->Play(name);
 }
 
 void OviBranchOptionWidget::ShowPlayAnimation() {
@@ -314,7 +317,8 @@ void OviBranchOptionWidget::InvokeHideNormalPlayAnimation(int num, int currentCh
     // The picked one stays to the end, so that it is seen which it was.
     After(picked ? times.branchOptionHideDelay : delay, [this] { PlayAnimation("Hide_Nomal"); });
     if (picked) return;
-    engine::ValueTo(Owner(), 1, kPassedOver, kHideSeconds, [this](float alpha) { engine::SetAlphaOf(m_TextNode->Owner(), alpha); });
+    engine::ValueTo(Owner(), 1, kPassedOver, kHideSeconds,
+                    [this](float alpha) { engine::SetAlphaOf(m_TextNode->Owner(), alpha); });
     After(delay + kHideAfterPickSeconds, [this] { Owner().SetActive(false); });
 }
 
@@ -348,10 +352,11 @@ void OviBranch::ClearOptions(float time) {
         if (button) button->Owner().Destroy();
 }
 
-CLASS_MEMBERS(OviBranchOptionWidget, HotFix::ScriptComponentBase, selectColor, defaultWidth, videoDebug, clickAtOnce,
-              click, index, currentKey, message, m_IsImage, isPayDiamond, payDiamond, m_Speed, touchLock,
-              isWaittingCallBack, showVideo, videoPlayOver, Init, SetOptionsWidget, ChangeFrameColor, ChangeFont,
-              OnClicked, ExecClicked, CheckUserPayStateOver, CheckBuyStateSuccess, ClickInvokeIndex, SetVideoState,
-              SetVideoTime, OnClickVideoPlay, VideoPlayOver, ShowPlayAnimation, ShowPlayComplate,
-              InvokeHideNormalPlayAnimation, InvokeHidePlayAnimation, PlayAnimation)
+CLASS_MEMBERS(OviBranchOptionWidget, HotFix::ScriptComponentBase, animator, selectColor, defaultWidth, videoDebug,
+              waitADSprite, adSprite, beginDownVideoTime, videoTimer, m_playNormalHide, clickAtOnce, click, index,
+              currentKey, message, m_IsImage, isPayDiamond, payDiamond, m_Speed, touchLock, isWaittingCallBack,
+              showVideo, videoPlayOver, Init, SetOptionsWidget, ChangeFrameColor, ChangeFont, OnClicked, ExecClicked,
+              CheckUserPayStateOver, CheckBuyStateSuccess, ClickInvokeIndex, SetVideoState, SetVideoTime,
+              OnClickVideoPlay, VideoPlayOver, ShowPlayAnimation, ShowPlayComplate, InvokeHideNormalPlayAnimation,
+              InvokeHidePlayAnimation, PlayAnimation)
 CLASS_MEMBERS(OviBranch, engine::Component, parents, optionTemplate, select, options, HideOptions, UnLock, ClearOptions)

@@ -9,6 +9,7 @@
 #include <string>
 
 #include "app/EventManager.h"
+#include "engine/anim/Animator.h"
 #include "engine/ui/Controls.h"
 #include "engine/ui/Label.h"
 #include "hotfix/ScriptComponentBase.h"
@@ -29,6 +30,7 @@ class OviBranchOptionWidget : public HotFix::ScriptComponentBase {
                  (engine::Ref<engine::Button>, textButton, textVideoBtn, imageIconBtn, imageTextBtn, imageVideoBtn))
 
 public:
+    engine::Ref<engine::Animator> animator;
     engine::Color selectColor;  // of the text of an option that was bought before
     float defaultWidth = 858;   // for which the click effects are made
     bool videoDebug = true;     // off: no video is ever offered

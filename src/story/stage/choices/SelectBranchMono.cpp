@@ -7,16 +7,17 @@
 #include "app/helpers/Util.h"
 #include "core/Numbers.h"
 #include "core/Utf.h"
+#include "engine/anim/Animator.h"
 #include "sdk/StatisticsSDK.h"
 #include "story/data/chapter/ZelJDNode.h"
+#include "story/data/fonts/GameFontProfile.h"
 #include "story/player/GameLogic.h"
+#include "story/player/ZelGameFontLogic.h"
 #include "story/player/ZelGameJLogic.h"
 #include "story/player/ZelGameScriptLogic.h"
-#include "story/stage/StoryFrame.h"
-#include "story/stage/ShrinkText.h"
-#include "story/player/ZelGameFontLogic.h"
 #include "story/player/ui/ZelGameUILogic.h"
-#include "story/data/fonts/GameFontProfile.h"
+#include "story/stage/ShrinkText.h"
+#include "story/stage/StoryFrame.h"
 #include "story/stage/background/effects/EffectCountTime.h"
 #include "story/stage/choices/OviBranchOptionWidget.h"
 
@@ -95,9 +96,13 @@ void SelectBranchMono::ExecSelectIndex(int index) {
     if (index < 0 || index >= std::ssize(options)) return;
     StopCountdown();
     EventManager::SendEvent(EEvent::Stage_Chapters_ShowFreeActivity, {false});
-    for (const auto& child : Owner().Children()) child->SetActive(false);
+    TakeButtonsAway(index);
     Report(index);
     ZelGameJLogic::RunActionByKey(std::string(options[static_cast<std::size_t>(index)]->key));
+}
+
+void SelectBranchMono::TakeButtonsAway(int) {
+    for (const auto& child : Owner().Children()) child->SetActive(false);
 }
 
 void SelectBranchMono::Report(int index) {
@@ -215,8 +220,29 @@ void ImageSelectBranchMono::Init() {
     Owner().SetActive(false);
 }
 
+// The story goes on at once; the cards fade over its next line, the picked one last.
+void ImageSelectBranchMono::TakeButtonsAway(int picked) {
+    constexpr float kCardsLeave = 0.3f;
+    wasPicked = true;
+    for (const auto& button : m_BranchOptions)
+        if (button) button->PlayAnimation(button->index == picked ? "Picked" : "Hide");
+    Owner().GetOrAdd<engine::Animator>().Play("Leave");
+    leaving = After(kCardsLeave, [this] { Owner().SetActive(false); });
+}
+
+void ImageSelectBranchMono::Hide(Callback action) {
+    if (!std::exchange(wasPicked, false)) return SelectBranchMono::Hide(std::move(action));
+    defaultSelectIndex = -1;
+    StopCountTimeFinish();
+    ClearOptions();
+    action();
+}
+
 void ImageSelectBranchMono::ShowNodeBranchSelect(ZelJDNode& node, float scale) {
+    Stop(leaving);
+    wasPicked = false;
     Show();
+    Owner().GetOrAdd<engine::Animator>().Play("Arrive");
     SelectBranchMono::ShowNodeBranchSelect(node, 1);
     ClearOptions();
     const std::size_t count = options.size();
@@ -251,7 +277,6 @@ void ImageSelectBranchMono::ShowQuestion(const std::string& text, const engine::
     box.Transform().SetAnchoredPosition({0, foot});
     if (const auto& style = ZelGameUILogic::currentUIFrameData)
         style->Apply(UIFrameData::UIFramePos::Narrative, box.Get<engine::Image>());
-    box.SetActive(true);
 }
 
 CLASS_MEMBERS(SelectBranchMono, engine::Component, itemModel, countEffect, options, defaultSelectIndex, m_PayDiamond,

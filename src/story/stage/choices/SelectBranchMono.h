@@ -56,6 +56,7 @@ public:
 
 protected:
     void OnFrame(float dt) override;
+    virtual void TakeButtonsAway(int picked);
     std::vector<engine::Ref<OviBranchOptionWidget>> m_BranchOptions;  // the buttons in use
 
 private:
@@ -90,7 +91,14 @@ public:
     static bool HasPlacesFor(std::size_t count) { return count >= 2 && count <= 4; }
     void Init() override;
     void ShowNodeBranchSelect(ZelJDNode& node, float scale) override;
+    void Hide(Callback action) override;
+
+protected:
+    void TakeButtonsAway(int picked) override;
 
 private:
     void ShowQuestion(const std::string& text, const engine::SceneObject& group);
+
+    bool wasPicked = false;
+    engine::RoutineId leaving = 0;
 };

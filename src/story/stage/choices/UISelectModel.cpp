@@ -4,9 +4,10 @@
 
 #include "app/DL.h"
 #include "app/audio/AudioManager.h"
-#include "core/Utf.h"
 #include "app/start/MainLogic.h"
-#include "engine/anim/Animator.h"
+#include "core/Utf.h"
+#include "engine/anim/Motion.h"
+#include "engine/ui/Flattened.h"
 #include "net/account/PlayerLogic.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/chapter/ZelJDNode.h"
@@ -50,6 +51,7 @@ OviCharacterArt* ItemModel::CreateModel() {
     engine::SceneObject& object = engine::SceneObject::Create("Model", &Owner());
     object.Transform().SetLocalScale(scale);
     object.Transform().SetLocalPosition(position);
+    object.Add<engine::Flattened>();
     return &object.Add<OviCharacterArt>();
 }
 
@@ -66,7 +68,8 @@ bool UISelectModel::Init() {
     s_DefaultIntroduce = txt_introduce->Text();
     flasheffect->SetActive(false);
     scroll->onValueChanged = {this, &UISelectModel::OnScrollValueChanged};
-    Owner().GetOrAdd<engine::Animator>().onEnd.Add(this, &UISelectModel::AnimationCompleteEvent);
+    animator = Owner().GetOrAdd<engine::Animator>();
+    animator->onEnd.Add(this, &UISelectModel::AnimationCompleteEvent);
     EventManager::AddStaticHandler({this, &UISelectModel::CheckUserPayStateOver}, {EEvent::CheckUserPayState});
     return UIBase::Init();
 }
@@ -87,7 +90,7 @@ void UISelectModel::RefreshUI(const std::string& character, const std::string& s
     m_SelectModelDataList = list;
     std::erase_if(m_SelectModelDataList, [](const auto& look) { return !look || !look->character; });
     m_character_count = static_cast<int>(m_SelectModelDataList.size());
-    scroll->Refresh({m_SelectModelDataList.begin(), m_SelectModelDataList.end()});
+    scroll->Refresh(std::vector<core::Any>(m_SelectModelDataList.begin(), m_SelectModelDataList.end()));
     OnDefault();
     OnScrollValueChanged(0);
 }
@@ -131,31 +134,33 @@ void UISelectModel::UpdateIntroduce() {
 
 // --- Looking around
 
-void UISelectModel::OnClick_Left() {
-    if (Busy()) return;
-    AudioManager::PlayButton1();
-    scroll->Front();
-}
+void UISelectModel::OnClick_Left() { Turn(&InfiniteLoopScroll::Front); }
+void UISelectModel::OnClick_Right() { Turn(&InfiniteLoopScroll::Back); }
 
-void UISelectModel::OnClick_Right() {
+void UISelectModel::Turn(void (InfiniteLoopScroll::*step)()) {
+    constexpr float kGliding = 2, kAtOnce = 1000, kFadeSeconds = 0.3f;
     if (Busy()) return;
     AudioManager::PlayButton1();
-    scroll->Back();
+    scroll->alignRatio = engine::Glides() ? kGliding : kAtOnce;
+    (*scroll.*step)();
+    if (engine::Glides()) return;
+    engine::SetAlphaOf(scroll->Owner(), 0);
+    engine::FadeTo(scroll->Owner(), 1, kFadeSeconds);
 }
 
 void UISelectModel::OnClick_Show_View() {
-    if (Busy()) return;
+    if (Busy() || introduce_state) return;
     introduce_state = true;
     view->SetActive(true);
     btn_show_view->Owner().SetActive(false);
-    Owner().GetOrAdd<engine::Animator>().Play(kUnfold);
+    animator->Play(kUnfold);
 }
 
 void UISelectModel::OnClick_Hide_View() {
     if (Busy() || !introduce_state) return;
     introduce_state = false;
     btn_show_view->Owner().SetActive(true);
-    Owner().GetOrAdd<engine::Animator>().Play(kFold);
+    animator->Play(kFold);
 }
 
 void UISelectModel::AnimationCompleteEvent(const std::string& name) {
@@ -263,7 +268,7 @@ void UISelectModel::HideConfirm() {
 }
 
 CLASS_MEMBERS(ItemModel, InfiniteLoopItem, character, data, model, scale, position, CreateModel, RefreshModel)
-CLASS_MEMBERS(UISelectModel, UIBase, s_DefaultIntroduce, m_character, m_style, m_part, m_SelectModelDataList,
+CLASS_MEMBERS(UISelectModel, UIBase, animator, s_DefaultIntroduce, m_character, m_style, m_part, m_SelectModelDataList,
               m_CurrentSelectData, m_character_count, m_character_index, introduce_state, isWaittingCallBack,
               m_IsPlayConfirm, RefreshUI, OnDefault, OnScrollValueChanged, UpdateIntroduce, OnClick_Left, OnClick_Right,
               OnClick_Show_View, OnClick_Hide_View, AnimationCompleteEvent, OnClick_Buy, CheckUserPayStateOver,

@@ -3,6 +3,7 @@
 // The outfit chooser: a carousel of looks for one character, some with a price. Paying has the order of an option's
 // (OviBranchOptionWidget.h); from the tap on the button until it is settled, the carousel stands still.
 
+#include "engine/anim/Animator.h"
 #include "engine/ui/Controls.h"
 #include "engine/ui/Label.h"
 #include "story/player/ui/ZelGameCommandLogic.h"
@@ -37,6 +38,7 @@ public:
     using Looks = std::vector<std::shared_ptr<SelectModelData>>;
 
     static inline std::string s_DefaultIntroduce;  // the layout's, for a look without a description
+    engine::Ref<engine::Animator> animator;
     std::string m_character, m_style, m_part;
     Looks m_SelectModelDataList;
     std::shared_ptr<SelectModelData> m_CurrentSelectData;  // in the middle
@@ -72,6 +74,7 @@ protected:
 private:
     bool Busy() const { return isWaittingCallBack || m_IsPlayConfirm || chosen; }
     void LockWhileBusy();
+    void Turn(void (InfiniteLoopScroll::*step)());
     int PriceDue() const;  // 0 for a look that is free or owned
 
     bool chosen = false;

@@ -1,7 +1,5 @@
 #include "story/stage/hud/UIClick.h"
 
-#include "engine/Engine.h"
-#include "engine/anim/Animator.h"
 #include "story/stage/hud/UIFrameFront.h"
 #include "ui/UIManager.h"
 
@@ -21,9 +19,6 @@ void UIClick::ShowTips() {
     DisplaySort();
     effect_tips->SetActive(true);
     tips_state = false;
-    if (engine::Engine::Get().settings.GetInt("Key_Effect") == 0) return;
-    for (engine::Animator* animator : effect_tips->GetAll<engine::Animator>())
-        if (const engine::Clip* clip = animator->Find(animator->Current()); clip && clip->loop) animator->Stop();
 }
 
 CLASS_MEMBERS(UIClick, IdlePanel, ReStart, ShowTips)

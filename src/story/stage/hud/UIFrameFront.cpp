@@ -26,6 +26,7 @@ std::string OpenBookName() {
 }  // namespace
 
 bool UIFrameFront::Init() {
+    animator = Get<engine::Animator>();
     panelType = UI::PanelType::Window;
     speedInput->Owner().SetActive(Config::printLog);
     view_debuger->SetActive(false);
@@ -64,7 +65,6 @@ void UIFrameFront::SlideBar(bool in) {
     view_touch->SetActive(!in);
     view_down_touch->SetActive(!in);
     if (std::exchange(barIsIn, in) == in) return;
-    auto* const animator = Get<engine::Animator>();
     if (!animator) return view_panel->SetActive(in);
     animator->Play(in ? "Panel_show" : "Panel_hide");
 }
@@ -139,7 +139,7 @@ void UIFrameFront::OnClickHistory() {
     UI::UIManager::instance->OpenPanel(UI::EUIPanel::UIHistoryBack);
 }
 
-CLASS_MEMBERS(UIFrameFront, IdlePanel, ShowTopPanel, HideTopPanel, ShowDiamond, HideDiamond, OnAutoPlayChange,
+CLASS_MEMBERS(UIFrameFront, IdlePanel, animator, ShowTopPanel, HideTopPanel, ShowDiamond, HideDiamond, OnAutoPlayChange,
               OnClickRetHome, OnClickShowSet, OnClickHistory, OnClickShowTop)
 
 namespace UI {

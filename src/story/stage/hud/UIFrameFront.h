@@ -3,6 +3,7 @@
 // The reading bar: home, the book's name, the diamonds, auto-play, history and settings. It leaves after a few seconds,
 // and comes back at a touch on the upper or lower edge, or when the reader does nothing.
 
+#include "engine/anim/Animator.h"
 #include "engine/ui/Controls.h"
 #include "engine/ui/InputField.h"
 #include "engine/ui/Label.h"
@@ -20,6 +21,8 @@ class UIFrameFront : public IdlePanel {
                  (engine::Ref<UISuspensionWindow>, entry_debuger))
 
 public:
+    engine::Ref<engine::Animator> animator;  // without one, the bar is switched on and off
+
     bool Init() override;
     void UpdateUI() override;
 

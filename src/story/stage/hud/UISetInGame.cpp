@@ -1,5 +1,6 @@
 #include "story/stage/hud/UISetInGame.h"
 
+#include "app/SetConfig.h"
 #include "app/audio/AudioHelper.h"
 #include "app/audio/AudioManager.h"
 #include "engine/Engine.h"
@@ -9,7 +10,6 @@
 
 namespace {
 constexpr float kUnmutedVolume = 0.1f;
-constexpr const char* kEffectsOff = "Key_Effect";
 }  // namespace
 
 bool UISetInGame::Init() {
@@ -39,7 +39,7 @@ void UISetInGame::Show() {
     slider_sound->SetValueSilently(AudioManager::SoundValume);
     go_music->SetActive(ban_music = AudioManager::MusicValume == 0);
     go_sound->SetActive(ban_sound = AudioManager::SoundValume == 0);
-    effectToggle->SetOnAtOnce(engine::Engine::Get().settings.GetInt(kEffectsOff) == 0);
+    effectToggle->SetOnAtOnce(engine::Engine::Get().settings.GetInt(SetConfig::Key_Effect) == 0);
     InitFontData();
 }
 
@@ -73,7 +73,7 @@ void UISetInGame::OnClickSound() { slider_sound->SetValue(ban_sound ? kUnmutedVo
 
 void UISetInGame::OnToggleChangedEffect(bool isOn) {
     const int off = isOn ? 0 : 1;
-    engine::Engine::Get().settings.SetInt(kEffectsOff, off);
+    engine::Engine::Get().settings.SetInt(SetConfig::Key_Effect, off);
     EventManager::SendEvent(EEvent::Notice_Effect, {off});
 }
 
@@ -117,7 +117,8 @@ void UISetInGame::FontSpeedNormalToggle(bool isOn) {
 // A font that this app does not know is previewed as the first one.
 void UISetInGame::ChangeFont() {
     ZelGameFontLogic::tempFontIndex = currentFontIndex;
-    ZelGameFontLogic::m_TempFontData = ZelGameFontLogic::GetFontDataByIndex(std::max(0, currentFontIndex));
+    m_CurrentFontData = ZelGameFontLogic::GetFontDataByIndex(std::max(0, currentFontIndex));
+    ZelGameFontLogic::m_TempFontData = m_CurrentFontData;
 }
 
 void UISetInGame::ChangeFontLineSpace() {
@@ -147,7 +148,7 @@ void UIChangeFont::OnClickCancel() {
 }
 
 CLASS_MEMBERS(UISetInGame, UIBase, ban_music, ban_sound, currentFontIndex, currentLineSpace, currentFontSpeed,
-              SoundToggleChage, FontToggleChage, OnValueChangedMusic, OnValueChangedSound, OnClickMusic, OnClickSound,
-              OnToggleChangedEffect, InitFontData, OnFontChange, LineSpaceNormalToggleChage, FontSpeedNormalToggle,
-              ChangeFont, ChangeFontLineSpace, ChangeFontSpeed, ChangeExampleText)
+              m_CurrentFontData, text, SoundToggleChage, FontToggleChage, OnValueChangedMusic, OnValueChangedSound,
+              OnClickMusic, OnClickSound, OnToggleChangedEffect, InitFontData, OnFontChange, LineSpaceNormalToggleChage,
+              FontSpeedNormalToggle, ChangeFont, ChangeFontLineSpace, ChangeFontSpeed, ChangeExampleText)
 CLASS_MEMBERS(UIChangeFont, UIBase, OnClickOK, OnClickCancel)

@@ -9,6 +9,8 @@
 #include "ui/UIBase.h"
 #include "ui/touch/SliderToggle.h"
 
+class FontData;
+
 class UISetInGame : public UIBase {
     CLASS_TYPE(UISetInGame)
     CLASS_FIELDS((engine::Ref<engine::SceneObject>, go_music, go_sound, fontPanel, soundPanel, fontToggleParent),
@@ -23,6 +25,8 @@ public:
     bool ban_music = false, ban_sound = false;  // muted
     int currentFontIndex = 0;
     int currentLineSpace = 0, currentFontSpeed = 0;  // 1: narrow, slow
+    std::shared_ptr<FontData> m_CurrentFontData;
+    std::string text;  // of the example
 
     bool Init() override;
     void Show() override;
@@ -49,7 +53,6 @@ public:
 
 private:
     void AddFontCards();
-    std::string text;  // of the example
 };
 
 class UIChangeFont : public UIBase {
