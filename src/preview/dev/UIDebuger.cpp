@@ -40,10 +40,9 @@ std::string UIDebuger::TextOf(ZelJDNode& node) {
         default: {
             std::string text = "Logic:";
             for (const SCodeRef& statement : node.codeList) {
-                text += " " + statement->name + "(";
-                for (const core::Json& each : statement->param)
-                    text += (&each == &statement->param.front() ? "" : ", ") + each.ToText();
-                text += ")";
+                text += " " + statement->name + (statement->isFunc ? "" : " " + statement->sign);
+                for (const core::Json& each : statement->param) text += " " + each.ToText();
+                text += ";";
             }
             return text;
         }
