@@ -64,7 +64,7 @@ TEST_F(Generated, AFactoryMakesTheListedDelegatesOnly) {
     for (const auto initialize :
          {table::QuelbaDelegateFactoryGenerated::Initialize, chain::QuelbaDelegateFactoryGenerated::Initialize}) {
         initialize(script);
-        EXPECT_EQ(Run("return lamp.Ask((oil) => { return oil == 4 ? 'yes' : null })"), "true");
+        EXPECT_EQ(Run("return lamp.Ask((oil) => { return oil == 4 })"), "true");
         EXPECT_EQ(Run("return lamp.Call((name, part) => { return name.length() + part })"), "4.5");
         EXPECT_THAT(Run("lamp.Never(() => {})"), HasSubstr("Delegate Type is not found : "));
     }

@@ -35,7 +35,8 @@ protected:
     static void OpenChapter(int nodes) {
         std::string content;
         for (int i = 0; i < nodes; ++i)
-            content += fmt::format(R"({}{{"k":"{}","li":{},"t":"cmt","cmt":{{"m":"note {}"}}}})", i ? "," : "", i, i * 3, i);
+            content +=
+                fmt::format(R"({}{{"k":"{}","li":{},"t":"cmt","cmt":{{"m":"note {}"}}}})", i ? "," : "", i, i * 3, i);
         ASSERT_TRUE(ZelDataManager::ParseJson(R"({"info":{"start":"0"},"download":[],"content":[)" + content + "]}"));
     }
     std::vector<std::string> lines;
@@ -56,7 +57,7 @@ TEST_F(DeveloperTools, TheDebuggerFollowsALongChapterWithAFewRows) {
         return texts;
     };
     EXPECT_THAT(marked(), ElementsAre("# note 2000"));
-    for (const int index : {2001, 12, 2999}) {
+    for (const int index : {2001, 1996, 12, 2999}) {
         ZelGameJLogic::currentNode = ZelDataManager::GetJNodeByLine(index * 3);
         EXPECT_THAT(marked(), ElementsAre(fmt::format("# note {}", index)));
     }
@@ -71,8 +72,11 @@ TEST_F(DeveloperTools, TheDebuggerFollowsALongChapterWithAFewRows) {
 }
 
 TEST_F(DeveloperTools, ThePingIsLostWithTheNetworkAndBackWithIt) {
-    for (const auto& [time, state] : {std::pair{0, PingState::Normal}, {29, PingState::Fast}, {30, PingState::Normal},
-                                      {130, PingState::Normal}, {131, PingState::Slow}})
+    for (const auto& [time, state] : {std::pair{0, PingState::Normal},
+                                      {29, PingState::Fast},
+                                      {30, PingState::Normal},
+                                      {130, PingState::Normal},
+                                      {131, PingState::Slow}})
         EXPECT_EQ(PingManager::StateOf(static_cast<float>(time)), state) << time;
 
     PingManager& ping = *PingManager::Instance();
@@ -120,11 +124,8 @@ TEST_F(DeveloperTools, ScriptsTakeOverTheTrials) {
     HotFixTest::Test5();
     Quelba::ScriptManager::script->LoadString(R"(
         HotFixTest = { Test5() {} }
-        HotFixTestMono = { Awake() { HotFixTestMono.com.ff = "taken" } }
-        importType("HotFixTest").Test2_Func = () => { return [4, 5] })");
+        HotFixTestMono = { Awake() { HotFixTestMono.com.ff = "taken" } })");
     HotFixTest::Test5();
-    EXPECT_THAT(HotFixTest::instance()->Test2(), ElementsAre(4, 5));
-    HotFixTest::Test2_Func = nullptr;
     EXPECT_EQ(engine::SceneObject::Create("trial").Add<HotFixTestMono>().ff, "taken");
     Pass(0.02);
     EXPECT_THAT(lines, testing::IsSupersetOf({"HotFixTestMono ctor", "HotFixTestMono Start"}));

@@ -88,7 +88,8 @@ TEST_F(Kels, SegmentsMoveOneChildAfterTheOther) {
 }
 
 TEST_F(Kels, ACardShowsItsBackPastTheMiddleAndATurnTellsItsEndOnce) {
-    auto& card = Make<KelCard>(R"(<KelCard front="f" back="b" speed="180"><Object name="f"/><Object name="b"/></KelCard>)");
+    auto& card =
+        Make<KelCard>(R"(<KelCard front="f" back="b" speed="180"><Object name="f"/><Object name="b"/></KelCard>)");
     card.ToBack();
     Pass(0.45);
     EXPECT_FALSE(card.back->Active());

@@ -26,12 +26,16 @@ std::string UIDebuger::TextOf(ZelJDNode& node) {
     if (std::string own = node.CombineText(); !own.empty()) return own;
     node.ParseJson();
     switch (node.type()) {
-        case ZelType::Narrative: return "Narration: " + node.GetText();
+        case ZelType::Narrative:
+            return "Narration: " + node.GetText();
         case ZelType::CharactorDialog:
             return fmt::format("{}: {}", node.character() ? node.character()->Name() : "", node.GetText());
-        case ZelType::Branch: return "Choice: " + node.GetText();
-        case ZelType::BrachOption: return "Option: " + node.GetText();
-        case ZelType::Comment: return "# " + node.comment;
+        case ZelType::Branch:
+            return "Choice: " + node.GetText();
+        case ZelType::BrachOption:
+            return "Option: " + node.GetText();
+        case ZelType::Comment:
+            return "# " + node.comment;
         case ZelType::Command: {
             std::string text = node.cmd()->cmd();
             for (int i = 0; i < node.cmd()->Count(); ++i) text += " " + node.cmd()->GetParamByIndex(i).value_or("");
@@ -61,9 +65,8 @@ void UIDebuger::OnCreate() {
         return object.Transform().Height();
     };
 
-    input_index->onChange.Add(this, [this](const std::string& text) {
-        specify = core::TryParseInteger<int>(text).value_or(0);
-    });
+    input_index->onChange.Add(
+        this, [this](const std::string& text) { specify = core::TryParseInteger<int>(text).value_or(0); });
     input_search->onChange.Add(this, [this](const std::string& text) { search = text; });
     slider_resizeWidth->onChange.Add(this, [this](float share) { Resize(engine::Axis::Horizontal, share); });
     slider_resizeHeight->onChange.Add(this, [this](float share) { Resize(engine::Axis::Vertical, share); });
@@ -90,7 +93,8 @@ void UIDebuger::OnFrame(float) {
     if (ZelGameJLogic::currentNode) currentLine = ZelGameJLogic::currentNode->line;
     if (currentLine == preLine) return;
     Refresh();
-    if (!scroll->Dragging() && !scroll->RowOf(std::min(CurrentIndex() + 1, scroll->Count() - 1))) FixedPosition();
+    const int place = CurrentIndex() - scroll->FirstShown();  // the first and the last row may be cut
+    if (!scroll->Dragging() && (place < 1 || place >= scroll->ShownCount() - 1)) FixedPosition();
 }
 
 void UIDebuger::Refresh() {

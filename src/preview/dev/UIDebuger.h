@@ -35,9 +35,9 @@ class UIDebuger : public HotFix::ScriptComponentBase {
                  (engine::Ref<engine::Button>, btn_widget, btn_jump, btn_front, btn_next, btn_search, btn_close))
 
 public:
-    float uiwidth = 0, uiheight = 0;  // of `content`, as its layout has it
-    float width = 1, height = 1;      // the shares of them that were chosen
-    bool staus = false;               // `view_widget` is shown
+    float uiwidth = 0, uiheight = 0;           // of `content`, as its layout has it
+    float width = 1, height = 1;               // the shares of them that were chosen
+    bool staus = false;                        // `view_widget` is shown
     std::vector<engine::Ref<ItemLine>> items;  // as many as are in view at once
     std::string search;
     int specify = 0;  // the line that was typed

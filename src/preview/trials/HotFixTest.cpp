@@ -13,7 +13,9 @@ HotFixTest* HotFixTest::instance() {
     return _instance;
 }
 
-engine::SceneObject* HotFixTest::Test1() { return Test1_Func ? Test1_Func(this) : &engine::SceneObject::Create("test"); }
+engine::SceneObject* HotFixTest::Test1() {
+    return Test1_Func ? Test1_Func(this) : &engine::SceneObject::Create("test");
+}
 
 std::vector<int> HotFixTest::Test2() {
     if (Test2_Func) return Test2_Func();

@@ -17,7 +17,7 @@ public:
 
     static HotFixTest* instance();
 
-    // Three ways in which a script can stand in for a method.
+    // What stands in for Test1 and Test2, and what runs before Test3.
     static inline core::Delegate<engine::SceneObject*(HotFixTest*)> Test1_Func;
     static inline core::Delegate<std::vector<int>()> Test2_Func;
     static inline Quelba::ScriptValue test3_ScriptValue;

@@ -44,8 +44,7 @@ void HotFixTest2::Test() {
         std::puts("");
     };
 
-    step("1. Replace Instance Method Class1.Demo()", target.Methods("Demo")[0],
-         [] {});
+    step("1. Replace Instance Method Class1.Demo()", target.Methods("Demo")[0], [] {});
     pause();
     const core::Type* const oneInteger[] = {&core::TypeOf<int>()};
     step("2. Replace Instance Overload of Method Class1.Demo(10)", target.Methods("Demo")[1],

@@ -71,9 +71,8 @@ void Example2::OnCreate() {
     windowHeight = height / 2 - 30;
     text = engine.settings.GetText("__Text", "print (\"hello world\")");
     Input->SetValueSilently(text);
-    Input->onChange.Add(this, [this, &engine](const std::string& typed) {
-        engine.settings.SetText("__Text", text = typed);
-    });
+    Input->onChange.Add(this,
+                        [this, &engine](const std::string& typed) { engine.settings.SetText("__Text", text = typed); });
     core::Log::onLine.Add(this, [this](core::LogKind, const std::string& line) { Show(line + "\n"); });
 }
 

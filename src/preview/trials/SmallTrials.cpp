@@ -8,7 +8,8 @@
 
 void TestJSScriptMono::OnStart() { Quelba::ScriptManager::instance->Init(); }
 
-std::vector<std::string> GTestMono::bookList = {"lantern-quarter", "a-crown-for-the-undertow","alder-street-after-dark"};
+std::vector<std::string> GTestMono::bookList = {"lantern-quarter", "a-crown-for-the-undertow",
+                                                "alder-street-after-dark"};
 
 void GTestMono::TestChangeBook() {
     if (bookList.empty()) return;
@@ -21,7 +22,9 @@ void GTestMono::TestChangeBook() {
 }
 
 void SCView::OnCreate() {
-    scroll->onValueChanged = [](int index, const core::Any& item) { core::Log::Warning("{} : {}", index, item.ToText()); };
+    scroll->onValueChanged = [](int index, const core::Any& item) {
+        core::Log::Warning("{} : {}", index, item.ToText());
+    };
     btn_front->onClick.Add(scroll.Get(), &InfiniteLoopScroll::Front);
     btn_back->onClick.Add(scroll.Get(), &InfiniteLoopScroll::Back);
 }

@@ -39,7 +39,8 @@ void SegmentAnimation::Transition(float step) {
         target->SetLocalScale(engine::Lerp(origin.scale, destination.scale, at));
     }
     if (!graphic || !graphicChanged) return;
-    color = engine::Lerp(origin.color, destination.color, at).WithAlpha(engine::Lerp(origin.alpha, destination.alpha, at));
+    color =
+        engine::Lerp(origin.color, destination.color, at).WithAlpha(engine::Lerp(origin.alpha, destination.alpha, at));
     graphic->SetColor(color);
 }
 

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <map>
-#include <map>
 
 #include "core/Utf.h"
 #include "script/host/QuelbaReflectUtil.h"
@@ -95,10 +94,10 @@ public:
 std::string TypeFunction(const core::Type& type) {
     // The registry knows the basic types by the names that scripts use.
     static const std::map<std::string_view, std::string_view> inCpp = {
-        {"string", "std::string"},   {"object", "core::Any"},   {"type", "const core::Type*"},
-        {"char16", "char16_t"},      {"char32", "char32_t"},    {"int8", "std::int8_t"},
-        {"uint8", "std::uint8_t"},   {"int16", "std::int16_t"}, {"uint16", "std::uint16_t"},
-        {"uint", "unsigned"},        {"int64", "std::int64_t"}, {"uint64", "std::uint64_t"},
+        {"string", "std::string"}, {"object", "core::Any"},   {"type", "const core::Type*"},
+        {"char16", "char16_t"},    {"char32", "char32_t"},    {"int8", "std::int8_t"},
+        {"uint8", "std::uint8_t"}, {"int16", "std::int16_t"}, {"uint16", "std::uint16_t"},
+        {"uint", "unsigned"},      {"int64", "std::int64_t"}, {"uint64", "std::uint64_t"},
     };
     const auto basic = inCpp.find(type.CodeName());
     return fmt::format("core::TypeOf<{}>", basic == inCpp.end() ? type.CodeName() : basic->second);
