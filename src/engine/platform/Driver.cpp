@@ -75,6 +75,14 @@ SceneObject* Field(SceneObject& panel, std::string_view name) {
     return nullptr;
 }
 
+// The first label on the screen that says so.
+SceneObject* Saying(SceneObject& panel, std::string_view text, const Rect& screen) {
+    for (Label* label : panel.GetAll<Label>())
+        if (label->PlainText() == text && screen.Contains(label->Transform().WorldRect().Center()))
+            return &label->Owner();
+    return nullptr;
+}
+
 bool IsWithin(const SceneObject* object, const SceneObject& around) {
     for (; object; object = object->Parent())
         if (object == &around) return true;
@@ -148,6 +156,7 @@ SceneObject* Driver::Find(std::string_view target) const {
     if (!panel) panel = SceneObject::Find(name);
     if (!panel || slash == target.npos) return panel;
     const std::string_view part = target.substr(slash + 1);
+    if (part.starts_with('=')) return Saying(*panel, part.substr(1), engine.scene.Root().Transform().WorldRect());
     if (SceneObject* field = Field(*panel, part)) return field;
     if (SceneObject* child = panel->Child(part)) return child;
     const std::size_t deeper = part.find('/');
