@@ -2,9 +2,9 @@
 """The real app, driven, while its server makes trouble: trouble.py PROGRAM [--seed N] [--real-pauses]
 
 Its socket is dropped 200 times at random moments, from the version check on; answers are delayed, lost and reordered;
-the server is stopped three times, until the reader is asked. In the end the reader is logged in, nothing covers the
-screen, and nothing was asked for twice. With --real-pauses the app waits between its attempts as long as it does for a
-reader, and all takes twelve minutes.
+the server is stopped three times, until the reader is asked. In the end the reader is logged in and at home, nothing
+covers the screen, and nothing was asked for twice but the library, until its shelf had come. With --real-pauses the app
+waits between its attempts as long as it does for a reader, and all takes twelve minutes.
 """
 import argparse
 import collections
@@ -21,7 +21,8 @@ import urllib.parse
 ROOT = pathlib.Path(__file__).resolve().parents[2]
 DROPS_BEFORE_LOGIN, DROPS_AFTER, STOPS = 20, 180, 3
 VERSION, LOGIN, LOGIN_AGAIN = "1040", "1001", "1061"
-FIRST_DATA = ["900", "1002", "1015", "1032", "1067", "1086", "1090", "1092", "1097", "1114"]
+FIRST_DATA = ["1015", "1032", "1067", "1086", "1097", "1114"]
+LIBRARY, AFTER_SHELF = ["900", "1002", "1090", "1092"], "1080"
 
 # What the reader does and sees. A push of 9001 is the sign that the trouble is over: its question can only be seen by
 # an app that hears its server.
@@ -37,6 +38,7 @@ wait gone UIMessageBox
 wait UIMessageBox 900
 expect UIMessageBox/txt_title "Signed in on another device"
 expect UIWaitting off
+expect UIMain on
 """
 
 
@@ -77,7 +79,7 @@ class Trouble:
             self.drop(number)
             if number == DROPS_BEFORE_LOGIN // 2:
                 self.tell(f"heal\nlose {LOGIN} 0")
-        self.tell("heal\ndelay 1141 0.1\nswap 1090\nlose 1092\ndelay 900 0.2\nswap 1002")
+        self.tell("heal\ndelay 1141 0.1\nswap 1090\nlose 1092\ndelay 900 0.2\nlose 1002")
         self.wait("asked for the reader's data", lambda: self.tell("received 1032"))
 
         for number in range(DROPS_AFTER):
@@ -90,6 +92,7 @@ class Trouble:
                 self.wait("was dropped", lambda: not self.tell("connections"))
         self.tell("heal")
         last = self.wait_for_login()
+        self.wait("got its shelf", lambda: self.tell(f"received {AFTER_SHELF}"))
         self.tell("push 9001 9001")
         return last[0]
 
@@ -103,6 +106,11 @@ def check(received, last):
     assert on_each[last["connection"], LOGIN_AGAIN] == 1 and last["account"] == 1, "Somebody else is logged in."
     count = collections.Counter(each["mid"] for each in received)
     assert all(count[mid] == 1 for mid in FIRST_DATA), f"The reader's data were not asked for once: {count}"
+    for mid in LIBRARY:
+        connections = [each["connection"] for each in received if each["mid"] == mid]
+        assert len(set(connections)) == len(connections) > 1, f"{mid} was asked for on the connections {connections}."
+    mids = [each["mid"] for each in received]
+    assert not set(LIBRARY) & set(mids[mids.index(AFTER_SHELF):]), "The library was asked for after it had come."
     print(f"{last['connection']} connections: {count[VERSION]} version checks, {count[LOGIN]} logins, "
           f"{count[LOGIN_AGAIN]} short logins, the reader's data once.")
 

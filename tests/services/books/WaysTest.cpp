@@ -1,0 +1,183 @@
+// The ways to the home screen, to a cover and into a book, also when the server is slow, refuses, or says nothing.
+
+#include "LibraryFixture.h"
+#include "net/account/LoginLogic.h"
+#include "net/account/UserLogic.h"
+#include "net/transport/WebSocket.h"
+#include "screens/library/book/UIBookCover.h"
+#include "story/player/GameLogic.h"
+
+using UI::EUIPanel;
+
+class WaysTest : public LibraryTest {
+protected:
+    ~WaysTest() override { WebSocket::patience = patience; }
+
+    // How often the event was sent from now on.
+    const int& Counter(EEvent event) {
+        int& count = counts[event];
+        EventManager::AddStaticHandler([&count](int, const EventArgs&) { ++count; }, {event});
+        return count;
+    }
+    bool HomeComes() {
+        return Wait([] { return IsOpen(EUIPanel::UIMain); });
+    }
+
+    const WebSocket::Patience patience = WebSocket::patience;
+    std::map<EEvent, int> counts;
+};
+
+TEST_F(WaysTest, ARefusedShelfIsAskedForAgainByTheReader) {
+    server->Tell("refuse 1002 500");
+    StartAndLogIn();
+    EXPECT_FALSE(IsOpen(EUIPanel::UIMain));
+    ASSERT_TRUE(Confirm("Message_BookLibrary"));
+    EXPECT_TRUE(HomeComes());
+    EXPECT_EQ(Received(1002), 2);
+}
+
+TEST_F(WaysTest, AShelfThatADropTookIsAskedForAgainAndOnlyThen) {
+    server->Tell("lose 1002");
+    StartAndLogIn();
+    server->Tell("drop");
+    ASSERT_TRUE(HomeComes());
+    server->Tell("drop");
+    ASSERT_TRUE(Wait([&] { return Count(EEvent::Net_ReConnect_Success) == 2; }));
+    Settle();
+    EXPECT_EQ(Received(1002), 2);
+}
+
+TEST_F(WaysTest, AShelfThatNeverComesEndsTheConnection) {
+    GoHome();
+    ui.RemovePanel(EUIPanel::UIMain);
+    server->Tell("lose 1002");
+    WebSocket::patience.silence = 0.05;
+    library.Enter(false);
+    WebSocket::patience = patience;
+    EXPECT_TRUE(HomeComes());
+}
+
+TEST_F(WaysTest, ALoginDuringAStoryLeavesTheStoryOnTheScreen) {
+    GoHome();
+    ui.RemovePanel(EUIPanel::UIMain);
+    server->Tell("heal");
+    GameLogic::state = GameState::Run;
+    LoginLogic::instance->LoginAgainByDevice();
+    ASSERT_TRUE(Wait([] { return Received(1122) == 2; }));
+    Settle();
+    for (const EUIPanel panel : {EUIPanel::UIMain, EUIPanel::UIRecommend})
+        EXPECT_FALSE(ui.GetController(panel)->loadState != UI::UICtrlBase::EState::Null) << UI::NameOf(panel);
+    GameLogic::state = GameState::Idel;
+}
+
+TEST_F(WaysTest, ADetailIsAskedForOnceUntilItIsOutOfDate) {
+    GoHome();
+    OpenCover(kBook);
+    const std::vector<std::string> tips = library.bookDetail->tips;
+    EXPECT_FALSE(tips.empty());
+    OpenCover(kBook);
+    Settle();
+    EXPECT_EQ(Received(1003), 1);
+
+    library.NetworkConnectionFailure();
+    OpenCover(kBook);
+    EXPECT_EQ(Received(1003), 2);
+    EXPECT_EQ(library.bookDetail->tips, tips) << "the server sends them only once";
+}
+
+TEST_F(WaysTest, ALateDetailDoesNotTakeThePlaceOfTheBookOnTheCover) {
+    GoHome();
+    OpenCover(kBook);
+    library.RequestBookDetail("saffron-at-six", true);
+    library.RequestBookDetail(kBook, false);
+    Settle();
+    EXPECT_TRUE(library.IsBookSelf(kBook));
+    EXPECT_EQ(GameLogic::currentBookId, kBook);
+    EXPECT_FALSE(GameLogic::GetInGameOrLoadGame());
+}
+
+TEST_F(WaysTest, AnotherAccountSeesNothingOfTheFirst) {
+    GoHome();
+    OpenCover(kBook);
+    library.Get(kBook)->progress = 40;
+    UserLogic::instance->userData->SetUserId("another");
+    library.Enter(false);
+    EXPECT_EQ(library.Get(kBook)->progress, 0);
+    EXPECT_TRUE(library.bookDetail->variety);
+}
+
+TEST_F(WaysTest, ADetailToEnterLeadsIntoTheBookUnlessSomethingIsToBeDecided) {
+    enum Outcome { Loads, Cover, Version, Box };
+    const std::pair<const char*, Outcome> cases[] = {
+        {R"("enterable":true)", Loads},
+        {R"("enterable":true,"coinCnt":1)", Cover},
+        {R"("enterable":true,"coinCnt":1,"purchased":true)", Loads},
+        {R"("enterable":true,"coinCnt":1,"dayTicketRemain":60)", Loads},
+        {R"("enterable":true,"purchased":true,"isChapterComplete":true)", Cover},
+        {R"("enterable":true,"verChanged":true)", Version},
+        {R"("enterable":false)", Box},
+    };
+    GoHome();
+    server->Tell("lose 1003 0\nlose 1006 0");
+    const auto outcomes = [&] {
+        const auto openings = [&](EUIPanel panel) { return ui.GetController(panel)->Openings(); };
+        return std::vector{GameLogic::loadBookCount, openings(EUIPanel::UIBookCover),
+                           openings(EUIPanel::UIConfirmChapterVersion), openings(EUIPanel::UIMessageBox)};
+    };
+    for (const auto& [detail, outcome] : cases) {
+        std::vector<int> expected = outcomes();
+        ++expected[outcome];
+        library.RequestBookDetail(kBook, true);
+        Reply(1003, fmt::format(R"({{"bookId":"{}",{}}})", kBook, detail));
+        EXPECT_EQ(outcomes(), expected) << detail;
+        GameLogic::state = GameState::Idel;
+    }
+}
+
+TEST_F(WaysTest, AChapterIsBoughtOnceAndOpenedOnceHoweverLateTheReplyIs) {
+    GoHome();
+    OpenCover(kBook);
+    server->Tell("lose 1024 0");
+    EventManager::ClearStaticHandler(EEvent::Stage_Chapters_Continue);
+    const int& continued = Counter(EEvent::Stage_Chapters_Continue);
+    GameLogic::SetInGameNextChapter(true);
+    for (int tap = 0; tap < 3; ++tap) library.RequestBuy(kBook, 2);
+    Settle();
+    EXPECT_EQ(Received(1024), 1);
+
+    Pass(11);
+    EXPECT_FALSE(IsWaiting());
+    library.RequestBuy(kBook, 2);
+    Settle();
+    EXPECT_EQ(Received(1024), 2);
+    for (int reply = 0; reply < 2; ++reply) Reply(1024, R"({"bookId":"lantern-quarter"})");
+    EXPECT_EQ(continued, 1);
+    GameLogic::SetInGameNextChapter(false);
+}
+
+TEST_F(WaysTest, ARefusalPutsTheCoverBackAsItWas) {
+    GoHome();
+    OpenCover(kBook);
+    UIBookCover& cover = *ui.GetPanel<UIBookCover>(EUIPanel::UIBookCover);
+    server->Tell("refuse 1019 500\nrefuse 1014 500");
+    library.RequestResetBook();
+    cover.OnClickCollect();
+    EXPECT_FALSE(cover.btn_play->Interactable());
+    EXPECT_TRUE(cover.obj_favorite->ActiveSelf());
+    Settle();
+    EXPECT_TRUE(cover.btn_play->Interactable());
+    EXPECT_FALSE(cover.obj_favorite->ActiveSelf());
+}
+
+TEST_F(WaysTest, WhenADayTicketRunsOutTheCoverShowsThePrice) {
+    GoHome();
+    server->Tell(R"(answer 1003 {"bookId":"lantern-quarter","coinCnt":2})");
+    OpenCover(kBook);
+    const UIBookCover& cover = *ui.GetPanel<UIBookCover>(EUIPanel::UIBookCover);
+    Reply(1023, R"({"bookId":"lantern-quarter","dayTicketRemain":3})");
+    EXPECT_TRUE(library.IsDayTicket(kBook) && cover.obj_countdown->ActiveSelf());
+    Pass(4);
+    EXPECT_TRUE(cover.obj_costBookCoupons->ActiveSelf());
+    OpenCover(kBook);
+    EXPECT_FALSE(library.IsDayTicket(kBook));
+}
