@@ -31,6 +31,7 @@
 #include "engine/platform/Window.h"
 #include "engine/ui/Canvas.h"
 #include "net/ServerControl.h"
+#include "preview/art/ViewStartAppMono.h"
 #include "story/driving/ReadingSteps.h"
 #include "ui/Situations.h"
 
@@ -45,6 +46,7 @@ constexpr std::string_view kUsage = R"(vorelle [options]
   --control URL   where the local server takes commands, for --drive
   --log           also writes what is only of use to developers
   --gallery       every block of the interface, in every state
+  --preview       the art preview: a book's characters and places, without reading it
   --headless      no window: draws off the screen
   --drive FILE    does what the file says and ends (docs/driving.md)
   --shots DIR     where the file's pictures go
@@ -53,7 +55,7 @@ constexpr std::string_view kUsage = R"(vorelle [options]
 struct Options {
     std::string data, drive, shots, control;
     int width = 498, height = 1080;
-    bool gallery = false, headless = false, help = false;
+    bool gallery = false, preview = false, headless = false, help = false;
 };
 
 bool ReadPorts(const std::string& text) {
@@ -76,11 +78,9 @@ bool ReadPlatform(const std::string& name) {
 // Throws with what is wrong.
 Options Read(int count, char** words) {
     Options options;
-    const std::map<std::string, bool*> switches{{"--gallery", &options.gallery},
-                                                {"--headless", &options.headless},
-                                                {"--help", &options.help},
-                                                {"-h", &options.help},
-                                                {"--log", &Config::printLog}};
+    const std::map<std::string, bool*> switches{
+        {"--gallery", &options.gallery}, {"--preview", &options.preview}, {"--headless", &options.headless},
+        {"--help", &options.help},       {"-h", &options.help},           {"--log", &Config::printLog}};
     const auto keepIn = [](std::string& place) {
         return [&place](const std::string& value) { return !(place = value).empty(); };
     };
@@ -157,6 +157,8 @@ int Run(const Options& options) {
     Services services;
     if (options.gallery)
         showGallery();
+    else if (options.preview)
+        ViewStartAppMono::Start(engine.scene.Root());
     else
         StartAppMono::Start(engine.scene.Root());
 

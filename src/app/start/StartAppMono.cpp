@@ -17,7 +17,7 @@
 #include "story/player/GameLogic.h"
 #include "ui/UIManager.h"
 
-StartAppMono& StartAppMono::Start(engine::SceneObject& root) {
+engine::SceneObject& StartAppMono::MakeCanvas(engine::SceneObject& root) {
     const auto add = [](const char* name, engine::SceneObject& parent) -> engine::SceneObject& {
         engine::SceneObject& object = engine::SceneObject::Create(name, &parent);
         object.Transform().SetAnchors({0, 0}, {1, 1});
@@ -26,7 +26,11 @@ StartAppMono& StartAppMono::Start(engine::SceneObject& root) {
     };
     engine::SceneObject& panels = add("2DUI", add("UIRoot", add("GameObjectInstance", root)));
     panels.Add<engine::Canvas>();
-    UIInitDownLoad& screen = UIInitDownLoad::Make(panels);
+    return panels;
+}
+
+StartAppMono& StartAppMono::Start(engine::SceneObject& root) {
+    UIInitDownLoad& screen = UIInitDownLoad::Make(MakeCanvas(root));
 
     engine::SceneObject& start = engine::SceneObject::Create("StartApp", &root);
     start.SetActive(false);

@@ -25,6 +25,8 @@ public:
     bool allowQuit = false;
 
 protected:
+    static engine::SceneObject& MakeCanvas(engine::SceneObject& root);  // of the panels
+
     void OnCreate() override;
     void OnStart() override;
     void OnFrame(float dt) override;

@@ -2,6 +2,7 @@
 
 #include <fmt/core.h>
 
+#include "app/Config.h"
 #include "app/ConfigLogic.h"
 #include "app/DL.h"
 #include "core/Numbers.h"
@@ -37,6 +38,7 @@ void Tell(ENetProtocolId id, const core::Json& body) {
 }
 
 void TellValue(const std::string& subject, ENetProtocolId id, const core::Json& body) {
+    if (Config::IS_PREVIEW_STATE) return;  // it would open a session, and overwrite what a reader has saved
     std::erase_if(state.told, [&](const State::Told& each) { return each.id == id && each.subject == subject; });
     state.told.push_back({subject, id, body});
     Tell(id, body);
