@@ -54,7 +54,8 @@ with tempfile.TemporaryDirectory() as scratch:
     assert len(list((folder / "data").rglob("preview/lantern-quarter/background/*.jpg"))) == len(info["scenes"])
 
     # The next start knows what was chosen; another book comes from the server's list.
-    run(folder, f'expect GamePreView/sceneNameText "{info["scenes"][-1]["name"]}"\n'
+    run(folder, f'sleep 0.1\nexpect GamePreView/sceneNameText "{info["scenes"][-1]["name"]}"\n'
         "tap GamePreView/reDownloadBookBtn\nwait ScenePanel\nwait CharacterPanel/base\nsleep 4\n" + choose("book", 0) +
         'expect GamePreView/bookNameText "alder-street-after-dark"\ntap GamePreView/readBookBtn\nsleep 1\n' +
-        choose("character", 0) + choose("scene", 0) + "sleep 1\n" + "shot other-book\n" * SHOTS)
+        "tap GamePreView/characterNameBtn\nexpect characterNameListPanel/0 off\n" +  # its people have no figures
+        choose("scene", 0) + "sleep 1\n" + "shot other-book\n" * SHOTS)

@@ -34,11 +34,11 @@ void Ask(ENetProtocolId id, const core::Json& body) {
 }
 
 void Tell(ENetProtocolId id, const core::Json& body) {
-    if (!GameLogic::useLocalChapter) NetProtocolManager::Send(id, body, false);
+    // The art preview would open a session, and overwrite what a reader has saved.
+    if (!GameLogic::useLocalChapter && !Config::IS_PREVIEW_STATE) NetProtocolManager::Send(id, body, false);
 }
 
 void TellValue(const std::string& subject, ENetProtocolId id, const core::Json& body) {
-    if (Config::IS_PREVIEW_STATE) return;  // it would open a session, and overwrite what a reader has saved
     std::erase_if(state.told, [&](const State::Told& each) { return each.id == id && each.subject == subject; });
     state.told.push_back({subject, id, body});
     Tell(id, body);
