@@ -142,16 +142,17 @@ std::optional<engine::Vec2> DrivenReader::AimAtOption(ZelJDNode& choice) const {
     return {};
 }
 
-// A pop-up names the way on "go", where that is not its first button.
+// A pop-up names the way on, where that is not its first button.
 std::optional<engine::Vec2> DrivenReader::AimAtPopUp() const {
     std::vector<engine::SceneObject*> popUps{driver.Find("UITips"), driver.Find("UISelectModel")};
     for (const auto& [name, object] : ZelGameUILogic::stageDict)
         if (name != "StageMono") popUps.push_back(object.Get());
     for (engine::SceneObject* popUp : popUps) {
         if (!popUp || !popUp->Active()) continue;
-        for (engine::RectTransform* part : popUp->GetAll<engine::RectTransform>())
-            if (part->Name() == "go")
-                if (const auto pixels = Reachable(part->Owner())) return pixels;
+        for (engine::RectTransform* part : popUp->GetAll<engine::RectTransform>()) {
+            if (part->Name() == "btn_confirm" || part->Name() == "btn_buy") return Reachable(part->Owner());
+            if (const auto pixels = part->Name() == "go" ? Reachable(part->Owner()) : std::nullopt) return pixels;
+        }
         if (const auto pixels = FirstButtonIn(*popUp)) return pixels;
     }
     return {};

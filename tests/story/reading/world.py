@@ -17,7 +17,7 @@ RICH = "wait UIMain 60\nserver bank freeTicket 50\n"
 PLAY = "wait UIBookCover/btn_play\nsleep 0.5\ntap UIBookCover/btn_play\n"
 HOME = "wait gone StageMono\nwait UIMain\n"
 LEAVE = "key back\nkey back\nwait UIMessageBox\nsleep 0.5\ntap UIMessageBox/btn_confirm[1]\n" + HOME
-CLAIM = "wait UIChapterReward\nsleep 2\ntap UIChapterReward/btn_claim_single\nwait gone UIChapterReward\n"
+CLAIM = "wait UIChapterReward\nsleep 2\ntap UIChapterReward/btn_claim\nwait gone UIChapterReward\n"
 NEXT_CHAPTER = CLAIM + "sleep 1\ntap UIChapterCompleted/btnContinue\n"
 
 
