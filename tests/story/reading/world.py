@@ -33,9 +33,10 @@ class World:
     def start(self, steps):
         (self.folder / "steps.txt").write_text(steps)
         more = ["--books", self.books] if self.books else []
-        return subprocess.Popen([ROOT / "run", "--headless", "--drive", self.folder / "steps.txt", "--shots", self.folder,
-                                 "--data", self.folder / "data", *more], stdout=subprocess.DEVNULL,
-                                stderr=(self.folder / "log.txt").open("w"))
+        with (self.folder / "log.txt").open("w") as log:
+            return subprocess.Popen([ROOT / "run", "--headless", "--drive", self.folder / "steps.txt", "--shots",
+                                     self.folder, "--data", self.folder / "data", *more],
+                                    stdout=subprocess.DEVNULL, stderr=log)
 
     def run(self, steps):
         """What was sent until the end has reached the server, and is in `received`."""
