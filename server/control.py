@@ -126,6 +126,12 @@ def lose(server, message: _message, times: int = 1):
 
 
 @command
+def swallow(server, message: _message, times: int = 1):
+    """behaves as if a message had never arrived"""
+    server.faults.add("swallow", message, True, times)
+
+
+@command
 def swap(server, message: _message, times: int = 1):
     """sends an answer after the one that follows it"""
     server.faults.add("swap", message, True, times)

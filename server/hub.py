@@ -105,14 +105,17 @@ class Hub:
         if not isinstance(data, dict):
             session.send(UNREADABLE, {}, UNREADABLE, "\"data\" is not an object.")
             return
+        number = int(name) if name.isascii() and name.isdigit() and len(name) <= 9 else None
+        if number is not None and self.faults.take("swallow", number):
+            return
         shown = {**data, "thirdToken": "(hidden)"} if "thirdToken" in data else data
         self.received.append({"at": self.store.now(), "connection": session.number, "packed": session.packed,
                               "mid": name, "userId": message.get("userId"), "account": session.account,
                               "data": shown})
-        if not name.isascii() or not name.isdigit() or len(name) > 9:
+        if number is None:
             session.send(UNREADABLE, {}, UNREADABLE, "\"mid\" is not the number of a message.")
             return
-        self.answer(session, int(name), data)
+        self.answer(session, number, data)
 
     def answer(self, session, number, data):
         refusal = self.faults.take("refuse", number)

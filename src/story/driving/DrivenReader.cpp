@@ -45,9 +45,14 @@ void DrivenReader::Read() {
     // The reader may just have asked for the next chapter.
     if (ChapterHasEnded()) Within(kUntilNextChapter, [] { return !ChapterHasEnded(); });
     lastChange = boxSince = AppTime();
-    bool wasOpen = false;
+    bool wasOpen = false, wasTaken = false;
+    // An option comes and goes within one frame.
+    core::Object listener;
+    ZelGameJLogic::onRead.Add(
+        &listener, [&](ZelJDNode& node) { wasTaken |= node.type() == ZelType::BrachOption && node.key == until; });
     for (double touched = 0;; driver.Frame()) {
         const ZelGameJLogic::Node node = ZelGameJLogic::currentNode;
+        if (wasTaken) return;
         if (node && node->key == until && !ChapterHasEnded()) return AwaitShowing(*node);
         // Without the stage, a chapter's end leaves the book at once.
         const bool left = wasOpen && GameLogic::state == GameState::Exit;

@@ -48,8 +48,8 @@ void FrameLog::OnFrame(float) {
     const double spent = ThreadMilliseconds() - spentBefore;
     const engine::Time& time = engine::Engine::Get().time;
     const ZelGameJLogic::Node& node = ZelGameJLogic::currentNode;
-    file << fmt::format("{:.3f}\t{:.3f}\t{:.2f}\t{:.1f}\t{:.2f}\t{}\t{}\n", time.app, time.real, spent, ResidentMegabytes(),
-                        HeapMegabytes(), core::EnumName(GameLogic::state), node ? node->key : "")
+    file << fmt::format("{:.3f}\t{:.3f}\t{:.2f}\t{:.1f}\t{:.2f}\t{}\t{}\n", time.app, time.real, spent,
+                        ResidentMegabytes(), HeapMegabytes(), core::EnumName(GameLogic::state), node ? node->key : "")
          << std::flush;
     spentBefore = ThreadMilliseconds();
 }

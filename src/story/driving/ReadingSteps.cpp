@@ -5,6 +5,7 @@
 #include "core/Files.h"
 #include "engine/platform/Driver.h"
 #include "engine/platform/StepWords.h"
+#include "net/NetManager.h"
 #include "services/books/BookLogic.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/chapter/ZelJDNode.h"
@@ -26,26 +27,33 @@ void CloseAllBut(UI::EUIPanel wanted) {
     }
 }
 
+void Await(engine::Driver& driver, const std::string& what, const std::function<bool()>& holds) {
+    constexpr double kPatience = 120;  // seconds
+    const double& now = engine::Engine::Get().time.app;
+    for (const double end = now + kPatience; !holds(); driver.Frame())
+        if (now > end) throw std::runtime_error(what + " never came");
+}
+
 void OpenBook(engine::Driver& driver, engine::StepWords& words) {
-    constexpr double kPatience = 120, kCoverOpens = 1;  // seconds
+    constexpr double kCoverOpens = 1;  // seconds
     const std::string book = words.Text();
     const double& now = engine::Engine::Get().time.app;
-    const auto await = [&, end = now + kPatience](const char* what, const std::function<bool()>& holds) {
-        for (; !holds(); driver.Frame())
-            if (now > end) throw std::runtime_error(std::string(what) + " never came");
-    };
-    await("the home screen", [&] {
+    Await(driver, "the home screen", [&] {
         return driver.IsShown("UIMain") && !driver.IsShown("UIInitDownLoad") && !GameLogic::GetInGameOrLoadGame() &&
                !driver.IsShown("UIWaitting");
     });
     if (!BookLogic::Instance->Get(book)) throw std::runtime_error("the library has no book " + book);
     CloseAllBut(UI::EUIPanel::UIMain);
     BookLogic::Instance->RequestBookDetail(book, false);
-    await("its cover", [&] { return driver.IsShown("UIBookCover"); });
-    await("a calm moment", [&, open = now + kCoverOpens] {
+    Await(driver, "its cover", [&] { return driver.IsShown("UIBookCover"); });
+    Await(driver, "a calm moment", [&, open = now + kCoverOpens] {
         CloseAllBut(UI::EUIPanel::UIBookCover);
         return now >= open;
     });
+}
+
+void AwaitConnection(engine::Driver& driver, engine::StepWords&) {
+    Await(driver, "the connection", NetManager::NetIsOpen);
 }
 
 // Faster than any finger: both in one frame.
@@ -93,6 +101,7 @@ void BeginTranscript(engine::Driver& driver, engine::StepWords& words) {
 
 void AddReadingSteps() {
     engine::Driver::AddStep("open", OpenBook);
+    engine::Driver::AddStep("connected", AwaitConnection);
     engine::Driver::AddStep("swap", SwapBook);
     engine::Driver::AddStep("frames", BeginFrameLog);
     engine::Driver::AddStep("read", Read);

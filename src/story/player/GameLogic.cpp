@@ -40,7 +40,8 @@ void ForgetOpenBook() {
     GameLogic::optionSending = GameLogic::isWaitForNetBack = false;
     GameLogic::sendTimer = 0;
     session::state.told.clear();
-    session::state.unsentChoices.clear();
+    session::state.unansweredChoices.clear();
+    session::state.doubtfulChoices.clear();
     session::state.awaitedEnd.reset();
 }
 
@@ -192,8 +193,8 @@ void GameLogic::NetReConnect(int, const EventArgs&) {
     session::state.gameInfoAsked = 0;
     session::GiveUpPayCheck();
     for (const session::State::Told& each : session::state.told) session::Tell(each.id, each.body);
-    session::SendUnsentChoices();
-    if (state == GameState::Run) session::SendPlaceAgain();
+    // The place comes last: the end of a chapter closes it to choices.
+    if (state == GameState::Run && !session::AskAboutLostChoices()) session::SendPlaceAgain();
     if (state == GameState::GetServerInfo && session::state.awaitsGameInfo) SendGetServerGameInfo();
 }
 

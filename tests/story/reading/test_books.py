@@ -11,6 +11,7 @@ WARM = ["34 45 82 112", "15 48 71 111", "32 95"]
 COLD = ["30 53 85 115", "18 46 80 116", "35 66"]
 # The nodes that the writer's notes name for these picks in the first chapter.
 WARM_WAY = "1-29 34-48 56-84 89-114 117-118 120-138"
+CHAT = range(122, 131)  # of those, the lines on the phone: some go on by themselves
 
 
 def nodes_of(book, chapter):
@@ -83,9 +84,9 @@ class FirstChapter(ReadingTest):
 
 
 def difference(one, other):
-    """Of two pictures, in steps of 0 to 255 on average, at a size at which rain and sparks do not count."""
+    """Of two pictures, in steps of 0 to 255 on average: below the bar, and too small for rain and sparks to count."""
     from PIL import Image, ImageChops, ImageStat
-    small = [Image.open(each).convert("RGB").resize((16, 36), Image.BOX) for each in (one, other)]
+    small = [Image.open(each).convert("RGB").resize((16, 36), Image.BOX).crop((0, 5, 16, 36)) for each in (one, other)]
     return sum(ImageStat.Stat(ImageChops.difference(*small)).mean) / 3
 
 
@@ -119,13 +120,14 @@ class Killed(FirstChapter):
 class Drops(FirstChapter):
     def test_fifty_in_a_chapter(self):
         dice = random.Random(int(os.environ.get("SEED", 1)))
-        lines = [key for key, kind in warm_lines() if kind != "bo"]
-        steps = "show quick-retries\n" + self.START
-        for key in sorted(dice.sample(lines, 50), key=lines.index):
-            steps += f"{self.READ} until {key}\nserver drop\n"
+        keys, steps = [key for key, _ in warm_lines() if int(key) not in CHAT], self.START
+        for count, key in enumerate(sorted(dice.sample(keys, 50), key=keys.index)):
+            # At first the story goes on for seconds without a connection; later that would only cost time.
+            steps += "show quick-retries\n" * (count == 15) + f"{self.READ} until {key}\nconnected\nserver drop\n"
         world = self.world().run(steps + self.READ + "\nwait UIChapterCompleted\n")
         self.assert_undisturbed(world, world.transcript())
         self.assertEqual(len(world.received(1030)), 4)
+        self.assertGreaterEqual(world.log.count("try connect"), 45)  # two drops in one frame are one
 
 
 class Impatience(ReadingTest):

@@ -44,7 +44,8 @@ def command(name, more={}, **parameters):
 def chapter(*nodes, script="common"):
     content = [{"k": str(key), "li": key, "ne": str(key + 1) if key < len(nodes) else "end", **node}
                for key, node in enumerate(nodes, 1)]
-    return json.dumps({"info": {"script": ["common", script], "start": "1"}, "content": content})
+    download = [{"n": "init", "l": [0, 0], "down": [{"t": "audio", "n": "audio"}]}]
+    return json.dumps({"info": {"script": ["common", script], "start": "1"}, "download": download, "content": content})
 
 
 COMMON = """
@@ -53,6 +54,7 @@ function never() { return false }
 function one() { return 1 }
 function below(name, limit) { return toNumber(tab[name]) < toNumber(limit) }
 """
+DOT = '<svg xmlns="http://www.w3.org/2000/svg" width="8" height="8"><circle r="8"/></svg>'
 NEVER = {"pre": [call("never")]}
 BOX = "wait UIMessageBox 60\nsleep 0.5\ntap UIMessageBox/btn_confirm[0]\n" + HOME
 
@@ -61,7 +63,7 @@ class SmallBooks(ReadingTest):
     def write(self, name, *chapters, scripts={}, prices={}, files={}, **record):
         folder = self.folder / "books" / name
         files = {"book.json": json.dumps({"chapters": [{"prices": prices}] * len(chapters), **record}),
-                 "info.json": "{}", "scripts/common.txt": COMMON,
+                 "info.json": "{}", "pictures/cover.svg": DOT, "scripts/common.txt": COMMON,
                  **{f"scripts/{script}.txt": text for script, text in scripts.items()},
                  **{f"chapters/{number}.json": text for number, text in enumerate(chapters, 1)}, **files}
         for path, text in files.items():
@@ -150,7 +152,6 @@ class Missing(SmallBooks):
         def layer(part, name):
             return {"part": part, "name": name, "body": "base"}
 
-        dot = '<svg xmlns="http://www.w3.org/2000/svg" width="8" height="8"><circle r="8"/></svg>'
         art = {"size": [8, 8], "bodies": [{"body": layer("Body", "base"), "faces": [layer("Face", "calm")]}],
                "partCollections": [{"name": "Hair", "parts": [layer("Hair", "lost_hair")]}]}
         pictures = {"t": "b", "b": {"m": "Which?", "type": "selectImage", "bo": ["14", "15"]}}
@@ -162,13 +163,13 @@ class Missing(SmallBooks):
             {"t": "bo", "bo": {"m": "One", "inagepath": "lost_sprite"}}, {"t": "bo", "bo": {"m": "Two", "inagepath": "dot"}},
             line("The end")), files={
                 "info.json": json.dumps({"characters": [{"name": each, "path": each} for each in ("ann", "lost_art")]}),
-                "characters/ann/art.json": json.dumps(art), "characters/ann/Body_base.svg": dot,
-                "characters/ann/Face_base_calm.svg": dot, "atlases/imageselect/dot.svg": dot})
+                "characters/ann/art.json": json.dumps(art), "characters/ann/Body_base.svg": DOT,
+                "characters/ann/Face_base_calm.svg": DOT, "atlases/imageselect/dot.svg": DOT})
         world = self.read(f"{enter('tale')}read 15\n")
         self.assertEqual(world.texts()[-1], "The end")
-        named = [re.findall(r"lost_[a-z]+", each)[:1] or [each] for each in world.complaints()]
-        lost = "art face hair music person place sound sprite weather".split()
-        self.assertEqual(sorted(named), [[f"lost_{each}"] for each in lost])
+        named = re.findall(r"lost_([a-z]+).*", world.log)
+        # Art that the book defines and does not have is missed by its download, its bundle and its definition.
+        self.assertEqual(sorted(named), "art art art face hair music person place sound sprite weather".split())
 
 
 class Trouble(SmallBooks):
@@ -186,12 +187,21 @@ class Trouble(SmallBooks):
 
     def test_what_a_lost_connection_swallowed_is_sent_again(self):
         self.write("tale", chapter(line("One"), line("Two", add("coins")), line("Three", add("coins")), line("Four")))
-        world = self.read(f"show quick-retries\n{enter('tale')}read until 1\nserver refuse 1027 1 0\nserver refuse 1005 1 0\n"
+        world = self.read(f"show quick-retries\n{enter('tale')}read until 1\nserver swallow 1027 0\nserver swallow 1005 0\n"
                           "read until 3\nserver heal\nserver forget\nserver drop\nsleep 1\n")
         order = [each["mid"] for each in json.loads((world.folder / "received.json").read_text())]
         self.assertEqual([each for each in order if each in ("1027", "1005")], ["1027", "1005"])
         self.assertEqual((world.saved()["state"], world.saved()["place"]),
                          ([("tale", 1, 0, "coins", '"2"')], [("tale", 1, "3", 0)]))
+
+    def test_a_choice_without_an_answer_reaches_the_server_once(self):
+        self.write("tale", chapter(choice("Pay?", 2), option("Yes", price="3"), choice("More?", 4),
+                                   option("Yes", price="4"), line("Paid"), line("On")), prices={"2": 3, "4": 4})
+        answer_is_lost = "server lose 1030\nread 2 until 3\nserver drop\nsleep 1\n"
+        choice_is_lost = "server swallow 1030\nread 4 until 5\nserver drop\nsleep 12\n"
+        world = self.read(f"show quick-retries\n{enter('tale')}{answer_is_lost}{choice_is_lost}read\n")
+        self.assertEqual([each["rowNo"] for each in world.received(1030)], ["2", "4"])
+        self.assertEqual(world.saved()["choices"], [("tale", 1, "2", "p", 3), ("tale", 1, "4", "p", 4)])
 
     def test_a_lost_end_is_asked_for_again_and_a_chosen_chapter_is_not(self):
         self.write("tale", chapter(line("One"), command("game.jumpChapter", gameJumpChapterCi=3, gameJumpChapterSi=0)),

@@ -2,6 +2,8 @@
 
 #include <fmt/core.h>
 
+#include <algorithm>
+
 #include "app/Config.h"
 #include "app/start/MainLogic.h"
 #include "app/time/CoroutineManager.h"
@@ -22,6 +24,13 @@ constexpr int kNoMoreVideos = 213;
 
 core::Json ChoiceBody(const std::string& lineKey, const std::string& actionKey) {
     return session::ChapterBody().Set("rowNo", lineKey).Set("keyName", actionKey);
+}
+
+void SendChoice(const core::Json& body) {
+    session::state.unansweredChoices.push_back(body);
+    session::Ask(ENetProtocolId::SaveBranchOption, body);
+    GameLogic::optionSending = true;
+    GameLogic::sendTimer = 0;
 }
 
 void EndPayCheck(bool canPay) {
@@ -86,14 +95,31 @@ void GameLogic::SendBranchSelect(const std::string& lineKey, const std::string& 
     if (diamond > 0) body.Set("diamond", diamond);
     body.Set("viewAdv", viewAdv ? 1 : 0);
     if (!optionMd5.empty()) body.Set("txtDigest", optionMd5);
-    if (!NetManager::NetIsOpen()) session::state.unsentChoices.push_back(body);
-    session::Ask(ENetProtocolId::SaveBranchOption, body);
-    optionSending = true;
-    sendTimer = 0;
+    SendChoice(body);
 }
 
-void session::SendUnsentChoices() {
-    for (const core::Json& body : std::exchange(state.unsentChoices, {})) Ask(ENetProtocolId::SaveBranchOption, body);
+bool session::AskAboutLostChoices() {
+    for (core::Json& each : std::exchange(state.unansweredChoices, {})) state.doubtfulChoices.push_back(each);
+    if (state.doubtfulChoices.empty()) return false;
+    ++state.gameInfoAsked;
+    Ask(ENetProtocolId::LoadGame, BookBody());
+    return true;
+}
+
+void session::SendLostChoices(const NetProtocol& gameInfo) {
+    if (state.doubtfulChoices.empty()) return;
+    const core::Json& saved = gameInfo.data;
+    // Without word of them the wait goes on, and ends by telling the reader.
+    if (gameInfo.code == 0) GameLogic::optionSending = !state.unansweredChoices.empty();
+    for (const core::Json& choice : std::exchange(state.doubtfulChoices, {})) {
+        const auto isIt = [&choice](const core::Json& each) {
+            return each.GetText("rowNo") == choice.GetText("rowNo") &&
+                   each.GetText("keyName") == choice.GetText("keyName");
+        };
+        const bool sameChapter = saved.GetText("chapterId") == choice.GetText("chapterId");
+        if (sameChapter && std::ranges::none_of(saved["optionList"].Items(), isIt)) SendChoice(choice);
+    }
+    SendPlaceAgain();
 }
 
 void session::AwaitChoiceAnswer() {
@@ -106,6 +132,7 @@ void session::AwaitChoiceAnswer() {
 }
 
 void GameLogic::ReceiveSelectBranchOption(NetProtocol& reply) {
+    if (auto& waiting = session::state.unansweredChoices; !waiting.empty()) waiting.erase(waiting.begin());
     optionSending = false;
     sendTimer = 0;
     if (reply.code == 0) {

@@ -27,9 +27,10 @@ struct State {
     };
     std::vector<Told> told;
 
-    std::string choicesOf;                  // the book that ZelGameJLogic::eventOptioneDict belongs to
-    std::vector<core::Json> unsentChoices;  // made while there was no connection
-    int payChecks = 0;                      // counts the questions about a price
+    std::string choicesOf;                      // the book that ZelGameJLogic::eventOptioneDict belongs to
+    std::vector<core::Json> unansweredChoices;  // the oldest first
+    std::vector<core::Json> doubtfulChoices;    // their connection was lost before their answer came
+    int payChecks = 0;                          // counts the questions about a price
 };
 inline State state;
 
@@ -47,7 +48,9 @@ void TellValue(const std::string& subject, ENetProtocolId id, const core::Json& 
 // --- Between the files
 bool LeftMeanwhile();  // ends a load that the reader has left
 void RestoreChoices(const core::Json& optionList);
-void SendUnsentChoices();
+// A choice costs diamonds, so it is never repeated on a guess: the server is asked which ones it has.
+bool AskAboutLostChoices();  // false when there are none
+void SendLostChoices(const NetProtocol& gameInfo);
 void AwaitChoiceAnswer();
 void GiveUpPayCheck();
 void SendPlaceAgain();

@@ -172,7 +172,7 @@ void GameLogic::SendGetServerGameInfo() {
 }
 
 void GameLogic::ReceiveServerGameInfo(NetProtocol& reply) {
-    if (!IsAwaitedGameInfo(reply)) return;
+    if (!IsAwaitedGameInfo(reply)) return state == GameState::Run ? session::SendLostChoices(reply) : void();
     session::state.awaitsGameInfo = false;
     if (session::LeftMeanwhile()) return;
 

@@ -270,7 +270,7 @@ void BackGroundMono::SwitchWeather(const std::string& key) {
 
 void BackGroundMono::LoadWeather(const std::string& key) {
     const auto found = [self = engine::Ref(this), key](const EffectABExt::Layout& layout) {
-        if (!layout) return DL::LogWarning("There is no weather \"" + key + "\".");
+        if (!layout) return;  // the loader has named it
         engine::Assets::Get().Prepare(layout->Pictures(), [self, key, layout] {
             // The book may have been left meanwhile, and another one may have asked again.
             if (!self || !self->weatherTr || !self->weathers.contains(key) || self->weathers[key]) return;
