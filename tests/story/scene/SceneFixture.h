@@ -18,6 +18,7 @@
 #include "engine/io/Workers.h"
 #include "engine/render/Renderer.h"
 #include "resource/bundles/BundleFile.h"
+#include "story/data/book/ZelBookManager.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/data/download/ZelGameDownLogic.h"
@@ -35,6 +36,7 @@ protected:
         AudioManager::instance->Init();
         GameLogic::currentBookId = "tides";
         GameLogic::useLocalChapter = true;  // nothing is sent
+        ZelBookManager::Init();
         ZelGameDownLogic::LoadInit();
         core::Log::onLine.Add(&guard, [this](core::LogKind kind, const std::string& line) {
             if (kind != core::LogKind::Info) log.push_back(line);

@@ -40,6 +40,7 @@ def write(shelf, name, *nodes, prices={}, **record):
     story = json.loads(chapter(*nodes))
     places = [each["cmd"]["p"]["n"] for each in nodes if each.get("cmd", {}).get("m") == "background"]
     files = [("audio", "audio"), ("atlas", "imageselect"), ("atlas", "uicolor")] + [("background", each) for each in places]
+    files += [("character", each) for each in ("mira", "bram", "jonas") if f'"{each}"' in json.dumps(nodes)]
     story["download"] = [{"n": "init", "l": [0, 0], "down": [{"t": kind, "n": each} for kind, each in files]}]
     files = {"book.json": json.dumps({"bookName": "Lantern Quarter", "chapters": [{"prices": prices}], **record}),
              "scripts/common.txt": COMMON, "chapters/1.json": json.dumps(story)}

@@ -1,0 +1,395 @@
+// The main stage and the panels around it, under the real runner but without a server. What is paid for is in
+// test_stage.py.
+
+#include "app/texts/LanguageLogic.h"
+#include "app/time/CoroutineManager.h"
+#include "engine/ui/Canvas.h"
+#include "hotfix/ScriptManager.h"
+#include "story/data/chapter/ZelJDNode.h"
+#include "story/data/state/ZelGameUIData.h"
+#include "story/player/ZelGameFontLogic.h"
+#include "story/player/ZelGameScriptLogic.h"
+#include "story/player/ui/ZelGameCommandLogic.h"
+#include "story/player/ui/ZelGameUILogic.h"
+#include "story/scene/SceneFixture.h"
+#include "story/stage/OviAnimationSettings.h"
+#include "story/stage/StageMono.h"
+#include "story/stage/characters/OviCharacter.h"
+#include "story/stage/choices/OviBranchOptionWidget.h"
+#include "story/stage/hud/UIClick.h"
+#include "story/stage/hud/UIFrameFront.h"
+#include "story/stage/hud/UIHistoryBack.h"
+#include "story/stage/hud/UISetInGame.h"
+#include "ui/UIManager.h"
+
+namespace {
+
+using core::Json;
+using Runner = ZelGameJLogic;
+using Nodes = std::vector<Json>;
+
+Json Narration(const std::string& text) { return Json::Object({{"t", "n"}, {"n", Json::Object({{"m", text}})}}); }
+Json Speech(const std::string& speaker, const std::string& text, bool thought = false) {
+    return Json::Object(
+        {{"t", "cd"}, {"cd", Json::Object({{"m", text}, {"ml", thought}, {"c", Json::Object({{"n", speaker}})}})}});
+}
+// The first nodes of a chapter: a question with what `more` says, and an option for each price.
+Nodes Choice(const std::string& question, Json more, const std::string& answer, std::vector<std::string> prices) {
+    Nodes nodes(1);
+    Json keys = Json::Array();
+    for (const std::string& price : prices) {
+        nodes.push_back(Json::Object({{"t", "bo"}, {"bo", Json::Object({{"m", answer}, {"p", price}})}}));
+        keys.Add(std::to_string(nodes.size()));
+    }
+    nodes.front() = Json::Object({{"t", "b"}, {"b", more.Set("m", question).Set("bo", keys)}});
+    return nodes;
+}
+Json AskedBy(const std::string& speaker) { return Json::Object({{"c", Json::Object({{"n", speaker}})}}); }
+
+std::string Repeated(const std::string& text, int times) {
+    std::string all;
+    while (times-- > 0) all += text;
+    return all;
+}
+
+class Stage : public SceneFixture {
+protected:
+    Stage() {
+        engine::SceneObject* parent = &engine.scene.Root();
+        for (const char* name : {"UIRoot", "2DUI"}) {
+            parent = &engine::SceneObject::Create(name, parent);
+            parent->Transform().SetAnchors({0, 0}, {1, 1});
+            parent->Transform().SetSizeDelta({0, 0});
+        }
+        parent->Add<engine::CanvasScaler>();
+        CoroutineManager::Init(parent->Add<engine::Canvas>());
+        Quelba::ScriptManager::instance->Init();
+        Quelba::ScriptManager::instance->Execute("tab = { seven = 7, diamondCH = 30 }");
+        LanguageLogic::ReadData();
+        ui.Init();
+        Runner::Init();
+        ZelGameFontLogic::Init();
+        ZelGameUILogic::Init();
+        ZelGameSceneLogic::RunPre();
+        ZelGameSceneLogic::UpdateCurrentScene();
+    }
+
+    // Runs the first of these nodes. Their keys count from 1.
+    void Play(Nodes nodes) {
+        Json content = Json::Array();
+        for (int key = 1; Json & node : nodes) {
+            content.Add(node.Set("k", std::to_string(key)).Set("li", key).Set("ne", std::to_string(key + 1)));
+            ++key;
+        }
+        if (Runner::stageMono) Runner::stageMono->Owner().Destroy();
+        Runner::Reset(false);
+        ZelDataManager::Reset();
+        ASSERT_TRUE(ZelDataManager::ParseJson(Json::Object({{"content", content}}).ToJson()));
+        ZelGameUILogic::PreLoadUIMemRes({});
+        ZelGameUILogic::RunPre();
+        EventManager::SendEvent(EEvent::Change_UIMatchToHeight);
+        Runner::runState = GameRunState::Playing;
+        Runner::completed = true;
+        Runner::UpdateCurrentStage(*ZelDataManager::GetJNodeByKey("1"));
+        Runner::RunActionByKey("1");
+    }
+    void Tap() {
+        Runner::OnClickNext();
+        Pass(0.03);
+    }
+    static StageMain& Main() { return *Runner::stageMono->main; }
+    template <class View>
+    View& Opened(UI::EUIPanel panel) {
+        ui.OpenPanel(panel);
+        Pass(0.3);
+        return *All<View>().at(0);
+    }
+    template <class Part>
+    std::vector<Part*> All() {
+        return engine.scene.Root().GetAll<Part>();
+    }
+
+    UI::UIManager& ui = *UI::UIManager::instance;
+};
+
+TEST_F(Stage, WordsAreTypedOneForEachFrameAtMostAndTagsNeverShow) {
+    Play({Narration("")});
+    Pass(0.5);
+    OviTypewriterWidget& writer = *Main().narrative->narrativeText;
+    int sounds = 0, ends = 0;
+    writer.writeOneAction = [&] { ++sounds; };
+    writer.complete = [&] { ++ends; };
+    writer.PlayText("Één  <color=red>b</color> 灯");
+    std::vector<int> shown;
+    for (; writer.playing; engine.Tick(0.2f)) shown.push_back(writer.Text().VisibleCharacters());
+    EXPECT_THAT(shown, testing::ElementsAre(3, 4, 6, 8));
+    writer.CompleteCurrentText();
+    EXPECT_EQ(sounds, 3);
+    EXPECT_EQ(ends, 1);
+}
+
+TEST_F(Stage, TapsWaitForTheReadingDelayThenFinishTheLineThenGoOn) {
+    Play({Speech("Ann", Repeated("word ", 60)), Speech("Ann", "Two").Set("delay", "soon"), Narration("Three")});
+    Pass(1.3);
+    Tap();
+    const engine::Ref<OviCharacter> ann = Main().currentCharacter;
+    EXPECT_TRUE(ann->playing());
+    Pass(0.3);
+    Tap();
+    EXPECT_FALSE(ann->playing());
+    EXPECT_EQ(Runner::currentNode->key, "1");
+
+    Tap();
+    EXPECT_EQ(Main().currentText, "Two");
+    EXPECT_EQ(engine::AlphaOf(ann->dialog->Owner()), 1) << "she stays for her second line";
+    Pass(0.2);
+    Tap();
+    EXPECT_FALSE(Main().narrative->Owner().Active()) << "the box waits until she has left";
+    Pass(0.7);
+    EXPECT_FALSE(ann->Owner().Active());
+    EXPECT_EQ(engine::AlphaOf(Main().narrative->Owner()), 1);
+}
+
+TEST_F(Stage, FramesFitTheirTextAndPlatesTheirName) {
+    const auto height = [this](Json line) {
+        Play({std::move(line)});
+        Pass(0.6);
+        return All<StoryFrame>().at(0)->Transform().Height();
+    };
+    EXPECT_EQ(height(Narration("One<br>Two")), 2 * 62 + 60);
+    EXPECT_EQ(height(Speech("Ann", "One<br>Two", true)), 2 * 62 + 150);
+    EXPECT_EQ(height(Speech("Ann", "One<br>Two")), 2 * 62 + 110);
+
+    OviCharacterDialog& frame = *Main().currentCharacter->dialog;
+    for (const auto& [name, width] : {std::pair<std::string, float>{"Al", 260}, {Repeated("<b>W", 20), 480}}) {
+        frame.SetName(name);
+        EXPECT_EQ(frame.nameImage()->Transform().Width(), width);
+    }
+    EXPECT_THAT(frame.nameText->PlainText(), testing::HasSubstr("b>W"));
+}
+
+TEST_F(Stage, NothingIsCutOffAndNoFaceIsCovered) {
+    constexpr float kChin = 1045, kBelowTheBar = 1840;  // over the foot of the screen
+    const std::string line = Repeated("The bridge carries anyone who owes nothing. 纸桥只承载无所亏欠的人。종이 🏮", 10);
+    const std::string answer = Repeated("Tell him everything 今夜は灯籠祭り 🏮 ", 3);
+    const std::vector<std::string> five{"", "6", "12000", "", ""};
+    const Nodes cases[] = {{Speech("Ann", line)},
+                           {Speech("Ann", line, true)},
+                           {Narration(line)},
+                           Choice("Well?", AskedBy("Ann"), answer, five),
+                           Choice(line, AskedBy("Ann"), answer, five),
+                           Choice(line, Json::Object(), answer, five),
+                           Choice(line, Json::Object({{"type", "selectImage"}}), "A coin", {"", "6", "", ""})};
+    for (const engine::Vec2 pixels : {engine::Vec2{996, 2160}, {1080, 1920}, {720, 1280}, {1080, 2400}}) {
+        engine.Resize(pixels);
+        ui.ChangeScreenIsStrange();
+        for (const Nodes& nodes : cases) {
+            SCOPED_TRACE(fmt::format("case {} at {} x {}", &nodes - cases, pixels.x, pixels.y));
+            Play(nodes);
+            Pass(3.2);
+            EXPECT_EQ(All<OviBranchOptionWidget>().size(), nodes.size() - 1);
+            const engine::Rect screen = engine.scene.Root().Transform().WorldRect();
+            const float top = screen.y + (screen.Top() - screen.y) / 2160 * (Main().currentCharacter ? kChin : kBelowTheBar);
+            for (const OverflowView* window : All<OverflowView>()) {
+                const engine::Rect place = window->Transform().WorldRect();
+                EXPECT_TRUE(place.x >= screen.x && place.Right() <= screen.Right()) << window->Name();
+                EXPECT_TRUE(place.y >= screen.y && place.Top() <= top) << window->Name();
+                EXPECT_TRUE(window->vertical || window->content->Height() <= window->Transform().Height() + 1);
+            }
+            for (const engine::Label* label : Main().Owner().GetAll<engine::Label>()) {
+                const engine::Vec2 text = label->Lines().Size(), room = label->Transform().Size();
+                EXPECT_TRUE(text.x <= room.x + 1 && text.y <= room.y + 1) << label->Name();
+                EXPECT_GE(label->Lines().VisibleBytes(), label->PlainText().size()) << label->Name();
+            }
+        }
+    }
+}
+
+TEST_F(Stage, WithoutEffectsWhatWouldGlideFades) {
+    for (const bool effects : {true, false}) {
+        engine.settings.SetInt("Key_Effect", effects ? 0 : 1);
+        Play(Choice("Well?", AskedBy("Ann"), "Yes", {"", "", ""}));
+        const OviCharacter& ann = *Main().currentCharacter;
+        std::set<std::pair<int, int>> places;
+        for (int frame = 0; frame < 150; ++frame, Pass(1 / 60.)) {
+            std::vector<const engine::Component*> parts{ann.art.Get(), ann.dialog.Get()};
+            for (const OviBranchOptionWidget* option : All<OviBranchOptionWidget>())
+                parts.push_back(&*option->textButton);
+            for (const engine::Component* part : parts) {
+                const engine::Vec3 place = part->Transform().WorldPosition();
+                places.emplace(std::lround(place.x), std::lround(place.y));
+            }
+        }
+        // She, her frame before and after it has made room, and three options.
+        EXPECT_EQ(places.size() > 6, effects) << places.size();
+        EXPECT_EQ(engine::AlphaOf(ann.dialog->Owner()), 1);
+    }
+}
+
+TEST_F(Stage, TheDefaultOption) {
+    const struct {
+        std::vector<std::string> prices;
+        const char* more;
+        int index;
+    } cases[] = {{{"6", "0", ""}, "{}", 3}, {{"6", "seven"}, "{}", 1}, {{"", "6"}, R"({"di": 2})", 2}};
+    for (const auto& each : cases) {
+        Play(Choice("Well?", Json::Parse(each.more), "Yes", each.prices));
+        Pass(1.5);
+        EXPECT_EQ(Main().m_CurrentBranch->defaultSelectIndex, each.index);
+    }
+}
+
+TEST_F(Stage, PricesAreNumbersVariablesOrPaidAlready) {
+    auto& row = Runner::eventOptioneDict["5"] = std::make_shared<GameLogic::EventOption>();
+    row->AddEvent("p", "9");
+    Play(Choice("Well?", Json::Object(), "Yes", {"6", "seven", "abc", "9"}));
+    Pass(2.4);
+    EXPECT_TRUE(All<OviBranchOptionWidget>().at(0)->touchLock) << "it is still on its way";
+    Pass(0.7);
+    std::vector<int> prices;
+    for (const OviBranchOptionWidget* option : All<OviBranchOptionWidget>()) prices.push_back(option->payDiamond);
+    EXPECT_THAT(prices, testing::ElementsAre(6, 7, 0, 0));
+    EXPECT_TRUE(All<OviBranchOptionWidget>().back()->payMoneyImageForText->Owner().Active());
+    EXPECT_TRUE(UI::CtrlFrameFront::showDiamond);
+}
+
+TEST_F(Stage, PicturesWithoutAPlaceAreOfferedAsTextsAndEveryQuestionIsShown) {
+    const Json pictures = Json::Object({{"type", "selectImage"}});
+    for (const std::size_t count : {2, 1, 3, 5}) {
+        Play(Choice("Which?", pictures, "This", std::vector<std::string>(count)));
+        Pass(3.2);
+        const auto options = All<OviBranchOptionWidget>();
+        ASSERT_EQ(options.size(), count);
+        EXPECT_EQ(options.front()->m_IsImage, count == 2 || count == 3);
+        EXPECT_EQ(Main().imageSelect->descriptionText->Owner().Active(), options.front()->m_IsImage);
+        Runner::stageMono->ExitSelectMono();
+        Pass(0.6);
+        EXPECT_THAT(All<OviBranchOptionWidget>(), testing::IsEmpty());
+    }
+}
+
+TEST_F(Stage, AFrameColourIsRestoredAndAnUnknownOneChangesNoPicture) {
+    ZelGameUILogic::ParseServerToUI("uistage", Json::Object({{"uicolor", "teal"}}));
+    std::string saved;
+    EXPECT_FALSE(ZelGameUILogic::m_data().TryParse("uistage", saved));
+    Play({Narration("One")});
+    const engine::SpriteRef own = Main().narrative->Get<engine::Image>()->GetSprite();
+    ZelGameUILogic::UpdateCurrentUI();
+    EXPECT_EQ(ZelGameUILogic::currentUIFrameData->color, engine::Color::Hex(0xA093F6));
+    EXPECT_EQ(Main().narrative->Get<engine::Image>()->GetSprite(), own);
+
+    UIFrameData style;
+    style.SetHexColor("F00");
+    EXPECT_EQ(style.color, engine::Color::Hex(0xFF0000));
+}
+
+TEST_F(Stage, OutfitCandidatesBringTheirPriceAndTheirWholeLook) {
+    SelectModelCmdData data;
+    ZelGameCommandLogic::GetDataListJson(Json::Parse(R"({"n": "Ann", "style": "ball", "dressSelectPart": "Clothes",
+        "dressSelectValue": [{"n": "coat", "cost": 0}, {"n": "gown", "cost": "diamondCH", "h": "tied"}]})"),
+                                         data);
+    ASSERT_EQ(data.list.size(), 2u);
+    const SelectModelData& gown = *data.list[1];
+    EXPECT_EQ(std::tuple(data.list[0]->cost, gown.cost, gown.effect), std::tuple(0, 30, 1));
+    EXPECT_EQ(std::tuple(gown.character->clothes, gown.character->hair), std::tuple("gown", "tied"));
+
+    ZelGameCommandLogic::GetDataListJson(Json::Parse(R"({"n": "Ann"})"), data);
+    EXPECT_THAT(data.list, testing::IsEmpty());
+    EXPECT_THAT(log, testing::Contains("配置角色选人错误!"));
+}
+
+// --- Around the stage
+
+TEST_F(Stage, TheBarLeavesAndComesBackButAutoPlayKeepsItsSwitch) {
+    auto& bar = Opened<UIFrameFront>(UI::EUIPanel::UIFrameFront);
+    const engine::Vec3 place = bar.toggle_autoPlay->Transform().WorldPosition();
+    Pass(5.2);
+    EXPECT_FALSE(bar.btn_home->Owner().Active());
+    Pass(5);
+    EXPECT_TRUE(bar.btn_home->Owner().Active());
+
+    bar.toggle_autoPlay->SetOn(true);
+    EXPECT_EQ(std::pair(Runner::isAutoPlay, Runner::autoPlaySpeed), std::pair(true, 5.f));
+    Pass(12);
+    EXPECT_FALSE(bar.btn_home->Owner().Active());
+    EXPECT_TRUE(bar.toggle_autoPlay->Owner().Active());
+    bar.toggle_autoPlay->SetOn(false);
+    Pass(0.5);
+    EXPECT_NEAR(bar.toggle_autoPlay->Transform().WorldPosition().y, place.y, 1);
+
+    EventManager::SendEvent(EEvent::CTRL_Show_FrameFront_Top, {true, true});
+    Pass(7);
+    EXPECT_TRUE(bar.txt_title->Owner().Active());
+    EXPECT_FALSE(bar.btn_set->Owner().Active());
+
+    bar.ShowDiamondCount(5'000'000'000);
+    EventManager::SendEvent(EEvent::ConsumeDiamond, {6, 0, std::string()});
+    EXPECT_EQ(bar.txt_diamond->Text(), "4999999994");
+}
+
+TEST_F(Stage, TheHintComesAtALineThatBeganBeforeItsPanelAndLeavesWithIt) {
+    Play({Narration("One"), Narration("Two")});
+    auto& hint = Opened<UIClick>(UI::EUIPanel::UIClick);
+    Pass(hint.tips_interval + 0.1);
+    EXPECT_TRUE(hint.effect_tips->Active());
+    Tap();
+    EXPECT_FALSE(hint.effect_tips->Active());
+}
+
+TEST_F(Stage, AFontIsOnlyTriedUntilTheReaderKeepsIt) {
+    Play({Narration("One")});
+    const engine::Label& line = Main().narrative->narrativeText->Text();
+    const auto choose = [&](std::initializer_list<std::size_t> fonts) {
+        Runner::PauseEv();
+        auto& settings = Opened<UISetInGame>(UI::EUIPanel::UISetInGame);
+        settings.fontToggle->SetOn(true);
+        for (const std::size_t font : fonts) settings.fontToggleParent->GetAll<engine::Toggle>().at(font)->SetOn(true);
+        settings.OnClickClose();
+        Pass(0.3);
+        EXPECT_TRUE(Runner::isPlaying());
+        return All<UIChangeFont>();
+    };
+    EXPECT_THAT(choose({2, 0}), testing::IsEmpty());
+    choose({2}).at(0)->OnClickCancel();
+    EXPECT_EQ(line.Format().style.family, "Linux Libertine");
+    choose({2}).at(0)->OnClickOK();
+    EXPECT_EQ(line.Format().style.family, "Inter");
+}
+
+TEST_F(Stage, AMutedVolumeComesBackLow) {
+    auto& settings = Opened<UISetInGame>(UI::EUIPanel::UISetInGame);
+    settings.OnClickMusic();
+    EXPECT_EQ(std::pair(AudioManager::MusicValume, settings.go_music->Active()), std::pair(0.f, true));
+    settings.OnClickMusic();
+    EXPECT_EQ(std::pair(AudioManager::MusicValume, settings.go_music->Active()), std::pair(0.1f, false));
+}
+
+TEST_F(Stage, HistoryOpensAtItsNewestLineAndMakesOnlyTheRowsInView) {
+    Nodes lines;
+    for (int i = 1; i <= 200; ++i) lines.push_back(Narration("Line " + std::to_string(i)));
+    Play(lines);
+    for (const int last : {150, 200}) {
+        for (int key = std::stoi(Runner::currentNode->key) + 1; key <= last; ++key)
+            Runner::RunActionByKey(std::to_string(key));
+        Opened<UIHistoryBack>(UI::EUIPanel::UIHistoryBack);
+        std::vector<std::string> shown;
+        for (const auto* row : All<ItemHistoryBackNarrative>()) shown.push_back(row->txt_dialog->Text());
+        EXPECT_THAT(shown, testing::Contains("Line " + std::to_string(last - 1)));
+        EXPECT_LT(shown.size(), 30u);
+        ui.ClosePanel(UI::EUIPanel::UIHistoryBack);
+        Pass(0.3);
+    }
+}
+
+TEST_F(Stage, TheMultipleSpeedsUpAllButTheWaits) {
+    OviAnimationSettings& times = OviAnimationSettings::instance();
+    times.SetMultiple(2);
+    EXPECT_FLOAT_EQ(times.ctypewriterCharInterval(), 0.05f);
+    times.Init();
+    EXPECT_FLOAT_EQ(times.ctypewriterCharInterval(), 0.025f);
+    EXPECT_EQ(std::pair(times.canimationCharactorHideSpeed(), times.textShowWaitDelay), std::pair(2.f, 1.f));
+    OviAnimationSettings::Destroy();
+    EXPECT_EQ(OviAnimationSettings::instance().multiple, 1);
+}
+
+}  // namespace

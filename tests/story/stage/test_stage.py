@@ -1,0 +1,83 @@
+"""Choosing and paying on the stage, by real touches against the server."""
+import rehearsal
+from rehearsal import asks, command, line, option, outfits, picture, says, value
+from world import ReadingTest, enter
+
+# Of three options with one line each, from the top.
+FIRST, SECOND, THIRD = (f"tap 498 {y}\n" for y in (1636, 1788, 1940))
+FIRST_VIDEO = "tap 800 1636\n"
+
+
+class Choices(ReadingTest):
+    def play(self, nodes, steps, diamonds=20, **record):
+        rehearsal.write(self.folder / "books", "tale", *nodes, **record)
+        self.played = self.world(books=self.folder / "books").run(
+            f"wait UIMain 60\nserver bank freeDiamond {diamonds}\nserver videos on\ntranscript read\n"
+            f"{enter('tale')}{steps}")
+        self.assertEqual(self.played.complaints(), [])
+        return self.played
+
+    def assert_taken(self, texts, diamonds):
+        self.assertEqual([text for _, who, text in self.played.transcript() if who == ">"], texts)
+        self.assertEqual(self.played.saved()["diamonds"], [(diamonds,)])
+
+    def three(self, steps, diamonds=20, free=None, **question):
+        nodes = [asks("mira", "Well?", 2, 3, 4, **question), option("A", price="6", ne="5"),
+                 option("B", price="8", ne="5"), option("C", ne="5"), line("After"), line("End")]
+        return self.play(nodes, f"read until 1\n{steps}", diamonds, prices={"2": 6, "3": 8}, **({"free": free} if free else {}))
+
+    def test_one_answer_buys_one_option(self):
+        self.three(f"server delay 1130 0.6\n{FIRST}{SECOND}sleep 2\nread until 5\n")
+        self.assert_taken(["A"], 14)
+
+    def test_a_free_pick_overtakes_a_price_that_is_still_asked_for(self):
+        self.three(f"server delay 1130 0.6\n{FIRST}{THIRD}sleep 2\nread until 5\n")
+        self.assert_taken(["C"], 20)
+
+    def test_the_countdown_takes_the_first_free_option(self):
+        self.three("sleep 5\nread until 5\n", dt="3")
+        self.assert_taken(["C"], 20)
+
+    def test_a_pick_in_the_last_second_is_the_only_one(self):
+        self.three(f"{THIRD}sleep 3\nread until 5\n", dt="2.4", di=1)
+        self.assert_taken(["C"], 20)
+
+    def test_who_cannot_pay_is_told_is_offered_a_video_and_may_choose_again(self):
+        decline = "wait UIMessageBox\nsleep 0.5\ntap UIMessageBox/btn_cancel[0]\nwait gone UIMessageBox\nsleep 0.5\n"
+        world = self.three(f"{FIRST}{decline}{FIRST_VIDEO}{decline}read 4 until 5\n", diamonds=2)
+        self.assert_taken(["C"], 2)
+        self.assertEqual(world.received(1130), [])
+
+    def test_an_activity_lifts_the_price(self):
+        world = self.three(f"expect StageMono/chapterFree on\n{SECOND}sleep 2\nexpect StageMono/chapterFree off\nread until 5\n",
+                           diamonds=2, free=[1, 1])
+        self.assert_taken(["B"], 2)
+        self.assertEqual(world.received(1130), [])
+
+    def test_one_picture_choice_after_another(self):
+        self.play([asks(None, "First?", 2, 3, type="selectImage"), picture("A", "coin", "6", ne="4"), picture("B", "key", ne="4"),
+                   asks(None, "Second?", 5, 6, type="selectImage"), picture("C", "key", ne="7"), picture("D", "coin", ne="7"),
+                   line("End")],
+                  'read 2 until 4\nsleep 1\nexpect StageMono/DescriptionText "Second?"\nread 6 until 7\n'
+                  "expect StageMono/imageSelect off\n", prices={"2": 6})
+        self.assert_taken(["A", "D"], 14)
+
+    def test_the_look_that_was_asked_about_is_bought_and_stays_so(self):
+        to_the_dress = "wait UISelectModel\nsleep 1\ntap UISelectModel/btn_right\nsleep 0.6\n"
+        again = {**line("Again"), "ne": "2"}
+        world = self.play([line("Before"), outfits(), says("mira", "There."), again],
+                          f"read until 2\n{to_the_dress}server delay 1130 0.6\ntap UISelectModel/btn_buy\n"
+                          "tap UISelectModel/btn_right\ndrag 800 900 200 900 0.1\nwait UITips\nread until 4\nread until 2\n"
+                          f"{to_the_dress}expect UISelectModel/imageHaveGet on\ntap UISelectModel/btn_buy\nwait UITips\n"
+                          "read until 3\n", prices={"2/festival_dress": 12})
+        self.assertEqual(world.saved()["diamonds"], [(8,)])
+        self.assertEqual([each["keyName"] for each in world.received(1030)], ["festival_dress"])
+
+    def test_a_typed_name_is_no_tag(self):
+        shown = "<\u2060b>Moth"
+        self.play([command("open.inputName", n="mira", openInputNameSn=False), says("mira", "I am <i>{0}</i>.", value("mira")),
+                   line("End")],
+                  'wait InputChName\nsleep 1\ntap InputChName/_input_field\ntype "<b>Moth"\ntap InputChName/_ok_btn\nread until 2\n'
+                  f'expect StageMono/mira/dialog/plate/nameText "{shown}"\nexpect StageMono/mira/dialog/textWindow/dialogText "I am {shown}."\nread until 3\n'
+                  f'show reading-bar\nsleep 0.5\ntap UIFrameFront/btn_history\nwait UIHistoryBack\n'
+                  f'expect UIHistoryBack/txt_name "{shown}:"\nexpect UIHistoryBack/txt_dialog "I am {shown}."\n')
