@@ -124,7 +124,7 @@ void OviBranchOptionWidget::ShowAsText(bool paid, float scale) {
 }
 
 void OviBranchOptionWidget::ShowAsImage(const ZelJDNode& node, bool paid, float scale) {
-    constexpr float kSmallestCaption = 26;
+    constexpr float kSmallestCaption = 22;
     MirrorPicture(*m_ImageNode, scale);
     textForImageFree->Owner().SetActive(!isPayDiamond);
     textForImagePay->Owner().SetActive(isPayDiamond);

@@ -38,6 +38,7 @@ void ItemModel::Refresh() {
     data = Source.Get<std::shared_ptr<SelectModelData>>();
     if (!data || !data->character) return;
     character = data->character->Name();
+    if (character.empty()) return;
     if (!model) model = CreateModel();
     RefreshModel();
 }

@@ -80,8 +80,8 @@ const UI::Situations kHudSituations = {
     {"reading-bar",
      [] {
          Open<UIFrameFront>(Panel::UIFrameFront, [](UIFrameFront& bar) {
-             bar.txt_title->SetText("What the Lighthouse Owes Me");
-             bar.ShowDiamondCount(1280);
+             bar.txt_title->SetText("Lantern Quarter");
+             bar.ShowDiamondCount(24);
              bar.ShowDiamond();
              bar.setTipsObj->SetActive(true);
          });
@@ -90,9 +90,10 @@ const UI::Situations kHudSituations = {
     {"reading-settings-text",
      [] { Open<UISetInGame>(Panel::UISetInGame, [](UISetInGame& view) { view.fontToggle->SetOn(true); }); }},
     {"reading-settings-keep", [] { UI::UIManager::instance->OpenPanel(Panel::UIChangeFont); }},
-    {"history", [] { History(10); }},
+    // Rows take their height from their texts, and their pictures from an open book.
+    {"history", [] { History(10); }, UI::Situation::DrivenOnly},
     {"history-empty", [] { History(0); }},
-    {"history-long", [] { History(3000); }},
+    {"history-long", [] { History(3000); }, UI::Situation::DrivenOnly},
     {"outfit", [] { Outfit(0); }},
     {"outfit-priced", [] { Outfit(12); }},
 };
