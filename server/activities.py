@@ -7,6 +7,7 @@ from store import DAY
 
 DATA = read_data("activities")
 LOGIN_DAYS, CHAPTERS = 2, 3  # kinds of tasks
+NEW_FOR = 7 * DAY  # so long a reader may enter a friend's code
 
 
 def _entry(rows, name, value):
@@ -40,7 +41,7 @@ def activities(reader):
                                       for survey in DATA["surveys"]],
         "activityFivestarPraiseList": [row("FiveComment", rating, "praiseId") for rating in DATA["ratings"]],
         "activityAdvList": adverts, "activitySimpleList": [],
-        "activityLogin": {"activityType": "SignIn", "activityId": "SignIn", "activitySeq": 1, "picUrl": ""},
+        "activityLogin": {"activityType": "SignIn", "activityId": "SignIn", "activitySeq": -1, "picUrl": ""},
         "invitationCodeActivity": True}
 
 
@@ -149,11 +150,16 @@ def _invitations(reader):
     return account, friends, own, of_friends, milestones
 
 
+def _is_new(reader):
+    return reader.store.now() - reader.account["created"] < NEW_FOR
+
+
 @message(1116)
 def invitations(reader):
     account, friends, own, of_friends, milestones = _invitations(reader)
     inviter = reader.store.value("SELECT inviteCode FROM accounts WHERE id = ?", account["invitedBy"]) or ""
-    return {"inviterCode": account["inviteCode"], "invitedCode": inviter, "invitedStatus": bool(inviter),
+    return {"inviterCode": account["inviteCode"], "invitedCode": inviter,
+            "invitedStatus": bool(inviter) or _is_new(reader),
             "invitedNumber": len(friends), "countAwardList": milestones, "transmittedTask": of_friends,
             "completedTask": own}
 
@@ -166,6 +172,8 @@ def enter_code(reader, inviteCode: str):
         raise Refused("Nobody has this code. Please check its letters.", NOT_FOUND)
     if account["invitedBy"]:
         raise Refused("You have entered a friend's code already.", NOT_ALLOWED)
+    if not _is_new(reader):
+        raise Refused("A friend's code can be entered in the first week only.", NOT_ALLOWED)
     if friend == reader.id or reader.store.value("SELECT invitedBy FROM accounts WHERE id = ?", friend) == reader.id:
         raise Refused("This code cannot be yours to enter.", NOT_ALLOWED)
     reader.store.run("UPDATE accounts SET invitedBy = ? WHERE id = ?", friend, reader.id)

@@ -2,7 +2,8 @@
 import json
 
 import reading
-from messages import BAD_REQUEST, NOT_FOUND, Refused, Reply, message, read_data
+from books import BOOKS
+from messages import BAD_REQUEST, NOT_ALLOWED, NOT_FOUND, Refused, Reply, message, read_data
 from store import DAY
 
 DATA = read_data("gifts")
@@ -29,11 +30,15 @@ def prop_rows(props):
     return [{"propId": number, "icon": PROPS[number]["icon"], "qty": quantity} for number, quantity in props]
 
 
+def _usable(prop):
+    return "holds" in prop or prop["propType"] == DAY_TICKET
+
+
 def item_row(number, bag_id=0, expires=0, now=0):
     prop = PROPS[number]
     row = {"bagItemId": bag_id, "propId": number, "propType": prop["propType"], "propName": prop["propName"],
            "brief": prop["brief"], "icon": prop["icon"], "iconIndex": 0, "limitMinute": prop.get("limitMinute", 0),
-           "endTime": expires, "remainSecond": max(0, expires - now) // 1000, "txtAttr1": "1"}
+           "endTime": expires, "remainSecond": max(0, expires - now) // 1000, "txtAttr1": "1" if _usable(prop) else "0"}
     if "holds" in prop:
         row["propGroupList"] = [{"propList": item_rows(prop["holds"])}]
     return row
@@ -103,7 +108,7 @@ def bag(reader):
 @message(1087)
 def use_items(reader, bagItemIds: str, bookId: str = ""):
     """Uses what there is; items that ran out meanwhile are named and do not spoil the rest."""
-    given, missing = [], 0
+    given, opened, missing = [], [], 0
     for number in _numbers(bagItemIds):
         item = reader.store.one("SELECT * FROM bag WHERE id = ? AND account = ? AND (expires = 0 OR expires > ?)",
                                 number, reader.id, reader.store.now())
@@ -113,17 +118,28 @@ def use_items(reader, bagItemIds: str, bookId: str = ""):
         reader.store.run("DELETE FROM bag WHERE id = ?", number)
         reader.bag_changed = True
         prop = PROPS[item["prop"]]
+        if not _usable(prop):
+            raise Refused("This is for keeping.", NOT_ALLOWED)
         if prop["propType"] == DAY_TICKET:
+            book = bookId or _book_in_hand(reader)
+            seconds = reading.give_day_ticket(reader, book)
+            reader.push(1023, {"bookId": book, "dayTicketRemain": seconds})
             if not bookId:
-                raise Refused("Open the book that you want to read, and use the day ticket there.")
-            seconds = reading.give_day_ticket(reader, bookId)
-            reader.push(1023, {"bookId": bookId, "dayTicketRemain": seconds})
+                opened = [f"Every chapter of {BOOKS[book]['bookName']} is open for the next {round(seconds / 3600)} hours."]
         given += prop.get("holds", [])
     if missing and not reader.bag_changed:
         raise Refused("This item has run out.", NOT_FOUND)
     grant(reader, given)
     data = {"propList": item_rows(given)}
-    return Reply(data, GIVEN_WITH_A_WORD, "Some of these items had run out.") if missing else data
+    words = opened + ["Some of these items had run out."] * bool(missing)
+    return Reply(data, GIVEN_WITH_A_WORD, " ".join(words)) if words else data
+
+
+def _book_in_hand(reader):
+    """A day ticket that is used from the bag names no book: it opens the one that was read last."""
+    last = reader.store.value("SELECT book FROM reading WHERE account = ? AND openedAt > 0 ORDER BY openedAt DESC",
+                              reader.id)
+    return last if last in BOOKS else next(book["bookId"] for book in BOOKS.values() if book["readable"])
 
 
 @message(1096)

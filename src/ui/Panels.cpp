@@ -15,6 +15,7 @@ void AddPanels(PanelTable& table) {
     AddBookPanels(table);
     AddHomePanels(table);
     AddStagePanels(table);
+    AddGiftPanels(table);
     AddStartPanels(table);
     AddDevPanels(table);
 }

@@ -11,6 +11,7 @@ void AddPopUps(PanelTable& table);       // ui/popups/
 void AddBookPanels(PanelTable& table);   // screens/library/book: into a book, and out of it
 void AddHomePanels(PanelTable& table);   // screens/library/home/, discover/
 void AddStagePanels(PanelTable& table);  // story/stage/
+void AddGiftPanels(PanelTable& table);   // screens/user/: mail, activities, invitations, the bag
 void AddStartPanels(PanelTable& table);  // screens/start/
 void AddDevPanels(PanelTable& table);    // preview/
 

@@ -201,7 +201,7 @@ CONTRACT = [
                                   for day in (1, 2, 3, 4, 5, 6, 7, 14, 21, 28)},
                 "userLoginPeriodList": [of(int, "got received")]}),
     (1068, {}, of(int, "freeDiamond freeTicket")),
-    (1116, {}, {**of(str, "inviterCode invitedCode"), "invitedStatus": False, "invitedNumber": 0,
+    (1116, {}, {**of(str, "inviterCode invitedCode"), "invitedStatus": True, "invitedNumber": 0,
                 "countAwardList": [{**of(int, "awardId invitedNum diamondNum"), **STATUS}],
                 "transmittedTask": [TASK], "completedTask": [TASK]}),
     (1120, {}, {"receiveStatus": False}),

@@ -6,7 +6,7 @@
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/UserLogic.h"
-#include "screens/user/activities/CtrlDayTicketFree.h"
+#include "screens/user/activities/UIDayTicketFree.h"
 #include "sdk/StatisticsSDK.h"
 #include "services/Links.h"
 #include "services/RedDotLogic.h"
@@ -291,9 +291,8 @@ bool ActivityLogic::PopUIDayTicketFree() {
 }
 
 bool ActivityLogic::PopOnce(const char* key, EUIPanel panel) {
-    UI::UIManager& ui = *UI::UIManager::instance;
-    if (!ui.GetController(panel) || !initial.emplace(key, true).second) return false;
-    ui.OpenPanel(panel);
+    if (!initial.emplace(key, true).second) return false;
+    UI::UIManager::instance->OpenPanel(panel);
     return true;
 }
 

@@ -46,6 +46,7 @@ ExtraChapterInfomation::ExtraChapterInfomation(const Json& json)
     : AchievementEntry(json), title(json.GetText("chapterName")), brief(json.GetText("brief")) {}
 
 void BookAchievement::Read(const Json& lists) {
+    known = !lists.IsNull();
     Fill(poster, lists["posterList"]);
     Fill(chapter, lists["extraList"]);
     Fill(achievement, lists["otherList"]);

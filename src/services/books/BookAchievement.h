@@ -51,6 +51,7 @@ public:
     std::vector<std::shared_ptr<PosterInfomation>> poster;
     std::vector<std::shared_ptr<ExtraChapterInfomation>> chapter;
     std::vector<std::shared_ptr<AchievementInfomation>> achievement;
+    bool known = false;  // the server has answered
 
     void Read(const core::Json& lists);  // in place of what it held
     void Reset() { Read({}); }

@@ -8,7 +8,7 @@
 #include "core/Utf.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/PlayerLogic.h"
-#include "screens/user/activities/CtrlDayTicketFree.h"
+#include "screens/user/activities/UIDayTicketFree.h"
 #include "sdk/StatisticsSDK.h"
 #include "services/books/BookLogic.h"
 #include "story/player/GameLogic.h"

@@ -129,7 +129,7 @@ bool BookLogic::Pending::End() { return std::exchange(since, std::nullopt).has_v
 
 // No reply to what was asked before will come.
 void BookLogic::OnReconnected(int, const EventArgs&) {
-    for (Pending* each : {&entering, &buying, &resetting}) each->End();
+    for (Pending* each : {&entering, &buying, &resetting, &claiming}) each->End();
     if (shelfAwaited) Enter(false);
 }
 

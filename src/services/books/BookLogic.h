@@ -245,7 +245,7 @@ private:
 
     std::map<std::string, bool> initial;  // what is asked for once in a run
     std::string bookToEnter;              // its detail was asked for in order to enter it
-    Pending entering, buying, resetting;
+    Pending entering, buying, resetting, claiming;
     std::pair<std::string, int> chapterToBuy;  // until the reply
     std::string bookToReset;
 };

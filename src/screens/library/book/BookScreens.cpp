@@ -14,7 +14,6 @@
 #include "screens/library/book/UILoadingBook.h"
 #include "screens/library/book/UIPauseAndReCommend.h"
 #include "screens/library/book/UIPauseReCommend.h"
-#include "screens/user/activities/CtrlDayTicketFree.h"
 #include "services/books/BookLogic.h"
 #include "story/player/GameLogic.h"
 #include "ui/Panels.h"
@@ -32,7 +31,6 @@ void UI::AddBookPanels(PanelTable& table) {
     table.Add<CtrlExitRecommend>(EUIPanel::UIExitRecommend);
     table.Add<CtrlPauseReCommend>(EUIPanel::UIPauseRecommend);
     table.Add<CtrlPauseAndReCommend>(EUIPanel::UIPauseAndRecommend);
-    table.Add<CtrlDayTicketFree>(EUIPanel::UIDayTicketFree);
 }
 
 namespace BookScreens {

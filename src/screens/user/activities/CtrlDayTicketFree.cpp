@@ -1,3 +1,0 @@
-#include "screens/user/activities/CtrlDayTicketFree.h"
-
-CLASS_MEMBERS(CtrlDayTicketFree, UI::UICtrlBase, books)

@@ -1,0 +1,63 @@
+#include "screens/user/activities/UIConversionCode.h"
+
+#include "engine/platform/Window.h"
+#include "net/NetProtocolManager.h"
+#include "services/Links.h"
+#include "services/items/ItemLogic.h"
+#include "ui/UIManager.h"
+#include "ui/touch/EventTriggerListener.h"
+
+void UIConversionCode::OnCreate() {
+    UIBase::OnCreate();
+    NetProtocolManager::Add(ENetProtocolId::ConversionCode, &UIConversionCode::RetConversionCodeState);
+    btn_close->onClick.Add(this, &UIConversionCode::OnClickClose);
+    btn_Bg->onClick.Add(this, &UIConversionCode::OnClickClose);
+    btn_Send->onClick.Add(this, &UIConversionCode::OnClickSend);
+    btn_Paste->onClick.Add(this, &UIConversionCode::OnClickPaste);
+    btn_facebook->onClick.Add(this, &UIConversionCode::OnClickFacebook);
+    btn_instagram->onClick.Add(this, &UIConversionCode::OnClickInstagram);
+    btn_twintter->onClick.Add(this, &UIConversionCode::OnClickTwintter);
+    inputField_Code->onChange.Add(this, &UIConversionCode::OnCodeInputValueChage);
+    inputField_Code->onEndEdit.Add(this, &UIConversionCode::OnCodeInputEnd);
+    EventTriggerListener::Get(&inputField_Code->Owner())->onLongPress = {this, &UIConversionCode::OnLongPress};
+}
+
+void UIConversionCode::Show() {
+    ShowParse(false);
+    UIBase::Show();
+}
+
+void UIConversionCode::Hide() {
+    ShowParse(false);
+    UIBase::Hide();
+}
+
+void UIConversionCode::OnClickClose() { UI::UIManager::instance->ClosePanel(UI::EUIPanel::UIConversionCode); }
+
+void UIConversionCode::OnClickSend() {
+    if (request.Waiting()) return;
+    const std::string code = inputField_Code->Value();
+    if (code.empty()) return UI::UIManager::instance->MessageBox("Message_ConversionError", nullptr, nullptr, 0);
+    // What could not be sent stays in the field.
+    if (request.Send(ENetProtocolId::ConversionCode, core::Json::Object({{"redeemCode", code}})))
+        inputField_Code->SetValue("");
+}
+
+void UIConversionCode::RetConversionCodeState(NetProtocol& protocol) {
+    UI::UIManager& ui = *UI::UIManager::instance;
+    if (auto* const view = ui.GetPanel<UIConversionCode>(UI::EUIPanel::UIConversionCode)) view->request.Answered();
+    if (protocol.code != 0) return ui.OpenPanel_MessageBox("Tips", protocol.msg, nullptr, nullptr, 0);
+    ItemLogic::ShowGiven(ItemData::ListOf(protocol.data["propList"]));
+}
+
+void UIConversionCode::OnClickPaste() {
+    inputField_Code->SetValue(engine::Device::Clipboard());
+    ShowParse(false);
+}
+
+void UIConversionCode::OnClickFacebook() { Links::Open("facebook"); }
+void UIConversionCode::OnClickInstagram() { Links::Open("instagram"); }
+void UIConversionCode::OnClickTwintter() { Links::Open("twitter"); }
+
+CLASS_MEMBERS(UIConversionCode, UIBase, OnClickSend, RetConversionCodeState, ShowParse, OnLongPress,
+              OnCodeInputValueChage, OnCodeInputEnd, OnClickPaste, OnClickFacebook, OnClickInstagram, OnClickTwintter)
