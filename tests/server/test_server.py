@@ -235,14 +235,14 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertEqual((await app.get(1114))["mailList"], [])
         self.assertEqual((await app.get(1112))["inId"], 0)
         pushes = app.take_pushes()
-        self.assertEqual(pushes["1009"]["freeDiamond"], 40)
-        items = {item["propType"]: item["bagItemId"] for item in pushes["1086"]["bagPropList"]}
+        self.assertEqual(pushes["1009"]["freeDiamond"], 42)
+        items = {item["propId"]: item["bagItemId"] for item in pushes["1086"]["bagPropList"]}
         self.assertEqual((await app.get(1112))["propsList"], [])  # everything was claimed
 
-        self.assertNotEqual((await app.ask(1087, bagItemIds=str(items[3])))["code"], 0)  # a day ticket needs a book
-        await app.get(1087, bagItemIds=str(items[3]), bookId=BOOK)
+        self.assertEqual((await app.ask(1087, bagItemIds=str(items[5])))["code"], 403)  # a keepsake
+        await app.get(1087, bagItemIds=str(items[4]), bookId=BOOK)
         self.assertGreater(app.take_pushes()["1023"]["dayTicketRemain"], 86000)
-        some = await app.ask(1087, bagItemIds=f"{items[2]},{items[3]}")  # one of them is used up
+        some = await app.ask(1087, bagItemIds=f"{items[3]},{items[4]}")  # one of them is used up
         self.assertEqual((some["code"], len(some["data"]["propList"])), (258, 2))
 
         await app.get(1096, redeemCode="sevencorners")

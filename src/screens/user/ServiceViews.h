@@ -29,12 +29,11 @@ void ShowRows(const UI::PrefabAndParent& maker, std::vector<engine::Ref<Row>>& r
     std::size_t used = 0;
     for (const auto& record : records) {
         if (!record) continue;
-        if (used == rows.size()) rows.push_back(maker.template Create<Row>());
-        Row& row = *rows[used++];
+        Row& row = maker.At(rows, used++);
         row.Owner().SetActive(true);
         fill(row, record);
     }
-    for (; used < rows.size(); ++used) rows[used]->Owner().SetActive(false);
+    maker.HideFrom(rows, used);
 }
 
 // Of these objects or components, only the one at that place is shown.

@@ -51,7 +51,7 @@ void UIActivity::AdjustWidget(int rows, bool forward) {
     const float limit = UI::UIManager::instance->Resolution().y - kAround;
     height = baseHeight + (kRow + kGap) * static_cast<float>(rows) - kGap;
     if (height > limit) height -= std::ceil((height - limit) / (kRow + kGap)) * (kRow + kGap);
-    animator->Revise({{0, baseHeight}, {0, height}});
+    animator->Revise({{{0, baseHeight}, {0, height}}});
     animator->Begin(forward);
 }
 
