@@ -1,0 +1,114 @@
+"""A reader's gifts, by real touches in the real app beside the local server."""
+import json
+import pathlib
+import sys
+import unittest
+
+sys.path.append(str(pathlib.Path(__file__).resolve().parents[2] / "story/reading"))
+from world import CLAIM, ReadingTest, enter  # noqa: E402
+
+HOME = "server answer 1021 {}\nshow no-pop-ups\nwait UIMain 120\nwait gone UIInitDownLoad\nsleep 1\n"
+
+
+def shown(target):
+    return f"wait {target}\nsleep 0.5\n"
+
+
+def tap(target):
+    return f"{shown(target)}tap {target}\n"
+
+
+def tap_twice(target, message):
+    """The reply is late, so that the second tap finds the button as the first one did."""
+    return f"{shown(target)}server delay {message} 1\ntap {target}\ntap {target}\n"
+
+
+def activity(row):
+    return tap("UIMain/btn_activity") + "wait UIActivity\nwait gone UIActivity/obj_waiting\nsleep 0.5\n" + (
+        "drag 498 1700 498 500\nsleep 2\n" * (row > 4)) + f"tap UIActivity/items[{row}]\n"
+
+
+def reward(first_amount):
+    return (f'wait UIReward/txt_number\nsleep 0.6\nexpect UIReward/txt_number "{first_amount}"\n'
+            "tap UIReward/btn_close\nwait gone UIReward\n")
+
+
+SIGN_IN, INVITE, SURVEY, FILM, CODE = 0, 1, 3, 4, 6  # rows of a new reader's activities
+
+
+def diamonds(world):
+    return [each for each, in world.ask("SELECT freeDiamond + paidDiamond FROM accounts ORDER BY id")]
+
+
+class Mail(ReadingTest):
+    def test_it_survives_a_kill_gives_once_and_a_damaged_file_costs_no_more(self):
+        world = self.world()
+        world.run_and_kill(HOME)
+        self.assertEqual(world.ask("SELECT COUNT(*), MIN(received) FROM mails"), [(4, 1)])
+        before, = diamonds(world)
+
+        world.run(HOME + "show own-mail\n" + shown("UIMail") + 'expect UIMail/txt_title "Mailbox 4/50"\n' +
+                  "tap mails/items[0]\n" + tap_twice("mailDetail/btn_award", 1112) + reward(10) +
+                  tap("mailDetail/btn_delete") + tap("UIMessageBox/btn_confirm[1]") +
+                  'received sent\nexpect UIMail/txt_title "Mailbox 3/50"\ntap UIMail/btn_close\n'
+                  "show own-bag\n" + tap("UIMyBag/items[0]") + shown("UIItemInfo") +
+                  'expect UIItemInfo/nameText "Gift box"\ntap UIItemInfo/useBtn\n' + reward(5) + "wait UIMyBag/empty\n")
+        self.assertEqual((len(world.received(1112)), len(world.received(1087))), (1, 1))
+        self.assertEqual(diamonds(world), [before + 15])
+        self.assertEqual(world.complaints(), [])
+
+        file, = world.folder.glob("data/files/mail/mail*")
+        self.assertEqual(len(json.loads(file.read_text())), 3)
+        file.write_text(file.read_text()[:100])
+        world.run(HOME + "show own-mail\nwait mails/empty\n")
+        self.assertTrue(world.received(1067) and world.received(1086))
+        self.assertEqual(len(file.with_suffix(".broken").read_text()), 100)
+
+
+class Activities(ReadingTest):
+    def test_the_daily_gift_a_survey_a_film_and_a_code(self):
+        world = self.world().run(
+            HOME + "server bank freeDiamond 0\n" + activity(SURVEY) + tap("survey/btn_go") + "wait gone survey\n" +
+            f"tap UIActivity/items[{SURVEY}]\n" + tap_twice("survey/btn_get", 1035) + reward(6) +
+            f'sleep 4\ntap UIActivity/items[{FILM}]\nwait UINotice\n'
+            'expect UINotice/txt_notice "Films are not available in this version"\nsleep 4\n' +
+            tap("UIActivity/btn_close") + activity(CODE) + tap("UIConversionCode/inputField_Code") +
+            'type "vorelle"\nhold UIConversionCode/inputField_Code 1.3\nexpect UIConversionCode/btn_Paste on\n' +
+            tap_twice("UIConversionCode/btn_Send", 1096) + "expect UIMessageBox off\n" + reward(20) +
+            tap("UIConversionCode/btn_close") + tap("UIActivity/btn_close") + activity(SIGN_IN) +
+            tap_twice("UISignIn/btn_award", 1068) + "wait UIRewardWithEffect\nexpect UISignIn/btn_completed on\n")
+        self.assertEqual([len(world.received(each)) for each in (1035, 1096, 1068, 1038)], [1, 1, 1, 0])
+        self.assertEqual(diamonds(world), [6 + 20 + 5])
+        self.assertEqual(world.complaints(), [])
+
+
+class Invitation(ReadingTest):
+    def test_between_two_readers(self):
+        host, guest = self.world("host").run(HOME), self.world("guest")
+        (code,), = host.ask("SELECT inviteCode FROM accounts")
+        before, = diamonds(host)
+
+        (guest.folder / "data").mkdir()
+        (guest.folder / "data/server").symlink_to(host.folder / "data/server")  # two devices, one server
+        guest.run(HOME + activity(INVITE) + tap("UIInvite/input_invite") + f'type "{code}"\n' +
+                  tap_twice("UIInvite/btn_confirm", 1115) + "wait gone UIInvite/btn_confirm\n" +
+                  tap_twice("ownTasks/btn_available", 1117) + reward(5) + "wait ownTasks/btn_received\n")
+        self.assertEqual((len(guest.received(1115)), len(guest.received(1117))), (1, 1))
+
+        host.run(HOME + activity(INVITE) + tap("UIInvite/tab_inviter") + 'expect UIInvite/txt_inviteNumber "1"\n' +
+                 tap_twice("UIInvite/progress[0]", 1119) + reward(5))
+        self.assertEqual(len(host.received(1119)), 1)
+        self.assertEqual(diamonds(host), [before + 5, before + 5])
+
+
+class Achievements(ReadingTest):
+    def test_a_poster_is_earned_by_reading_and_unlocked(self):
+        world = self.world().run(
+            HOME + enter("lantern-quarter") + "read 34 45 82 112\n" + CLAIM + tap("UIChapterCompleted/btn_achievement") +
+            tap("posters/btn_unlock") + shown("posterBox/view_poster") + "sleep 1\nshot poster\n"
+            "tap posterBox/btn_close\nwait gone posters/btn_unlock\n")
+        self.assertEqual(world.ask("SELECT key FROM done WHERE what = 'achievement claimed'"), [("lantern-quarter/1",)])
+
+
+if __name__ == "__main__":
+    unittest.main()

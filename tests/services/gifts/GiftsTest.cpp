@@ -1,0 +1,200 @@
+// Mail, activities and the bag: what replies do to their records, and which requests go out.
+
+#include "app/time/TimeUtils.h"
+#include "engine/platform/Window.h"
+#include "screens/user/activities/UIDayTicketFree.h"
+#include "services/RedDotLogic.h"
+#include "services/activities/ActivityLogic.h"
+#include "services/books/LibraryFixture.h"
+#include "services/items/ItemLogic.h"
+#include "services/mail/MailLogic.h"
+#include "ui/popups/UIReward.h"
+
+using testing::ElementsAre;
+using UI::EUIPanel;
+
+class GiftsTest : public LibraryTest {
+protected:
+    void SetUp() override {
+        activity.initial = {{"SignIn", true}, {"FreeDiamond", true}};
+        GoHome();
+    }
+    ~GiftsTest() override { engine::Device::openUrlHook = nullptr; }
+
+    static bool Dot(RedKey key) { return RedDotLogic::Instance->Get({key}); }
+    RewardRef TakeReward() { return std::exchange(ui.GetController<CtrlReward>(EUIPanel::UIReward)->reward, nullptr); }
+    template <class Records, class Member>
+    static auto Each(const Records& records, Member member) {
+        std::vector<std::remove_cvref_t<decltype((*records[0]).*member)>> values;
+        for (const auto& record : records) values.push_back((*record).*member);
+        return values;
+    }
+    int Sent(int message) {
+        Settle();
+        return NetTest::Received(message);
+    }
+
+    MailLogic& mail = *MailLogic::Instance;
+    ActivityLogic& activity = *ActivityLogic::Instance;
+};
+
+TEST_F(GiftsTest, MailIsSortedClaimedAndDeleted) {
+    using enum TaskStatus;
+    const std::int64_t now = Utils::TimeUtils::Ticks(), day = 86'400'000;
+    mail.mails.clear();
+    Reply(1114, fmt::format(R"({{"mailList":[{{"inId":5,"rcvTime":3,"expireTime":{}}},{{"inId":7,"rcvTime":2}},
+        {{"inId":9,"rcvTime":1}}]}})",
+                            now + 30 * day));
+    EXPECT_THAT(Each(mail.mails, &MailInformation::ID), ElementsAre(9, 7, 5));
+    mail.UpdateStatus(MailKind::Mail, Available, 9);
+    Reply(1112, R"({"inId":7,"propsList":[]})");
+    EXPECT_THAT(Each(mail.mails, &MailInformation::ID), ElementsAre(5, 9, 7));
+    EXPECT_FALSE(TakeReward());
+
+    Reply(1113, R"({"inId":5})", 404);
+    Reply(1113, R"({"inId":0})");
+    EXPECT_THAT(Each(mail.mails, &MailInformation::ID), ElementsAre(5, 9));
+    Reply(1114, R"({"mailList":[{"inId":9}]})");
+    EXPECT_THAT(Each(mail.mails, &MailInformation::status), ElementsAre(Undone, Undone));
+    EXPECT_TRUE(Dot(RedKey::Mail));
+
+    Reply(1112, R"({"propsList":[{"propId":1,"icon":"diamond","qty":10}]})");
+    EXPECT_THAT(Each(mail.mails, &MailInformation::status), ElementsAre(Received, Received));
+    EXPECT_EQ(mail.Get(MailKind::Mail, 5)->endTime, now + 7 * day);
+    EXPECT_THAT(Each(TakeReward()->props, &ItemData::number), ElementsAre(10));
+    EXPECT_FALSE(Dot(RedKey::Mail));
+}
+
+TEST_F(GiftsTest, MailThatIsNotOnTheDeviceIsNeverAcknowledged) {
+    ASSERT_FALSE(mail.mails.empty());  // and this app has no folder
+    mail.RequestRead(MailKind::Mail, mail.mails[0]->ID, TaskStatus::Available);
+    EXPECT_EQ(Sent(1111), 0);
+}
+
+TEST_F(GiftsTest, WhatGivesIsAskedForOnceAndNeverBlockedForGood) {
+    OpenCover(kBook);
+    const std::pair<int, std::function<void()>> claims[] = {
+        {1112, [&] { mail.RequestAwardAll(MailKind::Mail); }},
+        {1113, [&] { mail.RequestDelete(MailKind::Mail, 1); }},
+        {1068, [&] { activity.RequestActivitySignInAward(); }},
+        {1035, [&] { activity.RequestSurveyAward("1"); }},
+        {1038, [&] { activity.RequestAdvertisementAward(1); }},
+        {1115, [&] { activity.RequestActivityInvitedCode("X"); }},
+        {1117, [&] { activity.RequestActivityInvitedTaskAward(11); }},
+        {1118, [&] { activity.RequestActivityInviterTaskAward(21); }},
+        {1119, [&] { activity.RequestActivityInviterProgressAward(31); }},
+        {1055, [&] { library.RequestAchievementAward(2); }}};
+    mail.RequestAward(MailKind::Notice, 1);  // sends nothing, so it waits for nothing
+    for (const auto& [message, claim] : claims) {
+        claim();
+        claim();
+        EXPECT_EQ(Sent(message), 1) << message;
+    }
+
+    server->Tell("lose 1068");
+    activity.RequestActivitySignInAward();
+    EXPECT_TRUE(activity.Requesting());
+    EventManager::SendEvent(EEvent::Net_Connect_Ret, {0});
+    EXPECT_FALSE(activity.Requesting());
+    server->Tell("lose 1112");
+    mail.RequestAwardAll(MailKind::Mail);
+    Pass(SingleRequest::kPatience + 1);
+    EXPECT_FALSE(mail.Requesting());
+}
+
+TEST_F(GiftsTest, ActivitiesAreListedInTheirOrder) {
+    using enum ActivityType;
+    std::string opened;
+    engine::Device::openUrlHook = [&](const std::string& url) { opened += url; };
+    const std::string list = fmt::format(R"({{"activityLogin":{{"activityType":5,"activitySeq":1}},
+        "activityQuestionnaireList":[{{"activityType":"Survey","activitySeq":10,"questionUrl":"https://a.example/",
+            "freeDiamond":6.9}}],
+        "activityAdvList":[{{"activityType":4,"activitySeq":2,"viewTimes":2,"nextTimestamp":{0}}},
+            {{"activityType":4,"activitySeq":3,"viewTimes":0,"nextTimestamp":{0}}}]}})",
+                                         Utils::TimeUtils::Ticks() + 30'000);
+    Reply(1031, list);
+    EXPECT_THAT(Each(activity.activities, &ActivityInformation::type),
+                ElementsAre(TimeLimitFreeDiamond, SignIn, Advertisement, Advertisement, Exchange, Survey));
+    EXPECT_NEAR(activity.activities[2]->countdown, 30, 1);
+    EXPECT_EQ(activity.activities[2]->status, TaskStatus::Undone);
+    EXPECT_EQ(activity.activities[3]->status, TaskStatus::Received);
+
+    Reply(1034, "{}");
+    EXPECT_EQ(opened, "https://a.example/");
+    Reply(1035, "{}");
+    EXPECT_EQ(TakeReward()->diamond, 6);
+
+    Reply(1068, "{}");
+    EXPECT_FALSE(Dot(RedKey::SignIn));
+    EXPECT_EQ(activity.activities.back()->type, SignIn);
+    Reply(1031, list);
+    EXPECT_EQ(activity.activities.back()->type, SignIn);
+}
+
+TEST_F(GiftsTest, TheSignInHasTenDaysAndTasksTheirBounds) {
+    using enum TaskStatus;
+    Reply(1067, R"({"activityLogin":{"freeDiamond14":4},"userLoginPeriodList":[{"got":1,"received":1},{"got":1},
+        {"received":1},{},{},{},{},{},{},{},{"got":1},{"got":1}]})");
+    EXPECT_THAT(Each(activity.signIn->data, &ActivitySignInDayInformation::status),
+                ElementsAre(Received, Available, Undone, Undone, Undone, Undone, Undone, Undone, Undone, Undone));
+    EXPECT_EQ(activity.signIn->data[7]->diamond, 4);
+    EXPECT_TRUE(activity.signIn->available);
+
+    Reply(1116, R"({"invitedNumber":4,"transmittedTask":[{"targetNum":9}],"countAwardList":[
+        {"invitedNum":1,"receiveStatus":true},{"awardId":2,"invitedNum":3,"diamondNum":15,"rewardStatus":true}]})");
+    const TaskList milestones = activity.invite->progress;
+    EXPECT_EQ(activity.invite->inviterTask[0]->max, 4);
+    EXPECT_THAT(Each(milestones, &TaskInformation::min), ElementsAre(0, 1));
+    EXPECT_TRUE(milestones[0]->rewards.empty() && Dot(RedKey::Invite));
+    Reply(1119, R"({"taskId":2})");
+    EXPECT_THAT(Each(TakeReward()->props, &ItemData::number), ElementsAre(15));
+    activity.RequestActivityInviterProgressAward(2);  // before the new state is in
+    EXPECT_EQ(Sent(1119), 0);
+}
+
+TEST_F(GiftsTest, PopUpsComeOneAtATimeAndOnceEach) {
+    const EUIPanel chain[] = {EUIPanel::UISignIn, EUIPanel::UITimeLimitFreeDiamond, EUIPanel::UIDayTicketFree};
+    ui.GetController<CtrlDayTicketFree>(EUIPanel::UIDayTicketFree)->books = {library.Get(kBook)};
+    activity.initial.clear();
+    activity.Dispose();
+    activity.Popup();
+    ASSERT_TRUE(Wait([&] { return activity.signIn != nullptr; }));
+    for (const EUIPanel panel : chain) {
+        ASSERT_TRUE(Wait([&] { return IsOpen(panel); }));
+        EXPECT_EQ(std::ranges::count_if(chain, IsOpen), 1);
+        ui.GetPanel<UIBase>(panel)->OnClickClose();
+    }
+    activity.Popup();
+    Settle();
+    EXPECT_EQ(std::ranges::count_if(chain, IsOpen), 0);
+}
+
+TEST_F(GiftsTest, TheBagGroupsCountsDownAndSpendsWhatEndsFirst) {
+    ItemLogic::UseCommonBook(kBook);
+    EXPECT_EQ(Sent(1087), 0);
+    const std::string bag = R"({"bagPropList":[{"bagItemId":1,"propId":4,"propType":3},7,
+        {"bagItemId":2,"propId":4,"propType":3,"endTime":500,"limitMinute":1,"remainSecond":900},
+        {"bagItemId":3,"propId":4,"propType":3,"endTime":300,"limitMinute":1,"remainSecond":10},
+        {"bagItemId":4,"propId":4,"propType":3,"endTime":300,"limitMinute":1,"remainSecond":10}]})";
+    Reply(1086, bag);
+    EXPECT_EQ(ItemLogic::itemDataWithCountDic.size(), 3);
+    EXPECT_EQ(ItemLogic::GetItemByPropType(ItemPropType::CommonTicket)->id, 3);
+    EXPECT_TRUE(Dot(RedKey::UserBag));
+    for (const char* group : {"4_0", "4_500", "4_300"}) engine.settings.SetInt("itemDataShow_" + std::string(group), 1);
+    Reply(1086, bag);
+    EXPECT_FALSE(Dot(RedKey::UserBag));
+
+    Pass(9.2);
+    ItemLogic::CheckIsOverTime();
+    EXPECT_THAT(Each(ItemLogic::itemDataList, &ItemData::id), ElementsAre(1, 2));
+    EXPECT_FALSE(ItemLogic::itemDataWithCountDic.contains("4_300"));
+    ItemLogic::UseCommonBook(kBook);
+    ASSERT_EQ(Sent(1087), 1);
+    EXPECT_EQ(server->Tell("received 1087")[0]["data"].ToJson(), R"({"bagItemIds":"2","bookId":"lantern-quarter"})");
+
+    Reply(1087, R"({"propList":[{"icon":"task_1","quantity":3}]})", 258);
+    const ItemRef given = TakeReward()->props.at(0);
+    EXPECT_TRUE(given->number == 3 && given->icon());
+    Settle();
+    EXPECT_TRUE(ItemLogic::itemDataList.empty());  // as the server has it
+}
