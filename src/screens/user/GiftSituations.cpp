@@ -167,6 +167,7 @@ void ShowFreeBooks(UITimeLimitFreeDiamond& view) {
 }
 
 void ShowDayTicket() {
+    ActivityLogic::Instance->initial["UIDayTicketFree"] = true;
     UIManager::instance->GetController<CtrlDayTicketFree>(EUIPanel::UIDayTicketFree)->books = {
         FreeBook("what-the-lighthouse-owes-me", "", "", 1, 0)};
     OpenAnew(EUIPanel::UIDayTicketFree);

@@ -5,7 +5,7 @@ import sys
 import unittest
 
 sys.path.append(str(pathlib.Path(__file__).resolve().parents[2] / "story/reading"))
-from world import CLAIM, ReadingTest, enter  # noqa: E402
+from world import ReadingTest, enter  # noqa: E402
 
 HOME = "server answer 1021 {}\nshow no-pop-ups\nwait UIMain 120\nwait gone UIInitDownLoad\nsleep 1\n"
 
@@ -104,7 +104,8 @@ class Invitation(ReadingTest):
 class Achievements(ReadingTest):
     def test_a_poster_is_earned_by_reading_and_unlocked(self):
         world = self.world().run(
-            HOME + enter("lantern-quarter") + "read 34 45 82 112\n" + CLAIM + tap("UIChapterCompleted/btn_achievement") +
+            HOME + enter("lantern-quarter") + "read 34 45 82 112\nwait UIChapterReward\nsleep 2\n" +
+            tap("UIChapterReward/btn_claim") + "wait gone UIChapterReward\n" + tap("UIChapterCompleted/btn_achievement") +
             tap("posters/btn_unlock") + shown("posterBox/view_poster") + "sleep 1\nshot poster\n"
             "tap posterBox/btn_close\nwait gone posters/btn_unlock\n")
         self.assertEqual(world.ask("SELECT key FROM done WHERE what = 'achievement claimed'"), [("lantern-quarter/1",)])
