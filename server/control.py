@@ -256,8 +256,15 @@ def events(server):
 
 
 @command
+def fetched(server):
+    """lists what was asked of the content server"""
+    return list(server.fetched)
+
+
+@command
 def forget(server):
-    """empties both lists"""
+    """empties these lists"""
+    server.fetched.clear()
     server.hub.received.clear()
     server.events.clear()
 

@@ -11,7 +11,7 @@ import account  # noqa: F401 - this module and those it uses fill the table of m
 import books
 from comments import add_first_comments
 from content import Content
-from faults import Faults
+from faults import SERVICES, Faults
 from hub import Hub
 from store import Store
 
@@ -40,6 +40,7 @@ class Server:
         books.ADDED[:] = [pathlib.Path(folder).resolve() for folder in options.books]
         books.fill()
         self.events = collections.deque(maxlen=50_000)
+        self.fetched = collections.deque(maxlen=50_000)
         self.reserved = [reserve(options.listen, port) for port in options.port or [0]]
         self.ports = [each.getsockname()[1] for each in self.reserved]
         self.tls = None
@@ -57,6 +58,8 @@ class Server:
 
     @web.middleware
     async def make_trouble(self, request, handler):
+        if not request.path.startswith(SERVICES):
+            self.fetched.append({"method": request.method, "path": request.path, "range": request.headers.get("Range", "")})
         await self.faults.wait_if_hanging()
         status = self.faults.take_status(request.path)
         if status == "page":

@@ -86,17 +86,23 @@ public:
     }
 
     // Commands as server/README.md tells them.
-    void Tell(const std::string& commands) const {
+    std::string Tell(const std::string& commands) const {
+        std::string answer;
         CURL* const request = curl_easy_init();
         const std::string url = addresses.GetText("control");
         curl_easy_setopt(request, CURLOPT_URL, url.c_str());
         curl_easy_setopt(request, CURLOPT_POSTFIELDS, commands.c_str());
         curl_easy_setopt(request, CURLOPT_NOSIGNAL, 1L);
+        curl_easy_setopt(request, CURLOPT_WRITEDATA, &answer);
         curl_easy_setopt(
-            request, CURLOPT_WRITEFUNCTION, +[](char*, std::size_t, std::size_t size, void*) { return size; });
+            request, CURLOPT_WRITEFUNCTION, +[](char* piece, std::size_t, std::size_t size, void* text) {
+                static_cast<std::string*>(text)->append(piece, size);
+                return size;
+            });
         const CURLcode result = curl_easy_perform(request);
         curl_easy_cleanup(request);
         if (result != CURLE_OK) throw std::runtime_error("the server does not listen to \"" + commands + "\"");
+        return answer;
     }
 
     std::string Path(const std::string& name) const { return folder.path + "/android/UI_10013/" + name; }

@@ -356,6 +356,7 @@ void Driver::Received(StepWords& words) {
     for (std::string before; list != before; before = std::exchange(list, server("received")))
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
     core::Files::Write(file, list);
+    core::Files::Write(std::filesystem::path(file).replace_extension("files.json"), server("fetched"));
 }
 
 void Driver::Stay(StepWords&) { window.Loop(); }

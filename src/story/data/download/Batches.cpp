@@ -75,6 +75,14 @@ public:
         }
     }
 
+    // "game.down" asks again until the figures of its whole unit are there, however far they stand from its line.
+    void AddFiguresOfUnit(int line) {
+        const ChapterDownloadRef unit = ZelDataManager::data->GetDownloadItemsByLine(line);
+        if (!unit) return;
+        for (const DownloadDataRef& each : ZelGameDownLogic::RecordsOfLines(unit->startLine, unit->endLine))
+            if (each->type == DownLoadType::character) Add(each);
+    }
+
     void Fetch(const ZelGameDownLogic::BatchAction& callback, bool isGame) const {
         if (!records.empty() && !GameLogic::useLocalData)
             return ZelGameDownLogic::DownLoadHanle(records, callback, isGame);
@@ -109,6 +117,7 @@ void ZelGameDownLogic::LoadGameStartDownJson(int num, BatchAction callback) {
                                       ? ZelDataManager::data->startJNode
                                       : ZelDataManager::GetJNodeByKey(GameLogic::currentKey);
         if (node) selection.AddAround(node->line, num);
+        if (node && num == 1) selection.AddFiguresOfUnit(node->line);
     }
     selection.Fetch(callback, false);
 }

@@ -2,6 +2,7 @@
 
 #include "app/helpers/Singleton.h"
 #include "app/start/MainLogic.h"
+#include "app/time/CoroutineManager.h"
 #include "core/Files.h"
 #include "core/Log.h"
 #include "core/Utf.h"
@@ -93,6 +94,16 @@ bool ZelGameDownLogic::CheckABCorrect(const std::string& path) {
     }
 }
 
+// Scripts cannot hold a routine, so for them it is started.
+template <auto transfer>
+static engine::RoutineId StartedForScript(std::string savePath, std::string downloadUrl,
+                                          ZelGameDownLogic::Action sAction, ZelGameDownLogic::FailedAction fAction) {
+    return CoroutineManager::StartCoroutine(transfer(savePath, downloadUrl, sAction, fAction));
+}
+using Transfer = engine::Routine (*)(std::string, std::string, ZelGameDownLogic::Action,
+                                     ZelGameDownLogic::FailedAction);
+constexpr Transfer kWholeFileTransfer = &ZelGameDownLogic::StartSyncDown;
+
 CLASS_MEMBERS(ZelGameDownLogic, core::Object, PROPERTY(instance), Init, LoadInit, Reset, Exit, cachePath, bookPath,
               audioPath, atlasPath, prefabPath, effectPath, backgroundPath, characterPath, characterExtPath, uiPath,
               preViewCachePath, previewCharacterPath, previewBackGroundPath, downBookUrl, downAudioUrl,
@@ -108,4 +119,6 @@ CLASS_MEMBERS(ZelGameDownLogic, core::Object, PROPERTY(instance), Init, LoadInit
               downLoadCountSize, failedCount, needDownloadList, CheckUseRes, CheckNeedDownload, AddDownloadDD,
               CheckSectionUseRes, IntervalSuccessDownloadTime, IntervalFailedDownloadTime, m_CurDownload,
               StartSyncDownload, CancelSyncDownload, StopDownload, CaleNextDownloadRes,
-              OVERLOAD(StartSyncDown, void(Action)), RetrySyncDownload)
+              OVERLOAD(StartSyncDown, void(Action)), RetrySyncDownload,
+              NAMED(SyncCheckTransfer, &StartedForScript<&Self::SyncCheckTransfer>),
+              NAMED(StartSyncDown, &StartedForScript<kWholeFileTransfer>))

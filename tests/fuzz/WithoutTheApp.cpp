@@ -1,0 +1,23 @@
+// All that chapters and story text ask of the rest of the app, so that their fuzzers are built without it.
+
+#include "app/DL.h"
+#include "story/data/DataAssetFile.h"
+#include "story/data/book/ZelResourceManager.h"
+#include "story/data/download/InstalledHash.h"
+#include "story/data/download/ZelGameDownLogic.h"
+#include "story/player/ZelGameScriptLogic.h"
+
+core::Json ReadDataAsset(const std::string&, void (*)()) { return {}; }
+std::string FormatText(std::string_view format, std::span<const core::Any>) { return std::string(format); }
+void DL::LogWarning(const std::string&) {}
+void DL::LogError(const std::string&) {}
+
+std::string ZelResourceManager::GetArtPath(const std::string& characterName) { return characterName; }
+std::string ZelResourceManager::GetHash128(const std::string&) { return {}; }
+std::string ZelGameScriptLogic::GetVariousValue(const std::string& paramName, bool) { return paramName; }
+std::string InstalledHash::Of(const std::string&) { return {}; }
+void InstalledHash::Forget(const std::string&) {}
+std::string ZelGameDownLogic::GetSavePath(DownLoadType, const std::string&) { return {}; }
+void ZelGameDownLogic::AddDownloadListByNode(ZelJDNode&) {}
+ZelGameDownLogic::OnePass::OnePass() = default;
+ZelGameDownLogic::OnePass::~OnePass() = default;

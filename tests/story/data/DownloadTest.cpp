@@ -1,0 +1,334 @@
+// A book's files on their way from a real content server onto the device. reading/test_downloads.py has what the reader
+// sees of it.
+
+#include "resource/UpdateFixture.h"
+#include "story/data/DataFixture.h"
+#include "story/data/book/ZelBookManager.h"
+#include "story/data/chapter/ChapterFile.h"
+#include "story/data/download/InstalledHash.h"
+#include "story/data/download/ZelBookEnumConst.h"
+#include "story/player/characters/ZelGameCharacterLogic.h"
+
+using namespace testing;
+using core::Files;
+using enum DownloadData::DownLoadType;
+
+namespace {
+
+using Down = ZelGameDownLogic;
+const std::string kOld(32, '1'), kNew(32, '2');
+
+class BookCache : public DataFixture {
+protected:
+    BookCache() {
+        ZelBookManager::Init();
+        Down::LoadInit();
+    }
+};
+
+TEST_F(BookCache, NamesKeysAndFiles) {
+    const std::tuple<DownLoadType, const char*, const char*, const char*> cases[] = {
+        {background, "Park", "background_park", "background/park"},
+        {profab, "Box", "prefab_box", "prefab/box"},
+        {audio, "audio", "audio", "audio"},
+        {scriptableobject, "Rules", "rules", "rules"},
+        {atlas, "a/b", "atlas_a/b", "atlas/a/b"}};
+    for (const auto& [type, name, key, path] : cases) {
+        EXPECT_EQ(DownloadData(type, name).GetKey(), key);
+        EXPECT_EQ(Down::GetSavePath(type, name), folder.path + "/bookdata/tides/" + path);
+    }
+    for (const char* name : {"../../other/book", "", ".."}) EXPECT_EQ(Down::GetSavePath(background, name), "") << name;
+    for (const char* id : {"", "..", "a/../.."}) EXPECT_ANY_THROW(ZelBookManager::AddBook(id)) << id;
+}
+
+TEST_F(BookCache, WhatIsNeeded) {
+    const struct {
+        DownLoadType type;
+        bool there;
+        std::string installed, listed;
+        bool needed, stays;
+    } cases[] = {
+        {background, true, kOld, kOld, false, true}, {background, true, kOld, kNew, true, true},
+        {background, true, "", "", false, true},     {background, false, kOld, kOld, true, false},
+        {background, false, "", "", true, false},    {ui, false, "", kNew, true, false},
+        {ui, false, "", "", false, false},           {ui, true, kOld, "", false, false},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(&each - cases);
+        const DownloadData item(each.type, "x");
+        const std::string file = Down::GetSavePath(each.type, "x");
+        Files::Remove(file);
+        if (each.there) Files::Write(file, "");
+        InstalledHash::Record(item.GetKey(), each.installed);
+        ZelResourceManager::hash128Dict = {{item.GetKey(), each.listed}};
+        EXPECT_EQ(DownloadDataExt::IsNeedDown(item), each.needed);
+        EXPECT_EQ(Files::Exists(file), each.stays);
+        EXPECT_TRUE(each.stays || InstalledHash::Of(item.GetKey()) == InstalledHash::kNone);
+    }
+    for (const char* colour : {"#fff", "Black"}) EXPECT_FALSE(DownloadDataExt::IsNeedDown({background, colour}));
+}
+
+TEST_F(BookCache, TheListOfHashes) {
+    for (const char* faulty : {"", "<html><p>Sign in</p></html>", "<R version='x'/>", "<R version='1'><a/><a/></R>",
+                               "<R version='1'><!-- --></R>", "<R version='1'><a/>"})
+        EXPECT_FALSE(ZelResourceManager::Parse(faulty)) << faulty;
+    ASSERT_TRUE(ZelResourceManager::Parse("<R version='1'><book hc='" + kNew + "'/><audio/></R>"));
+    EXPECT_EQ(ZelResourceManager::GetHash128("book"), kNew);
+    EXPECT_EQ(ZelResourceManager::GetHash128("audio"), InstalledHash::kNone);
+}
+
+TEST_F(BookCache, ABookIsMeasuredAndDeleted) {
+    for (const char* file :
+         {"bookdata/moon/book", "bookdata/moon/atlas/a", "_temp_sercet2/moon_1", "_temp_sercet2/tides_1"})
+        Files::Write(folder.path + '/' + file, "12345");
+    ZelBookManager::Init();
+    EXPECT_TRUE(ZelBookManager::RemoveCacheRes("moon"));
+    EXPECT_THAT(ZelBookManager::GetBookCacheList(), ElementsAre("tides"));
+    EXPECT_THAT(Files::List(GameLogic::GetSaveTempFolder()), ElementsAre(Field(&Files::Entry::name, "tides_1")));
+
+    const ZelBookRef moon = ZelBookManager::GetBook("moon", false);
+    EXPECT_EQ(moon->fileSize(), 10);
+    moon->Init();
+    EXPECT_EQ(moon->fileSize(), 0);
+}
+
+class BookDownloads : public Test {
+protected:
+    BookDownloads() {
+        GameLogic::currentBookId = "tides";
+        GameLogic::currentKey = GameLogic::startKey;
+        ZelBookManager::Init();
+        Down::Init();
+        Down::LoadInit();
+        ZelResourceManager::LoadInit();
+        ZelResourceManager::bookInfoObject = std::make_shared<BookInfoObject>(R"({
+            "characters": [{"name": "ann", "path": "ann"}, {"name": "bo", "path": "bo"}, {"name": "cy", "path": "cy"}],
+            "characterModelList": [{"name": "ann_tied", "characterName": "ann", "partValue": ["Part_Hair_tied.png"]}]})"_json);
+    }
+    ~BookDownloads() override {
+        GameLogic::inGame = false;
+        GameLogic::state = GameState::Idel;
+        ZelDataManager::Exit();
+        ZelResourceManager::Exit();
+    }
+
+    void Serve(const std::string& path, const std::string& bytes) const {
+        Files::Write(publisher.folder.path + '/' + path, bytes, Files::Access::Normal, Files::Flush::Later);
+    }
+    // A bundle of about 20 kB, which the book's list names from now on.
+    std::string Publish(const std::string& path, unsigned version = 1) const {
+        const std::string bytes = Resource::BundleWriter{
+            "bookdata/tides/" + path,
+            {},
+            {{"noise", Resource::AssetType::Audio, Noise(20'000, version)},
+             {"info", Resource::AssetType::Data, R"({"scenes": [{"name": "quay"}]})"},
+             {"common", Resource::AssetType::Text,
+              "tab = {}"}}}.Write(publisher.keys.privateKey);
+        const std::string books = MainLogic::downServerBookVersionPath().substr(Config::abServerPath.size());
+        Serve(books + "/bookdata/tides/" + path, bytes);
+        std::string key = path;
+        std::ranges::replace(key, '/', '_');
+        ZelResourceManager::hash128Dict[key] = core::Md5Text(bytes);
+        return bytes;
+    }
+    static std::optional<std::string> OnDevice(const std::string& path) {
+        return Files::Read(Down::cachePath + '/' + path);
+    }
+
+    // What has been asked for since the last call, each with the range that was wanted.
+    std::vector<std::string> Fetched() const {
+        std::vector<std::string> paths;
+        for (const core::Json list = core::Json::Parse(publisher.Tell("fetched"));
+             const core::Json& each : list.Items()) {
+            const std::string path = each.GetText("path");
+            if (each.GetText("method") == "GET")
+                paths.push_back(path.substr(path.rfind('/') + 1) + each.GetText("range"));
+        }
+        publisher.Tell("forget");
+        return paths;
+    }
+    bool Wait(const std::function<bool()>& holds) { return device.Wait(holds, 100); }
+    void WaitForRequests(std::size_t count) {
+        ASSERT_TRUE(Wait([&, seen = std::size_t{0}]() mutable { return (seen += Fetched().size()) >= count; }));
+    }
+    bool Batch(int units) {
+        std::optional<bool> result;
+        Down::LoadGameStartDownJson(units, [&](bool allThere) { result = allThere; });
+        EXPECT_TRUE(Wait([&] { return result.has_value(); }));
+        return result == true;
+    }
+
+    static std::string Unit(int begin, int end, const std::string& background) {
+        return fmt::format(R"({{"n": "{0}", "l": [{1}, {2}], "down": [{{"t": "background", "n": "{0}"}}]}})",
+                           background, begin, end);
+    }
+    static std::string Says(int line, const std::string& who) {
+        return fmt::format(R"({{"k": {0}, "li": {0}, "t": "cd", "cd": {{"c": {{"n": "{1}"}}}}}})", line, who);
+    }
+    // It starts at line 50.
+    static void Open(const std::string& units, const std::string& nodes = {}) {
+        ASSERT_TRUE(ZelDataManager::ParseJson(
+            fmt::format(R"({{"info": {{"start": 50}}, "download": [{}], "content": [{{"k": 50, "li": 50}}{}{}]}})",
+                        units, nodes.empty() ? "" : ",", nodes)));
+    }
+    static void LookAhead() {
+        GameLogic::currentKey = "50";
+        GameLogic::inGame = true;
+        GameLogic::state = GameState::Run;
+        Down::StartSyncDownload();
+    }
+
+    Publisher publisher;
+    Folder data;
+    Device device{publisher, data.path};
+    LogWatch log;
+};
+
+TEST_F(BookDownloads, OnlyAChapterThatUnpacksIsKept) {
+    GameLogic::SetChapter(3, 0);
+    GameLogic::m_CurrentChapter.version = "1.2.10";
+    GameLogic::m_CurrentChapter.time = "T16";
+    const std::string bytes = ChapterFile::Pack(R"({"content": []})"),
+                      file = data.path + "/_temp_sercet2/tides_3_0_1210_t16";
+    bool arrived = false;
+    Down::DownLoadBookChapter([&] { arrived = true; });
+    for (const std::string& wrong : {std::string(), bytes.substr(0, 20), std::string("<html/>")}) {
+        Serve("chapters/tides_3_0_1210_T16", wrong);
+        WaitForRequests(3);
+        EXPECT_FALSE(arrived || Files::Exists(file));
+    }
+    Serve("chapters/tides_3_0_1210_T16", bytes);
+    ASSERT_TRUE(Wait([&] { return arrived; }));
+    EXPECT_EQ(Files::Read(file), bytes);
+}
+
+TEST_F(BookDownloads, TheBooksBundleIsFetchedWhenItIsNewOrDamaged) {
+    const auto open = [&] {
+        ZelResourceManager::bookInfoObject = nullptr;
+        Down::DownloadBookInfo();
+    };
+    const auto opened = [&] {
+        return Wait([] { return !ZelResourceManager::scenes().empty(); }) ? Fetched().size() : 99;
+    };
+    const std::string first = Publish("book");
+    EXPECT_EQ((open(), opened()), 1u);
+    EXPECT_EQ((open(), opened()), 0u);
+    EXPECT_EQ(ZelResourceManager::GetScriptFile("common")->text, "tab = {}");
+
+    std::string second = Publish("book", 2);
+    publisher.Tell("http page");
+    open();
+    WaitForRequests(2);
+    EXPECT_EQ(OnDevice("book"), first);
+    publisher.Tell("heal");
+    opened();
+    EXPECT_EQ(OnDevice("book"), second);
+
+    second[second.size() / 2] ^= 1;
+    Files::Write(Down::bookPath, second);
+    EXPECT_EQ((open(), opened()), 1u);
+
+    GameLogic::currentBookId = "another";
+    EXPECT_FALSE(ZelResourceManager::GetScriptFile("common"));
+}
+
+TEST_F(BookDownloads, AChapterStartsWithTwoUnitsAndTheFiguresNearby) {
+    for (const char* path : {"background/a", "background/b", "background/c", "background/d", "character/ann",
+                             "character/bo", "character/cy", "audio"})
+        Publish(path);
+    Open(Unit(0, 40, "a") + ',' + Unit(40, 80, "b") + ',' + Unit(80, 120, "c") + ',' + Unit(120, 200, "d") +
+             R"(, {"n": "init", "down": [{"t": "audio", "n": "audio"}, {"t": "ui", "n": "stage"}]})",
+         Says(30, "bo") + ',' + Says(169, "ann") + ',' + Says(170, "cy"));
+    EXPECT_TRUE(Batch(2));
+    EXPECT_THAT(Fetched(), UnorderedElementsAre("b", "c", "ann", "audio"));
+    EXPECT_TRUE(Batch(2));
+    EXPECT_THAT(Fetched(), IsEmpty());
+    EXPECT_EQ(GameLogic::process, 0.9f);
+}
+
+TEST_F(BookDownloads, ASectionsBatchBringsAllThatItsCheckAsksFor) {
+    for (const char* path : {"background/a", "character/bo", "character/cy"}) Publish(path);
+    Open(Unit(0, 300, "a"), Says(1, "bo") + ',' + Says(300, "cy"));
+    const ZelJDNode& node = *ZelDataManager::data->startJNode;
+    EXPECT_TRUE(Down::CheckSectionUseRes(node));
+    EXPECT_TRUE(Batch(1));
+    EXPECT_FALSE(Down::CheckSectionUseRes(node));
+}
+
+TEST_F(BookDownloads, ABatchFailsUnlessEveryListedFileIsWhole) {
+    Open(Unit(0, 60, "a") + ',' + Unit(60, 70, "never_painted"));
+    const std::string first = Publish("background/a");
+    EXPECT_TRUE(Batch(2));
+
+    const std::string second = Publish("background/a", 2);
+    for (const char* fault : {"http 404", "http page"}) {
+        publisher.Tell(fault);
+        EXPECT_FALSE(Batch(2)) << fault;
+        EXPECT_EQ(OnDevice("background/a"), first);
+    }
+    publisher.Tell("heal");
+    EXPECT_TRUE(Batch(2));
+    EXPECT_EQ(OnDevice("background/a"), second);
+    EXPECT_THAT(Files::List(Down::backgroundPath), SizeIs(1));
+}
+
+TEST_F(BookDownloads, NodesAskForMissingHairButNotForAMissingFigure) {
+    for (const char* path : {"character/ann", "character/ann_tied"}) Publish(path);
+    Open("", Says(51, "ann") + ',' + Says(52, "nobody"));
+    ZelJDNode& line = *ZelDataManager::GetJNodeByKey("51");
+    EXPECT_TRUE(Down::CheckUseRes(*ZelDataManager::GetJNodeByKey("52")));
+    EXPECT_FALSE(Down::CheckUseRes(line));
+    EXPECT_THAT(Down::needDownloadList, IsEmpty());
+
+    ZelGameCharacterLogic::GetZelCharacter("ann")->hair = "tied";
+    EXPECT_TRUE(Down::CheckUseRes(line));
+    Down::AddMissingBaseRes(line);
+    EXPECT_THAT(Down::needDownloadList,
+                ElementsAre(Pointee(Field(&DownloadData::ext, "ann_tied")), Pointee(Field(&DownloadData::ext, "ann"))));
+}
+
+TEST_F(BookDownloads, TheLookAheadGoesThroughTheUnitsAndRestsAtAMissingFile) {
+    for (const char* path : {"background/a", "background/b", "background/c", "background/e"}) Publish(path);
+    Open(Unit(0, 40, "a") + ',' + Unit(40, 60, "b") + ',' + Unit(60, 70, "c") + ',' + Unit(70, 80, "d") + ',' +
+         Unit(80, 90, "e"));
+    LookAhead();
+    ASSERT_TRUE(Wait([&] { return !log.lines.empty(); }));
+    EXPECT_THAT(Fetched(), ElementsAre("b", "c"));
+
+    Publish("background/d");
+    LookAhead();
+    ASSERT_TRUE(Wait([] { return !Down::m_CurDownload; }));
+    EXPECT_THAT(Fetched(), ElementsAre("d", "e"));
+}
+
+TEST_F(BookDownloads, TheLookAheadGoesOnWhereATransferBroke) {
+    Open(Unit(0, 60, "a"));
+    const std::string bytes = Publish("background/a");
+    publisher.Tell("cut 15000");
+    LookAhead();
+    ASSERT_TRUE(Wait([] { return OnDevice("background/a").has_value(); }));
+    EXPECT_EQ(OnDevice("background/a"), bytes);
+    EXPECT_THAT(Fetched(), ElementsAre("a", StartsWith("abytes=15000-")));
+}
+
+TEST_F(BookDownloads, TheLookAheadNeverJoinsPartsThatDoNotBelongTogether) {
+    Open(Unit(0, 60, "a"));
+    Publish("background/a");
+    publisher.Tell("cut 15000\nranges off");
+    LookAhead();
+    WaitForRequests(3);
+    EXPECT_LE(OnDevice("background/a_temp").value_or("").size(), 15000u);
+    Down::CancelSyncDownload();
+
+    publisher.Tell("heal");
+    const std::string second = Publish("background/a", 2), hash = ZelResourceManager::GetHash128("background_a");
+    LookAhead();
+    Down::Exit();  // it still arrives, and not under the next book's hash
+    ZelResourceManager::hash128Dict.clear();
+    ASSERT_TRUE(Wait([] { return OnDevice("background/a").has_value(); }));
+    EXPECT_EQ(OnDevice("background/a"), second);
+    EXPECT_EQ(InstalledHash::Of("background_a"), hash);
+    EXPECT_THAT(Files::List(Down::backgroundPath), SizeIs(1));
+}
+
+}  // namespace

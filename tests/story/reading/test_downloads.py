@@ -1,0 +1,83 @@
+"""What a reader sees of a book's downloads while the content server fails."""
+import json
+import unittest
+
+from world import HOME, LEAVE, PLAY, RICH, ROOT, ReadingTest, enter
+
+LANTERN = "lantern-quarter"
+READ = "read 34 45 82 112"
+BOX = "wait UIMessageBox 150\nsleep 0.5\n"
+RETRY, GIVE_UP = "tap UIMessageBox/btn_confirm[1]\n", "tap UIMessageBox/btn_cancel[0]\n"
+ONLY_WAY_OUT = "tap UIMessageBox/btn_confirm[0]\n"
+
+
+def enter_with(fault):
+    return f"open {LANTERN}\nserver {fault}\n{PLAY}"
+
+
+class Downloads(ReadingTest):
+    def read(self, steps):
+        """No file may be in place on the device that is not the server's, byte for byte."""
+        world = self.world().run(RICH + steps)
+        published = next((ROOT / "build/content").glob(f"android/*/bookdata/{LANTERN}"))
+        for folder, source in ((f"bookdata/{LANTERN}", published), ("_temp_sercet2", ROOT / "build/content/chapters")):
+            for cache in (world.folder / "data").glob(f"**/{folder}"):
+                for file in cache.rglob("*"):
+                    if file.is_file() and "_temp" not in file.name:
+                        self.assertTrue(file.read_bytes() == (source / file.relative_to(cache)).read_bytes(), file)
+        return world
+
+    def assert_read_to_the_end(self, world):
+        self.assertEqual(len(world.received(1010)), 1)
+        cache = next((world.folder / "data").glob(f"**/bookdata/{LANTERN}"))
+        for name in ("audio", "background/ferry_fog", "character/serrat", "atlas/imageselect"):
+            self.assertTrue((cache / name).exists(), name)
+
+
+class SecondEntry(Downloads):
+    def test_it_asks_only_for_the_list_of_hashes(self):
+        self.read(f"{enter(LANTERN)}{READ} until 100\n{LEAVE}")
+        world = self.read(f"{enter(LANTERN)}{READ} until 104\nsleep 5\n")
+        paths = [each["path"] for each in json.loads((world.folder / "received.files.json").read_text())]
+        self.assertEqual([each.split("/")[-1] for each in paths if "/bookdata/" in each or "/chapters/" in each],
+                         ["info.xml"])
+
+
+class Opening(Downloads):
+    def test_each_file_that_does_not_come_gives_a_box_and_comes_later(self):
+        faults = ["http 404 chapters/", "http page chapters/", "cut 300", "http 404 info.xml", "http page info.xml",
+                  f"http 404 {LANTERN}/book", f"http page {LANTERN}/book", "http page background/"]
+        steps = enter_with(faults[0]) + BOX + GIVE_UP + HOME + enter_with(faults[1]) + BOX
+        for fault in faults[2:]:
+            steps += f"server heal\nserver {fault}\n{RETRY}wait gone UIMessageBox\n{BOX}expect UILoadingBook on\n"
+        world = self.read(steps + f"server heal\n{RETRY}{READ}\nwait UIChapterReward\n")
+        self.assert_read_to_the_end(world)
+
+
+class BadLine(Downloads):
+    def test_cut_bodies_without_ranges(self):
+        world = self.read(f"server ranges off\n{enter_with('cut 30000')}{BOX}server heal\n{RETRY}{READ}\nwait UIChapterReward\n")
+        self.assert_read_to_the_end(world)
+
+    def test_a_slow_line(self):
+        world = self.read(f"{enter_with('slow 400000')}{READ}\nwait UIChapterReward\n")
+        self.assert_read_to_the_end(world)
+
+
+class WhileReading(Downloads):
+    # The story comes to the ferry's section after this line.
+    UNTIL_FERRY = f"{READ} until 39\nsleep 4\ntap 498 900\n"
+
+    def test_a_missing_file_leads_home_and_the_place_is_kept(self):
+        world = self.read(f"{enter_with('http 404 ferry_fog')}{self.UNTIL_FERRY}{BOX}{ONLY_WAY_OUT}{HOME}"
+                          f"server heal\n{enter(LANTERN)}{READ}\nwait UIChapterReward\n")
+        self.assert_read_to_the_end(world)
+
+    def test_a_page_in_place_of_a_file_is_waited_out(self):
+        world = self.read(f"{enter_with('http page ferry_fog')}{self.UNTIL_FERRY}{BOX}server heal\n{RETRY}"
+                          f"{READ}\nwait UIChapterReward\n")
+        self.assert_read_to_the_end(world)
+
+
+if __name__ == "__main__":
+    unittest.main()
