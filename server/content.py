@@ -59,13 +59,13 @@ class Content:
                 headers["Content-Range"] = f"bytes {start}-{end - 1}/{size}"
             response = web.StreamResponse(status=status, headers=headers)
             response.content_length = end - start
-            await response.prepare(request)
-            if request.method != "HEAD":
-                file.seek(start)
-                try:
+            try:
+                await response.prepare(request)
+                if request.method != "HEAD":
+                    file.seek(start)
                     await self.write(request, response, file, end - start)
-                except ConnectionError:
-                    pass  # the app went away; it comes back for the rest
+            except ConnectionError:
+                pass  # the app went away; it comes back for the rest
             return response
 
     def wanted_part(self, request, identity, size):

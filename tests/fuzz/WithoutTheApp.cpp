@@ -21,3 +21,7 @@ std::string ZelGameDownLogic::GetSavePath(DownLoadType, const std::string&) { re
 void ZelGameDownLogic::AddDownloadListByNode(ZelJDNode&) {}
 ZelGameDownLogic::OnePass::OnePass() = default;
 ZelGameDownLogic::OnePass::~OnePass() = default;
+
+// For the static members that those classes' headers bring with them, and that stay empty here.
+void Quelba::Heap::Destroy(Quelba::HeapCell&) {}
+const core::Type& Resource::ResourceXmlData::StaticType() { return core::Object::StaticType(); }

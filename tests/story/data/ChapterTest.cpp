@@ -97,9 +97,10 @@ TEST_F(Chapter, LinesAndChoices) {
     const ZelJDNodeRef choice = Parsed(R"("t": "b", "pre": [{"fn": "a", "p": []}, {"fn": "b", "p": []}], "elne": 9,
         "b": {"m": "Well?", "bo": [1, "2"], "c": {"n": "ann", "ml": true}, "ml": false, "dt": 8, "di": "1"})");
     EXPECT_THAT(choice->branchOptions(), ElementsAre("1", "2"));
-    EXPECT_EQ(std::tuple(choice->GetText(), choice->character()->Name(), choice->monologue, choice->branchCountTime(),
-                         choice->branchDefaultIndex(), choice->preCode()->name, choice->elseNextKey(), choice->nextKey()),
-              std::tuple("Well?", "ann", false, "8", 1, "a", "9", ""));
+    EXPECT_EQ(
+        std::tuple(choice->GetText(), choice->character()->Name(), choice->monologue, choice->branchCountTime(),
+                   choice->branchDefaultIndex(), choice->preCode()->name, choice->elseNextKey(), choice->nextKey()),
+        std::tuple("Well?", "ann", false, "8", 1, "a", "9", ""));
 
     EXPECT_EQ(Parsed(R"("t": "bo", "p": 3, "bo": {})")->payDiamond(), "");
     EXPECT_EQ(Parsed(R"("t": "bo", "p": 3)")->payDiamond(), "3");

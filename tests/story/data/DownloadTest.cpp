@@ -35,7 +35,7 @@ TEST_F(BookCache, NamesKeysAndFiles) {
         {atlas, "a/b", "atlas_a/b", "atlas/a/b"}};
     for (const auto& [type, name, key, path] : cases) {
         EXPECT_EQ(DownloadData(type, name).GetKey(), key);
-        EXPECT_EQ(Down::GetSavePath(type, name), folder.path + "/bookdata/tides/" + path);
+        EXPECT_EQ(Down::GetSavePath(type, name), ZelBookManager::bookPathFolder + "/tides/" + path);
     }
     for (const char* name : {"../../other/book", "", ".."}) EXPECT_EQ(Down::GetSavePath(background, name), "") << name;
     for (const char* id : {"", "..", "a/../.."}) EXPECT_ANY_THROW(ZelBookManager::AddBook(id)) << id;
@@ -78,9 +78,9 @@ TEST_F(BookCache, TheListOfHashes) {
 }
 
 TEST_F(BookCache, ABookIsMeasuredAndDeleted) {
-    for (const char* file :
-         {"bookdata/moon/book", "bookdata/moon/atlas/a", "_temp_sercet2/moon_1", "_temp_sercet2/tides_1"})
-        Files::Write(folder.path + '/' + file, "12345");
+    for (const char* file : {"/moon/book", "/moon/atlas/a"})
+        Files::Write(ZelBookManager::bookPathFolder + file, "12345");
+    for (const char* file : {"/moon_1", "/tides_1"}) Files::Write(GameLogic::GetSaveTempFolder() + file, "");
     ZelBookManager::Init();
     EXPECT_TRUE(ZelBookManager::RemoveCacheRes("moon"));
     EXPECT_THAT(ZelBookManager::GetBookCacheList(), ElementsAre("tides"));
@@ -189,7 +189,7 @@ TEST_F(BookDownloads, OnlyAChapterThatUnpacksIsKept) {
     GameLogic::m_CurrentChapter.version = "1.2.10";
     GameLogic::m_CurrentChapter.time = "T16";
     const std::string bytes = ChapterFile::Pack(R"({"content": []})"),
-                      file = data.path + "/_temp_sercet2/tides_3_0_1210_t16";
+                      file = GameLogic::GetSaveTempFolder() + "/tides_3_0_1210_t16";
     bool arrived = false;
     Down::DownLoadBookChapter([&] { arrived = true; });
     for (const std::string& wrong : {std::string(), bytes.substr(0, 20), std::string("<html/>")}) {

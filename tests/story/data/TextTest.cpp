@@ -172,11 +172,11 @@ TEST_F(TextForm, OptionsHangBelowTheirQuestion) {
 }
 
 TEST_F(TextForm, Editing) {
-    const Lines read = Compiled({"\t>bgm.set tide 1", "#Note", "ann@calm: {a} then"});
+    Compiled({"\t>bgm.set tide 1", "#Note", "ann@calm: {a} then"});
     At(0).SetIsExec(false);
     EXPECT_EQ(At(0).text(), "\t#\t>bgm.set tide 1");
     At(0).SetIsExec(true);
-    EXPECT_EQ(Summary(At(0)), read[0]);
+    EXPECT_EQ(At(0).text(), "\t>bgm.set tide 1");
     At(1).SetIsExec(true);
     EXPECT_EQ(At(1).text() + At(1).GetWriteText(), "##Note#Note");
 
@@ -195,7 +195,9 @@ TEST_F(TextForm, ScriptsUseBothParsers) {
         var compiler = importType("IstCompiler")()
         compiler.CompileLine("ann: Coming?", 0)
         compiler.CompileLine("- Yes", 1)
-        compiler.ReplaceBranchForOptionsRoot(compiler.stmts)
+        var list = { value = compiler.stmts }
+        compiler.ReplaceBranchForOptionsRoot(list)
+        compiler.stmts = list.value
         var rest = { value = "" }
         var node = Manager.CompileLineToZelData(compiler.stmts[0].children[0].ToString(), Manager.GetDeep("\t\tx", rest))
         node.SetMessage(node.message + rest.value + compiler.stmts[0].dialog.text)
