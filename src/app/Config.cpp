@@ -8,6 +8,7 @@
 #include "core/Log.h"
 #include "engine/io/Assets.h"
 #include "engine/platform/Window.h"
+#include "hotfix/ForScripts.h"
 
 namespace {
 
@@ -90,8 +91,44 @@ const core::Json& Config::Value(std::string_view path) {
 bool Config::allowUpdateRes() { return engine::Device::Clipboard() == "upload"; }
 
 CLASS_MEMBERS(ServerInfo, void, key, name, abServerPath, serverPath, getServerPath)
+// Config::serverInfoList as scripts know it: by the entries' keys, in their order.
+class ServerInfoList : public core::Object {
+    CLASS_TYPE(ServerInfoList)
+
+public:
+    int Count() const { return static_cast<int>(list.size()); }
+    bool ContainsKey(const std::string& key) const { return Find(key) != list.end(); }
+    std::vector<std::string> Keys() const {
+        std::vector<std::string> keys;
+        for (const ServerInfo& each : list) keys.push_back(each.key);
+        return keys;
+    }
+    std::vector<ServerInfo> Values() const { return list; }
+    ServerInfo At(int index) const { return list.at(static_cast<std::size_t>(index)); }
+    ServerInfo Get(const std::string& key) const {
+        if (!ContainsKey(key)) throw std::out_of_range("there is no server \"" + key + "\"");
+        return *Find(key);
+    }
+    void Set(const std::string& key, ServerInfo server) {
+        server.key = key;
+        (ContainsKey(key) ? *Find(key) : list.emplace_back()) = std::move(server);
+    }
+
+private:
+    std::vector<ServerInfo>::iterator Find(const std::string& key) const {
+        return std::ranges::find(list, key, &ServerInfo::key);
+    }
+    std::vector<ServerInfo>& list = Config::serverInfoList;
+};
+CLASS_MEMBERS(ServerInfoList, core::Object, PROPERTY(Count), PROPERTY(Keys), PROPERTY(Values), ContainsKey,
+              NAMED(get_Item, &Self::Get), NAMED(get_Item, &Self::At), NAMED(set_Item, &Self::Set),
+              NAMED(Add, &Self::Set))
+
+static std::shared_ptr<ServerInfoList> Servers() { return std::make_shared<ServerInfoList>(); }
+
 CLASS_MEMBERS(Config, core::Object, Init, UpdateConfig, ChangeServerAddress, appVersion, CodeVersion, ResourceVersion,
               UIResVersion, COMPILE_VERSION, LANG, signTeamId, packageIosName, packageAndroidName, iosAppId,
-              serverInfoList, connectServerIndex, serverPath, abServerPath, choiceServerAddress, choiceServer, printLog,
-              SHOW_BLOOD, useTestScript, compressImg, USE_LOCAL_RESOURCE, showDiamond, resUseVersionCtrl,
-              IS_PREVIEW_STATE, IS_OPEN_SEND_STATICS_LOG, IS_OPEN_SEND_LOADGMAE_LOG, PROPERTY(allowUpdateRes))
+              connectServerIndex, serverPath, abServerPath, choiceServerAddress, choiceServer, printLog, SHOW_BLOOD,
+              useTestScript, compressImg, USE_LOCAL_RESOURCE, showDiamond, resUseVersionCtrl, IS_PREVIEW_STATE,
+              IS_OPEN_SEND_STATICS_LOG, IS_OPEN_SEND_LOADGMAE_LOG, PROPERTY(allowUpdateRes),
+              STATIC_PROPERTY(serverInfoList, &Servers))

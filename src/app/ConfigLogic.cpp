@@ -74,3 +74,6 @@ void ConfigLogic::ShowNotification(int, const std::string& msg) {
 
 CLASS_MEMBERS(ConfigLogic, HotFix::ScriptBase, PROPERTY(Instance), Init, Register, Enter, RequestInformation,
               OnReceive_Information, GetInformation, GetBoolKey, ShowNotification, information)
+CLASS_MEMBERS(ConfigLogic::InformationKey, void, KEY, VALUE, TIPS, MAIN, BOOKTOP, IndexLast, IndexEngagement,
+              PopupTimeLimitFreeDiamond, INITDOWNLINE, SPECIALPHONE, FIRSTRECOMMENDSKIPTIME, BOOKADSHOWTIME,
+              OPEN_LOADGAME_TAG, OPEN_STATICIS_LOG_TAG)

@@ -18,6 +18,7 @@ public:
     static inline ConfigLogic* Instance = nullptr;
 
     struct InformationKey {
+        STRUCT_TYPE(InformationKey)
         static constexpr const char *KEY = "infoKey", *VALUE = "infoValue";
         static constexpr const char *TIPS = "common", *MAIN = "mainIndex", *BOOKTOP = "topbook",
                                     *IndexLast = "indexLast", *IndexEngagement = "indexEngagement",

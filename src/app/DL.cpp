@@ -2,6 +2,7 @@
 
 #include "core/CompositeFormat.h"
 #include "core/Log.h"
+#include "script/host/HostType.h"
 #include "sdk/CrashSdk.h"
 
 namespace {
@@ -53,5 +54,39 @@ void DL::LogException(const std::exception& exception) {
     core::Log::Warning("{}", exception.what());
 }
 
-CLASS_MEMBERS(DL, core::Object, Log, LogFormat, LogWarning, LogWarningFormat, LogError, LogErrorFormat, LogAssertion,
-              LogAssertionFormat)
+// Scripts log any value, and may name an object that the line is about; it changes nothing of the text.
+namespace {
+using Quelba::ScriptValue;
+
+template <void (*write)(const std::string&)>
+void Line(const ScriptValue& message) {
+    write(message.ToUtf8());
+}
+template <void (*write)(const std::string&)>
+void LineAbout(const ScriptValue& message, core::Object*) {
+    write(message.ToUtf8());
+}
+template <void (*write)(const std::string&, const DL::Args&)>
+void FormatAbout(core::Object*, const std::string& format, const std::vector<core::Any>& args) {
+    write(format, {args.begin(), args.end()});
+}
+template <void (*write)(const std::string&, const DL::Args&)>
+void Formatted(const std::string& format, const std::vector<core::Any>& args) {
+    FormatAbout<write>(nullptr, format, args);
+}
+void FormatAs(core::LogKind kind, const core::Any&, core::Object*, const std::string& format,
+              const std::vector<core::Any>& args) {
+    (kind == core::LogKind::Error     ? DL::LogError
+     : kind == core::LogKind::Warning ? DL::LogWarning
+                                      : DL::Log)(FormatText(format, args));
+}
+void LogCaught(const std::string& error) { DL::LogException(std::runtime_error(error)); }
+}  // namespace
+
+#define LEVEL(name)                                                    \
+    NAMED(name, &Line<&DL::name>), NAMED(name, &LineAbout<&DL::name>), \
+        NAMED(name##Format, &Formatted<&DL::name##Format>), NAMED(name##Format, &FormatAbout<&DL::name##Format>)
+CLASS_MEMBERS(DL, core::Object, Init, LEVEL(Log), LEVEL(LogWarning), LEVEL(LogError), LEVEL(LogAssertion),
+              NAMED(LogFormat, &FormatAs), NAMED(LogException, &Line<&LogCaught>),
+              NAMED(LogException, &LineAbout<&LogCaught>))
+#undef LEVEL

@@ -73,19 +73,33 @@ void EventManager::SendEv(EventId event, const EventArgs& args) {
     SendEvent(event, args);
 }
 
+// Scripts name an event by its value of EEvent or by a number, which are two types to them.
 namespace {
 template <class Event>
-void Send(Event event, const EventArgs& args) {
-    EventManager::SendEvent(event, args);
-}
-template <class Event>
-void Clear(Event event) {
-    EventManager::ClearStaticHandler(event);
-}
+struct BusBy {
+    using Events = std::vector<Event>;
+    static void AddStaticHandler(const GlobalEventHandler& handler, const Events& events) {
+        EventManager::AddStaticHandler(handler, {events.begin(), events.end()});
+    }
+    static void DelStaticHandler(Event event, const GlobalEventHandler& handler) {
+        EventManager::DelStaticHandler(event, handler);
+    }
+    static void ClearStaticHandler(Event event) { EventManager::ClearStaticHandler(event); }
+    static void SendEvent(Event event, const EventArgs& args) { EventManager::SendEvent(event, args); }
+
+    static void AddHandler(const GlobalEventHandler& handler, const Events& events) {
+        EventManager::instance->AddHandler(handler, {events.begin(), events.end()});
+    }
+    static void DelHandler(Event event, const GlobalEventHandler& handler) {
+        EventManager::instance->DelHandler(event, handler);
+    }
+    static void ClearHandler(Event event) { EventManager::instance->ClearHandler(event); }
+    static void SendEv(Event event, const EventArgs& args) { EventManager::instance->SendEv(event, args); }
+};
 }  // namespace
 
-CLASS_MEMBERS(EventManager, core::Object, PROPERTY(instance), NAMED(SendEvent, &Send<EEvent>),
-              NAMED(SendEvent, &Send<int>), NAMED(ClearStaticHandler, &Clear<EEvent>),
-              NAMED(ClearStaticHandler, &Clear<int>), NAMED(SendEv, &EventManager::SendEvBy<EEvent>),
-              NAMED(SendEv, &EventManager::SendEvBy<int>), NAMED(ClearHandler, &EventManager::ClearHandlerBy<EEvent>),
-              NAMED(ClearHandler, &EventManager::ClearHandlerBy<int>), ClearAllHandler)
+#define BY_BOTH(name) NAMED(name, &BusBy<EEvent>::name), NAMED(name, &BusBy<int>::name)
+CLASS_MEMBERS(EventManager, core::Object, PROPERTY(instance), Init, BY_BOTH(AddStaticHandler),
+              BY_BOTH(DelStaticHandler), BY_BOTH(ClearStaticHandler), BY_BOTH(SendEvent), BY_BOTH(AddHandler),
+              BY_BOTH(DelHandler), BY_BOTH(ClearHandler), BY_BOTH(SendEv), ClearAllHandler)
+#undef BY_BOTH

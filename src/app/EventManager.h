@@ -53,16 +53,6 @@ public:
     void ClearAllHandler();
     void SendEv(EventId event, const EventArgs& args = {});
 
-    // Scripts name an event by its value of EEvent or by a number, which are two types to them.
-    template <class Event>
-    void SendEvBy(Event event, const EventArgs& args) {
-        SendEv(event, args);
-    }
-    template <class Event>
-    void ClearHandlerBy(Event event) {
-        ClearHandler(event);
-    }
-
 private:
     struct Handlers {
         std::vector<GlobalEventHandler> list;

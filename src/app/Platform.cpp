@@ -1,3 +1,3 @@
 #include "app/Platform.h"
 
-CLASS_MEMBERS(Platform, core::Object, GetPlatFormPath, GetPlatFormPathIndex)
+CLASS_MEMBERS(Platform, core::Object, GetPlatFormPath, GetPlatFormPathIndex, iOS, android, win32)

@@ -31,7 +31,9 @@ Settings::Settings(std::string path) : file(std::move(path)) {
         const auto text = Files::Read(file);
         if (text) Read(*text);
     } catch (const std::exception& error) {
-        Log::Error("The settings cannot be read: {}", error.what());
+        // They hold the device's id, which is the reader's account: going on would put a new one in its place.
+        throw std::runtime_error(std::string("the settings, which hold your account, are left as they are: ") +
+                                 error.what() + ". Make the file readable, or start with other data: --data DIR.");
     }
 }
 

@@ -1,6 +1,7 @@
 #include "hotfix/HotFixManager.h"
 
 #include "engine/scene/SceneObject.h"
+#include "hotfix/ForScripts.h"
 #include "hotfix/ScriptComponentBase.h"
 #include "hotfix/ScriptManager.h"
 #include "hotfix/ScriptTexts.h"
@@ -29,6 +30,7 @@ void HotFixManager::ExecuteHotFixComponentScript(const ScriptComponentBase& comp
     Run(component.scriptName, ScriptTexts::Load("hotfix", component.scriptName));
 }
 
-CLASS_MEMBERS(HotFixManager, core::Object, PROPERTY(instance), Init, SetScript)
+CLASS_MEMBERS(HotFixManager, core::Object, PROPERTY(instance), Init, SetScript, useScriptDict, ADAPTED(StaticBinding),
+              Execute, ExecuteHotFixScript, ExecuteHotFixComponentScript)
 
 }  // namespace HotFix

@@ -31,6 +31,7 @@ public:
 
     // What every script finds: the class GameObject, to be passed to methods that want a class.
     static void StaticBinding(Quelba::Script& script);
+    static void Execute(const std::string& path) {}
     // The text named like the object's table, from the bundle "hotfix".
     static void ExecuteHotFixScript(const ScriptBase& object);
     // For components, their own texts come first.

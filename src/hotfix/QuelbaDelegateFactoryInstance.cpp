@@ -41,16 +41,30 @@ public:
 
     template <class... A>
     void operator()(const ScriptValue& thisObject, const A&... args) const {
-        if (!Quelba::ScriptManager::script) return;  // the app is ending
-        try {
+        Guarded([&] {
             const ScriptValue values[sizeof...(A) + 1] = {ToScript(args)...};
             function->Call(thisObject, values, sizeof...(A));
+        });
+    }
+    void operator()(const core::Signature& signature, void* const* arguments) const {
+        Guarded([&] {
+            std::vector<ScriptValue> values;
+            for (const core::Parameter& each : signature.parameters)
+                values.push_back(Quelba::TypeManager::ConversionOf(each.type()).ToScript(arguments[values.size()]));
+            function->Call(ScriptValue::Null, values.data(), static_cast<int>(values.size()));
+        });
+    }
+
+private:
+    static void Guarded(const auto& call) {
+        if (!Quelba::ScriptManager::script) return;  // the app is ending
+        try {
+            call();
         } catch (const std::exception& error) {
             core::Log::Warning("A script function that the app called has failed: {}", Quelba::Util::FullText(error));
         }
     }
 
-private:
     Quelba::HeapRef<Quelba::ScriptObject> function;
 };
 
@@ -124,6 +138,18 @@ const Row* Find(const core::Type& type) {
     return found == std::end(rows) ? nullptr : found;
 }
 
+// Delegates without a row are made from their signature. One with a result is not: a script that fails has none.
+const core::Signature* SignatureOfAction(const core::Type& type) {
+    const core::Signature* const signature = type.Signature();
+    return signature && signature->result().kind == core::Kind::Void ? signature : nullptr;
+}
+
+core::Any Bound(const core::Type& type, core::Signature::Body body) {
+    core::Any made = core::Any::Make(type);
+    type.Signature()->bind(made.Data(), std::move(body));
+    return made;
+}
+
 std::string NotFound(const core::Type& type) {
     return "Delegate Type is not found : " + Quelba::TypeManager::NameOf(type);
 }
@@ -137,14 +163,23 @@ void QuelbaDelegateFactoryInstance::Initialize() {
 core::Any QuelbaDelegateFactoryInstance::CreateDelegate(const core::Type& delegateType,
                                                         Quelba::ScriptObject& function) {
     if (const Row* row = Find(delegateType)) return row->make(Callback(function));
+    if (const core::Signature* signature = SignatureOfAction(delegateType)) {
+        return Bound(delegateType, [call = Callback(function), signature](void* const* arguments, void*) {
+            call(*signature, arguments);
+        });
+    }
     throw Quelba::HostException(NotFound(delegateType) + "  func : " + function.ToString()->ToUtf8());
 }
 
 core::Any QuelbaDelegateFactoryInstance::Combine(std::vector<core::Any> parts) {
     const core::Type& type = *parts.front().GetType();
     const Row* const row = Find(type);
-    if (!row || !row->combine) throw Quelba::HostException(NotFound(type));
-    return row->combine(std::move(parts));
+    if (row && row->combine) return row->combine(std::move(parts));
+    const core::Signature* const signature = SignatureOfAction(type);
+    if (!signature) throw Quelba::HostException(NotFound(type));
+    return Bound(type, [parts = std::move(parts), signature](void* const* arguments, void*) {
+        for (const core::Any& part : parts) signature->call(part.Data(), arguments, nullptr);
+    });
 }
 
 std::vector<core::Any> QuelbaDelegateFactoryInstance::PartsOf(const core::Any& delegate) {

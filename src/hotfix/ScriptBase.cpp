@@ -1,6 +1,7 @@
 #include "hotfix/ScriptBase.h"
 
 #include "core/Log.h"
+#include "hotfix/ForScripts.h"
 #include "hotfix/HotFixManager.h"
 #include "hotfix/ScriptLookup.h"
 #include "hotfix/ScriptManager.h"
@@ -76,6 +77,10 @@ void BindIfRegistered(ScriptBase& object) {
     }
 }
 
-CLASS_MEMBERS(ScriptBase, core::Object, scriptName, map, PROPERTY(scriptLocalPath))
+CLASS_MEMBERS(ScriptBase, core::Object, scriptName, map, PROPERTY(scriptLocalPath), ADAPTED(InitScript),
+              ADAPTED(ScriptCall), ADAPTED(ScriptCallRetSV), ScriptScriptFunctionSwitch, InitStaticScript,
+              READ_ONLY(BreatheFunc),
+              ADAPTED(ScriptStaticCall, bool(std::string_view, std::string_view, std::span<const core::Any>)),
+              ADAPTED(ScriptStaticCall, bool(std::string_view, std::span<const core::Any>)))
 
 }  // namespace HotFix

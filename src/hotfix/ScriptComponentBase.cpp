@@ -2,6 +2,7 @@
 
 #include "core/Log.h"
 #include "engine/input/Pointers.h"
+#include "hotfix/ForScripts.h"
 #include "hotfix/HotFixManager.h"
 #include "hotfix/ScriptLookup.h"
 #include "hotfix/ScriptManager.h"
@@ -105,6 +106,8 @@ bool ScriptComponentBase::CallHook(std::string_view name, std::span<const core::
     return TryCallMember(map, name, args, result);
 }
 
-CLASS_MEMBERS(ScriptComponentBase, engine::Component, scriptName, map, PROPERTY(scriptLocalPath))
+CLASS_MEMBERS(ScriptComponentBase, engine::Component, scriptName, map, PROPERTY(scriptLocalPath), ADAPTED(InitScript),
+              ADAPTED(ScriptCall), ADAPTED(ScriptCallRetSV), ScriptScriptFunctionSwitch, READ_ONLY(UpdateFunc),
+              READ_ONLY(LateUpdateFunc), READ_ONLY(FixedUpdateFunc))
 
 }  // namespace HotFix

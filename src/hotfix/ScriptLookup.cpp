@@ -61,13 +61,6 @@ ScriptValue GlobalTable(Quelba::Script& script, const std::string& name) {
     return made;
 }
 
-ScriptValue CallScript(const ScriptValue& function, const ScriptValue& thisObject, std::span<const core::Any> args) {
-    std::vector<ScriptValue> values;
-    values.reserve(args.size());
-    for (const core::Any& each : args) values.push_back(Quelba::FromAny(each));
-    return function.Call(thisObject, values.data(), static_cast<int>(values.size()));
-}
-
 namespace {
 
 bool TryCall(std::string_view name, std::span<const core::Any> args, ScriptValue* result, auto find) {
@@ -76,7 +69,7 @@ bool TryCall(std::string_view name, std::span<const core::Any> args, ScriptValue
     try {
         const ScriptValue function = find();
         if (function.IsNull()) return false;
-        ScriptValue returned = CallScript(function, {}, args);
+        ScriptValue returned = function.call({}, args);
         if (result) *result = std::move(returned);
         return true;
     } catch (const std::exception& error) {

@@ -29,10 +29,6 @@ bool IsTable(const Quelba::ScriptValue& value);
 // The global of exactly that name, made when there is none.
 Quelba::ScriptValue GlobalTable(Quelba::Script& script, const std::string& name);
 
-// Calls a script value with host arguments.
-Quelba::ScriptValue CallScript(const Quelba::ScriptValue& function, const Quelba::ScriptValue& thisObject,
-                               std::span<const core::Any> args);
-
 // Hooks: true when the function exists and ran to its end. An error is logged, and the app goes on as if no script
 // existed. `name` is what the log calls it.
 bool TryCallScript(std::string_view name, const Quelba::ScriptValue& function);

@@ -2,6 +2,7 @@
 
 #include "app/DL.h"
 #include "core/Log.h"
+#include "hotfix/ForScripts.h"
 #include "hotfix/HotFixManager.h"
 #include "hotfix/QuelbaDelegateFactoryInstance.h"
 #include "hotfix/ScriptComponentBase.h"
@@ -9,6 +10,7 @@
 #include "hotfix/ScriptTexts.h"
 #include "net/NetManager.h"
 #include "script/Error.h"
+#include "script/HostBridge.h"
 #include "script/Script.h"
 #include "script/host/TypeManager.h"
 #include "script/values/Convert.h"
@@ -42,10 +44,7 @@ ScriptValue Logged(auto action) {
     }
 }
 
-// As scripts call it: with a host list, or with any number of arguments.
-bool ScriptCallWithList(const std::string& path, const std::vector<core::Any>& args) {
-    return ScriptManager::ScriptCall(path, args);
-}
+ScriptValue Runtime() { return HostBridge::Current().RuntimeValue(*ScriptManager::script); }
 
 }  // namespace
 
@@ -95,7 +94,7 @@ ScriptValue ScriptManager::RunScriptFile(const std::string& path) {
 ScriptValue ScriptManager::ExecuteFunc(const std::string& name, const std::vector<core::Any>& args) {
     return Logged([&] {
         const ScriptValue function = script->GetGlobal(name);
-        return function.IsNull() ? ScriptValue() : HotFix::CallScript(function, {}, args);
+        return function.IsNull() ? ScriptValue() : function.call({}, args);
     });
 }
 
@@ -129,13 +128,10 @@ void ScriptManager::AddMonoBindScript(HotFix::ScriptComponentBase& com, const st
 void ScriptManager::InstanceBindScript(const std::string& typeName) {
     const core::Type* type = core::Type::Find(typeName);
     if (!type) return;
-    const core::Member* member = type->Variable("instance");
-    if (!member) member = type->Variable("Instance");
-    if (!member || !member->isStatic) return core::Log::Error("property {} does not exist!", "instance");
-    core::Any scratch;
-    const core::Any value = core::Any::Copy(member->type(), member->Read(nullptr, scratch));
-    if (auto* service = core::As<HotFix::ScriptBase>(value.Object())) service->InitScript(script);
-    if (auto* component = core::As<HotFix::ScriptComponentBase>(value.Object())) component->InitScript(script);
+    if (!TypeManager::IsService(*type)) return core::Log::Error("property {} does not exist!", "instance");
+    core::Object* const object = TypeManager::ServiceOf(*type);
+    if (auto* service = core::As<HotFix::ScriptBase>(object)) service->InitScript(script);
+    if (auto* component = core::As<HotFix::ScriptComponentBase>(object)) component->InitScript(script);
 }
 
 void ScriptManager::Test() {
@@ -152,6 +148,7 @@ void ScriptManager::Test() {
 CLASS_MEMBERS(ScriptManager, core::Object, PROPERTY(instance), Init, LoadMainScript, Execute, RunScriptFile,
               OVERLOAD(ExecuteFunc, ScriptValue(const std::string&, const std::optional<std::string>&)),
               OVERLOAD(ExecuteFunc, ScriptValue(const std::string&, const std::vector<core::Any>&)), ExecuteVariable,
-              NAMED(ScriptCall, &ScriptCallWithList), AddBindScript, AddMonoBindScript, InstanceBindScript, Test)
+              AddBindScript, AddMonoBindScript, InstanceBindScript, Test, ADAPTED(ScriptCall), Breathe,
+              STATIC_PROPERTY(script, &Runtime))
 
 }  // namespace Quelba

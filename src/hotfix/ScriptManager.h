@@ -37,6 +37,7 @@ public:
     // Runs `main` of the bundle "hotfix" and `gameCommon` of "ingamescript", once everything that the start downloads
     // is in place.
     void LoadMainScript();
+    void Breathe() {}
 
     // --- Running. `source` names the text in error messages.
     ScriptValue Execute(const std::string& text, const std::string& source = "Undefined");

@@ -3,6 +3,7 @@
 #include "app/DL.h"
 #include "app/time/CoroutineManager.h"
 #include "app/time/TimerManager.h"
+#include "hotfix/ForScripts.h"
 #include "net/transport/HttpClient.h"
 
 void HttpRetData::Copy(const HttpRetData& other) {
@@ -71,4 +72,4 @@ void HttpManager::SimulaterSendHttp(const std::string&, const RetHttpFunc& callb
 CLASS_MEMBERS(HttpRetData, core::Object, isSuccessed, errorCode, msg, status, stateRet, data, Copy)
 CLASS_MEMBERS(HttpRetJson, HttpRetData, content)
 CLASS_MEMBERS(HttpManager, HotFix::ScriptBase, PROPERTY(instance), Init, PostJson, GetJson, SimulaterSendHttp,
-              SendRetJson)
+              SendRetJson, ADAPTED(SendData))

@@ -12,6 +12,7 @@
 #include "core/Gzip.h"
 #include "engine/Engine.h"
 #include "engine/platform/Driver.h"
+#include "hotfix/ForScripts.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/LoginLogic.h"
 #include "net/transport/HttpClient.h"
@@ -271,9 +272,18 @@ void NetManager::ReConnectCallBack(Timer&, const TimerArgs&) {
     }
 }
 
+// Scripts know a step by its number, too.
+static void MainStep(int step, bool isStart, const std::string& errorMsg) {
+    NetManager::SendStaticLoadMain(static_cast<ELoadMainProcess>(step), isStart, errorMsg);
+}
+static void BookStep(int step, bool isStart, const std::string& errorMsg) {
+    NetManager::SendStaticLoadBook(static_cast<ELoadBookProcess>(step), isStart, errorMsg);
+}
+
 CLASS_MEMBERS(NetManager, HotFix::ScriptBase, PROPERTY(instance), Init, ChoiceServerAddress, GetAddressFromServer,
               ConnectServer, Connect, NetIsOpen, Send, Close, TryConnect, CloseRetryServer, OpenRetryServer,
               AddNetErrorCallBack, RemoveNetErrorCallBack, address, isConnecting, isReConnect, retryCount, retryDelay,
               curTryDelay, isForeceRetry, retryWithoutTip, needRetryServerNet, getSeverAddressFirst, SendStaticLoadMain,
               SendStaticLoadBook, SendStatisticsData, SendHttpStaticsLog, CheckNetStateAgain, ChoiceServerAddressAgain,
-              ReConnectCallBack)
+              ReConnectCallBack, NAMED(SendStaticLoadMain, &MainStep), NAMED(SendStaticLoadBook, &BookStep),
+              READ_ONLY(netErrorAction))

@@ -86,7 +86,7 @@ void NetProtocolManager::Send(MessageId mid, const core::Json& body, bool isForc
     const core::Json data = body.IsNull() ? core::Json::Object() : body;
     if (Config::printLog) {
         core::Json shown = data;
-        shown.Remove("thirdToken");
+        for (const char* secret : {"thirdToken", "pushCode"}) shown.Remove(secret);
         DL::Log("<color=#00ff00>网络发送 Mid: " + name + " 发送内容: " + ForLog(shown.ToJson()) + "</color>");
     }
     core::Json& envelope = instance->envelope;

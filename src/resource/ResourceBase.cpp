@@ -9,6 +9,7 @@
 #include "engine/io/Workers.h"
 #include "engine/layout/Layout.h"
 #include "engine/text/Font.h"
+#include "hotfix/ForScripts.h"
 #include "resource/ResourceManager.h"
 #include "resource/bundles/AssetDecoder.h"
 #include "resource/bundles/AssetPlace.h"
@@ -117,6 +118,11 @@ void ResourceBase::InitABExt() {
     localAB = ResourceManager::BundleAt(abLocalFilePath, false);
 }
 
+std::string ResourceBase::GetLocalResPath(const std::string& resName) {
+    const std::vector<std::string> paths = PathsOf(folder + "/" + name, resName);
+    return paths.empty() ? std::string() : paths.front();
+}
+
 // --- Loading
 
 core::Any ResourceBase::BuiltIn(const std::string& resName) const {
@@ -184,6 +190,7 @@ core::Any ResourceBase::GetAssetByName(const std::string& resName) {
     const std::string key = AssetKey(resName);
     if (ResourceManager::IsObjectExtByName(key)) return ResourceManager::GetObjectExtByName(key, true);
 
+    if (!cacheAB) InitABExt();
     auto asset = std::make_shared<ObjectExt>();
     const auto from = [&](const BundleExtRef& bundle, EResGetType origin) {
         if (asset->obj) return;
@@ -203,6 +210,8 @@ core::Any ResourceBase::GetAssetByName(const std::string& resName) {
 }
 
 void ResourceBase::SyncGetABFile(std::function<void()> action) {
+    if (!action) action = [] {};
+    if (!cacheAB) InitABExt();
     if (cacheAB->ab) return action();
     cacheAB->SyncLoadABFileByResBase(*this, action, [self = shared_from_this(), action] {
         self->localAB->SyncLoadABFileByResBase(*self, action, action);
@@ -213,6 +222,9 @@ void ResourceBase::SyncGetAssetByName(const std::string& resName, AssetAction ac
     const std::string key = AssetKey(resName);
     if (ResourceManager::IsObjectExtByName(key)) return Answer(action, ResourceManager::GetObjectExtByName(key, true));
 
+    if (!cacheAB) InitABExt();
+    // What is never published is not taken from a bundle either.
+    if (resType == EResType::UIPanel && !PlaceOf("layouts/" + resName + ".xml")) loadType = LoadType::Resources;
     // They may outlast the loader's place in the table.
     const auto self = shared_from_this();
     const auto last = [self, resName, action](const core::Any& found) {
@@ -253,6 +265,7 @@ void ResourceBase::AddAssetDict(const std::string& resName, const AssetAction& a
 // What was not found is not kept, so that it is looked for again: an update may have brought it. Nor is what arrives
 // when the loader has been given back: it may be out of date.
 core::Any ResourceBase::Keep(const std::string& resName, ObjectExtRef asset) {
+    if (!asset) return {};
     if (!asset->obj || ResourceManager::GetResByKey(name) != this) return asset->obj;
     asset->name = resName;
     asset->refCount = 1;
@@ -275,15 +288,23 @@ void ResourceBase::RemoveAllObject() {
     for (const std::string& each : std::exchange(listObjects, {})) RemoveObject(each);
 }
 
+// The app's own files stand behind every bundle, so opening never fails.
+static void OpenEitherWay(ResourceBase& loader, std::function<void()> action, std::function<void()>) {
+    loader.SyncGetABFile(std::move(action));
+}
+
 CLASS_MEMBERS(ResourceBase, core::Object, resType, loadType, name, adName, abCacheFilePath, abLocalFilePath,
-              listObjects, RemoveObject, RemoveAllObject)
-CLASS_MEMBERS(ResourceAudio, ResourceBase)
-CLASS_MEMBERS(ResourceText, ResourceBase)
-CLASS_MEMBERS(ResourceAtlas, ResourceBase)
-CLASS_MEMBERS(ResourcePanel, ResourceBase)
-CLASS_MEMBERS(ResourceFont, ResourceBase, GetFont, RemoveFont, ClearFonts)
-CLASS_MEMBERS(ResourceMaterial, ResourceBase)
-CLASS_MEMBERS(ResourcePrefab, ResourceBase)
-CLASS_MEMBERS(ResourceEffect, ResourceBase)
+              listObjects, RemoveObject, RemoveAllObject, isPreLoad, READ_ONLY(cacheAB), READ_ONLY(localAB),
+              READ_ONLY(param), NAMED(resourcePath, &ResourceBase::folder), SetParam, GetParamByKey, Init, InitABExt,
+              GetLocalResPath, PreLoad, GetAssetByName, SyncGetAssetByName, SyncGetABFile,
+              EXTENSION(SyncGetABFile, &OpenEitherWay), AddAssetDict)
+CLASS_MEMBERS(ResourceAudio, ResourceBase, CONSTRUCTOR(std::string))
+CLASS_MEMBERS(ResourceText, ResourceBase, CONSTRUCTOR(std::string))
+CLASS_MEMBERS(ResourceAtlas, ResourceBase, CONSTRUCTOR(std::string))
+CLASS_MEMBERS(ResourcePanel, ResourceBase, CONSTRUCTOR(std::string))
+CLASS_MEMBERS(ResourceFont, ResourceBase, GetFont, RemoveFont, ClearFonts, CONSTRUCTOR(std::string))
+CLASS_MEMBERS(ResourceMaterial, ResourceBase, CONSTRUCTOR(std::string))
+CLASS_MEMBERS(ResourcePrefab, ResourceBase, CONSTRUCTOR(std::string))
+CLASS_MEMBERS(ResourceEffect, ResourceBase, CONSTRUCTOR(std::string))
 
 }  // namespace Resource

@@ -45,6 +45,7 @@ public:
 
     virtual bool Init();
     virtual void InitABExt();
+    virtual std::string GetLocalResPath(const std::string& resName);  // where authors keep an asset, below assets/
     void PreLoad() { isPreLoad = true; }
 
     virtual core::Any GetAssetByName(const std::string& resName);

@@ -9,6 +9,7 @@
 #include "engine/io/Assets.h"
 #include "engine/io/Workers.h"
 #include "engine/layout/Layout.h"
+#include "hotfix/ForScripts.h"
 #include "net/transport/HttpClient.h"
 #include "resource/bundles/AssetPlace.h"
 #include "resource/downloads/CacheSpriteManager.h"
@@ -30,7 +31,9 @@ ResourceManager::~ResourceManager() {
     localXml = std::make_shared<ResourceXmlData>();
     serverXml = std::make_shared<ResourceXmlData>();
     process = 0;
-    isDownloadXmlRes = false;
+    isDownloadXmlRes = downloadXmlCompleted = downloadBundleRootCompleted = false;
+    remoteABRoot = nullptr;
+    remoteManifest = nullptr;
 }
 
 void ResourceManager::Init() {
@@ -211,11 +214,7 @@ void ResourceManager::ForgetBundle(const std::string& path) {
     std::erase_if(s_ResourceDict, [&](const auto& slot) { return slot.second->abCacheFilePath == path; });
     // Also what a loader that was given back has left in the table.
     std::erase_if(objectExtDict, [&](const auto& entry) { return entry.second->replacedBy == path; });
-    if (AssetBundleExt* const bundle = GetABEByPath(path)) {
-        bundle->ReleaseAb();
-        bundle->ReleaseRes();  // last, so that those who wait find the new file
-        bundle->loaded = false;
-    }
+    if (AssetBundleExt* const bundle = GetABEByPath(path)) bundle->Replaced();
 }
 
 // A layout has blocks and clips of other bundles built in, so it is out of date also when its own bundle is the same.
@@ -266,6 +265,7 @@ ResourceBase* ResourceManager::AddResByKey(const std::string& key, EResType type
 }
 
 void ResourceManager::AddABFile(ResourceBase& loader) {
+    if (!loader.cacheAB) loader.InitABExt();
     loader.cacheAB->AddABFile(loader);
     if (!loader.cacheAB->ab) loader.localAB->AddABFile(loader);
 }
@@ -281,7 +281,7 @@ core::Any ResourceManager::GetObjectExtByName(const std::string& key, bool refAd
     return asset->obj;
 }
 void ResourceManager::AddObjectExtByName(const std::string& key, ObjectExtRef asset) {
-    objectExtDict.emplace(key, std::move(asset));
+    if (asset) objectExtDict.emplace(key, std::move(asset));
 }
 void ResourceManager::RemoveObjectExt(const std::string& key) {
     if (const auto asset = objectExtDict.extract(key)) asset.mapped()->Release();
@@ -331,8 +331,13 @@ void ResourceManager::OpenDependence(const std::string& bundleName) {
     if (bundleName.empty()) return;
     try {
         const std::string downloaded = PersistentPath(bundleName);
-        LoadAssetBundleExt(core::Files::Exists(downloaded) ? downloaded
-                                                           : core::Files::JoinPath(StreamingPath(), bundleName));
+        const std::string path =
+            core::Files::Exists(downloaded) ? downloaded : core::Files::JoinPath(StreamingPath(), bundleName);
+        // The name comes from outside and may be that of anything on the device, which must not count as damaged.
+        if (IsABEByPath(path) || !core::Files::Exists(path)) return;
+        if (!BundleFile::BeginsAsOne(path))
+            return core::Log::Error("{} is named as a dependency, but is no bundle", path);
+        LoadAssetBundleExt(path);
     } catch (const std::exception& error) {
         core::Log::Error("{}", error.what());
     }
@@ -401,11 +406,29 @@ engine::Routine ResourceManager::SyncLoadLocalRes(std::string path, std::functio
 
 CLASS_MEMBERS(TextAsset, core::Object, name, text)
 CLASS_MEMBERS(SpriteAtlas, core::Object, GetSprite)
-CLASS_MEMBERS(DataAsset, core::Object, name)
+CLASS_MEMBERS(DataAsset, core::Object, name, values)
+// A script's bytes are a list.
+static bool SaveBytes(const std::string& filePath, const std::vector<unsigned char>& bytes, bool forceWrite) {
+    return ResourceManager::SaveAssetsFile(filePath, std::string(bytes.begin(), bytes.end()), forceWrite);
+}
+static bool SaveBytesIn(const std::string& path, const std::string& name, const std::vector<unsigned char>& bytes,
+                        bool forceWrite) {
+    return SaveBytes(path + "/" + name, bytes, forceWrite);
+}
+
 CLASS_MEMBERS(ResourceManager, core::Object, PROPERTY(instance), Init, LoadTextRes, LoadSpriteAtlasRes, LoadAudio,
               LoadSound, LoadMusic, LoadUIRes, LoadPrefabRes, LoadEffectRes, LoadMatRes, LoadFont, RemoveObjectRes,
               RemoveABAllRes, UnloadAssetBundle, AddHookGameObject, GetHookGameObject, RemoveHookGameObject,
               GetDependence, CreateFolder, SaveAssetsFile, SaveAssets, StartDonwload, UpdateProcess, TryDownLoadCurrent,
-              process, isDownloadXmlRes)
+              process, isDownloadXmlRes, LoadObjectRes, LoadFontShader, CreateSprite, GetResByKey, AddResByKey,
+              AddABFile, GetObjectExtByName, GetObjectExtByKey, IsObjectExtByName, AddObjectExtByName, RemoveObjectExt,
+              GetABEByPath, IsABEByPath, LoadAssetBundleExt, GetABFile, OnlyReadLocalXml, GetResourcePathByResType,
+              ADAPTED(SyncLoadLocalRes), NAMED(SaveAssetsFile, &SaveBytes), NAMED(SaveAssets, &SaveBytesIn),
+              READ_ONLY(abDict), READ_ONLY(s_ResourceDict), READ_ONLY(objectExtDict), READ_ONLY(updateResList),
+              READ_ONLY(localXml), READ_ONLY(serverXml), READ_ONLY(downloadManager), READ_ONLY(remoteABRoot),
+              READ_ONLY(remoteManifest), rootObject, countSize, downloadXmlCompleted, downloadBundleRootCompleted,
+              DownServerXml, DownloadXmlByWeb, ReadLocalXml, CompareXmlUpdate, DeleteOldRes, DownLoadXmlRes,
+              UpdateVersionLocalXmlByName, CheckABCorrect, IngoreConstTextBundle, DownLoadXmlResCompleted,
+              CheckDownloadCompleted, DownServerConfig, DownloadBundleRootByWeb, SetRemoteAB, GetHash128ByBundleName)
 
 }  // namespace Resource

@@ -178,6 +178,16 @@ public:
     static inline std::vector<AssetDataRef> updateResList;  // entries of the server that are being fetched
     static inline double countSize = 0;                     // of all of them
     static inline DownloadManager* downloadManager = nullptr;
+    static inline bool downloadXmlCompleted = false;  // the server's list has been read
+
+    // --- The server's hashes of its bundles: the asset "assetbundlemanifest", {NAME: HASH}, of the bundle that is
+    // named like the platform. The update needs none of this.
+    static void DownServerConfig();  // takes this device's copy, else fetches it
+    static void SetRemoteAB(const BundleRef& ab);
+    static std::string GetHash128ByBundleName(const std::string& bundleName);  // 32 digits, all 0 when it is not known
+    static inline BundleRef remoteABRoot;
+    static inline DataRef remoteManifest;
+    static inline bool downloadBundleRootCompleted = false;
 
 private:
     // A downloaded file in place of one that the app would read from its own assets.
@@ -194,11 +204,15 @@ private:
     static bool IsOnDevice(const AssetData& entry);
     static void SaveLocalXml();
     static void DownLoadXmlRes();
-    static void UpdateVersionLocalXmlByName(const std::string& name, bool successed);
-    static bool CheckABCorrect(const std::string& path, bool hasDigest);
+    static void UpdateVersionLocalXmlByName(const std::string& name, bool successed = true);
+    static bool CheckABCorrect(const std::string& path, bool hasDigest = false);
+    static void IngoreConstTextBundle(const std::string& path);
     static void DownLoadXmlResCompleted();
     static void CheckDownloadCompleted();
+    static void DownloadBundleRootByWeb();
+
     struct Update;
+    static Update& State();  // a script may call a step before the update has begun
     static inline std::shared_ptr<Update> update;
 };
 

@@ -8,6 +8,7 @@
 
 #include "app/Config.h"
 #include "app/EventManager.h"
+#include "app/Platform.h"
 #include "app/start/MainLogic.h"
 #include "app/time/TimerManager.h"
 #include "app/time/VexTimer.h"
@@ -17,6 +18,7 @@
 #include "net/NetManager.h"
 #include "net/transport/HttpClient.h"
 #include "resource/ResourceManager.h"
+#include "resource/bundles/AssetDecoder.h"
 #include "resource/downloads/DownloadManager.h"
 
 namespace Resource {
@@ -29,22 +31,30 @@ constexpr double kSaveSeconds = 1;
 }  // namespace
 
 struct ResourceManager::Update {
-    HttpTransfer list;
+    HttpTransfer list, root;
+    bool fetchingRoot = false;
     TimerRef retry;
     bool compared = false;
     // The device's list as it was. An entry that is being replaced has no digest until the new file is in place: a
     // start after a crash then fetches it again, whatever the server has by that time.
-    ManifestRef before;
+    ManifestRef before = localXml->Copy();
     std::set<std::string> failed;
     double savedAt = 0;
 
     ~Update() {
         list.Abort();
+        root.Abort();
         if (retry) retry->Shutdown();
     }
 };
 
+ResourceManager::Update& ResourceManager::State() {
+    if (!update) update = std::make_shared<Update>();
+    return *update;
+}
+
 void ResourceManager::StartDonwload() {
+    downloadXmlCompleted = downloadBundleRootCompleted = false;
     if (downloadManager) std::exchange(downloadManager, nullptr)->Remove();
     update = std::make_shared<Update>();
     DownServerXml();
@@ -63,16 +73,17 @@ void ResourceManager::DownloadXmlByWeb() {
         const bool read = response.Ok() && found->ReadByText(response.body);
         if (read) {
             serverXml = found;
+            downloadXmlCompleted = true;
             process = kListShare;
             ReadLocalXml();
         } else {
-            update->retry = TimerManager::AddGameTimer(kRetrySeconds,
+            State().retry = TimerManager::AddGameTimer(kRetrySeconds,
                                                        {instance, [](Timer&, const TimerArgs&) { DownServerXml(); }});
         }
         NetManager::SendStaticLoadMain(ELoadMainProcess::LoadCompareXmlInfo, false,
                                        fmt::format("{}downcompleted: {}", response.error, read ? "True" : "False"));
     };
-    update->list =
+    State().list =
         HttpClient::Send(instance, {.url = MainLogic::downServerUIVersionPath() + "/wwwResourceS.xml"}, arrived);
 }
 
@@ -103,7 +114,7 @@ void ResourceManager::ReadLocalXml() {
 void ResourceManager::CompareXmlUpdate() {
     using State = AssetData::EState;
     NetManager::SendStaticLoadMain(ELoadMainProcess::DownloadServerRes, true);
-    update->compared = true;
+    State().compared = true;
     updateResList.clear();
     const bool isList = serverXml->version > 0;  // else it is some other page, which says nothing about bundles
     const bool newer = isList && serverXml->version > localXml->version;
@@ -162,7 +173,7 @@ void ResourceManager::DeleteOldRes() {
 }
 
 void ResourceManager::SaveLocalXml() {
-    update->savedAt = engine::Engine::Get().clock.Real();
+    State().savedAt = engine::Engine::Get().clock.Real();
     if (localXml->path.empty()) return;
     try {
         localXml->Save();
@@ -175,8 +186,9 @@ void ResourceManager::SaveLocalXml() {
 
 void ResourceManager::DownLoadXmlRes() {
     countSize = 0;
+    if (downloadManager) downloadManager->Remove();
     downloadManager = &DownloadManager::AddDownLoadManager();
-    update->before = localXml->Copy();
+    State().before = localXml->Copy();
     for (const AssetDataRef& each : updateResList) {
         if (!localXml->GetAssetDataByName(each->name)) localXml->AddAssetData(each->Copy());
         localXml->GetAssetDataByName(each->name)->md5.clear();
@@ -215,28 +227,37 @@ bool ResourceManager::CheckABCorrect(const std::string& path, bool hasDigest) {
     }
 }
 
+// The update itself lets go of every bundle at the moment in which it is replaced.
+void ResourceManager::IngoreConstTextBundle(const std::string& path) {
+    if (path.find("const_temp") == path.npos) return;
+    RemoveABAllRes("const");
+    for (const auto& [file, bundle] : abDict)
+        if (file.find("text/const") != file.npos) bundle->Release();
+}
+
 void ResourceManager::UpdateVersionLocalXmlByName(const std::string& name, bool successed) {
     if (!successed) {
-        update->failed.insert(name);
+        State().failed.insert(name);
         return;
     }
-    localXml->AddAssetData(serverXml->GetAssetDataByName(name)->Copy());
-    if (engine::Engine::Get().clock.Real() - update->savedAt > kSaveSeconds) SaveLocalXml();
+    if (const AssetDataRef entry = serverXml->GetAssetDataByName(name)) localXml->AddAssetData(entry->Copy());
+    if (engine::Engine::Get().clock.Real() - State().savedAt > kSaveSeconds) SaveLocalXml();
 }
 
 void ResourceManager::DownLoadXmlResCompleted() {
+    if (!downloadManager) return;
     std::exchange(downloadManager, nullptr)->Remove();
     // What failed keeps its old entry, and the list its old version, so that the next start tries again.
-    const ResourceXmlData& before = *update->before;
+    const ResourceXmlData& before = *State().before;
     localXml = serverXml->Copy();
     localXml->path = before.path;
-    if (!update->failed.empty()) localXml->version = before.version;
-    for (const std::string& name : update->failed) {
+    if (!State().failed.empty()) localXml->version = before.version;
+    for (const std::string& name : State().failed) {
         if (const AssetDataRef old = before.GetAssetDataByName(name)) {
             localXml->RemoveAssetDataByName(name);
             localXml->AddAssetData(old);
-        } else {
-            localXml->GetAssetDataByName(name)->md5.clear();  // listed, so that what it left behind is not forgotten
+        } else if (const AssetDataRef entry = localXml->GetAssetDataByName(name)) {
+            entry->md5.clear();  // listed, so that what it left behind is not forgotten
         }
     }
     SaveLocalXml();
@@ -248,6 +269,46 @@ void ResourceManager::DownLoadXmlResCompleted() {
 void ResourceManager::CheckDownloadCompleted() {
     if (!isDownloadXmlRes) return;
     EventManager::SendEvent(EEvent::Res_UpdateXmlComplete);
+}
+
+// --- The server's hashes
+
+void ResourceManager::DownServerConfig() {
+    const std::string copy = PersistentPath(Platform::GetPlatFormPath());
+    if (BundleFile::HasWholeLength(copy)) return SetRemoteAB(GetABFile(copy));
+    if (!State().fetchingRoot && !downloadBundleRootCompleted) DownloadBundleRootByWeb();
+}
+
+void ResourceManager::DownloadBundleRootByWeb() {
+    const auto arrived = [](HttpResponse& response) {
+        BundleRef root;
+        try {
+            if (response.Ok()) root = BundleFile::FromBytes(std::move(response.body));
+        } catch (const BundleError& error) {
+            core::Log::Warning("The server's hashes cannot be read: {}", error.what());
+        }
+        State().fetchingRoot = false;
+        downloadBundleRootCompleted = root != nullptr;
+        if (root) return SetRemoteAB(root);
+        TimerManager::AddGameTimer(kRetrySeconds, {instance, [](Timer&, const TimerArgs&) { DownServerConfig(); }});
+    };
+    // The time keeps caches on the way from answering.
+    const std::string address = fmt::format("{}/{}?r={}", MainLogic::downServerUIVersionPath(),
+                                            Platform::GetPlatFormPath(), Timer::RealNowTime());
+    State().fetchingRoot = true;
+    State().root = HttpClient::Send(instance, {.url = address}, arrived);
+}
+
+void ResourceManager::SetRemoteAB(const BundleRef& ab) {
+    const BundleFile::Entry* const entry = ab ? ab->Find(kHashesAsset, AssetType::Data) : nullptr;
+    remoteABRoot = ab;
+    remoteManifest = entry ? DecodedAsset::Read(*ab, *entry).Finish().Get<DataRef>() : nullptr;
+    CheckDownloadCompleted();
+}
+
+std::string ResourceManager::GetHash128ByBundleName(const std::string& bundleName) {
+    const std::string hash = remoteManifest ? remoteManifest->values.GetText(bundleName) : "";
+    return hash.empty() ? std::string(32, '0') : hash;
 }
 
 // --- What the start-up screen shows and asks for

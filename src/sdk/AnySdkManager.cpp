@@ -25,4 +25,7 @@ void AnySdkManager::Init() {
     gameObject->GetOrAdd<ShareSdk>();
 }
 
-CLASS_MEMBERS(AnySdkManager, HotFix::ScriptBase, PROPERTY(instance), gameObject, callObjectName, Init)
+core::Json AnySdkManager::GetCurrentActivity() { return bridge->Call("device.currentActivity"); }
+
+CLASS_MEMBERS(AnySdkManager, HotFix::ScriptBase, PROPERTY(instance), gameObject, callObjectName, Init,
+              GetCurrentActivity)

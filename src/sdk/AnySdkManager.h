@@ -21,6 +21,8 @@ public:
 
     AnySdkManager() : bridge(PlatformBridge::Make()) {}
     void Init();
+    core::Json
+    GetCurrentActivity();  // how the platform names the app's window to outside services; null where it has none
 
     std::unique_ptr<PlatformBridge> bridge;
 };

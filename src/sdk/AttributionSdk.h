@@ -14,6 +14,15 @@ public:
     void SetCustomerUserId(const std::string& userId);
     void SendEvent(const std::string& eventName, const core::Json& values);
 
+    // --- What the service answers; it is only logged
+    void onConversionDataSuccess(const std::string& conversionData);
+    void onConversionDataFail(const std::string& error);
+    void onAppOpenAttribution(const std::string& attributionData);
+    void onAppOpenAttributionFailure(const std::string& error);
+
+    bool isDebug = false, getConversionData = false;
+    std::string appID() const;
+
 protected:
     void OnStart() override;
 };

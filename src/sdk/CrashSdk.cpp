@@ -1,6 +1,7 @@
 #include "sdk/CrashSdk.h"
 
 #include "app/SystemLogic.h"
+#include "hotfix/ForScripts.h"
 #include "sdk/AnySdkManager.h"
 #include "sdk/PushMessageSdk.h"
 
@@ -28,4 +29,4 @@ void CrashSdk::WriteCustomLog(const std::string& line) { Report("crash.log", "li
 void CrashSdk::SetLogException(const std::exception& error) { Report("crash.exception", "message", error.what()); }
 
 CLASS_MEMBERS(CrashSdk, HotFix::ScriptBase, PROPERTY(instance), Init, GetIsInit, SetCustomKey, SetUserID,
-              WriteCustomLog)
+              WriteCustomLog, ADAPTED(SetLogException))

@@ -60,4 +60,5 @@ void DeviceSdk::ShareText(const std::string& text) const {
 }
 
 CLASS_MEMBERS(DeviceSdk, HotFix::ScriptBase, PROPERTY(instance), Init, GetDeviceIdNew, GetDeviceId, GetDeviceModel,
-              Get_OnlyID_By_KeyChain, GetIsAllowLogin, OpenAppStrore, GetGooglePlayStore, ShareText, TestCrash)
+              Get_OnlyID_By_KeyChain, GetIsAllowLogin, OpenAppStrore, GetGooglePlayStore, ShareText, TestCrash,
+              NAMED(appleId, &Config::iosAppId))

@@ -66,4 +66,4 @@ void GameAnalyticsSdk::OnEvent(const std::string& actionId, const std::vector<st
 }
 
 CLASS_MEMBERS(GameAnalyticsSdk, core::Object, GetDeviceId, OnReward, OnPurchase, OnUse, OnBegin, OnCompleted, OnFailed,
-              OnEvent)
+              OnEvent, Init, Login)

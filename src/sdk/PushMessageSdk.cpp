@@ -1,7 +1,9 @@
 #include "sdk/PushMessageSdk.h"
 
+#include "app/time/TimeUtils.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
+#include "hotfix/ForScripts.h"
 #include "sdk/PlatformBridge.h"
 
 using core::Log;
@@ -74,5 +76,20 @@ void PushMessageSdk::ToggleTokenOnInit() {
     Log::Info("Set TokenRegistrationOnInitEnabled to {}", enabled);
 }
 
+std::string PushMessageSdk::GetTimeStamp() { return std::to_string(Utils::TimeUtils::Ticks() / 1000); }
+
+void PushMessageSdk::PushNoticeToServer() {
+    if (!senderId.empty()) Log::Info("The message {} to {} has a time to live of 0", GetTimeStamp(), senderId);
+}
+
+// Scripts may name the sender first.
+template <void (PushMessageSdk::*handler)(const core::Json&)>
+static void FromSender(PushMessageSdk& sdk, const core::Any&, const core::Json& with) {
+    (sdk.*handler)(with);
+}
+
 CLASS_MEMBERS(PushMessageSdk, HotFix::ScriptBase, PROPERTY(instance), dependencyStatus, isInit, topic, senderId, Init,
-              CheckDependencies, InitializeService, ToggleTokenOnInit)
+              CheckDependencies, InitializeService, ToggleTokenOnInit, msgToken, OnTokenReceived, OnMessageReceived,
+              EXTENSION(OnTokenReceived, &FromSender<&Self::OnTokenReceived>),
+              EXTENSION(OnMessageReceived, &FromSender<&Self::OnMessageReceived>), LogTaskCompletion,
+              PushNoticeToServer, GetTimeStamp)

@@ -25,6 +25,8 @@ public:
     void OnTokenReceived(const core::Json& token);
     void OnMessageReceived(const core::Json& message);
     void ToggleTokenOnInit();
+    void PushNoticeToServer();          // only logs the message that it would send
+    static std::string GetTimeStamp();  // seconds since 1970
     // Logs how it ended; true when it was done.
     static bool LogTaskCompletion(const core::Json& answer, const std::string& operation);
 

@@ -1,6 +1,7 @@
 #include "sdk/ShareSdk.h"
 
 #include "core/Log.h"
+#include "hotfix/ForScripts.h"
 #include "sdk/DeviceSdk.h"
 
 void ShareSdk::NativeShare(const std::string& text) {
@@ -16,5 +17,8 @@ void ShareSdk::OnNativeShareCancel(const std::string& result) {
     onShareCancel(result);
 }
 
+// The platform shares the text alone.
+static void ShareWithPicture(ShareSdk& sdk, const std::string& text, const core::Any&) { sdk.NativeShare(text); }
+
 CLASS_MEMBERS(ShareSdk, engine::Component, onShareSuccess, onShareCancel, NativeShare, OnNativeShareSuccess,
-              OnNativeShareCancel)
+              OnNativeShareCancel, PROPERTY(Instance), EXTENSION(NativeShare, &ShareWithPicture))

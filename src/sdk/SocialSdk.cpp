@@ -2,6 +2,7 @@
 
 #include "app/Config.h"
 #include "core/Log.h"
+#include "hotfix/ForScripts.h"
 #include "sdk/PlatformBridge.h"
 
 using core::Json;
@@ -80,4 +81,10 @@ void SocialSdk::LogAppEvent(const std::string& eventId, std::optional<float> val
     Bridge().Call("facebook.logAppEvent", with);
 }
 
-CLASS_MEMBERS(SocialSdk, core::Object, appLinkUrl, Init, LogOut, GetAppLinkUrl)
+static void LogAppEventOf(const std::string& eventId, const Quelba::ScriptValue& value,
+                          const std::map<std::string, core::Any>& parameters) {
+    SocialSdk::LogAppEvent(eventId, HotFix::Given<std::optional<float>>::Take(value), HotFix::RecordOf(parameters));
+}
+
+CLASS_MEMBERS(SocialSdk, core::Object, appLinkUrl, Init, LogOut, GetAppLinkUrl, Login, GetMyInfo, ShareLink,
+              GetFriendsInGame, GetInvitableFriends, Invite, ADAPTED(LogAppEvent), NAMED(LogAppEvent, &LogAppEventOf))

@@ -5,6 +5,7 @@
 #include "app/Config.h"
 #include "core/Numbers.h"
 #include "engine/Engine.h"
+#include "hotfix/ForScripts.h"
 #include "net/account/UserLogic.h"
 #include "sdk/AnySdkManager.h"
 #include "sdk/AttributionSdk.h"
@@ -120,7 +121,25 @@ int StatisticsSDK::GetAccumlative(const std::string& key) {
     return counter == accumulativeDict.end() ? 0 : counter->second;
 }
 
+// Scripts give a map in place of a record, too. Its kind chooses the service: texts go to the attribution.
+namespace {
+using EventValues = std::map<std::string, core::Any>;
+
+void SendValues(StatisticsSDK& sdk, const std::string& eid, const EventValues& values) {
+    sdk.SendEvent(eid, HotFix::RecordOf(values));
+}
+void SendTexts(StatisticsSDK& sdk, const std::string& eid, const std::map<std::string, std::string>& values) {
+    sdk.AttributionSendEvent(eid, HotFix::RecordOf({values.begin(), values.end()}));
+}
+void SocialEventOf(StatisticsSDK& sdk, const std::string& eid, const Quelba::ScriptValue& value,
+                   const EventValues& values) {
+    sdk.SocialEvent(eid, HotFix::Given<std::optional<float>>::Take(value), HotFix::RecordOf(values));
+}
+}  // namespace
+
 CLASS_MEMBERS(StatisticsSDK, HotFix::ScriptBase, PROPERTY(Instance), Init, Login, Register, BlindThirdAccounts,
               OnReward, OnPurchase, OpenBook, ReadBookTime, SendChapterEnd, SendBookEnd, ChoiceBookOption, OnBegin,
               OnCompleted, OnFailed, Trigger, SendEvent, AttributionSendEvent, AddAccumlative, ClearAccumlative,
-              GetAccumlative)
+              GetAccumlative, InitAttribution, ADAPTED(SocialEvent), EXTENSION(SocialEvent, &SocialEventOf),
+              EXTENSION(SendEvent, &SendValues), EXTENSION(SendEvent, &SendTexts),
+              EXTENSION(AttributionSendEvent, &SendTexts), READ_ONLY(attributionComponent), accumulativeDict)

@@ -2,6 +2,7 @@
 
 #include "app/Config.h"
 #include "core/Log.h"
+#include "hotfix/ForScripts.h"
 #include "net/account/LoginLogic.h"
 #include "sdk/PlatformBridge.h"
 #include "sdk/SocialSdk.h"
@@ -69,4 +70,7 @@ void UserSdk::SignOut(LoginType) {
     SocialSdk::LogOut();
 }
 
-CLASS_MEMBERS(UserSdk, HotFix::ScriptBase, PROPERTY(instance), isAllowLogin, Init, Login, SignOut, LoginFalse)
+static void UserInfoOfText(UserSdk& sdk, const std::string& resultJson) { sdk.GetUsrInfo(Json::Parse(resultJson)); }
+
+CLASS_MEMBERS(UserSdk, HotFix::ScriptBase, PROPERTY(instance), isAllowLogin, Init, Login, SignOut, LoginFalse,
+              tokenString, LoginSuccess, OnAuthenticationFinished, EXTENSION(GetUsrInfo, &UserInfoOfText), GetUsrInfo)

@@ -29,6 +29,7 @@ public:
     core::Delegate<void()> callback;
     engine::Ref<engine::SceneObject> m_Content;
 
+    void Init() {}  // tweens need no component here
     void PlayJellyElasticityAnimation();
     void PlayRightToLeftAnimation();
     void ScaleEndAnimation();

@@ -35,11 +35,16 @@ void UICtrlBase::OnLayoutLoaded(std::shared_ptr<const engine::LayoutFile> layout
     if (layout) return CreateNewObject(std::move(layout));
     core::Log::Error("The panel {} cannot be shown: its layout is missing or broken.", name);
     loadState = EState::Null;  // the next open tries again
+    OnLoadFailed();
+}
+
+void UICtrlBase::OnLoadFailed() {
     if (m_IsLogicShow && name != NameOf(EUIPanel::UINotice))
         UIManager::instance->OpenPanel_Notice("Notice_PanelBroken", NoticeType::Fade);
 }
 
 void UICtrlBase::CreateNewObject(std::shared_ptr<const engine::LayoutFile> layout) {
+    if (!layout) throw std::invalid_argument("a panel is made from a layout");
     if (m_PanelType == PanelType::Null)
         m_PanelType = core::EnumFromName<PanelType>(layout->Attribute("layer")).value_or(PanelType::Base);
     if (m_PanelType == PanelType::Null) m_PanelType = PanelType::Window;
@@ -194,6 +199,6 @@ CLASS_MEMBERS(UICtrlBase, HotFix::ScriptBase, name, abName, resName, UIMode, m_P
               ShowActionCompleted, Show, Hide, UpdateShowHideState, CheckCondition, Remove, IsShow, ReqOriginal,
               ShowBeforeUpdate, ShowAfterUpdate, HideAfter, HideBefore, OnOriginal, SetName, LoadUI, SetParent,
               SetOrder, SetShowType, RegEventAgent_CheckCreated, RegEventAgent_CheckOriginal, OnEventCreated,
-              OnEventOrignal)
+              OnEventOrignal, CreateNewObject)
 
 }  // namespace UI

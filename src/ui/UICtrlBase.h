@@ -64,6 +64,7 @@ public:
     virtual void ShowAfterUpdate() {}
     virtual void HideBefore() {}
     virtual void HideAfter() {}
+    virtual void OnLoadFailed();  // its layout is missing or broken: tells the reader
 
     // --- For the panel manager
     void SetName(const std::string& panel);

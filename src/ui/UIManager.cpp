@@ -10,6 +10,7 @@
 #include "engine/Engine.h"
 #include "engine/anim/Motion.h"
 #include "engine/ui/Canvas.h"
+#include "hotfix/ForScripts.h"
 #include "screens/library/home/UIMain.h"
 #include "screens/user/legal/CtrlUserAgreementAndPrivacyPolicy.h"
 #include "services/books/RecommendBookLogic.h"
@@ -363,6 +364,24 @@ void UIManager::OnReceiveNotice(int, const EventArgs& args) {
 
 using ByName = UICtrlBase* (UIManager::*)(const std::string&) const;
 using ByPanel = UICtrlBase* (UIManager::*)(EUIPanel) const;
+namespace {
+core::Object* OnlyAs(const core::Type* type, core::Object* object) {
+    return type && object && object->GetType().DerivesFrom(*type) ? object : nullptr;
+}
+core::Object* ControllerAs(UIManager& ui, const core::Type* type, const std::string& panel) {
+    return OnlyAs(type, ui.GetController(panel));
+}
+core::Object* PanelAs(UIManager& ui, const core::Type* type, const std::string& panel) {
+    return OnlyAs(type, ui.GetPanel<UIBase>(panel));
+}
+template <auto panels>
+std::map<std::string, core::Ref<UICtrlBase>> ControllersOf(UIManager& ui) {
+    std::map<std::string, core::Ref<UICtrlBase>> all;
+    for (const auto& [name, controller] : ui.*panels) all[name] = controller.get();
+    return all;
+}
+}  // namespace
+
 CLASS_MEMBERS(UIManager, HotFix::ScriptBase, PROPERTY(instance), Init, Breathe, OpenUIPanel,
               OVERLOAD(OpenPanel, void(const std::string&)), OVERLOAD(OpenPanel, void(EUIPanel)),
               OVERLOAD(OpenPanel, void(const std::string&, PanelType)), OVERLOAD(OpenPanel, void(EUIPanel, PanelType)),
@@ -373,6 +392,9 @@ CLASS_MEMBERS(UIManager, HotFix::ScriptBase, PROPERTY(instance), Init, Breathe, 
               ClosePanel_Waitting, ClosePanel_WaittingWhite, OpenPanel_Reward, OpenPanel_RewardWithEffect,
               OpenPanel_UserAgreementAndPrivacyPolicy, OpenPanel_UserAgreeServer, PROPERTY(UI2DRoot),
               PROPERTY(AutoFitSize), PROPERTY(Resolution), PROPERTY(ScreenRatio), PROPERTY(UISuitRatio),
-              PROPERTY(currentMathTypeIsWidth), ChangeCanvasMatch, ChnageOffset, ChangeScreenIsStrange)
+              PROPERTY(currentMathTypeIsWidth), ChangeCanvasMatch, ChnageOffset, ChangeScreenIsStrange,
+              EXTENSION(GetController, &ControllerAs), EXTENSION(GetPanel, &PanelAs), READ_ONLY(m_Parent),
+              EXTENSION_PROPERTY(m_panel, &ControllersOf<&Self::m_panel>), Show, Remove, Hide, Show_Ctrl, Hide_Ctrl,
+              OnReceiveMessageBox, OnReceiveNotice)
 
 }  // namespace UI

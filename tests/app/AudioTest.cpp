@@ -287,4 +287,20 @@ TEST_F(Audio, EveryInterfaceSoundIsThereAndPlaysOnItsOccasion) {
     EXPECT_EQ(engine.settings.GetFloat("MusicValue"), 0);
 }
 
+TEST_F(Audio, ASoundThatWaitsWithTheAppIsHeardToItsEnd) {
+    for (const bool begunBefore : {true, false}) {
+        const auto sound = std::make_shared<AudioClipStruct>();
+        sound->clip = Tone("bell", 440, 1);
+        if (!begunBefore) AudioManager::SystemPause();
+        AudioManager::PlaySoundByStruct(sound, 2, 0.5f, 1);
+        AudioManager::SystemPause();
+        Pass(2);
+        AudioManager::SystemResume();
+        Pass(0.8);
+        EXPECT_TRUE(sound->audioSrouce->Playing());
+        Pass(0.4);
+        EXPECT_FALSE(sound->audioSrouce->Playing());
+    }
+}
+
 }  // namespace

@@ -86,6 +86,7 @@ TEST(Start, TheBackKeyLeavesOnlyWhenPressedTwice) {
     EXPECT_EQ(app.Box(), "Close Vorelle?");
     EXPECT_FALSE(app.engine.QuitAsked());
 
+    app.CloseBox();
     GameLogic::inGame = true;
     app.Back();
     app.Back();
@@ -101,6 +102,32 @@ TEST(Start, TheBackKeyLeavesOnlyWhenPressedTwice) {
     app.Back();
     app.Back();
     EXPECT_TRUE(app.engine.QuitAsked());
+}
+
+TEST(Start, TheBackKeyLeavesABoxThatWaitsForItsAnswer) {
+    App app;
+    LoginLogic::instance->isResourcesReady = true;
+    NetProtocolManager::AddMessage(R"({"mId": 1001, "userId": "", "code": 5, "msg": ""})");
+    app.Pass(0.05);
+    EXPECT_EQ(app.Box(), "You could not be signed in");  // although the server gave no text
+    app.Back();
+    app.Back();
+    EXPECT_THAT(app.Box(), testing::AnyOf("You could not be signed in", "Vorelle cannot be reached"));
+}
+
+TEST(Start, WithoutANetworkTheReaderIsToldUnlessTheServerIsOnThisDevice) {
+    for (const bool isLocal : {false, true}) {
+        App app;
+        static bool connected;
+        connected = false;
+        StartAppMono::instance->hasNetwork = [] { return connected; };
+        if (!isLocal) Config::choiceServerAddress = "192.0.2.1:1";
+        app.Pass(0.2);
+        EXPECT_EQ(app.Box() == "You are offline", !isLocal);
+        connected = true;
+        app.Pass(1.1);
+        EXPECT_TRUE(NetManager::isReachable);
+    }
 }
 
 engine::Routine LeaveAndComeBack(const AudioChannel& sound) {

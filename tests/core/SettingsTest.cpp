@@ -74,4 +74,12 @@ TEST_F(SettingsTest, OfADamagedFileTheWholeLinesCount) {
     EXPECT_EQ(Settings(file).GetInt("Key_Effect"), 1);
 }
 
+TEST_F(SettingsTest, WhatCannotBeReadIsNeverReplaced) {
+    // Unlike a file's rights, this stops the administrator too.
+    std::filesystem::remove(file);
+    std::filesystem::create_symlink(file, file);
+    EXPECT_THROW(Settings(file).SetText("deviceId", "new"), std::runtime_error);
+    EXPECT_TRUE(std::filesystem::is_symlink(file));
+}
+
 }  // namespace

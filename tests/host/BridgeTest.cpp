@@ -29,7 +29,7 @@ class Goods : public core::Object {
     std::map<std::string, int> stock{{"north", 4}};
     core::Ref<Goods> partner;
     core::Signal<int> onSold{"Goods.onSold"};
-    core::Signal<const core::Type*> onOdd;
+    core::Delegate<bool()> onOdd;
     const int fixed = 1;
     const std::vector<int> fixedSizes{1};
     std::vector<core::Ref<Goods>> others;
@@ -220,7 +220,7 @@ TEST_F(Bridge, ErrorsTellWhatWasAsked) {
         {"return goods + 1", "类[Goods]找不到[+]运算符重载"},
         {"return goods.sizes[9]", "outside"},
         {"return importType('Shop.Size').Huge", "枚举[Shop.Size] 元素[Huge] 不存在"},
-        {"goods.onOdd.AddListener(() => {})", "Delegate Type is not found : "},
+        {"goods.onOdd = () => {}", "Delegate Type is not found : "},
         {"return importType('Label')()", "cannot be made this way"},
         {"return importType('Type')()", "cannot be made this way"},
         {"return importType('Quelba.ScriptManager')()", "cannot be made this way"},

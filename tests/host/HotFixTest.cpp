@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <sstream>
+
 #include "app/Config.h"
 #include "app/start/Services.h"
 #include "app/start/StartAppMono.h"
@@ -23,6 +25,10 @@
 #include "script/Script.h"
 #include "ui/popups/UIMessageBox.h"
 #include "ui/popups/UINotice.h"
+#include "core/Utf.h"
+#include "engine/io/Workers.h"
+#include "script/host/MethodRedirect.h"
+#include "script/values/Convert.h"
 
 namespace {
 
@@ -53,6 +59,34 @@ protected:
     engine::Engine engine{{.dataFolder = folder.path, .assetFolder = BINARY_DIR "/assets"}};
     Services services;
 };
+
+TEST_F(RunningApp, EveryServiceIsCalledAsItsUsersKnowIt) {
+    std::istringstream lines(core::Files::Read(SOURCE_DIR "/tests/host/calls.script").value());
+    for (std::string line; std::getline(lines, line);) {
+        if (line.empty() || line.starts_with("//")) continue;
+        constexpr std::string_view kExpect = "// expect: ";
+        try {
+            const std::string result = ScriptManager::script->LoadString(line).ToUtf8();
+            if (const std::size_t at = line.find(kExpect); at != line.npos) {
+                EXPECT_EQ(core::Trim(result), core::Trim(line.substr(at + kExpect.size()))) << line;
+            }
+        } catch (const std::exception& error) {
+            ADD_FAILURE() << line << "\n" << error.what();
+        }
+        for (int frame = 0; frame < 4 || engine.workers->Pending() > 0; ++frame) Frames(1);
+    }
+    EXPECT_THAT(log, testing::Not(HasSubstr("has failed")));
+    Quelba::MethodRedirect::Clear();
+}
+
+TEST_F(RunningApp, TheHostCallsByName) {
+    const core::Any numbers[] = {2, 3};
+    EXPECT_EQ(ScriptManager::instance->Execute("return (a, b) => { return a * b }").call({}, numbers).ToUtf8(), "6");
+    core::Any path[] = {"a/b"}, number[] = {1};
+    EXPECT_EQ(Quelba::Util::Call<std::string>("Common.CommonFunc", "TrimPath", path), "b");
+    EXPECT_EQ(Quelba::Util::Call<int>("Common.CommonFunc", "TrimPath", path), 0);
+    EXPECT_FALSE(Quelba::Util::Call("Common.CommonFunc", "TrimPath", number));
+}
 
 class SampleHotFix : public RunningApp {
 protected:

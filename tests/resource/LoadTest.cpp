@@ -7,6 +7,8 @@
 #include "engine/layout/Layout.h"
 #include "resource/UpdateFixture.h"
 #include "resource/downloads/CacheSpriteManager.h"
+#include "app/helpers/Extensions.h"
+#include "engine/ui/Image.h"
 
 using namespace Resource;
 using testing::ElementsAre;
@@ -79,8 +81,53 @@ TEST_F(LoadTest, WhatIsReplacedWhileItLoadsIsNotKept) {
     ResourceManager::RemoveABAllRes("book");
     ResourceManager::GetABEByPath(ResourceManager::PersistentPath("text/book"))->Release();
     ASSERT_TRUE(device.Wait([&] { return device.engine.workers->Pending() == 0; }));
-    EXPECT_TRUE(answered);
+    EXPECT_FALSE(answered);
     EXPECT_EQ(ResourceManager::LoadTextRes("book", "one")->text, "new");
+}
+
+TEST_F(LoadTest, ABundleThatIsGivenBackWhileItOpensStaysClosedAndSilent) {
+    Install({.name = "text/book", .assets = {{"one", AssetType::Text, "1"}}});
+    AssetBundleExt bundle("book", ResourceManager::PersistentPath("text/book"));
+    int answers = 0;
+    const auto count = [&](AssetBundleExt&) { ++answers; };
+    for (const bool released : {true, false}) {
+        bundle.SyncLoadABFile(count, count);
+        if (released) bundle.Release();
+        ASSERT_TRUE(device.Wait([&] { return device.engine.workers->Pending() == 0; }));
+        EXPECT_EQ(answers, released ? 0 : 1);
+        EXPECT_EQ(bundle.ab == nullptr, released);
+    }
+}
+
+TEST_F(LoadTest, OnlyABundleIsDeletedAsDamaged) {
+    const std::string story = ResourceManager::PersistentPath("bookdata/tide/state");
+    const std::string notes = ResourceManager::PersistentPath("notes"), cut = ResourceManager::PersistentPath("cut");
+    core::Files::Write(story, "read so far");
+    core::Files::Write(notes, "no bundle");
+    core::Files::Write(cut, BundleWriter{.name = "cut"}.Write(publisher->keys.privateKey).substr(0, 30));
+    Install({.name = "text/book", .dependencies = {"bookdata", "notes", "cut"}, .assets = {{"one", AssetType::Text, "1"}}});
+    EXPECT_EQ(ResourceManager::LoadTextRes("book", "one")->text, "1");
+    EXPECT_FALSE(AssetBundleExt("folder", ResourceManager::PersistentPath("bookdata")).OpenNow());
+    EXPECT_TRUE(core::Files::Exists(story) && core::Files::Exists(notes));
+    EXPECT_FALSE(core::Files::Exists(cut));
+}
+
+TEST_F(LoadTest, APictureThatTheServerLacksIsAnsweredWithNone) {
+    std::vector<engine::SpriteRef> answers;
+    Extensions::LoadSpriteByUrl(engine::SceneObject::Create("Cover").Add<engine::Image>(), "covers/none.jpg", "",
+                                [&](const engine::SpriteRef& sprite) { answers.push_back(sprite); });
+    ASSERT_TRUE(device.Wait([&] { return !answers.empty(); }, 20));
+    EXPECT_THAT(answers, ElementsAre(nullptr));
+}
+
+TEST_F(LoadTest, TheServersHashesAreAskedForUntilTheyCome) {
+    ResourceManager::DownServerConfig();
+    for (int frame = 0; frame < 100; ++frame) device.Frame();
+    const BundleWriter root{.name = "android", .assets = {{kHashesAsset, AssetType::Data, R"({"text/book": "ab"})"}}};
+    core::Files::Write(publisher->Path("android"), root.Write(publisher->keys.privateKey));
+    ASSERT_TRUE(device.Wait([] { return ResourceManager::downloadBundleRootCompleted; }, 20));
+    EXPECT_EQ(ResourceManager::GetHash128ByBundleName("text/book"), "ab");
+    EXPECT_EQ(ResourceManager::GetHash128ByBundleName("text/none"), std::string(32, '0'));
 }
 
 TEST_F(LoadTest, ALoadAtOnceAnswersThoseWhoWaitForTheSame) {

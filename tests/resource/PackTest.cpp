@@ -48,7 +48,7 @@ TEST_F(PackTest, TheSameFolderGivesTheSameBytesAtAnyTime) {
     for (const auto& each : fs::recursive_directory_iterator(folder.path)) fs::last_write_time(each, yesterday);
     EXPECT_NEAR(Version(), static_cast<double>(std::time(nullptr) - 24 * 3600), 600);
     ASSERT_TRUE(Pack(folder.path + "/second"));
-    EXPECT_EQ(FilesOf(content).size(), 4u);
+    EXPECT_EQ(FilesOf(content).size(), 7u);
     EXPECT_TRUE(FilesOf(content) == FilesOf(folder.path + "/second"));
 }
 

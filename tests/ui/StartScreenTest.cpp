@@ -46,6 +46,22 @@ TEST_F(StartScreenTest, AStandstillIsToldEveryTenSeconds) {
     }
 }
 
+TEST_F(StartScreenTest, NothingLeftToFetchIsNoStandstill) {
+    Resource::ResourceManager::process = 0.99f;
+    screen.resDownOver = true;
+    for (int time = 0; time < 50; ++time, Pass(0.5)) ASSERT_FALSE(screen.netTipObj->Active());
+}
+
+TEST_F(StartScreenTest, AnOfferThatCannotBeShownDoesNotHoldUpTheUpdate) {
+    bool goesOn = false;
+    EventManager::ClearStaticHandler(EEvent::Version_CheckOk);
+    EventManager::AddStaticHandler([&](int, const EventArgs&) { goesOn = true; }, {EEvent::Version_CheckOk});
+    ui.GetController(EUIPanel::UICheckVersion)->resName = "Broken";
+    ui.OpenPanel(EUIPanel::UICheckVersion);
+    Pass(0.2);
+    EXPECT_TRUE(goesOn);
+}
+
 TEST_F(StartScreenTest, EveryTipIsShownBeforeOneComesAgain) {
     NetProtocol reply;
     reply.data = core::Json::Parse(R"({"infoList": [{"infoKey": "common", "infoValue": "one||two|three"}]})");

@@ -8,6 +8,7 @@
 #include "core/Digest.h"
 #include "core/Files.h"
 #include "core/FolderLock.h"
+#include "core/Json.h"
 #include "resource/bundles/AssetPlace.h"
 #include "resource/bundles/ResourceXmlData.h"
 
@@ -67,14 +68,18 @@ void WriteBundles(const fs::path& assets, const fs::path& content, const fs::pat
     if (app.bundles.empty()) throw std::runtime_error(assets.string() + " has no assets of the app");
 
     int written = 0;
+    core::Json hashes = core::Json::Object();
     for (const auto& [name, bundle] : app.bundles) {
         const std::string bytes = bundle.Write(key);
         written += WriteIfChanged(content / name, bytes);
+        hashes.Set(name, Resource::BundleFile::FromBytes(bytes)->Hash());
         const Resource::AssetDataRef entry = EntryOf(name, bytes);
         for (const std::string& each : bundle.dependencies)
             entry->dependencies += (entry->dependencies.empty() ? "" : ",") + each;
         list.AddAssetData(entry);
     }
+    const BundleWriter root{.name = "hashes", .assets = {{Resource::kHashesAsset, AssetType::Data, hashes.ToJson()}}};
+    for (const char* platform : {"android", "ios", "win32"}) WriteIfChanged(content / platform, root.Write(key));
     if (const auto maze = Files::Read(content / kMazeBundle)) list.AddAssetData(EntryOf(kMazeBundle, *maze));
     list.version = before.version;
     if (list.ToText() == before.ToText()) return;

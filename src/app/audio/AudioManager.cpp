@@ -8,6 +8,7 @@
 #include "core/Numbers.h"
 #include "engine/Engine.h"
 #include "engine/anim/Tween.h"
+#include "hotfix/ForScripts.h"
 #include "resource/ResourceManager.h"
 
 namespace {
@@ -37,6 +38,7 @@ void AudioChannel::Fade(float from, float to, float seconds, std::function<void(
 
 AudioManager::~AudioManager() {
     audioClipDict.clear();
+    soundEnds.clear();
     systemPause = false;
 }
 
@@ -135,8 +137,10 @@ void AudioManager::StartStorySound(const AudioClipRef& clipStruct, AudioChannel&
     clipStruct->audioSrouce = channel;
     clipStruct->isAutoComplete = sec <= 0;
     clipStruct->seconed = sec > 0 ? sec : clipStruct->clip ? clipStruct->clip->Length() : 0;
-    TimerManager::AddGameTimer(clipStruct->seconed, &AudioManager::SoundTimerCallBack,
-                               {clipStruct, engine::Ref<AudioChannel>(channel), channel.plays});
+    std::erase_if(soundEnds, [](const TimerRef& each) { return each->IsOver(); });
+    soundEnds.push_back(TimerManager::AddGameTimer(clipStruct->seconed, &AudioManager::SoundTimerCallBack,
+                                                   {clipStruct, engine::Ref<AudioChannel>(channel), channel.plays}));
+    if (systemPause) soundEnds.back()->Pause();
     SetMusicLevel(bgmVol);
 }
 
@@ -246,6 +250,7 @@ void AudioManager::ResumeBackGroundMusic() {
 void AudioManager::SystemPause() {
     if (!gameObject) return;
     systemPause = true;
+    for (const TimerRef& each : soundEnds) each->Pause();
     for (AudioChannel* each : gameObject->GetAll<AudioChannel>()) {
         if (!each->Playing()) continue;
         each->Pause();
@@ -255,6 +260,7 @@ void AudioManager::SystemPause() {
 
 void AudioManager::SystemResume() {
     systemPause = false;
+    for (const TimerRef& each : soundEnds) each->Play();
     for (const auto& each : std::exchange(paused, {}))
         if (each) each->Resume();
 }
@@ -274,9 +280,11 @@ void AudioManager::PreLoadResource() {
 }
 
 CLASS_MEMBERS(AudioChannel, engine::AudioSource, plays)
-CLASS_MEMBERS(AudioClipStruct, core::Object, audioSrouce, isAutoComplete, seconed, bgmVol, loop)
+CLASS_MEMBERS(AudioClipStruct, core::Object, audioSrouce, isAutoComplete, seconed, bgmVol, loop, clip)
 CLASS_MEMBERS(AudioManager, HotFix::ScriptBase, PROPERTY(instance), SoundValume, MusicValume, SetMusicValume,
               SetSoundValume, PlaySound, PlayButton1, PlaySoundByStruct, PlayStaticSound, PlayStaticSoundByStruct,
               StopStaticSound, StopSound, SoundFade, AllSoundFade, PushPlaySoundByStruct, PlayMusicVal, PlayBackGround,
               BackGroundFade, BGMTimerCallBack, StopBackGroundMusic, PauseBackGroundMusic, ResumeBackGroundMusic,
-              SystemPause, SystemResume, Release, PreLoadAudio, PreLoadResource, Init)
+              SystemPause, SystemResume, Release, PreLoadAudio, PreLoadResource, Init, SoundTimerCallBack,
+              READ_ONLY(gameObject), READ_ONLY(soundSource), READ_ONLY(musicSource), READ_ONLY(audioClipDict),
+              READ_ONLY(audioClipStructList), READ_ONLY(systemPause))

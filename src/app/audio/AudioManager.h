@@ -107,4 +107,5 @@ private:
     static inline std::vector<AudioClipRef> audioClipStructList;
     static inline bool systemPause = false;                       // the app is in the background
     static inline std::vector<engine::Ref<AudioChannel>> paused;  // go on when it comes back
+    static inline std::vector<std::shared_ptr<Timer>> soundEnds;  // of story sounds; they wait with them
 };

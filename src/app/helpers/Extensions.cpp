@@ -107,7 +107,8 @@ void Extensions::PlayToggleCheckAnim(engine::Toggle& toggle) {
 
 std::shared_ptr<const engine::Clip> Extensions::GetAnimationClipByName(
     const std::vector<std::shared_ptr<const engine::Clip>>& clips, std::string_view name) {
-    const auto found = std::ranges::find(clips, name, [](const auto& clip) -> std::string_view { return clip->name; });
+    const auto found = std::ranges::find(
+        clips, name, [](const auto& clip) { return clip ? std::string_view(clip->name) : std::string_view(); });
     return found == clips.end() ? nullptr : *found;
 }
 
@@ -118,6 +119,15 @@ class PictureRequest : public engine::Component {
 public:
     std::string url;
 };
+
+// A picture of the content server that cannot be had is answered with none, one of the web is not answered.
+void LoadPicture(const std::string& url, const std::string& key, const Extensions::SpriteAction& answer) {
+    if (url.empty()) return;
+    if (url.find("http") == std::string::npos) return Resource::CacheSpriteManager::AsyncLoadSprite(url, key, answer);
+    Resource::CacheSpriteManager::AsyncSetImage(url, "picture/url/", true, [answer](const engine::SpriteRef& sprite) {
+        if (sprite) answer(sprite);
+    });
+}
 
 }  // namespace
 
@@ -130,57 +140,15 @@ Extensions::SpriteAction Extensions::ShowOn(engine::Image& image, const std::str
 
 void Extensions::LoadSpriteByUrl(engine::Image& image, const std::string& url, const std::string& key,
                                  SpriteAction successAction) {
-    LoadSpriteByUrl(
-        url, key,
-        [show = ShowOn(image, url), successAction = std::move(successAction)](const engine::SpriteRef& sprite) {
-            show(sprite);
-            if (successAction) successAction(sprite);
-        });
+    LoadPicture(url, key,
+                [show = ShowOn(image, url), successAction = std::move(successAction)](const engine::SpriteRef& sprite) {
+                    if (sprite) show(sprite);
+                    if (successAction) successAction(sprite);
+                });
 }
 
 void Extensions::LoadSpriteByUrl(const std::string& url, const std::string& key, SpriteAction successAction) {
-    if (url.empty()) return;
-    const auto answer = [successAction = std::move(successAction)](const engine::SpriteRef& sprite) {
+    LoadPicture(url, key, [successAction = std::move(successAction)](const engine::SpriteRef& sprite) {
         if (sprite && successAction) successAction(sprite);
-    };
-    if (url.find("http") == std::string::npos)
-        Resource::CacheSpriteManager::AsyncLoadSprite(url, key, answer);
-    else
-        Resource::CacheSpriteManager::AsyncSetImage(url, "picture/url/", true, answer);
+    });
 }
-
-// Scripts read a server's record with these.
-namespace {
-int GetInt(const Json& json, const std::string& key) { return json.GetInt(key); }
-std::int64_t GetLong(const Json& json, const std::string& key) { return json.GetLong(key); }
-std::uint8_t GetByte(const Json& json, const std::string& key) {
-    const Json::Kind kind = json[key].GetKind();
-    if (kind != Json::Kind::Null && kind != Json::Kind::Int && kind != Json::Kind::Long)
-        throw core::JsonError("Instance of JsonData doesn't hold an int");
-    return static_cast<std::uint8_t>(json.GetLong(key));
-}
-float GetFloat(const Json& json, const std::string& key) { return static_cast<float>(json.GetDouble(key)); }
-bool GetBool(const Json& json, const std::string& key) { return json.GetBool(key); }
-std::string GetString(const Json& json, const std::string& key) { return json.GetText(key); }
-Json GetJson(const Json& json, const std::string& key) { return json[key]; }
-std::vector<std::string> Strings(const Json& json, const std::string& key, char separator) {
-    return Extensions::GetStrings(json, key, separator);
-}
-Color ColorOf(const Json& json, const std::string& key, float alpha) { return Extensions::GetColor(json, key, alpha); }
-std::vector<int> Numbers(const std::string& text) { return Extensions::ToNumberList(text); }
-std::vector<std::string> Parts(const std::string& text, char separator) {
-    return Extensions::ToStringList(text, separator);
-}
-void LoadPicture(engine::Image* image, const std::string& url, const std::string& key) {
-    if (image) Extensions::LoadSpriteByUrl(*image, url, key);
-}
-void AddAnim(engine::Button* button, ButtonAnimType type) {
-    if (button) Extensions::AddButtonAnim(*button, type);
-}
-}  // namespace
-
-CLASS_MEMBERS(Extensions, core::Object, NAMED(GetInt, &::GetInt), NAMED(GetLong, &::GetLong),
-              NAMED(GetFloat, &::GetFloat), NAMED(GetByte, &::GetByte), NAMED(GetBool, &::GetBool),
-              NAMED(GetString, &::GetString), NAMED(GetJson, &::GetJson), NAMED(GetStrings, &Strings),
-              NAMED(GetColor, &ColorOf), NumberToString, NAMED(ToNumberList, &Numbers), NAMED(ToStringList, &Parts),
-              NAMED(LoadSpriteByUrl, &LoadPicture), NAMED(AddButtonAnim, &AddAnim))

@@ -42,6 +42,7 @@ public:
     static E GetEnum(const core::Json& json, std::string_view key) {
         return static_cast<E>(GetEnum(core::TypeOf<E>(), json[key]));
     }
+    static std::int64_t GetEnum(const core::Type& type, const core::Json& value);
 
     // --- Lists and maps: the value type's default where there is nothing.
     template <class Map, class Key>
@@ -79,7 +80,8 @@ public:
 
     // Shows a picture by its web address, or by its name on the content server, as soon as it is there. An image shows
     // what it was asked for last, however late an older picture comes; an empty url takes back what was asked for.
-    // `key`: the group with which the picture is given back. `successAction` runs also when the image is gone.
+    // `key`: the group with which the picture is given back. `successAction` runs also when the image is gone, and
+    // with null when the content server has no such picture; the image then keeps what it shows.
     using SpriteAction = std::function<void(const engine::SpriteRef& sprite)>;
     static void LoadSpriteByUrl(engine::Image& image, const std::string& url, const std::string& key = {},
                                 SpriteAction successAction = {});
@@ -88,7 +90,6 @@ public:
     static SpriteAction ShowOn(engine::Image& image, const std::string& url);
 
 private:
-    static std::int64_t GetEnum(const core::Type& type, const core::Json& value);
     template <class Items, class Place>
     static auto ValueAt(const Items& items, Place place) {
         if constexpr (requires { typename Items::mapped_type; }) {

@@ -41,6 +41,15 @@ public:
         Invoke(typeName, methodName, args);
     }
 
+    // From now on, calls of the target by its name run the other method; calls in C++ stay as they are. Both need
+    // these parameters. False when there is no such pair.
+    static bool ReplaceMethod(const core::Type& targetType, const std::string& targetMethod,
+                              const core::Type& injectType, const std::string& injectMethod,
+                              const std::vector<const core::Type*>& types = {});
+    // Leaves the method as it is.
+    static void WrapMethod(const core::Type& input, const std::string& name, const core::Type& injectType,
+                           const std::string& injectMethod) {}
+
 private:
     static core::Any Read(core::Member::What what, core::Object* instance, const std::string& typeName,
                           const std::string& name);

@@ -4,6 +4,8 @@
 
 #include "core/Digest.h"
 #include "engine/ui/Canvas.h"
+#include "hotfix/ForScripts.h"
+#include "hotfix/ScriptLookup.h"
 
 namespace Common {
 
@@ -35,6 +37,12 @@ void Util::AddChildToTarget(SceneObject& target, SceneObject& child) {
     child.Transform().SetLocalScale({1, 1, 1});
     child.Transform().SetLocalPosition({0, 0, 0});
     child.Transform().SetLocalEuler({0, 0, 0});
+}
+
+void Util::SetTag(SceneObject& t, const std::string& tagName) {
+    if (tagName.empty()) return;
+    t.GetOrAdd<Tag>().tag = tagName;
+    for (const auto& child : t.Children()) SetTag(*child, tagName);
 }
 
 SceneObject* Util::Instantiate(const SceneObject* original, SceneObject* parent, Vec3 localPosition,
@@ -96,18 +104,37 @@ float Util::ClampAngle(float angle, float min, float max) {
 }
 std::string Util::GetMD5WithString(std::string_view text) { return core::Md5Text(text); }
 
+// --- As scripts call them
+
 namespace {
-SceneObject* FindDeepChild(SceneObject* target, const std::string& childName, int maxDeep) {
+SceneObject* FindDeepObject(SceneObject* target, const std::string& childName, int maxDeep) {
     return Util::FindDeepChild(target, childName, maxDeep);
+}
+engine::Component* FindDeepComponent(const core::Type* type, SceneObject* target, const std::string& childName,
+                                     int deep) {
+    SceneObject* const found = type ? Util::FindDeepChild(target, childName, deep) : nullptr;
+    return found ? found->Get(*type) : nullptr;
 }
 SceneObject* CopyBeside(SceneObject* original) { return Util::Instantiate(original); }
 SceneObject* CopyUnder(SceneObject* original, SceneObject* parent) { return Util::Instantiate(original, parent); }
 SceneObject* CopyAt(SceneObject* original, SceneObject* parent, Vec3 position, Vec3 rotation) {
     return Util::Instantiate(original, parent, position, rotation);
 }
+engine::Component* CopyComponent(engine::Component* original) {
+    return original ? Util::Instantiate(&original->Owner())->Get(original->GetType()) : nullptr;
+}
+engine::SpriteRef SpriteOf(const core::Any& asset) {
+    const auto* const texture = asset.As<engine::TextureRef>();
+    return texture ? Util::GetSpriteByTS(*texture) : asset.Get<engine::SpriteRef>();
+}
 }  // namespace
 
-CLASS_MEMBERS(Util, core::Object, NAMED(FindDeepChild, &Common::FindDeepChild), NAMED(Instantiate, &CopyBeside),
-              NAMED(Instantiate, &CopyUnder), NAMED(Instantiate, &CopyAt), ClampAngle, GetMD5WithString)
+CLASS_MEMBERS(Tag, engine::Component, tag)
+CLASS_MEMBERS(Util, core::Object, NAMED(FindDeepChild, &FindDeepObject), NAMED(FindDeepChild, &FindDeepComponent),
+              NAMED(Instantiate, &CopyBeside), NAMED(Instantiate, &CopyUnder), NAMED(Instantiate, &CopyAt),
+              NAMED(Instantiate, &CopyComponent), AddChildToTarget, SetTag, SetTargetMinPanel, GetMaxTargetDepth,
+              GetPanelDepthMaxMin, SetAnimationEvent, SetAnimationEventTimeProc, NAMED(GetSpriteByTS, &SpriteOf),
+              CompressTexture2D, ClampAngle, GetMD5WithString, NAMED_ADAPTED(FindDeepScriptValue, &FindDeepScriptValue),
+              NAMED_ADAPTED(FindDeepScriptValueByArr, &FindDeepScriptValueByArr))
 
 }  // namespace Common

@@ -12,6 +12,14 @@
 
 namespace Common {
 
+// A word that an object was marked with.
+class Tag : public engine::Component {
+    CLASS_TYPE(Tag)
+
+public:
+    std::string tag;
+};
+
 class Util : public core::Object {
     CLASS_TYPE(Util)
 
@@ -26,6 +34,7 @@ public:
         return found ? found->Get<T>() : nullptr;
     }
     static void AddChildToTarget(engine::SceneObject& target, engine::SceneObject& child);
+    static void SetTag(engine::SceneObject& t, const std::string& tagName);  // and of all below it
 
     // --- Copies, with the original's name and switched on as it is; null for no original
     static engine::SceneObject* Instantiate(const engine::SceneObject* original, engine::SceneObject* parent,
@@ -49,6 +58,8 @@ public:
     static void SetAnimationEventTimeProc(ClipRef& clip, const std::string& functionName, float progress);  // 0 to 1
 
     static engine::SpriteRef GetSpriteByTS(const engine::TextureRef& texture);  // the whole of it
+    // Pictures stay as they were decoded: the renderer has no compressed formats.
+    static void CompressTexture2D(const engine::TextureRef& texture, bool highQuality) {}
     static float ClampAngle(float angle, float min, float max);
     static std::string GetMD5WithString(std::string_view text);
 };

@@ -66,7 +66,19 @@ engine::Routine StartAppMono::StartDataInit() {
 
 void StartAppMono::OnFixedStep(float) { TimerManager::instance->OnUpdate(); }
 
+// A server on this very device needs no network.
+void StartAppMono::WatchNetwork(float dt) {
+    constexpr float kEvery = 1;  // seconds
+    if ((nextLook -= dt) > 0) return;
+    nextLook = kEvery;
+    const std::string& server = Config::choiceServerAddress;
+    const bool isLocal = server.find("127.0.0.1") != server.npos || server.find("localhost") != server.npos;
+    const bool reachable = isLocal || hasNetwork();
+    if (std::exchange(wasReachable, reachable) != reachable) NetManager::isReachable = reachable;
+}
+
 void StartAppMono::OnFrame(float dt) {
+    WatchNetwork(dt);
     // The back key works also while a service fails in every frame.
     try {
         MainLogic::Breathe();
@@ -94,6 +106,10 @@ void StartAppMono::CheckBackKey(float dt) {
 
 void StartAppMono::AskToLeave() {
     UI::UIManager& ui = *UI::UIManager::instance;
+    // The answer to a box that is open may be the only way on.
+    const UI::UICtrlBase* const box = ui.GetController(UI::EUIPanel::UIMessageBox);
+    const bool asking = box && box->m_IsLogicShow && box->loadState != UI::UICtrlBase::EState::Null;
+    if (asking && LoginLogic::instance->isResourcesReady) return;
     if (GameLogic::inGame)
         ui.OpenPanel_MessageBox(
             "Message_Home", "", [] { EventManager::SendEvent(EEvent::CTRL_ReturnHome); }, nullptr, 1);

@@ -3,6 +3,9 @@
 // The first component of the scene: the engine's calls to the app as a whole arrive here and become the start of all
 // services, their frames, the ticks of the timers, and the back key.
 
+#include <optional>
+
+#include "engine/io/Network.h"
 #include "engine/scene/SceneObject.h"
 
 class UIInitDownLoad;
@@ -19,6 +22,8 @@ public:
     // screen and, last, this component, which starts everything.
     static StartAppMono& Start(engine::SceneObject& root);
     void Exit();
+
+    bool (*hasNetwork)() = &engine::Network::Reachable;  // a test has its own
 
     int quitTime = 0;  // presses of the back key in the current second
     float quitTimer = 0;
@@ -39,4 +44,8 @@ private:
     engine::Routine StartDataInit();
     void CheckBackKey(float dt);
     void AskToLeave();
+    void WatchNetwork(float dt);
+
+    float nextLook = 0;  // at the network, in seconds
+    std::optional<bool> wasReachable;
 };

@@ -1,6 +1,7 @@
 #include "app/tasks/RTaskManager.h"
 
 #include "app/DL.h"
+#include "hotfix/ForScripts.h"
 
 using engine::Routine;
 
@@ -71,6 +72,7 @@ std::shared_ptr<RTaskState> RTaskManager::CreateTask(std::function<void()> step)
 
 CLASS_MEMBERS(RTaskState, core::Object, Start, Pause, Resume, Finish, state, Finished)
 CLASS_MEMBERS(RTaskManager, engine::Component, PROPERTY(instance),
-              OVERLOAD(CreateTask, std::shared_ptr<RTaskState>(std::function<void()>)))
+              OVERLOAD(CreateTask, std::shared_ptr<RTaskState>(std::function<void()>)),
+              ADAPTED(CreateTask, std::shared_ptr<RTaskState>(engine::Routine)))
 CLASS_MEMBERS(RTask, core::Object)
 CLASS_MEMBERS(RTaskData, core::Object)

@@ -5,6 +5,7 @@
 #include "core/Json.h"
 #include "core/Log.h"
 #include "core/Utf.h"
+#include "hotfix/ForScripts.h"
 #include "net/NetManager.h"
 #include "resource/ResourceManager.h"
 #include "services/ScheduleLogic.h"
@@ -79,6 +80,12 @@ std::string BlockedTextLogic::DetectionOfInput(const std::string& input) const {
     return kept;
 }
 
+static std::vector<std::string> BlockedWords(BlockedTextLogic& logic) {
+    std::vector<std::string> words;
+    for (const std::u16string& each : logic.BlockedText()) words.push_back(core::ToUtf8(each));
+    return words;
+}
+
 CLASS_MEMBERS(BlockedTextLogic, core::Object, PROPERTY(Instance), Init, OVERLOAD(Load, void()),
               OVERLOAD(Load, void(const std::string&)), HaveBlockedText, DetectionOfBlockedText, DetectionOfKeyWords,
-              DetectionOfInput)
+              DetectionOfInput, EXTENSION_PROPERTY(BlockedText, &BlockedWords))

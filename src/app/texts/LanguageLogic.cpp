@@ -2,6 +2,8 @@
 
 #include "app/DL.h"
 #include "core/Log.h"
+#include "core/Utf.h"
+#include "hotfix/ForScripts.h"
 #include "resource/ResourceManager.h"
 #include "services/ScheduleLogic.h"
 
@@ -42,12 +44,11 @@ void LanguageLogic::ParseText(const std::string& text) {
 
 void LanguageLogic::ParseLanguageText(const core::Json& entry, Texts& texts) {
     if (!entry.IsObject()) throw std::runtime_error("an entry has no members");
-    static constexpr std::string_view columns[] = {"default", "zh_cn", "en", "fr", "ja"};
-    for (std::size_t i = 0; i < texts.size(); ++i) {
-        const core::Json* text = entry.Find(columns[i]);
+    for (const core::EnumMember& language : core::TypeOf<LanguageEnum>().EnumMembers()) {
+        const core::Json* text = entry.Find(core::ToLower(language.name));
         if (!text) continue;
         if (text->IsNull()) throw std::runtime_error("a text is null");
-        texts[i] = text->ToText();
+        texts[std::string(language.name)] = text->ToText();
     }
 }
 
@@ -55,7 +56,8 @@ std::optional<std::string> LanguageLogic::GetText(std::string_view key, Language
     const auto found = languageDict.find(key);
     if (found == languageDict.end()) return std::nullopt;
     if (language == LanguageEnum::Default) language = currentLe;
-    return found->second.at(static_cast<std::size_t>(language));
+    const auto text = found->second.find(std::string(core::EnumName(language)));
+    return text == found->second.end() ? std::nullopt : std::optional(text->second);
 }
 
 std::optional<std::string> LanguageLogic::GetTextParams(std::string_view key, const std::vector<core::Any>& args) {
@@ -70,4 +72,4 @@ std::optional<std::string> LanguageLogic::GetTextParams(std::string_view key, co
 }
 
 CLASS_MEMBERS(LanguageLogic, HotFix::ScriptBase, PROPERTY(instance), currentLe, Init, ReadData, ParseText, GetText,
-              GetTextParams)
+              GetTextParams, languageDict, ADAPTED(ParseLanguageText))

@@ -3,7 +3,6 @@
 // Texts by their key, in the reader's language. They stand in assets/texts/language.json, one column for each language;
 // those of message boxes are "title|message|ok|cancel".
 
-#include <array>
 #include <map>
 #include <optional>
 #include <string>
@@ -35,7 +34,7 @@ public:
     static std::optional<std::string> GetTextParams(std::string_view key, const std::vector<core::Any>& args = {});
 
 private:
-    using Texts = std::array<std::optional<std::string>, 5>;  // by LanguageEnum
+    using Texts = std::map<std::string, std::string>;  // by the name of a LanguageEnum
     static void ParseLanguageText(const core::Json& entry, Texts& texts);
     static inline std::map<std::string, Texts, std::less<>> languageDict;
 };

@@ -1,6 +1,7 @@
 #include "app/time/CurDayManager.h"
 
 #include "core/Numbers.h"
+#include "hotfix/ForScripts.h"
 
 using core::Json;
 
@@ -53,5 +54,19 @@ void CurDayManager::SaveCurDayDataInt(const std::string& key, int showCount) {
     engine::Engine::Get().settings.SetText(key, data.ToJson().ToJson());
 }
 
-CLASS_MEMBERS(CurDayData, core::Object, day, paramStr1, Reset)
-CLASS_MEMBERS(CurDayManager, core::Object, ReadCurDayDataInt, SaveCurDayDataInt)
+// To scripts, a number that is not there is null.
+namespace {
+template <auto param>
+Quelba::ScriptValue ParamOf(CurDayData& data) {
+    return data.*param ? Quelba::ScriptValue(static_cast<double>(*(data.*param))) : Quelba::ScriptValue();
+}
+template <auto param>
+void SetParam(CurDayData& data, const Quelba::ScriptValue& value) {
+    data.*param = HotFix::Given<std::remove_reference_t<decltype(data.*param)>>::Take(value);
+}
+}  // namespace
+
+CLASS_MEMBERS(CurDayData, core::Object, day, paramStr1, Reset, ToJson, ParseJson,
+              EXTENSION_PROPERTY(paramInt1, &ParamOf<&Self::paramInt1>, &SetParam<&Self::paramInt1>),
+              EXTENSION_PROPERTY(paramFloat1, &ParamOf<&Self::paramFloat1>, &SetParam<&Self::paramFloat1>))
+CLASS_MEMBERS(CurDayManager, core::Object, ReadCurDayDataInt, SaveCurDayDataInt, Init, ReadCurDayData)

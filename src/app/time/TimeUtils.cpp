@@ -11,6 +11,7 @@
 
 #include "app/helpers/Singleton.h"
 #include "core/Numbers.h"
+#include "script/host/HostType.h"
 
 using core::Time;
 using std::chrono::milliseconds;
@@ -154,7 +155,15 @@ void TimeUtils::Run() {
     std::erase_if(state.items, [](const TimerItem& each) { return !each.owner; });
 }
 
-CLASS_MEMBERS(TimeUtils, core::Object, CheckFreq, FormatBy_HHMMSS,
+// Any value of a script is a key: objects by what they are, the others by their text.
+static bool CheckFreqOf(const Quelba::ScriptValue& key, int duration) {
+    if (key.IsString()) return TimeUtils::CheckFreq(key.ToUtf8(), duration);
+    const std::string name = key.IsScriptObject() ? std::to_string(key.Value().GetHashCode()) : key.ToUtf8();
+    return TimeUtils::CheckFreq(key.ValueTypeName() + ' ' + name, duration);
+}
+
+CLASS_MEMBERS(TimeUtils, core::Object, NAMED(CheckFreq, &CheckFreqOf), DateTime2DateStr, DateTime2DateTimeStr,
+              DateTimeStr2DateTime, GetDateTimeByHHMM, FormatBy_HHMMSS,
               OVERLOAD(GetRemainTime, std::optional<std::string>(int, bool)),
               OVERLOAD(GetRemainTime, std::string(const std::string&, bool)), GetHHMMFormatBySec, GetClientTimeMs,
               Register, UnRegister, RemoveAction, RemoveActionByStr, Run)
@@ -198,6 +207,6 @@ std::string TimeUtils::ToString(Time time) {
 
 CLASS_MEMBERS(TimeUtils, core::Object, PROPERTY(Ticks), OVERLOAD(Remaining, float(std::int64_t)),
               OVERLOAD(Remaining, std::string(std::int64_t, std::int64_t, TimeDisplay)),
-              OVERLOAD(ToString, std::string(std::int64_t)))
+              OVERLOAD(ToString, std::string(std::int64_t)), OVERLOAD(ToString, std::string(Time)))
 
 }  // namespace Utils

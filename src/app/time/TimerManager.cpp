@@ -7,7 +7,7 @@
 #include "engine/Engine.h"
 
 TimerRef Timer::Create(TimerType type, TimerCallBack callBack) {
-    return TimerRef(new Timer(type, std::move(callBack)));
+    return std::make_shared<Timer>(type, std::move(callBack));
 }
 Timer::Timer(TimerType type, TimerCallBack callBack) : type(type), callBack(std::move(callBack)) {}
 
@@ -107,7 +107,8 @@ void TimerManager::OnUpdate() {
         if (!timer->IsOver()) AddOnce(m_Timers, timer);
     m_DelTimers.clear();
     m_AddTimers.clear();
-    for (const TimerRef& timer : m_Timers) timer->OnUpdate();
+    // A script's callback may tick the manager itself.
+    for (std::size_t i = 0; i < m_Timers.size(); ++i) TimerRef(m_Timers[i])->OnUpdate();
 }
 
 void TimerManager::ForEach(const TimerType* type, void (Timer::*action)()) {
@@ -134,7 +135,11 @@ bool TimeCalc::CountTime(float time) {
 CLASS_MEMBERS(Timer, core::Object, ResetLength, ResetCheckLength, ResetPassLength, ResetLastLength, Shutdown, Pause,
               Play, Call, ACCESSOR(TimerType, Type), PROPERTY(NowTime), PROPERTY(RealNowTime), PROPERTY(Length),
               PROPERTY(IsOver), PROPERTY(IsPause), PROPERTY(LastTime), PROPERTY(SurplusTime), PROPERTY(LastPercent),
-              PROPERTY(SurplusPercent))
+              PROPERTY(SurplusPercent), OnUpdate, CONSTRUCTOR(TimerType, TimerCallBack),
+              NAMED(CallBack, &Timer::callBack))
+CLASS_MEMBERS(TimeCalc, void, BeginTimeCalc, CountTime, GetLeftTime, CleanUp, m_Term, m_LeftTime, m_IsStart, m_EndDel)
+
 CLASS_MEMBERS(TimerManager, core::Object, PROPERTY(instance), AddGameTimer, AddRealTimer, AddTimer, DelTimer, gameTime,
               realTime, OVERLOAD(Pause, void()), OVERLOAD(Pause, void(TimerType)), OVERLOAD(Play, void()),
-              OVERLOAD(Play, void(TimerType)), OVERLOAD(Shutdown, void()), OVERLOAD(Shutdown, void(TimerType)))
+              OVERLOAD(Play, void(TimerType)), OVERLOAD(Shutdown, void()), OVERLOAD(Shutdown, void(TimerType)),
+              OnUpdate)

@@ -26,6 +26,7 @@ class Timer : public core::Object, public std::enable_shared_from_this<Timer> {
 public:
     // Does nothing until one of the Reset… calls starts it.
     static TimerRef Create(TimerType type, TimerCallBack callBack);
+    Timer(TimerType type, TimerCallBack callBack);  // only for a TimerRef
 
     // Start it, or start it again; lengths are in seconds.
     Timer& ResetLength(float length, TimerArgs args = {}) { return ResetPassLength(length, 0, std::move(args)); }
@@ -51,8 +52,6 @@ public:
     void Call();
 
 private:
-    Timer(TimerType type, TimerCallBack callBack);
-
     TimerType type;
     TimerCallBack callBack;
     TimerArgs args;
@@ -92,6 +91,8 @@ private:
 
 // A countdown that its owner moves on by hand.
 class TimeCalc {
+    STRUCT_TYPE(TimeCalc)
+
 public:
     void BeginTimeCalc(float term, bool isDel);  // isDel: ends at its first expiry instead of beginning again
     bool CountTime(float time);                  // true when it expired

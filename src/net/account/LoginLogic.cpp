@@ -318,4 +318,6 @@ CLASS_MEMBERS(LoginLogic, HotFix::ScriptBase, PROPERTY(instance), isResourcesRea
               needUpdate, checkVersionOk, loginSuccess, onlyOnce, notAllowEnter, isPause, isClosing, downLoadUrl, timer,
               waitTime, Init, Breathe, Login, LoginUser, LoginByDevice, LoginThirdPlatform, LoginAgainByDevice,
               SingleLogin, ContinuteGame, NeedRefreshData, LoginInByToken, SignOutAndLoginWithDevice,
-              ForceCloseaAndTryConnect, ModeClose, OnLoginAgain, OnQuitGame, QuitGame)
+              ForceCloseaAndTryConnect, ModeClose, OnLoginAgain, OnQuitGame, QuitGame, CheckVersion, RetLoginUser,
+              LoginByThirdPlayform, NetErrorLoginAgain, LoginByOtherDevice, OnNetConnectRetrun, OnResouresReady,
+              OnNetClose)

@@ -120,7 +120,8 @@ void UserLogic::RetBildingPushCode(NetProtocol& protocol) {
 }
 
 CLASS_MEMBERS(UserData, core::Object, ACCESSOR(userId, userId, SetUserId), platformId, thirdPlatformUserId,
-              thirdPlatformUserName, thirdPlatformImgUrl, eMail, phone, lastLoginTime, PROPERTY(isLogin))
+              thirdPlatformUserName, thirdPlatformImgUrl, eMail, phone, lastLoginTime, PROPERTY(isLogin),
+              thirdPlatformToken)
 CLASS_MEMBERS(UserLogic, HotFix::ScriptBase, PROPERTY(instance), userData, PROPERTY(isLoginByThird), isFirst_Login,
               Init, SetLoginUserData, SetThirdLoginUserData, SetPlayerData, SetUserThirdData, ClearUserData, LogOut,
-              BildingPushCodeByUser)
+              BildingPushCodeByUser, lastUserId)

@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <exception>
+#include <filesystem>
 
 #include "core/Files.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
 #include "engine/io/Workers.h"
+#include "hotfix/ForScripts.h"
+#include "resource/ResourceBase.h"
 #include "resource/ResourceManager.h"
 #include "resource/bundles/AssetDecoder.h"
 #include "story/player/GameLogic.h"
@@ -65,7 +68,7 @@ void AssetBundleExt::Refuse(const std::exception& error) {
     if (!downloaded || !dynamic_cast<const BundleError*>(&error)) return;
     ab = nullptr;
     try {
-        core::Files::Remove(path);
+        if (std::filesystem::is_regular_file(path)) core::Files::Remove(path);
     } catch (const std::exception& second) {
         core::Log::Error("{}", second.what());
     }
@@ -87,10 +90,10 @@ void AssetBundleExt::OpenLater(std::function<void(bool open)> done) {
     if (loading) return;
     loading = true;
     OnWorker<BundleRef>([path = path] { return BundleFile::Open(path); },
-                        [this, before = releases](const std::function<BundleRef()>& result) {
+                        [this, before = releases, file = replacements](const std::function<BundleRef()>& result) {
+                            if (releases != before) return;
                             try {
-                                // It may have been replaced meanwhile.
-                                Take(releases == before ? result() : BundleFile::Open(path));
+                                Take(replacements == file ? result() : BundleFile::Open(path));
                             } catch (const std::exception& error) {
                                 Refuse(error);
                             }
@@ -113,7 +116,7 @@ void AssetBundleExt::AddABFile(ResourceBase& loader) {
 
 void AssetBundleExt::LoadABFile() {
     if (ab || GameLogic::useLocalData) return;
-    if (!OpenNow()) core::Log::Error("没有找到: {} 的路径文件 : {}", name, path);
+    if (!OpenNow() && !GameLogic::forceErrorPause) core::Log::Error("没有找到: {} 的路径文件 : {}", name, path);
 }
 
 void AssetBundleExt::SyncLoadABFile(BundleAction successAction, BundleAction failedAction) {
@@ -252,15 +255,26 @@ void AssetBundleExt::RemoveRes(const std::string& resName) {
 
 void AssetBundleExt::ReleaseRes() {
     ++resReleases;
+    m_LoadCallBackDict.clear();
     for (const std::string& each : std::exchange(objectList, {})) ResourceManager::RemoveObjectExt(GetKey(each));
-    for (const auto& [resName, waiting] : std::exchange(m_LoadCallBackDict, {}))
-        for (const LoadCallBack& each : waiting)
-            if (each.loadFailedCallback) each.loadFailedCallback();
 }
 
 void AssetBundleExt::ReleaseAb() {
     ab = nullptr;
     ++releases;
+    loading = false;
+    LoadAbAction.clear();
+}
+
+// Nobody has given up here: an opening goes on with the new file, and who waits for an asset looks elsewhere.
+void AssetBundleExt::Replaced() {
+    const auto waiting = std::exchange(m_LoadCallBackDict, {});
+    ab = nullptr;
+    loaded = false;
+    ++replacements;
+    ReleaseRes();
+    for (const auto& [resName, callbacks] : waiting)
+        for (const LoadCallBack& each : callbacks) each.loadFailedCallback();
 }
 
 void AssetBundleExt::Release() {
@@ -268,8 +282,28 @@ void AssetBundleExt::Release() {
     ReleaseAb();
 }
 
-CLASS_MEMBERS(ObjectExt, core::Object, name, refCount, resGetType)
+CLASS_MEMBERS(ObjectExt, core::Object, name, refCount, resGetType, obj, abExt, Release, AutoRelease)
+// Scripts name the class of an asset, which the table holds by a share.
+namespace {
+std::string NameAsClass(const AssetBundleExt& bundle, const core::Type* type, const std::string& resName) {
+    for (const AssetType each : {AssetType::Text, AssetType::Atlas, AssetType::Data})
+        if (DecodedAsset::TypeOf(each).element == type) return bundle.NameAs(resName, DecodedAsset::TypeOf(each));
+    return resName;
+}
+core::Any AnyAsset(AssetBundleExt& bundle, const std::string& resName) { return bundle.LoadAsset(resName); }
+core::Any AssetAs(AssetBundleExt& bundle, const core::Type* type, const std::string& resName) {
+    return bundle.LoadAsset(NameAsClass(bundle, type, resName));
+}
+bool AssetLaterAs(AssetBundleExt& bundle, const core::Type* type, const std::string& resName,
+                  AssetBundleExt::AssetAction addAction, AssetBundleExt::Action failedAction) {
+    return bundle.SyncLoadABRes(NameAsClass(bundle, type, resName), std::move(addAction), std::move(failedAction));
+}
+}  // namespace
+
 CLASS_MEMBERS(AssetBundleExt, core::Object, name, path, isCacheAB, loading, loaded, GetKey, LoadABFile, RemoveRes,
-              ReleaseRes, ReleaseAb, Release)
+              ReleaseRes, ReleaseAb, Release, CONSTRUCTOR(std::string), CONSTRUCTOR(std::string, std::string),
+              READ_ONLY(ab), READ_ONLY(objectList), AddABFile, SyncLoadABFile, SyncLoadABFileByResBase,
+              EXTENSION(LoadAsset, &AnyAsset), EXTENSION(LoadAsset, &AssetAs), SyncLoadABRes,
+              EXTENSION(SyncLoadABResT, &AssetLaterAs), AddObjectExt, ExecuteSuccessed, ExecuteFailed)
 
 }  // namespace Resource

@@ -92,7 +92,11 @@ public:
     std::string NameAs(const std::string& resName, const core::Type& type) const;
     ObjectExtRef AddObjectExt(const std::string& resName, core::Any obj);
 
-    // --- Giving back
+    // Answer those who wait for an asset, with what the table has of it or with their failure.
+    void ExecuteSuccessed(const std::string& resName) { Answer(resName, true); }
+    void ExecuteFailed(const std::string& resName) { Answer(resName, false); }
+
+    // --- Giving back. Who still waits for an asset, or for the file, gets no answer.
     virtual void RemoveRes(const std::string& resName);
     virtual void ReleaseRes();
     virtual void ReleaseAb();
@@ -110,10 +114,11 @@ private:
     void OpenDependences(const ResourceBase& loader);
     const BundleFile::Entry* Find(std::string_view resName) const;
     void Take(BundleRef opened);
+    void Replaced();  // another file has taken its place
     void Refuse(const std::exception& error);
     void Answer(const std::string& resName, bool success);
 
-    int releases = 0, resReleases = 0;  // what was begun before one of them is out of date
+    int releases = 0, resReleases = 0, replacements = 0;  // what was begun before one of them is out of date
     std::vector<std::function<void(bool open)>> LoadAbAction;
     std::map<std::string, std::vector<LoadCallBack>> m_LoadCallBackDict;  // by name of the asset
 };

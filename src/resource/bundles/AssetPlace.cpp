@@ -29,9 +29,10 @@ constexpr Rule kRules[] = {
     {"sounds/", "audio/sound", AssetType::Audio, {".ogg", ".wav", ".mp3"}},
 };
 
-// The start-up screen runs before anything is downloaded, and the gallery is for developers.
+// The start-up screen and the offer of a new app come before anything is downloaded, and the gallery is for developers.
 bool StaysInTheApp(std::string_view path) {
-    return path == "layouts/UIInitDownLoad.xml" || path == "layouts/Gallery.xml";
+    return path == "layouts/UIInitDownLoad.xml" || path == "layouts/UICheckVersion.xml" ||
+           path == "layouts/Gallery.xml";
 }
 
 // What the build has drawn, each under its path. The index and its pages change together, so they share a bundle; large

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <fstream>
 #include <stdexcept>
 #include <tuple>
 
@@ -178,6 +179,11 @@ bool BundleFile::HasWholeLength(const std::string& path) {
     ::close(file);
     return read && std::string_view(head, sizeof head).starts_with(kMagic) &&
            Reader({head + kLengthAt, 8}).Number<std::uint64_t>() == static_cast<std::uint64_t>(facts.st_size);
+}
+
+bool BundleFile::BeginsAsOne(const std::string& path) {
+    std::string head(kMagic.size(), '\0');
+    return std::ifstream(path, std::ios::binary).read(head.data(), std::ssize(head)) && head == kMagic;
 }
 
 std::string BundleWriter::Write(std::string_view privateKey) const {

@@ -37,6 +37,9 @@ enum class AssetType : std::uint8_t {
     Data = 10,  // JSON
 };
 
+// The asset of the bundle that is named like the platform: the Hash of every other bundle by its name, as JSON.
+inline constexpr const char* kHashesAsset = "assetbundlemanifest";
+
 // This is no whole bundle: the file, and not the device, is to blame.
 struct BundleError : std::runtime_error {
     using std::runtime_error::runtime_error;
@@ -78,6 +81,8 @@ public:
 
     // Whether the file's length is the one that it claims: all there is to fear from a transfer that broke off.
     static bool HasWholeLength(const std::string& path);
+    // Whether it is a file that begins as bundles do, whole or not.
+    static bool BeginsAsOne(const std::string& path);
 
 private:
     BundleFile() = default;

@@ -158,6 +158,7 @@ void ResourceXmlData::Reindex(Index& index, std::string AssetData::*field, const
 }
 
 void ResourceXmlData::AddAssetData(const AssetDataRef& entry) {
+    if (!entry) return;
     const AssetDataRef known = GetAssetDataByName(entry->name);
     if (!known) return Append(entry);
     known->md5 = entry->md5;
@@ -187,8 +188,11 @@ ManifestRef ResourceXmlData::Copy() const {
 }
 
 CLASS_MEMBERS(DownloadProc, core::Object, proc, currentSize)
-CLASS_MEMBERS(AssetData, DownloadProc, dependencies, index, key, type, name, version, size, state, md5, path, stuffix)
+CLASS_MEMBERS(AssetData, DownloadProc, dependencies, index, key, type, name, version, size, state, md5, path, stuffix,
+              CONSTRUCTOR(std::string, int, std::string, std::string, double))
 CLASS_MEMBERS(ResourceXmlData, core::Object, version, path, PROPERTY(assetDataList), Read, Write, Save,
-              GetAssetDataByName, GetAssetDataByKey)
+              GetAssetDataByName, GetAssetDataByKey, ReadByText, ReadByByte,
+              NAMED(GetRootDocument, &ResourceXmlData::ToText), Clear, AddVersion, RemoveAssetDataByName,
+              RemoveAssetDataByKey, AddAssetData)
 
 }  // namespace Resource

@@ -10,6 +10,7 @@
 #include "core/Log.h"
 #include "engine/Engine.h"
 #include "engine/io/Workers.h"
+#include "hotfix/ForScripts.h"
 #include "resource/ResourceManager.h"
 #include "resource/downloads/ImageDownload.h"
 
@@ -93,6 +94,11 @@ void CacheSpriteManager::AsyncLoadSprite(const std::string& name, const std::str
     if (!decodingName.contains(name)) LoadTextureByUrl(name, Config::abServerPath + name, true, true, true);
 }
 
+void CacheSpriteManager::Missed(const std::string& name) {
+    if (const auto waiting = loadSuccessActionDic.extract(name))
+        for (const SpriteAction& each : waiting.mapped()) each(nullptr);
+}
+
 void CacheSpriteManager::Loaded(const std::string& name, const CachedTexture& cached) {
     if (const auto waiting = loadSuccessActionDic.extract(name)) {
         ++cached->refCount;
@@ -118,7 +124,8 @@ CachedTexture CacheSpriteManager::LoadTextureByUrl(const std::string& name, cons
     ImageDownload::DownloadAddImage(name, url, [=](const std::string&) {
         loadingName.erase(name);
         EventManager::SendEvent(EEvent::Res_DownloadImageComplate, {name});
-        if (isLoadToMem && IsKept(name)) load();
+        if (!IsKept(name)) return Missed(name);
+        if (isLoadToMem) load();
     });
     return nullptr;
 }
@@ -185,12 +192,12 @@ void CacheSpriteManager::SyncLoadTextureRefFromLocal(const std::string& name, bo
     decodingName.insert(name);
     Decode(name, [=](bool read, const engine::TextureRef& texture) {
         decodingName.erase(name);
-        if (!read) return;
+        if (!read) return Missed(name);
         CachedTexture cached = Find(name);
         if (!cached && texture)
             cached = isAddCache ? Keep(name, texture) : std::make_shared<TextureRef>(TextureRef{texture});
         if (action) action(cached);
-        if (cached) Loaded(name, cached);
+        cached ? Loaded(name, cached) : Missed(name);
     });
 }
 
@@ -264,8 +271,16 @@ void CacheSpriteManager::SyncCheckDeleteTexture() {
     std::erase_if(textureDict, [](const auto& entry) { return entry.second->refCount < 1; });
 }
 
+static engine::TextureRef ImageOfBytes(const std::string& name, const std::vector<unsigned char>& bytes) {
+    return CacheSpriteManager::LoadImageByBytes(name, std::string(bytes.begin(), bytes.end()));
+}
+
+CLASS_MEMBERS(TextureRef, void, READ_ONLY(texture), refCount)
+
 CLASS_MEMBERS(CacheSpriteManager, core::Object, RemoveAllTextureCacheByKey, RemoveAllTextureCache, RemoveTextureCache,
               SyncCheckDuration, SyncCheckDeleteTexture, GetCacheSpriteByUrl, SyncLoadSprite, AsyncLoadSprite,
-              AsyncSetImage)
+              AsyncSetImage, ACCESSOR(instance, Instance), Init, ADAPTED(LoadTextureByUrl), LoadTextureFromLocal,
+              ADAPTED(LoadTextureRefFromLocal), ADAPTED(SyncLoadTextureRefFromLocal), ADAPTED(SyncLoadTextureFromLocal),
+              NAMED(LoadImageByBytes, &ImageOfBytes), READ_ONLY(textureDict), READ_ONLY(textKeyMangerTextureDict))
 
 }  // namespace Resource

@@ -16,6 +16,7 @@
 #include <string_view>
 #include <vector>
 
+#include "app/helpers/Singleton.h"
 #include "core/Delegate.h"
 #include "core/Type.h"
 #include "engine/render/Sprite.h"
@@ -23,13 +24,14 @@
 namespace Resource {
 
 struct TextureRef {
+    STRUCT_TYPE(TextureRef)
     engine::TextureRef texture;
     int refCount = 0;
     std::uint64_t lastUse = 0;
 };
 using CachedTexture = std::shared_ptr<TextureRef>;
 
-class CacheSpriteManager : public core::Object {
+class CacheSpriteManager : public Singleton<CacheSpriteManager> {
     CLASS_TYPE(CacheSpriteManager)
 
 public:
@@ -68,6 +70,7 @@ public:
     static void SyncCheckDeleteTexture();
 
 private:
+    static void Missed(const std::string& name);                               // who waits for it gets null
     static void Loaded(const std::string& name, const CachedTexture& cached);  // tells all who wait for it
     static void Decode(const std::string& name, std::function<void(bool read, const engine::TextureRef& texture)> done);
     static inline std::map<std::string, CachedTexture> textureDict;

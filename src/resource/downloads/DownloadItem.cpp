@@ -232,6 +232,11 @@ void DownloadItem::End(bool success) {
 
 void DownloadItem::Stop() {
     isStop = true;
+    ExecStop();
+}
+
+void DownloadItem::ExecStop() {
+    ++attempt;
     transferring = due = false;
     transfer->Abort();
     FireLoadCompleted();
@@ -265,6 +270,9 @@ void DownloadItem::GetContentSize(Action action) {
 
 CLASS_MEMBERS(DownloadItem, core::Object, name, url, savePath, retryTimes, priority, size, complate, successed, path,
               fileName, LoadCompletedEvent, LoadProcessEvent, PROPERTY(filePath), PROPERTY(process), StartDown,
-              ForceTry, Stop, CheckIsDone)
+              ForceTry, Stop, CheckIsDone,
+              CONSTRUCTOR(std::string, std::string, std::string, int, int, EChuckTransferType), chunkedTransferType,
+              autoDownloadSize, isForceWrite, isNeedDownloadThenComplated, userData, isStop, GetContentSize, Retry,
+              ExecStop, FireLoadCompleted)
 
 }  // namespace Resource

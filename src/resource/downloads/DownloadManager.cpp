@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/Log.h"
+#include "hotfix/ForScripts.h"
 #include "resource/bundles/ResourceXmlData.h"
 
 namespace Resource {
@@ -85,14 +86,21 @@ void DownloadManager::TryCurrentTask() {
         if (!each->CheckIsDone() && !each->isStop) each->ForceTry();
 }
 
+std::vector<DownloadItemRef> DownloadManager::DebugGetAllDownloads() const {
+    std::vector<DownloadItemRef> items;
+    for (const auto& [name, known] : m_Cache)
+        if (DownloadItemRef item = known.lock()) items.push_back(std::move(item));
+    return items;
+}
+
 void DownloadManager::DebugGetDownloadInfo(int& numItems, int& numLoading, int& numWaiting) const {
-    numItems =
-        static_cast<int>(std::ranges::count_if(m_Cache, [](const auto& entry) { return !entry.second.expired(); }));
+    numItems = static_cast<int>(DebugGetAllDownloads().size());
     numLoading = static_cast<int>(s_Loading.size());
     numWaiting = static_cast<int>(s_Waiting.size());
 }
 
 CLASS_MEMBERS(DownloadManager, core::Object, Breathe, AddDownLoadManager, AddDownloadItemByUrl, StartDownLoad, Remove,
-              CancelAll, Cancel, TryCurrentTask, OnPriorityChanged, maxLoading, state)
+              CancelAll, Cancel, TryCurrentTask, OnPriorityChanged, maxLoading, state, downloadCompletedAction,
+              DownLoadCompleted, DebugGetAllDownloads, DebugGetDownloadInfo, READ_ONLY(s_Loading))
 
 }  // namespace Resource

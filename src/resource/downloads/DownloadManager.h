@@ -70,6 +70,7 @@ public:
     void GetContentSize(Action action);  // asks the server
     bool Retry();                        // later; false when no attempt is left
     void ForceTry();                     // anew, in a second
+    void ExecStop();                     // ends what it is doing, and tells who waits
     void Stop();
     bool CheckIsDone() const { return complate && (!isNeedDownloadThenComplated || successed); }
 
@@ -135,6 +136,7 @@ public:
     void TryCurrentTask();
     void OnPriorityChanged() { s_NeedSort = true; }
     void DownLoadCompleted();
+    std::vector<DownloadItemRef> DebugGetAllDownloads() const;  // that somebody still holds
     void DebugGetDownloadInfo(int& numItems, int& numLoading, int& numWaiting) const;
 
     int maxLoading = 5;

@@ -5,6 +5,7 @@
 #include "core/Log.h"
 #include "engine/Engine.h"
 #include "engine/io/Workers.h"
+#include "hotfix/ForScripts.h"
 #include "net/transport/HttpClient.h"
 #include "resource/ResourceManager.h"
 #include "resource/downloads/DownloadManager.h"
@@ -50,9 +51,10 @@ void Fetch(const std::string& url, std::function<void(Picture picture)> done,
 void ImageDownload::Init() {
     m_DownloadManager = &DownloadManager::AddDownLoadManager();
     m_DownloadManager->maxLoading = kParallel;
-    // It rests until the next picture.
-    m_DownloadManager->downloadCompletedAction = [] { m_DownloadManager->state = DownloadManager::EState::Null; };
+    m_DownloadManager->downloadCompletedAction = DownloadCompleted;
 }
+
+void ImageDownload::DownloadCompleted() { m_DownloadManager->state = DownloadManager::EState::Null; }
 
 void ImageDownload::DownloadAddImage(const std::string& name, const std::string& url,
                                      std::function<void(const std::string&)> action) {
@@ -84,6 +86,7 @@ void ImageDownload::DownloadSaveImage(const std::string& url, const std::string&
     Fetch(url, save, std::move(failedAction));
 }
 
-CLASS_MEMBERS(ImageDownload, core::Object, Init)
+CLASS_MEMBERS(ImageDownload, core::Object, Init, ADAPTED(DownloadAddImage), ADAPTED(DownloadImage),
+              ADAPTED(DownloadSaveImage), DownloadCompleted, READ_ONLY(m_DownloadManager), PROPERTY(Instance))
 
 }  // namespace Resource

@@ -5,6 +5,7 @@
 #include <functional>
 #include <string>
 
+#include "app/helpers/Singleton.h"
 #include "core/Type.h"
 #include "engine/render/Sprite.h"
 
@@ -12,7 +13,7 @@ namespace Resource {
 
 class DownloadManager;
 
-class ImageDownload : public core::Object {
+class ImageDownload : public Singleton<ImageDownload> {
     CLASS_TYPE(ImageDownload)
 
 public:
@@ -26,6 +27,8 @@ public:
     static void DownloadImage(const std::string& url, ImageAction imageAction, FailedAction failedAction = {});
     static void DownloadSaveImage(const std::string& url, const std::string& savePath, std::function<void()> action,
                                   FailedAction failedAction = {});
+
+    static void DownloadCompleted();  // its queue rests until the next picture
 
 private:
     friend class ResourceManager;

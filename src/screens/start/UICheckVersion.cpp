@@ -38,6 +38,13 @@ void CtrlCheckVersion::ShowAfterUpdate() {
     if (auto* view = core::As<UICheckVersion>(GetBaseUI())) view->SetVersionState(forceUpdate, downUrl);
 }
 
+// What is broken was downloaded, and only the update that follows can mend it.
+void CtrlCheckVersion::OnLoadFailed() {
+    if (!forceUpdate) return LoginLogic::instance->ContinuteGame();
+    UICtrlBase::OnLoadFailed();
+    DeviceSdk::instance->OpenAppStrore(downUrl, false);
+}
+
 CLASS_MEMBERS(UICheckVersion, UIBase, downUrl, sourceUpdate, SetVersionState, OnSkipBtnClick, OnUpdateBtnClick,
               OnSourceUpdateBtnClick, QuitGame)
 CLASS_MEMBERS(CtrlCheckVersion, UI::UICtrlBase, downUrl, forceUpdate)

@@ -34,4 +34,5 @@ public:
     bool forceUpdate = false;
 
     void ShowAfterUpdate() override;
+    void OnLoadFailed() override;
 };

@@ -122,7 +122,9 @@ void UIInitDownLoad::ShowProgress(float value) {
 
 void UIInitDownLoad::CheckNetState(float dt) {
     const LoginLogic& login = *LoginLogic::instance;
-    if (!isReady || login.notAllowEnter || (login.isCheckVersionOver && !login.checkVersionOk)) return;
+    if (!isReady || (resDownOver && !showNetTip) || login.notAllowEnter ||
+        (login.isCheckVersionOver && !login.checkVersionOk))
+        return;
     constexpr float kPatience = 10;  // seconds
     loadingTempSizeChange += dt;
     if (loadingTempSizeChange >= kPatience) {

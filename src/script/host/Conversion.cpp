@@ -308,6 +308,13 @@ ScriptValue FromAny(const core::Any& value) {
     return value ? TypeManager::ConversionOf(*value.GetType()).ToScript(value.Data()) : ScriptValue();
 }
 
+ScriptValue ScriptValue::call(const ScriptValue& thisObject, std::span<const core::Any> args) const {
+    std::vector<ScriptValue> values;
+    values.reserve(args.size());
+    for (const core::Any& each : args) values.push_back(FromAny(each));
+    return Call(thisObject, values.data(), static_cast<int>(values.size()));
+}
+
 core::Any ToAny(const ScriptValue& value) {
     switch (value.valueType()) {
         case ScriptValue::nullValueType:

@@ -154,15 +154,22 @@ const core::Type& TypeManager::ExactType(HostKind kind) {
     return *types[static_cast<size_t>(kind) < std::size(types) ? static_cast<size_t>(kind) : 0];
 }
 
-namespace {
-// It exists once, and the app makes it.
-bool IsService(const core::Type& type) {
-    return std::ranges::any_of(std::array{"instance", "Instance"}, [&](const char* name) {
-        const core::Member* member = type.Variable(name);
-        return member && member->isStatic;
-    });
+static const core::Member* InstanceMember(const core::Type& type) {
+    for (const char* name : {"instance", "Instance"}) {
+        if (const core::Member* member = type.Variable(name); member && member->isStatic) return member;
+    }
+    return nullptr;
 }
-}  // namespace
+
+bool TypeManager::IsService(const core::Type& type) { return InstanceMember(type) != nullptr; }
+
+core::Object* TypeManager::ServiceOf(const core::Type& type) {
+    const core::Member* const member = InstanceMember(type);
+    if (!member) return nullptr;
+    core::Any scratch;
+    core::Object* const service = core::Any::Copy(member->type(), member->Read(nullptr, scratch)).Object();
+    return service && service->GetType().DerivesFrom(type) ? service : nullptr;
+}
 
 ScriptValue TypeManager::MakeDefault(const core::Type& type) {
     if (type.kind != core::Kind::Class && type.kind != core::Kind::TypeObject && type.size > 0) {

@@ -46,6 +46,11 @@ public:
     // A host view of a new object or value of that type; fails when it cannot be made without arguments.
     static ScriptValue MakeDefault(const core::Type& type);
 
+    // A service exists once, as the static `instance` or `Instance` of its class. Scripts reach all its members both
+    // through the class and through that object.
+    static bool IsService(const core::Type& type);
+    static core::Object* ServiceOf(const core::Type& type);  // null when it is none, or not made yet
+
     // Types of lists and maps are known once a member or a name has one.
     static void AddCollection(const core::Type& type);
     static const core::Type* ArrayOf(const core::Type& element);

@@ -14,6 +14,7 @@
 #include "engine/ui/ScrollView.h"
 #include "script/Error.h"
 #include "script/Script.h"
+#include "script/host/Extension.h"
 #include "script/host/HostCollection.h"
 #include "script/host/QuelbaDelegateFactory.h"
 #include "script/host/RuntimeTypes.h"
@@ -33,44 +34,6 @@ using engine::SceneObject;
 using engine::Vec2;
 using engine::Vec3;
 
-// --- Members made of plain functions, whose first parameter is the object
-
-template <auto function>
-struct Extra;
-template <class R, class C, class... A, R (*function)(C&, A...)>
-struct Extra<function> {
-    static constexpr Member Method(const char* name) {
-        Member member{.name = name, .what = Member::Method, .type = &core::TypeOf<core::detail::Stored<R>>};
-        member.parameters = {core::detail::parametersOf<A...>, sizeof...(A)};
-        member.call = [](void* object, [[maybe_unused]] void* const* arguments, [[maybe_unused]] void* result) {
-            C& self = *core::detail::SelfOf<C>(object);
-            [&]<std::size_t... I>(std::index_sequence<I...>) {
-                if constexpr (std::is_void_v<R>) {
-                    function(self, core::detail::Pass<A>(arguments[I])...);
-                } else {
-                    core::detail::Keep<R>(result, function(self, core::detail::Pass<A>(arguments[I])...));
-                }
-            }
-            (std::index_sequence_for<A...>{});
-        };
-        return member;
-    }
-    static constexpr Member Property(const char* name) {
-        Member member{.name = name, .what = Member::Property, .type = &core::TypeOf<core::detail::Stored<R>>};
-        member.get = [](void* object, void* out) {
-            core::detail::Keep<R>(out, function(*core::detail::SelfOf<C>(object)));
-        };
-        return member;
-    }
-};
-template <auto function>
-constexpr Member Method(const char* name) {
-    return Extra<function>::Method(name);
-}
-template <auto function>
-constexpr Member Property(const char* name) {
-    return Extra<function>::Property(name);
-}
 // Operators are static.
 template <auto function>
 constexpr Member Static(const char* name) {
@@ -227,6 +190,7 @@ const TypeName names[] = {
     {"Action<float>", Of<core::Delegate<void(float)>>},
     {"Action<string>", Of<core::Delegate<void(const std::string&)>>},
     {"Action<Vec2>", Of<core::Delegate<void(Vec2)>>},
+    {"GlobalEventHandler", Of<core::Delegate<void(int, const std::vector<core::Any>&)>>},
     {"TextAction", Of<TextAction>},
     {"LogCallback", Of<LogCallback>},
 

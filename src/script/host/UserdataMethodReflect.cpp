@@ -158,6 +158,19 @@ private:
     const std::vector<ScriptValue> types;
 };
 
+inline const FunctionData* Choose(const std::vector<FunctionData>& candidates, const ScriptValue* parameters,
+                                  int length, bool& collect) {
+    for (const FunctionData& each : candidates) {
+        if (each.CheckNormalType(parameters, length)) return &each;
+    }
+    for (const FunctionData& each : candidates) {
+        if (!each.CheckArgsType(parameters, length)) continue;
+        collect = true;
+        return &each;
+    }
+    return nullptr;
+}
+
 }  // namespace
 
 UserdataMethodReflect::UserdataMethodReflect(const core::Type& type, std::string_view name,
@@ -176,16 +189,14 @@ std::string UserdataMethodReflect::MethodName() const { return TypeManager::Name
 ScriptValue UserdataMethodReflect::Call(bool isStatic, const ScriptValue& target, const ScriptValue* parameters,
                                         int length) {
     try {
-        const std::vector<FunctionData>& candidates = isStatic ? staticMethods : methods;
-        for (const FunctionData& each : candidates) {
-            if (each.CheckNormalType(parameters, length)) {
-                return each.Invoke(isStatic || isConstructor ? nullptr : TargetOf(target), parameters, length, false);
-            }
+        bool collect = false;
+        if (const FunctionData* chosen = Choose(isStatic ? staticMethods : methods, parameters, length, collect)) {
+            return chosen->Invoke(isStatic || isConstructor ? nullptr : TargetOf(target), parameters, length, collect);
         }
-        for (const FunctionData& each : candidates) {
-            if (each.CheckArgsType(parameters, length)) {
-                return each.Invoke(isStatic || isConstructor ? nullptr : TargetOf(target), parameters, length, true);
-            }
+        if (!isConstructor && TypeManager::IsService(*type)) {
+            const FunctionData* const chosen = Choose(isStatic ? methods : staticMethods, parameters, length, collect);
+            core::Object* const service = chosen && isStatic ? TypeManager::ServiceOf(*type) : nullptr;
+            if (chosen && (service || !isStatic)) return chosen->Invoke(service, parameters, length, collect);
         }
         if (isConstructor && length == 0) return TypeManager::MakeDefault(*type);
         throw ExecutionException("类[" + TypeManager::NameOf(*type) + "] 找不到合适的函数 [" + MethodName() + "]");

@@ -58,6 +58,13 @@ std::vector<const core::Member*> FindMethods(const core::Type& type, std::string
     return methods;
 }
 
+// The object that is meant when a variable which is not static is named through its class.
+HeapRef<HostValue> ServiceWith(const core::Type& type, const core::Member& variable) {
+    core::Object* const service = TypeManager::ServiceOf(type);
+    if (!service) throw HostException(std::string(variable.name) + " belongs to an object, and there is none");
+    return new HostValue(*service);
+}
+
 [[noreturn]] void FailMember(const core::Type& type, const char* access, ScriptText& name) {
     throw ExecutionException(std::string(access) + " 类[" + TypeManager::NameOf(type) + "] 变量 [" + Util::Shown(name) +
                              "] 不存在");
@@ -88,7 +95,8 @@ UserdataTypeReflect::Entry* UserdataTypeReflect::Seek(ScriptText& name) {
 
 bool UserdataTypeReflect::IsRecord() const {
     if (Type().kind == core::Kind::Map) return Type().key->kind == core::Kind::Text;
-    return &Type() == &core::TypeOf<core::Json>();
+    if (&Type() == &core::TypeOf<core::Json>()) return true;
+    return !Type().Methods("ContainsKey").empty() && !Type().Methods("get_Item").empty();
 }
 
 ScriptValue UserdataTypeReflect::CreateInstance(const ScriptValue* parameters, int length) {
@@ -122,9 +130,7 @@ ScriptValue UserdataTypeReflect::GetValue(HostValue* object, ScriptText& name, M
         return entry->nested;
     }
     const core::Member& variable = *entry->variable;
-    if (!object && !variable.isStatic) {
-        throw HostException(std::string(variable.name) + " belongs to an object, and there is none");
-    }
+    if (!object && !variable.isStatic) return GetValue(ServiceWith(Type(), variable).Get(), name, method);
     void* const target = variable.isStatic ? nullptr : object->Target();
     if (variable.address) {
         return entry->conversion.ToScript(variable.address(target), variable.writable,
@@ -152,9 +158,8 @@ void UserdataTypeReflect::SetValue(HostValue* object, ScriptText& name, const Sc
     if (!entry || !entry->variable) FailMember(Type(), "SetValue", name);
     const core::Member& variable = *entry->variable;
     try {
-        if (!object && !variable.isStatic) {
-            throw HostException(std::string(variable.name) + " belongs to an object, and there is none");
-        }
+        const HeapRef<HostValue> service = object || variable.isStatic ? nullptr : ServiceWith(Type(), variable);
+        if (service) object = service.Get();
         // T::instance: the app could not go on without its services.
         const bool isService = variable.isStatic && variable.what == core::Member::Property &&
                                variable.type().kind == core::Kind::Reference;

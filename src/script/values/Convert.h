@@ -4,6 +4,7 @@
 #include <string>
 #include <typeinfo>
 
+#include "core/Any.h"
 #include "script/Error.h"
 #include "script/values/Value.h"
 
@@ -19,6 +20,14 @@ struct Util {
     static std::string ClassName(const std::type_info& type);
     // "Type name: message" of any error.
     static std::string FullText(const std::exception& error);
+
+    // Calls the host's static method whose parameters have exactly the types of these arguments. Empty, or T{}, when
+    // there is none or its result is no T. It lies with the bridge, in script/host.
+    static core::Any Call(std::string_view typeName, std::string_view methodName, std::span<core::Any> args);
+    template <class T>
+    static T Call(std::string_view typeName, std::string_view methodName, std::span<core::Any> args) {
+        return Call(typeName, methodName, args).Get<T>();
+    }
 
     // For texts inside error messages, which are cut when they are long.
     static std::string Shown(const ScriptText& text);

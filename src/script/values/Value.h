@@ -31,11 +31,16 @@
 #include <bit>
 #include <concepts>
 #include <cstdint>
+#include <span>
 #include <string>
 #include <string_view>
 
 #include "script/values/Heap.h"
 #include "script/values/Text.h"
+
+namespace core {
+class Any;
+}
 
 namespace Quelba {
 
@@ -185,6 +190,9 @@ public:
     void SetValue(const ScriptValue& key, const ScriptValue& value) const;
     ScriptValue Call(const ScriptValue& thisObject, const ScriptValue* parameters, int length) const;
     ScriptValue Call(const ScriptValue& thisObject) const { return Call(thisObject, nullptr, 0); }
+    // With the host's values as arguments. It lies with the conversions, in script/host.
+    ScriptValue call(const ScriptValue& thisObject, std::span<const core::Any> args) const;
+    ScriptValue call(const ScriptValue& thisObject) const { return Call(thisObject); }
 
     // --- For the machines: the two words as they lie.
 

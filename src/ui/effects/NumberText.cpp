@@ -124,8 +124,9 @@ void SliderHelper::OnFrame(float dt) {
 }
 
 CLASS_MEMBERS(NumberText, engine::Component, m_digits, m_speed, current, origin, destination, step, scroll, SetNumber,
-              SetText, SetScrollNumber, Format)
+              SetText, SetScrollNumber, Format, Million, Thousand)
 CLASS_MEMBERS(TextHelper, engine::Component, key, value, m_scroll, OVERLOAD(SetText, void(const std::string&, bool)),
-              OVERLOAD(SetText, void(const std::string&)), SetNumber, Refresh, SetColor)
+              OVERLOAD(SetText, void(const std::string&)), SetNumber, Refresh, SetColor, number_current, number_target,
+              number_speed, number_ratio)
 CLASS_MEMBERS(SliderHelper, engine::Component, OnValueChanged, slider, speed, origin, destination, step, play, SetValue,
               Play)

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/SetConfig.h"
 #include "engine/ui/Canvas.h"
 
 SimpleAnimation* SimpleAnimation::AddCompontent(engine::SceneObject* object, engine::RectTransform* target) {
@@ -61,7 +62,12 @@ void SimpleAnimation::Stop() {
 void SimpleAnimation::Transition(float at) {
     progress = curve(at);
     if (!target) return;
-    const float part = std::clamp(progress, 0.f, 1.f);
+    const float shown = std::clamp(progress, 0.f, 1.f);
+    const bool moves = positionOrigin != positionDestination || rotationOrigin != rotationDestination ||
+                       scaleOrigin != scaleDestination;
+    const bool fadesInstead = moves && !SetConfig::EffectsOn();
+    if (fadesInstead) NeedCanvas();
+    const float part = fadesInstead ? 1 : shown;
     const auto between = [&](engine::Vec3 from, engine::Vec3 to) { return from + (to - from) * part; };
     // What does not move keeps the place that the layout gave it.
     if (positionOrigin != positionDestination)
@@ -69,7 +75,7 @@ void SimpleAnimation::Transition(float at) {
     if (rotationOrigin != rotationDestination) target->SetLocalEuler(between(rotationOrigin, rotationDestination));
     const float scale = engine::Lerp(scaleOrigin, scaleDestination, part);
     if (scaleOrigin != scaleDestination) target->SetLocalScale({scale, scale, scale});
-    if (canvas) canvas->SetAlpha(engine::Lerp(alphaOrigin, alphaDestination, part));
+    if (canvas) canvas->SetAlpha(engine::Lerp(fadesInstead ? 0 : alphaOrigin, alphaDestination, shown));
 }
 
 void SimpleAnimation::SetActive(bool active) {
@@ -103,4 +109,4 @@ void SimpleAnimation::FadeAnimation(float origin, float destination) {
 CLASS_MEMBERS(SimpleAnimation, engine::Component, target, canvas, positionOrigin, positionDestination, rotationOrigin,
               rotationDestination, scaleOrigin, scaleDestination, alphaOrigin, alphaDestination, curve, speed,
               useConfig, callBack, step, progress, forward, play, AddCompontent, Show, Hide, Default, Stop, Transition,
-              SetActive, ScaleAnimation, ShiftAnimation, FadeAnimation)
+              SetActive, ScaleAnimation, ShiftAnimation, FadeAnimation, ANIMATION_SPEED)

@@ -140,4 +140,5 @@ void TimerText::Create() {
 }
 
 CLASS_MEMBERS(TimerText, engine::Component, callBack, type, display, interval, number, countdown, breathe, work,
-              respire, reverse, terminal, total, day, hour, minute, second, CountDown, StartUp, Stop, SetText, Create)
+              respire, reverse, terminal, total, day, hour, minute, second, CountDown, StartUp, Stop, SetText, Create,
+              Day, Hour, Minute)

@@ -61,4 +61,4 @@ void TweenBlur::SetValue(float blur) {
 
 CLASS_MEMBERS(TweenColorEx, engine::Component, src, from, to, repeat, duration, Begin)
 CLASS_MEMBERS(TweenBlur, engine::Component, from, to, duration, Begin, SetStartToCurrentValue, SetEndToCurrentValue,
-              SetCurrentValueToStart, SetCurrentValueToEnd)
+              SetCurrentValueToStart, SetCurrentValueToEnd, blurMatName, ACCESSOR(value, Value, SetValue))

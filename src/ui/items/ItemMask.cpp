@@ -2,6 +2,7 @@
 
 #include "engine/io/Assets.h"
 #include "engine/ui/Material.h"
+#include "hotfix/ForScripts.h"
 
 void ItemMask::SwitchMask(int index) {
     if (index < 0 || static_cast<std::size_t>(index) >= textures.size()) return;
@@ -19,4 +20,4 @@ void ItemMask::SwitchMask(const engine::SpriteRef& mask) {
 }
 
 CLASS_MEMBERS(ItemMask, engine::Component, textures, OVERLOAD(SwitchMask, void(int)),
-              OVERLOAD(SwitchMask, void(const engine::SpriteRef&)))
+              OVERLOAD(SwitchMask, void(const engine::SpriteRef&)), READ_ONLY(material))

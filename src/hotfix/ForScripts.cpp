@@ -1,0 +1,27 @@
+#include "hotfix/ForScripts.h"
+
+#include "script/Error.h"
+#include "script/host/TypeManager.h"
+
+namespace HotFix {
+
+engine::Routine TakeRoutine(const RoutineRef& routine) {
+    if (!routine || routine->Done()) throw Quelba::HostException("A routine is needed that has not been started");
+    return std::move(*routine);
+}
+
+void* HeldBy(const Quelba::ScriptValue& value, const core::Type& type) {
+    const Quelba::ScriptValue view = value.Value();
+    const Quelba::HostValue* const host = Quelba::HostValue::Of(view);
+    if (host && &host->GetType() == &type) return host->Target();
+    throw Quelba::HostException("A " + value.ValueTypeName() + " is no " + Quelba::TypeManager::NameOf(type));
+}
+
+core::Json RecordOf(const std::map<std::string, core::Any>& values) {
+    const Quelba::Conversion& toJson = Quelba::TypeManager::ConversionOf(core::TypeOf<core::Json>());
+    core::Json record = core::Json::Object();
+    for (const auto& [key, value] : values) record.Set(key, toJson.Converted(Quelba::FromAny(value)).Get<core::Json>());
+    return record;
+}
+
+}  // namespace HotFix
