@@ -212,7 +212,7 @@ private:
     static void DownloadBundleRootByWeb();
 
     struct Update;
-    static Update& State();  // a script may call a step before the update has begun
+    static Update& Running();  // a script may call a step before the update has begun
     static inline std::shared_ptr<Update> update;
 };
 

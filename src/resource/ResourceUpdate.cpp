@@ -48,7 +48,7 @@ struct ResourceManager::Update {
     }
 };
 
-ResourceManager::Update& ResourceManager::State() {
+ResourceManager::Update& ResourceManager::Running() {
     if (!update) update = std::make_shared<Update>();
     return *update;
 }
@@ -77,13 +77,13 @@ void ResourceManager::DownloadXmlByWeb() {
             process = kListShare;
             ReadLocalXml();
         } else {
-            State().retry = TimerManager::AddGameTimer(kRetrySeconds,
-                                                       {instance, [](Timer&, const TimerArgs&) { DownServerXml(); }});
+            Running().retry = TimerManager::AddGameTimer(kRetrySeconds,
+                                                         {instance, [](Timer&, const TimerArgs&) { DownServerXml(); }});
         }
         NetManager::SendStaticLoadMain(ELoadMainProcess::LoadCompareXmlInfo, false,
                                        fmt::format("{}downcompleted: {}", response.error, read ? "True" : "False"));
     };
-    State().list =
+    Running().list =
         HttpClient::Send(instance, {.url = MainLogic::downServerUIVersionPath() + "/wwwResourceS.xml"}, arrived);
 }
 
@@ -114,7 +114,7 @@ void ResourceManager::ReadLocalXml() {
 void ResourceManager::CompareXmlUpdate() {
     using State = AssetData::EState;
     NetManager::SendStaticLoadMain(ELoadMainProcess::DownloadServerRes, true);
-    State().compared = true;
+    Running().compared = true;
     updateResList.clear();
     const bool isList = serverXml->version > 0;  // else it is some other page, which says nothing about bundles
     const bool newer = isList && serverXml->version > localXml->version;
@@ -173,7 +173,7 @@ void ResourceManager::DeleteOldRes() {
 }
 
 void ResourceManager::SaveLocalXml() {
-    State().savedAt = engine::Engine::Get().clock.Real();
+    Running().savedAt = engine::Engine::Get().clock.Real();
     if (localXml->path.empty()) return;
     try {
         localXml->Save();
@@ -188,7 +188,7 @@ void ResourceManager::DownLoadXmlRes() {
     countSize = 0;
     if (downloadManager) downloadManager->Remove();
     downloadManager = &DownloadManager::AddDownLoadManager();
-    State().before = localXml->Copy();
+    Running().before = localXml->Copy();
     for (const AssetDataRef& each : updateResList) {
         if (!localXml->GetAssetDataByName(each->name)) localXml->AddAssetData(each->Copy());
         localXml->GetAssetDataByName(each->name)->md5.clear();
@@ -237,22 +237,22 @@ void ResourceManager::IngoreConstTextBundle(const std::string& path) {
 
 void ResourceManager::UpdateVersionLocalXmlByName(const std::string& name, bool successed) {
     if (!successed) {
-        State().failed.insert(name);
+        Running().failed.insert(name);
         return;
     }
     if (const AssetDataRef entry = serverXml->GetAssetDataByName(name)) localXml->AddAssetData(entry->Copy());
-    if (engine::Engine::Get().clock.Real() - State().savedAt > kSaveSeconds) SaveLocalXml();
+    if (engine::Engine::Get().clock.Real() - Running().savedAt > kSaveSeconds) SaveLocalXml();
 }
 
 void ResourceManager::DownLoadXmlResCompleted() {
     if (!downloadManager) return;
     std::exchange(downloadManager, nullptr)->Remove();
     // What failed keeps its old entry, and the list its old version, so that the next start tries again.
-    const ResourceXmlData& before = *State().before;
+    const ResourceXmlData& before = *Running().before;
     localXml = serverXml->Copy();
     localXml->path = before.path;
-    if (!State().failed.empty()) localXml->version = before.version;
-    for (const std::string& name : State().failed) {
+    if (!Running().failed.empty()) localXml->version = before.version;
+    for (const std::string& name : Running().failed) {
         if (const AssetDataRef old = before.GetAssetDataByName(name)) {
             localXml->RemoveAssetDataByName(name);
             localXml->AddAssetData(old);
@@ -276,7 +276,7 @@ void ResourceManager::CheckDownloadCompleted() {
 void ResourceManager::DownServerConfig() {
     const std::string copy = PersistentPath(Platform::GetPlatFormPath());
     if (BundleFile::HasWholeLength(copy)) return SetRemoteAB(GetABFile(copy));
-    if (!State().fetchingRoot && !downloadBundleRootCompleted) DownloadBundleRootByWeb();
+    if (!Running().fetchingRoot && !downloadBundleRootCompleted) DownloadBundleRootByWeb();
 }
 
 void ResourceManager::DownloadBundleRootByWeb() {
@@ -287,7 +287,7 @@ void ResourceManager::DownloadBundleRootByWeb() {
         } catch (const BundleError& error) {
             core::Log::Warning("The server's hashes cannot be read: {}", error.what());
         }
-        State().fetchingRoot = false;
+        Running().fetchingRoot = false;
         downloadBundleRootCompleted = root != nullptr;
         if (root) return SetRemoteAB(root);
         TimerManager::AddGameTimer(kRetrySeconds, {instance, [](Timer&, const TimerArgs&) { DownServerConfig(); }});
@@ -295,8 +295,8 @@ void ResourceManager::DownloadBundleRootByWeb() {
     // The time keeps caches on the way from answering.
     const std::string address = fmt::format("{}/{}?r={}", MainLogic::downServerUIVersionPath(),
                                             Platform::GetPlatFormPath(), Timer::RealNowTime());
-    State().fetchingRoot = true;
-    State().root = HttpClient::Send(instance, {.url = address}, arrived);
+    Running().fetchingRoot = true;
+    Running().root = HttpClient::Send(instance, {.url = address}, arrived);
 }
 
 void ResourceManager::SetRemoteAB(const BundleRef& ab) {

@@ -169,6 +169,13 @@ using Operation = ScriptValue (*)(const ScriptValue&, const ScriptValue&);
     return Mostly(std::bit_cast<uint64_t>(static_cast<double>(whole)) == value.bits);
 }
 
+// A divisor that leaves only remainders with a hint: a double, or an integer such as the length of an array.
+[[gnu::always_inline]] inline bool IsSmallDivisor(const ScriptValue& value, uint32_t& divisor) {
+    if (value.word != LongWord) return IsWhole(value, divisor) && Mostly(divisor - 1 < INT32_MAX);
+    divisor = static_cast<uint32_t>(value.bits);
+    return Mostly(value.bits - 1 < INT32_MAX);
+}
+
 // Whole numbers are what scripts use it for, and an integer division is much faster.
 [[gnu::always_inline]] inline bool IsWholeRemainder(double left, int64_t right, double& rest) {
     const int64_t whole = Truncated(left);
@@ -324,6 +331,13 @@ inline ScriptMap& Map(const ScriptValue& value) { return static_cast<ScriptMap&>
     if (!Mostly(Is(object, ClassMark::Array)) || !IsIndex(key, Array(object).length, index)) return nullptr;
     ScriptValue* const element = Array(object).items + index;
     return IsNumber(*element) ? element : nullptr;
+}
+
+// The map's entry for a text or a number; null when it has none, and for every other object or key.
+[[gnu::always_inline]] inline ScriptValue* EntryOf(const ScriptValue& object, const ScriptValue& key) {
+    if (!Mostly(Is(object, ClassMark::Map))) return nullptr;
+    if (key.IsString()) return Map(object).FindAgain(key.stringValue());
+    return key.IsNumber() ? Map(object).Find(key) : nullptr;
 }
 
 // Arithmetic with an element, the operand for which no value is given. A number that belongs to the instruction is on

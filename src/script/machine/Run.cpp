@@ -212,13 +212,11 @@ opSetMember:
 
 opGetEntry : {
     const ScriptValue &object = B, &key = C;
-    if (Mostly(Is(object, ClassMark::Map)) && Mostly(key.IsString())) {
-        ScriptMap& map = Map(object);
-        ScriptText& name = key.stringValue();
-        if (const ScriptValue* entry = map.FindAgain(name)) [[likely]] {
-            Copy(A, *entry);
-            NEXT(1);
-        }
+    if (const ScriptValue* entry = EntryOf(object, key)) [[likely]] {
+        Copy(A, *entry);
+        NEXT(1);
+    }
+    if (Is(object, ClassMark::Map)) {
         LEAVE(0);
         ReadIndex(A, object, key, SCRIPT, "LoadValueObject");
         NEXT(1);
@@ -246,14 +244,12 @@ opSetIndex : {
 }
 opSetEntryAt : {
     const ScriptValue &object = A, &key = B;
-    if (Mostly(Is(object, ClassMark::Map)) && Mostly(key.IsString())) {
-        ScriptMap& map = Map(object);
-        ScriptText& name = key.stringValue();
-        if (ScriptValue* entry = map.FindAgain(name)) [[likely]] {
-            ++map.changes;
-            Copy(*entry, C);
-            NEXT(1);
-        }
+    if (ScriptValue* entry = EntryOf(object, key)) [[likely]] {
+        ++Map(object).changes;
+        Copy(*entry, C);
+        NEXT(1);
+    }
+    if (Is(object, ClassMark::Map)) {
         LEAVE(0);
         Operators::SetMember(object, key, C);
         NEXT(1);
@@ -302,10 +298,11 @@ opBinary:
     Compute(reinterpret_cast<Operation>(const_cast<void*>(pc[1].pointer)), A, B, C);
     NEXT(2);
 
-#define ARITHMETIC(name, slow, expression, ...)                           \
+// `first` and the last argument deal with two registers in ways of their own, before and behind that for two doubles.
+#define ARITHMETIC(name, slow, expression, first, ...)                    \
     op##name : {                                                          \
         const ScriptValue &left = B, &right = C;                          \
-        if (IsNumber(left) && IsNumber(right)) [[likely]] {               \
+        first if (IsNumber(left) && IsNumber(right)) [[likely]] {         \
             const double l = left.doubleValue(), r = right.doubleValue(); \
             PutNumber(A, expression);                                     \
             NEXT(1);                                                      \
@@ -347,12 +344,19 @@ opBinary:
         NEXT(1);                                           \
     }
 
-    ARITHMETIC(Add, Plus, l + r, INTEGERS(+))
-    ARITHMETIC(Subtract, Minus, l - r, INTEGERS(-))
-    ARITHMETIC(Multiply, Multiply, l * r, INTEGERS(*))
-    ARITHMETIC(Divide, Divide, l / r)
+// It is mostly an index, and so it gets its hint.
+#define WHOLE_REMAINDER                                                                               \
+    if (uint32_t whole, divisor; IsWhole(left, whole) && IsSmallDivisor(right, divisor)) [[likely]] { \
+        PutWhole(A, whole % divisor);                                                                 \
+        NEXT(1);                                                                                      \
+    }
+
+    ARITHMETIC(Add, Plus, l + r, , INTEGERS(+))
+    ARITHMETIC(Subtract, Minus, l - r, , INTEGERS(-))
+    ARITHMETIC(Multiply, Multiply, l * r, , INTEGERS(*))
+    ARITHMETIC(Divide, Divide, l / r, )
     ARITHMETIC(
-        Modulo, Modulo, Remainder(l, r),
+        Modulo, Modulo, Remainder(l, r), WHOLE_REMAINDER,
         if (double rest; IsNumber(left) && right.valueType() == ScriptValue::longValueType &&
                          IsWholeRemainder(left.doubleValue(), right.longValue(), rest)) {
             PutNumber(A, rest);

@@ -337,8 +337,10 @@ void ComputeWithIndex(Frame& frame, LinkedWord* pc, Arithmetic operation, Script
     const LinkedFunction& function = *frame.function;
     const int32_t place = function.places[pc + 1 - function.code.data()];
     const bool kept = function.context.function.scriptInstructions[place].opcode == Opcode::LoadValueObjectDup;
-    const ScriptValue element =
-        Operators::Member(object, key, function.context.loaded.script, kept ? "LoadValueObjectDup" : "LoadValueObject");
+    const ScriptValue* const entry = EntryOf(object, key);
+    const ScriptValue element = entry ? *entry
+                                      : Operators::Member(object, key, function.context.loaded.script,
+                                                          kept ? "LoadValueObjectDup" : "LoadValueObject");
     frame.next = pc + 1;
     if (left) {
         operation(to, *left, element);
@@ -351,6 +353,10 @@ void ComputeWithIndex(Frame& frame, LinkedWord* pc, Arithmetic operation, Script
 
 void ChangeElement(Frame& frame, LinkedWord* pc, Arithmetic operation, const ScriptValue& object,
                    const ScriptValue& key, const ScriptValue* right) {
+    if (ScriptValue* entry = EntryOf(object, key); entry && IsNumber(*entry) && (!right || IsNumber(*right))) {
+        ++Map(object).changes;
+        return operation(*entry, *entry, right ? *right : ScriptValue(pc[1].number));
+    }
     ScriptValue result;
     ComputeWithIndex(frame, pc, operation, result, object, key, nullptr, right);
     frame.next = pc + 3;

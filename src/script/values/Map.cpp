@@ -18,10 +18,16 @@ constexpr int recordMax = 32;
 constexpr int32_t smallestCapacity = 8;
 constexpr int32_t capacityMax = 1 << 29;
 
+// Whole numbers differ only in their upper bits, which the last step brings down. Adding 0 makes the two zeros one.
+uint32_t HashOfNumber(double number) {
+    const auto bits = std::bit_cast<uint64_t>(number + 0.0);
+    return static_cast<uint32_t>((bits ^ bits >> 32) * 0x9E3779B97F4A7C15 >> 32);
+}
+
 uint32_t HashOf(const ScriptValue& key) {
+    if (key.valueType() != ScriptValue::doubleValueType) return static_cast<uint32_t>(key.GetHashCode());
     // Not-a-number is a key like any other, but comes with different bits.
-    if (key.valueType() == ScriptValue::doubleValueType && std::isnan(key.doubleValue())) return 1;
-    return static_cast<uint32_t>(key.GetHashCode());
+    return std::isnan(key.doubleValue()) ? 1 : HashOfNumber(key.doubleValue());
 }
 
 // As the host compares keys: by kind and value, and script objects by identity.
@@ -93,6 +99,15 @@ ScriptMap::Entry* ScriptMap::FindEntry(const ScriptValue& key, uint32_t hash) co
 ScriptValue* ScriptMap::Find(const ScriptValue& key) const {
     if (key.IsString()) return FindText(key.stringValue());
     if (IsRecord()) return nullptr;
+    if (key.valueType() == ScriptValue::doubleValueType && !std::isnan(key.doubleValue())) {
+        const double number = key.doubleValue();
+        for (int32_t i = Place(HashOfNumber(number)); i >= 0; i = entries[i].next) {
+            const ScriptValue& known = entries[i].key;
+            if (known.valueType() == ScriptValue::doubleValueType && known.doubleValue() == number)
+                return &entries[i].value;
+        }
+        return nullptr;
+    }
     Entry* entry = FindEntry(key, HashOf(key));
     return entry ? &entry->value : nullptr;
 }
