@@ -317,6 +317,9 @@ TEST_F(PopUpTest, SigningInNeedsConsent) {
     ui.OpenPanel(EUIPanel::UILogin);
     UILogin& view = Shown<UILogin>(EUIPanel::UILogin);
     const auto colour = [&] { return view.txt_agree->Get<engine::Label>()->GetColor(); };
+    const engine::Label& consent = *view.txt_agree->Get<engine::Label>();
+    EXPECT_EQ(consent.Lines().ByteAt({0, consent.LineHeight() * 1.5f}), consent.PlainText().find("Privacy"))
+        << "the first line takes all that it has room for";
     EXPECT_FALSE(view.btn_Apple->Owner().Active());
     view.btn_Google->Click();
     EXPECT_TRUE(view.obj_toggleShake->Active());

@@ -90,6 +90,7 @@ SaveReadData::Text SaveReadData::ReadResourcesAssetsJson(const std::string& json
     return text && !text->empty() ? text : std::nullopt;
 }
 
-CLASS_MEMBERS(FileCrypt, core::Object, IsFileCrypt, cryptKey, cryptIV, EncryptBytes, DecryptBytes)
+CLASS_MEMBERS(FileCrypt, core::Object, IsFileCrypt, cryptKey, cryptIV, EncryptBytes, DecryptBytes,
+              NAMED(CryptKey, &FileCrypt::cryptKey), NAMED(CryptIV, &FileCrypt::cryptIV))
 CLASS_MEMBERS(SaveReadData, core::Object, PROPERTY(saveDataPath), WriteSaveData, ReadSaveData, WriteFileEncrypt,
               ReadFileEncrypt, SaveJsonToFile, ReadJsonFromFile, ReadStreamingAssetsJson, ReadResourcesAssetsJson)

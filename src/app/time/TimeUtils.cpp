@@ -11,6 +11,7 @@
 
 #include "app/helpers/Singleton.h"
 #include "core/Numbers.h"
+#include "hotfix/ForScripts.h"
 #include "script/host/HostType.h"
 
 using core::Time;
@@ -162,8 +163,10 @@ static bool CheckFreqOf(const Quelba::ScriptValue& key, int duration) {
     return TimeUtils::CheckFreq(key.ValueTypeName() + ' ' + name, duration);
 }
 
-CLASS_MEMBERS(TimeUtils, core::Object, NAMED(CheckFreq, &CheckFreqOf), DateTime2DateStr, DateTime2DateTimeStr,
-              DateTimeStr2DateTime, GetDateTimeByHHMM, FormatBy_HHMMSS,
+static int TicksPerMs() { return 10000; }  // of 100 ns
+
+CLASS_MEMBERS(TimeUtils, core::Object, STATIC_PROPERTY(TicksPerMs, &TicksPerMs), NAMED(CheckFreq, &CheckFreqOf),
+              DateTime2DateStr, DateTime2DateTimeStr, DateTimeStr2DateTime, GetDateTimeByHHMM, FormatBy_HHMMSS,
               OVERLOAD(GetRemainTime, std::optional<std::string>(int, bool)),
               OVERLOAD(GetRemainTime, std::string(const std::string&, bool)), GetHHMMFormatBySec, GetClientTimeMs,
               Register, UnRegister, RemoveAction, RemoveActionByStr, Run)
@@ -205,7 +208,10 @@ std::string TimeUtils::ToString(Time time) {
     return fmt::format("{0:%b} {1}, {0:%Y %I:%M}  {0:%p}", local, local.tm_mday);
 }
 
-CLASS_MEMBERS(TimeUtils, core::Object, PROPERTY(Ticks), OVERLOAD(Remaining, float(std::int64_t)),
+static Time Epoch() { return {}; }
+
+CLASS_MEMBERS(TimeUtils, core::Object, STATIC_PROPERTY(Source, &Epoch), STATIC_PROPERTY(BTScale, &Common::TicksPerMs),
+              PROPERTY(Ticks), OVERLOAD(Remaining, float(std::int64_t)),
               OVERLOAD(Remaining, std::string(std::int64_t, std::int64_t, TimeDisplay)),
               OVERLOAD(ToString, std::string(std::int64_t)), OVERLOAD(ToString, std::string(Time)))
 

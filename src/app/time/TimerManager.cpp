@@ -5,6 +5,7 @@
 
 #include "core/Log.h"
 #include "engine/Engine.h"
+#include "hotfix/ForScripts.h"
 
 TimerRef Timer::Create(TimerType type, TimerCallBack callBack) {
     return std::make_shared<Timer>(type, std::move(callBack));
@@ -132,11 +133,13 @@ bool TimeCalc::CountTime(float time) {
     return true;
 }
 
+static core::Time BaseTime() { return {}; }
+
 CLASS_MEMBERS(Timer, core::Object, ResetLength, ResetCheckLength, ResetPassLength, ResetLastLength, Shutdown, Pause,
               Play, Call, ACCESSOR(TimerType, Type), PROPERTY(NowTime), PROPERTY(RealNowTime), PROPERTY(Length),
               PROPERTY(IsOver), PROPERTY(IsPause), PROPERTY(LastTime), PROPERTY(SurplusTime), PROPERTY(LastPercent),
               PROPERTY(SurplusPercent), OnUpdate, CONSTRUCTOR(TimerType, TimerCallBack),
-              NAMED(CallBack, &Timer::callBack))
+              NAMED(CallBack, &Timer::callBack), STATIC_PROPERTY(BaseTime, &BaseTime))
 CLASS_MEMBERS(TimeCalc, void, BeginTimeCalc, CountTime, GetLeftTime, CleanUp, m_Term, m_LeftTime, m_IsStart, m_EndDel)
 
 CLASS_MEMBERS(TimerManager, core::Object, PROPERTY(instance), AddGameTimer, AddRealTimer, AddTimer, DelTimer, gameTime,
