@@ -42,7 +42,7 @@ void UIManager::Init() {
     EventManager::AddStaticHandler({this, &UIManager::Hide_Ctrl}, {EEvent::UI_HideAfter});
     EventManager::AddStaticHandler({this, &UIManager::OnReceiveMessageBox}, {EEvent::MessageBox});
     EventManager::AddStaticHandler({this, &UIManager::OnReceiveNotice}, {EEvent::Notice});
-    engine::glidesWanted = [] { return engine::Engine::Get().settings.GetInt(SetConfig::Key_Effect) == 0; };
+    engine::glidesWanted = &SetConfig::EffectsOn;
     InitUICtrl();
     Init_UIRoot();
     ScriptCall("InitPreLoad");

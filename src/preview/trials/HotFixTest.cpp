@@ -24,7 +24,7 @@ std::vector<int> HotFixTest::Test2() {
 }
 
 void HotFixTest::Test3() {
-    if (const Quelba::ScriptValue function = test3_ScriptValue; !function.IsNull()) function.Call({});
+    if (const Quelba::ScriptValue function = test3_ScriptValue; !function.IsNull()) function.call({});
     DL::Log("HotFixTest Test3");
 }
 

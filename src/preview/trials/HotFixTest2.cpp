@@ -44,14 +44,14 @@ void HotFixTest2::Test() {
         std::puts("");
     };
 
-    step("1. Replace Instance Method Class1.Demo()", target.Methods("Demo")[0], [] {});
+    step("1. Replace Instance Method Class1.Demo()", target.Methods("Demo")[0],
+         [&] { Common::ReflectionUtils::WrapMethod(target, "Demo", inject, "Foo"); });
     pause();
-    const core::Type* const oneInteger[] = {&core::TypeOf<int>()};
     step("2. Replace Instance Overload of Method Class1.Demo(10)", target.Methods("Demo")[1],
-         [&] { MethodRedirect::ReplaceMethod(target, "Demo", inject, "Foo", oneInteger); });
+         [&] { Common::ReflectionUtils::ReplaceMethod(target, "Demo", inject, "Foo", {&core::TypeOf<int>()}); });
     pause();
     step("3. Replace Static Method Class1.DemoStatic()", target.Methods("DemoStatic")[0],
-         [&] { MethodRedirect::ReplaceMethod(target, "DemoStatic", inject, "FooStatic"); });
+         [&] { Common::ReflectionUtils::ReplaceMethod(target, "DemoStatic", inject, "FooStatic"); });
 }
 
 CLASS_MEMBERS(Class1, core::Object, CONSTRUCTOR(), OVERLOAD(Demo, void()), OVERLOAD(Demo, void(int)), DemoStatic)
