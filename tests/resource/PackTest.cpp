@@ -33,7 +33,8 @@ protected:
     static std::map<std::string, std::string> FilesOf(const std::string& top) {
         std::map<std::string, std::string> files;
         for (const auto& each : fs::recursive_directory_iterator(top))
-            if (each.is_regular_file()) files[each.path().lexically_relative(top)] = *Files::Read(each.path());
+            if (each.is_regular_file() && each.path().filename() != ".stamp")
+                files[each.path().lexically_relative(top)] = *Files::Read(each.path());
         return files;
     }
 
@@ -74,7 +75,7 @@ TEST_F(PackTest, TheVersionRisesWithEveryChangeAndOnlyThen) {
     Files::Remove(assets);
     Files::MakeFolders(assets);
     EXPECT_FALSE(Pack(content));
-    EXPECT_EQ(FilesOf(content).size(), 4u);
+    EXPECT_EQ(FilesOf(content).size(), 7u);
 }
 
 // The app itself ships none of this.

@@ -56,8 +56,9 @@ TEST_F(StartScreenTest, AnOfferThatCannotBeShownDoesNotHoldUpTheUpdate) {
     bool goesOn = false;
     EventManager::ClearStaticHandler(EEvent::Version_CheckOk);
     EventManager::AddStaticHandler([&](int, const EventArgs&) { goesOn = true; }, {EEvent::Version_CheckOk});
-    ui.GetController(EUIPanel::UICheckVersion)->resName = "Broken";
-    ui.OpenPanel(EUIPanel::UICheckVersion);
+    UICtrlBase& offer = *ui.GetController(EUIPanel::UICheckVersion);
+    offer.SetName("Broken");
+    offer.Open(UIShowType::Null, PanelType::Null);
     Pass(0.2);
     EXPECT_TRUE(goesOn);
 }

@@ -123,7 +123,8 @@ public:
 // A picture of the content server that cannot be had is answered with none, one of the web is not answered.
 void LoadPicture(const std::string& url, const std::string& key, const Extensions::SpriteAction& answer) {
     if (url.empty()) return;
-    if (url.find("http") == std::string::npos) return Resource::CacheSpriteManager::AsyncLoadSprite(url, key, answer);
+    if (url.find("http") == std::string::npos)
+        return Resource::CacheSpriteManager::AsyncLoadSprite(url, key, answer, [answer] { answer(nullptr); });
     Resource::CacheSpriteManager::AsyncSetImage(url, "picture/url/", true, [answer](const engine::SpriteRef& sprite) {
         if (sprite) answer(sprite);
     });

@@ -54,6 +54,7 @@ void CacheSpriteManager::Init() {
     decodingName.clear();
     textKeyMangerTextureDict.clear();
     loadSuccessActionDic.clear();
+    missedActions.clear();
 }
 
 CachedTexture CacheSpriteManager::Find(const std::string& name) {
@@ -83,7 +84,8 @@ CachedTexture CacheSpriteManager::Keep(const std::string& name, const engine::Te
 
 // --- By name
 
-void CacheSpriteManager::AsyncLoadSprite(const std::string& name, const std::string& key, SpriteAction action) {
+void CacheSpriteManager::AsyncLoadSprite(const std::string& name, const std::string& key, SpriteAction action,
+                                         core::Delegate<void()> missed) {
     if (name.empty()) return;
     if (const CachedTexture cached = Find(name)) {
         ++cached->refCount;
@@ -91,15 +93,17 @@ void CacheSpriteManager::AsyncLoadSprite(const std::string& name, const std::str
     }
     if (!key.empty()) textKeyMangerTextureDict[key].push_back(name);
     loadSuccessActionDic[name].push_back(std::move(action));
+    if (missed) missedActions[name].push_back(std::move(missed));
     if (!decodingName.contains(name)) LoadTextureByUrl(name, Config::abServerPath + name, true, true, true);
 }
 
 void CacheSpriteManager::Missed(const std::string& name) {
-    if (const auto waiting = loadSuccessActionDic.extract(name))
-        for (const SpriteAction& each : waiting.mapped()) each(nullptr);
+    if (const auto waiting = missedActions.extract(name))
+        for (const auto& each : waiting.mapped()) each();
 }
 
 void CacheSpriteManager::Loaded(const std::string& name, const CachedTexture& cached) {
+    missedActions.erase(name);
     if (const auto waiting = loadSuccessActionDic.extract(name)) {
         ++cached->refCount;
         const engine::SpriteRef sprite = MakeSprite(cached);

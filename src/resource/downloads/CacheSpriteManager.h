@@ -42,7 +42,9 @@ public:
 
     // --- By name. `key`: the group with which the picture is given back.
     // Answers at once when it is there; never, when it cannot be had.
-    static void AsyncLoadSprite(const std::string& name, const std::string& key, SpriteAction action);
+    // `missed` runs when it cannot be had now; `action` then waits for the next time that it is asked for.
+    static void AsyncLoadSprite(const std::string& name, const std::string& key, SpriteAction action,
+                                core::Delegate<void()> missed = {});
     // Gets it ready for GetCacheSpriteByUrl; the event Res_DownloadImageComplate tells when it had to be fetched.
     static void SyncLoadSprite(const std::string& name, const std::string& key);
     // At once, so what is not ready is decoded in this call. Null when it is not on the device.
@@ -70,7 +72,7 @@ public:
     static void SyncCheckDeleteTexture();
 
 private:
-    static void Missed(const std::string& name);                               // who waits for it gets null
+    static void Missed(const std::string& name);
     static void Loaded(const std::string& name, const CachedTexture& cached);  // tells all who wait for it
     static void Decode(const std::string& name, std::function<void(bool read, const engine::TextureRef& texture)> done);
     static inline std::map<std::string, CachedTexture> textureDict;
@@ -79,6 +81,7 @@ private:
     static inline std::set<std::string> loadingName, decodingName;
     static inline std::map<std::string, std::vector<std::string>> textKeyMangerTextureDict;
     static inline std::map<std::string, std::vector<SpriteAction>> loadSuccessActionDic;
+    static inline std::map<std::string, std::vector<core::Delegate<void()>>> missedActions;
 };
 
 }  // namespace Resource
