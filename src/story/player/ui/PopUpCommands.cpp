@@ -28,6 +28,8 @@ using Logic = ZelGameUILogic;
 using Callback = Logic::Callback;
 using Texts = std::vector<std::string>;
 
+constexpr int kPlaces = 4;  // of the map
+
 // Null when its layout is missing, or is of something else; the log says so.
 template <class View>
 View* Find(const std::string& layout, UI::PanelType layer = UI::PanelType::Window) {
@@ -175,6 +177,10 @@ void PlayMaze(const ZelCommand& cmd) {
         return GoOn();
     }
     const int index = core::TryParseInteger<int>(cmd.GetText("position")).value_or(0);
+    if (index < 0 || index >= kPlaces) {  // nothing on the map would take a tap
+        core::Log::Error("The map has no place {}.", index);
+        return GoOn();
+    }
     HoldFor("UIMaze", [index] {
         Logic::ShowUIMaze(index, 1, [index] {
             Logic::UploadMazeToServer(index);
@@ -320,7 +326,7 @@ void ZelGameUILogic::CloseUIMaze() {
 }
 
 void ZelGameUILogic::UploadMazeToServer(int index) {
-    constexpr int kPlaces = 4;  // their flags, then the number of the one that was chosen last
+    using popups::kPlaces;  // their flags, then the number of the one that was chosen last
     Texts fields = popups::SavedFields(ZelUIKey::MAZE, kPlaces + 1);
     if (index >= 0 && index < kPlaces) fields[static_cast<std::size_t>(index)] = ZelUIKey::TRUE;
     fields[kPlaces] = std::to_string(index);

@@ -78,12 +78,22 @@ void Phone(StagePhone::EPhoneType type, const std::string& other, std::initializ
     for (const Line& line : lines) stage.phone->RunNode(*NodeOf(line));
 }
 
-void TextOnly(std::initializer_list<Line> lines) {
+void TextOnly(const std::vector<Line>& lines) {
     ZelGameCharacterLogic::protagonist = "mira";
     TextReadMono& view = Shown<TextReadMono>("TextRead", UI::PanelType::Base);
     view.Init();
     view.Show();
     for (const Line& line : lines) view.AddItem(*NodeOf(line), false);
+}
+
+// No two of its lines are alike, in words or in length.
+void TextOnlyChapter() {
+    const char* const speakers[] = {"", "bram", "mira"};
+    std::vector<Line> lines;
+    for (std::size_t i = 0; i < 3000; ++i)
+        lines.push_back({speakers[i % 3], fmt::format("{}. {}", i, kNews.substr(i % 50, 20 + i * 37 % 120))});
+    TextOnly(lines);
+    Shown<TextReadMono>("TextRead", UI::PanelType::Base).SetBaseLinePosition();
 }
 
 // --- What has a state, or many parts
@@ -172,6 +182,7 @@ const UI::Situations kPropSituations = {
                   {"", "Something creaks. It could be the oars."}});
     }>("prop-text-only"),
     Prop<[] { TextOnly({{kName, kTitle}, {"", kTitle}, {"mira", kWords}}); }>("prop-text-only-long"),
+    Prop<TextOnlyChapter>("text-only-chapter"),
 };
 
 }  // namespace
