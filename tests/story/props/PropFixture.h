@@ -4,6 +4,7 @@
 // often the story was told to go on.
 
 #include "app/audio/AudioManager.h"
+#include "engine/input/Pointers.h"
 #include "engine/ui/Label.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/chapter/ZelDataManager.h"
