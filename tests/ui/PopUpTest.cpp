@@ -40,7 +40,7 @@ TEST_F(PopUpTest, AMessageBoxTakesItsWordsFromTheTable) {
     };
     for (const Case& each : {Case{"T_All", "", "Title", "One\ntwo", "Yes", 300},
                              Case{"Tips", "From the server", "Tips", "From the server", "OK", 300},
-                             Case{"T_Unknown", "", "", "", "OK", 300}}) {
+                             Case{"No key of ours", "", "", "No key of ours", "OK", 300}}) {
         ui.OpenPanel_MessageBox(each.key, each.message, {}, {}, 1);
         UIMessageBox& box = Shown<UIMessageBox>(EUIPanel::UIMessageBox);
         EXPECT_EQ(box.txt_title->Text(), each.title);

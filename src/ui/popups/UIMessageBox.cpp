@@ -62,6 +62,8 @@ void UIMessageBox::OnClickClose() { UIManager::instance->ClosePanel(EUIPanel::UI
 void CtrlMessageBox::Register(const std::string& key, const std::string& message, int type, Callback confirm,
                               Callback cancel) {
     RegisterByKey(key, type, std::move(confirm), std::move(cancel), {});
+    // Some callers give a whole sentence for a key.
+    if (infomation.title.empty() && infomation.message.empty()) infomation.message = key;
     if (message.empty()) return;
     infomation.title = key;
     infomation.message = message;

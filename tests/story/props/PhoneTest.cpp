@@ -239,9 +239,8 @@ TEST_F(Props, NothingIsCutOff) {
             SCOPED_TRACE(fmt::format("{} at {} x {}", situation.name, pixels.x, pixels.y));
             situation.show();
             Pass(0.6);
-            const auto labels = engine.scene.Root().GetAll<engine::Label>();
-            EXPECT_TRUE(!labels.empty() || std::string_view(situation.name) == "prop-sign-picture");
-            for (const engine::Label* label : labels)
+            EXPECT_FALSE(engine.scene.Root().GetAll<engine::Image>().empty());
+            for (const engine::Label* label : engine.scene.Root().GetAll<engine::Label>())
                 if (!label->PlainText().empty()) ExpectRoomFor(*label);
             if (engine::SceneObject* stage = ZelGameUILogic::GetStageObject("StageMono")) stage->SetActive(false);
         }

@@ -199,7 +199,7 @@ TEST_F(PopUps, ASocialPostReplacesTheOneBeforeAndTakesNoTouch) {
 TEST_F(PopUps, ANameIsCleanedAndNeverCountsAsATag) {
     BlockedTextLogic::Instance->Load(R"([{"word": "darn"}])");
     for (const auto& [typed, shown] :
-         {std::pair("", "mira"), {"Zoë 灯", "Zo "}, {"<b>Ann</b>", "<b>Ann</b>"}, {"Darn it", "**** it"}}) {
+         {std::pair("", "mira"), {"Zoë 灯", "Zo "}, {"<b>Ann<i>", "<b>Ann<i>"}, {"Darn it", "**** it"}}) {
         Do("open.inputName", R"({"n": "mira", "openInputNameSn": true})");
         Enter("InputChName", typed);
         ZelGameUILogic::ShowPhoneEmail("", "{mira}", {});

@@ -4,6 +4,7 @@
 
 #include "app/time/TimeUtils.h"
 #include "core/Log.h"
+#include "engine/ui/LayoutGroup.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/data/fonts/GameFontProfile.h"
 #include "story/player/ZelGameFontLogic.h"
@@ -16,6 +17,13 @@
 namespace {
 
 constexpr const char* kCallersPlace = "BGTel";
+
+// Its frame takes the new height at once.
+void WriteLine(engine::Label& label, const std::string& text) {
+    label.SetText(text);
+    if (TextFit* const fit = TextFit::Of(label)) fit->Fit();
+    if (auto* const frame = label.Owner().GetInParents<engine::LayoutGroup>()) frame->RebuildNow();
+}
 
 bool LeavesPhoneAfter(ZelJDNode& node) {
     const ZelJDNodeRef next = ZelDataManager::GetJNodeByKey(node.nextKey());
@@ -145,7 +153,7 @@ void StagePhone::SetMesType(ZelJDNode& node, ZelCharacter* speaker, const std::s
     const bool narration = node.type() == ZelType::Narrative;
     narractivePanel->SetActive(narration);
     dialogPanel->SetActive(!narration);
-    if (narration) return narractiveText->SetText(message);
+    if (narration) return WriteLine(*narractiveText, message);
 
     const bool self = speaker && speaker->Name() == selfCharacterName, thought = speaker && node.monologue;
     dialogFrame->SetActive(!thought);
@@ -153,7 +161,7 @@ void StagePhone::SetMesType(ZelJDNode& node, ZelCharacter* speaker, const std::s
     DialogThinkTarget->SetActive(thought && !self);
     DialogThinkTarget->Transform().SetAnchoredPosition(eType == EPhoneType::Tel ? telTargetThinkPos
                                                                                 : videoTargetThinkPos);
-    (!thought ? dialogCharacterDialogText : self ? DialogThinkSelfText : DialogThinkTargetText)->SetText(message);
+    WriteLine(*(!thought ? dialogCharacterDialogText : self ? DialogThinkSelfText : DialogThinkTargetText), message);
     dialogCharacterNameText->Owner().SetActive(speaker && (self || !thought));
 }
 

@@ -20,6 +20,11 @@ void IdleMotion::OnDisable() {
     EventManager::DelStaticHandler(EEvent::Notice_Effect, {this, &IdleMotion::OnEffectsChanged});
 }
 
+void IdleMotion::OnFrame(float dt) {
+    auto* const animator = Get<engine::Animator>();
+    if (animator && dt > 0) animator->speed = (waited += dt) < every ? 0 : std::exchange(waited, 0.f) / dt;
+}
+
 void IdleMotion::OnEffectsChanged(int, const EventArgs& args) {
     if (!args.empty()) Move(args[0].Get<int>() == 0);
 }
@@ -32,4 +37,4 @@ void IdleMotion::Move(bool on) {
 }
 
 CLASS_MEMBERS(DesignPage, engine::Component)
-CLASS_MEMBERS(IdleMotion, engine::Component, clip)
+CLASS_MEMBERS(IdleMotion, engine::Component, clip, every)

@@ -22,12 +22,17 @@ class IdleMotion : public engine::Component {
 
 public:
     std::string clip;
+    // Seconds from one picture to the next. All that lies around a large thing is drawn again with it, and a slow
+    // movement needs few pictures.
+    float every = 0;
 
 protected:
     void OnEnable() override;
     void OnDisable() override;
+    void OnFrame(float dt) override;
 
 private:
+    float waited = 0;
     void OnEffectsChanged(int event, const EventArgs& args);
     void Move(bool on);
 };
