@@ -336,7 +336,7 @@ TEST_F(PopUps, TheBookOfNamesStrikesOutRowsOrOneName) {
     const auto strike = [&](const std::string& position, const std::string& names) {
         Do("open.eliminate", fmt::format(R"({{"op": true, "position": "{}", "paths": [{}]}})", position, names));
         std::vector<std::string> seen;
-        for (const auto& row : The<UIEliminate>("UIEliminate").items | std::views::take(3))
+        for (const auto& row : std::span(The<UIEliminate>("UIEliminate").items).first(3))
             seen.push_back(Marks(row->animations) + " " + row->left->text->Text() + "|" + row->right->text->Text());
         Tap("UIEliminate/go");
         return seen;
