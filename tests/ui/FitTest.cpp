@@ -7,6 +7,7 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/ScrollView.h"
 #include "ui/Situations.h"
+#include "ui/lists/Carousel.h"
 
 namespace UI {
 
@@ -28,7 +29,7 @@ protected:
 
     // On the screen and on its card, unless it can be scrolled there.
     void ExpectInItsPlace(const engine::SceneObject& part) {
-        if (part.Parent()->GetInParents<engine::ScrollView>()) return;
+        if (part.Parent()->GetInParents<Carousel>() || part.Parent()->GetInParents<engine::ScrollView>()) return;
         const engine::Rect place = part.Transform().WorldRect();
         EXPECT_TRUE(Holds(engine.scene.Root().Transform().WorldRect(), place)) << part.Path() << " leaves the screen";
         for (const engine::SceneObject* card = part.Parent(); card; card = card->Parent())

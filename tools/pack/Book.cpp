@@ -268,10 +268,14 @@ void Book::PackPicture(const fs::path& file, const std::vector<std::string>& kin
     CheckName(name);
     if (!FindKind(kinds.front())) throw std::runtime_error("the library has no pictures of the kind " + kinds.front());
     const std::string picture = setup.drawings.File(file, Drawings::Form::Picture);
-    const std::string bundle =
-        BundleWriter{.name = name, .assets = {{name, AssetType::Texture, picture}}}.Write(setup.key);
+    const auto bundled = [&](const std::string& bytes) {
+        return BundleWriter{.name = name, .assets = {{name, AssetType::Texture, bytes}}}.Write(setup.key);
+    };
+    const std::string whole = bundled(picture);
     for (const std::string& kind : kinds) {
         if (kind != "advert") {
+            const std::string bundle =
+                kind == "icon" ? bundled(setup.drawings.File(file, Drawings::Form::Icon)) : whole;
             Put(fmt::format("android/picture/{}/{}_{}", kind, ToLower(kind), name), bundle, Renewed::Yes);
             continue;
         }

@@ -17,6 +17,7 @@ namespace {
 
 constexpr int kEdition = 1;  // rises whenever the same source would be drawn differently
 constexpr int kQuality = 90;
+constexpr double kIconWidth = 360;   // pixels
 constexpr double kFrameScale = 1.5;  // as the app's own frames
 
 bool IsSvg(const fs::path& file) { return core::ToLower(file.extension().native()) == ".svg"; }
@@ -38,10 +39,12 @@ std::string Drawings::Kept(const std::string& source, std::string_view how, Draw
 }
 
 std::string Drawings::File(const fs::path& source, Form form) const {
-    constexpr const char* names[] = {"photo", "picture", "layer"};
+    constexpr const char* names[] = {"photo", "picture", "layer", "icon"};
     const std::string bytes = ReadFile(source);
     return Kept(bytes, names[static_cast<int>(form)], [&] {
         Image image = IsSvg(source) ? pictures::Svg(bytes).Draw(1) : Image::Decode(bytes);
+        if (form == Form::Icon && IsSvg(source) && image.width > kIconWidth)
+            image = pictures::Svg(bytes).Draw(kIconWidth / image.width);
         if (form == Form::Layer) {
             const pictures::Sides margins = image.Trim();
             return image.Png(margins);

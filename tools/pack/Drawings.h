@@ -16,6 +16,7 @@ public:
         Photo,    // a JPEG
         Picture,  // a JPEG, or a PNG where it has transparent pixels
         Layer,    // a PNG, trimmed to what it covers
+        Icon,     // a Picture for lists: a drawing is made no wider than they show it
     };
 
     explicit Drawings(fs::path folder) : folder(std::move(folder)) {}

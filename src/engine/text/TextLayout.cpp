@@ -118,6 +118,7 @@ struct TextLayout::Lines {
 
     LayoutPointer Shape(std::string_view part, std::uint32_t offset) const;
     void Break();
+    std::size_t WholeWordsOf(const Line& line) const;
     void ShortenLastLine();
     void FindLooks();
     std::uint32_t LookAt(std::uint32_t byte) const;
@@ -198,20 +199,36 @@ void TextLayout::Lines::Break() {
     if (tooLong) ShortenLastLine();
 }
 
+// The bytes of a line that leave room for "…" and end with a word; 0 when those would fill less than half of it.
+std::size_t TextLayout::Lines::WholeWordsOf(const Line& line) const {
+    const std::string_view shown = std::string_view(text.plain).substr(line.begin, line.end - line.begin);
+    for (std::size_t space = shown.rfind(' '); space != shown.npos; space = shown.rfind(' ', space)) {
+        space = shown.find_last_not_of(" .,;:", space);
+        if (space == shown.npos) break;
+        int x = 0;
+        pango_layout_line_index_to_x(line.shaped, static_cast<int>(line.begin + space + 1), false, &x);
+        const float reached = static_cast<float>(x) * kUnit;
+        if (reached + format.style.size <= width) return reached * 2 >= width ? space + 1 : 0;
+    }
+    return 0;
+}
+
 void TextLayout::Lines::ShortenLastLine() {
     lines.resize(std::min(lines.size(), static_cast<std::size_t>(format.maxLines)));
     Line& line = lines.back();
     const std::size_t paragraphEnd = std::min(text.plain.find_first_of("\r\n", line.begin), text.plain.size());
     std::string rest = text.plain.substr(line.begin, paragraphEnd - line.begin);
     // The shaper shortens what is too long by itself; a line that fits only has to say that others follow.
-    if (paragraphEnd < text.plain.size()) rest += "…";
+    const std::size_t words = line.end < paragraphEnd || !format.wrap ? WholeWordsOf(line) : 0;
+    if (words > 0) rest.resize(words);
+    if (words > 0 || paragraphEnd < text.plain.size()) rest += "…";
     last = Shape(rest, line.begin);
     pango_layout_set_width(last.get(), static_cast<int>(std::min(width, kWidest) / kUnit) + 1);
     pango_layout_set_height(last.get(), 0);
     pango_layout_set_ellipsize(last.get(), PANGO_ELLIPSIZE_END);
     line.shaped = pango_layout_get_line_readonly(last.get(), 0);
     line.offset = line.begin;
-    line.end = static_cast<std::uint32_t>(paragraphEnd);
+    line.end = static_cast<std::uint32_t>(words > 0 ? line.begin + words : paragraphEnd);
     visible = line.end;
     for (GSList* each = line.shaped->runs; each; each = each->next) {
         const PangoItem* item = static_cast<PangoGlyphItem*>(each->data)->item;

@@ -6,6 +6,7 @@
 #include "engine/platform/Driver.h"
 #include "engine/platform/StepWords.h"
 #include "net/NetManager.h"
+#include "resource/renewable/RenewableAsset.h"
 #include "services/books/BookLogic.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/chapter/ZelJDNode.h"
@@ -56,6 +57,16 @@ void AwaitConnection(engine::Driver& driver, engine::StepWords&) {
     Await(driver, "the connection", NetManager::NetIsOpen);
 }
 
+// Until each fetched picture on the screen is the one that was asked for.
+void AwaitPictures(engine::Driver& driver, engine::StepWords&) {
+    const engine::SceneObject& root = engine::Engine::Get().scene.Root();
+    const auto lacks = [&root](const RenewableAsset* view) {
+        return view->key != view->current && view->Transform().WorldRect().Overlaps(root.Transform().WorldRect());
+    };
+    Await(driver, "a picture", [&] { return std::ranges::none_of(root.GetAll<RenewableAsset>(), lacks); });
+    driver.Frame();
+}
+
 // Faster than any finger: both in one frame.
 void SwapBook(engine::Driver& driver, engine::StepWords& words) {
     EventManager::SendEvent(EEvent::CTRL_ReturnHome);
@@ -102,6 +113,7 @@ void BeginTranscript(engine::Driver& driver, engine::StepWords& words) {
 void AddReadingSteps() {
     engine::Driver::AddStep("open", OpenBook);
     engine::Driver::AddStep("connected", AwaitConnection);
+    engine::Driver::AddStep("pictures", AwaitPictures);
     engine::Driver::AddStep("swap", SwapBook);
     engine::Driver::AddStep("frames", BeginFrameLog);
     engine::Driver::AddStep("read", Read);

@@ -129,7 +129,11 @@ void InfiniteLoopScroll::Back() { Step(1); }
 void InfiniteLoopScroll::Step(float cells) {
     constexpr float kJustBegun = 0.1f;
     if (cells != 0 && (Lock || (status == DragStatus::Align && alignStep < kJustBegun))) return;
-    alignPosition = alignPosition + OnAxis({cell.x, -cell.y}) * cells;
+    const engine::Vec2 step = OnAxis({cell.x, -cell.y}) * cells;
+    // The cell that is due may lie exactly on the other end of the space: this makes it go round.
+    const engine::Vec2 nudge = step * -0.001f;
+    Shift(nudge);
+    alignPosition = alignPosition + step + nudge;
     alignStep = 0;
     status = DragStatus::Align;
     if (!items.empty()) Finish(alignPosition);

@@ -1,0 +1,64 @@
+"""The home screen in the real app, by real touches."""
+import json
+import pathlib
+import sys
+
+sys.path.insert(0, str(pathlib.Path(__file__).resolve().parents[2] / "story/reading"))
+from world import ROOT, ReadingTest  # noqa: E402
+
+AT_HOME = "show no-pop-ups\nserver answer 1021 {}\nwait UIMain 60\n"
+
+
+class Home(ReadingTest):
+    def test_a_new_reader_looks_around_and_each_step_is_counted(self):
+        world = self.world().run((ROOT / "tests/drive/home.txt").read_text())
+        self.assertEqual([line for line in world.complaints() if "Don't have" not in line], [])
+        self.assertEqual([each["searchContent"] for each in world.received(1081)], ["dragons", "the"])
+        self.assertEqual([each["catName"] for each in world.received(1091)], ["Romance", "Sea"])
+        logged = json.dumps(world.received(1105))
+        for once in ("firstshowbook1", "firstshowbook3", "firstshowskip", "firstbookcase", "show_bookmain",
+                     "click_bookmain", "firsttoday", "click_message", "ShowBookAdAndEnter"):
+            self.assertEqual(logged.count(f'"{once}"'), 1, once)
+        counted = (world.folder / "data/platform.jsonl").read_text()
+        for event in ("start1", "books_page", "today_page", "Category_page", "sou_page", "todayw_1",
+                      "todayn_lantern-quarter"):
+            self.assertIn(f'"{event}"', counted)
+
+    def test_a_first_recommendation_begins_at_once(self):
+        self.world().run("wait UIRecommend 60\nsleep 1\ntap 498 1000\nwait gone UIRecommend\nread until 27\n")
+
+    def test_a_category_or_an_article_that_does_not_come_can_be_asked_for_again(self):
+        for trouble in ("refuse {} 5", "lose {}"):
+            with self.subTest(trouble):
+                self.world(trouble[:4]).run(AT_HOME + f"""
+                    server {trouble.format(1091)}
+                    tap UIMain/menu[2]
+                    wait UIMainCategory/btn_retry
+                    shot late
+                    tap UIMainCategory/btn_retry
+                    wait UIMainCategory/ranked
+                    server {trouble.format(1093)}
+                    tap UIMain/menu[0]
+                    tap UIMainRecommend/pick
+                    wait UIRecommentContent/btn_retry
+                    tap UIRecommentContent/btn_retry
+                    wait UIRecommentContent/first-book""")
+
+    def test_without_picks_categories_keywords_and_pictures_every_page_says_so(self):
+        refusals = "".join(f"server refuse {message} 5 0\n" for message in (1090, 1092, 1080))
+        self.world().run(refusals + "server http 500 picture 0\n" + AT_HOME + """
+            sleep 8
+            shot no-pictures
+            tap UIMain/menu[0]
+            expect UIMainRecommend/view_empty on
+            shot no-picks
+            tap UIMain/menu[2]
+            expect UIMainCategory/view_empty on
+            tap UIMain/menu[1]
+            tap UIMainBook/btn_search
+            wait UIBookAll/fhistory/none
+            shot no-keywords
+            tap UIBookAll/input
+            type "moon"
+            tap UIBookAll/found
+            wait UIBookCover""")
