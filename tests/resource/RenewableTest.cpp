@@ -23,7 +23,7 @@ protected:
 
     void Serve(const std::string& key, const std::string& bytes) { core::Files::Write(Served(key), bytes); }
     std::string Served(const std::string& key) const { return publisher.folder.path + "/" + key; }
-    std::string Kept(const std::string& key) const { return data.path + "/device/" + key; }
+    std::string Kept(const std::string& key) const { return data.path + "/device/files/" + key; }
 
     // A bundle whose only picture is known by its width.
     std::string Bundle(const std::string& name, int width) const {
@@ -117,12 +117,12 @@ TEST_F(RenewableTest, AFailureIsFinalUnlessThereIsNoNetwork) {
 
 TEST_F(RenewableTest, AKeyNeverLeadsOutOfTheDataFolder) {
     Serve("secret", "served");
-    core::Files::Write(data.path + "/secret", "own");
-    for (const std::string& key : {std::string("../secret"), std::string("a/../../secret"), data.path + "/secret"}) {
+    core::Files::Write(data.path + "/device/secret", "own");
+    for (const std::string& key : {std::string("../secret"), std::string("a/../../secret"), data.path + "/device/secret"}) {
         Ask(key);
         EXPECT_THAT(Heard(1), ElementsAre("failed")) << key;
     }
-    EXPECT_EQ(core::Files::Read(data.path + "/secret"), "own");
+    EXPECT_EQ(core::Files::Read(data.path + "/device/secret"), "own");
 }
 
 TEST_F(RenewableTest, ASoundNeedsNoEnding) {

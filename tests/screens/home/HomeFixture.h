@@ -7,6 +7,7 @@
 #include "app/Config.h"
 #include "app/ConfigLogic.h"
 #include "net/NetProtocolManager.h"
+#include "resource/downloads/ImageDownload.h"
 #include "screens/library/home/UIMain.h"
 #include "services/books/BookLogic.h"
 #include "ui/PanelFixture.h"
@@ -17,6 +18,7 @@ protected:
     using EUIPanel = UI::EUIPanel;
     using Texts = std::vector<std::string>;
 
+    HomeTest() { Resource::ImageDownload::Init(); }
     ~HomeTest() override { Config::abServerPath = contentServer; }
 
     // [{"bookId": "b0", "bookName": "Book 0"}, …]
