@@ -4,14 +4,14 @@ import os
 import random
 import unittest
 
-from world import LEAVE, NEXT_CHAPTER, RICH, ROOT, ReadingTest, enter
+from world import LEAVE, MENU, NEXT_CHAPTER, RICH, ROOT, ReadingTest, enter
 
 LANTERN = "lantern-quarter"
 WARM = ["34 45 82 112", "15 48 71 111", "32 95"]
 COLD = ["30 53 85 115", "18 46 80 116", "35 66"]
 # The nodes that the writer's notes name for these picks in the first chapter.
 WARM_WAY = "1-29 34-48 56-84 89-114 117-118 120-138"
-CHAT = range(122, 131)  # of those, the lines on the phone: some go on by themselves
+FLEETING = ("123", "125", "128")  # of those, the messages after which a chat goes on by itself
 
 
 def nodes_of(book, chapter):
@@ -75,7 +75,8 @@ class FirstChapter(ReadingTest):
     @staticmethod
     def stops(sample):
         """With EVERY_LINE=1 all lines and choices, which takes some minutes."""
-        return [key for key, kind in warm_lines() if kind != "bo" and (key in sample or os.environ.get("EVERY_LINE"))]
+        every = [key for key, kind in warm_lines() if kind != "bo" and key not in FLEETING]
+        return every if os.environ.get("EVERY_LINE") else sample
 
     def assert_found_again(self, world, stops):
         for key in stops:
@@ -96,9 +97,9 @@ def picture(name):
 
 class Leaving(FirstChapter):
     def test_by_the_menu(self):
-        stops, steps = self.stops(["19", "29", "36", "44", "84", "106", "132"]), self.START
+        stops, steps = self.stops(["19", "29", "37", "44", "84", "106", "122", "135"]), self.START
         for key in stops:
-            steps += f"{self.READ} until {key}\n{picture(f'left-{key}')}{LEAVE}transcript away\n{enter(LANTERN)}"
+            steps += f"{self.READ} until {key}\n{picture(f'left-{key}')}{MENU}transcript away\n{enter(LANTERN)}"
             steps += f"read until {key}\ntranscript after-{key}\n{picture(f'found-{key}')}"
         world = self.world().run(steps + self.READ)
         self.assert_undisturbed(world, world.transcript() + sum((world.transcript(f"after-{key}") for key in stops), []))
@@ -108,7 +109,7 @@ class Leaving(FirstChapter):
 
 class Killed(FirstChapter):
     def test_at_a_line(self):
-        world, stops, steps = self.world(), self.stops(["36", "81", "114"]), self.START
+        world, stops, steps = self.world(), self.stops(["37", "81", "114"]), self.START
         for key in stops:
             world.run_and_kill(f"{steps}{self.READ} until {key}\n{picture(f'left-{key}')}")
             steps = f"{enter(LANTERN)}read until {key}\ntranscript after-{key}\n{picture(f'found-{key}')}"
@@ -120,7 +121,7 @@ class Killed(FirstChapter):
 class Drops(FirstChapter):
     def test_fifty_in_a_chapter(self):
         dice = random.Random(int(os.environ.get("SEED", 1)))
-        keys, steps = [key for key, _ in warm_lines() if int(key) not in CHAT], self.START
+        keys, steps = [key for key, _ in warm_lines() if key not in FLEETING], self.START
         for count, key in enumerate(sorted(dice.sample(keys, 50), key=keys.index)):
             # At first the story goes on for seconds without a connection; later that would only cost time.
             steps += "show quick-retries\n" * (count == 15) + f"{self.READ} until {key}\nconnected\nserver drop\n"

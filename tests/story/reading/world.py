@@ -17,6 +17,8 @@ RICH = "wait UIMain 60\nserver bank freeTicket 50\n"
 PLAY = "wait UIBookCover/btn_play\nsleep 0.5\ntap UIBookCover/btn_play\n"
 HOME = "wait gone StageMono\nwait UIMain\n"
 LEAVE = "key back\nkey back\nwait UIMessageBox\nsleep 0.5\ntap UIMessageBox/btn_confirm[1]\n" + HOME
+# While the bar leaves or is away, the first touches bring it. "Leave" has one place, with a recommended book and without.
+MENU = 3 * "tap 76 144\nsleep 0.4\n" + "wait UIPauseAndRecommend\nsleep 0.4\ntap 700 1562\n" + HOME
 CLAIM = "wait UIChapterReward\nsleep 2\ntap UIChapterReward/btn_claim\nwait gone UIChapterReward\n"
 NEXT_CHAPTER = CLAIM + "sleep 1\ntap UIChapterCompleted/btnContinue\n"
 

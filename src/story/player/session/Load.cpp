@@ -6,6 +6,8 @@
 #include "app/time/CoroutineManager.h"
 #include "app/time/VexTimer.h"
 #include "core/Files.h"
+#include "engine/io/Assets.h"
+#include "engine/layout/Layout.h"
 #include "net/NetManager.h"
 #include "resource/renewable/RenewablePool.h"
 #include "screens/library/picks/UIRecommentContent.h"
@@ -88,6 +90,12 @@ void LoadChapter() {
     ZelGameDownLogic::DownLoadBookChapter(Step(GameLogic::LoadChapterCompleted));
 }
 
+// Workers decode its pictures while the chain goes its way, so that putting it up takes no long frame.
+void PrepareStage() {
+    engine::Assets& assets = engine::Assets::Get();
+    if (const auto layout = assets.GetLayout("StageMono")) assets.Prepare(layout->Pictures(), [] {});
+}
+
 void LoadInit() {
     Tick("LoadInit");
     Begins(Report::LoadInit);
@@ -99,6 +107,7 @@ void LoadInit() {
         ZelGameAudioLogic::LoadInit();
         ZelGameEffectLogic::LoadInit();
         ZelGameUILogic::LoadInit();
+        if (!GameLogic::onlyTextRead) PrepareStage();
         Ends(Report::LoadInit);
     }
     LoadChapter();
