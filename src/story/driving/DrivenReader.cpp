@@ -45,11 +45,12 @@ void DrivenReader::Read() {
     // The reader may just have asked for the next chapter.
     if (ChapterHasEnded()) Within(kUntilNextChapter, [] { return !ChapterHasEnded(); });
     lastChange = boxSince = AppTime();
-    bool wasOpen = false, wasTaken = false;
-    // An option comes and goes within one frame.
+    bool wasOpen = false, wasTaken = false, hasEnded = false;
+    // An option comes and goes within one frame, and so may an end.
     core::Object listener;
     ZelGameJLogic::onRead.Add(
         &listener, [&](ZelJDNode& node) { wasTaken |= node.type() == ZelType::BrachOption && node.key == until; });
+    EventManager::AddStaticHandler({&listener, [&](int, const EventArgs&) { hasEnded = true; }}, {EEvent::Stage_End});
     for (double touched = 0;; driver.Frame()) {
         const ZelGameJLogic::Node node = ZelGameJLogic::currentNode;
         if (wasTaken) return;
@@ -57,7 +58,7 @@ void DrivenReader::Read() {
         // Without the stage, a chapter's end leaves the book at once.
         const bool left = wasOpen && GameLogic::state == GameState::Exit;
         if (until && (left || ChapterHasEnded())) throw std::runtime_error("the chapter ended before node " + *until);
-        if (ChapterHasEnded()) return AwaitEndScreens();
+        if (hasEnded || ChapterHasEnded()) return AwaitEndScreens();
         if (left) throw std::runtime_error("the book was left before its chapter had ended");
         wasOpen = GameLogic::state == GameState::Run;
         CheckProgress();

@@ -81,7 +81,7 @@ class FirstChapter(ReadingTest):
     def assert_found_again(self, world, stops):
         for key in stops:
             with self.subTest(key):
-                self.assertLess(difference(world.folder / f"left-{key}.png", world.folder / f"found-{key}.png"), 4)
+                self.assertLess(difference(world.folder / f"left-{key}.png", world.folder / f"found-{key}.png"), 3.5)
 
 
 def difference(one, other):
@@ -97,7 +97,7 @@ def picture(name):
 
 class Leaving(FirstChapter):
     def test_by_the_menu(self):
-        stops, steps = self.stops(["19", "29", "37", "44", "84", "106", "122", "135"]), self.START
+        stops, steps = self.stops(["19", "29", "37", "44", "84", "106", "127", "135"]), self.START
         for key in stops:
             steps += f"{self.READ} until {key}\n{picture(f'left-{key}')}{MENU}transcript away\n{enter(LANTERN)}"
             steps += f"read until {key}\ntranscript after-{key}\n{picture(f'found-{key}')}"
