@@ -6,7 +6,7 @@ import sys
 sys.path.insert(0, str(pathlib.Path(__file__).resolve().parents[2] / "story/reading"))
 from world import ROOT, ReadingTest  # noqa: E402
 
-AT_HOME = "show no-pop-ups\nserver answer 1021 {}\nwait UIMain 60\n"
+AT_HOME = "show no-pop-ups\nserver answer 1021 {}\nwait UIMain 60\nsleep 0.5\n"
 
 
 class Home(ReadingTest):
@@ -20,7 +20,7 @@ class Home(ReadingTest):
                      "click_bookmain", "firsttoday", "click_message", "ShowBookAdAndEnter"):
             self.assertEqual(logged.count(f'"{once}"'), 1, once)
         counted = (world.folder / "data/platform.jsonl").read_text()
-        for event in ("start1", "books_page", "today_page", "Category_page", "sou_page", "todayw_1",
+        for event in ("start2", "books_page", "today_page", "Category_page", "sou_page", "todayw_1",
                       "todayn_lantern-quarter"):
             self.assertIn(f'"{event}"', counted)
 
@@ -33,12 +33,14 @@ class Home(ReadingTest):
                 self.world(trouble[:4]).run(AT_HOME + f"""
                     server {trouble.format(1091)}
                     tap UIMain/menu[2]
+                    sleep 0.1
                     wait UIMainCategory/btn_retry
                     shot late
                     tap UIMainCategory/btn_retry
                     wait UIMainCategory/ranked
                     server {trouble.format(1093)}
                     tap UIMain/menu[0]
+                    sleep 0.1
                     tap UIMainRecommend/pick
                     wait UIRecommentContent/btn_retry
                     tap UIRecommentContent/btn_retry
@@ -50,11 +52,14 @@ class Home(ReadingTest):
             sleep 8
             shot no-pictures
             tap UIMain/menu[0]
+            sleep 0.1
             expect UIMainRecommend/view_empty on
             shot no-picks
             tap UIMain/menu[2]
+            sleep 0.1
             expect UIMainCategory/view_empty on
             tap UIMain/menu[1]
+            sleep 0.1
             tap UIMainBook/btn_search
             wait UIBookAll/fhistory/none
             shot no-keywords
