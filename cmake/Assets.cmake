@@ -30,4 +30,8 @@ add_custom_command(OUTPUT ${assets}/sprites.json
   COMMAND atlas ${CMAKE_SOURCE_DIR}/assets/art ${assets}
   DEPENDS atlas ${art} ${CMAKE_BINARY_DIR}/art.txt
   COMMENT "Drawing the art" VERBATIM)
-add_custom_target(assets ALL DEPENDS ${assets}/sprites.json)
+add_custom_command(OUTPUT ${assets}/emoji/names.txt
+  COMMAND ${CMAKE_SOURCE_DIR}/tools/emoji.py ${assets}/fonts/NotoColorEmoji.ttf ${assets}/emoji
+  DEPENDS ${CMAKE_SOURCE_DIR}/tools/emoji.py ${assets}/fonts/NotoColorEmoji.ttf
+  COMMENT "Taking the emoji out of their font" VERBATIM)
+add_custom_target(assets ALL DEPENDS ${assets}/emoji/names.txt ${assets}/sprites.json)

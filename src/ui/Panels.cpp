@@ -14,6 +14,7 @@ void AddPanels(PanelTable& table) {
     AddPopUps(table);
     AddBookPanels(table);
     AddHomePanels(table);
+    AddCommentPanels(table);
     AddStagePanels(table);
     AddGiftPanels(table);
     AddStartPanels(table);

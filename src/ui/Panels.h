@@ -6,13 +6,14 @@
 
 namespace UI {
 
-void AddPanels(PanelTable& table);       // all of them
-void AddPopUps(PanelTable& table);       // ui/popups/
-void AddBookPanels(PanelTable& table);   // screens/library/book: into a book, and out of it
-void AddHomePanels(PanelTable& table);   // screens/library/home/, discover/
-void AddStagePanels(PanelTable& table);  // story/stage/
-void AddGiftPanels(PanelTable& table);   // screens/user/: mail, activities, invitations, the bag
-void AddStartPanels(PanelTable& table);  // screens/start/
-void AddDevPanels(PanelTable& table);    // preview/
+void AddPanels(PanelTable& table);         // all of them
+void AddPopUps(PanelTable& table);         // ui/popups/
+void AddBookPanels(PanelTable& table);     // screens/library/book: into a book, and out of it
+void AddHomePanels(PanelTable& table);     // screens/library/home/, discover/
+void AddCommentPanels(PanelTable& table);  // screens/user/comments/
+void AddStagePanels(PanelTable& table);    // story/stage/
+void AddGiftPanels(PanelTable& table);     // screens/user/: mail, activities, invitations, the bag
+void AddStartPanels(PanelTable& table);    // screens/start/
+void AddDevPanels(PanelTable& table);      // preview/
 
 }  // namespace UI

@@ -31,6 +31,7 @@ constexpr Rule kRules[] = {
 
 // The start-up screen and the offer of a new app come before anything is downloaded, and the gallery is for developers.
 bool StaysInTheApp(std::string_view path) {
+    if (path.starts_with("emoji/")) return true;  // they are part of a font
     return path == "layouts/UIInitDownLoad.xml" || path == "layouts/UICheckVersion.xml" ||
            path == "layouts/Gallery.xml";
 }

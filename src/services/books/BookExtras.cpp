@@ -1,4 +1,4 @@
-// What lies around a book: its outline and the votes for it, its achievements, its comments.
+// What lies around a book: its outline and the votes for it, and its achievements.
 
 #include "app/helpers/Extensions.h"
 #include "net/NetProtocolManager.h"
@@ -77,10 +77,4 @@ void BookLogic::OnReceive_AchievementAward(NetProtocol& protocol) {
         statistics.Trigger("getAchievementAward", {std::string(core::EnumName(type)), std::to_string(ID)});
     }
     EventManager::SendEvent(EEvent::Book_Refresh_Achievement);
-}
-
-// --- Comments
-
-void BookLogic::RequestComment(CommentType) {
-    if (bookDetail) UI::UIManager::instance->OpenPanel(EUIPanel::UIComment);
 }

@@ -17,6 +17,7 @@
 #include "services/ScheduleLogic.h"
 #include "services/books/BookLogic.h"
 #include "services/books/RecommendBookLogic.h"
+#include "services/comments/BookCommentCache.h"
 #include "story/player/GameLogic.h"
 #include "ui/UIManager.h"
 
@@ -63,6 +64,7 @@ void BookLogic::Enter(bool) {
     BeginStep(ELoadMainProcess::GetBookShelf);
     Send(ENetProtocolId::BookShelf);
     AwaitShelf();
+    bookCommentCache->Reload();
 }
 
 // Replies only add to the records, so what they said of one account would stay for the next.

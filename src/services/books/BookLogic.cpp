@@ -8,12 +8,17 @@
 #include "app/helpers/Extensions.h"
 #include "engine/Engine.h"
 #include "net/NetProtocolManager.h"
+#include "services/comments/BookComment.h"
+#include "services/comments/BookCommentCache.h"
 #include "ui/UIManager.h"
 
 namespace {
 // As long as the waiting overlay stays.
 constexpr double kSecondsForReply = 10;
 }  // namespace
+
+BookLogic::BookLogic()
+    : bookComment(std::make_shared<BookComment>()), bookCommentCache(std::make_shared<BookCommentCache>()) {}
 
 void BookLogic::Init() {
     Register();
@@ -53,6 +58,7 @@ void BookLogic::Register() {
         {Id::BookProgress, &BookLogic::OnReceive_BookProgress},
     };
     for (const auto& [id, handler] : handlers) NetProtocolManager::Add(id, {this, handler});
+    RegisterComments();
 }
 
 // --- Records
@@ -130,6 +136,7 @@ bool BookLogic::Pending::End() { return std::exchange(since, std::nullopt).has_v
 // No reply to what was asked before will come.
 void BookLogic::OnReconnected(int, const EventArgs&) {
     for (Pending* each : {&entering, &buying, &resetting, &claiming}) each->End();
+    GiveUpCommentDrafts();
     if (shelfAwaited) Enter(false);
 }
 
@@ -164,10 +171,19 @@ CLASS_MEMBERS(
     FirstRecommendEnterGame, CheckEnterGame, SendCheckEnterGame, CheckVersion, SendGetVersionInfo, PART(chapter),
     UpdateReadingRecord, ExitChapter, RequestBookPregress, UpdateReadingProgress, RequestResetBook, RequestResetChapter,
     SendResetChapterByVersion, bookPreview, RequestBookPreview, RequestBookPreviewSubmit, PART(bookAchievement),
-    RequestAchievement, RequestAchievementAward, RequestComment, OnReceive_Library, OnReceive_Shelf, OnReceive_First,
-    OnReceive_Today, OnReceive_TodayRecommentContent, OnReceive_Information, OnReceive_Collect, OnReceive_Buy,
-    OnReceive_BuyDayTicket, OnReceive_DayTicketRemaining, OnReceive_DayTicketFree, OnReceive_CheckEnterGame,
-    OnReceive_CheckChapterVersion, OnReceive_BookProgress, OnReceive_BookSearchRecommend, OnReceive_BookCategories,
-    OnReceive_BookCategoryList, OnReceive_BookHistory, OnReceive_ResetBook, OnReceive_ResetChapter,
-    OnReceive_ResetChapterByVersion, OnReceive_BookPreviewGet, OnReceive_BookPreviewSubmit, OnReceive_Achievement,
-    OnReceive_AchievementAward, library, memory, information, detection, dayTicket, initial)
+    RequestAchievement, RequestAchievementAward, PART(bookComment), PART(bookCommentCache),
+    OVERLOAD(RequestComment, void(CommentType)), OVERLOAD(RequestComment, void(CommentColumn)), RequestCommentDynamic,
+    RequestCommentInteraction, RequestCommentSubmit, RequestCommentDelete, RequestCommentAttitude, RequestCommentReport,
+    RequestCommentInformation, RequestCommentAdditional, RequestCommentAdditionalSubmit,
+    RequestCommentAdditionalAttitude, RequestCommentAdditionalDelete, RequestCommentAdditionalReport,
+    RequestCommentDynamicList, RequestCommentDynamicLikeList, RequestCommentInteractList, OnReceive_Comment,
+    OnReceive_CommentSubmit, OnReceive_CommentDelete, OnReceive_CommentAttitude, OnReceive_CommentReport,
+    OnReceive_CommentInformation, OnReceive_CommentAdditional, OnReceive_CommentAdditionalSubmit,
+    OnReceive_CommentAdditionalAttitude, OnReceive_CommentAdditionalDelete, OnReceive_CommentAdditionalReport,
+    OnReceive_CommentDynamicList, OnReceive_CommentDynamicLikeList, OnReceive_CommentInteractList, OnReceive_Library,
+    OnReceive_Shelf, OnReceive_First, OnReceive_Today, OnReceive_TodayRecommentContent, OnReceive_Information,
+    OnReceive_Collect, OnReceive_Buy, OnReceive_BuyDayTicket, OnReceive_DayTicketRemaining, OnReceive_DayTicketFree,
+    OnReceive_CheckEnterGame, OnReceive_CheckChapterVersion, OnReceive_BookProgress, OnReceive_BookSearchRecommend,
+    OnReceive_BookCategories, OnReceive_BookCategoryList, OnReceive_BookHistory, OnReceive_ResetBook,
+    OnReceive_ResetChapter, OnReceive_ResetChapterByVersion, OnReceive_BookPreviewGet, OnReceive_BookPreviewSubmit,
+    OnReceive_Achievement, OnReceive_AchievementAward, library, memory, information, detection, dayTicket, initial)

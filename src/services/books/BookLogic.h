@@ -20,10 +20,12 @@
 #include "services/books/BookDetailInformation.h"
 #include "services/books/Bookcase.h"
 #include "services/books/LocalBookLogic.h"
+#include "services/comments/CommentKinds.h"
 
+class BookComment;
+class BookCommentCache;
 class NetProtocol;
-
-ENUM_TYPE(CommentType, Normal = 0, Preview = 1)  // on a book, or on its outline
+class Submitter;
 
 class BookLogic : public HotFix::ScriptBase {
     CLASS_TYPE(BookLogic)
@@ -31,6 +33,7 @@ class BookLogic : public HotFix::ScriptBase {
 public:
     static inline BookLogic* Instance = nullptr;
 
+    BookLogic();
     void Init();
     void Register();
     // A key of the text table, or a server's text.
@@ -138,7 +141,7 @@ public:
     void RequestResetChapter();
     void SendResetChapterByVersion();
 
-    // --- Outlines, achievements and comments (BookExtras.cpp)
+    // --- Outlines and achievements (BookExtras.cpp)
     std::shared_ptr<BookPreviewInformation> bookPreview;  // null until the server has answered
     void RequestBookPreview(const BookRef& book);
     void RequestBookPreviewSubmit();  // the reader's vote
@@ -147,7 +150,31 @@ public:
     void RequestAchievement();
     void RequestAchievementAward(int ID);
 
+    // --- Comments (services/comments/CommentRequests.cpp). An empty `bookID` means the current book.
+    std::shared_ptr<BookComment> bookComment;
+    std::shared_ptr<BookCommentCache> bookCommentCache;
+    std::string OrCurrentBook(const std::string& bookID = {}) const;
+    // These open a screen: the current book's comments, one thread, the reader's own and liked ones, what others did.
     void RequestComment(CommentType type);
+    void RequestCommentInformation(const std::string& bookID, int commentID);
+    void RequestCommentDynamic(int index);
+    void RequestCommentInteraction();
+    // Their next pages
+    void RequestComment(CommentColumn column);
+    void RequestCommentAdditional(const std::string& bookID, int commentID, int step);
+    void RequestCommentDynamicList();
+    void RequestCommentDynamicLikeList();
+    void RequestCommentInteractList();
+    // What a reader does with a comment, and with a reply
+    void RequestCommentSubmit(const std::string& bookID, const std::string& comment);
+    void RequestCommentAttitude(const std::string& bookID, int commentID, CommentAttitude attitude);
+    void RequestCommentDelete(int commentID);
+    void RequestCommentReport(int commentID);
+    void RequestCommentAdditionalSubmit(const Submitter& submitter, const std::string& content);
+    void RequestCommentAdditionalAttitude(const std::string& bookID, int commentID, int additionalID,
+                                          CommentAttitude attitude);
+    void RequestCommentAdditionalDelete(const std::string& bookID, int commentID, int additionalID);
+    void RequestCommentAdditionalReport(const std::string& bookID, int commentID, int additionalID);
 
     // --- Replies
     void OnReceive_Library(NetProtocol& protocol);
@@ -175,6 +202,20 @@ public:
     void OnReceive_BookPreviewSubmit(NetProtocol& protocol);
     void OnReceive_Achievement(NetProtocol& protocol);
     void OnReceive_AchievementAward(NetProtocol& protocol);
+    void OnReceive_Comment(NetProtocol& protocol);
+    void OnReceive_CommentSubmit(NetProtocol& protocol);
+    void OnReceive_CommentDelete(NetProtocol& protocol);
+    void OnReceive_CommentAttitude(NetProtocol& protocol);
+    void OnReceive_CommentReport(NetProtocol& protocol);
+    void OnReceive_CommentInformation(NetProtocol& protocol);
+    void OnReceive_CommentAdditional(NetProtocol& protocol);
+    void OnReceive_CommentAdditionalSubmit(NetProtocol& protocol);
+    void OnReceive_CommentAdditionalAttitude(NetProtocol& protocol);
+    void OnReceive_CommentAdditionalDelete(NetProtocol& protocol);
+    void OnReceive_CommentAdditionalReport(NetProtocol& protocol);
+    void OnReceive_CommentDynamicList(NetProtocol& protocol);
+    void OnReceive_CommentDynamicLikeList(NetProtocol& protocol);
+    void OnReceive_CommentInteractList(NetProtocol& protocol);
 
 private:
     // Keeps a request from being sent again while its reply may still come, and no longer: a lost reply must not leave
@@ -205,6 +246,11 @@ private:
     bool EnterOrShowCover();
     void RequestReset(ENetProtocolId id);
     void OnReset(const NetProtocol& protocol, bool wholeBook);
+    void RegisterComments();
+    void SendByCommentType(ENetProtocolId normal, ENetProtocolId preview, const core::Json& body) const;
+    core::Json AboutReply(const std::string& bookID, int commentID, int additionalID) const;
+    bool IsShownThread(const core::Json& data) const;
+    void GiveUpCommentDrafts();
 
     // For scripts, which know no difference between nothing and null.
     core::Any TimeLimitOrNull() const;

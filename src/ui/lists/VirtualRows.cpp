@@ -57,6 +57,18 @@ void VirtualRows::Refill() {
     CoverWithinEnds();
 }
 
+void VirtualRows::Update(int count) {
+    if (heights.empty() || count <= first) return Reload(count);
+    for (; first + ShownCount() > count; shown.pop_back()) PutAway(shown.back());
+    heights.resize(RoomFor(count, 0), kGuessedHeight);
+    for (int index = first; const Row& row : shown) {
+        if (!row.object || row.kind != kindOf(index)) return Refill();
+        heights[static_cast<std::size_t>(index)] = std::max(1.f, fill(*row.object, index));
+        ++index;
+    }
+    if (Ready()) CoverWithinEnds();
+}
+
 // --- The place
 
 void VirtualRows::ShowFrom(int index) {
@@ -185,5 +197,5 @@ void VirtualRows::CoverWithinEnds() {
     }
 }
 
-CLASS_MEMBERS(VirtualRows, engine::ScrollView, padding, gap, Count, Reload, Append, Prepend, Refill, ShowFrom, ShowEnd,
-              FirstShown, ShownCount, RowOf)
+CLASS_MEMBERS(VirtualRows, engine::ScrollView, padding, gap, Count, Reload, Append, Prepend, Refill, Update, ShowFrom,
+              ShowEnd, FirstShown, ShownCount, RowOf)

@@ -39,6 +39,7 @@ public:
     void Append(int count);   // so many more at the end
     void Prepend(int count);  // so many more at the beginning; the others have higher indexes now
     void Refill();            // their texts or fonts changed
+    void Update(int count);   // any may have changed, come or gone; the rows in view stay the same objects
 
     // --- The place
     void ShowFrom(int index);  // that row at the top, as far as the list reaches

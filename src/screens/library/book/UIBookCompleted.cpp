@@ -5,6 +5,7 @@
 #include "resource/renewable/RenewableAsset.h"
 #include "resource/renewable/RenewableUtils.h"
 #include "screens/library/book/BookScreens.h"
+#include "screens/user/comments/UICommentSubmit.h"
 #include "services/books/BookLogic.h"
 #include "story/player/GameLogic.h"
 #include "ui/UIManager.h"
@@ -62,7 +63,7 @@ void UIBookCompleted::OnClickReadAwardBook() {
 
 void UIBookCompleted::OnClickRecommit() {
     AudioManager::PlayButton1();
-    UI::UIManager::instance->OpenPanel(UI::EUIPanel::UICommentSubmit);
+    CtrlCommentSubmit::OpenWith(std::make_shared<Submitter>(GameLogic::currentBookId));
 }
 
 void CtrlBookCompleted::OnCreated(core::Object* view) {

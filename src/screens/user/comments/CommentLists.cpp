@@ -1,0 +1,125 @@
+#include "screens/user/comments/CommentLists.h"
+
+#include "services/books/BookLogic.h"
+#include "services/comments/BookComment.h"
+
+void UICommentContent::OnCreate() {
+    scroll->onChange.Add(this, [this](engine::Vec2 place) {
+        if (IsAtEnd(place)) OnScrollEnd();
+    });
+}
+
+// A list that lies behind another tab is filled before it was ever shown.
+void UICommentContent::ShowRecords(std::vector<CommentRef> all, bool isComplete) {
+    complete = isComplete;
+    request = false;
+    std::erase(all, nullptr);
+    // What the reader has just written stands first, and is to be seen.
+    const bool newFirst = all.size() > records.size() && !records.empty() && all.front()->ID != records.front()->ID;
+    records = std::move(all);
+    empty->SetActive(records.empty());
+
+    scroll->make = [this](int) { return &items.emplace_back(prefab.Create<ItemCommentBase>())->Owner(); };
+    scroll->fill = [this](engine::SceneObject& row, int index) {
+        Fill(row, records.at(static_cast<std::size_t>(index)));
+        return row.Transform().Height();
+    };
+    const int count = static_cast<int>(records.size());
+    newFirst ? scroll->Reload(count) : scroll->Update(count);
+}
+
+void UICommentContent::Clear() {
+    DestroyRows(*scroll, items);
+    records.clear();
+    request = false;
+}
+
+void UICommentContent::DestroyRows(VirtualRows& scroll, std::vector<engine::Ref<ItemCommentBase>>& rows) {
+    scroll.Reload(0);
+    for (; !rows.empty(); rows.pop_back())
+        if (rows.back()) rows.back()->Owner().Destroy();
+}
+
+void UICommentContent::OnScrollEnd() {
+    if (request || complete) return;
+    request = true;
+    onRequest(column);
+}
+
+void UICommentContent::OnClickEditor(const CommentRef& comment) {
+    if (comment) onEditor(comment);
+}
+
+void UICommentContent::RefreshAll(const Lists& lists) {
+    for (const auto& list : lists)
+        if (list) list->Refresh();
+}
+
+void UICommentContent::ClearAll(const Lists& lists) {
+    for (const auto& list : lists)
+        if (list) list->Clear();
+}
+
+void UICommentContent::ShowOnly(const Lists& lists, int index) {
+    for (int place = 0; const auto& list : lists) {
+        if (list) list->SetActive(place == index);
+        ++place;
+    }
+}
+
+// --- The kinds
+
+void UICommentNormalList::Refresh() {
+    const BookComment& store = *BookLogic::Instance->bookComment;
+    Refresh(store.Comments(column), store.Complete(column));
+}
+
+void UICommentNormalList::Fill(engine::SceneObject& object, const CommentRef& record) {
+    ItemComment& row = *object.Get<ItemComment>();
+    row.callback = [this](const CommentRef& comment) { OnClickEditor(comment); };
+    row.callbackAdditional = [this](const CommentRef& comment) { OnClickAdditional(comment); };
+    row.Refresh(std::static_pointer_cast<CommentInformation>(record));
+}
+
+void UICommentDynamicList::Fill(engine::SceneObject& row, const CommentRef& record) {
+    row.Get<ItemCommentBook>()->Refresh(std::static_pointer_cast<CommentInformation>(record));
+}
+
+void UICommentDynamicLikeList::Refresh() {
+    const BookComment& store = *BookLogic::Instance->bookComment;
+    Refresh(store.Like(), store.Complete(CommentColumn::Like));
+}
+
+void UICommentDynamicLikeList::Refresh(const std::vector<ThreadRef>& all, bool isComplete) {
+    std::vector<CommentRef> liked;
+    for (const ThreadRef& each : all)
+        if (each && each->attitude == CommentAttitude::Laud) liked.push_back(each);
+    ShowRecords(std::move(liked), isComplete);
+}
+
+void UICommentDynamicLikeList::Fill(engine::SceneObject& row, const CommentRef& record) {
+    row.Get<ItemCommentLike>()->Refresh(record);
+}
+
+void UICommentInteractList::Refresh() {
+    const BookComment& store = *BookLogic::Instance->bookComment;
+    Refresh(store.Interactions(), store.Complete(CommentColumn::Interaction));
+}
+
+void UICommentInteractList::Fill(engine::SceneObject& object, const CommentRef& record) {
+    ItemCommentInteraction& row = *object.Get<ItemCommentInteraction>();
+    row.onEditor = [this](const CommentRef& comment) { OnClickEditor(comment); };
+    row.onAdditional = [this](const CommentRef& comment) { OnClickAdditional(comment); };
+    row.btn_editor->Owner().SetActive(static_cast<bool>(onEditor));
+    row.Refresh(std::static_pointer_cast<CommentInformationInteraction>(record));
+}
+
+CLASS_MEMBERS(UICommentContent, UI::UISubView, onRequest, onEditor, onAdditional, column, request, complete, items,
+              Clear, OnScrollEnd, OnClickEditor, OnClickAdditional)
+CLASS_MEMBERS(UICommentNormalList, UICommentContent, OVERLOAD(Refresh, void()),
+              OVERLOAD(Refresh, void(const std::vector<ThreadRef>&, bool)))
+CLASS_MEMBERS(UICommentDynamicList, UICommentNormalList)
+CLASS_MEMBERS(UICommentDynamicLikeList, UICommentContent, OVERLOAD(Refresh, void()),
+              OVERLOAD(Refresh, void(const std::vector<ThreadRef>&, bool)))
+CLASS_MEMBERS(UICommentInteractList, UICommentContent, OVERLOAD(Refresh, void()),
+              OVERLOAD(Refresh, void(const std::vector<InteractionRef>&, bool)))

@@ -1,0 +1,91 @@
+#pragma once
+
+// A column of the comment store as a list that asks for the next page at its end. Only the rows in view exist.
+
+#include "screens/user/comments/CommentRows.h"
+#include "ui/UISubView.h"
+#include "ui/lists/VirtualRows.h"
+
+class UICommentContent : public UI::UISubView {
+    CLASS_TYPE(UICommentContent)
+    CLASS_FIELDS((UI::PrefabAndParent, prefab), (engine::Ref<VirtualRows>, scroll),
+                 (engine::Ref<engine::SceneObject>, empty))
+
+public:
+    // --- Set by its screen
+    core::Delegate<void(CommentColumn column)> onRequest;
+    CommentAction onEditor, onAdditional;  // open a row's menu, and its replies
+
+    CommentColumn column = CommentColumn::Hot;
+    bool request = false;   // a page is asked for
+    bool complete = false;  // there are no more
+    std::vector<engine::Ref<ItemCommentBase>> items;
+
+    void Init() override {}
+    void Refresh() override {}
+    virtual void Clear();
+    void OnScrollEnd();
+    void OnClickEditor(const CommentRef& comment);
+    void OnClickAdditional(const CommentRef& comment) { onAdditional(comment); }
+
+    // For the screens that hold several.
+    using Lists = std::vector<engine::Ref<UICommentContent>>;
+    static void RefreshAll(const Lists& lists);
+    static void ClearAll(const Lists& lists);
+    static void ShowOnly(const Lists& lists, int index);
+    static void DestroyRows(VirtualRows& scroll, std::vector<engine::Ref<ItemCommentBase>>& rows);
+    static bool IsAtEnd(engine::Vec2 normalized) { return normalized.y <= 1e-4f; }
+
+protected:
+    void OnCreate() override;
+    void ShowRecords(std::vector<CommentRef> all, bool complete);
+    virtual void Fill(engine::SceneObject& row, const CommentRef& record) {}
+
+private:
+    std::vector<CommentRef> records;
+};
+
+// The comments of a book.
+class UICommentNormalList : public UICommentContent {
+    CLASS_TYPE(UICommentNormalList)
+
+public:
+    void Refresh() override;
+    void Refresh(const std::vector<ThreadRef>& all, bool complete) { ShowRecords({all.begin(), all.end()}, complete); }
+
+protected:
+    void Fill(engine::SceneObject& row, const CommentRef& record) override;
+};
+
+// The reader's own.
+class UICommentDynamicList : public UICommentNormalList {
+    CLASS_TYPE(UICommentDynamicList)
+
+protected:
+    void Fill(engine::SceneObject& row, const CommentRef& record) override;
+};
+
+// Those that the reader likes, and has not changed their mind about.
+class UICommentDynamicLikeList : public UICommentContent {
+    CLASS_TYPE(UICommentDynamicLikeList)
+
+public:
+    void Refresh() override;
+    void Refresh(const std::vector<ThreadRef>& all, bool complete);
+
+protected:
+    void Fill(engine::SceneObject& row, const CommentRef& record) override;
+};
+
+class UICommentInteractList : public UICommentContent {
+    CLASS_TYPE(UICommentInteractList)
+
+public:
+    void Refresh() override;
+    void Refresh(const std::vector<InteractionRef>& all, bool complete) {
+        ShowRecords({all.begin(), all.end()}, complete);
+    }
+
+protected:
+    void Fill(engine::SceneObject& row, const CommentRef& record) override;
+};

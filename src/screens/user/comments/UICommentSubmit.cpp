@@ -1,0 +1,104 @@
+#include "screens/user/comments/UICommentSubmit.h"
+
+#include "app/helpers/Extensions.h"
+#include "app/texts/BlockedTextLogic.h"
+#include "core/Utf.h"
+#include "net/account/UserLogic.h"
+#include "services/books/BookLogic.h"
+#include "services/comments/BookComment.h"
+#include "ui/UIManager.h"
+#include "ui/touch/ButtonAnim.h"
+
+void UICommentSubmit::OnCreate() {
+    UIBase::OnCreate();
+    input_comment->onChange.Add(this, &UICommentSubmit::OnEdit);
+    input_comment->onEndEdit.Add(this, &UICommentSubmit::OnSubmit);
+    btn_submit->onClick.Add({this, &UICommentSubmit::OnClickSubmit});
+    Extensions::AddButtonAnim(*btn_submit, ButtonAnimType::Scale);
+    btn_close->onClick.Add({this, &UICommentSubmit::OnClickClose});
+    BookLogic::Instance->bookComment->onSubmitted.Add(this, &UICommentSubmit::OnSubmitted);
+}
+
+void UICommentSubmit::Refresh() {
+    const bool answers = submitter && !submitter->reply.empty();
+    input_comment->hint->SetText(answers ? BookComment::FormatReply(engine::AsLiteral(submitter->reply), "")
+                                         : "Enter your comment");
+    SetSending(false);
+    input_comment->SetValue("");
+    content.clear();
+}
+
+void UICommentSubmit::OnEdit(const std::string& value) {
+    const std::string filtered = BlockedTextLogic::Instance->DetectionOfInput(value);
+    if (input_comment->Value() != filtered) input_comment->SetValue(filtered);
+    txt_count->SetText(std::to_string(filtered.size()));
+}
+
+void UICommentSubmit::OnClickSubmit() {
+    if (patience || !submitter) return;
+    input_comment->StopEditing();
+    const bool blank = core::Trim(content).empty();
+    if (blank || BlockedTextLogic::Instance->DetectionOfKeyWords(content)) {
+        UI::UIManager::instance->OpenPanel_Notice("Notice_SendFail", UI::NoticeType::Stay, 1.2f);
+        if (blank) Finish();
+        return;
+    }
+    SetSending(true);
+    if (submitter->commentID == Submitter::kNone)
+        BookLogic::Instance->RequestCommentSubmit(submitter->bookID, content);
+    else
+        BookLogic::Instance->RequestCommentAdditionalSubmit(*submitter, content);
+}
+
+void UICommentSubmit::SetSending(bool sending) {
+    if (patience) Stop(*std::exchange(patience, std::nullopt));
+    btn_submit->SetInteractable(!sending);
+    input_comment->SetInteractable(!sending);
+    if (!sending) return;
+    patience = After(CommentDrafts::kPatience, [this] {
+        SetSending(false);
+        BookLogic::DisplayNotice("Notice_CommentNotSent");
+    });
+}
+
+void UICommentSubmit::OnSubmitted(bool online) {
+    if (!patience) return;
+    SetSending(false);
+    if (online) Finish();
+}
+
+void UICommentSubmit::Finish() {
+    input_comment->SetValue("");
+    content.clear();
+    OnClickClose();
+}
+
+void UICommentSubmit::OnClickClose() {
+    SetSending(false);
+    UI::UIManager::instance->ClosePanel(UI::EUIPanel::UICommentSubmit);
+}
+
+void CtrlCommentSubmit::OpenWith(const SubmitterRef& submitter) {
+    UI::UIManager& ui = *UI::UIManager::instance;
+    if (auto* const editor = ui.GetController<CtrlCommentSubmit>(UI::EUIPanel::UICommentSubmit))
+        editor->submitter = submitter;
+    ui.OpenPanel(UI::EUIPanel::UICommentSubmit);
+}
+
+bool CtrlCommentSubmit::CheckLevel() {
+    const CommentLevel level = BookLogic::Instance->bookComment->level;
+    if (level == CommentLevel::EveryOne) return true;
+    if (level == CommentLevel::OnlyLogin && UserLogic::instance->isLoginByThird()) return true;
+    if (level == CommentLevel::OnlyLogin || level == CommentLevel::Nobody)
+        BookLogic::DisplayNotice("Notice_ProhibitionOfComments");
+    return false;
+}
+
+void CtrlCommentSubmit::ShowAfterUpdate() {
+    if (!view) return;
+    view->submitter = submitter;
+    view->Refresh();
+}
+
+CLASS_MEMBERS(UICommentSubmit, UIBase, content, submitter, Refresh, OnEdit, OnSubmit, OnClickSubmit)
+CLASS_MEMBERS(CtrlCommentSubmit, UI::UICtrlBase, view, submitter)

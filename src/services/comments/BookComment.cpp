@@ -1,0 +1,179 @@
+#include "services/comments/BookComment.h"
+
+#include <algorithm>
+
+#include "app/EventManager.h"
+#include "app/helpers/Extensions.h"
+#include "engine/Engine.h"
+
+namespace {
+
+template <class Items>
+bool HasPlace(const Items& items, int index) {
+    return index >= 0 && index < std::ssize(items);
+}
+
+template <class Items, class Item>
+void InsertOrAppend(Items& items, const Item& item, int place) {
+    items.insert(HasPlace(items, place) ? items.begin() + place : items.end(), item);
+}
+
+auto ReplyOf(CommentInformation& thread, int ID) {
+    return std::ranges::find_if(thread.additionals, [ID](const ReplyRef& each) { return each && each->ID == ID; });
+}
+
+Comment* LikedOf(const std::vector<ThreadRef>& like, int ID, int deputyID) {
+    const auto found =
+        std::ranges::find_if(like, [=](const ThreadRef& each) { return each && each->Is(ID, deputyID); });
+    return found == like.end() ? nullptr : found->get();
+}
+
+void SetVotes(Comment* comment, CommentAttitude attitude, int laud, int trample) {
+    if (!comment) return;
+    comment->attitude = attitude;
+    comment->laud = laud;
+    comment->trample = trample;
+}
+
+}  // namespace
+
+void CommentDrafts::Add(CommentRef draft) {
+    const double now = engine::Engine::Get().time.app;
+    std::erase_if(waiting, [now](const Draft& each) { return now - each.since >= kPatience; });
+    waiting.push_back({std::move(draft), now});
+}
+
+CommentRef CommentDrafts::Take() {
+    if (waiting.empty()) return nullptr;
+    CommentRef oldest = std::move(waiting.front().comment);
+    waiting.pop_front();
+    return oldest;
+}
+
+// --- Columns
+
+std::vector<ThreadRef> BookComment::Comments(CommentColumn which) const {
+    std::vector<ThreadRef> records;
+    if (const int index = static_cast<int>(which); HasPlace(column, index))
+        for (const int id : column[index]) records.push_back(Find(id));
+    return records;
+}
+
+ThreadRef BookComment::Find(int key) const { return Extensions::GetValue(comment, key); }
+
+void BookComment::AddOrReplace(int index, const ThreadRef& information, int insert) {
+    if (!information) return;
+    comment[information->ID] = information;
+    if (HasPlace(column, index) && std::ranges::count(column[index], information->ID) == 0)
+        InsertOrAppend(column[index], information->ID, insert);
+}
+
+void BookComment::AddOrReplaceLike(const ThreadRef& information) {
+    if (information && !LikedOf(like, information->ID, information->deputyID)) like.push_back(information);
+}
+
+void BookComment::AddOrReplaceInteraction(const InteractionRef& information) {
+    const auto same = [&](const InteractionRef& each) {
+        return each && each->ID == information->ID && each->userID == information->userID;
+    };
+    if (information && std::ranges::none_of(interactions, same)) interactions.push_back(information);
+}
+
+void BookComment::AttitudeChange(int key, CommentAttitude attitude, int laud, int trample) {
+    SetVotes(Find(key).get(), attitude, laud, trample);
+    SetVotes(LikedOf(like, key, 0), attitude, laud, trample);
+}
+
+void BookComment::Remove(int key) {
+    comment.erase(key);
+    for (std::vector<int>& ids : column) std::erase(ids, key);
+}
+
+void BookComment::Reset(const std::vector<CommentColumn>& columns) {
+    type = CommentType::Normal;
+    for (const CommentColumn which : columns) {
+        const int index = static_cast<int>(which);
+        if (which == CommentColumn::Like) like.clear();
+        if (which == CommentColumn::Interaction) interactions.clear();
+        if (HasPlace(step, index)) step[index] = 1;
+        if (!HasPlace(column, index)) continue;
+        column[index].clear();
+        // The reader's own list may still be showing records.
+        if (column.at(static_cast<std::size_t>(CommentColumn::Dynamic)).empty()) comment.clear();
+    }
+}
+
+void BookComment::ForgetUnlisted() {
+    std::erase_if(comment, [this](const auto& record) {
+        return std::ranges::none_of(column, [&](const auto& ids) { return std::ranges::count(ids, record.first) > 0; });
+    });
+}
+
+// --- Pages
+
+int BookComment::Step(int index) const { return HasPlace(step, index) ? step[index] : 1; }
+
+bool BookComment::Complete(CommentColumn which) const {
+    const int index = static_cast<int>(which);
+    return !HasPlace(count, index) || Step(index) > count[index];
+}
+
+void BookComment::StepUpdate(int index, int next, int pages) {
+    if (!HasPlace(step, index) || !HasPlace(count, index)) return;
+    step[index] = next;
+    count[index] = pages;
+}
+
+// --- Replies
+
+void BookComment::AddOrReplaceAdditional(int key, const ReplyRef& information, int insert) {
+    const ThreadRef thread = Find(key);
+    if (!thread || !information) return;
+    if (const auto known = ReplyOf(*thread, information->ID); known != thread->additionals.end())
+        *known = information;
+    else
+        InsertOrAppend(thread->additionals, information, insert);
+}
+
+void BookComment::AttitudeChangeAdditional(int key, int additionalID, CommentAttitude attitude, int laud, int trample) {
+    if (const ThreadRef thread = Find(key))
+        if (const auto known = ReplyOf(*thread, additionalID); known != thread->additionals.end())
+            SetVotes(known->get(), attitude, laud, trample);
+    SetVotes(LikedOf(like, additionalID, key), attitude, laud, trample);
+}
+
+void BookComment::RemoveAdditional(int key, int additionalID) {
+    if (const ThreadRef thread = Find(key))
+        if (const auto known = ReplyOf(*thread, additionalID); known != thread->additionals.end())
+            thread->additionals.erase(known);
+}
+
+void BookComment::StepUpdateAdditional(int key, int last, int pages) {
+    const ThreadRef thread = Find(key);
+    if (!thread) return;
+    thread->step = last;
+    thread->count = pages;
+}
+
+void BookComment::UpdateCommentAdditionalNumber(int key, int variable) {
+    if (const ThreadRef thread = Find(key))
+        thread->number =
+            static_cast<int>(std::clamp<std::int64_t>(std::int64_t{thread->number} + variable, 0, INT32_MAX));
+    EventManager::SendEvent(EEvent::Book_Refresh_Comment);
+}
+
+// --- For the screens
+
+std::string BookComment::FormatUserName(const Comment& comment) {
+    return comment.name.empty() ? comment.userID : comment.name;
+}
+
+std::string BookComment::FormatReply(const std::string& reply, const std::string& content) {
+    return reply.empty() ? content : "Reply<color=#7F5CF4>@" + reply + "</color>:" + content;
+}
+
+CLASS_MEMBERS(BookComment, core::Object, CONSTRUCTOR(), Capacity, comment, like, interactions, column, current,
+              additional, book, type, level, step, count, Comments, PROPERTY(Like), PROPERTY(Interactions), Find,
+              AddOrReplace, AddOrReplaceLike, AddOrReplaceInteraction, AttitudeChange, Remove, Reset, Step, Complete,
+              StepUpdate, AddOrReplaceAdditional, AttitudeChangeAdditional, RemoveAdditional, StepUpdateAdditional,
+              UpdateCommentAdditionalNumber, FormatCommentID, FormatUserName, FormatReply)

@@ -1,0 +1,86 @@
+#pragma once
+
+// The comments that the screens are showing. BookLogic's requests fill it (CommentRequests.cpp), and a screen that
+// closes resets its columns. Hot, New and Dynamic are lists of ids into one table, so a comment that stands in two of
+// them is one record.
+
+#include <deque>
+#include <map>
+
+#include "core/Delegate.h"
+#include "services/comments/Comment.h"
+
+// What the reader has sent and the server has not answered yet. It answers in order, with nothing but the new id.
+class CommentDrafts {
+public:
+    static constexpr double kPatience = 10;  // seconds; an older draft gives way to a new one
+
+    void Add(CommentRef draft);
+    CommentRef Take();  // the oldest; null when there is none
+    bool Empty() const { return waiting.empty(); }
+    void Clear() { waiting.clear(); }
+
+private:
+    struct Draft {
+        CommentRef comment;
+        double since;
+    };
+    std::deque<Draft> waiting;
+};
+
+class BookComment : public core::Object {
+    CLASS_TYPE(BookComment)
+
+public:
+    static constexpr int Capacity = 5;  // columns
+
+    std::string book;  // empty for the reader's own lists
+    CommentType type = CommentType::Normal;
+    CommentLevel level = CommentLevel::EveryOne;
+
+    // --- Columns
+    std::vector<ThreadRef> Comments(CommentColumn column) const;  // null for an id that has no record
+    const std::vector<ThreadRef>& Like() const { return like; }
+    const std::vector<InteractionRef>& Interactions() const { return interactions; }
+    ThreadRef Find(int key) const;
+
+    // `index`: a column, or -1 for none. `insert`: a place in it, or -1 for its end. What is there keeps its place.
+    void AddOrReplace(int index, const ThreadRef& information, int insert);
+    void AddOrReplaceLike(const ThreadRef& information);
+    void AddOrReplaceInteraction(const InteractionRef& information);
+    void AttitudeChange(int key, CommentAttitude attitude, int laud, int trample);
+    void Remove(int key);  // it stays among the liked ones
+    void Reset(const std::vector<CommentColumn>& columns);
+    void ForgetUnlisted();  // records that no column has
+
+    // --- Their pages
+    int Step(int index) const;  // the one to ask for next
+    bool Complete(CommentColumn column) const;
+    void StepUpdate(int index, int step, int count);
+
+    // --- The replies of the comment `key`
+    void AddOrReplaceAdditional(int key, const ReplyRef& information, int insert);
+    void AttitudeChangeAdditional(int key, int additionalID, CommentAttitude attitude, int laud, int trample);
+    void RemoveAdditional(int key, int additionalID);
+    void StepUpdateAdditional(int key, int step, int count);
+    void UpdateCommentAdditionalNumber(int key, int variable);  // tells the screens
+
+    // --- What the reader writes
+    ThreadRef current = std::make_shared<CommentInformation>();              // the comment that was sent last
+    ReplyRef additional = std::make_shared<CommentInformationAdditional>();  // and the reply
+    CommentDrafts drafts, additionalDrafts;
+    core::Signal<bool> onSubmitted{"BookComment.onSubmitted"};  // whether the last text is online now
+
+    // --- For the screens
+    static int FormatCommentID(const Comment& comment) { return comment.deputyID != 0 ? comment.deputyID : comment.ID; }
+    static std::string FormatUserName(const Comment& comment);
+    // With tags. Both parts go in as they are: see engine::AsLiteral.
+    static std::string FormatReply(const std::string& reply, const std::string& content);
+
+private:
+    std::map<int, ThreadRef> comment;
+    std::vector<ThreadRef> like;
+    std::vector<InteractionRef> interactions;
+    std::vector<std::vector<int>> column = std::vector<std::vector<int>>(3);
+    std::vector<int> step = std::vector<int>(Capacity, 1), count = std::vector<int>(Capacity, 0);
+};

@@ -1,0 +1,134 @@
+#include "services/comments/BookCommentCache.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "core/Files.h"
+#include "core/Log.h"
+#include "engine/Engine.h"
+#include "net/account/UserLogic.h"
+#include "resource/ResourceManager.h"
+
+namespace {
+
+using core::Json;
+
+Json StoredComment(const Comment& comment) {
+    return Json::Object({{"name", comment.name},
+                         {"ID", comment.ID},
+                         {"deputyID", comment.deputyID},
+                         {"userID", comment.userID},
+                         {"bookID", comment.bookID},
+                         {"index", comment.index},
+                         {"head", comment.head},
+                         {"reply", comment.reply},
+                         {"attitude", static_cast<int>(comment.attitude)},
+                         {"laud", comment.laud},
+                         {"trample", comment.trample},
+                         {"content", comment.content},
+                         {"time", comment.time}});
+}
+
+CommentRef RestoredComment(const Json& json) {
+    auto comment = std::make_shared<Comment>();
+    comment->name = json.GetText("name");
+    comment->ID = json.GetInt("ID");
+    comment->deputyID = json.GetInt("deputyID");
+    comment->userID = json.GetText("userID");
+    comment->bookID = json.GetText("bookID");
+    comment->index = json.GetInt("index");
+    comment->head = json.GetText("head");
+    comment->reply = json.GetText("reply");
+    comment->attitude = static_cast<CommentAttitude>(json.GetInt("attitude"));
+    comment->laud = json.GetInt("laud");
+    comment->trample = json.GetInt("trample");
+    comment->content = json.GetText("content");
+    comment->time = json.GetLong("time");
+    return comment;
+}
+
+int LocalDayOfYear() {
+    using namespace std::chrono;
+    const core::Clock& clock = engine::Engine::Get().clock;
+    const sys_days today = floor<days>(clock.Now() + clock.LocalOffset());
+    return static_cast<int>((today - sys_days(year_month_day(today).year() / January / 1)).count()) + 1;
+}
+
+// The server knows the likes too, so neither is worth waiting for the disk nor more than a line in the log.
+void WriteLikes(const std::string& text) {
+    const std::string file = BookCommentCache::UserCommentCache();
+    try {
+        if (!file.empty()) core::Files::Write(file, text, core::Files::Access::Normal, core::Files::Flush::Later);
+    } catch (const std::exception& error) {
+        core::Log::Warning("The liked comments could not be kept: {}", error.what());
+    }
+}
+
+auto PlaceOfLiked(std::vector<CommentRef>& list, const Comment& comment) {
+    return std::ranges::find_if(list,
+                                [&](const CommentRef& each) { return each && each->Is(comment.ID, comment.deputyID); });
+}
+
+}  // namespace
+
+void CommentCache::AddOrReplace(const CommentRef& comment) {
+    if (comment && PlaceOfLiked(list, *comment) == list.end()) list.insert(list.begin(), comment);
+}
+
+bool CommentCache::Remove(const CommentRef& comment) {
+    const auto place = comment ? PlaceOfLiked(list, *comment) : list.end();
+    if (place == list.end()) return false;
+    list.erase(place);
+    return true;
+}
+
+std::string BookCommentCache::UserCommentCache() {
+    const std::string data = Resource::ResourceManager::PersistentPath();
+    const std::string& id = UserLogic::instance->userData->userId();
+    const auto plain = [](unsigned char c) { return c < 128 && (std::isalnum(c) || c == '-' || c == '_'); };
+    return data.empty() || !std::ranges::all_of(id, plain) ? "" : data + "/comment/user_" + id + ".txt";
+}
+
+void BookCommentCache::Reload() {
+    const std::string& id = UserLogic::instance->userData->userId();
+    if (std::exchange(reader, id) != id) cache->Clear();
+
+    core::Settings& settings = engine::Engine::Get().settings;
+    if (const int today = LocalDayOfYear(); settings.GetInt(KEY) != today) {
+        cache->Clear();
+        WriteLikes("");
+        return settings.SetInt(KEY, today);
+    }
+
+    const std::string file = UserCommentCache();
+    try {
+        const std::string text = file.empty() ? "" : core::Files::Read(file).value_or("");
+        if (text.empty()) return;
+        const Json stored = Json::Parse(text);
+        cache->Clear();
+        for (const Json& each : stored["list"].Items())
+            if (each.IsObject()) cache->list.push_back(RestoredComment(each));
+    } catch (const std::exception& error) {
+        core::Log::Warning("The liked comments in {} are damaged, and are left out: {}", file, error.what());
+    }
+}
+
+void BookCommentCache::AddOrReplace(const CommentRef& comment) {
+    cache->AddOrReplace(comment);
+    Save();
+}
+
+void BookCommentCache::Remove(const CommentRef& comment) {
+    if (cache->Remove(comment)) Save();
+}
+
+void BookCommentCache::Save() const {
+    Json list = Json::Array();
+    for (const CommentRef& each : cache->list)
+        if (each) list.Add(StoredComment(*each));
+    WriteLikes(Json::Object({{"list", list}}).ToJson());
+}
+
+CLASS_MEMBERS(CommentCache, core::Object, CONSTRUCTOR(), list, AddOrReplace, Remove, Clear)
+CLASS_MEMBERS(BookCommentCache, core::Object, CONSTRUCTOR(), KEY, cache, Reload, PROPERTY(List), AddOrReplace, Remove,
+              PROPERTY(UserCommentCache), Save)
