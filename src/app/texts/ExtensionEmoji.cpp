@@ -49,9 +49,9 @@ void ExtensionEmoji::SetTextWithEmoji(engine::Label& label, const std::string& c
 
 void ExtensionEmoji::ClearEmoji(engine::RectTransform* parent) {
     if (!parent) return;
-    const auto& now = parent->Owner().Children();
-    for (std::vector<engine::Ref<engine::SceneObject>> children(now.begin(), now.end()); !children.empty();
-         children.pop_back())
+    std::vector<engine::Ref<engine::SceneObject>> children;
+    for (const auto& child : parent->Owner().Children()) children.push_back(child.get());
+    for (; !children.empty(); children.pop_back())
         if (children.back()) children.back()->Destroy();
 }
 

@@ -131,7 +131,7 @@ void ItemComment::RefreshAdditional(int number) {
     txt_replyNumber->SetText(Number(number));
     txt_number->SetText(Number(number) + " Replies");
     obj_additional->SetActive(number > 0);
-    btn_laud->Owner().Parent()->Transform().SetAnchoredPosition({0, number > 0 ? kRepliesPlate : 0});
+    foot->Transform().SetAnchoredPosition({0, number > 0 ? kRepliesPlate : 0});
 }
 
 void ItemComment::Adapt(float height) {

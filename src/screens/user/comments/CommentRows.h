@@ -63,7 +63,7 @@ protected:
 class ItemComment : public ItemCommentVoted {
     CLASS_TYPE(ItemComment)
     CLASS_FIELDS((engine::Ref<engine::Label>, txt_number, txt_replyNumber),
-                 (engine::Ref<engine::SceneObject>, obj_additional),
+                 (engine::Ref<engine::SceneObject>, obj_additional, foot),
                  (engine::Ref<engine::Button>, btn_widget, btn_reply, btn_comment, btn_additional))
 
 public:
