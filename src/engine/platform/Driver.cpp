@@ -359,7 +359,7 @@ void Driver::Received(StepWords& words) {
     core::Files::Write(std::filesystem::path(file).replace_extension("files.json"), server("fetched"));
 }
 
-void Driver::Stay(StepWords&) { window.Loop(); }
+void Driver::Stay(StepWords& words) { window.Loop(words.AtEnd() ? std::nullopt : std::optional<double>(words.Seconds())); }
 
 std::string Driver::Output(const std::string& name) const {
     if (shotFolder.empty()) Fail("pictures and recordings need a folder: start with --shots DIR");

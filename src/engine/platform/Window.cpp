@@ -247,11 +247,12 @@ void Window::TakeEvents() {
     while (state->window && SDL_PollEvent(&event)) state->Take(event);
 }
 
-void Window::Loop() {
+void Window::Loop(std::optional<double> seconds) {
     if (state->window) state->FitOnDisplay();
     using Clock = std::chrono::steady_clock;
-    Clock::time_point last = Clock::now();
-    while (!state->engine.QuitAsked()) {
+    const Clock::time_point begun = Clock::now();
+    Clock::time_point last = begun;
+    while (!state->engine.QuitAsked() && !(seconds && last - begun > std::chrono::duration<double>(*seconds))) {
         TakeEvents();
         const Clock::time_point now = Clock::now();
         const float passed = std::chrono::duration<float>(now - last).count();

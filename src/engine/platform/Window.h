@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "engine/Engine.h"
@@ -21,8 +22,8 @@ public:
     // Gives the engine a renderer and its input. Throws with what to do when no window can be opened.
     Window(Engine& engine, WindowSetup setup);
     ~Window();
-    // Until the app quits; waits without using the processor while nothing moves.
-    void Loop();
+    // Until the app quits, or for so many seconds; waits without using the processor while nothing moves.
+    void Loop(std::optional<double> seconds = {});
     // What the window system has to tell; whoever runs the frames in place of Loop calls it before each.
     void TakeEvents();
     void Resize(int width, int height);

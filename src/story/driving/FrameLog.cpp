@@ -14,9 +14,9 @@ namespace {
 
 constexpr double kMegabyte = 1 << 20;
 
-double ThreadMilliseconds() {
+double Milliseconds(clockid_t clock) {
     timespec spent{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &spent);
+    clock_gettime(clock, &spent);
     return 1e3 * static_cast<double>(spent.tv_sec) + 1e-6 * static_cast<double>(spent.tv_nsec);
 }
 
@@ -40,18 +40,26 @@ double HeapMegabytes() {
 void FrameLog::WriteTo(const std::string& path) {
     file = std::ofstream(path);
     engine::Engine::Get().drawing = true;
-    spentBefore = ThreadMilliseconds();
+    CountFromNow();
+}
+
+// What the log itself takes is left out.
+void FrameLog::CountFromNow() {
+    spentBefore = Milliseconds(CLOCK_THREAD_CPUTIME_ID);
+    allSpentBefore = Milliseconds(CLOCK_PROCESS_CPUTIME_ID);
+    drawnBefore = engine::Engine::Get().FramesDrawn();
 }
 
 void FrameLog::OnFrame(float) {
     if (!file.is_open()) return;
-    const double spent = ThreadMilliseconds() - spentBefore;
+    const double spent = Milliseconds(CLOCK_THREAD_CPUTIME_ID) - spentBefore;
+    const double allSpent = Milliseconds(CLOCK_PROCESS_CPUTIME_ID) - allSpentBefore;
     const engine::Time& time = engine::Engine::Get().time;
     const ZelGameJLogic::Node& node = ZelGameJLogic::currentNode;
-    file << fmt::format("{:.3f}\t{:.3f}\t{:.2f}\t{:.1f}\t{:.2f}\t{}\t{}\n", time.app, time.real, spent,
-                        ResidentMegabytes(), HeapMegabytes(), core::EnumName(GameLogic::state), node ? node->key : "")
+    file << fmt::format("{:.3f}\t{:.3f}\t{:.2f}\t{:.1f}\t{:.2f}\t{}\t{}\t{:.2f}\t{}\n", time.app, time.real, spent,
+                        ResidentMegabytes(), HeapMegabytes(), core::EnumName(GameLogic::state), node ? node->key : "", allSpent, engine::Engine::Get().FramesDrawn() - drawnBefore)
          << std::flush;
-    spentBefore = ThreadMilliseconds();
+    CountFromNow();
 }
 
 CLASS_MEMBERS(FrameLog, engine::Component)

@@ -1,8 +1,8 @@
 #pragma once
 
 // While it exists, frames are drawn as they are for a reader, and each adds a line to a file: app seconds, real
-// seconds, milliseconds of the main thread, megabytes in memory and on the heap, the session's state, and the key
-// of the node that is shown.
+// seconds, milliseconds of the main thread, megabytes in memory and on the heap, the session's state, the key of
+// the node that is shown, milliseconds of all threads, and 1 when the picture has changed.
 
 #include <fstream>
 #include <string>
@@ -19,6 +19,9 @@ protected:
     void OnFrame(float dt) override;
 
 private:
+    void CountFromNow();
+
     std::ofstream file;
-    double spentBefore = 0;
+    double spentBefore = 0, allSpentBefore = 0;
+    std::uint64_t drawnBefore = 0;
 };
