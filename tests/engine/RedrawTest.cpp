@@ -1,6 +1,8 @@
 // The renderer draws only what has changed, keeps blurs and flattened figures, and none of it may be seen.
 
 #include "EngineFixture.h"
+#include "core/Files.h"
+#include "engine/render/SleepingPictures.h"
 #include "engine/render/View.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Flattened.h"
@@ -42,6 +44,22 @@ protected:
                        4];
     }
 };
+
+TEST_F(RedrawTest, APictureThatHasSleptLooksAsBefore) {
+    const auto bytes = core::Files::Read(BINARY_DIR "/assets/pictures/start.jpg");
+    const TextureRef texture = Texture::Decode(bytes.value(), "start");
+    Image& image = Picture(nullptr, {}, {996, 2160}, Sprite::Whole(texture));
+    const std::vector<std::uint8_t> before = Shown();
+    for (const bool ahead : {false, true}) {
+        image.Owner().SetActive(false);
+        SleepingPictures::PutToSleep();
+        EXPECT_NE(Shown(), before);
+        EXPECT_TRUE(texture->Pixels().empty() && !texture->card);
+        if (ahead) SleepingPictures::WakeSoon();
+        image.Owner().SetActive(true);
+        EXPECT_EQ(Shown(), before);
+    }
+}
 
 TEST_F(RedrawTest, ManySmallChangesGiveThePictureOfAWholeDrawing) {
     core::Random random(7);

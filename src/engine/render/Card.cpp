@@ -5,6 +5,7 @@
 
 #include "engine/render/CardGarbage.h"
 #include "engine/render/Shaders.h"
+#include "engine/render/SleepingPictures.h"
 
 namespace engine {
 
@@ -147,10 +148,12 @@ void Card::Fill(std::span<const Vertex> vertices, std::span<const std::uint32_t>
 void Card::Upload(Texture& texture) {
     const GLenum format = texture.use == Texture::Use::Glyphs ? GL_RED : GL_RGBA;
     if (texture.renderer != id) {
+        const TextureRef woken = SleepingPictures::Wake(texture);
+        const std::vector<std::uint8_t>& pixels = (woken ? *woken : texture).Pixels();
         // Another renderer had the pixels; only tests make a second one.
-        if (texture.Pixels().empty()) return glBindTexture(GL_TEXTURE_2D, clear);
+        if (pixels.empty()) return glBindTexture(GL_TEXTURE_2D, clear);
         texture.renderer = id;
-        texture.card = NewTexture(texture.width, texture.height, format, texture.Pixels().data());
+        texture.card = NewTexture(texture.width, texture.height, format, pixels.data());
         texture.mipmaps = false;
         if (!texture.ChangesOften()) texture.DropPixels();
     } else {

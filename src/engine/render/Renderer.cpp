@@ -62,6 +62,13 @@ bool IsSolid(const Batch& batch) {
     return batch.covers.width > 0 && (batch.target ? batch.target->opaque : !batch.texture || batch.texture->opaque);
 }
 
+// Software GL under X copies its one buffer to the window, so what is in it stays; and there every pixel counts.
+bool SwapIsACopy() {
+    const auto* const renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+    return renderer && std::string_view(renderer).starts_with("llvmpipe") &&
+           std::string_view(SDL_GetCurrentVideoDriver()) == "x11";
+}
+
 class GlRenderer final : public Renderer {
 public:
     GlRenderer(SDL_Window* window, int width, int height) : gl(window) { Resize(width, height); }
@@ -82,6 +89,9 @@ private:
     Softener softener{card};
     std::unique_ptr<RenderTarget> screen;
     PixelBox unseen;  // of `screen`, what the window does not have yet
+    const bool windowKeepsPixels = SwapIsACopy();
+    std::pair<int, int> windowSize;
+    int wholeFrames = 0;  // that the window still gets whole
     Texture white{1, 1, {255, 255, 255, 255}};
     Painter viewPainter;
 };
@@ -185,8 +195,16 @@ void GlRenderer::Show() {
     SDL_GL_GetDrawableSize(gl.window, &width, &height);
     glBindFramebuffer(GL_READ_FRAMEBUFFER, screen->framebuffer);
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
-    glBlitFramebuffer(0, 0, screen->width, screen->height, 0, height, width, 0, GL_COLOR_BUFFER_BIT,
-                      width == screen->width && height == screen->height ? GL_NEAREST : GL_LINEAR);
+    const bool fits = width == screen->width && height == screen->height;
+    if (fits && windowKeepsPixels && wholeFrames == 0 && windowSize == std::pair(width, height))
+        glBlitFramebuffer(unseen.left, unseen.top, unseen.right, unseen.bottom, unseen.left, height - unseen.top,
+                          unseen.right, height - unseen.bottom, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    else
+        glBlitFramebuffer(0, 0, screen->width, screen->height, 0, height, width, 0, GL_COLOR_BUFFER_BIT,
+                          fits ? GL_NEAREST : GL_LINEAR);
+    // A window that changes its size gets a new buffer, at a time of its own choice.
+    const bool resized = std::exchange(windowSize, {width, height}) != std::pair(width, height);
+    wholeFrames = resized ? 3 : std::max(0, wholeFrames - 1);
     SDL_GL_SwapWindow(gl.window);
 }
 

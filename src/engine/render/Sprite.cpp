@@ -9,6 +9,7 @@
 #include <stdexcept>
 
 #include "engine/render/CardGarbage.h"
+#include "engine/render/SleepingPictures.h"
 
 namespace engine {
 
@@ -121,6 +122,7 @@ std::shared_ptr<Texture> Texture::Decode(std::string_view bytes, std::string nam
     auto texture = std::make_shared<Texture>(read->w, read->h, std::move(pixels), std::move(name), use);
     texture->opaque = opaque;
     texture->trimmed = TrimmedMargins(bytes);
+    SleepingPictures::Remember(texture, bytes);
     return texture;
 }
 

@@ -6,6 +6,7 @@
 #include "app/time/CoroutineManager.h"
 #include "core/Files.h"
 #include "core/Utf.h"
+#include "engine/render/SleepingPictures.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/PlayerLogic.h"
@@ -167,6 +168,7 @@ void GameLogic::ExitGame(Action then) {
     ZelResourceManager::Exit();
     ZelGameUILogic::Exit();
     ZelGameScriptLogic::Exit();
+    engine::SleepingPictures::WakeSoon();
 
     eLoadGameFromWhere = ELoadGameFromWhere::Exit;
     RecommendBookLogic::instance->SendGetRecommendBookData();

@@ -2,6 +2,7 @@
 
 #include "app/DL.h"
 #include "app/helpers/Extensions.h"
+#include "core/Files.h"
 #include "story/data/ZelConfig.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/data/download/ZelGameDownLogic.h"
@@ -107,4 +108,20 @@ void ZelGameSceneLogic::ExecPreLoadNextScene() {
     if (name.empty()) return DL::Log("暂时没有需要加载的资源");
     if (!CheckAndCreateABExt(name)) return DL::Log("检测到没有背景资源，需要强制下载");
     ProLoadScene(name, {}, {});
+}
+
+void ZelGameSceneLogic::DecodePlaceAhead(ZelJDNode& line) {
+    constexpr int kNodesAhead = 12;
+    if (line.type() == ZelType::Command || line.type() == ZelType::Logic) return;
+    ZelJDNodeRef node = ZelDataManager::GetJNodeByKey(line.nextKey());
+    for (int i = 0; node && i < kNodesAhead; ++i, node = ZelDataManager::GetJNodeByKey(node->nextKey())) {
+        const core::Json command = node->GetJsonByKey("cmd");
+        if (command.GetText("m") != "background" || command.GetText("a") != "set") continue;
+        const std::string name = command["p"].GetText("n");
+        if (name.empty() || IsColorBG(name)) continue;
+        if (core::Files::Exists(ZelGameDownLogic::GetSavePath(DownLoadType::background, name)) &&
+            CheckAndCreateABExt(name))
+            ProLoadScene(name, {}, {});
+        return;
+    }
 }

@@ -91,6 +91,8 @@ public:
     static void LoadCurrentSceneRes(Action action);  // those of the stored states, else the chapter's next
     static void PreLoadSceneMemRes(const std::string& name, Action action);
     static void ExecPreLoadNextScene();
+    // While a line is read, workers decode a place that is set within the next few nodes.
+    static void DecodePlaceAhead(ZelJDNode& line);
     static void ProLoadScene(const std::string& curLoadName, Action action, Action failedAction);
 
 private:

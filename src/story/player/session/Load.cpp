@@ -8,6 +8,7 @@
 #include "core/Files.h"
 #include "engine/io/Assets.h"
 #include "engine/layout/Layout.h"
+#include "engine/render/SleepingPictures.h"
 #include "net/NetManager.h"
 #include "resource/renewable/RenewablePool.h"
 #include "screens/library/picks/UIRecommentContent.h"
@@ -292,6 +293,7 @@ void GameLogic::LoadGame(ELoadGameFromWhere from) {
         session::Ask(ENetProtocolId::ADVideoForOption, {});
     }
     session::ShowLoadingScreen();
+    if (!isNextChapter) engine::SleepingPictures::PutToSleep();  // those of the library
 }
 
 void GameLogic::LoadServerInfoCompleted() {

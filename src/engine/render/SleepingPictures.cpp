@@ -1,0 +1,98 @@
+#include "engine/render/SleepingPictures.h"
+
+#ifdef __GLIBC__
+#include <malloc.h>
+#endif
+
+#include <future>
+#include <map>
+#include <mutex>
+#include <utility>
+
+#include "engine/Engine.h"
+#include "engine/io/Workers.h"
+#include "engine/render/CardGarbage.h"
+
+namespace engine {
+
+namespace {
+
+constexpr int kFewestPixels = 500 * 500, kPixelsOfAScreen = 996 * 2160;
+
+struct Sleeper {
+    std::weak_ptr<Texture> picture;
+    std::shared_ptr<const std::string> file;
+    std::shared_future<TextureRef> awake{};  // while it sleeps; decoded by whoever asks first
+};
+
+struct Sleepers {
+    std::mutex mutex;
+    std::map<const Texture*, Sleeper> all;
+
+    static Sleepers& Get() {
+        static auto* const one = new Sleepers;  // workers may outlive statics
+        return *one;
+    }
+    void DropGone() {
+        std::erase_if(all, [](const auto& each) { return each.second.picture.expired(); });
+    }
+};
+
+void OnAWorker(std::function<void()> job) {
+    Engine& engine = Engine::Get();
+    engine.workers->Run<bool>(
+        &engine.scene.Root(), [job = std::move(job)] { return job(), true; }, [](bool) {});
+}
+
+}  // namespace
+
+void SleepingPictures::Remember(const TextureRef& picture, std::string_view file) {
+    if (picture->use != Texture::Use::Picture || picture->width * picture->height < kFewestPixels) return;
+    Sleeper sleeper{picture, std::make_shared<const std::string>(file)};
+    Sleepers& sleepers = Sleepers::Get();
+    const std::lock_guard lock(sleepers.mutex);
+    sleepers.DropGone();
+    sleepers.all[picture.get()] = std::move(sleeper);
+}
+
+void SleepingPictures::PutToSleep() {
+    Sleepers& sleepers = Sleepers::Get();
+    const std::lock_guard lock(sleepers.mutex);
+    for (auto& [address, each] : sleepers.all) {
+        const TextureRef picture = each.picture.lock();
+        if (!picture) continue;
+        each.awake = std::async(std::launch::deferred,
+                                [file = each.file, name = picture->name] { return Texture::Decode(*file, name); });
+        picture->DropPixels();
+        if (picture->card) CardGarbage::Add(picture->renderer, CardGarbage::Texture, picture->card);
+        picture->card = picture->renderer = 0;
+    }
+    sleepers.DropGone();
+#ifdef __GLIBC__
+    // The next drawing frees what is on the card, which with software GL lies on the heap too.
+    Engine::Get().AtFrameEnd([] { OnAWorker([] { malloc_trim(0); }); });
+#endif
+}
+
+void SleepingPictures::WakeSoon() {
+    Sleepers& sleepers = Sleepers::Get();
+    const std::lock_guard lock(sleepers.mutex);
+    for (const auto& [address, each] : sleepers.all)
+        if (const TextureRef picture = each.picture.lock();
+            picture && each.awake.valid() && picture->width * picture->height < kPixelsOfAScreen)
+            OnAWorker([awake = each.awake] { awake.wait(); });
+}
+
+TextureRef SleepingPictures::Wake(const Texture& picture) {
+    std::shared_future<TextureRef> awake;
+    {
+        Sleepers& sleepers = Sleepers::Get();
+        const std::lock_guard lock(sleepers.mutex);
+        const auto found = sleepers.all.find(&picture);
+        // The address may be that of one that is gone.
+        if (found != sleepers.all.end() && !found->second.picture.expired()) awake = std::move(found->second.awake);
+    }
+    return awake.valid() ? awake.get() : nullptr;
+}
+
+}  // namespace engine
