@@ -2,12 +2,12 @@
 import collections
 
 ROW = "{:<52} {:>12} {:>12}  {}"
-Frame = collections.namedtuple("Frame", "app real milliseconds resident heap state node")
+Frame = collections.namedtuple("Frame", "app real milliseconds resident heap state node all drawn")
 
 
 def frames(world, name):
     rows = [line.split("\t") for line in (world.folder / f"{name}.tsv").read_text().splitlines()]
-    return [Frame(*map(float, row[:5]), *row[5:]) for row in rows]
+    return [Frame(*map(float, row[:5]), *row[5:7], *map(float, row[7:])) for row in rows]
 
 
 def report(what, figure, unit, limit=None):
