@@ -53,24 +53,26 @@ endfunction()
 vorelle_headers(engine_headers "" <Precompiled.h>)
 vorelle_headers(app_headers "${VORELLE_APP_LEVEL}" <app/Precompiled.h>)
 
-# Most of a file's time goes to the templates of its headers. So the files of a folder are compiled together, in units
-# that are small enough to be compiled again in a few seconds. What a file keeps to itself must therefore have a name
-# that no other file of its folder uses. Replaces the files in `list`, which lie below `top`, by their units.
+# Most of a file's time goes to the templates of its headers. So the files of a room are compiled together, neighbour
+# with neighbour, in units that are small enough to be compiled again in a few seconds. What a file keeps to itself must
+# therefore have a name that no other file of its room uses. Replaces the files in `list`, which lie below `top`, by
+# their units, each named after its first file.
 function(vorelle_join list top)
   set(units)
   foreach(source IN LISTS ${list})
     file(RELATIVE_PATH path ${top} ${source})
     cmake_path(GET path PARENT_PATH folder)
-    string(REPLACE "/" "-" folder ${folder})
     file(SIZE ${source} size)
-    list(LENGTH files_${folder}_${last_${folder}} held)
-    math(EXPR bytes_${folder} "0${bytes_${folder}} + ${size}")
-    if(held EQUAL 0 OR bytes_${folder} GREATER 24000)
-      math(EXPR last_${folder} "0${last_${folder}} + 1")
-      set(bytes_${folder} ${size})
-      list(APPEND units ${folder}_${last_${folder}})
+    math(EXPR bytes "0${bytes} + ${size}")
+    # A unit rather ends with its folder, so that a new file changes few of the others.
+    if(NOT units OR bytes GREATER 56000 OR (bytes GREATER 36000 AND NOT folder STREQUAL before))
+      string(REGEX REPLACE "\\.cpp$" "" unit ${path})
+      string(REPLACE "/" "-" unit ${unit})
+      list(APPEND units ${unit})
+      set(bytes ${size})
     endif()
-    list(APPEND files_${folder}_${last_${folder}} "#include \"${path}\"\n")
+    set(before ${folder})
+    list(APPEND files_${unit} "#include \"${path}\"\n")
   endforeach()
   set(made)
   cmake_path(GET top FILENAME place)
