@@ -42,7 +42,7 @@ constexpr Folder folders[] = {
     {"icons", "icons/", 1.5, 1.5, true},
     {"avatars", "avatars/", 1.1, 1.1, true},  // never shown larger than 184 units, of 256
     {"covers", "covers/", 1.3, 1.3, false},   // never shown larger than 540 units, of 600
-    {"pictures", "pictures/", 1.5, 1.2, false},
+    {"pictures", "pictures/", 1.5, 1.25, false},
     {"logo", "logo/", 1.5, 1.5, false},
 };
 

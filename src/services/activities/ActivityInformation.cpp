@@ -15,8 +15,8 @@ TaskStatus StatusOfTask(const Json& json) {
     return json.GetBool("rewardStatus") ? TaskStatus::Available : TaskStatus::Undone;
 }
 
-TaskList TasksOf(const Json& array) {
-    TaskList tasks;
+InviteTasks TasksOf(const Json& array) {
+    InviteTasks tasks;
     for (const Json& each : array.Items()) tasks.push_back(std::make_shared<TaskInformation>(each));
     return tasks;
 }

@@ -75,7 +75,7 @@ public:
     std::string description;
     PropList rewards;
 };
-using TaskList = std::vector<std::shared_ptr<TaskInformation>>;
+using InviteTasks = std::vector<std::shared_ptr<TaskInformation>>;
 
 class ActivityInviteInformation : public core::Object {
     CLASS_TYPE(ActivityInviteInformation)
@@ -86,7 +86,7 @@ public:
     std::string inviterCode, invitedCode;  // the reader's own, and the friend's that they entered
     bool invitedStatus = false;            // they may enter one, or have
     int invitedNumber = 0;                 // of friends who entered theirs
-    TaskList progress, inviterTask, invitedTask;
+    InviteTasks progress, inviterTask, invitedTask;
 
     bool HasAvailable() const;
 };

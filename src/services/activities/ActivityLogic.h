@@ -74,7 +74,7 @@ public:
     void OnReceive_ActivityInviterProgressAward(NetProtocol& protocol);
 
 private:
-    using Tasks = TaskList ActivityInviteInformation::*;
+    using Tasks = InviteTasks ActivityInviteInformation::*;
 
     void SetRequesting(bool waiting) { claim.SetWaiting(waiting); }
     bool Refused(const NetProtocol& protocol);  // and the reader was told why; either way the next claim may go out

@@ -142,7 +142,7 @@ TEST_F(GiftsTest, TheSignInHasTenDaysAndTasksTheirBounds) {
 
     Reply(1116, R"({"invitedNumber":4,"transmittedTask":[{"targetNum":9}],"countAwardList":[
         {"invitedNum":1,"receiveStatus":true},{"awardId":2,"invitedNum":3,"diamondNum":15,"rewardStatus":true}]})");
-    const TaskList milestones = activity.invite->progress;
+    const InviteTasks milestones = activity.invite->progress;
     EXPECT_EQ(activity.invite->inviterTask[0]->max, 4);
     EXPECT_THAT(Each(milestones, &TaskInformation::min), ElementsAre(0, 1));
     EXPECT_TRUE(milestones[0]->rewards.empty() && Dot(RedKey::Invite));

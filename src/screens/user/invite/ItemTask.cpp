@@ -40,7 +40,7 @@ void ItemTask::RefreshProps(const PropList& rewards) {
     }
 }
 
-void UITaskContent::Refresh(const TaskList& tasks) {
+void UITaskContent::Refresh(const InviteTasks& tasks) {
     ServiceViews::ShowRows(prefab, items, tasks, [this](ItemTask& row, const auto& task) {
         row.callback = {this, &UITaskContent::OnClickTask};
         row.Refresh(*task);
@@ -51,4 +51,4 @@ CLASS_MEMBERS(ItemStatus, ItemBase, onClickAvailable, onClickReceived, Refresh, 
 CLASS_MEMBERS(ItemTask, ItemBase, display, progress, callback, taskID, Refresh, RefreshProgress, RefreshProps,
               RefreshStatus, OnClick)
 CLASS_MEMBERS(UITaskContent, UI::UISubView, callback, items, OVERLOAD(Refresh, void()),
-              OVERLOAD(Refresh, void(const TaskList&)), OnClickTask)
+              OVERLOAD(Refresh, void(const InviteTasks&)), OnClickTask)

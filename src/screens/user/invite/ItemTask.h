@@ -57,6 +57,6 @@ public:
 
     void Init() override {}
     void Refresh() override {}
-    void Refresh(const TaskList& tasks);
+    void Refresh(const InviteTasks& tasks);
     void OnClickTask(int id) { callback.Emit(id); }
 };
