@@ -1,19 +1,23 @@
 // A failing script never takes the app down: every member of every registered class is used from a script with
 // senseless values, and frames pass. Errors are welcome; the process must live.
 //
-// When it dies here, the last lines name the script. Usual cures: take an object as T& or keep it in a Ref, which both
+// When it dies here, the last lines are the script. Usual cures: take an object as T& or keep it in a Ref, which both
 // throw when there is none, and index with at().
 
 #include <gtest/gtest.h>
+#include <sys/mman.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <csignal>
 #include <filesystem>
 #include <map>
+#include <set>
 
 #include "app/start/Services.h"
 #include "app/start/StartAppMono.h"
 #include "core/Files.h"
+#include "core/Log.h"
 #include "core/TemporaryFolder.h"
 #include "engine/Engine.h"
 #include "engine/io/Assets.h"
@@ -105,42 +109,54 @@ constexpr const char* helpers = R"(
     function Destroying() { Destroyed(it) }
 )";
 
-// The call of a method, or the reading and writing of a variable, on the object `it`.
+std::string Access(const Type& type, const Member& member) {
+    return (member.isStatic ? Import(type) : "it") + "['" + member.name + "']";
+}
+
+// The call of a method, or the writing of a variable, on the object `it`.
 std::string Use(const Type& type, const Member& member, const Values& values) {
-    const std::string access = (member.isStatic ? Import(type) : "it") + "['" + member.name + "']";
-    if (member.what != Member::Method) {
-        return "Try(() => { var read = " + access + "; " + access + " = " + ValueOf(member.type(), values) + " });";
-    }
+    if (member.what != Member::Method) return Access(type, member) + " = " + ValueOf(member.type(), values);
     std::string arguments;
     for (const core::Parameter& each : member.parameters) {
         const std::string value = ValueOf(each.type(), values);
         arguments += (arguments.empty() ? "" : ", ") + (each.byReference ? "{ value = " + value + " }" : value);
     }
-    return access + "(" + arguments + ")";
+    return Access(type, member) + "(" + arguments + ")";
 }
 
-// With those of its bases, whose methods it may override.
-std::vector<const Member*> MembersOf(const Type& type) {
-    const auto fields = type.LayoutFields();
-    std::vector<const Member*> members(fields.begin(), fields.end());
-    for (const Type* each = &type; each; each = each->base) {
-        for (const auto list : {each->members, Quelba::ExtraMembers(*each)}) {
-            for (const Member& member : list) {
-                if (member.what != Member::Constructor && member.what != Member::Interface) members.push_back(&member);
-            }
-        }
+// What is done to a class with one of allValues. A base gets all values in a sweep of its own; here its members are
+// used because the class may override what they lead to, and take turns.
+struct Round {
+    std::vector<std::string> reads, writes, calls;
+
+    Round(const Type& type, std::size_t number) {
+        const auto add = [&](const Member& member, bool isDue) {
+            if (member.what == Member::Constructor || member.what == Member::Interface || !isDue) return;
+            (member.what == Member::Method ? calls : writes).push_back(Use(type, member, allValues[number]));
+            if (member.what != Member::Method) reads.push_back("read = " + Access(type, member));
+        };
+        for (const Member* each : type.LayoutFields()) add(*each, true);
+        std::size_t turn = type.name.size();
+        for (const Type* each = &type; each; each = each->base)
+            for (const auto list : {each->members, Quelba::ExtraMembers(*each)})
+                for (const Member& member : list)
+                    add(member, each == &type || (!member.isStatic && ++turn % std::size(allValues) == number));
     }
-    return members;
-}
+};
 
 // --- What is around the app while it is swept
 
-// Tells which script ran when the process dies, and leaves the rest to whoever had the signal before.
+// Keeps the thousands of errors to itself. When the process dies it tells the last of them, where a sanitizer's report
+// is too, and the script; the rest it leaves to whoever had the signal before.
 class LastWords {
 public:
     static inline std::string script;
 
     LastWords() {
+        errors = dup(STDERR_FILENO);
+        const int kept = memfd_create("errors", 0);
+        dup2(kept, STDERR_FILENO);
+        close(kept);
         struct sigaction action = {};
         action.sa_handler = &Tell;
         action.sa_flags = SA_ONSTACK;  // the usual one may have run over
@@ -151,14 +167,21 @@ public:
     ~LastWords() {
         for (const auto& [signal, action] : before) sigaction(signal, &action, nullptr);
         sigaltstack(&stackBefore, nullptr);
+        dup2(errors, STDERR_FILENO);
+        close(errors);
     }
 
 private:
     static void Tell(int signal) {
-        std::fprintf(stderr, "\nThis script took the app down:\n%s\n", script.c_str());
+        static char last[12000];
+        const off_t from = std::max<off_t>(0, lseek(STDERR_FILENO, 0, SEEK_CUR) - static_cast<off_t>(sizeof last));
+        const auto length = static_cast<int>(std::max<ssize_t>(0, pread(STDERR_FILENO, last, sizeof last, from)));
+        dup2(errors, STDERR_FILENO);
+        dprintf(errors, "%.*s\nThis script took the app down:\n%s\n", length, last, script.c_str());
         sigaction(signal, &before[signal], nullptr);
     }
     static inline std::map<int, struct sigaction> before;
+    static inline int errors = -1;  // where they went before
     static inline char stack[1 << 18];
     stack_t stackBefore;
 };
@@ -182,22 +205,31 @@ private:
     std::vector<std::pair<const Member*, core::Any>> values;
 };
 
-// Files that scripts name land here, and requests end at a closed port of this machine. The assets are the app's
-// without the pictures, whose decoding would take most of the time.
-struct Sandbox : TemporaryFolder {
-    const fs::path before = fs::current_path(), assets = fs::path(path) / "shipped";
-
-    Sandbox() {
-        fs::current_path(path);
-        for (const char* name : {"http_proxy", "https_proxy", "all_proxy"}) setenv(name, "http://127.0.0.1:1", true);
-        for (const char* name : {"no_proxy", "NO_PROXY"}) unsetenv(name);
-        fs::create_directory(assets);
+// The app's assets without the pictures, whose decoding would take most of the time. One folder for all tests: the
+// fonts of each new one would be loaded again.
+struct BareAssets : TemporaryFolder {
+    BareAssets() {
+        const fs::path assets = path;
         core::Files::Write(assets / "sprites.json", R"({"pages": [], "sprites": {}})");
         core::Files::Write(assets / "config.json", R"({"servers": [{"key": "none"}]})");
         for (const fs::directory_entry& each : fs::directory_iterator(BINARY_DIR "/assets")) {
             const fs::path link = assets / each.path().filename();
             if (!fs::exists(link)) fs::create_symlink(each, link);
         }
+    }
+};
+
+// Files that scripts name land here, and requests end at a closed port of this machine.
+struct Sandbox : TemporaryFolder {
+    const fs::path before = fs::current_path();
+    fs::path assets;
+
+    Sandbox() {
+        static const BareAssets shared;
+        assets = shared.path;
+        fs::current_path(path);
+        for (const char* name : {"http_proxy", "https_proxy", "all_proxy"}) setenv(name, "http://127.0.0.1:1", true);
+        for (const char* name : {"no_proxy", "NO_PROXY"}) unsetenv(name);
     }
     ~Sandbox() { fs::current_path(before); }
 };
@@ -236,6 +268,7 @@ class Sweep : public testing::TestWithParam<const Type*> {
 protected:
     Sweep() {
         StartAppMono::Start(engine.scene.Root());
+        core::Log::Close();
         Frames();
         Give("Try", &Try);
         Give("OpenAnew", &OpenAnew);
@@ -254,10 +287,46 @@ protected:
         for (int i = 0; i < 2; ++i) engine.Tick(0.1f);
     }
 
-    // Each is a script that sets `it`: to a bare object, and for a controller or view to that of an open panel too,
-    // whole and without its widgets.
-    std::vector<std::string> Subjects(const Type& type) {
-        std::vector<std::string> subjects = {"it = " + OrNull(BareObject(type)) + ";"};
+    void SweepClass(const Type& type) {
+        for (const Subject& subject : Subjects(type)) {
+            std::set<std::string> done;
+            Renew(subject);
+            for (std::size_t number = 0; number < std::size(allValues); ++number) {
+                const Round round(type, number);
+                for (const std::string& each : round.reads)
+                    if (done.insert(each).second) Run(subject, each);
+                for (const std::string& each : round.calls) {
+                    if (!done.insert(each).second) continue;
+                    Renew(subject);
+                    Succeeds(each);
+                    Frames();
+                }
+                Renew(subject);
+
+                // Each variable by itself, then the methods again when all of them hold nonsense.
+                std::string spoil, readAll;
+                for (const std::string& each : round.writes)
+                    if (Run(subject, each)) spoil += "Try(() => { " + each + " });";
+                if (spoil.empty()) continue;
+                definitions = "function Spoil() { " + spoil + " }\n";
+                script.LoadString(definitions);
+                for (const std::string& each : round.reads) readAll += "Try(() => { " + each + " });";
+                Run(subject, "Spoil();" + readAll);
+                for (const std::string& each : round.calls) Run(subject, "Spoil();" + each);
+            }
+        }
+    }
+
+private:
+    // A script that sets `it`. A panel is dear to make, so once it is being spoiled it serves for as long as it is
+    // shown.
+    struct Subject {
+        std::string script, panel{};
+    };
+
+    // A bare object, and for a controller or view that of an open panel too, whole and without its widgets.
+    std::vector<Subject> Subjects(const Type& type) {
+        std::vector<Subject> subjects = {{"it = " + OrNull(BareObject(type)) + ";"}};
         for (const core::EnumMember& each : core::TypeOf<UI::EUIPanel>().EnumMembers()) {
             const std::string panel(each.name);
             const UI::UICtrlBase* const controller = UI::UIManager::instance->GetController(panel);
@@ -267,23 +336,41 @@ protected:
             const std::string open =
                 "it = OpenAnew('" + panel + "'); view = it.logicUI;" + (isView ? "it = view;" : "");
             EXPECT_TRUE(script.LoadString(open + "return view != null").IsTrue()) << panel;
-            subjects.push_back(open);
-            subjects.push_back(open + "view.gameObject.DestroyChildren();");
+            subjects.push_back({open, panel});
+            subjects.push_back({open + "view.gameObject.DestroyChildren();", panel});
         }
         return subjects;
     }
 
-    void Run(const std::string& text) {
-        LastWords::script = text;
+    bool Serves(const Subject& subject) const {
+        UI::UICtrlBase* const controller = UI::UIManager::instance->GetController(subject.panel);
+        return controller && controller->logicUI && controller->logicUI->Owner().Active();
+    }
+
+    void Renew(const Subject& subject) {
+        for (const auto& each : std::exchange(made, {}))
+            if (each) each->Destroy();
+        LastWords::script = definitions;
+        Succeeds(subject.script);
+    }
+
+    bool Run(const Subject& subject, const std::string& text) {
+        if (!Serves(subject)) Renew(subject);
+        const bool succeeded = Succeeds(text);
+        Frames();
+        return succeeded;
+    }
+
+    bool Succeeds(const std::string& text) {
+        LastWords::script += text + "\n";
         try {
             script.LoadString(text);
+            return true;
         } catch (const Quelba::ExecutionStackException&) {
-            // What a script gets for its nonsense.
+            // What a script gets for its nonsense; one that does not compile fails the test.
+        } catch (const Quelba::HostException&) {
         }
-        Frames();
-        for (const auto& each : std::exchange(made, {})) {
-            if (each) each->Destroy();
-        }
+        return false;
     }
 
     LastWords lastWords;
@@ -293,35 +380,23 @@ protected:
     Services services;
     Quelba::Script& script = *Quelba::ScriptManager::script;
     std::vector<engine::Ref<engine::SceneObject>> made;
+    std::string definitions;
 };
 
-TEST_P(Sweep, NoScriptTakesTheAppDown) {
-    const Type& type = *GetParam();
-    const std::vector<const Member*> members = MembersOf(type);
-    for (const std::string& subject : Subjects(type)) {
-        for (const Values& values : allValues) {
-            for (const Member* each : members) {
-                if (each->what == Member::Method) Run(subject + Use(type, *each, values));
-            }
-        }
-        // Each variable by itself, then the methods again when all of them hold nonsense.
-        for (const Values& values : allValues) {
-            std::string spoiled = subject;
-            for (const Member* each : members) {
-                if (each->what == Member::Method) continue;
-                Run(subject + Use(type, *each, values));
-                spoiled += Use(type, *each, values);
-            }
-            for (const Member* each : members) {
-                if (each->what == Member::Method) Run(spoiled + Use(type, *each, values));
-            }
-        }
-    }
+// --- One suite for each kind of class, so that they run side by side
+
+enum class Group { Views, Controllers, Components, Services, Others };
+
+Group GroupOf(const Type& type) {
+    if (type.DerivesFrom(UIBase::StaticType())) return Group::Views;
+    if (type.DerivesFrom(UI::UICtrlBase::StaticType())) return Group::Controllers;
+    if (IsInScene(type)) return Group::Components;
+    return type.DerivesFrom(HotFix::ScriptBase::StaticType()) ? Group::Services : Group::Others;
 }
 
-std::vector<const Type*> Classes() {
+std::vector<const Type*> Classes(Group group) {
     std::vector<const Type*> types = Type::All();
-    std::erase_if(types, [](const Type* each) { return each->kind == Kind::Enum; });
+    std::erase_if(types, [&](const Type* each) { return each->kind == Kind::Enum || GroupOf(*each) != group; });
     return types;
 }
 
@@ -332,6 +407,15 @@ std::string TestName(const testing::TestParamInfo<const Type*>& info) {
     return name;
 }
 
-INSTANTIATE_TEST_SUITE_P(, Sweep, testing::ValuesIn(Classes()), TestName);
+#define SWEEP(group)                                                           \
+    using Sweep##group = Sweep;                                                \
+    TEST_P(Sweep##group, NoScriptTakesTheAppDown) { SweepClass(*GetParam()); } \
+    INSTANTIATE_TEST_SUITE_P(, Sweep##group, testing::ValuesIn(Classes(Group::group)), TestName)
+
+SWEEP(Views);
+SWEEP(Controllers);
+SWEEP(Components);
+SWEEP(Services);
+SWEEP(Others);
 
 }  // namespace

@@ -8,7 +8,7 @@
 void OviNarrative::OnCreate() {
     // An end that was still owed for an earlier clip is not that of the running one.
     Owner().GetOrAdd<engine::Animator>().onEnd.Add(this, [this](const std::string& clip) {
-        if (!Get<engine::Animator>()->Playing()) AnimationCompleteEvent(clip);
+        if (!Owner().GetOrAdd<engine::Animator>().Playing()) AnimationCompleteEvent(clip);
     });
 }
 

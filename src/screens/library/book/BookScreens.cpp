@@ -63,7 +63,7 @@ void ShowCategories(const BookInformation& book, const std::vector<engine::Ref<I
 void Mirror(RenewableAsset& picture, engine::Image& copy) {
     picture.onShown.ClearCode();
     picture.onShown.Add(&copy,
-                        [&picture, &copy] { copy.SetSprite(picture.Owner().Get<engine::Image>()->GetSprite()); });
+                        [&picture, &copy] { copy.SetSprite(picture.Owner().GetOrAdd<engine::Image>().GetSprite()); });
 }
 
 }  // namespace BookScreens

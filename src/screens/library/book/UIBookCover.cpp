@@ -138,18 +138,18 @@ void UIBookCover::RefreshDiamondFreeChapter(const std::shared_ptr<BookExtraInfor
 void UIBookCover::RefreshCover(const BookInformation& book) {
     if (std::exchange(shownCover, book.cover) == book.cover && !book.cover.empty()) return;
     FoldDescription();
-    engine::Image &cover = *asset_cover->Owner().Get<engine::Image>(),
-                  &mask = *asset_mask->Owner().Get<engine::Image>();
+    engine::Image &cover = asset_cover->Owner().GetOrAdd<engine::Image>(),
+                  &mask = asset_mask->Owner().GetOrAdd<engine::Image>();
     if (!defaultCover) defaultCover = mask.GetSprite();
     for (engine::Image* image : {&cover, &mask, &*img_backdrop}) image->SetSprite(defaultCover);
     asset_dynamic->SetActive(false);
     asset_cover->SetActive(true);
     asset_mask->SetActive(!asset_cover->Exist(book.cover, book.ID, BookConfig::ResourceCover));
     BookScreens::Mirror(*asset_cover, *img_backdrop);
-    asset_mask->Owner().Get<UIFadeIn>()->Default();
+    asset_mask->Owner().GetOrAdd<UIFadeIn>().Default();
     if (asset_mask->Owner().ActiveSelf()) asset_mask->CreateAsset(book.icon, book.ID);
     const auto uncover = [this] {
-        asset_mask->Owner().Get<UIFadeIn>()->Fade({this, [this] { asset_mask->SetActive(false); }});
+        asset_mask->Owner().GetOrAdd<UIFadeIn>().Fade({this, [this] { asset_mask->SetActive(false); }});
     };
     asset_cover->CreateAssetImmediate(book.cover, book.ID, BookConfig::ResourceCover, 0, {this, uncover});
 }

@@ -73,7 +73,9 @@ public:
     void Refresh(const ThreadRef& comment);
     void RefreshAdditional(int number) override;
     void Adapt(float height) override;
-    void TriggerAttribute() override { TellAttitude(comment->bookID, 0); }
+    void TriggerAttribute() override {
+        if (comment) TellAttitude(comment->bookID, 0);
+    }
     void OnClickComment();
 
 protected:
@@ -104,7 +106,9 @@ public:
     void Refresh(const ThreadRef& main, const ReplyRef& reply);
     void RefreshComment(const std::string& content) override;
     void Adapt(float height) override;
-    void TriggerAttribute() override { TellAttitude(main->bookID, main->ID); }
+    void TriggerAttribute() override {
+        if (comment && main) TellAttitude(main->bookID, main->ID);
+    }
 
 protected:
     void OnCreate() override;
@@ -133,7 +137,9 @@ class ItemCommentLike : public ItemCommentVoted {
 
 public:
     void Adapt(float height) override;
-    void TriggerAttribute() override { TellAttitude(comment->bookID, comment->deputyID); }
+    void TriggerAttribute() override {
+        if (comment) TellAttitude(comment->bookID, comment->deputyID);
+    }
 };
 
 // Above, somebody's answer or like; below, what the reader had written and on which book.

@@ -149,7 +149,7 @@ float OviBranchOptionWidget::FitText() {
     const bool locked = textVideoBtn && textVideoBtn->Owner().ActiveSelf();
     lockMark->SetActive(locked);
     lockedPanel->SetActive(locked);
-    priceTag->Get<engine::LayoutGroup>()->RebuildNow();
+    if (auto* const row = priceTag->Get<engine::LayoutGroup>()) row->RebuildNow();
     const float taken = locked ? -textVideoBtn->Transform().OffsetMin().x : kTagSide + priceTag->Width();
     const float tagScale = locked ? kTagOnRim : 1, tagHeight = locked ? 1 : 0.5f;
     priceTag->SetAnchors({1, tagHeight}, {1, tagHeight});

@@ -232,7 +232,7 @@ void UISelectModel::OnClick_Buy_Confirm() {
 }
 
 void UISelectModel::OnClick_Confirm(bool cost) {
-    if (!m_CurrentSelectData || std::exchange(chosen, true)) return;
+    if (!m_CurrentSelectData || !m_CurrentSelectData->character || std::exchange(chosen, true)) return;
     const SelectModelData& look = *m_CurrentSelectData;
     if (cost) GameLogic::SendBranchSelect(ChooserRow(), look.val, {}, look.cost, false, "");
     ZelGameCharacterLogic::SetCharacterSuit(m_style, look.character);
