@@ -12,6 +12,7 @@
 #include "story/data/chapter/ZelJDNode.h"
 #include "story/driving/DrivenReader.h"
 #include "story/driving/FrameLog.h"
+#include "story/driving/strain/StrainSteps.h"
 #include "story/player/ZelGameJLogic.h"
 #include "ui/UIManager.h"
 
@@ -118,4 +119,6 @@ void AddReadingSteps() {
     engine::Driver::AddStep("frames", BeginFrameLog);
     engine::Driver::AddStep("read", Read);
     engine::Driver::AddStep("transcript", BeginTranscript);
+    engine::Driver::AddStep("roam", RoamAtRandom);
+    engine::Driver::AddStep("home", FindTheWayHome);
 }

@@ -32,12 +32,14 @@ class World:
         self.folder, self.books, self.log = pathlib.Path(folder), books, ""
         self.folder.mkdir(exist_ok=True)
 
+    def command(self):
+        return [ROOT / "run", *(["--books", self.books] if self.books else [])]
+
     def start(self, steps):
         (self.folder / "steps.txt").write_text(steps)
-        more = ["--books", self.books] if self.books else []
         with (self.folder / "log.txt").open("w") as log:
-            return subprocess.Popen([ROOT / "run", "--headless", "--drive", self.folder / "steps.txt", "--shots",
-                                     self.folder, "--data", self.folder / "data", *more],
+            return subprocess.Popen([*self.command(), "--headless", "--drive", self.folder / "steps.txt", "--shots",
+                                     self.folder, "--data", self.folder / "data"],
                                     stdout=subprocess.DEVNULL, stderr=log)
 
     def run(self, steps):

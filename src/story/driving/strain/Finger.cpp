@@ -1,0 +1,82 @@
+#include "story/driving/strain/Finger.h"
+
+#include <chrono>
+#include <set>
+#include <thread>
+
+#include "engine/Engine.h"
+#include "engine/ui/Graphic.h"
+#include "ui/popups/UIMessageBox.h"
+
+namespace {
+
+engine::SceneObject* HandlerAt(engine::Vec2 pixels) {
+    using Handler = engine::PointerHandler;
+    const engine::Graphic* const hit = engine::Engine::Get().pointers->GraphicAt(pixels);
+    return hit ? engine::HandlerFor(&hit->Owner(), Handler::Press | Handler::Click | Handler::Drag).first : nullptr;
+}
+
+void FeedInput(engine::RawInput input) { engine::Engine::Get().pointers->Feed(std::move(input)); }
+
+}  // namespace
+
+std::vector<Finger::Control> Finger::Controls() {
+    engine::Engine& engine = engine::Engine::Get();
+    const engine::Rect screen = engine.scene.Root().Transform().WorldRect();
+    std::vector<Control> controls;
+    std::set<const engine::SceneObject*> found;
+    for (const engine::Graphic* graphic : engine.scene.Root().GetAll<engine::Graphic>()) {
+        if (!graphic->touch) continue;
+        const engine::Vec2 middle = graphic->Transform().WorldRect().Center();
+        if (!screen.Contains(middle)) continue;
+        const engine::Vec2 pixels = engine.pointers->ToPixels(middle);
+        const engine::SceneObject* const handler = HandlerAt(pixels);
+        if (handler && found.insert(handler).second) controls.push_back({handler->Path(), pixels});
+    }
+    return controls;
+}
+
+bool Finger::Confirms(engine::Vec2 pixels, const std::string& boxKey) {
+    const auto* const box = UI::UIManager::instance->GetController<UI::CtrlMessageBox>(UI::EUIPanel::UIMessageBox);
+    if (!box || !box->ui || !box->m_IsShow) return false;
+    UI::MessageInfomation meant;
+    meant.Parse(boxKey);
+    return box->infomation.title == meant.title && HandlerAt(pixels) == &box->ui->btn_confirm.back()->Owner();
+}
+
+void Finger::Frames(int count) {
+    using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::microseconds kFrameOfWaiting{2083};
+    for (int i = 0; i < count; ++i) {
+        const Clock::time_point begin = Clock::now();
+        engine::Engine::Get().Tick(1 / 60.f);
+        if (engine::Outstanding::Count() > 0) std::this_thread::sleep_until(begin + kFrameOfWaiting);
+    }
+}
+
+void Finger::Press(engine::Vec2 pixels, int frames) {
+    FeedInput({engine::RawInput::Down, pixels});
+    Frames(frames);
+    FeedInput({engine::RawInput::Up, pixels});
+    Frames(1);
+}
+
+void Finger::Drag(engine::Vec2 from, engine::Vec2 to, int frames) {
+    FeedInput({engine::RawInput::Down, from});
+    for (int frame = 1; frame <= frames; ++frame) {
+        FeedInput({engine::RawInput::Move, from + (to - from) * (static_cast<float>(frame) / frames)});
+        Frames(1);
+    }
+    FeedInput({engine::RawInput::Up, to});
+    Frames(1);
+}
+
+void Finger::Type(const std::string& text) {
+    FeedInput({engine::RawInput::Text, {}, text});
+    Frames(1);
+}
+
+void Finger::Key(int key) {
+    FeedInput({engine::RawInput::Key, {}, {}, key});
+    Frames(1);
+}

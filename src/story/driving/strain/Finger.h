@@ -1,0 +1,27 @@
+#pragma once
+
+// A finger and a keyboard in a hurry, for the steps that put the app under strain.
+
+#include <string>
+#include <vector>
+
+#include "engine/input/Pointers.h"
+
+class Finger {
+public:
+    struct Control {
+        std::string path;
+        engine::Vec2 pixels;
+    };
+    // What handles touches and can be reached now.
+    static std::vector<Control> Controls();
+    // Whether a touch there says yes to the message box of this key.
+    static bool Confirms(engine::Vec2 pixels, const std::string& boxKey);
+
+    // While the app waits for the outside, its time runs eight times as fast as the server's.
+    static void Frames(int count);
+    static void Press(engine::Vec2 pixels, int frames);
+    static void Drag(engine::Vec2 from, engine::Vec2 to, int frames);
+    static void Type(const std::string& text);
+    static void Key(int key);
+};
