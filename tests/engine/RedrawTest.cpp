@@ -45,6 +45,21 @@ protected:
     }
 };
 
+TEST_F(RedrawTest, APageIsSharpAgainWhenTheScreenHasGrown) {
+    const auto shownLarge = [&](bool smallFirst) {
+        const auto bytes = core::Files::Read(BINARY_DIR "/assets/ui_0.png");
+        Image& image =
+            Picture(nullptr, {}, {996, 996}, Sprite::Whole(Texture::Decode(bytes.value(), "page", Texture::Use::Page)));
+        if (smallFirst) Shown();
+        engine.Resize({996, 2160});
+        const std::vector<std::uint8_t> pixels = Shown();
+        image.Owner().Destroy();
+        return pixels;
+    };
+    const std::vector<std::uint8_t> grown = shownLarge(true);
+    EXPECT_TRUE(grown == shownLarge(false));
+}
+
 TEST_F(RedrawTest, APictureThatHasSleptLooksAsBefore) {
     const auto bytes = core::Files::Read(BINARY_DIR "/assets/pictures/start.jpg");
     const TextureRef texture = Texture::Decode(bytes.value(), "start");

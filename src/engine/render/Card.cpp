@@ -1,6 +1,7 @@
 #include "engine/render/Card.h"
 
 #include <cstddef>
+#include <cstring>
 #include <stdexcept>
 
 #include "engine/render/CardGarbage.h"
@@ -70,6 +71,26 @@ GLuint NewTexture(int width, int height, GLenum format, const void* pixels) {
     return name;
 }
 
+// Each pixel is the mean of four.
+std::vector<std::uint8_t> Halved(const std::vector<std::uint8_t>& rgba, std::size_t width, std::size_t height) {
+    std::vector<std::uint8_t> half(width / 2 * (height / 2) * 4);
+    std::uint8_t* to = half.data();
+    for (std::size_t y = 0; y + 1 < height; y += 2) {
+        const std::uint8_t *upper = &rgba[y * width * 4], *lower = upper + width * 4;
+        for (std::size_t x = 0; x + 1 < width; x += 2, upper += 8, lower += 8, to += 4) {
+            std::uint64_t a, b;
+            std::memcpy(&a, upper, 8);
+            std::memcpy(&b, lower, 8);
+            constexpr std::uint64_t kEven = 0x00ff00ff00ff00ff;  // every other channel, with room for its sum
+            const auto mean = [](std::uint64_t sums) { return (sums + (sums >> 32) + 0x00020002) >> 2 & 0x00ff00ff; };
+            const auto pixel = static_cast<std::uint32_t>(mean((a & kEven) + (b & kEven)) |
+                                                          mean((a >> 8 & kEven) + (b >> 8 & kEven)) << 8);
+            std::memcpy(to, &pixel, 4);
+        }
+    }
+    return half;
+}
+
 }  // namespace
 
 Card::Card()
@@ -114,6 +135,12 @@ Card::~Card() {
 
 std::uint32_t Card::Current() { return currentCard; }
 
+void Card::SetPixelsPerUnit(float pixels) {
+    constexpr float kOfThePages = 1.5f;
+    const bool half = pixels <= kOfThePages / 2;
+    if (std::exchange(halfPages, half) && !half) SleepingPictures::PutToSleep(Texture::Use::Page);  // to wake whole
+}
+
 void Card::Clean() {
     for (const CardGarbage::Item& item : CardGarbage::Collect(id)) {
         if (item.kind == CardGarbage::Texture)
@@ -153,7 +180,10 @@ void Card::Upload(Texture& texture) {
         // Another renderer had the pixels; only tests make a second one.
         if (pixels.empty()) return glBindTexture(GL_TEXTURE_2D, clear);
         texture.renderer = id;
-        texture.card = NewTexture(texture.width, texture.height, format, pixels.data());
+        texture.card = halfPages && texture.use == Texture::Use::Page
+                           ? NewTexture(texture.width / 2, texture.height / 2, format,
+                                        Halved(pixels, texture.width, texture.height).data())
+                           : NewTexture(texture.width, texture.height, format, pixels.data());
         texture.mipmaps = false;
         if (!texture.ChangesOften()) texture.DropPixels();
     } else {
@@ -173,7 +203,7 @@ void Card::Bind(int unit, Texture& texture, bool mipmaps) {
     mipmaps = mipmaps && !texture.ChangesOften();
     glBindSampler(unit, mipmaps ? farSampler : nearSampler);
     if (!mipmaps || std::exchange(texture.mipmaps, true)) return;
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, texture.use == Texture::Use::Page ? 3 : 13);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, texture.use == Texture::Use::Page ? 3 - halfPages : 13);
     glGenerateMipmap(GL_TEXTURE_2D);
 }
 

@@ -25,6 +25,8 @@ public:
     Shader plain, sprite, text, mask, gauss;
 
     // Frees what textures and targets have left behind.
+    // On a screen that could not show more, pages are kept at half their size.
+    void SetPixelsPerUnit(float pixels);
     void Clean();
     void DrawInto(RenderTarget& target);
     void Fill(std::span<const Vertex> vertices, std::span<const std::uint32_t> indices);
@@ -38,6 +40,7 @@ private:
     void Upload(Texture& texture);
 
     GLuint array = 0, vertexBuffer = 0, indexBuffer = 0, clear = 0, nearSampler = 0, farSampler = 0;
+    bool halfPages = false;
 };
 
 }  // namespace engine

@@ -180,6 +180,7 @@ void GlRenderer::Draw(const View& view) {
 }
 
 void GlRenderer::Draw(const Painter& list, const std::vector<View*>& views) {
+    if (list.World().width > 0) card.SetPixelsPerUnit(static_cast<float>(screen->width) / list.World().width);
     card.Clean();
     for (View* view : views)
         if (view->On()) Draw(*view);

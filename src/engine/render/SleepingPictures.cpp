@@ -1,9 +1,5 @@
 #include "engine/render/SleepingPictures.h"
 
-#ifdef __GLIBC__
-#include <malloc.h>
-#endif
-
 #include <future>
 #include <map>
 #include <mutex>
@@ -38,16 +34,10 @@ struct Sleepers {
     }
 };
 
-void OnAWorker(std::function<void()> job) {
-    Engine& engine = Engine::Get();
-    engine.workers->Run<bool>(
-        &engine.scene.Root(), [job = std::move(job)] { return job(), true; }, [](bool) {});
-}
-
 }  // namespace
 
 void SleepingPictures::Remember(const TextureRef& picture, std::string_view file) {
-    if (picture->use != Texture::Use::Picture || picture->width * picture->height < kFewestPixels) return;
+    if (picture->use == Texture::Use::Picture && picture->width * picture->height < kFewestPixels) return;
     Sleeper sleeper{picture, std::make_shared<const std::string>(file)};
     Sleepers& sleepers = Sleepers::Get();
     const std::lock_guard lock(sleepers.mutex);
@@ -55,32 +45,31 @@ void SleepingPictures::Remember(const TextureRef& picture, std::string_view file
     sleepers.all[picture.get()] = std::move(sleeper);
 }
 
-void SleepingPictures::PutToSleep() {
+void SleepingPictures::PutToSleep(Texture::Use use) {
     Sleepers& sleepers = Sleepers::Get();
     const std::lock_guard lock(sleepers.mutex);
     for (auto& [address, each] : sleepers.all) {
         const TextureRef picture = each.picture.lock();
-        if (!picture) continue;
-        each.awake = std::async(std::launch::deferred,
-                                [file = each.file, name = picture->name] { return Texture::Decode(*file, name); });
+        if (!picture || picture->use != use) continue;
+        each.awake = std::async(std::launch::deferred, [file = each.file, name = picture->name, use] {
+            return Texture::Decode(*file, name, use);
+        });
         picture->DropPixels();
         if (picture->card) CardGarbage::Add(picture->renderer, CardGarbage::Texture, picture->card);
         picture->card = picture->renderer = 0;
     }
     sleepers.DropGone();
-#ifdef __GLIBC__
-    // The next drawing frees what is on the card, which with software GL lies on the heap too.
-    Engine::Get().AtFrameEnd([] { OnAWorker([] { malloc_trim(0); }); });
-#endif
 }
 
 void SleepingPictures::WakeSoon() {
+    Engine& engine = Engine::Get();
     Sleepers& sleepers = Sleepers::Get();
     const std::lock_guard lock(sleepers.mutex);
     for (const auto& [address, each] : sleepers.all)
         if (const TextureRef picture = each.picture.lock();
             picture && each.awake.valid() && picture->width * picture->height < kPixelsOfAScreen)
-            OnAWorker([awake = each.awake] { awake.wait(); });
+            engine.workers->Run<bool>(
+                &engine.scene.Root(), [awake = each.awake] { return awake.get() != nullptr; }, [](bool) {});
 }
 
 TextureRef SleepingPictures::Wake(const Texture& picture) {

@@ -12,7 +12,7 @@ namespace engine {
 class SleepingPictures {
 public:
     // All that have been decoded until now, as when the screens that show them make way for a story.
-    static void PutToSleep();
+    static void PutToSleep(Texture::Use use = Texture::Use::Picture);
     // Workers decode them again, so that they need not be when they are drawn. Not those that fill a screen.
     static void WakeSoon();
 
