@@ -1,0 +1,174 @@
+// The store of comments, the file of today's likes, and what is said to the server.
+
+#include "app/texts/BlockedTextLogic.h"
+#include "core/Files.h"
+#include "net/account/UserLogic.h"
+#include "services/comments/CommentFixture.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Column = CommentColumn;
+
+namespace {
+template <class Records>
+std::vector<int> CommentIds(const Records& records) {
+    std::vector<int> ids;
+    for (const auto& each : records) ids.push_back(each ? each->ID : 0);
+    return ids;
+}
+}  // namespace
+
+TEST_F(CommentTest, ColumnsShareRecordsAndKeepTheirOrder) {
+    for (const int id : {1, 2}) store.AddOrReplace(0, Row(id), -1);
+    store.AddOrReplace(0, Row(3), 0);
+    store.AddOrReplace(1, Row(2, R"("likesCnt":9)"), 77);
+    store.AddOrReplace(0, store.Find(2), 0);
+    EXPECT_THAT(CommentIds(store.Comments(Column::Hot)), ElementsAre(3, 1, 2));
+    EXPECT_EQ(store.Comments(Column::Hot)[2]->laud, 9);
+
+    // A reply with the id of a comment is another entry, and a second copy none.
+    for (const char* members : {R"("cmntId":1)", R"("likesCnt":4)", R"("likesCnt":5)"})
+        store.AddOrReplaceLike(Row(2, members));
+    ASSERT_EQ(store.Like().size(), 2u);
+    EXPECT_EQ(store.Like()[1]->laud, 4);
+    store.AttitudeChangeAdditional(1, 2, CommentAttitude::Laud, 30, 0);
+    store.AttitudeChange(2, CommentAttitude::Trample, 8, 1);
+    EXPECT_THAT((std::vector{store.Like()[0]->laud, store.Like()[1]->laud, store.Find(2)->laud}),
+                ElementsAre(30, 8, 8));
+
+    store.Remove(2);
+    EXPECT_THAT(store.Comments(Column::New), IsEmpty());
+    EXPECT_EQ(store.Like().size(), 2u);
+    store.UpdateCommentAdditionalNumber(1, -1);
+    EXPECT_EQ(store.Find(1)->number, 0);
+
+    store.AddOrReplace(2, Row(7), -1);
+    store.Reset({Column::Hot, Column::New});
+    EXPECT_TRUE(store.Find(1)) << "the reader's own list still shows records";
+    store.Reset({Column::Dynamic});
+    EXPECT_FALSE(store.Find(1));
+}
+
+TEST_F(CommentTest, ABookIsPagedToItsEndAndAnOutlineByItsOwnMessages) {
+    EXPECT_TRUE(store.Complete(Column::Hot));
+    library.RequestComment(CommentType::Preview);
+    EXPECT_EQ(Sent(1064).size(), 2u);
+    EXPECT_EQ(store.Comments(Column::Hot).size(), 10u);
+    EXPECT_FALSE(store.Complete(Column::Hot));
+
+    library.RequestComment(Column::Hot);
+    library.RequestComment(Column::Hot);
+    EXPECT_EQ(Sent(1064).back().GetInt("currentPage"), 2);
+    EXPECT_EQ(store.Comments(Column::Hot).size(), 12u);
+    EXPECT_TRUE(store.Complete(Column::Hot));
+    EXPECT_EQ(store.Step(0), 3);
+    EXPECT_EQ(Received(1044), 0);
+
+    for (const char* data :
+         {R"({"bookId":"other","type":0,"page":{"currentPage":1,"totalPage":9,"rows":[{"id":900}]}})",
+          R"({"bookId":"lantern-quarter","type":99,"page":{"currentPage":2147483647,"rows":7}})",
+          R"({"bookId":"lantern-quarter"})", "{}"}) {
+        Reply(1044, data);
+        EXPECT_EQ(store.Comments(Column::Hot).size(), 12u) << data;
+        EXPECT_TRUE(store.Complete(Column::Hot)) << data;
+    }
+    store.Reset({Column::Hot});
+    EXPECT_FALSE(store.Complete(Column::Hot)) << "it remembers how many pages there were";
+}
+
+TEST_F(CommentTest, EachTextGetsItsOwnIdAlsoWhenOneBetweenIsRefused) {
+    BlockedTextLogic::Instance->Load(R"([{"word":"kraken"}])");
+    library.RequestComment(CommentType::Normal);
+    Settle();
+    for (const char* text : {"First, a Kraken", " ", "Third"}) library.RequestCommentSubmit("", text);
+    EXPECT_EQ(Sent(1042).front().GetText("commentText"), "First, a ******");
+    for (const Column column : {Column::Hot, Column::New}) {
+        const auto rows = store.Comments(column);
+        EXPECT_EQ(rows[0]->content, "Third");
+        EXPECT_EQ(rows[1]->content, "First, a ******");
+        EXPECT_EQ(rows[0]->ID, rows[1]->ID + 1);
+    }
+    EXPECT_EQ(player.commentCount(), 2);
+
+    library.RequestCommentDelete(store.Comments(Column::New)[0]->ID);
+    library.RequestCommentDelete(store.Comments(Column::New)[2]->ID);  // somebody else's
+    Settle();
+    EXPECT_EQ(store.Comments(Column::Hot).size(), 11u);
+    EXPECT_EQ(player.commentCount(), 1);
+}
+
+TEST_F(CommentTest, AThreadIsFetchedAnsweredAndThinned) {
+    library.RequestCommentInformation(kBook, 1);
+    ASSERT_TRUE(Wait([&] { return store.Find(1) && store.Find(1)->step == 1; }));
+    const ThreadRef thread = store.Find(1);
+    ASSERT_EQ(thread->additionals.size(), 4u);
+
+    Submitter submitter(kBook, 1);
+    library.RequestCommentAdditionalSubmit(submitter, "To the comment");
+    submitter.Answer(*thread->additionals[0]);
+    library.RequestCommentAdditionalSubmit(submitter, "To a reply");
+    const auto sent = Sent(1101);
+    EXPECT_FALSE(sent.at(0).Find("parentId") || sent.at(0).Find("beCmntdUserId"));
+    EXPECT_EQ(sent.at(1).GetInt("parentId"), submitter.target);
+    EXPECT_EQ(sent.at(1).GetText("beCmntdUserId"), submitter.userID);
+    EXPECT_EQ(thread->number, 6);
+    EXPECT_EQ(BookComment::FormatReply(thread->additionals[0]->reply, thread->additionals[0]->content),
+              "Reply<color=#7F5CF4>@Jonas</color>:To a reply");
+
+    library.RequestCommentAdditionalDelete("", 1, thread->additionals[0]->ID);
+    library.RequestCommentInformation(kBook, 1);
+    EXPECT_EQ(Sent(1123).size(), 1u) << "it is held";
+    EXPECT_EQ(thread->number, 5);
+    EXPECT_EQ(thread->additionals[0]->content, "To the comment");
+
+    library.RequestCommentInteraction();
+    library.RequestCommentInformation(kBook, 1);
+    EXPECT_EQ(Sent(1123).size(), 2u) << "news lead to the thread as it is now";
+}
+
+TEST_F(CommentTest, TodaysLikesStandFirstAndOnlyOnce) {
+    library.RequestCommentAttitude("", 1, CommentAttitude::Laud);
+    for (const int id : {1, 700, 1}) likes.AddOrReplace(Row(id));
+    library.RequestCommentDynamic(1);
+    EXPECT_THAT(CommentIds(store.Like()), ElementsAre(700, 1));
+    Settle();
+    EXPECT_THAT(CommentIds(store.Like()), ElementsAre(700, 1));
+    EXPECT_EQ(store.Step(3), 2);
+}
+
+TEST_F(CommentTest, LikesOutliveARestartButNeitherTheDayNorTheReader) {
+    const std::string file = BookCommentCache::UserCommentCache();
+    const auto afterARestart = [] {
+        BookCommentCache cache;
+        cache.Reload();
+        return CommentIds(cache.List());
+    };
+    likes.AddOrReplace(
+        Row(5, R"("cmntId":2,"nickName":"Ann","avatarId":"w1","attitude":1,"createTime":1798324800000)"));
+    EXPECT_EQ(core::Files::Read(file),
+              R"({"list":[{"name":"Ann","ID":5,"deputyID":2,"userID":"","bookID":"","index":0,"head":"w1","reply":"",)"
+              R"("attitude":1,"laud":0,"trample":0,"content":"","time":1798324800000}]})");
+    EXPECT_THAT(afterARestart(), ElementsAre(5));
+
+    UserData& user = *UserLogic::instance->userData;
+    const std::string id = user.userId();
+    user.SetUserId("../other");
+    likes.Reload();
+    EXPECT_THAT(likes.List(), IsEmpty());
+    EXPECT_EQ(BookCommentCache::UserCommentCache(), "");
+    user.SetUserId(id);
+    likes.Reload();
+    EXPECT_THAT(CommentIds(likes.List()), ElementsAre(5));
+
+    const std::string sound = *core::Files::Read(file);
+    for (const std::string& damaged : {sound.substr(0, 40), std::string("[1]"), std::string(R"({"list":[null,3]})")}) {
+        core::Files::Write(file, damaged);
+        EXPECT_THAT(afterARestart(), IsEmpty()) << damaged;
+    }
+
+    core::Files::Write(file, sound);
+    clock->Advance(24 * 3600);
+    likes.Reload();
+    EXPECT_THAT(likes.List(), IsEmpty());
+    EXPECT_EQ(core::Files::Read(file), "");
+}
