@@ -39,6 +39,7 @@ std::vector<double> FramesOfScrolling() {
     StoreComments(kComments);
     UIManager::instance->OpenPanel(EUIPanel::UIComment);
     while (App::Shown().empty()) app.Frame();
+    app.Frame();  // its first picture belongs to the opening
     VirtualRows& list = *UIManager::instance->GetPanel<UIComment>(EUIPanel::UIComment)->contents[0]->scroll;
     std::vector<double> frames;
     while (!list.RowOf(kComments - 1)) {

@@ -36,7 +36,7 @@ TEST(Emoji, EachTagGetsItsPictureWhereItStands) {
             const engine::Vec2 caret = label.Lines().CaretAt(static_cast<std::uint32_t>(room));
             const engine::Rect box = image->Transform().WorldRect(), all = label.Transform().WorldRect();
             EXPECT_NEAR(box.x + 0.55f * label.FontSize(), all.x + caret.x, 0.5);
-            EXPECT_NEAR(box.y + label.FontSize() / 2, all.Top() - caret.y - label.LineHeight() / 2, 0.5);
+            EXPECT_NEAR(box.y + label.FontSize() / 2, all.Top() - caret.y - label.Lines().CaretHeight() / 2, 0.5);
         }
         EXPECT_EQ(pictures, each.pictures);
     }

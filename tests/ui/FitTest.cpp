@@ -17,7 +17,7 @@ protected:
 
     // There is no server here, and screens that ask for one say so.
     static bool IsAboutTheNetwork(const std::string& line) {
-        return line.find("网络") != line.npos || line.find(kNobody) != line.npos;
+        return line == "try connect" || line.find("网络") != line.npos || line.find(kNobody) != line.npos;
     }
     static constexpr const char* kNobody = "http://127.0.0.1:1/";
     const std::string contentServer = std::exchange(Config::abServerPath, kNobody);

@@ -4,6 +4,7 @@
 #include "core/Files.h"
 #include "net/account/UserLogic.h"
 #include "services/comments/CommentFixture.h"
+#include "ui/PanelFixture.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -136,27 +137,37 @@ TEST_F(CommentTest, TodaysLikesStandFirstAndOnlyOnce) {
     EXPECT_EQ(store.Step(3), 2);
 }
 
-TEST_F(CommentTest, LikesOutliveARestartButNeitherTheDayNorTheReader) {
+class LikedCommentsTest : public UI::PanelTest {
+protected:
+    static std::string Folder() { return testing::TempDir() + "vorelle_likes_" + std::to_string(getpid()); }
+    static void TearDownTestSuite() { core::Files::Remove(Folder()); }
+    LikedCommentsTest() : PanelTest(Folder()) {}
+
+    BookCommentCache likes;
+};
+
+TEST_F(LikedCommentsTest, OutliveARestartButNeitherTheDayNorTheReader) {
+    UserData& user = *UserLogic::instance->userData;
+    user.SetUserId("7");
+    likes.Reload();
     const std::string file = BookCommentCache::UserCommentCache();
     const auto afterARestart = [] {
         BookCommentCache cache;
         cache.Reload();
         return CommentIds(cache.List());
     };
-    likes.AddOrReplace(
-        Row(5, R"("cmntId":2,"nickName":"Ann","avatarId":"w1","attitude":1,"createTime":1798324800000)"));
+    likes.AddOrReplace(std::make_shared<Comment>(core::Json::Parse(
+        R"({"id":5,"cmntId":2,"nickName":"Ann","avatarId":"w1","attitude":1,"createTime":1798324800000})")));
     EXPECT_EQ(core::Files::Read(file),
               R"({"list":[{"name":"Ann","ID":5,"deputyID":2,"userID":"","bookID":"","index":0,"head":"w1","reply":"",)"
               R"("attitude":1,"laud":0,"trample":0,"content":"","time":1798324800000}]})");
     EXPECT_THAT(afterARestart(), ElementsAre(5));
 
-    UserData& user = *UserLogic::instance->userData;
-    const std::string id = user.userId();
     user.SetUserId("../other");
     likes.Reload();
     EXPECT_THAT(likes.List(), IsEmpty());
     EXPECT_EQ(BookCommentCache::UserCommentCache(), "");
-    user.SetUserId(id);
+    user.SetUserId("7");
     likes.Reload();
     EXPECT_THAT(CommentIds(likes.List()), ElementsAre(5));
 
@@ -167,7 +178,7 @@ TEST_F(CommentTest, LikesOutliveARestartButNeitherTheDayNorTheReader) {
     }
 
     core::Files::Write(file, sound);
-    clock->Advance(24 * 3600);
+    engine.settings.SetInt(BookCommentCache::KEY, engine.settings.GetInt(BookCommentCache::KEY) - 1);
     likes.Reload();
     EXPECT_THAT(likes.List(), IsEmpty());
     EXPECT_EQ(core::Files::Read(file), "");

@@ -12,7 +12,7 @@ wait "UIComment/=Odile R."
 tap UIComment/tab_new
 sleep 0.5
 """
-WORDS, ANSWER = "Count the <b>corners</b>.", "I got eight."
+WORDS, ANSWER = "Count the <size=200>corners.", "I got eight."
 
 
 def write(text):

@@ -30,7 +30,7 @@ struct SampleComment {
 };
 
 constexpr SampleComment kSampleComments[] = {
-    {"Odile R.", "w3", "lantern-quarter", "I paid six diamonds to jump on that boat and I would do it again.", 1204, 4},
+    {"Odile R.", "w3", "lantern-quarter", "I paid six diamonds to jump on that boat. Worth it.", 1204, 4},
     {"Anders", "m2", "the-23-40-to-norrhaven", "Count the passengers. Every time.", 318, 0},
     {"Samira K.", "w1", "saffron-at-six", "He salts the dessert.", 96, 7, "Anders"},
     {"Jonas", "m4", "orchard-of-small-bells", "I read this on the night bus and missed my stop.", 54, 0},
