@@ -55,7 +55,7 @@ void UIUserAgreementAndPrivacyPolicy::Open(const std::string& title, const std::
                           opening = ++openings](const Resource::TextRef& asset) {
         if (view && view->openings == opening && asset) view->Refresh(asset->text);
     };
-    Resource::ResourceManager::LoadTextRes(bundle, key, true, arrived);
+    if (!key.empty()) Resource::ResourceManager::LoadTextRes(bundle, key, true, arrived);
     content->SetAnchoredPosition({0, 0});
     SetActive(true);
 }
