@@ -3,7 +3,7 @@ import json
 
 from world import ReadingTest
 
-HOME = "server answer 1021 {}\nwait UIMain 60\nwait gone UIInitDownLoad\n"
+HOME = "show no-pop-ups\nserver answer 1021 {}\nwait UIMain 60\nwait gone UIInitDownLoad\n"
 COMMENTS = """
 open lantern-quarter
 sleep 0.5
