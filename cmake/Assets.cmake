@@ -18,7 +18,14 @@ foreach(face IN LISTS faces)
 endforeach()
 
 file(GLOB shipped LIST_DIRECTORIES true RELATIVE ${CMAKE_SOURCE_DIR}/assets CONFIGURE_DEPENDS assets/*)
-list(REMOVE_ITEM shipped art fonts)
+list(REMOVE_ITEM shipped art fonts texts)
+# Texts are linked one by one, because the list of regions is made and joins them.
+if(IS_SYMLINK ${assets}/texts)
+  file(REMOVE ${assets}/texts)
+endif()
+file(MAKE_DIRECTORY ${assets}/texts)
+file(GLOB texts RELATIVE ${CMAKE_SOURCE_DIR}/assets CONFIGURE_DEPENDS assets/texts/*)
+list(APPEND shipped ${texts})
 foreach(name IN LISTS shipped)
   file(CREATE_LINK ${CMAKE_SOURCE_DIR}/assets/${name} ${assets}/${name} SYMBOLIC)
 endforeach()
@@ -34,4 +41,16 @@ add_custom_command(OUTPUT ${assets}/emoji/names.txt
   COMMAND ${CMAKE_SOURCE_DIR}/tools/emoji.py ${assets}/fonts/NotoColorEmoji.ttf ${assets}/emoji
   DEPENDS ${CMAKE_SOURCE_DIR}/tools/emoji.py ${assets}/fonts/NotoColorEmoji.ttf
   COMMENT "Taking the emoji out of their font" VERBATIM)
-add_custom_target(assets ALL DEPENDS ${assets}/emoji/names.txt ${assets}/sprites.json)
+
+set(regions /usr/share/iso-codes/json/iso_3166-1.json /usr/share/iso-codes/json/iso_3166-2.json)
+foreach(file IN LISTS regions)
+  if(NOT EXISTS ${file})
+    message(FATAL_ERROR "${file} is missing. Run tools/setup, or install the package iso-codes.")
+  endif()
+endforeach()
+add_custom_command(OUTPUT ${assets}/texts/areaInfos.json
+  COMMAND ${CMAKE_SOURCE_DIR}/tools/regions.py ${regions} ${assets}/texts/areaInfos.json
+  DEPENDS tools/regions.py ${regions}
+  COMMENT "Listing the regions" VERBATIM)
+
+add_custom_target(assets ALL DEPENDS ${assets}/emoji/names.txt ${assets}/texts/areaInfos.json ${assets}/sprites.json)

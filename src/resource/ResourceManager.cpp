@@ -142,6 +142,18 @@ engine::SpriteRef ResourceManager::CreateSprite(const engine::TextureRef& textur
     return texture ? engine::Sprite::Whole(texture) : nullptr;
 }
 
+std::vector<std::string> SpriteAtlas::Names() const {
+    std::vector<std::string> names;
+    for (const auto& each : sprites) names.push_back(each.first);
+    const auto index = folder.empty() ? std::nullopt : engine::Assets::Get().Read("sprites.json");
+    if (!index) return names;
+    const core::Json all = core::Json::Parse(*index);
+    for (const auto& each : all["sprites"].Members())
+        if (each.key.starts_with(folder + '/')) names.emplace_back(each.key.substr(folder.size() + 1));
+    std::ranges::sort(names);
+    return names;
+}
+
 engine::SpriteRef SpriteAtlas::GetSprite(const std::string& name) const {
     if (const auto found = sprites.find(name); found != sprites.end()) return found->second;
     if (folder.empty()) return nullptr;
@@ -405,7 +417,7 @@ engine::Routine ResourceManager::SyncLoadLocalRes(std::string path, std::functio
 }
 
 CLASS_MEMBERS(TextAsset, core::Object, name, text)
-CLASS_MEMBERS(SpriteAtlas, core::Object, GetSprite)
+CLASS_MEMBERS(SpriteAtlas, core::Object, GetSprite, Names)
 CLASS_MEMBERS(DataAsset, core::Object, name, values)
 // A script's bytes are a list.
 static bool SaveBytes(const std::string& filePath, const std::vector<unsigned char>& bytes, bool forceWrite) {

@@ -53,6 +53,7 @@ public:
     explicit SpriteAtlas(std::string folder = {}) : folder(std::move(folder)) {}
     explicit SpriteAtlas(std::map<std::string, engine::SpriteRef, std::less<>> sprites) : sprites(std::move(sprites)) {}
     engine::SpriteRef GetSprite(const std::string& name) const;  // null when it has none of that name
+    std::vector<std::string> Names() const;                      // of all its pictures, sorted
 
 private:
     std::string folder;

@@ -18,6 +18,10 @@ void UserSdk::Init() {
         "google.configure", Json::Object({{"clientId", Config::Value("google.clientId")}, {"requestIdToken", true}}));
     isAllowLogin = true;
     SocialSdk::Init();
+    const auto signIn = [this](int event, const EventArgs&) {
+        Login(event == EventId(EEvent::GoogleLogin) ? LoginType::Google : LoginType::FaceBook);
+    };
+    EventManager::AddStaticHandler({this, signIn}, {EEvent::GoogleLogin, EEvent::FaceBookLogin});
 }
 
 void UserSdk::Login(LoginType type) {

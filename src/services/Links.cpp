@@ -3,6 +3,7 @@
 #include "app/Config.h"
 #include "app/Platform.h"
 #include "engine/platform/Window.h"
+#include "net/transport/HttpClient.h"
 #include "sdk/DeviceSdk.h"
 #include "ui/UIManager.h"
 
@@ -24,6 +25,15 @@ void OpenStore(bool toRate) {
     const bool apple = Platform::GetPlatFormPath() == Platform::iOS;
     if (Config::Value("store").GetText(apple ? "iosHost" : "androidHost").empty()) return Tell("Notice_NoStore");
     DeviceSdk::instance->OpenAppStrore({}, toRate);
+}
+
+void WriteTo(const std::string& email) {
+    if (email.empty()) return Tell("Notice_NoSupport");
+    engine::Device::SetClipboard(email);
+    const std::size_t at = email.rfind('@');
+    std::string to = HttpClient::Escape(email.substr(0, at));
+    if (at != email.npos) to += '@' + HttpClient::Escape(email.substr(at + 1));
+    if (!engine::Device::OpenMail("mailto:" + to + "?subject=Vorelle")) Tell("Notice_AddressCopied");
 }
 
 }  // namespace Links

@@ -11,5 +11,7 @@ std::string Address(const std::string& page);  // "survey", "download", "faceboo
 // `given` is a server's address, which goes before the setting.
 void Open(const std::string& page, const std::string& given = {});
 void OpenStore(bool toRate);
+// Puts the address on the clipboard, for readers without a mail program, and begins a mail to it.
+void WriteTo(const std::string& email);
 
 }  // namespace Links

@@ -17,6 +17,7 @@ void AddPanels(PanelTable& table) {
     AddCommentPanels(table);
     AddStagePanels(table);
     AddGiftPanels(table);
+    AddProfilePanels(table);
     AddStartPanels(table);
     AddDevPanels(table);
 }

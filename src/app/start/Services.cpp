@@ -21,6 +21,7 @@
 #include "net/NetProtocolManager.h"
 #include "net/account/LoginLogic.h"
 #include "net/account/PlayerLogic.h"
+#include "net/account/ProfileLogic.h"
 #include "net/account/UserLogic.h"
 #include "net/transport/IoThread.h"
 #include "preview/dev/GMToolLogic.h"
@@ -105,6 +106,7 @@ constexpr Services::Entry table[] = {
     Started<Quelba::ScriptManager>(),
     Started<UserLogic>(),
     Started<PlayerLogic>(),
+    Started<ProfileLogic>(),
     Made<ZelGameJLogic>(),
     Made<ZelGameScriptLogic>(),
     Made<ZelGameFontLogic>(),

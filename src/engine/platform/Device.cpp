@@ -54,22 +54,35 @@ bool Device::IsPhone() {
     return platform == "Android" || platform == "iOS";
 }
 
+namespace {
+
+bool IsOneWord(const std::string& url) {
+    return std::none_of(url.begin(), url.end(), [](unsigned char c) { return c <= ' ' || c == 127; });
+}
+
+// As an argument, never through a shell.
+bool HandToSystem(const std::string& url, std::string_view program) {
+    if (Device::openUrlHook) {
+        Device::openUrlHook(url);
+        return true;
+    }
+    if (SDL_OpenURL(url.c_str()) == 0) return true;
+    core::Log::Warning("The {} could not be opened: {}", program, SDL_GetError());
+    return false;
+}
+
+}  // namespace
+
 bool Device::OpenUrl(const std::string& url) {
     const std::string start = core::ToLower(url.substr(0, 8));
     const bool web = start.starts_with("http://") || start.starts_with("https://");
-    const bool clean = std::none_of(url.begin(), url.end(), [](unsigned char c) { return c <= ' ' || c == 127; });
-    if (!web || !clean) {
-        core::Log::Warning("The address \"{}\" is not opened: only http and https are", url);
-        return false;
-    }
-    if (openUrlHook) {
-        openUrlHook(url);
-        return true;
-    }
-    // Handed to the browser as an argument, never through a shell.
-    if (SDL_OpenURL(url.c_str()) == 0) return true;
-    core::Log::Warning("The browser could not be opened: {}", SDL_GetError());
+    if (web && IsOneWord(url)) return HandToSystem(url, "browser");
+    core::Log::Warning("The address \"{}\" is not opened: only http and https are", url);
     return false;
+}
+
+bool Device::OpenMail(const std::string& link) {
+    return link.starts_with("mailto:") && IsOneWord(link) && HandToSystem(link, "mail program");
 }
 
 std::string Device::Clipboard() {

@@ -41,6 +41,8 @@ struct Device {
     static bool IsPhone();
     // In the system's browser; only http and https. False when it was refused.
     static bool OpenUrl(const std::string& url);
+    // A "mailto:" link, in the system's mail program.
+    static bool OpenMail(const std::string& link);
     static std::string Clipboard();
     static void SetClipboard(const std::string& text);
     static std::function<void(const std::string&)> openUrlHook;  // tests record instead

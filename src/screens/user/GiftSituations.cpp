@@ -1,5 +1,6 @@
 #include "app/time/TimeUtils.h"
 #include "net/NetProtocolManager.h"
+#include "screens/user/OpenAnew.h"
 #include "screens/user/achievements/UIAchievement.h"
 #include "screens/user/achievements/UIAchievementExtraChapter.h"
 #include "screens/user/achievements/UIAchievementPoster.h"
@@ -26,23 +27,6 @@ using core::Json;
 using enum TaskStatus;
 
 std::int64_t InHours(double hours) { return Utils::TimeUtils::Ticks() + static_cast<std::int64_t>(hours * 3600'000); }
-
-void OpenAnew(EUIPanel panel) {
-    UIManager::instance->RemovePanel(panel);
-    UIManager::instance->OpenPanel(panel);
-}
-
-template <class View>
-engine::Routine OnceShown(EUIPanel panel, std::function<void(View&)> act) {
-    while (!UIManager::instance->GetController(panel)->IsShow()) co_await engine::NextFrame{};
-    act(*UIManager::instance->GetPanel<View>(panel));
-}
-// Opens a panel, and then does something with its view.
-template <class View>
-void OpenAnew(EUIPanel panel, std::function<void(View&)> act) {
-    OpenAnew(panel);
-    UIManager::instance->UI2DRoot()->Run(OnceShown(panel, std::move(act)));
-}
 
 PropList Gifts(std::initializer_list<std::pair<const char*, int>> gifts) {
     Json rows = Json::Array();

@@ -3,7 +3,8 @@
 void SliderToggle::Init() {
     if (isInit) return;
     toggle = Get<engine::Toggle>();
-    rightPos = {slider->Width() / 2, slider->AnchoredPosition().y};
+    sliderPos = slider->Width() / 2;
+    rightPos = {sliderPos, slider->AnchoredPosition().y};
     leftPos = {-rightPos.x, rightPos.y};
     SetOnAtOnce(toggle->On());
     toggle->onChange.Add(this, &SliderToggle::PlaySlderAnim);
@@ -26,5 +27,5 @@ void SliderToggle::PlaySlderAnim(bool on) {
 
 void SliderToggle::OnPlayFinish() { toggle->SetInteractable(true); }
 
-CLASS_MEMBERS(SliderToggle, engine::Component, toggle, slider, leftPos, rightPos, isInit, Init, PlaySlderAnim,
-              OnPlayFinish)
+CLASS_MEMBERS(SliderToggle, engine::Component, toggle, slider, leftPos, rightPos, sliderPos, currentIsLeft, isInit,
+              Init, PlaySlderAnim, OnPlayFinish)

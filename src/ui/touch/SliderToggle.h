@@ -12,6 +12,8 @@ public:
     engine::Ref<engine::Toggle> toggle;
     engine::Ref<engine::RectTransform> slider;  // the knob; it goes half its width each way from the middle
     engine::Vec2 leftPos, rightPos;
+    float sliderPos = 0;         // half the knob's width
+    bool currentIsLeft = false;  // for scripts
     bool isInit = false;
 
     void Init();

@@ -1,0 +1,92 @@
+#include "screens/user/settings/UIQuickBag.h"
+
+#include "app/helpers/Extensions.h"
+#include "engine/anim/Tween.h"
+#include "net/account/PlayerLogic.h"
+#include "net/account/UserLogic.h"
+#include "screens/user/ServiceViews.h"
+#include "sdk/UserSdk.h"
+#include "services/RedDotLogic.h"
+#include "services/mail/MailLogic.h"
+#include "ui/UIManager.h"
+
+using UI::EUIPanel;
+using UI::UIManager;
+
+void UIQuickBag::OnCreate() {
+    UISettingsBase::OnCreate();
+    btn_bg->onClick.Add(this, [this] { OnClickClose(); });
+    btn_volume->onClick.Add(this, &UIQuickBag::OnClickVolume);
+    btn_voulumeBg->onClick.Add(this, &UIQuickBag::OnClickVolumeBg);
+    btn_myBag->onClick.Add(this, &UIQuickBag::OnClickMyBag);
+    btn_mail->onClick.Add(this, &UIQuickBag::OnClickMail);
+    btn_help->onClick.Add(this, &UIQuickBag::OnClickHelp);
+    btn_Google->onClick.Add(this, &UIQuickBag::OnClick_Google);
+    btn_Facebook->onClick.Add(this, &UIQuickBag::OnClick_Facebook);
+    toggle_Agree->onChange.Add(this, &UIQuickBag::OnToggleAgreeClick);
+    // The reader may sign in right here.
+    for (const EEvent event : {EEvent::RefreshUserData, EEvent::RefreshUserHeader})
+        ServiceViews::WhileShown(*this, event, [this] { ShowReader(); });
+
+    hidePos = {-obj_bg->Transform().Width(), 0, 0};
+    anim = SimpleAnimation::AddCompontent(&Owner(), &obj_bg->Transform());
+    anim->ShiftAnimation(hidePos, showPos);
+}
+
+void UIQuickBag::Show() {
+    UISettingsBase::Show();
+    ShowReader();
+    obj_soundSet->SetActive(false);
+    viewCache->SetActive(false);
+}
+
+void UIQuickBag::ShowReader() {
+    if (const auto& head = PlayerLogic::instance->headSprite) img_head->SetSprite(head);
+    txt_name->SetLiteral(PlayerLogic::playerData->name());
+    txt_introduce->SetLiteral(PlayerLogic::playerData->showIntroduce());
+    SetShowLogin(UserSdk::instance->isAllowLogin && !UserLogic::instance->isLoginByThird());
+}
+
+void UIQuickBag::OnClickClose() {
+    if (std::exchange(isPlayAnim, true)) return;
+    anim->Hide([] { UIManager::instance->RemovePanel(EUIPanel::UIQuickBag); });
+}
+
+void UIQuickBag::OnClickVolume() {
+    ShowVolumes();
+    obj_soundSet->SetActive(true);
+}
+
+void UIQuickBag::OnClickHelp() { UIManager::instance->OpenPanel(EUIPanel::UIHelp); }
+void UIQuickBag::OnClickMail() { MailLogic::Instance->RequestMail(); }
+
+void UIQuickBag::OnClickMyBag() {
+    RedDotLogic::Instance->SetActive(RedKey::UserBag, false);
+    UIManager::instance->OpenPanel(EUIPanel::UIMyBag);
+}
+
+// --- Signing in
+
+void UIQuickBag::SignIn(EEvent with) { toggle_Agree->On() ? EventManager::SendEvent(with) : Shake(); }
+
+void UIQuickBag::OnToggleAgreeClick(bool on) {
+    if (on) Extensions::PlayToggleCheckAnim(*toggle_Agree);
+}
+
+void UIQuickBag::Shake() {
+    WarnOfConsent(true);
+    engine::ShakeTurn(*toggle_Agree->Owner().Parent(), {0, 0, 3}, 0.8f)
+        .OnEnd(core::Delegate<void()>(this, &UIQuickBag::ShakeOver));
+}
+
+void UIQuickBag::WarnOfConsent(bool warn) {
+    obj_toggleShake->SetActive(warn);
+    const engine::SceneObject* const label = toggle_Agree->Owner().Parent()->Child("Label");
+    if (auto* const text = label ? label->Get<engine::Label>() : nullptr)
+        text->SetColor(engine::Color::Hex(warn ? 0xFF0036 : 0x858585));
+}
+
+CLASS_MEMBERS(UIQuickBag, UISettingsBase, anim, showPos, hidePos, isPlayAnim, OnClickVolume, OnClickVolumeBg,
+              OnClickHelp, OnClickMyBag, OnClickMail, OnClickAbout, SetShowLogin, OnClick_Google, OnClick_Facebook,
+              OnToggleAgreeClick, Shake, ShakeOver)
+CLASS_MEMBERS(CtrlQuickBag, UI::UICtrlBase, view)
