@@ -3,6 +3,7 @@
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/PlayerLogic.h"
+#include "services/SingleRequest.h"
 #include "ui/UIManager.h"
 
 namespace {
@@ -30,6 +31,10 @@ const ProfileEntry& EntryOf(ChangeUserInfoType kind) {
 
 }  // namespace
 
+bool ProfileLogic::Change::Overdue() const {
+    return engine::Engine::Get().time.app - sentAt > SingleRequest::kPatience;
+}
+
 void ProfileLogic::Init() {
     NetProtocolManager::Add(ENetProtocolId::ChangeUserInfo, {this, &ProfileLogic::OnAnswer});
     EventManager::AddStaticHandler({this, &ProfileLogic::OnConnection}, {EEvent::Net_Connect_Ret});
@@ -37,7 +42,7 @@ void ProfileLogic::Init() {
 
 const std::string& ProfileLogic::Expected(ChangeUserInfoType kind) const {
     const auto last = std::find_if(unanswered.rbegin(), unanswered.rend(),
-                                   [kind](const Change& change) { return change.kind == kind; });
+                                   [kind](const Change& change) { return change.kind == kind && !change.Overdue(); });
     return last == unanswered.rend() ? EntryOf(kind).read(*PlayerLogic::playerData) : last->value;
 }
 
@@ -47,7 +52,8 @@ void ProfileLogic::Request(ChangeUserInfoType kind, const std::string& value) co
 
 void ProfileLogic::Send(ChangeUserInfoType kind, const std::string& value) {
     const core::Json body = core::Json::Object({{EntryOf(kind).key, value}});
-    if (NetManager::NetIsOpen()) unanswered.push_back({kind, value});
+    std::erase_if(unanswered, std::mem_fn(&Change::Overdue));
+    if (NetManager::NetIsOpen()) unanswered.push_back({kind, value, engine::Engine::Get().time.app});
     NetProtocolManager::Send(ENetProtocolId::ChangeUserInfo, body, true);
 }
 

@@ -32,6 +32,9 @@ private:
     struct Change {
         ChangeUserInfoType kind;
         std::string value;
+        double sentAt;
+        // Its answer is probably lost: it may be sent again, and must not take the answer to a later one.
+        bool Overdue() const;
     };
     // A new connection brings no answers to what the old one was asked.
     void OnConnection(int, const EventArgs&) { unanswered.clear(); }
