@@ -137,3 +137,16 @@ TEST_F(DeveloperTools, ScriptsTakeOverTheTrials) {
     std::erase_if(lines, [](const std::string& line) { return !line.starts_with("Demo") && !line.starts_with("Foo"); });
     EXPECT_THAT(lines, ElementsAre("Demo", "Demo", "Demo: 10", "Foo: 10", "DemoStatic", "FooStatic"));
 }
+
+TEST_F(DeveloperTools, ScriptsMakeWhatOnlyTheyUse) {
+    Quelba::ScriptManager::instance->Init();
+    const std::pair<const char*, const char*> cases[] = {
+        {"var pool = importType('TaskList')(); pool.Put(importType('IStateTask')()); return pool.count", "1"},
+        {"var tasks = importType('TaskManager'); tasks.Run('a', () => {}, true); return tasks.taskDict['a'].state",
+         "2"},
+        {"var way = importType('FloatInterval')(); way.destination = 8; return way.Lerp(0.25)", "2"},
+        {"var pad = importType('Example2'); pad.output = ''; pad.Print('a', 'b'); return pad.output", "a\nb\n"},
+    };
+    for (const auto& [text, result] : cases)
+        EXPECT_EQ(Quelba::ScriptManager::script->LoadString(text).ToUtf8(), result) << text;
+}

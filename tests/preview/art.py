@@ -33,6 +33,7 @@ def every_look():
             for name in names[first + 1:] + names[:first + 1]:
                 steps += f'tap {part}/rightBtn\nexpect {part}/contentText "{name}"\nwait CharacterPanel/{name}\n'
                 steps += f"shot {character['name']}-{part}-{name}\n" * SHOTS
+            steps += f'tap {part}/leftBtn\nexpect {part}/contentText "{names[first - 1]}"\ntap {part}/rightBtn\n'
     for row, scene in enumerate(info["scenes"]):
         steps += choose("scene", row) + f'sleep 1\nexpect GamePreView/sceneNameText "{scene["name"]}"\n'
         steps += f"shot place-{scene['name']}\n" * SHOTS
@@ -44,7 +45,8 @@ def run(folder, steps):
     done = subprocess.run([ROOT / "run", "--preview", "--headless", "--drive", folder / "steps.txt", "--shots", folder,
                            "--data", folder / "data"], capture_output=True, text=True)
     assert done.returncode == 0 and not done.stderr, done.stderr
-    assert json.loads((folder / "received.json").read_text()) == [], "the preview has talked to the game server"
+    for name in ("received.json", "received.connections.json"):
+        assert json.loads((folder / name).read_text()) == [], "the preview has talked to the game server"
 
 
 with tempfile.TemporaryDirectory() as scratch:

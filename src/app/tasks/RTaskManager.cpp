@@ -74,5 +74,5 @@ CLASS_MEMBERS(RTaskState, core::Object, Start, Pause, Resume, Finish, state, Fin
 CLASS_MEMBERS(RTaskManager, engine::Component, PROPERTY(instance),
               OVERLOAD(CreateTask, std::shared_ptr<RTaskState>(std::function<void()>)),
               ADAPTED(CreateTask, std::shared_ptr<RTaskState>(engine::Routine)))
-CLASS_MEMBERS(RTask, core::Object)
-CLASS_MEMBERS(RTaskData, core::Object)
+CLASS_MEMBERS(RTask, core::Object, CONSTRUCTOR())
+CLASS_MEMBERS(RTaskData, core::Object, CONSTRUCTOR())

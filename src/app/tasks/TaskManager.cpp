@@ -141,11 +141,12 @@ int TaskManager::GetTaskState(const std::string& key) const {
     return found == taskDict.end() ? 0 : found->second.state;
 }
 
-CLASS_MEMBERS(ITask, core::Object, type, ACCESSOR(next, Next), OnPut, Enter, Exit, RenderTick, LogicTick, LateTick,
-              OnDrawGizmos)
-CLASS_MEMBERS(IStateTask, ITask, CONSTRUCTOR(int))
-CLASS_MEMBERS(IEnityTask, ITask, CONSTRUCTOR(int))
-CLASS_MEMBERS(TaskList, core::Object, limit, ACCESSOR(count, Count), ACCESSOR(data, Data), Put, Get)
+CLASS_MEMBERS(ITask, core::Object, CONSTRUCTOR(), type, ACCESSOR(next, Next), OnPut, Enter, Exit, RenderTick, LogicTick,
+              LateTick, OnDrawGizmos)
+CLASS_MEMBERS(IStateTask, ITask, CONSTRUCTOR(), CONSTRUCTOR(int))
+CLASS_MEMBERS(IEnityTask, ITask, CONSTRUCTOR(), CONSTRUCTOR(int))
+CLASS_MEMBERS(TaskList, core::Object, CONSTRUCTOR(), limit, ACCESSOR(count, Count), ACCESSOR(data, Data), Put, Get)
+CLASS_MEMBERS(TaskManager::TTask, void, CONSTRUCTOR(), key, action, state, isCompletedRemove)
 CLASS_MEMBERS(TaskManager, core::Object, PROPERTY(instance), Init, AddTask, AddWait, HasTask, GetTask, LogicTick,
               RenderTick, LateTick, OnDrawGizmos, ACCESSOR(m_WorkHead, WorkHead), ACCESSOR(m_WaitHead, WaitHead),
-              DelTask, ClearTask, Clear, Run, GetTaskState, Remove)
+              DelTask, ClearTask, Clear, Run, GetTaskState, Remove, taskDict)

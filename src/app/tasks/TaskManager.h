@@ -102,8 +102,9 @@ public:
 
     // --- Actions by key, which are only kept
     struct TTask {
-        std::string key;
-        core::Delegate<void()> action;
+        STRUCT_TYPE(TTask)
+        std::string key{};
+        core::Delegate<void()> action{};
         int state = 0;  // 1 filed, 2 started
         bool isCompletedRemove = true;
     };

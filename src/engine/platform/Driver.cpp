@@ -357,6 +357,7 @@ void Driver::Received(StepWords& words) {
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
     core::Files::Write(file, list);
     core::Files::Write(std::filesystem::path(file).replace_extension("files.json"), server("fetched"));
+    core::Files::Write(std::filesystem::path(file).replace_extension("connections.json"), server("connections"));
 }
 
 void Driver::Stay(StepWords& words) { window.Loop(words.AtEnd() ? std::nullopt : std::optional<double>(words.Seconds())); }

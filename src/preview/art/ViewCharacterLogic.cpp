@@ -1,12 +1,12 @@
 #include "preview/art/ViewCharacterLogic.h"
 
-#include <algorithm>
 #include <optional>
 
 #include "core/Files.h"
 #include "core/Utf.h"
 #include "engine/Engine.h"
 #include "preview/art/GamePreView.h"
+#include "preview/art/NameLists.h"
 #include "preview/art/ViewDownloadLogic.h"
 #include "resource/downloads/ImageDownload.h"
 #include "story/data/book/ZelResourceManager.h"
@@ -48,11 +48,7 @@ void ViewCharacterLogic::Init() {
 }
 
 std::vector<std::string> ViewCharacterLogic::characterNameList() {
-    std::vector<std::string> paths;
-    for (const CharacterDefRef& each : ZelResourceManager::characters())
-        if (each && !each->path.empty() && std::ranges::find(paths, each->path) == paths.end())
-            paths.push_back(each->path);
-    return paths;
+    return DistinctNames(ZelResourceManager::characters(), &CharacterDef::path);
 }
 
 void ViewCharacterLogic::LoadDefault() {
@@ -87,11 +83,9 @@ void ViewCharacterLogic::FrontOrNextCharacter(const std::string& part, bool isNe
     const auto names = look ? VariantsOf(*art, *look, part) : std::nullopt;
     if (!names) return;
 
-    const auto now = std::ranges::find(*names, part == "body" ? look->body() : look->GetPartValue(part));
-    if (now != names->end()) {
-        const std::ptrdiff_t count = std::ssize(*names), index = now - names->begin() + (isNext ? 1 : count - 1);
+    if (const auto beside = NameBeside(*names, part == "body" ? look->body() : look->GetPartValue(part), isNext)) {
         if (part == "body") look->SetBodyExt({});  // the list has whole names
-        look->SetPartValue(part, (*names)[static_cast<std::size_t>(index % count)]);
+        look->SetPartValue(part, *beside);
         Characters::SetCharacter(*look);
         if (part == "body") ShowCharacterPart(*look, "face");
     }

@@ -6,6 +6,7 @@
 #include "core/Files.h"
 #include "resource/ResourceManager.h"
 #include "story/data/book/ZelResourceManager.h"
+#include "story/data/download/BookTransfer.h"
 #include "story/player/GameLogic.h"
 
 using Resource::ResourceManager;
@@ -14,9 +15,13 @@ std::string ViewDownloadLogic::Local(const std::string& path) {
     return core::Files::JoinPath(ResourceManager::PersistentPath("preview"), path);
 }
 
-std::string ViewDownloadLogic::Address(const std::string& path) { return Config::abServerPath + "preview/" + path; }
+std::string ViewDownloadLogic::Address(const std::string& path) {
+    return Config::abServerPath + "preview/" + BookTransfer::Escaped(path);
+}
 
-std::string ViewDownloadLogic::OfBook(const std::string& path) { return GameLogic::currentBookId + "/" + path; }
+std::string ViewDownloadLogic::OfBook(const std::string& path) {
+    return core::Files::JoinPath(core::Files::Join({}, GameLogic::currentBookId), path);
+}
 
 void ViewDownloadLogic::Fetch(const std::string& path, const std::string& file, std::function<void()> stored) {
     const auto keep = [file, stored = std::move(stored)](const std::string& bytes) {

@@ -63,11 +63,14 @@ void ViewGameLogic::LoadBook() {
 }
 
 void ViewGameLogic::LoadBookABInfo() {
-    if (!core::Files::Exists(ViewDownloadLogic::Local(ViewDownloadLogic::OfBook("book")))) {
+    const std::string file = ViewDownloadLogic::Local(ViewDownloadLogic::OfBook("book"));
+    if (!core::Files::Exists(file)) {
         ViewDownloadLogic::DownloadBookInfo();
         return;
     }
-    if (!ZelResourceManager::bookAb) return LoadBook();  // fetched anew before it was ever loaded
+    // Fetched anew while no book was loaded, or another one.
+    if (!ZelResourceManager::bookAb || ZelResourceManager::bookAb->name != GameLogic::currentBookId + "_book")
+        return LoadBook();
     ZelResourceManager::LoadBookABFile();
     ZelResourceManager::LoadBookInfo();
 }

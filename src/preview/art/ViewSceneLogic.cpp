@@ -7,6 +7,7 @@
 #include "core/Utf.h"
 #include "engine/Engine.h"
 #include "preview/art/GamePreView.h"
+#include "preview/art/NameLists.h"
 #include "preview/art/ViewDownloadLogic.h"
 #include "story/data/book/ZelResourceManager.h"
 
@@ -33,11 +34,7 @@ void ViewSceneLogic::Init() {
 }
 
 std::vector<std::string> ViewSceneLogic::sceneNameList() {
-    std::vector<std::string> names;
-    for (const auto& each : ZelResourceManager::scenes())
-        if (each && !each->name.empty() && std::ranges::find(names, each->name) == names.end())
-            names.push_back(each->name);
-    return names;
+    return DistinctNames(ZelResourceManager::scenes(), &SceneDef::name);
 }
 
 void ViewSceneLogic::LoadDefault() {
@@ -61,11 +58,7 @@ void ViewSceneLogic::FrontOrNextScene(int event, const EventArgs&) {
 }
 
 void ViewSceneLogic::FrontOrNextScene(const std::string& name, bool isNext) {
-    const std::vector<std::string> names = sceneNameList();
-    const auto now = std::ranges::find(names, name);
-    if (now == names.end()) return;
-    const auto index = static_cast<std::size_t>(now - names.begin()) + (isNext ? 1 : names.size() - 1);
-    SetCurrentSceneName(names[index % names.size()]);
+    if (const auto beside = NameBeside(sceneNameList(), name, isNext)) SetCurrentSceneName(*beside);
 }
 
 void ViewSceneLogic::ReLoad() {

@@ -7,6 +7,7 @@
 #include "app/time/CoroutineManager.h"
 #include "engine/io/Assets.h"
 #include "engine/layout/Layout.h"
+#include "hotfix/ForScripts.h"
 #include "preview/art/ViewDownloadLogic.h"
 #include "preview/art/ViewGameLogic.h"
 #include "story/player/GameLogic.h"
@@ -41,4 +42,7 @@ engine::Routine ViewStartAppMono::StartDataInit() {
     DL::Log("ViewStartAppMono StartDataInit");
 }
 
-CLASS_MEMBERS(ViewStartAppMono, StartAppMono, PROPERTY(instance))
+engine::Routine ViewStartAppMono::InitStartupParams() { co_await engine::NextFrame{}; }
+
+CLASS_MEMBERS(ViewStartAppMono, StartAppMono, PROPERTY(instance), InitGameMgr, ADAPTED(InitStartupParams),
+              ADAPTED(StartDataInit))

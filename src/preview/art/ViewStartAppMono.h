@@ -14,6 +14,10 @@ public:
     // Builds the preview's scene. The screen comes last, so that it hears of a loaded book after the logics.
     static ViewStartAppMono& Start(engine::SceneObject& root);
 
+    // The preview has no game to set up, and no parameters.
+    void InitGameMgr() {}
+    static engine::Routine InitStartupParams();
+
 protected:
     void OnCreate() override;
     void OnStart() override;

@@ -53,4 +53,4 @@ PingState PingManager::StateOf(float milliseconds) {
 }
 
 CLASS_MEMBERS(PingManager, core::Object, PROPERTY(Instance), IP, pingValue, currentPingState, PROPERTY(isNetError),
-              Breathe, SendPing)
+              Breathe, SendPing, currentPingTime, startPingTimer, beginPing, startPing, isNetWorkLose)

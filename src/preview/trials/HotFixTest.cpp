@@ -36,8 +36,13 @@ void HotFixTest::Test5() {
 
 void HotFixTest::Update() { DL::Log("HotFixTest Update"); }
 
-CLASS_MEMBERS(HotFixTest, HotFix::ScriptBase, PROPERTY(instance), Test1_Func, Test2_Func, test3_ScriptValue, Test1,
-              Test2, Test3, Test4, Test5, Update)
+// Only tries whether the member can be read.
+void HotFixTest::InitStaticScript() {
+    if (!test3_ScriptValue.IsNull()) test3_ScriptValue.GetValue(*Quelba::ScriptText::Intern("Test3"));
+}
+
+CLASS_MEMBERS(HotFixTest, HotFix::ScriptBase, PROPERTY(instance), InitStaticScript, Test1_Func, Test2_Func,
+              test3_ScriptValue, Test1, Test2, Test3, Test4, Test5, Update)
 
 // --- The component and the panel
 

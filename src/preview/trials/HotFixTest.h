@@ -28,6 +28,7 @@ public:
     void Test4(const Dict& dict);
     static void Test5();
     void Update();
+    void InitStaticScript() override;
 
 private:
     static inline HotFixTest* _instance = nullptr;

@@ -39,6 +39,10 @@ std::string RunTyped(const std::string& text) {
     }
 }
 
+void AppendLines(std::string& text, const std::vector<core::Any>& values) {
+    for (const core::Any& each : values) text += each.ToText() + '\n';
+}
+
 }  // namespace
 
 void Example1::OnCreate() {
@@ -55,6 +59,8 @@ void Example1::OnCreate() {
     Clear();
     core::Log::onLine.Add(this, [this](core::LogKind, const std::string& line) { Show(output + line + "\n"); });
 }
+
+void Example1::Print(const core::Params<core::Any>& values) { AppendLines(output, values); }
 
 void Example1::Run() {
     Clear();
@@ -76,6 +82,8 @@ void Example2::OnCreate() {
     core::Log::onLine.Add(this, [this](core::LogKind, const std::string& line) { Show(line + "\n"); });
 }
 
+void Example2::Print(const core::Params<core::Any>& values) { AppendLines(output, values); }
+
 void Example2::Run() {
     output.clear();
     Show(RunTyped(text));
@@ -83,5 +91,5 @@ void Example2::Run() {
 
 void Example2::Show(std::string more) { Output->SetLiteral(output += more); }
 
-CLASS_MEMBERS(Example1, engine::Component, output, Run, Clear)
-CLASS_MEMBERS(Example2, engine::Component, output, text, width, height, windowHeight, Run)
+CLASS_MEMBERS(Example1, engine::Component, output, Print, Run, Clear)
+CLASS_MEMBERS(Example2, engine::Component, output, text, width, height, windowHeight, Print, Run)

@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "core/Any.h"
 #include "engine/layout/Layout.h"
 #include "engine/ui/InputField.h"
 #include "engine/ui/Label.h"
@@ -19,6 +20,7 @@ class Example1 : public engine::Component {
 public:
     static inline std::string output;  // what `Output` shows
 
+    static void Print(const core::Params<core::Any>& values);  // adds each to `output` as a line
     void Run();
     void Clear() { Show({}); }
 
@@ -39,6 +41,7 @@ public:
     std::string text;
     int width = 0, height = 0, windowHeight = 0;  // pixels: of the screen, and of each of the two texts
 
+    static void Print(const core::Params<core::Any>& values);
     void Run();
 
 protected:

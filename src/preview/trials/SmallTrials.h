@@ -23,7 +23,7 @@ class GTestMono : public engine::Component {
 
 public:
     static std::vector<std::string> bookList;
-    int m_CurrentIndex = 0;
+    static inline int m_CurrentIndex = 0;
 
     void TestChangeBook();
 };

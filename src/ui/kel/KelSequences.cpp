@@ -1,6 +1,9 @@
 #include "ui/kel/KelSequences.h"
 
 #include <algorithm>
+#include <optional>
+
+#include "hotfix/ForScripts.h"
 
 void KelController::OnEnable() {
     if (enable) Begin();
@@ -93,9 +96,15 @@ void KelSegment::Relevance() {
         animations[i].SetTarget(&children[i]->Transform());
 }
 
+// Scripts get a copy, as of every plain record.
+static std::optional<SegmentAnimation> RunningAnimation(KelSegment& segment) {
+    return segment.current() ? std::optional(*segment.current()) : std::nullopt;
+}
+
 CLASS_MEMBERS(KelController, engine::Component, enable, sams, onCompleted, current, index, Begin, Next, Break)
 CLASS_MEMBERS(KelInformation, void, CONSTRUCTOR(), position, rotation, scale, color, alpha)
 CLASS_MEMBERS(SegmentAnimation, void, CONSTRUCTOR(), target, graphic, origin, destination, curve, speed, progress,
               graphicChanged, color, Init, Transition, SetTarget)
 CLASS_MEMBERS(KelSegment, engine::Component, onCompleted, animations, enable, index, step,
-              ACCESSOR(Status, Status, SetStatus), StartUp, Next, Stop, Relevance)
+              EXTENSION_PROPERTY(current, &RunningAnimation), ACCESSOR(Status, Status, SetStatus), StartUp, Next, Stop,
+              Relevance)

@@ -204,9 +204,10 @@ TEST_F(BookDefinition, PlacesAndLayers) {
     ZelResourceManager::bookInfoObject = std::make_shared<BookInfoObject>(R"({
         "characters": [{"name": "ann", "type": "tall"}, {"name": "ann"}, {"name": "bo", "type": "Tall"}],
         "characterTypes": [{"name": "tall", "telPos": [0.25, 1]}],
-        "characterModelList": [{"name": "ten", "characterName": "ann", "partValue": ["Part_Hair_10.png"]},
-                               {"name": "one", "characterName": "ann", "partValue": ["Part_Hair_1.png"]}]})"_json);
-    for (const auto& [layer, bundle] : {std::pair("Part_Hair_1", "one"), {"Hair_10", "ten"}, {"Part_Hair_", ""}})
+        "characterModelList": [{"name": "ten", "characterName": "ann", "partValue": ["Part_Hair_10.png", "Part_Hair_20"]},
+                               {"name": "one", "characterName": "ann", "partValue": ["Part_Hair_1.png", "Part_Hair_2"]}]})"_json);
+    for (const auto& [layer, bundle] :
+         {std::pair("Part_Hair_1", "one"), {"Part_Hair_2", "one"}, {"Hair_10", "ten"}, {"Part_Hair_", ""}})
         EXPECT_EQ(ZelResourceManager::GetCharacterExtNameByPartValue("ann", layer), bundle);
     EXPECT_EQ(ZelResourceManager::GetCharacterDef("bo")->scale().x, 0);
 

@@ -155,13 +155,15 @@ std::string ZelResourceManager::GetCharacterExtNameByPartValue(const std::string
     // "Part_Hair_", of a look without hair, is a part of every name.
     if (!bookInfoObject || path.empty() || path.ends_with('_')) return {};
     // The layer itself goes before one that has its name with more behind it: hair 1 is not hair 10.
-    const std::string file = path + ".png", withParameter = path + '_';
-    for (const std::string& sought : {file, withParameter, path})
-        for (const auto& model : bookInfoObject->characterModelList) {
-            if (!model || model->characterName != characterName) continue;
-            for (const std::string& layer : model->partValue)
-                if (layer.find(sought) != layer.npos) return model->name;
-        }
+    const std::string withParameter = path + '_';
+    const std::function<bool(std::string_view)> tests[] = {
+        [&](std::string_view layer) { return layer.ends_with(path) || layer.ends_with(path + ".png"); },
+        [&](std::string_view layer) { return layer.find(withParameter) != layer.npos; },
+        [&](std::string_view layer) { return layer.find(path) != layer.npos; }};
+    for (const auto& fits : tests)
+        for (const auto& model : bookInfoObject->characterModelList)
+            if (model && model->characterName == characterName && std::ranges::any_of(model->partValue, fits))
+                return model->name;
     return {};
 }
 

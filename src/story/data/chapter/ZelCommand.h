@@ -14,6 +14,14 @@
 ENUM_TYPE(ECmdModule, Null = 0, background = 1, bgm = 2, sound = 3, character = 4, stage = 5, effect = 6, game = 7,
           open = 8, ui = 9)
 
+class ZelCommand;
+
+// A record that fills itself from the parameters of a command.
+template <class Record>
+concept ICommandStruct = requires(Record record, const ZelCommand& command) {
+    record.ParseCmd(command);
+};
+
 class ZelCommand : public core::Object {
     CLASS_TYPE(ZelCommand)
 
@@ -41,7 +49,7 @@ public:
     bool GetBoolParam(std::string_view name) const { return m_Param.GetBool(name); }
     std::string GetListToString(std::string_view name) const;  // "a,1,b"
 
-    template <class Record>
+    template <ICommandStruct Record>
     Record GetCommandStruct() const {
         Record record;
         record.ParseCmd(*this);

@@ -9,20 +9,14 @@ ZelDataManager* ZelDataManager::instance() {
     return &one;
 }
 
-void ZelDataManager::Reset() {
-    data->Clear();
-    parseFailed = false;
-}
-
 bool ZelDataManager::ParseJson(std::string_view text) {
     try {
         data->ParseJson(core::Json::Parse(text));
-        parseFailed = false;
+        return true;
     } catch (const std::exception& error) {
         DL::LogError(std::string("ParseJson Error: ") + error.what());
-        parseFailed = true;
+        return false;
     }
-    return !parseFailed;
 }
 
 ZelJDNodeRef ZelDataManager::GetJNodeByKey(const std::string& key) {

@@ -17,12 +17,11 @@ public:
     static inline const std::shared_ptr<ZelChapterData> data = std::make_shared<ZelChapterData>();
 
     static void Init() {}
-    static void Reset();  // before the next chapter
+    static void Reset() { data->Clear(); }  // before the next chapter
     static void Exit() { Reset(); }
 
     // False when the text is no whole chapter. The log says why, and the nodes before the fault can be read.
     static bool ParseJson(std::string_view text);
-    static inline bool parseFailed = false;  // of the open chapter: a key that it lacks is then not its end
 
     // --- Its nodes, each in constant time
     static int GetMaxLine() { return data->maxLine; }

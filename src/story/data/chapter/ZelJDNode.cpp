@@ -190,4 +190,5 @@ CLASS_MEMBERS(ZelJDNode, core::Object, CONSTRUCTOR(Json), key, line, m_Type, PRO
               PROPERTY(branchType), PROPERTY(isImageBranch), PROPERTY(payDiamond), PROPERTY(isPayDiamond),
               PROPERTY(imagePath), PROPERTY(cmd), PROPERTY(command), ParseJsonCmd, m_Command, PROPERTY(stage), m_Stage,
               GetJsonStringByKey, GetJsonByKey, GetJsonByIndex, Clear, ToString, CombineText, ParseType,
-              ParseJsonBranch, m_NextKey, m_ElseNextKey, m_Text, m_PreSCode, m_Deep, m_IsParsePreSCdoe, m_IsParseJson)
+              ParseJsonBranch, m_NextKey, m_ElseNextKey, m_Text, m_BranchOptions, m_PreSCode, m_Deep, m_IsParsePreSCdoe,
+              m_IsParseJson)

@@ -40,10 +40,12 @@ public:
     }
 
     // What a reader who returns to the middle of a chapter finds on the screen.
-    void AddCurrentStage() {
+    void AddCurrentSceneDownload() {
         for (const auto& [view, scene] : ZelGameSceneLogic::sceneDataMonoDict)
             if (scene && scene->data)
                 Add(std::make_shared<DownloadData>(DownLoadType::background, scene->data->backgroundName));
+    }
+    void AddCurrentCharacterDownload() {
         if (const auto* const phone = core::As<ZelPhoneStage>(ZelGameJLogic::stage.get())) {
             Add(ZelGameDownLogic::AddDownloadCurrentCharacter(phone->selfCharacterName, 0));
             Add(ZelGameDownLogic::AddDownloadCurrentCharacter(phone->targetCharacterName, 0));
@@ -112,7 +114,8 @@ void ZelGameDownLogic::LoadGameStartDownJson(int num, BatchAction callback) {
     if (GameLogic::onlyTextRead) {
         for (const auto& [key, record] : core::OrderedMap(downloadDict)) selection.Add(record);
     } else {
-        selection.AddCurrentStage();
+        selection.AddCurrentSceneDownload();
+        selection.AddCurrentCharacterDownload();
         const ZelJDNodeRef node = GameLogic::currentKey == GameLogic::startKey
                                       ? ZelDataManager::data->startJNode
                                       : ZelDataManager::GetJNodeByKey(GameLogic::currentKey);
@@ -124,7 +127,8 @@ void ZelGameDownLogic::LoadGameStartDownJson(int num, BatchAction callback) {
 
 void ZelGameDownLogic::StartDownInGame(float process, BatchAction callback) {
     Selection selection;
-    selection.AddCurrentStage();
+    selection.AddCurrentSceneDownload();
+    selection.AddCurrentCharacterDownload();
     if (process == 1) {
         for (const DownloadDataRef& each : RecordsOfLines(INT_MIN, INT_MAX)) selection.Add(each, true);
     } else if (const ZelJDNodeRef node = ZelDataManager::GetJNodeByKey(GameLogic::currentKey)) {
