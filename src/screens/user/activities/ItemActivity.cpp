@@ -1,5 +1,6 @@
 #include "screens/user/activities/ItemActivity.h"
 
+#include "app/texts/ExtensionEmoji.h"
 #include "engine/io/Assets.h"
 #include "sdk/Adsdk.h"
 
@@ -25,7 +26,7 @@ void ItemActivity::Refresh(const ActivityRef& shown, ActivityConfigInformation* 
     if (look.button) img_button->SetSprite(look.button);
     txt_title->SetText(look.title);
     txt_title->SetFontSize(static_cast<float>(look.titleFontSize));
-    txt_description->SetText(look.description);
+    ExtensionEmoji::SetTextWithEmoji(*txt_description, look.description);  // for its width
     txt_button->SetColor(look.buttonFontColor);
     txt_countdown->Stop();
     SetInteractable(true);
@@ -41,6 +42,8 @@ void ItemActivity::Refresh(const ActivityRef& shown, ActivityConfigInformation* 
                              : activity->type == ActivityType::Invite ? RedKey::Invite
                                                                       : RedKey::None});
     SetActive(true);
+    layout->RebuildNow();  // emoji are placed once, so the label needs its size
+    ExtensionEmoji::SetTextWithEmoji(*txt_description, look.description);
 }
 
 void ItemActivity::RefreshAdvertisement(ActivityConfigInformation& entry) {
