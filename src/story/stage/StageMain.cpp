@@ -13,8 +13,8 @@
 #include "story/player/characters/ZelGameCharacterLogic.h"
 #include "story/player/scene/ZelGameSceneLogic.h"
 #include "story/stage/OviAnimationSettings.h"
-#include "story/stage/OviCharacterDialog.h"
 #include "story/stage/characters/OviCharacter.h"
+#include "story/stage/frames/OviCharacterDialog.h"
 #include "ui/UIManager.h"
 
 namespace {

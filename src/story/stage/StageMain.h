@@ -11,8 +11,8 @@
 
 #include "app/EventManager.h"
 #include "engine/layout/Layout.h"
-#include "story/stage/OviNarrative.h"
 #include "story/stage/StageBase.h"
+#include "story/stage/frames/OviNarrative.h"
 
 class OviCharacter;
 

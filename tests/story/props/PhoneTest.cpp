@@ -3,9 +3,9 @@
 #include "PropFixture.h"
 #include "hotfix/ScriptManager.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
+#include "story/stage/SceneObjectWrapper.h"
 #include "story/stage/StageMono.h"
 #include "story/stage/phone/StagePhone.h"
-#include "story/stage/props/SceneObjectWrapper.h"
 #include "story/stage/text/TextReadMono.h"
 #include "ui/Situations.h"
 

@@ -189,7 +189,8 @@ TEST_F(Stage, NothingIsCutOffAndNoFaceIsCovered) {
             Pass(3.2);
             EXPECT_EQ(All<OviBranchOptionWidget>().size(), nodes.size() - 1);
             const engine::Rect screen = engine.scene.Root().Transform().WorldRect();
-            const float top = screen.y + (screen.Top() - screen.y) / 2160 * (Main().currentCharacter ? kChin : kBelowTheBar);
+            const float top =
+                screen.y + (screen.Top() - screen.y) / 2160 * (Main().currentCharacter ? kChin : kBelowTheBar);
             for (const OverflowView* window : All<OverflowView>()) {
                 const engine::Rect place = window->Transform().WorldRect();
                 EXPECT_TRUE(place.x >= screen.x && place.Right() <= screen.Right()) << window->Name();

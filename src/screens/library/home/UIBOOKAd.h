@@ -4,7 +4,7 @@
 #include "app/time/TimerManager.h"
 #include "engine/anim/Animator.h"
 #include "engine/ui/Controls.h"
-#include "story/stage/OviTypewriterWidget.h"
+#include "story/stage/frames/OviTypewriterWidget.h"
 
 class UIBOOKAd : public engine::Component {
     CLASS_TYPE(UIBOOKAd)

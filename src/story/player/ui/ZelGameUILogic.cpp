@@ -37,7 +37,8 @@ Controller* StoryController(EUIPanel panel) {
 }
 
 void CountChapterRead() {
-    ConditionLogic::Instance->ChangeCondition(ConditionEnum::ReadChapterEnd, {GameLogic::currentChapter().chapterIndex});
+    ConditionLogic::Instance->ChangeCondition(ConditionEnum::ReadChapterEnd,
+                                              {GameLogic::currentChapter().chapterIndex});
     ConditionLogic::Instance->ChangeCondition(ConditionEnum::ReadChapterDays);
 }
 
@@ -153,7 +154,7 @@ void ZelGameUILogic::ForgetBook() {
     currentColor.clear();
     currentUIFrameData = nullptr;
     m_CtrlClick = nullptr;
-    UI::CtrlFrameFront::showDiamond = false;
+    UI::CtrlFrameFront::showDiamond = UI::CtrlFrameFront::choicesAreFree = false;
     m_data().Clear();
 }
 
@@ -284,27 +285,25 @@ void ZelGameUILogic::UpdateStageUI() {
         style->SetHexColor(currentColor);
         for (const core::EnumMember& each : core::TypeOf<Pos>().EnumMembers()) {
             const auto pos = static_cast<Pos>(each.value);
-            style->AddSpriteByPos(pos,
-                                  ZelResourceManager::GetUISpriteByColor(UIFrameData::GetSpriteName(pos, currentColor)));
+            style->AddSpriteByPos(
+                pos, ZelResourceManager::GetUISpriteByColor(UIFrameData::GetSpriteName(pos, currentColor)));
         }
     }
     currentUIFrameData = style;
     ZelGameJLogic::stageMono->ChangeFrameColor();
 }
 
-CLASS_MEMBERS(ZelGameUILogic, core::Object, PROPERTY(instance), Init, ParseServerToUI, LoadInit, PreLoadABFile,
-              PreLoadUIMemRes, LoadStateCallback, RunPre, UpdateCurrentUI, Run, Reset, Exit, UnLoadABFile, ShowUI, HideUI,
-              RemoveUI, ShowFrontFrame, ShowSelectMode, ShowChapterCompleted, ShowBookCompleted, ResetTipTiming,
-              TipsPause, ForceShowOnClickUI, HideOnClickUI, LoadRes, CloseUI, GetStageObject, ExeCommand, ShowUISign,
-              OVERLOAD(ShowBlackTypeWrite, void(ZelCommand&, Callback)),
-              OVERLOAD(ShowBlackTypeWrite, void(const Texts&, Callback)),
-              OVERLOAD(ShowWarningText, void(ZelCommand&, Callback)),
-              OVERLOAD(ShowWarningText, void(const Texts&, Callback)),
-              OVERLOAD(ShowNewsPaper, void(ZelCommand&, Callback)), OVERLOAD(ShowNewsPaper, void(const Texts&, Callback)),
-              OVERLOAD(ShowPunchCard, void(ZelCommand&, Callback)),
-              OVERLOAD(ShowPunchCard, void(const std::string&, Callback)),
-              OVERLOAD(ShowLetter, void(ZelCommand&, Callback)), OVERLOAD(ShowLetter, void(const Texts&, float, Callback)),
-              ShowPhoneNews, ShowPhoneEmail, ShowPhoneDynamic, ShowBox, ShowInputRoleName, ShowInputVar, ShowUIMaze,
-              CloseUIMaze, UploadMazeToServer, ShowUIEliminate, UploadEliminateToServer,
-              PROPERTY(m_data), UploadToServer, UpdateJsonToServer, currentColor, currentUIFrameData, uiframeDataDict,
-              UpdateStageUI, uiABDict, stageDict)
+CLASS_MEMBERS(
+    ZelGameUILogic, core::Object, PROPERTY(instance), Init, ParseServerToUI, LoadInit, PreLoadABFile, PreLoadUIMemRes,
+    LoadStateCallback, RunPre, UpdateCurrentUI, Run, Reset, Exit, UnLoadABFile, ShowUI, HideUI, RemoveUI,
+    ShowFrontFrame, ShowSelectMode, ShowChapterCompleted, ShowBookCompleted, ResetTipTiming, TipsPause,
+    ForceShowOnClickUI, HideOnClickUI, LoadRes, CloseUI, GetStageObject, ExeCommand, ShowUISign,
+    OVERLOAD(ShowBlackTypeWrite, void(ZelCommand&, Callback)),
+    OVERLOAD(ShowBlackTypeWrite, void(const Texts&, Callback)), OVERLOAD(ShowWarningText, void(ZelCommand&, Callback)),
+    OVERLOAD(ShowWarningText, void(const Texts&, Callback)), OVERLOAD(ShowNewsPaper, void(ZelCommand&, Callback)),
+    OVERLOAD(ShowNewsPaper, void(const Texts&, Callback)), OVERLOAD(ShowPunchCard, void(ZelCommand&, Callback)),
+    OVERLOAD(ShowPunchCard, void(const std::string&, Callback)), OVERLOAD(ShowLetter, void(ZelCommand&, Callback)),
+    OVERLOAD(ShowLetter, void(const Texts&, float, Callback)), ShowPhoneNews, ShowPhoneEmail, ShowPhoneDynamic, ShowBox,
+    ShowInputRoleName, ShowInputVar, ShowUIMaze, CloseUIMaze, UploadMazeToServer, ShowUIEliminate,
+    UploadEliminateToServer, PROPERTY(m_data), UploadToServer, UpdateJsonToServer, currentColor, currentUIFrameData,
+    uiframeDataDict, UpdateStageUI, uiABDict, stageDict)

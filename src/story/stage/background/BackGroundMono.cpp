@@ -59,7 +59,7 @@ void BackGroundMono::Init() {
     SetActionEnabled();
     Stop(finish);
     swinging.Stop();
-    swing = swingGoal = 0;
+    swing = swingGoal = blurLevel = 0;
     m_CurrentName.clear();
     completed = true;
     SetBackGroundFit();
@@ -67,6 +67,7 @@ void BackGroundMono::Init() {
 
 void BackGroundMono::Reset() {
     Init();
+    leastBlurLevel = 0;
     customNodeMono->ClearSprite();
     ClearUnUsed();
     weatherTr->Owner().DestroyChildren();
@@ -154,7 +155,8 @@ void BackGroundMono::ResetScene(const ZelSceneData& bg) {
     zoom = plain ? 1 : bg.scale();
     bgRootTr->SetSize({currentNodeMono->Width(), BGNodeMono::kHeight});
     Place();
-    if (blurEffect) blurEffect->SetBlur(plain ? 0 : BlurEffectMono::StrengthOf(bg.blur()));
+    blurLevel = plain ? 0 : bg.blur();
+    if (blurEffect) blurEffect->SetBlur(plain ? 0 : BlurEffectMono::StrengthOf(std::max(blurLevel, leastBlurLevel)));
 }
 
 void BackGroundMono::Complate(bool nextAction) {
@@ -220,7 +222,15 @@ void BackGroundMono::ShakeBg(int x, float dur) {
 }
 
 void BackGroundMono::BlurBg(float blu, float dur) {
-    if (blurEffect) blurEffect->BlurBg(blu, dur);
+    blurLevel = blu;
+    if (blurEffect) blurEffect->BlurBg(std::max(blurLevel, leastBlurLevel), dur);
+}
+
+void BackGroundMono::SetLeastBlur(float level, float seconds) {
+    if (std::exchange(leastBlurLevel, level) == level || !blurEffect || !currentNodeMono) return;
+    blurEffect->StopCoroutine();
+    if (seconds > 0) return BlurBg(blurLevel, seconds);
+    blurEffect->SetBlur(BlurEffectMono::StrengthOf(std::max(blurLevel, level)));
 }
 
 void BackGroundMono::CalcFinish(float t) {

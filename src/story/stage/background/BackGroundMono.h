@@ -50,6 +50,8 @@ public:
     void ScaleBg(float scl, float dur);
     void ShakeBg(int x, float dur);
     void BlurBg(float blu, float dur);
+    // However sharp the story wants the place, from now on it is blurred at least to this level.
+    void SetLeastBlur(float level, float seconds);
     void CalcFinish(float t);  // the story goes on after so many seconds
     void SetActionEnabled();   // stops them where they are
     void LeftRightSwing(float x);
@@ -73,6 +75,7 @@ private:
     void LoadWeather(const std::string& key);
 
     float position = 0.5f, zoom = 1, swing = 0, swingGoal = 0, shake = 0;
+    float blurLevel = 0, leastBlurLevel = 0;
     engine::TweenHandle moving, zooming, shaking, swinging;
     engine::RoutineId finish = 0;
 };

@@ -6,9 +6,9 @@
 #include <string>
 
 #include "app/EventManager.h"
-#include "story/stage/OviCharacterDialog.h"
 #include "story/stage/characters/OviCharacterArt.h"
 #include "story/stage/characters/OviCharacterEmotion.h"
+#include "story/stage/frames/OviCharacterDialog.h"
 
 namespace engine {
 class Animator;

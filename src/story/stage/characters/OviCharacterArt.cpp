@@ -4,7 +4,7 @@
 
 #include "story/player/characters/ZelGameCharacterLogic.h"
 #include "story/stage/OviAnimationSettings.h"
-#include "story/stage/OviCrossfadeImage.h"
+#include "story/stage/characters/OviCrossfadeImage.h"
 
 // --- A layer
 

@@ -6,7 +6,7 @@
 #include "engine/anim/Animator.h"
 #include "engine/io/Assets.h"
 #include "story/stage/OviAnimationSettings.h"
-#include "story/stage/OviCrossfadeImage.h"
+#include "story/stage/characters/OviCrossfadeImage.h"
 
 std::unique_ptr<OviCharacterEmotionLibrary> OviCharacterEmotionLibrary::loaded;
 

@@ -20,9 +20,9 @@
 #include "story/player/scene/ZelGameAudioLogic.h"
 #include "story/player/ui/ZelGameUILogic.h"
 #include "story/stage/OviAnimationSettings.h"
-#include "story/stage/ShrinkText.h"
 #include "story/stage/choices/Prices.h"
 #include "story/stage/choices/SelectBranchMono.h"
+#include "story/stage/fitting/ShrinkText.h"
 #include "ui/UIManager.h"
 
 namespace {

@@ -16,10 +16,10 @@
 #include "story/player/ZelGameJLogic.h"
 #include "story/player/ZelGameScriptLogic.h"
 #include "story/player/ui/ZelGameUILogic.h"
-#include "story/stage/ShrinkText.h"
-#include "story/stage/StoryFrame.h"
 #include "story/stage/background/effects/EffectCountTime.h"
 #include "story/stage/choices/OviBranchOptionWidget.h"
+#include "story/stage/fitting/ShrinkText.h"
+#include "story/stage/frames/StoryFrame.h"
 
 void SelectBranchMono::Init() {
     itemModel->Owner().SetActive(false);

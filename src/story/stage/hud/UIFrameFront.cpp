@@ -16,13 +16,6 @@
 namespace {
 
 constexpr float kBarStays = 5, kAutoPlayInterval = 5;  // seconds
-
-std::string OpenBookName() {
-    if (GameLogic::useLocalChapter) return engine::Engine::Get().settings.GetText("CurSelectBN");
-    const auto& book = BookLogic::Instance->bookDetail;
-    return book ? book->simple->name : "";
-}
-
 }  // namespace
 
 bool UIFrameFront::Init() {
@@ -36,6 +29,12 @@ bool UIFrameFront::Init() {
     return UIBase::Init();
 }
 
+std::string UIFrameFront::OpenBookName() {
+    if (GameLogic::useLocalChapter) return engine::Engine::Get().settings.GetText("CurSelectBN");
+    const auto& book = BookLogic::Instance->bookDetail;
+    return book ? book->simple->name : "";
+}
+
 void UIFrameFront::UpdateUI() {
     txt_title->SetLiteral(OpenBookName());
     ShowDiamondCount(PlayerLogic::instance->diamond());
@@ -47,17 +46,24 @@ void UIFrameFront::ShowTopPanel(bool durable, bool isOnlyBookName) {
     ResetTiming();
     if (toggle_autoPlay->On() != ZelGameJLogic::isAutoPlay) ShowAutoPlay(ZelGameJLogic::isAutoPlay);
     SlideBar(true);
-    // The hint is due only once, so it stays until the bar leaves.
-    if (!isOnlyBookName && ZelGameFontLogic::isShowTips()) setTipsObj->SetActive(true);
+    if (!isOnlyBookName && ZelGameFontLogic::isShowTips()) hintIsOwed = true;
     if (!durable) leaving = After(kBarStays, [this] { HideTopPanel(); });
     btn_home->Owner().SetActive(!isOnlyBookName);
     btn_set->Owner().SetActive(!isOnlyBookName);
+    UpdateHint();
 }
 
 void UIFrameFront::HideTopPanel() {
     SlideBar(false);
-    setTipsObj->SetActive(false);
+    if (setTipsObj->ActiveSelf()) hintIsOwed = false;
+    UpdateHint();
     StartTiming();
+}
+
+// It is due only once, and has the same place as the badge of free choices, so it waits for that to go.
+void UIFrameFront::UpdateHint() {
+    setTipsObj->SetActive(hintIsOwed && barIsIn && btn_set->Owner().ActiveSelf() &&
+                          !UI::CtrlFrameFront::choicesAreFree);
 }
 
 void UIFrameFront::SlideBar(bool in) {
@@ -129,7 +135,8 @@ void UIFrameFront::OnClickRetHome() {
 
 void UIFrameFront::OnClickShowSet() {
     Press(*btn_set);
-    setTipsObj->SetActive(false);
+    hintIsOwed = false;
+    UpdateHint();
     EventManager::SendEvent(EEvent::Stage_Pause);
     UI::UIManager::instance->OpenPanel(UI::EUIPanel::UISetInGame);
 }
@@ -146,9 +153,10 @@ namespace UI {
 
 CtrlFrameFront::CtrlFrameFront() {
     using enum EEvent;
-    EventManager::AddStaticHandler({this, &CtrlFrameFront::OnEvent},
-                                   {CTRL_Show_FrameFront_Top, CTRL_Hide_FrameFront_Top, CTRL_Show_FrameFront_Diamind,
-                                    CTRL_Hide_FrameFront_Diamind, CoinChanged, ConsumeDiamond});
+    EventManager::AddStaticHandler(
+        {this, &CtrlFrameFront::OnEvent},
+        {CTRL_Show_FrameFront_Top, CTRL_Hide_FrameFront_Top, CTRL_Show_FrameFront_Diamind, CTRL_Hide_FrameFront_Diamind,
+         CoinChanged, ConsumeDiamond, Stage_Chapters_ShowFreeActivity});
 }
 
 void CtrlFrameFront::OnEvent(int id, const EventArgs& args) {
@@ -158,11 +166,13 @@ void CtrlFrameFront::OnEvent(int id, const EventArgs& args) {
         showDiamond = event == CTRL_Show_FrameFront_Diamind;
         ShowDiamondAsAsked();
     }
-    if (!ui) return;
     const auto flag = [&](std::size_t index) { return index < args.size() && args[index].Get<bool>(); };
+    if (event == Stage_Chapters_ShowFreeActivity) choicesAreFree = flag(0);
+    if (!ui) return;
     const auto number = [](const std::string& text) { return core::TryParseInteger<std::int64_t>(text).value_or(0); };
     if (event == CTRL_Show_FrameFront_Top) ui->ShowTopPanel(flag(0), flag(1));
     if (event == CTRL_Hide_FrameFront_Top) ui->HideTopPanel();
+    if (event == Stage_Chapters_ShowFreeActivity) ui->UpdateHint();
     if (event == CoinChanged) ui->UpdateUI();
     // Only what is shown; the server tells the true count later.
     if (event == ConsumeDiamond && !args.empty())

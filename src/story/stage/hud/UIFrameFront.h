@@ -25,10 +25,12 @@ public:
 
     bool Init() override;
     void UpdateUI() override;
+    static std::string OpenBookName();
 
     // durable: until HideTopPanel. isOnlyBookName: without home and settings.
     void ShowTopPanel(bool durable, bool isOnlyBookName);
     void HideTopPanel();
+    void UpdateHint();  // that points at the settings
     void ShowDiamond();
     void HideDiamond();
     void ShowDiamondCount(std::int64_t count);
@@ -48,7 +50,7 @@ private:
     void FitTitle();
     void Press(engine::Button& button);
 
-    bool barIsIn = false;
+    bool barIsIn = false, hintIsOwed = false;
     engine::RoutineId leaving = 0;
 };
 
@@ -59,6 +61,7 @@ class CtrlFrameFront : public UICtrlBase {
 
 public:
     static inline bool showDiamond = false;
+    static inline bool choicesAreFree = false;  // the stage shows its badge for that
     engine::Ref<UIFrameFront> ui;
 
     CtrlFrameFront();

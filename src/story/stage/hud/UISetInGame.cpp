@@ -39,7 +39,7 @@ void UISetInGame::Show() {
     slider_sound->SetValueSilently(AudioManager::SoundValume);
     go_music->SetActive(ban_music = AudioManager::MusicValume == 0);
     go_sound->SetActive(ban_sound = AudioManager::SoundValume == 0);
-    effectToggle->SetOnAtOnce(engine::Engine::Get().settings.GetInt(SetConfig::Key_Effect) == 0);
+    effectToggle->SetOnAtOnce(SetConfig::EffectsOn());
     InitFontData();
 }
 

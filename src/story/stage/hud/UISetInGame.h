@@ -5,7 +5,7 @@
 
 #include "engine/layout/Layout.h"
 #include "engine/ui/Controls.h"
-#include "story/stage/OviTypewriterWidget.h"
+#include "story/stage/frames/OviTypewriterWidget.h"
 #include "ui/UIBase.h"
 #include "ui/touch/SliderToggle.h"
 

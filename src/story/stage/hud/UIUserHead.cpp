@@ -11,6 +11,7 @@ void UIUserHead::Init(const std::string& name, engine::Vec2 position) {
     if (!character) character = engine::SceneObject::Create("model", &content->Owner()).Add<OviCharacterArt>();
     character->Initialize(name);
     character->Modify(art->size, characterInfomation->pos(), characterInfomation->scale());
+    ZelGameCharacterLogic::SetCurrentCharacterArt(*character);
     character->Transform().SetAnchoredPosition(position);
     if (txt_name) txt_name->SetLiteral(characterInfomation->displayName);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// A character's portrait, for layouts and scripts.
+// A character's portrait in its look of now, for layouts and scripts.
 
 #include <memory>
 

@@ -5,7 +5,7 @@
 #include "resource/ResourceManager.h"
 #include "story/data/fonts/GameFontProfile.h"
 #include "story/player/ZelGameFontLogic.h"
-#include "story/stage/ShrinkText.h"
+#include "story/stage/fitting/ShrinkText.h"
 
 // --- Rows
 

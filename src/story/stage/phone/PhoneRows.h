@@ -7,7 +7,7 @@
 #include "engine/anim/Tween.h"
 #include "engine/layout/Layout.h"
 #include "engine/ui/Label.h"
-#include "story/stage/OverflowView.h"
+#include "story/stage/fitting/OverflowView.h"
 
 // A row shows one of its variants. In each, the label "contentText" lies in its bubble and stretches with it.
 class PhoneRow : public engine::Component {

@@ -10,9 +10,9 @@
 #include "story/player/ZelGameFontLogic.h"
 #include "story/player/ZelGameJLogic.h"
 #include "story/player/scene/ZelGameSceneLogic.h"
-#include "story/stage/Cast.h"
 #include "story/stage/background/BackGroundMono.h"
-#include "story/stage/props/TextFit.h"
+#include "story/stage/characters/Cast.h"
+#include "story/stage/fitting/TextFit.h"
 
 namespace {
 
@@ -23,6 +23,13 @@ void WriteLine(engine::Label& label, const std::string& text) {
     label.SetText(text);
     if (TextFit* const fit = TextFit::Of(label)) fit->Fit();
     if (auto* const frame = label.Owner().GetInParents<engine::LayoutGroup>()) frame->RebuildNow();
+}
+
+// It comes back at once, with the phone's going: a story's next command would stop a ramp halfway.
+void PutPlaceOutOfFocus(bool out) {
+    constexpr float kLevel = 20, kSeconds = 0.2f;
+    if (BackGroundMono* const place = ZelGameSceneLogic::GetSceneMonoByName("BGMain"))
+        place->SetLeastBlur(out ? kLevel : 0, out ? kSeconds : 0);
 }
 
 bool LeavesPhoneAfter(ZelJDNode& node) {
@@ -76,12 +83,16 @@ void StagePhone::Show(ZelStage* stage) {
     for (const auto& line : {dialogPanel, narractivePanel}) line->SetActive(false);
     for (const auto& name : {telCharacterNameText, smsCharacterNameText, twitterCharacterNameText})
         name->SetText(NameInCast(targetCharacterName));
+    const bool chat = eType == EPhoneType::Sms;
+    veil->SetActive(!chat);
+    chatVeil->SetActive(chat);
+    PutPlaceOutOfFocus(chat);
     ShowKeys(true);
     ApplyFonts();
     if (IsCall()) {
         ShowCall(*phone);
     } else {
-        (eType == EPhoneType::Sms ? smsPortrait : twitterPortrait)->Show(targetCharacterName, CharacterType::PosType::Sms);
+        (chat ? smsPortrait : twitterPortrait)->Show(targetCharacterName, CharacterType::PosType::Sms);
         List().Clear();
     }
     Owner().SetActive(true);
@@ -90,8 +101,7 @@ void StagePhone::Show(ZelStage* stage) {
 void StagePhone::ShowCall(const ZelPhoneStage& call) {
     const bool video = eType == EPhoneType::Video;
     for (const std::string& name : {selfCharacterName, targetCharacterName})
-        if (!FindInCast(name))
-            core::Log::Error("PhoneMono 没有找到characterName!!{}: {}", video ? " video" : "", name);
+        if (!FindInCast(name)) core::Log::Error("PhoneMono 没有找到characterName!!{}: {}", video ? " video" : "", name);
     tempTime = 0;
     countTime = 0;
     ShowCallTime();
@@ -102,7 +112,9 @@ void StagePhone::ShowCall(const ZelPhoneStage& call) {
     ZelGameSceneLogic::SetCurrentBG(kCallersPlace, true);
     ZelGameSceneLogic::SetCurrentSceneData(call.sceneData);
     ZelGameSceneLogic::UpdateCurrentScene();
-    BlurVideoBg(!DressPortrait(*videoCharacter, targetCharacterName, CharacterType::PosType::Video));
+    const bool drawn = DressPortrait(*videoCharacter, targetCharacterName, CharacterType::PosType::Video);
+    videoDefaultHead->SetActive(!drawn);
+    BlurVideoBg(!drawn);
 }
 
 void StagePhone::Hide(Callback callback) {
@@ -111,6 +123,7 @@ void StagePhone::Hide(Callback callback) {
     CancelExecNext();
     for (OviCharacterArt* art : Owner().GetAll<OviCharacterArt>(true)) art->PartReset();
     ZelGameSceneLogic::SetBackGroundRawImage(nullptr);
+    PutPlaceOutOfFocus(false);
     callback();
 }
 
@@ -311,11 +324,15 @@ void StagePhone::RefreshGameFont(int, const EventArgs&) {
 }
 
 void StagePhone::SetChapterFreeState(int, const EventArgs& args) {
-    chapterFree->SetActive(!args.empty() && args[0] && args[0].Get<bool>());
+    chapterFree->SetActive(!args.empty() && args[0].Get<bool>());
 }
 
-CLASS_MEMBERS(StagePhone, StageBase, eType, selfCharacterName, targetCharacterName, completed, countTime, m_currentNode, nextIsExit, PROPERTY(isExecNext), isListenSendClick, PROPERTY(dialogCharacter), PROPERTY(telCharacter), PROPERTY(smsCharacter), PROPERTY(twitterCharacter), SetMesType,
-              m_CurrentBranch, telTargetThinkPos, videoTargetThinkPos, selfNameColor, targetNameColor, SyncInfo,
-              ExitSelectMono, PlayNarrative, AddMessage, AddMessageTwitter, InvokeExecNext, ExecNext, messageTemp,
-              AddSendMessage, SendMessageCompleted, OnClick, GetCurrentCharacter, BlurVideoBg, ChangeFrameColor, SetFont,
-              RefreshGameFont, SetChapterFreeState)
+CLASS_MEMBERS(StagePhone, StageBase, eType, selfCharacterName, targetCharacterName, completed, countTime, m_currentNode,
+              nextIsExit, PROPERTY(isExecNext), isListenSendClick, PROPERTY(dialogCharacter), PROPERTY(telCharacter),
+              PROPERTY(smsCharacter), PROPERTY(twitterCharacter), PROPERTY(m_HeadFrame), PROPERTY(telDefaultHead),
+              PROPERTY(smsDefaultHead), PROPERTY(twitterDefaultHead), PROPERTY(smsContent), PROPERTY(twitterContent),
+              PROPERTY(smsScroll), PROPERTY(twitterScroll), PROPERTY(smsMessageBox), PROPERTY(twitterMessageBox),
+              tempTime, SetMesType, m_CurrentBranch, telTargetThinkPos, videoTargetThinkPos, selfNameColor,
+              targetNameColor, SyncInfo, ExitSelectMono, PlayNarrative, AddMessage, AddMessageTwitter, InvokeExecNext,
+              ExecNext, messageTemp, AddSendMessage, SendMessageCompleted, OnClick, GetCurrentCharacter, BlurVideoBg,
+              ChangeFrameColor, SetFont, RefreshGameFont, SetChapterFreeState)

@@ -13,14 +13,15 @@
 #include "app/EventManager.h"
 #include "engine/ui/InputField.h"
 #include "story/data/chapter/ZelJDNode.h"
-#include "story/stage/OviNarrative.h"
 #include "story/stage/StageBase.h"
+#include "story/stage/frames/OviNarrative.h"
 #include "story/stage/phone/PhoneRows.h"
 #include "story/stage/phone/RoundPortrait.h"
 
 class StagePhone : public StageBase {
     CLASS_TYPE(StagePhone)
     CLASS_FIELDS((engine::Ref<engine::SceneObject>, telPanel, videoPanel, smsPanel, twitterPanel, chapterFree),
+                 (engine::Ref<engine::SceneObject>, veil, chatVeil, videoDefaultHead),
                  (engine::Ref<engine::SceneObject>, dialogPanel, dialogFrame, dialogTransform, narractivePanel,
                   DialogThinkSelf, DialogThinkTarget),
                  (engine::Ref<RoundPortrait>, dialogPortrait, telPortrait, smsPortrait, twitterPortrait),
@@ -70,11 +71,23 @@ public:
     void SendMessageCompleted();
     void OnClick(int event, const EventArgs& args);
 
-    // --- Looks
+    // --- Parts of its portraits and lists
     OviCharacterArt* dialogCharacter() const { return dialogPortrait->art.Get(); }
     OviCharacterArt* telCharacter() const { return telPortrait->art.Get(); }
     OviCharacterArt* smsCharacter() const { return smsPortrait->art.Get(); }
     OviCharacterArt* twitterCharacter() const { return twitterPortrait->art.Get(); }
+    engine::SceneObject* m_HeadFrame() const { return IsCall() ? &dialogPortrait->Owner() : nullptr; }
+    engine::SceneObject* telDefaultHead() const { return telPortrait->defaultHead.Get(); }
+    engine::SceneObject* smsDefaultHead() const { return smsPortrait->defaultHead.Get(); }
+    engine::SceneObject* twitterDefaultHead() const { return twitterPortrait->defaultHead.Get(); }
+    engine::SceneObject* smsContent() const { return smsList->content.Get(); }
+    engine::SceneObject* twitterContent() const { return twitterList->content.Get(); }
+    OverflowView* smsScroll() const { return smsList->scroll.Get(); }
+    OverflowView* twitterScroll() const { return twitterList->scroll.Get(); }
+    engine::Template smsMessageBox() const { return smsList->messageBox; }
+    engine::Template twitterMessageBox() const { return twitterList->messageBox; }
+
+    // --- Looks
     std::vector<std::string> GetCurrentCharacter() const;  // whose portraits are in use
     void BlurVideoBg(bool blur);
     void ChangeFrameColor();

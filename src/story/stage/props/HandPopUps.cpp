@@ -91,8 +91,8 @@ void BoxUI::OnFrame(float dt) {
     effect_get->SetActive(true);
 }
 
-CLASS_MEMBERS(PunchCardUI, StoryPopUp, interval, punchCardTimer, touchActive, breatheActive,
+CLASS_MEMBERS(PunchCardUI, StoryPopUp, interval, punchCardTimer, touchActive, breatheActive, touchTimer, breatheTimer,
               OVERLOAD(Show, void(int, Callback)), OVERLOAD(Show, void(const std::string&, Callback)),
               ShowOrHideTouchHelper, Refresh, Breathe, OnClickPunchCard)
-CLASS_MEMBERS(BoxUI, StoryPopUp, currentBox, Show, SwitchBox, StartUpTimer, ShowOrHideCloseButton, OnClickOpen,
-              OnClickGet, OnClickClose)
+CLASS_MEMBERS(BoxUI, StoryPopUp, currentBox, helperTimer, helperState, Show, SwitchBox, StartUpTimer,
+              ShowOrHideCloseButton, OnClickOpen, OnClickGet, OnClickClose)

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "engine/ui/Controls.h"
-#include "story/stage/OviTypewriterWidget.h"
+#include "story/stage/frames/OviTypewriterWidget.h"
 #include "story/stage/props/StoryPopUp.h"
 
 class LetterUI : public StoryPopUp {
@@ -21,7 +21,7 @@ public:
     // Shows it open. The last line is the signature. interval: seconds for a word; 0: the usual ones.
     void Show(const std::vector<std::string>& lines, float interval, Callback completion);
     void Seal() { ShowParts(true, false, false); }  // after Show: the reader is to open it
-    void OpenLetter();  // a tap on the closed one
+    void OpenLetter();                              // a tap on the closed one
     void OpenLetterContent();
     void OnClickRead() { Finish(); }
 

@@ -1,6 +1,6 @@
 #include "story/stage/props/PropParts.h"
 
-#include "engine/Engine.h"
+#include "app/SetConfig.h"
 #include "engine/anim/Animator.h"
 
 void DesignPage::OnResize() {
@@ -13,7 +13,7 @@ void DesignPage::OnResize() {
 
 void IdleMotion::OnEnable() {
     EventManager::AddStaticHandler({this, &IdleMotion::OnEffectsChanged}, {EEvent::Notice_Effect});
-    Move(engine::Engine::Get().settings.GetInt("Key_Effect") == 0);
+    Move(SetConfig::EffectsOn());
 }
 
 void IdleMotion::OnDisable() {

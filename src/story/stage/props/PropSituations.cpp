@@ -26,7 +26,8 @@ const std::string kTitle = "Ten thousand paper lanterns went up the canal last n
 const std::string kWords = [] {
     std::string words;
     for (int i = 0; i < 6; ++i)
-        words += "The bridge carries anyone who owes nothing; all others wear boots. 纸桥只承载无所亏欠的人。종이 다리 🏮🐟 ";
+        words +=
+            "The bridge carries anyone who owes nothing; all others wear boots. 纸桥只承载无所亏欠的人。종이 다리 🏮🐟 ";
     return words + "The end.";
 }();
 const std::string kNews =
@@ -141,13 +142,25 @@ const UI::Situations kPropSituations = {
         Logic::ShowLetter(kLetter, 0, {});
         Shown<LetterUI>("Letter").Seal();
     }>("prop-letter-closed"),
-    Prop<[] { Logic::ShowLetter({kWords, kWords, kName}, 0.001f, {}); }>("prop-letter-long"),
-    Prop<[] { Logic::ShowNewsPaper({kNews, "BRIDGE*NIGHT"}, {}); }>("prop-newspaper-plain"),
-    Prop<[] { Logic::ShowNewsPaper({kWords, kTitle, kTitle}, {}); }>("prop-newspaper-long"),
-    Prop<[] { Logic::ShowBlackTypeWrite({kWords, "72", "0.001"}, {}); }>("prop-typewriter-long"),
+    Prop<[] {
+        Logic::ShowLetter({kWords, kWords, kName}, 0.001f, {});
+    }>("prop-letter-long"),
+    Prop<[] {
+        Logic::ShowNewsPaper({kNews, "BRIDGE*NIGHT"}, {});
+    }>("prop-newspaper-plain"),
+    Prop<[] {
+        Logic::ShowNewsPaper({kWords, kTitle, kTitle}, {});
+    }>("prop-newspaper-long"),
+    Prop<[] {
+        Logic::ShowBlackTypeWrite({kWords, "72", "0.001"}, {});
+    }>("prop-typewriter-long"),
     Prop<[] { Logic::ShowWarningText({"The warden is on the stairs."}, {}); }>("prop-warning-any"),
-    Prop<[] { Logic::ShowWarningText({kWords, "", "60", "0.001"}, {}); }>("prop-warning-any-long"),
-    Prop<[] { Logic::ShowWarningText({kWords, "show", "60", "0.001"}, {}); }>("prop-warning-ok-long"),
+    Prop<[] {
+        Logic::ShowWarningText({kWords, "", "60", "0.001"}, {});
+    }>("prop-warning-any-long"),
+    Prop<[] {
+        Logic::ShowWarningText({kWords, "show", "60", "0.001"}, {});
+    }>("prop-warning-ok-long"),
     Prop<[] { Logic::ShowPunchCard("119:42", {}); }>("prop-clock-long"),
     Prop<[] { Logic::ShowBox({}); }>("prop-box"),
     Prop<[] { Logic::ShowUISign("icon", "lantern&" + kName, "0"); }>("prop-sign-long"),
@@ -160,17 +173,32 @@ const UI::Situations kPropSituations = {
     Prop<[] { Ledger("Mira", "3"); }>("prop-ledger"),
     Prop<[] { Ledger(kName, "14"); }>("prop-ledger-long"),
     Prop<[] { Logic::ShowPhoneEmail(kName, kWords + kWords, {}); }>("prop-mail-long"),
-    Prop<[] { Logic::ShowPhoneNews({kTitle, kName, kTitle + kTitle, kWords, ""}, {}); }>("prop-news-long"),
+    Prop<[] {
+        Logic::ShowPhoneNews({kTitle, kName, kTitle + kTitle, kWords, ""}, {});
+    }>("prop-news-long"),
     Prop<LongFeed>("prop-posts-long"),
     Prop<LongSocial>("prop-social-long"),
-    Prop<[] { Phone(Kind::Tel, "jonas", {{"mira", "Whose phone is this?"}}); }>("prop-call-self"),
-    Prop<[] { Phone(Kind::Tel, "teo", {{"mira", "Anyone who owes nothing.", true}}); }>("prop-call-thought"),
-    Prop<[] { Phone(Kind::Tel, "teo", {{"teo", "She has not slept. I can hear it from here.", true}}); }>(
-        "prop-call-other-thought"),
-    Prop<[] { Phone(Kind::Tel, kName, {{kName, kWords}}); }>("prop-call-long"),
-    Prop<[] { Phone(Kind::Tel, kName, {{"", kWords}}); }>("prop-call-narration-long"),
-    Prop<[] { Phone(Kind::Sms, kName, {{"", kTitle}, {"mira", kWords}, {"mira", kTitle, true}}); }>("prop-chat-long"),
-    Prop<[] { Phone(Kind::Twitter, kName, {{"mira", kWords}, {"", kTitle}, {"mira", kTitle}}); }>("prop-feed-long"),
+    Prop<[] {
+        Phone(Kind::Tel, "jonas", {{"mira", "Whose phone is this?"}});
+    }>("prop-call-self"),
+    Prop<[] {
+        Phone(Kind::Tel, "teo", {{"mira", "Anyone who owes nothing.", true}});
+    }>("prop-call-thought"),
+    Prop<[] {
+        Phone(Kind::Tel, "teo", {{"teo", "She has not slept. I can hear it from here.", true}});
+    }>("prop-call-other-thought"),
+    Prop<[] {
+        Phone(Kind::Tel, kName, {{kName, kWords}});
+    }>("prop-call-long"),
+    Prop<[] {
+        Phone(Kind::Tel, kName, {{"", kWords}});
+    }>("prop-call-narration-long"),
+    Prop<[] {
+        Phone(Kind::Sms, kName, {{"", kTitle}, {"mira", kWords}, {"mira", kTitle, true}});
+    }>("prop-chat-long"),
+    Prop<[] {
+        Phone(Kind::Twitter, kName, {{"mira", kWords}, {"", kTitle}, {"mira", kTitle}});
+    }>("prop-feed-long"),
     Prop<[] {
         TextOnly({{"", "A bell, and the ferry comes out of the dark, going the way it always goes."},
                   {"bram", "Up or down?"},
@@ -181,7 +209,9 @@ const UI::Situations kPropSituations = {
                   {"bram", "Old man. Bad knees."},
                   {"", "Something creaks. It could be the oars."}});
     }>("prop-text-only"),
-    Prop<[] { TextOnly({{kName, kTitle}, {"", kTitle}, {"mira", kWords}}); }>("prop-text-only-long"),
+    Prop<[] {
+        TextOnly({{kName, kTitle}, {"", kTitle}, {"mira", kWords}});
+    }>("prop-text-only-long"),
     Prop<TextOnlyChapter>("text-only-chapter"),
 };
 

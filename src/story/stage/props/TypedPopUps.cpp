@@ -6,7 +6,7 @@
 #include "story/player/scene/ZelGameAudioLogic.h"
 #include "story/player/ui/ZelGameUILogic.h"
 #include "story/stage/OviAnimationSettings.h"
-#include "story/stage/props/TextFit.h"
+#include "story/stage/fitting/TextFit.h"
 
 void TypedPopUp::SetType(OviTypewriterWidget& typewriter, const std::string& fontSize, float lineFactor,
                          const std::string& interval, float usualInterval) {

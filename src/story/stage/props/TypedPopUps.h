@@ -6,7 +6,7 @@
 #include <string>
 
 #include "engine/ui/Controls.h"
-#include "story/stage/OviTypewriterWidget.h"
+#include "story/stage/frames/OviTypewriterWidget.h"
 #include "story/stage/props/StoryPopUp.h"
 
 class TypedPopUp : public StoryPopUp {

@@ -6,12 +6,12 @@
 #include "engine/Engine.h"
 #include "engine/anim/Tween.h"
 #include "engine/io/Assets.h"
-#include "services/books/BookLogic.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/chapter/ZelJDNode.h"
 #include "story/player/ZelGameJLogic.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
-#include "story/stage/Cast.h"
+#include "story/stage/characters/Cast.h"
+#include "story/stage/hud/UIFrameFront.h"
 #include "ui/UIManager.h"
 
 // --- A line
@@ -49,9 +49,8 @@ bool TextReadScrollRect::GlideToEnd(float share) {
 void TextReadMono::Init() {
     lines.clear();
     heads.clear();
-    scrollView->kindOf = {this, [this](int index) {
-                              return static_cast<int>(lines.at(static_cast<std::size_t>(index)).kind);
-                          }};
+    scrollView->kindOf = {
+        this, [this](int index) { return static_cast<int>(lines.at(static_cast<std::size_t>(index)).kind); }};
     scrollView->make = {this, [this](int kind) { return CreateItem(static_cast<ETRItem>(kind)); }};
     scrollView->fill = {this, &TextReadMono::Fill};
     scrollView->onChange.Remove({this, &TextReadMono::ScrollValueChanged});
@@ -62,18 +61,16 @@ void TextReadMono::Init() {
 
 void TextReadMono::Show() {
     Owner().SetActive(true);
-    const BookDetailRef book = BookLogic::Instance->bookDetail;
-    if (GameLogic::useLocalChapter)
-        chapterTitle->SetLiteral(engine::Engine::Get().settings.GetText("CurSelectBN"));
-    else
-        chapterTitle->SetLiteral(book ? book->simple->name : std::string());
+    chapterTitle->SetLiteral(UIFrameFront::OpenBookName());
     ShowTopPanel(false);
 }
 
 engine::SceneObject* TextReadMono::CreateItem(ETRItem kind) {
     if (kind != ETRItem::Left && kind != ETRItem::Right && kind != ETRItem::Midden) return nullptr;
-    engine::SceneObject* const row =
-        (kind == ETRItem::Left ? leftItem : kind == ETRItem::Right ? rightItem : middenItem).Make();
+    engine::SceneObject* const row = (kind == ETRItem::Left    ? leftItem
+                                      : kind == ETRItem::Right ? rightItem
+                                                               : middenItem)
+                                         .Make();
     if (row) row->GetOrAdd<TextReadItemMono>().itemPos = kind;
     return row;
 }
@@ -145,6 +142,6 @@ void TextReadMono::OnClickRetHome() {
 CLASS_MEMBERS(TextReadItemMono, engine::Component, itemPos, useHeight, Init, Show, Hide, SetPositionY, GetHeight,
               OVERLOAD(SetCharacter, void(const std::string&)), SetText)
 CLASS_MEMBERS(TextReadScrollRect, VirtualRows, PROPERTY(draging))
-CLASS_MEMBERS(TextReadMono, engine::Component, m_AudoResetPosition, m_Smoothing, m_DragUpVal, Init, Show, Hide, AddItem,
-              CreateItem, SetBaseLinePosition, SetAudoResetPosition, ScrollValueChanged, ShowTopPanel, HideTopPanel,
-              OnClickShowTop, OnClickRetHome, OnClickBG)
+CLASS_MEMBERS(TextReadMono, engine::Component, m_AudoResetPosition, m_Smoothing, m_DragUpVal, m_AddFrontNode, Init,
+              Show, Hide, AddItem, CreateItem, SetBaseLinePosition, SetAudoResetPosition, ScrollValueChanged,
+              ShowTopPanel, HideTopPanel, OnClickShowTop, OnClickRetHome, OnClickBG)

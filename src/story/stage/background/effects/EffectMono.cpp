@@ -42,7 +42,8 @@ void EffectMono::SetEffect(const ZelEffect& effect) {
 
 void EffectMono::SetEffectAct(const ZelEffect& effect, bool isResume) {
     curEffect = effect.eEffect;
-    m_Image->SetEnabled(curEffect != EEfect::Flashlight);
+    // Without a picture or a pulse it would be plain white.
+    m_Image->SetEnabled(isShakeEffect() || (curEffect != EEfect::Flashlight && m_Image->GetSprite()));
     Owner().SetActive(true);
     if (curEffect == EEfect::Flashlight) return StartLight(effect, isResume);
     DestroyActObjects();

@@ -129,5 +129,5 @@ void UIMaze::Close() {
 
 CLASS_MEMBERS(ItemMaze, engine::Component, blur, key, callBack, Refresh, SetStatus,
               ACCESSOR(Sprite, GetSprite, SetSprite), OnClick)
-CLASS_MEMBERS(UIMaze, engine::Component, list, res, action, animationLock, Init, ShowSimple, ShowDetail, ShowMain, Close,
-              OnClickSimple, OnClickMaze, OnClickConfirm, OnClickDetail)
+CLASS_MEMBERS(UIMaze, engine::Component, list, res, action, animationLock, Init, ShowSimple, ShowDetail, ShowMain,
+              Close, OnClickSimple, OnClickMaze, OnClickConfirm, OnClickDetail)

@@ -1,7 +1,8 @@
 #pragma once
 
 // The map of a story. Places where the reader has been are clear, the others blurred; only the one to go to takes a
-// tap. It then fills the screen, and its button lets the story go on. Folded away, the map is a thumbnail of that place.
+// tap. It then fills the screen, and its button lets the story go on. Folded away, the map is a thumbnail of that
+// place.
 
 #include <string>
 #include <vector>
@@ -32,7 +33,7 @@ public:
 
 class UIMaze : public engine::Component {
     CLASS_TYPE(UIMaze)
-    CLASS_FIELDS((std::vector<engine::Ref<SimpleAnimation>>, animations),  // of the whole, of the large picture
+    CLASS_FIELDS((std::vector<engine::Ref<SimpleAnimation>>, animations),          // of the whole, of the large picture
                  (std::vector<engine::Ref<engine::SceneObject>>, views, handles),  // by View; a handle is its guide
                  (engine::Ref<ItemMaze>, item_simple, item_detail), (std::vector<engine::Ref<ItemMaze>>, item_maze),
                  (engine::Ref<engine::RectTransform>, point), (engine::Ref<engine::Button>, btn_single),

@@ -5,7 +5,7 @@
 #include "engine/ui/LayoutGroup.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
-#include "story/stage/Cast.h"
+#include "story/stage/characters/Cast.h"
 
 namespace {
 

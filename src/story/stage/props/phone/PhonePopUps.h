@@ -10,10 +10,8 @@
 #include "engine/ui/Image.h"
 #include "engine/ui/Label.h"
 #include "story/data/state/ZelGameUIData.h"
-#include "story/stage/OverflowView.h"
+#include "story/stage/fitting/OverflowView.h"
 #include "story/stage/props/StoryPopUp.h"
-
-
 
 class PhonePopUp : public StoryPopUp {
     CLASS_TYPE(PhonePopUp)

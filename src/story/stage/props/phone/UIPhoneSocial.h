@@ -6,7 +6,7 @@
 #include "core/Json.h"
 #include "engine/layout/Layout.h"
 #include "engine/ui/Label.h"
-#include "story/stage/OverflowView.h"
+#include "story/stage/fitting/OverflowView.h"
 #include "story/stage/phone/RoundPortrait.h"
 #include "ui/UICtrlBase.h"
 

@@ -1,6 +1,7 @@
-#include "story/stage/OverflowView.h"
+#include "story/stage/fitting/OverflowView.h"
 
 #include "app/EventManager.h"
+#include "core/Utf.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/TouchArea.h"
 
@@ -15,6 +16,7 @@ void OverflowView::Fit(float contentHeight, float room) {
     Transform().Grow({Transform().Width(), std::min(contentHeight, room)});
     content->SetSize(engine::Axis::Vertical, contentHeight);
     ShowOverflow();
+    followed = 0;
     StopMovement();
     MoveContent({content->AnchoredPosition().x, 0});
 }
@@ -30,6 +32,15 @@ void OverflowView::Reach(float depth) {
     const float offset = std::min(depth, content->Height()) - Transform().Height();
     const engine::Vec2 now = content->AnchoredPosition();
     if (overflows && !Dragging() && offset > now.y) MoveContent({now.x, offset});
+}
+
+void OverflowView::Follow(const engine::Label& typed) {
+    if (!overflows || typed.VisibleCharacters() <= followed) return;
+    followed = typed.VisibleCharacters();
+    const std::string& plain = typed.PlainText();
+    std::size_t end = 0;
+    for (int i = 0; i < followed && end < plain.size(); ++i) core::NextCharacter(plain, end);
+    Reach(typed.Lines().CaretAt(static_cast<std::uint32_t>(end)).y + typed.LineHeight());
 }
 
 void OverflowView::MoveContent(engine::Vec2 position) {

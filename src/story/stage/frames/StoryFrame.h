@@ -8,9 +8,9 @@
 #include <string>
 
 #include "engine/anim/Tween.h"
-#include "story/stage/OverflowView.h"
-#include "story/stage/OviTypewriterWidget.h"
 #include "story/stage/choices/SelectBranchMono.h"
+#include "story/stage/fitting/OverflowView.h"
+#include "story/stage/frames/OviTypewriterWidget.h"
 
 class StoryFrame : public engine::Component {
     CLASS_TYPE(StoryFrame)
@@ -42,6 +42,5 @@ private:
 
     float choicesHeight = 0;
     std::optional<engine::TextStyle> unshrunk;
-    int followed = 0;  // the characters that have been brought into view
     engine::TweenHandle rising;
 };

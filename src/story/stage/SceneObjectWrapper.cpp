@@ -1,4 +1,4 @@
-#include "story/stage/props/SceneObjectWrapper.h"
+#include "story/stage/SceneObjectWrapper.h"
 
 using engine::SceneObject;
 using engine::Vec3;
@@ -11,10 +11,10 @@ Vec3 TurnInWorld(const SceneObject* object) {
 
 // --- Its place
 
-bool SceneObjectWrapper::Visible() { 
+bool SceneObjectWrapper::Visible() {
     if (sceneObject) m_Visible = sceneObject->ActiveSelf();
     return m_Visible;
- }
+}
 
 void SceneObjectWrapper::SetVisible(bool visible) {
     m_Visible = visible;

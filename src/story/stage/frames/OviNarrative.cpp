@@ -1,4 +1,4 @@
-#include "story/stage/OviNarrative.h"
+#include "story/stage/frames/OviNarrative.h"
 
 #include "engine/anim/Animator.h"
 #include "story/data/fonts/GameFontProfile.h"

@@ -47,5 +47,4 @@ protected:
 
 private:
     OverflowView& Window() const;
-    int followed = 0;  // the characters that have been brought into view
 };

@@ -3,7 +3,7 @@
 // The box in which the story itself speaks: the block `stage-narration`. Its stage switches it on before Show and off
 // after Hide.
 
-#include "story/stage/StoryFrame.h"
+#include "story/stage/frames/StoryFrame.h"
 
 class OviNarrative : public StoryFrame {
     CLASS_TYPE(OviNarrative)

@@ -3,7 +3,7 @@
 // The frame in which a character speaks or thinks: the blocks `stage-dialog` and `stage-think`.
 
 #include "engine/ui/Image.h"
-#include "story/stage/StoryFrame.h"
+#include "story/stage/frames/StoryFrame.h"
 
 class OviCharacterDialog : public StoryFrame {
     CLASS_TYPE(OviCharacterDialog)

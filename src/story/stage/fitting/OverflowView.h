@@ -4,6 +4,7 @@
 // touches through to the story. Only around more than it has room for does it become something to scroll, and
 // its child "bar" tells how much more there is.
 
+#include "engine/ui/Label.h"
 #include "engine/ui/ScrollView.h"
 
 class OverflowView : public engine::ScrollView {
@@ -17,6 +18,7 @@ public:
     bool Overflows() const { return overflows; }
     // Scrolls on until so much of the content, from its top, has been in view.
     void Reach(float depth);
+    void Follow(const engine::Label& typed);  // brings the last word that is seen of it into view
 
     unsigned Handles() const override { return ScrollView::Handles() | (passesTaps ? Press | Click : 0u); }
     void PointerClick(engine::Pointer&) override;
@@ -28,4 +30,5 @@ protected:
 private:
     void ShowOverflow();
     bool overflows = false;
+    int followed = 0;  // characters
 };

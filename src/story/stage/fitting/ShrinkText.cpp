@@ -1,4 +1,4 @@
-#include "story/stage/ShrinkText.h"
+#include "story/stage/fitting/ShrinkText.h"
 
 #include "engine/ui/Label.h"
 

@@ -1,11 +1,10 @@
-#include "story/stage/props/TextFit.h"
+#include "story/stage/fitting/TextFit.h"
 
 #include <stdexcept>
 
-#include "core/Utf.h"
 #include "engine/ui/LayoutGroup.h"
-#include "story/stage/OverflowView.h"
-#include "story/stage/ShrinkText.h"
+#include "story/stage/fitting/OverflowView.h"
+#include "story/stage/fitting/ShrinkText.h"
 
 namespace {
 
@@ -67,18 +66,11 @@ void StoryText::Settle(float textHeight) {
     OverflowView& window = Window();
     const float height = Transform().Height();
     window.Fit(std::max(textHeight, height), height);
-    followed = 0;
 }
 
 void StoryText::OnLateFrame(float dt) {
     TextFit::OnLateFrame(dt);
-    const engine::Label& label = Text();
-    if (!Window().Overflows() || label.VisibleCharacters() <= followed) return;
-    followed = label.VisibleCharacters();
-    const std::string& plain = label.PlainText();
-    std::size_t end = 0;
-    for (int i = 0; i < followed && end < plain.size(); ++i) core::NextCharacter(plain, end);
-    Window().Reach(label.Lines().CaretAt(static_cast<std::uint32_t>(end)).y + label.LineHeight());
+    Window().Follow(Text());
 }
 
 CLASS_MEMBERS(TextFit, engine::Component, smallest, Fit, Unshrink)

@@ -1,4 +1,4 @@
-#include "story/stage/OviTypewriterWidget.h"
+#include "story/stage/frames/OviTypewriterWidget.h"
 
 #include <stdexcept>
 #include <utility>

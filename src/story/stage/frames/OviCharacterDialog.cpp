@@ -1,4 +1,4 @@
-#include "story/stage/OviCharacterDialog.h"
+#include "story/stage/frames/OviCharacterDialog.h"
 
 #include "core/Log.h"
 #include "engine/anim/Animator.h"

@@ -1,12 +1,11 @@
-#include "story/stage/StoryFrame.h"
+#include "story/stage/frames/StoryFrame.h"
 
 #include "app/helpers/Util.h"
-#include "core/Utf.h"
 #include "engine/Engine.h"
 #include "engine/anim/Motion.h"
 #include "engine/ui/Image.h"
-#include "story/stage/ShrinkText.h"
 #include "story/stage/StageBase.h"
+#include "story/stage/fitting/ShrinkText.h"
 
 namespace {
 
@@ -52,7 +51,6 @@ float StoryFrame::FitText(float room) {
     const float most = room - MarginAround(room);
     ShrinkText(label, most, kSmallestStoryText);
     textWindow->Fit(label.PreferredHeight(), most);
-    followed = 0;
     const float shown = textWindow->Transform().Height();
     return shown + MarginAround(shown);
 }
@@ -85,16 +83,6 @@ void StoryFrame::TintCountdown(engine::Color color) {
         ring->SetColor(color);
 }
 
-// A text that scrolls follows its typing.
-void StoryFrame::OnLateFrame(float) {
-    if (!textWindow->Overflows() || !playing()) return;
-    const engine::Label& label = Typewriter().Text();
-    if (std::exchange(followed, label.VisibleCharacters()) == label.VisibleCharacters()) return;
-    if (followed >= label.CharacterCount()) return;
-    const std::string& plain = label.PlainText();
-    std::size_t byte = 0;
-    for (int i = 0; i < followed; ++i) core::NextCharacter(plain, byte);
-    textWindow->Reach(label.Lines().CaretAt(static_cast<std::uint32_t>(byte)).y + label.LineHeight());
-}
+void StoryFrame::OnLateFrame(float) { textWindow->Follow(Typewriter().Text()); }
 
 CLASS_MEMBERS(StoryFrame, engine::Component, usualTop, highestTop, ForceUpdateFrameSize, PROPERTY(playing))

@@ -1,4 +1,4 @@
-#include "story/stage/OviCrossfadeImage.h"
+#include "story/stage/characters/OviCrossfadeImage.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "story/stage/Cast.h"
+#include "story/stage/characters/Cast.h"
 
 #include "story/data/book/ZelResourceManager.h"
 
