@@ -37,7 +37,8 @@ void BookPlotLookBackLogic::SaveBookNode(ZelJDNode& node) {
         const CharacterDefRef definition = ZelResourceManager::GetCharacterDef(speaker);
         if (!definition) return ZelGameCharacterLogic::ErrorOnce("缺少配置人物的关联! " + speaker);
         entry->name = definition->displayName;
-        entry->isSelf = entry->name == ZelGameCharacterLogic::displayName;
+        entry->isSelf =
+            speaker == ZelGameCharacterLogic::protagonist || entry->name == ZelGameCharacterLogic::displayName;
     }
     booklookBackDataList.push_back(std::move(entry));
 }

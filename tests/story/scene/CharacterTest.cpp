@@ -2,6 +2,7 @@
 #include "engine/layout/Layout.h"
 #include "story/player/characters/CharacterABExt.h"
 #include "story/stage/characters/OviCharacter.h"
+#include "story/stage/hud/UIUserHead.h"
 
 namespace {
 
@@ -103,6 +104,32 @@ TEST_F(CharacterTest, WhatTheArtLacksIsNamedOnceAndSheStaysWhole) {
         EXPECT_THAT(std::exchange(log, {}), ElementsAre(HasSubstr(part + " \"velvet\"")));
     }
     EXPECT_EQ(Speak(ann, ""), "");
+}
+
+TEST_F(CharacterTest, AHeadShowsHerInHerLookAndStaysForAStranger) {
+    Characters::LoadCharacterExt("Ann", 1);
+    const auto layout = engine::LayoutFile::Parse(
+        R"(<UIUserHead content="frame" txt_name="name"><Object name="frame"/><Label name="name"/></UIUserHead>)",
+        "test");
+    UIUserHead& head = *layout->Make(nullptr).Get<UIUserHead>();
+    for (const char* name : {"Ann", "Ann", "Nobody"}) head.Init(name, {0, 30});
+    EXPECT_EQ(head.txt_name->Text(), "Annie");
+    EXPECT_EQ(head.content->Owner().Children().size(), 1u);
+    EXPECT_EQ(head.character->Transform().AnchoredPosition(), (engine::Vec2{0, 30}));
+    EXPECT_EQ(head.character->Owner().GetAll<OviCharacterPartArt>().size(), 5u);
+}
+
+TEST_F(CharacterTest, ACameraKeepsOnePortraitOfEachKind) {
+    Characters::LoadCharacterExt("Ann", 1);
+    Characters::RunPre();
+    const auto take = [](const std::string& name, bool head) {
+        return Characters::GetCharacterArtCapture(Look(R"({"f": "sad", "n": ")" + name + "\"}"), head);
+    };
+    const engine::TextureRef head = take("Ann", true), half = take("Ann", false);
+    ASSERT_TRUE(head && half);
+    EXPECT_EQ(std::pair(head->width, half->width), std::pair(300, 800));
+    EXPECT_EQ(take("Ann", true), head);
+    EXPECT_EQ(take("Nobody", true), nullptr);
 }
 
 TEST_F(CharacterTest, ALineBeginsWhenItsSpeakerStands) {

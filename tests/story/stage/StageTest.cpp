@@ -328,6 +328,18 @@ TEST_F(Stage, TheBarLeavesAndComesBackButAutoPlayKeepsItsSwitch) {
     EXPECT_EQ(bar.txt_diamond->Text(), "4999999994");
 }
 
+TEST_F(Stage, TheHintOfTheFontsWaitsForTheBadgeOfFreeChoicesAndComesOnce) {
+    GameLogic::currentBookId = "one with free choices";
+    auto& bar = Opened<UIFrameFront>(UI::EUIPanel::UIFrameFront);
+    EXPECT_TRUE(bar.setTipsObj->Active());
+    EventManager::SendEvent(EEvent::Stage_Chapters_ShowFreeActivity, {true});
+    for (int second = 0; second < 11; ++second, Pass(1)) EXPECT_FALSE(bar.setTipsObj->Active());
+    EventManager::SendEvent(EEvent::Stage_Chapters_ShowFreeActivity, {false});
+    EXPECT_TRUE(bar.setTipsObj->Active());
+    Pass(10);
+    EXPECT_TRUE(bar.btn_set->Owner().Active() && !bar.setTipsObj->Active());
+}
+
 TEST_F(Stage, TheHintComesAtALineThatBeganBeforeItsPanelAndLeavesWithIt) {
     Play({Narration("One"), Narration("Two")});
     auto& hint = Opened<UIClick>(UI::EUIPanel::UIClick);

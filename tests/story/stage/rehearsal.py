@@ -4,7 +4,7 @@ import pathlib
 import sys
 
 sys.path.append(str(pathlib.Path(__file__).resolve().parents[1] / "reading"))
-from test_rules import COMMON, chapter, command, line, option, value  # noqa: E402, F401
+from test_rules import COMMON, call, chapter, command, line, option, value  # noqa: E402, F401
 from world import ROOT  # noqa: E402
 
 LENDER = ROOT / "books/lantern-quarter"
@@ -35,7 +35,11 @@ def outfits():
         {"n": "work_apron"}])
 
 
-def write(shelf, name, *nodes, prices={}, **record):
+def phone(kind, other, **more):
+    return command("stage.phone", stagePhoneT=kind, self="mira", tag=other, **more)
+
+
+def write(shelf, name, *nodes, prices={}, script="", **record):
     folder = pathlib.Path(shelf) / name
     story = json.loads(chapter(*nodes))
     places = [each["cmd"]["p"]["n"] for each in nodes if each.get("cmd", {}).get("m") == "background"]
@@ -43,7 +47,7 @@ def write(shelf, name, *nodes, prices={}, **record):
     files += [("character", each) for each in ("mira", "bram", "jonas") if f'"{each}"' in json.dumps(nodes)]
     story["download"] = [{"n": "init", "l": [0, 0], "down": [{"t": kind, "n": each} for kind, each in files]}]
     files = {"book.json": json.dumps({"bookName": "Lantern Quarter", "chapters": [{"prices": prices}], **record}),
-             "scripts/common.txt": COMMON, "chapters/1.json": json.dumps(story)}
+             "scripts/common.txt": COMMON + script, "chapters/1.json": json.dumps(story)}
     for path, text in files.items():
         (folder / path).parent.mkdir(parents=True, exist_ok=True)
         (folder / path).write_text(text)

@@ -1,14 +1,23 @@
-"""Choosing and paying on the stage, by real touches against the server."""
+"""Choosing and paying on the stage, the phone and the text-only view, by real touches against the server."""
 import rehearsal
-from rehearsal import asks, command, line, option, outfits, picture, says, value
-from world import ReadingTest, enter
+from rehearsal import asks, call, command, line, option, outfits, phone, picture, place, says, value
+from world import LEAVE, ReadingTest, enter
 
 # Of three options with one line each, from the top.
 FIRST, SECOND, THIRD = (f"tap 498 {y}\n" for y in (1636, 1788, 1940))
 FIRST_VIDEO = "tap 800 1636\n"
 
+# Stands in for a video service: what the reader asks for in the next six seconds has then been watched to its end.
+WATCH_VIDEO = """
+function watchVideo() {
+    importType("CoroutineManager").WaitForSecondsExec(6, () => {
+        importType("ZelGameJLogic").stageMono.main.m_CurrentBranch.m_BranchOptions[0].VideoPlayOver()
+    })
+}
+"""
 
-class Choices(ReadingTest):
+
+class StageTest(ReadingTest):
     def play(self, nodes, steps, diamonds=20, **record):
         rehearsal.write(self.folder / "books", "tale", *nodes, **record)
         self.played = self.world(books=self.folder / "books").run(
@@ -17,6 +26,8 @@ class Choices(ReadingTest):
         self.assertEqual(self.played.complaints(), [])
         return self.played
 
+
+class Choices(StageTest):
     def assert_taken(self, texts, diamonds):
         self.assertEqual([text for _, who, text in self.played.transcript() if who == ">"], texts)
         self.assertEqual(self.played.saved()["diamonds"], [(diamonds,)])
@@ -47,6 +58,15 @@ class Choices(ReadingTest):
         world = self.three(f"{FIRST}{decline}{FIRST_VIDEO}{decline}read 4 until 5\n", diamonds=2)
         self.assert_taken(["C"], 2)
         self.assertEqual(world.received(1130), [])
+
+    def test_a_watched_video_pays_for_its_option(self):
+        question = {**asks("mira", "Well?", 2, 3, 4), "l": [call("watchVideo")]}
+        world = self.play([question, option("A", price="6", ne="5"), option("B", price="8", ne="5"), option("C", ne="5"),
+                           line("After"), line("End")],
+                          f"read until 1\n{FIRST_VIDEO}wait UIMessageBox\nsleep 0.5\ntap UIMessageBox/btn_confirm[1]\n"
+                          "sleep 8\nread until 5\n", diamonds=2, prices={"2": 6, "3": 8}, script=WATCH_VIDEO)
+        self.assert_taken(["A"], 2)
+        self.assertEqual([each["viewAdv"] for each in world.received(1030)], [1])
 
     def test_an_activity_lifts_the_price(self):
         world = self.three(f"expect StageMono/chapterFree on\n{SECOND}sleep 2\nexpect StageMono/chapterFree off\nread until 5\n",
@@ -81,3 +101,25 @@ class Choices(ReadingTest):
                   f'expect StageMono/mira/dialog/plate/nameText "{shown}"\nexpect StageMono/mira/dialog/textWindow/dialogText "I am {shown}."\nread until 3\n'
                   f'show reading-bar\nsleep 0.5\ntap UIFrameFront/btn_history\nwait UIHistoryBack\n'
                   f'expect UIHistoryBack/txt_name "{shown}:"\nexpect UIHistoryBack/txt_dialog "I am {shown}."\n')
+
+
+class OtherViews(StageTest):
+    def test_a_video_call_with_somebody_who_has_no_figure(self):
+        call_of = lambda other: [phone("Video", other, bn="canal_night"), says(other, "Hello."), command("stage.main")]
+        self.play([place("canal_night"), *call_of("teo"), *call_of("bram"), line("End")],
+                  "read until 3\nexpect StageMono/videoDefaultHead on\nexpect BGTel/BlurEffect on\n"
+                  "read until 6\nexpect StageMono/videoDefaultHead off\nexpect BGTel/BlurEffect off\n")
+
+    def test_the_place_is_out_of_focus_behind_a_chat_also_for_a_reader_who_returns(self):
+        self.play([place("canal_night"), phone("Sms", "teo"), says("mira", "Hello?"), command("stage.main"), line("End")],
+                  f"read until 3\nexpect BGMain/BlurEffect on\n{LEAVE}{enter('tale')}read until 3\n"
+                  "expect BGMain/BlurEffect on\nread until 5\nexpect BGMain/BlurEffect off\n")
+
+    def test_each_pull_brings_five_earlier_lines(self):
+        pull = "drag 498 400 498 2000 0.5\nsleep 1\n"
+        seen = lambda number: f'wait "TextRead/=Line {number}" 1\n'
+        unseen = lambda number: f'wait gone "TextRead/=Line {number}" 1\n'
+        self.play([line(f"Line {number}") for number in range(1, 27)],
+                  f"read until 25\n{LEAVE}{enter('tale')}read until 25\nsleep 1\n{seen(25)}{unseen(12)}"
+                  f"{pull}{unseen(7)}{pull}{seen(8)}{unseen(2)}{pull}{pull}{pull}{seen(1)}", readType="TextRead")
+        self.assertEqual(self.played.texts()[-2:], ["Line 25", "Line 25"])
