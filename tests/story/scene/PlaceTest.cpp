@@ -7,6 +7,7 @@
 #include "story/stage/background/effects/FlashlightEffect.h"
 #include "story/stage/background/effects/ShakeEffect.h"
 #include "story/stage/background/effects/TransitionEffectMono.h"
+#include "engine/render/View.h"
 #include "engine/ui/Label.h"
 #include "ui/effects/EffectHelper.h"
 
@@ -175,6 +176,7 @@ TEST_F(PlaceTest, EveryVideoCallShowsItsPlace) {
         View().blurEffect->Owner().SetActive(true);  // the caller has no figure
         EXPECT_EQ(Seen(), "hall at 0 x1.00 blur 100");
         EXPECT_TRUE(View().currentNodeMono->ActiveAndEnabled());
+        EXPECT_EQ(engine.views.front()->root->name, "Place") << "the blur is drawn before the picture that shows it";
         EXPECT_EQ(picture.NativeSize(), (engine::Vec2{808, 1708}));
 
         Scenes::SetBackGroundRawImage(nullptr);
@@ -182,6 +184,15 @@ TEST_F(PlaceTest, EveryVideoCallShowsItsPlace) {
         EXPECT_EQ(Seen(), "quay at 0 x1.00 rain");
         EXPECT_THAT(engine.views, IsEmpty());
     }
+}
+
+TEST_F(PlaceTest, ALeastBlurOutlastsThePlaceAndLeavesTheStorysOwn) {
+    Play({{"background.set", R"("n": "quay")"}});
+    View().SetLeastBlur(20, 0.2f);
+    Play({{"background.set", R"("n": "hall")"}, {"background.act", R"("blur": {"v": 5})"}});
+    EXPECT_EQ(Seen(), "hall at 0 x1.00 blur 200");
+    View().SetLeastBlur(0, 0);
+    EXPECT_EQ(Seen(), "hall at 0 x1.00 blur 50");
 }
 
 TEST_F(PlaceTest, ATemplateMayBeAPlace) {
