@@ -13,14 +13,7 @@ float Softening::Radius() const {
 
 View::View(SceneObject& root, int width, int height)
     : root(&root), target(std::make_shared<RenderTarget>(width, height)) {
-    // They are drawn in their order, so it comes before one that will show its picture.
-    const auto around = [&root](const View* other) {
-        for (const SceneObject* above = root.Parent(); above; above = above->Parent())
-            if (other->root == above) return true;
-        return false;
-    };
-    std::vector<View*>& views = Engine::Get().views;
-    views.insert(std::ranges::find_if(views, around), this);
+    Engine::Get().views.push_back(this);
     Engine::Get().RequestDraw();
 }
 

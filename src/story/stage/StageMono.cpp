@@ -4,7 +4,7 @@
 #include "story/data/state/ZelStage.h"
 #include "story/player/ZelGameFontLogic.h"
 #include "story/player/ZelGameJLogic.h"
-#include "story/stage/phone/StagePhone.h"
+#include "story/stage/characters/OviCharacter.h"
 #include "ui/UIManager.h"
 
 namespace {

@@ -321,7 +321,8 @@ TEST_F(Stage, TheBarLeavesAndComesBackButAutoPlayKeepsItsSwitch) {
     EventManager::SendEvent(EEvent::CTRL_Show_FrameFront_Top, {true, true});
     Pass(7);
     EXPECT_TRUE(bar.txt_title->Owner().Active());
-    EXPECT_FALSE(bar.btn_set->Owner().Active());
+    EXPECT_FALSE(bar.btn_set->Owner().Active() || bar.toggle_autoPlay->Owner().Active());
+    EXPECT_NEAR(bar.txt_title->Transform().WorldPosition().x, bar.Transform().WorldPosition().x, 1);
 
     bar.ShowDiamondCount(5'000'000'000);
     EventManager::SendEvent(EEvent::ConsumeDiamond, {6, 0, std::string()});

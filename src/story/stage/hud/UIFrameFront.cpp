@@ -48,8 +48,9 @@ void UIFrameFront::ShowTopPanel(bool durable, bool isOnlyBookName) {
     SlideBar(true);
     if (!isOnlyBookName && ZelGameFontLogic::isShowTips()) hintIsOwed = true;
     if (!durable) leaving = After(kBarStays, [this] { HideTopPanel(); });
-    btn_home->Owner().SetActive(!isOnlyBookName);
-    btn_set->Owner().SetActive(!isOnlyBookName);
+    for (const auto& button : {btn_home, btn_set, btn_history}) button->Owner().SetActive(!isOnlyBookName);
+    toggle_autoPlay->Owner().SetActive(!isOnlyBookName);
+    FitTitle();
     UpdateHint();
 }
 
@@ -93,12 +94,14 @@ void UIFrameFront::ShowDiamondCount(std::int64_t count) {
 }
 
 void UIFrameFront::FitTitle() {
-    constexpr float kGap = 16;
+    constexpr float kGap = 16, kBesideAlone = 240;
     if (auto* group = view_diamond->Get<engine::LayoutGroup>()) group->RebuildNow();
     const engine::RectTransform& diamonds = view_diamond->Transform();
     engine::RectTransform& pill = txt_title->Owner().Parent()->Transform();
     const float right = view_diamond->ActiveSelf() ? diamonds.OffsetMin().x - kGap : diamonds.OffsetMax().x;
-    pill.SetOffsetMax({right, pill.OffsetMax().y});
+    const bool alone = !btn_home->Owner().ActiveSelf() && !view_diamond->ActiveSelf();
+    pill.SetOffsetMin({alone ? kBesideAlone : btn_home->Transform().OffsetMax().x + kGap, pill.OffsetMin().y});
+    pill.SetOffsetMax({alone ? -kBesideAlone : right, pill.OffsetMax().y});
 }
 
 // --- Buttons

@@ -27,7 +27,7 @@ public:
     void UpdateUI() override;
     static std::string OpenBookName();
 
-    // durable: until HideTopPanel. isOnlyBookName: without home and settings.
+    // durable: until HideTopPanel. isOnlyBookName: without any button.
     void ShowTopPanel(bool durable, bool isOnlyBookName);
     void HideTopPanel();
     void UpdateHint();  // that points at the settings

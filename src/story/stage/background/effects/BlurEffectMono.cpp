@@ -1,6 +1,7 @@
 #include "story/stage/background/effects/BlurEffectMono.h"
 
 #include "app/DL.h"
+#include "engine/Engine.h"
 #include "engine/render/View.h"
 #include "engine/ui/Image.h"
 
@@ -35,6 +36,9 @@ void BlurEffectMono::MakeView() {
     const int width = pixels(Transform().Width()), height = pixels(Transform().Height());
     if (view && view->target->width == width && view->target->height == height) return;
     view = std::make_unique<engine::View>(*m_SelfCamera, width, height);
+    // Views are drawn in their order, and that of a video call shows this one's picture.
+    std::vector<engine::View*>& views = engine::Engine::Get().views;
+    std::rotate(views.begin(), views.end() - 1, views.end());
     image->SetTarget(view->target);
     UpdateWeights();
 }
