@@ -41,7 +41,7 @@ def phone(kind, other, **more):
 
 def write(shelf, name, *nodes, prices={}, script="", **record):
     folder = pathlib.Path(shelf) / name
-    story = json.loads(chapter(*nodes))
+    story = json.loads(chapter(*({"d": 0, **each} for each in nodes)))
     places = [each["cmd"]["p"]["n"] for each in nodes if each.get("cmd", {}).get("m") == "background"]
     files = [("audio", "audio"), ("atlas", "imageselect"), ("atlas", "uicolor")] + [("background", each) for each in places]
     files += [("character", each) for each in ("mira", "bram", "jonas") if f'"{each}"' in json.dumps(nodes)]
