@@ -50,6 +50,8 @@ class Program(unittest.TestCase):
         content = self.folder / "content/android/UI_10013"
         content.mkdir(parents=True)
         (content / "wwwResourceS.xml").write_text('<Root version="1"/>')
+        (self.folder / "content/information").mkdir()
+        (self.folder / "content/information/md5andfile.txt").touch()
         self.server = Server("--content", self.folder / "content")
         self.addCleanup(self.server.stop)
         self.ports = ",".join([str(self.server.urls["ports"][0])] * 3)
@@ -100,6 +102,8 @@ class Program(unittest.TestCase):
 
     def test_a_start_with_an_update_put_off_ends_signed_in_and_logs_nothing(self):
         self.serve()
+        # This server has no pictures, so it shows no shelf, no first books and no advert.
+        self.tell("answer 1002 {}\nanswer 1021 {}\nanswer 1122 {}")
         self.assertEqual(self.drive(ROOT / "tests/drive/update.txt", "--control", self.server.urls["control"]), "")
 
     def test_the_back_key_quits_while_the_app_loads_and_asks_afterwards(self):

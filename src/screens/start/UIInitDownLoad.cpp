@@ -14,6 +14,7 @@
 #include "net/account/LoginLogic.h"
 #include "resource/ResourceManager.h"
 #include "resource/renewable/RenewableResource.h"
+#include "screens/start/Tips.h"
 #include "ui/UIManager.h"
 
 using Resource::ResourceManager;
@@ -87,14 +88,15 @@ void UIInitDownLoad::HideEvent(int, const EventArgs&) {
     EventManager::SendEvent(EEvent::Res_IsReady);
 }
 
-void UIInitDownLoad::OnFrame(float dt) {
-    CheckNetState(dt);
-    RepareProgressValue(dt);
+void UIInitDownLoad::OnFrame(float) {
+    CheckNetState();
+    RepareProgressValue();
 }
 
 // --- The bar
 
-void UIInitDownLoad::RepareProgressValue(float dt) {
+void UIInitDownLoad::RepareProgressValue() {
+    const float dt = engine::Engine::Get().time.delta;
     if (!versionIsCheckOk) {
         if (prepareValue < changeValue) prepareValue += dt / 20;
         if (isReady) ShowProgress(prepareValue);
@@ -120,12 +122,13 @@ void UIInitDownLoad::ShowProgress(float value) {
 
 // --- The network
 
-void UIInitDownLoad::CheckNetState(float dt) {
+void UIInitDownLoad::CheckNetState() {
     const LoginLogic& login = *LoginLogic::instance;
     if (!isReady || (resDownOver && !showNetTip) || login.notAllowEnter ||
         (login.isCheckVersionOver && !login.checkVersionOk))
         return;
     constexpr float kPatience = 10;  // seconds
+    const float dt = engine::Engine::Get().time.delta;
     loadingTempSizeChange += dt;
     if (loadingTempSizeChange >= kPatience) {
         loadingTempSizeChange -= kPatience;
@@ -161,19 +164,8 @@ engine::Routine UIInitDownLoad::ShowTips() {
 }
 
 void UIInitDownLoad::RandomShowTips() {
-    if (tips.empty()) {
-        const std::string all = ConfigLogic::Instance->GetInformation(ConfigLogic::InformationKey::TIPS).value_or("");
-        for (std::size_t begin = 0; begin < all.size();) {
-            const std::size_t end = std::min(all.find('|', begin), all.size());
-            if (end > begin) tips.push_back(all.substr(begin, end - begin));
-            begin = end + 1;
-        }
-    }
-    if (!tips.empty()) {
-        const auto chosen = tips.begin() + engine::Engine::Get().random.Between(0, static_cast<int>(tips.size()));
-        message = *chosen;
-        tips.erase(chosen);
-    }
+    if (tips.empty()) tips = Tips::OfServer();
+    if (!tips.empty()) message = Tips::Draw(tips);
     TipText->SetLiteral(message);
 }
 
@@ -229,4 +221,5 @@ void UIInitDownLoad::OnChocieSereverSure() {
 
 CLASS_MEMBERS(UIInitDownLoad, engine::Component, Show, Hide, versionIsCheckOk, resDownOver, prepareValue, changeValue,
               newValue, loadpre, tempProcess, isReady, showNetTip, tipTime, tips, message, serverIndex, RandomShowTips,
-              OnChoiceServerChange, OnChocieSereverSure)
+              loadingTempTime, loadingTempSizeChange, m_CurrentProcess, RepareProgressValue, CheckNetState,
+              InitServerChoice, OnChoiceServerChange, OnChocieSereverSure, HideEvent, TipMsgGetOk, VersionIsAlready)

@@ -24,13 +24,13 @@ public:
     bool versionIsCheckOk = false, resDownOver = false;
     float prepareValue = 0, changeValue = 0, newValue = 0;
     float loadpre = 0, tempProcess = 0, loadingTempTime = 0;
-    void RepareProgressValue(float dt);
+    void RepareProgressValue();
     void ShowProgress(float value);
 
     // --- The network: looks every ten seconds whether anything has arrived
     bool isReady = false, showNetTip = false;
     float tipTime = 1, loadingTempSizeChange = 0, m_CurrentProcess = 0;
-    void CheckNetState(float dt);
+    void CheckNetState();
 
     // --- Tips, each once before any comes again
     std::vector<std::string> tips;

@@ -20,8 +20,7 @@ using UI::EUIPanel;
 void BookLogic::RequestBookDetail(const std::string& id, bool enter) {
     const std::string bookID = id;  // it may be that of the detail that is replaced here
     if (bookID.empty() || !MainLogic::ForceCheckNet(true, true)) return;
-    if (!requesting) entering.End();
-    if (enter && !entering.Begin()) return;
+    if (enter && requesting && askingDetail.Waiting()) return;
     const BookDetailRef kept = Extensions::GetValue(memory, bookID);
     const bool known = kept && !kept->variety && !enter;
     GameLogic::SetCurrentBookID(bookID);
@@ -30,6 +29,7 @@ void BookLogic::RequestBookDetail(const std::string& id, bool enter) {
     UpdateDetection(bookID, known);
     if (!known) {
         requesting = true;
+        askingDetail.SetWaiting(true);
         Send(ENetProtocolId::BookInformation,
              Json::Object({{"bookId", bookID}, {"isFirst", IsFirst(bookID)}, {"enter", enter}}));
     }
@@ -110,10 +110,10 @@ void BookLogic::OnReceive_Collect(NetProtocol& protocol) {
 // --- Buying a chapter
 
 void BookLogic::RequestBuy(const std::string& bookID, int chapterID) {
-    if (!MainLogic::ForceCheckNet(true, true) || !buying.Begin()) return;
+    if (!MainLogic::ForceCheckNet(true, true) || buying.Waiting()) return;
     chapterToBuy = {core::ToLower(bookID), chapterID};
     UpdateVariety(bookID, true);  // also when the reply is lost, it may have been bought
-    Send(ENetProtocolId::BookBuy, Json::Object({{"bookId", bookID}, {"chapterId", chapterID}}));
+    buying.Send(ENetProtocolId::BookBuy, Json::Object({{"bookId", bookID}, {"chapterId", chapterID}}));
     UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading", false, 30);
 }
 
@@ -122,8 +122,8 @@ bool BookLogic::MayBeBought(const std::string& bookID, int chapterID) const {
 }
 
 void BookLogic::OnReceive_Buy(NetProtocol& protocol) {
-    chapterToBuy = {};
-    const bool awaited = buying.End();
+    buying.Answered();
+    const bool awaited = !std::exchange(chapterToBuy, {}).first.empty();
     UI::UIManager::instance->ClosePanel_Waitting();
     const std::string id = GetBookID(protocol.data);
     if (RefusedQuietly(protocol) || !IsBookSelf(id)) return;

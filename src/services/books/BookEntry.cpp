@@ -8,7 +8,7 @@
 #include "app/time/TimeUtils.h"
 #include "core/Utf.h"
 #include "net/NetProtocolManager.h"
-#include "screens/library/book/UIExitRecommend.h"
+#include "screens/library/ending/UIExitRecommend.h"
 #include "sdk/StatisticsSDK.h"
 #include "services/books/BookLogic.h"
 #include "story/player/GameLogic.h"

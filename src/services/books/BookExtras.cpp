@@ -51,13 +51,13 @@ void BookLogic::OnReceive_Achievement(NetProtocol& protocol) {
 }
 
 void BookLogic::RequestAchievementAward(int ID) {
-    if (!bookDetail || !claiming.Begin()) return;
-    Send(ENetProtocolId::BookAchievementAward,
-         core::Json::Object({{"bookId", bookDetail->simple->ID}, {"achieveId", ID}}));
+    if (!bookDetail) return;
+    claiming.Send(ENetProtocolId::BookAchievementAward,
+                  core::Json::Object({{"bookId", bookDetail->simple->ID}, {"achieveId", ID}}));
 }
 
 void BookLogic::OnReceive_AchievementAward(NetProtocol& protocol) {
-    claiming.End();
+    claiming.Answered();
     if (RefusedQuietly(protocol)) return;
     if (IsBookSelf(GetBookID(protocol.data))) {
         const auto type = Extensions::GetEnum<AchievementType>(protocol.data, "rewardType");

@@ -72,6 +72,11 @@ void BookInformation::Replace(const BookInformation& newer) {
     TakeIfGiven(bookExtra, newer.bookExtra);
 }
 
+BookList FreeNow(BookList books) {
+    std::erase_if(books, [](const BookRef& book) { return !book || !book->bookExtra || !book->bookExtra->Open(); });
+    return books;
+}
+
 BookCharacterInformation::BookCharacterInformation(const core::Json& json, int order)
     : name(json.GetText("roleName")),
       ID(json.GetText("bookId")),

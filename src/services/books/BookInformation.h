@@ -77,6 +77,7 @@ public:
 };
 using BookRef = std::shared_ptr<BookInformation>;
 using BookList = std::vector<BookRef>;
+BookList FreeNow(BookList books);  // those whose free time is running
 
 // A character who invites into a book, on the home screen.
 class BookCharacterInformation : public core::Object {

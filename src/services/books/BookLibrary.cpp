@@ -158,9 +158,7 @@ void BookLogic::ReadShelf(const Json& data) {
 std::optional<BookList> BookLogic::bookTimeLimit() const {
     const auto row = std::ranges::find(_shelf, BookcaseType::TimeLimit, &Bookcase::type);
     if (row == _shelf.end()) return std::nullopt;
-    BookList free = (*row)->books();
-    std::erase_if(free, [](const BookRef& book) { return !book->bookExtra || !book->bookExtra->Open(); });
-    return free;
+    return FreeNow((*row)->books());
 }
 
 void BookLogic::OnReceive_First(NetProtocol& protocol) {

@@ -6,16 +6,10 @@
 
 #include "app/DL.h"
 #include "app/helpers/Extensions.h"
-#include "engine/Engine.h"
 #include "net/NetProtocolManager.h"
 #include "services/comments/BookComment.h"
 #include "services/comments/BookCommentCache.h"
 #include "ui/UIManager.h"
-
-namespace {
-// As long as the waiting overlay stays.
-constexpr double kSecondsForReply = 10;
-}  // namespace
 
 BookLogic::BookLogic()
     : bookComment(std::make_shared<BookComment>()), bookCommentCache(std::make_shared<BookCommentCache>()) {}
@@ -124,18 +118,8 @@ bool BookLogic::RefusedQuietly(const NetProtocol& protocol) {
     return protocol.code != 0;
 }
 
-bool BookLogic::Pending::Begin() {
-    const double now = engine::Engine::Get().time.app;
-    if (since && now - *since < kSecondsForReply) return false;
-    since = now;
-    return true;
-}
-
-bool BookLogic::Pending::End() { return std::exchange(since, std::nullopt).has_value(); }
-
 // No reply to what was asked before will come.
 void BookLogic::OnReconnected(int, const EventArgs&) {
-    for (Pending* each : {&entering, &buying, &resetting, &claiming}) each->End();
     GiveUpCommentDrafts();
     if (shelfAwaited) Enter(false);
 }

@@ -15,6 +15,7 @@
 #include "app/EventManager.h"
 #include "hotfix/ScriptBase.h"
 #include "net/ENetProtocolId.h"
+#include "services/SingleRequest.h"
 #include "services/books/BookAchievement.h"
 #include "services/books/BookCategory.h"
 #include "services/books/BookDetailInformation.h"
@@ -218,17 +219,6 @@ public:
     void OnReceive_CommentInteractList(NetProtocol& protocol);
 
 private:
-    // Keeps a request from being sent again while its reply may still come, and no longer: a lost reply must not leave
-    // a button dead.
-    class Pending {
-    public:
-        bool Begin();  // false while the one before is under way
-        bool End();    // false when there was none
-
-    private:
-        std::optional<double> since;
-    };
-
     static void Send(ENetProtocolId id, const core::Json& body = {});
     static void SendAbout(ENetProtocolId id, const std::string& bookID);
     // The reply is an error; the reader has been told by the text of this key, or else by the server's.
@@ -291,7 +281,7 @@ private:
 
     std::map<std::string, bool> initial;  // what is asked for once in a run
     std::string bookToEnter;              // its detail was asked for in order to enter it
-    Pending entering, buying, resetting, claiming;
+    SingleRequest askingDetail, buying, resetting, claiming;
     std::pair<std::string, int> chapterToBuy;  // until the reply
     std::string bookToReset;
 };

@@ -18,15 +18,15 @@ void BookLogic::OnReceive_ResetBook(NetProtocol& protocol) { OnReset(protocol, t
 void BookLogic::OnReceive_ResetChapter(NetProtocol& protocol) { OnReset(protocol, false); }
 
 void BookLogic::RequestReset(ENetProtocolId id) {
-    if (!bookDetail || !MainLogic::ForceCheckNet(true, true) || !resetting.Begin()) return;
+    if (!bookDetail || !MainLogic::ForceCheckNet(true, true) || resetting.Waiting()) return;
     bookToReset = bookDetail->simple->ID;
     UpdateVariety(bookToReset, true);  // also when the reply is lost, it may have been done
     UpdateDetection(bookToReset, false);
-    SendAbout(id, bookToReset);
+    resetting.Send(id, Json::Object({{"bookId", bookToReset}}));
 }
 
 void BookLogic::OnReset(const NetProtocol& protocol, bool wholeBook) {
-    resetting.End();
+    resetting.Answered();
     UI::UIManager& ui = *UI::UIManager::instance;
     const auto onItsCover = [this](const std::string& id) {
         return IsBookSelf(id) && !GameLogic::GetInGameOrLoadGame();

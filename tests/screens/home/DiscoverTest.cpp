@@ -38,6 +38,9 @@ TEST_F(SearchTest, BooksAreFoundByKeywordNameOrTag) {
     EXPECT_EQ(page.search->input->Value(), "Glass");
     EXPECT_THAT(Shown(page), ElementsAre("c"));
     EXPECT_THAT(page.search->history, testing::IsEmpty());
+
+    ui.ClosePanel(EUIPanel::UIBookAll);  // as when a book is played that then does not open
+    EXPECT_THAT(Shown(Open()), ElementsAre("c"));
 }
 
 TEST_F(SearchTest, TheTenNewestSearchesAreKept) {

@@ -3,12 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/ConfigLogic.h"
-#include "app/helpers/Extensions.h"
 #include "core/CompositeFormat.h"
 #include "net/NetManager.h"
 #include "resource/renewable/RenewableAsset.h"
 #include "screens/library/book/BookScreens.h"
+#include "screens/start/Tips.h"
 #include "services/books/BookLogic.h"
 #include "story/data/download/ZelGameDownLogic.h"
 #include "story/player/GameLogic.h"
@@ -125,16 +124,9 @@ void UILoadingBook::ShowProgress(float loaded) {
 void UILoadingBook::RandomShowTips() {
     const BookDetailRef& detail = BookLogic::Instance->bookDetail;
     if (tips.empty() && detail && !GameLogic::useLocalChapter) tips = detail->tips;
-    if (tips.empty()) {
-        const auto common = ConfigLogic::Instance->GetInformation(ConfigLogic::InformationKey::TIPS);
-        tips = Extensions::ToStringList(common.value_or(""), '|');
-        std::erase(tips, "");
-    }
+    if (tips.empty()) tips = Tips::OfServer();
     if (tips.empty()) tips = generalTips;
-    if (tips.empty()) return m_PromptText->SetText("");
-    const auto tip = tips.begin() + engine::Engine::Get().random.Between(0, static_cast<int>(tips.size()));
-    m_PromptText->SetText(*tip);
-    tips.erase(tip);
+    m_PromptText->SetText(tips.empty() ? "" : Tips::Draw(tips));
 }
 
 void UILoadingBook::OnShowReturnButton(int, const EventArgs&) { m_ReturnButton->Owner().SetActive(true); }

@@ -16,7 +16,8 @@ void UIBookAll::OnCreate() {
 
 void UIBookAll::Init(const BookList& books) {
     source_books = books;
-    Refresh({});
+    Search(std::exchange(param, {}));  // a screen that was only hidden still has its words in the box
+    if (param.empty()) Refresh({});
 }
 
 void UIBookAll::Refresh(const BookList& books) {

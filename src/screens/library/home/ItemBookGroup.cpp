@@ -12,17 +12,6 @@
 #include "ui/items/ItemBookTimeLimit.h"
 #include "ui/items/ItemMask.h"
 
-namespace {
-
-// Empty parts keep their places.
-std::vector<std::string> PartsOf(std::string_view text, char separator) {
-    std::vector<std::string> parts(1);
-    for (const char each : text) each == separator ? void(parts.emplace_back()) : parts.back().push_back(each);
-    return parts;
-}
-
-}  // namespace
-
 std::string ItemBookGroup::Trigger(const std::string& key) const {
     std::size_t end = 0;
     for (int i = 0; i < 3 && end < key.size(); ++i) core::NextCharacter(key, end);
@@ -96,25 +85,19 @@ void ItemBookGroupHorizontalAD::Prepare(ItemBook& item, bool) {
 
 void ItemBookGroupHorizontalE::Fill() {
     const auto setting = ConfigLogic::Instance->GetInformation(ConfigLogic::InformationKey::BOOKTOP);
-    if (setting && !setting->empty()) titles = PartsOf(*setting, '|');
+    if (setting && !setting->empty()) titles = Extensions::ToStringList(*setting, '|');
     ItemBookGroupDefault::Fill();
 }
 
 void ItemBookGroupHorizontalE::Prepare(ItemBook& item, bool made) {
     if (!made) return;
-    const std::vector<std::string> lines = PartsOf(Extensions::GetValueByIndex(titles, Index++), '%');
+    const auto lines = Extensions::ToStringList(Extensions::GetValueByIndex(titles, Index++), '%');
     for (int line = 0; const char* const name : {"Title", "Title2"}) {
         const engine::SceneObject* const child = item.Owner().FindDeep(name);
         if (auto* const text = child ? child->Get<engine::Label>() : nullptr)
             text->SetLiteral(Extensions::GetValueByIndex(lines, line));
         ++line;
     }
-}
-
-BookList ItemBookGroupTimeLimit::AllBooks() const {
-    BookList free = books;
-    std::erase_if(free, [](const BookRef& book) { return !book || !book->bookExtra || !book->bookExtra->Open(); });
-    return free;
 }
 
 void ItemBookGroupTimeLimit::Fill() { ShowBooks(AllBooks(), {}, static_cast<int>(books.size())); }

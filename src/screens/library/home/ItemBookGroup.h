@@ -125,6 +125,6 @@ public:
 
 protected:
     void Fill() override;
-    BookList AllBooks() const override;
+    BookList AllBooks() const override { return FreeNow(books); }
     void Prepare(ItemBook& item, bool made) override;
 };

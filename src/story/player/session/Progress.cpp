@@ -6,7 +6,7 @@
 #include "engine/Engine.h"
 #include "net/NetProtocolManager.h"
 #include "resource/renewable/RenewableUtils.h"
-#include "screens/library/book/UIChapterReward.h"
+#include "screens/library/ending/UIChapterReward.h"
 #include "sdk/StatisticsSDK.h"
 #include "services/books/BookLogic.h"
 #include "services/items/RewardInformation.h"

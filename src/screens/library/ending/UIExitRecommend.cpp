@@ -1,4 +1,4 @@
-#include "screens/library/book/UIExitRecommend.h"
+#include "screens/library/ending/UIExitRecommend.h"
 
 #include "screens/library/book/BookScreens.h"
 #include "services/books/RecommendBookLogic.h"

@@ -1,4 +1,4 @@
-#include "screens/library/book/UIPauseReCommend.h"
+#include "screens/library/ending/UIPauseReCommend.h"
 
 #include "resource/renewable/RenewableAsset.h"
 #include "resource/renewable/RenewableUtils.h"

@@ -1,4 +1,4 @@
-#include "screens/library/book/UIBookCompleted.h"
+#include "screens/library/ending/UIBookCompleted.h"
 
 #include "app/audio/AudioManager.h"
 #include "engine/anim/Tween.h"

@@ -1,4 +1,4 @@
-#include "screens/library/book/UIPauseAndReCommend.h"
+#include "screens/library/ending/UIPauseAndReCommend.h"
 
 #include "engine/Engine.h"
 #include "resource/renewable/RenewableAsset.h"

@@ -1,11 +1,11 @@
-#include "screens/library/book/UIChapterCompleted.h"
+#include "screens/library/ending/UIChapterCompleted.h"
 
 #include <fmt/core.h>
 
 #include "app/audio/AudioManager.h"
 #include "app/helpers/Extensions.h"
 #include "screens/library/book/BookScreens.h"
-#include "screens/library/book/UIChapterReward.h"
+#include "screens/library/ending/UIChapterReward.h"
 #include "services/books/BookLogic.h"
 #include "services/books/RecommendBookLogic.h"
 #include "story/player/ZelGameJLogic.h"
@@ -17,12 +17,13 @@ constexpr float kBesidePrice = -24;  // the caption gives way
 
 bool UIChapterCompleted::Init() {
     UIBase::Init();
-    if (btn_favorite) btn_favorite->onClick.Add({this, &UIChapterCompleted::OnClickFavorite});
+    btn_favorite->onClick.Add({this, &UIChapterCompleted::OnClickFavorite});
     btnBack->onClick.Add({this, &UIChapterCompleted::OnClickBack});
     btnContinue->onClick.Add({this, &UIChapterCompleted::OnClickContinue});
     btn_achievement->onClick.Add({this, &UIChapterCompleted::OnClickAchievement});
     for (const auto& button : {btnBack, btnContinue}) Extensions::AddButtonAnim(*button, ButtonAnimType::Scale);
     achievementTips->SetActive(false);
+    EventManager::AddStaticHandler({this, &UIChapterCompleted::ShowFavorite}, {EEvent::Book_Refresh_Collect});
     return true;
 }
 
@@ -30,6 +31,7 @@ void UIChapterCompleted::UpdateUI() {
     if (!ctrl) return;
     txt_description->SetText("Chapter finished");
     btn_achievement->Owner().SetActive(ctrl->isHasAchievement);
+    ShowFavorite();
     obj_saved->SetActive(!ctrl->isHasAchievement);
     btnContinue->Owner().SetActive(ctrl->isNextChapter);
     engine::RectTransform& back = btnBack->Transform();
@@ -59,6 +61,16 @@ void UIChapterCompleted::OnClickBack() {
 void UIChapterCompleted::OnClickAchievement() {
     AudioManager::PlayButton1();
     BookLogic::Instance->RequestAchievement();
+}
+
+void UIChapterCompleted::ShowFavorite(int, const EventArgs&) {
+    obj_favorite->SetActive(BookLogic::Instance->IsCollect(GameLogic::currentBookId));
+}
+
+// The heart answers at once; the server's reply has the last word.
+void UIChapterCompleted::OnClickFavorite() {
+    obj_favorite->SetActive(!obj_favorite->ActiveSelf());
+    BookLogic::Instance->RequestCollect(GameLogic::currentBookId, obj_favorite->ActiveSelf());
 }
 
 CtrlChapterCompleted::CtrlChapterCompleted() {

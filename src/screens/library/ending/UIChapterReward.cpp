@@ -1,4 +1,4 @@
-#include "screens/library/book/UIChapterReward.h"
+#include "screens/library/ending/UIChapterReward.h"
 
 #include <fmt/core.h>
 

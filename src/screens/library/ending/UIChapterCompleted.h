@@ -26,7 +26,10 @@ public:
     void OnClickContinue();
     void OnClickBack();
     void OnClickAchievement();
-    void OnClickFavorite() {}  // a book that is read is in the collection already
+    void OnClickFavorite();
+
+private:
+    void ShowFavorite(int event = 0, const EventArgs& args = {});
 };
 
 class CtrlChapterCompleted : public UI::UICtrlBase {
