@@ -1,6 +1,7 @@
 // The tab "Me", the profile editor and its pickers, logged in at the local server.
 
 #include "app/texts/BlockedTextLogic.h"
+#include "core/Utf.h"
 #include "engine/io/Assets.h"
 #include "net/account/PlayerLogic.h"
 #include "net/account/UserLogic.h"

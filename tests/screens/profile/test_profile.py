@@ -30,15 +30,15 @@ SIGN_IN = ("show test-account\n" + go("UIMain/btn_signin", "UILogin") +
 
 class Profile(ReadingTest):
     def test_what_is_changed_after_a_book_is_still_there_after_a_restart(self):
-        as_changed = ('expect UIMain/txt_name "<b>Ines</b>"\nexpect UIMain/txt_position "Australia-Queensland"\n'
-                      "expect UIMain/effectObj off\nexpect UIMain/historyGroup on\n")
+        as_changed = ('expect UIMainUser/txt_name "<b>Ines</b>"\nexpect UIMainUser/txt_position "Australia-Queensland"\n'
+                      "expect UIMainUser/effectObj off\nexpect UIMainUser/historyGroup on\n")
         world = self.world().run(START + ME + SIGN_IN).run(
-            START + ME + 'expect UIMain/txt_name "Robin"\n' + LOOK_IN + ME +
+            START + ME + 'expect UIMainUser/txt_name "Robin"\n' + LOOK_IN + ME +
             go("UIMain/btn_edit", "UIViewEdit") + "server delay 1008 1\n" +
             retype("UIViewEdit/input_name", "Robin", "<b>Ines</b>") + "tap UIViewEdit/input_name\nkey enter\n" +
             go("UIViewEdit/btn_head", "UIChoiceHead") + "tap UIChoiceHead/manToggle\ntap 498 1230\n" +
             back("UIChoiceHead/btn_back") + go("UIViewEdit/btn_region", "UIViewEditPos") +
-            "tap UIViewEditPos/btn_forward\nsleep 0.3\ntap UIViewEditPos/=Queensland\n"
+            "tap prefab_group/btn_forward\nsleep 0.3\ntap UIViewEditPos/=Queensland\n"
             "wait UIViewEdit/=Australia-Queensland\n" + back("UIViewEdit/brn_back") + as_changed + "shot changed")
         self.assertEqual(world.received(1008),
                          [{"nickName": "<b>Ines</b>"}, {"avatarUrl": "m2"}, {"locationName": "Australia-Queensland"}])
@@ -66,17 +66,19 @@ class Cache(ReadingTest):
                   'tap "UIQuickBag/=Rooftop Season"\nshot cache\n' + go("UIQuickBag/btn_delete", "UIMessageBox") +
                   "tap UIMessageBox/btn_confirm[1]\nwait UIQuickBag/obj_empty")
         self.assertEqual(files(), [])
+        # Once more, now without a restart between the deleting and the reading.
         world.run(START + LOOK_IN + ME + go("UIMain/btn_setting", "UISet") +
                   go("UISet/btn_clearCache", '"UISet/=Rooftop Season"') + "tap UISet/btn_all\n" +
-                  go("UISet/btn_delete", "UIMessageBox") + "tap UIMessageBox/btn_confirm[1]\nwait UISet/obj_empty\n"
-                  "show no-panels\nshow me-guest\nwait UIMain\n" + f"transcript read\n{enter(BOOK)}read\n")
+                  go("UISet/btn_delete", "UIMessageBox") + "tap UIMessageBox/btn_confirm[1]\nwait UISet/obj_empty\n" +
+                  "sleep 0.5\n" + back("viewCache/btn_close") + back("UISet/btn_close") +
+                  f"transcript read\n{enter(BOOK)}read until 13\n")
         self.assertTrue(world.texts())
         self.assertLessEqual(set(before), set(files()))
 
 
 class Ways(ReadingTest):
     def test_every_button_leads_somewhere(self):
-        legal, terms = "UIUserAgreementAndPrivacyPolicy", "UIUserServerAgreePanel"
+        legal = "UIUserAgreementAndPrivacyPolicy"
         steps = START + ME
         for button, way_back in (("btn_head", "UILogin/btn_close"), ("pencil", "UILogin/btn_close"),
                                  ("btn_comment", "UIUserComment/btn_close"), ("btn_collect", "UIBookMore/btn_close"),
@@ -85,7 +87,7 @@ class Ways(ReadingTest):
             steps += go(f"UIMain/{button}", way_back) + back(way_back)
         steps += go("UIMain/btn_setting", "UISet")
         for button, way_back in (("btn_help", "viewHelp/btn_close"), ("btn_clearCache", "viewCache/btn_close"),
-                                 ("btn_userAgreement", f"{terms}/btn_close"), ("btn_privacyPolicy", f"{terms}/btn_close")):
+                                 ("btn_userAgreement", f"{legal}/btn_close"), ("btn_privacyPolicy", f"{legal}/btn_close")):
             steps += go(f"UISet/{button}", way_back) + back(way_back)
         steps += "tap UISet/btn_music\nexpect UISet/go_music on\n" + back("UISet/btn_close")
         steps += go("UIMain/btn_quick", "UIQuickBag")

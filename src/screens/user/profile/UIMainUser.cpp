@@ -84,7 +84,8 @@ void UIMainUser::RefreshUserInfo() {
 void UIMainUser::ShowTexts() {
     txt_name->SetLiteral(mPlayData()->name());
     txt_introduce->SetLiteral(mPlayData()->showIntroduce());
-    txt_position->SetLiteral(mPlayData()->position());
+    const std::string& place = mPlayData()->position();
+    txt_position->SetLiteral(place.empty() ? "None" : place);
 }
 
 void UIMainUser::ShowHead() {

@@ -37,7 +37,8 @@ void UIUC_Edit::OnCreate() {
 
 void UIUC_Edit::Refresh() {
     RefreshUserHeader(0, {});
-    txt_region->SetLiteral(PlayerLogic::playerData->position());
+    const std::string& place = PlayerLogic::playerData->position();
+    txt_region->SetLiteral(place.empty() ? "None" : place);
     Fill(NameEntry());
     Fill(BioEntry());
     OnValueChanged_School(input_school->Value());
