@@ -22,6 +22,7 @@ protected:
     static std::string Folder() { return fmt::format("{}settings-{}", testing::TempDir(), getpid()); }
 
     SettingsTest() : PanelTest(Folder()) {
+        engine::SceneObject::Create("GameObjectInstance");
         AudioManager::instance->Init();
         ZelBookManager::Init();
         engine::Device::openUrlHook = [this](const std::string& url) { opened.push_back(url); };

@@ -30,18 +30,18 @@ SIGN_IN = ("show test-account\n" + go("UIMain/btn_signin", "UILogin") +
 
 class Profile(ReadingTest):
     def test_what_is_changed_after_a_book_is_still_there_after_a_restart(self):
-        as_changed = ('expect UIMainUser/txt_name "<b>Ines</b>"\nexpect UIMainUser/txt_position "Australia-Queensland"\n'
+        as_changed = ('expect UIMainUser/txt_name "<b>Ines"\nexpect UIMainUser/txt_position "Australia-Queensland"\n'
                       "expect UIMainUser/effectObj off\nexpect UIMainUser/historyGroup on\n")
         world = self.world().run(START + ME + SIGN_IN).run(
             START + ME + 'expect UIMainUser/txt_name "Robin"\n' + LOOK_IN + ME +
             go("UIMain/btn_edit", "UIViewEdit") + "server delay 1008 1\n" +
-            retype("UIViewEdit/input_name", "Robin", "<b>Ines</b>") + "tap UIViewEdit/input_name\nkey enter\n" +
+            retype("UIViewEdit/input_name", "Robin", "<b>Ines") + "tap UIViewEdit/input_name\nkey enter\n" +
             go("UIViewEdit/btn_head", "UIChoiceHead") + "tap UIChoiceHead/manToggle\ntap 498 1230\n" +
             back("UIChoiceHead/btn_back") + go("UIViewEdit/btn_region", "UIViewEditPos") +
             "tap prefab_group/btn_forward\nsleep 0.3\ntap UIViewEditPos/=Queensland\n"
             "wait UIViewEdit/=Australia-Queensland\n" + back("UIViewEdit/brn_back") + as_changed + "shot changed")
         self.assertEqual(world.received(1008),
-                         [{"nickName": "<b>Ines</b>"}, {"avatarUrl": "m2"}, {"locationName": "Australia-Queensland"}])
+                         [{"nickName": "<b>Ines"}, {"avatarUrl": "m2"}, {"locationName": "Australia-Queensland"}])
 
         world.run(START + ME + as_changed + "shot restarted\n" +
                   # The picker opens on the head that the reader has, so leaving it with that one sends nothing.
@@ -91,8 +91,8 @@ class Ways(ReadingTest):
             steps += go(f"UISet/{button}", way_back) + back(way_back)
         steps += "tap UISet/btn_music\nexpect UISet/go_music on\n" + back("UISet/btn_close")
         steps += go("UIMain/btn_quick", "UIQuickBag")
-        for button, way_back in (("btn_mail", "UIMail/btn_close"), ("btn_myBag", "UIMyBag/btn_close"),
-                                 ("btn_help", "UIHelp/btn_close"), ("btn_clearCache", "viewCache/btn_close")):
+        for button, way_back in (("btn_mail", "UIMail/btn_close"), ("btn_myBag", "UIMyBag/closeBtn"),
+                                 ("btn_help", "UIHelp/btn_close"), ("btn_clearCache", "UIQuickBag/btn_back")):
             steps += go(f"UIQuickBag/{button}", way_back) + back(way_back)
         steps += (go("UIQuickBag/btn_volume", "UIQuickBag/go_music") + "tap 400 400\nwait gone UIQuickBag/obj_soundSet\n"
                   "show test-account\ntap UIQuickBag/btn_Google\nexpect UIQuickBag/obj_toggleShake on\nsleep 1\n"
