@@ -49,8 +49,9 @@ protected:
             }
             ExpectInItsPlace(label->Owner());
         }
+        // The foot of a sheet may lie below that of the screen.
         for (const engine::Image* image : engine.scene.Root().GetAll<engine::Image>())
-            if (image->Name() == "Content") ExpectInItsPlace(image->Owner());
+            if (image->Name() == "Content" && image->SpriteName() != "sheet") ExpectInItsPlace(image->Owner());
         for (const engine::Selectable* control : engine.scene.Root().GetAll<engine::Selectable>()) {
             if (!control->Interactable() || control->Name() == "btn_bg") continue;
             ExpectInItsPlace(control->Owner());
