@@ -41,6 +41,8 @@ public:
         });
     }
 
+    bool isCalm = false;  // the server and the screen are left as they are
+
     void Step(int number) {
         constexpr int kStepsBetweenPictures = 50;
         trail << fmt::format("{}\t{:.2f}\t", number, engine.time.app);
@@ -123,6 +125,7 @@ private:
     }
 
     void Resize() {
+        if (isCalm) return Rest();
         Tell("resize");
         const float height = engine.ScreenPixels().y;
         engine.Resize({std::round(height * static_cast<float>(dice.Between(0.42, 0.75))), height});
@@ -155,6 +158,7 @@ private:
     static bool WouldQuit(engine::Vec2 pixels) { return Finger::Confirms(pixels, "Message_QuitGameTip"); }
 
     void Command(const std::string& words) {
+        if (isCalm) return Rest();
         Tell("server " + words);
         engine::Driver::server(words);
     }
@@ -181,6 +185,7 @@ void RoamAtRandom(engine::Driver& driver, engine::StepWords& words) {
     const int steps = static_cast<int>(words.Number()), seed = static_cast<int>(words.Number());
     if (!engine::Driver::server) throw std::runtime_error("the app was started without a local server");
     Roamer roamer(seed, driver.Output(fmt::format("roam-{}.txt", seed)));
+    roamer.isCalm = words.Take("calm");
     for (int step = 1; step <= steps && !engine::Engine::Get().QuitAsked(); ++step) {
         try {
             roamer.Step(step);
