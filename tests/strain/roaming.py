@@ -7,6 +7,8 @@ folder is kept, with every touch that led to it.
 """
 import argparse
 import concurrent.futures
+import functools
+import itertools
 import math
 import pathlib
 import shutil
@@ -60,12 +62,14 @@ def main():
     options = parser.parse_args()
     folder, total, failed = pathlib.Path(tempfile.mkdtemp(prefix="roaming-")), 0, []
     prepare(folder)
-    readers = math.ceil(options.steps / (2 * STRETCHES * STRETCH))
+    seeds = itertools.count(options.seed, 2)
     with concurrent.futures.ThreadPoolExecutor(options.jobs) as pool:
-        for made, seed in pool.map(lambda each: visit(folder, options.seed + 2 * each), range(readers)):
-            total += made
-            failed += [seed] * (seed is not None)
-            print(f"{total} steps", flush=True)
+        while total < options.steps and not failed:
+            readers = itertools.islice(seeds, math.ceil((options.steps - total) / (2 * STRETCHES * STRETCH)))
+            for made, seed in pool.map(functools.partial(visit, folder), readers):
+                total += made
+                failed += [seed] * (seed is not None)
+                print(f"{total} steps", flush=True)
     if failed:
         sys.exit(f"These seeds failed: {failed}")
     shutil.rmtree(folder)

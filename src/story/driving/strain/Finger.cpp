@@ -16,6 +16,15 @@ engine::SceneObject* HandlerAt(engine::Vec2 pixels) {
     return hit ? engine::HandlerFor(&hit->Owner(), Handler::Press | Handler::Click | Handler::Drag).first : nullptr;
 }
 
+bool WouldAnswer(engine::Vec2 pixels, const std::string& boxKey, bool yes) {
+    const auto* const box = UI::UIManager::instance->GetController<UI::CtrlMessageBox>(UI::EUIPanel::UIMessageBox);
+    if (!box || !box->ui || !box->m_IsShow) return false;
+    UI::MessageInfomation meant;
+    meant.Parse(boxKey);
+    const auto& buttons = yes ? box->ui->btn_confirm : box->ui->btn_cancel;
+    return box->infomation.title == meant.title && HandlerAt(pixels) == &buttons.back()->Owner();
+}
+
 void FeedInput(engine::RawInput input) { engine::Engine::Get().pointers->Feed(std::move(input)); }
 
 }  // namespace
@@ -36,12 +45,10 @@ std::vector<Finger::Control> Finger::Controls() {
     return controls;
 }
 
-bool Finger::Confirms(engine::Vec2 pixels, const std::string& boxKey) {
-    const auto* const box = UI::UIManager::instance->GetController<UI::CtrlMessageBox>(UI::EUIPanel::UIMessageBox);
-    if (!box || !box->ui || !box->m_IsShow) return false;
-    UI::MessageInfomation meant;
-    meant.Parse(boxKey);
-    return box->infomation.title == meant.title && HandlerAt(pixels) == &box->ui->btn_confirm.back()->Owner();
+bool Finger::WouldLeaveBook(engine::Vec2 pixels) { return WouldAnswer(pixels, "Message_Home", true); }
+
+bool Finger::WouldQuit(engine::Vec2 pixels) {
+    return WouldAnswer(pixels, "Message_QuitGameTip", true) || WouldAnswer(pixels, "Message_LoginByOtherDevice", false);
 }
 
 void Finger::Frames(int count) {

@@ -15,8 +15,9 @@ public:
     };
     // What handles touches and can be reached now.
     static std::vector<Control> Controls();
-    // Whether a touch there says yes to the message box of this key.
-    static bool Confirms(engine::Vec2 pixels, const std::string& boxKey);
+    // What a touch there would say to the question of a message box.
+    static bool WouldLeaveBook(engine::Vec2 pixels);
+    static bool WouldQuit(engine::Vec2 pixels);
 
     // While the app waits for the outside, its time runs eight times as fast as the server's.
     static void Frames(int count);

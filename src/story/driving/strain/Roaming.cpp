@@ -80,7 +80,7 @@ private:
 
     void DoubleTap() {
         const Finger::Control control = RareControl();
-        if (WouldQuit(control.pixels)) return Rest();
+        if (Finger::WouldQuit(control.pixels)) return Rest();
         Tell("double tap " + control.path);
         engine.pointers->Feed({engine::RawInput::Down, control.pixels});
         engine.pointers->Feed({engine::RawInput::Up, control.pixels});
@@ -89,7 +89,7 @@ private:
 
     void Drag() {
         const engine::Vec2 from = OneIn(2) ? RareControl().pixels : Anywhere(), to = Anywhere();
-        if (WouldQuit(from)) return Rest();
+        if (Finger::WouldQuit(from)) return Rest();
         Tell(fmt::format("drag {:.0f} {:.0f} {:.0f} {:.0f}", from.x, from.y, to.x, to.y));
         Finger::Drag(from, to, dice.Between(1, 12));
     }
@@ -134,7 +134,7 @@ private:
     // --- What they are made of
 
     void Tap(const Finger::Control& control, int frames) {
-        if (WouldQuit(control.pixels)) return Rest();
+        if (Finger::WouldQuit(control.pixels)) return Rest();
         Tell(fmt::format("tap {:.0f} {:.0f} {}", control.pixels.x, control.pixels.y, control.path));
         Finger::Press(control.pixels, frames);
     }
@@ -154,8 +154,6 @@ private:
         const engine::Vec2 screen = engine.ScreenPixels();
         return {screen.x * static_cast<float>(dice.Share()), screen.y * static_cast<float>(dice.Share())};
     }
-
-    static bool WouldQuit(engine::Vec2 pixels) { return Finger::Confirms(pixels, "Message_QuitGameTip"); }
 
     void Command(const std::string& words) {
         if (isCalm) return Rest();

@@ -21,8 +21,8 @@ bool IsAtHome(engine::Driver& driver, const std::vector<Finger::Control>& contro
 int Reluctance(const Finger::Control& control) {
     constexpr int kNever = 1'000'000;
     static const std::regex kWayOut("(close|back|cancel|return|home|skip)[^/]*$", std::regex::icase);
-    if (Finger::Confirms(control.pixels, "Message_QuitGameTip")) return kNever;
-    if (Finger::Confirms(control.pixels, "Message_Home")) return -kNever;
+    if (Finger::WouldQuit(control.pixels)) return kNever;
+    if (Finger::WouldLeaveBook(control.pixels)) return -kNever;
     if (control.path.find("UIMessageBox/Content/view") != control.path.npos)
         return control.path.ends_with("[1]") ? 0 : 2;
     return std::regex_search(control.path, kWayOut) ? 0 : 4;
