@@ -368,7 +368,7 @@ private:
             return true;
         } catch (const Quelba::ExecutionStackException&) {
             // What a script gets for its nonsense; one that does not compile fails the test.
-        } catch (const Quelba::HostException&) {
+        } catch (const Quelba::ExecutionException&) {
         }
         return false;
     }

@@ -37,8 +37,9 @@ double HeapMegabytes() {
 
 }  // namespace
 
-void FrameLog::WriteTo(const std::string& path) {
+void FrameLog::WriteTo(const std::string& path, int every) {
     file = std::ofstream(path);
+    interval = std::max(1, every);
     engine::Engine::Get().drawing = true;
     CountFromNow();
 }
@@ -52,12 +53,15 @@ void FrameLog::CountFromNow() {
 
 void FrameLog::OnFrame(float) {
     if (!file.is_open()) return;
+    engine::Engine::Get().drawing = engine::Engine::Get().time.frame % interval == 0;
+    if (!engine::Engine::Get().drawing) return;
     const double spent = Milliseconds(CLOCK_THREAD_CPUTIME_ID) - spentBefore;
     const double allSpent = Milliseconds(CLOCK_PROCESS_CPUTIME_ID) - allSpentBefore;
     const engine::Time& time = engine::Engine::Get().time;
     const ZelGameJLogic::Node& node = ZelGameJLogic::currentNode;
     file << fmt::format("{:.3f}\t{:.3f}\t{:.2f}\t{:.1f}\t{:.2f}\t{}\t{}\t{:.2f}\t{}\n", time.app, time.real, spent,
-                        ResidentMegabytes(), HeapMegabytes(), core::EnumName(GameLogic::state), node ? node->key : "", allSpent, engine::Engine::Get().FramesDrawn() - drawnBefore)
+                        ResidentMegabytes(), HeapMegabytes(), core::EnumName(GameLogic::state), node ? node->key : "",
+                        allSpent, engine::Engine::Get().FramesDrawn() - drawnBefore)
          << std::flush;
     CountFromNow();
 }

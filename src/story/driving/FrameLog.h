@@ -13,7 +13,7 @@ class FrameLog : public engine::Component {
     CLASS_TYPE(FrameLog)
 
 public:
-    void WriteTo(const std::string& path);
+    void WriteTo(const std::string& path, int every);  // of so many frames, one is drawn and told
 
 protected:
     void OnFrame(float dt) override;
@@ -22,6 +22,7 @@ private:
     void CountFromNow();
 
     std::ofstream file;
+    int interval = 1;
     double spentBefore = 0, allSpentBefore = 0;
     std::uint64_t drawnBefore = 0;
 };

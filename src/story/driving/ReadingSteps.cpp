@@ -77,7 +77,9 @@ void SwapBook(engine::Driver& driver, engine::StepWords& words) {
 }
 
 void BeginFrameLog(engine::Driver& driver, engine::StepWords& words) {
-    engine::Engine::Get().scene.Root().GetOrAdd<FrameLog>().WriteTo(driver.Output(words.Text() + ".tsv"));
+    const std::string file = driver.Output(words.Text() + ".tsv");
+    const int every = words.Take("every") ? static_cast<int>(words.Number()) : 1;
+    engine::Engine::Get().scene.Root().GetOrAdd<FrameLog>().WriteTo(file, every);
 }
 
 void Read(engine::Driver& driver, engine::StepWords& words) {
