@@ -21,6 +21,10 @@ endif()
 if(CMAKE_CXX_COMPILER_ID STREQUAL "Clang")
   # A precompiled header that holds no times of files can come from the cache.
   target_compile_options(vorelle_flags INTERFACE "SHELL:-Xclang -fno-pch-timestamp")
+  if(VORELLE_SANITIZE)
+    # clang 14 cannot compile coroutines with this check.
+    target_compile_options(vorelle_flags INTERFACE -fno-sanitize=function)
+  endif()
 endif()
 find_program(MOLD mold)
 if(MOLD AND NOT VORELLE_FUZZ)
