@@ -122,6 +122,17 @@ TEST_F(Phone, ACallShowsOneLineAtATimeAndCountsItsSeconds) {
     EXPECT_EQ(advances, 0);
 }
 
+TEST_F(Phone, APlainPostShowsOneSideAndIsAsHighAsItsText) {
+    const auto layout = engine::LayoutFile::Parse(R"(<StageTwitterBox width="600" height="10">
+        <Image name="self"><Label name="contentText" style="body"/></Image>
+        <Image name="target"><Label name="contentText" style="body"/></Image></StageTwitterBox>)",
+                                                  "test");
+    StageTwitterBox& post = *layout->Make(nullptr).Get<StageTwitterBox>();
+    post.ShowMessage(false, "Two\nlines");
+    EXPECT_TRUE(post.target->Active() && !post.self->Active());
+    EXPECT_EQ(post.Transform().Height(), 2 * post.m_Message->LineHeight() + 60);
+}
+
 TEST_F(Phone, AStrangerIsNamedInTheLogAndTheCallGoesOn) {
     Open(Tel, "nobody");
     EXPECT_TRUE(Shown("telPortrait/defaultHead") && stage.GetCompleted());

@@ -1,4 +1,6 @@
 #include "SceneFixture.h"
+#include "engine/render/View.h"
+#include "engine/ui/Label.h"
 #include "story/stage/background/BGNodeMono.h"
 #include "story/stage/background/BackGroundMono.h"
 #include "story/stage/background/effects/BlurEffectMono.h"
@@ -7,8 +9,6 @@
 #include "story/stage/background/effects/FlashlightEffect.h"
 #include "story/stage/background/effects/ShakeEffect.h"
 #include "story/stage/background/effects/TransitionEffectMono.h"
-#include "engine/render/View.h"
-#include "engine/ui/Label.h"
 #include "ui/effects/EffectHelper.h"
 
 namespace {
@@ -44,7 +44,8 @@ protected:
                                        view.bgRootTr->LocalScale().x);
         if (view.blurEffect->ActiveAndEnabled()) seen += fmt::format(" blur {:.0f}", view.blurEffect->_blur);
         if (view.effect->isShakeEffect()) seen += " pulse";
-        if (look.ActiveAndEnabled() && look.GetSprite()) seen += fmt::format(" {} {:.1f}", look.SpriteName(), look.Alpha());
+        if (look.ActiveAndEnabled() && look.GetSprite())
+            seen += fmt::format(" {} {:.1f}", look.SpriteName(), look.Alpha());
         for (const FlashlightEffect* each : view.Owner().GetAll<FlashlightEffect>())
             seen += fmt::format(" light at {:.0f}", each->flashLightObj->Transform().LocalPosition().x);
         for (const EffectHelper* each : view.Owner().GetAll<EffectHelper>()) seen += " " + each->Name();
@@ -55,18 +56,21 @@ protected:
 TEST_F(PlaceTest, AReaderComesBackToWhatTheyLeft) {
     const Commands::value_type quay{"background.set", R"("n": "quay", "p": 0.25)"},
         closer{"background.act", R"("scale": {"v": 1.5}, "blur": {"v": 12}, "move": {"v": 0.75, "t": 0.5})"},
-        light{"effect.act.flashlight", R"("effectActDurTime": "1", "effectActPaths": [{"x": 9, "y": 0}, {"x": "70", "y": 0}])"},
+        light{"effect.act.flashlight",
+              R"("effectActDurTime": "1", "effectActPaths": [{"x": 9, "y": 0}, {"x": "70", "y": 0}])"},
         rain{"effect.weather", R"("n": "rain")"};
     const std::pair<Commands, std::string> stories[] = {
         {{quay, closer}, "quay at -231 x1.50 blur 120"},
         {{rain, quay, closer, light, {"background.set", R"("n": "hall")"}}, "hall at 0 x1.00 rain"},
-        {{quay, closer, {"background.set", R"("n": "quay", "p": 0, "e": "Sad")"}}, "quay at 370 x1.50 blur 120 effects/look-sad 1.0"},
+        {{quay, closer, {"background.set", R"("n": "quay", "p": 0, "e": "Sad")"}},
+         "quay at 370 x1.50 blur 120 effects/look-sad 1.0"},
         {{quay, {"effect.set", R"("n": "Black|0.5")"}}, "quay at 231 x1.00 effects/look-black 0.5"},
         {{quay, {"effect.set", R"("n": "Ago")"}, {"effect.set", R"("n": "Merry")"}}, "quay at 231 x1.00"},
         {{quay, light}, "quay at 231 x1.00 light at 70"},
         {{quay, light, {"effect.set", R"("n": "Happy|0.5")"}}, "quay at 231 x1.00 effects/look-happy 1.0"},
         {{quay, light, {"effect.act.colorShake", ""}}, "quay at 231 x1.00 pulse"},
-        {{quay, rain, {"effect.weather", R"("n": "snow")"}, closer, {"background.set", R"("n": "#00FF00")"}}, "#00FF00 at 0 x1.00 snow"},
+        {{quay, rain, {"effect.weather", R"("n": "snow")"}, closer, {"background.set", R"("n": "#00FF00")"}},
+         "#00FF00 at 0 x1.00 snow"},
         {{quay, rain, {"effect.weather", R"("n": "null")"}}, "quay at 231 x1.00"},
     };
     for (const auto& [commands, seen] : stories) {
@@ -154,7 +158,8 @@ TEST_F(PlaceTest, ThePlaceCoversEveryScreenAndNeverDrifts) {
         for (int frame = 0; frame < 40; ++frame) {
             Pass(1 / 60.);
             const engine::Rect screen = engine.scene.Root().Transform().WorldRect();
-            const engine::Rect covered = screen.Intersection(View().currentNodeMono->background->Transform().WorldRect());
+            const engine::Rect covered =
+                screen.Intersection(View().currentNodeMono->background->Transform().WorldRect());
             ASSERT_NEAR(covered.width + covered.height, screen.width + screen.height, 0.1) << pixels.x;
         }
         EXPECT_EQ(Seen(), calm);
@@ -197,7 +202,8 @@ TEST_F(PlaceTest, ALeastBlurOutlastsThePlaceAndLeavesTheStorysOwn) {
 
 TEST_F(PlaceTest, ATemplateMayBeAPlace) {
     Install(DownLoadType::background, "clock",
-            {{"clock", Resource::AssetType::Layout, R"(<Object><Image name="Image" sprite="effects/star" width="48" height="48"/></Object>)"}});
+            {{"clock", Resource::AssetType::Layout,
+              R"(<Object><Image name="Image" sprite="effects/star" width="48" height="48"/></Object>)"}});
     Play({{"background.set", R"("n": "clock")"}});
     const engine::Ref<BGNodeMono> made = View().currentNodeMono;
     EXPECT_NEAR(made->background->Transform().WorldRect().height, 2160, 1);
