@@ -3,7 +3,6 @@
 #include "core/Random.h"
 #include "engine/Engine.h"
 #include "engine/input/Pointers.h"
-#include "engine/ui/Graphic.h"
 #include "story/player/ZelGameJLogic.h"
 #include "ui/Situations.h"
 
@@ -17,10 +16,9 @@ protected:
         if (std::exchange(isDown, false)) engine.pointers->Feed({engine::RawInput::Up, spot});
         if ((waited += dt) < kInterval || ZelGameJLogic::runState == GameRunState::End) return;
         waited -= kInterval;
-        spot = engine.ScreenPixels();
-        spot = {spot.x * static_cast<float>(dice.Share()), spot.y * static_cast<float>(dice.Share())};
-        const engine::Graphic* const hit = engine.pointers->GraphicAt(spot);
-        isDown = !hit || hit->Owner().Path().find("btn_home") == std::string::npos;
+        const engine::Vec2 share{static_cast<float>(dice.Share()), static_cast<float>(dice.Share())};
+        spot = {engine.ScreenPixels().x * share.x, engine.ScreenPixels().y * share.y};
+        isDown = share.x > 0.15f || share.y > 0.12f;  // in that corner the home button may slide under it
         if (isDown) engine.pointers->Feed({engine::RawInput::Down, spot});
     }
 

@@ -141,7 +141,7 @@ class Impatience(ReadingTest):
         before = RICH + enter(LANTERN) + "".join(f"read {each}\n{NEXT_CHAPTER}" for each in COLD[:chapter - 1])
         end = "UIChapterReward"
         world = self.world(f"rushed-{chapter}").run(
-            f"{before}transcript read\nwait UIFrameFront\nshow impatience\nwait {end} 3000\n")
+            f"{before}transcript read\nwait UIFrameFront\nwait gone UIChapterCompleted\nshow impatience\nwait {end} 3000\n")
         taken = [key for key, speaker, _ in world.transcript() if speaker == ">"]
         calm = self.world(f"calm-{chapter}").run(f"{before}transcript read\nread {' '.join(taken)}\n")
         self.assertEqual([line[0] for line in world.transcript()], [line[0] for line in calm.transcript()])

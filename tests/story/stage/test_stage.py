@@ -7,6 +7,8 @@ from world import LEAVE, ReadingTest, enter
 FIRST, SECOND, THIRD = (f"tap 498 {y}\n" for y in (1636, 1788, 1940))
 FIRST_VIDEO = "tap 800 1636\n"
 
+# A new reader's recommendations may come so late that they cover the book's cover.
+NO_FIRST_CHOICE = "server answer 1021 {}\n"
 # Stands in for a video service: what the reader asks for in the next six seconds has then been watched to its end.
 WATCH_VIDEO = """
 function watchVideo() {
@@ -21,7 +23,7 @@ class StageTest(ReadingTest):
     def play(self, nodes, steps, diamonds=20, **record):
         rehearsal.write(self.folder / "books", "tale", *nodes, **record)
         self.played = self.world(books=self.folder / "books").run(
-            f"wait UIMain 60\nserver bank freeDiamond {diamonds}\nserver videos on\ntranscript read\n"
+            f"{NO_FIRST_CHOICE}wait UIMain 60\nserver bank freeDiamond {diamonds}\nserver videos on\ntranscript read\n"
             f"{enter('tale')}{steps}")
         self.assertEqual(self.played.complaints(), [])
         return self.played
