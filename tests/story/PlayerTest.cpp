@@ -3,10 +3,12 @@
 #include <gtest/gtest.h>
 
 #include "app/start/Services.h"
+#include "app/time/VexTimer.h"
 #include "engine/Engine.h"
 #include "engine/ui/Label.h"
 #include "hotfix/ScriptManager.h"
 #include "net/NetProtocolManager.h"
+#include "story/data/chapter/ZelDataManager.h"
 #include "story/data/chapter/ZelJDNode.h"
 #include "story/data/fonts/GameFontProfile.h"
 #include "story/player/OptionADLogic.h"
@@ -14,6 +16,7 @@
 #include "story/player/ZelGameJLogic.h"
 #include "story/player/ZelGameScriptLogic.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
+#include "story/player/session/Session.h"
 
 namespace {
 
@@ -71,6 +74,77 @@ TEST_F(Player, TheReadersNameIsShoutedWhenAskedForInCapitals) {
     EXPECT_EQ(ZelGameScriptLogic::GetDisplayName("Name"), "Zoë");
     EXPECT_EQ(ZelGameScriptLogic::GetDisplayName("NAME"), "ZOË");
     ZelGameCharacterLogic::displayName = "";
+}
+
+TEST_F(Player, ACharactersNameComesBeforeAVariableAndAnEmptyOneNever) {
+    Quelba::ScriptManager::instance->Execute("tab = { ann = 'variable', bo = '' }");
+    ZelGameCharacterLogic::GetZelCharacter("Ann");
+    EXPECT_EQ(ZelGameScriptLogic::GetDisplayName("ann"), "variable");
+    ZelGameCharacterLogic::GetCharacterDataByName("Ann")->displayName = "Annie";
+    EXPECT_EQ(ZelGameScriptLogic::GetDisplayName("ann"), "Annie");
+    EXPECT_EQ(ZelGameScriptLogic::GetDisplayName("bo"), "bo");
+}
+
+TEST_F(Player, WhatWasBoughtInOneBookIsNotPaidInAnother) {
+    GameLogic::SetCurrentBookID("one");
+    session::RestoreChoices(core::Json::Parse(R"([{"rowNo": "7", "keyName": "p", "diamond": 12}])"));
+    session::RestoreChoices({});  // a reply without the list
+    EXPECT_EQ(GameLogic::GetBranchSelect("7", "p"), "12");
+    GameLogic::SetCurrentBookID("two");
+    session::RestoreChoices({});
+    EXPECT_FALSE(GameLogic::GetBranchSelect("7", "p"));
+}
+
+// Four lines, without a stage or a server.
+class Runner : public Player {
+protected:
+    Runner() {
+        GameLogic::useLocalData = GameLogic::useLocalChapter = true;
+        EXPECT_TRUE(ZelDataManager::ParseJson(R"({"info": {"start": "1"}, "content": [
+            {"k": "1", "li": 1, "ne": "2", "t": "n", "n": {"m": "One"}},
+            {"k": "2", "li": 2, "ne": "3", "t": "l", "l": []},
+            {"k": "3", "li": 3, "ne": "4", "t": "n", "n": {"m": "Three"}},
+            {"k": "4", "li": 4, "ne": "end", "t": "n", "n": {"m": "Four"}}]})"));
+        ZelGameJLogic::ResumeEv();
+        ZelGameJLogic::RunActionByKey("1");
+    }
+    ~Runner() override {
+        ZelDataManager::Exit();
+        GameLogic::useLocalData = GameLogic::useLocalChapter = false;
+    }
+    std::string KeyAfterAFrame() {
+        engine.Tick(1 / 60.f);
+        return ZelGameJLogic::currentNode->key;
+    }
+
+    std::string shown;
+    core::Object guard;
+};
+
+TEST_F(Runner, TwoRequestsInOneFrameMoveTheStoryOnce) {
+    ZelGameJLogic::RunActionByKey("3");
+    ZelGameJLogic::onRead.Add(&guard, [this](ZelJDNode& node) { shown += node.key; });
+    ZelGameJLogic::NextActionEv(0, {false});
+    ZelGameJLogic::AutoNextAction();
+    EXPECT_EQ(shown, "");
+    KeyAfterAFrame();
+    KeyAfterAFrame();
+    EXPECT_EQ(shown, "4");
+}
+
+TEST_F(Runner, GoingBackLeadsToTheLineThatWasShownBefore) {
+    ZelGameJLogic::FrontActionEv(0, {false});
+    EXPECT_EQ(KeyAfterAFrame(), "1");
+    ZelGameJLogic::RunActionByKey("2");
+    ZelGameJLogic::RunActionByKey("3");
+    ZelGameJLogic::FrontActionEv(0, {false});
+    EXPECT_EQ(KeyAfterAFrame(), "1");
+}
+
+TEST_F(Player, TheTimeInABookIsReportedOnce) {
+    VexTimer::Begin("readingBook");
+    session::ReportReadingTime();
+    EXPECT_FALSE(VexTimer::IsHas("readingBook"));
 }
 
 TEST_F(Player, VideosComeAgainAfterTheirInterval) {

@@ -280,8 +280,6 @@ const Situations kGiftSituations = {
     {"item", [] { ShowItem("3_0"); }},
     {"item-unusable", [] { ShowItem("2_0"); }},
     {"no-pop-ups", DoWithoutPopUps, Situation::DrivenOnly},
-    {"own-mail", [] { MailLogic::Instance->RequestMail(); }, Situation::DrivenOnly},
-    {"own-bag", [] { UIManager::instance->OpenPanel(EUIPanel::UIMyBag); }, Situation::DrivenOnly},
 };
 
 }  // namespace

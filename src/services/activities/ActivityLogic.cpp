@@ -297,8 +297,9 @@ bool ActivityLogic::PopOnce(const char* key, EUIPanel panel) {
 }
 
 CLASS_MEMBERS(ActivityLogic, HotFix::ScriptBase, PROPERTY(Instance), ToBottom, Init, Register, First, Dispose,
-              ACCESSOR(requesting, Requesting, SetRequesting), activities, count, mode, signIn, invite, initial,
-              RequestActivity, RequestSurveyOpen, RequestSurveyAward, RequestAdvertisementAward, RequestActivitySignIn,
+              ACCESSOR(requesting, Requesting, SetRequesting), activities,
+              NAMED(_activities, &ActivityLogic::activities), count, mode, signIn, invite, initial, RequestActivity,
+              RequestSurveyOpen, RequestSurveyAward, RequestAdvertisementAward, RequestActivitySignIn,
               RequestActivitySignInAward, RequestActivityInvite, RequestActivityInviteRedddot,
               RequestActivityInvitedCode, RequestActivityInvitedTaskAward, RequestActivityInviterTaskAward,
               RequestActivityInviterProgressAward, Popup, PopSignIn, PopTimeLimitFreeDiamond, PopUIDayTicketFree,

@@ -11,7 +11,7 @@
 #include "core/Type.h"
 #include "engine/render/Sprite.h"
 
-ENUM_TYPE(ItemPropType, Diamond = 0, BookTicket = 1, GiftBox = 2, CommonTicket = 3)
+ENUM_TYPE(ItemPropType, Diamond = 0, Null = 0, BookTicket = 1, GiftBox = 2, CommonTicket = 3)
 
 // What tasks and letters say of an item.
 class PropInformation : public core::Object {

@@ -166,7 +166,8 @@ void MailLogic::Reddot() const {
     RedDotLogic::Instance->SetActive(RedKey::Mail, !done);
 }
 
-CLASS_MEMBERS(MailLogic, HotFix::ScriptBase, PROPERTY(Instance), Init, Register, Reload, mails, notices, local, Get,
+CLASS_MEMBERS(MailLogic, HotFix::ScriptBase, PROPERTY(Instance), Init, Register, Reload, mails, notices,
+              NAMED(_mails, &MailLogic::mails), NAMED(_notices, &MailLogic::notices), local, Get, SaveMail, Reddot,
               ACCESSOR(requesting, Requesting, SetRequesting), OVERLOAD(RequestMail, void()),
               OVERLOAD(RequestMail, void(MailKind)), RequestRead, RequestStatus, UpdateStatus, RequestAward,
               RequestAwardAll, RequestDelete, RequestDeleteAll, OnReceive_Mail, OnReceive_Award, OnReceive_Delete,

@@ -7,6 +7,7 @@
 #include "core/Files.h"
 #include "core/Utf.h"
 #include "engine/render/SleepingPictures.h"
+#include "hotfix/ForScripts.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/PlayerLogic.h"
@@ -219,4 +220,5 @@ CLASS_MEMBERS(GameLogic, HotFix::ScriptBase, PROPERTY(instance), Init, Breathe, 
               SetPrefCurBookProc, GetPrefCurBookUpdateTime, SetPrefCurBookUpdateTime, ClearPlayerData, GetEventOption,
               GetBranchSelect, GetBranchSelectCurrentLine, SendBranchSelect, CheckPayOpitionState, ShowWaittingPanel,
               ReceiveSelectBranchOption, ReceiveCheckSaveBranchOption, optionSending, isWaitForNetBack, sendTimer,
-              stackContent, StartOrEndLoadGameSend, AddLoadGameTimeTick, SendLoadGameLog)
+              loadGameTime, stackContent, STATIC_PROPERTY(s_PosNameDict, &session::LoadStepNumbers),
+              StartOrEndLoadGameSend, AddLoadGameTimeTick, SendLoadGameLog)

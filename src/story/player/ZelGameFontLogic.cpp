@@ -34,6 +34,7 @@ float IntervalAt(int speedIndex) {
 void ZelGameFontLogic::Init() {
     const core::Settings& settings = engine::Engine::Get().settings;
     ChooseFont(settings.GetText(kFontSetting), settings.GetInt(kLineSpaceSetting), settings.GetInt(kSpeedSetting));
+    fontSetDic.clear();
     slowSpeed = GameFontProfile::instance()->fontSlowSpeed;
 }
 
@@ -48,7 +49,9 @@ void ZelGameFontLogic::SetFontsDataByPos(engine::Label* text, FontSettingPos pos
     if (!text || !font) return;
     engine::TextFormat format = text->Format();
     format.style.family = font->fontAsset;
-    if (const FontSettingsRef style = font->GetFontSettingByPos(position)) {
+    FontSettingsRef& style = fontSetDic[font->fontDisplayName + "_" + std::string(core::EnumName(position))];
+    if (!style) style = font->GetFontSettingByPos(position);
+    if (style) {
         const bool narrow = (isTemp ? tempLineSpaceIndex : currentLineSpaceIndex) != 0;
         // Spacing is added to the height of a line in the label's own style, which grows with the size.
         const engine::TextStyle& own = engine::Fonts::Style(text->StyleName());
@@ -146,8 +149,8 @@ ZelGameFontLogic::Font ZelGameFontLogic::GetFontDataByIndex(int index) {
 
 CLASS_MEMBERS(ZelGameFontLogic, core::Object, PROPERTY(instance), currentFontIndex, currentLineSpaceIndex,
               currentFontSpeedIndex, tempFontIndex, tempLineSpaceIndex, tempFontSpeedIndex, m_CurrentFontData,
-              m_TempFontData, node_FontData, isNodeFont, normalSpeed, slowSpeed, lastTipBook, Init, SetDataByServer,
-              SetFontsDataByPos, ChangeFontsDataByNode, PROPERTY(typeWriterCharInterval),
+              m_TempFontData, node_FontData, isNodeFont, fontSetDic, normalSpeed, slowSpeed, lastTipBook, Init,
+              SetDataByServer, SetFontsDataByPos, ChangeFontsDataByNode, PROPERTY(typeWriterCharInterval),
               PROPERTY(tempWriterCharInterval), PROPERTY(_typeWriterCharInterval), isShowTips, OpenChoiceFontPanel,
               CheckHaveChange, SaveChoiceFontChange, CancelFontChange, ChangeFontsDataByChoice, ChangeFontsLineSpace,
               ChangeFontsSpeed, GetFontDisplayNameByIndex, GetFontDataByIndex)

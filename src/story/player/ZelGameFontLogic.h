@@ -3,12 +3,14 @@
 // How a reader wants story text to look: font, line spacing and typing speed. The settings screen changes a preview
 // (temp…), which is then saved or cancelled.
 
+#include <map>
 #include <memory>
 #include <string>
 
 #include "core/Type.h"
 
 class FontData;
+class FontSettingsData;
 enum class FontSettingPos : int;
 namespace engine {
 class Label;
@@ -27,6 +29,8 @@ public:
     static inline Font m_CurrentFontData, m_TempFontData;
     static inline Font node_FontData;  // that the line on the stage asks for
     static inline bool isNodeFont = false;
+    // The styles that were used so far, by font and place: "Serif_MainDialogText".
+    static inline std::map<std::string, std::shared_ptr<FontSettingsData>> fontSetDic;
     static inline float normalSpeed = 1, slowSpeed = 0.8f;
     static inline std::string lastTipBook;
 

@@ -110,6 +110,13 @@ TEST_F(GiftScreensTest, AFilmCountsDownAndThenSaysThatThereIsNone) {
     Pass(2);
     EXPECT_EQ(waiting.txt_button->Text(), "Not available");
 
+    // A row that is used again keeps nothing of the film.
+    ActivityConfigInformation& codes = *view.config->Get(ActivityType::Exchange);
+    codes.description = "Open it <emoji=wrapped_present/>";
+    view.items[3]->Refresh(std::make_shared<ActivityInformation>(), &codes);
+    EXPECT_EQ(usedUp.txt_button->FontSize(), waiting.txt_button->FontSize());
+    EXPECT_EQ(usedUp.txt_description->Owner().Children().size(), 1);
+
     for (const auto& [rows, height] : {std::pair{1, 515}, {3, 1095}, {7, 1675}}) {
         view.AdjustWidget(rows, true);
         EXPECT_EQ(view.height, height);

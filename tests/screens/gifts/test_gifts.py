@@ -5,7 +5,7 @@ import sys
 import unittest
 
 sys.path.append(str(pathlib.Path(__file__).resolve().parents[2] / "story/reading"))
-from world import ReadingTest, enter  # noqa: E402
+from world import CLAIM, RICH, ReadingTest, enter  # noqa: E402
 
 HOME = "server answer 1021 {}\nshow no-pop-ups\nwait UIMain 120\nwait gone UIInitDownLoad\nsleep 1\n"
 
@@ -28,6 +28,10 @@ def activity(row):
         "drag 498 1700 498 500\nsleep 2\n" * (row > 4)) + f"tap UIActivity/items[{row}]\n"
 
 
+def quick_menu(button):
+    return tap("UIMain/btn_quick") + tap(f"UIQuickBag/{button}")
+
+
 def reward(first_amount):
     return (f'wait UIReward/txt_number\nsleep 0.6\nexpect UIReward/txt_number "{first_amount}"\n'
             "tap UIReward/btn_close\nwait gone UIReward\n")
@@ -47,11 +51,11 @@ class Mail(ReadingTest):
         self.assertEqual(world.ask("SELECT COUNT(*), MIN(received) FROM mails"), [(4, 1)])
         before, = diamonds(world)
 
-        world.run(HOME + "show own-mail\n" + shown("UIMail") + 'expect UIMail/txt_title "Mailbox 4/50"\n' +
+        world.run(HOME + quick_menu("btn_mail") + shown("UIMail") + 'expect UIMail/txt_title "Mailbox 4/50"\n' +
                   "tap mails/items[0]\n" + tap_twice("mailDetail/btn_award", 1112) + reward(10) +
                   tap("mailDetail/btn_delete") + tap("UIMessageBox/btn_confirm[1]") +
-                  'received sent\nexpect UIMail/txt_title "Mailbox 3/50"\ntap UIMail/btn_close\n'
-                  "show own-bag\n" + tap("UIMyBag/items[0]") + shown("UIItemInfo") +
+                  'received sent\nexpect UIMail/txt_title "Mailbox 3/50"\ntap UIMail/btn_close\n' +
+                  tap("UIQuickBag/btn_myBag") + tap("UIMyBag/items[0]") + shown("UIItemInfo") +
                   'expect UIItemInfo/nameText "Gift box"\ntap UIItemInfo/useBtn\n' + reward(5) + "wait UIMyBag/empty\n")
         self.assertEqual((len(world.received(1112)), len(world.received(1087))), (1, 1))
         self.assertEqual(diamonds(world), [before + 15])
@@ -60,7 +64,7 @@ class Mail(ReadingTest):
         file, = world.folder.glob("data/files/mail/mail*")
         self.assertEqual(len(json.loads(file.read_text())), 3)
         file.write_text(file.read_text()[:100])
-        world.run(HOME + "show own-mail\nwait mails/empty\n")
+        world.run(HOME + quick_menu("btn_mail") + "wait mails/empty\n")
         self.assertTrue(world.received(1067) and world.received(1086))
         self.assertEqual(len(file.with_suffix(".broken").read_text()), 100)
 
@@ -102,13 +106,17 @@ class Invitation(ReadingTest):
 
 
 class Achievements(ReadingTest):
-    def test_a_poster_is_earned_by_reading_and_unlocked(self):
+    def test_a_poster_and_a_deed_are_earned_by_reading_and_claimed(self):
+        achievements = CLAIM + tap("UIChapterCompleted/btn_achievement")
         world = self.world().run(
-            HOME + enter("lantern-quarter") + "read 34 45 82 112\nwait UIChapterReward\nsleep 2\n" +
-            tap("UIChapterReward/btn_claim") + "wait gone UIChapterReward\n" + tap("UIChapterCompleted/btn_achievement") +
+            HOME + RICH + enter("lantern-quarter") + "read 34 45 82 112\n" + achievements +
             tap("posters/btn_unlock") + shown("posterBox/view_poster") + "sleep 1\nshot poster\n"
-            "tap posterBox/btn_close\nwait gone posters/btn_unlock\n")
-        self.assertEqual(world.ask("SELECT key FROM done WHERE what = 'achievement claimed'"), [("lantern-quarter/1",)])
+            "tap posterBox/btn_close\nwait gone posters/btn_unlock\n" + tap("UIAchievement/btn_close") +
+            tap("UIChapterCompleted/btnContinue") + "read 15 48 74 111\n" + achievements +
+            tap_twice("deeds/btn_get", 1055) + "wait deeds/btn_completed\n")
+        self.assertEqual(world.ask("SELECT key FROM done WHERE what = 'achievement claimed' ORDER BY key"),
+                         [("lantern-quarter/1",), ("lantern-quarter/2",)])
+        self.assertEqual(len(world.received(1055)), 2)
 
 
 if __name__ == "__main__":

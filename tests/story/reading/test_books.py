@@ -12,6 +12,8 @@ COLD = ["30 53 85 115", "18 46 80 116", "35 66"]
 # The nodes that the writer's notes name for these picks in the first chapter.
 WARM_WAY = "1-29 34-48 56-84 89-114 117-118 120-138"
 FLEETING = ("123", "125", "128")  # of those, the messages after which a chat goes on by itself
+# Other picks, and the lines of the first chapter that only they lead to.
+OTHER_WAYS = {"30 49 85 115": "31 51 52 86 116", "32 53 87 115": "33 55 88 119"}
 
 
 def nodes_of(book, chapter):
@@ -67,8 +69,8 @@ class FirstChapter(ReadingTest):
     """However a reader gets through it, they have read, paid and saved what an undisturbed one has."""
     START, READ = "transcript read\n" + enter(LANTERN), f"read {WARM[0]}"
 
-    def assert_undisturbed(self, world, transcript):
-        calm = self.world("calm").run(self.START + self.READ)
+    def assert_undisturbed(self, world, transcript, read=READ):
+        calm = self.world(f"calm {read}").run(self.START + read)
         self.assertEqual(transcript, calm.transcript())
         self.assertEqual(world.saved(), calm.saved())
 
@@ -91,20 +93,40 @@ def difference(one, other):
     return sum(ImageStat.Stat(ImageChops.difference(*small)).mean) / 3
 
 
+def joined_transcript(world, stops):
+    return world.transcript() + sum((world.transcript(f"after-{key}") for key in stops), [])
+
+
 def picture(name):
     return f"sleep 0.8\nshot {name}\n"
 
 
 class Leaving(FirstChapter):
-    def test_by_the_menu(self):
-        stops, steps = self.stops(["19", "29", "37", "44", "84", "106", "127", "135"]), self.START
+    def leave_at(self, stops, read):
+        steps = self.START
         for key in stops:
-            steps += f"{self.READ} until {key}\n{picture(f'left-{key}')}{MENU}transcript away\n{enter(LANTERN)}"
+            steps += f"{read} until {key}\n{picture(f'left-{key}')}{MENU}transcript away\n{enter(LANTERN)}"
             steps += f"read until {key}\ntranscript after-{key}\n{picture(f'found-{key}')}"
-        world = self.world().run(steps + self.READ)
-        self.assert_undisturbed(world, world.transcript() + sum((world.transcript(f"after-{key}") for key in stops), []))
+        world = self.world(read).run(steps + read)
+        self.assert_undisturbed(world, joined_transcript(world, stops), read)
         self.assert_found_again(world, stops)
         self.assertEqual(world.complaints(), [])
+
+    def test_by_the_menu(self):
+        self.leave_at(self.stops(["19", "29", "37", "44", "84", "106", "127", "135"]), self.READ)
+
+    @unittest.skipUnless(os.environ.get("EVERY_LINE"), "only with EVERY_LINE=1")
+    def test_on_the_other_ways(self):
+        for picks, stops in OTHER_WAYS.items():
+            self.leave_at(stops.split(), f"read {picks}")
+
+    @unittest.skipUnless(os.environ.get("EVERY_LINE"), "only with EVERY_LINE=1")
+    def test_at_a_message_that_does_not_wait_for_the_menu(self):
+        steps = "".join(f"{self.READ} until {int(key) - 1}\nsleep 2\ntap 498 1000\nsleep 0.2\nswap {LANTERN}\n" for key in FLEETING)
+        world = self.world().run(self.START + steps + self.READ)
+        lines = world.transcript()
+        self.assertEqual(tuple(line[0] for line, behind in zip(lines, lines[1:]) if line == behind), FLEETING)
+        self.assert_undisturbed(world, list(dict.fromkeys(lines)))
 
 
 class Killed(FirstChapter):
@@ -114,7 +136,7 @@ class Killed(FirstChapter):
             world.run_and_kill(f"{steps}{self.READ} until {key}\n{picture(f'left-{key}')}")
             steps = f"{enter(LANTERN)}read until {key}\ntranscript after-{key}\n{picture(f'found-{key}')}"
         world.run(steps + self.READ)
-        self.assert_undisturbed(world, world.transcript() + sum((world.transcript(f"after-{key}") for key in stops), []))
+        self.assert_undisturbed(world, joined_transcript(world, stops))
         self.assert_found_again(world, stops)
 
 

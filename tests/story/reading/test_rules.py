@@ -115,6 +115,12 @@ class Statements(SmallBooks):
         self.assertEqual([(each["rowNo"], each["diamond"]) for each in world.received(1030)], [("2", 3)])
         self.assertEqual(len(world.received(1130)), 1)
 
+    def test_a_letter_holds_the_story_and_skips_nothing(self):
+        self.write("tale", chapter(line("Before"), command("open.letter", c=["Dear you,", "Come.", "Me"]),
+                                   line("Behind", add("coins")), line("Last")))
+        world = self.read(f"{enter('tale')}read until 2\nsleep 5\ntranscript later\nread\n")
+        self.assertEqual((world.texts(), world.texts("later")), (["Before"], ["Behind", "Last"]))
+
 
 class BrokenChapters(SmallBooks):
     def test_none_counts_as_read(self):
@@ -168,8 +174,8 @@ class Missing(SmallBooks):
         world = self.read(f"{enter('tale')}read 15\n")
         self.assertEqual(world.texts()[-1], "The end")
         named = re.findall(r"lost_([a-z]+).*", world.log)
-        # Art that the book defines and does not have is missed by its download, its bundle and its definition.
-        self.assertEqual(sorted(named), "art art art face hair music person place sound sprite weather".split())
+        self.assertEqual(sorted(named), "art face hair music person place sound sprite weather".split())
+        self.assertEqual(len(world.complaints()), len(named))
 
 
 class Trouble(SmallBooks):
@@ -209,6 +215,12 @@ class Trouble(SmallBooks):
         on = "wait UIChapterCompleted\nsleep 2\ntap UIChapterCompleted/btnContinue\nread\n"
         world = self.read(f"show quick-retries\n{enter('tale')}server lose 1010\nread\nserver drop\n{on}{NEXT_CHAPTER}read\n")
         self.assertEqual(world.texts(), ["One", "Three", "Four"])
+
+    def test_a_reader_who_left_before_the_end_was_confirmed_gets_it_on_entering(self):
+        self.write("tale", chapter(line("One", li=0)), chapter(line("Two")))  # no line to count a percentage by
+        world = self.read(f"{enter('tale')}read until 1\nserver swallow 1010\nread\nswap tale\nwait UIChapterCompleted\n")
+        self.assertEqual([(each["rowNo"], each["percentage"]) for each in world.received(1005)],
+                         [("1", 0), ("end", 100), ("end", 100)])
 
     def test_a_price_that_is_never_confirmed_can_be_asked_again(self):
         self.write("tale", chapter(choice("Pay?", 2), option("Yes", price="3")), prices={"2": 3})

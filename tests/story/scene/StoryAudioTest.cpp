@@ -66,6 +66,13 @@ TEST_F(StoryAudioTest, TheMusicComesBackWithTheReaderAndNothingSoundsMeanwhile) 
     Enter();
     Pass(0.1);
     EXPECT_EQ(Heard(), "waltz 1.0 ");
+
+    ZelGameAudioLogic::Exit();
+    ZelGameAudioLogic::m_CurrentBGM = "of-another-book";
+    Enter();
+    Pass(0.1);
+    EXPECT_EQ(Heard(), "");
+    EXPECT_EQ(log.size(), 1);
 }
 
 }  // namespace

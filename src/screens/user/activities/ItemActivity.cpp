@@ -2,6 +2,7 @@
 
 #include "app/texts/ExtensionEmoji.h"
 #include "engine/io/Assets.h"
+#include "engine/text/Font.h"
 #include "sdk/Adsdk.h"
 
 ActivityConfigInformation* ActivityConfig::Get(ActivityType activity) const {
@@ -27,6 +28,7 @@ void ItemActivity::Refresh(const ActivityRef& shown, ActivityConfigInformation* 
     txt_title->SetText(look.title);
     txt_title->SetFontSize(static_cast<float>(look.titleFontSize));
     ExtensionEmoji::SetTextWithEmoji(*txt_description, look.description);  // for its width
+    txt_button->SetFontSize(engine::Fonts::Style(txt_button->StyleName()).size);  // the row may have been a film's
     txt_button->SetColor(look.buttonFontColor);
     txt_countdown->Stop();
     SetInteractable(true);

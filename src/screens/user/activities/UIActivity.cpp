@@ -15,7 +15,7 @@ namespace {
 void WatchFilm(const ActivityInformation& film) {
     if (film.status != TaskStatus::Available) return;
     if (!Adsdk::instance->IsADOpen(AdPositon::Activity))
-        ActivityLogic::Instance->DisplayOfNotification("Notice_NoFilms");
+        return ActivityLogic::Instance->DisplayOfNotification("Notice_NoFilms");
     const int ID = core::Json(film.deputyID).ToInt();
     Adsdk::instance->ShowVideo([ID] { ActivityLogic::Instance->RequestAdvertisementAward(ID); }, AdPositon::Activity);
 }

@@ -74,7 +74,8 @@ bool CharacterABExt::IsExistFile(const std::string& sprite) const {
 }
 
 void CharacterABExt::LoadABFile() {
-    if (mainCharAB) mainCharAB->LoadABFile();
+    // The download has named what the server does not have.
+    if (mainCharAB && !ZelGameDownLogic::absentFiles.contains(mainCharAB->path)) mainCharAB->LoadABFile();
     mainLoaded = true;
 }
 
@@ -100,7 +101,7 @@ void CharacterABExt::SyncLoadABFileByName(const std::string& bundle, BundleActio
 
 void CharacterABExt::BindingArtDef() {
     const std::string path = charDef ? charDef->path : "";
-    if (!artDef && !GameLogic::useLocalData && !path.empty() && mainCharAB) {
+    if (!artDef && !GameLogic::useLocalData && !path.empty() && mainCharAB && !IsMissing()) {
         const core::Any asset = mainCharAB->LoadAsset(path);
         if (const Resource::DataRef* const data = asset.As<Resource::DataRef>())
             artDef = OviCharacterArtDef::Read((*data)->values);

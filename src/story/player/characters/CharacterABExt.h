@@ -53,6 +53,7 @@ public:
 
     CharacterABRef GetResUseCharacterAB(const std::string& sprite) const;  // the main one when no other names it
     bool IsExistFile(const std::string& sprite) const;
+    bool IsMissing() const { return mainLoaded && mainCharAB && !mainCharAB->ab; }  // and the log has said so
     void LoadABFile();
     void SyncMainLoadABFile(Action done, Action failed);
     void SyncLoadABFileByName(const std::string& bundle, BundleAction done, Action failed);

@@ -78,7 +78,7 @@ ArtDefRef ZelGameCharacterLogic::GetCharacterArtDef(const std::string& name) {
     const CharacterArtRef record = Extensions::GetValue(characterDict, DefinitionOf(name)->path);
     if (!record)
         DL::LogWarning("GetCharacterArtDef scad is Null");
-    else if (!record->artDef)
+    else if (!record->artDef && !record->IsMissing())
         ErrorOnce("GetCharacterArtDef OviCharacterArtDef is value Null");
     return record ? record->artDef : nullptr;
 }

@@ -132,7 +132,11 @@ void ZelGameCharacterLogic::Run(ZelJDNode& node) {
     if (GameLogic::onlyTextRead) return;
     ++s_Count;
     if (loadedAheadAt && std::abs(static_cast<long long>(node.line) - *loadedAheadAt) < kLinesBetweenLoads) return;
-    for (const auto& [record, sprite] : LayersAhead(node.line)) record->SyncLoadABRes(sprite, {}, {});
+    DecodeAhead(node.line);
+}
+
+void ZelGameCharacterLogic::DecodeAhead(int line) {
+    for (const auto& [record, sprite] : LayersAhead(line)) record->SyncLoadABRes(sprite, {}, {});
 }
 
 void ZelGameCharacterLogic::SetCharacterExtDownRes(ZelJDNode& node, CharacterABExt& record) {

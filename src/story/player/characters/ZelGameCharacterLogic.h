@@ -137,6 +137,7 @@ public:
     static inline int s_Count = 0;                    // nodes since the last release
     static void PreLoadABFile(Action done);           // opens the bundles of the next speakers
     static void PreLoadCharacterMemRes(Action done);  // decodes what they will wear
+    static void DecodeAhead(int line);                // the same from that line on, with nobody waiting
     static void SetCharacterExtDownRes(ZelJDNode& node, CharacterABExt& record);
     static void AutoCheckRelease();  // between two speakers
     static void ReleaseUnUseMemRes();

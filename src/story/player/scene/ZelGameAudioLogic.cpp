@@ -6,6 +6,7 @@
 #include "app/helpers/Extensions.h"
 #include "core/Numbers.h"
 #include "resource/ResourceManager.h"
+#include "resource/bundles/BundleFile.h"
 #include "story/data/ZelConfig.h"
 #include "story/data/chapter/ZelJDNode.h"
 #include "story/data/download/ZelGameDownLogic.h"
@@ -98,7 +99,8 @@ ZelGameAudioLogic::Clip ZelGameAudioLogic::GetAudio(const std::string& resName, 
 
 void ZelGameAudioLogic::UpdateCurrentAudio() {
     if (GameLogic::onlyTextRead) return;
-    if (m_CurrentBGM.empty()) return StopBackGroundMusic();
+    // The name may still be that of the book before.
+    if (!audioAb || !audioAb->ab || !audioAb->ab->Find(m_CurrentBGM)) return StopBackGroundMusic();
     PlayBackGround(m_CurrentBGM, kEndlessly, true);
 }
 

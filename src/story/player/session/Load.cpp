@@ -208,8 +208,16 @@ void OpenUIBundles() {
     After(kAfterBundles, OpenCharacterBundles);
 }
 
+// Workers decode the place and the figures during the pauses to come, so that their own steps do not have to wait.
+void PrepareFirstLine() {
+    const ZelJDNodeRef node = ZelDataManager::GetJNodeByKey(GameLogic::currentKey);
+    ZelGameSceneLogic::LoadCurrentSceneRes({});
+    if (node) ZelGameCharacterLogic::DecodeAhead(node->line);
+}
+
 void OpenEffectBundles() {
     ZelGameEffectLogic::PreLoadABFile();
+    if (!GameLogic::inGameNextChapter) PrepareFirstLine();
     GameLogic::process = 0.925f;
     Ends(Report::UIAndEffectPreLoadABFileCompleted);
     After(kAfterBundles, OpenUIBundles);

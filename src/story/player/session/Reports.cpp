@@ -2,10 +2,10 @@
 
 #include <fmt/chrono.h>
 
-#include <algorithm>
 #include <cmath>
 
 #include "app/DL.h"
+#include "app/helpers/Extensions.h"
 #include "app/time/VexTimer.h"
 #include "engine/Engine.h"
 #include "sdk/StatisticsSDK.h"
@@ -50,6 +50,15 @@ void CountUpTo(int count, const std::string& counter, const std::string& event) 
 
 // --- The server's log of a load
 
+const std::map<std::string, std::string>& session::LoadStepNumbers() {
+    static const auto numbers = [] {
+        std::map<std::string, std::string> made;
+        for (int number = 0; const std::string_view step : kLoadSteps) made.emplace(step, std::to_string(++number));
+        return made;
+    }();
+    return numbers;
+}
+
 void GameLogic::StartOrEndLoadGameSend(bool isStart) {
     loadGameTime = isStart ? std::optional(engine::Engine::Get().clock.Now()) : std::nullopt;
     isStart ? VexTimer::Begin(kLoadWatch) : VexTimer::Remove(kLoadWatch);
@@ -59,8 +68,7 @@ void GameLogic::StartOrEndLoadGameSend(bool isStart) {
 void GameLogic::AddLoadGameTimeTick(const std::string& step) {
     const ChapterNum& chapter = m_CurrentChapter;
     if (currentBookId.empty() || chapter.chapterIndex == -1 || chapter.chapterSubIndex == -1 || !loadGameTime) return;
-    const auto found = std::ranges::find(kLoadSteps, step);
-    const std::string number = found == std::end(kLoadSteps) ? "" : std::to_string(found - kLoadSteps + 1);
+    const std::string number = Extensions::GetValue(session::LoadStepNumbers(), step);
     stackContent +=
         fmt::format("{}{}:{:.3f}", stackContent.empty() ? "" : ",", number, VexTimer::End(kLoadWatch) / 1000);
     DL::Log("StackContent: " + stackContent);

@@ -2,6 +2,7 @@
 
 // What the files of the session share, and nobody else needs.
 
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -56,7 +57,8 @@ void GiveUpPayCheck();
 void SendPlaceAgain();
 
 // --- For the statistics
-std::string ChapterTag();  // "book_3-2"
+std::string ChapterTag();                                     // "book_3-2"
+const std::map<std::string, std::string>& LoadStepNumbers();  // as the server knows the steps of a load
 void ReportLoadTimes();
 void ReportReadingTime();
 void ReportChapterEnd();
