@@ -192,7 +192,11 @@ void LoadSceneMemRes() {
 void LoadABFileCompleted() {
     Tick("LoadABFileCompleted");
     Ends(Report::LoadCharacterAB);
-    GameLogic::onlyTextRead ? Loaded() : LoadSceneMemRes();
+    if (GameLogic::onlyTextRead) return Loaded();
+    // The figures are decoded during the pauses too; not earlier, or their bundles would wait for a free worker.
+    const ZelJDNodeRef node = ZelDataManager::GetJNodeByKey(GameLogic::currentKey);
+    if (node && !GameLogic::inGameNextChapter) ZelGameCharacterLogic::DecodeAhead(node->line);
+    LoadSceneMemRes();
 }
 
 void OpenCharacterBundles() {
@@ -208,16 +212,8 @@ void OpenUIBundles() {
     After(kAfterBundles, OpenCharacterBundles);
 }
 
-// Workers decode the place and the figures during the pauses to come, so that their own steps do not have to wait.
-void PrepareFirstLine() {
-    const ZelJDNodeRef node = ZelDataManager::GetJNodeByKey(GameLogic::currentKey);
-    ZelGameSceneLogic::LoadCurrentSceneRes({});
-    if (node) ZelGameCharacterLogic::DecodeAhead(node->line);
-}
-
 void OpenEffectBundles() {
     ZelGameEffectLogic::PreLoadABFile();
-    if (!GameLogic::inGameNextChapter) PrepareFirstLine();
     GameLogic::process = 0.925f;
     Ends(Report::UIAndEffectPreLoadABFileCompleted);
     After(kAfterBundles, OpenUIBundles);
@@ -246,9 +242,13 @@ void LoadABFile() {
     GameLogic::process = 0.9f;
     Tick("LoadABFile");
     Begins(Report::AudioPreLoadABFileCompleted);
-    if (!GameLogic::onlyTextRead) return After(kAfterBundles, OpenAudioBundle);
-    ZelResourceManager::PreLoadABFile();
-    LoadABFileCompleted();
+    if (GameLogic::onlyTextRead) {
+        ZelResourceManager::PreLoadABFile();
+        return LoadABFileCompleted();
+    }
+    // A worker decodes the place during the pauses, so that its own step does not have to wait.
+    if (!GameLogic::inGameNextChapter) ZelGameSceneLogic::LoadCurrentSceneRes({});
+    After(kAfterBundles, OpenAudioBundle);
 }
 
 void RevealStage() {
