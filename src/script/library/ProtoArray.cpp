@@ -254,6 +254,9 @@ TextRef ProtoArray::Join(ScriptArray& array, const ScriptValue& separator) {
 
 std::span<const LibraryFunction> ProtoArray::Functions() { return functions; }
 
-void ProtoArray::Load(Script& script, ScriptType& type) { AddFunctions(script, type, "Quelba.ProtoArray", functions); }
+void ProtoArray::Load(Script& script, ScriptType& type) {
+    AddFunctions(script, type, "Quelba.ProtoArray", functions);
+    for (const char* name : {"length", "count"}) type.Member(name).Get<ScriptHandleFunction>()->isArrayLength = true;
+}
 
 }  // namespace Quelba

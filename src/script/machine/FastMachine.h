@@ -325,19 +325,27 @@ inline ScriptMap& Map(const ScriptValue& value) { return static_cast<ScriptMap&>
     return IsWhole(key, index) && Mostly(index < static_cast<uint32_t>(length));
 }
 
-// The element, if it is a number in an array.
-[[gnu::always_inline]] inline ScriptValue* Element(const ScriptValue& object, const ScriptValue& key) {
-    uint32_t index;
-    if (!Mostly(Is(object, ClassMark::Array)) || !IsIndex(key, Array(object).length, index)) return nullptr;
-    ScriptValue* const element = Array(object).items + index;
-    return IsNumber(*element) ? element : nullptr;
-}
-
 // The map's entry for a text or a number; null when it has none, and for every other object or key.
 [[gnu::always_inline]] inline ScriptValue* EntryOf(const ScriptValue& object, const ScriptValue& key) {
     if (!Mostly(Is(object, ClassMark::Map))) return nullptr;
     if (key.IsString()) return Map(object).FindAgain(key.stringValue());
+    if (uint32_t whole; IsWhole(key, whole)) return Map(object).FindWhole(key, whole);
     return key.IsNumber() ? Map(object).Find(key) : nullptr;
+}
+
+// The element of an array or the entry of a map, if it is a number.
+template <bool toChange = false>
+[[gnu::always_inline]] inline ScriptValue* Element(const ScriptValue& object, const ScriptValue& key) {
+    if (Mostly(Is(object, ClassMark::Array))) {
+        uint32_t index;
+        if (!IsIndex(key, Array(object).length, index)) return nullptr;
+        ScriptValue* const element = Array(object).items + index;
+        return IsNumber(*element) ? element : nullptr;
+    }
+    ScriptValue* const entry = EntryOf(object, key);
+    if (!entry || !IsNumber(*entry)) return nullptr;
+    if (toChange) ++Map(object).changes;
+    return entry;
 }
 
 // Arithmetic with an element, the operand for which no value is given. A number that belongs to the instruction is on

@@ -73,10 +73,13 @@ class Shape;
     X(LoadNull, 1)                                                                                        \
     X(LoadTrue, 1)                                                                                        \
     X(LoadFalse, 1)                                                                                       \
-    X(NewCell, 1)         /* a = a new cell */                                                            \
-    X(GetCell, 1)         /* a = value of the cell in b */                                                \
-    X(SetCell, 1)         /* value of the cell in a = b */                                                \
-    X(GetOuter, 1)        /* a = value of the closure's cell number b */                                  \
+    X(NewCell, 1)  /* a = a new cell */                                                                   \
+    X(GetCell, 1)  /* a = value of the cell in b */                                                       \
+    X(SetCell, 1)  /* value of the cell in a = b */                                                       \
+    X(GetOuter, 1) /* a = value of the closure's cell number b; becomes one of the next three */          \
+    X(GetOneOuter, 1)                                                                                     \
+    X(GetTwoOuters, 1)    /* the same, and the work of the GetOuter behind it */                          \
+    X(ReturnOuter, 1)     /* the same, and the work of the ReturnFirst behind it */                       \
     X(SetOuter, 1)        /* value of the closure's cell number a = b */                                  \
     X(GetGlobalByName, 3) /* a = global; becomes GetGlobal */                                             \
     X(GetGlobal, 3)                                                                                       \

@@ -97,8 +97,17 @@ opSetCell:
     Copy(CellIn(A).value, B);
     NEXT(1);
 opGetOuter:
+    pc->op = pc[1].op == LinkedOp::GetOuter      ? LinkedOp::GetTwoOuters
+             : pc[1].op == LinkedOp::ReturnFirst ? LinkedOp::ReturnOuter
+                                                 : LinkedOp::GetOneOuter;
+    DISPATCH();
+opGetOneOuter:
     Copy(A, frame->cells[pc->b]->value);
     NEXT(1);
+opGetTwoOuters:
+    Copy(A, frame->cells[pc->b]->value);
+    Copy(R(pc[1].a), frame->cells[pc[1].b]->value);
+    NEXT(2);
 opSetOuter:
     Copy(frame->cells[pc->a]->value, B);
     NEXT(1);
@@ -458,56 +467,56 @@ opBinary:
     MEMBERS(Multiply, Multiply, *)
     MEMBERS(Divide, Divide, /)
 
-#define INDEXES(name, slow, sign)                                                                  \
-    op##name##RegisterIndex : {                                                                    \
-        const ScriptValue &left = B, &object = C, &key = R(pc[1].a);                               \
-        if (const ScriptValue* right = Element(object, key); right && IsNumber(left)) [[likely]] { \
-            PutNumber(A, left.doubleValue() sign right->doubleValue());                            \
-            NEXT(2);                                                                               \
-        }                                                                                          \
-        LEAVE(1);                                                                                  \
-        ComputeWithIndex(*frame, pc, slow, A, object, key, &left, nullptr);                        \
-        NEXT(2);                                                                                   \
-    }                                                                                              \
-    op##name##IndexRegister : {                                                                    \
-        const ScriptValue &object = B, &right = C, &key = R(pc[1].a);                              \
-        if (const ScriptValue* left = Element(object, key); left && IsNumber(right)) [[likely]] {  \
-            PutNumber(A, left->doubleValue() sign right.doubleValue());                            \
-            NEXT(2);                                                                               \
-        }                                                                                          \
-        LEAVE(1);                                                                                  \
-        ComputeWithIndex(*frame, pc, slow, A, object, key, nullptr, &right);                       \
-        NEXT(2);                                                                                   \
-    }                                                                                              \
-    op##name##IndexNumber : {                                                                      \
-        const ScriptValue &object = B, &key = C;                                                   \
-        if (const ScriptValue* left = Element(object, key)) [[likely]] {                           \
-            PutNumber(A, left->doubleValue() sign pc[1].number);                                   \
-            NEXT(2);                                                                               \
-        }                                                                                          \
-        LEAVE(1);                                                                                  \
-        ComputeWithIndex(*frame, pc, slow, A, object, key, nullptr, nullptr);                      \
-        NEXT(2);                                                                                   \
-    }                                                                                              \
-    op##name##ToIndex : {                                                                          \
-        const ScriptValue &object = A, &key = B, &right = C;                                       \
-        if (ScriptValue* element = Element(object, key); element && IsNumber(right)) [[likely]] {  \
-            PutNumber(*element, element->doubleValue() sign right.doubleValue());                  \
-            NEXT(3);                                                                               \
-        }                                                                                          \
-        LEAVE(1);                                                                                  \
-        ChangeElement(*frame, pc, slow, object, key, &right);                                      \
-        NEXT(3);                                                                                   \
-    }                                                                                              \
-    op##name##NumberToIndex : {                                                                    \
-        const ScriptValue &object = A, &key = B;                                                   \
-        if (ScriptValue* element = Element(object, key)) [[likely]] {                              \
-            PutNumber(*element, element->doubleValue() sign pc[1].number);                         \
-            NEXT(3);                                                                               \
-        }                                                                                          \
-        LEAVE(1);                                                                                  \
-        ChangeElement(*frame, pc, slow, object, key, nullptr);                                     \
-        NEXT(3);                                                                                   \
+#define INDEXES(name, slow, sign)                                                                       \
+    op##name##RegisterIndex : {                                                                         \
+        const ScriptValue &left = B, &object = C, &key = R(pc[1].a);                                    \
+        if (const ScriptValue* right = Element(object, key); right && IsNumber(left)) [[likely]] {      \
+            PutNumber(A, left.doubleValue() sign right->doubleValue());                                 \
+            NEXT(2);                                                                                    \
+        }                                                                                               \
+        LEAVE(1);                                                                                       \
+        ComputeWithIndex(*frame, pc, slow, A, object, key, &left, nullptr);                             \
+        NEXT(2);                                                                                        \
+    }                                                                                                   \
+    op##name##IndexRegister : {                                                                         \
+        const ScriptValue &object = B, &right = C, &key = R(pc[1].a);                                   \
+        if (const ScriptValue* left = Element(object, key); left && IsNumber(right)) [[likely]] {       \
+            PutNumber(A, left->doubleValue() sign right.doubleValue());                                 \
+            NEXT(2);                                                                                    \
+        }                                                                                               \
+        LEAVE(1);                                                                                       \
+        ComputeWithIndex(*frame, pc, slow, A, object, key, nullptr, &right);                            \
+        NEXT(2);                                                                                        \
+    }                                                                                                   \
+    op##name##IndexNumber : {                                                                           \
+        const ScriptValue &object = B, &key = C;                                                        \
+        if (const ScriptValue* left = Element(object, key)) [[likely]] {                                \
+            PutNumber(A, left->doubleValue() sign pc[1].number);                                        \
+            NEXT(2);                                                                                    \
+        }                                                                                               \
+        LEAVE(1);                                                                                       \
+        ComputeWithIndex(*frame, pc, slow, A, object, key, nullptr, nullptr);                           \
+        NEXT(2);                                                                                        \
+    }                                                                                                   \
+    op##name##ToIndex : {                                                                               \
+        const ScriptValue &object = A, &key = B, &right = C;                                            \
+        if (ScriptValue* element = IsNumber(right) ? Element<true>(object, key) : nullptr) [[likely]] { \
+            PutNumber(*element, element->doubleValue() sign right.doubleValue());                       \
+            NEXT(3);                                                                                    \
+        }                                                                                               \
+        LEAVE(1);                                                                                       \
+        ChangeElement(*frame, pc, slow, object, key, &right);                                           \
+        NEXT(3);                                                                                        \
+    }                                                                                                   \
+    op##name##NumberToIndex : {                                                                         \
+        const ScriptValue &object = A, &key = B;                                                        \
+        if (ScriptValue* element = Element<true>(object, key)) [[likely]] {                             \
+            PutNumber(*element, element->doubleValue() sign pc[1].number);                              \
+            NEXT(3);                                                                                    \
+        }                                                                                               \
+        LEAVE(1);                                                                                       \
+        ChangeElement(*frame, pc, slow, object, key, nullptr);                                          \
+        NEXT(3);                                                                                        \
     }
 
     INDEXES(Add, Plus, +)
@@ -833,8 +842,13 @@ call:
         ATTEND(-1);
         DISPATCH();
     }
-    if (Is(*callee, ClassMark::HandleFunction) && IsNumber(window[0])) {
+    if (Is(*callee, ClassMark::HandleFunction)) {
         const auto& function = static_cast<ScriptHandleFunction&>(callee->scriptValue());
+        if (function.isArrayLength && Is(window[count], ClassMark::Array)) {
+            Put(window[0], LongWord, static_cast<uint64_t>(Array(window[count]).length));
+            DISPATCH();
+        }
+        if (!IsNumber(window[0])) goto callOther;
         if (count == 1 && function.ofOneNumber) {
             PutNumber(window[0], function.ofOneNumber(window[0].doubleValue()));
             DISPATCH();
@@ -862,6 +876,8 @@ opReturn : {
     pc = frame->next;
     DISPATCH();
 }
+opReturnOuter:
+    Copy(A, frame->cells[pc->b]->value);
 opReturnFirst:
     --frame;
     base = frame->base;

@@ -353,10 +353,6 @@ void ComputeWithIndex(Frame& frame, LinkedWord* pc, Arithmetic operation, Script
 
 void ChangeElement(Frame& frame, LinkedWord* pc, Arithmetic operation, const ScriptValue& object,
                    const ScriptValue& key, const ScriptValue* right) {
-    if (ScriptValue* entry = EntryOf(object, key); entry && IsNumber(*entry) && (!right || IsNumber(*right))) {
-        ++Map(object).changes;
-        return operation(*entry, *entry, right ? *right : ScriptValue(pc[1].number));
-    }
     ScriptValue result;
     ComputeWithIndex(frame, pc, operation, result, object, key, nullptr, right);
     frame.next = pc + 3;

@@ -106,6 +106,7 @@ public:
     // machine calls these in its place.
     double (*ofOneNumber)(double) = nullptr;
     double (*ofTwoNumbers)(double, double) = nullptr;
+    bool isArrayLength = false;  // the fast machine reads that itself
 
 protected:
     // Shares the handle of another function.

@@ -169,6 +169,9 @@ void ScriptMap::Add(const ScriptValue& key, uint32_t hash, const ScriptValue& va
         if (used == entryCapacity) Reserve(entryCapacity * 2);
         place = used++;
     }
+    if (place == 0 && holdKey.valueType() == ScriptValue::doubleValueType &&
+        std::abs(holdKey.doubleValue()) < INT32_MAX)
+        firstWhole = static_cast<uint32_t>(static_cast<int32_t>(holdKey.doubleValue()));
     int32_t& first = Place(hash);
     new (entries + place) Entry{holdKey, holdValue, hash, first};
     first = place;

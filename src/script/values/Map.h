@@ -90,6 +90,15 @@ public:
         }
         return FindAndRemember(key);
     }
+    // Find for a double that is this whole number. Keys that came in counting order are found without their hash.
+    ScriptValue* FindWhole(const ScriptValue& key, uint32_t whole) const {
+        const uint32_t place = whole - firstWhole;
+        if (place < static_cast<uint32_t>(used) && entries[place].key.valueType() == ScriptValue::doubleValueType &&
+            entries[place].key.bits == key.bits) [[likely]] {
+            return &entries[place].value;
+        }
+        return Find(key);
+    }
 
 private:
     struct Entry {
@@ -122,6 +131,7 @@ private:
     int32_t used = 0;           // entries that are or were taken
     int32_t freeCount = 0;
     int32_t firstFree = -1;
+    uint32_t firstWhole = 0;  // the key of the first entry, if that was a whole number
 };
 
 }  // namespace Quelba
