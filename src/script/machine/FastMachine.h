@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
@@ -174,6 +175,21 @@ using Operation = ScriptValue (*)(const ScriptValue&, const ScriptValue&);
     if (value.word != LongWord) return IsWhole(value, divisor) && Mostly(divisor - 1 < INT32_MAX);
     divisor = static_cast<uint32_t>(value.bits);
     return Mostly(value.bits - 1 < INT32_MAX);
+}
+
+// The fraction of whole / divisor in 64 bits, times the divisor. `reciprocal` is 2^64 / divisor, rounded up.
+[[gnu::always_inline]] inline uint32_t RemainderBy(uint32_t whole, uint64_t divisor, uint64_t reciprocal) {
+    return static_cast<uint32_t>(static_cast<unsigned __int128>(reciprocal * whole) * divisor >> 64);
+}
+
+// A divisor that is not known beforehand is mostly small, and two products are much faster than a division.
+[[gnu::always_inline]] inline uint32_t WholeRemainder(uint32_t whole, uint32_t divisor) {
+    static constexpr auto reciprocals = [] {
+        std::array<uint64_t, 1025> table{};
+        for (size_t i = 1; i < table.size(); ++i) table[i] = UINT64_MAX / i + 1;
+        return table;
+    }();
+    return Mostly(divisor < reciprocals.size()) ? RemainderBy(whole, divisor, reciprocals[divisor]) : whole % divisor;
 }
 
 // Whole numbers are what scripts use it for, and an integer division is much faster.

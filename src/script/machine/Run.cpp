@@ -356,7 +356,7 @@ opBinary:
 // It is mostly an index, and so it gets its hint.
 #define WHOLE_REMAINDER                                                                               \
     if (uint32_t whole, divisor; IsWhole(left, whole) && IsSmallDivisor(right, divisor)) [[likely]] { \
-        PutWhole(A, whole % divisor);                                                                 \
+        PutWhole(A, WholeRemainder(whole, divisor));                                                  \
         NEXT(1);                                                                                      \
     }
 
@@ -575,9 +575,7 @@ opBinary:
 opModuloWhole : {
     const ScriptValue& left = B;
     if (uint32_t whole; IsWhole(left, whole)) [[likely]] {
-        // The fraction of whole / divisor in 64 bits, times the divisor.
-        const uint64_t fraction = pc[2].bits * whole;
-        PutWhole(A, static_cast<uint32_t>((static_cast<unsigned __int128>(fraction) * pc[1].bits) >> 64));
+        PutWhole(A, RemainderBy(whole, pc[1].bits, pc[2].bits));
         NEXT(3);
     }
     LEAVE(0);
