@@ -2,7 +2,7 @@
 import collections
 
 ROW = "{:<52} {:>12} {:>12}  {}"
-Frame = collections.namedtuple("Frame", "app real milliseconds resident heap state node all drawn")
+Frame = collections.namedtuple("Frame", "app real milliseconds resident heap state node all drawn card")
 
 
 def frames(world, name):

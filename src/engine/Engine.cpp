@@ -77,6 +77,7 @@ void Engine::Tick(float dt) {
     time.app += dt;
     time.real = clock.Real() - realStart;
 
+    if (drawing && renderer) renderer->Prepare();
     pointers->Handle(time.app);
     RunPosted();
 

@@ -1,7 +1,6 @@
 #include "engine/render/Card.h"
 
 #include <cstddef>
-#include <cstring>
 #include <stdexcept>
 
 #include "engine/render/CardGarbage.h"
@@ -12,7 +11,8 @@ namespace engine {
 
 namespace {
 
-std::uint32_t currentCard = 0, lastCard = 0;
+Card* currentCard = nullptr;
+std::uint32_t lastCard = 0;
 
 GLuint Compile(GLenum kind, std::initializer_list<const char*> source) {
     const GLuint shader = glCreateShader(kind);
@@ -59,50 +59,24 @@ GLuint NewSampler(GLint smaller) {
     return name;
 }
 
-// Bound, and without mipmaps.
-GLuint NewTexture(int width, int height, GLenum format, const void* pixels) {
-    GLuint name = 0;
-    glGenTextures(1, &name);
-    glBindTexture(GL_TEXTURE_2D, name);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
-    glTexImage2D(GL_TEXTURE_2D, 0, format == GL_RED ? GL_R8 : GL_RGBA8, width, height, 0, format, GL_UNSIGNED_BYTE,
-                 pixels);
-    return name;
-}
-
-// Each pixel is the mean of four.
-std::vector<std::uint8_t> Halved(const std::vector<std::uint8_t>& rgba, std::size_t width, std::size_t height) {
-    std::vector<std::uint8_t> half(width / 2 * (height / 2) * 4);
-    std::uint8_t* to = half.data();
-    for (std::size_t y = 0; y + 1 < height; y += 2) {
-        const std::uint8_t *upper = &rgba[y * width * 4], *lower = upper + width * 4;
-        for (std::size_t x = 0; x + 1 < width; x += 2, upper += 8, lower += 8, to += 4) {
-            std::uint64_t a, b;
-            std::memcpy(&a, upper, 8);
-            std::memcpy(&b, lower, 8);
-            constexpr std::uint64_t kEven = 0x00ff00ff00ff00ff;  // every other channel, with room for its sum
-            const auto mean = [](std::uint64_t sums) { return (sums + (sums >> 32) + 0x00020002) >> 2 & 0x00ff00ff; };
-            const auto pixel = static_cast<std::uint32_t>(mean((a & kEven) + (b & kEven)) |
-                                                          mean((a >> 8 & kEven) + (b >> 8 & kEven)) << 8);
-            std::memcpy(to, &pixel, 4);
-        }
-    }
-    return half;
-}
-
 }  // namespace
 
-Card::Card()
-    : id(++lastCard),
-      plain(Link(kPlainShader)),
-      sprite(Link(kSpriteShader)),
-      text(Link(kTextShader)),
-      mask(Link(kMaskShader)),
-      gauss(Link(kGaussShader)),
-      nearSampler(NewSampler(GL_LINEAR)),
-      farSampler(NewSampler(GL_LINEAR_MIPMAP_NEAREST)) {
-    currentCard = id;
+Card::Card(CardThread::UseContext useContext) : id(++lastCard), thread(std::move(useContext)) {
+    thread.Do([this] { SetUp(); });
+    thread.Finish();
+    currentCard = this;
+}
+
+void Card::SetUp() {
+    plain = Link(kPlainShader);
+    sprite = Link(kSpriteShader);
+    text = Link(kTextShader);
+    mask = Link(kMaskShader);
+    gauss = Link(kGaussShader);
+    nearSampler = NewSampler(GL_LINEAR);
+    farSampler = NewSampler(GL_LINEAR_MIPMAP_NEAREST);
+
+    GLuint array = 0, vertexBuffer = 0, indexBuffer = 0;
     glGenVertexArrays(1, &array);
     glBindVertexArray(array);
     glGenBuffers(1, &vertexBuffer);
@@ -119,7 +93,7 @@ Card::Card()
     part(3, 4, GL_UNSIGNED_BYTE, GL_TRUE, offsetof(Vertex, color));
 
     const std::uint32_t nothing = 0;
-    clear = NewTexture(1, 1, GL_RGBA, &nothing);
+    Uploads::NewTexture(clear, 1, 1, GL_RGBA, &nothing);
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_CULL_FACE);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
@@ -130,87 +104,122 @@ Card::Card()
 // What is left on the card goes with the context.
 Card::~Card() {
     CardGarbage::Collect(id);
-    currentCard = 0;
+    currentCard = nullptr;
 }
 
-std::uint32_t Card::Current() { return currentCard; }
+Card* Card::Current() { return currentCard; }
 
 void Card::SetPixelsPerUnit(float pixels) {
     constexpr float kOfThePages = 1.5f;
     const bool half = pixels <= kOfThePages / 2;
+    knowsScreen = true;
     if (std::exchange(halfPages, half) && !half) SleepingPictures::PutToSleep(Texture::Use::Page);  // to wake whole
 }
 
 void Card::Clean() {
     for (const CardGarbage::Item& item : CardGarbage::Collect(id)) {
-        if (item.kind == CardGarbage::Texture)
+        thread.Do([this, item] {
+            if (item.kind == CardGarbage::Framebuffer) return glDeleteFramebuffers(1, &item.name);
+            uploads.Drop(item.name);
             glDeleteTextures(1, &item.name);
-        else
-            glDeleteFramebuffers(1, &item.name);
+        });
     }
+}
+
+void Card::UploadAhead() {
+    if (!knowsScreen) return;
+    const std::vector<TextureRef> pictures = Uploads::TakeAnnounced();
+    for (const TextureRef& picture : pictures) Upload(*picture);
+    if (!pictures.empty()) thread.Do([this] { thread.AddChore([this] { return uploads.Step(); }); });
 }
 
 void Card::DrawInto(RenderTarget& target) {
-    glViewport(0, 0, target.width, target.height);
-    if (target.renderer == id) return glBindFramebuffer(GL_FRAMEBUFFER, target.framebuffer);
-    target.renderer = id;
-    target.changes.Forget();
-    glActiveTexture(GL_TEXTURE2);  // which no program reads, so that what is bound stays so
-    target.texture = NewTexture(target.width, target.height, GL_RGBA, nullptr);
-    glBindTexture(GL_TEXTURE_2D, 0);
-    glGenFramebuffers(1, &target.framebuffer);
-    glBindFramebuffer(GL_FRAMEBUFFER, target.framebuffer);
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, target.texture, 0);
-    if (glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE)
-        throw std::runtime_error("No picture of " + std::to_string(target.width) + " x " +
-                                 std::to_string(target.height) + " pixels can be drawn here");
+    const bool known = std::exchange(target.renderer, id) == id;
+    if (!known) {
+        target.changes.Forget();
+        target.texture = ++lastName;
+        target.framebuffer = ++lastName;
+    }
+    thread.Do([known, width = target.width, height = target.height, texture = target.texture,
+               framebuffer = target.framebuffer] {
+        glViewport(0, 0, width, height);
+        glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+        if (known) return;
+        glActiveTexture(Uploads::kSpareUnit);
+        Uploads::NewTexture(texture, width, height, GL_RGBA, nullptr);
+        glBindTexture(GL_TEXTURE_2D, 0);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture, 0);
+        if (glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE)
+            throw std::runtime_error("No picture of " + std::to_string(width) + " x " + std::to_string(height) +
+                                     " pixels can be drawn here");
+    });
 }
 
 void Card::Fill(std::span<const Vertex> vertices, std::span<const std::uint32_t> indices) {
-    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(vertices.size_bytes()), vertices.data(), GL_STREAM_DRAW);
-    glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(indices.size_bytes()), indices.data(),
-                 GL_STREAM_DRAW);
+    thread.Do([vertices = std::vector(vertices.begin(), vertices.end()),
+               indices = std::vector(indices.begin(), indices.end())] {
+        glBufferData(GL_ARRAY_BUFFER, std::ssize(vertices) * sizeof vertices[0], vertices.data(), GL_STREAM_DRAW);
+        glBufferData(GL_ELEMENT_ARRAY_BUFFER, std::ssize(indices) * sizeof indices[0], indices.data(), GL_STREAM_DRAW);
+    });
 }
 
 void Card::Upload(Texture& texture) {
-    const GLenum format = texture.use == Texture::Use::Glyphs ? GL_RED : GL_RGBA;
-    if (texture.renderer != id) {
-        const TextureRef woken = SleepingPictures::Wake(texture);
-        const std::vector<std::uint8_t>& pixels = (woken ? *woken : texture).Pixels();
-        // Another renderer had the pixels; only tests make a second one.
-        if (pixels.empty()) return glBindTexture(GL_TEXTURE_2D, clear);
-        texture.renderer = id;
-        texture.card = halfPages && texture.use == Texture::Use::Page
-                           ? NewTexture(texture.width / 2, texture.height / 2, format,
-                                        Halved(pixels, texture.width, texture.height).data())
-                           : NewTexture(texture.width, texture.height, format, pixels.data());
-        texture.mipmaps = false;
-        if (!texture.ChangesOften()) texture.DropPixels();
-    } else {
-        glBindTexture(GL_TEXTURE_2D, texture.card);
-        if (texture.changedFrom >= texture.changedTo) return;
-        const std::size_t row = static_cast<std::size_t>(texture.width) * texture.BytesPerPixel();
-        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, texture.changedFrom, texture.width,
-                        texture.changedTo - texture.changedFrom, format, GL_UNSIGNED_BYTE,
-                        texture.Pixels().data() + texture.changedFrom * row);
-    }
+    if (texture.renderer == id) return UploadChanges(texture);
+    const TextureRef woken = SleepingPictures::Wake(texture);
+    Texture& source = woken ? *woken : texture;
+    if (source.Pixels().empty()) return;  // another renderer had them; only tests make a second one
+    texture.renderer = id;
+    texture.card = ++lastName;
+    texture.mipmaps = texture.use == Texture::Use::Page;
     texture.changedFrom = texture.changedTo = 0;
+    Uploads::Picture picture{
+        texture.card,
+        texture.width,
+        texture.height,
+        texture.use,
+        texture.ChangesOften() ? source.Pixels() : source.TakePixels(),
+        halfPages && texture.use == Texture::Use::Page && std::min(texture.width, texture.height) > 1};
+    thread.Do([this, picture = std::move(picture)]() mutable { uploads.Add(std::move(picture)); });
+}
+
+void Card::UploadChanges(Texture& texture) {
+    const int from = std::exchange(texture.changedFrom, 0), to = std::exchange(texture.changedTo, 0);
+    if (from >= to) return;
+    const std::ptrdiff_t row = std::ptrdiff_t{texture.width} * texture.BytesPerPixel();
+    const GLenum format = texture.use == Texture::Use::Glyphs ? GL_RED : GL_RGBA;
+    thread.Do([this, from, to, format, name = texture.card, width = texture.width,
+               rows = std::vector(texture.Pixels().begin() + from * row, texture.Pixels().begin() + to * row)] {
+        uploads.Complete(name);
+        glActiveTexture(Uploads::kSpareUnit);
+        glBindTexture(GL_TEXTURE_2D, name);
+        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, from, width, to - from, format, GL_UNSIGNED_BYTE, rows.data());
+        glBindTexture(GL_TEXTURE_2D, 0);
+    });
 }
 
 void Card::Bind(int unit, Texture& texture, bool mipmaps) {
-    glActiveTexture(GL_TEXTURE0 + unit);
     Upload(texture);
+    if (texture.renderer != id) return BindName(unit, clear, nearSampler);
     mipmaps = mipmaps && !texture.ChangesOften();
-    glBindSampler(unit, mipmaps ? farSampler : nearSampler);
+    BindName(unit, texture.card, mipmaps ? farSampler : nearSampler);
     if (!mipmaps || std::exchange(texture.mipmaps, true)) return;
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, texture.use == Texture::Use::Page ? 3 - halfPages : 13);
-    glGenerateMipmap(GL_TEXTURE_2D);
+    thread.Do([] {
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 13);
+        glGenerateMipmap(GL_TEXTURE_2D);
+    });
 }
 
 void Card::Bind(int unit, const RenderTarget& target) {
-    glActiveTexture(GL_TEXTURE0 + unit);
-    glBindTexture(GL_TEXTURE_2D, target.renderer == id ? target.texture : clear);
-    glBindSampler(unit, nearSampler);
+    BindName(unit, target.renderer == id ? target.texture : clear, nearSampler);
+}
+
+void Card::BindName(int unit, GLuint name, GLuint sampler) {
+    thread.Do([this, unit, name, sampler] {
+        uploads.Complete(name);
+        glActiveTexture(GL_TEXTURE0 + unit);
+        glBindTexture(GL_TEXTURE_2D, name);
+        glBindSampler(unit, sampler);
+    });
 }
 
 void Card::Pass(const Shader& shader, const Rect& part, RenderTarget& to) {
@@ -218,11 +227,14 @@ void Card::Pass(const Shader& shader, const Rect& part, RenderTarget& to) {
     constexpr Vertex corners[] = {
         {0, 0, 0, 0, 0, 0, full}, {1, 0, 1, 0, 0, 0, full}, {0, 1, 0, 1, 0, 0, full}, {1, 1, 1, 1, 0, 0, full}};
     DrawInto(to);
-    glDisable(GL_BLEND);
     Fill(corners, {});
-    glUniform4f(shader.view, 2, 2, -1, -1);
-    glUniform4f(shader.part, part.width, part.height, part.x, part.y);
-    glDrawArrays(GL_TRIANGLE_STRIP, 0, 4);
+    thread.Do([&shader, part] {
+        glDisable(GL_BLEND);
+        glUseProgram(shader.name);
+        glUniform4f(shader.view, 2, 2, -1, -1);
+        glUniform4f(shader.part, part.width, part.height, part.x, part.y);
+        glDrawArrays(GL_TRIANGLE_STRIP, 0, 4);
+    });
 }
 
 }  // namespace engine

@@ -19,14 +19,23 @@ namespace engine {
 
 namespace {
 
+// Software GL under X copies its one buffer to the window, so what is in it stays; and there every pixel counts.
+bool SwapIsACopy() {
+    const auto* const renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+    return renderer && std::string_view(renderer).starts_with("llvmpipe") &&
+           std::string_view(SDL_GetCurrentVideoDriver()) == "x11";
+}
+
 // The OpenGL context, on a window of the app or on one that nobody sees.
 struct GlContext {
     explicit GlContext(SDL_Window* given);
     ~GlContext();
+    void Use(bool here) const;
 
     SDL_Window* window;
     const bool ownWindow;
     SDL_GLContext context = nullptr;
+    bool windowKeepsPixels = false;
 };
 
 GlContext::GlContext(SDL_Window* given) : window(given), ownWindow(!given) {
@@ -46,6 +55,13 @@ GlContext::GlContext(SDL_Window* given) : window(given), ownWindow(!given) {
         }
         throw std::runtime_error("OpenGL ES 3 is needed and not to be had: " + reason);
     }
+    windowKeepsPixels = SwapIsACopy();
+    Use(false);
+}
+
+void GlContext::Use(bool here) const {
+    if (SDL_GL_MakeCurrent(window, here ? context : nullptr) != 0 && here)
+        throw std::runtime_error(std::string("OpenGL ES 3 cannot be used: ") + SDL_GetError());
 }
 
 GlContext::~GlContext() {
@@ -62,17 +78,11 @@ bool IsSolid(const Batch& batch) {
     return batch.covers.width > 0 && (batch.target ? batch.target->opaque : !batch.texture || batch.texture->opaque);
 }
 
-// Software GL under X copies its one buffer to the window, so what is in it stays; and there every pixel counts.
-bool SwapIsACopy() {
-    const auto* const renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
-    return renderer && std::string_view(renderer).starts_with("llvmpipe") &&
-           std::string_view(SDL_GetCurrentVideoDriver()) == "x11";
-}
-
 class GlRenderer final : public Renderer {
 public:
     GlRenderer(SDL_Window* window, int width, int height) : gl(window) { Resize(width, height); }
     void Resize(int width, int height) override;
+    void Prepare() override;
     void Draw(const Painter& list, const std::vector<View*>& views) override;
     void Draw(const View& view) override;
     void ShowAgain() override { unseen = {0, 0, screen->width, screen->height}; }
@@ -81,25 +91,32 @@ public:
 private:
     // Brings the target up to date with the list, and returns what it has drawn on for that.
     PixelBox Update(RenderTarget& target, const Painter& list, float groundAlpha);
-    void DrawBatch(const Painter& list, const Batch& batch, const RenderTarget* soft);
+    void Update(const View& view);
+    void DrawBatch(const Painter& list, const Batch& batch, const RenderTarget* soft, const PixelBox& box);
     void Show();
 
     GlContext gl;
-    Card card;
+    Card card{[this](bool here) { gl.Use(here); }};
     Softener softener{card};
     std::unique_ptr<RenderTarget> screen;
     PixelBox unseen;  // of `screen`, what the window does not have yet
-    const bool windowKeepsPixels = SwapIsACopy();
     std::pair<int, int> windowSize;
     int wholeFrames = 0;  // that the window still gets whole
     Texture white{1, 1, {255, 255, 255, 255}};
     Painter viewPainter;
 };
 
+void GlRenderer::Prepare() {
+    card.Clean();
+    card.UploadAhead();
+    card.thread.Send();
+}
+
 void GlRenderer::Resize(int width, int height) {
     if (screen && screen->width == width && screen->height == height) return;
     screen = std::make_unique<RenderTarget>(std::max(1, width), std::max(1, height));
     card.DrawInto(*screen);
+    card.thread.Finish();
 }
 
 PixelBox GlRenderer::Update(RenderTarget& target, const Painter& list, float groundAlpha) {
@@ -127,34 +144,28 @@ PixelBox GlRenderer::Update(RenderTarget& target, const Painter& list, float gro
     for (const PixelBox& box : changed) {
         drawn = drawn.Union(box);
         const std::optional<std::size_t> lowest = lowestSeen(box);
-        glEnable(GL_SCISSOR_TEST);
-        if (!lowest) {
+        card.thread.Do([box, groundAlpha, covered = lowest.has_value()] {
+            glEnable(GL_SCISSOR_TEST);
+            if (covered) return;
             Scissor(box);
             glClearColor(0, 0, 0, groundAlpha);
             glClear(GL_COLOR_BUFFER_BIT);
-        }
+        });
         for (std::size_t i = lowest.value_or(0); i < batches.size(); ++i) {
             if (box.Intersection(target.changes.Reach(i)).Empty()) continue;
-            Scissor(box.Intersection(PixelBox::Of(batches[i].clip, list)));
-            DrawBatch(list, batches[i], soft[i]);
+            DrawBatch(list, batches[i], soft[i], box.Intersection(PixelBox::Of(batches[i].clip, list)));
         }
     }
-    glDisable(GL_SCISSOR_TEST);
+    card.thread.Do([] { glDisable(GL_SCISSOR_TEST); });
     return drawn;
 }
 
-void GlRenderer::DrawBatch(const Painter& list, const Batch& batch, const RenderTarget* soft) {
+void GlRenderer::DrawBatch(const Painter& list, const Batch& batch, const RenderTarget* soft, const PixelBox& box) {
     const bool pictured = batch.texture || batch.target;
     const Card::Shader& shader = batch.program == Program::Text   ? card.text
                                  : batch.program == Program::Mask ? card.mask
                                  : pictured                       ? card.sprite
                                                                   : card.plain;
-    const Rect &world = list.World(), part = soft ? batch.part : Rect{0, 0, 1, 1};
-    glUseProgram(shader.name);
-    glUniform4f(shader.view, 2 / world.width, -2 / world.height, -1 - 2 * world.x / world.width,
-                1 + 2 * world.y / world.height);
-    glUniform4f(shader.part, 1 / part.width, 1 / part.height, -part.x / part.width, -part.y / part.height);
-
     if (batch.second) card.Bind(1, *batch.second, true);
     if (soft || batch.target)
         card.Bind(0, soft ? *soft : *batch.target);
@@ -162,12 +173,25 @@ void GlRenderer::DrawBatch(const Painter& list, const Batch& batch, const Render
         card.Bind(0, *batch.texture, batch.shrunk);
     else if (batch.second)
         card.Bind(0, white, false);
-    IsSolid(batch) ? glDisable(GL_BLEND) : glEnable(GL_BLEND);
-    glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(batch.indexCount), GL_UNSIGNED_INT,
-                   reinterpret_cast<const void*>(batch.firstIndex * sizeof(std::uint32_t)));
+    card.thread.Do([&shader, box, world = list.World(), part = soft ? batch.part : Rect{0, 0, 1, 1},
+                    solid = IsSolid(batch), first = batch.firstIndex, count = batch.indexCount] {
+        Scissor(box);
+        glUseProgram(shader.name);
+        glUniform4f(shader.view, 2 / world.width, -2 / world.height, -1 - 2 * world.x / world.width,
+                    1 + 2 * world.y / world.height);
+        glUniform4f(shader.part, 1 / part.width, 1 / part.height, -part.x / part.width, -part.y / part.height);
+        solid ? glDisable(GL_BLEND) : glEnable(GL_BLEND);
+        glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(count), GL_UNSIGNED_INT,
+                       reinterpret_cast<const void*>(first * sizeof(std::uint32_t)));
+    });
 }
 
 void GlRenderer::Draw(const View& view) {
+    Update(view);
+    card.thread.Send();
+}
+
+void GlRenderer::Update(const View& view) {
     if (!view.root) return;
     const Rect world = view.World();
     if (world.width <= 0 || world.height <= 0) return;
@@ -183,30 +207,32 @@ void GlRenderer::Draw(const Painter& list, const std::vector<View*>& views) {
     if (list.World().width > 0) card.SetPixelsPerUnit(static_cast<float>(screen->width) / list.World().width);
     card.Clean();
     for (View* view : views)
-        if (view->On()) Draw(*view);
+        if (view->On()) Update(*view);
     if (list.World().width > 0 && list.World().height > 0) unseen = unseen.Union(Update(*screen, list, 1));
     softener.EndFrame();
     GlyphAtlas::EndFrame();
-    if (!gl.ownWindow && !unseen.Empty()) Show();
+    if (!unseen.Empty()) gl.ownWindow ? card.thread.Do(glFlush) : Show();
     unseen = {};
+    card.thread.Send();
 }
 
 void GlRenderer::Show() {
     int width = 0, height = 0;
     SDL_GL_GetDrawableSize(gl.window, &width, &height);
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, screen->framebuffer);
-    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
     const bool fits = width == screen->width && height == screen->height;
-    if (fits && windowKeepsPixels && wholeFrames == 0 && windowSize == std::pair(width, height))
-        glBlitFramebuffer(unseen.left, unseen.top, unseen.right, unseen.bottom, unseen.left, height - unseen.top,
-                          unseen.right, height - unseen.bottom, GL_COLOR_BUFFER_BIT, GL_NEAREST);
-    else
-        glBlitFramebuffer(0, 0, screen->width, screen->height, 0, height, width, 0, GL_COLOR_BUFFER_BIT,
-                          fits ? GL_NEAREST : GL_LINEAR);
     // A window that changes its size gets a new buffer, at a time of its own choice.
     const bool resized = std::exchange(windowSize, {width, height}) != std::pair(width, height);
+    const bool part = fits && gl.windowKeepsPixels && wholeFrames == 0 && !resized;
     wholeFrames = resized ? 3 : std::max(0, wholeFrames - 1);
-    SDL_GL_SwapWindow(gl.window);
+    const PixelBox from = part ? unseen : PixelBox{0, 0, screen->width, screen->height};
+    const PixelBox to = part ? unseen : PixelBox{0, 0, width, height};
+    card.thread.Do([from, to, height, fits, framebuffer = screen->framebuffer, window = gl.window] {
+        glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
+        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+        glBlitFramebuffer(from.left, from.top, from.right, from.bottom, to.left, height - to.top, to.right,
+                          height - to.bottom, GL_COLOR_BUFFER_BIT, fits ? GL_NEAREST : GL_LINEAR);
+        SDL_GL_SwapWindow(window);
+    });
 }
 
 }  // namespace
@@ -219,10 +245,14 @@ RenderTarget::~RenderTarget() {
 }
 
 std::vector<std::uint8_t> RenderTarget::Read() const {
-    if (!framebuffer || renderer != Card::Current()) return {};
+    Card* const card = Card::Current();
+    if (!framebuffer || !card || renderer != card->id) return {};
     std::vector<std::uint8_t> pixels(static_cast<std::size_t>(width) * height * 4);
-    glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
-    glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+    card->thread.Do([this, &pixels] {
+        glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+        glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+    });
+    card->thread.Finish();
     return pixels;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
-// Draws with OpenGL ES 3, the same way on a phone, on a desktop and without a display.
+// Draws with OpenGL ES 3, the same way on a phone, on a desktop and without a display. The drawing itself is done
+// by a thread of its own (CardThread.h), which may still be at it when a call has returned.
 
 #include <memory>
 #include <string>
@@ -39,6 +40,8 @@ class Renderer {
 public:
     virtual ~Renderer() = default;
     virtual void Resize(int width, int height) = 0;
+    // In every frame, drawn or not: new pictures set out for the card, and what is gone is freed there.
+    virtual void Prepare() {}
     // The views first, then the list, then shows it on the window where there is one. Of each, only what has changed
     // is drawn.
     virtual void Draw(const Painter& list, const std::vector<View*>& views) = 0;

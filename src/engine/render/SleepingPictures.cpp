@@ -8,6 +8,7 @@
 #include "engine/Engine.h"
 #include "engine/io/Workers.h"
 #include "engine/render/CardGarbage.h"
+#include "engine/render/Uploads.h"
 
 namespace engine {
 
@@ -52,9 +53,9 @@ void SleepingPictures::PutToSleep(Texture::Use use) {
         const TextureRef picture = each.picture.lock();
         if (!picture || picture->use != use) continue;
         each.awake = std::async(std::launch::deferred, [file = each.file, name = picture->name, use] {
-            return Texture::Decode(*file, name, use);
+            return Texture::DecodeAside(*file, name, use);
         });
-        picture->DropPixels();
+        picture->TakePixels();
         if (picture->card) CardGarbage::Add(picture->renderer, CardGarbage::Texture, picture->card);
         picture->card = picture->renderer = 0;
     }
@@ -69,7 +70,10 @@ void SleepingPictures::WakeSoon() {
         if (const TextureRef picture = each.picture.lock();
             picture && each.awake.valid() && picture->width * picture->height < kPixelsOfAScreen)
             engine.workers->Run<bool>(
-                &engine.scene.Root(), [awake = each.awake] { return awake.get() != nullptr; }, [](bool) {});
+                &engine.scene.Root(), [awake = each.awake] { return awake.get() != nullptr; },
+                [weak = each.picture](bool) {
+                    if (const TextureRef still = weak.lock()) Uploads::Announce(still);
+                });
 }
 
 TextureRef SleepingPictures::Wake(const Texture& picture) {

@@ -54,7 +54,6 @@ void Softener::Make(Copy& copy, const Batch& batch) {
         static_cast<int>((batch.target ? batch.target->height : batch.texture->height) * copy.part.height + 0.5f);
     batch.target ? card.Bind(0, *batch.target) : card.Bind(0, *batch.texture, false);
 
-    glUseProgram(card.sprite.name);
     float radius = copy.radius;
     std::size_t level = 0;
     do {
@@ -70,12 +69,15 @@ void Softener::Make(Copy& copy, const Batch& batch) {
 
     // Making it smaller and showing it larger have done a part already.
     const Kernel kernel(std::sqrt(std::clamp(radius * radius - 0.25f, 0.01f, kWidestRadius * kWidestRadius)));
-    glUseProgram(card.gauss.name);
-    glUniform4fv(card.gauss.weights, 1, kernel.weights);
     const auto pass = [&](float across, float down, RenderTarget& to) {
-        const float* const d = kernel.distances;
-        const float offsets[] = {d[0] * across, d[0] * down, d[1] * across, d[1] * down, d[2] * across, d[2] * down};
-        glUniform2fv(card.gauss.offsets, 3, offsets);
+        card.thread.Do([&gauss = card.gauss, kernel, across, down] {
+            const float* const d = kernel.distances;
+            const float offsets[] = {d[0] * across, d[0] * down,   d[1] * across,
+                                     d[1] * down,   d[2] * across, d[2] * down};
+            glUseProgram(gauss.name);
+            glUniform4fv(gauss.weights, 1, kernel.weights);
+            glUniform2fv(gauss.offsets, 3, offsets);
+        });
         card.Pass(card.gauss, kAllOfIt, to);
     };
     RenderTarget between(width, height);

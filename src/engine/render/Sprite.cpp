@@ -10,6 +10,7 @@
 
 #include "engine/render/CardGarbage.h"
 #include "engine/render/SleepingPictures.h"
+#include "engine/render/Uploads.h"
 
 namespace engine {
 
@@ -97,6 +98,13 @@ Texture::~Texture() {
 }
 
 std::shared_ptr<Texture> Texture::Decode(std::string_view bytes, std::string name, Use use) {
+    const TextureRef texture = DecodeAside(bytes, std::move(name), use);
+    SleepingPictures::Remember(texture, bytes);
+    Uploads::Announce(texture);
+    return texture;
+}
+
+std::shared_ptr<Texture> Texture::DecodeAside(std::string_view bytes, std::string name, Use use) {
     // The decoders are loaded on first use, which is not safe from several workers at once.
     static std::once_flag ready;
     std::call_once(ready, [] { IMG_Init(IMG_INIT_PNG | IMG_INIT_JPG | IMG_INIT_WEBP); });
@@ -122,7 +130,6 @@ std::shared_ptr<Texture> Texture::Decode(std::string_view bytes, std::string nam
     auto texture = std::make_shared<Texture>(read->w, read->h, std::move(pixels), std::move(name), use);
     texture->opaque = opaque;
     texture->trimmed = TrimmedMargins(bytes);
-    SleepingPictures::Remember(texture, bytes);
     return texture;
 }
 

@@ -6,14 +6,15 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "engine/scene/Math.h"
 
 namespace engine {
 
-// Pixels with premultiplied alpha, rows from the top. The graphics card's copy is made when it is first drawn and
-// belongs to the renderer.
+// Pixels with premultiplied alpha, rows from the top. The graphics card's copy is made soon after decoding, else when
+// it is first drawn, and belongs to the renderer.
 class Texture {
 public:
     enum class Use : std::uint8_t {
@@ -32,6 +33,8 @@ public:
     // From the bytes of a PNG, JPEG or WebP file; throws with the reason when they are none. A page's colours are
     // premultiplied in the file already. Needs no graphics card, so workers may call it.
     static std::shared_ptr<Texture> Decode(std::string_view bytes, std::string name, Use use = Use::Picture);
+    // The same for one whose pixels are only handed on: it neither goes to the card nor sleeps.
+    static std::shared_ptr<Texture> DecodeAside(std::string_view bytes, std::string name, Use use = Use::Picture);
     // Longer sides are refused, because a small file can claim any size.
     static constexpr int kMaxSide = 8192;
 
@@ -59,7 +62,7 @@ public:
     std::uint32_t renderer = 0;          // which renderer made it
     int changedFrom = 0, changedTo = 0;  // rows that the card does not have yet
     bool mipmaps = false;
-    void DropPixels() { std::vector<std::uint8_t>().swap(pixels); }
+    std::vector<std::uint8_t> TakePixels() { return std::exchange(pixels, {}); }
 
 private:
     std::vector<std::uint8_t> pixels;

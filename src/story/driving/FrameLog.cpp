@@ -7,6 +7,7 @@
 #include <ctime>
 
 #include "engine/Engine.h"
+#include "engine/render/CardThread.h"
 #include "story/data/chapter/ZelJDNode.h"
 #include "story/player/ZelGameJLogic.h"
 
@@ -41,6 +42,7 @@ void FrameLog::WriteTo(const std::string& path, int every) {
     file = std::ofstream(path);
     interval = std::max(1, every);
     engine::Engine::Get().drawing = true;
+    cardSpentBefore = engine::CardThread::Milliseconds();
     CountFromNow();
 }
 
@@ -57,11 +59,13 @@ void FrameLog::OnFrame(float) {
     if (!engine::Engine::Get().drawing) return;
     const double spent = Milliseconds(CLOCK_THREAD_CPUTIME_ID) - spentBefore;
     const double allSpent = Milliseconds(CLOCK_PROCESS_CPUTIME_ID) - allSpentBefore;
+    const double cardTotal = engine::CardThread::Milliseconds();
+    const double cardSpent = cardTotal - std::exchange(cardSpentBefore, cardTotal);
     const engine::Time& time = engine::Engine::Get().time;
     const ZelGameJLogic::Node& node = ZelGameJLogic::currentNode;
-    file << fmt::format("{:.3f}\t{:.3f}\t{:.2f}\t{:.1f}\t{:.2f}\t{}\t{}\t{:.2f}\t{}\n", time.app, time.real, spent,
-                        ResidentMegabytes(), HeapMegabytes(), core::EnumName(GameLogic::state), node ? node->key : "",
-                        allSpent, engine::Engine::Get().FramesDrawn() - drawnBefore)
+    file << fmt::format("{:.3f}\t{:.3f}\t{:.2f}\t{:.1f}\t{:.2f}\t{}\t{}\t{:.2f}\t{}\t{:.2f}\n", time.app, time.real,
+                        spent, ResidentMegabytes(), HeapMegabytes(), core::EnumName(GameLogic::state),
+                        node ? node->key : "", allSpent, engine::Engine::Get().FramesDrawn() - drawnBefore, cardSpent)
          << std::flush;
     CountFromNow();
 }
