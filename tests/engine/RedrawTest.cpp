@@ -76,6 +76,22 @@ TEST_F(RedrawTest, APictureThatHasSleptLooksAsBefore) {
     }
 }
 
+TEST_F(RedrawTest, APictureIsWholeHoweverFarItsUploadHasCome) {
+    const std::string bytes = core::Files::Read(BINARY_DIR "/assets/pictures/start.jpg").value();
+    Image& image = Picture(nullptr, {}, {996, 2160}, Sprite::Whole(Texture::DecodeAside(bytes, "at once")));
+    const std::vector<std::uint8_t> whole = Shown();
+    for (const int pauses : {0, 1, 3, 30}) {
+        TextureRef neverShown = Texture::Decode(bytes, "never shown");
+        const TextureRef ahead = Texture::Decode(bytes, "ahead");
+        engine.GetRenderer()->Prepare();
+        EXPECT_TRUE(ahead->Pixels().empty());
+        neverShown.reset();
+        for (int i = 0; i < pauses; ++i) Shown();
+        image.SetSprite(Sprite::Whole(ahead));
+        EXPECT_EQ(Shown(), whole) << pauses;
+    }
+}
+
 TEST_F(RedrawTest, ManySmallChangesGiveThePictureOfAWholeDrawing) {
     core::Random random(7);
     const auto between = [&](double low, double high) { return static_cast<float>(random.Between(low, high)); };
