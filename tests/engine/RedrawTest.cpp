@@ -65,6 +65,8 @@ TEST_F(RedrawTest, APictureThatHasSleptLooksAsBefore) {
     const TextureRef texture = Texture::Decode(bytes.value(), "start");
     Image& image = Picture(nullptr, {}, {996, 2160}, Sprite::Whole(texture));
     const std::vector<std::uint8_t> before = Shown();
+    SleepingPictures::PutToSleep();
+    EXPECT_TRUE(texture->card) << "it is on the screen";
     for (const bool ahead : {false, true}) {
         image.Owner().SetActive(false);
         SleepingPictures::PutToSleep();

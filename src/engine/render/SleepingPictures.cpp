@@ -3,12 +3,15 @@
 #include <future>
 #include <map>
 #include <mutex>
+#include <set>
 #include <utility>
 
 #include "engine/Engine.h"
 #include "engine/io/Workers.h"
 #include "engine/render/CardGarbage.h"
+#include "engine/render/Painter.h"
 #include "engine/render/Uploads.h"
+#include "engine/ui/Canvas.h"
 
 namespace engine {
 
@@ -35,6 +38,17 @@ struct Sleepers {
     }
 };
 
+// The next frame would only wake them again.
+std::set<const Texture*> OnTheScreen() {
+    Engine& engine = Engine::Get();
+    Painter list;
+    list.Begin(engine.scene.Root().Transform().WorldRect(), engine.ScreenPixels());
+    Canvas::PaintTree(engine.scene.Root(), list);
+    std::set<const Texture*> shown;
+    for (const Batch& batch : list.Batches()) shown.insert({batch.texture, batch.second});
+    return shown;
+}
+
 }  // namespace
 
 void SleepingPictures::Remember(const TextureRef& picture, std::string_view file) {
@@ -47,11 +61,12 @@ void SleepingPictures::Remember(const TextureRef& picture, std::string_view file
 }
 
 void SleepingPictures::PutToSleep(Texture::Use use) {
+    const std::set<const Texture*> shown = use == Texture::Use::Picture ? OnTheScreen() : std::set<const Texture*>();
     Sleepers& sleepers = Sleepers::Get();
     const std::lock_guard lock(sleepers.mutex);
     for (auto& [address, each] : sleepers.all) {
         const TextureRef picture = each.picture.lock();
-        if (!picture || picture->use != use) continue;
+        if (!picture || picture->use != use || shown.contains(address)) continue;
         each.awake = std::async(std::launch::deferred, [file = each.file, name = picture->name, use] {
             return Texture::DecodeAside(*file, name, use);
         });

@@ -11,7 +11,8 @@ namespace engine {
 
 class SleepingPictures {
 public:
-    // All that have been decoded until now, as when the screens that show them make way for a story.
+    // All that have been decoded until now, as when the screens that show them make way for a story. Single
+    // pictures that are on the screen stay awake.
     static void PutToSleep(Texture::Use use = Texture::Use::Picture);
     // Workers decode them again, so that they need not be when they are drawn. Not those that fill a screen.
     static void WakeSoon();

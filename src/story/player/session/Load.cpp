@@ -6,6 +6,7 @@
 #include "app/time/CoroutineManager.h"
 #include "app/time/VexTimer.h"
 #include "core/Files.h"
+#include "engine/Engine.h"
 #include "engine/io/Assets.h"
 #include "engine/layout/Layout.h"
 #include "engine/render/SleepingPictures.h"
@@ -25,6 +26,7 @@
 #include "story/player/scene/ZelGameSceneLogic.h"
 #include "story/player/session/Session.h"
 #include "story/player/ui/ZelGameUILogic.h"
+#include "story/stage/characters/OviCharacterEmotion.h"
 #include "ui/UIManager.h"
 
 namespace session {
@@ -92,15 +94,21 @@ void LoadChapter() {
 }
 
 // Workers decode its pictures while the chain goes its way, so that putting it up takes no long frame.
+// Reading the layout and reading the pictures' files take a frame each.
 void PrepareStage() {
-    engine::Assets& assets = engine::Assets::Get();
-    if (const auto layout = assets.GetLayout("StageMono")) assets.Prepare(layout->Pictures(), [] {});
+    engine::Engine::Get().Post([] {
+        const auto layout = engine::Assets::Get().GetLayout("StageMono");
+        if (!layout) return;
+        engine::Engine::Get().Post(
+            [layout] { engine::Assets::Get().Prepare(layout->Pictures(), &OviCharacterEmotionLibrary::Prepare); });
+    });
 }
 
 void LoadInit() {
     Tick("LoadInit");
     Begins(Report::LoadInit);
     if (!GameLogic::inGameNextChapter) {
+        engine::SleepingPictures::PutToSleep();  // those of the library
         ZelGameDownLogic::LoadInit();
         ZelResourceManager::LoadInit();
         ZelGameCharacterLogic::LoadInit();
@@ -301,7 +309,6 @@ void GameLogic::LoadGame(ELoadGameFromWhere from) {
         session::Ask(ENetProtocolId::ADVideoForOption, {});
     }
     session::ShowLoadingScreen();
-    if (!isNextChapter) engine::SleepingPictures::PutToSleep();  // those of the library
 }
 
 void GameLogic::LoadServerInfoCompleted() {

@@ -10,12 +10,24 @@
 
 std::unique_ptr<OviCharacterEmotionLibrary> OviCharacterEmotionLibrary::loaded;
 
+static core::Json ReadEmotionLibrary() {
+    return core::Json::Parse(engine::Assets::Get().Read("assetdata/CharacterEmotionLibrary.json").value_or("{}"));
+}
+
+void OviCharacterEmotionLibrary::Prepare() {
+    if (loaded) return;
+    const core::Json file = ReadEmotionLibrary();
+    std::vector<std::string> pictures;
+    for (const core::Json& each : file["emotions"].Items()) pictures.push_back(each.GetText("emotion"));
+    engine::Assets::Get().Prepare(pictures, [] {});
+}
+
 OviCharacterEmotionLibrary& OviCharacterEmotionLibrary::instance() {
     if (loaded) return *loaded;
     loaded = std::make_unique<OviCharacterEmotionLibrary>();
     Singletons::OnEnd(&Destroy);
     engine::Assets& assets = engine::Assets::Get();
-    const core::Json file = core::Json::Parse(assets.Read("assetdata/CharacterEmotionLibrary.json").value_or("{}"));
+    const core::Json file = ReadEmotionLibrary();
     for (const core::Json& each : file["emotions"].Items())
         loaded->emotions.push_back(
             {each.GetText("name"), each.GetText("face"), assets.GetSprite(each.GetText("emotion"))});

@@ -23,6 +23,7 @@ class OviCharacterEmotionLibrary : public core::Object {
 
 public:
     static OviCharacterEmotionLibrary& instance();
+    static void Prepare();                     // has workers decode its pictures
     static void Destroy() { loaded.reset(); }  // the next `instance` reads it again
 
     std::vector<FaceEmotion> emotions;
