@@ -15,6 +15,7 @@
 #include "engine/input/Pointers.h"
 #include "engine/io/Workers.h"
 #include "engine/render/Renderer.h"
+#include "engine/render/Uploads.h"
 
 namespace engine {
 
@@ -113,6 +114,7 @@ struct Window::State {
 
     std::future<int> trimming{};
     bool hadWork = true;
+    std::uint64_t uploads = 0;
     double lastWork = 0;  // real seconds
 };
 
@@ -220,7 +222,8 @@ void Window::State::FitOnDisplay() {
 
 // The heap keeps what pictures were decoded in, for the next ones. A second after the last, the system gets it back.
 void Window::State::GiveMemoryBack() {
-    if (engine.workers->Pending() > 0) {
+    const std::uint64_t uploadsBefore = std::exchange(uploads, Uploads::Arrived());
+    if (engine.workers->Pending() > 0 || uploads != uploadsBefore) {
         hadWork = true;
         lastWork = engine.time.real;
     } else if (engine.time.real > lastWork + 1 && std::exchange(hadWork, false)) {

@@ -1,6 +1,7 @@
 #include "engine/render/Uploads.h"
 
 #include <algorithm>
+#include <atomic>
 #include <bit>
 #include <cstring>
 #include <mutex>
@@ -12,6 +13,8 @@ namespace {
 
 constexpr int kPixelsOfASlice = 1 << 18;
 constexpr int kLevelsOfAPage = 4;  // smaller ones would mix its pictures
+
+std::atomic<std::uint64_t> arrivedPictures = 0;
 
 struct Announced {
     std::mutex mutex;
@@ -66,6 +69,7 @@ void CopyRows(Uploads::Picture& picture, int most) {
                     picture.pixels.data() + picture.pixels.size() / picture.height * picture.rowsDone);
     picture.rowsDone += rows;
     if (page && picture.rowsDone == picture.height) glGenerateMipmap(GL_TEXTURE_2D);
+    if (picture.rowsDone == picture.height) ++arrivedPictures;
     glBindTexture(GL_TEXTURE_2D, 0);
 }
 
@@ -86,6 +90,8 @@ std::vector<TextureRef> Uploads::TakeAnnounced() {
         if (TextureRef picture = each.lock()) alive.push_back(std::move(picture));
     return alive;
 }
+
+std::uint64_t Uploads::Arrived() { return arrivedPictures; }
 
 bool Uploads::Step() {
     if (waiting.empty()) return false;

@@ -17,6 +17,8 @@ public:
     // --- Pictures that are likely to be shown soon; on any thread
     static void Announce(const TextureRef& picture);
     static std::vector<TextureRef> TakeAnnounced();
+    // Grows whenever a picture has arrived on the card, which frees its pixels.
+    static std::uint64_t Arrived();
 
     // --- On the card's thread
     struct Picture {
