@@ -2,6 +2,7 @@
 
 #include "core/Log.h"
 #include "engine/Engine.h"
+#include "hotfix/ForScripts.h"
 #include "sdk/PlatformBridge.h"
 
 namespace {
@@ -66,4 +67,4 @@ void GameAnalyticsSdk::OnEvent(const std::string& actionId, const std::vector<st
 }
 
 CLASS_MEMBERS(GameAnalyticsSdk, core::Object, GetDeviceId, OnReward, OnPurchase, OnUse, OnBegin, OnCompleted, OnFailed,
-              OnEvent, Init, Login)
+              OnEvent, Init, Login, READ_ONLY(deviceId))

@@ -28,6 +28,9 @@ namespace UI {
 namespace {
 // Width to height of the design, 996 x 2160; wider screens keep its height.
 constexpr float kDesignRatio = 0.4611111f;
+
+// The app itself loads no layout ahead.
+void InitPreLoad(UIManager& ui) { ui.ScriptCall("InitPreLoad"); }
 }  // namespace
 
 UIManager::UIManager() { scriptName = "UI.UIManager"; }
@@ -45,7 +48,7 @@ void UIManager::Init() {
     engine::glidesWanted = &SetConfig::EffectsOn;
     InitUICtrl();
     Init_UIRoot();
-    ScriptCall("InitPreLoad");
+    InitPreLoad(*this);
     ScriptCall("InitE");
 }
 
@@ -395,6 +398,6 @@ CLASS_MEMBERS(UIManager, HotFix::ScriptBase, PROPERTY(instance), Init, Breathe, 
               PROPERTY(currentMathTypeIsWidth), ChangeCanvasMatch, ChnageOffset, ChangeScreenIsStrange,
               EXTENSION(GetController, &ControllerAs), EXTENSION(GetPanel, &PanelAs), READ_ONLY(m_Parent),
               EXTENSION_PROPERTY(m_panel, &ControllersOf<&Self::m_panel>), Show, Remove, Hide, Show_Ctrl, Hide_Ctrl,
-              OnReceiveMessageBox, OnReceiveNotice)
+              OnReceiveMessageBox, OnReceiveNotice, InitUICtrl, Init_UIRoot, EXTENSION(InitPreLoad, &InitPreLoad))
 
 }  // namespace UI

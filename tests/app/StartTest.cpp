@@ -109,10 +109,10 @@ TEST(Start, TheBackKeyLeavesABoxThatWaitsForItsAnswer) {
     LoginLogic::instance->isResourcesReady = true;
     NetProtocolManager::AddMessage(R"({"mId": 1001, "userId": "", "code": 5, "msg": ""})");
     app.Pass(0.05);
-    EXPECT_EQ(app.Box(), "You could not be signed in");  // although the server gave no text
+    EXPECT_EQ(app.Box(), "That did not work");  // although the server gave no text
     app.Back();
     app.Back();
-    EXPECT_THAT(app.Box(), testing::AnyOf("You could not be signed in", "Vorelle cannot be reached"));
+    EXPECT_THAT(app.Box(), testing::AnyOf("That did not work", "Vorelle cannot be reached"));
 }
 
 TEST(Start, WithoutANetworkTheReaderIsToldUnlessTheServerIsOnThisDevice) {

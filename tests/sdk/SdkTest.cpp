@@ -19,6 +19,7 @@
 #include "sdk/StatisticsSDK.h"
 #include "sdk/UserSdk.h"
 #include "story/player/GameLogic.h"
+#include "story/player/session/Session.h"
 #include "ui/UIManager.h"
 #include "ui/popups/UINotice.h"
 
@@ -213,6 +214,29 @@ TEST_F(Sdk, WhatReadersDoReachesTheThreeServices) {
     EXPECT_EQ(StatisticsSDK::AddAccumlative("k", 5), 6);
     StatisticsSDK::ClearAccumlative("k");
     EXPECT_EQ(StatisticsSDK::GetAccumlative("k"), 0);
+}
+
+TEST_F(Sdk, FinishedChaptersAreCountedByBookAndFinishedBooksTogether) {
+    Start();
+    // Which of so many ends sent which threshold's event.
+    const auto counted = [this](void (*end)(), std::initializer_list<const char*> books) {
+        std::vector<std::string> events;
+        int number = 0;
+        for (const char* book : books) {
+            GameLogic::currentBookId = book;
+            end();
+            ++number;
+            for (const std::string& sent : Sent("facebook.logAppEvent"))
+                if (const std::string event = Json::Parse(sent).GetText("event"); event.find("Count") != event.npos)
+                    events.push_back(std::to_string(number) + " " + event);
+        }
+        GameLogic::currentBookId.clear();
+        return events;
+    };
+    EXPECT_THAT(counted(session::ReportChapterEnd, {"a", "a", "b", "a", "a", "a", "a"}),
+                ElementsAre("4 finishChapterCount3_", "6 finishChapterCount5", "7 finishChapterCount3_"));
+    EXPECT_THAT(counted(session::ReportBookEnd, {"a", "b", "c", "a"}),
+                ElementsAre("2 finishBookCount2", "3 finishBookCount3", "4 finishBookCount2"));
 }
 
 TEST_F(Sdk, SharingAnswersToTheObjectThatDevicesCall) {

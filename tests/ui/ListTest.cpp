@@ -53,6 +53,7 @@ TEST_F(ListTest, AVirtualGridHasOnlyTheCellsInView) {
     list.SetDataProvider(Numbers(1001));
     EXPECT_THAT(shown(), ElementsAre(0, 1, 2, 3, 4, 5));
     EXPECT_EQ(list.Transform().Height(), 50100);
+    list.LocateRenderItemAtTarget(21, 0.1f);  // its end must not end the next one
     list.LocateRenderItemAtTarget(501, 0.2f);
     EXPECT_THAT(shown(), ElementsAre(500, 501, 502, 503, 504, 505));
     list.LocateRenderItemAtIndex(1000, 0);
@@ -92,6 +93,9 @@ TEST_F(ListTest, AnEndlessCarouselReportsTheRecordThatComesToRest) {
         carousel.Back();
         carousel.Back();  // too soon after the first
         expectAtRest(4);
+        carousel.Refresh({});  // leaves the old cells, which no longer turn
+        carousel.Back(), expectAtRest(4);
+        Slide(carousel, -450), expectAtRest(4);
     }
     EXPECT_THAT(log, testing::IsEmpty());
 }

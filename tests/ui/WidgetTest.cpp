@@ -1,6 +1,7 @@
 // Texts that count, buttons that tell one touch from another, and movements.
 
 #include "WidgetFixture.h"
+#include "engine/io/Assets.h"
 #include "engine/platform/Window.h"
 #include "engine/ui/Material.h"
 #include "screens/user/legal/CtrlUserAgreementAndPrivacyPolicy.h"
@@ -191,6 +192,23 @@ TEST_F(WidgetTest, AFloatingButtonGoesToTheNearestEdge) {
     Feed(engine::RawInput::Up, {900, 1080});
     EXPECT_EQ(window.Transform().AnchoredPosition().x, 946);
     EXPECT_EQ(clicks, 0);
+}
+
+TEST_F(WidgetTest, TheReadingBarsFloatingButtonStaysWhollyOnTheScreen) {
+    engine::SceneObject& bar = *engine::Assets::Get()
+                                    .GetLayout("UIFrameFront")
+                                    ->Make(ui.GetParent(PanelType::Top), false)
+                                    .FindDeep("view_debuger");
+    bar.SetParent(ui.GetParent(PanelType::Top));
+    Pass(0.1);
+    auto& button = *bar.FindDeep("entry_debuger")->Get<UISuspensionWindow>();
+    const engine::Vec2 screen = ui.Resolution(), half = button.Transform().Size() * 0.5f;
+    for (const engine::Vec2 corner : {engine::Vec2{0, 0}, screen}) {
+        button.Homing(corner.x, corner.y);
+        const engine::Vec2 at = button.Transform().AnchoredPosition();
+        EXPECT_TRUE(at.x >= half.x && at.x <= screen.x - half.x && at.y >= half.y && at.y <= screen.y - half.y)
+            << at.x << " " << at.y;
+    }
 }
 
 TEST_F(WidgetTest, AHiddenAnimationEndsOnceAndSwitchedOff) {

@@ -215,6 +215,4 @@ const Glyph& GlyphAtlas::Get(std::uint16_t faceNumber, std::uint32_t glyph, floa
 
 void GlyphAtlas::EndFrame() { ++TheAtlas().frame; }
 
-std::size_t GlyphAtlas::PageCount() { return TheAtlas().pages.size(); }
-
 }  // namespace engine

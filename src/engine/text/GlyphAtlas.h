@@ -33,7 +33,6 @@ public:
     static const Glyph& Get(std::uint16_t face, std::uint32_t glyph, float size, int phase, bool bold, bool italic);
     // Pages used before may be emptied from now on.
     static void EndFrame();
-    static std::size_t PageCount();
 };
 
 }  // namespace engine

@@ -99,8 +99,14 @@ void DownloadManager::DebugGetDownloadInfo(int& numItems, int& numLoading, int& 
     numWaiting = static_cast<int>(s_Waiting.size());
 }
 
+template <auto waiting>
+static std::vector<DownloadItemRef> ItemsIn(DownloadManager& queue) {
+    return {(queue.*waiting).begin(), (queue.*waiting).end()};
+}
+
 CLASS_MEMBERS(DownloadManager, core::Object, Breathe, AddDownLoadManager, AddDownloadItemByUrl, StartDownLoad, Remove,
               CancelAll, Cancel, TryCurrentTask, OnPriorityChanged, maxLoading, state, downloadCompletedAction,
-              DownLoadCompleted, DebugGetAllDownloads, DebugGetDownloadInfo, READ_ONLY(s_Loading))
+              DownLoadCompleted, DebugGetAllDownloads, DebugGetDownloadInfo, READ_ONLY(s_Loading),
+              EXTENSION_PROPERTY(s_Waiting, &ItemsIn<&Self::s_Waiting>))
 
 }  // namespace Resource

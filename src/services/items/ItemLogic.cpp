@@ -108,7 +108,8 @@ void ItemLogic::OnReceive_UseItemsData(NetProtocol& protocol) {
     if (protocol.code != 0 && protocol.code != kGivenWithAWord) return;
     SendGetUserItemsData();  // without what was used
     ShowGiven(ItemData::ListOf(protocol.data["propList"]));
-    if (protocol.code == kGivenWithAWord) ui.OpenPanel_MessageBox("Tips", protocol.msg, nullptr, nullptr, 0);
+    if (protocol.code == kGivenWithAWord && !protocol.msg.empty())
+        ui.OpenPanel_MessageBox("Tips", protocol.msg, nullptr, nullptr, 0);
 }
 
 void ItemLogic::ShowGiven(std::vector<ItemRef> items) {

@@ -1,13 +1,10 @@
 #include "ui/effects/EffectHelper.h"
 
+#include "app/SetConfig.h"
 #include "engine/Engine.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Material.h"
-
-namespace {
-constexpr const char* kSetting = "Key_Effect";  // 0: on
-}
 
 void EffectHelper::OnCreate() {
     // At the end of the frame, because rows with effects may be made while this event is sent.
@@ -21,7 +18,7 @@ void EffectHelper::OnDestroy() {
 }
 
 void EffectHelper::OnStart() {
-    ctrlActive = ignore || engine::Engine::Get().settings.GetInt(kSetting) == 0;
+    ctrlActive = ignore || SetConfig::EffectsOn();
     SetOrder();
     SetLighteness(lighteness);
     SetActive(active && ctrlActive);

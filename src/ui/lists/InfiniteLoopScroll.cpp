@@ -50,6 +50,7 @@ void InfiniteLoopScroll::Refresh(std::vector<core::Any> list) {
 
 void InfiniteLoopScroll::Initialize() {
     constexpr int kMostCells = 64;
+    if (source.empty()) status = DragStatus::Idle;  // the old cells stay where they are
     if (source.empty() || !content) return;
     content->Clear();
     items.clear();
@@ -103,7 +104,7 @@ InfiniteLoopItem* InfiniteLoopScroll::CellAt(engine::Vec2 target) const {
 }
 
 void InfiniteLoopScroll::OnBeginDrag(engine::Vec2 way) {
-    if ((multi && !RunsAlong(way) && ScrollUtils::HandOver(scroll)) || Lock) return;
+    if ((multi && !RunsAlong(way) && ScrollUtils::HandOver(scroll)) || Lock || source.empty()) return;
     delta = {};
     status = DragStatus::Drag;
 }
@@ -128,6 +129,7 @@ void InfiniteLoopScroll::Back() { Step(1); }
 
 void InfiniteLoopScroll::Step(float cells) {
     constexpr float kJustBegun = 0.1f;
+    if (source.empty()) return;
     if (cells != 0 && (Lock || (status == DragStatus::Align && alignStep < kJustBegun))) return;
     const engine::Vec2 step = OnAxis({cell.x, -cell.y}) * cells;
     // The cell that is due may lie exactly on the other end of the space: this makes it go round.

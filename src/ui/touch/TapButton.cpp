@@ -28,5 +28,5 @@ void TapButton::SetSelectMenuByIndex(int index, bool invoke) {
 
 void TapButton::OnClick(engine::SceneObject* object) { mNewButton = object ? object->Get<engine::Button>() : nullptr; }
 
-CLASS_MEMBERS(TapButton, engine::Component, mOldButton, mNewButton, SetSelectMenuByStr, SetSelectMenuByIndex, OnClick,
-              ShowSelectUI, HideSelectUI)
+CLASS_MEMBERS(TapButton, engine::Component, mOldButton, mNewButton, onFinished, SetSelectMenuByStr,
+              SetSelectMenuByIndex, OnClick, ShowSelectUI, HideSelectUI)

@@ -10,6 +10,7 @@ class TapButton : public engine::Component {
 
 public:
     engine::Ref<engine::Button> mOldButton, mNewButton;
+    std::vector<core::Any> onFinished;  // free for subclasses and scripts
 
     // `invoke` also does what a tap on it does.
     void SetSelectMenuByStr(const std::string& name, bool invoke);

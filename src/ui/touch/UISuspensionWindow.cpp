@@ -8,7 +8,7 @@ void UISuspensionWindow::OnCreate() {
 }
 
 engine::Rect UISuspensionWindow::Space() const {
-    const engine::Vec2 size = root->Size();
+    const engine::Vec2 size = root ? root->Size() : engine::Vec2{};
     return {boundary.left, boundary.bottom, std::max(0.f, size.x - boundary.left - boundary.right),
             std::max(0.f, size.y - boundary.bottom - boundary.top)};
 }
@@ -38,8 +38,8 @@ void UISuspensionWindow::EndDrag(engine::Pointer& pointer) {
 void UISuspensionWindow::Homing(float x, float y) {
     if (!root) return;
     const engine::Rect space = Space();
-    const float nearX = x <= root->Width() / 2 ? space.x : space.Right();
-    const float nearY = y <= root->Height() / 2 ? space.y : space.Top();
+    const float nearX = x <= Center().x ? space.x : space.Right();
+    const float nearY = y <= Center().y ? space.y : space.Top();
     switch (anchor) {
         case Anchors::None:
             break;
@@ -71,4 +71,4 @@ void UISuspensionWindow::SetPosition(float x, float y) {
 }
 
 CLASS_MEMBERS(UISuspensionWindow, engine::Component, anchor, root, target, boundary, drag, shift, position, onClick,
-              onHoming, Homing, SetPosition)
+              onHoming, Homing, SetPosition, ACCESSOR(space, Space), ACCESSOR(center, Center))

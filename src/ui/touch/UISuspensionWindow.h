@@ -13,12 +13,14 @@ public:
     Anchors anchor = Anchors::None;             // the edges that it goes to
     engine::Ref<engine::RectTransform> root;    // the parent when not set
     engine::Ref<engine::RectTransform> target;  // its own when not set
-    engine::Edges boundary;                     // distances that it keeps from the edges
+    engine::Edges boundary;                     // distances that its pivot keeps from the edges
     bool drag = true;
     engine::Vec2 shift, position;
     core::Signal<> onClick{"UISuspensionWindow.onClick"}, onHoming{"UISuspensionWindow.onHoming"};
 
     // From the lower left corner of the root.
+    engine::Rect Space() const;  // where its place may lie
+    engine::Vec2 Center() const { return root ? root->Size() * 0.5f : engine::Vec2{}; }
     void Homing(float x, float y);
     void SetPosition(float x, float y);
 
@@ -33,5 +35,4 @@ protected:
 
 private:
     engine::Vec2 InRoot(const engine::Pointer& pointer) const;
-    engine::Rect Space() const;  // where its place may lie
 };

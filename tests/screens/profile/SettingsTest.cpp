@@ -146,7 +146,7 @@ TEST_F(SettingsTest, CachedBooksAreMeasuredSortedAndDeleted) {
 TEST_F(SettingsTest, ALayoutCanHaveAFolderDeletedButNoneBesideOrAboveIt) {
     Layout("Folder", R"(<ItemCacheFolder key="Covers" folder="covers"><Label name="txt_name"/><Label name="txt_size"/>
                         <Button name="btn_delete"/></ItemCacheFolder>)");
-    Files::Write(Folder() + "/covers/a", "abc");
+    Files::Write(Folder() + "/files/covers/a", "abc");
     auto& widget = *engine.assets->GetLayout("Folder")->Make(&engine.scene.Root()).Get<ItemCacheFolder>();
     EXPECT_EQ(widget.txt_size->Text(), "3B");
     for (const char* folder : {"", ".", "covers/..", "/"}) {

@@ -1,8 +1,7 @@
 #include "screens/user/settings/ItemCache.h"
 
 #include "app/helpers/FileUtils.h"
-#include "core/Files.h"
-#include "engine/Engine.h"
+#include "resource/ResourceManager.h"
 
 void ItemCache::OnCreate() { btn_select->onClick.Add(this, &ItemCache::OnClickSelect); }
 
@@ -36,9 +35,9 @@ void ItemCacheFolder::OnCreate() { btn_delete->onClick.Add(this, &ItemCacheFolde
 
 // The name comes from a layout, which may be a download: one that is empty or leads elsewhere is an error.
 std::string ItemCacheFolder::Path() const {
-    const std::string& data = engine::Engine::Get().Setup().dataFolder;
-    if (data.empty()) throw std::runtime_error("there is no data folder");
-    return core::Files::JoinPath(data, folder);
+    const std::string path = Resource::ResourceManager::PersistentPath(folder);
+    if (path.empty()) throw std::runtime_error("there is no data folder");
+    return path;
 }
 
 void ItemCacheFolder::Refresh() {

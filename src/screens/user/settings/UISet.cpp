@@ -28,7 +28,7 @@ bool UISet::Init() {
 
 void UISet::OnEnable() {
     UISettingsBase::OnEnable();
-    toggle_effect->SetOnSilently(engine::Engine::Get().settings.GetInt(SetConfig::Key_Effect) == 0);
+    toggle_effect->SetOnSilently(SetConfig::EffectsOn());
     ShowVolumes();
     viewHelp->SetActive(false);
     viewCache->SetActive(false);

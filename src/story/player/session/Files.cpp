@@ -6,8 +6,8 @@
 #include "app/time/CoroutineManager.h"
 #include "core/Files.h"
 #include "core/Utf.h"
-#include "engine/Engine.h"
 #include "net/NetProtocolManager.h"
+#include "resource/ResourceManager.h"
 #include "story/data/chapter/ChapterFile.h"
 #include "story/data/download/ZelGameDownLogic.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
@@ -16,7 +16,7 @@
 
 // --- The chapter's file
 
-std::string GameLogic::GetSaveTempFolder() { return engine::Engine::Get().Setup().dataFolder + "/_temp_sercet2"; }
+std::string GameLogic::GetSaveTempFolder() { return Resource::ResourceManager::PersistentPath() + "/_temp_sercet2"; }
 
 std::string GameLogic::GetSaveTempPath(const std::string& bookId, int index, int subIndex, const std::string& version,
                                        const std::string& time) {
