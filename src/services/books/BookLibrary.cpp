@@ -55,8 +55,7 @@ void LogFirstRecommendations(const std::vector<std::string>& ids) {
 
 void BookLogic::Enter(bool) {
     ForgetOtherReader();
-    BeginStep(ELoadMainProcess::GetBookCategories);
-    Send(ENetProtocolId::BookCategories);
+    RequestCategoryNames();
     BeginStep(ELoadMainProcess::GetRecommendBook);
     Send(ENetProtocolId::BookToday);
     BeginStep(ELoadMainProcess::GetBookInfo);
@@ -65,6 +64,11 @@ void BookLogic::Enter(bool) {
     Send(ENetProtocolId::BookShelf);
     AwaitShelf();
     bookCommentCache->Reload();
+}
+
+void BookLogic::RequestCategoryNames() {
+    BeginStep(ELoadMainProcess::GetBookCategories);
+    Send(ENetProtocolId::BookCategories);
 }
 
 // Replies only add to the records, so what they said of one account would stay for the next.

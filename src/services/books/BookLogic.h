@@ -82,6 +82,7 @@ public:
     const std::map<std::string, BookcaseRef>& categories() const { return _categories; }
     // Nothing while they have not come; with `request` they are asked for then, and `waiting` says so.
     std::optional<BookList> Category(const std::string& key, bool request, bool& waiting);
+    void RequestCategoryNames();
     void RequestCategory(const std::string& category);
     BookCategoryRef GetCategory(const std::string& key) const { return bookCategory->Category(key); }
     std::vector<BookCategoryRef> GetCategories(const std::vector<std::string>& keys) const {

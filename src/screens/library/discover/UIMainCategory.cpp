@@ -30,6 +30,15 @@ void UIMainCategory::OnCreate() {
     EventManager::AddStaticHandler({this, &UIMainCategory::RefreshCategories}, {EEvent::Book_Refresh_Categories});
 }
 
+// The login's request for the categories may have been refused or lost.
+void UIMainCategory::OnStart() { BookLogic::Instance->categoryNames().empty() ? OnClickRetry() : RefreshCategroy(); }
+
+void UIMainCategory::OnClickRetry() {
+    if (!current.empty()) return OnClickCategory(std::string(current));
+    RefreshView(kWaiting);
+    BookLogic::Instance->RequestCategoryNames();
+}
+
 void UIMainCategory::RefreshCategroy() {
     const std::vector<std::string>& keys = BookLogic::Instance->categoryNames();
     for (std::size_t i = 0; i < keys.size(); ++i) {

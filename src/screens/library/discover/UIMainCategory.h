@@ -43,11 +43,11 @@ public:
     void RefreshCategories(int event, const EventArgs& args);  // the books of one have come
     void RefreshView(int status);
     void OnClickCategory(const std::string& key);
-    void OnClickRetry() { OnClickCategory(std::string(current)); }
+    void OnClickRetry();
 
 protected:
     void OnCreate() override;
-    void OnStart() override { RefreshCategroy(); }
+    void OnStart() override;
 
 private:
     void ShowBooks(const BookList& books);
