@@ -57,7 +57,7 @@ class Home(ReadingTest):
             shot no-picks
             tap UIMain/menu[2]
             sleep 0.1
-            expect UIMainCategory/view_empty on
+            wait UIMainCategory/btn_retry
             tap UIMain/menu[1]
             sleep 0.1
             tap UIMainBook/btn_search
@@ -67,3 +67,6 @@ class Home(ReadingTest):
             type "moon"
             tap UIBookAll/found
             wait UIBookCover""")
+
+    def test_categories_that_the_login_did_not_bring_come_with_their_tab(self):
+        self.world().run("server lose 1090\n" + AT_HOME + "tap UIMain/menu[2]\nwait UIMainCategory/ranked\n")
