@@ -143,6 +143,8 @@ TEST_F(ProfileTest, TheEditorSendsOnlyWhatTheReaderChangedAndMayHave) {
     Settle();
     EXPECT_EQ(player.name(), "Ins");
     EXPECT_EQ(Received(kChange), 2);
+    Type(name, "");
+    EXPECT_EQ(name.Value(), "Ins");
 
     Type(name, "Other");
     Type(name, "Ins");  // back again, before the answer

@@ -4,6 +4,7 @@ import json
 from world import ReadingTest
 
 HOME = "show no-pop-ups\nserver answer 1021 {}\nwait UIMain 60\nwait gone UIInitDownLoad\n"
+ME = "sleep 1\ntap UIMain/menu[3]\nsleep 0.5\n"
 COMMENTS = """
 open lantern-quarter
 sleep 0.5
@@ -53,7 +54,8 @@ class Talk(ReadingTest):
         self.assertEqual([each["content"] for each in json.loads(likes.read_text())["list"]], [WORDS])
         likes.write_bytes(b'{"list":[{"na\xff')
         friend.run(HOME + f"""
-            show my-comments
+            {ME}
+            tap UIMain/btn_comment
             wait "UIUserComment/={ANSWER}"
             tap UIUserComment/tab_liked
             wait "UIUserComment/={WORDS}"
@@ -61,7 +63,8 @@ class Talk(ReadingTest):
         self.assertIn("are damaged", friend.log)
 
         author.run(HOME + f"""
-            show my-interactions
+            {ME}
+            tap UIMain/btn_giveLike
             wait "UICommentInteraction/=Liked your comment"
             tap "UICommentInteraction/={WORDS}"
             wait "UICommentAdditional/={ANSWER}"

@@ -50,23 +50,6 @@ void UICommentContent::OnClickEditor(const CommentRef& comment) {
     if (comment) onEditor(comment);
 }
 
-void UICommentContent::RefreshAll(const Lists& lists) {
-    for (const auto& list : lists)
-        if (list) list->Refresh();
-}
-
-void UICommentContent::ClearAll(const Lists& lists) {
-    for (const auto& list : lists)
-        if (list) list->Clear();
-}
-
-void UICommentContent::ShowOnly(const Lists& lists, int index) {
-    for (int place = 0; const auto& list : lists) {
-        if (list) list->SetActive(place == index);
-        ++place;
-    }
-}
-
 // --- The kinds
 
 void UICommentNormalList::Refresh() {

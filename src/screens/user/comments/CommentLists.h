@@ -28,11 +28,7 @@ public:
     void OnClickEditor(const CommentRef& comment);
     void OnClickAdditional(const CommentRef& comment) { onAdditional(comment); }
 
-    // For the screens that hold several.
-    using Lists = std::vector<engine::Ref<UICommentContent>>;
-    static void RefreshAll(const Lists& lists);
-    static void ClearAll(const Lists& lists);
-    static void ShowOnly(const Lists& lists, int index);
+    // A thread's list has these too.
     static void DestroyRows(VirtualRows& scroll, std::vector<engine::Ref<ItemCommentBase>>& rows);
     static bool IsAtEnd(engine::Vec2 normalized) { return normalized.y <= 1e-4f; }
 

@@ -1,5 +1,6 @@
 // The controllers of the comment screens, and the situations in which they are checked and pictured.
 
+#include "screens/user/OpenAnew.h"
 #include "screens/user/comments/SparePages.h"
 #include "screens/user/comments/UIComment.h"
 #include "screens/user/comments/UICommentAdditional.h"
@@ -65,16 +66,11 @@ void StoreSampleColumn(CommentColumn column) {
     });
 }
 
-void OpenCommentPanel(EUIPanel panel) {
-    UIManager::instance->RemovePanel(panel);
-    UIManager::instance->OpenPanel(panel);
-}
-
 void ShowSampleComments(CommentColumn filled) {
     StoreSampleColumn(filled);
     UIManager::instance->GetController<CtrlComment>(EUIPanel::UIComment)->book =
         BookLogic::Instance->Get("lantern-quarter");
-    OpenCommentPanel(EUIPanel::UIComment);
+    OpenAnew(EUIPanel::UIComment);
 }
 
 void ShowSampleThread() {
@@ -95,7 +91,7 @@ void ShowSampleEditor() {
 
 void ShowOwnTab(int index) {
     UIManager::instance->GetController<CtrlUserComment>(EUIPanel::UIUserComment)->index = index;
-    OpenCommentPanel(EUIPanel::UIUserComment);
+    OpenAnew(EUIPanel::UIUserComment);
 }
 
 void ShowSampleLikes() {
@@ -110,7 +106,7 @@ void ShowSampleInteractions() {
         row.Set("interactionType", row.GetInt("id") % 2).Set("parentCommentText", "I trusted the ferryman.");
         store.AddOrReplaceInteraction(std::make_shared<CommentInformationInteraction>(row));
     });
-    OpenCommentPanel(EUIPanel::UICommentInteraction);
+    OpenAnew(EUIPanel::UICommentInteraction);
 }
 
 const Situations kCommentSituations = {
@@ -129,11 +125,8 @@ const Situations kCommentSituations = {
      }},
     {"liked-comments", ShowSampleLikes},
     {"interactions", ShowSampleInteractions},
-    {"spare-favourites", [] { OpenCommentPanel(EUIPanel::UIUserCollect); }},
-    {"spare-likes", [] { OpenCommentPanel(EUIPanel::UIUserGiveLike); }},
-    // What the reader's own tab opens, from the server.
-    {"my-comments", [] { BookLogic::Instance->RequestCommentDynamic(0); }, Situation::DrivenOnly},
-    {"my-interactions", [] { BookLogic::Instance->RequestCommentInteraction(); }, Situation::DrivenOnly},
+    {"spare-favourites", [] { OpenAnew(EUIPanel::UIUserCollect); }},
+    {"spare-likes", [] { OpenAnew(EUIPanel::UIUserGiveLike); }},
 };
 
 }  // namespace

@@ -7,25 +7,12 @@
 #include "services/comments/BookComment.h"
 
 void UIComment::OnCreate() {
-    UIBase::OnCreate();
-    toggle->OnClick.Add(this, &UIComment::Switch);
+    UICommentTabs::OnCreate();
     for (const auto& list : contents) {
         list->onEditor = {this, &UIComment::OnEditor};
-        list->onRequest = {this, &UIComment::OnRequest};
         list->onAdditional = {this, &UIComment::OnAdditional};
     }
     btn_submit->onClick.Add({this, &UIComment::OnClickSubmit});
-    btn_close->onClick.Add({this, &UIComment::OnClickClose});
-}
-
-void UIComment::OnEnable() {
-    UIBase::OnEnable();
-    EventManager::AddStaticHandler({this, &UIComment::OnComments}, {EEvent::Book_Refresh_Comment});
-}
-
-void UIComment::OnDisable() {
-    UIBase::OnDisable();
-    EventManager::DelStaticHandler(EEvent::Book_Refresh_Comment, {this, &UIComment::OnComments});
 }
 
 void UIComment::Init(const BookRef& book) {
@@ -34,11 +21,6 @@ void UIComment::Init(const BookRef& book) {
     SetActiveDefaultBanner(true);
     if (book) img_cover->CreateAsset(book->banner, book->ID, 0, [this] { SetActiveDefaultBanner(false); });
     Refresh();
-}
-
-void UIComment::Hide() {
-    Default();
-    UIBase::Hide();
 }
 
 void UIComment::SetActiveDefaultBanner(bool active) {
@@ -80,8 +62,7 @@ void CtrlComment::ShowAfterUpdate() {
     if (view) view->Init(book);
 }
 
-CLASS_MEMBERS(UIComment, UIBase, ACCESSOR(default, DefaultBanner), commentID, OVERLOAD(Init, void(const BookRef&)),
-              OVERLOAD(Refresh, void()), OVERLOAD(Refresh, void(int, const EventArgs&)), Default,
-              SetActiveDefaultBanner, Switch, OnEditor, OnRequest, OnAdditional, OnClickDelete, OnClickReport,
-              OnClickSubmit, Submit)
+CLASS_MEMBERS(UIComment, UICommentTabs, ACCESSOR(default, DefaultBanner), commentID,
+              OVERLOAD(Init, void(const BookRef&)), SetActiveDefaultBanner, OnEditor, OnAdditional, OnClickDelete,
+              OnClickReport, OnClickSubmit, Submit)
 CLASS_MEMBERS(CtrlComment, UI::UICtrlBase, view, book)

@@ -1,5 +1,6 @@
 #include "screens/user/comments/UICommentAdditional.h"
 
+#include "screens/user/ServiceViews.h"
 #include "screens/user/comments/UICommentSubmit.h"
 #include "services/books/BookLogic.h"
 #include "services/comments/BookComment.h"
@@ -21,16 +22,7 @@ void UICommentAdditional::OnCreate() {
     });
     btn_submit->onClick.Add({this, &UICommentAdditional::OnClickSubmit});
     btn_back->onClick.Add({this, &UICommentAdditional::OnClickBack});
-}
-
-void UICommentAdditional::OnEnable() {
-    UIBase::OnEnable();
-    EventManager::AddStaticHandler({this, &UICommentAdditional::OnReplies}, {EEvent::Book_Refresh_CommentAdditional});
-}
-
-void UICommentAdditional::OnDisable() {
-    UIBase::OnDisable();
-    EventManager::DelStaticHandler(EEvent::Book_Refresh_CommentAdditional, {this, &UICommentAdditional::OnReplies});
+    ServiceViews::WhileShown(*this, EEvent::Book_Refresh_CommentAdditional, [this] { Refresh(); });
 }
 
 void UICommentAdditional::Init(const std::string& book, int comment) {

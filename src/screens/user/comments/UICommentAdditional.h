@@ -43,12 +43,9 @@ public:
 
 protected:
     void OnCreate() override;
-    void OnEnable() override;
-    void OnDisable() override;
     void OnLateFrame(float) override { PlaceCard(); }
 
 private:
-    void OnReplies(int, const EventArgs&) { Refresh(); }
     engine::SceneObject* MakeRow(int kind);
     float FillRow(engine::SceneObject& row, int index);
     void PlaceCard();

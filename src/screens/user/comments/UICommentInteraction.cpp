@@ -1,5 +1,6 @@
 #include "screens/user/comments/UICommentInteraction.h"
 
+#include "screens/user/ServiceViews.h"
 #include "services/books/BookLogic.h"
 #include "services/comments/BookComment.h"
 #include "ui/UIManager.h"
@@ -9,17 +10,12 @@ void UICommentInteraction::OnCreate() {
     btn_close->onClick.Add({this, &UICommentInteraction::OnClickClose});
     content->onRequest = {this, &UICommentInteraction::OnRequest};
     content->onAdditional = {this, &UICommentInteraction::OnAdditional};
+    ServiceViews::WhileShown(*this, EEvent::Book_Refresh_Comment, [this] { Refresh(); });
 }
 
 void UICommentInteraction::OnEnable() {
     UIBase::OnEnable();
-    EventManager::AddStaticHandler({this, &UICommentInteraction::OnComments}, {EEvent::Book_Refresh_Comment});
     Refresh();
-}
-
-void UICommentInteraction::OnDisable() {
-    UIBase::OnDisable();
-    EventManager::DelStaticHandler(EEvent::Book_Refresh_Comment, {this, &UICommentInteraction::OnComments});
 }
 
 void UICommentInteraction::OnRequest(CommentColumn) { BookLogic::Instance->RequestCommentInteractList(); }

@@ -20,8 +20,4 @@ public:
 protected:
     void OnCreate() override;
     void OnEnable() override;
-    void OnDisable() override;
-
-private:
-    void OnComments(int, const EventArgs&) { Refresh(); }
 };

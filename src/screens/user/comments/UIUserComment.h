@@ -2,34 +2,20 @@
 
 // The comments that the reader wrote, and those that the reader liked.
 
-#include "app/EventManager.h"
-#include "screens/user/comments/CommentLists.h"
+#include "screens/user/comments/UICommentTabs.h"
 #include "ui/UICtrlBase.h"
-#include "ui/touch/ToggleGroupHelper.h"
 
-class UIUserComment : public UIBase {
+class UIUserComment : public UICommentTabs {
     CLASS_TYPE(UIUserComment)
-    CLASS_FIELDS((engine::Ref<engine::Button>, btn_close), (engine::Ref<ToggleGroupHelper>, toggle),
-                 (UICommentContent::Lists, contents))
 
 public:
     using UIBase::Init;
     void Init(int index);
-    void Refresh() { UICommentContent::RefreshAll(contents); }
-    void Refresh(int, const EventArgs&) { Refresh(); }
-    void Default() { UICommentContent::ClearAll(contents); }
-    void Hide() override;
-    void OnRequest(CommentColumn column);
-    void Switch(int index) { UICommentContent::ShowOnly(contents, index); }
+    void OnRequest(CommentColumn column) override;
     void OnClickClose() override;
 
 protected:
     void OnCreate() override;
-    void OnEnable() override;
-    void OnDisable() override;
-
-private:
-    void OnComments(int, const EventArgs&) { Refresh(); }
 };
 
 class CtrlUserComment : public UI::UICtrlBase {

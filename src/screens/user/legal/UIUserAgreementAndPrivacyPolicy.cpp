@@ -4,6 +4,7 @@
 #include "app/audio/AudioManager.h"
 #include "core/Utf.h"
 #include "resource/ResourceManager.h"
+#include "screens/user/OpenAnew.h"
 #include "ui/Situations.h"
 #include "ui/UIManager.h"
 
@@ -34,11 +35,7 @@ void ShowLegalText(const char* title, const char* key) {
 const UI::Situations kLegalSituations = {
     {"privacy-policy", [] { ShowLegalText("Privacy Policy", "privacypolicy"); }},
     {"user-agreement", [] { ShowLegalText("User Agreement", "useragreement"); }},
-    {"agree",
-     [] {
-         UI::UIManager::instance->RemovePanel(UI::EUIPanel::UIUserServerAgreePanel);
-         UI::UIManager::instance->OpenPanel(UI::EUIPanel::UIUserServerAgreePanel);
-     }},
+    {"agree", [] { UI::OpenAnew(UI::EUIPanel::UIUserServerAgreePanel); }},
 };
 
 }  // namespace

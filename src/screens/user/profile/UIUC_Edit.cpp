@@ -67,8 +67,8 @@ void UIUC_Edit::Filter(const Entry& entry, const std::string& value) {
 }
 
 void UIUC_Edit::Save(const Entry& entry, const std::string& value) {
-    if (value == entry.filled) return;
     if (core::Trim(value).empty()) return Fill(entry);
+    if (value == entry.filled) return;
     if (BlockedTextLogic::Instance->HaveBlockedText(value)) {
         UIManager::instance->OpenPanel_Notice("Notice_ProhibitedWords", UI::NoticeType::Fade);
         return Fill(entry);

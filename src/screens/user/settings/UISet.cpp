@@ -2,10 +2,9 @@
 
 #include "app/Config.h"
 #include "app/SetConfig.h"
-#include "app/audio/AudioHelper.h"
-#include "app/audio/AudioManager.h"
 #include "app/helpers/Extensions.h"
 #include "engine/Engine.h"
+#include "screens/library/book/BookScreens.h"
 #include "ui/UIManager.h"
 #include "ui/touch/ButtonAnim.h"
 
@@ -48,9 +47,6 @@ void UISet::OnClickPrivacyPolicy() {
     UI::UIManager::instance->OpenPanel_UserAgreeServer("Privacy Policy", "privacypolicy");
 }
 
-void UISet::OnClickClose() {
-    AudioManager::PlaySound(AudioHelper::GetSound(Sound::Cancel));
-    UI::UIManager::instance->ClosePanel(UI::EUIPanel::UISet);
-}
+void UISet::OnClickClose() { BookScreens::Close(UI::EUIPanel::UISet); }
 
 CLASS_MEMBERS(UISet, UISettingsBase, OnToggleChangedEffect, OnClickUserAgreement, OnClickPrivacyPolicy, OnClickHelp)
