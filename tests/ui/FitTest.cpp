@@ -15,11 +15,7 @@ class FitTest : public PanelTest {
 protected:
     ~FitTest() override { Config::abServerPath = contentServer; }
 
-    // There is no server here, and screens that ask for one say so.
-    static bool IsAboutTheNetwork(const std::string& line) {
-        return line == "try connect" || line.find("网络") != line.npos || line.find(kNobody) != line.npos;
-    }
-    static constexpr const char* kNobody = "http://127.0.0.1:1/";
+    static constexpr const char* kNobody = "http://127.0.0.1:1/";  // whom covers are asked of
     const std::string contentServer = std::exchange(Config::abServerPath, kNobody);
 
     static bool Holds(const engine::Rect& outer, const engine::Rect& inner) {
@@ -79,8 +75,8 @@ TEST_F(FitTest, NothingIsCutOff) {
             ui.RemovePanel(EUIPanel::UIMessageBox);
         }
     }
-    std::erase_if(log, IsAboutTheNetwork);
-    EXPECT_THAT(log, testing::IsEmpty());
+    ForgetNetworkTrouble();
+    EXPECT_THAT(log, testing::Each(testing::HasSubstr(kNobody)));
 }
 
 }  // namespace UI

@@ -68,6 +68,11 @@ protected:
             engine.Tick(1 / 60.f);
         }
     }
+    // There is no server here, and screens that ask for one say so.
+    void ForgetNetworkTrouble() {
+        std::erase_if(log,
+                      [](const std::string& line) { return line == "try connect" || line.find("网络") != line.npos; });
+    }
 
     core::Object guard;
     std::vector<std::string> log;

@@ -221,7 +221,8 @@ TEST_F(PanelsTest, AMovementThatWasCutShortLeavesNoTrace) {
 
 TEST_F(PanelsTest, WithoutEffectsAPanelFadesInWhereItStays) {
     engine.settings.SetInt("Key_Effect", 1);
-    for (const UIShowType type : {UIShowType::AnimationShift, UIShowType::AnimationScale, UIShowType::JellyElasticity}) {
+    for (const UIShowType type :
+         {UIShowType::AnimationShift, UIShowType::AnimationScale, UIShowType::JellyElasticity}) {
         Layout("UISet", R"(<UIBase name="UISet"><Object name="Content"/></UIBase>)");
         ui.OpenUIPanel("UISet", type, PanelType::Window);
         Pass(0.1);
@@ -236,18 +237,20 @@ TEST_F(PanelsTest, WithoutEffectsAPanelFadesInWhereItStays) {
 }
 
 TEST_F(PanelsTest, ALayoutThatWasMissingIsTriedAgain) {
+    ui.SetController("UILate", std::make_unique<UICtrlBase>());
+    UICtrlBase& late = *ui.GetController("UILate");
     for (const char* xml : {"", "<UIBase"}) {
-        if (*xml) layouts["layouts/UISet.xml"] = xml;
-        ui.OpenPanel(EUIPanel::UISet);
+        if (*xml) layouts["layouts/UILate.xml"] = xml;
+        ui.OpenPanel("UILate");
         Pass(0.1);
-        EXPECT_THAT(std::exchange(log, {}), testing::Contains(testing::HasSubstr("UISet cannot be shown")));
-        EXPECT_EQ(Set().loadState, State::Null);
+        EXPECT_THAT(std::exchange(log, {}), testing::Contains(testing::HasSubstr("UILate cannot be shown")));
+        EXPECT_EQ(late.loadState, State::Null);
         EXPECT_TRUE(ui.GetController(EUIPanel::UINotice)->IsShow()) << "the reader is told";
     }
-    layouts["layouts/UISet.xml"] = "<UIBase name='UISet' panel.layer='Window'/>";
-    ui.OpenPanel(EUIPanel::UISet);
+    layouts["layouts/UILate.xml"] = "<UIBase name='UILate' panel.layer='Window'/>";
+    ui.OpenPanel("UILate");
     Pass(0.1);
-    EXPECT_TRUE(Set().IsShow());
+    EXPECT_TRUE(late.IsShow());
 }
 
 TEST_F(PanelsTest, ADamagedDownloadGivesWayToTheAppsOwnLayout) {
