@@ -33,6 +33,12 @@ void UIActivity::OnDisable() {
     Stop(std::exchange(closing, 0));
 }
 
+// On a screen that has become lower the frame's close button would be out of reach.
+void UIActivity::OnResize() {
+    UIBase::OnResize();
+    if (animator && Owner().Active() && !closing) AdjustWidget(count, true);
+}
+
 void UIActivity::Refresh(bool first) {
     const ActivityLogic& service = *ActivityLogic::Instance;
     ServiceViews::ShowRows(papItem, items, service.activities, [this](ItemActivity& row, const ActivityRef& activity) {

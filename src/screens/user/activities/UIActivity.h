@@ -31,6 +31,7 @@ public:
 protected:
     void OnCreate() override;
     void OnDisable() override;
+    void OnResize() override;
 
 private:
     engine::RoutineId closing = 0;
