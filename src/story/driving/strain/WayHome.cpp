@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <regex>
 
 #include "net/NetManager.h"
@@ -31,10 +32,12 @@ int Reluctance(const Finger::Control& control) {
 }  // namespace
 
 void FindTheWayHome(engine::Driver& driver, engine::StepWords&) {
-    constexpr int kTries = 150;
+    constexpr int kTries = 150, kHastyTries = 90;
     constexpr double kLooking = 0.8;  // seconds
     std::map<std::string, int> tried;
+    std::optional<engine::Outstanding> realTime;  // in which the app gives up a silent connection
     for (int tries = 0; tries < kTries; ++tries) {
+        if (tries == kHastyTries) realTime.emplace();
         driver.Frames(kLooking);
         if (engine::Engine::Get().QuitAsked()) throw std::runtime_error("the app has quit");
         const std::vector<Finger::Control> controls = Finger::Controls();
