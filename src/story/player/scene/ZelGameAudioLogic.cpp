@@ -54,6 +54,7 @@ void ZelGameAudioLogic::Exit() {
         if (sound) SilenceSound(*sound);
     if (audioAb) audioAb->ReleaseRes();
     UnLoadABFile();
+    m_CurrentBGM.clear();  // or the next book would begin with it
     loadedMusic.clear();
 }
 
