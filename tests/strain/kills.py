@@ -150,6 +150,7 @@ def main():
                         reader.finish()
                         reader.begin()
                     reader.die(moment)
+                print(f"{reader.kills.total()} kills", flush=True)
             reader.finish()
         except AssertionError as error:
             sys.exit(f"{error}\nSeed {options.seed} failed after {reader.kills.total()} kills; see {folder}")

@@ -10,10 +10,12 @@
 
 namespace {
 
+constexpr unsigned kAnyTouch =
+    engine::PointerHandler::Press | engine::PointerHandler::Click | engine::PointerHandler::Drag;
+
 engine::SceneObject* HandlerAt(engine::Vec2 pixels) {
-    using Handler = engine::PointerHandler;
     const engine::Graphic* const hit = engine::Engine::Get().pointers->GraphicAt(pixels);
-    return hit ? engine::HandlerFor(&hit->Owner(), Handler::Press | Handler::Click | Handler::Drag).first : nullptr;
+    return hit ? engine::HandlerFor(&hit->Owner(), kAnyTouch).first : nullptr;
 }
 
 bool WouldAnswer(engine::Vec2 pixels, const std::string& boxKey, bool yes) {
@@ -34,13 +36,15 @@ std::vector<Finger::Control> Finger::Controls() {
     const engine::Rect screen = engine.scene.Root().Transform().WorldRect();
     std::vector<Control> controls;
     std::set<const engine::SceneObject*> found;
-    for (const engine::Graphic* graphic : engine.scene.Root().GetAll<engine::Graphic>()) {
+    for (engine::Graphic* graphic : engine.scene.Root().GetAll<engine::Graphic>()) {
         if (!graphic->touch) continue;
         const engine::Vec2 middle = graphic->Transform().WorldRect().Center();
         if (!screen.Contains(middle)) continue;
         const engine::Vec2 pixels = engine.pointers->ToPixels(middle);
         const engine::SceneObject* const handler = HandlerAt(pixels);
-        if (handler && found.insert(handler).second) controls.push_back({handler->Path(), pixels});
+        // Not by the middle of what lies behind it, which may be its very edge.
+        const bool isOwn = handler && handler == engine::HandlerFor(&graphic->Owner(), kAnyTouch).first;
+        if (isOwn && found.insert(handler).second) controls.push_back({handler->Path(), pixels});
     }
     return controls;
 }
