@@ -21,7 +21,7 @@ bool IsAtHome(engine::Driver& driver, const std::vector<Finger::Control>& contro
 // How little a person who wants to leave expects of it.
 int Reluctance(const Finger::Control& control) {
     constexpr int kNever = 1'000'000;
-    static const std::regex kWayOut("(close|back|cancel|return|home|skip)[^/]*$", std::regex::icase);
+    static const std::regex kWayOut("(close|back(?!ground)|cancel|return|home|skip)[^/]*$", std::regex::icase);
     if (Finger::WouldQuit(control.pixels)) return kNever;
     if (Finger::WouldLeaveBook(control.pixels)) return -kNever;
     if (control.path.find("UIMessageBox/Content/view") != control.path.npos)
