@@ -212,6 +212,17 @@ TEST_F(PopUps, ANameIsCleanedAndNeverCountsAsATag) {
     EXPECT_EQ(advances, 4);
 }
 
+TEST_F(PopUps, TheEnterKeyConfirmsAnEntry) {
+    Do("open.inputName", R"({"n": "mira", "openInputNameSn": true})");
+    Pass(1);
+    Tap("InputChName/_input_field", 0.1);
+    The<engine::InputField>("InputChName/_input_field").SetValue("Ann");
+    engine.pointers->Feed({.kind = engine::RawInput::Key, .key = engine::Keys::Enter});
+    Pass(0.6);
+    EXPECT_EQ(ZelGameCharacterLogic::displayName, "Ann");
+    EXPECT_EQ(advances, 1);
+}
+
 TEST_F(PopUps, AnEntryThatIsRefusedIsExplainedAndKept) {
     const auto boxSays = [&] {
         std::string words;

@@ -9,6 +9,10 @@
 #include "story/player/characters/ZelGameCharacterLogic.h"
 #include "ui/UIManager.h"
 
+void InputPopUp::OnStart() {
+    _input_field->onSubmit.Add({this, [this](const std::string&) { OnClickOk(); }});
+}
+
 void InputPopUp::Show(Callback completion) {
     Open(std::move(completion));
     _input_field->limit = maxLength;

@@ -23,6 +23,7 @@ public:
     void OnClickOk();
 
 protected:
+    void OnStart() override;
     virtual std::string Offer() const { return bindingName; }
     virtual void Store(const std::string& entry) {}
 
