@@ -4,8 +4,8 @@
 // which begins anew with each start; what reporting services get is seen there and nowhere else.
 //
 // Answers are settings: "desktop" in assets/config.json maps a call to what it answers.
-//     "google.signIn": {"id": "7", "name": "Robin", "token": "any"}      a test account
-//     "google.signIn": {"cancelled": true}
+//     "google.signIn": {"id": "7", "name": "Robin", "token": "any"}      an account that the local server believes
+//     "google.signIn": {"cancelled": true}                                or {"error": "why"}: the sign-in fails
 //     "push.token": {"token": "any"}                                      arrives once push messages are on
 
 #include <deque>

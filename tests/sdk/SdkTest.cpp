@@ -98,7 +98,7 @@ TEST_F(Sdk, ASignInReachesTheLoginOrTellsTheReader) {
          "userName=,thirdUserId=9"},
         {LoginType::FaceBook,
          Json::Object({{"facebook.logIn", token}, {"facebook.get", Json::Object({{"name", "A"}})}}), nullptr},
-        {LoginType::FaceBook, Json::Object({{"facebook.logIn", token}}), nullptr},
+        {LoginType::FaceBook, Json::Object({{"facebook.logIn", token}, {"facebook.get", Json::Object()}}), nullptr},
         {LoginType::FaceBook, Json::Parse(R"({"facebook.logIn":{"cancelled":true}})"), nullptr},
     };
     Start();

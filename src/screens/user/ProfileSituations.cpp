@@ -87,14 +87,15 @@ void FillCache(UISet& view) {
     view.viewCache->items.front()->OnClickSelect();
 }
 
-// From now on, signing in with Google succeeds.
-void OfferTestAccount() {
+// From now on every sign-in fails.
+void TakeAccountsAway() {
+    const core::Json failure = core::Json::Object({{"error", "there is no account on this device"}});
     dynamic_cast<DesktopBridge&>(PlatformBridge::Get()).answers =
-        core::Json::Parse(R"({"google.signIn": {"id": "7", "name": "Robin", "token": "any"}})");
+        core::Json::Object({{"google.signIn", failure}, {"facebook.logIn", failure}});
 }
 
 const Situations kAll = {
-    {"test-account", OfferTestAccount, Situation::DrivenOnly},
+    {"no-account", TakeAccountsAway, Situation::DrivenOnly},
     {"me", ShowMe<true>},
     {"me-guest", ShowMe<false>},
     {"profile", [] { ShowSignedIn<UIUC_Edit>(EUIPanel::UIViewEdit); }},

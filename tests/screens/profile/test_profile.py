@@ -24,7 +24,7 @@ def retype(field, old, new):
     return f"tap {field}\n" + "key backspace\n" * len(old) + f'type "{new}"\nkey enter\n'
 
 
-SIGN_IN = ("show test-account\n" + go("UIMain/btn_signin", "UILogin") +
+SIGN_IN = (go("UIMain/btn_signin", "UILogin") +
            "tap UILogin/toggle_Agree\ntap UILogin/btn_Google\nwait gone UILogin\n")
 
 
@@ -33,9 +33,9 @@ class Profile(ReadingTest):
         as_changed = ('expect UIMainUser/txt_name "<b>Ines"\nexpect UIMainUser/txt_position "Australia-Queensland"\n'
                       "expect UIMainUser/effectObj off\nexpect UIMainUser/historyGroup on\n")
         world = self.world().run(START + ME + SIGN_IN).run(
-            START + ME + 'expect UIMainUser/txt_name "Robin"\n' + LOOK_IN + ME +
+            START + ME + 'expect UIMainUser/txt_name "Sample Reader"\n' + LOOK_IN + ME +
             go("UIMain/btn_edit", "UIViewEdit") + "server delay 1008 1\n" +
-            retype("UIViewEdit/input_name", "Robin", "<b>Ines") + "tap UIViewEdit/input_name\nkey enter\n" +
+            retype("UIViewEdit/input_name", "Sample Reader", "<b>Ines") + "tap UIViewEdit/input_name\nkey enter\n" +
             go("UIViewEdit/btn_head", "UIChoiceHead") + "tap UIChoiceHead/manToggle\ntap 498 1230\n" +
             back("UIChoiceHead/btn_back") + go("UIViewEdit/btn_region", "UIViewEditPos") +
             "tap prefab_group/btn_forward\nsleep 0.3\ntap UIViewEditPos/=Queensland\n"
@@ -49,7 +49,9 @@ class Profile(ReadingTest):
                   "tap UIChoiceHead/manToggle\ntap 498 1230\n" + back("UIChoiceHead/btn_back") +
                   back("UIViewEdit/btn_logOut") + "connected")
         self.assertEqual(world.received(1008), [])
-        world.run(START + ME + "expect UIMain/btn_signin on")
+        world.run(START + ME + "show no-account\n" + go("UIMain/btn_signin", "UILogin") +
+                  "tap UILogin/toggle_Agree\ntap UILogin/btn_Google\n"
+                  'wait "UINotice/=Signing in did not work. Please try again."')
 
 
 class Cache(ReadingTest):
@@ -95,8 +97,8 @@ class Ways(ReadingTest):
                                  ("btn_help", "UIHelp/btn_close"), ("btn_clearCache", "UIQuickBag/btn_back")):
             steps += go(f"UIQuickBag/{button}", way_back) + back(way_back)
         steps += (go("UIQuickBag/btn_volume", "UIQuickBag/go_music") + "tap 400 400\nwait gone UIQuickBag/obj_soundSet\n"
-                  "show test-account\ntap UIQuickBag/btn_Google\nexpect UIQuickBag/obj_toggleShake on\nsleep 1\n"
-                  "tap UIQuickBag/toggle_Agree\ntap UIQuickBag/btn_Google\nwait UIQuickBag/=Robin\n"
+                  "tap UIQuickBag/btn_Google\nexpect UIQuickBag/obj_toggleShake on\nsleep 1\n"
+                  "tap UIQuickBag/toggle_Agree\ntap UIQuickBag/btn_Google\nwait \"UIQuickBag/=Sample Reader\"\n"
                   "expect UIQuickBag/loginPanel off\nsleep 1\ntap 900 1000\nwait gone UIQuickBag\n")
         # Two quick taps on the same spot.
         steps += 'show rating\nwait UIEvaluate\nsleep 0.5\ntap 498 1240\ntap 498 1240\n'
