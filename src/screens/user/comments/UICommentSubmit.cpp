@@ -26,6 +26,7 @@ void UICommentSubmit::Refresh() {
     SetSending(false);
     input_comment->SetValue("");
     content.clear();
+    input_comment->Focus();
 }
 
 void UICommentSubmit::OnEdit(const std::string& value) {
