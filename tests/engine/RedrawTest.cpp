@@ -70,6 +70,7 @@ TEST_F(RedrawTest, APictureThatHasSleptLooksAsBefore) {
     for (const bool ahead : {false, true}) {
         image.Owner().SetActive(false);
         SleepingPictures::PutToSleep();
+        engine.GetRenderer()->Prepare();
         EXPECT_NE(Shown(), before);
         EXPECT_TRUE(texture->Pixels().empty() && !texture->card);
         if (ahead) SleepingPictures::WakeSoon();

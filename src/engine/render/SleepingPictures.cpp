@@ -71,6 +71,7 @@ void SleepingPictures::PutToSleep(Texture::Use use) {
             return Texture::DecodeAside(*file, name, use);
         });
         picture->TakePixels();
+        Uploads::Withdraw(picture);
         if (picture->card) CardGarbage::Add(picture->renderer, CardGarbage::Texture, picture->card);
         picture->card = picture->renderer = 0;
     }

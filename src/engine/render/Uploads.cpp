@@ -82,6 +82,12 @@ void Uploads::Announce(const TextureRef& picture) {
     announced.pictures.push_back(picture);
 }
 
+void Uploads::Withdraw(const TextureRef& picture) {
+    Announced& announced = Announced::Get();
+    const std::lock_guard lock(announced.mutex);
+    std::erase_if(announced.pictures, [&](const auto& each) { return each.lock() == picture; });
+}
+
 std::vector<TextureRef> Uploads::TakeAnnounced() {
     Announced& announced = Announced::Get();
     const std::lock_guard lock(announced.mutex);

@@ -16,6 +16,7 @@ class Uploads {
 public:
     // --- Pictures that are likely to be shown soon; on any thread
     static void Announce(const TextureRef& picture);
+    static void Withdraw(const TextureRef& picture);
     static std::vector<TextureRef> TakeAnnounced();
     // Grows whenever a picture has arrived on the card, which frees its pixels.
     static std::uint64_t Arrived();
