@@ -44,8 +44,9 @@ def _read(folder):
         raise ValueError('"free" must be like [1, 3]')
     files = len(list(folder.glob("chapters/[1-9]*.json")))
     book["readable"] = files > 0
-    chapters = book["chapters"] or [{"brief": book["brief"]}] * max(1, files or book["chapterCount"])
-    book["chapters"] = [{**_filled(chapter, {**CHAPTER, "chapterId": number, "name": f"Chapter {number}"}),
+    chapters = book["chapters"] or [{}] * max(1, files or book["chapterCount"])
+    form = {**CHAPTER, "brief": book["brief"]}  # a cover without one says "loading..." for good
+    book["chapters"] = [{**_filled(chapter, {**form, "chapterId": number, "name": f"Chapter {number}"}),
                          "number": number} for number, chapter in enumerate(chapters, 1)]
     book["achievements"] = [_filled(each, ACHIEVEMENT) for each in book["achievements"]]
     return book

@@ -58,6 +58,9 @@ void UIQuickBag::OnClickVolume() {
 }
 
 void UIQuickBag::OnClickHelp() { UIManager::instance->OpenPanel(EUIPanel::UIHelp); }
+void UIQuickBag::OnClickHead() {
+    if (UserLogic::instance->userData->isLogin()) UIManager::instance->OpenPanel(EUIPanel::UIViewEdit);
+}
 void UIQuickBag::OnClickMail() { MailLogic::Instance->RequestMail(); }
 
 void UIQuickBag::OnClickMyBag() {
@@ -87,6 +90,6 @@ void UIQuickBag::WarnOfConsent(bool warn) {
 }
 
 CLASS_MEMBERS(UIQuickBag, UISettingsBase, anim, showPos, hidePos, isPlayAnim, OnClickVolume, OnClickVolumeBg,
-              OnClickHelp, OnClickMyBag, OnClickMail, OnClickAbout, SetShowLogin, OnClick_Google, OnClick_Facebook,
-              OnToggleAgreeClick, Shake, ShakeOver)
+              OnClickHelp, OnClickHead, OnClickMyBag, OnClickMail, OnClickAbout, SetShowLogin, OnClick_Google,
+              OnClick_Facebook, OnToggleAgreeClick, Shake, ShakeOver)
 CLASS_MEMBERS(CtrlQuickBag, UI::UICtrlBase, view)

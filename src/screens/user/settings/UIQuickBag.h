@@ -25,6 +25,7 @@ public:
     void OnClickVolume();
     void OnClickVolumeBg() { obj_soundSet->SetActive(false); }
     void OnClickHelp();
+    void OnClickHead();  // as the line under it promises to a reader who is signed in
     void OnClickMyBag();
     void OnClickMail();
     void OnClickAbout() {}
