@@ -1,5 +1,6 @@
 #include "story/driving/strain/Finger.h"
 
+#include <algorithm>
 #include <chrono>
 #include <set>
 #include <thread>
@@ -38,13 +39,20 @@ std::vector<Finger::Control> Finger::Controls() {
     std::set<const engine::SceneObject*> found;
     for (engine::Graphic* graphic : engine.scene.Root().GetAll<engine::Graphic>()) {
         if (!graphic->touch) continue;
-        const engine::Vec2 middle = graphic->Transform().WorldRect().Center();
-        if (!screen.Contains(middle)) continue;
-        const engine::Vec2 pixels = engine.pointers->ToPixels(middle);
-        const engine::SceneObject* const handler = HandlerAt(pixels);
-        // Not by the middle of what lies behind it, which may be its very edge.
-        const bool isOwn = handler && handler == engine::HandlerFor(&graphic->Owner(), kAnyTouch).first;
-        if (isOwn && found.insert(handler).second) controls.push_back({handler->Path(), pixels});
+        const engine::SceneObject* const handler = engine::HandlerFor(&graphic->Owner(), kAnyTouch).first;
+        if (!handler || found.contains(handler)) continue;
+        // A veil's middle lies behind its pop-up, and its edges beyond the screen.
+        const engine::Rect place = graphic->Transform().WorldRect();
+        const float low = std::max(place.y, screen.y), high = std::min(place.Top(), screen.Top());
+        const float left = std::max(place.x, screen.x), right = std::min(place.Right(), screen.Right());
+        if (left >= right || low >= high) continue;
+        for (const float share : {0.5f, 0.1f, 0.9f}) {
+            const engine::Vec2 spot{(left + right) / 2, low + share * (high - low)};
+            if (HandlerAt(engine.pointers->ToPixels(spot)) != handler) continue;
+            found.insert(handler);
+            controls.push_back({handler->Path(), engine.pointers->ToPixels(spot)});
+            break;
+        }
     }
     return controls;
 }
