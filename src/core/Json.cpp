@@ -93,7 +93,7 @@ struct Json::ObjectBlock : Block {
 
 Json::Json(std::string_view text) : Json() {
     if (text.size() < inBlock) {
-        std::memcpy(bytes, text.data(), text.size());
+        if (!text.empty()) std::memcpy(bytes, text.data(), text.size());
         tag = static_cast<std::uint8_t>(static_cast<std::uint8_t>(Kind::Text) | text.size() << 4);
     } else {
         *this = Json(Kind::Text, TextBlock::Make(text));

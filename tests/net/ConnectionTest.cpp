@@ -10,6 +10,7 @@
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/LoginLogic.h"
+#include "ui/UIManager.h"
 #include "net/transport/HttpClient.h"
 #include "net/transport/WebSocket.h"
 
@@ -99,6 +100,8 @@ TEST_F(ConnectionTest, FiveAttemptsAndThenTheReaderIsAsked) {
 
 TEST_F(ConnectionTest, NobodyTriesAgainWhileRetriesAreClosed) {
     StartAndLogIn();
+    // Until the library is there, it is asked for whatever it takes.
+    ASSERT_TRUE(Wait([] { return UI::UIManager::instance->GetController(UI::EUIPanel::UIMain)->IsShow(); }));
     int losses = 0;
     NetManager::AddNetErrorCallBack([&] { ++losses; });
     NetManager::CloseRetryServer();

@@ -141,9 +141,9 @@ bool AppTest::IsWaiting() {
 
 bool AppTest::Shows(const std::string& boxKey) {
     UI::MessageInfomation wanted;
-    wanted.title = boxKey;  // of a box with the server's own text
     wanted.Parse(boxKey);
-    return Box() && Box()->txt_title->Text() == wanted.title;
+    // A box with the server's own text has the key for its title.
+    return Box() && (Box()->txt_title->Text() == wanted.title || Box()->txt_title->Text() == boxKey);
 }
 
 bool AppTest::Confirm(const std::string& boxKey) {

@@ -37,7 +37,7 @@ void Await(engine::Driver& driver, const std::string& what, const std::function<
 }
 
 void OpenBook(engine::Driver& driver, engine::StepWords& words) {
-    constexpr double kCoverOpens = 1;  // seconds
+    constexpr double kCoverOpens = 1, kLatePopUps = 4;  // seconds
     const std::string book = words.Text();
     const double& now = engine::Engine::Get().time.app;
     Await(driver, "the home screen", [&] {
@@ -50,7 +50,7 @@ void OpenBook(engine::Driver& driver, engine::StepWords& words) {
     Await(driver, "its cover", [&] { return driver.IsShown("UIBookCover"); });
     Await(driver, "a calm moment", [&, open = now + kCoverOpens] {
         CloseAllBut(UI::EUIPanel::UIBookCover);
-        return now >= open;
+        return now >= open && (engine::Outstanding::Count() == 0 || now >= open + kLatePopUps);
     });
 }
 
