@@ -12,9 +12,11 @@
 #include "core/Files.h"
 #include "core/Log.h"
 #include "core/TemporaryFolder.h"
+#include "core/Utf.h"
 #include "engine/Engine.h"
 #include "engine/input/Pointers.h"
 #include "engine/io/Assets.h"
+#include "engine/io/Workers.h"
 #include "engine/layout/Layout.h"
 #include "hotfix/HotFixManager.h"
 #include "hotfix/ScriptComponentBase.h"
@@ -23,12 +25,10 @@
 #include "resource/ResourceManager.h"
 #include "resource/bundles/BundleFile.h"
 #include "script/Script.h"
-#include "ui/popups/UIMessageBox.h"
-#include "ui/popups/UINotice.h"
-#include "core/Utf.h"
-#include "engine/io/Workers.h"
 #include "script/host/MethodRedirect.h"
 #include "script/values/Convert.h"
+#include "ui/popups/UIMessageBox.h"
+#include "ui/popups/UINotice.h"
 
 namespace {
 

@@ -10,9 +10,9 @@
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/LoginLogic.h"
-#include "ui/UIManager.h"
 #include "net/transport/HttpClient.h"
 #include "net/transport/WebSocket.h"
+#include "ui/UIManager.h"
 
 namespace {
 

@@ -1,14 +1,14 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "app/helpers/Extensions.h"
 #include "core/Log.h"
 #include "engine/io/Assets.h"
 #include "engine/io/Workers.h"
 #include "engine/layout/Layout.h"
+#include "engine/ui/Image.h"
 #include "resource/UpdateFixture.h"
 #include "resource/downloads/CacheSpriteManager.h"
-#include "app/helpers/Extensions.h"
-#include "engine/ui/Image.h"
 
 using namespace Resource;
 using testing::ElementsAre;
@@ -105,7 +105,8 @@ TEST_F(LoadTest, OnlyABundleIsDeletedAsDamaged) {
     core::Files::Write(story, "read so far");
     core::Files::Write(notes, "no bundle");
     core::Files::Write(cut, BundleWriter{.name = "cut"}.Write(publisher->keys.privateKey).substr(0, 30));
-    Install({.name = "text/book", .dependencies = {"bookdata", "notes", "cut"}, .assets = {{"one", AssetType::Text, "1"}}});
+    Install(
+        {.name = "text/book", .dependencies = {"bookdata", "notes", "cut"}, .assets = {{"one", AssetType::Text, "1"}}});
     EXPECT_EQ(ResourceManager::LoadTextRes("book", "one")->text, "1");
     EXPECT_FALSE(AssetBundleExt("folder", ResourceManager::PersistentPath("bookdata")).OpenNow());
     EXPECT_TRUE(core::Files::Exists(story) && core::Files::Exists(notes));

@@ -118,7 +118,8 @@ TEST_F(RenewableTest, AFailureIsFinalUnlessThereIsNoNetwork) {
 TEST_F(RenewableTest, AKeyNeverLeadsOutOfTheDataFolder) {
     Serve("secret", "served");
     core::Files::Write(data.path + "/device/secret", "own");
-    for (const std::string& key : {std::string("../secret"), std::string("a/../../secret"), data.path + "/device/secret"}) {
+    for (const std::string& key :
+         {std::string("../secret"), std::string("a/../../secret"), data.path + "/device/secret"}) {
         Ask(key);
         EXPECT_THAT(Heard(1), ElementsAre("failed")) << key;
     }

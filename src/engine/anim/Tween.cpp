@@ -103,9 +103,9 @@ struct Tween {
     std::uint64_t id = 0;
     Ref<SceneObject> object;
     Kind kind = Kind::Value;
-    float seconds = 0, delay = 0, elapsed = 0;
+    float seconds = 0, elapsed = 0;
     Ease ease = Ease::Linear;
-    bool begun = false, loop = false, pingPong = false, realTime = false, stopped = false;
+    bool begun = false, loop = false, pingPong = false, stopped = false;
     std::function<void()> begin;  // reads where the movement starts, in its first step
     std::function<void(float)> apply;
     std::function<void()> onEnd;
@@ -166,9 +166,6 @@ public:
 
 private:
     void Step(float dt) {
-        const double real = Engine::Get().time.real;
-        const float realDt = lastReal < 0 ? dt : static_cast<float>(real - lastReal);
-        lastReal = real;
         // Callbacks may start tweens; those run from the next frame on.
         const std::size_t count = tweens.size();
         for (std::size_t i = 0; i < count; ++i) {
@@ -177,7 +174,7 @@ private:
             if (tween.stopped) continue;
             bool failed = true;
             SceneState::Guard(tween.object->Transform(), "tween", [&] {
-                Advance(tween, tween.realTime ? realDt : dt);
+                Advance(tween, dt);
                 failed = false;
             });
             tween.stopped |= failed;
@@ -187,9 +184,7 @@ private:
 
     static void Advance(Tween& tween, float dt) {
         tween.elapsed += dt;
-        const float along = tween.elapsed - tween.delay;
-        if (along < 0) return;
-        float time = tween.seconds > 0 ? along / tween.seconds : 1;
+        float time = tween.seconds > 0 ? tween.elapsed / tween.seconds : 1;
         const bool ended = time >= 1 && !(tween.loop && tween.seconds > 0);
         if (ended) {
             time = 1;
@@ -206,24 +201,16 @@ private:
 
     std::vector<std::unique_ptr<Tween>> tweens;
     std::uint64_t lastId = 0;
-    double lastReal = -1;
 };
 
 // A movement of one value of an object: read, changed, written back.
 template <class T, class Read, class Write>
-TweenHandle Between(SceneObject& object, Kind kind, T to, bool relative, float seconds, Ease ease, Read read,
-                    Write write) {
+TweenHandle Between(SceneObject& object, Kind kind, T to, float seconds, Ease ease, Read read, Write write) {
     Tween& tween = TweenRunner::Get().Start(object, kind, seconds, ease);
-    auto ends = std::make_shared<std::pair<T, T>>();
+    auto from = std::make_shared<T>();
     Ref<SceneObject> ref = object;
-    tween.begin = [=] {
-        ends->first = read(*ref);
-        if constexpr (requires { ends->first + to; })
-            ends->second = relative ? ends->first + to : to;
-        else
-            ends->second = to;
-    };
-    tween.apply = [=](float t) { write(*ref, Lerp(ends->first, ends->second, t)); };
+    tween.begin = [=] { *from = read(*ref); };
+    tween.apply = [=](float t) { write(*ref, Lerp(*from, to, t)); };
     return {tween.id};
 }
 
@@ -250,19 +237,11 @@ TweenHandle& TweenHandle::OnEnd(std::function<void()> action) {
     if (Tween* tween = TweenRunner::Get().Find(id)) tween->onEnd = std::move(action);
     return *this;
 }
-TweenHandle& TweenHandle::Delay(float seconds) {
-    if (Tween* tween = TweenRunner::Get().Find(id)) tween->delay = seconds;
-    return *this;
-}
 TweenHandle& TweenHandle::Loop(bool pingPong) {
     if (Tween* tween = TweenRunner::Get().Find(id)) {
         tween->loop = true;
         tween->pingPong = pingPong;
     }
-    return *this;
-}
-TweenHandle& TweenHandle::RealTime() {
-    if (Tween* tween = TweenRunner::Get().Find(id)) tween->realTime = true;
     return *this;
 }
 TweenHandle& TweenHandle::Along(Curve curve) {
@@ -281,27 +260,22 @@ bool TweenHandle::Running() const { return id && TweenRunner::Get().Find(id); }
 
 TweenHandle MoveTo(SceneObject& object, Vec3 to, float seconds, Ease ease) {
     return Between(
-        object, Kind::Move, to, false, seconds, ease, [](SceneObject& o) { return o.Transform().LocalPosition(); },
-        [](SceneObject& o, Vec3 v) { o.Transform().SetLocalPosition(v); });
-}
-TweenHandle MoveBy(SceneObject& object, Vec3 distance, float seconds, Ease ease) {
-    return Between(
-        object, Kind::Move, distance, true, seconds, ease, [](SceneObject& o) { return o.Transform().LocalPosition(); },
+        object, Kind::Move, to, seconds, ease, [](SceneObject& o) { return o.Transform().LocalPosition(); },
         [](SceneObject& o, Vec3 v) { o.Transform().SetLocalPosition(v); });
 }
 TweenHandle AnchorTo(SceneObject& object, Vec2 to, float seconds, Ease ease) {
     return Between(
-        object, Kind::Anchor, to, false, seconds, ease, [](SceneObject& o) { return o.Transform().AnchoredPosition(); },
+        object, Kind::Anchor, to, seconds, ease, [](SceneObject& o) { return o.Transform().AnchoredPosition(); },
         [](SceneObject& o, Vec2 v) { o.Transform().SetAnchoredPosition(v); });
 }
 TweenHandle ScaleTo(SceneObject& object, Vec3 to, float seconds, Ease ease) {
     return Between(
-        object, Kind::Scale, to, false, seconds, ease, [](SceneObject& o) { return o.Transform().LocalScale(); },
+        object, Kind::Scale, to, seconds, ease, [](SceneObject& o) { return o.Transform().LocalScale(); },
         [](SceneObject& o, Vec3 v) { o.Transform().SetLocalScale(v); });
 }
 TweenHandle TurnTo(SceneObject& object, Vec3 to, float seconds, Ease ease) {
     return Between(
-        object, Kind::Turn, to, false, seconds, ease, [](SceneObject& o) { return o.Transform().LocalEuler(); },
+        object, Kind::Turn, to, seconds, ease, [](SceneObject& o) { return o.Transform().LocalEuler(); },
         [](SceneObject& o, Vec3 v) { o.Transform().SetLocalEuler(v); });
 }
 
@@ -319,12 +293,12 @@ void SetAlphaOf(SceneObject& object, float alpha) {
 }
 
 TweenHandle FadeTo(SceneObject& object, float alpha, float seconds, Ease ease) {
-    return Between(object, Kind::Fade, alpha, false, seconds, ease, AlphaOf, SetAlphaOf);
+    return Between(object, Kind::Fade, alpha, seconds, ease, AlphaOf, SetAlphaOf);
 }
 
 TweenHandle ColorTo(SceneObject& object, Color color, float seconds, Ease ease) {
     return Between(
-        object, Kind::Colour, color, false, seconds, ease,
+        object, Kind::Colour, color, seconds, ease,
         [](SceneObject& o) { return OwnGraphic(o) ? OwnGraphic(o)->GetColor() : Color{}; },
         [](SceneObject& o, Color v) {
             if (Graphic* graphic = OwnGraphic(o)) graphic->SetColor(v);

@@ -41,9 +41,7 @@ private:
 class TweenHandle {
 public:
     TweenHandle& OnEnd(std::function<void()> action);
-    TweenHandle& Delay(float seconds);
     TweenHandle& Loop(bool pingPong = false);
-    TweenHandle& RealTime();
     TweenHandle& Along(Curve curve);
     void Stop(bool toTheEnd = false);
     bool Running() const;
@@ -51,7 +49,6 @@ public:
 };
 
 TweenHandle MoveTo(SceneObject& object, Vec3 localPosition, float seconds, Ease ease = Ease::Linear);
-TweenHandle MoveBy(SceneObject& object, Vec3 distance, float seconds, Ease ease = Ease::Linear);
 TweenHandle AnchorTo(SceneObject& object, Vec2 anchoredPosition, float seconds, Ease ease = Ease::Linear);
 TweenHandle ScaleTo(SceneObject& object, Vec3 scale, float seconds, Ease ease = Ease::Linear);
 TweenHandle TurnTo(SceneObject& object, Vec3 euler, float seconds, Ease ease = Ease::Linear);

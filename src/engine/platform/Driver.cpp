@@ -360,7 +360,9 @@ void Driver::Received(StepWords& words) {
     core::Files::Write(std::filesystem::path(file).replace_extension("connections.json"), server("connections"));
 }
 
-void Driver::Stay(StepWords& words) { window.Loop(words.AtEnd() ? std::nullopt : std::optional<double>(words.Seconds())); }
+void Driver::Stay(StepWords& words) {
+    window.Loop(words.AtEnd() ? std::nullopt : std::optional<double>(words.Seconds()));
+}
 
 std::string Driver::Output(const std::string& name) const {
     if (shotFolder.empty()) Fail("pictures and recordings need a folder: start with --shots DIR");

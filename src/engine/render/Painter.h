@@ -55,7 +55,6 @@ public:
     bool Visible(const Rect& world) const { return state.clip.Overlaps(world) && state.alpha > 0; }
     const Affine& ToWorld() const { return state.toWorld; }
     float Alpha() const { return state.alpha; }
-    const Rect& ClipRect() const { return state.clip; }
 
     // --- Drawing, in the units of the object being painted
     struct Paint {

@@ -16,7 +16,6 @@ class Selectable : public Component, public PointerHandler {
 public:
     bool Interactable() const { return interactable; }
     void SetInteractable(bool value);
-    bool Pressed() const { return pressed; }
 
     Ref<Graphic> target;  // the object's own graphic when not set
     std::string pressedSprite, disabledSprite;

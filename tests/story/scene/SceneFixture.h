@@ -66,8 +66,9 @@ protected:
     // Do("background.set", R"("n": "quay")")
     static void Do(const std::string& command, const std::string& parameters = {}) {
         const std::size_t dot = command.find('.');
-        ZelJDNode node(core::Json::Parse(fmt::format(R"({{"k": "1", "t": "cmd", "cmd": {{"m": "{}", "a": "{}", "p": {{{}}}}}}})",
-                                                     command.substr(0, dot), command.substr(dot + 1), parameters)));
+        ZelJDNode node(
+            core::Json::Parse(fmt::format(R"({{"k": "1", "t": "cmd", "cmd": {{"m": "{}", "a": "{}", "p": {{{}}}}}}})",
+                                          command.substr(0, dot), command.substr(dot + 1), parameters)));
         ZelGameAudioLogic::ExeCommand(node);
         ZelGameCharacterLogic::ExeCommand(node);
         ZelGameSceneLogic::ExeCommand(node);

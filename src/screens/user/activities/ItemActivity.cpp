@@ -27,7 +27,7 @@ void ItemActivity::Refresh(const ActivityRef& shown, ActivityConfigInformation* 
     if (look.button) img_button->SetSprite(look.button);
     txt_title->SetText(look.title);
     txt_title->SetFontSize(static_cast<float>(look.titleFontSize));
-    ExtensionEmoji::SetTextWithEmoji(*txt_description, look.description);  // for its width
+    ExtensionEmoji::SetTextWithEmoji(*txt_description, look.description);         // for its width
     txt_button->SetFontSize(engine::Fonts::Style(txt_button->StyleName()).size);  // the row may have been a film's
     txt_button->SetColor(look.buttonFontColor);
     txt_countdown->Stop();
