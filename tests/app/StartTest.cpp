@@ -2,7 +2,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <filesystem>
+#include <thread>
 
 #include "app/Config.h"
 #include "app/ConfigLogic.h"
@@ -72,6 +74,11 @@ TEST(Start, CountsLaunchesAndTakesTheLastServer) {
 
 TEST(Start, TheBackKeyLeavesOnlyWhenPressedTwice) {
     App app;
+    // That nobody answers is told by another thread, and must not come in between.
+    for (int i = 0; i < 20'000 && app.Box().empty(); ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        app.Pass(0.05);
+    }
     app.Back();
     app.Pass(1.2);
     app.Back();

@@ -100,8 +100,10 @@ TEST_F(ConnectionTest, FiveAttemptsAndThenTheReaderIsAsked) {
 
 TEST_F(ConnectionTest, NobodyTriesAgainWhileRetriesAreClosed) {
     StartAndLogIn();
-    // Until the library is there, it is asked for whatever it takes.
+    // Every request opens the retries again, so the home screen must have made its last.
     ASSERT_TRUE(Wait([] { return UI::UIManager::instance->GetController(UI::EUIPanel::UIMain)->IsShow(); }));
+    int quietFrames = 0;
+    ASSERT_TRUE(Wait([&] { return (quietFrames = engine::Outstanding::Count() ? 0 : quietFrames + 1) > 300; }));
     int losses = 0;
     NetManager::AddNetErrorCallBack([&] { ++losses; });
     NetManager::CloseRetryServer();
