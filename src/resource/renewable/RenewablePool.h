@@ -28,7 +28,7 @@ class RPCache {
 public:
     // However many pictures a part may hold: beyond these bytes, those go that nobody shows and that were not asked for
     // the longest.
-    static constexpr std::size_t kSpareBytes = 48 << 20;
+    static constexpr std::size_t kSpareBytes = 16 << 20;
     int capacity = -1;  // it holds one more than this; 0 or less: any number
 
     void Push(const std::string& key, const std::string& secret, bool recent, const core::Any& value);

@@ -160,6 +160,7 @@ void GameLogic::AbandonChapter(const std::string& reason) {
 
 void GameLogic::ExitGame(Action then) {
     state = GameState::Exit;
+    engine::SleepingPictures::WakeSoon();  // the library's, while the stage is taken down
     ZelGameJLogic::Exit();
     ZelGameCharacterLogic::Exit();
     ZelGameSceneLogic::Exit();
@@ -169,7 +170,6 @@ void GameLogic::ExitGame(Action then) {
     ZelResourceManager::Exit();
     ZelGameUILogic::Exit();
     ZelGameScriptLogic::Exit();
-    engine::SleepingPictures::WakeSoon();
 
     eLoadGameFromWhere = ELoadGameFromWhere::Exit;
     RecommendBookLogic::instance->SendGetRecommendBookData();
