@@ -1,5 +1,7 @@
 #include "engine/render/CardThread.h"
 
+#include <SDL2/SDL.h>
+
 #include <atomic>
 #include <ctime>
 #include <utility>
@@ -38,6 +40,7 @@ CardThread::CardThread(UseContext useContext) {
     thread = std::thread([this, useContext] {
         Work();
         useContext(false);
+        SDL_TLSCleanup();  // the library does this only for threads of its own
     });
 }
 
