@@ -92,7 +92,8 @@ class Trouble:
                 self.wait("was dropped", lambda: not self.tell("connections"))
         self.tell("heal")
         last = self.wait_for_login()
-        self.wait("got its shelf", lambda: self.tell(f"received {AFTER_SHELF}"))
+        # The message that follows the shelf may be lost with its connection; the shelf's pictures are always asked for.
+        self.wait("got its shelf", lambda: "/banner/" in json.dumps(self.tell("fetched")))
         self.tell("push 9001 9001")
         return last[0]
 
@@ -110,7 +111,8 @@ def check(received, last):
         connections = [each["connection"] for each in received if each["mid"] == mid]
         assert len(set(connections)) == len(connections) > 1, f"{mid} was asked for on the connections {connections}."
     mids = [each["mid"] for each in received]
-    assert not set(LIBRARY) & set(mids[mids.index(AFTER_SHELF):]), "The library was asked for after it had come."
+    later = mids[mids.index(AFTER_SHELF):] if AFTER_SHELF in mids else []
+    assert not set(LIBRARY) & set(later), "The library was asked for after it had come."
     print(f"{last['connection']} connections: {count[VERSION]} version checks, {count[LOGIN]} logins, "
           f"{count[LOGIN_AGAIN]} short logins, the reader's data once.")
 
