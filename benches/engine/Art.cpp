@@ -1,6 +1,7 @@
 // From the files of a book's art to pictures on the card: processor time of all threads.
 
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
 #include "core/Files.h"
 #include "engine/Engine.h"
@@ -17,6 +18,10 @@ void DecodeAndUpload(benchmark::State& state, const std::vector<std::string>& na
         if (!file) return state.SkipWithError("the books are not packed: start ./run once");
         files.push_back(*file);
     }
+    // As the app does: the heap keeps large blocks for the next picture.
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+    mallopt(M_TRIM_THRESHOLD, 192 << 20);
+    mallopt(M_ARENA_MAX, 1);
     Engine engine({.assetFolder = BINARY_DIR "/assets"});
     engine.SetRenderer(Renderer::Create(nullptr, 1, 1));
     engine.Resize({498, 1080});
