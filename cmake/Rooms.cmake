@@ -69,7 +69,7 @@ function(vorelle_join list top)
     file(SIZE ${source} size)
     math(EXPR bytes "0${bytes} + ${size}")
     # A unit rather ends with its folder, so that a new file changes few of the others.
-    if(NOT units OR bytes GREATER 36000 OR (bytes GREATER 24000 AND NOT folder STREQUAL before))
+    if(NOT units OR bytes GREATER 27000 OR (bytes GREATER 18000 AND NOT folder STREQUAL before))
       string(REGEX REPLACE "\\.cpp$" "" unit ${path})
       string(REPLACE "/" "-" unit ${unit})
       list(APPEND units ${unit})
