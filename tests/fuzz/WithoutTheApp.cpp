@@ -15,7 +15,7 @@ void DL::LogError(const std::string&) {}
 std::string ZelResourceManager::GetArtPath(const std::string& characterName) { return characterName; }
 std::string ZelResourceManager::GetHash128(const std::string&) { return {}; }
 std::string ZelGameScriptLogic::GetVariousValue(const std::string& paramName, bool) { return paramName; }
-std::string InstalledHash::Of(const std::string&) { return {}; }
+bool InstalledHash::IsOf(const std::string&, const std::string&, const std::string&) { return true; }
 void InstalledHash::Forget(const std::string&) {}
 std::string ZelGameDownLogic::GetSavePath(DownLoadType, const std::string&) { return {}; }
 void ZelGameDownLogic::AddDownloadListByNode(ZelJDNode&) {}

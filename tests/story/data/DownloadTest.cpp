@@ -65,6 +65,16 @@ TEST_F(BookCache, WhatIsNeeded) {
         EXPECT_EQ(Files::Exists(file), each.stays);
         EXPECT_TRUE(each.stays || InstalledHash::Of(item.GetKey()) == InstalledHash::kNone);
     }
+    // The hash in the settings may be another book's.
+    const DownloadData item(background, "x");
+    const std::string bytes = Resource::BundleWriter{"x"}.Write(core::Ed25519::MakeKeys().privateKey);
+    Files::Write(Down::GetSavePath(background, "x"), bytes);
+    for (const auto& [listed, needed] :
+         {std::pair{Resource::BundleFile::FromBytes(bytes)->Hash(), false}, {kNew, true}}) {
+        InstalledHash::Record(item.GetKey(), kOld);
+        ZelResourceManager::hash128Dict = {{item.GetKey(), listed}};
+        EXPECT_EQ(DownloadDataExt::IsNeedDown(item), needed);
+    }
     for (const char* colour : {"#fff", "Black"}) EXPECT_FALSE(DownloadDataExt::IsNeedDown({background, colour}));
 }
 
@@ -289,10 +299,11 @@ TEST_F(BookDownloads, NodesAskForMissingHairButNotForAMissingFigure) {
 
 TEST_F(BookDownloads, TheLookAheadGoesThroughTheUnitsAndRestsAtAMissingFile) {
     for (const char* path : {"background/a", "background/b", "background/c", "background/e"}) Publish(path);
-    Open(Unit(0, 40, "a") + ',' + Unit(40, 60, "b") + ',' + Unit(60, 70, "c") + ',' + Unit(70, 80, "d") + ',' +
-         Unit(80, 90, "e"));
+    Open(Unit(0, 40, "a") + ',' + Unit(40, 60, "b") + ',' + Unit(60, 65, "never_painted") + ',' + Unit(65, 70, "c") +
+         ',' + Unit(70, 80, "d") + ',' + Unit(80, 90, "e"));
+    ZelResourceManager::hash128Dict["background_d"] = kNew;
     LookAhead();
-    ASSERT_TRUE(Wait([&] { return !log.lines.empty(); }));
+    ASSERT_TRUE(Wait([&] { return log.lines.size() > 1; }));
     EXPECT_THAT(Fetched(), ElementsAre("b", "c"));
 
     Publish("background/d");

@@ -41,7 +41,7 @@ bool DownloadDataExt::IsNeedDown(const DownloadData& item) {
         if (error) core::Log::Error("{} cannot be deleted: {}", file, error.message());
         return false;
     }
-    if (core::Files::Exists(file)) return InstalledHash::Of(key) != expected;
+    if (core::Files::Exists(file)) return !InstalledHash::IsOf(expected, key, file);
     InstalledHash::Forget(key);
     return listed || !ZelGameDownLogic::absentFiles.contains(file);
 }

@@ -3,6 +3,7 @@
 #include "core/Digest.h"
 #include "core/Utf.h"
 #include "engine/Engine.h"
+#include "resource/bundles/BundleFile.h"
 
 namespace {
 std::string SettingOfHash(const std::string& key) { return "hash128_" + key; }
@@ -14,6 +15,17 @@ std::string InstalledHash::Parse(std::string_view text) {
 
 std::string InstalledHash::Of(const std::string& key) {
     return Parse(engine::Engine::Get().settings.GetText(SettingOfHash(key)));
+}
+
+bool InstalledHash::IsOf(const std::string& hash, const std::string& key, const std::string& file) {
+    if (Of(key) == hash) return true;
+    try {
+        if (Resource::BundleFile::Open(file)->Hash() != hash) return false;
+    } catch (const std::exception&) {
+        return false;
+    }
+    Record(key, hash);
+    return true;
 }
 
 void InstalledHash::Record(const std::string& key, const std::string& hash) {

@@ -6,9 +6,11 @@
 #include "app/time/CoroutineManager.h"
 #include "core/Files.h"
 #include "core/Log.h"
+#include "resource/downloads/DownloadManager.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/data/download/BookTransfer.h"
+#include "story/data/download/InstalledHash.h"
 #include "story/data/download/ZelGameDownLogic.h"
 #include "story/player/GameLogic.h"
 
@@ -48,20 +50,25 @@ engine::Routine FetchAhead(DownloadDataRef record, BookTransfer::Bundle bundle) 
     engine::Routine transfer = ZelGameDownLogic::SyncCheckTransfer(bundle.Temporary(), record->downloadUrl(), {},
                                                                    [&failure](int code) { failure = code; });
     co_await std::move(transfer);
-    if (failure == BookTransfer::kNotFound) {
-        lookAhead = 0;
-        co_return;
-    }
-    bool installed = false;
+    bool settled = false;
     if (!failure) {
         record->state = DownState::DownCompleted;
-        co_await BookTransfer::Install(bundle, installed);
+        co_await BookTransfer::Install(bundle, settled);
+    } else if (failure == BookTransfer::kNotFound) {
+        if (bundle.hash != InstalledHash::kNone) {
+            lookAhead = 0;
+            co_return;
+        }
+        // The book does not list it either, and does without it.
+        ZelGameDownLogic::absentFiles.insert(bundle.file);
+        Resource::DownloadItem::RemoveLeftovers(bundle.file);
+        settled = true;
     }
-    co_await engine::Seconds{installed ? ZelGameDownLogic::IntervalSuccessDownloadTime
-                                       : ZelGameDownLogic::IntervalFailedDownloadTime};
+    co_await engine::Seconds{settled ? ZelGameDownLogic::IntervalSuccessDownloadTime
+                                     : ZelGameDownLogic::IntervalFailedDownloadTime};
     lookAhead = 0;
     if (record != ZelGameDownLogic::m_CurDownload) co_return;  // the book has been left
-    if (installed) {
+    if (settled) {
         record->state = DownState::SaveSuccess;
         if (const auto next = record->action) next();
     } else {
