@@ -1,7 +1,9 @@
 #!/usr/bin/python3
 """Book folders as the packer publishes them: test_books.py PACK"""
+import gzip
 import json
 import pathlib
+import re
 import shutil
 import subprocess
 import sys
@@ -9,6 +11,7 @@ import tempfile
 import unittest
 
 PACK = sys.argv.pop(1)
+ROOT = pathlib.Path(__file__).resolve().parents[2]
 SVG = '<svg xmlns="http://www.w3.org/2000/svg" width="60" height="80"><rect x="{}" width="40" height="80"/></svg>'
 PLACE = SVG.format(0).replace('"40"', '"60"')
 BOOK = {
@@ -17,6 +20,29 @@ BOOK = {
     "chapters/1.json": '{"content": []}', "chapters/2.json": '{"content": [1]}', "scripts/common.txt": "no script {",
     "backgrounds/Pier.svg": PLACE, "characters/Ann/art.json": "{}", "characters/Ann/Body_base.svg": SVG.format(10),
     "audio/waves.ogg": "waves", "pictures/cover.svg": PLACE, "pictures/character-ann.svg": SVG.format(10)}
+
+CHAPTER = """{"info": {"script": ["common"], "start": "1"}, "content": [
+{"k": "1", "li": 1, "t": "b", "ne": "2", "b": {"m": "Well?", "bo": ["2", "3"]}},
+{"k": "2", "li": 2, "t": "bo", "ne": "4", "bo": {"m": "Yes"}, "l": [{"n": "=", "p": ["said", 1]}]},
+{"k": "3", "li": 3, "t": "bo", "ne": "4", "bo": {"m": "No"}},
+{"k": "4", "li": 4, "t": "cd", "ne": "5", "elne": "end", "pre": [{"n": "agreed", "p": []}], "cd": {"m": "{0}!", "c": {"n": "Ann", "f": "glad"}}, "l": [{"n": "said", "p": [], "o": true}]},
+{"k": "5", "li": 5, "t": "cmd", "ne": "end", "cmd": {"m": "background", "a": "set", "p": {"n": "Pier"}}}]}"""
+MISTAKES = {  # what is written in place of what, and what the writer is told
+    ('"ne": "5"', '"ne": "50"'): 'line 5: "ne" leads to the node "50"',
+    ('"elne": "end", ', ""): 'line 5: "elne" is missing',
+    ('"bo": ["2", "3"]', '"bo": ["2", "4"]'): 'line 2: the node "4" is no option',
+    ('"k": "3"', '"k": "2"'): 'line 4: the key "2" belongs to the node of line 3',
+    ('"start": "1"', '"start": "one"'): 'chapters/1.json: "start"',
+    ('"t": "cd"', '"t": "dc"'): 'line 5: "t" is "dc"',
+    ('"li": 5', '"li": 3'): 'line 6: "li" must rise',
+    ('["said", 1]', '["siad", 1]'): 'line 3: the scripts have no variable "siad"',
+    ('"n": "agreed"', '"n": "argeed"'): 'line 5: the scripts have no function "argeed"',
+    ('"n": "agreed", "p": []', '"n": "said", "p": [], "o": true'): "line 5: the condition never holds",
+    ('"n": "Ann"', '"n": "Anna"'): 'line 5: info.json has no character "Anna"',
+    ('"f": "glad"', '"f": "gald"'): 'line 5: "Ann" has no face "gald"',
+    ('"a": "set"', '"a": "sett"'): 'line 6: there is no command "background.sett"',
+    ('"n": "Pier"', '"n": "pier"'): 'line 6: backgrounds/ has no picture "pier"',
+}
 
 
 class Packing(unittest.TestCase):
@@ -53,6 +79,18 @@ class Packing(unittest.TestCase):
         layer = (self.content / "preview/tide/character/textures/Ann/Body_base.png").read_bytes()
         self.assertLess(int.from_bytes(layer[16:20], "big"), 50)  # its width: trimmed
 
+    def test_a_chapter_that_lists_nothing_brings_what_it_mentions(self):
+        self.write("tide", {"chapters/1.json": CHAPTER, "chapters/2.json": '{"download": [], "content": []}',
+                            "backgrounds/Quay.svg": PLACE, "atlases/phonenews/buns.svg": SVG.format(20)})
+        self.pack()
+        brought = []
+        for name in sorted(self.content.glob("chapters/tide_*")):
+            packed = bytearray(name.read_bytes())
+            packed[0], packed[-1] = packed[-1], packed[0]
+            units = json.loads(gzip.decompress(packed))["download"]
+            brought.append({f"{each['t']} {each['n']}" for unit in units for each in unit["down"]})
+        self.assertEqual(brought, [{"audio audio", "background Pier", "character Ann", "atlas phonenews"}, set()])
+
     def test_only_what_changed_is_written_and_only_a_changed_chapter_has_a_new_version(self):
         first = self.pack()
         self.write("tide", BOOK)
@@ -79,6 +117,26 @@ class Packing(unittest.TestCase):
                 self.assertRegex(self.told, told)
         chapters = sorted(name.split("_0_")[0] for name in files if name.startswith("chapters/"))
         self.assertEqual(chapters, ["chapters/tide_1", "chapters/tide_2", "chapters/torn_2"])
+
+    def test_a_writers_mistakes_are_told_with_their_place(self):
+        story = {**BOOK, "scripts/common.txt": "tab = { said = 0 }\nfunction agreed() { return tab.said == 1 }",
+                 "characters/Ann/art.json": '{"bodies": [{"body": {"name": "base"}, "faces": [{"name": "glad"}]}]}'}
+        for number, (old, new) in enumerate([("", ""), *MISTAKES]):
+            self.assertIn(old, CHAPTER)
+            self.write(f"book-{number}", {**story, "book.json": "{}", "chapters/1.json": CHAPTER.replace(old, new, 1)})
+        self.pack()
+        for number, expected in enumerate(MISTAKES.values(), 1):
+            self.assertIn(expected, "\n".join(re.findall(f"Mistake: .*/book-{number}/.*", self.told)))
+        self.assertNotRegex(self.told, "book-0/chapters/1")
+        self.assertRegex(self.told, r"tide/scripts/common.txt: .*Line:1 ")
+        self.assertRegex(self.told, r'book-0/characters/Ann/art.json: there is no picture "Face_base_glad"')
+
+    def test_the_books_of_the_project_have_no_mistakes(self):
+        shutil.rmtree(self.folder / "shelf/tide")
+        shutil.copytree(ROOT / "books", self.folder / "shelf", dirs_exist_ok=True, copy_function=lambda source, copy: (
+            shutil.copy(source, copy) if copy.endswith((".json", ".txt")) else pathlib.Path(copy).touch()))
+        self.pack(status=3)  # nothing is drawn of empty pictures
+        self.assertNotIn("Mistake", self.told)
 
 
 unittest.main()

@@ -20,6 +20,12 @@ using Resource::BundleWriter;
 
 namespace {
 
+// Of a book; books/README.md tells what each holds.
+constexpr std::string_view kFolders[] = {"atlases",    "audio", "backgrounds", "chapters",
+                                         "characters", "notes", "pictures",    "scripts"};
+
+constexpr std::string_view kMaze = "maze";  // an atlas of the app, to which books add
+
 struct PictureKind {
     std::string_view name, fallback;
 };
@@ -90,6 +96,9 @@ std::vector<Book::Job> Book::Jobs() {
 bool Book::ReadRecord() {
     return Try(folder / "book.json", [this] {
         record = ParseObject(ReadFile(folder / "book.json"));
+        for (const fs::path& each : Inside(folder))
+            if (fs::is_directory(each) && !std::ranges::count(kFolders, each.filename().native()))
+                Note(each, {"a book has no folder of that name, so it is not packed"});
         const std::string name = record.Find("bookId") ? record.GetText("bookId") : folder.filename().string();
         CheckName(name);
         id = name;
@@ -103,6 +112,9 @@ void Book::PlanStory() {
     definition = Json::Object();
     if (const fs::path file = folder / "info.json"; fs::exists(file))
         Try(file, [&] { definition = ParseObject(ReadFile(file)); });
+    proofreader.emplace(folder, definition);
+    Note(folder / "info.json", proofreader->InDefinition(definition));
+    CheckNumberOf(chapters);
 
     for (const fs::path& each : FilesIn(folder / "characters", IsFolder, "folder of a character"))
         Plan(each, [=, this] { PackCharacter(each); });
@@ -115,6 +127,14 @@ void Book::PlanStory() {
     for (const fs::path& each : chapters) Plan(each, [=, this] { PackChapter(each); });
     Plan(folder / "scripts", [this] { PackDefinition(); });
     Plan(folder / "audio", [this] { PackAudio(); });
+}
+
+// The library shows as many chapters as book.json lists, or else as there are.
+void Book::CheckNumberOf(const std::vector<fs::path>& chapters) {
+    const std::size_t listed = record["chapters"].Count();
+    if (listed > 0 && listed != chapters.size())
+        Note(folder / "book.json",
+             {fmt::format("it lists {} chapters, and chapters/ has {}", listed, chapters.size())});
 }
 
 void Book::PlanPictures() {
@@ -148,6 +168,11 @@ bool Book::Try(const fs::path& file, const std::function<void()>& work) {
     }
 }
 
+void Book::Note(const fs::path& file, Proofreader::Mistakes found) {
+    const std::lock_guard guard(lock);
+    if (!found.empty()) mistakes[file] = std::move(found);
+}
+
 std::vector<fs::path> Book::FilesIn(const fs::path& from, bool (*fits)(const fs::path&), const char* kind) {
     std::vector<fs::path> found;
     std::set<std::string> names;
@@ -168,7 +193,10 @@ std::vector<fs::path> Book::FilesIn(const fs::path& from, bool (*fits)(const fs:
 void Book::PackDefinition() {
     Assets assets{{"info", AssetType::Data, definition.ToJson()}};
     for (const fs::path& each : FilesIn(folder / "scripts", IsScript, "script (.txt)"))
-        Try(each, [&] { assets.push_back({each.stem(), AssetType::Text, ReadFile(each)}); });
+        Try(each, [&] {
+            assets.push_back({each.stem(), AssetType::Text, ReadFile(each)});
+            Note(each, Proofreader::InScript(assets.back().name, assets.back().bytes));
+        });
     PutPreview("book", PutBundle("book", std::move(assets)));
 }
 
@@ -184,11 +212,27 @@ void Book::PackAudio() {
     PutBundle("audio", std::move(assets));
 }
 
+// For a chapter whose writer has not listed what its lines need: all that it mentions comes before its first line.
+Json Book::NeedsOf(const std::string& chapter) const {
+    Json needs = Json::Array({Json::Object({{"t", "audio"}, {"n", "audio"}})});
+    const auto add = [&](const char* kind, const std::string& name) {
+        if (chapter.find('"' + name + '"') != chapter.npos) needs.Add(Json::Object({{"t", kind}, {"n", name}}));
+    };
+    for (const fs::path& each : Inside(folder / "backgrounds")) add("background", each.stem());
+    for (const Json& each : definition["characters"].Items())
+        if (!each.GetText("path").empty()) add("character", each.GetText("name"));
+    for (const fs::path& each : Inside(folder / "atlases"))
+        if (each.filename() != kMaze) needs.Add(Json::Object({{"t", "atlas"}, {"n", each.filename().string()}}));
+    return Json::Array({Json::Object({{"n", "init"}, {"l", Json::Array({0, 0})}, {"down", needs}})});
+}
+
 // The name ends in version and time. The version comes from the text alone; the time tells the server which file is the
 // newest. Older ones stay for those who have begun them.
 void Book::PackChapter(const fs::path& file) {
-    const std::string text = ReadFile(file);
-    ParseObject(text);
+    std::string text = ReadFile(file);
+    Json written = ParseObject(text);
+    Note(file, proofreader->InChapter(text));
+    if (!written.Find("download")) text = written.Set("download", NeedsOf(text)).ToJson();
     const std::string chapter = fmt::format("{}_{}_0_", lowerId, file.stem().native());
     const std::string version = fmt::format("{}{}_", chapter, core::Crc32(text) >> 1);
 
@@ -228,7 +272,9 @@ void Book::PackCharacter(const fs::path& art) {
     }
 
     Try(art / "art.json", [&] {
-        bundles[path].push_back({path, AssetType::Data, ParseObject(ReadFile(art / "art.json")).ToJson()});
+        const Json figure = ParseObject(ReadFile(art / "art.json"));
+        bundles[path].push_back({path, AssetType::Data, figure.ToJson()});
+        Note(art / "art.json", proofreader->InArt(path, figure));
     });
     for (const fs::path& file : FilesIn(art, IsLayerOrArt, "picture")) {
         if (!Drawings::IsPicture(file)) continue;
@@ -254,11 +300,11 @@ void Book::PackAtlas(const fs::path& from) {
     CheckName(name);
     std::vector<pictures::Sprite> sprites;
     for (const fs::path& file : FilesIn(from, Drawings::IsPicture, "picture")) {
-        if (!Try(file, [&] { sprites.push_back(setup.drawings.Sprite(file)); }) || name != "maze") continue;
+        if (!Try(file, [&] { sprites.push_back(setup.drawings.Sprite(file)); }) || name != kMaze) continue;
         const std::lock_guard guard(lock);
         places.insert(file);
     }
-    if (name != "maze") PutBundle("atlas/" + name, AtlasBundle(name, sprites).assets);
+    if (name != kMaze) PutBundle("atlas/" + name, AtlasBundle(name, sprites).assets);
 }
 
 // --- The library
@@ -315,7 +361,10 @@ Json Book::Finish() {
     Json done = Json::Object({{"files", Json::Object()},
                               {"places", Json::Array({places.begin(), places.end()})},
                               {"faults", Json::Array({faults.begin(), faults.end()})},
+                              {"mistakes", Json::Array()},
                               {"preview", hashes.contains("book")}});
+    for (const auto& [file, found] : mistakes)
+        for (const std::string& each : found) done.At("mistakes").Add(file.string() + ": " + each);
     if (!id.empty()) done.Set("id", lowerId);
     for (const auto& [path, digest] : files) done.At("files").Set(path, digest);
     return done;

@@ -9,9 +9,11 @@
 #include <functional>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <set>
 
 #include "Drawings.h"
+#include "Proofreading.h"
 #include "core/Json.h"
 #include "resource/bundles/BundleFile.h"
 
@@ -37,6 +39,7 @@ public:
     //     "files"    all that was published, by path; for what the app keeps until it is told otherwise, its digest
     //     "places"   the sources of its pictures for the map
     //     "faults"   what was left out, and why
+    //     "mistakes" what was packed, and does not do what its writer wants
     //     "preview"  whether the art preview can open it
     core::Json Finish();
 
@@ -45,10 +48,12 @@ private:
 
     bool ReadRecord();
     void PlanStory();
+    void CheckNumberOf(const std::vector<fs::path>& chapters);
     void PlanPictures();
     void PackDefinition();
     void PackAudio();
     void PackChapter(const fs::path& file);
+    core::Json NeedsOf(const std::string& chapter) const;
     void PackBackground(const fs::path& file);
     void PackCharacter(const fs::path& art);
     void PackAtlas(const fs::path& sprites);
@@ -57,6 +62,7 @@ private:
     // What cannot be packed becomes a fault of this file, and false.
     bool Try(const fs::path& file, const std::function<void()>& work);
     void Plan(const fs::path& file, std::function<void()> work);
+    void Note(const fs::path& file, Proofreader::Mistakes found);
     // The files that `fits` takes. All others are faults, and so is a second one whose name differs only in its case.
     std::vector<fs::path> FilesIn(const fs::path& from, bool (*fits)(const fs::path&), const char* kind);
 
@@ -71,11 +77,13 @@ private:
     const Setup& setup;
     std::string id, lowerId;
     core::Json record, definition;
+    std::optional<Proofreader> proofreader;  // once there is a story
     std::vector<Job> jobs;
 
     std::mutex lock;  // of what follows
     std::map<std::string, std::string> files, hashes;
     std::set<std::string> places, faults;
+    std::map<fs::path, Proofreader::Mistakes> mistakes;
 };
 
 }  // namespace pack

@@ -119,6 +119,8 @@ bool TellFaults(const Json& records) {
             faults.push_back(fmt::format("{}/book.json: {} has the same bookId", folder, first->second));
     }
     for (const std::string& fault : faults) fmt::print(stderr, "Not packed: {}\n", fault);
+    for (const auto& [folder, record] : records.Members())
+        for (const Json& mistake : record["mistakes"].Items()) fmt::print(stderr, "Mistake: {}\n", mistake.TextView());
     return faults.empty();
 }
 

@@ -1,0 +1,306 @@
+#include "Proofreading.h"
+
+#include <fmt/core.h>
+
+#include <algorithm>
+#include <cctype>
+#include <utility>
+
+#include "Publishing.h"
+#include "core/Files.h"
+#include "core/Type.h"
+#include "core/Utf.h"
+#include "script/Serializer.h"
+#include "story/data/ZelConfig.h"
+
+namespace pack {
+
+using core::Json;
+
+namespace {
+
+constexpr std::string_view kEnd = "end";
+constexpr std::string_view kKinds[] = {"n", "cd", "b", "bo", "cmd", "l", "cmt"};
+constexpr std::string_view kAssignments[] = {"=", "+=", "-=", "*=", "/="};
+constexpr std::string_view kBuiltInFunctions[] = {"soundPlay", "soundStop"};
+
+const std::set<std::string>& Commands() {
+    static const std::set<std::string> names = [] {
+        std::set<std::string> found;
+        for (const core::Member& each : ZelConfig::StaticType().members)
+            if (each.CanRead() && each.type().kind == core::Kind::Text) found.insert(each.GetText(nullptr));
+        return found;
+    }();
+    return names;
+}
+
+std::set<std::string> NamesIn(const fs::path& folder) {
+    std::set<std::string> names;
+    for (const fs::path& each : Inside(folder)) names.insert(each.stem());
+    return names;
+}
+
+// A file that is no JSON is a fault of its own.
+Json ReadJson(const fs::path& file) {
+    try {
+        return Json::Parse(core::Files::Read(file).value_or("null"));
+    } catch (const core::JsonError&) {
+        return {};
+    }
+}
+
+void AddWords(std::set<std::string>& words, std::string_view text) {
+    std::string word;
+    for (const char each : text) {
+        if (std::isalnum(static_cast<unsigned char>(each)) || each == '_' || each < 0)
+            word += each;
+        else
+            words.insert(std::exchange(word, {}));
+    }
+    words.insert(word);
+}
+
+// The line on which each object of the list "content" begins.
+std::vector<int> LinesOfNodes(std::string_view text) {
+    std::vector<int> lines;
+    std::string_view member;  // of the document: the one that the walk is in
+    int line = 1, depth = 0;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        const char each = text[at];
+        if (each == '"') {
+            const std::size_t begin = ++at;
+            while (text[at] != '"') at += text[at] == '\\' ? 2 : 1;
+            if (depth == 1) member = text.substr(begin, at - begin);
+        } else if (each == '{' || each == '[') {
+            if (each == '{' && depth == 2 && member == "content") lines.push_back(line);
+            ++depth;
+        } else if (each == '}' || each == ']') {
+            --depth;
+        } else if (each == '\n') {
+            ++line;
+        }
+    }
+    return lines;
+}
+
+}  // namespace
+
+Proofreader::Proofreader(const fs::path& book, const Json& definition)
+    : backgrounds(NamesIn(book / "backgrounds")), sounds(NamesIn(book / "audio")), scripts(NamesIn(book / "scripts")) {
+    for (const fs::path& each : Inside(book / "characters")) figures[each.filename()] = NamesIn(each);
+    for (const Json& each : definition["characters"].Items()) {
+        std::set<std::string>& faces = characters[each.GetText("name")];
+        if (each.GetText("path").empty()) continue;
+        const Json art = ReadJson(book / "characters" / each.GetText("path") / "art.json");
+        for (const Json& body : art["bodies"].Items())
+            for (const Json& face : body["faces"].Items()) faces.insert(face.GetText("name"));
+    }
+    for (const fs::path& each : Inside(book / "scripts")) AddWords(words, core::Files::Read(each).value_or(""));
+    // What the reader names.
+    for (const fs::path& each : Inside(book / "chapters")) {
+        const Json chapter = ReadJson(each);
+        for (const Json& node : chapter["content"].Items())
+            if (node["cmd"].GetText("m") == "open") words.insert(node["cmd"]["p"].GetText("n"));
+    }
+}
+
+// --- What is not a chapter
+
+Proofreader::Mistakes Proofreader::InDefinition(const Json& definition) const {
+    Mistakes found;
+    std::set<std::string> types;
+    for (const Json& each : definition["characterTypes"].Items()) types.insert(each.GetText("name"));
+    for (const Json& each : definition["characters"].Items()) {
+        const std::string name = each.GetText("name"), path = each.GetText("path"), type = each.GetText("type");
+        if (path.empty()) continue;  // without a figure
+        if (!figures.contains(path))
+            found.push_back(fmt::format("\"{}\" has no figure: characters/ has no folder \"{}\"", name, path));
+        if (!types.contains(type))
+            found.push_back(fmt::format("\"{}\" cannot be seen: \"characterTypes\" has no \"{}\"", name, type));
+    }
+    for (const Json& each : definition["scenes"].Items())
+        if (!backgrounds.contains(each.GetText("name")))
+            found.push_back(fmt::format("backgrounds/ has no picture \"{}\"", each.GetText("name")));
+    return found;
+}
+
+Proofreader::Mistakes Proofreader::InArt(const std::string& figure, const Json& art) const {
+    Mistakes found;
+    const auto need = [&](const std::string& picture) {
+        if (!figures.at(figure).contains(picture)) found.push_back(fmt::format("there is no picture \"{}\"", picture));
+    };
+    for (const Json& each : art["bodies"].Items()) {
+        const std::string body = each["body"].GetText("name");
+        need("Body_" + body);
+        for (const Json& face : each["faces"].Items()) need(fmt::format("Face_{}_{}", body, face.GetText("name")));
+    }
+    for (const Json& collection : art["partCollections"].Items()) {
+        for (const Json& each : collection["parts"].Items()) {
+            const std::string parameter = each.GetText("param");
+            need(fmt::format("Part_{}_{}{}{}", each.GetText("part"), each.GetText("name"), parameter.empty() ? "" : "_",
+                             parameter));
+        }
+    }
+    return found;
+}
+
+Proofreader::Mistakes Proofreader::InScript(std::string_view name, std::string_view text) {
+    try {
+        Quelba::Serializer::Serialize(name, text);
+        return {};
+    } catch (const Quelba::ScriptError& error) {
+        return {error.Message()};
+    }
+}
+
+// --- Chapters
+
+class ChapterReading {
+public:
+    ChapterReading(const Proofreader& book, const std::string& text)
+        : book(book), chapter(Json::Parse(text)), lines(LinesOfNodes(text)) {
+        for (const Json& each : chapter["content"].Items())
+            if (each.IsObject()) nodes.push_back(each);
+        for (const Json& unit : chapter["download"].Items())
+            for (const Json& each : unit["down"].Items()) listed.insert(each.GetText("n"));
+    }
+
+    Proofreader::Mistakes Read() {
+        ReadInfo(chapter["info"]);
+        for (std::size_t i = 0; i < nodes.size(); ++i) {
+            line = lines[i];
+            ReadNode(nodes[i]);
+        }
+        return std::move(mistakes);
+    }
+
+private:
+    template <class... T>
+    void Tell(fmt::format_string<T...> format, T&&... values) {
+        const std::string place = line > 0 ? fmt::format("line {}: ", line) : "";
+        mistakes.push_back(place + fmt::format(format, std::forward<T>(values)...));
+    }
+
+    void ReadInfo(const Json& info) {
+        if (nodes.empty()) return Tell("it has no nodes: the list \"content\" is missing or empty");
+        for (std::size_t i = 0; i < nodes.size(); ++i) {
+            line = lines[i];
+            const std::string key = nodes[i].GetText("k");
+            const auto [first, isNew] = places.emplace(key, i);
+            if (key.empty())
+                Tell("the node has no key \"k\"");
+            else if (!isNew)
+                Tell("the key \"{}\" belongs to the node of line {} already", key, lines[first->second]);
+        }
+        line = 0;
+        if (const std::string start = info.GetText("start"); start.empty() || !places.contains(start))
+            Tell("\"start\" in \"info\" names the node \"{}\", and there is none", start);
+        for (const Json& each : info["script"].Items())
+            if (!book.scripts.contains(each.ToText())) Tell("scripts/ has no \"{}\"", each.ToText());
+    }
+
+    void ReadNode(const Json& node) {
+        const std::string kind = node.GetText("t");
+        if (std::ranges::find(kKinds, kind) == std::end(kKinds))
+            return Tell("\"t\" is \"{}\"; it may be n, cd, b, bo, cmd, l or cmt", kind);
+        const int place = node.GetInt("li");
+        if (place <= lastPlace) Tell("\"li\" must rise, and {} comes after {}", place, lastPlace);
+        lastPlace = place;
+        const Json& content = node[kind];
+        if (kind != "l" && !content.IsObject()) return Tell("the member \"{}\" with its content is missing", kind);
+
+        ReadWays(node, kind);
+        for (const Json& each : node["l"].Items()) ReadStatement(each);
+        if ((kind == "n" || kind == "cd") && content.GetText("m").empty()) Tell("\"m\", its text, is missing");
+        if (kind == "b") ReadOptions(content["bo"]);
+        if (kind == "cmd") ReadCommand(content);
+        ReadSpeaker(content["c"]);
+    }
+
+    // An option whose condition fails is not offered; any other node hands on to its "elne".
+    void ReadWays(const Json& node, const std::string& kind) {
+        const bool jumps = kind == "cmd" && node["cmd"].GetText("m") == "game";
+        if (kind != "b" && !jumps) ReadWay(node, "ne", "");
+        const Json& conditions = node["pre"];
+        if (conditions.Count() == 0) return;
+        if (kind != "bo") ReadWay(node, "elne", " when its condition fails");
+        ReadStatement(conditions[0]);
+        if (conditions[0].GetBool("o") || std::ranges::count(kAssignments, conditions[0].GetText("n")))
+            Tell("the condition never holds: it must call a function that returns true");
+        if (conditions.Count() > 1) Tell("only the first condition of \"pre\" counts");
+    }
+    void ReadWay(const Json& node, const char* member, const char* when) {
+        const std::string next = node.GetText(member);
+        if (next.empty())
+            Tell("\"{}\" is missing, so the chapter ends here{}. If it shall, write \"end\"", member, when);
+        else if (next != kEnd && !places.contains(next))
+            Tell("\"{}\" leads to the node \"{}\", and there is none: the chapter ends here{}", member, next, when);
+    }
+
+    void ReadStatement(const Json& statement) {
+        const std::string name = statement.GetText(statement.Find("n") ? "n" : "fn");
+        const Json& given = statement["p"];
+        if (name.empty() || !given.IsArray()) return Tell("a statement needs a name \"n\" and a list \"p\"");
+        if (std::ranges::count(kAssignments, name)) {
+            if (given.Count() != 2) return Tell("\"{}\" needs a variable and a value in \"p\"", name);
+            if (const std::string variable = given[0].ToText(); !book.words.contains(variable))
+                Tell("the scripts have no variable \"{}\", so it gets no value", variable);
+        } else if (statement.GetBool("o")) {
+            if (!book.words.contains(name) && !book.characters.contains(name) && core::ToLower(name) != "name")
+                Tell("the scripts have no variable \"{}\", so the reader sees its name", name);
+        } else if (!book.words.contains(name) && !std::ranges::count(kBuiltInFunctions, name)) {
+            Tell("the scripts have no function \"{}\"", name);
+        }
+    }
+
+    void ReadOptions(const Json& options) {
+        if (options.Count() == 0) Tell("the choice has no options: \"bo\" lists their keys");
+        for (const Json& each : options.Items()) {
+            const auto found = places.find(each.ToText());
+            if (found == places.end())
+                Tell("there is no node \"{}\" for an option", each.ToText());
+            else if (nodes[found->second].GetText("t") != "bo")
+                Tell("the node \"{}\" is no option: its \"t\" must be \"bo\"", each.ToText());
+        }
+    }
+
+    void ReadCommand(const Json& command) {
+        const std::string name = command.GetText("m") + "." + command.GetText("a"), what = command["p"].GetText("n");
+        if (!Commands().contains(name)) return Tell("there is no command \"{}\"", name);
+        if (!command.Find("p")) return Tell("the command needs its parameters \"p\", if only {{}}");
+        if (what.empty()) return;
+        if (name == ZelConfig::background_set && !ZelConfig::IsColor(what)) {
+            if (!book.backgrounds.contains(what))
+                Tell("backgrounds/ has no picture \"{}\"", what);
+            else if (!listed.empty() && !listed.contains(what))
+                Tell("\"download\" does not list the background \"{}\", so it is not shown", what);
+        }
+        if ((name == ZelConfig::sound_auido_play || name == ZelConfig::background_audio_set) &&
+            !book.sounds.contains(what))
+            Tell("audio/ has no sound \"{}\"", what);
+    }
+
+    void ReadSpeaker(const Json& speaker) {
+        const std::string name = speaker.GetText("n"), face = speaker.GetText("f");
+        if (name.empty() || book.characters.empty()) return;
+        const auto character = book.characters.find(name);
+        if (character == book.characters.end()) return Tell("info.json has no character \"{}\"", name);
+        if (!face.empty() && !character->second.empty() && !character->second.contains(face))
+            Tell("\"{}\" has no face \"{}\"", name, face);
+    }
+
+    const Proofreader& book;
+    const Json chapter;
+    const std::vector<int> lines;
+    std::vector<Json> nodes;
+    std::map<std::string, std::size_t> places;  // of the nodes, by key
+    std::set<std::string> listed;               // in "download"
+    int line = 0, lastPlace = -1;
+    Proofreader::Mistakes mistakes;
+};
+
+Proofreader::Mistakes Proofreader::InChapter(const std::string& text) const {
+    return ChapterReading(*this, text).Read();
+}
+
+}  // namespace pack

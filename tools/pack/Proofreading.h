@@ -1,0 +1,39 @@
+#pragma once
+
+// Finds what the player would not tell a writer, or only when a reader has come there: a way that leads nowhere, an
+// option that is none, a name that the book does not have.
+
+#include <filesystem>
+#include <map>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/Json.h"
+
+namespace pack {
+
+class Proofreader {
+public:
+    using Mistakes = std::vector<std::string>;  // those with a place begin with it: "line 12: …"
+
+    // Learns what chapters may name. `definition` is the book's info.json.
+    Proofreader(const std::filesystem::path& book, const core::Json& definition);
+
+    Mistakes InDefinition(const core::Json& definition) const;
+    Mistakes InArt(const std::string& figure, const core::Json& art) const;
+    Mistakes InChapter(const std::string& text) const;  // which is sound JSON
+    static Mistakes InScript(std::string_view name, std::string_view text);
+
+private:
+    friend class ChapterReading;
+    using Names = std::set<std::string>;
+
+    Names backgrounds, sounds, scripts;
+    Names words;                              // of the scripts: variables and functions among others
+    std::map<std::string, Names> characters;  // with their faces
+    std::map<std::string, Names> figures;     // with their pictures
+};
+
+}  // namespace pack
