@@ -11,6 +11,7 @@
 #include "net/account/UserLogic.h"
 #include "net/transport/WebSocket.h"
 #include "screens/start/UICheckVersion.h"
+#include "story/player/GameLogic.h"
 #include "ui/popups/UIMessageBox.h"
 
 namespace {
@@ -88,7 +89,9 @@ TEST_F(SessionTest, ALoginElsewhereWaitsForTheReader) {
     Pass(2);
 
     login.loginSuccess = false;
+    GameLogic::state = GameState::Run;
     ASSERT_TRUE(Confirm(question));
+    EXPECT_EQ(GameLogic::state, GameState::Exit) << "the book is left, or it would be read on as another reader";
     EXPECT_TRUE(Wait([&] { return login.loginSuccess; }));
     EXPECT_FALSE(login.isPause);
     EXPECT_EQ(Received(1061), 0);
@@ -143,6 +146,13 @@ TEST_F(SessionTest, AnAccountIsBoundOnlyOnceTheServerAgrees) {
     EXPECT_TRUE(login.loginSuccess) << "the device's account is still logged in";
     Box()->OnClickConfirm();
     ASSERT_TRUE(Wait([] { return !Box(); }));
+
+    server->Tell("swallow 1004");
+    login.LoginInByToken(1, "Robin", "7", "", "a secret token");
+    ASSERT_TRUE(Wait([] { return IsWaiting(); }));
+    server->Tell("drop");
+    EXPECT_TRUE(Wait([] { return UI::UIManager::instance->GetController(UI::EUIPanel::UINotice)->IsShow(); }));
+    ASSERT_TRUE(Wait([&] { return Count(EEvent::Net_ReConnect_Success) == 1; }));
 
     ASSERT_TRUE(signIn());
     EXPECT_EQ(user.platformId, 1);

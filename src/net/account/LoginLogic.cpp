@@ -26,6 +26,7 @@
 #include "services/books/RecommendBookLogic.h"
 #include "services/items/ItemLogic.h"
 #include "services/mail/MailLogic.h"
+#include "story/player/GameLogic.h"
 #include "ui/UIManager.h"
 
 namespace {
@@ -80,6 +81,7 @@ void LoginLogic::WatchForAnswer() {
 void LoginLogic::OnNetConnectRetrun(int, const EventArgs& args) {
     isClosing = false;  // an error may have been faster than the close
     askedAt.reset();
+    GiveUpSignIn();
     if (args.empty() || args[0].Get<int>() != 1) return;
     isNetWorkReady = true;
     if (isCheckVersionOver) {
@@ -145,6 +147,7 @@ void LoginLogic::OnResouresReady(int, const EventArgs&) {
 
 void LoginLogic::OnNetClose(int, const EventArgs&) {
     isClosing = false;
+    GiveUpSignIn();
     NetManager::TryConnect();
 }
 
@@ -185,6 +188,8 @@ void LoginLogic::LoginAgainByDevice() {
     UserLogic::instance->ClearUserData();
     DL::Log("通过设备登录,重新刷新数据");
     LoginByDevice();
+    // An open book is another reader's: read on, it would be kept as the place of this one.
+    if (GameLogic::GetInGameOrLoadGame()) EventManager::SendEvent(EEvent::CTRL_ReturnHome);
 }
 
 void LoginLogic::RetLoginUser(NetProtocol& protocol) {
@@ -274,6 +279,13 @@ void LoginLogic::LoginByThirdPlayform(NetProtocol& protocol) {
         UserLogic::instance->LogOut();
         Ask("Message_BndingError", {}, nullptr);
     }
+    UserLogic::instance->ForgetSignIn();
+}
+
+// Its answer was lost with the connection.
+void LoginLogic::GiveUpSignIn() {
+    if (UserLogic::instance->ForgetSignIn())
+        UI::UIManager::instance->OpenPanel_Notice("Notice_LoginFailed", UI::NoticeType::Fade);
 }
 
 void LoginLogic::SignOutAndLoginWithDevice() {

@@ -73,6 +73,7 @@ private:
     // The app cannot go on without the answer. When none comes, a new connection asks again.
     void SendAndAwait(ENetProtocolId id, const core::Json& body);
     void WatchForAnswer();
+    void GiveUpSignIn();
 
     void CheckVersion(NetProtocol& protocol);
     void RetLoginUser(NetProtocol& protocol);

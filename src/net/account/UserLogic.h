@@ -5,6 +5,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "hotfix/ScriptBase.h"
 #include "sdk/LoginType.h"
@@ -52,6 +53,7 @@ public:
     // A social sign-in. It becomes the account's once the server has agreed.
     void SetUserThirdData(std::uint16_t platformId, const std::string& userName, const std::string& userId,
                           const std::string& imgUrl, const std::string& token);
+    bool ForgetSignIn() { return std::exchange(signIn, std::nullopt).has_value(); }  // true when one waited for that
 
     void ClearUserData();  // the next login is the device's
     void LogOut();         // from the social account
