@@ -45,7 +45,7 @@ void ConfigLogic::Enter() {
 void ConfigLogic::RequestInformation(const std::vector<std::string>& keys) {
     const std::string joined = fmt::format("{}", fmt::join(keys, ","));
     if (joined.empty()) return;
-    NetProtocolManager::Send(ENetProtocolId::InformationList, core::Json::Object({{"infoKeys", joined}}), true);
+    NetProtocolManager::Ask(ENetProtocolId::InformationList, core::Json::Object({{"infoKeys", joined}}));
 }
 
 void ConfigLogic::OnReceive_Information(NetProtocol& protocol) {

@@ -1,11 +1,13 @@
 #include "net/NetProtocolManager.h"
 
+#include <algorithm>
 #include <chrono>
 #include <stdexcept>
 #include <utility>
 
 #include "app/Config.h"
 #include "app/DL.h"
+#include "app/EventManager.h"
 #include "app/Platform.h"
 #include "app/SystemLogic.h"
 #include "core/Numbers.h"
@@ -68,6 +70,8 @@ core::Json NetProtocol::GetJson(const std::string& key) const {
 
 void NetProtocolManager::Init() {
     Add(ENetProtocolId::RetCommonError, {instance, &NetProtocolManager::RetCommonError});
+    EventManager::AddStaticHandler({instance, [](int, const EventArgs&) { instance->AskAgain(); }},
+                                   {EEvent::Net_ReConnect_Success});
 }
 
 void NetProtocolManager::Add(const std::string& key, const HandleProtocol& handler) {
@@ -98,6 +102,17 @@ void NetProtocolManager::Send(MessageId mid, const core::Json& body, bool isForc
     if (NetManager::NetIsOpen() && instance->handleDict.contains(name))
         instance->awaited[name].until = Now() + kPatience;
     NetManager::Send(envelope.ToJson(), isForceNet);
+}
+
+void NetProtocolManager::Ask(MessageId mid, const core::Json& body) {
+    const std::pair question(mid.value, body);
+    std::erase(instance->unanswered, question);
+    instance->unanswered.push_back(question);
+    Send(mid, body, true);
+}
+
+void NetProtocolManager::AskAgain() const {
+    for (const auto& [mid, body] : std::vector(unanswered)) Send(mid, body, true);
 }
 
 std::shared_ptr<NetProtocolManager::Reading> NetProtocolManager::Read(std::string text) {
@@ -142,6 +157,10 @@ void NetProtocolManager::Breathe() {
 
 void NetProtocolManager::Dispatch(NetProtocol& protocol) {
     awaited.erase(protocol.mId);
+    // The server answers in order.
+    const auto question =
+        std::ranges::find(unanswered, protocol.mId, [](const auto& each) { return std::to_string(each.first); });
+    if (question != unanswered.end()) unanswered.erase(question);
     const auto found = handleDict.find(protocol.mId);
     if (found == handleDict.end()) {
         const std::string start = "消息号:[" + protocol.mId + "未注册处理 ";

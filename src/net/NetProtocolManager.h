@@ -10,6 +10,7 @@
 #include <memory>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 #include "core/Delegate.h"
 #include "core/Json.h"
@@ -51,6 +52,8 @@ public:
 
     // With `isForceNet` and without a connection, the message is dropped and a new connection is tried.
     static void Send(MessageId mid, const core::Json& body = {}, bool isForceNet = false);
+    // For what may be sent twice, and would be missed: what a lost connection took with it goes out again on the next.
+    static void Ask(MessageId mid, const core::Json& body = {});
     // The first handler of a message stays.
     static void Add(MessageId mid, const HandleProtocol& handler) { Add(std::to_string(mid), handler); }
     static void Add(const std::string& key, const HandleProtocol& handler);
@@ -78,6 +81,7 @@ public:
 
 private:
     void RetCommonError(NetProtocol& protocol);
+    void AskAgain() const;
     void Dispatch(NetProtocol& protocol);
 
     std::deque<std::shared_ptr<Reading>> netProtocolList;
@@ -87,5 +91,6 @@ private:
         engine::Outstanding outstanding;
         double until;
     };
-    std::map<std::string, Awaited> awaited;  // requests under way by their message
+    std::map<std::string, Awaited> awaited;              // requests under way by their message
+    std::vector<std::pair<int, core::Json>> unanswered;  // what Ask has sent, in that order
 };

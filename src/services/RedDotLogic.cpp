@@ -42,10 +42,10 @@ void RedDotLogic::Today(RedKey key) {
 
 void RedDotLogic::RequestReddot() {
     NetManager::SendStaticLoadMain(ELoadMainProcess::GetRedDot, true);
-    NetProtocolManager::Send(ENetProtocolId::Reddot, {}, true);
+    NetProtocolManager::Ask(ENetProtocolId::Reddot);
 }
 
-void RedDotLogic::RequestReddotInteract() { NetProtocolManager::Send(ENetProtocolId::ReddotInteract, {}, true); }
+void RedDotLogic::RequestReddotInteract() { NetProtocolManager::Ask(ENetProtocolId::ReddotInteract); }
 
 void RedDotLogic::OnReceive_Reddot(NetProtocol& protocol) {
     NetManager::SendStaticLoadMain(ELoadMainProcess::GetRedDot, false, "code: " + std::to_string(protocol.code));

@@ -81,7 +81,7 @@ void ScheduleLogic::Next(Schedule key) {
         case Schedule::Advertisement:
             return Timed(ELoadMainProcess::InitAdSdk, LoadVideos);
         case Schedule::Appraise:
-            return NetProtocolManager::Send(ENetProtocolId::GetEvaluateInfo, {}, true);
+            return NetProtocolManager::Ask(ENetProtocolId::GetEvaluateInfo);
         case Schedule::Count:
             return;
     }

@@ -3,7 +3,7 @@
 
 Its socket is dropped 200 times at random moments, from the version check on; answers are delayed, lost and reordered;
 the server is stopped three times, until the reader is asked. In the end the reader is logged in and at home, nothing
-covers the screen, and nothing was asked for twice but the library, until its shelf had come. With --real-pauses the app
+covers the screen, and what was lost was asked for again, but only once on each connection. With --real-pauses the app
 waits between its attempts as long as it does for a reader, and all takes twelve minutes.
 """
 import argparse
@@ -22,7 +22,7 @@ ROOT = pathlib.Path(__file__).resolve().parents[2]
 DROPS_BEFORE_LOGIN, DROPS_AFTER, STOPS = 20, 180, 3
 VERSION, LOGIN, LOGIN_AGAIN = "1040", "1001", "1061"
 FIRST_DATA = ["1015", "1032", "1067", "1086", "1097", "1114"]
-LIBRARY, AFTER_SHELF = ["900", "1002", "1090", "1092"], "1080"
+LIBRARY, SHELF, AFTER_SHELF = ["900", "1002", "1090", "1092"], "1002", "1080"
 
 # What the reader does and sees. A push of 9001 is the sign that the trouble is over: its question can only be seen by
 # an app that hears its server.
@@ -106,15 +106,14 @@ def check(received, last):
     assert max(on_each.values()) == 1, "One connection asked the same twice."
     assert on_each[last["connection"], LOGIN_AGAIN] == 1 and last["account"] == 1, "Somebody else is logged in."
     count = collections.Counter(each["mid"] for each in received)
-    assert all(count[mid] == 1 for mid in FIRST_DATA), f"The reader's data were not asked for once: {count}"
-    for mid in LIBRARY:
+    for mid in FIRST_DATA + LIBRARY:
         connections = [each["connection"] for each in received if each["mid"] == mid]
-        assert len(set(connections)) == len(connections) > 1, f"{mid} was asked for on the connections {connections}."
+        assert connections and len(set(connections)) == len(connections), f"{mid} was asked for on {connections}."
     mids = [each["mid"] for each in received]
     later = mids[mids.index(AFTER_SHELF):] if AFTER_SHELF in mids else []
-    assert not set(LIBRARY) & set(later), "The library was asked for after it had come."
+    assert SHELF not in later, "The shelf was asked for after it had come."
     print(f"{last['connection']} connections: {count[VERSION]} version checks, {count[LOGIN]} logins, "
-          f"{count[LOGIN_AGAIN]} short logins, the reader's data once.")
+          f"{count[LOGIN_AGAIN]} short logins, {count[SHELF]} requests for the shelf.")
 
 
 def main(folder):

@@ -232,7 +232,7 @@ void LoginLogic::NeedRefreshData(bool isFirst) {
     RedDotLogic::Instance->RequestReddot();
     RecommendBookLogic::instance->SendGetRecommendBookData();
     ItemLogic::instance->SendGetUserItemsData();
-    NetProtocolManager::Send(ENetProtocolId::GetEvaluateInfo, {}, true);
+    NetProtocolManager::Ask(ENetProtocolId::GetEvaluateInfo);
     const int seconds = static_cast<int>(engine::Engine::Get().time.real);
     NetManager::SendStatisticsData("loadcom_andget_basedata", {}, {}, std::to_string(seconds));
 }

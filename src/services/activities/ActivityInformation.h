@@ -3,7 +3,7 @@
 // What the server says of activities, of the daily sign-in and of invitations.
 
 #include "app/helpers/Singleton.h"
-#include "services/books/BookAchievement.h"
+#include "services/books/records/BookAchievement.h"
 
 namespace Resource {
 class SpriteAtlas;

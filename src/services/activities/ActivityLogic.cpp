@@ -155,7 +155,7 @@ void ActivityLogic::OnReceive_ActivityAdvertisementAward(NetProtocol& protocol) 
 
 void ActivityLogic::RequestActivitySignIn() {
     NetManager::SendStaticLoadMain(ELoadMainProcess::GetSignInActivity, true);
-    NetProtocolManager::Send(ENetProtocolId::ActivitySignIn, {}, true);
+    NetProtocolManager::Ask(ENetProtocolId::ActivitySignIn);
 }
 
 void ActivityLogic::OnReceive_ActivitySignIn(NetProtocol& protocol) {
@@ -192,7 +192,7 @@ void ActivityLogic::OnReceive_ActivitySignInAward(NetProtocol& protocol) {
 
 // --- Invitations
 
-void ActivityLogic::RequestActivityInvite() { NetProtocolManager::Send(ENetProtocolId::ActivityInvite, {}, true); }
+void ActivityLogic::RequestActivityInvite() { NetProtocolManager::Ask(ENetProtocolId::ActivityInvite); }
 
 void ActivityLogic::OnReceive_ActivityInvite(NetProtocol& protocol) {
     friendsCode.Answered();
@@ -204,9 +204,7 @@ void ActivityLogic::OnReceive_ActivityInvite(NetProtocol& protocol) {
     EventManager::SendEvent(EEvent::Refresh_Activity_Invite);
 }
 
-void ActivityLogic::RequestActivityInviteRedddot() {
-    NetProtocolManager::Send(ENetProtocolId::ActivityInviteReddot, {}, true);
-}
+void ActivityLogic::RequestActivityInviteRedddot() { NetProtocolManager::Ask(ENetProtocolId::ActivityInviteReddot); }
 
 void ActivityLogic::OnReceive_ActivityInviteReddot(NetProtocol& protocol) {
     if (protocol.code != 0) return DisplayOfNotification(protocol.msg);

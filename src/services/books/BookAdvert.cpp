@@ -37,7 +37,7 @@ std::vector<std::string> Numbered(const Json& json, std::string_view key) {
 
 }  // namespace
 
-void RecommendBookLogic::GetBookAdData() { NetProtocolManager::Send(ENetProtocolId::BookAdData, {}, true); }
+void RecommendBookLogic::GetBookAdData() { NetProtocolManager::Ask(ENetProtocolId::BookAdData); }
 
 // Three numbers: for the first days of an account, for its first week, and from then on.
 int RecommendBookLogic::Allowance(const std::vector<int>& byAge) const {

@@ -87,7 +87,7 @@ void BookLogic::NetworkConnectionFailure() {
 // --- The collection
 
 void BookLogic::RequestCollect(const std::string& bookID, bool favourite) {
-    Send(ENetProtocolId::BookCollect, Json::Object({{"bookId", bookID}, {"favourite", favourite}}));
+    NetProtocolManager::Ask(ENetProtocolId::BookCollect, Json::Object({{"bookId", bookID}, {"favourite", favourite}}));
 }
 
 void BookLogic::OnReceive_Collect(NetProtocol& protocol) {
@@ -160,7 +160,7 @@ void BookLogic::OnReceive_BuyDayTicket(NetProtocol& protocol) {
     EventManager::SendEvent(EEvent::Book_Refresh_Library);
 }
 
-void BookLogic::RequestDayTicketRemaining() { Send(ENetProtocolId::BookDayTicketRemaining); }
+void BookLogic::RequestDayTicketRemaining() { NetProtocolManager::Ask(ENetProtocolId::BookDayTicketRemaining); }
 
 void BookLogic::OnReceive_DayTicketRemaining(NetProtocol& protocol) {
     if (Refused(protocol, "Notice_RemainingDayTicketError")) return;
@@ -172,7 +172,7 @@ void BookLogic::OnReceive_DayTicketRemaining(NetProtocol& protocol) {
 }
 
 void BookLogic::RequestDayTicketFree() {
-    if (!std::exchange(initial["DayTicketFree"], true)) Send(ENetProtocolId::BookDayTicketFree);
+    if (!std::exchange(initial["DayTicketFree"], true)) NetProtocolManager::Ask(ENetProtocolId::BookDayTicketFree);
 }
 
 void BookLogic::OnReceive_DayTicketFree(NetProtocol& protocol) {

@@ -56,7 +56,7 @@ void BookLogic::Play(const BookRef& book, ETypeRead type) {
     AudioManager::StopBackGroundMusic();
     if (!book->ID.empty()) StatisticsSDK::Instance->OpenBook(book->ID);
     if (type != ETypeRead::TextRead) {
-        Send(ENetProtocolId::BookCollect, Json::Object({{"bookId", book->ID}, {"favourite", 1}}));
+        NetProtocolManager::Ask(ENetProtocolId::BookCollect, Json::Object({{"bookId", book->ID}, {"favourite", 1}}));
         bookFinalReading->Insert(book->ID, book);
     }
     local->AddOrReplace(book, Utils::TimeUtils::Ticks());
@@ -158,7 +158,9 @@ void BookLogic::ExitChapter() {
     }
 }
 
-void BookLogic::RequestBookPregress(const std::string& bookID) { SendAbout(ENetProtocolId::BookProgress, bookID); }
+void BookLogic::RequestBookPregress(const std::string& bookID) {
+    NetProtocolManager::Ask(ENetProtocolId::BookProgress, Json::Object({{"bookId", bookID}}));
+}
 
 void BookLogic::UpdateReadingProgress(const std::string& bookID, float progress) {
     bookFinalReading->UpdateProgress(bookID, progress);

@@ -56,19 +56,23 @@ void LogFirstRecommendations(const std::vector<std::string>& ids) {
 void BookLogic::Enter(bool) {
     ForgetOtherReader();
     RequestCategoryNames();
-    BeginStep(ELoadMainProcess::GetRecommendBook);
-    Send(ENetProtocolId::BookToday);
+    RequestToday();
     BeginStep(ELoadMainProcess::GetBookInfo);
-    Send(ENetProtocolId::BookAll);
+    NetProtocolManager::Ask(ENetProtocolId::BookAll);
     BeginStep(ELoadMainProcess::GetBookShelf);
-    Send(ENetProtocolId::BookShelf);
+    NetProtocolManager::Ask(ENetProtocolId::BookShelf);
     AwaitShelf();
     bookCommentCache->Reload();
 }
 
 void BookLogic::RequestCategoryNames() {
     BeginStep(ELoadMainProcess::GetBookCategories);
-    Send(ENetProtocolId::BookCategories);
+    NetProtocolManager::Ask(ENetProtocolId::BookCategories);
+}
+
+void BookLogic::RequestToday() {
+    BeginStep(ELoadMainProcess::GetRecommendBook);
+    NetProtocolManager::Ask(ENetProtocolId::BookToday);
 }
 
 // Replies only add to the records, so what they said of one account would stay for the next.
@@ -94,11 +98,11 @@ void BookLogic::AwaitShelf() {
 }
 
 void BookLogic::EnterNext() {
-    Send(ENetProtocolId::BookSearchRecommend);
-    Send(ENetProtocolId::BookHistory);
+    NetProtocolManager::Ask(ENetProtocolId::BookSearchRecommend);
+    NetProtocolManager::Ask(ENetProtocolId::BookHistory);
     if (UserLogic::instance->isFirst_Login) {
         BeginStep(ELoadMainProcess::GetFirstRecommend);
-        Send(ENetProtocolId::BookFirst);
+        NetProtocolManager::Ask(ENetProtocolId::BookFirst);
     } else {
         RequestDayTicketFree();
         RequestDayTicketRemaining();
@@ -180,10 +184,12 @@ void BookLogic::OnReceive_First(NetProtocol& protocol) {
 
 void BookLogic::OnReceive_Today(NetProtocol& protocol) {
     EndStep(ELoadMainProcess::GetRecommendBook, protocol);
-    const Json& list = protocol.data["todaySpecList"];
-    if (Refused(protocol) || !list.IsArray()) return;
-    _today.clear();
-    for (const Json& each : list.Items()) _today.push_back(std::make_shared<BookPackage>(each));
+    if (Refused(protocol)) return;
+    if (const Json& list = protocol.data["todaySpecList"]; list.IsArray()) {
+        _today.clear();
+        for (const Json& each : list.Items()) _today.push_back(std::make_shared<BookPackage>(each));
+    }
+    EventManager::SendEvent(EEvent::Book_Refresh_Recommend);
 }
 
 BookPackageRef BookLogic::GetBookPackageById(int id) const {

@@ -118,10 +118,10 @@ bool BookLogic::RefusedQuietly(const NetProtocol& protocol) {
     return protocol.code != 0;
 }
 
-// No reply to what was asked before will come.
+// No reply to what was sent before will come.
 void BookLogic::OnReconnected(int, const EventArgs&) {
     GiveUpCommentDrafts();
-    if (shelfAwaited) Enter(false);
+    if (shelfAwaited) AwaitShelf();  // it is asked for again
 }
 
 // --- For scripts

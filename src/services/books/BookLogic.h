@@ -16,11 +16,11 @@
 #include "hotfix/ScriptBase.h"
 #include "net/ENetProtocolId.h"
 #include "services/SingleRequest.h"
-#include "services/books/BookAchievement.h"
-#include "services/books/BookCategory.h"
-#include "services/books/BookDetailInformation.h"
-#include "services/books/Bookcase.h"
-#include "services/books/LocalBookLogic.h"
+#include "services/books/records/BookAchievement.h"
+#include "services/books/records/BookCategory.h"
+#include "services/books/records/BookDetailInformation.h"
+#include "services/books/records/Bookcase.h"
+#include "services/books/records/LocalBookLogic.h"
 #include "services/comments/CommentKinds.h"
 
 class BookComment;
@@ -58,6 +58,7 @@ public:
     const std::vector<std::shared_ptr<BookCharacterInformation>>& engagement() const { return _engagement; }
     std::optional<BookList> bookTimeLimit() const;  // that are free now; nothing when the shelf has no such row
     const std::vector<BookPackageRef>& bookToday() const { return _today; }
+    void RequestToday();
     BookPackageRef GetBookPackageById(int id) const;
     void RequestTodayContent(int id);
 

@@ -41,7 +41,7 @@ void RecommendBookLogic::Init() {
 }
 
 void RecommendBookLogic::SendGetRecommendBookData() {
-    NetProtocolManager::Send(ENetProtocolId::GetRecommedBookData, {}, true);
+    NetProtocolManager::Ask(ENetProtocolId::GetRecommedBookData);
     try {
         RestoreToday();
     } catch (const std::runtime_error&) {

@@ -27,7 +27,7 @@ void ItemLogic::Init() {
 
 // --- What is in it
 
-void ItemLogic::SendGetUserItemsData() { NetProtocolManager::Send(ENetProtocolId::UserItemData, {}, true); }
+void ItemLogic::SendGetUserItemsData() { NetProtocolManager::Ask(ENetProtocolId::UserItemData); }
 
 void ItemLogic::OnReceive_GetUserItemsData(NetProtocol& protocol) {
     if (protocol.code != 0) return DL::Log(fmt::format("The bag was refused: {} {}", protocol.code, protocol.msg));

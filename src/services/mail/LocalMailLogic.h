@@ -3,7 +3,7 @@
 // Mail as the device keeps it. The server sends each letter once, so these files are all that there is of it: mail/mail
 // and mail/notice, each followed by the reader's id.
 
-#include "services/books/BookAchievement.h"
+#include "services/books/records/BookAchievement.h"
 
 ENUM_TYPE(MailKind, Mail = 0, Notice = 1)
 

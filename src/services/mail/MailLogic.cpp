@@ -54,7 +54,7 @@ void MailLogic::RequestMail() {
 }
 
 void MailLogic::RequestMail(MailKind kind) {
-    if (kind == MailKind::Mail) NetProtocolManager::Send(ENetProtocolId::MailList, {}, true);
+    if (kind == MailKind::Mail) NetProtocolManager::Ask(ENetProtocolId::MailList);
 }
 
 void MailLogic::OnReceive_Mail(NetProtocol& protocol) {

@@ -2,7 +2,7 @@
 
 #include <fmt/core.h>
 
-#include "services/books/BookInformation.h"
+#include "services/books/records/BookInformation.h"
 
 void ItemBookTimeLimit::Refresh(const BookRef& shown, const std::string&) {
     ItemBook::Refresh(shown);

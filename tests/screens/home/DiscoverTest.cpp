@@ -103,9 +103,12 @@ TEST_F(HomeTest, ACategoryWaitsForItsOwnBooksAndLongOnesShareTheirCells) {
 
 TEST_F(HomeTest, AnArticleFillsWithItsOwnReply) {
     Reply(&BookLogic::OnReceive_Library, R"({"bookList":)" + Books(7) + "}");
-    EXPECT_TRUE(OpenTab<UIMainRecommend>(UIMain::kToday).view_empty->Active());
+    const UIMainRecommend& today = OpenTab<UIMainRecommend>(UIMain::kToday);
+    EXPECT_TRUE(today.view_waiting->Active());
+    Reply(&BookLogic::OnReceive_Today, R"({"todaySpecList":[]})");
+    EXPECT_TRUE(today.view_empty->Active() && !today.view_waiting->Active());
     Reply(&BookLogic::OnReceive_Today, R"({"todaySpecList":[{"id":1,"mainTitle":"Trains"},{"id":2}]})");
-    OpenTab<UIMainRecommend>(UIMain::kToday).items.at(0)->button->Click();
+    today.items.at(0)->button->Click();
     UIRecommentContent& article = ViewOf<UIRecommentContent>(EUIPanel::UIRecommentContent);
     const auto answer = [this](int id, int books) {
         Reply(&BookLogic::OnReceive_TodayRecommentContent,

@@ -53,7 +53,7 @@ class Home(ReadingTest):
             shot no-pictures
             tap UIMain/menu[0]
             sleep 0.1
-            expect UIMainRecommend/view_empty on
+            wait UIMainRecommend/btn_retry
             shot no-picks
             tap UIMain/menu[2]
             sleep 0.1
@@ -68,5 +68,9 @@ class Home(ReadingTest):
             tap UIBookAll/found
             wait UIBookCover""")
 
-    def test_categories_that_the_login_did_not_bring_come_with_their_tab(self):
-        self.world().run("server lose 1090\n" + AT_HOME + "tap UIMain/menu[2]\nwait UIMainCategory/ranked\n")
+    def test_what_the_login_did_not_bring_comes_with_its_tab(self):
+        self.world().run("server lose 1090\nserver lose 1092\n" + AT_HOME + """
+            tap UIMain/menu[2]
+            wait UIMainCategory/ranked
+            tap UIMain/menu[0]
+            wait UIMainRecommend/pick""")

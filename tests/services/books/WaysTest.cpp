@@ -36,15 +36,18 @@ TEST_F(WaysTest, ARefusedShelfIsAskedForAgainByTheReader) {
     EXPECT_EQ(Received(1002), 2);
 }
 
-TEST_F(WaysTest, AShelfThatADropTookIsAskedForAgainAndOnlyThen) {
-    server->Tell("lose 1002");
+TEST_F(WaysTest, WhatADropTookIsAskedForAgainAndOnlyThat) {
+    server->Tell("lose 1002\nlose 1092\nlose 1094");
     StartAndLogIn();
     server->Tell("drop");
     ASSERT_TRUE(HomeComes());
+    Settle();
     server->Tell("drop");
     ASSERT_TRUE(Wait([&] { return Count(EEvent::Net_ReConnect_Success) == 2; }));
     Settle();
-    EXPECT_EQ(Received(1002), 2);
+    for (const int message : {1002, 1092, 1094}) EXPECT_EQ(Received(message), 2) << message;
+    EXPECT_EQ(Received(1080), 1);
+    EXPECT_FALSE(library.bookToday().empty());
 }
 
 TEST_F(WaysTest, AShelfThatNeverComesEndsTheConnection) {

@@ -5,7 +5,7 @@
 #include "app/EventManager.h"
 #include "engine/ui/Controls.h"
 #include "engine/ui/Label.h"
-#include "services/books/BookDetailInformation.h"
+#include "services/books/records/BookDetailInformation.h"
 #include "ui/UICtrlBase.h"
 
 class ItemLabel;

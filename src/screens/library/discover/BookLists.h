@@ -2,7 +2,7 @@
 // A list of books of any length, as the search, the categories and "More" show it: up to 30 have a row each, and more
 // than that share the few cells of a virtual list.
 
-#include "services/books/BookInformation.h"
+#include "services/books/records/BookInformation.h"
 #include "ui/items/ItemBook.h"
 #include "ui/items/ItemText.h"
 #include "ui/lists/DynamicInfinityListRenderer.h"

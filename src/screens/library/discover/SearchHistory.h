@@ -3,7 +3,7 @@
 
 #include "engine/ui/Controls.h"
 #include "engine/ui/Label.h"
-#include "services/books/BookInformation.h"
+#include "services/books/records/BookInformation.h"
 #include "ui/items/ItemBase.h"
 #include "ui/lists/PrefabAndParent.h"
 

@@ -4,7 +4,7 @@
 
 #include "engine/ui/Controls.h"
 #include "resource/renewable/RenewableAsset.h"
-#include "services/books/BookInformation.h"
+#include "services/books/records/BookInformation.h"
 #include "ui/UICtrlBase.h"
 #include "ui/items/ItemLabel.h"
 

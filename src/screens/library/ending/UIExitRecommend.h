@@ -3,7 +3,7 @@
 // Another book, for a reader who is back on the home screen after a chapter.
 
 #include "engine/ui/Controls.h"
-#include "services/books/BookInformation.h"
+#include "services/books/records/BookInformation.h"
 #include "ui/UICtrlBase.h"
 
 class ItemBook;

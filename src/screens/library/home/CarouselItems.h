@@ -1,7 +1,7 @@
 #pragma once
 // The cells of the home screen's carousels.
 
-#include "services/books/BookInformation.h"
+#include "services/books/records/BookInformation.h"
 #include "ui/items/ItemBook.h"
 #include "ui/lists/InfiniteLoopScroll.h"
 

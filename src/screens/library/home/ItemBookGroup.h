@@ -2,7 +2,7 @@
 // The rows of books: those of the home screen, the reader's history, and those of an article. The class says what a row
 // does, its layout how it looks: several looks share a class.
 
-#include "services/books/Bookcase.h"
+#include "services/books/records/Bookcase.h"
 #include "ui/items/ItemBook.h"
 #include "ui/items/ItemPoint.h"
 #include "ui/lists/InfiniteLoopScroll.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/EventManager.h"
 #include "resource/renewable/RenewableUtils.h"
 #include "screens/library/picks/UIRecommentContent.h"
 #include "sdk/StatisticsSDK.h"
@@ -10,6 +11,7 @@
 void ItemRecommendToday::Refresh(const BookPackageRef& shown) {
     if (!shown) return;
     package = shown;
+    Owner().SetActive(true);
     img_cover->CreateAsset(package->cover, Resource::RenewableUtils::AssetKey(package->cover), 0,
                            {this, [this] { standIn->SetActive(false); }});
     RefreshText(*txt_title, package->title);
@@ -34,12 +36,29 @@ void ItemRecommendToday::OnClick() {
     CtrlRecommentContent::ShowRecommentContentUI(package->ID);
 }
 
+void UIMainRecommend::OnCreate() {
+    EventManager::AddStaticHandler({this, [this](int, const EventArgs&) { ShowPicks(); }},
+                                   {EEvent::Book_Refresh_Recommend});
+}
+
+// The login's request for them may have been refused or lost.
 void UIMainRecommend::Refresh() {
-    if (IgnoreRefresh) return;
+    if (std::exchange(IgnoreRefresh, true)) return;
+    BookLogic::Instance->bookToday().empty() ? OnClickRetry() : ShowPicks();
+}
+
+void UIMainRecommend::OnClickRetry() {
+    view_waiting->SetActive(false);  // its patience begins anew
+    view_waiting->SetActive(true);
+    BookLogic::Instance->RequestToday();
+}
+
+void UIMainRecommend::ShowPicks() {
     const std::vector<BookPackageRef>& picks = BookLogic::Instance->bookToday();
-    IgnoreRefresh = !picks.empty();
-    view_empty->SetActive(picks.empty());
     for (std::size_t i = 0; i < picks.size(); ++i) prefab.At(items, i).Refresh(picks[i]);
+    prefab.HideFrom(items, picks.size());
+    view_waiting->SetActive(false);
+    view_empty->SetActive(picks.empty());
 }
 
 void UIBookPackage::Refresh(const BookPackage& package) {
@@ -50,5 +69,5 @@ void UIBookPackage::Refresh(const BookPackage& package) {
 
 CLASS_MEMBERS(ItemRecommendToday, engine::Component, NAMED(default, &ItemRecommendToday::standIn), package, Refresh,
               RefreshText, OnClick)
-CLASS_MEMBERS(UIMainRecommend, UI::UISubView, items)
+CLASS_MEMBERS(UIMainRecommend, UI::UISubView, items, OnClickRetry)
 CLASS_MEMBERS(UIBookPackage, UIBase, items, Refresh)

@@ -1,7 +1,7 @@
 #pragma once
 // The tab "Today": a card for each of today's picks, which opens its article.
 
-#include "services/books/Bookcase.h"
+#include "services/books/records/Bookcase.h"
 #include "ui/UIBase.h"
 #include "ui/UISubView.h"
 #include "ui/items/ItemBook.h"
@@ -27,13 +27,20 @@ protected:
 class UIMainRecommend : public UI::UISubView {
     CLASS_TYPE(UIMainRecommend)
     CLASS_FIELDS((UI::PrefabAndParent, prefab), (engine::Ref<engine::RectTransform>, parent),
-                 (engine::Ref<engine::SceneObject>, view_empty))
+                 (engine::Ref<engine::SceneObject>, view_waiting, view_empty))
 
 public:
     std::vector<engine::Ref<ItemRecommendToday>> items;
 
     void Init() override {}
-    void Refresh() override;  // only until there are picks
+    void Refresh() override;  // only the first one; later picks come by themselves
+    void OnClickRetry();
+
+protected:
+    void OnCreate() override;
+
+private:
+    void ShowPicks();
 };
 
 // The books of a pick as a plain list. No panel of the app has one; it is there for layouts and scripts.

@@ -6,7 +6,7 @@
 
 #include "app/EventManager.h"
 #include "resource/renewable/RenewableAsset.h"
-#include "services/books/BookInformation.h"
+#include "services/books/records/BookInformation.h"
 #include "ui/UIBase.h"
 #include "ui/items/ItemPoint.h"
 #include "ui/lists/LoopScroll.h"

@@ -5,7 +5,7 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/ScrollView.h"
 #include "resource/renewable/RenewableAsset.h"
-#include "services/books/Bookcase.h"
+#include "services/books/records/Bookcase.h"
 #include "ui/UICtrlBase.h"
 
 class UIRecommentContent : public UIBase {

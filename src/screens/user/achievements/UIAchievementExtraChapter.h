@@ -2,7 +2,7 @@
 
 // The tab of extra chapters, and the box of one of them.
 
-#include "services/books/BookAchievement.h"
+#include "services/books/records/BookAchievement.h"
 #include "ui/UISubView.h"
 #include "ui/effects/NumberText.h"
 #include "ui/lists/PrefabAndParent.h"

@@ -2,7 +2,7 @@
 
 // The tab of deeds, which pay diamonds and tickets.
 
-#include "services/books/BookAchievement.h"
+#include "services/books/records/BookAchievement.h"
 #include "ui/UISubView.h"
 #include "ui/effects/UIEffectClip.h"
 #include "ui/items/ItemProp.h"

@@ -4,7 +4,7 @@
 
 #include "engine/ui/Controls.h"
 #include "resource/renewable/RenewableAsset.h"
-#include "services/books/BookAchievement.h"
+#include "services/books/records/BookAchievement.h"
 #include "ui/UISubView.h"
 #include "ui/lists/PrefabAndParent.h"
 

@@ -5,7 +5,7 @@
 #include "engine/ui/Controls.h"
 #include "engine/ui/Label.h"
 #include "resource/renewable/RenewableAsset.h"
-#include "services/books/BookInformation.h"
+#include "services/books/records/BookInformation.h"
 #include "ui/UICtrlBase.h"
 
 class UIDayTicketFree : public UIBase {

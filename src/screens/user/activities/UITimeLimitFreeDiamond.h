@@ -4,7 +4,7 @@
 
 #include "engine/ui/Controls.h"
 #include "engine/ui/LayoutGroup.h"
-#include "services/books/BookInformation.h"
+#include "services/books/records/BookInformation.h"
 #include "ui/UICtrlBase.h"
 #include "ui/lists/PrefabAndParent.h"
 

@@ -4,7 +4,7 @@
 
 #include "screens/user/comments/UICommentTabs.h"
 #include "screens/user/comments/UICommentWidget.h"
-#include "services/books/BookInformation.h"
+#include "services/books/records/BookInformation.h"
 #include "ui/UICtrlBase.h"
 
 class UIComment : public UICommentTabs {

@@ -1,4 +1,4 @@
-#include "services/books/BookInformation.h"
+#include "services/books/records/BookInformation.h"
 
 #include "app/helpers/Extensions.h"
 #include "app/time/TimeUtils.h"

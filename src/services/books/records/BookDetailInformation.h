@@ -3,7 +3,7 @@
 // Where the reader stands in a book, and what it takes to read on: all that its cover shows.
 
 #include "net/account/Bank.h"
-#include "services/books/BookInformation.h"
+#include "services/books/records/BookInformation.h"
 
 ENUM_TYPE(ETypeRead, Common = 0, TextRead = 1)
 

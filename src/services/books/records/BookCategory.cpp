@@ -1,4 +1,4 @@
-#include "services/books/BookCategory.h"
+#include "services/books/records/BookCategory.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "services/books/LocalBookLogic.h"
+#include "services/books/records/LocalBookLogic.h"
 
 #include <algorithm>
 

@@ -3,7 +3,7 @@
 // Lists of books: the rows of the home screen, the reader's own lists, and today's picks.
 
 #include "engine/scene/Math.h"
-#include "services/books/BookInformation.h"
+#include "services/books/records/BookInformation.h"
 
 ENUM_TYPE(BookcaseType, Normal = 0, Collect = 1, Preview = 2, Comingsoon = 3, VersionError = 4, TimeLimit = 5, Last = 6)
 ENUM_TYPE(BookcaseStyle, None = 0, HorizontalA = 1, HorizontalB = 2, HorizontalC = 3, HorizontalD = 4, HorizontalE = 5,

@@ -3,7 +3,7 @@
 // The books that were opened on this device, by whatever account. The list of downloads names them from here when the
 // library no longer has them.
 
-#include "services/books/BookInformation.h"
+#include "services/books/records/BookInformation.h"
 
 class BookSimpleInformation : public core::Object {
     CLASS_TYPE(BookSimpleInformation)

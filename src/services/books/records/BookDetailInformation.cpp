@@ -1,4 +1,4 @@
-#include "services/books/BookDetailInformation.h"
+#include "services/books/records/BookDetailInformation.h"
 
 #include <fmt/format.h>
 

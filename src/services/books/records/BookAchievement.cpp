@@ -1,8 +1,8 @@
-#include "services/books/BookAchievement.h"
+#include "services/books/records/BookAchievement.h"
 
 #include <algorithm>
 
-#include "services/books/BookInformation.h"
+#include "services/books/records/BookInformation.h"
 
 using core::Json;
 

@@ -1,4 +1,4 @@
-#include "services/books/Bookcase.h"
+#include "services/books/records/Bookcase.h"
 
 #include <algorithm>
 #include <tuple>
