@@ -105,14 +105,16 @@ void NetProtocolManager::Send(MessageId mid, const core::Json& body, bool isForc
 }
 
 void NetProtocolManager::Ask(MessageId mid, const core::Json& body) {
-    const std::pair question(mid.value, body);
+    const Question question{mid, body, UserLogic::instance->userData->userId()};
     std::erase(instance->unanswered, question);
     instance->unanswered.push_back(question);
     Send(mid, body, true);
 }
 
-void NetProtocolManager::AskAgain() const {
-    for (const auto& [mid, body] : std::vector(unanswered)) Send(mid, body, true);
+void NetProtocolManager::AskAgain() {
+    const std::string& reader = UserLogic::instance->userData->userId();
+    std::erase_if(unanswered, [&](const Question& each) { return each.reader != reader; });
+    for (const Question& each : std::vector(unanswered)) Send(each.mid, each.body, true);
 }
 
 std::shared_ptr<NetProtocolManager::Reading> NetProtocolManager::Read(std::string text) {
@@ -159,7 +161,7 @@ void NetProtocolManager::Dispatch(NetProtocol& protocol) {
     awaited.erase(protocol.mId);
     // The server answers in order.
     const auto question =
-        std::ranges::find(unanswered, protocol.mId, [](const auto& each) { return std::to_string(each.first); });
+        std::ranges::find(unanswered, protocol.mId, [](const Question& each) { return std::to_string(each.mid); });
     if (question != unanswered.end()) unanswered.erase(question);
     const auto found = handleDict.find(protocol.mId);
     if (found == handleDict.end()) {

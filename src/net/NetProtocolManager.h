@@ -81,7 +81,7 @@ public:
 
 private:
     void RetCommonError(NetProtocol& protocol);
-    void AskAgain() const;
+    void AskAgain();
     void Dispatch(NetProtocol& protocol);
 
     std::deque<std::shared_ptr<Reading>> netProtocolList;
@@ -91,6 +91,12 @@ private:
         engine::Outstanding outstanding;
         double until;
     };
-    std::map<std::string, Awaited> awaited;              // requests under way by their message
-    std::vector<std::pair<int, core::Json>> unanswered;  // what Ask has sent, in that order
+    std::map<std::string, Awaited> awaited;  // requests under way by their message
+    struct Question {
+        int mid;
+        core::Json body;
+        std::string reader;
+        bool operator==(const Question&) const = default;
+    };
+    std::vector<Question> unanswered;  // what Ask has sent, in that order
 };
