@@ -70,6 +70,25 @@ TEST_F(PointersTest, TheNearestHandlerGetsThePressAndItsRelease) {
     EXPECT_THAT(Events(), ElementsAre());
 }
 
+TEST_F(PointersTest, AButtonThatShrinksUnderTheFingerIsClickedAtItsEdgeToo) {
+    SceneObject& button = MakePane("button", nullptr, {}, {900, 104});
+    int clicks = 0;
+    button.Add<Button>().onClick.Add(&button, [&] { ++clicks; });
+    const auto press = [&](Vec2 up) {
+        Send(RawInput::Down, {449, 0});
+        for (int i = 0; i < 12; ++i) engine.Tick(0.01f);
+        Send(RawInput::Up, up);
+        for (int i = 0; i < 20; ++i) engine.Tick(0.01f);
+    };
+    press({449, 0});
+    EXPECT_EQ(clicks, 1);
+    press({475, 0});
+    EXPECT_EQ(clicks, 1) << "the finger has left it";
+    engine.pointers->onRelease.Add(&button, [&](const Pointer&) { MakePane("cover", nullptr, {}, {996, 400}); });
+    press({449, 0});
+    EXPECT_EQ(clicks, 1) << "something has come between";
+}
+
 TEST_F(PointersTest, ADragGoesToTheNearestHandlerOfDrags) {
     SceneObject& list = Listen(MakePane("list", nullptr, {}, {400, 400}), PointerHandler::Drag);
     Listen(MakePane("button", &list), PointerHandler::Press | PointerHandler::Click);

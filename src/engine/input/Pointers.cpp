@@ -121,6 +121,7 @@ void Pointers::Down(double now) {
     onPress.Emit(pointer);
 
     lastPressed = pointer.pressed = HandlerFor(touched.Get(), PointerHandler::Press | PointerHandler::Click).first;
+    if (pointer.pressed) touchedSpot = pointer.pressed->Transform().ToLocal(pointer.position);
     if (selected && pointer.pressed != &selected->Owner()) Select(nullptr);
     Hover(touched.Get());
     Tell(pointer.pressed.Get(), PointerHandler::Press, "PointerDown",
@@ -141,12 +142,22 @@ void Pointers::Move() {
     Tell(pointer.dragging.Get(), PointerHandler::Drag, "Dragged", [&](PointerHandler& to) { to.Dragged(pointer); });
 }
 
+// What is held may shrink or move, and its edge go from under a finger that rests: then the spot that was touched
+// counts.
+bool Pointers::LiftsOn(const SceneObject& object) const {
+    const auto hits = [&](Vec2 pixels) {
+        Graphic* const graphic = GraphicAt(pixels);
+        return graphic && HandlerFor(&graphic->Owner(), PointerHandler::Press | PointerHandler::Click).first == &object;
+    };
+    const bool rests = (pointer.position - pointer.pressPosition).Length() <= kDragThreshold;
+    return hits(pointer.pixels) || (rests && hits(ToPixels(object.Transform().ToWorld()(touchedSpot))));
+}
+
 void Pointers::Release(bool click) {
     SceneObject* const object = pointer.pressed.Get();
     Tell(object, PointerHandler::Press, "PointerUp", [&](PointerHandler& to) { to.PointerUp(pointer); });
     const Ref<SceneObject> pressed = std::exchange(pointer.pressed, nullptr);
-    if (!click || !pressed) return;
-    if (pressed != HandlerFor(Under(), PointerHandler::Press | PointerHandler::Click).first) return;
+    if (!click || !pressed || !LiftsOn(*pressed)) return;
     Tell(pressed.Get(), PointerHandler::Click, "PointerClick", [&](PointerHandler& to) { to.PointerClick(pointer); });
 }
 

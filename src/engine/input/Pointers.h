@@ -102,12 +102,14 @@ private:
     void Move();
     void Lift(bool click);
     void Release(bool click);
+    bool LiftsOn(const SceneObject& object) const;
     void Hover(SceneObject* over);
     SceneObject* Under() const;  // the object of the graphic under the finger
     std::vector<RawInput> queue, taken;
     std::vector<int> keys;
     Pointer pointer;
     Ref<SceneObject> lastPressed, hovered, touched;  // touched: what the press hit, before anybody handled it
+    Vec2 touchedSpot;                                // of what has the press, in its own units
     bool pressedNow = false, releasedNow = false, overUi = false;
 };
 
