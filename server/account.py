@@ -1,5 +1,5 @@
 """Version check, login, profile and server settings."""
-from activities import note_day
+from activities import gift_waits, note_day
 from gifts import add_first_mails
 from messages import Refused, message, read_data
 from store import new_invite_code
@@ -18,8 +18,9 @@ def check_version(reader, platform: int = 0, deviceId: str = ""):
 
 @message(1141, needs_login=False)
 def settings(reader, infoKeys: str):
-    return {"infoList": [{"infoKey": key, "infoValue": SETTINGS[key]}
-                         for key in infoKeys.split(",") if key in SETTINGS]}
+    """One pop-up greets a reader: while a gift waits, the free books do not open by themselves."""
+    values = {**SETTINGS, "TLfreediamond": "0"} if reader.id and gift_waits(reader) else SETTINGS
+    return {"infoList": [{"infoKey": key, "infoValue": values[key]} for key in infoKeys.split(",") if key in values]}
 
 
 @message(1001, needs_login=False)

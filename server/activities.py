@@ -113,9 +113,13 @@ def claim_sign_in(reader):
     return {"freeDiamond": diamonds, "freeTicket": tickets}
 
 
+def gift_waits(reader):
+    return any(got and not received for *_, got, received in _sign_in_days(reader))
+
+
 @message(1015)
 def red_dot(reader):
-    return {"userActivityLoginRedPoint": any(got and not received for *_, got, received in _sign_in_days(reader))}
+    return {"userActivityLoginRedPoint": gift_waits(reader)}
 
 
 def _task(reader, task, done, target):

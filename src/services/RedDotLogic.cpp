@@ -4,6 +4,7 @@
 #include <chrono>
 
 #include "app/EventManager.h"
+#include "app/time/CoroutineManager.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/UserLogic.h"
@@ -11,6 +12,21 @@
 #include "services/activities/ActivityLogic.h"
 #include "services/books/BookLogic.h"
 #include "ui/UIManager.h"
+
+namespace {
+
+// What pops up at the start belongs over the home screen, which may still be loading.
+void PopUpAtHome() {
+    const auto loads = [home =
+                            core::Ref<UI::UICtrlBase>(UI::UIManager::instance->GetController(UI::EUIPanel::UIMain))] {
+        return home && home->m_IsLogicShow && home->loadState == UI::UICtrlBase::EState::Loading;
+    };
+    if (!loads()) return ActivityLogic::Instance->Popup();
+    CoroutineManager::StartCoroutine(engine::Condition([loads] { return !loads(); }),
+                                     [] { ActivityLogic::Instance->Popup(); });
+}
+
+}  // namespace
 
 void RedDotLogic::Register() {
     NetProtocolManager::Add(ENetProtocolId::Reddot, {this, &RedDotLogic::OnReceive_Reddot});
@@ -54,7 +70,7 @@ void RedDotLogic::OnReceive_Reddot(NetProtocol& protocol) {
     if (const auto free = BookLogic::Instance->bookTimeLimit(); free && !free->empty())
         SetActive(RedKey::TimeLimitFreeDiamond, true);
     EventManager::SendEvent(EEvent::Refresh_Reddot);
-    if (!UserLogic::instance->isFirst_Login) ActivityLogic::Instance->Popup();
+    if (!UserLogic::instance->isFirst_Login) PopUpAtHome();
     ScheduleLogic::Instance->ScheduleUpdate(Schedule::Reddot, 1);
 }
 

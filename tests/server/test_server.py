@@ -249,7 +249,10 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertNotEqual((await app.ask(1096, redeemCode="SEVENCORNERS"))["code"], 0)
 
         self.assertTrue((await app.get(1015))["userActivityLoginRedPoint"])
+        opens = [(await app.get(1141, infoKeys="TLfreediamond"))["infoList"][0]["infoValue"]]
         self.assertEqual(await app.get(1068), {"freeDiamond": 5, "freeTicket": 0})
+        opens += [(await app.get(1141, infoKeys="TLfreediamond"))["infoList"][0]["infoValue"]]
+        self.assertEqual(opens, ["0", "1"])  # one pop-up at a start
         self.assertNotEqual((await app.ask(1068))["code"], 0)
         await app.control("clock 24")
         self.assertEqual([day["got"] for day in (await app.get(1067))["userLoginPeriodList"]], [1, 1] + [0] * 8)
