@@ -89,6 +89,7 @@ TEST(Start, TheBackKeyLeavesOnlyWhenPressedTwice) {
     LoginLogic::instance->isResourcesReady = true;
     app.CloseBox();
     app.Back();
+    EXPECT_EQ(UI::UIManager::instance->GetController<UI::CtrlNotice>("UINotice")->content, "Notice_BackAgain");
     app.Back();
     EXPECT_EQ(app.Box(), "Close Vorelle?");
     EXPECT_FALSE(app.engine.QuitAsked());

@@ -91,7 +91,8 @@ void StartAppMono::OnFrame(float dt) {
 
 void StartAppMono::CheckBackKey(float dt) {
     constexpr float kWindow = 1;  // seconds for the second press
-    if (engine::Engine::Get().pointers->KeyDown(engine::Keys::Back)) ++quitTime;
+    if (engine::Engine::Get().pointers->KeyDown(engine::Keys::Back) && ++quitTime == 1 && !AnswerWaits())
+        UI::UIManager::instance->OpenPanel_Notice("Notice_BackAgain", UI::NoticeType::Stay, kWindow);
     if (quitTime == 0) return;
     quitTimer += dt;
     if (quitTimer <= kWindow) {
@@ -104,12 +105,16 @@ void StartAppMono::CheckBackKey(float dt) {
     if (ask) AskToLeave();
 }
 
+// The answer to a box that is open may be the only way on.
+bool StartAppMono::AnswerWaits() {
+    const UI::UICtrlBase* const box = UI::UIManager::instance->GetController(UI::EUIPanel::UIMessageBox);
+    return box && box->m_IsLogicShow && box->loadState != UI::UICtrlBase::EState::Null &&
+           LoginLogic::instance->isResourcesReady;
+}
+
 void StartAppMono::AskToLeave() {
+    if (AnswerWaits()) return;
     UI::UIManager& ui = *UI::UIManager::instance;
-    // The answer to a box that is open may be the only way on.
-    const UI::UICtrlBase* const box = ui.GetController(UI::EUIPanel::UIMessageBox);
-    const bool asking = box && box->m_IsLogicShow && box->loadState != UI::UICtrlBase::EState::Null;
-    if (asking && LoginLogic::instance->isResourcesReady) return;
     if (GameLogic::inGame)
         ui.OpenPanel_MessageBox(
             "Message_Home", "", [] { EventManager::SendEvent(EEvent::CTRL_ReturnHome); }, nullptr, 1);

@@ -44,6 +44,7 @@ private:
     engine::Routine StartDataInit();
     void CheckBackKey(float dt);
     void AskToLeave();
+    static bool AnswerWaits();
     void WatchNetwork(float dt);
 
     float nextLook = 0;  // at the network, in seconds
