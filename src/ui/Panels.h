@@ -13,8 +13,6 @@ void AddHomePanels(PanelTable& table);     // screens/library/home/, discover/
 void AddCommentPanels(PanelTable& table);  // screens/user/comments/
 void AddStagePanels(PanelTable& table);    // story/stage/
 void AddGiftPanels(PanelTable& table);     // screens/user/: mail, activities, invitations, the bag
-void AddStagePanels(PanelTable& table);    // story/stage/
-void AddGiftPanels(PanelTable& table);     // screens/user/: mail, activities, invitations, the bag
 void AddProfilePanels(PanelTable& table);  // screens/user/: the profile, settings, help
 void AddStartPanels(PanelTable& table);    // screens/start/
 void AddDevPanels(PanelTable& table);      // preview/
