@@ -70,8 +70,9 @@ protected:
     }
     // There is no server here, and screens that ask for one say so.
     void ForgetNetworkTrouble() {
-        std::erase_if(log,
-                      [](const std::string& line) { return line == "try connect" || line.find("网络") != line.npos; });
+        std::erase_if(log, [](const std::string& line) {
+            return line == "try connect" || line.find("网络") != line.npos || line.find(", url:") != line.npos;
+        });
     }
 
     core::Object guard;
