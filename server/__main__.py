@@ -60,11 +60,12 @@ async def run(options):
     server.stop()
 
 
+options = read_options()
 try:
-    asyncio.run(run(read_options()))
+    asyncio.run(run(options))
 except InUse as folder:
     sys.exit(f"Vorelle is running already with the data in {folder}. Close it, or give this one its own: --data DIR.")
 except sqlite3.Error as error:
-    sys.exit(f"The server cannot read its records: {error}. To start afresh, delete its data folder.")
+    sys.exit(f"The server cannot read its records: {error}. To start afresh, delete {options.data}.")
 except OSError as error:
     sys.exit(f"The server cannot start: {error}")

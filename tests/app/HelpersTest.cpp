@@ -244,6 +244,7 @@ TEST_F(Helpers, FilesAndTheirSums) {
     const std::string folder = temporary.path + "/helpers";
     const std::string inner = CommonFunc::CheckAndCreateFolder("a\\b", folder);
     EXPECT_EQ(inner, folder + "/a/b");
+    EXPECT_EQ(CommonFunc::CheckAndCreateFolder("/a//b/", folder), inner);
     EXPECT_THROW(CommonFunc::CheckAndCreateFolder("../out", folder), std::invalid_argument);
     FileUtils::Write(inner + "/new/file", "123456789");
     FileUtils::Write(folder + "/file", "a");

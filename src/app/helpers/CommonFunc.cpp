@@ -4,6 +4,7 @@
 
 #include <fstream>
 
+#include "app/helpers/Extensions.h"
 #include "core/Digest.h"
 #include "core/Files.h"
 #include "core/Utf.h"
@@ -64,7 +65,9 @@ std::string CommonFunc::TrimPath(const std::string& origName) { return origName.
 
 std::string CommonFunc::CheckAndCreateFolder(std::string path, const std::string& outpath) {
     if (path.find('/') == std::string::npos) std::ranges::replace(path, '\\', '/');
-    const std::string folder = core::Files::JoinPath(outpath, path);
+    std::string folder = outpath;
+    for (const std::string& part : ::Extensions::ToStringList(path, '/'))
+        if (!part.empty()) folder = core::Files::Join(folder, part);
     core::Files::MakeFolders(folder);
     return folder;
 }

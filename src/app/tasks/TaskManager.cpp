@@ -145,6 +145,7 @@ CLASS_MEMBERS(ITask, core::Object, CONSTRUCTOR(), type, ACCESSOR(next, Next), On
               LateTick, OnDrawGizmos)
 CLASS_MEMBERS(IStateTask, ITask, CONSTRUCTOR(), CONSTRUCTOR(int))
 CLASS_MEMBERS(IEnityTask, ITask, CONSTRUCTOR(), CONSTRUCTOR(int))
+CLASS_MEMBERS(ITaskEvent, core::Object, CONSTRUCTOR())
 CLASS_MEMBERS(TaskList, core::Object, CONSTRUCTOR(), limit, ACCESSOR(count, Count), ACCESSOR(data, Data), Put, Get)
 CLASS_MEMBERS(TaskManager::TTask, void, CONSTRUCTOR(), key, action, state, isCompletedRemove)
 CLASS_MEMBERS(TaskManager, core::Object, PROPERTY(instance), Init, AddTask, AddWait, HasTask, GetTask, LogicTick,

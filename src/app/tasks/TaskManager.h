@@ -53,8 +53,8 @@ public:
     explicit IEnityTask(int taskType = 0) { type = taskType; }
 };
 
-struct ITaskEvent {
-    virtual ~ITaskEvent() = default;
+class ITaskEvent : public core::Object {
+    CLASS_TYPE(ITaskEvent)
 };
 
 // Keeps tasks that are done, to be used again.

@@ -19,7 +19,7 @@ std::u16string Lower(const std::string& text) { return core::ToUtf16(core::ToLow
 
 void BlockedTextLogic::Load() {
     NetManager::SendStaticLoadMain(ELoadMainProcess::LoadBlackText, true);
-    Resource::ResourceManager::LoadTextRes("const", "blockedtext", true, [this](const Resource::TextRef& asset) {
+    Resource::ResourceManager::LoadTextRes(AssetBundle, Asset, true, [this](const Resource::TextRef& asset) {
         if (!asset) return core::Log::Error("The list of blocked words is missing.");
         Load(asset->text);
         NetManager::SendStaticLoadMain(ELoadMainProcess::LoadBlackText, false);
@@ -36,8 +36,8 @@ void BlockedTextLogic::Load(const std::string& content) {
         core::Log::Error("The list of blocked words cannot be read: {}", error.what());
     }
     for (const core::Json& each : list.Items()) {
-        if (each.Find("word"))
-            _blockedText.push_back(Lower(each.GetText("word")));
+        if (each.Find(Key))
+            _blockedText.push_back(Lower(each.GetText(Key)));
         else
             core::Log::Warning("The list of blocked words has an entry without \"word\": {}", each.ToJson());
     }
@@ -86,6 +86,6 @@ static std::vector<std::string> BlockedWords(BlockedTextLogic& logic) {
     return words;
 }
 
-CLASS_MEMBERS(BlockedTextLogic, core::Object, PROPERTY(Instance), Init, OVERLOAD(Load, void()),
-              OVERLOAD(Load, void(const std::string&)), HaveBlockedText, DetectionOfBlockedText, DetectionOfKeyWords,
-              DetectionOfInput, EXTENSION_PROPERTY(BlockedText, &BlockedWords))
+CLASS_MEMBERS(BlockedTextLogic, core::Object, PROPERTY(Instance), AssetBundle, Asset, Key, Character, Init,
+              OVERLOAD(Load, void()), OVERLOAD(Load, void(const std::string&)), HaveBlockedText, DetectionOfBlockedText,
+              DetectionOfKeyWords, DetectionOfInput, EXTENSION_PROPERTY(BlockedText, &BlockedWords))

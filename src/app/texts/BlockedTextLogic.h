@@ -12,6 +12,8 @@ class BlockedTextLogic : public core::Object {
 
 public:
     static inline BlockedTextLogic* Instance = nullptr;
+    // Where the word list lies, the name of a word in it, and what stands in place of each letter of one.
+    static constexpr const char *AssetBundle = "const", *Asset = "blockedtext", *Key = "word", *Character = "*";
 
     void Init() {}
     // Reads the word list, later than this call.

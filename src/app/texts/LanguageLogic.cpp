@@ -30,14 +30,14 @@ void LanguageLogic::ParseText(const std::string& text) {
     }
     languageDict.clear();
     for (const core::Json& entry : table.Items()) {
-        const std::string key = entry.GetText("key");
+        const std::string name = entry.GetText(key);
         try {
-            if (languageDict.contains(key)) throw std::runtime_error("it is there a second time");
+            if (languageDict.contains(name)) throw std::runtime_error("it is there a second time");
             Texts texts;
             ParseLanguageText(entry, texts);
-            languageDict.emplace(key, std::move(texts));
+            languageDict.emplace(name, std::move(texts));
         } catch (const std::exception& error) {
-            return core::Log::Warning("The texts of the app end before \"{}\": {}", key, error.what());
+            return core::Log::Warning("The texts of the app end before \"{}\": {}", name, error.what());
         }
     }
 }
@@ -71,5 +71,5 @@ std::optional<std::string> LanguageLogic::GetTextParams(std::string_view key, co
     }
 }
 
-CLASS_MEMBERS(LanguageLogic, HotFix::ScriptBase, PROPERTY(instance), currentLe, Init, ReadData, ParseText, GetText,
+CLASS_MEMBERS(LanguageLogic, HotFix::ScriptBase, PROPERTY(instance), key, currentLe, Init, ReadData, ParseText, GetText,
               GetTextParams, languageDict, ADAPTED(ParseLanguageText))

@@ -18,6 +18,7 @@ class LanguageLogic : public HotFix::ScriptBase {
 
 public:
     static inline LanguageLogic* instance = nullptr;
+    static constexpr const char* key = "key";  // the column with the texts' keys
 
     CLASS_ENUM(LanguageEnum, Default = 0, Zh_Cn = 1, En = 2, Fr = 3, Ja = 4)
     static inline LanguageEnum currentLe = LanguageEnum::En;

@@ -87,4 +87,5 @@ CLASS_MEMBERS(CoroutineManager, core::Object, Init, NextFrameExec, WaitForSecond
               ADAPTED(StartCoroutine, engine::RoutineId(engine::Routine)),
               ADAPTED(StartCoroutine, engine::RoutineId(engine::Routine, bool)), NAMED(StartCoroutine, &YieldOnMain),
               StopCoroutine, NAMED(StopCoroutine, &StopNone), MiniszieRoutineList, DebugGetCoroutineCount,
-              DumpCoroutines)
+              DumpCoroutines, s_Routines)
+CLASS_MEMBERS(CoroutineManager::CoroutineInfo, void, CONSTRUCTOR(), desc, obj)

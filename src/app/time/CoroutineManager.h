@@ -43,6 +43,7 @@ public:
 
     // --- For developers: owners of routines that somebody wants to watch
     struct CoroutineInfo {
+        STRUCT_TYPE(CoroutineInfo)
         std::string desc;
         core::Ref<core::Object> obj;
     };

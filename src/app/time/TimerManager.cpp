@@ -140,7 +140,8 @@ CLASS_MEMBERS(Timer, core::Object, ResetLength, ResetCheckLength, ResetPassLengt
               PROPERTY(IsOver), PROPERTY(IsPause), PROPERTY(LastTime), PROPERTY(SurplusTime), PROPERTY(LastPercent),
               PROPERTY(SurplusPercent), OnUpdate, CONSTRUCTOR(TimerType, TimerCallBack),
               NAMED(CallBack, &Timer::callBack), STATIC_PROPERTY(BaseTime, &BaseTime))
-CLASS_MEMBERS(TimeCalc, void, BeginTimeCalc, CountTime, GetLeftTime, CleanUp, m_Term, m_LeftTime, m_IsStart, m_EndDel)
+CLASS_MEMBERS(TimeCalc, void, BeginTimeCalc, CountTime, GetLeftTime, IsStart, CleanUp, m_Term, m_LeftTime, m_IsStart,
+              m_EndDel)
 
 CLASS_MEMBERS(TimerManager, core::Object, PROPERTY(instance), AddGameTimer, AddRealTimer, AddTimer, DelTimer, gameTime,
               realTime, OVERLOAD(Pause, void()), OVERLOAD(Pause, void(TimerType)), OVERLOAD(Play, void()),
