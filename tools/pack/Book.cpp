@@ -231,7 +231,8 @@ Json Book::NeedsOf(const std::string& chapter) const {
 void Book::PackChapter(const fs::path& file) {
     std::string text = ReadFile(file);
     Json written = ParseObject(text);
-    Note(file, proofreader->InChapter(text));
+    const int number = std::atoi(file.stem().c_str());
+    Note(file, proofreader->InChapter(text, record["chapters"][number - 1]["prices"]));
     if (!written.Find("download")) text = written.Set("download", NeedsOf(text)).ToJson();
     const std::string chapter = fmt::format("{}_{}_0_", lowerId, file.stem().native());
     const std::string version = fmt::format("{}{}_", chapter, core::Crc32(text) >> 1);

@@ -4,10 +4,12 @@
 
 #include <algorithm>
 #include <cctype>
+#include <optional>
 #include <utility>
 
 #include "Publishing.h"
 #include "core/Files.h"
+#include "core/Numbers.h"
 #include "core/Type.h"
 #include "core/Utf.h"
 #include "script/Serializer.h"
@@ -157,8 +159,8 @@ Proofreader::Mistakes Proofreader::InScript(std::string_view name, std::string_v
 
 class ChapterReading {
 public:
-    ChapterReading(const Proofreader& book, const std::string& text)
-        : book(book), chapter(Json::Parse(text)), lines(LinesOfNodes(text)) {
+    ChapterReading(const Proofreader& book, const std::string& text, const Json& prices)
+        : book(book), prices(prices), chapter(Json::Parse(text)), lines(LinesOfNodes(text)) {
         for (const Json& each : chapter["content"].Items())
             if (each.IsObject()) nodes.push_back(each);
         for (const Json& unit : chapter["download"].Items())
@@ -213,7 +215,10 @@ private:
         for (const Json& each : node["l"].Items()) ReadStatement(each);
         if ((kind == "n" || kind == "cd") && content.GetText("m").empty()) Tell("\"m\", its text, is missing");
         if (kind == "b") ReadOptions(content["bo"]);
+        if (kind == "bo") ReadPrice(node.GetText("k"), content.GetText("p"));
         if (kind == "cmd") ReadCommand(content);
+        for (const Json& each : content["p"]["dressSelectValue"].Items())
+            ReadPrice(node.GetText("k") + "/" + each.GetText("n"), each.GetText("cost"));
         ReadSpeaker(content["c"]);
     }
 
@@ -264,6 +269,14 @@ private:
         }
     }
 
+    // It may also be the name of a variable. The server takes nothing but what book.json says.
+    void ReadPrice(const std::string& choice, const std::string& price) {
+        const std::optional<int> asked = price.empty() ? 0 : core::TryParseInteger<int>(price);
+        if (const int listed = prices.GetInt(choice); asked && *asked != listed)
+            Tell("\"{}\" costs {} diamonds here and {} in \"prices\" of book.json, so it is refused", choice, *asked,
+                 listed);
+    }
+
     void ReadCommand(const Json& command) {
         const std::string name = command.GetText("m") + "." + command.GetText("a"), what = command["p"].GetText("n");
         if (!Commands().contains(name)) return Tell("there is no command \"{}\"", name);
@@ -290,7 +303,7 @@ private:
     }
 
     const Proofreader& book;
-    const Json chapter;
+    const Json prices, chapter;
     const std::vector<int> lines;
     std::vector<Json> nodes;
     std::map<std::string, std::size_t> places;  // of the nodes, by key
@@ -299,8 +312,8 @@ private:
     Proofreader::Mistakes mistakes;
 };
 
-Proofreader::Mistakes Proofreader::InChapter(const std::string& text) const {
-    return ChapterReading(*this, text).Read();
+Proofreader::Mistakes Proofreader::InChapter(const std::string& text, const Json& prices) const {
+    return ChapterReading(*this, text, prices).Read();
 }
 
 }  // namespace pack

@@ -23,7 +23,8 @@ public:
 
     Mistakes InDefinition(const core::Json& definition) const;
     Mistakes InArt(const std::string& figure, const core::Json& art) const;
-    Mistakes InChapter(const std::string& text) const;  // which is sound JSON
+    // The text is sound JSON; `prices` are those that book.json has for it.
+    Mistakes InChapter(const std::string& text, const core::Json& prices) const;
     static Mistakes InScript(std::string_view name, std::string_view text);
 
 private:
