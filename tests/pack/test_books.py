@@ -111,13 +111,15 @@ class Packing(unittest.TestCase):
         self.write("torn", {**BOOK, "book.json": "{}", "chapters/1.json": '{\n"content": ]', "backgrounds/Pier.svg": "<svg"})
         self.write("blank", {"book.json": "{"})
         self.write("sly", {"book.json": '{"bookId": "../up"}'})
+        self.write("old", {"book.json": "{}", "chapters/1.json": '{\n"content": []}'})
+        (self.folder / "shelf/old/chapters/2.json").write_bytes(b'{"content": [],\n"title": "Caf\xe9"}')
         for _ in range(2):
             files = self.pack(status=3)
             for told in (r"torn/chapters/1.json: .*line 2", "torn/backgrounds/Pier.svg: ", "blank/book.json: ",
-                         "sly/book.json: "):
+                         "sly/book.json: ", "old/chapters/2.json: line 2: "):
                 self.assertRegex(self.told, told)
         chapters = sorted(name.split("_0_")[0] for name in files if name.startswith("chapters/"))
-        self.assertEqual(chapters, ["chapters/tide_1", "chapters/tide_2", "chapters/torn_2"])
+        self.assertEqual(chapters, ["chapters/old_1", "chapters/tide_1", "chapters/tide_2", "chapters/torn_2"])
 
     def test_a_writers_mistakes_are_told_with_their_place(self):
         story = {**BOOK, "scripts/common.txt": "tab = { said = 0 }\nfunction agreed() { return tab.said == 1 }",

@@ -95,7 +95,7 @@ std::vector<Book::Job> Book::Jobs() {
 
 bool Book::ReadRecord() {
     return Try(folder / "book.json", [this] {
-        record = ParseObject(ReadFile(folder / "book.json"));
+        record = ParseObject(ReadText(folder / "book.json"));
         for (const fs::path& each : Inside(folder))
             if (fs::is_directory(each) && !std::ranges::count(kFolders, each.filename().native()))
                 Note(each, {"a book has no folder of that name, so it is not packed"});
@@ -111,7 +111,7 @@ void Book::PlanStory() {
     if (chapters.empty() && !fs::exists(folder / "info.json")) return;
     definition = Json::Object();
     if (const fs::path file = folder / "info.json"; fs::exists(file))
-        Try(file, [&] { definition = ParseObject(ReadFile(file)); });
+        Try(file, [&] { definition = ParseObject(ReadText(file)); });
     proofreader.emplace(folder, definition);
     Note(folder / "info.json", proofreader->InDefinition(definition));
     CheckNumberOf(chapters);
@@ -194,7 +194,7 @@ void Book::PackDefinition() {
     Assets assets{{"info", AssetType::Data, definition.ToJson()}};
     for (const fs::path& each : FilesIn(folder / "scripts", IsScript, "script (.txt)"))
         Try(each, [&] {
-            assets.push_back({each.stem(), AssetType::Text, ReadFile(each)});
+            assets.push_back({each.stem(), AssetType::Text, ReadText(each)});
             Note(each, Proofreader::InScript(assets.back().name, assets.back().bytes));
         });
     PutPreview("book", PutBundle("book", std::move(assets)));
@@ -229,7 +229,7 @@ Json Book::NeedsOf(const std::string& chapter) const {
 // The name ends in version and time. The version comes from the text alone; the time tells the server which file is the
 // newest. Older ones stay for those who have begun them.
 void Book::PackChapter(const fs::path& file) {
-    std::string text = ReadFile(file);
+    std::string text = ReadText(file);
     Json written = ParseObject(text);
     const int number = std::atoi(file.stem().c_str());
     Note(file, proofreader->InChapter(text, record["chapters"][number - 1]["prices"]));
@@ -273,7 +273,7 @@ void Book::PackCharacter(const fs::path& art) {
     }
 
     Try(art / "art.json", [&] {
-        const Json figure = ParseObject(ReadFile(art / "art.json"));
+        const Json figure = ParseObject(ReadText(art / "art.json"));
         bundles[path].push_back({path, AssetType::Data, figure.ToJson()});
         Note(art / "art.json", proofreader->InArt(path, figure));
     });

@@ -37,6 +37,18 @@ std::string ReadFile(const fs::path& file) {
     return std::move(*bytes);
 }
 
+std::string ReadText(const fs::path& file) {
+    constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+    std::string text = ReadFile(file);
+    if (text.starts_with(kByteOrderMark)) text.erase(0, kByteOrderMark.size());
+    const std::string sound = core::ToUtf8(core::ToUtf16(text));
+    const auto wrong = std::ranges::mismatch(text, sound).in1;
+    if (wrong != text.end())
+        throw std::runtime_error(fmt::format("line {}: a letter is not saved as UTF-8; save the file in that encoding",
+                                             1 + std::count(text.begin(), wrong, '\n')));
+    return text;
+}
+
 bool WriteIfChanged(const fs::path& file, const std::string& bytes) {
     if (Files::Read(file) == bytes) return false;
     Files::Write(file, bytes, Files::Access::Normal, Files::Flush::Later);

@@ -16,6 +16,7 @@ constexpr const char* kAppFolder = "android/UI_10013";
 constexpr const char* kBookFolder = "android/BOOK_10017";
 
 std::string ReadFile(const fs::path& file);  // throws when it is missing
+std::string ReadText(const fs::path& file);  // also when it is no UTF-8, with the line; without an editor's mark
 bool WriteIfChanged(const fs::path& file, const std::string& bytes);
 std::vector<fs::path> Inside(const fs::path& folder);  // sorted, without what is hidden; nothing when it is no folder
 std::int64_t ChangedAt(const fs::path& path);          // in seconds since 1970, and never in the future
