@@ -34,6 +34,7 @@ MISTAKES = {  # what is written in place of what, and what the writer is told
     ('"k": "3"', '"k": "2"'): 'line 4: the key "2" belongs to the node of line 3',
     ('"start": "1"', '"start": "one"'): 'chapters/1.json: "start"',
     ('"m": "Yes"', '"m": "Yes", "p": "5"'): 'line 3: "2" costs 5 diamonds here and 0 in "prices" of book.json',
+    ("{0}!", "{1}!"): "line 5: the braces in its text cannot be filled",
     ('"t": "cd"', '"t": "dc"'): 'line 5: "t" is "dc"',
     ('"li": 5', '"li": 3'): 'line 6: "li" must rise',
     ('["said", 1]', '["siad", 1]'): 'line 3: the scripts have no variable "siad"',

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "Publishing.h"
+#include "core/CompositeFormat.h"
 #include "core/Files.h"
 #include "core/Numbers.h"
 #include "core/Type.h"
@@ -214,6 +215,7 @@ private:
         ReadWays(node, kind);
         for (const Json& each : node["l"].Items()) ReadStatement(each);
         if ((kind == "n" || kind == "cd") && content.GetText("m").empty()) Tell("\"m\", its text, is missing");
+        if (kind != "cmd" && kind != "cmt") ReadBraces(content.GetText("m"), node["l"].Count());
         if (kind == "b") ReadOptions(content["bo"]);
         if (kind == "bo") ReadPrice(node.GetText("k"), content.GetText("p"));
         if (kind == "cmd") ReadCommand(content);
@@ -255,6 +257,14 @@ private:
                 Tell("the scripts have no variable \"{}\", so the reader sees its name", name);
         } else if (!book.words.contains(name) && !std::ranges::count(kBuiltInFunctions, name)) {
             Tell("the scripts have no function \"{}\"", name);
+        }
+    }
+
+    void ReadBraces(const std::string& text, std::size_t values) {
+        try {
+            core::CompositeFormat(text, std::vector<core::FormatArgument>(values, std::string_view()));
+        } catch (const core::CompositeFormatError& error) {
+            Tell("the braces in its text cannot be filled: {}", error.what());
         }
     }
 
