@@ -6,13 +6,8 @@
 #include "preview/art/ViewDownloadLogic.h"
 #include "preview/art/ViewSceneLogic.h"
 #include "story/data/book/ZelResourceManager.h"
-#include "story/data/download/ZelGameDownLogic.h"
 #include "story/player/GameLogic.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
-#include "story/player/scene/ZelGameAudioLogic.h"
-#include "story/player/scene/ZelGameEffectLogic.h"
-#include "story/player/scene/ZelGameSceneLogic.h"
-#include "story/player/ui/ZelGameUILogic.h"
 
 namespace {
 constexpr const char* kBookSetting = "DefaultBookId";
@@ -52,13 +47,7 @@ void ViewGameLogic::LoadBook() {
     ZelGameCharacterLogic::Exit();  // the next book may have other art under the same names
     ZelResourceManager::Exit();
     if (GameLogic::currentBookId.empty()) return;
-    ZelGameDownLogic::LoadInit();
-    ZelResourceManager::LoadInit();
-    ZelGameCharacterLogic::LoadInit();
-    ZelGameSceneLogic::LoadInit();
-    ZelGameAudioLogic::LoadInit();
-    ZelGameEffectLogic::LoadInit();
-    ZelGameUILogic::LoadInit();
+    GameLogic::InitForBook();
     LoadBookABInfo();
 }
 

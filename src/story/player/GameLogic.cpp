@@ -100,6 +100,16 @@ void GameLogic::Init() {
     NetProtocolManager::Add(BookReadEnd, &ReceiveBookReadEnd);
 }
 
+void GameLogic::InitForBook() {
+    ZelGameDownLogic::LoadInit();
+    ZelResourceManager::LoadInit();
+    ZelGameCharacterLogic::LoadInit();
+    ZelGameSceneLogic::LoadInit();
+    ZelGameAudioLogic::LoadInit();
+    ZelGameEffectLogic::LoadInit();
+    ZelGameUILogic::LoadInit();
+}
+
 void GameLogic::Breathe() {
     if (inGame && !onlyTextRead) ZelGameJLogic::Breathe();
     if (optionSending) session::AwaitChoiceAnswer();

@@ -78,6 +78,7 @@ public:
     static void LoadGame(ELoadGameFromWhere from);
     static void ExitGame(Action then = {});  // `then` runs at the end of the frame
     static void ExecExit(Action then = {}) { ExitGame(std::move(then)); }
+    static void InitForBook();       // the modules, before anything of the book is read
     static void Reset(bool inGame);  // before the next chapter
     static void Pause();
     static void Resume();

@@ -64,6 +64,7 @@ public:
     // --- Looks
     static inline core::OrderedMap<std::string, CharacterDataRef> characterDataDict;
     static CharacterDataRef GetCharacterDataByName(const std::string& name, bool ignoreCase = false);
+    static CharacterData& DataOf(const std::string& name);  // made when missing
     // The stored look itself, made when missing; null for no name. `inited`: with its empty parts filled.
     static ZelCharacterRef GetZelCharacter(const std::string& name, bool inited = false);
     // From the book's definition, else the first that the art has. Does nothing until the art is loaded.
@@ -102,7 +103,7 @@ public:
     static void SetCharacterArt(OviCharacterArt& art, const ZelCharacterRef& look);
     static void SetCharacterArtByZelChar(OviCharacterArt& art, const ZelCharacterRef& look);  // without extra parts
     static void SetCurrentCharacterArt(OviCharacterArt& art);
-    // The speaker of a line. What the line changes is saved with the next change of that character.
+    // The speaker of a line. What it changes of the look, and not only of the face, is saved.
     static void SetCurrentCharacterAndSave(OviCharacter& character, const ZelCharacterRef& spoken);
     static inline core::Ref<CharacterCameraMono> characterCameraMono;
     static engine::TextureRef GetCharacterArtCapture(const ZelCharacterRef& look, bool isHeadIcon);
@@ -143,7 +144,6 @@ public:
     static void ReleaseUnUseMemRes();
 
 private:
-    static CharacterData& DataOf(const std::string& name);  // made when missing
     static std::shared_ptr<CharacterDef> DefinitionOf(const std::string& name);
     static std::shared_ptr<CharacterABExt> RecordOf(const std::string& name);
     static std::shared_ptr<CharacterABExt> LoadArt(const std::string& path, int mode);

@@ -170,7 +170,6 @@ void ZelGameJLogic::ExecCurrentNode() {
         TextReadLogic::TextRead(*node, isAddKey);
     } else {
         ZelGameSceneLogic::Run(*node);
-        ZelGameSceneLogic::DecodePlaceAhead(*node);
         ZelGameAudioLogic::Run(*node);
         ZelGameCharacterLogic::Run(*node);
         ZelGameUILogic::Run(*node);

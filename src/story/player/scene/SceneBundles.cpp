@@ -2,11 +2,9 @@
 
 #include "app/DL.h"
 #include "app/helpers/Extensions.h"
-#include "core/Files.h"
 #include "story/data/ZelConfig.h"
 #include "story/data/chapter/ZelDataManager.h"
-#include "story/data/download/ZelGameDownLogic.h"
-#include "story/player/GameLogic.h"
+#include "story/player/ZelGameJLogic.h"
 #include "story/player/scene/ABSceneExt.h"
 #include "story/player/scene/ZelGameSceneLogic.h"
 
@@ -14,14 +12,17 @@ namespace {
 
 constexpr std::size_t kPlacesInMemory = 3;  // of 17 MB each
 
-// The first that the chapter needs after the reader's place; empty when there is none.
-std::string NextPlaceOfChapter() {
-    const ZelJDNodeRef node = ZelDataManager::GetJNodeByKey(GameLogic::currentKey);
-    if (!node) return {};
-    for (const auto& [line, items] : ZelGameDownLogic::downloadKeyNameMap) {
-        if (line <= node->line || !items) continue;
-        for (const DownloadDataRef& each : items->downloadDataList)
-            if (each && each->type == DownLoadType::background && !ZelConfig::IsColor(each->name)) return each->name;
+// The next picture that the story sets on its way from the reader's node; empty when none comes soon.
+std::string NextPlace() {
+    constexpr int kNodesAhead = 12;
+    ZelJDNodeRef node = ZelGameJLogic::currentNode;
+    if (!node) node = ZelDataManager::GetJNodeByKey(GameLogic::currentKey);
+    if (!node) node = ZelDataManager::data->startJNode;
+    for (int i = 0; node && i <= kNodesAhead; ++i, node = ZelDataManager::GetJNodeByKey(node->nextKey())) {
+        const core::Json command = node->GetJsonByKey("cmd");
+        if (command.GetText("m") != "background" || command.GetText("a") != "set") continue;
+        const std::string name = command["p"].GetText("n");
+        if (!name.empty() && !ZelConfig::IsColor(name)) return name;
     }
     return {};
 }
@@ -96,7 +97,7 @@ void ZelGameSceneLogic::LoadCurrentSceneRes(Action action) {
     std::vector<std::string> names;
     for (const auto& [view, entry] : sceneDataMonoDict)
         if (entry && entry->data && !entry->data->backgroundName.empty()) names.push_back(entry->data->backgroundName);
-    if (names.empty()) names.push_back(NextPlaceOfChapter());
+    if (names.empty()) names.push_back(NextPlace());
     const Action loaded = [action, waits = std::make_shared<std::size_t>(names.size())] {
         if (--*waits == 0) action();
     };
@@ -104,24 +105,8 @@ void ZelGameSceneLogic::LoadCurrentSceneRes(Action action) {
 }
 
 void ZelGameSceneLogic::ExecPreLoadNextScene() {
-    const std::string name = NextPlaceOfChapter();
+    const std::string name = NextPlace();
     if (name.empty()) return DL::Log("暂时没有需要加载的资源");
     if (!CheckAndCreateABExt(name)) return DL::Log("检测到没有背景资源，需要强制下载");
     ProLoadScene(name, {}, {});
-}
-
-void ZelGameSceneLogic::DecodePlaceAhead(ZelJDNode& line) {
-    constexpr int kNodesAhead = 12;
-    if (line.type() == ZelType::Command || line.type() == ZelType::Logic) return;
-    ZelJDNodeRef node = ZelDataManager::GetJNodeByKey(line.nextKey());
-    for (int i = 0; node && i < kNodesAhead; ++i, node = ZelDataManager::GetJNodeByKey(node->nextKey())) {
-        const core::Json command = node->GetJsonByKey("cmd");
-        if (command.GetText("m") != "background" || command.GetText("a") != "set") continue;
-        const std::string name = command["p"].GetText("n");
-        if (name.empty() || IsColorBG(name)) continue;
-        if (core::Files::Exists(ZelGameDownLogic::GetSavePath(DownLoadType::background, name)) &&
-            CheckAndCreateABExt(name))
-            ProLoadScene(name, {}, {});
-        return;
-    }
 }

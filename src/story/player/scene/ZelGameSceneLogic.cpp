@@ -173,6 +173,10 @@ void ZelGameSceneLogic::Swing(ESwing es) {
 
 // --- Commands
 
+void ZelGameSceneLogic::Run(ZelJDNode& curNode) {
+    if (curNode.type() != ZelType::Command && curNode.type() != ZelType::Logic) ExecPreLoadNextScene();
+}
+
 void ZelGameSceneLogic::ExeCommand(ZelJDNode& curNode) {
     if (!completed() || GameLogic::onlyTextRead || CurrentViewName().empty()) return;
     const ZelCommandRef command = curNode.cmd();

@@ -46,8 +46,8 @@ public:
     static void Init() { curSwing = ESwing::Midden; }
     static void LoadInit() {}
     static void RunPre();
-    static void UpdateCurrentScene();  // shows every stored state at once
-    static void Run(ZelJDNode& curNode) {}
+    static void UpdateCurrentScene();     // shows every stored state at once
+    static void Run(ZelJDNode& curNode);  // while a line is read, the next place is decoded
     static void ExeCommand(ZelJDNode& curNode);
     static bool completed();  // there is a view, and nothing moves in it that the story waits for
     static void Reset(bool inGame) {}
@@ -88,11 +88,9 @@ public:
     static core::Any GetBackGroundByName(const std::string& name, bool& isPrefab);
     static void AddCacheListName(const std::string& name);
     // Decoded by a worker. The first two go on with `action` also when the picture is missing.
-    static void LoadCurrentSceneRes(Action action);  // those of the stored states, else the chapter's next
+    static void LoadCurrentSceneRes(Action action);  // those of the stored states, else the story's next
     static void PreLoadSceneMemRes(const std::string& name, Action action);
-    static void ExecPreLoadNextScene();
-    // While a line is read, workers decode a place that is set within the next few nodes.
-    static void DecodePlaceAhead(ZelJDNode& line);
+    static void ExecPreLoadNextScene();  // with nobody waiting
     static void ProLoadScene(const std::string& curLoadName, Action action, Action failedAction);
 
 private:

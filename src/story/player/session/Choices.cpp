@@ -128,7 +128,8 @@ void session::AwaitChoiceAnswer() {
     GameLogic::optionSending = false;
     GameLogic::sendTimer = 0;
     UI::UIManager::instance->OpenPanel_MessageBox(
-        "Message_SendOptionFalse", "", [] { GameLogic::ExitGame(); }, [] { MainLogic::ForceCheckNet(true, true); }, 1);
+        "Message_SendOptionFalse", "", GameLogic::WhileOpen([] { GameLogic::ExitGame(); }),
+        [] { MainLogic::ForceCheckNet(true, true); }, 1);
 }
 
 void GameLogic::ReceiveSelectBranchOption(NetProtocol& reply) {

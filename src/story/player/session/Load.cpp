@@ -109,13 +109,7 @@ void LoadInit() {
     Begins(Report::LoadInit);
     if (!GameLogic::inGameNextChapter) {
         engine::SleepingPictures::PutToSleep();  // those of the library
-        ZelGameDownLogic::LoadInit();
-        ZelResourceManager::LoadInit();
-        ZelGameCharacterLogic::LoadInit();
-        ZelGameSceneLogic::LoadInit();
-        ZelGameAudioLogic::LoadInit();
-        ZelGameEffectLogic::LoadInit();
-        ZelGameUILogic::LoadInit();
+        GameLogic::InitForBook();
         if (!GameLogic::onlyTextRead) PrepareStage();
         Ends(Report::LoadInit);
     }

@@ -12,7 +12,6 @@
 #include "services/books/BookLogic.h"
 #include "story/player/ZelGameJLogic.h"
 #include "story/player/ZelGameScriptLogic.h"
-#include "story/player/characters/CharacterData.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
 #include "story/player/scene/ZelGameAudioLogic.h"
 #include "story/player/scene/ZelGameSceneLogic.h"
@@ -155,10 +154,7 @@ void RestoreRecords(const core::Json& records) {
     }
     if (role.character.empty()) return;
     ZelGameCharacterLogic::displayName = role.name;
-    CharacterDataRef& character = ZelGameCharacterLogic::characterDataDict[role.character];
-    if (!character) character = std::make_shared<CharacterData>();
-    character->name = role.character;
-    character->displayName = role.name;
+    ZelGameCharacterLogic::DataOf(role.character).displayName = role.name;
 }
 
 }  // namespace
