@@ -264,7 +264,7 @@ void ZelGameJLogic::UpdateCurrentStage(ZelJDNode& node) {
     runner::LoadCallers(*stage);
     stageMono->ShowStage(stage, false);
     stageMono->SyncInfo(node);
-    runner::RefillChat(node);
+    runner::RefillPhone(node);
 }
 
 CLASS_MEMBERS(ZelGameJLogic, core::Object, PROPERTY(instance), Init, Run, RunPre, Breathe, Reset, Exit, runState,

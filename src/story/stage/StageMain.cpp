@@ -105,8 +105,10 @@ void StageMain::RunNode(ZelJDNode& shown) {
     completed = false;
     // Any other number of pictures is offered by their texts.
     const bool pictures = node->isImageBranch();
-    if (pictures && ImageSelectBranchMono::HasPlacesFor(ZelGameJLogic::GetOptions(*node).size()))
+    if (pictures && ImageSelectBranchMono::HasPlacesFor(ZelGameJLogic::GetOptions(*node).size())) {
+        ZelGameSceneLogic::Swing(ESwing::Midden);  // where a reader who returns finds the place
         return CompleteCurrent({this, [this, node] { Open(*imageSelect, *node, 1); }});
+    }
 
     ZelGameJLogic::animationPlaying = true;
     const engine::Ref<OviCharacter> speaker =

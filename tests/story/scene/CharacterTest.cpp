@@ -1,6 +1,7 @@
 #include "SceneFixture.h"
 #include "engine/layout/Layout.h"
 #include "story/player/characters/CharacterABExt.h"
+#include "story/player/session/Session.h"
 #include "story/stage/characters/OviCharacter.h"
 #include "story/stage/hud/UIUserHead.h"
 
@@ -91,6 +92,16 @@ TEST_F(CharacterTest, CommandsDressHerAndTheLookComesBack) {
     EXPECT_EQ(Characters::displayName, "Nan");
     EXPECT_EQ(Characters::GetCharacterByPartAndSuit("Ann", "Clothes", "ball"), "gown");
     EXPECT_THAT(log, IsEmpty());
+}
+
+TEST_F(CharacterTest, WhatALineChangesOfHerLookIsSavedButNotHerFace) {
+    OviCharacter& ann = OnStage("Ann");
+    Speak(ann, "sad");
+    EXPECT_THAT(session::state.told, IsEmpty());
+    for (int line = 0; line < 2; ++line)
+        Characters::SetCurrentCharacterAndSave(ann, Look(R"({"n": "Ann", "f": "calm", "h": "bob"})"));
+    ASSERT_EQ(session::state.told.size(), 1u);
+    EXPECT_EQ(session::state.told[0].body["varValue"].GetText("h"), "bob");
 }
 
 TEST_F(CharacterTest, WhatTheArtLacksIsNamedOnceAndSheStaysWhole) {

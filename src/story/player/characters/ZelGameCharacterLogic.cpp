@@ -84,7 +84,10 @@ void ZelGameCharacterLogic::SetCurrentCharacterArt(OviCharacterArt& art) {
 void ZelGameCharacterLogic::SetCurrentCharacterAndSave(OviCharacter& character, const ZelCharacterRef& spoken) {
     const ZelCharacterRef look = spoken ? GetZelCharacter(spoken->Name(), true) : nullptr;
     if (!look) return;
+    const auto worn = [&look] { return std::tuple(look->left, look->body(), look->hair, look->clothes); };
+    const auto before = worn();
     look->CopyNotNull(*spoken);
+    if (worn() != before) UpdateServerCharacter(*look);
     if (character.art) SetCharacterArt(*character.art, look);
     character.ChangeFace(spoken->face);
     if (look->left == ESide::Left) character.side = OviCharacterSide::Left;

@@ -43,6 +43,6 @@ void ComposeTexts(ZelJDNode& node);
 bool FetchFor(const ZelGameJLogic::Node& node);
 void DownloadSection(ZelJDNode& node);
 void LoadCallers(const ZelStage& stage);
-void RefillChat(ZelJDNode& node);  // with what came before this node
+void RefillPhone(ZelJDNode& node);  // with what came before this node
 
 }  // namespace runner

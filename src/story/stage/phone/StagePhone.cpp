@@ -187,9 +187,13 @@ void StagePhone::ShowLine(ZelJDNode& node, const std::string& message) {
     dialogCharacterNameText->SetText(NameInCast(speaker->Name()));
     dialogCharacterNameText->SetAlign(self ? engine::TextAlign::Left : engine::TextAlign::Right);
     dialogCharacterNameText->SetColor(self ? selfNameColor : targetNameColor);
+    ShowFace(*speaker);
+}
 
+void StagePhone::ShowFace(const ZelCharacter& speaker) {
+    const bool self = speaker.Name() == selfCharacterName;
     OviCharacterArt& art = self ? *dialogCharacter() : eType == EPhoneType::Tel ? *telCharacter() : *videoCharacter;
-    if (art.characterName == speaker->Name() && !speaker->face.empty()) art.ChangeFace(speaker->face, -1);
+    if (art.characterName == speaker.Name() && !speaker.face.empty()) art.ChangeFace(speaker.face, -1);
 }
 
 void StagePhone::ShowRow(ZelJDNode& node, const std::string& message) {

@@ -58,6 +58,7 @@ public:
     void SyncInfo(ZelJDNode& node) {}
     void ExitSelectMono(Callback callback);  // without an open list, not even the callback runs
     void SetMesType(ZelJDNode& node, ZelCharacter* speaker, const std::string& message);  // the line of a call
+    void ShowFace(const ZelCharacter& speaker);                                           // in a call
     void PlayNarrative(const std::string& text, Callback callback);
     void AddMessage(const std::string& message, bool isSelf, bool isThink, bool isNarractive);
     void AddMessageTwitter(const std::string& message, bool isSelf, bool isThink, bool isNarractive);
