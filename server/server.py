@@ -61,6 +61,8 @@ class Server:
         if not request.path.startswith(SERVICES):
             self.fetched.append({"method": request.method, "path": request.path, "range": request.headers.get("Range", "")})
         await self.faults.wait_if_hanging()
+        if not request.transport:
+            return web.Response()  # the app has hung up meanwhile
         status = self.faults.take_status(request.path)
         if status == "page":
             return web.Response(text=PAGE, content_type="text/html")
