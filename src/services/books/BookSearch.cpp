@@ -14,7 +14,7 @@ using core::Json;
 
 namespace {
 std::nullopt_t Unknown(const std::string& key) {
-    DL::LogWarning("The Category is Error, Don't have " + key);
+    DL::Log("The Category is Error, Don't have " + key);
     return std::nullopt;
 }
 }  // namespace

@@ -12,7 +12,7 @@ AT_HOME = "show no-pop-ups\nserver answer 1021 {}\nwait UIMain 60\nsleep 0.5\n"
 class Home(ReadingTest):
     def test_a_new_reader_looks_around_and_each_step_is_counted(self):
         world = self.world().run((ROOT / "tests/drive/home.txt").read_text())
-        self.assertEqual([line for line in world.complaints() if "Don't have" not in line], [])
+        self.assertEqual(world.complaints(), [])
         self.assertEqual([each["searchContent"] for each in world.received(1081)], ["dragons", "the"])
         self.assertEqual([each["catName"] for each in world.received(1091)], ["Romance", "Sea"])
         logged = json.dumps(world.received(1105))

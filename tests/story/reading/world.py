@@ -10,9 +10,6 @@ import unittest
 
 ROOT = pathlib.Path(__file__).resolve().parents[3]
 
-# What the log says at the end of every chapter.
-USUAL = ("游戏结束", "阅读完成本章节")
-
 RICH = "wait UIMain 60\nserver bank freeTicket 50\n"
 PLAY = "wait UIBookCover/btn_play\nsleep 0.5\ntap UIBookCover/btn_play\n"
 HOME = "wait gone StageMono\nwait UIMain\n"
@@ -60,7 +57,7 @@ class World:
         assert sign.exists(), (self.folder / "log.txt").read_text(errors="replace")[-3000:]
 
     def complaints(self):
-        return [line for line in self.log.splitlines() if not any(each in line for each in USUAL)]
+        return self.log.splitlines()
 
     def transcript(self, name="read"):
         return [tuple(line.split("\t")) for line in (self.folder / f"{name}.txt").read_text().splitlines()]

@@ -63,7 +63,8 @@ std::vector<BookCategoryRef> BookCategory::Categories(const std::vector<std::str
 
 void BookCategory::Insert(const Json& json) {
     const auto category = std::make_shared<BookCategoryInformation>(json);
-    if (!update.try_emplace(category->name, category).second) DL::LogWarning("The same Category!" + category->name);
+    // Each later login of a run names them all again, so this is no warning.
+    if (!update.try_emplace(category->name, category).second) DL::Log("The same Category!" + category->name);
 }
 
 std::shared_ptr<BookResources> BookResources::Load() {

@@ -41,7 +41,7 @@ Way WayOn(ZelJDNode& from) {
     std::string key = from.nextKey();
     for (std::size_t passed = 0; passed <= ZelDataManager::data->jdataDict.size(); ++passed) {
         if (key.empty() || key == GameLogic::endKey) {
-            DL::LogWarning(std::string(key.empty() ? "没有相关的ne" : "游戏结束") + (passed > 0 ? "111" : ""));
+            DL::Log(std::string(key.empty() ? "没有相关的ne" : "游戏结束") + (passed > 0 ? "111" : ""));
             return {};
         }
         const ZelJDNodeRef node = ZelDataManager::GetJNodeByKey(key);
@@ -89,7 +89,7 @@ void ZelGameJLogic::RunNextNode() {
     const Way way = WayOn(*node);
     if (way.next) return runner::RunAtFrameEnd(way.next->key, false);
     if (way.isCircle) return GameLogic::AbandonChapter("the preconditions behind node " + node->key + " form a circle");
-    DL::LogWarning("阅读完成本章节!!");
+    DL::Log("阅读完成本章节!!");
     EventManager::SendEvent(EEvent::Stage_End);
 }
 
@@ -160,7 +160,7 @@ void ZelGameJLogic::ExecCurrentNode() {
     DL::Log("ExecCurrentNode : " + node->key);
     NoteShowing(node);
     if (node->type() == ZelType::Comment) {
-        DL::LogWarning("该行是注释，不执行!!");
+        DL::Log("该行是注释，不执行!!");
         return RunNextNode();
     }
 
