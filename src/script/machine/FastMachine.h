@@ -294,6 +294,9 @@ void ChangeMember(Frame& frame, LinkedWord* pc, Arithmetic operation, const Scri
     ChangeMember(frame, pc, operation, object, pc[4].number, 5);
 }
 
+// What a GetOuter becomes on its first run: the instruction behind it may be done along with it.
+LinkedOp JoinedWithNext(const LinkedWord* pc);
+
 // --- Calls
 
 void FindCallee(LinkedWord* pc, ScriptValue& to, const ScriptValue& object, Script& script);

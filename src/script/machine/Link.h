@@ -52,7 +52,8 @@ class Shape;
     X(op##ToCell, 1)            /* the cell in a = its value op b */                                             \
     X(op##NumberToCell, 2)      /* the cell in a = its value op number */                                        \
     X(op##ToOuter, 1)           /* the same with the closure's cell number a */                                  \
-    X(op##NumberToOuter, 2)
+    X(op##NumberToOuter, 2)                                                                                      \
+    X(op##OuterToOuter, 1)      /* GetOuter, and the work of the ToOuter behind it, which takes the value */
 
 #define QUELBA_LINKED_COMPARISON(X, op)                                                                          \
     X(op, 1)                    /* a = b op c */                                                                 \
@@ -73,10 +74,12 @@ class Shape;
     X(LoadNull, 1)                                                                                        \
     X(LoadTrue, 1)                                                                                        \
     X(LoadFalse, 1)                                                                                       \
-    X(NewCell, 1)  /* a = a new cell */                                                                   \
-    X(GetCell, 1)  /* a = value of the cell in b */                                                       \
-    X(SetCell, 1)  /* value of the cell in a = b */                                                       \
-    X(GetOuter, 1) /* a = value of the closure's cell number b; becomes one of the next three */          \
+    X(NewCell, 1)    /* a = a new cell */                                                                 \
+    X(KeepInCell, 1) /* a = a new cell with the value of b */                                             \
+    X(GetCell, 1)    /* a = value of the cell in b */                                                     \
+    X(SetCell, 1)    /* value of the cell in a = b */                                                     \
+    X(GetOuter, 1)   /* a = value of the closure's cell number b; becomes GetOneOuter, or one of the      \
+                        next two, or, with c = 1, an OuterToOuter */                                      \
     X(GetOneOuter, 1)                                                                                     \
     X(GetTwoOuters, 1)    /* the same, and the work of the GetOuter behind it */                          \
     X(ReturnOuter, 1)     /* the same, and the work of the ReturnFirst behind it */                       \

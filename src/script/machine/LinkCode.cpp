@@ -39,8 +39,12 @@ Comparison ComparisonOf(Opcode opcode) {
 void Linker::EmitStart() {
     const int parameters = function.parameterCount;
     address.assign(size + 1, -1);
-    Emit(LinkedOp::Exit, 0);  // never run: gives errors at the entry a place
-    for (const int32_t cell : out.ownCells) {
+    Emit(LinkedOp::Exit, 0);                       // never run: gives errors at the entry a place
+    std::vector<int32_t> newCells = out.ownCells;  // those of parameters are made with their values
+    for (int i = 0; i < parameters; ++i) {
+        if (code[i].opcode == Opcode::StoreInternal) newCells[code[i].opvalue] = -1;
+    }
+    for (const int32_t cell : newCells) {
         if (cell >= 0) Emit(LinkedOp::NewCell, 0, static_cast<uint16_t>(cell));
     }
     if (keepsReceiver) Emit(LinkedOp::LoadNull, 0, receiverRegister);
@@ -60,7 +64,7 @@ void Linker::EmitStart() {
         if (code[i].opcode == Opcode::StoreLocal) {
             if (LocalRegister(n) != argument) Emit(LinkedOp::Move, i, LocalRegister(n), argument);
         } else if (out.ownCells[n] >= 0) {
-            Emit(LinkedOp::SetCell, i, static_cast<uint16_t>(out.ownCells[n]), argument);
+            Emit(LinkedOp::KeepInCell, 0, static_cast<uint16_t>(out.ownCells[n]), argument);
         } else {
             Emit(LinkedOp::SetOuter, i, static_cast<uint16_t>(n), argument);
         }

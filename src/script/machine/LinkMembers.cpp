@@ -264,7 +264,7 @@ bool Linker::EmitCellUpdate(int i, uint16_t cell) {
     TakeBack();
     if (load == 2) {
         TakeBack();
-        Emit(between.op, placeBetween, between.a, between.b);
+        Emit(between.op, placeBetween, between.a, between.b, 1);  // nobody else reads that register
     }
     Emit(update, place, outer ? cell / 2 : cell, word.c);
     if (number) EmitNumber(constant, place);

@@ -90,6 +90,11 @@ opNewCell:
     LEAVE(0);
     NewCell(A);
     NEXT(1);
+opKeepInCell:
+    LEAVE(0);
+    NewCell(A);
+    Copy(CellIn(A).value, B);
+    NEXT(1);
 opGetCell:
     Copy(A, CellIn(B).value);
     NEXT(1);
@@ -97,9 +102,7 @@ opSetCell:
     Copy(CellIn(A).value, B);
     NEXT(1);
 opGetOuter:
-    pc->op = pc[1].op == LinkedOp::GetOuter      ? LinkedOp::GetTwoOuters
-             : pc[1].op == LinkedOp::ReturnFirst ? LinkedOp::ReturnOuter
-                                                 : LinkedOp::GetOneOuter;
+    pc->op = JoinedWithNext(pc);
     DISPATCH();
 opGetOneOuter:
     Copy(A, frame->cells[pc->b]->value);
@@ -546,9 +549,19 @@ opBinary:
         ChangeCellByNumber(slow, value, pc[1].number);                      \
         NEXT(2);                                                            \
     }
-#define CELLS(name, slow, sign)             \
-    CELL(name, slow, sign, Cell, CellIn(A)) \
-    CELL(name, slow, sign, Outer, *frame->cells[pc->a])
+#define CELLS(name, slow, sign)                                             \
+    CELL(name, slow, sign, Cell, CellIn(A))                                 \
+    CELL(name, slow, sign, Outer, *frame->cells[pc->a])                     \
+    op##name##OuterToOuter : {                                              \
+        const ScriptValue& right = frame->cells[pc->b]->value;              \
+        ScriptValue& value = frame->cells[pc[1].a]->value;                  \
+        if (IsNumber(value) && IsNumber(right)) [[likely]] {                \
+            PutNumber(value, value.doubleValue() sign right.doubleValue()); \
+            NEXT(2);                                                        \
+        }                                                                   \
+        pc->op = LinkedOp::GetOneOuter;                                     \
+        DISPATCH();                                                         \
+    }
 
     CELLS(Add, Plus, +)
     CELLS(Subtract, Minus, -)

@@ -265,6 +265,22 @@ void CallSpread(ScriptValue* window, CallDescriptor call, const ScriptValue& cal
     window[0] = function.Call(receiver, arguments.data(), static_cast<int>(arguments.size()));
 }
 
+LinkedOp JoinedWithNext(const LinkedWord* pc) {
+    switch (pc[1].op) {
+        case LinkedOp::GetOuter:
+            return LinkedOp::GetTwoOuters;
+        case LinkedOp::ReturnFirst:
+            return LinkedOp::ReturnOuter;
+#define X(name)                   \
+    case LinkedOp::name##ToOuter: \
+        return pc->c ? LinkedOp::name##OuterToOuter : LinkedOp::GetOneOuter;
+            QUELBA_LINKED_MEMBERS(X)
+#undef X
+        default:
+            return LinkedOp::GetOneOuter;
+    }
+}
+
 static InternalValue& CellOf(const Frame& frame, size_t number) {
     const int32_t own = frame.function->ownCells[number];
     return own < 0 ? *frame.cells[number] : CellIn(*reinterpret_cast<const ScriptValue*>(frame.base + own));

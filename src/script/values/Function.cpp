@@ -10,28 +10,23 @@
 
 namespace Quelba {
 
-ScriptFunction::ScriptFunction(Script& script, TextRef name)
-    : ScriptInstance(ObjectType::Function, script.TypeFunctionValue), script(script), name(std::move(name)) {
-    marks |= Mark;
-}
-
 TextRef ScriptFunction::ToString() { return ScriptText::FromUtf8("Function<" + FunctionName() + ">"); }
 
 // --- Compiled code
 
-ScriptScriptFunction::ScriptScriptFunction(ScriptContext& context)
-    : ScriptFunction(context.loaded.script, nullptr), context(context) {
-    marks |= Mark;
-    const int32_t count = context.function.internalCount;
-    if (count <= 0) return;
-    cells = static_cast<HeapRef<InternalValue>*>(Heap::Allocate(static_cast<size_t>(count) * sizeof(*cells)));
-    std::uninitialized_value_construct_n(cells, count);
-}
-
 ScriptScriptFunction::~ScriptScriptFunction() {
     if (!cells) return;
     const int32_t count = context->function.internalCount;
-    std::destroy_n(cells, count);
+    for (int32_t i = 0; i < count; ++i) {
+        InternalValue* const cell = cells[i].Detach();
+        if (!cell) continue;
+        // Mostly nobody else has it, and it holds nothing that must be freed in turn.
+        if (cell->refs == 1 && !(cell->value.word & ScriptValue::Counted)) {
+            delete cell;
+        } else {
+            cell->Release();
+        }
+    }
     Heap::Free(cells, static_cast<size_t>(count) * sizeof(*cells));
 }
 

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "script/Error.h"
+#include "script/Script.h"
 #include "script/machine/ScriptContext.h"
 #include "script/values/Instance.h"
 
@@ -15,7 +16,10 @@ class ScriptFunction : public ScriptInstance {
 public:
     static constexpr uint16_t Mark = ClassMark::Function;
 
-    ScriptFunction(Script& script, TextRef name);  // compiled code has no name
+    ScriptFunction(Script& script, TextRef name)  // compiled code has no name
+        : ScriptInstance(ObjectType::Function, script.TypeFunctionValue), script(script), name(std::move(name)) {
+        marks |= Mark;
+    }
     Script& getScript() const { return script; }
     std::string FunctionName() const { return name ? name->ToUtf8() : ""; }
 
@@ -36,7 +40,14 @@ class ScriptScriptFunction : public ScriptFunction {
 public:
     static constexpr uint16_t Mark = ClassMark::ScriptFunction;
 
-    explicit ScriptScriptFunction(ScriptContext& context);
+    explicit ScriptScriptFunction(ScriptContext& context)
+        : ScriptFunction(context.loaded.script, nullptr), context(context) {
+        marks |= Mark;
+        const int32_t count = context.function.internalCount;
+        if (count <= 0) return;
+        cells = static_cast<HeapRef<InternalValue>*>(Heap::Allocate(static_cast<size_t>(count) * sizeof(*cells)));
+        std::uninitialized_value_construct_n(cells, count);
+    }
     ~ScriptScriptFunction() override;
 
     // Hands over a variable of the function in which this one is made.
