@@ -36,6 +36,7 @@ void ScriptBase::InitScript(Quelba::Script* script) {
     if (!m_Script) return;
     map = FindTable(*m_Script, scriptName);
     map.Get()->SetMember("self", Quelba::TypeManager::Wrap(new Quelba::HostValue(*this)));
+    TellFrameFailuresAgain();
     ScriptScriptFunctionSwitch("Breathe", map.Get<Quelba::ScriptMap>() ? map.Get()->Member("Breathe") : ScriptValue());
 }
 
@@ -57,9 +58,7 @@ bool ScriptBase::ScriptStaticCall(std::string_view className, std::string_view f
     return TryCallPath(std::string(className).append(".").append(func), args);
 }
 
-void ScriptBase::ScriptBreathe() {
-    if (!BreatheFunc.IsNull()) TryCallScript("Breathe", BreatheFunc);
-}
+void ScriptBase::ScriptBreathe() { RunFrameFunction("Breathe", BreatheFunc); }
 
 bool CallClassHook(const core::Type& type, std::string_view name, std::span<const core::Any> args,
                    ScriptValue* result) {

@@ -24,16 +24,14 @@ public:
     engine::Ref<ScriptComponentBase> bound;
 
 protected:
-    void OnFrame(float) override { Run(&ScriptComponentBase::UpdateFunc); }
-    void OnLateFrame(float) override { Run(&ScriptComponentBase::LateUpdateFunc); }
-    void OnFixedStep(float) override { Run(&ScriptComponentBase::FixedUpdateFunc); }
+    void OnFrame(float) override { Run("Update", &ScriptComponentBase::UpdateFunc); }
+    void OnLateFrame(float) override { Run("LateUpdate", &ScriptComponentBase::LateUpdateFunc); }
+    void OnFixedStep(float) override { Run("FixedUpdate", &ScriptComponentBase::FixedUpdateFunc); }
 
 private:
-    void Run(ScriptValue ScriptComponentBase::*function) {
+    void Run(const char* name, ScriptValue ScriptComponentBase::*function) {
         if (!bound) return Destroy();
-        if (!Quelba::ScriptManager::script || !bound->ActiveAndEnabled()) return;
-        const ScriptValue called = *bound.*function;
-        if (!called.IsNull()) called.Call({});
+        if (bound->ActiveAndEnabled()) RunFrameFunction(name, *bound.*function);
     }
 };
 
@@ -83,6 +81,7 @@ void ScriptComponentBase::InitScript(Quelba::Script* script) {
     give("com", *this);
     Attach<ScriptTouches>(*this, touches);
 
+    TellFrameFailuresAgain();
     auto* table = map.Get<Quelba::ScriptMap>();
     if (!table) return;
     for (const char* key : {"Update", "LateUpdate", "FixedUpdate"}) ScriptScriptFunctionSwitch(key, table->Member(key));

@@ -1,6 +1,7 @@
 #include "hotfix/ScriptLookup.h"
 
 #include <algorithm>
+#include <set>
 
 #include "core/Log.h"
 #include "hotfix/ScriptManager.h"
@@ -63,6 +64,12 @@ ScriptValue GlobalTable(Quelba::Script& script, const std::string& name) {
 
 namespace {
 
+std::set<std::string> toldFailures;
+
+void LogFailure(std::string_view name, const std::string& error) {
+    core::Log::Warning("ScriptComponent.Call is error func:{}  {}", name, error);
+}
+
 bool TryCall(std::string_view name, std::span<const core::Any> args, ScriptValue* result, auto find) {
     // Services that outlive the runtime keep their tables, which nothing can run any more.
     if (!Quelba::ScriptManager::script) return false;
@@ -73,16 +80,25 @@ bool TryCall(std::string_view name, std::span<const core::Any> args, ScriptValue
         if (result) *result = std::move(returned);
         return true;
     } catch (const std::exception& error) {
-        core::Log::Warning("ScriptComponent.Call is error func:{}  {}", name, Quelba::Util::FullText(error));
+        LogFailure(name, Quelba::Util::FullText(error));
         return false;
     }
 }
 
 }  // namespace
 
-bool TryCallScript(std::string_view name, const ScriptValue& function) {
-    return TryCall(name, {}, nullptr, [&] { return function; });
+void RunFrameFunction(std::string_view name, ScriptValue function) {
+    if (function.IsNull() || !Quelba::ScriptManager::script) return;
+    try {
+        function.Call({});
+    } catch (const std::exception& error) {
+        const std::string text = Quelba::Util::FullText(error);
+        constexpr std::size_t manyFailures = 100;  // texts may hold a number that changes in every frame
+        if (toldFailures.size() < manyFailures && toldFailures.insert(text).second) LogFailure(name, text);
+    }
 }
+
+void TellFrameFailuresAgain() { toldFailures.clear(); }
 
 bool HasHook(const ScriptValue& table, std::string_view name) {
     try {

@@ -29,10 +29,13 @@ bool IsTable(const Quelba::ScriptValue& value);
 // The global of exactly that name, made when there is none.
 Quelba::ScriptValue GlobalTable(Quelba::Script& script, const std::string& name);
 
+// Runs what a table does in every frame; `name` is what the log calls it. The log gets each failure once until an
+// object is bound again, or it would soon hold nothing else.
+void RunFrameFunction(std::string_view name, Quelba::ScriptValue function);  // which may bind the object again
+void TellFrameFailuresAgain();
+
 // Hooks: true when the function exists and ran to its end. An error is logged, and the app goes on as if no script
-// existed. `name` is what the log calls it.
-bool TryCallScript(std::string_view name, const Quelba::ScriptValue& function);
-// The table's member of that name.
+// existed. The table's member of that name.
 bool HasHook(const Quelba::ScriptValue& table, std::string_view name);
 bool TryCallMember(const Quelba::ScriptValue& table, std::string_view name, std::span<const core::Any> args,
                    Quelba::ScriptValue* result = nullptr);

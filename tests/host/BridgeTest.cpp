@@ -159,7 +159,10 @@ TEST_F(Bridge, ScriptsUseMembersOfTheHost) {
         {"goods.sizes[1] = 20; goods.sizes.Add(5); return goods.sizes[1] + goods.sizes.Count", "24"},
         {"var s = 0; foreach (var e in pairs(goods.sizes)) { s += e.value } return s", "29"},
         {"goods.stock['south'] = 6; return goods.stock['south'] + goods.stock.Count", "8"},
+        {"goods.stock.Remove('south'); return goods.stock.Remove('none') + ' ' + goods.stock.Count", "false 1"},
+        {"goods.stock.Clear(); return goods.stock.Count", "0"},
         {"var l = genericType(importType('List'), importType('int'))(); l.Add(3); return l[0]", "3"},
+        {"return '' + importType('Dictionary<string,int>')", "Dictionary<string,int>"},
         {"return createArray(importType('string'), 2).Length", "2"},
         {"goods.fixedSizes.Add(2); return goods.fixedSizes.Count", "1"},
         {"goods.others.Clear(); var l = createArray(importType('Shop.Goods'), 1); l[0] = goods; goods.others = l;"
@@ -170,6 +173,10 @@ TEST_F(Bridge, ScriptsUseMembersOfTheHost) {
         {"var Vec2 = importType('Vec2'); return (Vec2(1, 2) + Vec2(3, 4)).y", "6"},
         {"var Vec2 = importType('Vec2'); return Vec2(1, 2) == Vec2(1, 2)", "true"},
         {"var j = importType('Json').Parse('{\"a\":[1,\"b\"]}'); return j['a'][1]", "b"},
+        {"var all = ''; var j = importType('Json').Parse('{\"a\":[1,\"b\"]}');"
+         "foreach (var e in pairs(j)) { foreach (var i in pairs(e.value.Value)) { all += e.value.Key + i.value } }"
+         "return all",
+         "a1ab"},
         {"var j = importType('Json').Parse('{}'); j['n'] = 5; j['t'] = 'x'; return j.ToJson()",
          "{\"n\":5,\"t\":\"x\"}"},
         // Types
@@ -219,6 +226,8 @@ TEST_F(Bridge, ErrorsTellWhatWasAsked) {
         {"goods.Halve(1)", "调用函数出错"},
         {"return goods + 1", "类[Goods]找不到[+]运算符重载"},
         {"return goods.sizes[9]", "outside"},
+        {"goods.sizes.Add('x')", "类[int[]] 调用函数出错 [int[].Add] : "},
+        {"goods.sizes.Add()", "类[int[]] 找不到合适的函数 [int[].Add]"},
         {"return importType('Shop.Size').Huge", "枚举[Shop.Size] 元素[Huge] 不存在"},
         {"goods.onOdd = () => {}", "Delegate Type is not found : "},
         {"return importType('Label')()", "cannot be made this way"},

@@ -229,7 +229,9 @@ TEST_F(Hooks, AComponentRunsItsTextsInOrderAndOutlivesTheirFailures) {
     Frames(2);
     EXPECT_EQ(Run("return order"), "asset text class");
     EXPECT_EQ(banner.shown, 2);
-    EXPECT_THAT(log, HasSubstr("Banner:2"));
+    const std::size_t failure = log.find("Banner:2");
+    EXPECT_NE(failure, log.npos);
+    EXPECT_EQ(log.find("Banner:2", failure + 1), log.npos) << "once, not in every frame";
 }
 
 TEST_F(Hooks, AComponentHearsTouchesWhileItsTableWantsThem) {

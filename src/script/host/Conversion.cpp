@@ -109,7 +109,6 @@ Conversion::Form Conversion::FormOf(const core::Type& type) {
 Conversion::Conversion(const core::Type& type)
     : type(&type), form(FormOf(type)), isSmall(type.ops.bytes && type.size <= sizeof(uint64_t)) {
     if (form == Enum) enumNumber = TypeManager::EnumNumber(type);
-    TypeManager::AddCollection(type);
 }
 
 void Conversion::FailConversion(const ScriptValue& value) const {

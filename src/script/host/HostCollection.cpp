@@ -121,19 +121,38 @@ const Entry mapMethods[] = {
      [](const Collection& map, const ScriptValue* args) -> ScriptValue {
          return map.type.Find(map.value, map.Key(args[0]).Data()) != nullptr;
      }},
+    {"Remove", 1,
+     [](const Collection& map, const ScriptValue* args) -> ScriptValue {
+         const core::Any key = map.Key(args[0]);
+         if (!map.type.Find(map.value, key.Data())) return false;
+         core::Any rest = core::Any::Make(map.type);
+         map.type.ForEach(map.value, [&](const void* each, void* value) {
+             if (map.type.key->Equals(each, key.Data())) return;
+             map.type.element->Assign(map.type.Find(rest.Data(), each, true), value);
+         });
+         map.type.Assign(map.value, rest.Data());
+         return true;
+     }},
+    {"Clear", 0,
+     [](const Collection& map, const ScriptValue*) -> ScriptValue {
+         map.type.Assign(map.value, core::Any::Make(map.type).Data());
+         return {};
+     }},
 };
 
-class CollectionMethod final : public UserdataMethod {
+class CollectionMethod final : public HostMethod {
 public:
     CollectionMethod(const core::Type& type, const Entry& entry) : type(type), entry(entry) {}
 
     std::string MethodName() const override { return TypeManager::NameOf(type) + "." + std::string(entry.name); }
     ScriptValue Call(bool, const ScriptValue& target, const ScriptValue* parameters, int length) override {
-        const HostValue* host = HostValue::Of(target);
-        if (!host || &host->GetType() != &type || length != entry.length) {
-            throw ExecutionException("类[" + TypeManager::NameOf(type) + "] 找不到合适的函数 [" + MethodName() + "]");
+        try {
+            const HostValue* host = HostValue::Of(target);
+            if (!host || &host->GetType() != &type || length != entry.length) RaiseNoOverload(type);
+            return entry.function({type, host->Target()}, parameters);
+        } catch (const std::exception& error) {
+            RaiseCallError(type, error);
         }
-        return entry.function({type, host->Target()}, parameters);
     }
 
 private:

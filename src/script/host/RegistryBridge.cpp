@@ -4,6 +4,7 @@
 
 #include <set>
 
+#include "core/Json.h"
 #include "script/Error.h"
 #include "script/HostBridge.h"
 #include "script/Script.h"
@@ -28,7 +29,7 @@ const core::Type& RuntimeTypes::LanguageVersion() {
 
 namespace {
 
-// An entry of a host map, as a walk gives it.
+// An entry of a host map or JSON object, as a walk gives it.
 struct KeyValuePair {
     STRUCT_TYPE(KeyValuePair)
     core::Any Key, Value;
@@ -63,26 +64,38 @@ private:
     size_t next = 0;
 };
 
-// Over the entries that exist when the walk begins.
-class MapIterator final : public HostIterator {
+// Over what a map or a JSON record holds when the walk begins.
+class CopyIterator final : public HostIterator {
 public:
-    explicit MapIterator(const HostValue& map) {
+    static std::unique_ptr<HostIterator> OfMap(const HostValue& map) {
+        auto made = std::make_unique<CopyIterator>();
         const core::Type& type = map.GetType();
         type.ForEach(map.Target(), [&](const void* key, void* value) {
-            KeyValuePair pair;
-            pair.Key = core::Any::Copy(*type.key, key);
-            pair.Value = core::Any::Copy(*type.element, value);
-            pairs.push_back(std::move(pair));
+            made->Add(core::Any::Copy(*type.key, key), core::Any::Copy(*type.element, value));
         });
+        return made;
+    }
+    static std::unique_ptr<HostIterator> OfJson(const core::Json& json) {
+        auto made = std::make_unique<CopyIterator>();
+        for (const core::Json& item : json.Items()) made->items.emplace_back(item);
+        for (const core::Json::Member& member : json.Members()) made->Add(member.key, member.value);
+        return made;
     }
     bool Next(ScriptValue& item) override {
-        if (next >= pairs.size()) return false;
-        item = ScriptValue::CreateValue(HostValue::View(std::move(pairs[next++])));
+        if (next >= items.size()) return false;
+        item = FromAny(items[next++]);
         return true;
     }
 
 private:
-    std::vector<KeyValuePair> pairs;
+    void Add(core::Any key, core::Any value) {
+        KeyValuePair pair;
+        pair.Key = std::move(key);
+        pair.Value = std::move(value);
+        items.emplace_back(std::move(pair));
+    }
+
+    std::vector<core::Any> items;
     size_t next = 0;
 };
 
@@ -157,10 +170,12 @@ public:
     std::unique_ptr<HostIterator> Iterate(ScriptObject& wrapper) override {
         auto* object = dynamic_cast<ScriptUserdataObject*>(&wrapper);
         if (!object) return nullptr;
-        const core::Kind kind = object->Host().GetType().kind;
-        if (kind == core::Kind::Array) return std::make_unique<ListIterator>(object->Host());
-        if (kind == core::Kind::Map) return std::make_unique<MapIterator>(object->Host());
-        return nullptr;
+        HostValue& host = object->Host();
+        const core::Type& type = host.GetType();
+        if (type.kind == core::Kind::Array) return std::make_unique<ListIterator>(host);
+        if (type.kind == core::Kind::Map) return CopyIterator::OfMap(host);
+        if (&type != &core::TypeOf<core::Json>()) return nullptr;
+        return CopyIterator::OfJson(*static_cast<const core::Json*>(host.Target()));
     }
 
     ScriptValue CreateArray(const ScriptValue& elementType, int32_t length) override {

@@ -29,7 +29,10 @@ ScriptValue ScriptUserdataType::GetValue(ScriptText& key) {
 
 void ScriptUserdataType::SetValue(ScriptText& key, const ScriptValue& value) { table.SetValue(nullptr, key, value); }
 
-TextRef ScriptUserdataType::ToString() { return ScriptText::FromUtf8(TypeOf(valueType).name); }
+TextRef ScriptUserdataType::ToString() {
+    const core::Type& type = TypeOf(valueType);
+    return ScriptText::FromUtf8(type.kind == core::Kind::Map ? TypeManager::NameOf(type) : type.name);
+}
 
 void ScriptUserdataType::Trace(Tracer& tracer) const {
     ScriptUserdata::Trace(tracer);

@@ -21,7 +21,6 @@ struct Tables {
     std::unordered_map<const core::Type*, std::unique_ptr<Conversion>> conversions;
     std::unordered_map<const core::Type*, uint32_t> enumNumbers;
     std::vector<const core::Type*> enums;
-    std::vector<const core::Type*> collections;
     std::unordered_map<std::string_view, const TypeName*> byName;
     std::unordered_map<const core::Type*, const TypeName*> byType;
 
@@ -29,12 +28,7 @@ struct Tables {
         for (const TypeName& each : TypeNames()) {
             byName.emplace(each.name, &each);
             byType.emplace(&each.type(), &each);
-            AddCollection(each.type());
         }
-    }
-    void AddCollection(const core::Type& type) {
-        const bool isCollection = type.kind == core::Kind::Array || type.kind == core::Kind::Map;
-        if (isCollection && std::ranges::find(collections, &type) == collections.end()) collections.push_back(&type);
     }
 };
 
@@ -182,7 +176,25 @@ ScriptValue TypeManager::MakeDefault(const core::Type& type) {
     return HostValue::View(std::move(made));
 }
 
-void TypeManager::AddCollection(const core::Type& type) { All().AddCollection(type); }
+// All lists and maps of the program. Only who makes one himself needs them, as most values come from members.
+static const std::vector<const core::Type*>& Collections() {
+    static const auto& collections = *new std::vector<const core::Type*>([] {
+        std::vector<const core::Type*> found;
+        const auto add = [&](const core::Type& type) {
+            const bool isCollection = type.kind == core::Kind::Array || type.kind == core::Kind::Map;
+            if (isCollection && std::ranges::find(found, &type) == found.end()) found.push_back(&type);
+        };
+        for (const TypeName& each : TypeNames()) add(each.type());
+        for (const core::Type* type : core::Type::All()) {
+            for (const core::Member& member : type->members) {
+                if (member.type) add(member.type());
+                for (const core::Parameter& parameter : member.parameters) add(parameter.type());
+            }
+        }
+        return found;
+    }());
+    return collections;
+}
 
 // Scripts name the class of an object, while collections hold references to it.
 static bool Holds(const core::Type& collection, const core::Type& element) {
@@ -192,16 +204,16 @@ static bool Holds(const core::Type& collection, const core::Type& element) {
 
 const core::Type* TypeManager::ArrayOf(const core::Type& element) {
     const auto fits = [&](const core::Type* each) { return each->kind == core::Kind::Array && Holds(*each, element); };
-    const auto found = std::ranges::find_if(All().collections, fits);
-    return found == All().collections.end() ? nullptr : *found;
+    const auto found = std::ranges::find_if(Collections(), fits);
+    return found == Collections().end() ? nullptr : *found;
 }
 
 const core::Type* TypeManager::MapOf(const core::Type& key, const core::Type& element) {
     const auto fits = [&](const core::Type* each) {
         return each->kind == core::Kind::Map && each->key == &key && Holds(*each, element);
     };
-    const auto found = std::ranges::find_if(All().collections, fits);
-    return found == All().collections.end() ? nullptr : *found;
+    const auto found = std::ranges::find_if(Collections(), fits);
+    return found == Collections().end() ? nullptr : *found;
 }
 
 }  // namespace Quelba

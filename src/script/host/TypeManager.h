@@ -51,8 +51,7 @@ public:
     static bool IsService(const core::Type& type);
     static core::Object* ServiceOf(const core::Type& type);  // null when it is none, or not made yet
 
-    // Types of lists and maps are known once a member or a name has one.
-    static void AddCollection(const core::Type& type);
+    // Lists and maps exist as types where a member or a name has one.
     static const core::Type* ArrayOf(const core::Type& element);
     static const core::Type* MapOf(const core::Type& key, const core::Type& element);
 };

@@ -199,15 +199,10 @@ ScriptValue UserdataMethodReflect::Call(bool isStatic, const ScriptValue& target
             if (chosen && (service || !isStatic)) return chosen->Invoke(service, parameters, length, collect);
         }
         if (isConstructor && length == 0) return TypeManager::MakeDefault(*type);
-        throw ExecutionException("类[" + TypeManager::NameOf(*type) + "] 找不到合适的函数 [" + MethodName() + "]");
+        RaiseNoOverload(*type);
     } catch (const std::exception& error) {
-        FailCall(error);
+        RaiseCallError(*type, error);
     }
-}
-
-void UserdataMethodReflect::FailCall(const std::exception& error) const {
-    throw ExecutionException("类[" + TypeManager::NameOf(*type) + "] 调用函数出错 [" + MethodName() +
-                             "] : " + Util::FullText(error));
 }
 
 void* UserdataMethodReflect::TargetOf(const ScriptValue& view) const {

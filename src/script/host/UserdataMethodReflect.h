@@ -60,7 +60,7 @@ private:
     bool hasReferences = false;
 };
 
-class UserdataMethodReflect : public UserdataMethod {
+class UserdataMethodReflect : public HostMethod {
 public:
     // `constructors`: they are called like methods without an object.
     UserdataMethodReflect(const core::Type& type, std::string_view name, std::span<const core::Member* const> methods,
@@ -78,7 +78,6 @@ private:
     std::vector<FunctionData>& ListOf(const core::Member& member) {
         return member.isStatic && !isConstructor ? staticMethods : methods;
     }
-    [[noreturn]] void FailCall(const std::exception& error) const;
     void* TargetOf(const ScriptValue& view) const;
 
     const core::Type* type;

@@ -9,6 +9,15 @@
 
 namespace Quelba {
 
+void HostMethod::RaiseNoOverload(const core::Type& type) const {
+    throw ExecutionException("类[" + TypeManager::NameOf(type) + "] 找不到合适的函数 [" + MethodName() + "]");
+}
+
+void HostMethod::RaiseCallError(const core::Type& type, const std::exception& error) const {
+    throw ExecutionException("类[" + TypeManager::NameOf(type) + "] 调用函数出错 [" + MethodName() +
+                             "] : " + Util::FullText(error));
+}
+
 // --- Every table
 
 UserdataMethod* UserdataType::GetOperator(int index) {

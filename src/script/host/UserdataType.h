@@ -15,6 +15,13 @@ namespace Quelba {
 
 using MethodRef = std::shared_ptr<UserdataMethod>;
 
+// How every call of a host method fails, whatever went wrong in it.
+class HostMethod : public UserdataMethod {
+protected:
+    [[noreturn]] void RaiseNoOverload(const core::Type& type) const;
+    [[noreturn]] void RaiseCallError(const core::Type& type, const std::exception& error) const;
+};
+
 class UserdataType {
 public:
     explicit UserdataType(const core::Type& type) : type(&type) {}
