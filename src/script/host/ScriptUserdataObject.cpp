@@ -3,6 +3,7 @@
 #include "script/Error.h"
 #include "script/host/HostCollection.h"
 #include "script/host/TypeManager.h"
+#include "script/values/Convert.h"
 
 namespace Quelba {
 
@@ -93,14 +94,6 @@ void ScriptUserdataObject::DropReferences() {
 
 // --- Lists
 
-namespace {
-// Unsigned 64-bit integers are no indexes.
-bool IsIndex(const ScriptValue& key) {
-    if (key.IsNumber()) return true;
-    return key.valueType() == ScriptValue::objectValueType && key.hostKind() < HostKind::UInt64;
-}
-}  // namespace
-
 ScriptValue ScriptUserdataArray::GetValueByIndex(int32_t key) { return HostCollection::GetItem(*host, key); }
 
 void ScriptUserdataArray::SetValueByIndex(int32_t key, const ScriptValue& item) {
@@ -108,11 +101,11 @@ void ScriptUserdataArray::SetValueByIndex(int32_t key, const ScriptValue& item) 
 }
 
 ScriptValue ScriptUserdataArray::GetValue(const ScriptValue& key) {
-    return IsIndex(key) ? GetValueByIndex(key.ToInt32()) : ScriptUserdataObject::GetValue(key);
+    return Util::IsIndex(key) ? GetValueByIndex(key.ToInt32()) : ScriptUserdataObject::GetValue(key);
 }
 
 void ScriptUserdataArray::SetValue(const ScriptValue& key, const ScriptValue& item) {
-    return IsIndex(key) ? SetValueByIndex(key.ToInt32(), item) : ScriptUserdataObject::SetValue(key, item);
+    return Util::IsIndex(key) ? SetValueByIndex(key.ToInt32(), item) : ScriptUserdataObject::SetValue(key, item);
 }
 
 }  // namespace Quelba

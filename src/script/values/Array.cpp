@@ -22,11 +22,6 @@ constexpr int64_t capacityMax = 2146435071;
     throw ExecutionException(reason + std::to_string(number));
 }
 
-bool IsIndex(const ScriptValue& key) {
-    if (key.IsNumber()) return true;
-    return key.valueType() == ScriptValue::objectValueType && key.hostKind() < HostKind::UInt64;
-}
-
 }  // namespace
 
 ScriptArray::ScriptArray(Script& script) : ScriptInstance(ObjectType::Array, script.TypeArrayValue), script(script) {
@@ -279,11 +274,11 @@ HeapRef<ScriptObject> ScriptArray::Clone(bool deep) {
 // --- ScriptObject
 
 ScriptValue ScriptArray::GetValue(const ScriptValue& index) {
-    return IsIndex(index) ? Get(index.ToInt32()) : ScriptObject::GetValue(index);
+    return Util::IsIndex(index) ? Get(index.ToInt32()) : ScriptObject::GetValue(index);
 }
 
 void ScriptArray::SetValue(const ScriptValue& index, const ScriptValue& value) {
-    if (!IsIndex(index)) return ScriptObject::SetValue(index, value);
+    if (!Util::IsIndex(index)) return ScriptObject::SetValue(index, value);
     Set(index.ToInt32(), value);
 }
 

@@ -29,6 +29,12 @@ struct Util {
         return Call(typeName, methodName, args).Get<T>();
     }
 
+    // What picks an element of an array: any number but an unsigned one of 64 bits.
+    static bool IsIndex(const ScriptValue& key) {
+        if (key.IsNumber()) return true;
+        return key.valueType() == ScriptValue::objectValueType && key.hostKind() < HostKind::UInt64;
+    }
+
     // For texts inside error messages, which are cut when they are long.
     static std::string Shown(const ScriptText& text);
     static constexpr uint32_t shownMax = 500;
