@@ -112,6 +112,9 @@ void Book::PlanStory() {
     definition = Json::Object();
     if (const fs::path file = folder / "info.json"; fs::exists(file))
         Try(file, [&] { definition = ParseObject(ReadText(file)); });
+    if (!definition.Find("scenes"))  // the art preview shows what is there
+        for (const fs::path& each : Inside(folder / "backgrounds"))
+            definition.At("scenes").Add(Json::Object({{"name", each.stem().string()}}));
     proofreader.emplace(folder, definition);
     Note(folder / "info.json", proofreader->InDefinition(definition));
     CheckNumberOf(chapters);

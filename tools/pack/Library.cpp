@@ -92,14 +92,16 @@ void PackMaze(const Json& records, const Book::Setup& setup) {
     WriteIfChanged(setup.content / kAppFolder / kMazeBundle, AtlasBundle("maze", sprites).Write(setup.key));
 }
 
-void WriteLists(const Json& records, const fs::path& content) {
+// The art preview's list begins with the books that were `added`.
+void WriteLists(const Json& records, const Json& added, const fs::path& content) {
     std::string renewed;
-    Json previews = Json::Object();
-    for (const auto& [folder, record] : records.Members()) {
+    for (const auto& [folder, record] : records.Members())
         for (const auto& [path, digest] : record["files"].Members())
             if (!digest.TextView().empty()) renewed += fmt::format("{}|{}\r\n", path, digest.TextView());
-        if (record.GetBool("preview")) previews.Set(record.GetText("id"), Json::Object());
-    }
+    Json previews = Json::Object();
+    for (const Json* const list : {&added, &records})
+        for (const auto& [folder, record] : list->Members())
+            if (record.GetBool("preview")) previews.Set(record.GetText("id"), Json::Object());
     WriteIfChanged(content / "information/md5andfile.txt", renewed);
     WriteIfChanged(content / "preview/bookinfo.txt", Json::Object({{"booklist", previews}}).ToJson());
 }
@@ -144,7 +146,7 @@ bool Library::Publish(const std::vector<fs::path>& shelves) const {
         std::ranges::any_of(records.Members(), hasPlaces) ? PackMaze(all, setup) : void(Files::Remove(maze));
         ListWithOwnMaze(base / kAppFolder, content / kAppFolder);
     }
-    WriteLists(all, content);
+    WriteLists(all, records, content);
     LinkPlatforms(content);
     if (records != before) RemoveWhatIsGone(before, records, content);
     WriteIfChanged(content / kRecords, records.ToJson());

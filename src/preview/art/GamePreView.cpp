@@ -69,6 +69,7 @@ void GamePreView::SelectSceneEvent(int, const EventArgs&) {
 
 void GamePreView::RefreshBookLoadedCompled(int, const EventArgs&) {
     if (!instance) return;
+    instance->hintText->Owner().SetActive(false);
     instance->characterNameListPanel->RefreshList();
     instance->sceneNameListPanel->RefreshList();
     instance->ShowUI();

@@ -13,7 +13,7 @@ class GamePreView : public engine::Component {
                  (engine::Ref<CharacterPreViewSelectMenuPanel>, characterSelectMenuPanel),
                  (engine::Ref<engine::Button>, characterNameBtn, sceneNameBtn, bookNameBtn, readBookBtn,
                   reloadCharacterBtn, reloadSceneBtn, reDownloadBookBtn),
-                 (engine::Ref<engine::Label>, characterNameText, bookNameText, sceneNameText),
+                 (engine::Ref<engine::Label>, characterNameText, bookNameText, sceneNameText, hintText),
                  (engine::Ref<engine::Slider>, scenePosSlider))
 
 public:
