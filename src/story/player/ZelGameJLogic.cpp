@@ -152,7 +152,9 @@ void ZelGameJLogic::Exit() {
 // --- Where the story stands
 
 bool ZelGameJLogic::GetCompleted() {
-    if (!completed || (currentNode && currentNode->type() == ZelType::Branch)) return false;
+    // A choice waits for an answer, unless no option's condition holds: then a tap goes on.
+    const bool asks = currentNode && currentNode->type() == ZelType::Branch && !GetOptions(*currentNode).empty();
+    if (!completed || asks) return false;
     if (GameLogic::onlyTextRead) return TextReadLogic::GetCompleted();
     return ZelGameSceneLogic::completed() && stageMono && stageMono->GetCompleted();
 }

@@ -4,6 +4,7 @@
 #include "story/data/state/ZelStage.h"
 #include "story/player/ZelGameFontLogic.h"
 #include "story/player/ZelGameJLogic.h"
+#include "story/stage/Afterimage.h"
 #include "story/stage/characters/OviCharacter.h"
 #include "ui/UIManager.h"
 
@@ -47,6 +48,7 @@ void StageMono::ShowStage(const std::shared_ptr<ZelStage>& nodeStage, bool execN
     StageBase* const before = StageOf(curStage);
     if (!before) return PutUp(*nodeStage, execNext);
     ZelGameJLogic::animationPlaying = true;
+    if (curStage == EStage::Phone) LeaveAfterimage(phone->Owner());
     before->Hide({this, [this, nodeStage, execNext] {
                       ZelGameJLogic::animationPlaying = false;
                       PutUp(*nodeStage, execNext);

@@ -76,6 +76,12 @@ class Choices(StageTest):
         self.assert_taken(["B"], 2)
         self.assertEqual(world.received(1130), [])
 
+    def test_a_choice_that_offers_nothing_is_no_dead_end(self):
+        tap = "sleep 2\ntap 498 700\n"
+        self.play([{**asks("mira", "Well?", 2), "ne": "3"}, option("A", pre=[call("never")]),
+                   {**asks(None, "Which one?", 2, type="selectImage"), "ne": "4"}, line("After"), line("End")],
+                  f"read until 1\n{tap}read until 3\n{tap}read until 5\n")
+
     def test_one_picture_choice_after_another(self):
         self.play([asks(None, "First?", 2, 3, type="selectImage"), picture("A", "coin", "6", ne="4"), picture("B", "key", ne="4"),
                    asks(None, "Second?", 5, 6, type="selectImage"), picture("C", "key", ne="7"), picture("D", "coin", ne="7"),

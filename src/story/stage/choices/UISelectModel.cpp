@@ -14,6 +14,7 @@
 #include "story/player/ZelGameJLogic.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
 #include "story/player/scene/ZelGameAudioLogic.h"
+#include "story/stage/Afterimage.h"
 #include "story/stage/characters/OviCharacterArt.h"
 #include "story/stage/choices/Prices.h"
 #include "story/stage/fitting/ShrinkText.h"
@@ -78,6 +79,11 @@ bool UISelectModel::Init() {
 void UISelectModel::OnDestroy() {
     UIBase::OnDestroy();
     EventManager::DelStaticHandler(EEvent::CheckUserPayState, {this, &UISelectModel::CheckUserPayStateOver});
+}
+
+void UISelectModel::Hide() {
+    LeaveAfterimage(Owner());
+    UIBase::Hide();
 }
 
 void UISelectModel::RefreshUI(const std::string& character, const std::string& style, const std::string& part,

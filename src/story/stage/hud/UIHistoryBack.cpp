@@ -4,6 +4,7 @@
 
 #include "story/data/book/ZelResourceManager.h"
 #include "story/player/BookPlotLookBackLogic.h"
+#include "story/stage/Afterimage.h"
 #include "ui/UIManager.h"
 
 // --- Rows
@@ -63,6 +64,11 @@ bool UIHistoryBack::Init() {
                         return row.Transform().Height();
                     }};
     return UIBase::Init();
+}
+
+void UIHistoryBack::Hide() {
+    LeaveAfterimage(Owner());
+    UIBase::Hide();
 }
 
 void UIHistoryBack::OnClickClose() { UI::UIManager::instance->ClosePanel(UI::EUIPanel::UIHistoryBack); }

@@ -4,6 +4,7 @@
 
 #include "engine/anim/Tween.h"
 #include "engine/ui/Controls.h"
+#include "engine/ui/Image.h"
 
 namespace {
 constexpr float kArrivingSeconds = 0.35f, kLeavingSeconds = 0.16f;
@@ -14,6 +15,7 @@ void StoryPopUp::Open(Callback completion) {
     leaving = false;
     engine::StopTweens(Owner());
     engine::SetAlphaOf(Owner(), 1);
+    if (engine::SceneObject* const veil = Owner().FindDeep("veil")) veil->SetActive(true);
     Owner().SetAsLastSibling();
     Owner().SetActive(false);  // its clips play when it is switched on
     Owner().SetActive(true);
@@ -23,12 +25,28 @@ void StoryPopUp::Open(Callback completion) {
 void StoryPopUp::Finish() {
     if (!IsOpen()) return;
     leaving = true;
+    KeepDark();
     engine::FadeTo(Owner(), 0, kLeavingSeconds);
     Shield(kLeavingSeconds, [this] {
         const Callback completion = std::exchange(m_Action, {});
         Hide();
         completion();
     });
+}
+
+// The veil outlives the thing, so that the place does not light up between this one and the next.
+void StoryPopUp::KeepDark() {
+    constexpr float kDarkSeconds = kLeavingSeconds + 0.2f;
+    engine::SceneObject* const veil = Owner().FindDeep("veil");
+    const auto* const own = veil ? veil->Get<engine::Image>() : nullptr;
+    if (!own) return;
+    veil->SetActive(false);
+    const engine::Ref dark = engine::SceneObject::Create("dark", Owner().Parent());
+    dark->SetSiblingIndex(Owner().SiblingIndex());
+    dark->Transform().SetAnchors({0, 0}, {1, 1});
+    dark->Transform().SetSizeDelta({0, 0});
+    dark->Add<engine::Image>().SetSprite(own->GetSprite());
+    engine::FadeTo(*dark, 0, kDarkSeconds, engine::Ease::QuintIn).OnEnd([dark] { dark->Destroy(); });
 }
 
 void StoryPopUp::Hide() { Owner().SetActive(false); }

@@ -25,6 +25,7 @@ protected:
     bool IsOpen() const { return Owner().ActiveSelf() && !leaving; }
 
 private:
+    void KeepDark();
     void Shield(float seconds, Callback then);
 
     bool leaving = false;
