@@ -43,6 +43,7 @@ MISTAKES = {  # what is written in place of what, and what the writer is told
     ('"n": "Ann"', '"n": "Anna"'): 'line 5: info.json has no character "Anna"',
     ('"f": "glad"', '"f": "gald"'): 'line 5: "Ann" has no face "gald"',
     ('"a": "set"', '"a": "sett"'): 'line 6: there is no command "background.sett"',
+    ('"m": "background", "a": "set", "p": {', '"m": "game", "a": "jumpKey", "p": {"key": "6", '): 'line 6: it jumps to the node "6"',
     ('"n": "Pier"', '"n": "pier"'): 'line 6: backgrounds/ has no picture "pier"',
 }
 

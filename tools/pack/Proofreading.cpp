@@ -291,6 +291,9 @@ private:
         const std::string name = command.GetText("m") + "." + command.GetText("a"), what = command["p"].GetText("n");
         if (!Commands().contains(name)) return Tell("there is no command \"{}\"", name);
         if (!command.Find("p")) return Tell("the command needs its parameters \"p\", if only {{}}");
+        if (const std::string key = command["p"].GetText("key");
+            name == ZelConfig::game_jumpKey && !places.contains(key))
+            Tell("it jumps to the node \"{}\", and there is none", key);
         if (what.empty()) return;
         if (name == ZelConfig::background_set && !ZelConfig::IsColor(what)) {
             if (!book.backgrounds.contains(what))
