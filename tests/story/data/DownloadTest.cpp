@@ -42,6 +42,7 @@ TEST_F(BookCache, NamesKeysAndFiles) {
 }
 
 TEST_F(BookCache, WhatIsNeeded) {
+    const std::string bytes = Resource::BundleWriter{"x"}.Write(core::Ed25519::MakeKeys().privateKey);
     const struct {
         DownLoadType type;
         bool there;
@@ -58,7 +59,7 @@ TEST_F(BookCache, WhatIsNeeded) {
         const DownloadData item(each.type, "x");
         const std::string file = Down::GetSavePath(each.type, "x");
         Files::Remove(file);
-        if (each.there) Files::Write(file, "");
+        if (each.there) Files::Write(file, bytes);
         InstalledHash::Record(item.GetKey(), each.installed);
         ZelResourceManager::hash128Dict = {{item.GetKey(), each.listed}};
         EXPECT_EQ(DownloadDataExt::IsNeedDown(item), each.needed);
@@ -67,7 +68,6 @@ TEST_F(BookCache, WhatIsNeeded) {
     }
     // The hash in the settings may be another book's.
     const DownloadData item(background, "x");
-    const std::string bytes = Resource::BundleWriter{"x"}.Write(core::Ed25519::MakeKeys().privateKey);
     Files::Write(Down::GetSavePath(background, "x"), bytes);
     for (const auto& [listed, needed] :
          {std::pair{Resource::BundleFile::FromBytes(bytes)->Hash(), false}, {kNew, true}}) {
@@ -75,6 +75,10 @@ TEST_F(BookCache, WhatIsNeeded) {
         ZelResourceManager::hash128Dict = {{item.GetKey(), listed}};
         EXPECT_EQ(DownloadDataExt::IsNeedDown(item), needed);
     }
+    InstalledHash::Record(item.GetKey(), kNew);
+    EXPECT_FALSE(DownloadDataExt::IsNeedDown(item));
+    Files::Write(Down::GetSavePath(background, "x"), bytes.substr(1));
+    EXPECT_TRUE(DownloadDataExt::IsNeedDown(item));
     for (const char* colour : {"#fff", "Black"}) EXPECT_FALSE(DownloadDataExt::IsNeedDown({background, colour}));
 }
 

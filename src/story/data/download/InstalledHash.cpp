@@ -18,6 +18,8 @@ std::string InstalledHash::Of(const std::string& key) {
 }
 
 bool InstalledHash::IsOf(const std::string& hash, const std::string& key, const std::string& file) {
+    // A power cut may have left less of it than was recorded.
+    if (hash != kNone && !Resource::BundleFile::HasWholeLength(file)) return false;
     if (Of(key) == hash) return true;
     try {
         if (Resource::BundleFile::Open(file)->Hash() != hash) return false;
