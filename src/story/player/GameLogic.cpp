@@ -35,6 +35,7 @@
 namespace {
 
 void ForgetOpenBook() {
+    session::state.place = {};
     GameLogic::currentBookId = GameLogic::chapterString = GameLogic::currentKey = "";
     GameLogic::m_CurrentChapter.Clear();
     GameLogic::inGameNextChapter = false;
@@ -188,6 +189,7 @@ void GameLogic::ExitGame(Action then) {
     Quelba::Heap::CollectCycles();
     session::ReportReadingTime();
     UI::UIManager::instance->ClosePanel_Waitting(session::textModeWait);
+    session::RememberLeftBook();
     ForgetOpenBook();
 
     CoroutineManager::NextFrameExec([then = std::move(then)] {
@@ -205,6 +207,7 @@ void GameLogic::ExitGame(Action then) {
 void GameLogic::NetReConnect(int, const EventArgs&) {
     session::state.gameInfoAsked = 0;
     session::GiveUpPayCheck();
+    session::SendLeftBookAgain();
     for (const session::State::Told& each : session::state.told) session::Tell(each.id, each.body);
     // The place comes last: the end of a chapter closes it to choices.
     if (state == GameState::Run && !session::AskAboutLostChoices()) session::SendPlaceAgain();

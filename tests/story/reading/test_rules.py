@@ -216,6 +216,12 @@ class Trouble(SmallBooks):
         world = self.read(f"show quick-retries\n{enter('tale')}server lose 1010\nread\nserver drop\n{on}{NEXT_CHAPTER}read\n")
         self.assertEqual(world.texts(), ["One", "Three", "Four"])
 
+    def test_a_reader_who_leaves_without_a_connection_returns_to_their_line(self):
+        self.write("tale", chapter(line("One"), line("Two", add("coins")), line("{0}", value("coins"))))
+        world = self.read(f"{enter('tale')}read until 1\nserver stop\nread until 2\n{LEAVE}server start\nconnected\n"
+                          f"sleep 1\n{enter('tale')}read\n")
+        self.assertEqual(world.texts(), ["One", "Two", "Two", "1"])
+
     def test_a_reader_who_left_before_the_end_was_confirmed_gets_it_on_entering(self):
         self.write("tale", chapter(line("One", li=0)), chapter(line("Two")))  # no line to count a percentage by
         world = self.read(f"{enter('tale')}read until 1\nserver swallow 1010\nread\nswap tale\nwait UIChapterCompleted\n")

@@ -5,6 +5,7 @@
 #include "app/DL.h"
 #include "engine/Engine.h"
 #include "net/NetProtocolManager.h"
+#include "net/account/UserLogic.h"
 #include "resource/renewable/RenewableUtils.h"
 #include "screens/library/ending/UIChapterReward.h"
 #include "sdk/StatisticsSDK.h"
@@ -65,11 +66,20 @@ void GameLogic::AddStoryKey(ZelJDNode& node) {
 }
 
 void GameLogic::SendCurrentProcess(const std::string& rowKey, int percentage) {
-    session::Tell(ENetProtocolId::UpdateCurProcess,
-                  session::ChapterBody().Set("rowNo", rowKey).Set("percentage", percentage));
+    session::state.place = session::ChapterBody().Set("rowNo", rowKey).Set("percentage", percentage);
+    session::TellPlace(session::state.place);
+}
+
+void session::TellPlace(const core::Json& place) {
+    ++state.unansweredPlaces;
+    Tell(ENetProtocolId::UpdateCurProcess, place);
 }
 
 void GameLogic::ReceiveCurrentProcess(NetProtocol& reply) {
+    if (--session::state.unansweredPlaces <= 0) {
+        session::state.unansweredPlaces = 0;
+        session::state.left = {};
+    }
     if (reply.code != 0) DL::Log("保存失败 原因: " + reply.msg);
 }
 
@@ -82,6 +92,19 @@ void session::SendPlaceAgain() {
     if (const ZelJDNodeRef node = ZelDataManager::GetJNodeByKey(SavedPlace::Key()))
         GameLogic::SendCurrentProcess(node->key, PercentageAt(*node));
     if (state.awaitedEnd) GameLogic::SendBookReadEnd();
+}
+
+void session::RememberLeftBook() {
+    if (state.unansweredPlaces == 0 || state.place.IsNull() || GameLogic::isReadOver) return;
+    state.left = {UserLogic::instance->userData->userId(), state.told};
+    state.left.told.push_back({"", ENetProtocolId::UpdateCurProcess, state.place});
+}
+
+void session::SendLeftBookAgain() {
+    state.unansweredPlaces = 0;
+    if (state.left.reader != UserLogic::instance->userData->userId()) state.left = {};
+    for (const State::Told& each : state.left.told)
+        each.id == ENetProtocolId::UpdateCurProcess ? TellPlace(each.body) : Tell(each.id, each.body);
 }
 
 std::string GameLogic::GetPrefCurBookProc() { return DeviceSettings().GetText(currentBookId + "_proc"); }

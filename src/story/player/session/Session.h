@@ -27,6 +27,14 @@ struct State {
         core::Json body;
     };
     std::vector<Told> told;
+    core::Json place;          // the last message that told it
+    int unansweredPlaces = 0;  // on this connection; the answer to one shows that all before it has arrived
+
+    // What was told of a book that was left before the server had confirmed its place.
+    struct LeftBook {
+        std::string reader;
+        std::vector<Told> told;
+    } left;
 
     std::string choicesOf;                      // the book that ZelGameJLogic::eventOptioneDict belongs to
     std::vector<core::Json> unansweredChoices;  // the oldest first
@@ -54,7 +62,10 @@ bool AskAboutLostChoices();  // false when there are none
 void SendLostChoices(const NetProtocol& gameInfo);
 void AwaitChoiceAnswer();
 void GiveUpPayCheck();
+void TellPlace(const core::Json& place);
 void SendPlaceAgain();
+void RememberLeftBook();
+void SendLeftBookAgain();
 
 // --- For the statistics
 std::string ChapterTag();                                     // "book_3-2"
