@@ -332,15 +332,19 @@ TEST_F(LoadTest, PicturesAreFetchedOnceAndKept) {
     ask("picture/none.png", "late");
     ASSERT_TRUE(device.Wait([&] { return shown.size() == 6; }));
 
+    core::Files::Write(publisher->folder.path + "/picture/bad.png", picture);
+    ask("picture/bad.png", "good");
+    ASSERT_TRUE(device.Wait([&] { return shown.size() == 8; }));
+
     // A page that stands in the picture's place is not kept.
     core::Files::Write(publisher->folder.path + "/picture/b.png", picture);
     publisher->Tell("http page picture 2");
     ask("picture/b.png", "patient");
-    ASSERT_TRUE(device.Wait([&] { return shown.size() == 7; }, 30));
+    ASSERT_TRUE(device.Wait([&] { return shown.size() == 9; }, 30));
 
     CacheSpriteManager::AsyncSetImage(publisher->addresses.GetText("content") + "picture/a.png", "picture/url/", true,
                                       [&](const engine::SpriteRef& sprite) { shown.push_back(sprite ? "web" : ""); });
-    ASSERT_TRUE(device.Wait([&] { return shown.size() == 8; }));
+    ASSERT_TRUE(device.Wait([&] { return shown.size() == 10; }));
 }
 
 }  // namespace

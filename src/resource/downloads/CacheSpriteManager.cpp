@@ -46,6 +46,16 @@ bool IsKept(const std::string& name) {
     }
 }
 
+// A downloaded file that is no picture would be trusted for ever; without it the next request fetches it anew.
+void Discard(const std::string& name) {
+    if (name.starts_with('/') || !IsKept(name)) return;
+    try {
+        Files::Remove(ResourceManager::PersistentPath(name));
+    } catch (const std::exception& error) {
+        core::Log::Warning("{}", error.what());
+    }
+}
+
 }  // namespace
 
 void CacheSpriteManager::Init() {
@@ -184,7 +194,10 @@ CachedTexture CacheSpriteManager::LoadTextureRefFromLocal(const std::string& nam
     const bool fresh = !cached;
     if (fresh) {
         const engine::TextureRef texture = LoadTextureFromLocal(name);
-        if (!texture) return nullptr;
+        if (!texture) {
+            Discard(name);
+            return nullptr;
+        }
         cached = isAddCache ? Keep(name, texture) : std::make_shared<TextureRef>(TextureRef{texture});
     }
     if (action) action(cached);
@@ -200,6 +213,7 @@ void CacheSpriteManager::SyncLoadTextureRefFromLocal(const std::string& name, bo
         CachedTexture cached = Find(name);
         if (!cached && texture)
             cached = isAddCache ? Keep(name, texture) : std::make_shared<TextureRef>(TextureRef{texture});
+        if (!cached) Discard(name);
         if (action) action(cached);
         cached ? Loaded(name, cached) : Missed(name);
     });
