@@ -100,10 +100,13 @@ TEST_F(ConnectionTest, FiveAttemptsAndThenTheReaderIsAsked) {
 
 TEST_F(ConnectionTest, NobodyTriesAgainWhileRetriesAreClosed) {
     StartAndLogIn();
-    // Every request opens the retries again, so the home screen must have made its last.
+    // Every message opens the retries again, so the home screen must have sent its last. It goes on fetching pictures.
     ASSERT_TRUE(Wait([] { return UI::UIManager::instance->GetController(UI::EUIPanel::UIMain)->IsShow(); }));
     int quietFrames = 0;
-    ASSERT_TRUE(Wait([&] { return (quietFrames = engine::Outstanding::Count() ? 0 : quietFrames + 1) > 300; }));
+    ASSERT_TRUE(Wait([&] {
+        if (std::exchange(NetManager::needRetryServerNet, false)) quietFrames = 0;
+        return (quietFrames += engine::Outstanding::Count() == 0) > 300;
+    }));
     int losses = 0;
     NetManager::AddNetErrorCallBack([&] { ++losses; });
     NetManager::CloseRetryServer();
