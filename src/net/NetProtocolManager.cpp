@@ -111,6 +111,11 @@ void NetProtocolManager::Ask(MessageId mid, const core::Json& body) {
     Send(mid, body, true);
 }
 
+bool NetProtocolManager::IsAsked(MessageId mid, const core::Json& body) {
+    const auto same = [&](const Question& each) { return each.mid == mid && each.body == body; };
+    return std::ranges::any_of(instance->unanswered, same);
+}
+
 void NetProtocolManager::AskAgain() {
     const std::string& reader = UserLogic::instance->userData->userId();
     std::erase_if(unanswered, [&](const Question& each) { return each.reader != reader; });

@@ -54,6 +54,7 @@ public:
     static void Send(MessageId mid, const core::Json& body = {}, bool isForceNet = false);
     // For what may be sent twice, and would be missed: what a lost connection took with it goes out again on the next.
     static void Ask(MessageId mid, const core::Json& body = {});
+    static bool IsAsked(MessageId mid, const core::Json& body = {});  // and not answered yet
     // The first handler of a message stays.
     static void Add(MessageId mid, const HandleProtocol& handler) { Add(std::to_string(mid), handler); }
     static void Add(const std::string& key, const HandleProtocol& handler);

@@ -2,14 +2,9 @@
 
 #include "app/Platform.h"
 #include "app/helpers/Extensions.h"
-#include "engine/anim/Tween.h"
-#include "engine/ui/Label.h"
+#include "screens/user/Consent.h"
 #include "sdk/UserSdk.h"
 #include "ui/touch/ButtonAnim.h"
-
-namespace {
-constexpr engine::Color kConsent = engine::Color::Hex(0x858585), kMissing = engine::Color::Hex(0x7F5CF4);
-}  // namespace
 
 void UILogin::OnCreate() {
     UIBase::OnCreate();
@@ -45,23 +40,11 @@ void UILogin::OnToggleAgreeClick(bool on) {
     if (on) Extensions::PlayToggleCheckAnim(*toggle_Agree);
 }
 
-void UILogin::ColourConsent(engine::Color color) {
-    const engine::SceneObject* const label = toggle_Agree->Owner().Parent()->Child("Label");
-    if (auto* text = label ? label->Get<engine::Label>() : nullptr) text->SetColor(color);
-}
-
 void UILogin::Shake() {
-    obj_toggleShake->SetActive(true);
-    ColourConsent(kMissing);
-    engine::ShakeTurn(*toggle_Agree->Owner().Parent(), {0, 0, 3}, 0.8f).OnEnd([self = engine::Ref<UILogin>(this)] {
-        if (self) self->ShakeOver();
-    });
+    Consent::Warn(*toggle_Agree, *obj_toggleShake, engine::Color::Hex(0x7F5CF4), {this, &UILogin::ShakeOver});
 }
 
-void UILogin::ShakeOver() {
-    obj_toggleShake->SetActive(false);
-    ColourConsent(kConsent);
-}
+void UILogin::ShakeOver() { Consent::Calm(*toggle_Agree, *obj_toggleShake); }
 
 void UILogin::OnClickClose() { UI::UIManager::instance->ClosePanel(UI::EUIPanel::UILogin); }
 

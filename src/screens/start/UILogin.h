@@ -29,7 +29,6 @@ protected:
 
 private:
     void SignIn(LoginType type);
-    void ColourConsent(engine::Color color);
 };
 
 class CtrlLogin : public UI::UICtrlBase {

@@ -61,7 +61,7 @@ void ActivityLogic::DisplayOfReward(const PropList& props) { ItemLogic::ShowGive
 
 // --- The list
 
-void ActivityLogic::RequestActivity() { NetProtocolManager::Send(ENetProtocolId::Activity, {}, true); }
+void ActivityLogic::RequestActivity() { NetProtocolManager::Ask(ENetProtocolId::Activity); }
 
 void ActivityLogic::OnReceive_Activity(NetProtocol& protocol) {
     constexpr int kOrderOfCodes = 9;

@@ -40,7 +40,7 @@ void BookLogic::OnReceive_BookPreviewSubmit(NetProtocol& protocol) {
 void BookLogic::RequestAchievement() {
     if (!bookDetail) return;
     bookAchievement->Reset();
-    SendAbout(ENetProtocolId::BookAchievement, bookDetail->simple->ID);
+    NetProtocolManager::Ask(ENetProtocolId::BookAchievement, Json::Object({{"bookId", bookDetail->simple->ID}}));
     UI::UIManager::instance->OpenPanel(EUIPanel::UIAchievement);
 }
 

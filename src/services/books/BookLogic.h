@@ -163,7 +163,8 @@ public:
     void RequestCommentDynamic(int index);
     void RequestCommentInteraction();
     // Their next pages
-    void RequestComment(CommentColumn column);
+    void RequestComment(CommentColumn column);        // its next page
+    bool AwaitsComments(CommentColumn column) const;  // that page is on its way
     void RequestCommentAdditional(const std::string& bookID, int commentID, int step);
     void RequestCommentDynamicList();
     void RequestCommentDynamicLikeList();
@@ -242,6 +243,7 @@ private:
     void SendByCommentType(ENetProtocolId normal, ENetProtocolId preview, const core::Json& body) const;
     core::Json AboutReply(const std::string& bookID, int commentID, int additionalID) const;
     bool IsShownThread(const core::Json& data) const;
+    std::optional<std::pair<ENetProtocolId, core::Json>> NextPage(CommentColumn column) const;
     void GiveUpCommentDrafts();
 
     // For scripts, which know no difference between nothing and null.

@@ -39,7 +39,7 @@ void SetVotes(Comment* comment, CommentAttitude attitude, int laud, int trample)
 
 void CommentDrafts::Add(CommentRef draft) {
     const double now = engine::Engine::Get().time.app;
-    std::erase_if(waiting, [now](const Draft& each) { return now - each.since >= kPatience; });
+    GiveUp(now - kPatience);
     waiting.push_back({std::move(draft), now});
 }
 
@@ -48,6 +48,20 @@ CommentRef CommentDrafts::Take() {
     CommentRef oldest = std::move(waiting.front().comment);
     waiting.pop_front();
     return oldest;
+}
+
+void CommentDrafts::GiveUp() { GiveUp(engine::Engine::Get().time.app); }
+
+void CommentDrafts::GiveUp(double before) {
+    for (; !waiting.empty() && waiting.front().since <= before; waiting.pop_front())
+        lost.push_back(std::move(waiting.front().comment));
+}
+
+CommentRef CommentDrafts::FindLost(const Comment& draft) {
+    GiveUp(engine::Engine::Get().time.app - kPatience);
+    const auto same = std::ranges::find_if(
+        lost, [&](const CommentRef& each) { return each->SaysTheSame(draft) && each->reply == draft.reply; });
+    return same == lost.end() ? nullptr : *same;
 }
 
 // --- Columns

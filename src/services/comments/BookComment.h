@@ -5,6 +5,7 @@
 // them is one record.
 
 #include <deque>
+#include <functional>
 #include <map>
 
 #include "core/Delegate.h"
@@ -13,19 +14,26 @@
 // What the reader has sent and the server has not answered yet. It answers in order, with nothing but the new id.
 class CommentDrafts {
 public:
-    static constexpr double kPatience = 10;  // seconds; an older draft gives way to a new one
+    static constexpr double kPatience = 10;  // seconds; after that, or with the connection, an answer counts as lost
 
     void Add(CommentRef draft);
     CommentRef Take();  // the oldest; null when there is none
     bool Empty() const { return waiting.empty(); }
-    void Clear() { waiting.clear(); }
+    void GiveUp();
+
+    // The same text, sent before, whose answer was lost: it may be online. Null when there is none.
+    CommentRef FindLost(const Comment& draft);
+    void ForgetLost(const CommentRef& draft) { std::erase(lost, draft); }
 
 private:
     struct Draft {
         CommentRef comment;
         double since;
     };
+    void GiveUp(double before);
+
     std::deque<Draft> waiting;
+    std::vector<CommentRef> lost;
 };
 
 class BookComment : public core::Object {
@@ -70,6 +78,8 @@ public:
     ReplyRef additional = std::make_shared<CommentInformationAdditional>();  // and the reply
     CommentDrafts drafts, additionalDrafts;
     core::Signal<bool> onSubmitted{"BookComment.onSubmitted"};  // whether the last text is online now
+    // Set while the reader's newest comments are asked for, to learn whether a text is among them.
+    std::function<void(const core::Json& newest)> onNewest;
 
     // --- For the screens
     static int FormatCommentID(const Comment& comment) { return comment.deputyID != 0 ? comment.deputyID : comment.ID; }

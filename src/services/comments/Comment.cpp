@@ -1,6 +1,7 @@
 #include "services/comments/Comment.h"
 
 #include "app/helpers/Extensions.h"
+#include "core/Utf.h"
 #include "services/comments/BookComment.h"
 
 Comment::Comment(const core::Json& row)
@@ -30,6 +31,10 @@ void Comment::Clone(const Comment& comment) {
     trample = comment.trample;
     content = comment.content;
     time = comment.time;
+}
+
+bool Comment::SaysTheSame(const Comment& other) const {
+    return bookID == other.bookID && deputyID == other.deputyID && core::Trim(content) == core::Trim(other.content);
 }
 
 void Comment::CloneWithPlace(const Comment& comment) {

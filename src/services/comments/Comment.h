@@ -34,6 +34,7 @@ public:
     virtual void Clone(const Comment& comment);
     // A reply and a comment may have the same id.
     bool Is(int ID, int deputyID) const { return this->ID == ID && this->deputyID == deputyID; }
+    bool SaysTheSame(const Comment& other) const;  // in the same place
 
 protected:
     void CloneWithPlace(const Comment& comment);

@@ -25,10 +25,6 @@ constexpr const char* kCommentError = "Notice_BookError";
 
 int IndexOf(CommentColumn column) { return static_cast<int>(column); }
 
-Json NextPage(const BookComment& store, CommentColumn column) {
-    return Json::Object({{"currentPage", store.Step(IndexOf(column))}});
-}
-
 template <class Record, class Keep>
 void ReadPage(BookComment& store, int column, const Json& page, Keep keep) {
     if (page.IsNull()) return;
@@ -58,6 +54,27 @@ void AwaitAnswer(BookComment& store, CommentDrafts& drafts, const CommentRef& dr
     if (NetManager::NetIsOpen()) return drafts.Add(draft);
     BookLogic::DisplayNotice("Notice_CommentNotSent");
     store.onSubmitted.Emit(false);
+}
+
+// `send` does it, unless an earlier sending has lost its answer and the text turns out to be online: then `found` is
+// given that answer.
+void SendOnce(BookComment& store, CommentDrafts& drafts, const Comment& draft, std::function<void()> send,
+              std::function<void(NetProtocol&)> found) {
+    constexpr std::int64_t kClocksDiffer = 10 * 60 * 1000;  // milliseconds
+    const CommentRef lost = NetManager::NetIsOpen() ? drafts.FindLost(draft) : nullptr;
+    if (!lost) return send();
+    store.onNewest = [&drafts, lost, send, found](const Json& newest) {
+        drafts.ForgetLost(lost);
+        for (const Json& row : newest.Items()) {
+            const Comment online(row);
+            if (!online.SaysTheSame(*lost) || online.time < lost->time - kClocksDiffer) continue;
+            NetProtocol answer;
+            answer.data = Json::Object({{"bookId", online.bookID}, {"commentId", online.ID}});
+            return found(answer);
+        }
+        send();
+    };
+    NetProtocolManager::Send(Message::BookCommentDynamicList, Json::Object({{"currentPage", 1}}), true);
 }
 
 // The draft that this reply is about.
@@ -111,9 +128,10 @@ bool BookLogic::IsShownThread(const Json& data) const {
 }
 
 void BookLogic::GiveUpCommentDrafts() {
-    if (bookComment->drafts.Empty() && bookComment->additionalDrafts.Empty()) return;
-    bookComment->drafts.Clear();
-    bookComment->additionalDrafts.Clear();
+    const bool asking = std::exchange(bookComment->onNewest, nullptr) != nullptr;
+    if (!asking && bookComment->drafts.Empty() && bookComment->additionalDrafts.Empty()) return;
+    bookComment->drafts.GiveUp();
+    bookComment->additionalDrafts.GiveUp();
     bookComment->onSubmitted.Emit(false);
 }
 
@@ -132,14 +150,29 @@ void BookLogic::RequestComment(CommentType type) {
 }
 
 void BookLogic::RequestComment(CommentColumn column) {
-    SendByCommentType(Message::BookComment, Message::BookPreviewComment,
-                      Json::Object({{"bookId", OrCurrentBook()},
-                                    {"type", IndexOf(column)},
-                                    {"currentPage", bookComment->Step(IndexOf(column))}}));
+    if (const auto page = NextPage(column)) NetProtocolManager::Ask(page->first, page->second);
+}
+
+std::optional<std::pair<Message, Json>> BookLogic::NextPage(CommentColumn column) const {
+    const int index = IndexOf(column);
+    const Json number = Json::Object({{"currentPage", bookComment->Step(index)}});
+    if (column == CommentColumn::Dynamic) return {{Message::BookCommentDynamicList, number}};
+    if (column == CommentColumn::Like) return {{Message::BookCommentDynamicLikeList, number}};
+    if (column == CommentColumn::Interaction) return {{Message::BookCommentInteractList, number}};
+    const Json body =
+        Json::Object({{"bookId", OrCurrentBook()}, {"type", index}, {"currentPage", bookComment->Step(index)}});
+    if (bookComment->type == CommentType::Normal) return {{Message::BookComment, body}};
+    if (bookComment->type == CommentType::Preview) return {{Message::BookPreviewComment, body}};
+    return std::nullopt;
+}
+
+bool BookLogic::AwaitsComments(CommentColumn column) const {
+    const auto page = NextPage(column);
+    return page && NetProtocolManager::IsAsked(page->first, page->second);
 }
 
 void BookLogic::OnReceive_Comment(NetProtocol& protocol) {
-    if (RefusedQuietly(protocol)) return;
+    if (RefusedQuietly(protocol)) return EventManager::SendEvent(EEvent::Book_Refresh_Comment);
     if (IsBookSelf(GetBookID(protocol.data))) {
         const int column = protocol.data.GetInt("type");
         ReadPage<CommentInformation>(*bookComment, column, protocol.data["page"],
@@ -150,9 +183,13 @@ void BookLogic::OnReceive_Comment(NetProtocol& protocol) {
 
 void BookLogic::RequestCommentSubmit(const std::string& bookID, const std::string& comment) {
     const ThreadRef draft = bookComment->current = Drafted<CommentInformation>(OrCurrentBook(bookID), comment);
-    AwaitAnswer(*bookComment, bookComment->drafts, draft);
-    SendByCommentType(Message::BookCommentSubmit, Message::BookPreviewCommentSubmit,
-                      Json::Object({{"bookId", draft->bookID}, {"commentText", draft->content}}));
+    const auto send = [this, draft] {
+        AwaitAnswer(*bookComment, bookComment->drafts, draft);
+        SendByCommentType(Message::BookCommentSubmit, Message::BookPreviewCommentSubmit,
+                          Json::Object({{"bookId", draft->bookID}, {"commentText", draft->content}}));
+    };
+    SendOnce(*bookComment, bookComment->drafts, *draft, send,
+             [this](NetProtocol& answer) { OnReceive_CommentSubmit(answer); });
 }
 
 void BookLogic::OnReceive_CommentSubmit(NetProtocol& protocol) {
@@ -219,12 +256,13 @@ void BookLogic::OnReceive_CommentInformation(NetProtocol& protocol) {
 }
 
 void BookLogic::RequestCommentAdditional(const std::string& bookID, int commentID, int step) {
-    Send(Message::BookCommentAdditional,
-         Json::Object({{"bookId", OrCurrentBook(bookID)}, {"cmntId", commentID}, {"currentPage", step}}));
+    NetProtocolManager::Ask(
+        Message::BookCommentAdditional,
+        Json::Object({{"bookId", OrCurrentBook(bookID)}, {"cmntId", commentID}, {"currentPage", step}}));
 }
 
 void BookLogic::OnReceive_CommentAdditional(NetProtocol& protocol) {
-    if (RefusedQuietly(protocol)) return;
+    if (RefusedQuietly(protocol)) return EventManager::SendEvent(EEvent::Book_Refresh_CommentAdditional);
     const int key = protocol.data["page"].GetInt("cmntId");
     if (const Json& page = protocol.data["page"]["datas"]; IsShownThread(protocol.data) && !page.IsNull()) {
         for (const Json& row : page["rows"].Items())
@@ -241,8 +279,12 @@ void BookLogic::RequestCommentAdditionalSubmit(const Submitter& submitter, const
     Json body = Json::Object({{"bookId", draft->bookID}, {"cmntId", draft->deputyID}, {"commentText", draft->content}});
     if (submitter.target != Submitter::kNone)
         body.Set("parentId", submitter.target).Set("beCmntdUserId", submitter.userID);
-    AwaitAnswer(*bookComment, bookComment->additionalDrafts, draft);
-    Send(Message::BookCommentAdditionalSubmit, body);
+    const auto send = [this, draft, body] {
+        AwaitAnswer(*bookComment, bookComment->additionalDrafts, draft);
+        Send(Message::BookCommentAdditionalSubmit, body);
+    };
+    SendOnce(*bookComment, bookComment->additionalDrafts, *draft, send,
+             [this](NetProtocol& answer) { OnReceive_CommentAdditionalSubmit(answer); });
 }
 
 void BookLogic::OnReceive_CommentAdditionalSubmit(NetProtocol& protocol) {
@@ -309,24 +351,21 @@ void BookLogic::RequestCommentDynamic(int index) {
     ui.OpenPanel(EUIPanel::UIUserComment);
 }
 
-void BookLogic::RequestCommentDynamicList() {
-    Send(Message::BookCommentDynamicList, NextPage(*bookComment, CommentColumn::Dynamic));
-}
+void BookLogic::RequestCommentDynamicList() { RequestComment(CommentColumn::Dynamic); }
 
 void BookLogic::OnReceive_CommentDynamicList(NetProtocol& protocol) {
-    if (RefusedQuietly(protocol)) return;
+    if (const auto use = std::exchange(bookComment->onNewest, nullptr)) return use(protocol.data["page"]["rows"]);
+    if (RefusedQuietly(protocol)) return EventManager::SendEvent(EEvent::Book_Refresh_Comment);
     const int column = IndexOf(CommentColumn::Dynamic);
     ReadPage<CommentInformation>(*bookComment, column, protocol.data["page"],
                                  [&](const ThreadRef& each) { bookComment->AddOrReplace(column, each, -1); });
     EventManager::SendEvent(EEvent::Book_Refresh_Comment);
 }
 
-void BookLogic::RequestCommentDynamicLikeList() {
-    Send(Message::BookCommentDynamicLikeList, NextPage(*bookComment, CommentColumn::Like));
-}
+void BookLogic::RequestCommentDynamicLikeList() { RequestComment(CommentColumn::Like); }
 
 void BookLogic::OnReceive_CommentDynamicLikeList(NetProtocol& protocol) {
-    if (RefusedQuietly(protocol)) return;
+    if (RefusedQuietly(protocol)) return EventManager::SendEvent(EEvent::Book_Refresh_Comment);
     ReadPage<CommentInformation>(*bookComment, IndexOf(CommentColumn::Like), protocol.data["page"],
                                  [this](const ThreadRef& each) { bookComment->AddOrReplaceLike(each); });
     EventManager::SendEvent(EEvent::Book_Refresh_Comment);
@@ -341,12 +380,10 @@ void BookLogic::RequestCommentInteraction() {
     UI::UIManager::instance->OpenPanel(EUIPanel::UICommentInteraction);
 }
 
-void BookLogic::RequestCommentInteractList() {
-    Send(Message::BookCommentInteractList, NextPage(*bookComment, CommentColumn::Interaction));
-}
+void BookLogic::RequestCommentInteractList() { RequestComment(CommentColumn::Interaction); }
 
 void BookLogic::OnReceive_CommentInteractList(NetProtocol& protocol) {
-    if (RefusedQuietly(protocol)) return;
+    if (RefusedQuietly(protocol)) return EventManager::SendEvent(EEvent::Book_Refresh_Comment);
     ReadPage<CommentInformationInteraction>(
         *bookComment, IndexOf(CommentColumn::Interaction), protocol.data["page"],
         [this](const InteractionRef& each) { bookComment->AddOrReplaceInteraction(each); });

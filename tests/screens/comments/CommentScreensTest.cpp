@@ -121,6 +121,41 @@ TEST_F(CommentScreensTest, WithoutAConnectionTheTextWaitsToo) {
     EXPECT_EQ(Sent(1042).at(0).GetText("commentText"), "Kept");
 }
 
+TEST_F(CommentScreensTest, ATextWhoseAnswerWasLostIsNotPostedTwice) {
+    UIComment& screen = Comments();
+    for (const char* trouble : {"lose 1042", "swallow 1042"}) {  // it arrived, or did not
+        SCOPED_TRACE(trouble);
+        const int before = Received(1042), own = player.commentCount();
+        screen.btn_submit->Click();
+        UICommentSubmit& editor = EditorWith(trouble);
+        server->Tell(trouble);
+        editor.btn_submit->Click();
+        Settle();
+        ASSERT_TRUE(Wait([&] { return editor.btn_submit->Interactable(); }));
+        editor.btn_submit->Click();
+        EXPECT_TRUE(Wait([&] { return !IsOpen(EUIPanel::UICommentSubmit); }));
+        EXPECT_EQ(Received(1042) - before, 1);
+        EXPECT_EQ(player.commentCount(), own + 1);
+        EXPECT_EQ(store.Comments(CommentColumn::New)[0]->content, trouble);
+        EXPECT_NE(store.Comments(CommentColumn::New)[0]->ID, 0);
+    }
+}
+
+TEST_F(CommentScreensTest, APageThatWentWithTheConnectionComesWithTheNext) {
+    server->Tell("swallow 1044 2");
+    UICommentContent& list = *Comments().contents[0];
+    EXPECT_TRUE(list.obj_waiting->Active());
+    EXPECT_FALSE(list.empty->Active());
+    server->Tell("drop");
+    ASSERT_TRUE(Wait([&] { return list.scroll->Count() == 10; }));
+    EXPECT_FALSE(list.obj_waiting->Active());
+
+    server->Tell("refuse 1044 500");
+    ScrollToEnd(*list.scroll);
+    Settle();
+    EXPECT_FALSE(list.request) << "the end of the list can ask again";
+}
+
 TEST_F(CommentScreensTest, NothingIsWrittenBlankOrAgainstTheLevelOrToAnOutlinesComment) {
     UIComment& screen = Comments(CommentType::Preview);
     RowAt<ItemComment>(*screen.contents[0]->scroll, 0).btn_comment->Click();

@@ -155,6 +155,7 @@ TEST_F(GiftsTest, TheSignInHasTenDaysAndTasksTheirBounds) {
 TEST_F(GiftsTest, PopUpsComeOneAtATimeAndOnceEach) {
     const EUIPanel chain[] = {EUIPanel::UISignIn, EUIPanel::UITimeLimitFreeDiamond, EUIPanel::UIDayTicketFree};
     ui.GetController<CtrlDayTicketFree>(EUIPanel::UIDayTicketFree)->books = {library.Get(kBook)};
+    Reply(1141, R"({"infoList":[{"infoKey":"TLfreediamond","infoValue":"1"}]})");  // off while a daily gift waits
     activity.initial.clear();
     activity.Dispose();
     activity.Popup();

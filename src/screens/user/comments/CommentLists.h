@@ -9,7 +9,7 @@
 class UICommentContent : public UI::UISubView {
     CLASS_TYPE(UICommentContent)
     CLASS_FIELDS((UI::PrefabAndParent, prefab), (engine::Ref<VirtualRows>, scroll),
-                 (engine::Ref<engine::SceneObject>, empty))
+                 (engine::Ref<engine::SceneObject>, empty, obj_waiting))
 
 public:
     // --- Set by its screen

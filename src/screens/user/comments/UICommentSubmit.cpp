@@ -24,8 +24,7 @@ void UICommentSubmit::Refresh() {
     input_comment->hint->SetText(answers ? BookComment::FormatReply(engine::AsLiteral(submitter->reply), "")
                                          : "Enter your comment");
     SetSending(false);
-    input_comment->SetValue("");
-    content.clear();
+    Empty();
     input_comment->Focus();
 }
 
@@ -45,6 +44,7 @@ void UICommentSubmit::OnClickSubmit() {
         return;
     }
     SetSending(true);
+    sent = content;
     if (submitter->commentID == Submitter::kNone)
         BookLogic::Instance->RequestCommentSubmit(submitter->bookID, content);
     else
@@ -62,15 +62,21 @@ void UICommentSubmit::SetSending(bool sending) {
     });
 }
 
+// The answer may also come when it was no longer awaited.
 void UICommentSubmit::OnSubmitted(bool online) {
-    if (!patience) return;
+    if (sent.empty()) return;
     SetSending(false);
-    if (online) Finish();
+    if (online && input_comment->Value() == sent) Finish();
+}
+
+void UICommentSubmit::Empty() {
+    input_comment->SetValue("");
+    content.clear();
+    sent.clear();
 }
 
 void UICommentSubmit::Finish() {
-    input_comment->SetValue("");
-    content.clear();
+    Empty();
     OnClickClose();
 }
 

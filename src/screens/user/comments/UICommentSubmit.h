@@ -27,8 +27,10 @@ protected:
 private:
     void SetSending(bool sending);
     void OnSubmitted(bool online);
+    void Empty();
     void Finish();
 
+    std::string sent;                           // what was sent last since it was opened
     std::optional<engine::RoutineId> patience;  // while the server's answer is awaited
 };
 

@@ -55,9 +55,11 @@ void UIInvite::RefreshTitle() {
 
 void UIInvite::RefreshInvited() {
     if (!invite) return;
-    input_invite->SetValue(invite->invitedCode);
-    input_invite->SetInteractable(invite->invitedCode.empty());
-    btn_confirm->Owner().SetActive(invite->invitedCode.empty());
+    const bool entered = !invite->invitedCode.empty();
+    // What is being typed stays, when the state comes late.
+    if (entered || !input_invite->Interactable()) input_invite->SetValue(invite->invitedCode);
+    input_invite->SetInteractable(!entered);
+    btn_confirm->Owner().SetActive(!entered);
     contents.at(0)->Refresh(invite->invitedTask);
 }
 

@@ -1,9 +1,9 @@
 #include "screens/user/settings/UIQuickBag.h"
 
 #include "app/helpers/Extensions.h"
-#include "engine/anim/Tween.h"
 #include "net/account/PlayerLogic.h"
 #include "net/account/UserLogic.h"
+#include "screens/user/Consent.h"
 #include "screens/user/ServiceViews.h"
 #include "sdk/UserSdk.h"
 #include "services/RedDotLogic.h"
@@ -77,17 +77,10 @@ void UIQuickBag::OnToggleAgreeClick(bool on) {
 }
 
 void UIQuickBag::Shake() {
-    WarnOfConsent(true);
-    engine::ShakeTurn(*toggle_Agree->Owner().Parent(), {0, 0, 3}, 0.8f)
-        .OnEnd(core::Delegate<void()>(this, &UIQuickBag::ShakeOver));
+    Consent::Warn(*toggle_Agree, *obj_toggleShake, engine::Color::Hex(0xFF0036), {this, &UIQuickBag::ShakeOver});
 }
 
-void UIQuickBag::WarnOfConsent(bool warn) {
-    obj_toggleShake->SetActive(warn);
-    const engine::SceneObject* const label = toggle_Agree->Owner().Parent()->Child("Label");
-    if (auto* const text = label ? label->Get<engine::Label>() : nullptr)
-        text->SetColor(engine::Color::Hex(warn ? 0xFF0036 : 0x858585));
-}
+void UIQuickBag::ShakeOver() { Consent::Calm(*toggle_Agree, *obj_toggleShake); }
 
 CLASS_MEMBERS(UIQuickBag, UISettingsBase, anim, showPos, hidePos, isPlayAnim, OnClickVolume, OnClickVolumeBg,
               OnClickHelp, OnClickHead, OnClickMyBag, OnClickMail, OnClickAbout, SetShowLogin, OnClick_Google,

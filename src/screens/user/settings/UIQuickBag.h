@@ -37,7 +37,7 @@ public:
     void OnToggleAgreeClick(bool on);
     // Points to the consent that is missing.
     void Shake();
-    void ShakeOver() { WarnOfConsent(false); }
+    void ShakeOver();
 
 protected:
     void OnCreate() override;
@@ -45,7 +45,6 @@ protected:
 private:
     void ShowReader();
     void SignIn(EEvent with);
-    void WarnOfConsent(bool warn);
 };
 
 class CtrlQuickBag : public UI::UICtrlBase {
