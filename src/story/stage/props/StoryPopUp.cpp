@@ -36,7 +36,7 @@ void StoryPopUp::Finish() {
 
 // The veil outlives the thing, so that the place does not light up between this one and the next.
 void StoryPopUp::KeepDark() {
-    constexpr float kDarkSeconds = kLeavingSeconds + 0.2f;
+    constexpr float kDarkSeconds = kLeavingSeconds + 0.3f;
     engine::SceneObject* const veil = Owner().FindDeep("veil");
     const auto* const own = veil ? veil->Get<engine::Image>() : nullptr;
     if (!own) return;
@@ -46,7 +46,7 @@ void StoryPopUp::KeepDark() {
     dark->Transform().SetAnchors({0, 0}, {1, 1});
     dark->Transform().SetSizeDelta({0, 0});
     dark->Add<engine::Image>().SetSprite(own->GetSprite());
-    engine::FadeTo(*dark, 0, kDarkSeconds, engine::Ease::QuintIn).OnEnd([dark] { dark->Destroy(); });
+    engine::FadeTo(*dark, 0, kDarkSeconds, engine::Ease::In).OnEnd([dark] { dark->Destroy(); });
 }
 
 void StoryPopUp::Hide() { Owner().SetActive(false); }
