@@ -19,20 +19,6 @@
 
 namespace {
 
-// A key that no node has may be the number of a line: then the first node from that line on.
-ZelJDNodeRef NodeToStartAt(const std::string& key) {
-    const ZelChapterData& chapter = *ZelDataManager::data;
-    if (key == GameLogic::endKey) return nullptr;
-    if (auto node = key == GameLogic::startKey ? chapter.startJNode : ZelDataManager::GetJNodeByKey(key)) return node;
-    const std::optional<int> line = core::TryParseInteger<int>(key);
-    ZelJDNodeRef first;
-    for (const auto& [_, node] : chapter.jdataDict) {
-        const bool fits = line && (node->line == *line || (node->line > *line && node->line < chapter.maxLine));
-        if (fits && (!first || node->line < first->line)) first = node;
-    }
-    return first;
-}
-
 void RunChapterScript() {
     if (!GameLogic::onlyTextRead) ZelGameScriptLogic::LoadFile(ZelDataManager::data->chapterInfo->loadScriptFile);
     ZelGameScriptLogic::SyncLocalScriptValue();
@@ -57,6 +43,19 @@ void MoveStory(const EventArgs& args, void (*move)()) {
 }
 
 }  // namespace
+
+ZelJDNodeRef ZelGameJLogic::NodeToStartAt(const std::string& key) {
+    const ZelChapterData& chapter = *ZelDataManager::data;
+    if (key == GameLogic::endKey) return nullptr;
+    if (auto node = key == GameLogic::startKey ? chapter.startJNode : ZelDataManager::GetJNodeByKey(key)) return node;
+    const std::optional<int> line = core::TryParseInteger<int>(key);
+    ZelJDNodeRef first;
+    for (const auto& [_, node] : chapter.jdataDict) {
+        const bool fits = line && (node->line == *line || (node->line > *line && node->line < chapter.maxLine));
+        if (fits && (!first || node->line < first->line)) first = node;
+    }
+    return first;
+}
 
 // --- The life of a chapter
 

@@ -42,6 +42,9 @@ public:
     static void Reset(bool inGame);
     static void Exit();
 
+    // The node of the reader's place. A key that no node has may be the number of a line: then the first from there on.
+    static Node NodeToStartAt(const std::string& key);
+
     // --- Where the story stands
     static inline GameRunState runState = GameRunState::Null;
     static bool isPlaying() { return runState == GameRunState::Playing; }

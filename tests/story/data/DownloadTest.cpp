@@ -258,6 +258,11 @@ TEST_F(BookDownloads, AChapterStartsWithTwoUnitsAndTheFiguresNearby) {
     EXPECT_TRUE(Batch(2));
     EXPECT_THAT(Fetched(), IsEmpty());
     EXPECT_EQ(GameLogic::process, 0.9f);
+
+    // The place of a reader whose line a new version of the chapter has lost.
+    GameLogic::currentKey = "130";
+    EXPECT_TRUE(Batch(1));
+    EXPECT_THAT(Fetched(), UnorderedElementsAre("d", "cy"));
 }
 
 TEST_F(BookDownloads, ASectionsBatchBringsAllThatItsCheckAsksFor) {

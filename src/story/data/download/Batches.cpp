@@ -116,9 +116,7 @@ void ZelGameDownLogic::LoadGameStartDownJson(int num, BatchAction callback) {
     } else {
         selection.AddCurrentSceneDownload();
         selection.AddCurrentCharacterDownload();
-        const ZelJDNodeRef node = GameLogic::currentKey == GameLogic::startKey
-                                      ? ZelDataManager::data->startJNode
-                                      : ZelDataManager::GetJNodeByKey(GameLogic::currentKey);
+        const ZelJDNodeRef node = ZelGameJLogic::NodeToStartAt(GameLogic::currentKey);
         if (node) selection.AddAround(node->line, num);
         if (node && num == 1) selection.AddFiguresOfUnit(node->line);
     }
