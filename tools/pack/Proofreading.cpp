@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <mutex>
 #include <optional>
 #include <utility>
 
@@ -148,6 +149,8 @@ Proofreader::Mistakes Proofreader::InArt(const std::string& figure, const Json& 
 }
 
 Proofreader::Mistakes Proofreader::InScript(std::string_view name, std::string_view text) {
+    static std::mutex oneAtATime;  // books are packed side by side, and the language has one table of names
+    const std::lock_guard guard(oneAtATime);
     try {
         Quelba::Serializer::Serialize(name, text);
         return {};
