@@ -30,8 +30,10 @@ void BookLogic::RequestBookDetail(const std::string& id, bool enter) {
     if (!known) {
         requesting = true;
         askingDetail.SetWaiting(true);
-        Send(ENetProtocolId::BookInformation,
-             Json::Object({{"bookId", bookID}, {"isFirst", IsFirst(bookID)}, {"enter", enter}}));
+        const Json body = Json::Object({{"bookId", bookID}, {"isFirst", IsFirst(bookID)}, {"enter", enter}});
+        // A book does not open by itself once the connection is back.
+        enter ? Send(ENetProtocolId::BookInformation, body)
+              : NetProtocolManager::Ask(ENetProtocolId::BookInformation, body);
     }
     if (enter)
         UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading", false, 30);

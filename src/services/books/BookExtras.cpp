@@ -12,7 +12,7 @@ void BookLogic::RequestBookPreview(const BookRef& book) {
     if (!book) return;
     if (bookPreview && bookPreview->ID != book->ID) bookPreview = nullptr;
     bookDetail = BookDetailInformation::Of(book);
-    SendAbout(ENetProtocolId::BookPreviewGet, book->ID);
+    NetProtocolManager::Ask(ENetProtocolId::BookPreviewGet, Json::Object({{"bookId", book->ID}}));
     UI::UIManager::instance->OpenPanel(EUIPanel::UIBookPreview);
 }
 

@@ -198,7 +198,7 @@ BookPackageRef BookLogic::GetBookPackageById(int id) const {
 }
 
 void BookLogic::RequestTodayContent(int id) {
-    Send(ENetProtocolId::BookTodayRecommentContent, Json::Object({{"specId", id}}));
+    NetProtocolManager::Ask(ENetProtocolId::BookTodayRecommentContent, Json::Object({{"specId", id}}));
 }
 
 void BookLogic::OnReceive_TodayRecommentContent(NetProtocol& protocol) {

@@ -106,7 +106,7 @@ std::optional<BookList> BookLogic::Category(const std::string& key, bool request
 }
 
 void BookLogic::RequestCategory(const std::string& category) {
-    Send(ENetProtocolId::BookCategoryList, Json::Object({{"catName", category}}));
+    NetProtocolManager::Ask(ENetProtocolId::BookCategoryList, Json::Object({{"catName", category}}));
 }
 
 void BookLogic::OnReceive_BookCategoryList(NetProtocol& protocol) {

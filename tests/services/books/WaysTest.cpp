@@ -1,7 +1,6 @@
 // The ways to the home screen, to a cover and into a book, also when the server is slow, refuses, or says nothing.
 
 #include "LibraryFixture.h"
-#include "net/account/LoginLogic.h"
 #include "net/account/UserLogic.h"
 #include "net/transport/WebSocket.h"
 #include "screens/library/book/UIBookCover.h"
@@ -60,12 +59,12 @@ TEST_F(WaysTest, AShelfThatNeverComesEndsTheConnection) {
     EXPECT_TRUE(HomeComes());
 }
 
-TEST_F(WaysTest, ALoginDuringAStoryLeavesTheStoryOnTheScreen) {
+TEST_F(WaysTest, AShelfDuringAStoryLeavesTheStoryOnTheScreen) {
     GoHome();
     ui.RemovePanel(EUIPanel::UIMain);
     server->Tell("heal");
     GameLogic::state = GameState::Run;
-    LoginLogic::instance->LoginAgainByDevice();
+    library.Enter(false);
     ASSERT_TRUE(Wait([] { return Received(1122) == 2; }));
     Settle();
     for (const EUIPanel panel : {EUIPanel::UIMain, EUIPanel::UIRecommend})
