@@ -7,7 +7,7 @@
 #include "core/Log.h"
 #include "engine/Engine.h"
 #include "net/account/UserLogic.h"
-#include "resource/ResourceManager.h"
+#include "services/ReaderFile.h"
 
 namespace {
 
@@ -82,12 +82,7 @@ bool CommentCache::Remove(const CommentRef& comment) {
     return true;
 }
 
-std::string BookCommentCache::UserCommentCache() {
-    const std::string data = Resource::ResourceManager::PersistentPath();
-    const std::string& id = UserLogic::instance->userData->userId();
-    const auto plain = [](unsigned char c) { return c < 128 && (std::isalnum(c) || c == '-' || c == '_'); };
-    return data.empty() || !std::ranges::all_of(id, plain) ? "" : data + "/comment/user_" + id + ".txt";
-}
+std::string BookCommentCache::UserCommentCache() { return ReaderFile("comment/user_", ".txt"); }
 
 void BookCommentCache::Reload() {
     const std::string& id = UserLogic::instance->userData->userId();

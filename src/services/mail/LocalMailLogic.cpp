@@ -1,13 +1,10 @@
 #include "services/mail/LocalMailLogic.h"
 
-#include <algorithm>
-#include <cctype>
-
 #include "app/time/TimeUtils.h"
 #include "core/Files.h"
 #include "core/Log.h"
-#include "net/account/UserLogic.h"
 #include "resource/ResourceManager.h"
+#include "services/ReaderFile.h"
 
 using core::Json;
 
@@ -85,11 +82,8 @@ std::string LocalMailLogic::path() const {
 }
 
 std::string LocalMailLogic::FileOf(MailKind kind) const {
-    const std::string& reader = UserLogic::instance->userData->userId();
-    const auto plain = [](unsigned char c) { return c < 128 && (std::isalnum(c) || c == '-' || c == '_'); };
-    if (path().empty() || !std::ranges::all_of(reader, plain)) return {};
-    if (kind == MailKind::Mail) return path() + mail + reader;
-    return kind == MailKind::Notice ? path() + notice + reader : "";
+    if (kind == MailKind::Mail) return ReaderFile("mail/" + mail);
+    return kind == MailKind::Notice ? ReaderFile("mail/" + notice) : "";
 }
 
 void LocalMailLogic::Load(MailKind key, MailList& value) const {
