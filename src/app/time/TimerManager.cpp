@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/time/TimeUtils.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
 #include "hotfix/ForScripts.h"
@@ -12,10 +13,7 @@ TimerRef Timer::Create(TimerType type, TimerCallBack callBack) {
 }
 Timer::Timer(TimerType type, TimerCallBack callBack) : type(type), callBack(std::move(callBack)) {}
 
-std::int64_t Timer::RealNowTime() {
-    const auto now = engine::Engine::Get().clock.Now().time_since_epoch();
-    return std::chrono::floor<std::chrono::milliseconds>(now).count();
-}
+std::int64_t Timer::RealNowTime() { return Utils::TimeUtils::Ticks(); }
 double Timer::NowTime() const {
     const TimerManager& manager = *TimerManager::instance;
     return type == TimerType::Game ? manager.gameTime : manager.realTime;

@@ -1,12 +1,10 @@
 #include "net/account/Bank.h"
 
 #include "app/EventManager.h"
-#include "engine/Engine.h"
+#include "app/time/TimeUtils.h"
 
 float Bank::recoverTime() const {
-    if (_bookcouponsRecoverTime <= 0) return 0;
-    const core::Time due{std::chrono::milliseconds(_bookcouponsRecoverTime)};
-    return std::chrono::duration<float>(due - engine::Engine::Get().clock.Now()).count();
+    return _bookcouponsRecoverTime > 0 ? Utils::TimeUtils::Remaining(_bookcouponsRecoverTime) : 0;
 }
 
 void Bank::UpdateCurrency(const core::Json& data) {

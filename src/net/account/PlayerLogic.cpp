@@ -1,9 +1,11 @@
 #include "net/account/PlayerLogic.h"
 
-#include <fmt/ranges.h>
+#include <fmt/core.h>
 
+#include "app/ConfigLogic.h"
 #include "app/DL.h"
 #include "app/helpers/Extensions.h"
+#include "app/time/TimeUtils.h"
 #include "core/Numbers.h"
 #include "engine/Engine.h"
 #include "engine/ui/Image.h"
@@ -80,9 +82,7 @@ void PlayerLogic::ConsumeDiamond(int, const EventArgs& args) {
 }
 
 void PlayerLogic::RequestInformation(const std::vector<std::string>& keys) {
-    const std::string joined = fmt::format("{}", fmt::join(keys, ","));
-    if (!joined.empty())
-        NetProtocolManager::Send(ENetProtocolId::InformationList, core::Json::Object({{"infoKeys", joined}}), true);
+    ConfigLogic::Instance->RequestInformation(keys);
 }
 
 // --- Heads
@@ -146,10 +146,7 @@ namespace {
 constexpr const char *kReadCount = "CurrentReadAllChapters", *kAskedCount = "CurrentTipEvaluateTimes",
                      *kAskedLast = "LastTipEvaluateTime";
 
-int NowInSeconds() {
-    return static_cast<int>(
-        std::chrono::floor<std::chrono::seconds>(engine::Engine::Get().clock.Now()).time_since_epoch().count());
-}
+int NowInSeconds() { return static_cast<int>(Utils::TimeUtils::Ticks() / 1000); }
 
 }  // namespace
 
