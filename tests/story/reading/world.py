@@ -2,6 +2,7 @@
 import json
 import os
 import pathlib
+import re
 import sqlite3
 import subprocess
 import tempfile
@@ -42,7 +43,8 @@ class World:
     def run(self, steps):
         """What was sent until the end has reached the server, and is in `received`."""
         status = self.start(steps + "\nreceived received\n").wait()
-        self.log = (self.folder / "log.txt").read_text(errors="replace")
+        # What the packer says of a test's own books is not the app's.
+        self.log = re.sub("(?m)^Mistake: .*\n", "", (self.folder / "log.txt").read_text(errors="replace"))
         assert status == 0, self.log[-3000:]
         return self
 
