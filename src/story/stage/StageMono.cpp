@@ -4,9 +4,9 @@
 #include "story/data/state/ZelStage.h"
 #include "story/player/ZelGameFontLogic.h"
 #include "story/player/ZelGameJLogic.h"
-#include "story/stage/Afterimage.h"
 #include "story/stage/characters/OviCharacter.h"
 #include "ui/UIManager.h"
+#include "ui/effects/Afterimage.h"
 
 namespace {
 

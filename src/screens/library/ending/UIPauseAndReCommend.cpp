@@ -6,6 +6,7 @@
 #include "screens/library/book/BookScreens.h"
 #include "services/books/BookLogic.h"
 #include "services/books/RecommendBookLogic.h"
+#include "ui/effects/Afterimage.h"
 #include "ui/items/ItemLabel.h"
 
 bool UIPauseAndReCommend::Init() {
@@ -49,7 +50,11 @@ void UIPauseAndReCommend::RevealBook(const BookInformation& book, bool shown) {
     if (shown) BookScreens::ShowCategories(book, {itemLabel1, itemLabel2}, false);
 }
 
-void UIPauseAndReCommend::OnClickNoButton() { UI::UIManager::instance->ClosePanel(UI::EUIPanel::UIPauseAndRecommend); }
+void UIPauseAndReCommend::OnClickNoButton() {
+    LeaveAfterimage(Owner());
+    UI::UIManager::instance->ClosePanel(UI::EUIPanel::UIPauseAndRecommend);
+}
+
 void UIPauseAndReCommend::OnClickYesButton() { BookScreens::LeaveBook(ExitOPStyle::LeftMenu, {}); }
 
 void UIPauseAndReCommend::OnClickRecommend() {

@@ -14,10 +14,10 @@
 #include "story/player/ZelGameJLogic.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
 #include "story/player/scene/ZelGameAudioLogic.h"
-#include "story/stage/Afterimage.h"
 #include "story/stage/characters/OviCharacterArt.h"
 #include "story/stage/choices/Prices.h"
 #include "story/stage/fitting/ShrinkText.h"
+#include "ui/effects/Afterimage.h"
 #include "ui/popups/UITips.h"
 
 namespace {

@@ -4,8 +4,8 @@
 
 #include "story/data/book/ZelResourceManager.h"
 #include "story/player/BookPlotLookBackLogic.h"
-#include "story/stage/Afterimage.h"
 #include "ui/UIManager.h"
+#include "ui/effects/Afterimage.h"
 
 // --- Rows
 

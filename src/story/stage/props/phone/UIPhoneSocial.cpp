@@ -3,7 +3,7 @@
 #include "engine/ui/LayoutGroup.h"
 #include "story/data/chapter/ZelJDNode.h"
 #include "story/player/ZelGameJLogic.h"
-#include "story/stage/Afterimage.h"
+#include "ui/effects/Afterimage.h"
 
 void UIPhoneSocialItem::UpdateUI(const core::Json& comment) {
     Init();

@@ -1,4 +1,4 @@
-#include "story/stage/Afterimage.h"
+#include "ui/effects/Afterimage.h"
 
 #include "engine/Engine.h"
 #include "engine/anim/Tween.h"
