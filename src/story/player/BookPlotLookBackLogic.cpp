@@ -37,8 +37,8 @@ void BookPlotLookBackLogic::SaveBookNode(ZelJDNode& node) {
         const CharacterDefRef definition = ZelResourceManager::GetCharacterDef(speaker);
         if (!definition) return ZelGameCharacterLogic::ErrorOnce("缺少配置人物的关联! " + speaker);
         entry->name = definition->displayName;
-        entry->isSelf =
-            speaker == ZelGameCharacterLogic::protagonist || entry->name == ZelGameCharacterLogic::displayName;
+        const bool hasReadersName = !entry->name.empty() && entry->name == ZelGameCharacterLogic::displayName;
+        entry->isSelf = hasReadersName || speaker == ZelGameCharacterLogic::protagonist;
     }
     booklookBackDataList.push_back(std::move(entry));
 }

@@ -71,6 +71,7 @@ void StageMain::Show(ZelStage* stage) {
 }
 
 void StageMain::Hide(Callback callback) {
+    ZelGameSceneLogic::Swing(ESwing::Midden);
     currentText.clear();
     Clear({this, [this, callback] {
                completed = true;
@@ -105,10 +106,8 @@ void StageMain::RunNode(ZelJDNode& shown) {
     completed = false;
     // Any other number of pictures is offered by their texts.
     const bool pictures = node->isImageBranch();
-    if (pictures && ImageSelectBranchMono::HasPlacesFor(ZelGameJLogic::GetOptions(*node).size())) {
-        ZelGameSceneLogic::Swing(ESwing::Midden);  // where a reader who returns finds the place
+    if (pictures && ImageSelectBranchMono::HasPlacesFor(ZelGameJLogic::GetOptions(*node).size()))
         return CompleteCurrent({this, [this, node] { Open(*imageSelect, *node, 1); }});
-    }
 
     ZelGameJLogic::animationPlaying = true;
     const engine::Ref<OviCharacter> speaker =
@@ -190,7 +189,9 @@ void StageMain::FastForward() {
     currentCharacter ? currentCharacter->CompleteCurrentDialog() : narrative->CompleteCurrentNarrative();
 }
 
+// Nobody speaks any more, so the place goes back to the middle. Who returns to the next node finds it there as well.
 void StageMain::CompleteCurrent(Callback callback) {
+    ZelGameSceneLogic::Swing(ESwing::Midden);
     Clear({this, [this, callback] {
                completed = true;
                callback();

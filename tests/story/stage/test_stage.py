@@ -115,13 +115,19 @@ class OtherViews(StageTest):
     def test_a_video_call_with_somebody_who_has_no_figure(self):
         call_of = lambda other: [phone("Video", other, bn="canal_night"), says(other, "Hello."), command("stage.main")]
         self.play([place("canal_night"), *call_of("teo"), *call_of("bram"), line("End")],
-                  "read until 3\nexpect StageMono/videoDefaultHead on\nexpect BGTel/BlurEffect on\n"
+                  f"read until 3\n{LEAVE}{enter('tale')}read until 3\n"
+                  "expect StageMono/videoDefaultHead on\nexpect BGTel/BlurEffect on\n"
                   "read until 6\nexpect StageMono/videoDefaultHead off\nexpect BGTel/BlurEffect off\n")
 
     def test_the_place_is_out_of_focus_behind_a_chat_also_for_a_reader_who_returns(self):
         self.play([place("canal_night"), phone("Sms", "teo"), says("mira", "Hello?"), command("stage.main"), line("End")],
                   f"read until 3\nexpect BGMain/BlurEffect on\n{LEAVE}{enter('tale')}read until 3\n"
                   "expect BGMain/BlurEffect on\nread until 5\nexpect BGMain/BlurEffect off\n")
+
+    def test_who_returns_to_a_chat_finds_the_messages_of_their_own_way(self):
+        self.play([phone("Sms", "teo"), asks("", "Which?", 3, 5), option("One"), {**says("mira", "My way"), "ne": "7"},
+                   option("Two"), says("mira", "The other way"), says("mira", "Both"), command("stage.main"), line("End")],
+                  f'read 3 until 7\n{LEAVE}{enter("tale")}read until 7\nexpect "StageMono/=My way" on\n')
 
     def test_each_pull_brings_five_earlier_lines(self):
         pull = "drag 498 400 498 2000 0.5\nsleep 1\n"

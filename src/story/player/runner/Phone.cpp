@@ -1,48 +1,65 @@
 // A reader who returns to the phone finds what led to their line: the messages of a chat, the faces in a call.
 
-#include <algorithm>
+#include <optional>
 #include <unordered_map>
 
 #include "story/data/chapter/ZelDataManager.h"
+#include "story/player/ZelGameScriptLogic.h"
 #include "story/player/runner/Runner.h"
 #include "story/stage/StageMono.h"
 #include "story/stage/phone/StagePhone.h"
 
 namespace {
 
-struct WayTo {
-    ZelJDNodeRef from;
-    bool wasShown;  // false: its precondition failed
+// Which way the reader came is not saved, but the options that they took are, and the variables tell of conditions.
+class WayBack {
+public:
+    using Lines = std::vector<ZelJDNodeRef>;
+
+    WayBack() {
+        for (const auto& [_, node] : ZelDataManager::data->jdataDict) {
+            ways[node->nextKey()].push_back({node, true});
+            if (node->preCode()) ways[node->elseNextKey()].push_back({node, false});
+        }
+    }
+
+    // Those since the phone's command or the last choice; since a node at which ways meet, where it stays open by which
+    // of them the reader came. Nothing: they cannot have come to this node.
+    std::optional<Lines> LinesBefore(const std::string& key, int nodesBack = 40) {
+        if (nodesBack == 0) return Lines();
+        const auto [known, isNew] = found.try_emplace(key, Lines());
+        if (!isNew) return known->second;
+        std::vector<Lines> possible;
+        for (const Way& way : ways[key])
+            if (std::optional<Lines> lines = LinesThrough(way, nodesBack)) possible.push_back(std::move(*lines));
+        std::optional<Lines> result;
+        if (possible.empty() == ways[key].empty()) result = possible.size() == 1 ? possible.front() : Lines();
+        return found[key] = result;
+    }
+
+private:
+    struct Way {
+        ZelJDNodeRef from;
+        bool isShown;  // false: its condition fails, so the story goes past it
+    };
+
+    std::optional<Lines> LinesThrough(const Way& way, int nodesBack) {
+        ZelJDNode& node = *way.from;
+        node.ParseJson();
+        if (node.type() == ZelType::Branch) return {};  // only its options lead on
+        if (node.type() == ZelType::BrachOption)
+            return GameLogic::GetBranchSelect(node.key, "p") ? std::optional(Lines()) : std::nullopt;
+        if (way.isShown != ZelGameScriptLogic::ExecFirstCode(node.preCode().get())) return {};
+        if (node.ownStage()) return Lines();
+        std::optional<Lines> lines = LinesBefore(node.key, nodesBack - 1);
+        const bool isLine = node.type() == ZelType::Narrative || node.character();
+        if (lines && way.isShown && isLine) lines->push_back(way.from);
+        return lines;
+    }
+
+    std::unordered_map<std::string, std::vector<Way>> ways;       // by the node to which they lead
+    std::unordered_map<std::string, std::optional<Lines>> found;  // by node
 };
-
-std::unordered_map<std::string, std::vector<WayTo>> WaysByGoal() {
-    std::unordered_map<std::string, std::vector<WayTo>> ways;
-    for (const auto& [_, node] : ZelDataManager::data->jdataDict) {
-        ways[node->nextKey()].push_back({node, true});
-        if (node->preCode()) ways[node->elseNextKey()].push_back({node, false});
-    }
-    return ways;
-}
-
-// Which way the reader came is not saved, so only as far back as there is but one: to the phone's command, a choice, or
-// a node at which ways meet.
-std::vector<ZelJDNodeRef> LinesLeadingTo(const ZelJDNode& node) {
-    constexpr int kNodesBack = 40;
-    std::vector<ZelJDNodeRef> lines;
-    const auto ways = WaysByGoal();
-    std::string key = node.key;
-    for (int left = kNodesBack; left > 0; --left) {
-        const auto found = ways.find(key);
-        if (found == ways.end() || found->second.size() != 1) break;
-        const auto& [before, wasShown] = found->second.front();
-        before->ParseJson();
-        if (before->ownStage() || before->type() == ZelType::Branch || before->type() == ZelType::BrachOption) break;
-        if (wasShown && (before->type() == ZelType::Narrative || before->character())) lines.push_back(before);
-        key = before->key;
-    }
-    std::ranges::reverse(lines);
-    return lines;
-}
 
 }  // namespace
 
@@ -51,7 +68,8 @@ void runner::RefillPhone(ZelJDNode& node) {
     const auto* const call = core::As<ZelPhoneStage>(ZelGameJLogic::stage.get());
     if (!call || node.ownStage()) return;
     StagePhone& phone = *ZelGameJLogic::stageMono->phone;
-    for (const ZelJDNodeRef& line : LinesLeadingTo(node)) {
+    const std::optional<WayBack::Lines> lines = WayBack().LinesBefore(node.key);
+    for (const ZelJDNodeRef& line : lines.value_or(WayBack::Lines())) {
         const bool narration = line->type() == ZelType::Narrative;
         const bool own = narration || ZelGameJLogic::SpeakerOf(*line) == call->selfCharacterName;
         if (call->eType == EPhoneType::Sms)

@@ -288,9 +288,9 @@ std::vector<std::string> StagePhone::GetCurrentCharacter() const {
 }
 
 void StagePhone::BlurVideoBg(bool blur) {
-    const BackGroundMono* const place = ZelGameSceneLogic::GetSceneMonoByName(kCallersPlace);
-    if (engine::SceneObject* const layer = place ? place->Owner().FindDeep("BlurEffect") : nullptr)
-        layer->SetActive(blur);
+    constexpr float kLevel = 10;
+    if (BackGroundMono* const place = ZelGameSceneLogic::GetSceneMonoByName(kCallersPlace))
+        place->SetLeastBlur(blur ? kLevel : 0, 0);
 }
 
 void StagePhone::ChangeFrameColor() {
