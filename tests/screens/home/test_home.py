@@ -74,3 +74,22 @@ class Home(ReadingTest):
             wait UIMainCategory/ranked
             tap UIMain/menu[0]
             wait UIMainRecommend/pick""")
+
+    def test_what_a_lost_connection_took_comes_with_the_next_one(self):
+        world = self.world().run("server http 500 picture 0\n" + AT_HOME + """
+            server heal
+            server lose 1091
+            tap UIMain/menu[2]
+            wait UIMainCategory/view_waiting
+            server drop
+            wait UIMainCategory/ranked
+            server lose 1003
+            tap "UIMain/=Lantern Quarter"
+            wait UIBookCover
+            server drop
+            wait UIBookCover/obj_normal
+            tap UIBookCover/btn_close
+            pictures
+            received now""")
+        fetched = (world.folder / "now.files.json").read_text()
+        self.assertGreater(fetched.count("/banner/banner_lantern-quarter"), 1)

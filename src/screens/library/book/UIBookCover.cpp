@@ -136,7 +136,10 @@ void UIBookCover::RefreshDiamondFreeChapter(const std::shared_ptr<BookExtraInfor
 
 // Until the cover is there, the book's small picture lies over its place.
 void UIBookCover::RefreshCover(const BookInformation& book) {
-    if (std::exchange(shownCover, book.cover) == book.cover && !book.cover.empty()) return;
+    if (std::exchange(shownCover, book.cover) == book.cover && !book.cover.empty()) {
+        if (asset_cover->key != book.cover) LoadCover(book);  // it may have been lost with the connection
+        return;
+    }
     FoldDescription();
     engine::Image &cover = asset_cover->Owner().GetOrAdd<engine::Image>(),
                   &mask = asset_mask->Owner().GetOrAdd<engine::Image>();
@@ -148,6 +151,10 @@ void UIBookCover::RefreshCover(const BookInformation& book) {
     BookScreens::Mirror(*asset_cover, *img_backdrop);
     asset_mask->Owner().GetOrAdd<UIFadeIn>().Default();
     if (asset_mask->Owner().ActiveSelf()) asset_mask->CreateAsset(book.icon, book.ID);
+    LoadCover(book);
+}
+
+void UIBookCover::LoadCover(const BookInformation& book) {
     const auto uncover = [this] {
         asset_mask->Owner().GetOrAdd<UIFadeIn>().Fade({this, [this] { asset_mask->SetActive(false); }});
     };

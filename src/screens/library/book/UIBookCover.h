@@ -73,6 +73,7 @@ private:
     BookRef Record() const;
     void RefreshFacts();
     void RefreshFavorite();
+    void LoadCover(const BookInformation& book);
     void FoldDescription();
 
     std::string shownCover, playedMusic;  // a refresh does not begin them anew
