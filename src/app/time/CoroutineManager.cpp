@@ -1,5 +1,7 @@
 #include "app/time/CoroutineManager.h"
 
+#include <fmt/core.h>
+
 #include <stdexcept>
 
 #include "core/Any.h"
