@@ -26,6 +26,7 @@
 class BookComment;
 class BookCommentCache;
 class NetProtocol;
+class CommentInformation;
 class Submitter;
 
 class BookLogic : public HotFix::ScriptBase {
@@ -165,6 +166,7 @@ public:
     // Their next pages
     void RequestComment(CommentColumn column);        // its next page
     bool AwaitsComments(CommentColumn column) const;  // that page is on its way
+    bool AwaitsReplies(const CommentInformation& thread) const;
     void RequestCommentAdditional(const std::string& bookID, int commentID, int step);
     void RequestCommentDynamicList();
     void RequestCommentDynamicLikeList();

@@ -25,6 +25,10 @@ constexpr const char* kCommentError = "Notice_BookError";
 
 int IndexOf(CommentColumn column) { return static_cast<int>(column); }
 
+Json PageOfReplies(const std::string& bookID, int commentID, int page) {
+    return Json::Object({{"bookId", bookID}, {"cmntId", commentID}, {"currentPage", page}});
+}
+
 template <class Record, class Keep>
 void ReadPage(BookComment& store, int column, const Json& page, Keep keep) {
     if (page.IsNull()) return;
@@ -256,9 +260,12 @@ void BookLogic::OnReceive_CommentInformation(NetProtocol& protocol) {
 }
 
 void BookLogic::RequestCommentAdditional(const std::string& bookID, int commentID, int step) {
-    NetProtocolManager::Ask(
-        Message::BookCommentAdditional,
-        Json::Object({{"bookId", OrCurrentBook(bookID)}, {"cmntId", commentID}, {"currentPage", step}}));
+    NetProtocolManager::Ask(Message::BookCommentAdditional, PageOfReplies(OrCurrentBook(bookID), commentID, step));
+}
+
+bool BookLogic::AwaitsReplies(const CommentInformation& thread) const {
+    return NetProtocolManager::IsAsked(Message::BookCommentAdditional,
+                                       PageOfReplies(OrCurrentBook(thread.bookID), thread.ID, thread.step + 1));
 }
 
 void BookLogic::OnReceive_CommentAdditional(NetProtocol& protocol) {

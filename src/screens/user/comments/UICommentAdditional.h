@@ -12,7 +12,7 @@ class UICommentAdditional : public UIBase {
     // `head`, with the comment and the count in it, is the first row of the list; `card` lies behind all others.
     CLASS_FIELDS((UI::PrefabAndParent, prefab), (engine::Ref<engine::Label>, txt_number),
                  (engine::Ref<ItemCommentSelf>, self), (engine::Ref<UICommentWidget>, widget),
-                 (engine::Ref<VirtualRows>, scroll), (engine::Ref<engine::SceneObject>, head, card),
+                 (engine::Ref<VirtualRows>, scroll), (engine::Ref<engine::SceneObject>, head, card, obj_waiting),
                  (engine::Ref<engine::Button>, btn_submit, btn_back))
 
 public:
