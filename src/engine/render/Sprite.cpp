@@ -1,6 +1,7 @@
 #include "engine/render/Sprite.h"
 
 #include <SDL2/SDL_image.h>
+#include <png.h>
 
 #include <atomic>
 #include <cstdio>
@@ -69,19 +70,58 @@ Edges TrimmedMargins(std::string_view bytes) {
     return {float(side[0]), float(side[1]), float(side[2]), float(side[3])};
 }
 
+std::uint64_t PixelCount(int width, int height) {
+    return static_cast<std::uint64_t>(width) * static_cast<std::uint64_t>(height);
+}
+
 void Premultiply(std::vector<std::uint8_t>& rgba) {
     for (std::size_t i = 0; i + 3 < rgba.size(); i += 4) {
-        const unsigned alpha = rgba[i + 3];
+        const std::uint64_t alpha = rgba[i + 3];
         if (alpha == 255) continue;
-        for (int c = 0; c < 3; ++c) {
-            const unsigned product = rgba[i + c] * alpha + 128;
-            rgba[i + c] = static_cast<std::uint8_t>((product + (product >> 8)) >> 8);
-        }
+        // The three colours at once, each with 16 bits of its own: x / 255, rounded.
+        constexpr std::uint64_t kColours = 0x00ff'00ff'00ff;
+        std::uint64_t product = rgba[i] | rgba[i + 1] << 16 | std::uint64_t{rgba[i + 2]} << 32;
+        product = product * alpha + 0x0080'0080'0080;
+        product = (product + (product >> 8 & kColours)) >> 8;
+        for (int c = 0; c < 3; ++c) rgba[i + c] = static_cast<std::uint8_t>(product >> 16 * c);
     }
 }
 
-std::uint64_t PixelCount(int width, int height) {
-    return static_cast<std::uint64_t>(width) * static_cast<std::uint64_t>(height);
+struct Decoded {
+    int width, height;
+    std::vector<std::uint8_t> rgba;
+    bool opaque;
+};
+
+// Straight into their place, which halves the time that the figures of a story take.
+Decoded DecodePng(std::string_view bytes, const std::string& name) {
+    png_image file{};
+    file.version = PNG_IMAGE_VERSION;
+    const std::unique_ptr<png_image, void (*)(png_image*)> end(&file, png_image_free);
+    if (png_image_begin_read_from_memory(&file, bytes.data(), bytes.size())) {
+        const bool opaque = !(file.format & PNG_FORMAT_FLAG_ALPHA);
+        file.format = PNG_FORMAT_RGBA;
+        std::vector<std::uint8_t> rgba(PNG_IMAGE_SIZE(file));
+        if (png_image_finish_read(&file, nullptr, rgba.data(), 0, nullptr))
+            return {static_cast<int>(file.width), static_cast<int>(file.height), std::move(rgba), opaque};
+    }
+    throw std::runtime_error(name + " is damaged: " + file.message);
+}
+
+// A JPEG or WebP file.
+Decoded DecodePhotograph(std::string_view bytes, const std::string& name) {
+    // The decoders are loaded on first use, which is not safe from several workers at once.
+    static std::once_flag ready;
+    std::call_once(ready, [] { IMG_Init(IMG_INIT_JPG | IMG_INIT_WEBP); });
+
+    Surface read(IMG_Load_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1));
+    if (read && read->format->palette) read.reset(SDL_ConvertSurfaceFormat(read.get(), SDL_PIXELFORMAT_RGB24, 0));
+    if (!read) throw std::runtime_error(name + " is damaged: " + IMG_GetError());
+    std::vector<std::uint8_t> rgba(PixelCount(read->w, read->h) * 4);
+    if (SDL_ConvertPixels(read->w, read->h, read->format->format, read->pixels, read->pitch, SDL_PIXELFORMAT_RGBA32,
+                          rgba.data(), read->w * 4) != 0)
+        throw std::runtime_error(name + " cannot be used: " + SDL_GetError());
+    return {read->w, read->h, std::move(rgba), !SDL_ISPIXELFORMAT_ALPHA(read->format->format)};
 }
 
 }  // namespace
@@ -105,30 +145,18 @@ std::shared_ptr<Texture> Texture::Decode(std::string_view bytes, std::string nam
 }
 
 std::shared_ptr<Texture> Texture::DecodeAside(std::string_view bytes, std::string name, Use use) {
-    // The decoders are loaded on first use, which is not safe from several workers at once.
-    static std::once_flag ready;
-    std::call_once(ready, [] { IMG_Init(IMG_INIT_PNG | IMG_INIT_JPG | IMG_INIT_WEBP); });
-
-    const bool known = bytes.starts_with("\x89PNG\r\n\x1a\n") || bytes.starts_with("\xff\xd8\xff") ||
+    const bool png = bytes.starts_with("\x89PNG\r\n\x1a\n");
+    const bool known = png || bytes.starts_with("\xff\xd8\xff") ||
                        (bytes.starts_with("RIFF") && bytes.size() > 12 && bytes.substr(8, 4) == "WEBP");
     if (!known) throw std::runtime_error(name + " is no PNG, JPEG or WebP picture");
     const Size claimed = ClaimedSize(bytes);
     if (claimed.width > kMaxSide || claimed.height > kMaxSide)
         throw std::runtime_error(name + " is larger than " + std::to_string(kMaxSide) + " pixels");
 
-    Surface read(IMG_Load_RW(SDL_RWFromConstMem(bytes.data(), static_cast<int>(bytes.size())), 1));
-    if (!read) throw std::runtime_error(name + " is damaged: " + IMG_GetError());
-    // Photographs go straight into their place; what has a palette or a see-through colour takes one step more.
-    const bool opaque = read->format->format == SDL_PIXELFORMAT_RGB24 && !SDL_HasColorKey(read.get());
-    if (!opaque && read->format->format != SDL_PIXELFORMAT_RGBA32)
-        read.reset(SDL_ConvertSurfaceFormat(read.get(), SDL_PIXELFORMAT_RGBA32, 0));
-    std::vector<std::uint8_t> pixels(read ? PixelCount(read->w, read->h) * 4 : 0);
-    if (!read || SDL_ConvertPixels(read->w, read->h, read->format->format, read->pixels, read->pitch,
-                                   SDL_PIXELFORMAT_RGBA32, pixels.data(), read->w * 4) != 0)
-        throw std::runtime_error(name + " cannot be used: " + SDL_GetError());
-    if (!opaque && use != Use::Page) Premultiply(pixels);
-    auto texture = std::make_shared<Texture>(read->w, read->h, std::move(pixels), std::move(name), use);
-    texture->opaque = opaque;
+    Decoded read = png ? DecodePng(bytes, name) : DecodePhotograph(bytes, name);
+    if (!read.opaque && use != Use::Page) Premultiply(read.rgba);
+    auto texture = std::make_shared<Texture>(read.width, read.height, std::move(read.rgba), std::move(name), use);
+    texture->opaque = read.opaque;
     texture->trimmed = TrimmedMargins(bytes);
     return texture;
 }
