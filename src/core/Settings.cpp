@@ -1,5 +1,6 @@
 #include "core/Settings.h"
 
+#include <filesystem>
 #include <utility>
 
 #include "core/Files.h"
@@ -24,9 +25,23 @@ Json ReadLines(std::string_view text) {
     return values;
 }
 
+// What a write leaves that was killed half-way; nobody else uses the folder now.
+void RemoveUnfinished(const std::filesystem::path& file) {
+    const std::string begin = file.filename().string() + ".";
+    try {
+        for (const Files::Entry& each : Files::List(file.parent_path()))
+            if (each.name.starts_with(begin) && each.name.ends_with(".new"))
+                Files::Remove(file.parent_path() / each.name);
+    } catch (const std::exception&) {
+        // It does no harm.
+    }
+}
+
 }  // namespace
 
 Settings::Settings(std::string path) : file(std::move(path)) {
+    if (file.empty()) return;
+    RemoveUnfinished(file);
     try {
         const auto text = Files::Read(file);
         if (text) Read(*text);
