@@ -284,7 +284,15 @@ bool UIManager::currentMathTypeIsWidth() const {
 void UIManager::ChangeCanvasMatch(bool forceToHeight) {
     auto* const scaler = root ? root->Owner().GetInParents<engine::CanvasScaler>() : nullptr;
     const engine::Vec2 pixels = engine::Engine::Get().ScreenPixels();
-    if (scaler) scaler->SetMatch(forceToHeight && pixels.x / pixels.y > kDesignRatio ? 1.f : 0.f);
+    if (!scaler) return;
+    const bool toHeight = forceToHeight && pixels.x / pixels.y > kDesignRatio;
+    scaler->SetMatch(toHeight ? 1.f : 0.f);
+    FillScreen(*root, toHeight);
+}
+
+void UIManager::FillScreen(engine::RectTransform& root, bool all) {
+    root.SetAnchors({all ? 0 : 0.5f, 0}, {all ? 1 : 0.5f, 1});
+    root.SetSizeDelta({all ? 0 : engine::CanvasScaler().design.x, 0});
 }
 
 // Short screens have no notch: what the design leaves free at the top and the foot goes beyond their edges.

@@ -124,6 +124,8 @@ public:
     float UISuitRatio() const;  // smaller on wide screens
     bool currentMathTypeIsWidth() const;
     void ChangeCanvasMatch(bool forceToHeight);
+    // The panels' root takes all of a wide screen, as the stage does, or a column of the design's width in its middle.
+    static void FillScreen(engine::RectTransform& root, bool all);
     void ChnageOffset(engine::RectTransform* rect, bool showOffset);
     void ChangeScreenIsStrange();
 

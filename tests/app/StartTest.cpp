@@ -17,6 +17,7 @@
 #include "engine/Engine.h"
 #include "engine/input/Pointers.h"
 #include "engine/platform/Window.h"
+#include "engine/ui/Canvas.h"
 #include "hotfix/ScriptManager.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
@@ -110,6 +111,17 @@ TEST(Start, TheBackKeyLeavesOnlyWhenPressedTwice) {
     app.Back();
     app.Back();
     EXPECT_TRUE(app.engine.QuitAsked());
+}
+
+TEST(Start, OnAWideScreenThePanelsStandInAColumnAndTheStageTakesAll) {
+    App app({}, {1600, 900});
+    app.engine.scene.Root().Add<engine::CanvasScaler>();
+    UI::UIManager& ui = *UI::UIManager::instance;
+    for (const bool stage : {false, true, false}) {
+        ui.ChangeCanvasMatch(stage);
+        EXPECT_NEAR(ui.Resolution().x, stage ? 3840 : 996, 0.01);
+        EXPECT_NEAR(ui.Resolution().y, stage ? 2160 : 1770, 0.01);
+    }
 }
 
 TEST(Start, TheBackKeyLeavesABoxThatWaitsForItsAnswer) {

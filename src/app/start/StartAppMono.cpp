@@ -26,6 +26,7 @@ engine::SceneObject& StartAppMono::MakeCanvas(engine::SceneObject& root) {
     };
     engine::SceneObject& panels = add("2DUI", add("UIRoot", add("GameObjectInstance", root)));
     panels.Add<engine::Canvas>();
+    UI::UIManager::FillScreen(panels.Transform(), false);
     return panels;
 }
 
@@ -115,6 +116,7 @@ bool StartAppMono::AnswerWaits() {
 void StartAppMono::AskToLeave() {
     if (AnswerWaits()) return;
     UI::UIManager& ui = *UI::UIManager::instance;
+    ui.ClosePanel(UI::EUIPanel::UINotice);  // it asked for this press
     if (GameLogic::inGame)
         ui.OpenPanel_MessageBox(
             "Message_Home", "", [] { EventManager::SendEvent(EEvent::CTRL_ReturnHome); }, nullptr, 1);

@@ -11,7 +11,7 @@
 namespace engine {
 
 CLASS_MEMBERS(Canvas, Component, ownOrder, touch, ACCESSOR(order, Order, SetOrder))
-CLASS_MEMBERS(CanvasScaler, Component, design, ACCESSOR(match, Match, SetMatch))
+CLASS_MEMBERS(CanvasScaler, Component, design, lowest, ACCESSOR(match, Match, SetMatch))
 CLASS_MEMBERS(CanvasGroup, Component, touch, ACCESSOR(alpha, Alpha, SetAlpha))
 CLASS_MEMBERS(ClipMask, Component)
 
@@ -203,7 +203,7 @@ Vec2 CanvasScaler::UnitsFor(Vec2 pixels) const {
     if (pixels.x <= 0 || pixels.y <= 0 || design.x <= 0 || design.y <= 0) return design;
     // Between the two by ratio, so that a match of 0.5 treats twice and half the size alike.
     const float scale = std::pow(pixels.x / design.x, 1 - match) * std::pow(pixels.y / design.y, match);
-    return pixels * (1 / scale);
+    return pixels * std::max(1 / scale, lowest / pixels.y);
 }
 
 Vec2 CanvasScaler::UnitsFor(const SceneObject& root, Vec2 pixels) {

@@ -31,12 +31,14 @@ private:
     int order = 0;
 };
 
-// Fits the root to the screen: the design is 996 x 2160 units; match 0 keeps the width, 1 the height.
+// Fits the root to the screen: the design is 996 x 2160 units; match 0 keeps the width, 1 the height. On a screen that
+// is wider than any upright phone the root is wider than the design, so that it never gets too low for it.
 class CanvasScaler : public Component {
     CLASS_TYPE(CanvasScaler)
 
 public:
     Vec2 design{996, 2160};
+    float lowest = 1770;  // of a phone of 9 to 16
     float Match() const { return match; }
     void SetMatch(float value);
     // Units of the root for a screen of so many pixels.
