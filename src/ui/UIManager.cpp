@@ -285,9 +285,8 @@ void UIManager::ChangeCanvasMatch(bool forceToHeight) {
     auto* const scaler = root ? root->Owner().GetInParents<engine::CanvasScaler>() : nullptr;
     const engine::Vec2 pixels = engine::Engine::Get().ScreenPixels();
     if (!scaler) return;
-    const bool toHeight = forceToHeight && pixels.x / pixels.y > kDesignRatio;
-    scaler->SetMatch(toHeight ? 1.f : 0.f);
-    FillScreen(*root, toHeight);
+    scaler->SetMatch(forceToHeight && pixels.x / pixels.y > kDesignRatio ? 1.f : 0.f);
+    FillScreen(*root, forceToHeight);  // also on a phone, whose window may be made wider
 }
 
 void UIManager::FillScreen(engine::RectTransform& root, bool all) {

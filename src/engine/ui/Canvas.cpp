@@ -203,7 +203,7 @@ Vec2 CanvasScaler::UnitsFor(Vec2 pixels) const {
     if (pixels.x <= 0 || pixels.y <= 0 || design.x <= 0 || design.y <= 0) return design;
     // Between the two by ratio, so that a match of 0.5 treats twice and half the size alike.
     const float scale = std::pow(pixels.x / design.x, 1 - match) * std::pow(pixels.y / design.y, match);
-    return pixels * std::max(1 / scale, lowest / pixels.y);
+    return pixels * std::max({1 / scale, design.x / pixels.x, lowest / pixels.y});
 }
 
 Vec2 CanvasScaler::UnitsFor(const SceneObject& root, Vec2 pixels) {

@@ -31,8 +31,8 @@ private:
     int order = 0;
 };
 
-// Fits the root to the screen: the design is 996 x 2160 units; match 0 keeps the width, 1 the height. On a screen that
-// is wider than any upright phone the root is wider than the design, so that it never gets too low for it.
+// Fits the root to the screen: the design is 996 x 2160 units; match 0 keeps the width, 1 the height. The root never
+// gets narrower than the design, nor lower than `lowest`: then it is larger the other way.
 class CanvasScaler : public Component {
     CLASS_TYPE(CanvasScaler)
 
