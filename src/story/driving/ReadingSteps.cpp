@@ -5,6 +5,8 @@
 #include "core/Files.h"
 #include "engine/platform/Driver.h"
 #include "engine/platform/StepWords.h"
+#include "engine/ui/Image.h"
+#include "engine/ui/Label.h"
 #include "net/NetManager.h"
 #include "resource/renewable/RenewableAsset.h"
 #include "services/books/BookLogic.h"
@@ -93,6 +95,12 @@ void Read(engine::Driver& driver, engine::StepWords& words) {
     reader.Read();
 }
 
+std::string OneLine(const std::string& text) {
+    std::string line;
+    for (const char each : text) line += each == '\n' ? "\\n" : std::string(1, each);
+    return line;
+}
+
 std::string transcriptFile;
 
 void Transcribe(ZelJDNode& node) {
@@ -100,15 +108,42 @@ void Transcribe(ZelJDNode& node) {
     if (node.character())
         if (const CharacterDefRef definition = ZelResourceManager::GetCharacterDef(speaker))
             speaker = definition->displayName;
-    std::string text;
-    for (const char each : ZelGameJLogic::GetMessage(node)) text += each == '\n' ? "\\n" : std::string(1, each);
-    core::Files::Append(transcriptFile, fmt::format("{}\t{}\t{}\n", node.key, speaker, text));
+    core::Files::Append(transcriptFile,
+                        fmt::format("{}\t{}\t{}\n", node.key, speaker, OneLine(ZelGameJLogic::GetMessage(node))));
 }
 
 void BeginTranscript(engine::Driver& driver, engine::StepWords& words) {
     if (transcriptFile.empty()) ZelGameJLogic::onRead.Add(&Transcribe);
     transcriptFile = driver.Output(words.Text() + ".txt");
     core::Files::Write(transcriptFile, "");
+}
+
+std::string PictureOrText(const engine::Graphic& graphic) {
+    if (const auto* const image = core::As<engine::Image>(&graphic)) return image->SpriteName();
+    const auto* const label = core::As<engine::Label>(&graphic);
+    return label ? OneLine(label->PlainText()) : "";
+}
+
+// Whatever can be seen of the stage and the places behind it, one part a line. What moves by itself is left out.
+std::string PartsOnStage(const engine::SceneObject& object, const std::string& path) {
+    if (!object.ActiveSelf() || object.name == "Weather") return {};
+    std::string parts;
+    const engine::Graphic* const graphic = object.Has().graphic;
+    if (graphic && graphic->Enabled() && graphic->Alpha() > 0) {
+        const engine::Rect place = object.Transform().WorldRect();
+        parts = fmt::format("{}\t{}\t{:.0f}\t{:.0f}\t{:.0f}\t{:.0f}\n", path, PictureOrText(*graphic), place.x, place.y,
+                            place.width, place.height);
+    }
+    for (const auto& child : object.Children()) parts += PartsOnStage(*child, path + "/" + child->name);
+    return parts;
+}
+
+void ListStage(engine::Driver& driver, engine::StepWords& words) {
+    std::string parts;
+    for (const char* root : {"CameraNode", "StageMono"})
+        if (const engine::SceneObject* const object = engine::SceneObject::Find(root))
+            parts += PartsOnStage(*object, root);
+    core::Files::Write(driver.Output(words.Text() + ".tsv"), parts);
 }
 
 }  // namespace
@@ -121,6 +156,7 @@ void AddReadingSteps() {
     engine::Driver::AddStep("frames", BeginFrameLog);
     engine::Driver::AddStep("read", Read);
     engine::Driver::AddStep("transcript", BeginTranscript);
+    engine::Driver::AddStep("stage", ListStage);
     engine::Driver::AddStep("roam", RoamAtRandom);
     engine::Driver::AddStep("home", FindTheWayHome);
 }

@@ -84,6 +84,17 @@ class FirstChapter(ReadingTest):
         for key in stops:
             with self.subTest(key):
                 self.assertLess(difference(world.folder / f"left-{key}.png", world.folder / f"found-{key}.png"), 3.5)
+                (left, left_places), (found, found_places) = (stage(world, f"{when}-{key}") for when in ("left", "found"))
+                self.assertEqual(left, found)
+                moved = [part for part, *places in zip(left, left_places, found_places)
+                         if max(abs(a - b) for a, b in zip(*places)) > 6]
+                self.assertEqual(moved, [])
+
+
+def stage(world, name):
+    """What was seen there, and the rectangles of it."""
+    parts = [line.split("\t") for line in (world.folder / f"{name}.tsv").read_text().splitlines()]
+    return [tuple(part[:2]) for part in parts], [tuple(map(int, part[2:])) for part in parts]
 
 
 def difference(one, other):
@@ -98,7 +109,7 @@ def joined_transcript(world, stops):
 
 
 def picture(name):
-    return f"sleep 0.8\nshot {name}\n"
+    return f"sleep 0.8\nshot {name}\nstage {name}\n"
 
 
 class Leaving(FirstChapter):

@@ -95,7 +95,8 @@ void session::SendPlaceAgain() {
 }
 
 void session::RememberLeftBook() {
-    if (state.unansweredPlaces == 0 || state.place.IsNull() || GameLogic::isReadOver) return;
+    if (state.unansweredPlaces == 0 || state.place.IsNull() || GameLogic::isReadOver || GameLogic::useLocalChapter)
+        return;
     state.left = {UserLogic::instance->userData->userId(), state.told};
     state.left.told.push_back({"", ENetProtocolId::UpdateCurProcess, state.place});
 }
