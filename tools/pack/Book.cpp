@@ -223,7 +223,8 @@ Json Book::NeedsOf(const std::string& chapter) const {
     };
     for (const fs::path& each : Inside(folder / "backgrounds")) add("background", each.stem());
     for (const Json& each : definition["characters"].Items())
-        if (!each.GetText("path").empty()) add("character", each.GetText("name"));
+        if (const std::string path = each.GetText("path"); !path.empty() && fs::exists(folder / "characters" / path))
+            add("character", each.GetText("name"));
     for (const fs::path& each : Inside(folder / "atlases"))
         if (each.filename() != kMaze) needs.Add(Json::Object({{"t", "atlas"}, {"n", each.filename().string()}}));
     return Json::Array({Json::Object({{"n", "init"}, {"l", Json::Array({0, 0})}, {"down", needs}})});

@@ -44,8 +44,7 @@ def command(name, more={}, **parameters):
 def chapter(*nodes, script="common"):
     content = [{"k": str(key), "li": key, "ne": str(key + 1) if key < len(nodes) else "end", **node}
                for key, node in enumerate(nodes, 1)]
-    download = [{"n": "init", "l": [0, 0], "down": [{"t": "audio", "n": "audio"}]}]
-    return json.dumps({"info": {"script": ["common", script], "start": "1"}, "download": download, "content": content})
+    return json.dumps({"info": {"script": ["common", script], "start": "1"}, "content": content})
 
 
 COMMON = """

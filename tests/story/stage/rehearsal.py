@@ -41,13 +41,8 @@ def phone(kind, other, **more):
 
 def write(shelf, name, *nodes, prices={}, script="", **record):
     folder = pathlib.Path(shelf) / name
-    story = json.loads(chapter(*({"d": 0, **each} for each in nodes)))
-    places = [each["cmd"]["p"]["n"] for each in nodes if each.get("cmd", {}).get("m") == "background"]
-    files = [("audio", "audio"), ("atlas", "imageselect"), ("atlas", "uicolor")] + [("background", each) for each in places]
-    files += [("character", each) for each in ("mira", "bram", "jonas") if f'"{each}"' in json.dumps(nodes)]
-    story["download"] = [{"n": "init", "l": [0, 0], "down": [{"t": kind, "n": each} for kind, each in files]}]
     files = {"book.json": json.dumps({"bookName": "Lantern Quarter", "chapters": [{"prices": prices}], **record}),
-             "scripts/common.txt": COMMON + script, "chapters/1.json": json.dumps(story)}
+             "scripts/common.txt": COMMON + script, "chapters/1.json": chapter(*({"d": 0, **each} for each in nodes))}
     for path, text in files.items():
         (folder / path).parent.mkdir(parents=True, exist_ok=True)
         (folder / path).write_text(text)
