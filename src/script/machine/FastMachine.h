@@ -69,6 +69,12 @@ inline LinkedWord exitCode[1] = {{.bits = static_cast<uint64_t>(LinkedOp::Exit)}
     Put(to, NumberWord, std::bit_cast<uint64_t>(number));
 }
 
+// The same where a number stands already.
+[[gnu::always_inline]] inline void RenewNumber(ScriptValue& to, double number) {
+    to.word = NumberWord;
+    to.bits = std::bit_cast<uint64_t>(number);
+}
+
 // The tag word of a whole number, which is below the largest of its type, with its hint.
 constexpr uint64_t HintedWord(uint32_t number) { return NumberWord | uint64_t{number + 1} << 32; }
 
@@ -83,6 +89,16 @@ constexpr uint64_t HintedWord(uint32_t number) { return NumberWord | uint64_t{nu
 [[gnu::always_inline]] inline void Copy(ScriptValue& to, const ScriptValue& from) {
     const uint64_t word = from.word, bits = from.bits;
     if (word & ScriptValue::Counted) reinterpret_cast<HeapCell*>(bits)->Retain();
+    Put(to, word, bits);
+}
+
+// For what is likely still there from the last time, as an object that a closure uses in every call.
+[[gnu::always_inline]] inline void CopyAgain(ScriptValue& to, const ScriptValue& from) {
+    const uint64_t word = from.word, bits = from.bits;
+    if (word & ScriptValue::Counted) {
+        if (Mostly(to.bits == bits && to.word == word)) return;
+        reinterpret_cast<HeapCell*>(bits)->Retain();
+    }
     Put(to, word, bits);
 }
 
@@ -376,6 +392,10 @@ void ChangeElement(Frame& frame, LinkedWord* pc, Arithmetic operation, const Scr
                    const ScriptValue& key, const ScriptValue* right);
 
 void ChangeCell(Arithmetic operation, ScriptValue& value, const ScriptValue& right);
+
+// By an element of an array or a map.
+void ChangeCellByIndex(Frame& frame, LinkedWord* pc, Arithmetic operation, ScriptValue& value,
+                       const ScriptValue& object, const ScriptValue& key);
 
 [[gnu::noinline]] inline void ChangeCellByNumber(Arithmetic operation, ScriptValue& value, double right) {
     ChangeCell(operation, value, right);

@@ -53,6 +53,8 @@ class Shape;
     X(op##NumberToCell, 2)      /* the cell in a = its value op number */                                        \
     X(op##ToOuter, 1)           /* the same with the closure's cell number a */                                  \
     X(op##NumberToOuter, 2)                                                                                      \
+    X(op##IndexToCell, 2)       /* the cell in a = its value op b[c] */                                          \
+    X(op##IndexToOuter, 2)                                                                                       \
     X(op##OuterToOuter, 1)      /* GetOuter, and the work of the ToOuter behind it, which takes the value */
 
 #define QUELBA_LINKED_COMPARISON(X, op)                                                                          \

@@ -231,7 +231,7 @@ bool Linker::EmitCellUpdate(int i, uint16_t cell) {
     if (word.op == LinkedOp::SubtractWhole) word.op = LinkedOp::SubtractNumber;
     const bool outer = cell % 2;
     LinkedOp update;
-    bool number = false;
+    bool number = false, indexed = false;
     switch (word.op) {
 #define X(name)                                                                        \
     case LinkedOp::name:                                                               \
@@ -240,34 +240,41 @@ bool Linker::EmitCellUpdate(int i, uint16_t cell) {
     case LinkedOp::name##Number:                                                       \
         update = outer ? LinkedOp::name##NumberToOuter : LinkedOp::name##NumberToCell; \
         number = true;                                                                 \
+        break;                                                                         \
+    case LinkedOp::name##RegisterIndex:                                                \
+        update = outer ? LinkedOp::name##IndexToOuter : LinkedOp::name##IndexToCell;   \
+        indexed = true;                                                                \
         break;
         QUELBA_LINKED_MEMBERS(X)
 #undef X
         default:
             return false;
     }
-    // The old value was loaded just before, or before the load of another captured variable.
+    // The old value was loaded just before, or before the loads of other captured variables.
     const auto loadsCell = [this](int instruction, uint16_t to) {
         if (instruction < 0 || out.code[instruction].a != to) return -1;
         if (out.code[instruction].op == LinkedOp::GetOuter) return out.code[instruction].b * 2 + 1;
         return out.code[instruction].op == LinkedOp::GetCell ? out.code[instruction].b : -1;
     };
+    const LinkedWord second = number || indexed ? out.code[last + 1] : LinkedWord();
+    const int place = out.places[last], secondPlace = number || indexed ? out.places[last + 1] : 0;
     if (word.a != HomeOf(Top()) || word.b != word.a || (!number && word.c == word.b)) return false;
-    int load = 1;
-    if (!number && loadsCell(Recent(1), word.c) >= 0) load = 2;
-    if (loadsCell(Recent(load), word.b) != cell) return false;
-    const double constant = number ? out.code[last + 1].number : 0;
-    const int place = out.places[last];
-    TakeBack();
-    const LinkedWord between = out.code[Recent()];
-    const int placeBetween = out.places[Recent()];
-    TakeBack();
-    if (load == 2) {
-        TakeBack();
-        Emit(between.op, placeBetween, between.a, between.b, 1);  // nobody else reads that register
+    if (indexed && second.a == word.b) return false;
+    std::vector<std::pair<LinkedWord, int>> between;  // the last one first
+    const auto passLoadOf = [&](uint16_t operand) {
+        const int load = Recent(between.size() + 1);
+        if (loadsCell(load, operand) >= 0) between.emplace_back(out.code[load], out.places[load]);
+    };
+    if (indexed) passLoadOf(second.a);
+    if (!number) passLoadOf(word.c);
+    if (loadsCell(Recent(between.size() + 1), word.b) != cell) return false;
+    for (size_t taken = 0; taken < between.size() + 2; ++taken) TakeBack();
+    for (; !between.empty(); between.pop_back()) {
+        const auto& [load, loadPlace] = between.back();
+        Emit(load.op, loadPlace, load.a, load.b, !indexed);  // 1: nobody else reads that register
     }
-    Emit(update, place, outer ? cell / 2 : cell, word.c);
-    if (number) EmitNumber(constant, place);
+    Emit(update, place, outer ? cell / 2 : cell, word.c, indexed ? second.a : 0);
+    if (number || indexed) EmitWord(second, secondPlace);
     return true;
 }
 

@@ -105,11 +105,11 @@ opGetOuter:
     pc->op = JoinedWithNext(pc);
     DISPATCH();
 opGetOneOuter:
-    Copy(A, frame->cells[pc->b]->value);
+    CopyAgain(A, frame->cells[pc->b]->value);
     NEXT(1);
 opGetTwoOuters:
-    Copy(A, frame->cells[pc->b]->value);
-    Copy(R(pc[1].a), frame->cells[pc[1].b]->value);
+    CopyAgain(A, frame->cells[pc->b]->value);
+    CopyAgain(R(pc[1].a), frame->cells[pc[1].b]->value);
     NEXT(2);
 opSetOuter:
     Copy(frame->cells[pc->a]->value, B);
@@ -443,7 +443,7 @@ opBinary:
         if (OWN(object, 1) && IsNumber(right)) [[likely]] {                               \
             if (ScriptValue& member = SLOT(object, 1); IsNumber(member)) [[likely]] {     \
                 ++Instance(object).changes;                                               \
-                PutNumber(member, member.doubleValue() sign right.doubleValue());         \
+                RenewNumber(member, member.doubleValue() sign right.doubleValue());       \
                 NEXT(5);                                                                  \
             }                                                                             \
         }                                                                                 \
@@ -456,7 +456,7 @@ opBinary:
         if (OWN(object, 1)) [[likely]] {                                                  \
             if (ScriptValue& member = SLOT(object, 1); IsNumber(member)) [[likely]] {     \
                 ++Instance(object).changes;                                               \
-                PutNumber(member, member.doubleValue() sign pc[4].number);                \
+                RenewNumber(member, member.doubleValue() sign pc[4].number);              \
                 NEXT(6);                                                                  \
             }                                                                             \
         }                                                                                 \
@@ -504,7 +504,7 @@ opBinary:
     op##name##ToIndex : {                                                                               \
         const ScriptValue &object = A, &key = B, &right = C;                                            \
         if (ScriptValue* element = IsNumber(right) ? Element<true>(object, key) : nullptr) [[likely]] { \
-            PutNumber(*element, element->doubleValue() sign right.doubleValue());                       \
+            RenewNumber(*element, element->doubleValue() sign right.doubleValue());                     \
             NEXT(3);                                                                                    \
         }                                                                                               \
         LEAVE(1);                                                                                       \
@@ -514,7 +514,7 @@ opBinary:
     op##name##NumberToIndex : {                                                                         \
         const ScriptValue &object = A, &key = B;                                                        \
         if (ScriptValue* element = Element<true>(object, key)) [[likely]] {                             \
-            PutNumber(*element, element->doubleValue() sign pc[1].number);                              \
+            RenewNumber(*element, element->doubleValue() sign pc[1].number);                            \
             NEXT(3);                                                                                    \
         }                                                                                               \
         LEAVE(1);                                                                                       \
@@ -527,40 +527,51 @@ opBinary:
     INDEXES(Multiply, Multiply, *)
     INDEXES(Divide, Divide, /)
 
-#define CELL(name, slow, sign, Kind, cell)                                  \
-    op##name##To##Kind : {                                                  \
-        ScriptValue& value = (cell).value;                                  \
-        const ScriptValue& right = B;                                       \
-        if (IsNumber(value) && IsNumber(right)) [[likely]] {                \
-            PutNumber(value, value.doubleValue() sign right.doubleValue()); \
-            NEXT(1);                                                        \
-        }                                                                   \
-        LEAVE(0);                                                           \
-        ChangeCell(slow, value, right);                                     \
-        NEXT(1);                                                            \
-    }                                                                       \
-    op##name##NumberTo##Kind : {                                            \
-        ScriptValue& value = (cell).value;                                  \
-        if (IsNumber(value)) [[likely]] {                                   \
-            PutNumber(value, value.doubleValue() sign pc[1].number);        \
-            NEXT(2);                                                        \
-        }                                                                   \
-        LEAVE(0);                                                           \
-        ChangeCellByNumber(slow, value, pc[1].number);                      \
-        NEXT(2);                                                            \
+#define CELL(name, slow, sign, Kind, cell)                                                          \
+    op##name##To##Kind : {                                                                          \
+        ScriptValue& value = (cell).value;                                                          \
+        const ScriptValue& right = B;                                                               \
+        if (IsNumber(value) && IsNumber(right)) [[likely]] {                                        \
+            RenewNumber(value, value.doubleValue() sign right.doubleValue());                       \
+            NEXT(1);                                                                                \
+        }                                                                                           \
+        LEAVE(0);                                                                                   \
+        ChangeCell(slow, value, right);                                                             \
+        NEXT(1);                                                                                    \
+    }                                                                                               \
+    op##name##NumberTo##Kind : {                                                                    \
+        ScriptValue& value = (cell).value;                                                          \
+        if (IsNumber(value)) [[likely]] {                                                           \
+            RenewNumber(value, value.doubleValue() sign pc[1].number);                              \
+            NEXT(2);                                                                                \
+        }                                                                                           \
+        LEAVE(0);                                                                                   \
+        ChangeCellByNumber(slow, value, pc[1].number);                                              \
+        NEXT(2);                                                                                    \
+    }                                                                                               \
+    op##name##IndexTo##Kind : {                                                                     \
+        ScriptValue& value = (cell).value;                                                          \
+        const ScriptValue &object = B, &key = C;                                                    \
+        if (const ScriptValue* right = Element(object, key); right && IsNumber(value)) [[likely]] { \
+            RenewNumber(value, value.doubleValue() sign right->doubleValue());                      \
+            NEXT(2);                                                                                \
+        }                                                                                           \
+        LEAVE(1);                                                                                   \
+        ChangeCellByIndex(*frame, pc, slow, value, object, key);                                    \
+        NEXT(2);                                                                                    \
     }
-#define CELLS(name, slow, sign)                                             \
-    CELL(name, slow, sign, Cell, CellIn(A))                                 \
-    CELL(name, slow, sign, Outer, *frame->cells[pc->a])                     \
-    op##name##OuterToOuter : {                                              \
-        const ScriptValue& right = frame->cells[pc->b]->value;              \
-        ScriptValue& value = frame->cells[pc[1].a]->value;                  \
-        if (IsNumber(value) && IsNumber(right)) [[likely]] {                \
-            PutNumber(value, value.doubleValue() sign right.doubleValue()); \
-            NEXT(2);                                                        \
-        }                                                                   \
-        pc->op = LinkedOp::GetOneOuter;                                     \
-        DISPATCH();                                                         \
+#define CELLS(name, slow, sign)                                               \
+    CELL(name, slow, sign, Cell, CellIn(A))                                   \
+    CELL(name, slow, sign, Outer, *frame->cells[pc->a])                       \
+    op##name##OuterToOuter : {                                                \
+        const ScriptValue& right = frame->cells[pc->b]->value;                \
+        ScriptValue& value = frame->cells[pc[1].a]->value;                    \
+        if (IsNumber(value) && IsNumber(right)) [[likely]] {                  \
+            RenewNumber(value, value.doubleValue() sign right.doubleValue()); \
+            NEXT(2);                                                          \
+        }                                                                     \
+        pc->op = LinkedOp::GetOneOuter;                                       \
+        DISPATCH();                                                           \
     }
 
     CELLS(Add, Plus, +)

@@ -383,6 +383,22 @@ void ChangeCell(Arithmetic operation, ScriptValue& value, const ScriptValue& rig
     value = result;
 }
 
+void ChangeCellByIndex(Frame& frame, LinkedWord* pc, Arithmetic operation, ScriptValue& value,
+                       const ScriptValue& object, const ScriptValue& key) {
+    uint32_t index;
+    const ScriptValue* const element = Is(object, ClassMark::Array) && IsIndex(key, Array(object).length, index)
+                                           ? Array(object).items + index
+                                           : EntryOf(object, key);
+    if (element) {
+        frame.next = pc + 1;
+        return ChangeCell(operation, value, ScriptValue(*element));
+    }
+    const ScriptValue left = value;  // reading what is not there may run code that changes the variable
+    ScriptValue result;
+    ComputeWithIndex(frame, pc, operation, result, object, key, &left, nullptr);
+    value = result;
+}
+
 bool HasOwnEquality(const ScriptValue& object) {
     struct Plain {
         const Shape* shape;
