@@ -273,6 +273,7 @@ void Window::TakeEvents() {
 }
 
 void Window::Loop(std::optional<double> seconds) {
+    TakeEvents();  // only then is the height of the window's frame known, and counts where it is put
     if (state->window) state->FitOnDisplay();
     using Clock = std::chrono::steady_clock;
     const Clock::time_point begun = Clock::now();
