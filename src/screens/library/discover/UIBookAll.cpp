@@ -17,7 +17,9 @@ void UIBookAll::OnCreate() {
 void UIBookAll::Init(const BookList& books) {
     source_books = books;
     Search(std::exchange(param, {}));  // a screen that was only hidden still has its words in the box
-    if (param.empty()) Refresh({});
+    if (!param.empty()) return;
+    Refresh({});
+    search->input->Focus();  // who taps a search box means to type
 }
 
 void UIBookAll::Refresh(const BookList& books) {
