@@ -174,12 +174,14 @@ TEST_F(PopUpTest, AnEventMayNameOnlyAText) {
 
 TEST_F(PopUpTest, ANoticeRisesAndFalls) {
     ui.OpenPanel_Notice("Saved", NoticeType::Fade);
-    Pass(1);
+    Pass(0.3);
     UINotice& notice = *ui.GetPanel<UINotice>(EUIPanel::UINotice);
-    EXPECT_NEAR(notice.canvas->Alpha(), 1, 0.05);
-    Pass(0.5);
-    EXPECT_NEAR(notice.canvas->Alpha(), 0.5, 0.06);
-    Pass(0.6);
+    EXPECT_EQ(notice.canvas->Alpha(), 1);
+    Pass(2.4);
+    EXPECT_EQ(notice.canvas->Alpha(), 1) << "gone before it could be read";
+    Pass(0.2);
+    EXPECT_NEAR(notice.canvas->Alpha(), 0.5, 0.3);
+    Pass(0.3);
     EXPECT_FALSE(IsShown(EUIPanel::UINotice));
 
     const engine::Vec2 place = notice.target->AnchoredPosition();

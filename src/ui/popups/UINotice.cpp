@@ -43,6 +43,7 @@ void UINotice::Finish() {
 }
 
 void UINotice::OnFrame(float dt) {
+    constexpr float kFadeSteepness = 5;  // it can be read for nearly all of its time
     if (!play) return;
     switch (type) {
         case NoticeType::Stay:
@@ -53,7 +54,7 @@ void UINotice::OnFrame(float dt) {
             if (!canvas) return Finish();
             step += forward ? speed * dt : -speed * dt;
             if (forward && step > interval) forward = false;
-            canvas->SetAlpha(std::clamp(step, 0.f, 1.f));
+            canvas->SetAlpha(std::clamp(step * kFadeSteepness, 0.f, 1.f));
             if (step < 0) Finish();
             return;
         case NoticeType::Move:
