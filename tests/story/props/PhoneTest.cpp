@@ -95,6 +95,17 @@ TEST_F(Phone, PuttingItAwayLeavesNoRowToMoveTheStory) {
     EXPECT_FALSE(advances > 0 || ZelGameJLogic::animationPlaying);
 }
 
+TEST_F(Phone, TheNextMessageWaitsForAReaderInTheSettings) {
+    Write({"teo: One", "teo: Two"});
+    Open(Sms);
+    ZelGameJLogic::runState = GameRunState::Pause;
+    Run(1, 2.5);
+    EXPECT_EQ(advances, 0);
+    ZelGameJLogic::runState = GameRunState::Null;
+    Pass(1.1);
+    EXPECT_EQ(advances, 1);
+}
+
 TEST_F(Phone, ALongChatKeepsItsNewestRowInViewAndStillPassesTapsOn) {
     Write(std::vector<std::string>(20, "mira: Again"));
     Open(Sms);

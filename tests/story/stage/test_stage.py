@@ -55,6 +55,11 @@ class Choices(StageTest):
         self.three(f"{THIRD}sleep 3\nread until 5\n", dt="2.4", di=1)
         self.assert_taken(["C"], 20)
 
+    def test_the_countdown_stands_in_the_settings_and_while_the_server_is_asked(self):
+        settings = "show reading-bar\nsleep 0.6\ntap UIFrameFront/btn_set\nwait UISetInGame\nsleep 5\ntap UISetInGame/btn_close\n"
+        self.three(f"{settings}sleep 0.4\nserver delay 1130 2\n{FIRST}sleep 4\nread until 5\n", dt="4")
+        self.assert_taken(["A"], 14)
+
     def test_who_cannot_pay_is_told_is_offered_a_video_and_may_choose_again(self):
         decline = "wait UIMessageBox\nsleep 0.5\ntap UIMessageBox/btn_cancel[0]\nwait gone UIMessageBox\nsleep 0.5\n"
         world = self.three(f"{FIRST}{decline}{FIRST_VIDEO}{decline}read 4 until 5\n", diamonds=2)

@@ -185,7 +185,7 @@ void OviBranchOptionWidget::ExecClicked() {
     if (payDiamond < 1) return Take();
     if (IsWaived() || !PlayerLogic::instance->DiamondEnough(payDiamond)) return CheckBuyStateSuccess();
     // The answer names no option, so only one of a list may wait for it.
-    if (const auto* list = Owner().GetInParents<SelectBranchMono>(); list && list->AwaitsAnswerBesides(*this)) return;
+    if (const auto* list = Owner().GetInParents<SelectBranchMono>(); list && list->AwaitsAnswer(this)) return;
     if (!Owner().ActiveSelf()) ShowPlayAnimation();  // the countdown was shorter than its way onto the stage
     isWaittingCallBack = true;
     GameLogic::CheckPayOpitionState(currentKey, "p", payDiamond);

@@ -72,6 +72,10 @@ void SelectBranchMono::ShowPayDiamond(engine::SceneObject& parent, int diamond) 
 
 void SelectBranchMono::OnFrame(float dt) {
     if (isNeedLogTime) stayTime += dt;
+    if (!countEffect || !countEffect->ActiveSelf()) return;
+    // It stands while the reader is in the settings, and while the server is asked about the option that they took.
+    const bool stands = ZelGameJLogic::runState == GameRunState::Pause || AwaitsAnswer();
+    if (auto* countdown = countEffect->Get<EffectCountTime>()) countdown->SetEnabled(!stands);
 }
 
 // --- A pick
@@ -81,9 +85,9 @@ void SelectBranchMono::OnClickSelectIndex(int index) {
     if (const auto& button = m_BranchOptions[static_cast<std::size_t>(index)]) button->ExecClicked();
 }
 
-bool SelectBranchMono::AwaitsAnswerBesides(const OviBranchOptionWidget& button) const {
+bool SelectBranchMono::AwaitsAnswer(const OviBranchOptionWidget* besides) const {
     return std::ranges::any_of(m_BranchOptions,
-                               [&](const auto& each) { return each && each != &button && each->isWaittingCallBack; });
+                               [&](const auto& each) { return each && each != besides && each->isWaittingCallBack; });
 }
 
 void SelectBranchMono::ClickAtOnce(int) {

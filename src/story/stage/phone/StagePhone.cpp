@@ -222,6 +222,8 @@ void StagePhone::InvokeExecNext() {
 
 void StagePhone::ExecNext() {
     CancelExecNext();
+    // Whoever is in the settings misses no message.
+    if (ZelGameJLogic::runState == GameRunState::Pause) return InvokeExecNext();
     EventManager::SendEvent(EEvent::Stage_NextAction);
 }
 
