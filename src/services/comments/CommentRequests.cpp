@@ -31,9 +31,11 @@ Json PageOfReplies(const std::string& bookID, int commentID, int page) {
 
 template <class Record, class Keep>
 void ReadPage(BookComment& store, int column, const Json& page, Keep keep) {
-    if (page.IsNull()) return;
+    const int number = std::min(page.GetInt("currentPage"), INT32_MAX - 1);
+    // A later page than the next was asked for before the list was opened anew.
+    if (page.IsNull() || number > store.Step(column)) return;
     for (const Json& row : page["rows"].Items()) keep(std::make_shared<Record>(row));
-    store.StepUpdate(column, std::min(page.GetInt("currentPage"), INT32_MAX - 1) + 1, page.GetInt("totalPage"));
+    store.StepUpdate(column, number + 1, page.GetInt("totalPage"));
 }
 
 void CountOwnComments(int more) {

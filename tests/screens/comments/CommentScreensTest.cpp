@@ -156,6 +156,20 @@ TEST_F(CommentScreensTest, APageThatWentWithTheConnectionComesWithTheNext) {
     EXPECT_FALSE(list.request) << "the end of the list can ask again";
 }
 
+TEST_F(CommentScreensTest, AListThatIsOpenedAnewWhileAPageIsLostKeepsItsOrder) {
+    UIComment& screen = Comments();
+    const int first = store.Comments(CommentColumn::Hot).at(0)->ID;
+    server->Tell("swallow 1044");
+    ScrollToEnd(*screen.contents[0]->scroll);
+    server->Tell("drop");
+    ASSERT_TRUE(Wait([] { return !NetManager::NetIsOpen(); }));
+    screen.btn_close->Click();
+    library.RequestComment(CommentType::Normal);
+    ASSERT_TRUE(Wait([&] { return Count(EEvent::Net_ReConnect_Success) > 0; }));
+    Settle();
+    EXPECT_EQ(store.Comments(CommentColumn::Hot).at(0)->ID, first);
+}
+
 TEST_F(CommentScreensTest, NothingIsWrittenBlankOrAgainstTheLevelOrToAnOutlinesComment) {
     UIComment& screen = Comments(CommentType::Preview);
     RowAt<ItemComment>(*screen.contents[0]->scroll, 0).btn_comment->Click();
