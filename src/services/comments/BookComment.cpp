@@ -35,6 +35,8 @@ void SetVotes(Comment* comment, CommentAttitude attitude, int laud, int trample)
     comment->trample = trample;
 }
 
+bool IsSame(const Comment& one, const Comment& other) { return one.SaysTheSame(other) && one.reply == other.reply; }
+
 }  // namespace
 
 void CommentDrafts::Add(CommentRef draft) {
@@ -59,9 +61,12 @@ void CommentDrafts::GiveUp(double before) {
 
 CommentRef CommentDrafts::FindLost(const Comment& draft) {
     GiveUp(engine::Engine::Get().time.app - kPatience);
-    const auto same = std::ranges::find_if(
-        lost, [&](const CommentRef& each) { return each->SaysTheSame(draft) && each->reply == draft.reply; });
+    const auto same = std::ranges::find_if(lost, [&](const CommentRef& each) { return IsSame(*each, draft); });
     return same == lost.end() ? nullptr : *same;
+}
+
+void CommentDrafts::ForgetLost(const Comment& draft) {
+    std::erase_if(lost, [&](const CommentRef& each) { return IsSame(*each, draft); });
 }
 
 // --- Columns

@@ -23,7 +23,7 @@ public:
 
     // The same text, sent before, whose answer was lost: it may be online. Null when there is none.
     CommentRef FindLost(const Comment& draft);
-    void ForgetLost(const CommentRef& draft) { std::erase(lost, draft); }
+    void ForgetLost(const Comment& draft);
 
 private:
     struct Draft {

@@ -69,8 +69,7 @@ void SendOnce(BookComment& store, CommentDrafts& drafts, const Comment& draft, s
     constexpr std::int64_t kClocksDiffer = 10 * 60 * 1000;  // milliseconds
     const CommentRef lost = NetManager::NetIsOpen() ? drafts.FindLost(draft) : nullptr;
     if (!lost) return send();
-    store.onNewest = [&drafts, lost, send, found](const Json& newest) {
-        drafts.ForgetLost(lost);
+    store.onNewest = [lost, send, found](const Json& newest) {
         for (const Json& row : newest.Items()) {
             const Comment online(row);
             if (!online.SaysTheSame(*lost) || online.time < lost->time - kClocksDiffer) continue;
@@ -88,8 +87,11 @@ template <class Record>
 std::shared_ptr<Record> Answered(BookComment& store, CommentDrafts& drafts, const std::shared_ptr<Record>& last,
                                  const NetProtocol& protocol) {
     const CommentRef oldest = drafts.Take();
+    if (!oldest && store.onNewest) store.onNewest = [](const Json&) {};  // it was late, not lost
+    const auto draft = oldest ? std::static_pointer_cast<Record>(oldest) : last;
+    if (draft) drafts.ForgetLost(*draft);
     if (drafts.Empty()) store.onSubmitted.Emit(protocol.code == 0);
-    return oldest ? std::static_pointer_cast<Record>(oldest) : last;
+    return draft;
 }
 
 }  // namespace

@@ -141,6 +141,24 @@ TEST_F(CommentScreensTest, ATextWhoseAnswerWasLostIsNotPostedTwice) {
     }
 }
 
+TEST_F(CommentScreensTest, ATextWhoseAnswerComesAfterTheSecondSendCountsOnce) {
+    Comments().btn_submit->Click();
+    UICommentSubmit& editor = EditorWith("Slow");
+    const int own = player.commentCount();
+    server->Tell("delay 1042 4");
+    editor.btn_submit->Click();
+    ASSERT_TRUE(Wait([&] { return editor.btn_submit->Interactable(); }));
+    editor.btn_submit->Click();
+    EXPECT_TRUE(Wait([&] { return !IsOpen(EUIPanel::UICommentSubmit); }));
+    Pass(5);
+    EXPECT_EQ(Received(1042), 1);
+    EXPECT_EQ(player.commentCount(), own + 1);
+
+    library.RequestCommentSubmit(kBook, "Slow");
+    Settle();
+    EXPECT_EQ(Received(1042), 2) << "the same words once more are a comment of their own";
+}
+
 TEST_F(CommentScreensTest, APageThatWentWithTheConnectionComesWithTheNext) {
     server->Tell("swallow 1044 2");
     UICommentContent& list = *Comments().contents[0];
