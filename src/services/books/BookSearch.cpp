@@ -86,10 +86,8 @@ void BookLogic::OnReceive_BookCategories(NetProtocol& protocol) {
         _categoryNames.clear();
         for (const Json& each : list.Items()) {
             const std::string name = each.GetText("catName");
-            const bool twice = !_categories.try_emplace(name).second;
-            if (!twice) _categoryNames.push_back(name);
-            // Each login brings those of the last one again.
-            if (twice || !bookCategory->update.contains(name)) bookCategory->Insert(each);
+            if (_categories.try_emplace(name).second) _categoryNames.push_back(name);
+            bookCategory->Insert(each);
         }
     }
     EventManager::SendEvent(EEvent::Book_Refresh_Category);
