@@ -368,6 +368,11 @@ TEST_F(Stage, AFontIsOnlyTriedUntilTheReaderKeepsIt) {
     EXPECT_EQ(line.Format().style.family, "Linux Libertine");
     choose({2}).at(0)->OnClickOK();
     EXPECT_EQ(line.Format().style.family, "Inter");
+
+    Play(Choice("Which?", Json::Object({{"type", "selectImage"}}), "This", {"", ""}));
+    Pass(2);
+    choose({0}).at(0)->OnClickOK();
+    EXPECT_EQ(Main().imageSelect->descriptionText->Format().style.family, "Linux Libertine");
 }
 
 TEST_F(Stage, AMutedVolumeComesBackLow) {

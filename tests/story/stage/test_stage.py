@@ -106,14 +106,14 @@ class Choices(StageTest):
         self.assertEqual(world.saved()["diamonds"], [(8,)])
         self.assertEqual([each["keyName"] for each in world.received(1030)], ["festival_dress"])
 
-    def test_a_typed_name_is_no_tag(self):
+    def test_a_typed_name_is_no_tag_and_is_that_of_who_spoke_before(self):
         shown = "<\u2060b>Moth"
-        self.play([command("open.inputName", n="mira", openInputNameSn=False), says("mira", "I am <i>{0}</i>.", value("mira")),
-                   line("End")],
-                  'wait InputChName\nsleep 1\ntap InputChName/_input_field\ntype "<b>Moth"\ntap InputChName/_ok_btn\nread until 2\n'
-                  f'expect StageMono/mira/dialog/plate/nameText "{shown}"\nexpect StageMono/mira/dialog/textWindow/dialogText "I am {shown}."\nread until 3\n'
+        self.play([says("mira", "Who am I?"), command("open.inputName", n="mira", openInputNameSn=False),
+                   says("mira", "I am <i>{0}</i>.", value("mira")), line("End")],
+                  'read until 2\nwait InputChName\nsleep 1\ntap InputChName/_input_field\ntype "<b>Moth"\ntap InputChName/_ok_btn\nread until 3\n'
+                  f'expect StageMono/mira/dialog/plate/nameText "{shown}"\nexpect StageMono/mira/dialog/textWindow/dialogText "I am {shown}."\nread until 4\n'
                   f'show reading-bar\nsleep 0.5\ntap UIFrameFront/btn_history\nwait UIHistoryBack\n'
-                  f'expect UIHistoryBack/txt_name "{shown}:"\nexpect UIHistoryBack/txt_dialog "I am {shown}."\n')
+                  f'expect "UIHistoryBack/={shown}:" on\nexpect "UIHistoryBack/=I am {shown}." on\n')
 
 
 class OtherViews(StageTest):

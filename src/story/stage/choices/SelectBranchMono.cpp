@@ -254,7 +254,8 @@ void ImageSelectBranchMono::ShowNodeBranchSelect(ZelJDNode& node, float scale) {
     item3->SetActive(count == 3);
     item4->SetActive(count == 4);
     const engine::SceneObject& group = *(count == 2 ? item2 : count == 3 ? item3 : item4);
-    ShowQuestion(ZelGameJLogic::GetMessage(node), group);
+    descriptionText->SetText(ZelGameJLogic::GetMessage(node));
+    ReplaceFont();
     for (std::size_t i = 0; i < count && group.ActiveSelf(); ++i) {
         engine::SceneObject* const slot = group.Child(std::to_string(i + 1));
         if (!slot) continue;
@@ -266,14 +267,14 @@ void ImageSelectBranchMono::ShowNodeBranchSelect(ZelJDNode& node, float scale) {
     }
 }
 
-// Its box stands on the pictures, and grows upwards as far as the badge of free choices.
-void ImageSelectBranchMono::ShowQuestion(const std::string& text, const engine::SceneObject& group) {
+// The question's box stands on the pictures, and grows upwards as far as the badge of free choices.
+void ImageSelectBranchMono::ReplaceFont() {
     constexpr float kGap = 40, kMargin = 60, kLowest = 184, kHighestTop = 1830;
     engine::SceneObject& box = *Owner().Child("question");
+    const engine::SceneObject& group = *(item2->ActiveSelf() ? item2 : item3->ActiveSelf() ? item3 : item4);
     const float foot = group.Transform().OffsetMax().y + kGap;
     descriptionText->SetStyleName(descriptionText->StyleName());
     ZelGameFontLogic::SetFontsDataByPos(descriptionText.Get(), FontSettingPos::MainNarrativeText);
-    descriptionText->SetText(text);
     ShrinkText(*descriptionText, kHighestTop - foot - kMargin, kSmallestStoryText);
     OverflowView& window = *descriptionText->Owner().GetInParents<OverflowView>();
     window.Fit(descriptionText->PreferredHeight(), kHighestTop - foot - kMargin);

@@ -92,13 +92,12 @@ public:
     void Init() override;
     void ShowNodeBranchSelect(ZelJDNode& node, float scale) override;
     void Hide(Callback action) override;
+    void ReplaceFont() override;
 
 protected:
     void TakeButtonsAway(int picked) override;
 
 private:
-    void ShowQuestion(const std::string& text, const engine::SceneObject& group);
-
     bool wasPicked = false;
     engine::RoutineId leaving = 0;
 };

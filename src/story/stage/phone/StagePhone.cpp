@@ -327,6 +327,9 @@ void StagePhone::RefreshGameFont(int, const EventArgs&) {
     if (!Owner().Active()) return;
     SetFont(m_currentNode.get());
     if (!IsCall()) List().ReplaceFont();
+    if (!narrative->Owner().ActiveSelf()) return;
+    narrative->ReplaceFont();
+    narrative->RefreshUIFrame(ZelGameJLogic::GetMessage(*m_currentNode), true);
 }
 
 void StagePhone::SetChapterFreeState(int, const EventArgs& args) {

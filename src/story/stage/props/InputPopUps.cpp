@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "app/EventManager.h"
 #include "app/audio/AudioManager.h"
 #include "app/texts/BlockedTextLogic.h"
 #include "core/Utf.h"
@@ -54,6 +55,7 @@ void InputChNameUI::Init(const std::string& name, const std::string& systemName)
 
 void InputChNameUI::Store(const std::string& entry) {
     ZelGameCharacterLogic::SetBindingName(bindingName, entry, useSystemName);
+    EventManager::SendEvent(EEvent::CTRL_InputRoleNameCompleted);  // for who has spoken already
 }
 
 // --- A variable
