@@ -12,6 +12,8 @@
 namespace engine {
 namespace {
 
+using namespace std::string_view_literals;
+
 std::string PngOf(int width, int height, const std::vector<std::uint8_t>& rgba) {
     const std::string path =
         (std::filesystem::temp_directory_path() / ("picture" + std::to_string(getpid()) + ".png")).string();
@@ -26,6 +28,13 @@ TEST(Pictures, ComeOutPremultiplied) {
     const TextureRef picture = Texture::Decode(PngOf(2, 1, {200, 100, 0, 128, 10, 20, 30, 255}), "half");
     EXPECT_EQ(picture->width, 2);
     EXPECT_EQ(picture->Pixels(), (std::vector<std::uint8_t>{100, 50, 0, 128, 10, 20, 30, 255}));
+}
+
+TEST(Pictures, KeepTheirColoursWhenTheseHave16Bits) {
+    constexpr std::string_view kPixel =  // 0x6464, 0x3232, 0xc8c8
+        "\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\0\x01\0\0\0\x01\x10\x02\0\0\0\xc0\xe7\x8f\x9d\0\0\0\x0fIDAT"
+        "\x78\xda\x63\x48\x49\x31\x32\x3a\x71\x02\0\x08\x09\x02\xbd\x70\x88\x07\x33\0\0\0\0IEND\xae\x42\x60\x82"sv;
+    EXPECT_EQ(Texture::Decode(kPixel, "deep")->Pixels(), (std::vector<std::uint8_t>{100, 50, 200, 255}));
 }
 
 TEST(Pictures, DamagedOnesAreRefusedWithTheirName) {

@@ -101,6 +101,7 @@ Decoded DecodePng(std::string_view bytes, const std::string& name) {
     if (png_image_begin_read_from_memory(&file, bytes.data(), bytes.size())) {
         const bool opaque = !(file.format & PNG_FORMAT_FLAG_ALPHA);
         file.format = PNG_FORMAT_RGBA;
+        file.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;  // else colours of 16 bits would be taken for linear ones
         std::vector<std::uint8_t> rgba(PNG_IMAGE_SIZE(file));
         if (png_image_finish_read(&file, nullptr, rgba.data(), 0, nullptr))
             return {static_cast<int>(file.width), static_cast<int>(file.height), std::move(rgba), opaque};
