@@ -131,8 +131,16 @@ class OtherViews(StageTest):
 
     def test_who_returns_to_a_chat_finds_the_messages_of_their_own_way(self):
         self.play([phone("Sms", "teo"), asks("", "Which?", 3, 5), option("One"), {**says("mira", "My way"), "ne": "7"},
-                   option("Two"), says("mira", "The other way"), says("mira", "Both"), command("stage.main"), line("End")],
-                  f'read 3 until 7\n{LEAVE}{enter("tale")}read until 7\nexpect "StageMono/=My way" on\n')
+                   option("Two"), says("mira", "The other way"), says("mira", "Both"),
+                   command("stage.main", {"pre": [call("never")], "elne": "9"}), says("mira", "Still here"),
+                   command("stage.main"), line("End")],
+                  f'read 3 until 9\n{LEAVE}{enter("tale")}read until 9\nexpect "StageMono/=My way" on\n')
+
+    def test_who_returns_to_a_call_finds_the_face_from_before_a_choice(self):
+        world = self.play([phone("Tel", "bram"), says("bram", "Hello.", face="angry"), asks("", "Well?", 4), option("One"),
+                           line("Silence"), command("stage.main"), line("End")],
+                          f"read 4 until 5\n{LEAVE}{enter('tale')}read until 5\nsleep 1\nstage found\n")
+        self.assertIn("Face_base_angry", (world.folder / "found.tsv").read_text())
 
     def test_each_pull_brings_five_earlier_lines(self):
         pull = "drag 498 400 498 2000 0.5\nsleep 1\n"

@@ -16,15 +16,19 @@ class WayBack {
 public:
     using Lines = std::vector<ZelJDNodeRef>;
 
-    WayBack() {
+    // A choice empties a chat, while a call goes on as it was.
+    explicit WayBack(bool pastChoices) : pastChoices(pastChoices) {
         for (const auto& [_, node] : ZelDataManager::data->jdataDict) {
-            ways[node->nextKey()].push_back({node, true});
+            if (node->type() == ZelType::Branch)
+                for (const std::string& option : node->branchOptions()) ways[option].push_back({node, true});
+            else
+                ways[node->nextKey()].push_back({node, true});
             if (node->preCode()) ways[node->elseNextKey()].push_back({node, false});
         }
     }
 
-    // Those since the phone's command or the last choice; since a node at which ways meet, where it stays open by which
-    // of them the reader came. Nothing: they cannot have come to this node.
+    // Those since the phone's command or a choice that emptied the chat; since a node at which ways meet, where it
+    // stays open by which of them the reader came. Nothing: they cannot have come to this node.
     std::optional<Lines> LinesBefore(const std::string& key, int nodesBack = 40) {
         if (nodesBack == 0) return Lines();
         const auto [known, isNew] = found.try_emplace(key, Lines());
@@ -46,17 +50,20 @@ private:
     std::optional<Lines> LinesThrough(const Way& way, int nodesBack) {
         ZelJDNode& node = *way.from;
         node.ParseJson();
-        if (node.type() == ZelType::Branch) return {};  // only its options lead on
-        if (node.type() == ZelType::BrachOption)
-            return GameLogic::GetBranchSelect(node.key, "p") ? std::optional(Lines()) : std::nullopt;
-        if (way.isShown != ZelGameScriptLogic::ExecFirstCode(node.preCode().get())) return {};
-        if (node.ownStage()) return Lines();
+        if (node.type() == ZelType::BrachOption) {
+            if (!way.isShown || !GameLogic::GetBranchSelect(node.key, "p")) return {};
+            if (!pastChoices) return Lines();
+        } else if (way.isShown != ZelGameScriptLogic::ExecFirstCode(node.preCode().get())) {
+            return {};
+        }
+        if (way.isShown && node.ownStage()) return Lines();
         std::optional<Lines> lines = LinesBefore(node.key, nodesBack - 1);
         const bool isLine = node.type() == ZelType::Narrative || node.character();
         if (lines && way.isShown && isLine) lines->push_back(way.from);
         return lines;
     }
 
+    const bool pastChoices;
     std::unordered_map<std::string, std::vector<Way>> ways;       // by the node to which they lead
     std::unordered_map<std::string, std::optional<Lines>> found;  // by node
 };
@@ -68,7 +75,7 @@ void runner::RefillPhone(ZelJDNode& node) {
     const auto* const call = core::As<ZelPhoneStage>(ZelGameJLogic::stage.get());
     if (!call || node.ownStage()) return;
     StagePhone& phone = *ZelGameJLogic::stageMono->phone;
-    const std::optional<WayBack::Lines> lines = WayBack().LinesBefore(node.key);
+    const std::optional<WayBack::Lines> lines = WayBack(phone.IsCall()).LinesBefore(node.key);
     for (const ZelJDNodeRef& line : lines.value_or(WayBack::Lines())) {
         const bool narration = line->type() == ZelType::Narrative;
         const bool own = narration || ZelGameJLogic::SpeakerOf(*line) == call->selfCharacterName;

@@ -54,6 +54,7 @@ public:
 
     // --- A node
     void RunNode(ZelJDNode& node) override;
+    bool IsCall() const { return eType == EPhoneType::Tel || eType == EPhoneType::Video; }
     bool GetCompleted() override { return completed; }
     void SyncInfo(ZelJDNode& node) {}
     void ExitSelectMono(Callback callback);  // without an open list, not even the callback runs
@@ -102,7 +103,6 @@ protected:
     void OnFrame(float dt) override;
 
 private:
-    bool IsCall() const { return eType == EPhoneType::Tel || eType == EPhoneType::Video; }
     engine::SceneObject& Panel() const;
     PhoneList& List() const { return eType == EPhoneType::Sms ? *smsList : *twitterList; }
 
