@@ -55,9 +55,9 @@ Json ReadJson(const fs::path& file) {
 
 void AddWords(std::set<std::string>& words, std::string_view text) {
     std::string word;
-    for (const char each : text) {
-        if (std::isalnum(static_cast<unsigned char>(each)) || each == '_' || each < 0)
-            word += each;
+    for (const unsigned char each : text) {
+        if (std::isalnum(each) || each == '_' || each >= 0x80)
+            word += static_cast<char>(each);
         else
             words.insert(std::exchange(word, {}));
     }
