@@ -254,6 +254,19 @@ TEST_F(Stage, PricesAreNumbersVariablesOrPaidAlready) {
     EXPECT_TRUE(UI::CtrlFrameFront::showDiamond);
 }
 
+TEST_F(Stage, ATapMeantForTheLineBeforePicksNoPicture) {
+    Play(Choice("Which?", Json::Object({{"type", "selectImage"}}), "This", {"6", ""}));
+    for (int i = 0; i < 40 && All<OviBranchOptionWidget>().empty(); ++i) Pass(0.1);
+    const auto options = All<OviBranchOptionWidget>();
+    ASSERT_EQ(options.size(), 2u);
+    EXPECT_TRUE(options[0]->touchLock && options[1]->touchLock);
+    Pass(0.5);
+    EXPECT_TRUE(options[0]->touchLock) << "its price was hardly seen";
+    EXPECT_FALSE(options[1]->touchLock);
+    Pass(0.4);
+    EXPECT_FALSE(options[0]->touchLock);
+}
+
 TEST_F(Stage, PicturesWithoutAPlaceAreOfferedAsTextsAndEveryQuestionIsShown) {
     const Json pictures = Json::Object({{"type", "selectImage"}});
     for (const std::size_t count : {2, 1, 3, 5}) {
