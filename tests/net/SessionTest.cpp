@@ -147,9 +147,9 @@ TEST_F(SessionTest, AnAccountIsBoundOnlyOnceTheServerAgrees) {
     Box()->OnClickConfirm();
     ASSERT_TRUE(Wait([] { return !Box(); }));
 
-    server->Tell("swallow 1004");
+    server->Tell("lose 1004");
     login.LoginInByToken(1, "Robin", "7", "", "a secret token");
-    ASSERT_TRUE(Wait([] { return IsWaiting(); }));
+    ASSERT_TRUE(Wait([&] { return IsWaiting() && Received(1004) == 2; }));
     server->Tell("drop");
     EXPECT_TRUE(Wait([] { return UI::UIManager::instance->GetController(UI::EUIPanel::UINotice)->IsShow(); }));
     ASSERT_TRUE(Wait([&] { return Count(EEvent::Net_ReConnect_Success) == 1; }));
