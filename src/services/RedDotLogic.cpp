@@ -15,15 +15,13 @@
 
 namespace {
 
-// What pops up at the start belongs over the home screen, which may still be loading.
+// What pops up at the start belongs over the home screen, which may still be on its way.
 void PopUpAtHome() {
-    const auto loads = [home =
-                            core::Ref<UI::UICtrlBase>(UI::UIManager::instance->GetController(UI::EUIPanel::UIMain))] {
-        return home && home->m_IsLogicShow && home->loadState == UI::UICtrlBase::EState::Loading;
+    const auto isHome = [] {
+        UI::UICtrlBase* const home = UI::UIManager::instance->GetController(UI::EUIPanel::UIMain);
+        return home && home->IsShow();
     };
-    if (!loads()) return ActivityLogic::Instance->Popup();
-    CoroutineManager::StartCoroutine(engine::Condition([loads] { return !loads(); }),
-                                     [] { ActivityLogic::Instance->Popup(); });
+    CoroutineManager::StartCoroutine(engine::Condition(isHome), [] { ActivityLogic::Instance->Popup(); });
 }
 
 }  // namespace

@@ -75,6 +75,15 @@ class Home(ReadingTest):
             tap UIMain/menu[0]
             wait UIMainRecommend/pick""")
 
+    def test_the_daily_gift_waits_for_the_home_screen(self):
+        self.world().run("wait UIMain 60").run("""
+            server lose 1002
+            sleep 2
+            expect UISignIn off
+            server drop
+            wait UIMain 60
+            wait UISignIn""")
+
     def test_what_a_lost_connection_took_comes_with_the_next_one(self):
         world = self.world().run("server http 500 picture 0\n" + AT_HOME + """
             server heal
