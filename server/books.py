@@ -48,6 +48,9 @@ def _read(folder):
     form = {**CHAPTER, "brief": book["brief"]}  # a cover without one says "loading..." for good
     book["chapters"] = [{**_filled(chapter, {**form, "chapterId": number, "name": f"Chapter {number}"}),
                          "number": number} for number, chapter in enumerate(chapters, 1)]
+    # What a cover says of a book whose record leaves it out.
+    book["minutes"] = book["minutes"] or 3 * len(chapters)
+    book["updateWeekday"] = book["updateWeekday"] or ("Complete" if book["updateStatus"] == 1 else "More to come")
     book["achievements"] = [_filled(each, ACHIEVEMENT) for each in book["achievements"]]
     return book
 
