@@ -24,6 +24,8 @@ namespace {
 // A device that slept, or a debugger that held the app, must not let hours pass in one frame.
 constexpr float kLongestFrame = 0.1f;
 constexpr int kFrameMilliseconds = 16;
+// A driver may give the window its new size only with the next picture, so the last one is shown again so often.
+constexpr int kSizeSettles = 30;
 
 std::optional<int> KeyOf(const SDL_Keysym& key) {
     const bool command = key.mod & (KMOD_CTRL | KMOD_GUI);
@@ -84,6 +86,7 @@ struct Window::State {
     SDL_Window* window = nullptr;          // null off the screen
     std::optional<SDL_FingerID> finger{};  // the first one; others do not count
     bool typing = false;
+    int showsAgain = 0;  // in so many frames to come
 
     Vec2 Pixels() const {
         int width = 0, height = 0;
@@ -102,6 +105,10 @@ struct Window::State {
         SDL_DisplayMode mode;
         const bool known = window && SDL_GetCurrentDisplayMode(SDL_GetWindowDisplayIndex(window), &mode) == 0;
         return known && mode.refresh_rate > 60 ? 1000 / mode.refresh_rate : kFrameMilliseconds;
+    }
+    void ShowAgain() {
+        engine.GetRenderer()->ShowAgain();
+        engine.RequestDraw();
     }
     void Feed(RawInput::Kind kind, Vec2 pixels, std::string text = {}, int key = 0) {
         engine.pointers->Feed({kind, pixels, std::move(text), key});
@@ -172,11 +179,11 @@ void Window::State::Take(const SDL_Event& event) {
             engine.Pause(false);
             break;
         case SDL_WINDOWEVENT:
-            if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) engine.Resize(Pixels());
-            if (event.window.event == SDL_WINDOWEVENT_EXPOSED) {
-                engine.GetRenderer()->ShowAgain();
-                engine.RequestDraw();
+            if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) {
+                engine.Resize(Pixels());
+                showsAgain = kSizeSettles;
             }
+            if (event.window.event == SDL_WINDOWEVENT_EXPOSED) ShowAgain();
             // To leave the window is to leave the app, as on a phone.
             if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) {
                 engine.Pause(false);
@@ -284,6 +291,10 @@ void Window::Loop(std::optional<double> seconds) {
         const float passed = std::chrono::duration<float>(now - last).count();
         last = now;
         constexpr Uint32 kUnseen = SDL_WINDOW_HIDDEN | SDL_WINDOW_MINIMIZED;
+        if (state->showsAgain > 0) {
+            --state->showsAgain;
+            state->ShowAgain();
+        }
         state->engine.drawing = !state->window || !(SDL_GetWindowFlags(state->window) & kUnseen);
         const std::uint64_t drawn = state->engine.FramesDrawn();
         state->engine.Tick(std::min(passed, kLongestFrame));
