@@ -1,4 +1,4 @@
-"""For benches that drive the real app: the frames that it has logged, and the lines of their tables."""
+"""The lines of all tables, and the frames that the real app has logged while a bench drove it."""
 import collections
 import statistics
 
@@ -11,8 +11,13 @@ def frames(world, name):
     return [Frame(*map(float, row[:5]), *row[5:7], *map(float, row[7:])) for row in rows]
 
 
-def report(what, figure, unit, limit=None, beside=""):
-    verdict = "" if limit is None else f"{'' if figure <= limit else 'MISSED, should be '}at most {limit} {unit}"
+def report(what, figure, unit, limit=None, beside="", least=None):
+    """The figure should be `limit` at most, or `least` at least."""
+    verdict = ""
+    if limit is not None:
+        verdict = f"{'' if figure <= limit else 'MISSED, should be '}at most {limit} {unit}"
+    elif least is not None:
+        verdict = f"{'' if figure >= least else 'MISSED, should be '}at least {least} {unit}"
     print(ROW.format("  " + what, beside, f"{figure:.1f} {unit}", verdict).rstrip())
 
 

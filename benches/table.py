@@ -9,7 +9,8 @@ import pathlib
 import re
 import sys
 
-ROW = "{:<52} {:>12} {:>12}  {}"
+from figures import ROW
+
 NANOSECONDS = {"ns": 1, "us": 1e3, "ms": 1e6, "s": 1e9}
 
 

@@ -49,6 +49,8 @@ def regions(countries, states):
 
 
 if __name__ == "__main__":
+    if len(sys.argv) != 4:
+        sys.exit(__doc__)
     countries, states, out = map(pathlib.Path, sys.argv[1:])
     entries = regions(json.loads(countries.read_bytes())["3166-1"], json.loads(states.read_bytes())["3166-2"])
     out.write_text(json.dumps(entries, ensure_ascii=False, separators=(",", ":")), encoding="utf-8")

@@ -94,6 +94,7 @@ void Engine::Tick(float dt) {
     RunFrameEnd();
     scene.EndOfFrame(time);
     scene.Free();
+    workers->GiveMemoryBack(time.app);
     RunLogged("Settings", [this] { settings.Save(); });
 }
 

@@ -1,12 +1,18 @@
 #include "engine/io/Workers.h"
 
+#ifdef __GLIBC__
+#include <malloc.h>
+#endif
+
 #include <condition_variable>
 #include <deque>
 #include <mutex>
 #include <thread>
+#include <utility>
 
 #include "core/Log.h"
 #include "engine/Engine.h"
+#include "engine/render/Uploads.h"
 
 namespace engine {
 
@@ -24,6 +30,10 @@ struct Workers::State {
     std::vector<std::thread> threads;
     bool closing = false;
     int pending = 0;
+
+    bool hadWork = false, givingBack = false;
+    std::uint64_t uploads = 0;
+    double lastWork = 0;
 
     void Work() {
         for (;;) {
@@ -84,5 +94,20 @@ void Workers::Add(core::Ref<core::Handled> owner, std::function<void()> job, std
 }
 
 int Workers::Pending() const { return state->pending; }
+
+void Workers::GiveMemoryBack(double now) {
+    const std::uint64_t uploadsBefore = std::exchange(state->uploads, Uploads::Arrived());
+    if (state->pending > state->givingBack || state->uploads != uploadsBefore) {
+        state->hadWork = true;
+        state->lastWork = now;
+    } else if (!state->givingBack && now > state->lastWork + 5 && std::exchange(state->hadWork, false)) {
+#ifdef __GLIBC__
+        // A job like any other, so a driven run waits for it.
+        state->givingBack = true;
+        Run<int>(
+            {}, [] { return malloc_trim(0); }, [this](int) { state->givingBack = false; });
+#endif
+    }
+}
 
 }  // namespace engine

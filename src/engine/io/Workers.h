@@ -27,6 +27,9 @@ public:
             [result, done = std::move(done)] { done(std::move(*result)); }, std::move(failed));
     }
     int Pending() const;
+    // The heap keeps what pictures were decoded in, for the next ones. Called in each frame, this gives it back to the
+    // system five seconds after the last.
+    void GiveMemoryBack(double now);
 
 private:
     void Add(core::Ref<core::Handled> owner, std::function<void()> job, std::function<void()> done,

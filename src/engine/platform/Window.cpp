@@ -1,21 +1,15 @@
 #include "engine/platform/Window.h"
 
 #include <SDL2/SDL.h>
-#ifdef __GLIBC__
-#include <malloc.h>
-#endif
 
 #include <algorithm>
 #include <chrono>
-#include <future>
 #include <optional>
 #include <stdexcept>
 
 #include "core/Log.h"
 #include "engine/input/Pointers.h"
-#include "engine/io/Workers.h"
 #include "engine/render/Renderer.h"
-#include "engine/render/Uploads.h"
 
 namespace engine {
 
@@ -117,12 +111,6 @@ struct Window::State {
     void TakeFinger(const SDL_Event& event);
     void ShowKeyboard();
     void FitOnDisplay();
-    void GiveMemoryBack();
-
-    std::future<int> trimming{};
-    bool hadWork = true;
-    std::uint64_t uploads = 0;
-    double lastWork = 0;  // real seconds
 };
 
 void Window::State::TakeFinger(const SDL_Event& event) {
@@ -227,19 +215,6 @@ void Window::State::FitOnDisplay() {
     SDL_SetWindowPosition(window, SDL_WINDOWPOS_CENTERED, room.y + kTitleBar);
 }
 
-// The heap keeps what pictures were decoded in, for the next ones. A second after the last, the system gets it back.
-void Window::State::GiveMemoryBack() {
-    const std::uint64_t uploadsBefore = std::exchange(uploads, Uploads::Arrived());
-    if (engine.workers->Pending() > 0 || uploads != uploadsBefore) {
-        hadWork = true;
-        lastWork = engine.time.real;
-    } else if (engine.time.real > lastWork + 1 && std::exchange(hadWork, false)) {
-#ifdef __GLIBC__
-        trimming = std::async(std::launch::async, malloc_trim, 0);
-#endif
-    }
-}
-
 Window::Window(Engine& engine, WindowSetup setup) : state(std::make_unique<State>(State{.engine = engine})) {
     if (setup.headless) {
         // Nobody reads events here, so Ctrl-C must end the process rather than become one.
@@ -299,7 +274,6 @@ void Window::Loop(std::optional<double> seconds) {
         const std::uint64_t drawn = state->engine.FramesDrawn();
         state->engine.Tick(std::min(passed, kLongestFrame));
         if (state->window) state->ShowKeyboard();
-        state->GiveMemoryBack();
         // Showing a picture waits for the screen only on some, and only when the picture is a new one.
         const int frame = state->engine.FramesDrawn() != drawn ? state->ScreenMilliseconds() : kFrameMilliseconds;
         const auto spent = std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - now).count();
