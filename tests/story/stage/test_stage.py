@@ -55,9 +55,11 @@ class Choices(StageTest):
         self.three(f"{THIRD}sleep 3\nread until 5\n", dt="2.4", di=1)
         self.assert_taken(["C"], 20)
 
-    def test_the_countdown_stands_in_the_settings_and_while_the_server_is_asked(self):
-        settings = "show reading-bar\nsleep 0.6\ntap UIFrameFront/btn_set\nwait UISetInGame\nsleep 5\ntap UISetInGame/btn_close\n"
-        self.three(f"{settings}sleep 0.4\nserver delay 1130 2\n{FIRST}sleep 4\nread until 5\n", dt="4")
+    def test_the_countdown_stands_behind_panels_and_while_the_server_is_asked(self):
+        behind = lambda button, panel, close: (f"show reading-bar\nsleep 0.6\ntap UIFrameFront/{button}\nwait {panel}\nsleep 5\n"
+                                               f"tap {close}\nwait gone {panel}\n")
+        self.three(behind("btn_set", "UISetInGame", "UISetInGame/btn_close") + behind("btn_home", "UIPauseAndRecommend", "300 1562")
+                   + f"sleep 0.4\nserver delay 1130 2\n{FIRST}wait StageMono/=After 30\nread until 5\n", dt="5")
         self.assert_taken(["A"], 14)
 
     def test_who_cannot_pay_is_told_is_offered_a_video_and_may_choose_again(self):

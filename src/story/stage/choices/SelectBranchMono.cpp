@@ -3,6 +3,7 @@
 #include <fmt/core.h>
 
 #include <algorithm>
+#include <array>
 
 #include "app/helpers/Util.h"
 #include "core/Numbers.h"
@@ -20,6 +21,21 @@
 #include "story/stage/choices/OviBranchOptionWidget.h"
 #include "story/stage/fitting/ShrinkText.h"
 #include "story/stage/frames/StoryFrame.h"
+#include "ui/UIManager.h"
+
+namespace {
+
+// By a panel that the reader opened from the reading bar, or a box that waits for an answer.
+bool IsCovered() {
+    using enum UI::EUIPanel;
+    return std::ranges::any_of(std::array{UISetInGame, UIHistoryBack, UIPauseAndRecommend, UIMessageBox},
+                               [](auto panel) {
+                                   UI::UICtrlBase* const controller = UI::UIManager::instance->GetController(panel);
+                                   return controller && controller->IsShow();
+                               });
+}
+
+}  // namespace
 
 void SelectBranchMono::Init() {
     itemModel->Owner().SetActive(false);
@@ -73,9 +89,8 @@ void SelectBranchMono::ShowPayDiamond(engine::SceneObject& parent, int diamond) 
 void SelectBranchMono::OnFrame(float dt) {
     if (isNeedLogTime) stayTime += dt;
     if (!countEffect || !countEffect->ActiveSelf()) return;
-    // It stands while the reader is in the settings, and while the server is asked about the option that they took.
-    const bool stands = ZelGameJLogic::runState == GameRunState::Pause || AwaitsAnswer();
-    if (auto* countdown = countEffect->Get<EffectCountTime>()) countdown->SetEnabled(!stands);
+    // It stands while the reader cannot see the choice, and while the server is asked about the option that they took.
+    if (auto* countdown = countEffect->Get<EffectCountTime>()) countdown->SetEnabled(!IsCovered() && !AwaitsAnswer());
 }
 
 // --- A pick
