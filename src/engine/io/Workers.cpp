@@ -33,7 +33,7 @@ struct Workers::State {
 
     bool hadWork = false, givingBack = false;
     std::uint64_t uploads = 0;
-    double lastWork = 0;
+    double lastWork = 0;  // real seconds
 
     void Work() {
         for (;;) {
@@ -95,12 +95,12 @@ void Workers::Add(core::Ref<core::Handled> owner, std::function<void()> job, std
 
 int Workers::Pending() const { return state->pending; }
 
-void Workers::GiveMemoryBack(double now) {
+void Workers::GiveMemoryBack(double realSeconds) {
     const std::uint64_t uploadsBefore = std::exchange(state->uploads, Uploads::Arrived());
     if (state->pending > state->givingBack || state->uploads != uploadsBefore) {
         state->hadWork = true;
-        state->lastWork = now;
-    } else if (!state->givingBack && now > state->lastWork + 5 && std::exchange(state->hadWork, false)) {
+        state->lastWork = realSeconds;
+    } else if (!state->givingBack && realSeconds > state->lastWork + 1 && std::exchange(state->hadWork, false)) {
 #ifdef __GLIBC__
         // A job like any other, so a driven run waits for it.
         state->givingBack = true;

@@ -28,8 +28,8 @@ public:
     }
     int Pending() const;
     // The heap keeps what pictures were decoded in, for the next ones. Called in each frame, this gives it back to the
-    // system five seconds after the last.
-    void GiveMemoryBack(double now);
+    // system a second after the last.
+    void GiveMemoryBack(double realSeconds);
 
 private:
     void Add(core::Ref<core::Handled> owner, std::function<void()> job, std::function<void()> done,
