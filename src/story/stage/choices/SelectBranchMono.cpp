@@ -285,18 +285,19 @@ void ImageSelectBranchMono::ShowNodeBranchSelect(ZelJDNode& node, float scale) {
 // The question's box stands on the pictures, and grows upwards as far as the badge of free choices.
 void ImageSelectBranchMono::ReplaceFont() {
     constexpr float kGap = 40, kMargin = 60, kLowest = 184, kHighestTop = 1830;
-    engine::SceneObject& box = *Owner().Child("question");
+    engine::SceneObject* const box = Owner().Child("question");
+    OverflowView* const window = descriptionText->Owner().GetInParents<OverflowView>();
+    if (!box || !window) return;
     const engine::SceneObject& group = *(item2->ActiveSelf() ? item2 : item3->ActiveSelf() ? item3 : item4);
     const float foot = group.Transform().OffsetMax().y + kGap;
     descriptionText->SetStyleName(descriptionText->StyleName());
     ZelGameFontLogic::SetFontsDataByPos(descriptionText.Get(), FontSettingPos::MainNarrativeText);
     ShrinkText(*descriptionText, kHighestTop - foot - kMargin, kSmallestStoryText);
-    OverflowView& window = *descriptionText->Owner().GetInParents<OverflowView>();
-    window.Fit(descriptionText->PreferredHeight(), kHighestTop - foot - kMargin);
-    box.Transform().SetSize(engine::Axis::Vertical, std::max(kLowest, window.Transform().Height() + kMargin));
-    box.Transform().SetAnchoredPosition({0, foot});
+    window->Fit(descriptionText->PreferredHeight(), kHighestTop - foot - kMargin);
+    box->Transform().SetSize(engine::Axis::Vertical, std::max(kLowest, window->Transform().Height() + kMargin));
+    box->Transform().SetAnchoredPosition({0, foot});
     if (const auto& style = ZelGameUILogic::currentUIFrameData)
-        style->Apply(UIFrameData::UIFramePos::Narrative, box.Get<engine::Image>());
+        style->Apply(UIFrameData::UIFramePos::Narrative, box->Get<engine::Image>());
 }
 
 CLASS_MEMBERS(SelectBranchMono, engine::Component, itemModel, countEffect, options, defaultSelectIndex, m_PayDiamond,
