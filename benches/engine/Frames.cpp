@@ -9,6 +9,7 @@
 #include "engine/anim/Animator.h"
 #include "engine/io/Assets.h"
 #include "engine/layout/Layout.h"
+#include "engine/render/Card.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/InputField.h"
 #include "engine/ui/LayoutGroup.h"
@@ -104,7 +105,12 @@ BENCHMARK(Scrolling_1000_rows)->Iterations(3000)->Unit(benchmark::kMillisecond);
 void Scrolling_1000_rows_with_drawing(benchmark::State& state) {
     World world;
     world.engine.SetRenderer(Renderer::Create(nullptr, 996, 2160));
-    Scroll(state, world, glFinish);  // as showing a frame does; off the screen they would pile up in the driver
+    // As showing a frame does: off the screen they would pile up in the driver.
+    Scroll(state, world, [] {
+        CardThread& card = Card::Current()->thread;
+        card.Do(glFinish);
+        card.Finish();
+    });
 }
 BENCHMARK(Scrolling_1000_rows_with_drawing)->Iterations(300)->Unit(benchmark::kMillisecond);
 
