@@ -49,7 +49,8 @@ class Opening(Downloads):
                   f"http 404 {LANTERN}/book", f"http page {LANTERN}/book", "http page background/"]
         steps = enter_with(faults[0]) + BOX + GIVE_UP + HOME + enter_with(faults[1]) + BOX
         for fault in faults[2:]:
-            steps += f"server heal\nserver {fault}\n{RETRY}wait gone UIMessageBox\n{BOX}expect UILoadingBook on\n"
+            # In one command: the app goes on trying, and would get the file between two.
+            steps += f'server "heal\\n{fault}"\n{RETRY}wait gone UIMessageBox\n{BOX}expect UILoadingBook on\n'
         world = self.read(steps + f"server heal\n{RETRY}{READ}\nwait UIChapterReward\n")
         self.assert_read_to_the_end(world)
 
