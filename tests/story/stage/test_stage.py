@@ -56,10 +56,12 @@ class Choices(StageTest):
         self.assert_taken(["C"], 20)
 
     def test_the_countdown_stands_behind_panels_and_while_the_server_is_asked(self):
+        # The panels take longer than the countdown has, and the server longer than what is left of it: in real time, or
+        # the app would give its answer up.
         behind = lambda button, panel, close: (f"show reading-bar\nsleep 0.6\ntap UIFrameFront/{button}\nwait {panel}\nsleep 5\n"
                                                f"tap {close}\nwait gone {panel}\n")
         self.three(behind("btn_set", "UISetInGame", "UISetInGame/btn_close") + behind("btn_home", "UIPauseAndRecommend", "300 1562")
-                   + f"sleep 0.4\nserver delay 1130 2\n{FIRST}wait StageMono/=After 30\nread until 5\n", dt="5")
+                   + f"sleep 0.4\nshow real-time\nserver delay 1130 6\n{FIRST}wait StageMono/=After 30\nread until 5\n", dt="8")
         self.assert_taken(["A"], 14)
 
     def test_who_cannot_pay_is_told_is_offered_a_video_and_may_choose_again(self):
