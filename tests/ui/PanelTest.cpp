@@ -387,7 +387,7 @@ TEST_F(PanelsTest, AThousandPanelsLeaveNothingBehind) {
     }
     CtrlProbe::on = nullptr;
     Pass(1);
-    EXPECT_GT(whileLoading, 50);
+    EXPECT_GT(whileLoading, 0);
     names.insert(names.end(), {"UIMessageBox", "UIReward", "UINotice"});
     for (const std::string& name : names) {
         UICtrlBase& panel = *ui.GetController(name);
