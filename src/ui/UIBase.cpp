@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/EventManager.h"
+#include "ui/effects/Afterimage.h"
 #include "ui/effects/EffectHelper.h"
 
 std::string UIBase::scriptLocalPath() const { return "Assets/AssetRes/text/hotfix/ui/" + scriptName + ".txt"; }
@@ -41,7 +42,13 @@ void UIBase::OnClickDelegate(engine::SceneObject* object) {
 }
 
 void UIBase::SetActive(bool active) {
-    if (Owner().ActiveSelf() != active) Owner().SetActive(active);
+    if (Owner().ActiveSelf() == active) return;
+    if (!active) FadeOut();
+    Owner().SetActive(active);
+}
+
+void UIBase::FadeOut() {
+    if (fadesOut) LeaveAfterimage(Owner());
 }
 
 void UIBase::DisplaySort() {
@@ -63,6 +70,6 @@ void UIBase::SetParent(engine::SceneObject* parent) {
     for (EffectHelper* effect : Owner().GetAll<EffectHelper>()) effect->Refresh();
 }
 
-CLASS_MEMBERS(UIBase, HotFix::ScriptComponentBase, panelType, showType, animationContent, order, Init, Remove, Show,
-              UpdateUI, Hide, Toggle, Reset, ShowData, OnClick, OnValueChanged, OnSelectTap, ShowSelectUI, HideSelectUI,
-              OnClickClose, SetActive, DisplaySort, OnClickDelegate, SetParent)
+CLASS_MEMBERS(UIBase, HotFix::ScriptComponentBase, panelType, showType, animationContent, order, fadesOut, Init, Remove,
+              Show, UpdateUI, Hide, Toggle, Reset, ShowData, OnClick, OnValueChanged, OnSelectTap, ShowSelectUI,
+              HideSelectUI, OnClickClose, SetActive, DisplaySort, OnClickDelegate, SetParent)

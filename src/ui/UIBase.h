@@ -26,6 +26,7 @@ public:
     UI::UIShowType showType = UI::UIShowType::Null;
     engine::Ref<engine::RectTransform> animationContent;  // what show types 4 to 6 move; the child "Content" if not set
     int order = 0;                                        // among the views of one layer
+    bool fadesOut = false;                                // what was seen of it fades when it is closed
 
     std::string scriptLocalPath() const override;
 
@@ -48,6 +49,7 @@ public:
     virtual void OnClickClose() {}
 
     void SetActive(bool active);
+    void FadeOut();  // before it is switched off or destroyed
     void OnClickDelegate(engine::SceneObject* object);
     // Puts the views of this layer into their order, this one above its equals.
     void DisplaySort();

@@ -135,7 +135,10 @@ void UICtrlBase::Remove() {
 }
 
 void UICtrlBase::RemoveUI() {
-    if (const engine::Ref<UIBase> view = std::exchange(logicUI, nullptr)) view->Owner().Destroy();
+    if (const engine::Ref<UIBase> view = std::exchange(logicUI, nullptr)) {
+        view->FadeOut();
+        view->Owner().Destroy();
+    }
     loadState = EState::Null;
 }
 

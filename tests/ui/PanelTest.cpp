@@ -395,7 +395,7 @@ TEST_F(PanelsTest, AThousandPanelsLeaveNothingBehind) {
         EXPECT_NE(panel.loadState, State::Loading) << name;
         panel.Remove();
     }
-    Pass(0.1);
+    Pass(0.3);  // what was open fades
     EXPECT_EQ(engine.scene.ObjectCount(), before);
     for (const std::string& line : log) EXPECT_THAT(line, testing::ContainsRegex("(layout|panel|资源:) \"?P(7|15)"));
 }

@@ -2,16 +2,10 @@
 
 #include <utility>
 
-#include "ui/effects/Afterimage.h"
 
 void UITips::Open(const std::string&, float seconds) {
     Stop(timer);
     timer = After(seconds, [] { EventManager::SendEvent(EEvent::UI_Hide, {std::string("UITips")}); });
-}
-
-void UITips::Hide() {
-    LeaveAfterimage(Owner());
-    UIBase::Hide();
 }
 
 void UITips::OnDisable() {

@@ -12,7 +12,6 @@ class UITips : public UIBase {
 public:
     // Hides the panel after so many seconds, counted from the last call.
     void Open(const std::string& text, float seconds);
-    void Hide() override;
 
 protected:
     void OnDisable() override;

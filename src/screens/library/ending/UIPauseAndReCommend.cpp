@@ -6,7 +6,6 @@
 #include "screens/library/book/BookScreens.h"
 #include "services/books/BookLogic.h"
 #include "services/books/RecommendBookLogic.h"
-#include "ui/effects/Afterimage.h"
 #include "ui/items/ItemLabel.h"
 
 bool UIPauseAndReCommend::Init() {
@@ -51,7 +50,6 @@ void UIPauseAndReCommend::RevealBook(const BookInformation& book, bool shown) {
 }
 
 void UIPauseAndReCommend::OnClickNoButton() {
-    LeaveAfterimage(Owner());
     UI::UIManager::instance->ClosePanel(UI::EUIPanel::UIPauseAndRecommend);
 }
 

@@ -17,7 +17,6 @@
 #include "story/stage/characters/OviCharacterArt.h"
 #include "story/stage/choices/Prices.h"
 #include "story/stage/fitting/ShrinkText.h"
-#include "ui/effects/Afterimage.h"
 #include "ui/popups/UITips.h"
 
 namespace {
@@ -79,11 +78,6 @@ bool UISelectModel::Init() {
 void UISelectModel::OnDestroy() {
     UIBase::OnDestroy();
     EventManager::DelStaticHandler(EEvent::CheckUserPayState, {this, &UISelectModel::CheckUserPayStateOver});
-}
-
-void UISelectModel::Hide() {
-    LeaveAfterimage(Owner());
-    UIBase::Hide();
 }
 
 void UISelectModel::RefreshUI(const std::string& character, const std::string& style, const std::string& part,

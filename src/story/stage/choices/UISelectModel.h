@@ -47,7 +47,6 @@ public:
     bool isWaittingCallBack = false, m_IsPlayConfirm = false;
 
     bool Init() override;
-    void Hide() override;
     void RefreshUI(const std::string& character, const std::string& style, const std::string& part, const Looks& list);
     void OnDefault();
     void OnScrollValueChanged(int index, const core::Any& data = {});

@@ -5,7 +5,6 @@
 #include "story/data/book/ZelResourceManager.h"
 #include "story/player/BookPlotLookBackLogic.h"
 #include "ui/UIManager.h"
-#include "ui/effects/Afterimage.h"
 
 // --- Rows
 
@@ -64,11 +63,6 @@ bool UIHistoryBack::Init() {
                         return row.Transform().Height();
                     }};
     return UIBase::Init();
-}
-
-void UIHistoryBack::Hide() {
-    LeaveAfterimage(Owner());
-    UIBase::Hide();
 }
 
 void UIHistoryBack::OnClickClose() { UI::UIManager::instance->ClosePanel(UI::EUIPanel::UIHistoryBack); }

@@ -78,7 +78,6 @@ public:
     using Entries = std::vector<std::shared_ptr<BookLookBackData>>;
 
     bool Init() override;
-    void Hide() override;
     void OnClickClose() override;
     void Refresh(const Entries& list);
     void Adapt();  // shows the newest

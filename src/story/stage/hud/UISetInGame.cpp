@@ -7,7 +7,6 @@
 #include "story/data/fonts/GameFontProfile.h"
 #include "story/player/ZelGameFontLogic.h"
 #include "ui/UIManager.h"
-#include "ui/effects/Afterimage.h"
 
 namespace {
 constexpr float kUnmutedVolume = 0.1f;
@@ -47,7 +46,6 @@ void UISetInGame::Show() {
 void UISetInGame::OnClickClose() {
     UI::UIManager& ui = *UI::UIManager::instance;
     if (ZelGameFontLogic::CheckHaveChange()) ui.OpenPanel(UI::EUIPanel::UIChangeFont);
-    LeaveAfterimage(Owner());
     ui.RemovePanel(UI::EUIPanel::UISetInGame);
     AudioManager::PlaySound(AudioHelper::GetSound(Sound::Cancel));
     EventManager::SendEvent(EEvent::Stage_Resume);
@@ -141,13 +139,11 @@ void UISetInGame::ChangeExampleText() {
 
 void UIChangeFont::OnClickOK() {
     ZelGameFontLogic::SaveChoiceFontChange();
-    LeaveAfterimage(Owner());
     UI::UIManager::instance->RemovePanel(UI::EUIPanel::UIChangeFont);
 }
 
 void UIChangeFont::OnClickCancel() {
     ZelGameFontLogic::CancelFontChange();
-    LeaveAfterimage(Owner());
     UI::UIManager::instance->RemovePanel(UI::EUIPanel::UIChangeFont);
 }
 

@@ -3,18 +3,12 @@
 #include "engine/ui/LayoutGroup.h"
 #include "story/data/chapter/ZelJDNode.h"
 #include "story/player/ZelGameJLogic.h"
-#include "ui/effects/Afterimage.h"
 
 void UIPhoneSocialItem::UpdateUI(const core::Json& comment) {
     Init();
     m_HeadIcon->Show(comment.GetText("role"), CharacterType::PosType::Dialog);
     m_NickName->SetText(comment.GetText("nickname"));
     m_Content->SetText(comment.GetText("content"));
-}
-
-void UIPhoneSocial::Hide() {
-    LeaveAfterimage(Owner());
-    UIBase::Hide();
 }
 
 void UIPhoneSocial::UpdateUI() {

@@ -28,7 +28,6 @@ class UIPhoneSocial : public UIBase {
                  (engine::Ref<engine::SceneObject>, commentPanel), (engine::Ref<OverflowView>, scroll))
 
 public:
-    void Hide() override;
     void UpdateUI() override;  // from the node that is being read
     void UpdateTopUI(const core::Json& post) { topPanel->UpdateUI(post); }
     void UpdateCommentUI(const core::Json& list);  // all but its first
