@@ -67,15 +67,10 @@ void LineAbout(const ScriptValue& message, core::Object*) {
     write(message.ToUtf8());
 }
 template <void (*write)(const std::string&, const DL::Args&)>
-void FormatAbout(core::Object*, const std::string& format, const std::vector<core::Any>& args) {
-    write(format, {args.begin(), args.end()});
+void FormatAbout(core::Object*, const std::string& format, const DL::Args& args) {
+    write(format, args);
 }
-template <void (*write)(const std::string&, const DL::Args&)>
-void Formatted(const std::string& format, const std::vector<core::Any>& args) {
-    FormatAbout<write>(nullptr, format, args);
-}
-void FormatAs(core::LogKind kind, const core::Any&, core::Object*, const std::string& format,
-              const std::vector<core::Any>& args) {
+void FormatAs(core::LogKind kind, const core::Any&, core::Object*, const std::string& format, const DL::Args& args) {
     (kind == core::LogKind::Error     ? DL::LogError
      : kind == core::LogKind::Warning ? DL::LogWarning
                                       : DL::Log)(FormatText(format, args));
@@ -83,9 +78,9 @@ void FormatAs(core::LogKind kind, const core::Any&, core::Object*, const std::st
 void LogCaught(const std::string& error) { DL::LogException(std::runtime_error(error)); }
 }  // namespace
 
-#define LEVEL(name)                                                    \
-    NAMED(name, &Line<&DL::name>), NAMED(name, &LineAbout<&DL::name>), \
-        NAMED(name##Format, &Formatted<&DL::name##Format>), NAMED(name##Format, &FormatAbout<&DL::name##Format>)
+#define LEVEL(name)                                                                  \
+    NAMED(name, &Line<&DL::name>), NAMED(name, &LineAbout<&DL::name>), name##Format, \
+        NAMED(name##Format, &FormatAbout<&DL::name##Format>)
 CLASS_MEMBERS(DL, core::Object, Init, LEVEL(Log), LEVEL(LogWarning), LEVEL(LogError), LEVEL(LogAssertion),
               NAMED(LogFormat, &FormatAs), NAMED(LogException, &Line<&LogCaught>),
               NAMED(LogException, &LineAbout<&LogCaught>))

@@ -70,6 +70,10 @@ void HttpManager::SimulaterSendHttp(const std::string&, const RetHttpFunc& callb
 }
 
 CLASS_MEMBERS(HttpRetData, core::Object, isSuccessed, errorCode, msg, status, stateRet, data, Copy)
-CLASS_MEMBERS(HttpRetJson, HttpRetData, content)
+namespace {
+// An answer ends with its callback; what a script keeps of its content stays.
+core::Json ContentOf(const HttpRetJson& answer) { return answer.content; }
+}  // namespace
+CLASS_MEMBERS(HttpRetJson, HttpRetData, EXTENSION_PROPERTY(content, &ContentOf))
 CLASS_MEMBERS(HttpManager, HotFix::ScriptBase, PROPERTY(instance), Init, PostJson, GetJson, SimulaterSendHttp,
               SendRetJson, ADAPTED(SendData))

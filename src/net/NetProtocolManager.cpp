@@ -11,6 +11,7 @@
 #include "app/Platform.h"
 #include "app/SystemLogic.h"
 #include "core/Numbers.h"
+#include "hotfix/ForScripts.h"
 #include "net/NetManager.h"
 #include "net/account/LoginLogic.h"
 #include "net/account/UserLogic.h"
@@ -193,10 +194,13 @@ void SendNamed(ENetProtocolId mid, const core::Json& body, bool isForceNet) {
 void SendNumber(int mid, const core::Json& body, bool isForceNet) { NetProtocolManager::Send(mid, body, isForceNet); }
 void AddNamed(ENetProtocolId mid, const HandleProtocol& handler) { NetProtocolManager::Add(mid, handler); }
 void AddNumber(int mid, const HandleProtocol& handler) { NetProtocolManager::Add(mid, handler); }
+// A reply ends with its handler; what a script keeps of its data stays.
+core::Json DataOf(const NetProtocol& reply) { return reply.data; }
+void SetData(NetProtocol& reply, const core::Json& data) { reply.data = data; }
 }  // namespace
 
-CLASS_MEMBERS(NetProtocol, core::Object, mId, userId, uuid, code, msg, data, GetString, GetBool, IsValue, GetInt,
-              GetLong, GetFloat, GetJson, Parse)
+CLASS_MEMBERS(NetProtocol, core::Object, mId, userId, uuid, code, msg, EXTENSION_PROPERTY(data, &DataOf, &SetData),
+              GetString, GetBool, IsValue, GetInt, GetLong, GetFloat, GetJson, Parse)
 CLASS_MEMBERS(NetProtocolManager, HotFix::ScriptBase, PROPERTY(instance), Init, NAMED(Send, &SendNamed),
               NAMED(Send, &SendNumber), NAMED(Add, &AddNamed), NAMED(Add, &AddNumber),
               OVERLOAD(Add, void(const std::string&, const HandleProtocol&)), Remove, AddMessage, Breathe)

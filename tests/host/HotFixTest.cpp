@@ -76,6 +76,7 @@ TEST_F(RunningApp, EveryServiceIsCalledAsItsUsersKnowIt) {
         for (int frame = 0; frame < 4 || engine.workers->Pending() > 0; ++frame) Frames(1);
     }
     EXPECT_THAT(log, testing::Not(HasSubstr("has failed")));
+    EXPECT_THAT(log, HasSubstr("2 of b\n"));
     Quelba::MethodRedirect::Clear();
 }
 

@@ -44,7 +44,7 @@ public:
     const std::shared_ptr<Bank> bank = std::make_shared<Bank>();
 
 private:
-    std::string _name, _imgUrl = "-1", _position;
+    std::string _name, _imgUrl = "-1", _position = "None";
     int _collectCount = 0, _commentCount = 0, _giveLikeCount = 0;
 };
 

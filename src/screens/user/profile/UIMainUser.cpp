@@ -84,8 +84,7 @@ void UIMainUser::RefreshUserInfo() {
 void UIMainUser::ShowTexts() {
     txt_name->SetLiteral(mPlayData()->name());
     txt_introduce->SetLiteral(mPlayData()->showIntroduce());
-    const std::string& place = mPlayData()->position();
-    txt_position->SetLiteral(place.empty() ? "None" : place);
+    txt_position->SetLiteral(mPlayData()->position());
 }
 
 void UIMainUser::ShowHead() {

@@ -37,8 +37,7 @@ void UIUC_Edit::OnCreate() {
 
 void UIUC_Edit::Refresh() {
     RefreshUserHeader(0, {});
-    const std::string& place = PlayerLogic::playerData->position();
-    txt_region->SetLiteral(place.empty() ? "None" : place);
+    txt_region->SetLiteral(PlayerLogic::playerData->position());
     Fill(NameEntry());
     Fill(BioEntry());
     OnValueChanged_School(input_school->Value());
