@@ -2,7 +2,6 @@
 
 #include <utility>
 
-
 void UITips::Open(const std::string&, float seconds) {
     Stop(timer);
     timer = After(seconds, [] { EventManager::SendEvent(EEvent::UI_Hide, {std::string("UITips")}); });

@@ -49,9 +49,7 @@ void UIPauseAndReCommend::RevealBook(const BookInformation& book, bool shown) {
     if (shown) BookScreens::ShowCategories(book, {itemLabel1, itemLabel2}, false);
 }
 
-void UIPauseAndReCommend::OnClickNoButton() {
-    UI::UIManager::instance->ClosePanel(UI::EUIPanel::UIPauseAndRecommend);
-}
+void UIPauseAndReCommend::OnClickNoButton() { UI::UIManager::instance->ClosePanel(UI::EUIPanel::UIPauseAndRecommend); }
 
 void UIPauseAndReCommend::OnClickYesButton() { BookScreens::LeaveBook(ExitOPStyle::LeftMenu, {}); }
 
