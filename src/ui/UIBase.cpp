@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/EventManager.h"
+#include "engine/Engine.h"
 #include "ui/effects/Afterimage.h"
 #include "ui/effects/EffectHelper.h"
 
@@ -43,12 +44,16 @@ void UIBase::OnClickDelegate(engine::SceneObject* object) {
 
 void UIBase::SetActive(bool active) {
     if (Owner().ActiveSelf() == active) return;
-    if (!active) FadeOut();
+    if (active)
+        shownAt = engine::Engine::Get().time.app;
+    else
+        FadeOut();
     Owner().SetActive(active);
 }
 
 void UIBase::FadeOut() {
-    if (fadesOut) LeaveAfterimage(Owner());
+    constexpr double kSeen = 0.05;  // seconds; what closes sooner has hardly begun to open
+    if (fadesOut && engine::Engine::Get().time.app - shownAt > kSeen) LeaveAfterimage(Owner());
 }
 
 void UIBase::DisplaySort() {

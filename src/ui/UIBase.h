@@ -54,4 +54,7 @@ public:
     // Puts the views of this layer into their order, this one above its equals.
     void DisplaySort();
     void SetParent(engine::SceneObject* parent);
+
+private:
+    double shownAt = 0;  // app time
 };

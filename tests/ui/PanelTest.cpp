@@ -5,6 +5,7 @@
 #include "core/Files.h"
 #include "core/TemporaryFolder.h"
 #include "core/Utf.h"
+#include "engine/render/Renderer.h"
 #include "engine/ui/Controls.h"
 #include "engine/ui/Image.h"
 #include "services/items/RewardInformation.h"
@@ -305,6 +306,29 @@ TEST_F(PanelsTest, OpenedByEventsWithNamesOrNumbers) {
                  std::invalid_argument);
     EventManager::SendEvent(EEvent::UI_Remove, {std::string("UISet")});
     EXPECT_FALSE(Set().GetBaseUI());
+}
+
+TEST_F(PanelsTest, WhatWasSeenFadesOnTheWholeScreenWhenItCloses) {
+    Layout("UISet", "<UIBase name='UISet' fadesOut='true'><Image inset='-2000' color='#FF0000'/></UIBase>");
+    engine.SetRenderer(engine::Renderer::Create(nullptr, 1, 1));
+    engine.Resize({320, 200});
+    const auto redAtTheEdge = [&] {
+        engine.DrawNow();
+        return static_cast<int>(engine.GetRenderer()->Screenshot()[0]);
+    };
+    ui.OpenPanel(EUIPanel::UISet);
+    Pass(0.1);
+    EXPECT_EQ(redAtTheEdge(), 255);
+    ui.ClosePanel(EUIPanel::UISet);
+    EXPECT_EQ(redAtTheEdge(), 255);
+    Pass(0.1);
+    EXPECT_NEAR(redAtTheEdge(), 128, 30);
+    Pass(0.2);
+    EXPECT_EQ(redAtTheEdge(), 0);
+
+    ui.OpenPanel(EUIPanel::UISet);
+    ui.RemovePanel(EUIPanel::UISet);
+    EXPECT_EQ(redAtTheEdge(), 0) << "nobody has seen it";
 }
 
 TEST_F(PanelsTest, MeasuresTheScreen) {

@@ -1,7 +1,7 @@
 #pragma once
 
 // Draws one subtree into a picture of its own, and while the view exists only there: the faces of a video call, the
-// softened background, a portrait. The rectangle of the subtree's root fills the picture.
+// softened background, a portrait. The rectangle of the subtree's root fills the picture, unless `area` names another.
 //
 //     view.emplace(background, 498, 1080);
 //     view->SetSoftening({.radius = 10});
@@ -34,7 +34,8 @@ struct View {
 
     const Ref<SceneObject> root;  // when it is gone, the target keeps its last picture
     const std::shared_ptr<RenderTarget> target;
-    Rect World() const { return root->Transform().WorldRect(); }
+    Rect area;  // of the world
+    Rect World() const { return area.width > 0 ? area : root->Transform().WorldRect(); }
 
     // While on, it is drawn again whenever its subtree looks different; while off, the target keeps its picture.
     bool On() const { return on; }

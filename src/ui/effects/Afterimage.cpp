@@ -8,22 +8,18 @@
 void LeaveAfterimage(engine::SceneObject& object) {
     constexpr float kSeconds = 0.2f;
     engine::Engine& app = engine::Engine::Get();
-    const engine::Rect world = object.Transform().WorldRect();
-    if (!object.Active() || !object.Parent() || world.width <= 0 || world.height <= 0) return;
-    const float scale = app.ScreenPixels().x / app.scene.Root().Transform().Width();
-    const auto pixels = [scale](float units) {
-        return std::clamp(static_cast<int>(std::lround(units * scale)), 1, 4096);
-    };
-    const engine::View view(object, pixels(world.width), pixels(world.height));
+    if (!object.Active() || !object.Parent() || !app.GetRenderer()) return;
+    // Of the whole screen, pixel for pixel: veils reach beyond their panel.
+    engine::SceneObject& screen = app.scene.Root();
+    const engine::Vec2 pixels = app.ScreenPixels();
+    engine::View view(object, static_cast<int>(pixels.x), static_cast<int>(pixels.y));
+    view.area = screen.Transform().WorldRect();
     view.DrawNow();
 
-    const engine::Ref left = engine::SceneObject::Create("afterimage", object.Parent());
-    left->SetSiblingIndex(object.SiblingIndex() + 1);
-    engine::RectTransform& place = left->Transform();
-    place.SetPivot(object.Transform().Pivot());
-    place.SetSizeDelta(object.Transform().Size());
-    place.SetLocalScale(object.Transform().LocalScale());
-    place.SetLocalPosition(object.Transform().LocalPosition());
+    const engine::Ref left = engine::SceneObject::Create("afterimage", &screen);
+    left->Transform().SetSizeDelta(screen.Transform().Size());
     left->Add<engine::Image>().SetTarget(view.target);
+    left->SetParent(object.Parent(), true);
+    left->SetSiblingIndex(object.SiblingIndex() + 1);
     engine::FadeTo(*left, 0, kSeconds).OnEnd([left] { left->Destroy(); });
 }

@@ -3,6 +3,7 @@
 #include "app/helpers/Extensions.h"
 #include "net/account/UserLogic.h"
 #include "services/comments/Comment.h"
+#include "ui/effects/Afterimage.h"
 
 void UICommentWidget::OnCreate() {
     for (const auto& button : {background, cancel})
@@ -28,6 +29,11 @@ void UICommentWidget::OfferRemoval(int index, bool own, const Action& remove, co
     if (const auto icon = Extensions::GetValueByIndex(icons, index))
         icon->SetSpriteName(own ? "icons/delete" : "icons/report");
     AddListener(index, own ? remove : report);
+}
+
+void UICommentWidget::Close() {
+    LeaveAfterimage(Owner());
+    SetActive(false);
 }
 
 bool UICommentWidget::IsOwn(const Comment& comment) {

@@ -24,7 +24,7 @@ public:
     // A reader deletes what is their own, and reports what is not.
     void OfferRemoval(int index, bool own, const Action& remove, const Action& report);
     static bool IsOwn(const Comment& comment);
-    void Close() { SetActive(false); }
+    void Close();
 
 protected:
     void OnCreate() override;

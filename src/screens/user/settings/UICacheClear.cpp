@@ -9,6 +9,7 @@
 #include "services/books/BookLogic.h"
 #include "story/data/book/ZelBookManager.h"
 #include "ui/UIManager.h"
+#include "ui/effects/Afterimage.h"
 
 namespace {
 
@@ -146,7 +147,9 @@ void UICacheClearWidget::Register(UICacheClear& tool) {
 }
 
 void UICacheClearWidget::SetActive(bool active) {
-    if (target) target->SetActive(active);
+    if (!target) return;
+    if (!active) LeaveAfterimage(*target);
+    target->SetActive(active);
 }
 
 void UICacheClearWidget::OnClickSortByName() { SortBy(UICacheClear::kByName); }

@@ -1,6 +1,7 @@
 #include "screens/user/settings/UIQuickBag.h"
 
 #include "app/helpers/Extensions.h"
+#include "engine/anim/Tween.h"
 #include "net/account/PlayerLogic.h"
 #include "net/account/UserLogic.h"
 #include "screens/user/Consent.h"
@@ -49,6 +50,7 @@ void UIQuickBag::ShowReader() {
 
 void UIQuickBag::OnClickClose() {
     if (std::exchange(isPlayAnim, true)) return;
+    engine::FadeTo(*veil, 0, 1 / SimpleAnimation::ANIMATION_SPEED);
     anim->Hide([] { UIManager::instance->RemovePanel(EUIPanel::UIQuickBag); });
 }
 
