@@ -64,11 +64,20 @@ class Control:
         words = rest.split(None, len(places) - 1) if places else []
         if sum(place.default is place.empty for place in places) > len(words):
             raise Unclear("Something is missing: " + usage(name))
-        values = [place.annotation(word) for place, word in zip(places, words)]
+        values = [_read(name, place, word) for place, word in zip(places, words)]
         answer = function(self.server, *values)
         if inspect.isawaitable(answer):
             answer = await answer
         return "ok\n" if answer is None else answer
+
+
+def _read(name, place, word):
+    try:
+        return place.annotation(word)
+    except json.JSONDecodeError:
+        raise  # it says where the fault is
+    except ValueError:
+        raise Unclear(f"{place.name.upper()} cannot be {word}: {usage(name)}") from None
 
 
 def usage(name):
