@@ -42,6 +42,13 @@ void ActivityLogic::Register() {
     for (const auto& [id, handler] : handlers) NetProtocolManager::Add(id, {this, handler});
 }
 
+void ActivityLogic::First() {
+    RequestActivitySignIn();
+    // It may be another reader, and the last one's may still be on the screen.
+    if (!activities.empty()) RequestActivity();
+    if (invite) RequestActivityInvite();
+}
+
 void ActivityLogic::Dispose() {
     activities.clear();
     signIn = nullptr;

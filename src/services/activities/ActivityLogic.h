@@ -21,8 +21,8 @@ public:
 
     void Init() { Register(); }
     void Register();
-    void First() { RequestActivitySignIn(); }  // what a login needs
-    void Dispose();                            // the screen of activities has closed
+    void First();    // what a login needs
+    void Dispose();  // the screen of activities has closed
     // A claim waits for its reply, and further ones are ignored.
     bool Requesting() const { return claim.Waiting(); }
 

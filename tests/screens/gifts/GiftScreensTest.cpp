@@ -175,6 +175,21 @@ TEST_F(GiftScreensTest, DeedsThatWaitComeFirstAndNoRowOutlivesItsBook) {
     EXPECT_TRUE(Rows(rows) == 0 && view.obj_waiting->Active());
 }
 
+TEST_F(GiftScreensTest, WhatIsNotAnsweredCanBeAskedForAgain) {
+    for (const EUIPanel panel :
+         {EUIPanel::UIActivity, EUIPanel::UISignIn, EUIPanel::UIInvite, EUIPanel::UIAchievement}) {
+        SCOPED_TRACE(core::EnumName(panel));
+        ui.OpenPanel(panel);
+        Pass(8.5);
+        engine::SceneObject* const retry = ui.GetPanel<UIBase>(panel)->Owner().FindDeep("btn_retry");
+        ASSERT_TRUE(retry && retry->Active());
+        retry->Get<engine::Button>()->Click();
+        Pass(1);
+        EXPECT_FALSE(retry->Active());
+        ui.ClosePanel(panel);
+    }
+}
+
 TEST_F(GiftScreensTest, TheAmountStaysWithinWhatIsOwned) {
     UIItemInfo& view = Show<UIItemInfo>("item", EUIPanel::UIItemInfo);
     EXPECT_EQ(view.countText->Text(), "Own:3");

@@ -34,6 +34,11 @@ void UIAchievement::Refresh() {
     if (known && !std::exchange(led, true)) LeadToWhatWaits();
 }
 
+void UIAchievement::OnClickRetry() {
+    BookLogic::Instance->RequestAchievement();
+    ServiceViews::WaitAnew(*obj_waiting);
+}
+
 void UIAchievement::RefreshMenu() {
     const BookAchievement& reached = *BookLogic::Instance->bookAchievement;
     if (!toggles.empty()) toggles[0]->SetInteractable(!reached.poster.empty());
@@ -57,4 +62,4 @@ void UIAchievement::Switch(int index) {
 
 void UIAchievement::OnClickClose() { BookScreens::Close(UI::EUIPanel::UIAchievement); }
 
-CLASS_MEMBERS(UIAchievement, UIBase, startIndex, Refresh, RefreshMenu, Switch)
+CLASS_MEMBERS(UIAchievement, UIBase, startIndex, Refresh, RefreshMenu, Switch, OnClickRetry)

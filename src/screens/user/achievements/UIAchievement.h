@@ -18,6 +18,7 @@ public:
     bool Init() override;
     void Refresh();
     void RefreshMenu();  // a tab without entries cannot be chosen
+    void OnClickRetry();
     void Switch(int index);
     void OnClickClose() override;
 

@@ -1,5 +1,7 @@
 #include "screens/user/activities/UIActivity.h"
 
+#include <algorithm>
+
 #include "app/DL.h"
 #include "app/helpers/Extensions.h"
 #include "engine/anim/Animator.h"
@@ -36,7 +38,7 @@ void UIActivity::OnDisable() {
 // On a screen that has become lower the frame's close button would be out of reach.
 void UIActivity::OnResize() {
     UIBase::OnResize();
-    if (animator && Owner().Active() && !closing) AdjustWidget(count, true);
+    if (animator && Owner().Active() && !closing) FitFrame(true);
 }
 
 void UIActivity::Refresh(bool first) {
@@ -46,11 +48,14 @@ void UIActivity::Refresh(bool first) {
         row.Refresh(activity, config->Get(activity->type));
     });
     obj_waiting->SetActive(service.activities.empty());
-    if (first || service.count != count) AdjustWidget(service.count, true);
+    if (first || service.count != count) FitFrame(true);
     if (first) papItem.SetAnchorPosition({});
     count = service.count;
     Default();
 }
+
+// Until the first list is in, the frame has room for what says that it is awaited.
+void UIActivity::FitFrame(bool forward) { AdjustWidget(std::max(ActivityLogic::Instance->count, 1), forward); }
 
 void UIActivity::AdjustWidget(int rows, bool forward) {
     constexpr float kRow = 270, kGap = 20, kAround = 240;
@@ -97,13 +102,18 @@ void UIActivity::OnClickClose() {
     auto* const clips = Get<engine::Animator>();
     if (!clips) return Close();
     if (closing) return;
-    AdjustWidget(ActivityLogic::Instance->count, false);
+    FitFrame(false);
     clips->Play("Hide");
     closing = After(0.2, [this] {
         closing = 0;
         Close();
     });
     if (samEnter) samEnter->Begin(false);
+}
+
+void UIActivity::OnClickRetry() {
+    ActivityLogic::Instance->RequestActivity();
+    ServiceViews::WaitAnew(*obj_waiting);
 }
 
 void UIActivity::Close() {
@@ -118,5 +128,5 @@ void CtrlActivity::ShowAfterUpdate() {
 }
 
 CLASS_MEMBERS(UIActivity, UIBase, baseHeight, height, count, items, Refresh, AdjustWidget, Default, OnClickActivity,
-              OpenPopup, Close)
+              OpenPopup, OnClickRetry, Close)
 CLASS_MEMBERS(CtrlActivity, UI::UICtrlBase, view)

@@ -26,6 +26,7 @@ public:
     void OnClickActivity(ActivityRef activity);
     void OpenPopup(int index, const ActivityRef& activity);
     void OnClickClose() override;
+    void OnClickRetry();
     void Close();
 
 protected:
@@ -34,6 +35,8 @@ protected:
     void OnResize() override;
 
 private:
+    void FitFrame(bool forward);
+
     engine::RoutineId closing = 0;
 };
 

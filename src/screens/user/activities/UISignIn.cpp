@@ -47,6 +47,11 @@ void UISignIn::Refresh() {
 
 void UISignIn::OnClickAward() { ActivityLogic::Instance->RequestActivitySignInAward(); }
 
+void UISignIn::OnClickRetry() {
+    ActivityLogic::Instance->RequestActivitySignIn();
+    ServiceViews::WaitAnew(*obj_waiting);
+}
+
 void UISignIn::OnClickCompleted() {
     UI::UIManager::instance->OpenPanel_Notice("Login tomorrow to get awesome reward", UI::NoticeType::Fade);
 }
@@ -62,5 +67,5 @@ void CtrlSignIn::ShowAfterUpdate() {
 
 CLASS_MEMBERS(ItemReward, engine::Component, SetNumber, SetActive)
 CLASS_MEMBERS(ItemDay, engine::Component, Refresh)
-CLASS_MEMBERS(UISignIn, UIBase, Refresh, OnClickAward, OnClickCompleted)
+CLASS_MEMBERS(UISignIn, UIBase, Refresh, OnClickAward, OnClickCompleted, OnClickRetry)
 CLASS_MEMBERS(CtrlSignIn, UI::UICtrlBase, view)

@@ -36,6 +36,7 @@ class UISignIn : public UIBase {
 public:
     void Refresh();
     void OnClickAward();
+    void OnClickRetry();
     void OnClickCompleted();
     void OnClickClose() override;
 

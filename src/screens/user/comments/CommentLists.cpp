@@ -1,5 +1,6 @@
 #include "screens/user/comments/CommentLists.h"
 
+#include "screens/user/ServiceViews.h"
 #include "services/books/BookLogic.h"
 #include "services/comments/BookComment.h"
 
@@ -46,6 +47,11 @@ void UICommentContent::OnScrollEnd() {
     if (request || complete) return;
     request = true;
     onRequest(column);
+}
+
+void UICommentContent::OnClickRetry() {
+    onRequest(column);
+    ServiceViews::WaitAnew(*obj_waiting);
 }
 
 void UICommentContent::OnClickEditor(const CommentRef& comment) {
@@ -100,7 +106,7 @@ void UICommentInteractList::Fill(engine::SceneObject& object, const CommentRef& 
 }
 
 CLASS_MEMBERS(UICommentContent, UI::UISubView, onRequest, onEditor, onAdditional, column, request, complete, items,
-              Clear, OnScrollEnd, OnClickEditor, OnClickAdditional)
+              Clear, OnScrollEnd, OnClickRetry, OnClickEditor, OnClickAdditional)
 CLASS_MEMBERS(UICommentNormalList, UICommentContent, OVERLOAD(Refresh, void()),
               OVERLOAD(Refresh, void(const std::vector<ThreadRef>&, bool)))
 CLASS_MEMBERS(UICommentDynamicList, UICommentNormalList)

@@ -25,6 +25,7 @@ public:
     void Refresh() override {}
     virtual void Clear();
     void OnScrollEnd();
+    void OnClickRetry();
     void OnClickEditor(const CommentRef& comment);
     void OnClickAdditional(const CommentRef& comment) { onAdditional(comment); }
 

@@ -98,6 +98,11 @@ void UICommentAdditional::OnScrollEnd() {
     BookLogic::Instance->RequestCommentAdditional(current->bookID, current->ID, current->step + 1);
 }
 
+void UICommentAdditional::OnClickRetry() {
+    if (current) BookLogic::Instance->RequestCommentAdditional(current->bookID, current->ID, current->step + 1);
+    ServiceViews::WaitAnew(*obj_waiting);
+}
+
 // --- The menu of a reply
 
 void UICommentAdditional::OnClickComment(const ReplyRef& reply) {
@@ -161,6 +166,6 @@ void CtrlCommentAdditional::ShowAfterUpdate() {
 CLASS_MEMBERS(UICommentAdditional, UIBase, bookID, commentID, request, current, additional, items,
               OVERLOAD(Init, void(const std::string&, int)), OVERLOAD(Refresh, void()),
               OVERLOAD(Refresh, void(int, const EventArgs&)), OVERLOAD(Refresh, void(const ThreadRef&)), RefreshWidget,
-              Clear, OnScrollEnd, OnClickComment, OnClickReport, OnClickDelete, OnClickReply, OnClickSubmit, Submit,
-              OnClickBack)
+              Clear, OnScrollEnd, OnClickRetry, OnClickComment, OnClickReport, OnClickDelete, OnClickReply,
+              OnClickSubmit, Submit, OnClickBack)
 CLASS_MEMBERS(CtrlCommentAdditional, UI::UICtrlBase, view, bookID, commentID)

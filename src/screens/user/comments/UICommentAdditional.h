@@ -32,6 +32,7 @@ public:
     void Clear();
 
     void OnScrollEnd();
+    void OnClickRetry();
     void OnClickComment(const ReplyRef& reply);
     void OnClickReport();
     void OnClickDelete();

@@ -43,6 +43,11 @@ void UIInvite::Refresh() {
     RefreshInviter();
 }
 
+void UIInvite::OnClickRetry() {
+    ActivityLogic::Instance->RequestActivityInvite();
+    ServiceViews::WaitAnew(*obj_waiting);
+}
+
 void UIInvite::RefreshTitle() {
     if (!invite) return;
     ServiceViews::ShowOnly(titles, invite->invitedStatus ? 0 : 1);
@@ -102,6 +107,6 @@ void CtrlInvite::ShowAfterUpdate() {
 }
 
 CLASS_MEMBERS(UIInvite, UIBase, invite, code, once, Refresh, RefreshTitle, RefreshInvited, RefreshInviter, Switch,
-              OnEdit, OnClickConfirm, OnClickCopy, OnClickShare, OnClickInvitedTaskAward, OnClickInviterTaskAward,
-              OnClickProgressAward)
+              OnEdit, OnClickConfirm, OnClickCopy, OnClickShare, OnClickRetry, OnClickInvitedTaskAward,
+              OnClickInviterTaskAward, OnClickProgressAward)
 CLASS_MEMBERS(CtrlInvite, UI::UICtrlBase, view)

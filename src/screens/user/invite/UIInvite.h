@@ -32,6 +32,7 @@ public:
     void OnClickConfirm();
     void OnClickCopy();
     void OnClickShare();
+    void OnClickRetry();
     void OnClickInvitedTaskAward(int id);
     void OnClickInviterTaskAward(int id);
     void OnClickProgressAward(int id);
