@@ -76,16 +76,16 @@ class SmallBooks(ReadingTest):
 class Statements(SmallBooks):
     def test_they_count_once_also_for_a_reader_who_returns(self):
         self.write("tale", chapter(
-            line("{0}Coins\\: {1}<br>{{{2}}}", add("coins"), value("coins"), value("word")),
+            line("Coins\\: {0}{1} to {2}<br>{{{3}}}", value("coins"), add("coins"), value("coins"), value("word")),
             choice("Which?", 3, 4, 5),
-            option("Keys{0} {1}", add("keys"), value("keys"), ne="6"),
+            option("Keys{0} {1}", add("keys"), value("keys"), pre=[call("below", "keys", 1)], ne="6"),
             option("Only true counts", pre=[call("one")]),
             option("Priced", price="price"),
             line("{0} {1} {2} {oops", value("coins"), value("keys"), value("price")),
             line("{0} {1} {2}", value("coins"), value("keys"), value("price"))))
         again = LEAVE + enter("tale")
         world = self.read(f"{enter('tale')}read until 1\n{again}read until 2\n{again}read 4 3\n")
-        self.assertEqual(world.texts(), 2 * ["Coins: 1\\n{tide}"] + 2 * ["Which?"] + ["Keys 1", "{0} {1} {2} {oops", "1 1 3"])
+        self.assertEqual(world.texts(), 2 * ["Coins: 0 to 1\\n{tide}"] + 2 * ["Which?"] + ["Keys 1", "{0} {1} {2} {oops", "1 1 3"])
         self.assertEqual([each["varName"] for each in world.received(1027)], ["coins", "keys"])
 
     def test_what_was_counted_behind_the_saved_place_is_taken_back(self):

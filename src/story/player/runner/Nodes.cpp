@@ -180,6 +180,7 @@ void ZelGameJLogic::ExecCurrentNode() {
     if (isAddKey) {
         GameLogic::currentKey = node->key;
         GameLogic::AddStoryKey(*node);
+        runner::KeepTexts(node);
     }
     if (goesOn) RunNextNode();
 }

@@ -7,6 +7,7 @@
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/player/ZelGameScriptLogic.h"
 #include "story/player/runner/Runner.h"
+#include "story/player/session/SavedPlace.h"
 
 namespace {
 
@@ -20,11 +21,13 @@ std::string Unescaped(std::string text) {
     return text;
 }
 
+bool IsAssignment(const SCodeRef& statement) { return statement && !statement->isFunc && !statement->sign.empty(); }
+
 std::string Composed(ZelJDNode& node, bool withAssignments) {
     node.ParseJson();
     std::vector<std::string> results;
     for (const SCodeRef& statement : std::vector(node.codeList)) {
-        const bool runs = statement && (withAssignments || statement->isFunc || statement->sign.empty());
+        const bool runs = statement && (withAssignments || !IsAssignment(statement));
         const Quelba::ScriptValue result = runs ? ZelGameScriptLogic::ExecuteSCode(*statement) : nullptr;
         results.push_back(result.IsString() ? result.ToUtf8() : "");
     }
@@ -44,11 +47,15 @@ void Compose(ZelJDNode& node, bool withAssignments) {
     runner::state.texts[node.key] = std::move(text);
 }
 
-std::vector<ZelJDNodeRef> OpenOptions(ZelJDNode& choice) {
+// The options whose conditions hold, or that the reader was offered before they left.
+std::vector<ZelJDNodeRef> OpenOptions(ZelJDNode& choice, const core::Json& seen = {}) {
     std::vector<ZelJDNodeRef> options;
     for (const std::string& key : std::vector(choice.branchOptions())) {
         const ZelJDNodeRef option = ZelDataManager::GetJNodeByKey(key);
-        if (!option || !ZelGameScriptLogic::ExecFirstCode(option->preCode().get())) continue;
+        if (!option) continue;
+        const bool isOpen =
+            seen.IsNull() ? ZelGameScriptLogic::ExecFirstCode(option->preCode().get()) : bool(seen.Find(key));
+        if (!isOpen) continue;
         option->ParseJson();
         option->parentKey = choice.key;
         options.push_back(option);
@@ -67,11 +74,25 @@ void runner::ComposeTexts(ZelJDNode& node) {
     const bool isChoice = node.type() == ZelType::Branch;
     if (isChoice && GameLogic::onlyTextRead) return;
     Compose(node, counts);
-    if (!isChoice) return;
-    const std::vector<ZelJDNodeRef> options = OpenOptions(node);
-    for (const ZelJDNodeRef& option : options) Compose(*option, counts);
-    state.offered = options;
-    state.offeredBy = node.key;
+    const core::Json seen = counts ? core::Json() : SavedPlace::Texts();
+    if (isChoice) {
+        const std::vector<ZelJDNodeRef> options = OpenOptions(node, seen);
+        for (const ZelJDNodeRef& option : options) Compose(*option, counts);
+        state.offered = options;
+        state.offeredBy = node.key;
+    }
+    for (const auto& [key, text] : seen.Members()) state.texts[key] = text.ToText();
+}
+
+void runner::KeepTexts(const ZelGameJLogic::Node& node) {
+    std::vector<ZelJDNodeRef> said = state.offered;
+    said.push_back(node);
+    const auto counts = [](const ZelJDNodeRef& each) { return std::ranges::any_of(each->codeList, IsAssignment); };
+    if (std::ranges::none_of(said, counts)) return;
+    core::Json texts = core::Json::Object();
+    for (const ZelJDNodeRef& each : said)
+        if (state.texts.contains(each->key)) texts.Set(each->key, state.texts[each->key]);
+    SavedPlace::KeepTexts(texts);
 }
 
 std::string ZelGameJLogic::GetMessage(ZelJDNode& node) {

@@ -13,6 +13,7 @@ struct {
     std::string key;
     bool shown = true;
     core::Json before;  // variables by name
+    core::Json texts;   // by key
 } place;
 
 std::string PlaceSetting() { return GameLogic::currentBookId + "_sincePlace"; }
@@ -24,8 +25,9 @@ std::string PlaceName() {
 
 void StorePlace() {
     core::Settings& settings = engine::Engine::Get().settings;
-    if (place.shown && place.before.IsNull()) return settings.Delete(PlaceSetting());
-    const auto note = core::Json::Object({{"place", PlaceName()}, {"shown", place.shown}, {"before", place.before}});
+    if (place.shown && place.before.IsNull() && place.texts.IsNull()) return settings.Delete(PlaceSetting());
+    const auto note = core::Json::Object(
+        {{"place", PlaceName()}, {"shown", place.shown}, {"before", place.before}, {"texts", place.texts}});
     settings.SetText(PlaceSetting(), note.ToJson());
 }
 
@@ -47,16 +49,24 @@ void SavedPlace::Restore(const std::string& key) {
     core::Json note = StoredPlace();
     if (note.GetText("place") != PlaceName()) note = {};
     for (const auto& [name, value] : note["before"].Members()) ZelGameScriptLogic::UpdateVarious(name, value.ToText());
-    MoveTo(key, note.GetBool("shown", true));
+    place = {key, note.GetBool("shown", true), {}, note["texts"]};
+    StorePlace();
 }
 
 void SavedPlace::MoveTo(const std::string& key, bool shown) {
-    place = {key, shown, {}};
+    place = {key, shown, {}, {}};
     StorePlace();
 }
 
 void SavedPlace::BeforeChange(const std::string& variable, const std::string& value) {
     if (place.before.Find(variable)) return;
     place.before.Set(variable, value);
+    StorePlace();
+}
+
+const core::Json& SavedPlace::Texts() { return place.texts; }
+
+void SavedPlace::KeepTexts(const core::Json& texts) {
+    place.texts = texts;
     StorePlace();
 }

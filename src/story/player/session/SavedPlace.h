@@ -8,6 +8,8 @@
 
 #include <string>
 
+#include "core/Json.h"
+
 class SavedPlace {
 public:
     static const std::string& Key();
@@ -18,4 +20,8 @@ public:
     static void Restore(const std::string& key);
     static void MoveTo(const std::string& key, bool shown);
     static void BeforeChange(const std::string& variable, const std::string& value);
+
+    // What is said there, by key, when its own statements have since changed the variables that it names.
+    static const core::Json& Texts();
+    static void KeepTexts(const core::Json& texts);
 };
