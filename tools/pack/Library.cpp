@@ -150,7 +150,7 @@ bool Library::Publish(const std::vector<fs::path>& shelves) const {
     LinkPlatforms(content);
     if (records != before) RemoveWhatIsGone(before, records, content);
     WriteIfChanged(content / kRecords, records.ToJson());
-    if (packed > 0) fmt::print("{} of {} books packed\n", packed, records.Count());
+    if (packed > 0) fmt::print("{} of {} books have changed\n", packed, records.Count());
     return TellFaults(records);
 }
 
