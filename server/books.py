@@ -40,6 +40,7 @@ def _read(folder):
     book = _filled(record, {**BOOK, "bookId": folder.name, "bookName": folder.name})
     if not re.fullmatch(r"[\w-][\w.-]*", book["bookId"]):
         raise ValueError('"bookId" may only have letters, digits and _ - .')
+    book["bookId"] = book["bookId"].lower()  # the player spells every id so
     if "free" in book and not (isinstance(book["free"], list) and list(map(type, book["free"])) == [int, int]):
         raise ValueError('"free" must be like [1, 3]')
     files = len(list(folder.glob("chapters/[1-9]*.json")))
@@ -79,11 +80,9 @@ def fill(extra=0):
 
 
 def book_of(bookId):
-    """The player spells every id in lower case."""
-    book = BOOKS.get(bookId) or next((book for name, book in BOOKS.items() if name.lower() == bookId), None)
-    if not book:
+    if bookId not in BOOKS:
         raise Refused("This book is not in the library.", NOT_FOUND)
-    return book
+    return BOOKS[bookId]
 
 
 def picture_of(bookId):
@@ -107,7 +106,7 @@ def chapter_versions(bookId, number):
 
 
 def _chapter_stem(bookId, number):
-    return f"chapters/{bookId.lower()}_{number}_0_"
+    return f"chapters/{bookId}_{number}_0_"
 
 
 def rewrite(bookId, number):
@@ -122,4 +121,4 @@ def rewrite(bookId, number):
 
 def lacks_chapter(bookId, number):
     """The book was published without it."""
-    return has_content(f"preview/{bookId.lower()}/book") and not chapter_versions(bookId, number)
+    return has_content(f"preview/{bookId}/book") and not chapter_versions(bookId, number)

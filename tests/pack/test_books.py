@@ -45,6 +45,9 @@ MISTAKES = {  # what is written in place of what, and what the writer is told
     ('"a": "set"', '"a": "sett"'): 'line 6: there is no command "background.sett"',
     ('"m": "background", "a": "set", "p": {', '"m": "game", "a": "jumpKey", "p": {"key": "6", '): 'line 6: it jumps to the node "6"',
     ('"n": "Pier"', '"n": "pier"'): 'line 6: backgrounds/ has no picture "pier"',
+    ('"ne": "2", "b": {"m": "Well?", "bo": ["2", "3"]}},\n{', '"b": {"m": "Well?", "bo": ["2"]}},\n{"pre": [{"n": "agreed", "p": []}], '):
+        'line 2: "ne" is missing, so the chapter ends here when the condition of every option fails',
+    ('"m": "background", "a": "set", "p": {', '"m": "stage", "a": "phone", "p": {"stagePhoneT": "SMS", '): 'line 6: "stagePhoneT" is "SMS"',
 }
 
 
@@ -74,8 +77,8 @@ class Packing(unittest.TestCase):
         wanted = [data + name for name in ("info.xml", "book", "audio", "atlas/headicon", "background/pier", "character/ann")]
         wanted += ["preview/tide/" + name for name in ("book", "background/Pier.jpg", "character/ann.ab",
                                                        "character/textures/Ann/Body_base.png")]
-        wanted += ["audio/cover/waves", "covers/Tide.jpg", "android/picture/icon/icon_Tide",
-                   "android/picture/character/character_Tide-ann"]
+        wanted += ["audio/cover/waves", "covers/tide.jpg", "android/picture/icon/icon_tide",
+                   "android/picture/character/character_tide-ann"]
         self.assertEqual([name for name in wanted if name not in files], [])
         self.assertEqual(json.loads((self.content / "preview/bookinfo.txt").read_text()), {"booklist": {"tide": {}}})
         self.assertEqual((self.content / "preview/tide/background/Pier.jpg").read_bytes()[:2], b"\xff\xd8")

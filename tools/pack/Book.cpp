@@ -101,8 +101,7 @@ bool Book::ReadRecord() {
                 Note(each, {"a book has no folder of that name, so it is not packed"});
         const std::string name = record.Find("bookId") ? record.GetText("bookId") : folder.filename().string();
         CheckName(name);
-        id = name;
-        lowerId = ToLower(name);
+        id = ToLower(name);  // the player spells every id so
     });
 }
 
@@ -238,7 +237,7 @@ void Book::PackChapter(const fs::path& file) {
     const int number = std::atoi(file.stem().c_str());
     Note(file, proofreader->InChapter(text, record["chapters"][number - 1]["prices"]));
     if (!written.Find("download")) text = written.Set("download", NeedsOf(text)).ToJson();
-    const std::string chapter = fmt::format("{}_{}_0_", lowerId, file.stem().native());
+    const std::string chapter = fmt::format("{}_{}_0_", id, file.stem().native());
     const std::string version = fmt::format("{}{}_", chapter, core::Crc32(text) >> 1);
 
     std::int64_t newestTime = 0;
@@ -346,7 +345,7 @@ void Book::Put(const std::string& path, const std::string& bytes, Renewed renewe
 }
 
 std::string Book::PutBundle(const std::string& path, Assets assets) {
-    const std::string name = "bookdata/" + lowerId + "/" + path;
+    const std::string name = "bookdata/" + id + "/" + path;
     const std::string bytes = BundleWriter{.name = name, .assets = std::move(assets)}.Write(setup.key);
     Put(kBookFolder + ("/" + name), bytes);
     std::string element = path;
@@ -361,7 +360,7 @@ Json Book::Finish() {
     if (!hashes.empty()) {
         std::string list = "<Root version=\"1\">\n";
         for (const auto& [element, hash] : hashes) list += fmt::format("  <{} hc=\"{}\"/>\n", element, hash);
-        Put(fmt::format("{}/bookdata/{}/info.xml", kBookFolder, lowerId), list + "</Root>\n");
+        Put(fmt::format("{}/bookdata/{}/info.xml", kBookFolder, id), list + "</Root>\n");
     }
     Json done = Json::Object({{"files", Json::Object()},
                               {"places", Json::Array({places.begin(), places.end()})},
@@ -370,7 +369,7 @@ Json Book::Finish() {
                               {"preview", hashes.contains("book")}});
     for (const auto& [file, found] : mistakes)
         for (const std::string& each : found) done.At("mistakes").Add(file.string() + ": " + each);
-    if (!id.empty()) done.Set("id", lowerId);
+    if (!id.empty()) done.Set("id", id);
     for (const auto& [path, digest] : files) done.At("files").Set(path, digest);
     return done;
 }

@@ -35,7 +35,7 @@ public:
 
     std::vector<Job> Jobs();  // the long ones first
     // What the library's lists need, and the next run:
-    //     "id"       in lower case; missing when the book could not be read at all
+    //     "id"       missing when the book could not be read at all
     //     "files"    all that was published, by path; for what the app keeps until it is told otherwise, its digest
     //     "places"   the sources of its pictures for the map
     //     "faults"   what was left out, and why
@@ -69,13 +69,11 @@ private:
     enum class Renewed { No, Yes };
     void Put(const std::string& path, const std::string& bytes, Renewed renewed = Renewed::No);
     std::string PutBundle(const std::string& path, Assets assets);  // one that info.xml lists; returns its bytes
-    void PutPreview(const std::string& path, const std::string& bytes) {
-        Put("preview/" + lowerId + "/" + path, bytes);
-    }
+    void PutPreview(const std::string& path, const std::string& bytes) { Put("preview/" + id + "/" + path, bytes); }
 
     const fs::path folder;
     const Setup& setup;
-    std::string id, lowerId;
+    std::string id;
     core::Json record, definition;
     std::optional<Proofreader> proofreader;  // once there is a story
     std::vector<Job> jobs;

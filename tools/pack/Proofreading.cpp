@@ -27,6 +27,7 @@ constexpr std::string_view kEnd = "end";
 constexpr std::string_view kKinds[] = {"n", "cd", "b", "bo", "cmd", "l", "cmt"};
 constexpr std::string_view kAssignments[] = {"=", "+=", "-=", "*=", "/="};
 constexpr std::string_view kBuiltInFunctions[] = {"soundPlay", "soundStop"};
+constexpr std::string_view kPhones[] = {"Tel", "Video", "Sms", "Twitter"};
 
 const std::set<std::string>& Commands() {
     static const std::set<std::string> names = [] {
@@ -219,7 +220,7 @@ private:
         for (const Json& each : node["l"].Items()) ReadStatement(each);
         if ((kind == "n" || kind == "cd") && content.GetText("m").empty()) Tell("\"m\", its text, is missing");
         if (kind != "cmd" && kind != "cmt") ReadBraces(content.GetText("m"), node["l"].Count());
-        if (kind == "b") ReadOptions(content["bo"]);
+        if (kind == "b") ReadOptions(node, content["bo"]);
         if (kind == "bo") ReadPrice(node.GetText("k"), content.GetText("p"));
         if (kind == "cmd") ReadCommand(content);
         for (const Json& each : content["p"]["dressSelectValue"].Items())
@@ -271,15 +272,18 @@ private:
         }
     }
 
-    void ReadOptions(const Json& options) {
+    void ReadOptions(const Json& choice, const Json& options) {
         if (options.Count() == 0) Tell("the choice has no options: \"bo\" lists their keys");
+        bool canBeEmpty = options.Count() > 0;
         for (const Json& each : options.Items()) {
             const auto found = places.find(each.ToText());
+            canBeEmpty &= found == places.end() || nodes[found->second]["pre"].Count() > 0;
             if (found == places.end())
                 Tell("there is no node \"{}\" for an option", each.ToText());
             else if (nodes[found->second].GetText("t") != "bo")
                 Tell("the node \"{}\" is no option: its \"t\" must be \"bo\"", each.ToText());
         }
+        if (canBeEmpty) ReadWay(choice, "ne", " when the condition of every option fails");
     }
 
     // It may also be the name of a variable. The server takes nothing but what book.json says.
@@ -297,7 +301,9 @@ private:
         if (const std::string key = command["p"].GetText("key");
             name == ZelConfig::game_jumpKey && !places.contains(key))
             Tell("it jumps to the node \"{}\", and there is none", key);
+        if (name == ZelConfig::stage_phone) ReadPhone(command["p"]);
         if (what.empty()) return;
+        if (command.GetText("m") == "character") ReadSpeaker(command["p"]);
         if (name == ZelConfig::background_set && !ZelConfig::IsColor(what)) {
             if (!book.backgrounds.contains(what))
                 Tell("backgrounds/ has no picture \"{}\"", what);
@@ -307,6 +313,12 @@ private:
         if ((name == ZelConfig::sound_auido_play || name == ZelConfig::background_audio_set) &&
             !book.sounds.contains(what))
             Tell("audio/ has no sound \"{}\"", what);
+    }
+
+    void ReadPhone(const Json& call) {
+        if (const std::string kind = call.GetText("stagePhoneT"); !std::ranges::count(kPhones, kind))
+            Tell("\"stagePhoneT\" is \"{}\"; it may be Tel, Video, Sms or Twitter", kind);
+        for (const char* side : {"self", "tag"}) ReadSpeaker(Json::Object({{"n", call.GetText(side)}}));
     }
 
     void ReadSpeaker(const Json& speaker) {
