@@ -19,14 +19,9 @@ Color Extensions::GetColor(const Json& json, std::string_view key, float alpha) 
     if (!value) return {};
     std::string text = value->ToText();
     if (text.empty()) return Color{}.WithAlpha(alpha);
-    if (text.front() == '#') text.erase(0, 1);
-    if (text.size() == 3 || text.size() == 4) {
-        std::string full;
-        for (const char digit : text) full.append(2, digit);
-        text = full;
-    }
+    if (text.front() != '#') text.insert(0, 1, '#');
     Color color{0, 0, 0, 0};
-    core::TextForm<Color>::From("#" + text, color);
+    core::TextForm<Color>::From(text, color);
     return color;
 }
 

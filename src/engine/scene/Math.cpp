@@ -58,6 +58,11 @@ constexpr NamedColor kColors[] = {
 };
 
 std::optional<Color> ReadHex(std::string_view digits) {
+    std::string doubled;  // "f80" is short for "ff8800"
+    if (digits.size() == 3 || digits.size() == 4) {
+        for (const char digit : digits) doubled.append(2, digit);
+        digits = doubled;
+    }
     std::uint32_t value = 0;
     const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value, 16);
     if (error != std::errc() || end != digits.data() + digits.size()) return std::nullopt;
