@@ -11,10 +11,6 @@
 #include "resource/renewable/RenewableResource.h"
 #include "resource/renewable/RenewableUtils.h"
 
-using Resource::RenewableDownloadHandler;
-using Resource::RenewablePool;
-using Resource::RenewableResource;
-using Resource::RenewableResourceUpdate;
 using testing::ElementsAre;
 
 class RenewableTest : public testing::Test {
@@ -191,5 +187,5 @@ TEST_F(RenewableTest, ThePoolHoldsFourCoversAndLetsGoOfAllButTheOneInUse) {
     EXPECT_EQ(held(RPKey::ImagePoster), "abcde");
     RenewablePool::Release(RPKey::ImageCover, {"c"}, false);
     EXPECT_EQ(held(RPKey::ImageCover) + held(RPKey::ImagePoster), "c");
-    EXPECT_EQ(Resource::RenewableUtils::AssetKey("today/today_a_b"), "a_b");
+    EXPECT_EQ(RenewableUtils::AssetKey("today/today_a_b"), "a_b");
 }

@@ -48,7 +48,6 @@ void RenewableImageCompontent::SetColor(engine::Color color) {
 
 void RenewablePicture::Ask(const std::string& wanted, const std::string& parameter, int order,
                            const Callback& callBack) {
-    using Resource::RenewablePool;
     if (wanted.empty()) return;
     Want(wanted);
     if (const core::Any pooled = RenewablePool::Pop(cache, wanted + parameter)) {
@@ -64,14 +63,13 @@ void RenewablePicture::Ask(const std::string& wanted, const std::string& paramet
 
 void RenewablePicture::AskDevice(const std::string& wanted, const std::string& parameter, const std::string& shipped,
                                  int order, const Callback& callBack) {
-    using Resource::RenewablePool;
     if (wanted.empty() || RenewablePool::Exist(cache, wanted + parameter))
         return Ask(wanted, parameter, order, callBack);
     Want(wanted);
-    const std::string path = Resource::RenewableRequest{.key = wanted}.Path();
-    if (Resource::RenewableFile::Exists(path)) return ReadFile(path, parameter, order, callBack);
+    const std::string path = RenewableRequest{.key = wanted}.Path();
+    if (RenewableFile::Exists(path)) return ReadFile(path, parameter, order, callBack);
     if (engine::SpriteRef picture; TryLoad(shipped, picture)) {
-        const bool recent = Resource::RenewableResourceUpdate::Validation(wanted, {});
+        const bool recent = RenewableResourceUpdate::Validation(wanted, {});
         RenewablePool::Push(cache, wanted + parameter, {}, recent, picture);
         Show(picture);
         if (recent) {
@@ -84,10 +82,10 @@ void RenewablePicture::AskDevice(const std::string& wanted, const std::string& p
 
 void RenewablePicture::ReadFile(const std::string& path, const std::string& parameter, int order,
                                 const Callback& callBack) {
-    using Update = Resource::RenewableResourceUpdate;
+    using Update = RenewableResourceUpdate;
     using File = std::pair<std::string, std::string>;  // its bytes, and their digest
     const auto read = [path, compare = Update::Listed(current)] {
-        File file(Resource::RenewableFile::Read(path), "");
+        File file(RenewableFile::Read(path), "");
         if (compare) file.second = Update::ComputeMD5(file.first);
         return file;
     };
@@ -107,9 +105,8 @@ void RenewablePicture::ReadFile(const std::string& path, const std::string& para
 
 bool RenewablePicture::OnDevice(const std::string& wanted, const std::string& parameter,
                                 const std::string& shipped) const {
-    return Resource::RenewablePool::Exist(cache, wanted + parameter) ||
-           Resource::RenewableFile::Exists(Resource::RenewableRequest{.key = wanted}.Path()) ||
-           engine::Assets::Get().HasSprite(shipped);
+    return RenewablePool::Exist(cache, wanted + parameter) ||
+           RenewableFile::Exists(RenewableRequest{.key = wanted}.Path()) || engine::Assets::Get().HasSprite(shipped);
 }
 
 // --- RenewableAsset
@@ -135,7 +132,7 @@ void RenewableAsset::Take(const Delivery& handle, Callback shown) {
         Show(picture);
         shown();
     };
-    Resource::RenewableUtils::Unpack(handle, cache, {this, show});
+    RenewableUtils::Unpack(handle, cache, {this, show});
 }
 
 void RenewableAsset::Show(const core::Any& picture) {
@@ -169,7 +166,6 @@ void RenewableImage::SetTexture(const engine::SpriteRef& texture) {
 }
 
 void RenewableImage::Take(const Delivery& handle, Callback shown) {
-    using Resource::RenewablePool;
     const bool pooled = RenewablePool::Exist(cache, handle.key, handle.secret);
     if (!pooled && !handle.source) {
         const auto decode = [name = handle.key, bytes = handle.bytes] {

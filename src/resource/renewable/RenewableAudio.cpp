@@ -8,7 +8,7 @@
 void RenewableAudio::PlayMusic(const std::string& wanted, int order, Callback callBack) {
     if (wanted.empty()) return;
     Want(wanted);
-    const auto clip = Resource::RenewablePool::Pop<engine::SoundRef>(cache, wanted);
+    const auto clip = RenewablePool::Pop<engine::SoundRef>(cache, wanted);
     if (!clip) return Get(wanted, {}, order, callBack);
     key = wanted;
     callBack();
@@ -16,7 +16,6 @@ void RenewableAudio::PlayMusic(const std::string& wanted, int order, Callback ca
 }
 
 void RenewableAudio::Create(const Delivery& handle) {
-    using Resource::RenewablePool;
     if (!RenewablePool::Exist(cache, handle.key, handle.secret)) {
         if (!handle.Get<engine::SoundRef>()) return core::Log::Warning("{} 无法解析！", handle.key);
         RenewablePool::Push(cache, handle.key, handle.secret, handle.recent, handle.source);

@@ -26,7 +26,7 @@ void RenewableBase::Get(const std::string& wanted, const std::string& parameter,
     const auto fail = [self] {
         if (self) self->Fail();
     };
-    Resource::RenewableResource::Get({wanted, parameter, order, store, fileType()}, {Wish(), deliver}, {Wish(), fail});
+    RenewableResource::Get({wanted, parameter, order, store, fileType()}, {Wish(), deliver}, {Wish(), fail});
 }
 
 void RenewableBase::Take(const Delivery& handle, Callback shown) {

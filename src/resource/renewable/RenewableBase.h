@@ -17,7 +17,7 @@ class RenewableBase : public engine::Component {
 
 public:
     using Callback = core::Delegate<void()>;
-    using Delivery = Resource::RenewableDownloadHandler;
+    using Delivery = RenewableDownloadHandler;
 
     StorageClass store = StorageClass::Write;
     RPKey cache = RPKey::None;

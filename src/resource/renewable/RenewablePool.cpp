@@ -5,8 +5,6 @@
 #include "core/Log.h"
 #include "engine/render/Sprite.h"
 
-namespace Resource {
-
 namespace {
 
 // Of a picture that only the pool holds; else 0.
@@ -96,5 +94,3 @@ CLASS_MEMBERS(RPCache, void, capacity, Push, Pop, Exist, Recent, Release)
 CLASS_MEMBERS(RenewablePool, core::Object, PROPERTY(Instance), Push,
               NAMED(Pop, static_cast<PopAny>(&RenewablePool::Pop)), Exist, Recent, Capacity, OVERLOAD(Release, void()),
               OVERLOAD(Release, void(RPKey, const std::vector<std::string>&, bool)))
-
-}  // namespace Resource

@@ -10,8 +10,6 @@
 #include "app/helpers/Singleton.h"
 #include "resource/renewable/RenewableRequest.h"
 
-namespace Resource {
-
 struct RPValue {
     STRUCT_TYPE(RPValue)
 
@@ -68,5 +66,3 @@ private:
     static RPCache& Part(RPKey cache);
     std::map<RPKey, RPCache> m_cache;
 };
-
-}  // namespace Resource

@@ -14,8 +14,6 @@ ENUM_TYPE(StorageClass, None = 0, Write = 1)
 ENUM_TYPE(RPKey, None = 0, ImageCover = 1, ImageComment = 2, ImagePoster = 3, ImageActivity = 4, AudioCover = 5,
           AssetBundleNormal = 6)
 
-namespace Resource {
-
 struct RenewableRequest {
     STRUCT_TYPE(RenewableRequest)
 
@@ -45,5 +43,3 @@ struct RenewableDownloadHandler {
         return source.Get<T>();
     }
 };
-
-}  // namespace Resource

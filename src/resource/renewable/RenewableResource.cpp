@@ -14,8 +14,6 @@
 #include "net/transport/HttpClient.h"
 #include "resource/ResourceManager.h"
 
-namespace Resource {
-
 namespace {
 
 constexpr int kFetchesAtATime = 3;
@@ -41,7 +39,7 @@ std::string StampFor(const std::string& key) {
 std::string RenewableRequest::Url() const { return Config::abServerPath + key; }
 
 std::string RenewableRequest::Path() const {
-    return StaysInDataFolder(key) ? ResourceManager::PersistentPath(key) : std::string();
+    return StaysInDataFolder(key) ? Resource::ResourceManager::PersistentPath(key) : std::string();
 }
 
 // --- The tasks
@@ -50,7 +48,7 @@ struct RenewableResource::Body {
     std::string bytes, digest;
     engine::TextureRef texture;
     engine::SoundRef sound;
-    BundleRef bundle;
+    Resource::BundleRef bundle;
 };
 
 bool RenewableResource::Task::Abandoned() const {
@@ -61,8 +59,8 @@ bool RenewableResource::Task::Abandoned() const {
 void RenewableResource::Init() {
     Instance()->DownloadLimit = 1;
     RenewableResourceUpdate::Load(std::string());
-    if (!ResourceManager::PersistentPath().empty())
-        RenewableFile::FolderCheck(ResourceManager::PersistentPath() + "/android/");
+    if (!Resource::ResourceManager::PersistentPath().empty())
+        RenewableFile::FolderCheck(Resource::ResourceManager::PersistentPath() + "/android/");
 }
 
 void RenewableResource::Get(const RenewableRequest& request, Success success, Failure fail) {
@@ -140,7 +138,8 @@ void RenewableResource::Decode(const TaskRef& task, std::optional<std::string> b
         if (compare) body.digest = RenewableResourceUpdate::ComputeMD5(body.bytes);
         if (request.type == DownloadFileType::Image) body.texture = engine::Texture::Decode(body.bytes, request.key);
         if (request.type == DownloadFileType::Audio) body.sound = engine::SoundClip::Decode(body.bytes, request.key);
-        if (request.type == DownloadFileType::Bundle) body.bundle = BundleFile::FromBytes(std::move(body.bytes));
+        if (request.type == DownloadFileType::Bundle)
+            body.bundle = Resource::BundleFile::FromBytes(std::move(body.bytes));
         if (keep && !path.empty()) RenewableFile::Write(path, body.bytes);
         return body;
     };
@@ -155,7 +154,7 @@ void RenewableResource::Deliver(const TaskRef& task, Body body) {
         .key = request.key, .parameter = request.parameter, .secret = StampFor(request.key)};
     if (!task->local) RenewableResourceUpdate::Remove(request.key);
     handle.recent = RenewableResourceUpdate::ValidationOfDigest(request.key, body.digest);
-    if (body.texture) handle.source = ResourceManager::CreateSprite(body.texture);
+    if (body.texture) handle.source = Resource::ResourceManager::CreateSprite(body.texture);
     if (body.sound) handle.source = body.sound;
     if (body.bundle)
         handle.source = body.bundle;
@@ -270,5 +269,3 @@ CLASS_MEMBERS(RenewableResourceUpdate, core::Object, PROPERTY(Instance), PROPERT
               OVERLOAD(Load, void(const std::string&)), OVERLOAD(Load, void(const RenewableDownloadHandler&)), Done,
               Validation, ComputeMD5, Remove)
 CLASS_MEMBERS(RenewableFile, core::Object, FolderCheck, Exists, Read, ReadAysnc, Write, Delete)
-
-}  // namespace Resource

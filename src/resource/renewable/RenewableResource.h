@@ -21,8 +21,6 @@
 #include "core/Delegate.h"
 #include "resource/renewable/RenewableRequest.h"
 
-namespace Resource {
-
 class RenewableResource : public SceneSingleton<RenewableResource> {
     CLASS_TYPE(RenewableResource)
 
@@ -111,5 +109,3 @@ public:
     static void Write(const std::string& path, const std::string& buffer);
     static void Delete(const std::string& path);
 };
-
-}  // namespace Resource

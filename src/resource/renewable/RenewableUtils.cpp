@@ -8,8 +8,6 @@
 #include "resource/renewable/RenewablePool.h"
 #include "resource/renewable/RenewableResource.h"
 
-namespace Resource {
-
 // --- RenewableAssetBundle
 
 void RenewableAssetBundle::LoadAsync(const std::string& key, const std::string& buffer, const std::string& name,
@@ -17,7 +15,7 @@ void RenewableAssetBundle::LoadAsync(const std::string& key, const std::string& 
     LoadShared(key, std::make_shared<const std::string>(buffer), name, std::move(callBack));
 }
 
-void RenewableAssetBundle::LoadAsync(const std::string& key, const BundleRef& bundle, const std::string& name,
+void RenewableAssetBundle::LoadAsync(const std::string& key, const Resource::BundleRef& bundle, const std::string& name,
                                      Loaded callBack) {
     if (bundle) Instance()->Start({key, name}, nullptr, bundle, std::move(callBack));
 }
@@ -27,7 +25,8 @@ void RenewableAssetBundle::LoadShared(const std::string& key, const Bytes& bytes
     if (bytes) Instance()->Start({key, name}, bytes, nullptr, std::move(callBack));
 }
 
-void RenewableAssetBundle::Start(const Name& name, const Bytes& bytes, const BundleRef& bundle, Loaded callBack) {
+void RenewableAssetBundle::Start(const Name& name, const Bytes& bytes, const Resource::BundleRef& bundle,
+                                 Loaded callBack) {
     std::unique_ptr<Job>& job = downloading[name];
     if (job && job->bundle == bundle && (job->bytes == bytes || *job->bytes == *bytes))
         return job->loaded.Add(std::move(callBack));
@@ -36,11 +35,11 @@ void RenewableAssetBundle::Start(const Name& name, const Bytes& bytes, const Bun
     job->bundle = bundle;
     job->loaded.Add(std::move(callBack));
 
-    using Decoded = std::optional<DecodedAsset>;
+    using Decoded = std::optional<Resource::DecodedAsset>;
     const auto decode = [bytes, bundle, asset = name.second]() -> Decoded {
-        const BundleRef file = bundle ? bundle : BundleFile::FromBytes(*bytes);
-        const BundleFile::Entry* const entry = file->Find(asset);
-        return entry ? Decoded(DecodedAsset::Read(*file, *entry)) : std::nullopt;
+        const Resource::BundleRef file = bundle ? bundle : Resource::BundleFile::FromBytes(*bytes);
+        const Resource::BundleFile::Entry* const entry = file->Find(asset);
+        return entry ? Decoded(Resource::DecodedAsset::Read(*file, *entry)) : std::nullopt;
     };
     const auto finish = [this, name](Decoded decoded) {
         const std::unique_ptr<Job> done = std::move(downloading.extract(name).mapped());
@@ -56,12 +55,12 @@ void RenewableAssetBundle::Start(const Name& name, const Bytes& bytes, const Bun
 }
 
 core::Any RenewableAssetBundle::Load(const std::string& buffer, const std::string& name) {
-    return Load(BundleFile::FromBytes(buffer), name);
+    return Load(Resource::BundleFile::FromBytes(buffer), name);
 }
 
-core::Any RenewableAssetBundle::Load(const BundleRef& bundle, const std::string& name) {
-    const BundleFile::Entry* const entry = bundle ? bundle->Find(name) : nullptr;
-    return entry ? DecodedAsset::Read(*bundle, *entry).Finish() : core::Any();
+core::Any RenewableAssetBundle::Load(const Resource::BundleRef& bundle, const std::string& name) {
+    const Resource::BundleFile::Entry* const entry = bundle ? bundle->Find(name) : nullptr;
+    return entry ? Resource::DecodedAsset::Read(*bundle, *entry).Finish() : core::Any();
 }
 
 // --- RenewableUtils
@@ -109,11 +108,9 @@ void RenewableUtils::SetImages(const std::vector<engine::Ref<engine::Image>>& im
 
 CLASS_MEMBERS(RenewableAssetBundle, engine::Component, PROPERTY(Instance),
               OVERLOAD(LoadAsync, void(const std::string&, const std::string&, const std::string&, Loaded)),
-              OVERLOAD(LoadAsync, void(const std::string&, const BundleRef&, const std::string&, Loaded)),
+              OVERLOAD(LoadAsync, void(const std::string&, const Resource::BundleRef&, const std::string&, Loaded)),
               OVERLOAD(Load, core::Any(const std::string&, const std::string&)),
-              OVERLOAD(Load, core::Any(const BundleRef&, const std::string&)))
+              OVERLOAD(Load, core::Any(const Resource::BundleRef&, const std::string&)))
 CLASS_MEMBERS(RenewableUtils, core::Object, AssetKey, Preload, SetImages,
               OVERLOAD(SetImage, void(engine::Image&, const std::string&, RPKey, core::Delegate<void()>)),
               OVERLOAD(SetImage, void(engine::Image&, const engine::SpriteRef&)))
-
-}  // namespace Resource

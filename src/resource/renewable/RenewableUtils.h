@@ -11,8 +11,6 @@
 #include "resource/bundles/BundleFile.h"
 #include "resource/renewable/RenewableRequest.h"
 
-namespace Resource {
-
 class RenewableAssetBundle : public SceneSingleton<RenewableAssetBundle> {
     CLASS_TYPE(RenewableAssetBundle)
 
@@ -23,20 +21,21 @@ public:
     // On a worker, once for all who bring the same bytes; other bytes for the same key take the place of a load that
     // still runs. The callback never runs when there is no such asset.
     static void LoadAsync(const std::string& key, const std::string& buffer, const std::string& name, Loaded callBack);
-    static void LoadAsync(const std::string& key, const BundleRef& bundle, const std::string& name, Loaded callBack);
+    static void LoadAsync(const std::string& key, const Resource::BundleRef& bundle, const std::string& name,
+                          Loaded callBack);
     static void LoadShared(const std::string& key, const Bytes& bytes, const std::string& name, Loaded callBack);
     // At once; empty when there is no such asset.
     static core::Any Load(const std::string& buffer, const std::string& name);
-    static core::Any Load(const BundleRef& bundle, const std::string& name);
+    static core::Any Load(const Resource::BundleRef& bundle, const std::string& name);
 
 private:
     struct Job : core::Handled {
         Bytes bytes;
-        BundleRef bundle;
+        Resource::BundleRef bundle;
         core::Signal<const core::Any&> loaded{"the arrival of a picture"};
     };
     using Name = std::pair<std::string, std::string>;  // of the bundle, and of the asset
-    void Start(const Name& name, const Bytes& bytes, const BundleRef& bundle, Loaded callBack);
+    void Start(const Name& name, const Bytes& bytes, const Resource::BundleRef& bundle, Loaded callBack);
 
     std::map<Name, std::unique_ptr<Job>> downloading;
 };
@@ -59,5 +58,3 @@ public:
 private:
     static void Fetch(const std::string& key, RPKey cache, RenewableAssetBundle::Loaded callBack);
 };
-
-}  // namespace Resource

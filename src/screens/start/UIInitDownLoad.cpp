@@ -73,7 +73,7 @@ void UIInitDownLoad::VersionIsAlready(int, const EventArgs&) {
     LoginLogic::instance->checkVersionOk = true;
     text->SetText("Start Download Resources!");
     versionIsCheckOk = true;
-    Resource::RenewableResource::Init();
+    RenewableResource::Init();
     if (Config::USE_LOCAL_RESOURCE) {
         EventManager::SendEvent(EEvent::Res_IsReady);
         text->SetText("Download Completed!");

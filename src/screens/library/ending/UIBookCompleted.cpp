@@ -37,9 +37,8 @@ void UIBookCompleted::ShowBookInfo() {
     textTitle->SetLiteral(book->name);
     BookScreens::ShowCategories(*book, {textCategories1, textCategories2}, false);
     imageCover->Owner().SetActive(false);
-    imageCover->Owner().GetOrAdd<RenewableAsset>().CreateAsset(book->recommend,
-                                                               Resource::RenewableUtils::AssetKey(book->recommend), 0,
-                                                               {this, &UIBookCompleted::SlideCoverIn});
+    imageCover->Owner().GetOrAdd<RenewableAsset>().CreateAsset(
+        book->recommend, RenewableUtils::AssetKey(book->recommend), 0, {this, &UIBookCompleted::SlideCoverIn});
 }
 
 void UIBookCompleted::SlideCoverIn() {

@@ -35,9 +35,9 @@ void UIPauseAndReCommend::UpdateUI() {
     if (!book) return;
     bookTitle->SetLiteral(book->name);
     RevealBook(*book, false);
-    recommendImage->Owner().GetOrAdd<RenewableAsset>().CreateAsset(
-        book->recommend2, Resource::RenewableUtils::AssetKey(book->recommend2), 0,
-        {this, [this, book] { RevealBook(*book, true); }});
+    recommendImage->Owner().GetOrAdd<RenewableAsset>().CreateAsset(book->recommend2,
+                                                                   RenewableUtils::AssetKey(book->recommend2), 0,
+                                                                   {this, [this, book] { RevealBook(*book, true); }});
 }
 
 // All of it comes with its picture.

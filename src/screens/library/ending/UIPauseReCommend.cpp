@@ -28,8 +28,8 @@ void UIPauseReCommend::UpdateUI() {
     bookTitle->SetLiteral(book->name);
     itemStar->Refresh(book->score);
     recommendImage->SetAlpha(0);
-    recommendImage->Owner().GetOrAdd<RenewableAsset>().CreateAsset(
-        book->banner, Resource::RenewableUtils::AssetKey(book->banner), 0, {this, &UIPauseReCommend::RevealBanner});
+    recommendImage->Owner().GetOrAdd<RenewableAsset>().CreateAsset(book->banner, RenewableUtils::AssetKey(book->banner),
+                                                                   0, {this, &UIPauseReCommend::RevealBanner});
 }
 
 void UIPauseReCommend::RevealBanner() {

@@ -30,7 +30,6 @@ void ItemBookProgress::OnClick() {
 }
 
 void ItemEngagement::Refresh() {
-    using Resource::RenewableUtils;
     book = Source.Get<std::shared_ptr<BookCharacterInformation>>();
     if (!book) return;
     ID = book->ID;

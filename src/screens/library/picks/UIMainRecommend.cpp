@@ -12,7 +12,7 @@ void ItemRecommendToday::Refresh(const BookPackageRef& shown) {
     if (!shown) return;
     package = shown;
     Owner().SetActive(true);
-    img_cover->CreateAsset(package->cover, Resource::RenewableUtils::AssetKey(package->cover), 0,
+    img_cover->CreateAsset(package->cover, RenewableUtils::AssetKey(package->cover), 0,
                            {this, [this] { standIn->SetActive(false); }});
     RefreshText(*txt_title, package->title);
     RefreshText(*txt_subTitle, package->subTitle);

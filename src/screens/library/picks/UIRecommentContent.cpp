@@ -34,7 +34,7 @@ void UIRecommentContent::UpdateUI() {
     ItemRecommendToday::RefreshText(*mainTitleText, package->title);
     ItemRecommendToday::RefreshText(*subTitleText, package->subTitle);
     ItemRecommendToday::RefreshText(*briefText, package->description);
-    coverRene->CreateAsset(package->cover, Resource::RenewableUtils::AssetKey(package->cover));
+    coverRene->CreateAsset(package->cover, RenewableUtils::AssetKey(package->cover));
     view_waiting->SetActive(!package->isGetDetail);
 
     for (int i = 0; i < std::ssize(text); ++i) {

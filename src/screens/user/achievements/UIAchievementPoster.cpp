@@ -13,7 +13,7 @@ void ShowPoster(RenewableAsset& picture, const PosterInfomation& poster) {
         picture.Refresh(engine::Assets::Get().GetSprite("pictures/poster-locked"));
         picture.ResetRenewable();
     }
-    picture.CreateAsset(poster.cover, Resource::RenewableUtils::AssetKey(poster.cover));
+    picture.CreateAsset(poster.cover, RenewableUtils::AssetKey(poster.cover));
 }
 
 }  // namespace

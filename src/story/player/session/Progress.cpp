@@ -180,6 +180,6 @@ std::string GameLogic::AddTicketBook(const core::Json& json) {
     const auto book = std::make_shared<BookInformation>(json);
     BookLogic::Instance->UpdateVariety(book->ID, true);
     BookLogic::Instance->Store(book);
-    if (!book->recommend.empty()) Resource::RenewableUtils::Preload(book->recommend, RPKey::None);
+    if (!book->recommend.empty()) RenewableUtils::Preload(book->recommend, RPKey::None);
     return book->ID;
 }
