@@ -11,7 +11,6 @@
 #include "app/Platform.h"
 #include "app/SystemLogic.h"
 #include "core/Numbers.h"
-#include "hotfix/ForScripts.h"
 #include "net/NetManager.h"
 #include "net/account/LoginLogic.h"
 #include "net/account/UserLogic.h"
@@ -192,15 +191,26 @@ void SendNamed(ENetProtocolId mid, const core::Json& body, bool isForceNet) {
     NetProtocolManager::Send(mid, body, isForceNet);
 }
 void SendNumber(int mid, const core::Json& body, bool isForceNet) { NetProtocolManager::Send(mid, body, isForceNet); }
-void AddNamed(ENetProtocolId mid, const HandleProtocol& handler) { NetProtocolManager::Add(mid, handler); }
-void AddNumber(int mid, const HandleProtocol& handler) { NetProtocolManager::Add(mid, handler); }
-// A reply ends with its handler; what a script keeps of its data stays.
-core::Json DataOf(const NetProtocol& reply) { return reply.data; }
-void SetData(NetProtocol& reply, const core::Json& data) { reply.data = data; }
+
+// A reply ends with its handler. A script may keep it for later, so it gets one of its own.
+using ScriptHandler = core::Delegate<void(const std::shared_ptr<NetProtocol>& reply)>;
+void AddKey(const std::string& key, const ScriptHandler& handler) {
+    NetProtocolManager::Add(key, [handler](NetProtocol& protocol) {
+        const auto reply = std::make_shared<NetProtocol>();
+        reply->mId = protocol.mId;
+        reply->userId = protocol.userId;
+        reply->code = protocol.code;
+        reply->msg = protocol.msg;
+        reply->data = protocol.data;
+        handler(reply);
+    });
+}
+void AddNamed(ENetProtocolId mid, const ScriptHandler& handler) { AddKey(std::to_string(MessageId(mid)), handler); }
+void AddNumber(int mid, const ScriptHandler& handler) { AddKey(std::to_string(mid), handler); }
 }  // namespace
 
-CLASS_MEMBERS(NetProtocol, core::Object, mId, userId, uuid, code, msg, EXTENSION_PROPERTY(data, &DataOf, &SetData),
-              GetString, GetBool, IsValue, GetInt, GetLong, GetFloat, GetJson, Parse)
+CLASS_MEMBERS(NetProtocol, core::Object, mId, userId, uuid, code, msg, data, GetString, GetBool, IsValue, GetInt,
+              GetLong, GetFloat, GetJson, Parse)
 CLASS_MEMBERS(NetProtocolManager, HotFix::ScriptBase, PROPERTY(instance), Init, NAMED(Send, &SendNamed),
-              NAMED(Send, &SendNumber), NAMED(Add, &AddNamed), NAMED(Add, &AddNumber),
-              OVERLOAD(Add, void(const std::string&, const HandleProtocol&)), Remove, AddMessage, Breathe)
+              NAMED(Send, &SendNumber), NAMED(Add, &AddNamed), NAMED(Add, &AddNumber), NAMED(Add, &AddKey), Remove,
+              AddMessage, Breathe)
