@@ -93,15 +93,15 @@ std::string Fixed(Decimal number, int decimals, bool grouped) {
     return decimals ? text + "." + number.Fraction(static_cast<std::size_t>(decimals)) : text;
 }
 
-std::string Exponential(Decimal number, int decimals, char letter) {
+std::string Exponential(Decimal number, int decimals, char letter, std::size_t exponentDigits) {
     number.Keep(decimals + 1);
     int exponent = number.IsZero() ? 0 : number.point - 1;
     number.point = 1;
     std::string text = (number.negative ? "-" : "") + number.Whole(1);
     if (decimals) text += "." + number.Fraction(static_cast<std::size_t>(decimals));
     std::string digits = NumberText(std::int64_t{std::abs(exponent)});
-    return text + letter + (exponent < 0 ? '-' : '+') + std::string(digits.size() < 3 ? 3 - digits.size() : 0, '0') +
-           digits;
+    return text + letter + (exponent < 0 ? '-' : '+') +
+           std::string(digits.size() < exponentDigits ? exponentDigits - digits.size() : 0, '0') + digits;
 }
 
 // --- Pictures ---
@@ -243,7 +243,7 @@ std::string Format(Number number, std::string_view form) {
         }
         case 'E':
             return Exponential(Decimal(number), standard->precision < 0 ? 6 : standard->precision,
-                               standard->small ? 'e' : 'E');
+                               standard->small ? 'e' : 'E', 3);
         case 'R':
             return NumberText(number);
         case 'G': {
@@ -252,7 +252,8 @@ std::string Format(Number number, std::string_view form) {
             rounded.Keep(standard->precision);
             if (rounded.IsZero()) return "0";
             if (rounded.point > standard->precision || rounded.point < -3) {
-                return Exponential(rounded, static_cast<int>(rounded.digits.size()) - 1, standard->small ? 'e' : 'E');
+                return Exponential(rounded, static_cast<int>(rounded.digits.size()) - 1, standard->small ? 'e' : 'E',
+                                   2);
             }
             return Fixed(rounded, std::max(static_cast<int>(rounded.digits.size()) - rounded.point, 0), false);
         }

@@ -227,6 +227,7 @@ TEST_F(Bridge, ErrorsTellWhatWasAsked) {
         {"return goods + 1", "类[Goods]找不到[+]运算符重载"},
         {"return goods.sizes[9]", "outside"},
         {"goods.sizes.Add('x')", "类[int[]] 调用函数出错 [int[].Add] : "},
+        {"foreach (var e in pairs(goods.sizes)) { goods.sizes.Add(1) }", "The list was changed while it was walked"},
         {"goods.sizes.Add()", "类[int[]] 找不到合适的函数 [int[].Add]"},
         {"return importType('Shop.Size').Huge", "枚举[Shop.Size] 元素[Huge] 不存在"},
         {"goods.onOdd = () => {}", "Delegate Type is not found : "},

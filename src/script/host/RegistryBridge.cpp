@@ -51,16 +51,19 @@ const core::Type& TypeBehind(ScriptObject& object) {
 
 class ListIterator final : public HostIterator {
 public:
-    explicit ListIterator(HostValue& list) : list(&list) {}
+    explicit ListIterator(HostValue& list) : list(&list), count(list.GetType().Count(list.Target())) {}
     bool Next(ScriptValue& item) override {
         const core::Type& type = list->GetType();
-        if (next >= type.Count(list->Target())) return false;
+        // Else a walk that adds to its list would never end, and one that removes would pass over elements.
+        if (type.Count(list->Target()) != count) throw HostException("The list was changed while it was walked");
+        if (next == count) return false;
         item = TypeManager::ConversionOf(*type.element).ToScript(type.At(list->Target(), next++));
         return true;
     }
 
 private:
     const HeapRef<HostValue> list;
+    const size_t count;
     size_t next = 0;
 };
 
