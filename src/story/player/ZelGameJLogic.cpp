@@ -260,6 +260,9 @@ void ZelGameJLogic::UpdateServerStage(ZelJDNode&) {
 
 void ZelGameJLogic::UpdateCurrentStage(ZelJDNode& node) {
     if (GameLogic::onlyTextRead || !stageMono) return;
+    // A call that the reader left has the place that the story had come to, not the one with which it began.
+    if (auto* const call = core::As<ZelPhoneStage>(stage.get()); call && ZelGameSceneLogic::GetSceneDataByName("BGTel"))
+        call->sceneData = nullptr;
     if (!stage) stage = node.ownStage();
     if (!stage) stage = std::make_shared<ZelMainStage>();
     runner::LoadCallers(*stage);

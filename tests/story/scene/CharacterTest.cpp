@@ -109,11 +109,12 @@ TEST_F(CharacterTest, WhatTheArtLacksIsNamedOnceAndSheStaysWhole) {
     Speak(ann, "sad");
     for (int line = 0; line < 2; ++line) EXPECT_EQ(Speak(ann, "smug"), "back base coat sad long ");
     EXPECT_THAT(std::exchange(log, {}), ElementsAre(HasSubstr("smug")));
-    for (const std::string part : {"body", "clothes"}) {
+    for (const std::string part : {"body", "hair", "clothes"}) {
         Characters::SetCharacterByPart("Ann", part, "velvet");
         for (int line = 0; line < 2; ++line) EXPECT_EQ(Speak(ann), "back base coat calm long ");
         EXPECT_THAT(std::exchange(log, {}), ElementsAre(HasSubstr(part + " \"velvet\"")));
     }
+    EXPECT_EQ(Speak(OnStage("Ann")), "back base coat calm long ");  // for a reader who returns
     EXPECT_EQ(Speak(ann, ""), "");
 }
 

@@ -128,6 +128,15 @@ class OtherViews(StageTest):
                   "expect StageMono/videoDefaultHead on\nexpect BGTel/BlurEffect on\n"
                   "read until 6\nexpect StageMono/videoDefaultHead off\nexpect BGTel/BlurEffect off\n")
 
+    def test_the_place_behind_a_call_changes_with_the_story_also_for_a_reader_who_returns(self):
+        world = self.play([place("canal_night"), phone("Video", "bram", bn="canal_night"), place("guild_hall"), says("bram", "Here."),
+                           command("stage.main"), phone("Video", "bram", bn="ferry_fog"), says("bram", "Again."), command("stage.main"),
+                           line("End")],
+                          f"read until 4\n{LEAVE}{enter('tale')}read until 4\nstage first\nread until 7\n{LEAVE}{enter('tale')}read until 7\n"
+                          "stage second\n")
+        for name, behind in ("first", "guild_hall"), ("second", "ferry_fog"):
+            self.assertIn(f"CustomNode/Image\t{behind}", (world.folder / f"{name}.tsv").read_text())
+
     def test_the_place_is_out_of_focus_behind_a_chat_also_for_a_reader_who_returns(self):
         self.play([place("canal_night"), phone("Sms", "teo"), says("mira", "Hello?"), command("stage.main"), line("End")],
                   f"read until 3\nexpect BGMain/BlurEffect on\n{LEAVE}{enter('tale')}read until 3\n"

@@ -144,7 +144,9 @@ ZelSceneDataRef ZelGameSceneLogic::GetSceneDataByName(const std::string& name) {
 }
 
 void ZelGameSceneLogic::SetCurrentSceneData(const ZelSceneDataRef& state) {
-    if (state && !CurrentViewName().empty()) MergeScene(CurrentState(), *state);
+    if (!state || CurrentViewName().empty()) return;
+    MergeScene(CurrentState(), *state);
+    UpdateServerScene(CurrentViewName());
 }
 
 void ZelGameSceneLogic::SetBackGroundRawImage(engine::Image* rimage) {

@@ -88,13 +88,19 @@ void OviCharacterArt::ChangeAll(const std::string& part, const std::vector<std::
         if (found.empty()) ReportLack(part, name);
         layers.insert(layers.end(), found.begin(), found.end());
     }
-    // Nobody is undressed by a slip of the pen.
-    if (layers.empty() && part == "clothes") return;
+    // A slip of the pen undresses nobody: they keep what they wear, or come in what they usually do.
+    if (layers.empty() && (part == "hair" || part == "clothes")) {
+        if (m_PartDict.contains(part)) return;
+        ZelCharacter usual;
+        usual.name = characterName;
+        ZelGameCharacterLogic::SetCharacterDefault(usual);
+        layers = GetCharPartArtDefs(characterName, part, usual.GetPartValue(part));
+    }
     ShowLayers(part, layers, duration);
 }
 
 std::vector<PartArtDefRef> OviCharacterArt::GetCharPartArtDefs(const std::string& character, const std::string& part,
-                                                               const std::string& name) {
+                                                               const std::string& name) const {
     const ArtDefRef art = ZelGameCharacterLogic::GetCharacterArtDef(character);
     return art ? art->LayersOf(part, name) : std::vector<PartArtDefRef>();
 }

@@ -61,8 +61,8 @@ public:
     void PartReset();
     OviCharacterPartArt& PartCreate(const std::string& name);
     void SetEffect(int type);  // takes an effect away; the app has none to put on
-    static std::vector<PartArtDefRef> GetCharPartArtDefs(const std::string& character, const std::string& part,
-                                                         const std::string& name);
+    std::vector<PartArtDefRef> GetCharPartArtDefs(const std::string& character, const std::string& part,
+                                                  const std::string& name) const;
 
 private:
     void ShowLayers(const std::string& part, const std::vector<PartArtDefRef>& definitions, float duration);

@@ -91,7 +91,7 @@ void PhoneDynamicUI::Init() {
     Clear(0);
 }
 
-std::vector<DynamicMsgData> PhoneDynamicUI::GetDataFromJson(const std::string& text) {
+std::vector<DynamicMsgData> PhoneDynamicUI::GetDataFromJson(const std::string& text) const {
     std::vector<DynamicMsgData> posts;
     try {
         const core::Json list = core::Json::Parse(text);

@@ -74,7 +74,7 @@ public:
     void Init() override;
     void Show(const std::string& json, Callback completion);
     // [{"nn": name, "hi": head, "t": time, "c": text} …]; none for anything else.
-    static std::vector<DynamicMsgData> GetDataFromJson(const std::string& text);
+    std::vector<DynamicMsgData> GetDataFromJson(const std::string& text) const;
     void Clear(int first);  // the posts from this one on
     void OnCloseScroll() { OnClick(); }
     void Hide() override;
