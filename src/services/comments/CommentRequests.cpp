@@ -335,8 +335,10 @@ void BookLogic::OnReceive_CommentAdditionalDelete(NetProtocol& protocol) {
     if (RefusedQuietly(protocol)) return;
     if (!protocol.data.IsNull()) CountOwnComments(-1);
     if (IsShownThread(protocol.data)) {
-        const int key = protocol.data.GetInt("cmntId");
-        bookComment->RemoveAdditional(key, protocol.data.GetInt("secondCommentId"));
+        const int key = protocol.data.GetInt("cmntId"), reply = protocol.data.GetInt("secondCommentId");
+        bookComment->RemoveAdditional(key, reply);
+        // The list of what the reader has written has a record of its own for it.
+        if (const ThreadRef own = bookComment->Find(reply); own && own->deputyID == key) bookComment->Remove(reply);
         bookComment->UpdateCommentAdditionalNumber(key, -1);
     }
     EventManager::SendEvent(EEvent::Book_Refresh_CommentAdditional);

@@ -127,6 +127,17 @@ TEST_F(CommentTest, AThreadIsFetchedAnsweredAndThinned) {
     EXPECT_EQ(Sent(1123).size(), 2u) << "news lead to the thread as it is now";
 }
 
+TEST_F(CommentTest, ADeletedReplyLeavesTheReadersOwnListToo) {
+    library.RequestCommentInformation(kBook, 1);
+    library.RequestCommentAdditionalSubmit(Submitter(kBook, 1), "Mine");
+    library.RequestCommentDynamic(0);
+    Settle();
+    ASSERT_EQ(store.Comments(Column::Dynamic).size(), 1u);
+    library.RequestCommentAdditionalDelete(kBook, 1, store.Comments(Column::Dynamic)[0]->ID);
+    Settle();
+    EXPECT_THAT(store.Comments(Column::Dynamic), IsEmpty());
+}
+
 TEST_F(CommentTest, TodaysLikesStandFirstAndOnlyOnce) {
     library.RequestCommentAttitude("", 1, CommentAttitude::Laud);
     for (const int id : {1, 700, 1}) likes.AddOrReplace(Row(id));
