@@ -65,7 +65,7 @@ void ShowLoadingScreen() {
     // The stage needs the memory.
     const BookDetailRef& book = BookLogic::Instance->bookDetail;
     CtrlRecommentContent::RemoveAllRecmmentContentTexture();
-    RenewablePool::Release(RPKey::ImageCover, {book ? book->simple->cover + book->simple->ID : ""}, true);
+    RenewablePool::Release(RPKey::ImageCover, {book ? book->simple->cover + book->simple->ID : ""}, false);
     ui.CloseAllPanel();
 }
 
