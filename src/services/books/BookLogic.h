@@ -157,6 +157,7 @@ public:
     // --- Comments (services/comments/CommentRequests.cpp). An empty `bookID` means the current book.
     std::shared_ptr<BookComment> bookComment;
     std::shared_ptr<BookCommentCache> bookCommentCache;
+    // As the server spells it. The player's own currentBookId is in lower case, and the library would not know it.
     std::string OrCurrentBook(const std::string& bookID = {}) const;
     // These open a screen: the current book's comments, one thread, the reader's own and liked ones, what others did.
     void RequestComment(CommentType type);

@@ -70,7 +70,7 @@ void BookLogic::OnReceive_ResetChapterByVersion(NetProtocol& protocol) {
     // It may be so late that the reader has turned to another book, or has gone on with the old version.
     if (GameLogic::currentBookId != bookToReset || GameLogic::GetInGameOrLoadGame()) return;
     // Perhaps an earlier request, whose reply was lost, has done it already: the cover must learn that.
-    if (Refused(protocol, "Notice_ResetChapterFail")) return RequestBookDetail(bookToReset, false);
+    if (Refused(protocol, "Notice_ResetChapterFail")) return RequestBookDetail(OrCurrentBook(), false);
     const auto load = [] { GameLogic::LoadGame(ELoadGameFromWhere::NewVersion); };
     // What was paid for choices of the old version
     const int refund = protocol.data.GetInt("refundDiamond");

@@ -202,7 +202,7 @@ TEST_F(BookScreensTest, TheNextChapterCostsOnlyWhatIsNotPaidFor) {
         EXPECT_EQ(box.bookTicketPanel->Owner().Active(), continued == before);
         return continued > before;
     };
-    GameLogic::SetCurrentBookID("a");
+    Detail();
     end.isNextChapter = true;
     for (const auto& [price, purchased, free] : {std::tuple{0, false, true}, {1, true, true}, {1, false, false}}) {
         end.bookTicketNum = price;

@@ -97,12 +97,12 @@ class Statements(SmallBooks):
         self.assertEqual(world.texts(), ["Before", "1"])
 
     def test_the_next_chapter_has_its_own_script_and_the_readers_variables(self):
-        self.write("tale", chapter(line("One", add("coins", 2))),
+        self.write("Long-Tale", chapter(line("One", add("coins", 2))),
                    chapter(line("Two {0} {1}", value("coins"), value("extra"), pre=[call("second")], elne="end", ne="end"),
                            script="second"),
-                   scripts={"second": "tab.coins = 0\ntab.extra = 7\nfunction second() { return true }"})
+                   scripts={"second": "tab.coins = 0\ntab.extra = 7\nfunction second() { return true }"}, tickets=1)
         self.write("other", chapter(line("{0}", value("coins"))))
-        world = self.read(f"{enter('tale')}read\n{NEXT_CHAPTER}read until 1\n{LEAVE}{enter('other')}read\n")
+        world = self.read(f"{enter('Long-Tale')}read\n{NEXT_CHAPTER}read until 1\n{LEAVE}{enter('other')}read\n")
         self.assertEqual(world.texts(), ["One", "Two 2 7", "0"])
 
     def test_a_paid_option_stays_bought(self):
@@ -235,10 +235,10 @@ class Trouble(SmallBooks):
 
 class TextOnly(SmallBooks):
     def test_it_follows_the_choices_own_way_and_returns_to_its_line(self):
-        self.write("tale", chapter(command("bgm.stop"), line("One"), {**choice("Which?", 4, 5), "ne": "5"},
+        self.write("Tale", chapter(command("bgm.stop"), line("One"), {**choice("Which?", 4, 5), "ne": "5"},
                                    option("Left", ne="6"), option("Right"), command("bgm.stop"), line("Two"),
                                    line("Three")), readType="TextRead")
-        world = self.read(f"{enter('tale')}read until 7\n{LEAVE}{enter('tale')}read until 7\nsleep 2\nread\nwait UIBookCover\n")
+        world = self.read(f"{enter('Tale')}read until 7\n{LEAVE}{enter('Tale')}read until 7\nsleep 2\nread\nwait UIBookCover/=Tale\n")
         self.assertEqual(world.texts(), ["One", "Right", "Two", "Two", "Three"])
         self.assertEqual(len(world.received(1010)), 1)
 

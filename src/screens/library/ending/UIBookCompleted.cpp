@@ -62,7 +62,7 @@ void UIBookCompleted::OnClickReadAwardBook() {
 
 void UIBookCompleted::OnClickRecommit() {
     AudioManager::PlayButton1();
-    CtrlCommentSubmit::OpenWith(std::make_shared<Submitter>(GameLogic::currentBookId));
+    CtrlCommentSubmit::OpenWith(std::make_shared<Submitter>(BookLogic::Instance->OrCurrentBook()));
 }
 
 void CtrlBookCompleted::OnCreated(core::Object* view) {

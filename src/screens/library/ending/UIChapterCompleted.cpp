@@ -49,7 +49,7 @@ void UIChapterCompleted::OnClickContinue() {
     AudioManager::PlayButton1();
     if (m_NeedBuyBookTicketNum < 1) return EventManager::SendEvent(EEvent::Stage_Chapters_Continue);
     GameLogic::SetInGameNextChapter(true);  // so the reply goes on in this session
-    BookScreens::BuyChapter(GameLogic::currentBookId, ctrl->nextChapterId, m_NeedBuyBookTicketNum);
+    BookScreens::BuyChapter(BookLogic::Instance->OrCurrentBook(), ctrl->nextChapterId, m_NeedBuyBookTicketNum);
 }
 
 void UIChapterCompleted::OnClickBack() {
@@ -64,13 +64,15 @@ void UIChapterCompleted::OnClickAchievement() {
 }
 
 void UIChapterCompleted::ShowFavorite(int, const EventArgs&) {
-    obj_favorite->SetActive(BookLogic::Instance->IsCollect(GameLogic::currentBookId));
+    const BookLogic& library = *BookLogic::Instance;
+    obj_favorite->SetActive(library.IsCollect(library.OrCurrentBook()));
 }
 
 // The heart answers at once; the server's reply has the last word.
 void UIChapterCompleted::OnClickFavorite() {
     obj_favorite->SetActive(!obj_favorite->ActiveSelf());
-    BookLogic::Instance->RequestCollect(GameLogic::currentBookId, obj_favorite->ActiveSelf());
+    BookLogic& library = *BookLogic::Instance;
+    library.RequestCollect(library.OrCurrentBook(), obj_favorite->ActiveSelf());
 }
 
 CtrlChapterCompleted::CtrlChapterCompleted() {
@@ -88,7 +90,7 @@ void CtrlChapterCompleted::ShowBeforeUpdate() {
 
 // The arguments are the book and the seconds; a ticket for another book opens nothing here.
 void CtrlChapterCompleted::BuyDayPassTicketSuccess(int, const EventArgs& args) {
-    if (args.size() < 2 || args[0].ToText() != GameLogic::currentBookId) return;
+    if (args.size() < 2 || args[0].ToText() != BookLogic::Instance->OrCurrentBook()) return;
     bookDayPassTicketRemainTime = args[1].Get<int>();
     ShowBeforeUpdate();
 }

@@ -290,7 +290,7 @@ void GameLogic::LoadGame(ELoadGameFromWhere from) {
     process = 0;
     awardBookId = chapterString = "";
     isReadOver = false;
-    RecommendBookLogic::RemoveRecommentBookById(currentBookId);
+    RecommendBookLogic::RemoveRecommentBookById(BookLogic::Instance->OrCurrentBook());
     if (useLocalChapter) {
         currentKey = startKey;
         if (m_CurrentChapter.chapterIndex == -1) {

@@ -35,7 +35,8 @@ bool TakeEnd(const core::Json& data) {
     std::erase_if(session::state.told, [](const auto& each) { return each.id == ENetProtocolId::PreSelectChapter; });
     GameLogic::isReadOver = true;
     if (GameLogic::onlyTextRead) {
-        GameLogic::ExitGame([book = GameLogic::currentBookId] { BookLogic::Instance->RequestBookDetail(book, false); });
+        BookLogic& library = *BookLogic::Instance;
+        GameLogic::ExitGame([&library, book = library.OrCurrentBook()] { library.RequestBookDetail(book, false); });
         return false;
     }
     const int diamonds = data.GetInt("rewardChapterFreeDiamond") + data.GetInt("rewardBookFreeDiamond");
