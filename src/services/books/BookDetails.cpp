@@ -17,6 +17,12 @@
 using core::Json;
 using UI::EUIPanel;
 
+namespace {
+Json CollectBody(const std::string& bookID, bool favourite) {
+    return Json::Object({{"bookId", bookID}, {"favourite", favourite}});
+}
+}  // namespace
+
 void BookLogic::RequestBookDetail(const std::string& id, bool enter) {
     const std::string bookID = id;  // it may be that of the detail that is replaced here
     if (bookID.empty() || !MainLogic::ForceCheckNet(true, true)) return;
@@ -89,7 +95,7 @@ void BookLogic::NetworkConnectionFailure() {
 // --- The collection
 
 void BookLogic::RequestCollect(const std::string& bookID, bool favourite) {
-    NetProtocolManager::Ask(ENetProtocolId::BookCollect, Json::Object({{"bookId", bookID}, {"favourite", favourite}}));
+    NetProtocolManager::Ask(ENetProtocolId::BookCollect, CollectBody(bookID, favourite));
 }
 
 void BookLogic::OnReceive_Collect(NetProtocol& protocol) {
@@ -106,7 +112,11 @@ void BookLogic::OnReceive_Collect(NetProtocol& protocol) {
         bookCollection->AddOrReplace(id, book);
     }
     bookCollection->Sort();
-    EventManager::SendEvent(EEvent::Book_Refresh_Collect);
+    // A reader who has tapped again meanwhile sees their last word, and not the one before it.
+    const auto asked = [&id](bool favourite) {
+        return NetProtocolManager::IsAsked(ENetProtocolId::BookCollect, CollectBody(id, favourite));
+    };
+    if (!asked(true) && !asked(false)) EventManager::SendEvent(EEvent::Book_Refresh_Collect);
 }
 
 // --- Buying a chapter

@@ -115,6 +115,7 @@ void BookLogic::CheckVersion() {
 void BookLogic::SendGetVersionInfo() {
     chapter = std::make_shared<Chapter>();
     SendAbout(ENetProtocolId::CheckChapterVersion, GameLogic::currentBookId);
+    Ui().OpenPanel_Waitting("Waitting_Loading", false, 30);
 }
 
 void BookLogic::OnReceive_CheckChapterVersion(NetProtocol& protocol) {

@@ -14,6 +14,7 @@
 #include "net/NetProtocolManager.h"
 #include "net/account/UserLogic.h"
 #include "net/transport/WebSocket.h"
+#include "screens/user/activities/UIDayTicketFree.h"
 #include "services/ScheduleLogic.h"
 #include "services/books/BookLogic.h"
 #include "services/books/RecommendBookLogic.h"
@@ -83,6 +84,9 @@ void BookLogic::ForgetOtherReader() {
     for (const BookRef& book : allBooks) book->progress = 0;
     for (const auto& list : {bookCollection, bookRecord, bookFinalReading}) list->_list.clear();
     dayTicket.clear();
+    initial.clear();
+    if (auto* const gift = UI::UIManager::instance->GetController<CtrlDayTicketFree>(UI::EUIPanel::UIDayTicketFree))
+        gift->books.clear();
 }
 
 // There is no home screen without it. A server that keeps silent loses its connection, and the next one asks again.

@@ -132,6 +132,11 @@ core::Any RecommendBookLogic::OfferOrNull(ExitOPStyle style) {
 void RecommendBookLogic::RemoveRecommentBookById(const std::string& bookId) {
     for (const auto& book : exitRecommedList)
         if (book && book->bookId == bookId) book->isRemoveSign = true;
+    // A new list may be on its way.
+    const auto opened = std::make_shared<RecommendData>();
+    opened->bookId = bookId;
+    opened->isRemoveSign = true;
+    tempLocalExitRecommedList.insert(tempLocalExitRecommedList.begin(), opened);
     SaveLocalData();
 }
 

@@ -51,8 +51,10 @@ void ForgetOpenBook() {
 void ShowHomeAgain() {
     EventManager::SendEvent(EEvent::UI_Remove, {"UILoadingBook"});
     UI::UIManager::instance->OpenPanel_Main(1);
+    // Who has taken a recommended book sees its cover, and no gift in front of it.
+    const bool goesOn = !GameLogic::awardBookId.empty() && GameLogic::exitOpStyle != ExitOPStyle::FinishChpaterMenu;
     BookLogic::Instance->ExitChapter();
-    ActivityLogic::Instance->Popup();
+    if (!goesOn) ActivityLogic::Instance->Popup();
     if (std::exchange(GameLogic::isReadOver, false)) PlayerLogic::instance->CheckNeedShowEvaluate();
 }
 

@@ -8,8 +8,10 @@ using UI::EUIPanel;
 
 class RecommendTest : public LibraryTest {
 protected:
-    void ListComes() {
+    // `opened`: meanwhile the reader begins this book.
+    void ListComes(const std::string& opened = {}) {
         offers.SendGetRecommendBookData();
+        if (!opened.empty()) RecommendBookLogic::RemoveRecommentBookById(opened);
         Reply(1097, R"({"leaveRecommendConfig":{"bookPopTimes":3,"lobbyPopTimes":5,"continueTimes":2},
                         "recommendBookList":[{"bookId":"a"},{"bookId":"b"},{"bookId":"c"}]})");
     }
@@ -52,6 +54,9 @@ TEST_F(RecommendTest, OffersAreLimitedByBookAndByDay) {
     clock->Advance(24 * 3600);
     ListComes();
     EXPECT_EQ(OnPause(), "a");
+    engine.settings.Delete("RecommendRestore");
+    ListComes("a");
+    EXPECT_EQ(OnPause(), "b");
 }
 
 TEST_F(RecommendTest, UnreadableCountsAreDropped) {

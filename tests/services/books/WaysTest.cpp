@@ -4,6 +4,7 @@
 #include "net/account/UserLogic.h"
 #include "net/transport/WebSocket.h"
 #include "screens/library/book/UIBookCover.h"
+#include "screens/user/activities/UIDayTicketFree.h"
 #include "story/player/GameLogic.h"
 
 using UI::EUIPanel;
@@ -102,10 +103,14 @@ TEST_F(WaysTest, AnotherAccountSeesNothingOfTheFirst) {
     GoHome();
     OpenCover(kBook);
     library.Get(kBook)->progress = 40;
+    const auto& gift = *ui.GetController<CtrlDayTicketFree>(EUIPanel::UIDayTicketFree);
+    Reply(1058, R"({"dayTicketBooks":["lantern-quarter"]})");
+    EXPECT_EQ(gift.books.size(), 1u);
     UserLogic::instance->userData->SetUserId("another");
     library.Enter(false);
     EXPECT_EQ(library.Get(kBook)->progress, 0);
     EXPECT_TRUE(library.bookDetail->variety);
+    EXPECT_TRUE(gift.books.empty());
 }
 
 TEST_F(WaysTest, ADetailToEnterLeadsIntoTheBookUnlessSomethingIsToBeDecided) {
@@ -169,6 +174,18 @@ TEST_F(WaysTest, ARefusalPutsTheCoverBackAsItWas) {
     Settle();
     EXPECT_TRUE(cover.btn_play->Interactable());
     EXPECT_FALSE(cover.obj_favorite->ActiveSelf());
+}
+
+TEST_F(WaysTest, TheHeartShowsTheLastTapAlsoWhenTheRepliesAreLate) {
+    GoHome();
+    OpenCover(kBook);
+    const UIBookCover& cover = *ui.GetPanel<UIBookCover>(EUIPanel::UIBookCover);
+    server->Tell("lose 1014 0");
+    for (int tap = 0; tap < 2; ++tap) cover.btn_collect->Click();
+    for (const char* const favourite : {"true", "false"}) {
+        Reply(1014, fmt::format(R"({{"bookId":"{}","favourite":{}}})", kBook, favourite));
+        EXPECT_FALSE(cover.obj_favorite->ActiveSelf()) << favourite;
+    }
 }
 
 TEST_F(WaysTest, WhenADayTicketRunsOutTheCoverShowsThePrice) {
