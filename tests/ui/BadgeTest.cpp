@@ -75,8 +75,9 @@ TEST_F(BadgeTest, ATileShowsItsBookAndOpensWhatItsStatusAllows) {
     EXPECT_EQ(tile.trigger, "my_");
     EXPECT_EQ(tile.txt_title->PlainText(), "<b>Bells");
     EXPECT_EQ(tile.star->txt_score->Text(), "3.5");
-    EXPECT_EQ(tile.Owner().GetAll<ItemLabel>().size(), 1u);
-    EXPECT_EQ(ItemLabel::Label("Abenteuerü"), "Abenteue..");
+    const auto labels = tile.Owner().GetAll<ItemLabel>();
+    ASSERT_EQ(labels.size(), 1u);
+    EXPECT_EQ(labels[0]->Label("Abenteuerü"), "Abenteue..");
 
     tile.button->Click();
     EXPECT_EQ(ui.GetController<CtrlBookCommingSoon>(UI::EUIPanel::UIBookCommingSoon)->book, book);

@@ -3,7 +3,7 @@
 #include "core/Utf.h"
 #include "services/books/BookLogic.h"
 
-std::string ItemLabel::Label(const std::string& name) {
+std::string ItemLabel::Label(const std::string& name) const {
     constexpr int kMostCharacters = 8;
     std::size_t end = 0;
     for (int i = 0; i < kMostCharacters && end < name.size(); ++i) core::NextCharacter(name, end);

@@ -22,6 +22,6 @@ public:
     // One for each chip, and the other chips hidden. `alike`: all are first labels.
     static void SetLabels(const std::vector<engine::Ref<ItemLabel>>& chips, const Categories& labels,
                           bool alike = false);
-    static std::string Label(const std::string& name);  // cut to eight characters
-    static void SetGraphicEnable(engine::Graphic& graphic, bool on) { graphic.SetEnabled(on); }
+    std::string Label(const std::string& name) const;  // cut to eight characters
+    void SetGraphicEnable(engine::Graphic& graphic, bool on) { graphic.SetEnabled(on); }
 };

@@ -122,6 +122,8 @@ TEST_F(ShelfTest, ARowChangesItsKindWithItsBookcase) {
     const UIMainBook& tab = Shelf({Row(BookcaseStyle::VerticalA, Books(2)), Row(BookcaseStyle::None, "[]")});
     EXPECT_THAT(Shown(tab), ElementsAre("b0", "b1"));
     EXPECT_FALSE(tab.groups[1]->Owner().Active());
+    Shelf({});
+    EXPECT_THAT(Shown(tab), testing::IsEmpty());
 }
 
 TEST_F(ShelfTest, TheCollectionHasEmptyPlacesAndFollowsTheReader) {

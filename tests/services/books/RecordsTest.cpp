@@ -73,6 +73,11 @@ TEST_F(RecordsTest, OpenedBooksAreKeptOnTheDevice) {
     EXPECT_THAT(nextRun.infomation, IsEmpty());
 }
 
+TEST_F(RecordsTest, ATitleWhoseColourCannotBeReadIsWhite) {
+    Reply(1092, R"({"todaySpecList":[{"id":1,"mainTitleColor":"no colour"}]})");
+    EXPECT_EQ(library.GetBookPackageById(1)->title.color, engine::Color());
+}
+
 TEST_F(RecordsTest, TheSuggestedKeywordIsDrawnByWeightAndStays) {
     std::map<std::string, int> drawn;
     for (int i = 0; i < 400; ++i) {

@@ -45,12 +45,12 @@ BookList UIBookAll::Found() const {
     return found;
 }
 
-bool UIBookAll::Compare(const std::string& source, const std::string& value, bool weak) {
+bool UIBookAll::Compare(const std::string& source, const std::string& value, bool weak) const {
     if (weak) return core::ToLower(source).find(core::ToLower(value)) != source.npos;
     return source.size() == value.size() && core::ToLower(source) == core::ToLower(value);
 }
 
-bool UIBookAll::Exist(const std::vector<std::string>& list, const std::string& value) {
+bool UIBookAll::Exist(const std::vector<std::string>& list, const std::string& value) const {
     return std::ranges::any_of(list, [&](const std::string& each) { return Compare(each, value, false); });
 }
 

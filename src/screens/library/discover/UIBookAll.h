@@ -27,8 +27,8 @@ public:
     void OnClickClose() override;
 
     // In any case. `weak`: a part of the source is enough.
-    static bool Compare(const std::string& source, const std::string& value, bool weak);
-    static bool Exist(const std::vector<std::string>& list, const std::string& value);
+    bool Compare(const std::string& source, const std::string& value, bool weak) const;
+    bool Exist(const std::vector<std::string>& list, const std::string& value) const;
 
 protected:
     void OnCreate() override;

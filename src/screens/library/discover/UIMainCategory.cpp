@@ -12,6 +12,7 @@ void ItemCategory::OnCreate() {
 
 void ItemCategory::Refresh(const std::string& key) {
     category = key;
+    Owner().SetActive(true);
     const BookCategoryRef record = BookLogic::Instance->GetCategory(key);
     for (const auto& text : txt_category) text->SetLiteral(record ? record->name : key);
     const std::string own = "pictures/category_" + core::ToLower(key);
@@ -46,6 +47,7 @@ void UIMainCategory::RefreshCategroy() {
         item.callback = {this, &UIMainCategory::OnClickCategory};
         item.Refresh(keys[i]);
     }
+    pap_categroy.HideFrom(categories, keys.size());
     if (keys.empty()) return RefreshView(kEmpty);
     // One that was on already may be another category now, or its request was lost with the connection.
     ItemCategory& first = *categories.front();

@@ -40,7 +40,7 @@ void UIChapterReward::OnCreate() {
 
 void UIChapterReward::ShowReward(const RewardInformation& reward) {
     SwitchView(0);
-    const auto show = [](int amount, engine::SceneObject& plate, engine::Label& text, engine::SceneObject& effect) {
+    const auto show = [this](int amount, engine::SceneObject& plate, engine::Label& text, engine::SceneObject& effect) {
         plate.SetActive(amount > 0);
         text.SetText(fmt::format("x{}", amount));
         effect.SetActive(false);  // so that it begins anew

@@ -37,7 +37,7 @@ public:
     void ShowReward(const RewardInformation& reward);
     void ShowRewardMore(const RewardInformation& reward);
     void SwitchView(int type, bool advert = false);  // 0: the amounts, 1: an achievement
-    static void TweenAnimBegin(engine::SceneObject& object);
+    void TweenAnimBegin(engine::SceneObject& object);
     void OnClickClaimReward() { OnClickClose(); }
     void OnClickWatchAD() { SwitchView(0); }
     void OnClickClose() override;

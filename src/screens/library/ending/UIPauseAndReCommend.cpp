@@ -8,6 +8,10 @@
 #include "services/books/RecommendBookLogic.h"
 #include "ui/items/ItemLabel.h"
 
+namespace {
+constexpr float kPatienceForPicture = 2;  // seconds
+}  // namespace
+
 bool UIPauseAndReCommend::Init() {
     UIBase::Init();
     for (const auto& button : {noBtn, noBtn2}) button->onClick.Add({this, &UIPauseAndReCommend::OnClickNoButton});
@@ -34,15 +38,24 @@ void UIPauseAndReCommend::UpdateUI() {
     pausePanel->SetActive(!book);
     if (!book) return;
     bookTitle->SetLiteral(book->name);
+    recommendImage->SetAlpha(0);
     RevealBook(*book, false);
-    recommendImage->Owner().GetOrAdd<RenewableAsset>().CreateAsset(book->recommend2,
-                                                                   RenewableUtils::AssetKey(book->recommend2), 0,
-                                                                   {this, [this, book] { RevealBook(*book, true); }});
+    waited = 0;
+    recommendImage->Owner().GetOrAdd<RenewableAsset>().CreateAsset(
+        book->recommend2, RenewableUtils::AssetKey(book->recommend2), 0, {this, [this, book] {
+                                                                              recommendImage->SetAlpha(1);
+                                                                              RevealBook(*book, true);
+                                                                          }});
 }
 
-// All of it comes with its picture.
+// The offer comes with its picture, and without one that is late.
+void UIPauseAndReCommend::OnFrame(float dt) {
+    if (!recommendPanel->ActiveSelf() || recommendPlayBtn->Owner().ActiveSelf() || (waited += dt) < kPatienceForPicture)
+        return;
+    if (const BookRef book = BookLogic::Instance->Get(ctrl->awardBookId)) RevealBook(*book, true);
+}
+
 void UIPauseAndReCommend::RevealBook(const BookInformation& book, bool shown) {
-    recommendImage->SetAlpha(shown ? 1 : 0);
     bookTitle->Owner().SetActive(shown);
     recommendPlayBtn->Owner().SetActive(shown);
     for (const auto& label : {itemLabel1, itemLabel2}) label->SetActive(false);

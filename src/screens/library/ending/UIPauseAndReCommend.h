@@ -32,8 +32,13 @@ public:
     void OnClickYesButton();
     void OnClickRecommend();
 
+protected:
+    void OnFrame(float dt) override;
+
 private:
     void RevealBook(const BookInformation& book, bool shown);
+
+    float waited = 0;  // seconds, for the picture
 };
 
 class CtrlPauseAndReCommend : public UI::UICtrlBase {

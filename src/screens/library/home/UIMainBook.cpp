@@ -93,7 +93,9 @@ ItemBookGroup* UIMainBook::Create(BookcaseType type, BookcaseStyle style) {
 void UIMainBook::RefreshRows() {
     const BookLogic& library = *BookLogic::Instance;
     unfilled.clear();
-    for (std::size_t i = 0; BookcaseRef bookcase : library.bookShelf()) {
+    collect = final = nullptr;
+    std::size_t i = 0;
+    for (BookcaseRef bookcase : library.bookShelf()) {
         if (i == groups.size()) groups.push_back(Create(bookcase->type, bookcase->style));
         engine::Ref<ItemBookGroup>& row = groups[i++];
         // After another login, a bookcase of another kind may stand in this place.
@@ -113,6 +115,7 @@ void UIMainBook::RefreshRows() {
         }
         unfilled.push_back({row, bookcase});
     }
+    for (; i < groups.size(); ++i) groups[i]->SetActive(false);  // another reader's shelf may be shorter
 }
 
 void UIMainBook::PlaceByServer() {

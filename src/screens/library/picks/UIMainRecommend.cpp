@@ -19,7 +19,7 @@ void ItemRecommendToday::Refresh(const BookPackageRef& shown) {
     RefreshText(*txt_description, package->description);
 }
 
-void ItemRecommendToday::RefreshText(engine::Label& text, const TextInformation& information) {
+void ShowInformation(engine::Label& text, const TextInformation& information) {
     constexpr int kLargest = 200;
     text.SetLiteral(information.content);
     text.SetColor(information.color);

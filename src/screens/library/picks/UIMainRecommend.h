@@ -7,6 +7,9 @@
 #include "ui/items/ItemBook.h"
 #include "ui/lists/PrefabAndParent.h"
 
+// In the server's size and colour.
+void ShowInformation(engine::Label& text, const TextInformation& information);
+
 class ItemRecommendToday : public engine::Component {
     CLASS_TYPE(ItemRecommendToday)
     CLASS_FIELDS((engine::Ref<engine::SceneObject>, standIn), (engine::Ref<RenewableAsset>, img_cover),
@@ -17,7 +20,7 @@ public:
     BookPackageRef package;
 
     void Refresh(const BookPackageRef& shown);
-    static void RefreshText(engine::Label& text, const TextInformation& information);
+    void RefreshText(engine::Label& text, const TextInformation& information) { ShowInformation(text, information); }
     void OnClick();
 
 protected:

@@ -31,9 +31,9 @@ bool UIRecommentContent::Init() {
 void UIRecommentContent::UpdateUI() {
     if (std::exchange(package, CtrlRecommentContent::currentData) != package) cover->SetSprite(standIn);
     if (!package) return;
-    ItemRecommendToday::RefreshText(*mainTitleText, package->title);
-    ItemRecommendToday::RefreshText(*subTitleText, package->subTitle);
-    ItemRecommendToday::RefreshText(*briefText, package->description);
+    ShowInformation(*mainTitleText, package->title);
+    ShowInformation(*subTitleText, package->subTitle);
+    ShowInformation(*briefText, package->description);
     coverRene->CreateAsset(package->cover, RenewableUtils::AssetKey(package->cover));
     view_waiting->SetActive(!package->isGetDetail);
 

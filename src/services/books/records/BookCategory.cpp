@@ -32,8 +32,8 @@ BookCategoryInformation::BookCategoryInformation(const Json& json)
     : name(json.GetText("catName")),
       ID(json.GetInt("catId")),
       order(json.GetInt("catSeq")),
-      color(Extensions::GetColor(json, "colorStart", 0)),
-      variety(Extensions::GetColor(json, "colorEnd", 0)) {}
+      color(BookCategory::ColorIn(json, "colorStart", 0)),
+      variety(BookCategory::ColorIn(json, "colorEnd", 0)) {}
 
 std::shared_ptr<BookCategory> BookCategory::Load() {
     const Json json = ReadAsset(PATH);
@@ -65,6 +65,12 @@ void BookCategory::Insert(const Json& json) {
     const auto category = std::make_shared<BookCategoryInformation>(json);
     // Each later login of a run names them all again, so this is no warning.
     if (!update.try_emplace(category->name, category).second) DL::Log("The same Category!" + category->name);
+}
+
+// What cannot be read has all components 0, and would make a text invisible.
+engine::Color BookCategory::ColorIn(const Json& json, const std::string& key, float alphaOfEmpty) {
+    const engine::Color color = Extensions::GetColor(json, key, alphaOfEmpty);
+    return color == engine::Color{0, 0, 0, 0} ? engine::Color{} : color;
 }
 
 std::shared_ptr<BookResources> BookResources::Load() {

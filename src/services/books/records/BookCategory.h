@@ -42,6 +42,8 @@ public:
     std::vector<BookCategoryRef> Categories(const std::vector<std::string>& keys) const;  // without unknown ones
     // One of the server's; the first of a name stays for the run.
     void Insert(const core::Json& json);
+    // White for a text that is no colour; for an empty one white with this alpha.
+    static engine::Color ColorIn(const core::Json& json, const std::string& key, float alphaOfEmpty);
 };
 
 struct ReSprite {

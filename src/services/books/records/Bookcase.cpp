@@ -6,6 +6,7 @@
 #include "app/helpers/Extensions.h"
 #include "core/Utf.h"
 #include "services/books/BookLogic.h"
+#include "services/books/records/BookCategory.h"
 
 namespace {
 
@@ -16,7 +17,7 @@ char32_t FirstLetterRank(const std::string& name) {
 }
 
 TextInformation TextOf(const core::Json& json, const std::string& key) {
-    return {json.GetText(key), json.GetInt(key + "Size"), Extensions::GetColor(json, key + "Color")};
+    return {json.GetText(key), json.GetInt(key + "Size"), BookCategory::ColorIn(json, key + "Color", 1)};
 }
 
 }  // namespace
@@ -68,10 +69,10 @@ void BookcaseVariable::UpdateProgress(const std::string& ID, float value) {
 
 void BookcaseVariable::Sort() {
     std::erase(_list, nullptr);
-    std::ranges::stable_sort(_list, [](const BookRef& a, const BookRef& b) { return Compare(*a, *b) < 0; });
+    std::ranges::stable_sort(_list, [this](const BookRef& a, const BookRef& b) { return Compare(*a, *b) < 0; });
 }
 
-int BookcaseVariable::Compare(const BookInformation& a, const BookInformation& b) {
+int BookcaseVariable::Compare(const BookInformation& a, const BookInformation& b) const {
     const auto order =
         std::tuple(a.order, b.time, FirstLetterRank(a.name)) <=> std::tuple(b.order, a.time, FirstLetterRank(b.name));
     return order < 0 ? -1 : order > 0;

@@ -48,7 +48,7 @@ public:
 
     // By `order`, then the newest first, then by the first letter.
     void Sort();
-    static int Compare(const BookInformation& a, const BookInformation& b);
+    int Compare(const BookInformation& a, const BookInformation& b) const;
 
 private:
     BookList::const_iterator Find(const std::string& ID) const;
