@@ -41,11 +41,12 @@ void UIPauseAndReCommend::UpdateUI() {
     recommendImage->SetAlpha(0);
     RevealBook(*book, false);
     waited = 0;
+    const auto reveal = [this, book] {
+        recommendImage->SetAlpha(1);
+        RevealBook(*book, true);
+    };
     recommendImage->Owner().GetOrAdd<RenewableAsset>().CreateAsset(
-        book->recommend2, RenewableUtils::AssetKey(book->recommend2), 0, {this, [this, book] {
-                                                                              recommendImage->SetAlpha(1);
-                                                                              RevealBook(*book, true);
-                                                                          }});
+        book->recommend2, RenewableUtils::AssetKey(book->recommend2), 0, {this, reveal});
 }
 
 // The offer comes with its picture, and without one that is late.
