@@ -172,7 +172,7 @@ bool Book::Try(const fs::path& file, const std::function<void()>& work) {
 
 void Book::Note(const fs::path& file, Proofreader::Mistakes found) {
     const std::lock_guard guard(lock);
-    if (!found.empty()) mistakes[file] = std::move(found);
+    if (!found.empty()) mistakes[file].insert(mistakes[file].end(), found.begin(), found.end());
 }
 
 std::vector<fs::path> Book::FilesIn(const fs::path& from, bool (*fits)(const fs::path&), const char* kind) {
@@ -203,14 +203,18 @@ void Book::PackDefinition() {
 }
 
 void Book::PackAudio() {
+    const std::string music = record.GetText("bgm");
+    bool hasMusic = music.empty();
     Assets assets;
     for (const fs::path& each : FilesIn(folder / "audio", IsSound, "sound (.ogg, .wav, .mp3)")) {
         Try(each, [&] {
             assets.push_back({each.stem(), AssetType::Audio, ReadFile(each)});
-            if (each.stem() == record.GetText("bgm"))
-                Put("audio/cover/" + each.stem().string(), assets.back().bytes, Renewed::Yes);
+            if (each.stem() != music) return;
+            Put("audio/cover/" + music, assets.back().bytes, Renewed::Yes);
+            hasMusic = true;
         });
     }
+    if (!hasMusic) Note(folder / "book.json", {fmt::format("\"bgm\": audio/ has no sound \"{}\"", music)});
     PutBundle("audio", std::move(assets));
 }
 
