@@ -202,7 +202,8 @@ TEST_F(BookScreensTest, TheNextChapterCostsOnlyWhatIsNotPaidFor) {
         EXPECT_EQ(box.bookTicketPanel->Owner().Active(), continued == before);
         return continued > before;
     };
-    Detail();
+    Detail().simple->ID = "A";
+    GameLogic::SetCurrentBookID("A");  // which the player spells in lower case
     end.isNextChapter = true;
     for (const auto& [price, purchased, free] : {std::tuple{0, false, true}, {1, true, true}, {1, false, false}}) {
         end.bookTicketNum = price;
@@ -212,9 +213,9 @@ TEST_F(BookScreensTest, TheNextChapterCostsOnlyWhatIsNotPaidFor) {
     }
     EXPECT_EQ(Question(), "Not enough book tickets");
 
-    for (const std::string book : {"another", "a"}) {
+    for (const std::string book : {"another", "A"}) {
         EventManager::SendEvent(EEvent::Book_BuyDayPass, {book, 60});
-        EXPECT_EQ(goesOn(), book == "a");
+        EXPECT_EQ(goesOn(), book == "A");
     }
 }
 

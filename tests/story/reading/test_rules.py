@@ -102,7 +102,7 @@ class Statements(SmallBooks):
                            script="second"),
                    scripts={"second": "tab.coins = 0\ntab.extra = 7\nfunction second() { return true }"}, tickets=1)
         self.write("other", chapter(line("{0}", value("coins"))))
-        world = self.read(f"{enter('Long-Tale')}read\n{NEXT_CHAPTER}read until 1\n{LEAVE}{enter('other')}read\n")
+        world = self.read(f"{enter('long-tale')}read\n{NEXT_CHAPTER}read until 1\n{LEAVE}{enter('other')}read\n")
         self.assertEqual(world.texts(), ["One", "Two 2 7", "0"])
 
     def test_a_paid_option_stays_bought(self):
@@ -238,7 +238,7 @@ class TextOnly(SmallBooks):
         self.write("Tale", chapter(command("bgm.stop"), line("One"), {**choice("Which?", 4, 5), "ne": "5"},
                                    option("Left", ne="6"), option("Right"), command("bgm.stop"), line("Two"),
                                    line("Three")), readType="TextRead")
-        world = self.read(f"{enter('Tale')}read until 7\n{LEAVE}{enter('Tale')}read until 7\nsleep 2\nread\nwait UIBookCover/=Tale\n")
+        world = self.read(f"{enter('tale')}read until 7\n{LEAVE}{enter('tale')}read until 7\nsleep 2\nread\nwait UIBookCover/=Tale\n")
         self.assertEqual(world.texts(), ["One", "Right", "Two", "Two", "Three"])
         self.assertEqual(len(world.received(1010)), 1)
 
