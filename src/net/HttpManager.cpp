@@ -20,14 +20,14 @@ namespace {
 void Request(const std::string& url, bool isPost, const core::Json& json, HttpManager::RetJson callback, int timeout) {
     CoroutineManager::StartCoroutine(
         HttpManager::SendData(url, isPost, json, timeout, [callback = std::move(callback)](HttpRetData& answer) {
-            HttpRetJson result;
-            result.Copy(answer);
+            const auto result = std::make_shared<HttpRetJson>();
+            result->Copy(answer);
             try {
-                if (!result.data.empty()) result.content = core::Json::Parse(result.data);
+                if (!result->data.empty()) result->content = core::Json::Parse(result->data);
             } catch (const std::exception& error) {
-                result.errorCode = HttpRetData::NotJson;
-                result.isSuccessed = false;
-                result.msg = "ParseJson Error!";
+                result->errorCode = HttpRetData::NotJson;
+                result->isSuccessed = false;
+                result->msg = "ParseJson Error!";
                 DL::LogError(std::string("HttpRetJson ParseJson Error!") + error.what());
             }
             if (callback) callback(result);
@@ -70,10 +70,6 @@ void HttpManager::SimulaterSendHttp(const std::string&, const RetHttpFunc& callb
 }
 
 CLASS_MEMBERS(HttpRetData, core::Object, isSuccessed, errorCode, msg, status, stateRet, data, Copy)
-namespace {
-// An answer ends with its callback; what a script keeps of its content stays.
-core::Json ContentOf(const HttpRetJson& answer) { return answer.content; }
-}  // namespace
-CLASS_MEMBERS(HttpRetJson, HttpRetData, EXTENSION_PROPERTY(content, &ContentOf))
+CLASS_MEMBERS(HttpRetJson, HttpRetData, content)
 CLASS_MEMBERS(HttpManager, HotFix::ScriptBase, PROPERTY(instance), Init, PostJson, GetJson, SimulaterSendHttp,
               SendRetJson, ADAPTED(SendData))

@@ -3,6 +3,7 @@
 // Single requests that are answered with JSON.
 
 #include <functional>
+#include <memory>
 #include <string>
 
 #include "core/Json.h"
@@ -36,7 +37,7 @@ class HttpManager : public HotFix::ScriptBase {
 public:
     static inline HttpManager* instance = nullptr;
     using RetHttpFunc = core::Delegate<void(const core::Json& json)>;
-    using RetJson = core::Delegate<void(HttpRetJson& answer)>;
+    using RetJson = core::Delegate<void(const std::shared_ptr<HttpRetJson>& answer)>;
     using RetData = std::function<void(HttpRetData& answer)>;
 
     void Init() { ScriptCall("Init"); }

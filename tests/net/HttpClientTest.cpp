@@ -103,9 +103,9 @@ TEST_F(HttpClientTest, JsonRequestsSayHowTheyEnded) {
     if (auto screen = StartAppMono::Start(engine.scene.Root()).initDownLoad) screen->Owner().Destroy();
     const auto ask = [&](auto send, const std::string& path) {
         std::string outcome;
-        const auto note = [&](HttpRetJson& answer) {
-            outcome = fmt::format("{} {} {} {}{}", answer.isSuccessed, answer.errorCode, answer.status, answer.msg,
-                                  answer.content.Count());
+        const auto note = [&](const std::shared_ptr<HttpRetJson>& answer) {
+            outcome = fmt::format("{} {} {} {}{}", answer->isSuccessed, answer->errorCode, answer->status, answer->msg,
+                                  answer->content.Count());
         };
         send(server->Url(path), core::Json::Object({{"chapterContent", "a&b"}}), note, 60);
         Wait([&] { return !outcome.empty(); });

@@ -135,8 +135,8 @@ void ZelGameDownLogic::DownloadBookInfo() {
 void ZelGameDownLogic::GetChapterContent(const std::string& content,
                                          core::Delegate<void(const std::string&)> callback) {
     constexpr int timeout = 50;
-    const auto answered = [callback](HttpRetJson& answer) {
-        if (answer.isSuccessed) return callback(answer.data);
+    const auto answered = [callback](const std::shared_ptr<HttpRetJson>& answer) {
+        if (answer->isSuccessed) return callback(answer->data);
         UI::UIManager::instance->MessageBox("ParseJson Error", nullptr, nullptr, 0);
     };
     HttpManager::PostJson(Config::Value("chapterTextService").ToText(),
