@@ -165,9 +165,7 @@ public:
     void RequestCommentDynamic(int index);
     void RequestCommentInteraction();
     // Their next pages
-    void RequestComment(CommentColumn column);        // its next page
-    bool AwaitsComments(CommentColumn column) const;  // that page is on its way
-    bool AwaitsReplies(const CommentInformation& thread) const;
+    void RequestComment(CommentColumn column);
     void RequestCommentAdditional(const std::string& bookID, int commentID, int step);
     void RequestCommentDynamicList();
     void RequestCommentDynamicLikeList();
@@ -246,7 +244,6 @@ private:
     void SendByCommentType(ENetProtocolId normal, ENetProtocolId preview, const core::Json& body) const;
     core::Json AboutReply(const std::string& bookID, int commentID, int additionalID) const;
     bool IsShownThread(const core::Json& data) const;
-    std::optional<std::pair<ENetProtocolId, core::Json>> NextPage(CommentColumn column) const;
     void GiveUpCommentDrafts();
 
     // For scripts, which know no difference between nothing and null.

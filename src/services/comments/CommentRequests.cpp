@@ -25,10 +25,6 @@ constexpr const char* kCommentError = "Notice_BookError";
 
 int IndexOf(CommentColumn column) { return static_cast<int>(column); }
 
-Json PageOfReplies(const std::string& bookID, int commentID, int page) {
-    return Json::Object({{"bookId", bookID}, {"cmntId", commentID}, {"currentPage", page}});
-}
-
 template <class Record, class Keep>
 void ReadPage(BookComment& store, int column, const Json& page, Keep keep) {
     const int number = std::min(page.GetInt("currentPage"), INT32_MAX - 1);
@@ -158,25 +154,14 @@ void BookLogic::RequestComment(CommentType type) {
 }
 
 void BookLogic::RequestComment(CommentColumn column) {
-    if (const auto page = NextPage(column)) NetProtocolManager::Ask(page->first, page->second);
-}
-
-std::optional<std::pair<Message, Json>> BookLogic::NextPage(CommentColumn column) const {
     const int index = IndexOf(column);
-    const Json number = Json::Object({{"currentPage", bookComment->Step(index)}});
-    if (column == CommentColumn::Dynamic) return {{Message::BookCommentDynamicList, number}};
-    if (column == CommentColumn::Like) return {{Message::BookCommentDynamicLikeList, number}};
-    if (column == CommentColumn::Interaction) return {{Message::BookCommentInteractList, number}};
-    const Json body =
-        Json::Object({{"bookId", OrCurrentBook()}, {"type", index}, {"currentPage", bookComment->Step(index)}});
-    if (bookComment->type == CommentType::Normal) return {{Message::BookComment, body}};
-    if (bookComment->type == CommentType::Preview) return {{Message::BookPreviewComment, body}};
-    return std::nullopt;
-}
-
-bool BookLogic::AwaitsComments(CommentColumn column) const {
-    const auto page = NextPage(column);
-    return page && NetProtocolManager::IsAsked(page->first, page->second);
+    Json body = Json::Object({{"currentPage", bookComment->Step(index)}});
+    if (column == CommentColumn::Dynamic) return NetProtocolManager::Ask(Message::BookCommentDynamicList, body);
+    if (column == CommentColumn::Like) return NetProtocolManager::Ask(Message::BookCommentDynamicLikeList, body);
+    if (column == CommentColumn::Interaction) return NetProtocolManager::Ask(Message::BookCommentInteractList, body);
+    body.Set("bookId", OrCurrentBook()).Set("type", index);
+    if (bookComment->type == CommentType::Normal) NetProtocolManager::Ask(Message::BookComment, body);
+    if (bookComment->type == CommentType::Preview) NetProtocolManager::Ask(Message::BookPreviewComment, body);
 }
 
 void BookLogic::OnReceive_Comment(NetProtocol& protocol) {
@@ -264,12 +249,9 @@ void BookLogic::OnReceive_CommentInformation(NetProtocol& protocol) {
 }
 
 void BookLogic::RequestCommentAdditional(const std::string& bookID, int commentID, int step) {
-    NetProtocolManager::Ask(Message::BookCommentAdditional, PageOfReplies(OrCurrentBook(bookID), commentID, step));
-}
-
-bool BookLogic::AwaitsReplies(const CommentInformation& thread) const {
-    return NetProtocolManager::IsAsked(Message::BookCommentAdditional,
-                                       PageOfReplies(OrCurrentBook(thread.bookID), thread.ID, thread.step + 1));
+    NetProtocolManager::Ask(
+        Message::BookCommentAdditional,
+        Json::Object({{"bookId", OrCurrentBook(bookID)}, {"cmntId", commentID}, {"currentPage", step}}));
 }
 
 void BookLogic::OnReceive_CommentAdditional(NetProtocol& protocol) {

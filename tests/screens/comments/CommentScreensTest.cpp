@@ -159,6 +159,17 @@ TEST_F(CommentScreensTest, ATextWhoseAnswerComesAfterTheSecondSendCountsOnce) {
     EXPECT_EQ(Received(1042), 2) << "the same words once more are a comment of their own";
 }
 
+TEST_F(CommentScreensTest, ARefusedFirstPageDoesNotSayThatThereAreNone) {
+    server->Tell("refuse 1044 500 2");
+    UICommentContent& list = *Comments().contents[0];
+    Settle();
+    EXPECT_FALSE(list.empty->Active());
+    EXPECT_TRUE(list.obj_waiting->Active());
+    list.OnClickRetry();
+    Settle();
+    EXPECT_EQ(list.scroll->Count(), 10);
+}
+
 TEST_F(CommentScreensTest, APageThatWentWithTheConnectionComesWithTheNext) {
     server->Tell("swallow 1044 2");
     UICommentContent& list = *Comments().contents[0];

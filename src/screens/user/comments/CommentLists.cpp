@@ -18,9 +18,9 @@ void UICommentContent::ShowRecords(std::vector<CommentRef> all, bool isComplete)
     // What the reader has just written stands first, and is to be seen.
     const bool newFirst = all.size() > records.size() && !records.empty() && all.front()->ID != records.front()->ID;
     records = std::move(all);
-    const bool awaited = BookLogic::Instance->AwaitsComments(column);
-    empty->SetActive(records.empty() && !awaited);
-    obj_waiting->SetActive(records.empty() && awaited);
+    const bool known = BookLogic::Instance->bookComment->Step(static_cast<int>(column)) > 1;
+    empty->SetActive(records.empty() && known);
+    obj_waiting->SetActive(records.empty() && !known);
 
     scroll->make = [this](int) { return &items.emplace_back(prefab.Create<ItemCommentBase>())->Owner(); };
     scroll->fill = [this](engine::SceneObject& row, int index) {

@@ -43,6 +43,7 @@ void StoreSamples(Keep keep) {
     BookComment& store = *BookLogic::Instance->bookComment;
     store.Reset({CommentColumn::Hot, CommentColumn::New, CommentColumn::Dynamic, CommentColumn::Like,
                  CommentColumn::Interaction});
+    for (int column = 0; column < BookComment::Capacity; ++column) store.StepUpdate(column, 2, 1);
     for (int id = 1; const SampleComment& each : kSampleComments) {
         keep(store, core::Json::Object({{"id", id},
                                         {"userId", each.name},

@@ -50,7 +50,7 @@ void UICommentAdditional::Refresh(const ThreadRef& comment) {
     const int rows = 1 + static_cast<int>(replies.size());
     newFirst ? scroll->Reload(rows) : scroll->Update(rows);
     PlaceCard();
-    obj_waiting->SetActive(replies.empty() && current->number > 0 && BookLogic::Instance->AwaitsReplies(*current));
+    obj_waiting->SetActive(replies.empty() && current->number > 0 && current->step == 0);
 }
 
 void UICommentAdditional::Clear() {
