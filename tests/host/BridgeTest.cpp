@@ -80,6 +80,13 @@ class Crate : public core::Object {
 };
 CLASS_MEMBERS(Crate, core::Object, weight)
 
+class Receipt : public core::Object {
+    CLASS_TYPE(Receipt)
+    bool ContainsKey(const std::string& key) const { return key == "total"; }
+    std::string Get(const std::string& key) const { return key; }
+};
+CLASS_MEMBERS(Receipt, core::Object, ContainsKey, NAMED(get_Item, &Receipt::Get))
+
 // Stands in for a generated member table.
 class CrateTable : public core::Object, public Quelba::QuelbaFastReflectClass {
     CLASS_TYPE(CrateTable)
@@ -204,6 +211,7 @@ TEST_F(Bridge, ErrorsTellWhatWasAsked) {
     } cases[] = {
         {"return goods.nothing", "GetValue 类[Shop.Goods] 变量 [nothing] 不存在"},
         {"goods.nothing = 1", "SetValue 类[Shop.Goods] 变量 [nothing] 不存在"},
+        {"importType('Shop.Receipt')().total = 1", "SetValue 类[Shop.Receipt] 变量 [total] 不存在"},
         {"goods.price = 'x'", "SetValue 出错 源类型:String 目标类型:int"},
         {"goods.price = 1000000 * 1000000", "SetValue 出错"},
         {"goods.fixed = 1", "Property [fixed] 不支持 SetValue"},

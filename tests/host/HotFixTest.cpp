@@ -133,7 +133,7 @@ public:
         if (!ScriptCall("Open")) ++opened;
     }
 };
-CLASS_MEMBERS(Kiosk, HotFix::ScriptBase, PROPERTY(instance), opened, price)
+CLASS_MEMBERS(Kiosk, HotFix::ScriptBase, PROPERTY(instance), opened, price, Open)
 
 using Hooks = RunningApp;
 
@@ -147,7 +147,8 @@ TEST_F(Hooks, ReplaceABodyOnlyWhenTheyRanToTheirEnd) {
     EXPECT_EQ(kiosk->opened, 1);
     EXPECT_EQ(kiosk->price, 9);
 
-    for (const char* broken : {"Kiosk.Open = () => { return nothing.at.all }", "Kiosk.Open = 5", "Kiosk.Open = null"}) {
+    for (const char* broken : {"Kiosk.Open = () => { return nothing.at.all }", "Kiosk.Open = 5",
+                               "Kiosk.Open = Kiosk.self.Open", "Kiosk.Open = null"}) {
         const int before = kiosk->opened;
         Run(broken);
         kiosk->Open();

@@ -158,6 +158,9 @@ private:
     const std::vector<ScriptValue> types;
 };
 
+// A method may come back to itself with no script between, as when a hook is the very method that it replaces.
+constexpr char methodsTooDeep[] = "Methods of the host call each other too deeply";
+
 inline const FunctionData* Choose(const std::vector<FunctionData>& candidates, const ScriptValue* parameters,
                                   int length, bool& collect) {
     for (const FunctionData& each : candidates) {
@@ -189,6 +192,7 @@ std::string UserdataMethodReflect::MethodName() const { return TypeManager::Name
 ScriptValue UserdataMethodReflect::Call(bool isStatic, const ScriptValue& target, const ScriptValue* parameters,
                                         int length) {
     try {
+        const NestingLimit<methodsTooDeep> nesting;
         bool collect = false;
         if (const FunctionData* chosen = Choose(isStatic ? staticMethods : methods, parameters, length, collect)) {
             return chosen->Invoke(isStatic || isConstructor ? nullptr : TargetOf(target), parameters, length, collect);

@@ -159,9 +159,11 @@ ScriptValue UserdataTypeReflect::GetValue(HostValue* object, ScriptText& name, M
 
 void UserdataTypeReflect::SetValue(HostValue* object, ScriptText& name, const ScriptValue& value) {
     const Entry* entry = Find(name);
-    if (!entry && object && IsRecord()) {
+    // Some records can only be read.
+    if (UserdataMethod* setter =
+            !entry && object && IsRecord() ? GetOperator(UserdataOperator::SetItemIndex) : nullptr) {
         const ScriptValue arguments[] = {&name, value};
-        GetOperator(UserdataOperator::SetItemIndex)->Call(false, object->View(), arguments, 2);
+        setter->Call(false, object->View(), arguments, 2);
         return;
     }
     if (!entry || !entry->variable) FailMember(Type(), "SetValue", name);
