@@ -2,6 +2,8 @@
 
 // The cache tool: the books whose files lie on this device, and a way to delete them.
 
+#include <map>
+
 #include "screens/user/settings/ItemCache.h"
 #include "ui/UISubView.h"
 #include "ui/lists/PrefabAndParent.h"
