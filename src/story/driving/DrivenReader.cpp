@@ -128,7 +128,7 @@ void DrivenReader::CheckProgress() {
 std::optional<engine::Vec2> DrivenReader::Aim(ZelJDNode& node) const {
     if (driver.IsShown("UIWaitting")) return {};
     if (GameLogic::onlyTextRead) return FreeSpot();
-    if (node.type() == ZelType::Branch) return AimAtOption(node);
+    if (node.type() == ZelType::Branch && !ZelGameJLogic::GetOptions(node).empty()) return AimAtOption(node);
     if (node.type() == ZelType::Command)
         if (const auto pixels = AimAtPopUp()) return pixels;
     return FreeSpot();

@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "app/DL.h"
+#include "app/time/CoroutineManager.h"
 #include "engine/Engine.h"
+#include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/UserLogic.h"
 #include "resource/renewable/RenewableUtils.h"
@@ -28,9 +30,21 @@ int PercentageAt(const ZelJDNode& node) {
     return static_cast<int>(std::clamp(percentage, -1e9f, 1e9f));
 }
 
+// The stage is empty by now, which would look like a fault when the answer is late.
+void AwaitEnd(ENetProtocolId id) {
+    constexpr float kUntilOverlay = 1;  // seconds
+    session::state.awaitedEnd = id;
+    const auto announce = [] {
+        if (session::state.awaitedEnd && NetManager::NetIsOpen())
+            UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading");
+    };
+    CoroutineManager::WaitForSecondsExec(kUntilOverlay, GameLogic::WhileOpen(announce));
+}
+
 // What both ends have in common. False when the reader has left with it.
 bool TakeEnd(const core::Json& data) {
     session::state.awaitedEnd.reset();
+    UI::UIManager::instance->ClosePanel_Waitting();
     // The server stands in another chapter now, to which these would not belong.
     std::erase_if(session::state.told, [](const auto& each) { return each.id == ENetProtocolId::PreSelectChapter; });
     GameLogic::isReadOver = true;
@@ -144,12 +158,12 @@ void GameLogic::SendAchievement(const std::string& achieveId) {
 // --- Ends
 
 void GameLogic::SendCompletedChapter() {
-    session::state.awaitedEnd = ENetProtocolId::ChapterCompleted;
+    AwaitEnd(ENetProtocolId::ChapterCompleted);
     NetProtocolManager::Send(ENetProtocolId::ChapterCompleted, session::ChapterBody(), true);
 }
 
 void GameLogic::SendBookReadEnd() {
-    session::state.awaitedEnd = ENetProtocolId::BookReadEnd;
+    AwaitEnd(ENetProtocolId::BookReadEnd);
     session::Ask(ENetProtocolId::BookReadEnd, session::BookBody());
 }
 
