@@ -44,7 +44,7 @@ void EffectHelper::Refresh() {
     SetLighteness(lighteness);
 }
 
-engine::Canvas* EffectHelper::GetCanvas(engine::SceneObject* from) {
+engine::Canvas* EffectHelper::GetCanvas(engine::SceneObject* from) const {
     return from ? from->GetInParents<engine::Canvas>() : nullptr;
 }
 

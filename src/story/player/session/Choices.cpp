@@ -12,6 +12,7 @@
 #include "engine/Engine.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
+#include "story/data/chapter/ZelDataManager.h"
 #include "story/player/OptionADLogic.h"
 #include "story/player/ZelGameJLogic.h"
 #include "story/player/session/Session.h"
@@ -31,6 +32,24 @@ void SendChoice(const core::Json& body) {
     session::Ask(ENetProtocolId::SaveBranchOption, body);
     GameLogic::optionSending = true;
     GameLogic::sendTimer = 0;
+}
+
+// Leaves the book with its place at a choice that the server may not have stored: who returns chooses again, and pays
+// once.
+void LeaveAt(const core::Json& choice) {
+    ZelJDNodeRef line = ZelDataManager::GetJNodeByKey(choice.GetText("rowNo"));
+    if (line && line->type() == ZelType::BrachOption) line = ZelDataManager::GetJNodeByKey(line->parentKey);
+    if (line && choice.GetText("chapterId") == session::ChapterBody().GetText("chapterId")) {
+        GameLogic::currentKey = line->key;
+        GameLogic::AddStoryKey(*line);
+    }
+    GameLogic::ExitGame();
+}
+
+core::Json FirstUnanswered() {
+    for (const auto* choices : {&session::state.doubtfulChoices, &session::state.unansweredChoices})
+        if (!choices->empty()) return choices->front();
+    return {};
 }
 
 void EndPayCheck(bool canPay) {
@@ -128,12 +147,16 @@ void session::AwaitChoiceAnswer() {
     GameLogic::optionSending = false;
     GameLogic::sendTimer = 0;
     UI::UIManager::instance->OpenPanel_MessageBox(
-        "Message_SendOptionFalse", "", GameLogic::WhileOpen([] { GameLogic::ExitGame(); }),
+        "Message_SendOptionFalse", "", GameLogic::WhileOpen([] { LeaveAt(FirstUnanswered()); }),
         [] { MainLogic::ForceCheckNet(true, true); }, 1);
 }
 
 void GameLogic::ReceiveSelectBranchOption(NetProtocol& reply) {
-    if (auto& waiting = session::state.unansweredChoices; !waiting.empty()) waiting.erase(waiting.begin());
+    core::Json choice;
+    if (auto& waiting = session::state.unansweredChoices; !waiting.empty()) {
+        choice = std::move(waiting.front());
+        waiting.erase(waiting.begin());
+    }
     optionSending = false;
     sendTimer = 0;
     if (reply.code == 0) {
@@ -143,7 +166,7 @@ void GameLogic::ReceiveSelectBranchOption(NetProtocol& reply) {
     if (reply.code == kNoMoreVideos) OptionADLogic::instance->open = false;
     UI::UIManager::instance->OpenPanel_MessageBox("Error",
                                                   fmt::format("Error Code:{},Error Msg:{}", reply.code, reply.msg),
-                                                  WhileOpen([] { ExitGame(); }), nullptr, 0);
+                                                  WhileOpen([choice] { LeaveAt(choice); }), nullptr, 0);
 }
 
 // --- Whether the reader can pay
