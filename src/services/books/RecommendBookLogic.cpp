@@ -102,6 +102,7 @@ void RecommendBookLogic::OnReceive_GetRecommendBookData(NetProtocol& protocol) {
         exitRecommedList.back()->bookId = book->ID;
         BookLogic::Instance->Store(book);
     }
+    if (!restored.empty()) SaveLocalData();  // with the books that were opened meanwhile
     ScheduleLogic::Instance->ScheduleUpdate(Schedule::Recomment, 1);
 }
 

@@ -28,6 +28,8 @@ int IndexOf(CommentColumn column) { return static_cast<int>(column); }
 template <class Record, class Keep>
 void ReadPage(BookComment& store, int column, const Json& page, Keep keep) {
     const int number = std::min(page.GetInt("currentPage"), INT32_MAX - 1);
+    // Where there are no comments, there may be no page.
+    if (page.IsNull() && store.Step(column) == 1) return store.StepUpdate(column, 2, 0);
     // A later page than the next was asked for before the list was opened anew.
     if (page.IsNull() || number > store.Step(column)) return;
     for (const Json& row : page["rows"].Items()) keep(std::make_shared<Record>(row));

@@ -170,6 +170,13 @@ TEST_F(CommentScreensTest, ARefusedFirstPageDoesNotSayThatThereAreNone) {
     EXPECT_EQ(list.scroll->Count(), 10);
 }
 
+TEST_F(CommentScreensTest, AnAnswerWithoutAPageSaysThatThereAreNone) {
+    server->Tell(fmt::format(R"(answer 1044 {{"bookId":"{}","page":null}})", kBook));
+    const UICommentContent& list = *Comments().contents[0];
+    EXPECT_TRUE(list.empty->Active());
+    EXPECT_FALSE(list.obj_waiting->Active());
+}
+
 TEST_F(CommentScreensTest, APageThatWentWithTheConnectionComesWithTheNext) {
     server->Tell("swallow 1044 2");
     UICommentContent& list = *Comments().contents[0];

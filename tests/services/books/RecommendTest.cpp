@@ -55,7 +55,9 @@ TEST_F(RecommendTest, OffersAreLimitedByBookAndByDay) {
     ListComes();
     EXPECT_EQ(OnPause(), "a");
     engine.settings.Delete("RecommendRestore");
+    RecommendBookLogic::exitRecommedList.clear();
     ListComes("a");
+    ListComes();
     EXPECT_EQ(OnPause(), "b");
 }
 

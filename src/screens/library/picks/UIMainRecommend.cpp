@@ -5,6 +5,7 @@
 #include "app/EventManager.h"
 #include "resource/renewable/RenewableUtils.h"
 #include "screens/library/picks/UIRecommentContent.h"
+#include "screens/user/ServiceViews.h"
 #include "sdk/StatisticsSDK.h"
 #include "services/books/BookLogic.h"
 
@@ -48,8 +49,7 @@ void UIMainRecommend::Refresh() {
 }
 
 void UIMainRecommend::OnClickRetry() {
-    view_waiting->SetActive(false);  // its patience begins anew
-    view_waiting->SetActive(true);
+    ServiceViews::WaitAnew(*view_waiting);
     BookLogic::Instance->RequestToday();
 }
 

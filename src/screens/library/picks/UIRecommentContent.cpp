@@ -11,6 +11,7 @@
 #include "resource/renewable/RenewableUtils.h"
 #include "screens/library/home/ItemBookGroup.h"
 #include "screens/library/picks/UIMainRecommend.h"
+#include "screens/user/ServiceViews.h"
 #include "services/books/BookLogic.h"
 #include "ui/UIManager.h"
 
@@ -123,8 +124,7 @@ void UIRecommentContent::UpdateLayoutByData() {
 
 void UIRecommentContent::OnClickRetry() {
     if (!package) return;
-    view_waiting->SetActive(false);  // its patience begins anew
-    view_waiting->SetActive(true);
+    ServiceViews::WaitAnew(*view_waiting);
     BookLogic::Instance->RequestTodayContent(package->ID);
 }
 
