@@ -209,11 +209,12 @@ class Trouble(SmallBooks):
         self.assertEqual(world.saved()["choices"], [("tale", 1, "2", "p", 3), ("tale", 1, "4", "p", 4)])
 
     def test_who_leaves_with_a_choice_that_was_not_stored_chooses_again(self):
-        self.write("tale", chapter(choice("Pay?", 2), option("Yes", price="3"), line("Paid"), line("On")), prices={"2": 3})
+        self.write("tale", chapter(choice("Pay?", 2), option("Yes", add("keys"), pre=[call("below", "keys", 1)], price="3"),
+                                   line("Paid{0} {1}", add("coins"), value("coins")), line("On")), prices={"2": 3})
         refused = f"server refuse 1030 7\nread 2 until 2\n{BOX}"
         unanswered = f"server swallow 1030\nread 2 until 2\nwait UIMessageBox 30\nsleep 0.5\ntap UIMessageBox/btn_confirm[1]\n{HOME}"
         world = self.read(f"{enter('tale')}{refused}{enter('tale')}{unanswered}{enter('tale')}read 2\n")
-        self.assertEqual(world.texts(), 2 * ["Pay?", "Yes", "Paid"] + ["Pay?", "Yes", "Paid", "On"])
+        self.assertEqual(world.texts(), 3 * ["Pay?", "Yes", "Paid 1"] + ["On"])
         self.assertEqual(world.saved()["choices"], [("tale", 1, "2", "p", 3)])
 
     def test_a_lost_end_is_asked_for_again_and_a_chosen_chapter_is_not(self):

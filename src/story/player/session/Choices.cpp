@@ -15,6 +15,7 @@
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/player/OptionADLogic.h"
 #include "story/player/ZelGameJLogic.h"
+#include "story/player/session/SavedPlace.h"
 #include "story/player/session/Session.h"
 #include "ui/UIManager.h"
 
@@ -42,6 +43,7 @@ void LeaveAt(const core::Json& choice) {
     if (line && choice.GetText("chapterId") == session::ChapterBody().GetText("chapterId")) {
         GameLogic::currentKey = line->key;
         GameLogic::AddStoryKey(*line);
+        SavedPlace::ReturnFor(choice.GetText("rowNo"));
     }
     GameLogic::ExitGame();
 }
@@ -114,6 +116,7 @@ void GameLogic::SendBranchSelect(const std::string& lineKey, const std::string& 
     if (diamond > 0) body.Set("diamond", diamond);
     body.Set("viewAdv", viewAdv ? 1 : 0);
     if (!optionMd5.empty()) body.Set("txtDigest", optionMd5);
+    SavedPlace::KeepFor(lineKey);
     SendChoice(body);
 }
 

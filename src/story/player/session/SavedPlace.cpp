@@ -2,6 +2,8 @@
 
 #include <fmt/core.h>
 
+#include <map>
+
 #include "engine/Engine.h"
 #include "net/account/UserLogic.h"
 #include "story/player/GameLogic.h"
@@ -9,12 +11,14 @@
 
 namespace {
 
-struct {
+struct Place {
     std::string key;
     bool shown = true;
     core::Json before;  // variables by name
     core::Json texts;   // by key
 } place;
+
+std::map<std::string, Place> keptFor;  // choices, since the book was entered
 
 std::string PlaceSetting() { return GameLogic::currentBookId + "_sincePlace"; }
 
@@ -50,6 +54,7 @@ void SavedPlace::Restore(const std::string& key) {
     if (note.GetText("place") != PlaceName()) note = {};
     for (const auto& [name, value] : note["before"].Members()) ZelGameScriptLogic::UpdateVarious(name, value.ToText());
     place = {key, note.GetBool("shown", true), {}, note["texts"]};
+    keptFor.clear();
     StorePlace();
 }
 
@@ -59,8 +64,18 @@ void SavedPlace::MoveTo(const std::string& key, bool shown) {
 }
 
 void SavedPlace::BeforeChange(const std::string& variable, const std::string& value) {
+    for (auto& [choice, from] : keptFor)
+        if (!from.before.Find(variable)) from.before.Set(variable, value);
     if (place.before.Find(variable)) return;
     place.before.Set(variable, value);
+    StorePlace();
+}
+
+void SavedPlace::KeepFor(const std::string& choice) { keptFor[choice] = place; }
+void SavedPlace::ReturnFor(const std::string& choice) {
+    const auto from = keptFor.find(choice);
+    if (from == keptFor.end()) return;
+    place = from->second;
     StorePlace();
 }
 

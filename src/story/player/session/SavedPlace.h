@@ -21,6 +21,10 @@ public:
     static void MoveTo(const std::string& key, bool shown);
     static void BeforeChange(const std::string& variable, const std::string& value);
 
+    // The reader chooses here. Should the server refuse the choice, they come back to the place as it is now.
+    static void KeepFor(const std::string& choice);
+    static void ReturnFor(const std::string& choice);
+
     // What is said there, by key, when its own statements have since changed the variables that it names.
     static const core::Json& Texts();
     static void KeepTexts(const core::Json& texts);
