@@ -178,7 +178,7 @@ public:
     static inline ManifestRef serverXml = std::make_shared<ResourceXmlData>();
     static inline std::vector<AssetDataRef> updateResList;  // entries of the server that are being fetched
     static inline double countSize = 0;                     // of all of them
-    static inline DownloadManager* downloadManager = nullptr;
+    static inline core::Ref<DownloadManager> downloadManager;
     static inline bool downloadXmlCompleted = false;  // the server's list has been read
 
     // --- The server's hashes of its bundles: the asset "assetbundlemanifest", {NAME: HASH}, of the bundle that is

@@ -187,7 +187,7 @@ void ResourceManager::SaveLocalXml() {
 void ResourceManager::DownLoadXmlRes() {
     countSize = 0;
     if (downloadManager) downloadManager->Remove();
-    downloadManager = &DownloadManager::AddDownLoadManager();
+    downloadManager = DownloadManager::AddDownLoadManager();
     Running().before = localXml->Copy();
     for (const AssetDataRef& each : updateResList) {
         if (!localXml->GetAssetDataByName(each->name)) localXml->AddAssetData(each->Copy());

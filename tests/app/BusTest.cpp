@@ -138,6 +138,18 @@ TEST_F(Timers, MayRestartThemselvesFailAndPause) {
     EXPECT_THAT(fired, ElementsAre("paused"));
 }
 
+TEST_F(Timers, MayBeHeldByTheirOwnArgumentsOnly) {
+    TimerRef timer = Timer::Create(TimerType::Game, Note("timer"));
+    timer->ResetLength(1, {timer});
+    timer->Shutdown();
+    Pass(0.1);
+    Timer& held = *std::exchange(timer, nullptr);
+    held.ResetLength(0.5f);
+    Pass(1);
+    Pass(1);
+    EXPECT_THAT(fired, ElementsAre("timer"));
+}
+
 TEST_F(Timers, TheWallClockCountsWhileTheAppSleeps) {
     Timer::Create(TimerType::Clock, Note("clock"))->ResetLastLength(60, 10);
     Pass(0.1);

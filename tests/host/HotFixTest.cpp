@@ -333,6 +333,16 @@ TEST_F(Runtime, ScriptsStartTimers) {
     EXPECT_THAT(log, HasSubstr("Undefined:3"));
 }
 
+TEST_F(Runtime, AnObjectMayEndByItsOwnMethod) {
+    // Nothing else holds the bundle than the list of what it has loaded.
+    Run("bundle = importType('Resource.AssetBundleExt')('loose', ''); asset = bundle.AddObjectExt('itself', bundle)");
+    Run("bundle = null");
+    EXPECT_EQ(Run("return asset.abExt != null"), "true");
+    Run("asset.abExt.Release()");
+    EXPECT_EQ(Run("return asset.abExt == null"), "true");
+    EXPECT_EQ(errors, "");
+}
+
 TEST_F(Runtime, ScriptsSendEvents) {
     std::string heard;
     const auto listen = [&](int event, const EventArgs& args) {

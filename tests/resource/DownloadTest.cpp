@@ -165,4 +165,16 @@ TEST_F(DownloadTest, AnItemMayEndItsOwnQueue) {
     EXPECT_TRUE(Wait([&] { return item.expired(); }));
 }
 
+TEST_F(DownloadTest, AQueueMayEndWhileAllAreMovedOn) {
+    DownloadManager::AddDownLoadManager();
+    int ended = 0;
+    queue.downloadCompletedAction = [&] {
+        ++ended;
+        queue.Remove();
+        DownloadManager::Breathe();  // as a script may
+    };
+    device.Frame();
+    EXPECT_EQ(ended, 1);
+}
+
 }  // namespace

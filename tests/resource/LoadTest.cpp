@@ -99,6 +99,22 @@ TEST_F(LoadTest, ABundleThatIsGivenBackWhileItOpensStaysClosedAndSilent) {
     }
 }
 
+TEST_F(LoadTest, WhoeverIsAnsweredFirstMayLetGoOfTheBundle) {
+    Install({.name = "text/book", .assets = {{"one", AssetType::Text, "1"}}});
+    auto bundle = std::make_shared<AssetBundleExt>("book", ResourceManager::PersistentPath("text/book"));
+    const core::Ref<AssetBundleExt> seen = bundle.get();
+    std::vector<bool> wasThere;
+    std::vector<AssetBundleExt::Action> waiting(2, [&] {
+        bundle = nullptr;
+        wasThere.push_back(bool(seen));
+    });
+    ResourceText loader("book");
+    for (const auto& each : waiting) bundle->SyncLoadABFileByResBase(loader, each, each);
+    ASSERT_TRUE(device.Wait([&] { return wasThere.size() == 2; }));
+    EXPECT_THAT(wasThere, ElementsAre(true, true));
+    EXPECT_FALSE(seen);
+}
+
 TEST_F(LoadTest, OnlyABundleIsDeletedAsDamaged) {
     const std::string story = ResourceManager::PersistentPath("bookdata/tide/state");
     const std::string notes = ResourceManager::PersistentPath("notes"), cut = ResourceManager::PersistentPath("cut");
@@ -292,6 +308,18 @@ TEST_F(LoadTest, ScriptsNeedThePublishersSignatureAndTheirOwnName) {
     bundle.name = "text/other";
     Install(bundle, core::Ed25519::MakeKeys().privateKey);
     EXPECT_THROW(ResourceManager::ReadSignedText("other", "main"), BundleError);
+}
+
+TEST_F(LoadTest, PicturesComeAlsoAfterTheirQueueWasEnded) {
+    core::Files::Write(publisher->folder.path + "/picture/a.png", *core::Files::Read(BINARY_DIR "/assets/ui_0.png"));
+    core::Ref<DownloadManager> queue;
+    ImageDownload::StaticType().Variable("m_DownloadManager")->Get(nullptr, &queue);
+    queue->Remove();  // by a script
+    device.Frame();
+    EXPECT_FALSE(queue);
+    bool shown = false;
+    CacheSpriteManager::AsyncLoadSprite("picture/a.png", "", [&](const engine::SpriteRef&) { shown = true; });
+    EXPECT_TRUE(device.Wait([&] { return shown; }));
 }
 
 TEST_F(LoadTest, PicturesAreFetchedOnceAndKept) {

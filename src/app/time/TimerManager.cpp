@@ -25,7 +25,7 @@ Timer& Timer::ResetCheckLength(float newLength, TimerArgs newArgs) {
 Timer& Timer::ResetPassLength(float newLength, float passTime, TimerArgs newArgs) {
     startTime = NowTime() - passTime;
     realStartTime = RealNowTime() - std::llrint(passTime * 1000.0);
-    args = std::move(newArgs);
+    args.swap(newArgs);  // the old ones, which may hold the last share of this timer, end after it was added
     length = newLength;
     isPause = isOver = false;
     TimerManager::AddTimer(shared_from_this());

@@ -92,6 +92,7 @@ void AssetBundleExt::OpenLater(std::function<void(bool open)> done) {
     OnWorker<BundleRef>([path = path] { return BundleFile::Open(path); },
                         [this, before = releases, file = replacements](const std::function<BundleRef()>& result) {
                             if (releases != before) return;
+                            const auto self = weak_from_this().lock();  // the first who is answered may let go of it
                             try {
                                 Take(replacements == file ? result() : BundleFile::Open(path));
                             } catch (const std::exception& error) {
@@ -283,8 +284,16 @@ void AssetBundleExt::Release() {
 }
 
 CLASS_MEMBERS(ObjectExt, core::Object, name, refCount, resGetType, obj, abExt, Release, AutoRelease)
-// Scripts name the class of an asset, which the table holds by a share.
+
 namespace {
+// A script may use a bundle that is held by nothing but what it gives back here.
+template <auto release, class... A>
+void KeptWhile(AssetBundleExt& bundle, A... given) {
+    const auto self = bundle.weak_from_this().lock();
+    (bundle.*release)(given...);
+}
+
+// Scripts name the class of an asset, which the table holds by a share.
 std::string NameAsClass(const AssetBundleExt& bundle, const core::Type* type, const std::string& resName) {
     for (const AssetType each : {AssetType::Text, AssetType::Atlas, AssetType::Data})
         if (DecodedAsset::TypeOf(each).element == type) return bundle.NameAs(resName, DecodedAsset::TypeOf(each));
@@ -300,10 +309,12 @@ bool AssetLaterAs(AssetBundleExt& bundle, const core::Type* type, const std::str
 }
 }  // namespace
 
-CLASS_MEMBERS(AssetBundleExt, core::Object, name, path, isCacheAB, loading, loaded, GetKey, LoadABFile, RemoveRes,
-              ReleaseRes, ReleaseAb, Release, CONSTRUCTOR(std::string), CONSTRUCTOR(std::string, std::string),
-              READ_ONLY(ab), READ_ONLY(objectList), AddABFile, SyncLoadABFile, SyncLoadABFileByResBase,
-              EXTENSION(LoadAsset, &AnyAsset), EXTENSION(LoadAsset, &AssetAs), SyncLoadABRes,
+CLASS_MEMBERS(AssetBundleExt, core::Object, name, path, isCacheAB, loading, loaded, GetKey, LoadABFile,
+              EXTENSION(RemoveRes, &KeptWhile<&Self::RemoveRes, const std::string&>),
+              EXTENSION(ReleaseRes, &KeptWhile<&Self::ReleaseRes>), EXTENSION(ReleaseAb, &KeptWhile<&Self::ReleaseAb>),
+              EXTENSION(Release, &KeptWhile<&Self::Release>), CONSTRUCTOR(std::string),
+              CONSTRUCTOR(std::string, std::string), READ_ONLY(ab), READ_ONLY(objectList), AddABFile, SyncLoadABFile,
+              SyncLoadABFileByResBase, EXTENSION(LoadAsset, &AnyAsset), EXTENSION(LoadAsset, &AssetAs), SyncLoadABRes,
               EXTENSION(SyncLoadABResT, &AssetLaterAs), AddObjectExt, ExecuteSuccessed, ExecuteFailed)
 
 }  // namespace Resource

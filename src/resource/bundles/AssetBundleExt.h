@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <map>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -39,7 +40,7 @@ public:
 };
 using ObjectExtRef = std::shared_ptr<ObjectExt>;
 
-class AssetBundleExt : public core::Object {
+class AssetBundleExt : public core::Object, public std::enable_shared_from_this<AssetBundleExt> {
     CLASS_TYPE(AssetBundleExt)
 
 public:

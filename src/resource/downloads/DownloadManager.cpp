@@ -9,13 +9,13 @@
 namespace Resource {
 
 DownloadManager& DownloadManager::AddDownLoadManager() {
-    return *s_DownloadManagerDict.emplace_back(std::make_unique<DownloadManager>());
+    return *s_DownloadManagerDict.emplace_back(std::make_shared<DownloadManager>());
 }
 
 void DownloadManager::Breathe() {
     std::erase_if(s_DownloadManagerDict, [](const auto& queue) { return queue->removed; });
-    // One that is added meanwhile begins in the next frame.
-    for (std::size_t i = 0, count = s_DownloadManagerDict.size(); i < count; ++i) s_DownloadManagerDict[i]->Update();
+    // What is called on the way may add queues, which begin in the next frame, and end them.
+    for (const auto& queue : std::vector(s_DownloadManagerDict)) queue->Update();
 }
 
 void DownloadManager::RemoveAll() { s_DownloadManagerDict.clear(); }

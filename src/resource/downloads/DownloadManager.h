@@ -151,7 +151,7 @@ private:
     std::vector<DownloadItemRef> s_Loading;
     std::deque<DownloadItemRef> s_Waiting;
     bool s_NeedSort = false, removed = false;
-    static inline std::vector<std::unique_ptr<DownloadManager>> s_DownloadManagerDict;
+    static inline std::vector<std::shared_ptr<DownloadManager>> s_DownloadManagerDict;
 };
 
 }  // namespace Resource

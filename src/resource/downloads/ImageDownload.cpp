@@ -49,7 +49,7 @@ void Fetch(const std::string& url, std::function<void(Picture picture)> done,
 }  // namespace
 
 void ImageDownload::Init() {
-    m_DownloadManager = &DownloadManager::AddDownLoadManager();
+    m_DownloadManager = DownloadManager::AddDownLoadManager();
     m_DownloadManager->maxLoading = kParallel;
     m_DownloadManager->downloadCompletedAction = DownloadCompleted;
 }
@@ -58,6 +58,7 @@ void ImageDownload::DownloadCompleted() { m_DownloadManager->state = DownloadMan
 
 void ImageDownload::DownloadAddImage(const std::string& name, const std::string& url,
                                      std::function<void(const std::string&)> action) {
+    if (!m_DownloadManager) Init();  // a script may have ended the queue
     const DownloadItemRef item = m_DownloadManager->AddDownloadItemByUrl(name, url);
     if (item->complate) {  // in this very frame
         if (action) engine::Engine::Get().AtFrameEnd([action = std::move(action), name] { action(name); });

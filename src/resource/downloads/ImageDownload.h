@@ -32,7 +32,7 @@ public:
 
 private:
     friend class ResourceManager;
-    static inline DownloadManager* m_DownloadManager = nullptr;
+    static inline core::Ref<DownloadManager> m_DownloadManager;
 };
 
 }  // namespace Resource

@@ -245,6 +245,9 @@ TEST_F(CommentScreensTest, AThreadPagesAndItsMenuKnowsWhoseReplyItIs) {
     last.btn_comment->Click();
     thread.widget->buttons[0]->Click();
     EXPECT_EQ(EditorWith("").input_comment->hint->PlainText(), "Reply@Anders:");
+
+    thread.OnClickBack();
+    EXPECT_THROW(thread.scroll->Append(2), std::out_of_range);  // as a script may, without a thread
 }
 
 TEST_F(CommentScreensTest, TheOwnListsLeadToThreadsAndLoseWhatIsNoLongerLiked) {

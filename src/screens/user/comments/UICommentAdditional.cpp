@@ -43,6 +43,7 @@ void UICommentAdditional::Refresh(const ThreadRef& comment) {
     if (!comment) return;
     current = comment;
     request = false;
+    txt_number->SetText(std::to_string(current->number) + " Replies");
     // What the reader has just written stands first, and is to be seen.
     const bool newFirst = current->additionals.size() > replies.size() && !replies.empty() &&
                           current->additionals.front() != replies.front();
@@ -75,7 +76,6 @@ float UICommentAdditional::FillRow(engine::SceneObject& row, int index) {
         return row.Transform().Height();
     }
     self->Refresh(current);
-    txt_number->SetText(std::to_string(current->number) + " Replies");
     engine::RectTransform& place = self->Transform();
     place.Place(0, 0, row.Transform().Width(), place.Height());
     return place.Height() + kRepliesCountHeight;
