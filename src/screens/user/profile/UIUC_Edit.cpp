@@ -1,5 +1,7 @@
 #include "screens/user/profile/UIUC_Edit.h"
 
+#include <fmt/core.h>
+
 #include "app/DL.h"
 #include "app/texts/BlockedTextLogic.h"
 #include "core/Utf.h"

@@ -1,5 +1,7 @@
 #include "screens/user/profile/UIUC_Position_New.h"
 
+#include <fmt/core.h>
+
 #include "app/DL.h"
 #include "engine/ui/LayoutGroup.h"
 #include "net/account/ProfileLogic.h"
