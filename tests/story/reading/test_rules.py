@@ -236,6 +236,10 @@ class Trouble(SmallBooks):
         self.assertEqual([(each["rowNo"], each["percentage"]) for each in world.received(1005)],
                          [("1", 0), ("end", 100), ("end", 100)])
 
+    def test_a_refused_end_is_asked_for_on_entering_again(self):
+        self.write("tale", chapter(line("One")), chapter(line("Two")))
+        self.read(f"{enter('tale')}server refuse 1010 500\nread\n{BOX}{enter('tale')}wait UIChapterCompleted\n")
+
     def test_a_price_that_is_never_confirmed_can_be_asked_again(self):
         self.write("tale", chapter(choice("Pay?", 2), option("Yes", price="3")), prices={"2": 3})
         world = self.read(f"show quick-retries\n{enter('tale')}server lose 1130\nread 2\n")

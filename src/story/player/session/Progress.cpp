@@ -41,6 +41,14 @@ void AwaitEnd(ENetProtocolId id) {
     CoroutineManager::WaitForSecondsExec(kUntilOverlay, GameLogic::WhileOpen(announce));
 }
 
+// The place is saved as the end, so whoever opens the book again asks once more.
+void LeaveWithoutEnd() {
+    session::state.awaitedEnd.reset();
+    UI::UIManager::instance->ClosePanel_Waitting();
+    UI::UIManager::instance->MessageBox("Message_DownloadErrorReturnHall",
+                                        GameLogic::WhileOpen([] { GameLogic::ExitGame(); }), nullptr, 0);
+}
+
 // What both ends have in common. False when the reader has left with it.
 bool TakeEnd(const core::Json& data) {
     session::state.awaitedEnd.reset();
@@ -169,7 +177,9 @@ void GameLogic::SendBookReadEnd() {
 
 void GameLogic::ReceiveChapterCompeted(NetProtocol& reply) {
     const core::Json& data = reply.data;
-    if (reply.code != 0 || state != GameState::Run || !session::state.awaitedEnd || !TakeEnd(data)) return;
+    if (state != GameState::Run || !session::state.awaitedEnd) return;
+    if (reply.code != 0) return LeaveWithoutEnd();
+    if (!TakeEnd(data)) return;
     if (data.GetBool("isFinishBook") || data.GetBool("finishMaxChapter")) {
         StatisticsSDK::Instance->Trigger("finishBook", {currentBookId});
         session::ReportBookEnd();
@@ -182,7 +192,11 @@ void GameLogic::ReceiveChapterCompeted(NetProtocol& reply) {
 }
 
 void GameLogic::ReceiveBookReadEnd(NetProtocol& reply) {
-    if (reply.code != 0) return DL::LogError("快整结束书有错误: " + reply.msg);
+    if (reply.code != 0) {
+        DL::LogError("快整结束书有错误: " + reply.msg);
+        if (state == GameState::Run && session::state.awaitedEnd) LeaveWithoutEnd();
+        return;
+    }
     // A reader who has left still gets the reward, but not in the middle of another book.
     const bool inAnotherBook = GetInGameOrLoadGame() && !session::state.awaitedEnd;
     if (inAnotherBook || (onlyTextRead && state != GameState::Run) || !TakeEnd(reply.data)) return;
