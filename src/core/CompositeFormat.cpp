@@ -4,6 +4,8 @@
 #include <charconv>
 #include <cmath>
 #include <optional>
+#include <utility>
+#include <vector>
 
 #include "core/Numbers.h"
 #include "core/Utf.h"
@@ -106,76 +108,111 @@ std::string Exponential(Decimal number, int decimals, char letter, std::size_t e
 
 // --- Pictures ---
 
-// The part of a picture for this number, and whether it shows the sign itself.
-std::string_view SectionFor(std::string_view picture, const Decimal& number, bool& ownSign) {
-    std::string_view sections[3];
-    std::size_t count = 0;
-    while (count < 3) {
-        std::size_t end = count == 2 ? std::string_view::npos : picture.find(';');
-        sections[count++] = picture.substr(0, end);
-        if (end == std::string_view::npos) break;
-        picture.remove_prefix(end + 1);
+// One section of a picture: places for digits, and what stands around them.
+struct Section {
+    enum Kind { Text, Place, Point, Exponent };
+    struct Piece {
+        Kind kind;
+        std::string text;  // of an exponent: its letter, and a plus if that is always written
+    };
+    std::vector<Piece> pieces;
+    int whole = 0, decimals = 0;            // places before and behind the point
+    int wholeLeast = 0, decimalsLeast = 0;  // digits that are written even if they are zeros
+    int shift = 0;                          // the number is shown times ten to the power of this
+    std::size_t exponentLeast = 0;          // digits; 0: there is no exponent
+    bool grouped = false;
+
+    // Reads up to the next semicolon, and takes it with it.
+    explicit Section(std::string_view& rest) {
+        constexpr std::string_view perMille = "‰";
+        bool behindPoint = false;
+        int commas = 0;
+        std::size_t i = 0;
+        const auto at = [&](std::size_t place) { return place < rest.size() ? rest[place] : '\0'; };
+        while (i < rest.size() && rest[i] != ';') {
+            const char c = rest[i++];
+            if (c == '0' || c == '#') {
+                if (behindPoint) {
+                    ++decimals;
+                    if (c == '0') decimalsLeast = decimals;
+                } else {
+                    ++whole;
+                    if (c == '0' || wholeLeast) ++wholeLeast;
+                    grouped = grouped || commas;
+                    commas = 0;
+                }
+                pieces.push_back({Place, {}});
+            } else if (c == '.') {
+                if (!std::exchange(behindPoint, true)) pieces.push_back({Point, {}});
+            } else if (c == ',') {
+                if (whole && !behindPoint) ++commas;
+            } else if (const bool sign = at(i) == '+' || at(i) == '-';
+                       (c == 'E' || c == 'e') && !exponentLeast && at(i + sign) == '0') {
+                pieces.push_back({Exponent, at(i) == '+' ? std::string{c, '+'} : std::string{c}});
+                for (i += sign; at(i) == '0'; ++i) ++exponentLeast;
+            } else if (c == '\'' || c == '"') {
+                const std::size_t end = std::min(rest.find(c, i), rest.size());
+                pieces.push_back({Text, std::string(rest.substr(i, end - i))});
+                i = end + 1;
+            } else if (c == '\\' && i < rest.size()) {
+                pieces.push_back({Text, std::string{rest[i++]}});
+            } else {
+                if (c == '%') shift += 2;
+                if (rest.substr(i - 1).starts_with(perMille)) shift += 3;
+                pieces.push_back({Text, std::string{c}});
+            }
+        }
+        shift -= 3 * commas;  // those before the point leave thousands out
+        rest.remove_prefix(std::min(i + 1, rest.size()));
     }
-    if (number.IsZero() && count == 3) return sections[2];
-    ownSign = number.negative && count > 1 && !sections[1].empty();
-    return ownSign ? sections[1] : sections[0];
-}
+};
 
 std::string FromPicture(Decimal number, std::string_view picture) {
-    bool ownSign = false;
-    std::string_view section = SectionFor(picture, number, ownSign);
-    if (section.find('%') != std::string_view::npos && !number.IsZero()) number.point += 2;
+    std::vector<Section> sections;  // for positive numbers, negative ones and zero
+    for (std::string_view rest = picture; sections.empty() || (!rest.empty() && sections.size() < 3);)
+        sections.emplace_back(rest);
+    const auto has = [&](std::size_t section) {
+        return section < sections.size() && !sections[section].pieces.empty();
+    };
+    const bool ownSign = number.negative && has(1);
+    const Section& section = sections[number.IsZero() && has(2) ? 2 : ownSign ? 1 : 0];
 
-    std::size_t point = std::min(section.find('.'), section.size());
-    std::string_view before = section.substr(0, point);
-    std::string_view after = section.substr(point);
-    auto isPlace = [](char c) { return c == '0' || c == '#'; };
-    auto placesBefore = static_cast<std::size_t>(std::count_if(before.begin(), before.end(), isPlace));
-    auto placesAfter = static_cast<std::size_t>(std::count_if(after.begin(), after.end(), isPlace));
-    bool grouped = before.find(',') != std::string_view::npos;
+    const bool wasZero = number.IsZero();
+    if (!wasZero) number.point += section.shift;
+    section.exponentLeast ? number.Keep(section.whole + section.decimals) : number.RoundToDecimals(section.decimals);
+    if (number.IsZero() && !wasZero) return FromPicture(number, picture);  // it is shown as a zero
+    const int exponent = section.exponentLeast && !wasZero ? number.point - section.whole : 0;
+    number.point -= exponent;
 
-    number.RoundToDecimals(static_cast<int>(placesAfter));
-    std::size_t firstZero = before.find('0');
-    std::size_t wholeLeast = firstZero == std::string_view::npos
-                                 ? 0
-                                 : static_cast<std::size_t>(std::count_if(
-                                       before.begin() + static_cast<std::ptrdiff_t>(firstZero), before.end(), isPlace));
-    std::size_t lastZero = after.rfind('0');
-    std::size_t fractionLeast =
-        lastZero == std::string_view::npos
-            ? 0
-            : static_cast<std::size_t>(
-                  std::count_if(after.begin(), after.begin() + static_cast<std::ptrdiff_t>(lastZero) + 1, isPlace));
-    std::string whole = number.Whole(wholeLeast);
-    std::string fraction = number.Fraction(fractionLeast);
-
+    const std::string whole = number.Whole(static_cast<std::size_t>(section.wholeLeast));
+    const std::string fraction = number.Fraction(static_cast<std::size_t>(section.decimalsLeast));
     std::string text = number.negative && !ownSign ? "-" : "";
     // Each place before the point takes one digit; the first one also takes all that have no place of their own.
-    std::size_t placesLeft = placesBefore;
-    std::size_t digit = 0;
-    auto addWhole = [&](std::size_t until) {
-        for (; digit < until; ++digit) {
+    std::size_t placesLeft = static_cast<std::size_t>(section.whole), digit = 0, decimal = 0;
+    const auto addWhole = [&] {
+        for (const std::size_t end = whole.size() - std::min(whole.size(), placesLeft); digit < end; ++digit) {
             text += whole[digit];
-            std::size_t left = whole.size() - digit - 1;
-            if (grouped && left && left % 3 == 0) text += ',';
+            const std::size_t left = whole.size() - digit - 1;
+            if (section.grouped && left && left % 3 == 0) text += ',';
         }
     };
-    for (char c : before) {
-        if (isPlace(c)) {
+    bool behindPoint = false;
+    for (const auto& [kind, own] : section.pieces) {
+        if (kind == Section::Text) {
+            text += own;
+        } else if (kind == Section::Exponent) {
+            text += own[0];
+            if (exponent < 0 || own.size() > 1) text += exponent < 0 ? '-' : '+';
+            text += Decimal(std::int64_t{std::abs(exponent)}).Whole(section.exponentLeast);
+        } else if (kind == Section::Point) {
+            behindPoint = true;
+            addWhole();
+            if (!fraction.empty()) text += '.';
+        } else if (!behindPoint) {
             --placesLeft;
-            addWhole(whole.size() > placesLeft ? whole.size() - placesLeft : 0);
-        } else if (c != ',') {
-            text += c;
-        }
-    }
-    std::size_t decimal = 0;
-    for (char c : after) {
-        if (c == '.') {
-            if (!fraction.empty() && placesAfter && !decimal) text += '.';
-        } else if (isPlace(c)) {
-            if (decimal < fraction.size()) text += fraction[decimal++];
-        } else {
-            text += c;
+            addWhole();
+        } else if (decimal < fraction.size()) {
+            text += fraction[decimal++];
         }
     }
     return text;
@@ -236,6 +273,12 @@ std::string Format(Number number, std::string_view form) {
             return Fixed(Decimal(number), decimals, false);
         case 'N':
             return Fixed(Decimal(number), decimals, true);
+        case 'C': {
+            Decimal amount(number);
+            const bool owed = std::exchange(amount.negative, false);
+            const std::string text = "¤" + Fixed(amount, decimals, true);
+            return owed ? "(" + text + ")" : text;
+        }
         case 'P': {
             Decimal hundredfold(number);
             if (!hundredfold.IsZero()) hundredfold.point += 2;

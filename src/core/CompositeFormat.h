@@ -24,8 +24,9 @@ std::string CompositeFormat(std::string_view format, std::span<const FormatArgum
 
 // One number in the form that may stand behind the colon:
 //     D4 whole number with at least 4 digits   F2 two decimals   N2 two decimals and groups of three
-//     P1 per cent   E3 exponent   G general   X4 hexadecimal
-//     or a picture such as "0.00", "###.##", "#,##0", "0%", "0.0;-0.0;none" (positive; negative; zero)
+//     P1 per cent   C2 an amount of money   E3 exponent   G general   X4 hexadecimal
+//     or a picture such as "0.00", "###.##", "#,##0", "0%", "0.0E+00", "0.0;-0.0;none" (positive; negative; zero).
+//     "0,k" leaves thousands out; what stands between quotes or behind a backslash is text.
 std::string FormatNumber(double number, std::string_view form);
 std::string FormatNumber(std::int64_t number, std::string_view form);
 
