@@ -15,7 +15,11 @@ DownloadManager& DownloadManager::AddDownLoadManager() {
 void DownloadManager::Breathe() {
     std::erase_if(s_DownloadManagerDict, [](const auto& queue) { return queue->removed; });
     // What is called on the way may add queues, which begin in the next frame, and end them.
-    for (const auto& queue : std::vector(s_DownloadManagerDict)) queue->Update();
+    const std::size_t count = s_DownloadManagerDict.size();
+    for (std::size_t i = 0; i < std::min(count, s_DownloadManagerDict.size()); ++i) {
+        const auto queue = s_DownloadManagerDict[i];
+        queue->Update();
+    }
 }
 
 void DownloadManager::RemoveAll() { s_DownloadManagerDict.clear(); }
