@@ -36,12 +36,6 @@ void ShowRows(const UI::PrefabAndParent& maker, std::vector<engine::Ref<Row>>& r
     maker.HideFrom(rows, used);
 }
 
-// The spinner of a "waiting" block gives up after a while; from now on it turns again.
-inline void WaitAnew(engine::SceneObject& waiting) {
-    waiting.SetActive(false);
-    waiting.SetActive(true);
-}
-
 // Of these objects or components, only the one at that place is shown.
 template <class Part>
 void ShowOnly(const std::vector<engine::Ref<Part>>& parts, auto place) {

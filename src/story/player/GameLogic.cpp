@@ -168,7 +168,12 @@ void GameLogic::AbandonChapter(const std::string& reason) {
     } catch (const std::exception&) {
         // Then there is no such file.
     }
-    UI::UIManager::instance->MessageBox("Message_DownloadErrorReturnHall", WhileOpen([] { ExitGame(); }), nullptr, 0);
+    session::LeaveSinceNothingCame();
+}
+
+void session::LeaveSinceNothingCame() {
+    UI::UIManager::instance->MessageBox("Message_DownloadErrorReturnHall",
+                                        GameLogic::WhileOpen([] { GameLogic::ExitGame(); }), nullptr, 0);
 }
 
 void GameLogic::ExitGame(Action then) {

@@ -5,9 +5,9 @@
 #include "app/EventManager.h"
 #include "resource/renewable/RenewableUtils.h"
 #include "screens/library/picks/UIRecommentContent.h"
-#include "screens/user/ServiceViews.h"
 #include "sdk/StatisticsSDK.h"
 #include "services/books/BookLogic.h"
+#include "ui/WaitAnew.h"
 
 void ItemRecommendToday::Refresh(const BookPackageRef& shown) {
     if (!shown) return;
@@ -49,7 +49,7 @@ void UIMainRecommend::Refresh() {
 }
 
 void UIMainRecommend::OnClickRetry() {
-    ServiceViews::WaitAnew(*view_waiting);
+    UI::WaitAnew(*view_waiting);
     BookLogic::Instance->RequestToday();
 }
 

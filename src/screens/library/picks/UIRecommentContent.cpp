@@ -11,9 +11,9 @@
 #include "resource/renewable/RenewableUtils.h"
 #include "screens/library/home/ItemBookGroup.h"
 #include "screens/library/picks/UIMainRecommend.h"
-#include "screens/user/ServiceViews.h"
 #include "services/books/BookLogic.h"
 #include "ui/UIManager.h"
+#include "ui/WaitAnew.h"
 
 using Resource::CacheSpriteManager;
 
@@ -124,7 +124,7 @@ void UIRecommentContent::UpdateLayoutByData() {
 
 void UIRecommentContent::OnClickRetry() {
     if (!package) return;
-    ServiceViews::WaitAnew(*view_waiting);
+    UI::WaitAnew(*view_waiting);
     BookLogic::Instance->RequestTodayContent(package->ID);
 }
 

@@ -4,6 +4,7 @@
 #include "screens/library/book/BookScreens.h"
 #include "screens/user/ServiceViews.h"
 #include "services/books/BookLogic.h"
+#include "ui/WaitAnew.h"
 
 void UIAchievement::OnCreate() {
     UIBase::OnCreate();
@@ -36,7 +37,7 @@ void UIAchievement::Refresh() {
 
 void UIAchievement::OnClickRetry() {
     BookLogic::Instance->RequestAchievement();
-    ServiceViews::WaitAnew(*obj_waiting);
+    UI::WaitAnew(*obj_waiting);
 }
 
 void UIAchievement::RefreshMenu() {

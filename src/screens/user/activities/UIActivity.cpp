@@ -9,6 +9,7 @@
 #include "sdk/Adsdk.h"
 #include "services/activities/ActivityLogic.h"
 #include "ui/UIManager.h"
+#include "ui/WaitAnew.h"
 
 using UI::EUIPanel;
 
@@ -113,7 +114,7 @@ void UIActivity::OnClickClose() {
 
 void UIActivity::OnClickRetry() {
     ActivityLogic::Instance->RequestActivity();
-    ServiceViews::WaitAnew(*obj_waiting);
+    UI::WaitAnew(*obj_waiting);
 }
 
 void UIActivity::Close() {

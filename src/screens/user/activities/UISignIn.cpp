@@ -3,6 +3,7 @@
 #include "screens/user/ServiceViews.h"
 #include "services/activities/ActivityLogic.h"
 #include "ui/UIManager.h"
+#include "ui/WaitAnew.h"
 
 void ItemReward::SetNumber(int number) {
     if (txt_number) txt_number->SetText("x" + std::to_string(number));
@@ -49,7 +50,7 @@ void UISignIn::OnClickAward() { ActivityLogic::Instance->RequestActivitySignInAw
 
 void UISignIn::OnClickRetry() {
     ActivityLogic::Instance->RequestActivitySignIn();
-    ServiceViews::WaitAnew(*obj_waiting);
+    UI::WaitAnew(*obj_waiting);
 }
 
 void UISignIn::OnClickCompleted() {

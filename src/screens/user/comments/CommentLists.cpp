@@ -1,8 +1,8 @@
 #include "screens/user/comments/CommentLists.h"
 
-#include "screens/user/ServiceViews.h"
 #include "services/books/BookLogic.h"
 #include "services/comments/BookComment.h"
+#include "ui/WaitAnew.h"
 
 void UICommentContent::OnCreate() {
     scroll->onChange.Add(this, [this](engine::Vec2 place) {
@@ -51,7 +51,7 @@ void UICommentContent::OnScrollEnd() {
 
 void UICommentContent::OnClickRetry() {
     onRequest(column);
-    ServiceViews::WaitAnew(*obj_waiting);
+    UI::WaitAnew(*obj_waiting);
 }
 
 void UICommentContent::OnClickEditor(const CommentRef& comment) {

@@ -5,6 +5,7 @@
 #include "services/books/BookLogic.h"
 #include "services/comments/BookComment.h"
 #include "ui/UIManager.h"
+#include "ui/WaitAnew.h"
 
 namespace {
 constexpr int kHeadRow = 0, kReplyRow = 1;
@@ -100,7 +101,7 @@ void UICommentAdditional::OnScrollEnd() {
 
 void UICommentAdditional::OnClickRetry() {
     if (current) BookLogic::Instance->RequestCommentAdditional(current->bookID, current->ID, current->step + 1);
-    ServiceViews::WaitAnew(*obj_waiting);
+    UI::WaitAnew(*obj_waiting);
 }
 
 // --- The menu of a reply

@@ -9,6 +9,7 @@
 #include "services/Links.h"
 #include "services/activities/ActivityLogic.h"
 #include "ui/UIManager.h"
+#include "ui/WaitAnew.h"
 
 namespace {
 
@@ -45,7 +46,7 @@ void UIInvite::Refresh() {
 
 void UIInvite::OnClickRetry() {
     ActivityLogic::Instance->RequestActivityInvite();
-    ServiceViews::WaitAnew(*obj_waiting);
+    UI::WaitAnew(*obj_waiting);
 }
 
 void UIInvite::RefreshTitle() {

@@ -163,6 +163,7 @@ void GameLogic::ReceiveSelectBranchOption(NetProtocol& reply) {
     optionSending = false;
     sendTimer = 0;
     if (reply.code == 0) {
+        SavedPlace::ForgetFor(choice.GetText("rowNo"));
         if (reply.data.GetInt("viewAdv") == 1) OptionADLogic::instance->PlayOver();
         return;
     }

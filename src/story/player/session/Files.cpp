@@ -99,9 +99,7 @@ void GameLogic::InGameDownByDownList(const std::vector<std::shared_ptr<DownloadD
 }
 
 void GameLogic::DownloadInGameCompleted(bool success) {
-    if (!success)
-        return UI::UIManager::instance->MessageBox("Message_DownloadErrorReturnHall", WhileOpen([] { ExitGame(); }),
-                                                   nullptr, 0);
+    if (!success) return session::LeaveSinceNothingCame();
     const Action inMemory = WhileOpen([] {
         process = 0.98f;
         ZelGameCharacterLogic::ReleaseUnUseMemRes();

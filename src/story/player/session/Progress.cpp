@@ -45,8 +45,7 @@ void AwaitEnd(ENetProtocolId id) {
 void LeaveWithoutEnd() {
     session::state.awaitedEnd.reset();
     UI::UIManager::instance->ClosePanel_Waitting();
-    UI::UIManager::instance->MessageBox("Message_DownloadErrorReturnHall",
-                                        GameLogic::WhileOpen([] { GameLogic::ExitGame(); }), nullptr, 0);
+    session::LeaveSinceNothingCame();
 }
 
 // What both ends have in common. False when the reader has left with it.

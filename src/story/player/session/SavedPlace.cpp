@@ -18,7 +18,7 @@ struct Place {
     core::Json texts;   // by key
 } place;
 
-std::map<std::string, Place> keptFor;  // choices, since the book was entered
+std::map<std::string, Place> keptFor;  // choices that the server may refuse
 
 std::string PlaceSetting() { return GameLogic::currentBookId + "_sincePlace"; }
 
@@ -78,6 +78,8 @@ void SavedPlace::ReturnFor(const std::string& choice) {
     place = from->second;
     StorePlace();
 }
+
+void SavedPlace::ForgetFor(const std::string& choice) { keptFor.erase(choice); }
 
 const core::Json& SavedPlace::Texts() { return place.texts; }
 

@@ -24,6 +24,7 @@ public:
     // The reader chooses here. Should the server refuse the choice, they come back to the place as it is now.
     static void KeepFor(const std::string& choice);
     static void ReturnFor(const std::string& choice);
+    static void ForgetFor(const std::string& choice);  // it is stored
 
     // What is said there, by key, when its own statements have since changed the variables that it names.
     static const core::Json& Texts();

@@ -55,7 +55,8 @@ void Tell(ENetProtocolId id, const core::Json& body);
 void TellValue(const std::string& subject, ENetProtocolId id, const core::Json& body);
 
 // --- Between the files
-bool LeftMeanwhile();  // ends a load that the reader has left
+void LeaveSinceNothingCame();  // says so, and that the place is saved
+bool LeftMeanwhile();          // ends a load that the reader has left
 void RestoreChoices(const core::Json& optionList);
 // A choice costs diamonds, so it is never repeated on a guess: the server is asked which ones it has.
 bool AskAboutLostChoices();  // false when there are none
