@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "app/helpers/SaveReadData.h"
+#include "app/forscripts/RTaskManager.h"
+#include "app/forscripts/SaveReadData.h"
+#include "app/forscripts/TaskManager.h"
 #include "app/helpers/Singleton.h"
-#include "app/tasks/RTaskManager.h"
-#include "app/tasks/TaskManager.h"
 #include "core/Files.h"
 #include "core/TemporaryFolder.h"
 

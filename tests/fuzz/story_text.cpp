@@ -3,12 +3,12 @@
 #include <cstdint>
 
 #include "story/data/chapter/ZelDataManager.h"
-#include "story/data/text/IstCompiler.h"
-#include "story/data/text/StoryText.h"
+#include "story/data/text/StoryLine.h"
 #include "story/data/text/ZelDataNode.h"
+#include "story/forscripts/IstCompiler.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
-    const std::vector<std::string> lines = StoryText::Pieces({reinterpret_cast<const char*>(data), size}, '\n');
+    const std::vector<std::string> lines = StoryLine::Pieces({reinterpret_cast<const char*>(data), size}, '\n');
     IstCompiler().CompileLines(lines);
 
     ZelDataManager::frontCharacterName = ZelDataManager::frontCharacterFace = "";

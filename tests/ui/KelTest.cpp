@@ -1,11 +1,11 @@
 #include "PanelFixture.h"
 #include "engine/layout/Layout.h"
 #include "engine/ui/Image.h"
+#include "ui/forscripts/KelLooks.h"
+#include "ui/forscripts/KelRotate.h"
+#include "ui/forscripts/KelSequences.h"
 #include "ui/kel/KelBillboard.h"
 #include "ui/kel/KelCard.h"
-#include "ui/kel/KelLooks.h"
-#include "ui/kel/KelRotate.h"
-#include "ui/kel/KelSequences.h"
 
 class Kels : public UI::PanelTest {
 protected:

@@ -4,10 +4,10 @@
 #include "engine/input/Pointers.h"
 #include "engine/layout/Layout.h"
 #include "engine/ui/LayoutGroup.h"
-#include "ui/ScreenFit.h"
-#include "ui/touch/MyToggleGroup.h"
+#include "ui/forscripts/MyToggleGroup.h"
+#include "ui/forscripts/ScreenFit.h"
+#include "ui/forscripts/UIHandle.h"
 #include "ui/touch/ToggleGroupHelper.h"
-#include "ui/touch/UIHandle.h"
 
 namespace UI {
 

@@ -6,6 +6,7 @@
 #include "services/books/BookLogic.h"
 #include "ui/UIManager.h"
 
+using core::Json;
 using UI::EUIPanel;
 
 void BookLogic::RequestBookPreview(const BookRef& book) {

@@ -3,10 +3,10 @@
 #include "hotfix/ScriptManager.h"
 #include "script/Script.h"
 #include "story/data/DataFixture.h"
-#include "story/data/text/IstCompiler.h"
-#include "story/data/text/OviCommandLibrary.h"
-#include "story/data/text/StoryText.h"
+#include "story/data/text/StoryLine.h"
 #include "story/data/text/ZelDataNode.h"
+#include "story/forscripts/IstCompiler.h"
+#include "story/forscripts/OviCommandLibrary.h"
 
 using namespace testing;
 
@@ -23,7 +23,7 @@ namespace {
 using Lines = std::vector<std::string>;
 using Manager = ZelDataManager;
 
-Lines Sample() { return StoryText::Pieces(*core::Files::Read(SOURCE_DIR "/tests/story/data/sample.txt"), '\n'); }
+Lines Sample() { return StoryLine::Pieces(*core::Files::Read(SOURCE_DIR "/tests/story/data/sample.txt"), '\n'); }
 
 // All that a node has read of its line.
 std::string Summary(const ZelDataNode& node) {
@@ -230,7 +230,7 @@ protected:
     // The outline, and behind it what is wrong.
     static Lines Compiled(const std::string& text) {
         IstCompiler compiler;
-        compiler.CompileLines(StoryText::Pieces(text, '\n'));
+        compiler.CompileLines(StoryLine::Pieces(text, '\n'));
         Lines result{Outline(compiler.stmts)};
         for (const auto& each : compiler.errors) result.push_back(each->ToString());
         return result;

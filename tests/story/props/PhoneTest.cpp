@@ -2,8 +2,8 @@
 
 #include "PropFixture.h"
 #include "hotfix/ScriptManager.h"
+#include "story/forscripts/SceneObjectWrapper.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
-#include "story/stage/SceneObjectWrapper.h"
 #include "story/stage/StageMono.h"
 #include "story/stage/phone/StagePhone.h"
 #include "story/stage/text/TextReadMono.h"

@@ -1,9 +1,9 @@
 #include "SceneFixture.h"
 #include "engine/layout/Layout.h"
+#include "story/forscripts/UIUserHead.h"
 #include "story/player/characters/CharacterABExt.h"
 #include "story/player/session/Session.h"
 #include "story/stage/characters/OviCharacter.h"
-#include "story/stage/hud/UIUserHead.h"
 
 namespace {
 

@@ -7,14 +7,14 @@
 #include "core/Utf.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/data/text/IstCompilerSettings.h"
-#include "story/data/text/StoryText.h"
+#include "story/data/text/StoryLine.h"
 #include "story/data/text/ZelDataNode.h"
 #include "story/player/GameLogic.h"
 
 namespace {
 
 void WarnWhenLonger(const ZelDataNode& node, int limit) {
-    if (StoryText::ActualLength(node.message) > limit)
+    if (StoryLine::ActualLength(node.message) > limit)
         core::Log::Warning("行号: {}  选项文字超过了可配置长度，可能会显示不全", node.line);
 }
 
@@ -111,8 +111,8 @@ void ZelDataManager::ComplineLineToNode(ZelDataNode& node, const std::string& te
 }
 
 void ZelDataManager::DialogNodeSet(const std::string& text, ZelDataNode& node) {
-    const StoryText::Dialog dialog =
-        StoryText::ReadDialog(text.substr(text.starts_with('=')), frontCharacterName, frontCharacterFace);
+    const StoryLine::Dialog dialog =
+        StoryLine::ReadDialog(text.substr(text.starts_with('=')), frontCharacterName, frontCharacterFace);
     node.SetMessage(dialog.spoken);
     node.monologue = dialog.monologue;
     node.SetCharactorName(dialog.speaker);
@@ -123,17 +123,17 @@ void ZelDataManager::DialogNodeSet(const std::string& text, ZelDataNode& node) {
 
 int ZelDataManager::GetDeep(const std::string& text, std::string& outstring) {
     std::string_view rest = text;
-    const int depth = StoryText::TakeIndentation(rest);
+    const int depth = StoryLine::TakeIndentation(rest);
     outstring = std::string(rest);
     return depth;
 }
 
 std::string ZelDataManager::GetFirstCode(const std::string& trimmed, std::string& surplusstr) {
-    return StoryText::FirstCode(trimmed, surplusstr);
+    return StoryLine::FirstCode(trimmed, surplusstr);
 }
-bool ZelDataManager::IsNarrative(const std::string& text) { return StoryText::IsNarrative(text); }
-int ZelDataManager::FindFirstDialogIndex(const std::string& text) { return StoryText::FirstDialogIndex(text); }
-int ZelDataManager::GetActualTextLength(const std::string& text) { return StoryText::ActualLength(text); }
+bool ZelDataManager::IsNarrative(const std::string& text) { return StoryLine::IsNarrative(text); }
+int ZelDataManager::FindFirstDialogIndex(const std::string& text) { return StoryLine::FirstDialogIndex(text); }
+int ZelDataManager::GetActualTextLength(const std::string& text) { return StoryLine::ActualLength(text); }
 
 // --- The tree
 

@@ -6,7 +6,7 @@
 #include "core/Numbers.h"
 #include "core/Utf.h"
 #include "story/data/ZelConfig.h"
-#include "story/data/text/StoryText.h"
+#include "story/data/text/StoryLine.h"
 #include "story/data/text/ZelDataNode.h"
 
 namespace {
@@ -44,8 +44,8 @@ core::Json FlashlightOf(const Parameters& pieces) {
     if (pieces.size() > 1) json.Set("effectActAlpha", pieces[1]);
     if (pieces.size() <= 2) return json;
     core::Json path = core::Json::Array();
-    for (const std::string& each : StoryText::Pieces(pieces[2], ',')) {
-        const Parameters point = StoryText::Pieces(each, '|');
+    for (const std::string& each : StoryLine::Pieces(pieces[2], ',')) {
+        const Parameters point = StoryLine::Pieces(each, '|');
         path.Add(core::Json::Object({{"x", Required(point, 0)}, {"y", Required(point, 1)}}));
     }
     return json.Set("effectActPaths", path);
@@ -68,7 +68,7 @@ Record& Made(std::shared_ptr<Record>& record) {
 
 // "Sad|0.4"
 void ReadEffect(ZelDataNode& node, const std::string& text) {
-    const Parameters pieces = StoryText::Pieces(text, '|');
+    const Parameters pieces = StoryLine::Pieces(text, '|');
     const std::optional<EEfect> kind = core::EnumFromName<EEfect>(Required(pieces, 0));
     if (!kind) throw std::runtime_error('"' + pieces[0] + "\" is no effect");
     Made(node.effect).eEffect = *kind;
@@ -146,17 +146,17 @@ void ZelDataNode::SetCommand(const std::string& whole) {
     if (!hasParameters) return ParseCommand();
 
     if (command == Command::open_ui_phoneSocial) {
-        const std::optional<core::Json> json = StoryText::AsJson(rest);
+        const std::optional<core::Json> json = StoryLine::AsJson(rest);
         if (json) jsondata = *json;
         if (!json) core::Log::Error("解析手机社交参数出错，请检查json格式");
     } else if (command == Command::effect_act_flashlight) {
-        jsondata = FlashlightOf(StoryText::Pieces(rest, ' '));
+        jsondata = FlashlightOf(StoryLine::Pieces(rest, ' '));
     } else if (command == Command::effect_act_colorShake) {
-        jsondata = ColorShakeOf(StoryText::Pieces(rest, ' '));
+        jsondata = ColorShakeOf(StoryLine::Pieces(rest, ' '));
     } else if (command == Command::open_ui_phonedynamic) {
         commandParams = {rest};
     } else {
-        commandParams = StoryText::Pieces(rest, std::ranges::count(kDividedByBars, command) ? '|' : ' ');
+        commandParams = StoryLine::Pieces(rest, std::ranges::count(kDividedByBars, command) ? '|' : ' ');
         if (commandParams.empty()) core::Log::Warning("行号: {}  解析的参数个数为0 command: {}", line, whole);
     }
     ParseCommand();

@@ -5,7 +5,7 @@
 #include "core/Numbers.h"
 #include "core/Utf.h"
 #include "story/data/chapter/ZelDataManager.h"
-#include "story/data/text/StoryText.h"
+#include "story/data/text/StoryLine.h"
 
 namespace {
 
@@ -67,7 +67,7 @@ void ZelDataNode::AddCodeByAllText(const std::string& all) {
     for (std::size_t close; (close = rest.find('}', rest.find('{'))) != rest.npos; rest.remove_prefix(close + 1)) {
         const std::string_view before = rest.substr(0, rest.find('{'));
         const std::string_view block = rest.substr(before.size(), close + 1 - before.size());
-        if (const std::optional<core::Json> json = StoryText::AsJson(block)) {
+        if (const std::optional<core::Json> json = StoryLine::AsJson(block)) {
             jsondata = *json;
             ParseJsonData();
             if (core::Utf16Length(before) >= 2) message += before;
@@ -76,7 +76,7 @@ void ZelDataNode::AddCodeByAllText(const std::string& all) {
         message += before;
         std::string statements(block.substr(1, block.size() - 2));
         std::erase(statements, ' ');
-        for (const std::string& each : StoryText::Pieces(statements, ';')) {
+        for (const std::string& each : StoryLine::Pieces(statements, ';')) {
             message += '{' + std::to_string(codeList.size()) + '}';
             AddCode(each);
         }

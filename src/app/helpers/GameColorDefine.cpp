@@ -1,4 +1,0 @@
-#include "app/helpers/GameColorDefine.h"
-
-CLASS_MEMBERS(GameColorDefine, core::Object, PROPERTY(Job_Color), PROPERTY(JJ_Color), PROPERTY(Quality_Color),
-              PROPERTY(NickName_Color), PROPERTY(Difficulty_Color))
