@@ -196,7 +196,7 @@ void NetManager::OnOpen() {
 
 void NetManager::OnClosed() {
     isConnecting = false;
-    NetProtocolManager::instance->Forget();
+    NetProtocolManager::instance->OnDisconnected();
     Tell(EEvent::Net_Close_Ret, 0);
     DL::LogWarning("网络被断开: ");
     Ui().ClosePanel_Waitting();
@@ -207,7 +207,7 @@ void NetManager::OnError(const std::string& reason, int status) {
         status ? fmt::format("Status Code from Server: {} and Message: {}", status, reason) : reason;
     DL::LogWarning("网络出现错误: " + answer);
     isConnecting = isReConnect = false;
-    NetProtocolManager::instance->Forget();
+    NetProtocolManager::instance->OnDisconnected();
     Ui().ClosePanel_Waitting();
     TryConnect();
     Tell(EEvent::Net_Connect_Ret, 0);

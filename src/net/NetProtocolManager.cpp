@@ -10,6 +10,7 @@
 #include "app/EventManager.h"
 #include "app/Platform.h"
 #include "app/SystemLogic.h"
+#include "app/texts/LanguageLogic.h"
 #include "core/Numbers.h"
 #include "net/NetManager.h"
 #include "net/account/LoginLogic.h"
@@ -23,8 +24,16 @@ double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::n
 constexpr double kShareOfFrame = 0.008;
 constexpr std::size_t kBurst = 64;  // fewer replies are always handled in one frame
 
-// Seconds for which app time waits for an answer that may be lost.
-constexpr double kPatience = 2;
+// A table of texts that was downloaded may lack them.
+constexpr const char* kLostText = "No answer came. See whether it worked, then try again.";
+
+// Only these may come for another account than the one that is signed in.
+bool IsAboutAccounts(const std::string& mId) {
+    using Id = ENetProtocolId;
+    constexpr Id kMessages[] = {Id::ServerLoginError, Id::Login,          Id::LoginByThirdPlatform, Id::CheckVersion,
+                                Id::NetErrorLogin,    Id::RetCommonError, Id::LoginByOtherDevice};
+    return std::ranges::any_of(kMessages, [&](Id id) { return mId == std::to_string(MessageId(id)); });
+}
 
 std::string Text(const core::Json& member) {
     if (member.IsNull()) throw std::invalid_argument("a member is null");
@@ -77,7 +86,10 @@ void NetProtocolManager::Init() {
 void NetProtocolManager::Add(const std::string& key, const HandleProtocol& handler) {
     instance->handleDict.try_emplace(key, handler);
 }
-void NetProtocolManager::Remove(const std::string& key) { instance->handleDict.erase(key); }
+void NetProtocolManager::Remove(const std::string& key) {
+    instance->handleDict.erase(key);
+    instance->removed.insert(key);
+}
 
 std::string NetProtocolManager::ForLog(const std::string& text) {
     constexpr std::size_t kLongest = 4000;
@@ -87,6 +99,16 @@ std::string NetProtocolManager::ForLog(const std::string& text) {
 
 void NetProtocolManager::Send(MessageId mid, const core::Json& body, bool isForceNet) {
     const std::string name = std::to_string(mid);
+    if (NetManager::NetIsOpen() && instance->handleDict.contains(name)) {
+        Told& told = instance->told[name];
+        ++told.unanswered;
+        told.outstanding.emplace();
+        told.until = Now() + Questions::kAttention.count();
+    }
+    Write(name, body, isForceNet);
+}
+
+void NetProtocolManager::Write(const std::string& name, const core::Json& body, bool isForceNet) {
     const core::Json data = body.IsNull() ? core::Json::Object() : body;
     if (Config::printLog) {
         core::Json shown = data;
@@ -99,27 +121,39 @@ void NetProtocolManager::Send(MessageId mid, const core::Json& body, bool isForc
         .Set("mid", name)
         .Set("userId", UserLogic::instance->userData->userId())
         .Set("data", data);
-    if (NetManager::NetIsOpen() && instance->handleDict.contains(name))
-        instance->awaited[name].until = Now() + kPatience;
     NetManager::Send(envelope.ToJson(), isForceNet);
 }
 
-void NetProtocolManager::Ask(MessageId mid, const core::Json& body) {
-    const Question question{mid, body, UserLogic::instance->userData->userId()};
-    std::erase(instance->unanswered, question);
-    instance->unanswered.push_back(question);
-    Send(mid, body, true);
+QuestionRef NetProtocolManager::Ask(MessageId mid, const core::Json& body, const HandleProtocol& then) {
+    return Put(mid, body, then, false);
+}
+QuestionRef NetProtocolManager::AskOnce(MessageId mid, const core::Json& body, const HandleProtocol& then) {
+    return Put(mid, body, then, true);
 }
 
-bool NetProtocolManager::IsAsked(MessageId mid, const core::Json& body) {
-    const auto same = [&](const Question& each) { return each.mid == mid && each.body == body; };
-    return std::ranges::any_of(instance->unanswered, same);
+QuestionRef NetProtocolManager::Put(MessageId mid, const core::Json& body, const HandleProtocol& then, bool isOnce) {
+    Question question;
+    question.mid = mid;
+    question.body = body;
+    question.reader = UserLogic::instance->userData->userId();
+    question.time = std::chrono::steady_clock::now();
+    question.isOnce = isOnce;
+    if (then) question.then = then;
+    question.isSent = question.isOut = NetManager::NetIsOpen();
+    if (question.isSent) question.outstanding.emplace();
+    const QuestionRef asked = instance->questions.Add(std::move(question));
+    Write(std::to_string(mid), body, true);
+    return asked;
 }
 
 void NetProtocolManager::AskAgain() {
-    const std::string& reader = UserLogic::instance->userData->userId();
-    std::erase_if(unanswered, [&](const Question& each) { return each.reader != reader; });
-    for (const Question& each : std::vector(unanswered)) Send(each.mid, each.body, true);
+    for (const QuestionRef& each : questions.TakeUnanswered(UserLogic::instance->userData->userId()))
+        Write(std::to_string(each->mid), each->body, true);
+}
+
+void NetProtocolManager::OnDisconnected() {
+    told.clear();
+    questions.OnDisconnected();
 }
 
 std::shared_ptr<NetProtocolManager::Reading> NetProtocolManager::Read(std::string text) {
@@ -150,7 +184,7 @@ void NetProtocolManager::AddMessage(const std::string& text) { Take(Read(text));
 
 void NetProtocolManager::Breathe() {
     NetProtocolManager& self = *instance;
-    if (self.netProtocolList.empty() && self.awaited.empty()) return;
+    if (self.netProtocolList.empty() && self.told.empty() && self.questions.Empty()) return;
     const double start = Now();
     // What a handler adds is for the next frame.
     const std::size_t count = self.netProtocolList.size();
@@ -159,21 +193,43 @@ void NetProtocolManager::Breathe() {
         self.netProtocolList.pop_front();
         self.Dispatch(reading->reply);
     }
-    std::erase_if(self.awaited, [start](const auto& each) { return each.second.until < start; });
+    for (auto& [name, told] : self.told)
+        if (told.until < start) told.outstanding.reset();
+    // What has arrived is heard before anything counts as lost.
+    if (self.netProtocolList.empty())
+        for (const QuestionRef& each : self.questions.TakeLost()) self.TellLost(each);
+}
+
+void NetProtocolManager::TellLost(const QuestionRef& question) {
+    NetProtocol reply;
+    reply.mId = std::to_string(question->mid);
+    reply.userId = question->reader;
+    reply.code = NetProtocol::kLost;
+    reply.msg = LanguageLogic::GetText("Notice_AnswerLost").value_or(kLostText);
+    reply.question = question;
+    Hand(reply);
 }
 
 void NetProtocolManager::Dispatch(NetProtocol& protocol) {
-    awaited.erase(protocol.mId);
-    // The server answers in order.
-    const auto question =
-        std::ranges::find(unanswered, protocol.mId, [](const Question& each) { return std::to_string(each.mid); });
-    if (question != unanswered.end()) unanswered.erase(question);
+    const std::string& reader = UserLogic::instance->userData->userId();
+    if (!protocol.userId.empty() && !reader.empty() && protocol.userId != reader && !IsAboutAccounts(protocol.mId))
+        return DL::Log("A reply to " + protocol.mId + " is for another account");
+    questions.Answer(protocol);
+    if (const auto sent = told.find(protocol.mId); sent != told.end() && !protocol.question) {
+        protocol.isNews = sent->second.unanswered < 1;
+        if (--sent->second.unanswered < 1) told.erase(sent);
+    }
+    Hand(protocol);
+}
+
+void NetProtocolManager::Hand(NetProtocol& protocol) {
     const auto found = handleDict.find(protocol.mId);
-    if (found == handleDict.end()) {
+    const bool hasOwn = protocol.question && protocol.question->then && !removed.contains(protocol.mId);
+    if (!hasOwn && found == handleDict.end()) {
         const std::string start = "消息号:[" + protocol.mId + "未注册处理 ";
         return DL::LogWarning(start + (protocol.code != 0 ? "回执有错误 !" + ForLog(protocol.msg) : "回执正确! "));
     }
-    const HandleProtocol handler = found->second;  // it may take itself out
+    const HandleProtocol handler = hasOwn ? *protocol.question->then : found->second;  // it may take itself out
     try {
         handler(protocol);
     } catch (const std::exception& error) {

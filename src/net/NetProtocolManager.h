@@ -3,11 +3,15 @@
 // Messages to and from the server.
 //
 //     NetProtocolManager::Add(ENetProtocolId::MailList, {this, &MailLogic::OnReceive_List});
-//     NetProtocolManager::Send(ENetProtocolId::MailList, core::Json::Object({{"page", 1}}), true);
+//     NetProtocolManager::Ask(ENetProtocolId::MailList, core::Json::Object({{"page", 1}}));
+//
+// Questions.h tells when to Ask, to AskOnce and to Send.
 
 #include <deque>
 #include <map>
 #include <memory>
+#include <optional>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -17,6 +21,7 @@
 #include "engine/Engine.h"
 #include "hotfix/ScriptBase.h"
 #include "net/ENetProtocolId.h"
+#include "net/Questions.h"
 
 // One reply.
 class NetProtocol : public core::Object {
@@ -26,6 +31,10 @@ public:
     std::string mId, userId, uuid, msg;
     int code = 0;  // 0: it worked
     core::Json data;
+
+    static constexpr int kLost = -1;  // the code where no answer came
+    QuestionRef question;             // null when it answers none
+    bool isNews = false;              // nobody waits for it: pushed, doubled, or too late for whoever asked
 
     // False when a member is missing that every reply has. Throws when one of them is null.
     bool Parse(const core::Json& reply);
@@ -40,7 +49,6 @@ public:
     float GetFloat(const std::string& key, float fallback) const;               // only of whole numbers
     core::Json GetJson(const std::string& key) const;                           // only an object or an array
 };
-using HandleProtocol = core::Delegate<void(NetProtocol& protocol)>;
 
 class NetProtocolManager : public HotFix::ScriptBase {
     CLASS_TYPE(NetProtocolManager)
@@ -52,9 +60,10 @@ public:
 
     // With `isForceNet` and without a connection, the message is dropped and a new connection is tried.
     static void Send(MessageId mid, const core::Json& body = {}, bool isForceNet = false);
-    // For what may be sent twice, and would be missed: what a lost connection took with it goes out again on the next.
-    static void Ask(MessageId mid, const core::Json& body = {});
-    static bool IsAsked(MessageId mid, const core::Json& body = {});  // and not answered yet
+    // `then` takes the answer in place of the message's handler.
+    static QuestionRef Ask(MessageId mid, const core::Json& body = {}, const HandleProtocol& then = {});
+    static QuestionRef AskOnce(MessageId mid, const core::Json& body = {}, const HandleProtocol& then = {});
+    static bool IsAsked(MessageId mid, const core::Json& body = {}) { return instance->questions.IsAsked(mid, body); }
     // The first handler of a message stays.
     static void Add(MessageId mid, const HandleProtocol& handler) { Add(std::to_string(mid), handler); }
     static void Add(const std::string& key, const HandleProtocol& handler);
@@ -74,30 +83,29 @@ public:
     };
     static std::shared_ptr<Reading> Read(std::string text);
     static void Take(const std::shared_ptr<Reading>& reading);
-    // Nobody waits any longer for what was asked.
-    void Forget() { awaited.clear(); }
+    void OnDisconnected();
 
     // The beginning of a text, without the device's id, which logs its reader in.
     static std::string ForLog(const std::string& text);
 
 private:
     void RetCommonError(NetProtocol& protocol);
+    static void Write(const std::string& name, const core::Json& body, bool isForceNet);
+    static QuestionRef Put(MessageId mid, const core::Json& body, const HandleProtocol& then, bool isOnce);
     void AskAgain();
     void Dispatch(NetProtocol& protocol);
+    void Hand(NetProtocol& protocol);
+    void TellLost(const QuestionRef& question);
 
     std::deque<std::shared_ptr<Reading>> netProtocolList;
     std::unordered_map<std::string, HandleProtocol> handleDict;
+    std::set<std::string> removed;  // messages whose handler a script has taken out
     core::Json envelope = core::Json::Object();
-    struct Awaited {
-        engine::Outstanding outstanding;
-        double until;
+    Questions questions;
+    struct Told {
+        int unanswered = 0;
+        std::optional<engine::Outstanding> outstanding;
+        double until = 0;
     };
-    std::map<std::string, Awaited> awaited;  // requests under way by their message
-    struct Question {
-        int mid;
-        core::Json body;
-        std::string reader;
-        bool operator==(const Question&) const = default;
-    };
-    std::vector<Question> unanswered;  // what Ask has sent, in that order
+    std::map<std::string, Told> told;  // what was just sent, by its message: it may be answered all the same
 };

@@ -81,7 +81,8 @@ void ScheduleLogic::Next(Schedule key) {
         case Schedule::Advertisement:
             return Timed(ELoadMainProcess::InitAdSdk, LoadVideos);
         case Schedule::Appraise:
-            return NetProtocolManager::Ask(ENetProtocolId::GetEvaluateInfo);
+            NetProtocolManager::Ask(ENetProtocolId::GetEvaluateInfo);
+            return;
         case Schedule::Count:
             return;
     }

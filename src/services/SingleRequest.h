@@ -1,30 +1,20 @@
 #pragma once
 
-// A request that gives or costs something goes out once, however often the reader taps while its reply is on the way.
-// It never blocks for good: not when it could not be sent, not beyond a new connection, and not when the reply is lost.
+// A request that gives or costs something goes out once, however often the reader taps while its answer is on the way.
+// The answer, or the word that none came, ends it before its handler is called.
 //
 //     claim.Send(ENetProtocolId::MailAward, body);      // the tap
-//     claim.Answered();                                 // first line of the reply's handler
 
-#include <optional>
+#include "net/NetProtocolManager.h"
 
-#include "app/EventManager.h"
-#include "core/Json.h"
-#include "net/ENetProtocolId.h"
-
-class SingleRequest : public core::Handled {
+class SingleRequest {
 public:
-    static constexpr double kPatience = 10;  // seconds
-
-    SingleRequest();
-
     bool Send(ENetProtocolId id, const core::Json& body = {});  // false when nothing went out
-    void Answered() { since.reset(); }
-    bool Waiting() const;
+    void Await(QuestionRef other) { question = std::move(other); }
+    bool Waiting() const { return question && question->isOpen; }
+    // For scripts, which may lock a request and free it.
     void SetWaiting(bool waiting);
 
 private:
-    void OnConnection(int, const EventArgs&) { Answered(); }
-
-    std::optional<double> since;
+    QuestionRef question;
 };

@@ -13,6 +13,7 @@
 #include "core/Files.h"
 #include "core/Log.h"
 #include "net/NetManager.h"
+#include "net/Questions.h"
 #include "net/ServerControl.h"
 #include "net/account/LoginLogic.h"
 #include "net/account/PlayerLogic.h"
@@ -77,6 +78,7 @@ std::string NetTest::Folder() { return testing::TempDir() + "vorelle_net_" + std
 NetTest::NetTest() : engine({.assetFolder = BINARY_DIR "/assets", .clock = clock}) {
     clock->now = std::chrono::time_point_cast<std::chrono::microseconds>(std::chrono::system_clock::now());
     server->Tell("reset\nstart");
+    Questions::patience = std::chrono::seconds(10);
 }
 NetTest::~NetTest() = default;
 

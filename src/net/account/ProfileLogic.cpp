@@ -3,7 +3,6 @@
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/PlayerLogic.h"
-#include "services/SingleRequest.h"
 #include "ui/UIManager.h"
 
 namespace {
@@ -32,7 +31,7 @@ const ProfileEntry& EntryOf(ChangeUserInfoType kind) {
 }  // namespace
 
 bool ProfileLogic::Change::Overdue() const {
-    return engine::Engine::Get().time.app - sentAt > SingleRequest::kPatience;
+    return engine::Engine::Get().time.app - sentAt > Questions::patience.count();
 }
 
 void ProfileLogic::Init() {

@@ -55,7 +55,6 @@ void ActivityLogic::Dispose() {
 }
 
 bool ActivityLogic::Refused(const NetProtocol& protocol) {
-    claim.Answered();
     if (protocol.code != 0) DisplayOfNotification(protocol.msg);
     return protocol.code != 0;
 }
@@ -202,7 +201,6 @@ void ActivityLogic::OnReceive_ActivitySignInAward(NetProtocol& protocol) {
 void ActivityLogic::RequestActivityInvite() { NetProtocolManager::Ask(ENetProtocolId::ActivityInvite); }
 
 void ActivityLogic::OnReceive_ActivityInvite(NetProtocol& protocol) {
-    friendsCode.Answered();
     if (Refused(protocol)) return;
     if (!protocol.data.IsNull()) {
         invite = std::make_shared<ActivityInviteInformation>(protocol.data);
@@ -226,8 +224,7 @@ void ActivityLogic::RequestActivityInvitedCode(const std::string& code) {
 
 // The button of a code that was accepted stays until the new state is in, and so long it sends nothing.
 void ActivityLogic::OnReceive_ActivityInvitedCode(NetProtocol& protocol) {
-    if (Refused(protocol)) return friendsCode.Answered();
-    RequestActivityInvite();
+    if (!Refused(protocol)) friendsCode.Await(NetProtocolManager::Ask(ENetProtocolId::ActivityInvite));
 }
 
 void ActivityLogic::RequestActivityInvitedTaskAward(int ID) {

@@ -77,7 +77,7 @@ private:
     using Tasks = InviteTasks ActivityInviteInformation::*;
 
     void SetRequesting(bool waiting) { claim.SetWaiting(waiting); }
-    bool Refused(const NetProtocol& protocol);  // and the reader was told why; either way the next claim may go out
+    bool Refused(const NetProtocol& protocol);  // and the reader was told why
     ActivityInformation* FirstOf(ActivityType type) const;
     void AddOwnRow(ActivityType type, int order);
     void Sort();

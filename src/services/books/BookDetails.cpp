@@ -35,11 +35,10 @@ void BookLogic::RequestBookDetail(const std::string& id, bool enter) {
     UpdateDetection(bookID, known);
     if (!known) {
         requesting = true;
-        askingDetail.SetWaiting(true);
         const Json body = Json::Object({{"bookId", bookID}, {"isFirst", IsFirst(bookID)}, {"enter", enter}});
         // A book does not open by itself once the connection is back.
-        enter ? Send(ENetProtocolId::BookInformation, body)
-              : NetProtocolManager::Ask(ENetProtocolId::BookInformation, body);
+        askingDetail.Await(enter ? NetProtocolManager::AskOnce(ENetProtocolId::BookInformation, body)
+                                 : NetProtocolManager::Ask(ENetProtocolId::BookInformation, body));
     }
     if (enter)
         UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading", false, 30);
@@ -134,7 +133,7 @@ bool BookLogic::MayBeBought(const std::string& bookID, int chapterID) const {
 }
 
 void BookLogic::OnReceive_Buy(NetProtocol& protocol) {
-    buying.Answered();
+    if (protocol.code == NetProtocol::kLost) return UI::UIManager::instance->ClosePanel_Waitting();
     const bool awaited = !std::exchange(chapterToBuy, {}).first.empty();
     UI::UIManager::instance->ClosePanel_Waitting();
     const std::string id = GetBookID(protocol.data);

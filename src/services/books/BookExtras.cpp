@@ -58,7 +58,6 @@ void BookLogic::RequestAchievementAward(int ID) {
 }
 
 void BookLogic::OnReceive_AchievementAward(NetProtocol& protocol) {
-    claiming.Answered();
     if (RefusedQuietly(protocol)) return;
     if (IsBookSelf(GetBookID(protocol.data))) {
         const auto type = Extensions::GetEnum<AchievementType>(protocol.data, "rewardType");

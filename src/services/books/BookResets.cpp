@@ -26,7 +26,6 @@ void BookLogic::RequestReset(ENetProtocolId id) {
 }
 
 void BookLogic::OnReset(const NetProtocol& protocol, bool wholeBook) {
-    resetting.Answered();
     UI::UIManager& ui = *UI::UIManager::instance;
     const auto onItsCover = [this](const std::string& id) {
         return IsBookSelf(id) && !GameLogic::GetInGameOrLoadGame();

@@ -158,12 +158,20 @@ void BookLogic::RequestComment(CommentType type) {
 void BookLogic::RequestComment(CommentColumn column) {
     const int index = IndexOf(column);
     Json body = Json::Object({{"currentPage", bookComment->Step(index)}});
-    if (column == CommentColumn::Dynamic) return NetProtocolManager::Ask(Message::BookCommentDynamicList, body);
-    if (column == CommentColumn::Like) return NetProtocolManager::Ask(Message::BookCommentDynamicLikeList, body);
-    if (column == CommentColumn::Interaction) return NetProtocolManager::Ask(Message::BookCommentInteractList, body);
-    body.Set("bookId", OrCurrentBook()).Set("type", index);
-    if (bookComment->type == CommentType::Normal) NetProtocolManager::Ask(Message::BookComment, body);
-    if (bookComment->type == CommentType::Preview) NetProtocolManager::Ask(Message::BookPreviewComment, body);
+    const auto message = [&] {
+        switch (column) {
+            case CommentColumn::Dynamic:
+                return Message::BookCommentDynamicList;
+            case CommentColumn::Like:
+                return Message::BookCommentDynamicLikeList;
+            case CommentColumn::Interaction:
+                return Message::BookCommentInteractList;
+            default:
+                body.Set("bookId", OrCurrentBook()).Set("type", index);
+                return bookComment->type == CommentType::Preview ? Message::BookPreviewComment : Message::BookComment;
+        }
+    }();
+    NetProtocolManager::Ask(message, body);
 }
 
 void BookLogic::OnReceive_Comment(NetProtocol& protocol) {

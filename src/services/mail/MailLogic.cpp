@@ -58,7 +58,6 @@ void MailLogic::RequestMail(MailKind kind) {
 }
 
 void MailLogic::OnReceive_Mail(NetProtocol& protocol) {
-    request.Answered();
     if (Refused(protocol)) return;
     std::string arrived;
     for (const Json& row : protocol.data["mailList"].Items()) {
@@ -121,7 +120,6 @@ void MailLogic::Request(MailKind kind, ENetProtocolId id, const Json& body) {
 }
 
 void MailLogic::OnReceive_Award(NetProtocol& protocol) {
-    request.Answered();
     if (Refused(protocol) || protocol.data.IsNull()) return;
     const int ID = protocol.data.GetInt("inId");
     for (const MailRef& mail : Named(ID))
@@ -132,7 +130,6 @@ void MailLogic::OnReceive_Award(NetProtocol& protocol) {
 }
 
 void MailLogic::OnReceive_Delete(NetProtocol& protocol) {
-    request.Answered();
     if (Refused(protocol) || protocol.data.IsNull()) return;
     if (const int ID = protocol.data.GetInt("inId"); ID == 0)
         std::erase_if(mails, IsDoneWith);

@@ -152,8 +152,10 @@ TEST_F(WaysTest, AChapterIsBoughtOnceAndOpenedOnceHoweverLateTheReplyIs) {
     Settle();
     EXPECT_EQ(Received(1024), 1);
 
-    Pass(11);
+    Questions::patience = std::chrono::milliseconds(0);
+    Tick();
     EXPECT_FALSE(IsWaiting());
+    Questions::patience = std::chrono::seconds(10);
     library.RequestBuy(kBook, 2);
     Settle();
     EXPECT_EQ(Received(1024), 2);

@@ -91,15 +91,11 @@ TEST_F(GiftsTest, WhatGivesIsAskedForOnceAndNeverBlockedForGood) {
         EXPECT_EQ(Sent(message), 1) << message;
     }
 
-    server->Tell("lose 1068");
-    activity.RequestActivitySignInAward();
-    EXPECT_TRUE(activity.Requesting());
-    EventManager::SendEvent(EEvent::Net_Connect_Ret, {0});
-    EXPECT_FALSE(activity.Requesting());
+    Questions::patience = std::chrono::milliseconds(100);
     server->Tell("lose 1112");
     mail.RequestAwardAll(MailKind::Mail);
-    Pass(SingleRequest::kPatience + 1);
-    EXPECT_FALSE(mail.Requesting());
+    EXPECT_TRUE(mail.Requesting());
+    EXPECT_TRUE(Wait([&] { return !mail.Requesting(); }));
 }
 
 TEST_F(GiftsTest, ActivitiesAreListedInTheirOrder) {

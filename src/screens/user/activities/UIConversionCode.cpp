@@ -45,7 +45,6 @@ void UIConversionCode::OnClickSend() {
 
 void UIConversionCode::RetConversionCodeState(NetProtocol& protocol) {
     UI::UIManager& ui = *UI::UIManager::instance;
-    if (auto* const view = ui.GetPanel<UIConversionCode>(UI::EUIPanel::UIConversionCode)) view->request.Answered();
     if (protocol.code != 0) return ui.OpenPanel_MessageBox("Tips", protocol.msg, nullptr, nullptr, 0);
     ItemLogic::ShowGiven(ItemData::ListOf(protocol.data["propList"]));
 }

@@ -1,0 +1,106 @@
+#include "net/Questions.h"
+
+#include <algorithm>
+
+#include "core/Utf.h"
+#include "net/NetProtocolManager.h"
+
+namespace {
+
+constexpr std::size_t kMostLost = 100;
+
+std::string ValueText(const core::Json& value) {
+    return value.GetKind() == core::Json::Kind::Bool ? std::to_string(value.ToBool()) : core::ToLower(value.ToText());
+}
+
+// Most replies repeat members of their question. It is no proof: the end of a chapter is answered with the next one.
+bool Contradicts(const core::Json& answer, const core::Json& question) {
+    return std::ranges::any_of(question.Members(), [&](const core::Json::Member& asked) {
+        const core::Json& repeated = answer[asked.key];
+        return !repeated.IsNull() && ValueText(repeated) != ValueText(asked.value);
+    });
+}
+
+}  // namespace
+
+QuestionRef Questions::Add(Question question) {
+    const auto isSame = [&](const Ref& each) { return each->isOnce == question.isOnce && each->IsLike(question); };
+    question.isRepeated = std::ranges::any_of(lost, isSame);
+    const auto asked = question.isOnce ? open.end() : std::ranges::find_if(open, isSame);
+    if (asked == open.end()) return open.emplace_back(std::make_shared<Question>(std::move(question)));
+    question.isRepeated = (*asked)->isRepeated || !(*asked)->isOut;
+    **asked = std::move(question);
+    std::rotate(asked, asked + 1, open.end());
+    return open.back();
+}
+
+bool Questions::IsAsked(int mid, const core::Json& body) const {
+    return std::ranges::any_of(
+        open, [&](const Ref& each) { return !each->isOnce && each->mid == mid && each->body == body; });
+}
+
+void Questions::Answer(NetProtocol& reply) {
+    const auto isOf = [&](const Ref& each) { return std::to_string(each->mid) == reply.mId; };
+    const auto fits = [&](const Ref& each) { return isOf(each) && !Contradicts(reply.data, each->body); };
+    auto found = std::ranges::find_if(open, fits);
+    if (found == open.end()) {
+        if (const auto late = std::ranges::find_if(lost, fits); late != lost.end()) {
+            reply.question = *late;
+            reply.isNews = true;
+            lost.erase(late);
+            return;
+        }
+        found = std::ranges::find_if(open, isOf);
+    }
+    reply.isNews = found == open.end();
+    if (reply.isNews) return;
+    const Ref question = *found;
+    reply.question = question;
+    open.erase(found);
+    End(question);
+    std::erase_if(lost, [&](const Ref& each) { return each->IsLike(*question); });
+}
+
+void Questions::End(const Ref& question) {
+    question->isOpen = false;
+    question->outstanding.reset();
+}
+
+void Questions::OnDisconnected() {
+    for (const Ref& each : open) each->isOut = false;
+}
+
+std::vector<QuestionRef> Questions::TakeLost() {
+    const auto now = std::chrono::steady_clock::now();
+    std::vector<QuestionRef> taken;
+    std::erase_if(open, [&](const Ref& each) {
+        if (!each->isOnce && now - each->time > kAttention) each->outstanding.reset();
+        if (!each->isOnce || (each->isOut && now - each->time < patience)) return false;
+        End(each);
+        each->isLost = each->isSent;
+        if (each->isLost) lost.push_back(each);
+        taken.push_back(each);
+        return true;
+    });
+    if (lost.size() > kMostLost) lost.erase(lost.begin(), lost.end() - kMostLost);
+    return taken;
+}
+
+std::vector<QuestionRef> Questions::TakeUnanswered(const std::string& reader) {
+    std::erase_if(lost, [&](const Ref& each) { return each->reader != reader; });
+    std::vector<QuestionRef> unanswered;
+    std::erase_if(open, [&](const Ref& each) {
+        if (each->isOnce) return false;
+        if (each->reader == reader) {
+            each->isRepeated |= each->isSent;
+            each->isSent = each->isOut = true;
+            each->time = std::chrono::steady_clock::now();
+            each->outstanding.emplace();
+            unanswered.push_back(each);
+            return false;
+        }
+        End(each);
+        return true;
+    });
+    return unanswered;
+}
