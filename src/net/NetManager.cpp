@@ -187,7 +187,6 @@ void NetManager::Abandon(const std::string& reason) {
 void NetManager::OnOpen() {
     isConnecting = false;
     Tell(EEvent::Net_Connect_Ret, 1);
-    BookLogic::Instance->requesting = false;
     retryCount = kAttempts;
     isReConnect = false;
     Ui().ClosePanel_Waitting();

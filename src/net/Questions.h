@@ -52,7 +52,8 @@ using QuestionRef = std::shared_ptr<const Question>;
 
 class Questions {
 public:
-    static inline std::chrono::duration<double> patience{10};  // with one that is asked once
+    // With one that is asked once. The overlay in front of the reader has one second more.
+    static inline std::chrono::duration<double> patience{9};
     // App time waits so long for an answer that may not come.
     static constexpr std::chrono::duration<double> kAttention{2};
 

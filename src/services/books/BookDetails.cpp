@@ -26,29 +26,39 @@ Json CollectBody(const std::string& bookID, bool favourite) {
 void BookLogic::RequestBookDetail(const std::string& id, bool enter) {
     const std::string bookID = id;  // it may be that of the detail that is replaced here
     if (bookID.empty() || !MainLogic::ForceCheckNet(true, true)) return;
-    if (enter && requesting && askingDetail.Waiting()) return;
+    if (enter && entering.Waiting()) return;
     const BookDetailRef kept = Extensions::GetValue(memory, bookID);
     const bool known = kept && !kept->variety && !enter;
     GameLogic::SetCurrentBookID(bookID);
-    bookToEnter = enter ? bookID : "";
     bookDetail = known ? kept : BookDetailInformation::Placeholder(bookID, Get(bookID).get());
     UpdateDetection(bookID, known);
-    if (!known) {
-        requesting = true;
-        const Json body = Json::Object({{"bookId", bookID}, {"isFirst", IsFirst(bookID)}, {"enter", enter}});
+    if (enter) {
         // A book does not open by itself once the connection is back.
-        askingDetail.Await(enter ? NetProtocolManager::AskOnce(ENetProtocolId::BookInformation, body)
-                                 : NetProtocolManager::Ask(ENetProtocolId::BookInformation, body));
+        entering.Send(ENetProtocolId::BookInformation, DetailBody(bookID, true));
+        return UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading", false, 30);
     }
-    if (enter)
-        UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading", false, 30);
-    else
-        UI::UIManager::instance->OpenPanel(EUIPanel::UIBookCover);
+    if (!known) NetProtocolManager::Ask(ENetProtocolId::BookInformation, DetailBody(bookID, false));
+    UI::UIManager::instance->OpenPanel(EUIPanel::UIBookCover);
+}
+
+Json BookLogic::DetailBody(const std::string& bookID, bool enter) const {
+    return Json::Object({{"bookId", bookID}, {"isFirst", IsFirst(bookID)}, {"enter", enter}});
+}
+
+void BookLogic::AskForDetailAgain() {
+    if (!bookDetail) return;
+    const std::string& id = bookDetail->simple->ID;
+    UpdateVariety(id, true);
+    UpdateDetection(id, false);
+    NetProtocolManager::Ask(ENetProtocolId::BookInformation, DetailBody(id, false));
+}
+
+bool BookLogic::IsDetailAsked(const std::string& bookID) const {
+    return NetProtocolManager::IsAsked(ENetProtocolId::BookInformation, DetailBody(bookID, false));
 }
 
 void BookLogic::OnReceive_Information(NetProtocol& protocol) {
-    requesting = false;
-    UI::UIManager::instance->ClosePanel_Waitting();
+    if (!protocol.isNews) UI::UIManager::instance->ClosePanel_Waitting();
     if (Refused(protocol, "Notice_BookInfomationError")) return;
     const std::string id = GetBookID(protocol.data);
     const BookDetailRef detail = KeepDetail(protocol.data);
@@ -59,7 +69,8 @@ void BookLogic::OnReceive_Information(NetProtocol& protocol) {
     const bool current = IsBookSelf(id);
     if (current) bookDetail = detail;
     UpdateDetection(id, true);
-    const bool enter = current && std::exchange(bookToEnter, {}) == id && !GameLogic::GetInGameOrLoadGame();
+    const bool toEnter = !protocol.isNews && protocol.question && protocol.question->body.GetBool("enter");
+    const bool enter = current && toEnter && !GameLogic::GetInGameOrLoadGame();
     if (current && !(enter && EnterOrShowCover())) EventManager::SendEvent(EEvent::Book_Refresh_Detail);
     if (ticketRanOut) EventManager::SendEvent(EEvent::Book_Refresh_Library);
 }
@@ -122,27 +133,20 @@ void BookLogic::OnReceive_Collect(NetProtocol& protocol) {
 
 void BookLogic::RequestBuy(const std::string& bookID, int chapterID) {
     if (!MainLogic::ForceCheckNet(true, true) || buying.Waiting()) return;
-    chapterToBuy = {core::ToLower(bookID), chapterID};
-    UpdateVariety(bookID, true);  // also when the reply is lost, it may have been bought
     buying.Send(ENetProtocolId::BookBuy, Json::Object({{"bookId", bookID}, {"chapterId", chapterID}}));
     UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading", false, 30);
 }
 
-bool BookLogic::MayBeBought(const std::string& bookID, int chapterID) const {
-    return chapterToBuy == std::pair(core::ToLower(bookID), chapterID);
-}
-
 void BookLogic::OnReceive_Buy(NetProtocol& protocol) {
-    if (protocol.code == NetProtocol::kLost) return UI::UIManager::instance->ClosePanel_Waitting();
-    const bool awaited = !std::exchange(chapterToBuy, {}).first.empty();
-    UI::UIManager::instance->ClosePanel_Waitting();
+    if (!protocol.isNews) UI::UIManager::instance->ClosePanel_Waitting();
+    if (Refused(protocol)) return AskForDetailAgain();
     const std::string id = GetBookID(protocol.data);
-    if (RefusedQuietly(protocol) || !IsBookSelf(id)) return;
+    if (!IsBookSelf(id)) return UpdateVariety(id, true);
     const BookDetailRef detail = bookDetail;
-    // After a late reply the reader has asked again, and the second one must not open the chapter once more.
-    const bool repeated = std::exchange(detail->purchased, true) && !awaited;
+    detail->purchased = true;
+    if (protocol.isNews) return EventManager::SendEvent(EEvent::Book_Refresh_Detail);
     const bool left = GameLogic::currentBookId != core::ToLower(id);
-    if (repeated || left || !PlayDetection(*detail->simple)) return;
+    if (left || !PlayDetection(*detail->simple)) return;
     const int tickets = static_cast<int>(PlayerLogic::instance->bookCoupons());
     StatisticsSDK::Instance->OnPurchase("buy chapter", detail->costValue, tickets, 0, "");
     if (GameLogic::inGameNextChapter) return EventManager::SendEvent(EEvent::Stage_Chapters_Continue);
@@ -157,7 +161,7 @@ void BookLogic::OnReceive_Buy(NetProtocol& protocol) {
 bool BookLogic::IsDayTicket(const std::string& key) const { return Extensions::GetValue(dayTicket, key) > 0; }
 
 void BookLogic::OnReceive_BuyDayTicket(NetProtocol& protocol) {
-    if (RefusedQuietly(protocol)) return;
+    if (Refused(protocol)) return;
     const std::string id = GetBookID(protocol.data);
     const int seconds = protocol.data.GetInt("dayTicketRemain");
     UpdateVariety(id, true);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "app/DL.h"
 #include "app/audio/AudioManager.h"
 #include "app/helpers/Extensions.h"
 #include "app/time/TimeUtils.h"
@@ -98,13 +97,15 @@ void BookLogic::CheckEnterGame(bool flag) {
 
 void BookLogic::SendCheckEnterGame() {
     if (!bookDetail) return;
-    Send(ENetProtocolId::CheckEnterGame,
-         Json::Object({{"bookId", bookDetail->simple->ID}, {"chapterId", bookDetail->chapterID}}));
+    NetProtocolManager::AskOnce(ENetProtocolId::CheckEnterGame, Json::Object({{"bookId", bookDetail->simple->ID},
+                                                                              {"chapterId", bookDetail->chapterID}}));
     Ui().OpenPanel_Waitting("Waiting...", false, 30);
 }
 
 void BookLogic::OnReceive_CheckEnterGame(NetProtocol& protocol) {
-    if (protocol.code != 0) return DL::Log("返回检查版本出现错误");
+    if (protocol.isNews) return;
+    Ui().ClosePanel_Waitting();
+    if (Refused(protocol)) return AskForDetailAgain();
     protocol.data.GetBool("enterable") ? CheckVersion() : TellNotAllowed();
 }
 
@@ -114,17 +115,17 @@ void BookLogic::CheckVersion() {
 
 void BookLogic::SendGetVersionInfo() {
     chapter = std::make_shared<Chapter>();
-    SendAbout(ENetProtocolId::CheckChapterVersion, GameLogic::currentBookId);
+    NetProtocolManager::AskOnce(ENetProtocolId::CheckChapterVersion, About(GameLogic::currentBookId));
     Ui().OpenPanel_Waitting("Waitting_Loading", false, 30);
 }
 
 void BookLogic::OnReceive_CheckChapterVersion(NetProtocol& protocol) {
+    if (protocol.isNews) return;
     Ui().ClosePanel_Waitting();
-    // While it was under way, the reader may have gone in by the cover's button.
     if (GameLogic::GetInGameOrLoadGame()) return;
-    if (protocol.code != 0) {
+    if (Refused(protocol)) {
         Ui().ClosePanel(EUIPanel::UILoadingBook);
-        return DL::Log("返回检查版本出现错误");
+        return AskForDetailAgain();
     }
     if (core::ToLower(GetBookID(protocol.data)) != GameLogic::currentBookId) return;
     if (!protocol.data.GetBool("verChanged")) return GameLogic::LoadGame(ELoadGameFromWhere::Common);
@@ -160,7 +161,7 @@ void BookLogic::ExitChapter() {
 }
 
 void BookLogic::RequestBookPregress(const std::string& bookID) {
-    NetProtocolManager::Ask(ENetProtocolId::BookProgress, Json::Object({{"bookId", bookID}}));
+    NetProtocolManager::Ask(ENetProtocolId::BookProgress, About(bookID));
 }
 
 void BookLogic::UpdateReadingProgress(const std::string& bookID, float progress) {

@@ -13,7 +13,7 @@ void BookLogic::RequestBookPreview(const BookRef& book) {
     if (!book) return;
     if (bookPreview && bookPreview->ID != book->ID) bookPreview = nullptr;
     bookDetail = BookDetailInformation::Of(book);
-    NetProtocolManager::Ask(ENetProtocolId::BookPreviewGet, Json::Object({{"bookId", book->ID}}));
+    NetProtocolManager::Ask(ENetProtocolId::BookPreviewGet, About(book->ID));
     UI::UIManager::instance->OpenPanel(EUIPanel::UIBookPreview);
 }
 
@@ -24,7 +24,7 @@ void BookLogic::OnReceive_BookPreviewGet(NetProtocol& protocol) {
 }
 
 void BookLogic::RequestBookPreviewSubmit() {
-    if (bookDetail) SendAbout(ENetProtocolId::BookPreviewSubmit, bookDetail->simple->ID);
+    if (bookDetail) NetProtocolManager::Ask(ENetProtocolId::BookPreviewSubmit, About(bookDetail->simple->ID));
 }
 
 void BookLogic::OnReceive_BookPreviewSubmit(NetProtocol& protocol) {
@@ -41,12 +41,16 @@ void BookLogic::OnReceive_BookPreviewSubmit(NetProtocol& protocol) {
 void BookLogic::RequestAchievement() {
     if (!bookDetail) return;
     bookAchievement->Reset();
-    NetProtocolManager::Ask(ENetProtocolId::BookAchievement, Json::Object({{"bookId", bookDetail->simple->ID}}));
+    AskForAchievements();
     UI::UIManager::instance->OpenPanel(EUIPanel::UIAchievement);
 }
 
+void BookLogic::AskForAchievements() {
+    NetProtocolManager::Ask(ENetProtocolId::BookAchievement, About(bookDetail->simple->ID));
+}
+
 void BookLogic::OnReceive_Achievement(NetProtocol& protocol) {
-    if (RefusedQuietly(protocol)) return;
+    if (Refused(protocol)) return;
     if (IsBookSelf(GetBookID(protocol.data))) bookAchievement->Read(protocol.data);
     EventManager::SendEvent(EEvent::Book_Refresh_Achievement);
 }
@@ -54,11 +58,14 @@ void BookLogic::OnReceive_Achievement(NetProtocol& protocol) {
 void BookLogic::RequestAchievementAward(int ID) {
     if (!bookDetail) return;
     claiming.Send(ENetProtocolId::BookAchievementAward,
-                  core::Json::Object({{"bookId", bookDetail->simple->ID}, {"achieveId", ID}}));
+                  Json::Object({{"bookId", bookDetail->simple->ID}, {"achieveId", ID}}));
 }
 
 void BookLogic::OnReceive_AchievementAward(NetProtocol& protocol) {
-    if (RefusedQuietly(protocol)) return;
+    if (Refused(protocol)) {
+        AskForDetailAgain();  // for the mark that something can be claimed
+        return AskForAchievements();
+    }
     if (IsBookSelf(GetBookID(protocol.data))) {
         const auto type = Extensions::GetEnum<AchievementType>(protocol.data, "rewardType");
         const int ID = protocol.data.GetInt("achieveId");

@@ -96,17 +96,16 @@ std::vector<std::string> BookLogic::StoreAll(const core::Json& list) {
 
 void BookLogic::Send(ENetProtocolId id, const core::Json& body) { NetProtocolManager::Send(id, body, true); }
 
-void BookLogic::SendAbout(ENetProtocolId id, const std::string& bookID) {
-    Send(id, core::Json::Object({{"bookId", bookID}}));
-}
+core::Json BookLogic::About(const std::string& bookID) { return core::Json::Object({{"bookId", bookID}}); }
 
 void BookLogic::DisplayNotice(const std::string& message, const std::vector<core::Any>& args) {
     UI::UIManager::instance->OpenPanel_Notice(message, UI::NoticeType::Fade, 0, args);
 }
 
 bool BookLogic::Refused(const NetProtocol& protocol, const char* noticeKey) {
-    if (protocol.code == 0) return false;
-    if (noticeKey || protocol.msg.empty())
+    if (!RefusedQuietly(protocol)) return false;
+    const bool isLost = protocol.code == NetProtocol::kLost;
+    if ((noticeKey && !isLost) || protocol.msg.empty())
         DisplayNotice(noticeKey ? noticeKey : "Notice_BookError", {protocol.code});
     else
         DisplayNotice(protocol.msg);
@@ -149,9 +148,10 @@ CLASS_MEMBERS(
     PROPERTY(searchBookRank), NAMED(SearchKeyword, &BookLogic::KeywordOrNull), RequestUploadSearchRecords,
     PROPERTY(categories), NAMED(Category, &BookLogic::CategoryOrNull), RequestCategory, GetCategory, GetCategories,
     PROPERTY(CategoryBackground), PROPERTY(CategorySecondary), PART(bookCategory), PART(bookResources), bookDetail,
-    requesting, RequestBookDetail, UpdateBookDetailInformation, IsBookSelf, IsFirst, UpdateVariety,
-    NetworkConnectionFailure, RequestCollect, RequestBuy, IsDayTicket, UpdateDayTicketRemaining, RequestDayTicketFree,
-    RequestDayTicketRemaining, whiteList, OVERLOAD(PlayDetection, bool(const BookInformation&) const),
+    ACCESSOR(requesting, Requesting, SetRequesting), RequestBookDetail, UpdateBookDetailInformation, IsBookSelf,
+    IsFirst, UpdateVariety, NetworkConnectionFailure, RequestCollect, RequestBuy, IsDayTicket, UpdateDayTicketRemaining,
+    RequestDayTicketFree, RequestDayTicketRemaining, whiteList,
+    OVERLOAD(PlayDetection, bool(const BookInformation&) const),
     OVERLOAD(PlayDetection, bool(const std::string&) const), UpdateDetection, Play, QuickEnterBook,
     FirstRecommendEnterGame, CheckEnterGame, SendCheckEnterGame, CheckVersion, SendGetVersionInfo, PART(chapter),
     UpdateReadingRecord, ExitChapter, RequestBookPregress, UpdateReadingProgress, RequestResetBook, RequestResetChapter,

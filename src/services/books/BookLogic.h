@@ -97,7 +97,6 @@ public:
 
     // --- The current book (BookDetails.cpp)
     BookDetailRef bookDetail;  // null until one was asked for
-    bool requesting = false;   // the server is asked for a detail
     // Opens its cover; with `enter` the book itself, if nothing has to be paid or decided first.
     void RequestBookDetail(const std::string& bookID, bool enter);
     void UpdateBookDetailInformation(const BookDetailRef& book) { bookDetail = book; }
@@ -110,8 +109,8 @@ public:
     void RequestCollect(const std::string& bookID, bool favourite);
     // Unlocks a chapter with book tickets and goes on into it. Once, however often the reader taps meanwhile.
     void RequestBuy(const std::string& bookID, int chapterID);
-    // It was asked for and never answered: the reader's tickets may be gone because of this very chapter.
-    bool MayBeBought(const std::string& bookID, int chapterID) const;
+    // What its next chapter costs is not known for sure.
+    bool IsDetailAsked(const std::string& bookID) const;
 
     // --- Day tickets, which open all chapters of a book
     bool IsDayTicket(const std::string& key) const;
@@ -224,8 +223,8 @@ public:
 
 private:
     static void Send(ENetProtocolId id, const core::Json& body = {});
-    static void SendAbout(ENetProtocolId id, const std::string& bookID);
-    // The reply is an error; the reader has been told by the text of this key, or else by the server's.
+    static core::Json About(const std::string& bookID);
+    // The reply is an error, or there is none; the reader has been told, by the text of this key or else the server's.
     static bool Refused(const NetProtocol& protocol, const char* noticeKey = nullptr);
     static bool RefusedQuietly(const NetProtocol& protocol);  // only the log has
 
@@ -236,7 +235,11 @@ private:
     void ForgetOtherReader();
     void OnReconnected(int event, const EventArgs& args);
     int DrawKeyword() const;
+    core::Json DetailBody(const std::string& bookID, bool enter) const;
     BookDetailRef KeepDetail(const core::Json& data);
+    // What the screens show of the current book may no longer be true.
+    void AskForDetailAgain();
+    void AskForAchievements();
     bool EnterOrShowCover();
     void RequestReset(ENetProtocolId id);
     void OnReset(const NetProtocol& protocol, bool wholeBook);
@@ -247,6 +250,8 @@ private:
     void GiveUpCommentDrafts();
 
     // For scripts, which know no difference between nothing and null.
+    bool Requesting() const { return entering.Waiting(); }
+    void SetRequesting(bool waiting) { entering.SetWaiting(waiting); }
     core::Any TimeLimitOrNull() const;
     core::Any KeywordOrNull(const std::string& key) const;
     core::Any CategoryOrNull(const std::string& key, bool request, bool& waiting);
@@ -284,8 +289,5 @@ private:
     std::map<std::string, std::int64_t> dayTicket;  // when it ends; 1: just obtained; 0: none
 
     std::map<std::string, bool> initial;  // what is asked for once in a run
-    std::string bookToEnter;              // its detail was asked for in order to enter it
-    SingleRequest askingDetail, buying, resetting, claiming;
-    std::pair<std::string, int> chapterToBuy;  // until the reply
-    std::string bookToReset;
+    SingleRequest entering, buying, resetting, claiming;
 };

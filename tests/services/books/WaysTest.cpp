@@ -158,6 +158,7 @@ TEST_F(WaysTest, AChapterIsBoughtOnceAndOpenedOnceHoweverLateTheReplyIs) {
     Questions::patience = std::chrono::seconds(10);
     library.RequestBuy(kBook, 2);
     Settle();
+    EXPECT_EQ(Received(1003), 2) << "what it costs now";
     EXPECT_EQ(Received(1024), 2);
     for (int reply = 0; reply < 2; ++reply) Reply(1024, R"({"bookId":"lantern-quarter"})");
     EXPECT_EQ(continued, 1);
@@ -173,8 +174,7 @@ TEST_F(WaysTest, ARefusalPutsTheCoverBackAsItWas) {
     cover.OnClickCollect();
     EXPECT_FALSE(cover.btn_play->Interactable());
     EXPECT_TRUE(cover.obj_favorite->ActiveSelf());
-    Settle();
-    EXPECT_TRUE(cover.btn_play->Interactable());
+    EXPECT_TRUE(Wait([&] { return cover.btn_play->Interactable(); }));
     EXPECT_FALSE(cover.obj_favorite->ActiveSelf());
 }
 

@@ -53,7 +53,7 @@ bool CheckTickets(int price) {
 
 void BuyChapter(const std::string& bookID, int chapterID, int price) {
     BookLogic& library = *BookLogic::Instance;
-    if (library.MayBeBought(bookID, chapterID) || CheckTickets(price)) library.RequestBuy(bookID, chapterID);
+    if (library.IsDetailAsked(bookID) || CheckTickets(price)) library.RequestBuy(bookID, chapterID);
 }
 
 void ShowCategories(const BookInformation& book, const std::vector<engine::Ref<ItemLabel>>& labels, bool alternate) {

@@ -12,6 +12,7 @@ void UIReset::OnCreate() {
     btn_resetChapter->onClick.Add({this, &UIReset::OnClickResetChapter});
     btn_close->onClick.Add({this, &UIReset::OnClickClose});
     for (const auto& button : {btn_reset, btn_resetChapter}) Extensions::AddButtonAnim(*button, ButtonAnimType::Scale);
+    EventManager::AddStaticHandler({this, &UIReset::Refresh}, {EEvent::Book_Refresh_Detail});
 }
 
 void UIReset::OnEnable() {

@@ -77,6 +77,7 @@ void UIChapterCompleted::OnClickFavorite() {
 
 CtrlChapterCompleted::CtrlChapterCompleted() {
     EventManager::AddStaticHandler({this, &CtrlChapterCompleted::BuyDayPassTicketSuccess}, {EEvent::Book_BuyDayPass});
+    EventManager::AddStaticHandler({this, &CtrlChapterCompleted::TakeDetail}, {EEvent::Book_Refresh_Detail});
 }
 
 void CtrlChapterCompleted::OnCreated(core::Object* view) {
@@ -92,6 +93,16 @@ void CtrlChapterCompleted::ShowBeforeUpdate() {
 void CtrlChapterCompleted::BuyDayPassTicketSuccess(int, const EventArgs& args) {
     if (args.size() < 2 || args[0].ToText() != BookLogic::Instance->OrCurrentBook()) return;
     bookDayPassTicketRemainTime = args[1].Get<int>();
+    ShowBeforeUpdate();
+}
+
+// It is asked for when a purchase failed or lost its answer.
+void CtrlChapterCompleted::TakeDetail(int, const EventArgs&) {
+    const BookDetailRef& detail = BookLogic::Instance->bookDetail;
+    if (!detail || detail->preview || detail->chapterID != nextChapterId) return;
+    bookTicketNum = detail->costValue;
+    purchased = detail->purchased;
+    bookDayPassTicketRemainTime = static_cast<int>(detail->dayTicketCountdown);
     ShowBeforeUpdate();
 }
 

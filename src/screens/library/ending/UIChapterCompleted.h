@@ -48,6 +48,9 @@ public:
     void OnCreated(core::Object* view) override;
     void ShowBeforeUpdate() override;
     void BuyDayPassTicketSuccess(int event, const EventArgs& args);
+
+private:
+    void TakeDetail(int event, const EventArgs& args);
 };
 
 // Says in which chapters of the open book the choices cost nothing.
