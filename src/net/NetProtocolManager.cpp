@@ -258,6 +258,7 @@ void AddKey(const std::string& key, const ScriptHandler& handler) {
         reply->code = protocol.code;
         reply->msg = protocol.msg;
         reply->data = protocol.data;
+        reply->question = protocol.question;
         handler(reply);
     });
 }

@@ -24,8 +24,9 @@ bool Contradicts(const core::Json& answer, const core::Json& question) {
 }  // namespace
 
 QuestionRef Questions::Add(Question question) {
-    const auto isSame = [&](const Ref& each) { return each->isOnce == question.isOnce && each->IsLike(question); };
-    question.isRepeated = std::ranges::any_of(lost, isSame);
+    const auto isLike = [&](const Ref& each) { return each->IsLike(question); };
+    const auto isSame = [&](const Ref& each) { return !each->isOnce && each->then == question.then && isLike(each); };
+    question.isRepeated = std::ranges::any_of(lost, isLike);
     const auto asked = question.isOnce ? open.end() : std::ranges::find_if(open, isSame);
     if (asked == open.end()) return open.emplace_back(std::make_shared<Question>(std::move(question)));
     question.isRepeated = (*asked)->isRepeated || !(*asked)->isOut;
@@ -44,7 +45,8 @@ void Questions::Answer(NetProtocol& reply) {
     const auto fits = [&](const Ref& each) { return isOf(each) && !Contradicts(reply.data, each->body); };
     auto found = std::ranges::find_if(open, fits);
     if (found == open.end()) {
-        if (const auto late = std::ranges::find_if(lost, fits); late != lost.end()) {
+        const auto isLate = [&](const Ref& each) { return each->isOut && fits(each); };
+        if (const auto late = std::ranges::find_if(lost, isLate); late != lost.end()) {
             reply.question = *late;
             reply.isNews = true;
             lost.erase(late);
@@ -67,7 +69,8 @@ void Questions::End(const Ref& question) {
 }
 
 void Questions::OnDisconnected() {
-    for (const Ref& each : open) each->isOut = false;
+    for (const auto* questions : {&open, &lost})
+        for (const Ref& each : *questions) each->isOut = false;
 }
 
 std::vector<QuestionRef> Questions::TakeLost() {

@@ -57,7 +57,7 @@ public:
     // App time waits so long for an answer that may not come.
     static constexpr std::chrono::duration<double> kAttention{2};
 
-    // One answer is awaited for two equal ones of Ask.
+    // One answer is awaited for two equal ones of Ask with the same handler.
     QuestionRef Add(Question question);
     // Of Ask, and not answered yet.
     bool IsAsked(int mid, const core::Json& body) const;

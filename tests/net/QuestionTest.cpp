@@ -94,6 +94,14 @@ TEST_F(QuestionTest, WhatIsAskedOnceEndsOnceWhateverBecomesOfItsAnswer) {
     EXPECT_THAT(replies, ElementsAre("offline -1 repeated"));
 }
 
+TEST_F(QuestionTest, TwoWhoAskTheSameAreBothAnswered) {
+    const HandleProtocol list = Hear("list");
+    for (const HandleProtocol& each : {list, list, Hear("search")})
+        NetProtocolManager::Ask(ENetProtocolId::BookCommentDynamicList, Json::Object({{"currentPage", 1}}), each);
+    ASSERT_TRUE(WaitFor(2));
+    EXPECT_THAT(replies, ElementsAre("list 0", "search 0"));
+}
+
 TEST_F(QuestionTest, WhoAskedIsGoneOrAnotherReader) {
     {
         core::Handled asker;

@@ -1,8 +1,8 @@
 #include "net/account/ProfileLogic.h"
 
-#include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/PlayerLogic.h"
+#include "net/account/UserLogic.h"
 #include "ui/UIManager.h"
 
 namespace {
@@ -13,58 +13,60 @@ struct ProfileEntry {
     void (*write)(PlayerData& player, const std::string& value);
 };
 
-const ProfileEntry& EntryOf(ChangeUserInfoType kind) {
-    using Text = const std::string&;
-    static constexpr std::array<ProfileEntry, 4> kEntries{{
-        {"avatarUrl", [](const PlayerData& player) -> Text { return player.imgUrl(); },
-         [](PlayerData& player, Text value) { player.SetImgUrl(value); }},
-        {"locationName", [](const PlayerData& player) -> Text { return player.position(); },
-         [](PlayerData& player, Text value) { player.SetPosition(value); }},
-        {"nickName", [](const PlayerData& player) -> Text { return player.name(); },
-         [](PlayerData& player, Text value) { player.SetName(value); }},
-        {"brief", [](const PlayerData& player) -> Text { return player.introduce; },
-         [](PlayerData& player, Text value) { player.introduce = value; }},
-    }};
-    return kEntries.at(static_cast<std::size_t>(kind));
-}
+constexpr std::array<ProfileEntry, 4> kEntries{{
+    // In the order of ChangeUserInfoType
+    {"avatarUrl", [](const PlayerData& player) -> const std::string& { return player.imgUrl(); },
+     [](PlayerData& player, const std::string& value) { player.SetImgUrl(value); }},
+    {"locationName", [](const PlayerData& player) -> const std::string& { return player.position(); },
+     [](PlayerData& player, const std::string& value) { player.SetPosition(value); }},
+    {"nickName", [](const PlayerData& player) -> const std::string& { return player.name(); },
+     [](PlayerData& player, const std::string& value) { player.SetName(value); }},
+    {"brief", [](const PlayerData& player) -> const std::string& { return player.introduce; },
+     [](PlayerData& player, const std::string& value) { player.introduce = value; }},
+}};
 
 }  // namespace
 
-bool ProfileLogic::Change::Overdue() const {
-    return engine::Engine::Get().time.app - sentAt > Questions::patience.count();
-}
+void ProfileLogic::Init() { NetProtocolManager::Add(ENetProtocolId::ChangeUserInfo, {this, &ProfileLogic::OnAnswer}); }
 
-void ProfileLogic::Init() {
-    NetProtocolManager::Add(ENetProtocolId::ChangeUserInfo, {this, &ProfileLogic::OnAnswer});
-    EventManager::AddStaticHandler({this, &ProfileLogic::OnConnection}, {EEvent::Net_Connect_Ret});
-}
-
-const std::string& ProfileLogic::Expected(ChangeUserInfoType kind) const {
-    const auto last = std::find_if(unanswered.rbegin(), unanswered.rend(),
-                                   [kind](const Change& change) { return change.kind == kind && !change.Overdue(); });
-    return last == unanswered.rend() ? EntryOf(kind).read(*PlayerLogic::playerData) : last->value;
+std::string ProfileLogic::Expected(ChangeUserInfoType kind) const {
+    const auto place = static_cast<std::size_t>(kind);
+    const ProfileEntry& entry = kEntries.at(place);
+    const QuestionRef& change = last[place];
+    return change && change->isOpen ? change->body.GetText(entry.key) : entry.read(*PlayerLogic::playerData);
 }
 
 void ProfileLogic::Request(ChangeUserInfoType kind, const std::string& value) const {
     if (value != Expected(kind)) EventManager::SendEvent(EEvent::SendToServerUserInfo, {kind, value});
 }
 
+// An answer does not say which change it is about. So that a lost one does not leave the next one's answer to the wrong
+// change, each goes out with AskOnce first, which notices the loss.
 void ProfileLogic::Send(ChangeUserInfoType kind, const std::string& value) {
-    const core::Json body = core::Json::Object({{EntryOf(kind).key, value}});
-    std::erase_if(unanswered, std::mem_fn(&Change::Overdue));
-    if (NetManager::NetIsOpen()) unanswered.push_back({kind, value, engine::Engine::Get().time.app});
-    NetProtocolManager::Send(ENetProtocolId::ChangeUserInfo, body, true);
+    const auto place = static_cast<std::size_t>(kind);
+    last.at(place) =
+        NetProtocolManager::AskOnce(ENetProtocolId::ChangeUserInfo, core::Json::Object({{kEntries[place].key, value}}));
 }
 
-void ProfileLogic::OnAnswer(NetProtocol& protocol) {
-    if (unanswered.empty()) return;
-    const Change change = std::move(unanswered.front());
-    unanswered.pop_front();
-    if (protocol.code != 0) return;
-    UI::UIManager::instance->OpenPanel_Notice("Notice_ChangeSuccess", UI::NoticeType::Fade);
-    EntryOf(change.kind).write(*PlayerLogic::playerData, change.value);
-    // A new head announces itself, once its picture is there.
-    if (change.kind != ChangeUserInfoType::Head) EventManager::instance->SendEv(EEvent::RefreshUserInfo);
+void ProfileLogic::OnAnswer(NetProtocol& reply) {
+    if (!reply.question || reply.isNews) return;
+    const core::Json& change = reply.question->body;
+    const auto entry = std::ranges::find_if(kEntries, [&](const ProfileEntry& each) { return change.Find(each.key); });
+    if (entry == kEntries.end()) return;
+    if (reply.code == NetProtocol::kLost) {
+        QuestionRef& latest = last[entry - kEntries.begin()];
+        if (latest == reply.question && latest->reader == UserLogic::instance->userData->userId())
+            latest = NetProtocolManager::Ask(ENetProtocolId::ChangeUserInfo, change);
+        return;
+    }
+    const bool isRefused = reply.code != 0;
+    UI::UIManager::instance->OpenPanel_Notice(isRefused ? reply.msg : "Notice_ChangeSuccess", UI::NoticeType::Fade);
+    if (!isRefused) {
+        entry->write(*PlayerLogic::playerData, change.GetText(entry->key));
+        // A new head announces itself, once its picture is there.
+        if (entry == kEntries.begin()) return;
+    }
+    EventManager::instance->SendEv(EEvent::RefreshUserInfo);
 }
 
 CLASS_MEMBERS(ProfileLogic, core::Object, PROPERTY(instance), Request, Send, Expected)

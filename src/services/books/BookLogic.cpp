@@ -117,9 +117,7 @@ bool BookLogic::RefusedQuietly(const NetProtocol& protocol) {
     return protocol.code != 0;
 }
 
-// No reply to what was sent before will come.
 void BookLogic::OnReconnected(int, const EventArgs&) {
-    GiveUpCommentDrafts();
     if (shelfAwaited) AwaitShelf();                         // it is asked for again
     EventManager::SendEvent(EEvent::Book_Refresh_Library);  // for the pictures that were lost too
 }

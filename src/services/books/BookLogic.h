@@ -27,6 +27,7 @@ class BookComment;
 class BookCommentCache;
 class NetProtocol;
 class CommentInformation;
+class CommentInformationAdditional;
 class Submitter;
 
 class BookLogic : public HotFix::ScriptBase {
@@ -40,6 +41,8 @@ public:
     void Register();
     // A key of the text table, or a server's text.
     static void DisplayNotice(const std::string& message, const std::vector<core::Any>& args = {});
+    // The reply is an error, or there is none; the reader has been told, by the text of this key or else the server's.
+    static bool Refused(const NetProtocol& protocol, const char* noticeKey = nullptr);
 
     // --- The load after a login (BookLibrary.cpp). The shelf's reply runs EnterNext and opens the home screen.
     void Enter(bool isFirst);
@@ -224,8 +227,6 @@ public:
 private:
     static void Send(ENetProtocolId id, const core::Json& body = {});
     static core::Json About(const std::string& bookID);
-    // The reply is an error, or there is none; the reader has been told, by the text of this key or else the server's.
-    static bool Refused(const NetProtocol& protocol, const char* noticeKey = nullptr);
     static bool RefusedQuietly(const NetProtocol& protocol);  // only the log has
 
     BookRef StoreFrom(const core::Json& json);
@@ -244,10 +245,12 @@ private:
     void RequestReset(ENetProtocolId id);
     void OnReset(const NetProtocol& protocol, bool wholeBook);
     void RegisterComments();
-    void SendByCommentType(ENetProtocolId normal, ENetProtocolId preview, const core::Json& body) const;
+    // Of two messages the one for what the comments are about: the book, or its outline.
+    ENetProtocolId ForCommentType(ENetProtocolId normal, ENetProtocolId preview) const;
     core::Json AboutReply(const std::string& bookID, int commentID, int additionalID) const;
     bool IsShownThread(const core::Json& data) const;
-    void GiveUpCommentDrafts();
+    void Submitted(const std::shared_ptr<CommentInformation>& draft, const NetProtocol& reply);
+    void Submitted(const std::shared_ptr<CommentInformationAdditional>& draft, const NetProtocol& reply);
 
     // For scripts, which know no difference between nothing and null.
     bool Requesting() const { return entering.Waiting(); }

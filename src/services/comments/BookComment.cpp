@@ -4,7 +4,6 @@
 
 #include "app/EventManager.h"
 #include "app/helpers/Extensions.h"
-#include "engine/Engine.h"
 
 namespace {
 
@@ -35,39 +34,7 @@ void SetVotes(Comment* comment, CommentAttitude attitude, int laud, int trample)
     comment->trample = trample;
 }
 
-bool IsSame(const Comment& one, const Comment& other) { return one.SaysTheSame(other) && one.reply == other.reply; }
-
 }  // namespace
-
-void CommentDrafts::Add(CommentRef draft) {
-    const double now = engine::Engine::Get().time.app;
-    GiveUp(now - kPatience);
-    waiting.push_back({std::move(draft), now});
-}
-
-CommentRef CommentDrafts::Take() {
-    if (waiting.empty()) return nullptr;
-    CommentRef oldest = std::move(waiting.front().comment);
-    waiting.pop_front();
-    return oldest;
-}
-
-void CommentDrafts::GiveUp() { GiveUp(engine::Engine::Get().time.app); }
-
-void CommentDrafts::GiveUp(double before) {
-    for (; !waiting.empty() && waiting.front().since <= before; waiting.pop_front())
-        lost.push_back(std::move(waiting.front().comment));
-}
-
-CommentRef CommentDrafts::FindLost(const Comment& draft) {
-    GiveUp(engine::Engine::Get().time.app - kPatience);
-    const auto same = std::ranges::find_if(lost, [&](const CommentRef& each) { return IsSame(*each, draft); });
-    return same == lost.end() ? nullptr : *same;
-}
-
-void CommentDrafts::ForgetLost(const Comment& draft) {
-    std::erase_if(lost, [&](const CommentRef& each) { return IsSame(*each, draft); });
-}
 
 // --- Columns
 

@@ -4,37 +4,10 @@
 // closes resets its columns. Hot, New and Dynamic are lists of ids into one table, so a comment that stands in two of
 // them is one record.
 
-#include <deque>
-#include <functional>
 #include <map>
 
 #include "core/Delegate.h"
 #include "services/comments/Comment.h"
-
-// What the reader has sent and the server has not answered yet. It answers in order, with nothing but the new id.
-class CommentDrafts {
-public:
-    static constexpr double kPatience = 10;  // seconds; after that, or with the connection, an answer counts as lost
-
-    void Add(CommentRef draft);
-    CommentRef Take();  // the oldest; null when there is none
-    bool Empty() const { return waiting.empty(); }
-    void GiveUp();
-
-    // The same text, sent before, whose answer was lost: it may be online. Null when there is none.
-    CommentRef FindLost(const Comment& draft);
-    void ForgetLost(const Comment& draft);
-
-private:
-    struct Draft {
-        CommentRef comment;
-        double since;
-    };
-    void GiveUp(double before);
-
-    std::deque<Draft> waiting;
-    std::vector<CommentRef> lost;
-};
 
 class BookComment : public core::Object {
     CLASS_TYPE(BookComment)
@@ -76,10 +49,8 @@ public:
     // --- What the reader writes
     ThreadRef current = std::make_shared<CommentInformation>();              // the comment that was sent last
     ReplyRef additional = std::make_shared<CommentInformationAdditional>();  // and the reply
-    CommentDrafts drafts, additionalDrafts;
-    core::Signal<bool> onSubmitted{"BookComment.onSubmitted"};  // whether the last text is online now
-    // Set while the reader's newest comments are asked for, to learn whether a text is among them.
-    std::function<void(const core::Json& newest)> onNewest;
+    // Whether this text is online now.
+    core::Signal<const std::string&, bool> onSubmitted{"BookComment.onSubmitted"};
 
     // --- For the screens
     static int FormatCommentID(const Comment& comment) { return comment.deputyID != 0 ? comment.deputyID : comment.ID; }

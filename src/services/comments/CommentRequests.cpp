@@ -2,7 +2,6 @@
 
 #include "app/texts/BlockedTextLogic.h"
 #include "app/time/TimeUtils.h"
-#include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/PlayerLogic.h"
 #include "net/account/UserLogic.h"
@@ -53,43 +52,51 @@ std::shared_ptr<Record> Drafted(const std::string& bookID, const std::string& te
     return draft;
 }
 
-// Without a connection the request that follows only brings a new one about.
-void AwaitAnswer(BookComment& store, CommentDrafts& drafts, const CommentRef& draft) {
-    if (NetManager::NetIsOpen()) return drafts.Add(draft);
-    BookLogic::DisplayNotice("Notice_CommentNotSent");
-    store.onSubmitted.Emit(false);
-}
-
-// `send` does it, unless an earlier sending has lost its answer and the text turns out to be online: then `found` is
-// given that answer.
-void SendOnce(BookComment& store, CommentDrafts& drafts, const Comment& draft, std::function<void()> send,
-              std::function<void(NetProtocol&)> found) {
-    constexpr std::int64_t kClocksDiffer = 10 * 60 * 1000;  // milliseconds
-    const CommentRef lost = NetManager::NetIsOpen() ? drafts.FindLost(draft) : nullptr;
-    if (!lost) return send();
-    store.onNewest = [lost, send, found](const Json& newest) {
-        for (const Json& row : newest.Items()) {
+// A text whose answer was lost may be online all the same. Its handler is told so once it is known.
+void LookFor(const CommentRef& text, const QuestionRef& question) {
+    const auto look = [text, question](const NetProtocol& newest) {
+        constexpr std::int64_t kClocksDiffer = 10 * 60 * 1000;  // milliseconds
+        NetProtocol answer;
+        answer.code = NetProtocol::kLost;
+        for (const Json& row : newest.data["page"]["rows"].Items()) {
             const Comment online(row);
-            if (!online.SaysTheSame(*lost) || online.time < lost->time - kClocksDiffer) continue;
-            NetProtocol answer;
+            if (!online.SaysTheSame(*text) || online.time < text->time - kClocksDiffer) continue;
+            answer.code = 0;
             answer.data = Json::Object({{"bookId", online.bookID}, {"commentId", online.ID}});
-            return found(answer);
+            break;
         }
-        send();
+        (*question->then)(answer);
     };
-    NetProtocolManager::Send(Message::BookCommentDynamicList, Json::Object({{"currentPage", 1}}), true);
+    NetProtocolManager::Ask(Message::BookCommentDynamicList, Json::Object({{"currentPage", 1}}),
+                            {BookLogic::Instance, look});
 }
 
-// The draft that this reply is about.
-template <class Record>
-std::shared_ptr<Record> Answered(BookComment& store, CommentDrafts& drafts, const std::shared_ptr<Record>& last,
-                                 const NetProtocol& protocol) {
-    const CommentRef oldest = drafts.Take();
-    if (!oldest && store.onNewest) store.onNewest = [](const Json&) {};  // it was late, not lost
-    const auto draft = oldest ? std::static_pointer_cast<Record>(oldest) : last;
-    if (draft) drafts.ForgetLost(*draft);
-    if (drafts.Empty()) store.onSubmitted.Emit(protocol.code == 0);
-    return draft;
+// Whether the server has this text. False also while nobody knows it yet.
+bool IsOnline(BookComment& store, const CommentRef& text, const NetProtocol& reply) {
+    if (text->ID != 0) return false;  // it was found before its answer came, or the other way round
+    const bool isLost = reply.code == NetProtocol::kLost;
+    if (isLost && reply.question && reply.question->isLost) return LookFor(text, reply.question), false;
+    store.onSubmitted.Emit(text->content, reply.code == 0);
+    if (isLost) return BookLogic::DisplayNotice("Notice_CommentNotSent"), false;
+    if (BookLogic::Refused(reply, kCommentError)) return false;
+    if (reply.data.IsNull()) return true;
+    text->ID = reply.data.GetInt("commentId");
+    CountOwnComments(1);
+    BookLogic::DisplayNotice("Notice_SubmitCommentSuccess");
+    return true;
+}
+
+// What was deleted; null where nothing was, or nobody knows yet. One whose answer was lost is asked for again, and if
+// it is refused then, it had been done the first time.
+Json Deleted(const NetProtocol& reply) {
+    const QuestionRef& question = reply.question;
+    if (reply.code == NetProtocol::kLost && question && question->isLost) {
+        NetProtocolManager::Ask(question->mid, question->body);
+        return {};
+    }
+    const bool isRepeated = question && question->isRepeated && reply.code != NetProtocol::kLost;
+    if (!isRepeated && BookLogic::Refused(reply)) return {};
+    return question ? question->body : reply.data;
 }
 
 }  // namespace
@@ -123,22 +130,13 @@ std::string BookLogic::OrCurrentBook(const std::string& bookID) const {
     return bookID.empty() && bookDetail ? bookDetail->simple->ID : bookID;
 }
 
-void BookLogic::SendByCommentType(Message normal, Message preview, const Json& body) const {
-    if (bookComment->type == CommentType::Normal) Send(normal, body);
-    if (bookComment->type == CommentType::Preview) Send(preview, body);
+Message BookLogic::ForCommentType(Message normal, Message preview) const {
+    return bookComment->type == CommentType::Preview ? preview : normal;
 }
 
 // The reader's own lists hold threads of any book.
 bool BookLogic::IsShownThread(const Json& data) const {
     return !data.IsNull() && (bookComment->book.empty() || IsBookSelf(GetBookID(data)));
-}
-
-void BookLogic::GiveUpCommentDrafts() {
-    const bool asking = std::exchange(bookComment->onNewest, nullptr) != nullptr;
-    if (!asking && bookComment->drafts.Empty() && bookComment->additionalDrafts.Empty()) return;
-    bookComment->drafts.GiveUp();
-    bookComment->additionalDrafts.GiveUp();
-    bookComment->onSubmitted.Emit(false);
 }
 
 // --- The comments of a book
@@ -168,7 +166,7 @@ void BookLogic::RequestComment(CommentColumn column) {
                 return Message::BookCommentInteractList;
             default:
                 body.Set("bookId", OrCurrentBook()).Set("type", index);
-                return bookComment->type == CommentType::Preview ? Message::BookPreviewComment : Message::BookComment;
+                return ForCommentType(Message::BookComment, Message::BookPreviewComment);
         }
     }();
     NetProtocolManager::Ask(message, body);
@@ -186,45 +184,37 @@ void BookLogic::OnReceive_Comment(NetProtocol& protocol) {
 
 void BookLogic::RequestCommentSubmit(const std::string& bookID, const std::string& comment) {
     const ThreadRef draft = bookComment->current = Drafted<CommentInformation>(OrCurrentBook(bookID), comment);
-    const auto send = [this, draft] {
-        AwaitAnswer(*bookComment, bookComment->drafts, draft);
-        SendByCommentType(Message::BookCommentSubmit, Message::BookPreviewCommentSubmit,
-                          Json::Object({{"bookId", draft->bookID}, {"commentText", draft->content}}));
-    };
-    SendOnce(*bookComment, bookComment->drafts, *draft, send,
-             [this](NetProtocol& answer) { OnReceive_CommentSubmit(answer); });
+    NetProtocolManager::AskOnce(ForCommentType(Message::BookCommentSubmit, Message::BookPreviewCommentSubmit),
+                                Json::Object({{"bookId", draft->bookID}, {"commentText", draft->content}}),
+                                {this, [this, draft](NetProtocol& reply) { Submitted(draft, reply); }});
 }
 
-void BookLogic::OnReceive_CommentSubmit(NetProtocol& protocol) {
-    const ThreadRef draft = Answered(*bookComment, bookComment->drafts, bookComment->current, protocol);
-    if (Refused(protocol, kCommentError)) return;
-    if (!protocol.data.IsNull()) {
-        CountOwnComments(1);
-        if (draft && IsBookSelf(GetBookID(protocol.data))) {
-            draft->ID = protocol.data.GetInt("commentId");
-            for (const CommentColumn column : {CommentColumn::Hot, CommentColumn::New})
-                bookComment->AddOrReplace(IndexOf(column), draft->Clone(), 0);
-        }
-        DisplayNotice("Notice_SubmitCommentSuccess");
-    }
+void BookLogic::OnReceive_CommentSubmit(NetProtocol& protocol) { Submitted(bookComment->current, protocol); }
+
+void BookLogic::Submitted(const ThreadRef& draft, const NetProtocol& reply) {
+    if (!draft || !IsOnline(*bookComment, draft, reply)) return;
+    if (IsBookSelf(GetBookID(reply.data)))
+        for (const CommentColumn column : {CommentColumn::Hot, CommentColumn::New})
+            bookComment->AddOrReplace(IndexOf(column), draft->Clone(), 0);
     EventManager::SendEvent(EEvent::Book_Refresh_Comment);
 }
 
 void BookLogic::RequestCommentDelete(int commentID) {
-    SendByCommentType(Message::BookCommentDelete, Message::BookPreviewCommentDelete,
-                      Json::Object({{"bookId", OrCurrentBook()}, {"commentId", commentID}}));
+    NetProtocolManager::AskOnce(ForCommentType(Message::BookCommentDelete, Message::BookPreviewCommentDelete),
+                                Json::Object({{"bookId", OrCurrentBook()}, {"commentId", commentID}}));
 }
 
 void BookLogic::OnReceive_CommentDelete(NetProtocol& protocol) {
-    if (RefusedQuietly(protocol)) return;
-    if (!protocol.data.IsNull()) CountOwnComments(-1);
-    if (IsBookSelf(GetBookID(protocol.data))) bookComment->Remove(protocol.data.GetInt("commentId"));
+    const Json deleted = Deleted(protocol);
+    if (deleted.IsNull()) return;
+    CountOwnComments(-1);
+    if (IsBookSelf(GetBookID(deleted))) bookComment->Remove(deleted.GetInt("commentId"));
     EventManager::SendEvent(EEvent::Book_Refresh_Comment);
 }
 
 void BookLogic::RequestCommentAttitude(const std::string& bookID, int commentID, CommentAttitude attitude) {
-    SendByCommentType(
-        Message::BookCommentAttitude, Message::BookPreviewCommentAttitude,
+    NetProtocolManager::Ask(
+        ForCommentType(Message::BookCommentAttitude, Message::BookPreviewCommentAttitude),
         Json::Object(
             {{"bookId", OrCurrentBook(bookID)}, {"commentId", commentID}, {"attitude", static_cast<int>(attitude)}}));
 }
@@ -235,8 +225,8 @@ void BookLogic::OnReceive_CommentAttitude(NetProtocol& protocol) {
 }
 
 void BookLogic::RequestCommentReport(int commentID) {
-    SendByCommentType(Message::BookCommentReport, Message::BookPreviewCommentReport,
-                      Json::Object({{"bookId", OrCurrentBook()}, {"commentId", commentID}}));
+    NetProtocolManager::Ask(ForCommentType(Message::BookCommentReport, Message::BookPreviewCommentReport),
+                            Json::Object({{"bookId", OrCurrentBook()}, {"commentId", commentID}}));
 }
 
 void BookLogic::OnReceive_CommentReport(NetProtocol& protocol) {
@@ -282,23 +272,17 @@ void BookLogic::RequestCommentAdditionalSubmit(const Submitter& submitter, const
     Json body = Json::Object({{"bookId", draft->bookID}, {"cmntId", draft->deputyID}, {"commentText", draft->content}});
     if (submitter.target != Submitter::kNone)
         body.Set("parentId", submitter.target).Set("beCmntdUserId", submitter.userID);
-    const auto send = [this, draft, body] {
-        AwaitAnswer(*bookComment, bookComment->additionalDrafts, draft);
-        Send(Message::BookCommentAdditionalSubmit, body);
-    };
-    SendOnce(*bookComment, bookComment->additionalDrafts, *draft, send,
-             [this](NetProtocol& answer) { OnReceive_CommentAdditionalSubmit(answer); });
+    NetProtocolManager::AskOnce(Message::BookCommentAdditionalSubmit, body,
+                                {this, [this, draft](NetProtocol& reply) { Submitted(draft, reply); }});
 }
 
 void BookLogic::OnReceive_CommentAdditionalSubmit(NetProtocol& protocol) {
-    const ReplyRef draft = Answered(*bookComment, bookComment->additionalDrafts, bookComment->additional, protocol);
-    if (Refused(protocol, kCommentError)) return;
-    if (!protocol.data.IsNull()) {
-        CountOwnComments(1);
-        DisplayNotice("Notice_SubmitCommentSuccess");
-    }
-    if (draft && IsShownThread(protocol.data)) {
-        draft->ID = protocol.data.GetInt("commentId");
+    Submitted(bookComment->additional, protocol);
+}
+
+void BookLogic::Submitted(const ReplyRef& draft, const NetProtocol& reply) {
+    if (!draft || !IsOnline(*bookComment, draft, reply)) return;
+    if (IsShownThread(reply.data)) {
         bookComment->AddOrReplaceAdditional(draft->deputyID, draft->Clone(), 0);
         bookComment->UpdateCommentAdditionalNumber(draft->deputyID, 1);
     }
@@ -311,8 +295,8 @@ Json BookLogic::AboutReply(const std::string& bookID, int commentID, int additio
 
 void BookLogic::RequestCommentAdditionalAttitude(const std::string& bookID, int commentID, int additionalID,
                                                  CommentAttitude attitude) {
-    Send(Message::BookCommentAdditionalAttitude,
-         AboutReply(bookID, commentID, additionalID).Set("attitude", static_cast<int>(attitude)));
+    NetProtocolManager::Ask(Message::BookCommentAdditionalAttitude,
+                            AboutReply(bookID, commentID, additionalID).Set("attitude", static_cast<int>(attitude)));
 }
 
 void BookLogic::OnReceive_CommentAdditionalAttitude(NetProtocol& protocol) {
@@ -320,14 +304,15 @@ void BookLogic::OnReceive_CommentAdditionalAttitude(NetProtocol& protocol) {
 }
 
 void BookLogic::RequestCommentAdditionalDelete(const std::string& bookID, int commentID, int additionalID) {
-    Send(Message::BookCommentAdditionalDelete, AboutReply(bookID, commentID, additionalID));
+    NetProtocolManager::AskOnce(Message::BookCommentAdditionalDelete, AboutReply(bookID, commentID, additionalID));
 }
 
 void BookLogic::OnReceive_CommentAdditionalDelete(NetProtocol& protocol) {
-    if (RefusedQuietly(protocol)) return;
-    if (!protocol.data.IsNull()) CountOwnComments(-1);
-    if (IsShownThread(protocol.data)) {
-        const int key = protocol.data.GetInt("cmntId"), reply = protocol.data.GetInt("secondCommentId");
+    const Json deleted = Deleted(protocol);
+    if (deleted.IsNull()) return;
+    CountOwnComments(-1);
+    if (IsShownThread(deleted)) {
+        const int key = deleted.GetInt("cmntId"), reply = deleted.GetInt("secondCommentId");
         bookComment->RemoveAdditional(key, reply);
         // The list of what the reader has written has a record of its own for it.
         if (const ThreadRef own = bookComment->Find(reply); own && own->deputyID == key) bookComment->Remove(reply);
@@ -337,7 +322,7 @@ void BookLogic::OnReceive_CommentAdditionalDelete(NetProtocol& protocol) {
 }
 
 void BookLogic::RequestCommentAdditionalReport(const std::string& bookID, int commentID, int additionalID) {
-    Send(Message::BookCommentAdditionalReport, AboutReply(bookID, commentID, additionalID));
+    NetProtocolManager::Ask(Message::BookCommentAdditionalReport, AboutReply(bookID, commentID, additionalID));
 }
 
 void BookLogic::OnReceive_CommentAdditionalReport(NetProtocol& protocol) { OnReceive_CommentReport(protocol); }
@@ -359,7 +344,6 @@ void BookLogic::RequestCommentDynamic(int index) {
 void BookLogic::RequestCommentDynamicList() { RequestComment(CommentColumn::Dynamic); }
 
 void BookLogic::OnReceive_CommentDynamicList(NetProtocol& protocol) {
-    if (const auto use = std::exchange(bookComment->onNewest, nullptr)) return use(protocol.data["page"]["rows"]);
     if (RefusedQuietly(protocol)) return EventManager::SendEvent(EEvent::Book_Refresh_Comment);
     const int column = IndexOf(CommentColumn::Dynamic);
     ReadPage<CommentInformation>(*bookComment, column, protocol.data["page"],

@@ -9,6 +9,7 @@
 #include "screens/user/legal/UIUserAgreementAndPrivacyPolicy.h"
 #include "screens/user/legal/UIUserServerAgreePanel.h"
 #include "services/comments/CommentFixture.h"
+#include "ui/popups/UINotice.h"
 
 using UI::EUIPanel;
 
@@ -88,22 +89,22 @@ TEST_F(CommentScreensTest, ATextStaysInTheEditorUntilTheServerHasIt) {
     Comments().btn_submit->Click();
     UICommentSubmit& editor = EditorWith("Caf\u00e9… ok");
     EXPECT_EQ(editor.txt_count->Text(), "6");
-    for (const char* trouble : {"refuse 1042 500", "lose 1042"}) {
+    Questions::patience = std::chrono::milliseconds(300);
+    for (const char* trouble : {"refuse 1042 500", "swallow 1042"}) {
         server->Tell(trouble);
         editor.btn_submit->Click();
         editor.OnClickSubmit();
-        Settle();
+        EXPECT_FALSE(editor.btn_submit->Interactable());
         ASSERT_TRUE(Wait([&] { return editor.btn_submit->Interactable(); })) << trouble;
         EXPECT_TRUE(IsOpen(EUIPanel::UICommentSubmit));
         EXPECT_EQ(editor.input_comment->Value(), "Caf ok");
     }
-    EXPECT_EQ(Received(1042), 2);
+    EXPECT_EQ(Received(1042), 1) << "but for the one that was swallowed";
 
     editor.input_comment->Focus();
     editor.input_comment->SetValue("Other words");
     editor.btn_submit->Click();
-    Settle();
-    EXPECT_FALSE(IsOpen(EUIPanel::UICommentSubmit));
+    EXPECT_TRUE(Wait([&] { return !IsOpen(EUIPanel::UICommentSubmit); }));
     EXPECT_EQ(store.Comments(CommentColumn::New)[0]->content, "Other words");
 }
 
@@ -113,6 +114,7 @@ TEST_F(CommentScreensTest, WithoutAConnectionTheTextWaitsToo) {
     server->Tell("drop");
     ASSERT_TRUE(Wait([] { return !NetManager::NetIsOpen(); }));
     editor.btn_submit->Click();
+    Tick();
     EXPECT_TRUE(editor.btn_submit->Interactable());
     ASSERT_TRUE(Wait([&] { return Count(EEvent::Net_ReConnect_Success) > 0; }));
     Settle();
@@ -121,42 +123,50 @@ TEST_F(CommentScreensTest, WithoutAConnectionTheTextWaitsToo) {
     EXPECT_EQ(Sent(1042).at(0).GetText("commentText"), "Kept");
 }
 
-TEST_F(CommentScreensTest, ATextWhoseAnswerWasLostIsNotPostedTwice) {
+TEST_F(CommentScreensTest, ATextWhoseAnswerWasLostIsFoundAndCountsOnce) {
     UIComment& screen = Comments();
-    for (const char* trouble : {"lose 1042", "swallow 1042"}) {  // it arrived, or did not
+    Questions::patience = std::chrono::milliseconds(300);
+    for (const char* trouble : {"lose 1042", "delay 1042 1", "lose 1042\ndelay 1106 60"}) {
+        const std::string text = "Words " + std::to_string(player.commentCount());
         SCOPED_TRACE(trouble);
         const int before = Received(1042), own = player.commentCount();
         screen.btn_submit->Click();
-        UICommentSubmit& editor = EditorWith(trouble);
+        UICommentSubmit& editor = EditorWith(text);
         server->Tell(trouble);
         editor.btn_submit->Click();
+        ASSERT_TRUE(Wait([&] { return Received(1106) > 0; }));
+        if (std::string_view(trouble).ends_with("60")) server->Tell("drop");
+        ASSERT_TRUE(Wait([&] { return !IsOpen(EUIPanel::UICommentSubmit); }));
         Settle();
-        ASSERT_TRUE(Wait([&] { return editor.btn_submit->Interactable(); }));
-        editor.btn_submit->Click();
-        EXPECT_TRUE(Wait([&] { return !IsOpen(EUIPanel::UICommentSubmit); }));
         EXPECT_EQ(Received(1042) - before, 1);
         EXPECT_EQ(player.commentCount(), own + 1);
-        EXPECT_EQ(store.Comments(CommentColumn::New)[0]->content, trouble);
         EXPECT_NE(store.Comments(CommentColumn::New)[0]->ID, 0);
+        server->Tell("forget");
     }
 }
 
-TEST_F(CommentScreensTest, ATextWhoseAnswerComesAfterTheSecondSendCountsOnce) {
-    Comments().btn_submit->Click();
-    UICommentSubmit& editor = EditorWith("Slow");
-    const int own = player.commentCount();
-    server->Tell("delay 1042 4");
-    editor.btn_submit->Click();
-    ASSERT_TRUE(Wait([&] { return editor.btn_submit->Interactable(); }));
-    editor.btn_submit->Click();
-    EXPECT_TRUE(Wait([&] { return !IsOpen(EUIPanel::UICommentSubmit); }));
-    Pass(5);
-    EXPECT_EQ(Received(1042), 1);
-    EXPECT_EQ(player.commentCount(), own + 1);
-
-    library.RequestCommentSubmit(kBook, "Slow");
+TEST_F(CommentScreensTest, ADeletionWhoseAnswerWasLostIsSeenAllTheSame) {
+    library.RequestComment(CommentType::Normal);
     Settle();
-    EXPECT_EQ(Received(1042), 2) << "the same words once more are a comment of their own";
+    library.RequestCommentSubmit("", "Mine");
+    library.RequestCommentAdditionalSubmit(Submitter(kBook, 1), "Mine too");
+    Settle();
+    const int comment = store.Comments(CommentColumn::New)[0]->ID, reply = store.Find(1)->additionals[0]->ID;
+    server->Tell("lose 1043\nlose 1103");
+    library.RequestCommentDelete(comment);
+    library.RequestCommentAdditionalDelete("", 1, reply);
+    ASSERT_TRUE(Wait([] { return Received(1043) + Received(1103) == 2; }));
+    EXPECT_EQ(player.commentCount(), 2);
+    server->Tell("drop");
+    EXPECT_TRUE(Wait([&] { return player.commentCount() == 0; }));
+    EXPECT_FALSE(store.Find(comment));
+    EXPECT_NE(store.Find(1)->additionals[0]->ID, reply);
+
+    server->Tell("refuse 1043 403 1 Not yours.");
+    library.RequestCommentDelete(1);
+    Settle();
+    EXPECT_TRUE(store.Find(1));
+    EXPECT_EQ(ui.GetController<UI::CtrlNotice>(EUIPanel::UINotice)->content, "Not yours.");
 }
 
 TEST_F(CommentScreensTest, ARefusedFirstPageDoesNotSayThatThereAreNone) {

@@ -3,6 +3,7 @@
 #include "app/texts/BlockedTextLogic.h"
 #include "core/Utf.h"
 #include "engine/io/Assets.h"
+#include "net/NetManager.h"
 #include "net/account/PlayerLogic.h"
 #include "net/account/UserLogic.h"
 #include "resource/ResourceManager.h"
@@ -13,6 +14,7 @@
 #include "screens/user/profile/UIUC_Position_New.h"
 #include "sdk/UserSdk.h"
 #include "services/books/LibraryFixture.h"
+#include "ui/popups/UINotice.h"
 
 using testing::ElementsAre;
 using UI::EUIPanel;
@@ -104,16 +106,34 @@ TEST_F(ProfileTest, EachAnswerAppliesItsOwnChangeAlsoAfterTheTabWasMadeAnew) {
     EXPECT_EQ(tab->txt_position->Text(), "Portugal");
 }
 
-TEST_F(ProfileTest, AChangeThatWasLostTakesNoLaterAnswer) {
+TEST_F(ProfileTest, AChangeThatWasLostIsSentAgainAndTakesNoLaterAnswer) {
     SignIn();
+    Questions::patience = std::chrono::milliseconds(100);
     server->Tell("swallow 1008");
     Change(ChangeUserInfoType::Introduce, "lost");
+    ASSERT_TRUE(Wait([&] { return player.introduce == "lost"; }));
+    Questions::patience = std::chrono::seconds(10);
+
+    server->Tell("stop");
+    ASSERT_TRUE(Wait([] { return !NetManager::NetIsOpen(); }));
+    for (const char* name : {"Ines", "Ada"}) Change(ChangeUserInfoType::Name, name);
+    EXPECT_EQ(ProfileLogic::instance->Expected(ChangeUserInfoType::Name), "Ada");
+    Tick();
+    server->Tell("start");
+    ASSERT_TRUE(Wait([&] { return player.name() == "Ada"; }));
+}
+
+TEST_F(ProfileTest, ARefusedNameLeavesTheEditorAndTheReaderIsTold) {
+    SignIn();
+    auto& editor = Open<UIUC_Edit>(EUIPanel::UIViewEdit);
+    server->Tell("refuse 1008 400 1 This name is taken.");
+    Type(*editor.input_name, "Ines");
+    editor.input_bio->Focus();
+    editor.input_bio->SetValue("Half a sen");
     Settle();
-    Pass(11);
-    Change(ChangeUserInfoType::Name, "Ines");
-    Settle();
-    EXPECT_EQ(player.introduce, "");
-    EXPECT_EQ(player.name(), "Ines");
+    EXPECT_EQ(editor.input_name->Value(), "Robin");
+    EXPECT_EQ(editor.input_bio->Value(), "Half a sen") << "what is being written stays";
+    EXPECT_EQ(ui.GetController<UI::CtrlNotice>(EUIPanel::UINotice)->content, "This name is taken.");
 }
 
 TEST_F(ProfileTest, TheEditorSendsOnlyWhatTheReaderChangedAndMayHave) {

@@ -23,7 +23,7 @@ void UICommentSubmit::Refresh() {
     const bool answers = submitter && !submitter->reply.empty();
     input_comment->hint->SetText(answers ? BookComment::FormatReply(engine::AsLiteral(submitter->reply), "")
                                          : "Enter your comment");
-    SetSending(false);
+    SetSending("");
     Empty();
     input_comment->Focus();
 }
@@ -35,7 +35,7 @@ void UICommentSubmit::OnEdit(const std::string& value) {
 }
 
 void UICommentSubmit::OnClickSubmit() {
-    if (patience || !submitter) return;
+    if (!sent.empty() || !submitter) return;
     input_comment->StopEditing();
     const bool blank = core::Trim(content).empty();
     if (blank || BlockedTextLogic::Instance->DetectionOfKeyWords(content)) {
@@ -43,36 +43,28 @@ void UICommentSubmit::OnClickSubmit() {
         if (blank) Finish();
         return;
     }
-    SetSending(true);
-    sent = content;
+    SetSending(BlockedTextLogic::Instance->DetectionOfBlockedText(content));
     if (submitter->commentID == Submitter::kNone)
         BookLogic::Instance->RequestCommentSubmit(submitter->bookID, content);
     else
         BookLogic::Instance->RequestCommentAdditionalSubmit(*submitter, content);
 }
 
-void UICommentSubmit::SetSending(bool sending) {
-    if (patience) Stop(*std::exchange(patience, std::nullopt));
-    btn_submit->SetInteractable(!sending);
-    input_comment->SetInteractable(!sending);
-    if (!sending) return;
-    patience = After(CommentDrafts::kPatience, [this] {
-        SetSending(false);
-        BookLogic::DisplayNotice("Notice_CommentNotSent");
-    });
+void UICommentSubmit::SetSending(const std::string& text) {
+    sent = text;
+    btn_submit->SetInteractable(sent.empty());
+    input_comment->SetInteractable(sent.empty());
 }
 
-// The answer may also come when it was no longer awaited.
-void UICommentSubmit::OnSubmitted(bool online) {
-    if (sent.empty()) return;
-    SetSending(false);
-    if (online && input_comment->Value() == sent) Finish();
+void UICommentSubmit::OnSubmitted(const std::string& text, bool online) {
+    if (sent.empty() || text != sent) return;
+    SetSending("");
+    if (online) Finish();
 }
 
 void UICommentSubmit::Empty() {
     input_comment->SetValue("");
     content.clear();
-    sent.clear();
 }
 
 void UICommentSubmit::Finish() {
@@ -81,7 +73,7 @@ void UICommentSubmit::Finish() {
 }
 
 void UICommentSubmit::OnClickClose() {
-    SetSending(false);
+    SetSending("");
     UI::UIManager::instance->ClosePanel(UI::EUIPanel::UICommentSubmit);
 }
 

@@ -25,13 +25,12 @@ protected:
     void OnCreate() override;
 
 private:
-    void SetSending(bool sending);
-    void OnSubmitted(bool online);
+    void SetSending(const std::string& text);  // or nothing
+    void OnSubmitted(const std::string& text, bool online);
     void Empty();
     void Finish();
 
-    std::string sent;                           // what was sent last since it was opened
-    std::optional<engine::RoutineId> patience;  // while the server's answer is awaited
+    std::string sent;  // while nobody knows whether the server has it
 };
 
 class CtrlCommentSubmit : public UI::UICtrlBase {

@@ -35,6 +35,7 @@ void UIUC_Edit::OnCreate() {
 
     EventManager::AddStaticHandler({this, &UIUC_Edit::RefreshUserHeader}, {EEvent::RefreshUserHeader});
     EventManager::AddStaticHandler({this, &UIUC_Edit::RefreshUserPos}, {EEvent::RefreshUserPositon});
+    EventManager::AddStaticHandler({this, &UIUC_Edit::RefreshTexts}, {EEvent::RefreshUserInfo});
 }
 
 void UIUC_Edit::Refresh() {
@@ -51,6 +52,11 @@ void UIUC_Edit::RefreshUserHeader(int, const EventArgs&) {
 
 void UIUC_Edit::RefreshUserPos(int, const EventArgs& args) {
     if (!args.empty()) txt_region->SetLiteral(args[0].ToText());
+}
+
+void UIUC_Edit::RefreshTexts(int, const EventArgs&) {
+    for (const Entry& entry : {NameEntry(), BioEntry()})
+        if (!entry.field.Focused()) Fill(entry);
 }
 
 // --- Typing

@@ -44,6 +44,7 @@ private:
     };
     Entry NameEntry() { return {ChangeUserInfoType::Name, *input_name, *txt_number_name, Number_Name, filledName}; }
     Entry BioEntry() { return {ChangeUserInfoType::Introduce, *input_bio, *txt_number_bio, Number_Bio, filledBio}; }
+    void RefreshTexts(int event, const EventArgs& args);  // but for the one that is being written
     static void Fill(const Entry& entry);
     static void Filter(const Entry& entry, const std::string& value);
     static void Save(const Entry& entry, const std::string& value);
