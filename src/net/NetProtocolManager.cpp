@@ -79,8 +79,11 @@ core::Json NetProtocol::GetJson(const std::string& key) const {
 
 void NetProtocolManager::Init() {
     Add(ENetProtocolId::RetCommonError, {instance, &NetProtocolManager::RetCommonError});
-    EventManager::AddStaticHandler({instance, [](int, const EventArgs&) { instance->AskAgain(); }},
-                                   {EEvent::Net_ReConnect_Success});
+    // What the services tell a new connection goes first, so that the answers know of it.
+    const auto askAgain = [](int, const EventArgs&) {
+        instance->again = instance->questions.TakeUnanswered(UserLogic::instance->userData->userId());
+    };
+    EventManager::AddStaticHandler({instance, askAgain}, {EEvent::Net_ReConnect_Success});
 }
 
 void NetProtocolManager::Add(const std::string& key, const HandleProtocol& handler) {
@@ -125,30 +128,27 @@ void NetProtocolManager::Write(const std::string& name, const core::Json& body, 
 }
 
 QuestionRef NetProtocolManager::Ask(MessageId mid, const core::Json& body, const HandleProtocol& then) {
-    return Put(mid, body, then, false);
+    return Put(Way::Ask, mid, body, then);
 }
 QuestionRef NetProtocolManager::AskOnce(MessageId mid, const core::Json& body, const HandleProtocol& then) {
-    return Put(mid, body, then, true);
+    return Put(Way::AskOnce, mid, body, then);
 }
+QuestionRef NetProtocolManager::Tell(MessageId mid, const core::Json& body) { return Put(Way::Tell, mid, body, {}); }
 
-QuestionRef NetProtocolManager::Put(MessageId mid, const core::Json& body, const HandleProtocol& then, bool isOnce) {
+QuestionRef NetProtocolManager::Put(Way way, MessageId mid, const core::Json& body, const HandleProtocol& then) {
     Question question;
     question.mid = mid;
     question.body = body;
     question.reader = UserLogic::instance->userData->userId();
     question.time = std::chrono::steady_clock::now();
-    question.isOnce = isOnce;
+    question.isOnce = way != Way::Ask;
+    question.isTold = way == Way::Tell;
     if (then) question.then = then;
     question.isSent = question.isOut = NetManager::NetIsOpen();
     if (question.isSent) question.outstanding.emplace();
     const QuestionRef asked = instance->questions.Add(std::move(question));
-    Write(std::to_string(mid), body, true);
+    Write(std::to_string(mid), body, way != Way::Tell);
     return asked;
-}
-
-void NetProtocolManager::AskAgain() {
-    for (const QuestionRef& each : questions.TakeUnanswered(UserLogic::instance->userData->userId()))
-        Write(std::to_string(each->mid), each->body, true);
 }
 
 void NetProtocolManager::OnDisconnected() {
@@ -193,6 +193,7 @@ void NetProtocolManager::Breathe() {
         self.netProtocolList.pop_front();
         self.Dispatch(reading->reply);
     }
+    for (const QuestionRef& each : std::exchange(self.again, {})) Write(std::to_string(each->mid), each->body, true);
     for (auto& [name, told] : self.told)
         if (told.until < start) told.outstanding.reset();
     // What has arrived is heard before anything counts as lost.

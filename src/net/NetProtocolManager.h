@@ -5,7 +5,7 @@
 //     NetProtocolManager::Add(ENetProtocolId::MailList, {this, &MailLogic::OnReceive_List});
 //     NetProtocolManager::Ask(ENetProtocolId::MailList, core::Json::Object({{"page", 1}}));
 //
-// Questions.h tells when to Ask, to AskOnce and to Send.
+// Questions.h tells when to Ask, to AskOnce, to Tell and to Send.
 
 #include <deque>
 #include <map>
@@ -63,6 +63,7 @@ public:
     // `then` takes the answer in place of the message's handler.
     static QuestionRef Ask(MessageId mid, const core::Json& body = {}, const HandleProtocol& then = {});
     static QuestionRef AskOnce(MessageId mid, const core::Json& body = {}, const HandleProtocol& then = {});
+    static QuestionRef Tell(MessageId mid, const core::Json& body = {});
     static bool IsAsked(MessageId mid, const core::Json& body = {}) { return instance->questions.IsAsked(mid, body); }
     // The first handler of a message stays.
     static void Add(MessageId mid, const HandleProtocol& handler) { Add(std::to_string(mid), handler); }
@@ -91,8 +92,8 @@ public:
 private:
     void RetCommonError(NetProtocol& protocol);
     static void Write(const std::string& name, const core::Json& body, bool isForceNet);
-    static QuestionRef Put(MessageId mid, const core::Json& body, const HandleProtocol& then, bool isOnce);
-    void AskAgain();
+    enum class Way { Ask, AskOnce, Tell };
+    static QuestionRef Put(Way way, MessageId mid, const core::Json& body, const HandleProtocol& then);
     void Dispatch(NetProtocol& protocol);
     void Hand(NetProtocol& protocol);
     void TellLost(const QuestionRef& question);
@@ -102,6 +103,7 @@ private:
     std::set<std::string> removed;  // messages whose handler a script has taken out
     core::Json envelope = core::Json::Object();
     Questions questions;
+    std::vector<QuestionRef> again;  // what a new connection is asked at the end of its first frame
     struct Told {
         int unanswered = 0;
         std::optional<engine::Outstanding> outstanding;

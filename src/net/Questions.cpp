@@ -77,10 +77,12 @@ std::vector<QuestionRef> Questions::TakeLost() {
     const auto now = std::chrono::steady_clock::now();
     std::vector<QuestionRef> taken;
     std::erase_if(open, [&](const Ref& each) {
-        if (!each->isOnce && now - each->time > kAttention) each->outstanding.reset();
-        if (!each->isOnce || (each->isOut && now - each->time < patience)) return false;
+        const bool isAwaited = each->isOnce && !each->isTold;
+        if (!isAwaited && now - each->time > kAttention) each->outstanding.reset();
+        if (!each->isOnce || (each->isOut && (each->isTold || now - each->time < patience))) return false;
         End(each);
         each->isLost = each->isSent;
+        if (each->isTold) return true;
         if (each->isLost) lost.push_back(each);
         taken.push_back(each);
         return true;

@@ -5,6 +5,7 @@
 // - Ask, for what may be asked twice: a question that lost its answer goes out again on the next connection.
 // - AskOnce, for what gives or costs something: it goes out once, and its handler is called once in any case. Where no
 //   answer comes, the reply has the code kLost, and words for the reader.
+// - Tell, for a value that has to arrive: the reader notices nothing, and whoever tells it can see later IsAnswered.
 // - Send, for what nobody waits for.
 //
 //     NetProtocolManager::AskOnce(ENetProtocolId::BookBuy, body);
@@ -34,7 +35,8 @@ struct Question {
     core::Json body;
     std::string reader;                          // who asked,
     std::chrono::steady_clock::time_point time;  // and when
-    bool isOnce = false;                         // it was asked with AskOnce
+    bool isOnce = false;                         // it was asked with AskOnce, or told
+    bool isTold = false;                         // nobody waits, but it matters whether it arrived
     bool isOpen = true;                          // somebody waits for the answer
     bool isLost = false;                         // none came, so it may have been done or not
     bool isRepeated = false;             // the same was lost before: a refusal now may mean "done the first time"
@@ -44,6 +46,7 @@ struct Question {
     bool isOut = false;   // and it is still the same
     std::optional<engine::Outstanding> outstanding;
 
+    bool IsAnswered() const { return isSent && !isOpen && !isLost; }
     bool IsLike(const Question& other) const {
         return mid == other.mid && reader == other.reader && body == other.body;
     }
@@ -66,7 +69,7 @@ public:
     void Answer(NetProtocol& reply);
     // No more answers come to what was asked so far.
     void OnDisconnected();
-    // Those of AskOnce that have lost their answer since the last call.
+    // Those of AskOnce that have lost their answer since the last call. What was told ends without a word.
     std::vector<QuestionRef> TakeLost();
     // What is asked again on a new connection, in the order in which it was asked. Another reader's is forgotten.
     std::vector<QuestionRef> TakeUnanswered(const std::string& reader);

@@ -102,6 +102,25 @@ TEST_F(QuestionTest, TwoWhoAskTheSameAreBothAnswered) {
     EXPECT_THAT(replies, ElementsAre("list 0", "search 0"));
 }
 
+TEST_F(QuestionTest, WhoeverTellsAValueCanSeeWhetherItArrived) {
+    const auto tell = [] { return NetProtocolManager::Tell(kProgress, Json::Object({{"bookId", "lantern-quarter"}})); };
+    QuestionRef value = tell();
+    ASSERT_TRUE(Wait([&] { return !value->isOpen; }));
+    EXPECT_TRUE(value->IsAnswered());
+
+    server->Tell("lose 1067\nlose 1085");
+    value = tell();
+    NetProtocolManager::Ask(kSignIn, {}, Hear("question"));
+    ASSERT_TRUE(Wait([] { return Received(1067) > 0 && Received(1085) > 1; }));
+    EventManager::AddStaticHandler({&heard, [&](int, const EventArgs&) { value = tell(); }},
+                                   {EEvent::Net_ReConnect_Success});
+    server->Tell("forget\ndrop");
+    ASSERT_TRUE(Wait([&] { return !value->isOpen; }));
+    EXPECT_FALSE(value->IsAnswered());
+    ASSERT_TRUE(WaitFor(1));
+    EXPECT_TRUE(value->IsAnswered()) << "the answers know of what was told";
+}
+
 TEST_F(QuestionTest, WhoAskedIsGoneOrAnotherReader) {
     {
         core::Handled asker;

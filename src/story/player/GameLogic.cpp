@@ -35,7 +35,7 @@
 namespace {
 
 void ForgetOpenBook() {
-    session::state.place = {};
+    session::state.place.reset();
     GameLogic::currentBookId = GameLogic::chapterString = GameLogic::currentKey = "";
     GameLogic::m_CurrentChapter.Clear();
     GameLogic::inGameNextChapter = false;
@@ -212,13 +212,10 @@ void GameLogic::ExitGame(Action then) {
 // --- A lost connection
 
 void GameLogic::NetReConnect(int, const EventArgs&) {
-    session::state.gameInfoAsked = 0;
-    session::GiveUpPayCheck();
-    session::SendLeftBookAgain();
-    for (const session::State::Told& each : session::state.told) session::Tell(each.id, each.body);
+    session::SendLeftBooksAgain();
+    session::TellAgain(session::state.told);
     // The place comes last: the end of a chapter closes it to choices.
     if (state == GameState::Run && !session::AskAboutLostChoices()) session::SendPlaceAgain();
-    if (state == GameState::GetServerInfo && session::state.awaitsGameInfo) SendGetServerGameInfo();
 }
 
 CLASS_MEMBERS(GameLogic, HotFix::ScriptBase, PROPERTY(instance), Init, Breathe, state, eLoadGameFromWhere,

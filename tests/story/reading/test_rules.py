@@ -190,14 +190,14 @@ class Trouble(SmallBooks):
                 self.assertEqual(world.texts(), ["Second 0", "On"])
                 self.assertEqual({each["bookId"] for each in world.received(1005) + world.received(1027)}, {"second"})
 
-    def test_what_a_lost_connection_swallowed_is_sent_again(self):
-        self.write("tale", chapter(line("One"), line("Two", add("coins")), line("Three", add("coins")), line("Four")))
-        world = self.read(f"show quick-retries\n{enter('tale')}read until 1\nserver swallow 1027 0\nserver swallow 1005 0\n"
-                          "read until 3\nserver heal\nserver forget\nserver drop\nsleep 1\n")
+    def test_a_new_connection_is_told_what_the_server_has_not_answered(self):
+        self.write("tale", chapter(line("One", add("coins")), line("Two", add("keys")), line("Three", add("keys")), line("Four")))
+        world = self.read(f"show quick-retries\n{enter('tale')}read until 1\nreceived before\nserver swallow 1027 0\n"
+                          "server swallow 1005 0\nread until 3\nserver heal\nserver forget\nserver drop\nsleep 1\n")
         order = [each["mid"] for each in json.loads((world.folder / "received.json").read_text())]
         self.assertEqual([each for each in order if each in ("1027", "1005")], ["1027", "1005"])
         self.assertEqual((world.saved()["state"], world.saved()["place"]),
-                         ([("tale", 1, 0, "coins", '"2"')], [("tale", 1, "3", 0)]))
+                         ([("tale", 1, 0, "coins", '"1"'), ("tale", 1, 0, "keys", '"2"')], [("tale", 1, "3", 0)]))
 
     def test_a_choice_without_an_answer_reaches_the_server_once(self):
         self.write("tale", chapter(choice("Pay?", 2), option("Yes", price="3"), choice("More?", 4),

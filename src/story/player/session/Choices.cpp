@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr float kChoicePatience = 10, kUntilPayOverlay = 1, kPayPatience = 11;  // seconds
+constexpr float kChoicePatience = 10, kUntilPayOverlay = 1;  // seconds
 constexpr int kNoMoreVideos = 213;
 
 core::Json ChoiceBody(const std::string& lineKey, const std::string& actionKey) {
@@ -30,7 +30,7 @@ core::Json ChoiceBody(const std::string& lineKey, const std::string& actionKey) 
 
 void SendChoice(const core::Json& body) {
     session::state.unansweredChoices.push_back(body);
-    session::Ask(ENetProtocolId::SaveBranchOption, body);
+    session::Send(ENetProtocolId::SaveBranchOption, body);
     GameLogic::optionSending = true;
     GameLogic::sendTimer = 0;
 }
@@ -123,16 +123,18 @@ void GameLogic::SendBranchSelect(const std::string& lineKey, const std::string& 
 bool session::AskAboutLostChoices() {
     for (core::Json& each : std::exchange(state.unansweredChoices, {})) state.doubtfulChoices.push_back(each);
     if (state.doubtfulChoices.empty()) return false;
-    ++state.gameInfoAsked;
-    Ask(ENetProtocolId::LoadGame, BookBody());
+    const auto inThisChapter = [load = state.load](NetProtocol& reply) {
+        if (load == state.load && GameLogic::state == GameState::Run) SendLostChoices(reply);
+    };
+    NetProtocolManager::AskOnce(ENetProtocolId::LoadGame, BookBody(), inThisChapter);
     return true;
 }
 
-void session::SendLostChoices(const NetProtocol& gameInfo) {
-    if (state.doubtfulChoices.empty()) return;
-    const core::Json& saved = gameInfo.data;
+void session::SendLostChoices(NetProtocol& gameInfo) {
     // Without word of them the wait goes on, and ends by telling the reader.
-    if (gameInfo.code == 0) GameLogic::optionSending = !state.unansweredChoices.empty();
+    if (gameInfo.code != 0 || state.doubtfulChoices.empty()) return;
+    const core::Json& saved = gameInfo.data;
+    GameLogic::optionSending = !state.unansweredChoices.empty();
     for (const core::Json& choice : std::exchange(state.doubtfulChoices, {})) {
         const auto isIt = [&choice](const core::Json& each) {
             return each.GetText("rowNo") == choice.GetText("rowNo") &&
@@ -180,33 +182,31 @@ void GameLogic::CheckPayOpitionState(const std::string& lineKey, const std::stri
     core::Json body = ChoiceBody(lineKey, actionKey);
     if (diamond > 0) body.Set("diamond", diamond);
     isWaitForNetBack = true;
-    const auto after = [check = ++session::state.payChecks](float seconds, void (*action)()) {
-        CoroutineManager::WaitForSecondsExec(seconds, [=] {
-            if (check == session::state.payChecks) action();
-        });
-    };
-    after(kUntilPayOverlay, ShowWaittingPanel);
-    after(kPayPatience, session::GiveUpPayCheck);
     if (Config::printLog) VexTimer::Begin("SaveGameOption");
-    session::Ask(ENetProtocolId::CheckSaveBranchOption, body);
+    const QuestionRef check = NetProtocolManager::AskOnce(ENetProtocolId::CheckSaveBranchOption, body);
+    session::state.payCheck = check;
+    CoroutineManager::WaitForSecondsExec(kUntilPayOverlay, [check] {
+        if (check == session::state.payCheck) ShowWaittingPanel();
+    });
 }
 
 void GameLogic::ShowWaittingPanel() {
     if (isWaitForNetBack) UI::UIManager::instance->OpenPanel_Waitting("CheckSaveBranchOption", false, 30);
 }
 
-void session::GiveUpPayCheck() {
-    if (GameLogic::isWaitForNetBack) EndPayCheck(false);
-}
-
 void GameLogic::ReceiveCheckSaveBranchOption(NetProtocol& reply) {
-    if (!isWaitForNetBack) return;
+    const bool isOfOther = reply.question && reply.question != session::state.payCheck;
+    if (!isWaitForNetBack || reply.isNews || isOfOther) return;
     if (Config::printLog) {
         const auto milliseconds = static_cast<long long>(VexTimer::End("SaveGameOption"));
         NetManager::SendStatisticsData("SaveOptionTime", "", "", std::to_string(milliseconds));
     }
-    const bool canPay = reply.data.GetBool("checkResult");
-    if (!canPay) UI::UIManager::instance->MessageBox("Message_UserDiamondError", nullptr, nullptr, 0);
+    const bool canPay = reply.code == 0 && reply.data.GetBool("checkResult");
+    UI::UIManager& ui = *UI::UIManager::instance;
+    if (reply.code != 0)
+        ui.OpenPanel_Notice(reply.msg, UI::NoticeType::Fade);
+    else if (!canPay)
+        ui.MessageBox("Message_UserDiamondError", nullptr, nullptr, 0);
     EndPayCheck(canPay);
 }
 

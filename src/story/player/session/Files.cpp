@@ -47,7 +47,7 @@ bool GameLogic::SaveChapter(const std::string& name, const std::string& text) {
 void GameLogic::SendGetChapterText() {
     core::Json body = session::BookBody();
     body.Set("mainChptNo", m_CurrentChapter.chapterIndex).Set("subChptNo", m_CurrentChapter.chapterSubIndex);
-    session::Ask(ENetProtocolId::GetChapterText, body.Set("chapterVer", m_CurrentChapter.version));
+    session::Send(ENetProtocolId::GetChapterText, body.Set("chapterVer", m_CurrentChapter.version));
 }
 
 void GameLogic::ReceiveChapterText(NetProtocol& reply) {

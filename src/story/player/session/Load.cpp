@@ -300,7 +300,7 @@ void GameLogic::LoadGame(ELoadGameFromWhere from) {
         session::LoadInit();
     } else {
         SendGetServerGameInfo();
-        session::Ask(ENetProtocolId::ADVideoForOption, {});
+        session::Send(ENetProtocolId::ADVideoForOption, {});
     }
     session::ShowLoadingScreen();
 }

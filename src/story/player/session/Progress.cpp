@@ -88,46 +88,34 @@ void GameLogic::AddStoryKey(ZelJDNode& node) {
 }
 
 void GameLogic::SendCurrentProcess(const std::string& rowKey, int percentage) {
-    session::state.place = session::ChapterBody().Set("rowNo", rowKey).Set("percentage", percentage);
-    session::TellPlace(session::state.place);
-}
-
-void session::TellPlace(const core::Json& place) {
-    ++state.unansweredPlaces;
-    Tell(ENetProtocolId::UpdateCurProcess, place);
+    const core::Json place = session::ChapterBody().Set("rowNo", rowKey).Set("percentage", percentage);
+    session::Tell(session::state.place.emplace(session::State::Told{"", ENetProtocolId::UpdateCurProcess, place}));
 }
 
 void GameLogic::ReceiveCurrentProcess(NetProtocol& reply) {
-    if (--session::state.unansweredPlaces <= 0) {
-        session::state.unansweredPlaces = 0;
-        session::state.left = {};
-    }
     if (reply.code != 0) DL::Log("保存失败 原因: " + reply.msg);
 }
 
 void session::SendPlaceAgain() {
     if (GameLogic::isReadOver) return;
-    if (state.awaitedEnd == ENetProtocolId::ChapterCompleted) {
-        GameLogic::SendCurrentProcess(GameLogic::endKey, 100);
-        return GameLogic::SendCompletedChapter();
-    }
-    if (const ZelJDNodeRef node = ZelDataManager::GetJNodeByKey(SavedPlace::Key()))
-        GameLogic::SendCurrentProcess(node->key, PercentageAt(*node));
+    if (state.place && !state.place->IsAnswered()) Tell(*state.place);
+    if (state.awaitedEnd == ENetProtocolId::ChapterCompleted) return GameLogic::SendCompletedChapter();
     if (state.awaitedEnd) GameLogic::SendBookReadEnd();
 }
 
 void session::RememberLeftBook() {
-    if (state.unansweredPlaces == 0 || state.place.IsNull() || GameLogic::isReadOver || GameLogic::useLocalChapter)
-        return;
-    state.left = {UserLogic::instance->userData->userId(), state.told};
-    state.left.told.push_back({"", ENetProtocolId::UpdateCurProcess, state.place});
+    if (GameLogic::isReadOver) return;
+    std::vector<State::Told> book = state.told;
+    if (state.place) book.push_back(*state.place);
+    std::erase_if(book, &State::Told::IsAnswered);
+    // Those that are never answered have arrived when all others have.
+    const bool isComplete = std::ranges::all_of(book, [](const State::Told& each) { return !each.question; });
+    if (!isComplete) std::ranges::move(book, std::back_inserter(state.left));
 }
 
-void session::SendLeftBookAgain() {
-    state.unansweredPlaces = 0;
-    if (state.left.reader != UserLogic::instance->userData->userId()) state.left = {};
-    for (const State::Told& each : state.left.told)
-        each.id == ENetProtocolId::UpdateCurProcess ? TellPlace(each.body) : Tell(each.id, each.body);
+void session::SendLeftBooksAgain() {
+    TellAgain(state.left);
+    std::erase_if(state.left, [](const State::Told& each) { return !each.question; });
 }
 
 std::string GameLogic::GetPrefCurBookProc() { return DeviceSettings().GetText(currentBookId + "_proc"); }
@@ -171,7 +159,7 @@ void GameLogic::SendCompletedChapter() {
 
 void GameLogic::SendBookReadEnd() {
     AwaitEnd(ENetProtocolId::BookReadEnd);
-    session::Ask(ENetProtocolId::BookReadEnd, session::BookBody());
+    session::Send(ENetProtocolId::BookReadEnd, session::BookBody());
 }
 
 void GameLogic::ReceiveChapterCompeted(NetProtocol& reply) {

@@ -9,6 +9,7 @@
 
 #include "core/Json.h"
 #include "net/ENetProtocolId.h"
+#include "net/Questions.h"
 #include "story/player/GameLogic.h"
 
 namespace session {
@@ -16,30 +17,25 @@ namespace session {
 struct State {
     int load = 0;  // counts the loads, so that what is late can tell that its own is over
 
-    bool awaitsGameInfo = false;
-    int gameInfoAsked = 0;  // questions on this connection that have no answer yet
     std::optional<ENetProtocolId> awaitedEnd;
 
-    // Messages that set a value and have no answer to speak of: the last about each subject, the newest last.
+    // Messages that set a value. Until the server has answered one, each new connection is told it again.
     struct Told {
         std::string subject;
         ENetProtocolId id;
         core::Json body;
-    };
-    std::vector<Told> told;
-    core::Json place;          // the last message that told it
-    int unansweredPlaces = 0;  // on this connection; the answer to one shows that all before it has arrived
+        QuestionRef question = nullptr;  // null where the server does not answer
 
-    // What was told of a book that was left before the server had confirmed its place.
-    struct LeftBook {
-        std::string reader;
-        std::vector<Told> told;
-    } left;
+        bool IsAnswered() const { return question && question->IsAnswered(); }
+    };
+    std::vector<Told> told;     // the last about each subject, the newest last
+    std::optional<Told> place;  // to which the reader returns
+    std::vector<Told> left;     // of books that were left before the server had answered
 
     std::string choicesOf;                      // the book that ZelGameJLogic::eventOptioneDict belongs to
     std::vector<core::Json> unansweredChoices;  // the oldest first
     std::vector<core::Json> doubtfulChoices;    // their connection was lost before their answer came
-    int payChecks = 0;                          // counts the questions about a price
+    QuestionRef payCheck;                       // whether the reader can pay
 };
 inline State state;
 
@@ -49,10 +45,11 @@ constexpr const char* textModeWait = "showTextRead";
 // --- Messages. Each body begins with the book.
 core::Json BookBody();
 core::Json ChapterBody();
-void Ask(ENetProtocolId id, const core::Json& body);  // the reader waits for the answer
-void Tell(ENetProtocolId id, const core::Json& body);
-// The same, and once more when a lost connection is back.
+void Send(ENetProtocolId id, const core::Json& body);  // the reader waits for the answer
+void Tell(ENetProtocolId id, const core::Json& body);  // in the background
+void Tell(State::Told& value);
 void TellValue(const std::string& subject, ENetProtocolId id, const core::Json& body);
+void TellAgain(std::vector<State::Told>& values);  // what has no answer yet
 
 // --- Between the files
 void LeaveSinceNothingCame();  // says so, and that the place is saved
@@ -60,13 +57,11 @@ bool LeftMeanwhile();          // ends a load that the reader has left
 void RestoreChoices(const core::Json& optionList);
 // A choice costs diamonds, so it is never repeated on a guess: the server is asked which ones it has.
 bool AskAboutLostChoices();  // false when there are none
-void SendLostChoices(const NetProtocol& gameInfo);
+void SendLostChoices(NetProtocol& gameInfo);
 void AwaitChoiceAnswer();
-void GiveUpPayCheck();
-void TellPlace(const core::Json& place);
 void SendPlaceAgain();
 void RememberLeftBook();
-void SendLeftBookAgain();
+void SendLeftBooksAgain();
 
 // --- For the statistics
 std::string ChapterTag();                                     // "book_3-2"

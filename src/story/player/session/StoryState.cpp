@@ -9,6 +9,7 @@
 #include "core/Utf.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
+#include "net/account/UserLogic.h"
 #include "services/books/BookLogic.h"
 #include "story/player/ZelGameJLogic.h"
 #include "story/player/ZelGameScriptLogic.h"
@@ -23,24 +24,40 @@
 // --- Sending
 
 namespace session {
+namespace {
+// The art preview would open a session, and overwrite what a reader has saved.
+bool HasReader() { return !GameLogic::useLocalChapter && !Config::IS_PREVIEW_STATE; }
+}  // namespace
 
 core::Json BookBody() { return core::Json::Object({{"bookId", GameLogic::currentBookId}}); }
 
 core::Json ChapterBody() { return BookBody().Set("chapterId", std::to_string(GameLogic::m_CurrentChapter.chapterId)); }
 
-void Ask(ENetProtocolId id, const core::Json& body) {
+void Send(ENetProtocolId id, const core::Json& body) {
     if (!GameLogic::useLocalChapter) NetProtocolManager::Send(id, body, true);
 }
 
 void Tell(ENetProtocolId id, const core::Json& body) {
-    // The art preview would open a session, and overwrite what a reader has saved.
-    if (!GameLogic::useLocalChapter && !Config::IS_PREVIEW_STATE) NetProtocolManager::Send(id, body, false);
+    if (HasReader()) NetProtocolManager::Send(id, body, false);
+}
+
+void Tell(State::Told& value) {
+    const bool isAnswered = value.id != ENetProtocolId::PreSelectChapter && value.id != ENetProtocolId::Achievement;
+    if (!isAnswered) return Tell(value.id, value.body);
+    if (HasReader()) value.question = NetProtocolManager::Tell(value.id, value.body);
 }
 
 void TellValue(const std::string& subject, ENetProtocolId id, const core::Json& body) {
     std::erase_if(state.told, [&](const State::Told& each) { return each.id == id && each.subject == subject; });
-    state.told.push_back({subject, id, body});
-    Tell(id, body);
+    Tell(state.told.emplace_back(State::Told{subject, id, body}));
+}
+
+void TellAgain(std::vector<State::Told>& values) {
+    const std::string& reader = UserLogic::instance->userData->userId();
+    std::erase_if(values, [&](const State::Told& each) {
+        return each.IsAnswered() || (each.question && each.question->reader != reader);
+    });
+    for (State::Told& each : values) Tell(each);
 }
 
 }  // namespace session
@@ -63,16 +80,6 @@ void GameLogic::SetProtagonist(const std::string& name) {
 // --- Restoring
 
 namespace {
-
-// A reader who leaves during a load and opens another book gets two answers.
-bool IsAwaitedGameInfo(const NetProtocol& reply) {
-    int& asked = session::state.gameInfoAsked;
-    asked = std::max(asked - 1, 0);
-    const std::string book = core::ToLower(reply.data.GetText("bookId"));
-    if (!session::state.awaitsGameInfo) return false;
-    if (GameLogic::state == GameState::Exit) return asked == 0;
-    return book.empty() ? asked == 0 : book == GameLogic::currentBookId;
-}
 
 std::string RestoredKey(const core::Json& data) {
     const std::string local = GameLogic::GetPrefCurBookProc();
@@ -161,16 +168,14 @@ void RestoreRecords(const core::Json& records) {
 
 void GameLogic::SendGetServerGameInfo() {
     state = GameState::GetServerInfo;
-    session::state.awaitsGameInfo = true;
-    if (NetManager::NetIsOpen()) ++session::state.gameInfoAsked;
-    NetProtocolManager::Send(ENetProtocolId::LoadGame, session::BookBody(), true);
+    NetProtocolManager::Ask(ENetProtocolId::LoadGame, session::BookBody());
     NetManager::SendStaticLoadBook(ELoadBookProcess::ReceiveServerInfo, true);
 }
 
 void GameLogic::ReceiveServerGameInfo(NetProtocol& reply) {
-    if (!IsAwaitedGameInfo(reply)) return state == GameState::Run ? session::SendLostChoices(reply) : void();
-    session::state.awaitsGameInfo = false;
-    if (session::LeftMeanwhile()) return;
+    // A reader who leaves during a load and opens another book gets two answers.
+    const bool isOfOther = reply.question && reply.question->body != session::BookBody();
+    if (state != GameState::GetServerInfo || reply.isNews || isOfOther) return;
 
     UI::UIManager& ui = *UI::UIManager::instance;
     ui.ClosePanel_Waitting();
