@@ -142,7 +142,7 @@ protected:
         Serve(books + "/bookdata/tides/" + path, bytes);
         std::string key = path;
         std::ranges::replace(key, '/', '_');
-        ZelResourceManager::hash128Dict[key] = core::Md5Text(bytes);
+        ZelResourceManager::hash128Dict[key] = Resource::BundleFile::FromBytes(bytes)->Hash();
         return bytes;
     }
     static std::optional<std::string> OnDevice(const std::string& path) {
@@ -289,6 +289,23 @@ TEST_F(BookDownloads, ABatchFailsUnlessEveryListedFileIsWhole) {
     EXPECT_TRUE(Batch(2));
     EXPECT_EQ(OnDevice("background/a"), second);
     EXPECT_THAT(Files::List(Down::backgroundPath), SizeIs(1));
+}
+
+TEST_F(BookDownloads, AnOldCopyOnTheWayServesUntilTheBookIsOpenedAgain) {
+    Open(Unit(0, 60, "a"));
+    const std::string old = Publish("background/a");
+    const auto announce = [](const std::string& hash) {
+        ASSERT_TRUE(ZelResourceManager::Parse("<R version='1'><background_a hc='" + hash + "'/></R>"));
+    };
+    announce(kNew);
+    for (int time = 0; time < 2; ++time) EXPECT_TRUE(Batch(2));
+    EXPECT_EQ(Fetched().size(), 1u) << "and not at every line";
+    EXPECT_EQ(OnDevice("background/a"), old);
+
+    const std::string released = Publish("background/a", 2);
+    announce(ZelResourceManager::GetHash128("background_a"));
+    EXPECT_TRUE(Batch(2));
+    EXPECT_EQ(OnDevice("background/a"), released);
 }
 
 TEST_F(BookDownloads, NodesAskForMissingHairButNotForAMissingFigure) {

@@ -60,6 +60,7 @@ void ZelResourceManager::LoadInit() {
         GameLogic::currentBookId + "_book",
         Config::IS_PREVIEW_STATE ? ZelGameDownLogic::preViewCachePath + "/book" : ZelGameDownLogic::bookPath);
     hash128Dict.clear();
+    InstalledHash::OnNewList();
 }
 
 void ZelResourceManager::LoadChapterResAndParse() { GameLogic::state = GameState::DownLoadTxt; }
@@ -259,6 +260,7 @@ bool ZelResourceManager::Parse(std::string_view text) {
     const pugi::xml_node root = document.document_element();
     if (!core::TryParseInteger<int>(root.attribute("version").value())) return false;
     hash128Dict.clear();
+    InstalledHash::OnNewList();
     for (const pugi::xml_node& each : root.children()) {
         if (each.type() != pugi::node_element) return false;
         if (!hash128Dict.emplace(each.name(), each.attribute("hc").value()).second) return false;

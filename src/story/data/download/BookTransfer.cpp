@@ -75,6 +75,6 @@ engine::Routine BookTransfer::Install(Bundle bundle, bool& installed) {
 }
 
 void BookTransfer::Record(const Bundle& bundle) {
-    InstalledHash::Record(bundle.key, bundle.hash);
+    InstalledHash::RecordFile(bundle.key, bundle.file, bundle.hash);
     ZelResourceManager::FileReplaced(bundle.file);
 }

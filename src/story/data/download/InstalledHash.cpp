@@ -7,6 +7,14 @@
 
 namespace {
 std::string SettingOfHash(const std::string& key) { return "hash128_" + key; }
+
+std::string HashOf(const std::string& file) {
+    try {
+        return Resource::BundleFile::Open(file)->Hash();
+    } catch (const std::exception&) {
+        return "";
+    }
+}
 }  // namespace
 
 std::string InstalledHash::Parse(std::string_view text) {
@@ -21,13 +29,15 @@ bool InstalledHash::IsOf(const std::string& hash, const std::string& key, const 
     // A power cut may have left less of it than was recorded.
     if (hash != kNone && !Resource::BundleFile::HasWholeLength(file)) return false;
     if (Of(key) == hash) return true;
-    try {
-        if (Resource::BundleFile::Open(file)->Hash() != hash) return false;
-    } catch (const std::exception&) {
-        return false;
-    }
+    if (const auto asked = served.find(file); asked != served.end() && asked->second == hash) return true;
+    if (HashOf(file) != hash) return false;
     Record(key, hash);
     return true;
+}
+
+void InstalledHash::RecordFile(const std::string& key, const std::string& file, const std::string& hash) {
+    Record(key, hash == kNone ? hash : HashOf(file));
+    served[file] = hash;
 }
 
 void InstalledHash::Record(const std::string& key, const std::string& hash) {

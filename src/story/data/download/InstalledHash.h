@@ -1,8 +1,10 @@
 #pragma once
 
-// Which version of a bundle lies on this device: the hash that info.xml named when the file took its place. It stands
-// in the settings under the bundle's key, which books share.
+// Which version of a bundle lies on this device: the file's own hash. It stands in the settings under the bundle's key,
+// which books share. A cache on the way may give an older file than info.xml announces; that one serves until the next
+// info.xml comes, and is asked for again then.
 
+#include <map>
 #include <string>
 #include <string_view>
 
@@ -14,5 +16,11 @@ struct InstalledHash {
     // Whether the file is of that version. Where another book has left its hash, the file itself is asked.
     static bool IsOf(const std::string& hash, const std::string& key, const std::string& file);
     static void Record(const std::string& key, const std::string& hash);
+    // The file has come in answer to this hash. Where info.xml lists none, none is recorded.
+    static void RecordFile(const std::string& key, const std::string& file, const std::string& hash);
+    static void OnNewList() { served.clear(); }
     static void Forget(const std::string& key);
+
+private:
+    static inline std::map<std::string, std::string> served;  // what was asked for, by its file
 };
