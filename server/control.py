@@ -99,6 +99,12 @@ def drop(server):
 
 
 @command
+def strand(server):
+    """lets nothing through on the connections that are open, and new ones work: the app has changed its network"""
+    return {"stranded": server.strand_connections()}
+
+
+@command
 def stop(server):
     """closes the ports and breaks every connection; the control address stays"""
     server.stop()

@@ -1,9 +1,11 @@
 """The three services on their ports: the socket, the address service with its event log, and the content."""
 import asyncio
 import collections
+import ctypes
 import pathlib
 import socket
 import ssl
+import struct
 
 from aiohttp import web
 
@@ -15,6 +17,7 @@ from faults import SERVICES, Faults
 from hub import Hub
 from store import Store
 
+SO_ATTACH_FILTER = 26  # of Linux
 PAGE = """<!DOCTYPE html>
 <html><head><title>Sign in to the network</title></head><body><p>Please sign in.</p></body></html>
 """
@@ -90,6 +93,15 @@ class Server:
         connections = [connection for connection in self.runner.server.connections if connection.transport]
         for connection in connections:
             connection.transport.abort()
+        return len(connections)
+
+    def strand_connections(self):
+        """Both ends take these connections for open, but this machine drops what arrives on them."""
+        nothing = ctypes.create_string_buffer(struct.pack("HBBI", 6, 0, 0, 0))  # BPF: return 0 bytes of each packet
+        program = struct.pack("HL", 1, ctypes.addressof(nothing))
+        connections = [connection for connection in self.runner.server.connections if connection.transport]
+        for connection in connections:
+            connection.transport.get_extra_info("socket").setsockopt(socket.SOL_SOCKET, SO_ATTACH_FILTER, program)
         return len(connections)
 
     async def tell_addresses(self, request):

@@ -140,7 +140,7 @@ TEST(Start, WithoutANetworkTheReaderIsToldUnlessTheServerIsOnThisDevice) {
         App app;
         static bool connected;
         connected = false;
-        StartAppMono::instance->hasNetwork = [] { return connected; };
+        StartAppMono::instance->network = [] { return std::string(connected ? "192.0.2.7" : ""); };
         if (!isLocal) Config::choiceServerAddress = "192.0.2.1:1";
         app.Pass(0.2);
         EXPECT_EQ(app.Box() == "You are offline", !isLocal);

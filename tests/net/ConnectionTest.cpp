@@ -127,7 +127,7 @@ TEST_F(ConnectionTest, ARetryThatWasNotNeededDoesNotBlockTheNextOne) {
     EXPECT_TRUE(Wait([&] { return Count(EEvent::Net_ReConnect_Success) == 1; }));
 }
 
-// It takes its 15 seconds, and so is a suite by itself.
+// It takes its time, and so is a suite by itself. The request begins again when the socket finds the server silent.
 class PatienceTest : public NetTest {};
 
 TEST_F(PatienceTest, SilenceIsAnErrorAfterFifteenSeconds) {
@@ -146,7 +146,7 @@ TEST_F(PatienceTest, SilenceIsAnErrorAfterFifteenSeconds) {
     inItsHandshake.Open();
     HttpClient::Send(nullptr, {.url = server->Url("srv/whichsrv")}, [&](HttpResponse&) { note(); });
     ASSERT_TRUE(Wait([&] { return ends.size() == 3; }));
-    EXPECT_THAT(ends, testing::Each(testing::AllOf(testing::Gt(14.5), testing::Lt(30))));
+    EXPECT_THAT(ends, testing::Each(testing::AllOf(testing::Gt(14.5), testing::Lt(60))));
 }
 
 }  // namespace

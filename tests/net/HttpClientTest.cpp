@@ -4,6 +4,8 @@
 #include "core/Files.h"
 #include "net/HttpManager.h"
 #include "net/NetFixture.h"
+#include "net/transport/IoThread.h"
+#include "net/transport/WebSocket.h"
 #include "screens/start/UIInitDownLoad.h"
 
 namespace {
@@ -21,13 +23,13 @@ protected:
     }
     HttpClientTest() { core::Files::Remove(target); }
 
-    HttpResponse Get(HttpRequest request) {
+    HttpResponse Get(HttpRequest request, int outstanding = 1) {
         std::optional<HttpResponse> answer;
         if (request.url.find("://") == std::string::npos) request.url = server->Url(request.url);
         HttpClient::Send(nullptr, std::move(request), [&](HttpResponse& response) { answer = response; });
-        EXPECT_EQ(engine::Outstanding::Count(), 1);
+        EXPECT_EQ(engine::Outstanding::Count(), outstanding);
         EXPECT_TRUE(Wait([&] { return answer.has_value(); }));
-        EXPECT_EQ(engine::Outstanding::Count(), 0);
+        EXPECT_EQ(engine::Outstanding::Count(), outstanding - 1);
         return answer.value_or(HttpResponse{});
     }
 
@@ -97,6 +99,31 @@ TEST_F(HttpClientTest, NobodyIsAnsweredAfterAnAbortOrTheOwnersEnd) {
     const HttpResponse late = Get({.url = "big.bin", .timeout = 0.1});
     EXPECT_FALSE(late.Ok());
     EXPECT_FALSE(answered);
+}
+
+TEST_F(HttpClientTest, RequestsLeaveTheConnectionsOfANetworkThatIsGone) {
+    const WebSocket::Patience usual = WebSocket::patience;
+    for (const bool isTold : {false, true}) {
+        SCOPED_TRACE(isTold ? "the device tells of it" : "the socket finds the server silent");
+        WebSocket::patience = {.ping = 0.2, .silence = isTold ? 3600. : 3};
+        server->Tell("slow 300000");
+        WebSocket socket(
+            {.url = fmt::format("ws://127.0.0.1:{}/ws", server->Port()), .protocol = "vorelle01", .read = nullptr});
+        socket.Open();
+        std::vector<HttpResponse> answers;
+        const auto note = [&](HttpResponse& response) { answers.push_back(response); };
+        const HttpTransfer halfWay = HttpClient::Send(nullptr, {.url = server->Url("big.bin"), .file = target}, note);
+        ASSERT_TRUE(Wait([&] { return socket.IsOpen() && halfWay.Received() > 0; }));
+        ASSERT_TRUE(Get({.url = "empty.bin"}, 2).Ok());  // its connection stays, and is taken for the next one
+
+        server->Tell("strand\nslow off");
+        HttpClient::Send(nullptr, {.url = server->Url("empty.bin")}, note);
+        if (isTold) IoThread::instance->OnNetworkChange();
+        ASSERT_TRUE(Wait([&] { return answers.size() == 2; }));
+        for (const HttpResponse& each : answers) EXPECT_TRUE(each.Ok()) << each.error;
+        EXPECT_EQ(core::Files::Read(target), whole);
+    }
+    WebSocket::patience = usual;
 }
 
 TEST_F(HttpClientTest, JsonRequestsSayHowTheyEnded) {

@@ -13,6 +13,7 @@
 #include "engine/ui/Canvas.h"
 #include "net/NetManager.h"
 #include "net/account/LoginLogic.h"
+#include "net/transport/IoThread.h"
 #include "screens/start/UIInitDownLoad.h"
 #include "story/player/GameLogic.h"
 #include "ui/UIManager.h"
@@ -74,8 +75,11 @@ void StartAppMono::WatchNetwork(float dt) {
     nextLook = kEvery;
     const std::string& server = Config::choiceServerAddress;
     const bool isLocal = server.find("127.0.0.1") != server.npos || server.find("localhost") != server.npos;
-    const bool reachable = isLocal || hasNetwork();
-    if (std::exchange(wasReachable, reachable) != reachable) NetManager::isReachable = reachable;
+    const std::string current = isLocal ? "none needed" : network();
+    const std::optional<std::string> last = std::exchange(lastNetwork, current);
+    if (last == current) return;
+    NetManager::isReachable = !current.empty();
+    if (last && !current.empty()) IoThread::instance->OnNetworkChange();
 }
 
 void StartAppMono::OnFrame(float dt) {

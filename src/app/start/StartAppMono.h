@@ -23,7 +23,7 @@ public:
     static StartAppMono& Start(engine::SceneObject& root);
     void Exit();
 
-    bool (*hasNetwork)() = &engine::Network::Reachable;  // a test has its own
+    std::string (*network)() = &engine::Network::Addresses;  // a test has its own
 
     int quitTime = 0;  // presses of the back key in the current second
     float quitTimer = 0;
@@ -48,5 +48,5 @@ private:
     void WatchNetwork(float dt);
 
     float nextLook = 0;  // at the network, in seconds
-    std::optional<bool> wasReachable;
+    std::optional<std::string> lastNetwork;
 };

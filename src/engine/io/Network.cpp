@@ -4,6 +4,7 @@
 #include <ifaddrs.h>
 #include <net/if.h>
 #include <netdb.h>
+#include <netinet/in.h>
 #include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -17,16 +18,21 @@
 
 namespace engine {
 
-bool Network::Reachable() {
+std::string Network::Addresses() {
     ifaddrs* first = nullptr;
-    if (::getifaddrs(&first) != 0) return true;  // unknown: a request will tell
+    if (::getifaddrs(&first) != 0) return "unknown";  // a request will tell
     const std::unique_ptr<ifaddrs, void (*)(ifaddrs*)> list(first, ::freeifaddrs);
+    std::string addresses;
     for (const ifaddrs* each = first; each; each = each->ifa_next) {
         const int family = each->ifa_addr ? each->ifa_addr->sa_family : AF_UNSPEC;
         const bool connected = (each->ifa_flags & (IFF_RUNNING | IFF_LOOPBACK)) == IFF_RUNNING;
-        if (connected && (family == AF_INET || family == AF_INET6)) return true;
+        if (!connected || (family != AF_INET && family != AF_INET6)) continue;
+        char text[NI_MAXHOST] = "";
+        const socklen_t size = family == AF_INET ? sizeof(sockaddr_in) : sizeof(sockaddr_in6);
+        ::getnameinfo(each->ifa_addr, size, text, sizeof text, nullptr, 0, NI_NUMERICHOST);
+        addresses += std::string(text) + ' ';
     }
-    return false;
+    return addresses;
 }
 
 namespace {

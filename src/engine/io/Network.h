@@ -10,8 +10,9 @@
 namespace engine {
 
 struct Network {
-    // Whether it is connected to any network at all; loopback is none. That promises no way to a server.
-    static bool Reachable();
+    // The device's addresses, which are others in another network. Empty while it is connected to none; loopback does
+    // not count. That promises no way to a server.
+    static std::string Addresses();
 };
 
 // One round trip to an address, begun at once and asked for frame by frame. An app may not send echo requests on every

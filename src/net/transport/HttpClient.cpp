@@ -1,6 +1,8 @@
 #include "net/transport/HttpClient.h"
 
 #include <fmt/core.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <atomic>
@@ -67,8 +69,10 @@ struct HttpTransfer::State : IoRequest, std::enable_shared_from_this<HttpTransfe
     void Start();
     void End(CURLcode result) override;
     void Free() override;
+    curl_socket_t BusySocket() const override;
 
 private:
+    void BeginAgain();
     std::size_t TakeHeader(std::string_view line);
     bool TakeBody(std::string_view piece);
     void BeginBody(int status);
@@ -87,6 +91,7 @@ private:
     };
     std::unique_ptr<std::FILE, CloseFile> file;
     bool bodyBegan = false;
+    std::chrono::steady_clock::time_point lastPiece{};
     char problem[CURL_ERROR_SIZE] = "";
 };
 
@@ -120,6 +125,20 @@ void HttpTransfer::State::Start() {
     if (request.resumeAt > 0)
         headers = curl_slist_append(headers, fmt::format("Range: bytes={}-", request.resumeAt).c_str());
     if (headers) set(CURLOPT_HTTPHEADER, headers);
+
+    set(CURLOPT_OPENSOCKETDATA, &IoThread::Loop::Here());
+    set(
+        CURLOPT_OPENSOCKETFUNCTION, +[](void* loop, curlsocktype, curl_sockaddr* address) -> curl_socket_t {
+            const int opened = ::socket(address->family, address->socktype, address->protocol);
+            if (opened >= 0) static_cast<IoThread::Loop*>(loop)->connections.insert(opened);
+            return opened;
+        });
+    set(CURLOPT_CLOSESOCKETDATA, &IoThread::Loop::Here());
+    set(
+        CURLOPT_CLOSESOCKETFUNCTION, +[](void* loop, curl_socket_t closed) -> int {
+            static_cast<IoThread::Loop*>(loop)->connections.erase(closed);
+            return ::close(closed);
+        });
 
     set(CURLOPT_HEADERDATA, this);
     set(
@@ -155,6 +174,7 @@ std::size_t HttpTransfer::State::TakeHeader(std::string_view line) {
 
 bool HttpTransfer::State::TakeBody(std::string_view piece) {
     const int status = Status();
+    lastPiece = std::chrono::steady_clock::now();
     if (!bodyBegan) BeginBody(status);
     if (ToFile(status)) {
         if (std::fwrite(piece.data(), 1, piece.size(), file.get()) != piece.size()) FailFile();
@@ -196,7 +216,29 @@ std::int64_t HttpTransfer::State::Length() const {
     return length;
 }
 
+curl_socket_t HttpTransfer::State::BusySocket() const {
+    constexpr std::chrono::seconds kPause{2};
+    curl_socket_t socket = CURL_SOCKET_BAD;
+    if (std::chrono::steady_clock::now() - lastPiece < kPause)
+        curl_easy_getinfo(handle, CURLINFO_ACTIVESOCKET, &socket);
+    return socket;
+}
+
+void HttpTransfer::State::BeginAgain() {
+    const std::shared_ptr<State> self = shared_from_this();
+    Free();
+    file.reset();
+    response = {};
+    bodyBegan = false;
+    lastPiece = {};
+    *problem = '\0';
+    Start();
+}
+
 void HttpTransfer::State::End(CURLcode result) {
+    // A Post may have been done, and what was handed on cannot be taken back.
+    const bool once = request.method == HttpRequest::Method::Post || (request.onData && bodyBegan);
+    if (result != CURLE_OK && std::exchange(isBrokenOff, false) && !once) return BeginAgain();
     response.status = Status();
     response.length = Length();
     try {

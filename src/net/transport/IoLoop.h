@@ -8,6 +8,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <vector>
 
 #include "net/transport/IoThread.h"
@@ -31,6 +32,11 @@ public:
     virtual void End(CURLcode result) = 0;
     // Takes it back from the loop.
     virtual void Free() = 0;
+    // The connection on which its answer is arriving just now; else CURL_SOCKET_BAD.
+    virtual curl_socket_t BusySocket() const = 0;
+
+    // Its connection was ended here, and not by the other side: it may begin again.
+    bool isBrokenOff = false;
 };
 
 struct IoThread::Loop {
@@ -50,8 +56,14 @@ struct IoThread::Loop {
     // The one that runs on this thread.
     static Loop& Here() { return *here; }
 
+    // Ends every connection of HTTP on which nothing arrives. One whose network is gone looks open for minutes, and
+    // takes request after request. What waits on one begins again; what still arrives goes on, however slowly.
+    void EndSilentConnections();
+
     const std::shared_ptr<Inbox> inbox = std::make_shared<Inbox>();
     CURLM* const http;
+    std::set<curl_socket_t> connections;  // of HTTP
+    std::chrono::steady_clock::time_point networkChange{};
     std::map<IoRequest*, std::shared_ptr<IoRequest>> requests;
     std::vector<std::shared_ptr<IoTask>> tasks;
     // The contexts of their library, by whether they are secure and whether they pass by a proxy.

@@ -1,5 +1,7 @@
 #include "net/transport/IoThread.h"
 
+#include <sys/socket.h>
+
 #include <algorithm>
 #include <cmath>
 
@@ -79,6 +81,17 @@ void IoThread::Loop::EndRequests() {
     }
 }
 
+void IoThread::Loop::EndSilentConnections() {
+    std::set<curl_socket_t> silent = connections;
+    for (const auto& [key, request] : requests) {
+        const curl_socket_t busy = request->BusySocket();
+        request->isBrokenOff = busy == CURL_SOCKET_BAD;
+        silent.erase(busy);
+    }
+    // The library finds the end of each when it looks at it next.
+    for (const curl_socket_t each : silent) ::shutdown(each, SHUT_RD);
+}
+
 double IoThread::Loop::TurnTasks() {
     double wait = 60;
     const auto now = std::chrono::steady_clock::now();
@@ -113,6 +126,14 @@ void IoThread::Run(std::function<void()> job) {
         thread = std::thread([this] { loop->Run(); });
     }
     loop->inbox->Add(std::move(job));
+}
+
+void IoThread::OnNetworkChange() {
+    if (!loop) return;
+    Run([] {
+        Loop::Here().networkChange = std::chrono::steady_clock::now();
+        Loop::Here().EndSilentConnections();
+    });
 }
 
 CLASS_MEMBERS(IoThread, core::Object, PROPERTY(instance))

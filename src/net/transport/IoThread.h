@@ -22,6 +22,9 @@ public:
     // Jobs run in their order. The thread starts with the first one.
     void Run(std::function<void()> job);
 
+    // The device has another network than before, so its connections may be dead, though they look open.
+    void OnNetworkChange();
+
     // Authorities whose certificates count, as a PEM file; empty: those of the system. Set it before the first request.
     static inline std::string authorities;
 

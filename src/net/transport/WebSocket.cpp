@@ -22,6 +22,7 @@ double Since(Clock::time_point then, Clock::time_point now) {
 
 constexpr std::size_t kLargestMessage = 64 << 20;
 constexpr double kGoodbye = 2;  // seconds for a closed connection to end properly
+constexpr double kMove = 3;     // seconds for a sign of life after the device has changed its network
 
 struct Address {
     bool secure = false;
@@ -214,10 +215,14 @@ double WebSocket::Connection::Turn(Clock::time_point now) {
 
     // What arrived while the app slept has been read by now, so the server's silence is its own.
     const double silent = Since(lastSign, now);
-    if (!told && silent > patience.silence)
+    IoThread::Loop& loop = IoThread::Loop::Here();
+    const bool hasMoved = lastSign < loop.networkChange && Since(loop.networkChange, now) > kMove;
+    if (!told && (silent > patience.silence || hasMoved)) {
+        if (isOpen) loop.EndSilentConnections();
         Fail(isOpen ? "the server is silent" : "the server does not answer");
-    else if (closing && silent > kGoodbye)
+    } else if (closing && silent > kGoodbye) {
         Fail({});
+    }
     if (!isOpen || !wsi) return 0.005;
     if (Since(lastPing, now) >= patience.ping) {
         lastPing = now;

@@ -27,6 +27,18 @@ class Home(ReadingTest):
     def test_a_first_recommendation_begins_at_once(self):
         self.world().run("wait UIRecommend 60\nsleep 1\ntap 498 1000\nwait gone UIRecommend\nread until 27\n")
 
+    def test_a_book_opens_after_a_change_of_network(self):
+        world = self.world().run(AT_HOME + """
+            pictures
+            sleep 4
+            server strand
+            open lantern-quarter
+            wait UIBookCover/obj_normal 90
+            sleep 0.5
+            tap UIBookCover/btn_play
+            wait StageMono 90""")
+        self.assertNotIn("chapters/", world.log)  # no download of one had to end first
+
     def test_a_category_or_an_article_that_does_not_come_can_be_asked_for_again(self):
         for trouble in ("refuse {} 5", "lose {}"):
             with self.subTest(trouble):
