@@ -48,6 +48,19 @@ TEST_F(LoadTest, TextsComeFromTheDownloadedBundleOrTheApp) {
     EXPECT_EQ(ResourceManager::LoadTextRes("story", "one")->text, "in a shipped bundle");
 }
 
+TEST_F(LoadTest, ADownloadedBlockThatCannotBeReadGivesWayToTheShippedOne) {
+    for (const char* block : {"first", "second"})
+        core::Files::Write(publisher->App() + "/layouts/blocks/" + block + ".xml",
+                           "<Block><Object name='shipped'/></Block>");
+    Install({.name = "ui/blocks",
+             .assets = {{"first", AssetType::Layout, "<Block><Object name='downloaded'/></Block>"},
+                        {"second", AssetType::Layout, "<Block><Object name='downloaded'/><Block>"}}});
+    const auto layout =
+        engine::LayoutFile::Parse("<Object><Use template='first'/><Use template='second'/></Object>", "");
+    const engine::SceneObject& made = layout->Make(nullptr);
+    EXPECT_TRUE(made.Child("downloaded") && made.Child("shipped"));
+}
+
 // Whoever asks is answered once, also while others wait for the same, and when there is nothing.
 TEST_F(LoadTest, EveryoneIsAnswered) {
     Install({.name = "text/book", .assets = {{"one", AssetType::Text, "1"}}});

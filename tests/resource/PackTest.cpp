@@ -1,6 +1,7 @@
 // The packer as ./run calls it, and the road from an edited file to what the app shows.
 
 #include <fmt/core.h>
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "engine/io/Assets.h"
@@ -76,6 +77,24 @@ TEST_F(PackTest, TheVersionRisesWithEveryChangeAndOnlyThen) {
     Files::MakeFolders(assets);
     EXPECT_FALSE(Pack(content));
     EXPECT_EQ(FilesOf(content).size(), 7u);
+}
+
+TEST_F(PackTest, WhatTheAppCouldNotReadIsNotPublished) {
+    const int version = Version();
+    const auto complaint = [&] {
+        const std::string log = folder.path + "/log";
+        const auto line =
+            fmt::format(BINARY_DIR "/pack publish {} {} {}/keys >/dev/null 2>{}", assets, content, folder.path, log);
+        EXPECT_NE(std::system(line.c_str()), 0);
+        return *Files::Read(log);
+    };
+    Edit("layouts/blocks/row.xml", "<Block>\n    <Object/>\n<Block>");
+    EXPECT_THAT(complaint(), testing::HasSubstr("layouts/blocks/row.xml, line 3: "));
+    Edit("layouts/blocks/row.xml", "<Block><Object/></Block>");
+    Edit("texts/language.json", "[\n{]");
+    EXPECT_THAT(complaint(), testing::HasSubstr("texts/language.json, line 2, column 2: "));
+    Edit("texts/language.json", "[]");
+    EXPECT_GE(Version(), version);
 }
 
 // The app itself ships none of this.

@@ -2,7 +2,9 @@
 
 #include <fmt/core.h>
 
+#include <algorithm>
 #include <map>
+#include <pugixml.hpp>
 #include <stdexcept>
 
 #include "core/Digest.h"
@@ -24,6 +26,24 @@ namespace {
 
 constexpr const char* kList = "wwwResourceS.xml";
 
+// One that the app cannot read would shut its readers out.
+void CheckReadable(const fs::path& file, const std::string& bytes) {
+    const std::string ending = file.extension().string();
+    std::string fault;
+    if (ending == ".xml") {
+        const pugi::xml_parse_result result = pugi::xml_document().load_buffer(bytes.data(), bytes.size());
+        const auto end = bytes.begin() + std::min(result.offset, std::ssize(bytes));
+        if (!result) fault = fmt::format("line {}: {}", 1 + std::count(bytes.begin(), end, '\n'), result.description());
+    } else if (ending == ".json") {
+        try {
+            core::Json::Parse(bytes);
+        } catch (const core::JsonError& error) {
+            fault = error.what();
+        }
+    }
+    if (!fault.empty()) throw std::runtime_error(fmt::format("{}, {}", fs::canonical(file).string(), fault));
+}
+
 struct App {
     std::map<std::string, BundleWriter> bundles;
     std::int64_t changedAt = 0;
@@ -40,6 +60,7 @@ App Collect(const fs::path& assets) {
         BundleWriter& bundle = bundles[place->bundle];
         bundle.name = place->bundle;
         bundle.assets.push_back({place->asset, place->type, ReadFile(each.path())});
+        CheckReadable(each.path(), bundle.assets.back().bytes);
         // Its folder tells when a file beside it was removed.
         app.changedAt = std::max({app.changedAt, ChangedAt(each.path()), ChangedAt(each.path().parent_path())});
     }

@@ -44,6 +44,7 @@ public:
     std::shared_ptr<const LayoutFile> GetLayout(std::string_view name);
     // A file by its path below the folder; a layout by its KnownPath.
     std::optional<std::string> Read(std::string_view path) const;
+    std::optional<std::string> ReadShipped(std::string_view path) const;  // the app's own, also behind a download
 
     // Asked before the app's own files: "layouts/UIMain.xml", "sprites/NAME.png" … Returns the bytes, or nothing.
     using Source = std::function<std::optional<std::string>(std::string_view path)>;
@@ -76,7 +77,6 @@ private:
 
     void FindLayouts(const std::string& below);
     void ReadIndex();
-    std::optional<std::string> ReadShipped(std::string_view path) const;
     SpriteRef ReadSprite(std::string_view name);
     template <class Map>
     typename Map::mapped_type OfGuests(Map Guests::*kind, std::string_view name) const;

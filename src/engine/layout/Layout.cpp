@@ -17,10 +17,11 @@ LayoutFile::LayoutFile(std::unique_ptr<Tree> tree) : tree(std::move(tree)) {}
 LayoutFile::~LayoutFile() = default;
 
 std::shared_ptr<const LayoutFile> LayoutFile::Parse(std::string_view xml, std::string name, const Blocks& blocks) {
-    static const Blocks ours = [](std::string_view block) {
-        return Assets::Get().Read("layouts/blocks/" + std::string(block) + ".xml");
-    };
-    LayoutReader reader(std::move(name), blocks ? blocks : ours);
+    const auto path = [](std::string_view block) { return "layouts/blocks/" + std::string(block) + ".xml"; };
+    static const Blocks none,
+        current = [path](std::string_view block) { return Assets::Get().Read(path(block)); },
+        shipped = [path](std::string_view block) { return Assets::Get().ReadShipped(path(block)); };
+    LayoutReader reader(std::move(name), blocks ? blocks : current, blocks ? none : shipped);
     return std::shared_ptr<const LayoutFile>(new LayoutFile(reader.Read(xml)));
 }
 

@@ -5,6 +5,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "core/Log.h"
 #include "engine/anim/ClipFile.h"
 #include "engine/layout/LayoutReader.h"
 
@@ -151,10 +152,26 @@ const LayoutElement& LayoutReader::BlockFile(const std::string& block) {
     if (const auto known = blockFiles.find(block); known != blockFiles.end()) return known->second;
     const std::optional<std::string> text = blocks(block);
     if (!text) throw std::runtime_error("there is no block named \"" + block + "\"");
-    LayoutElement read = ReadXml(*text, "blocks/" + block + ".xml");
+    const auto read = [&] {
+        try {
+            return ReadBlock(*text, block);
+        } catch (const TooLarge&) {
+            throw;
+        } catch (const std::exception& error) {
+            const std::optional<std::string> own = shipped ? shipped(block) : std::nullopt;
+            if (!own || own == text) throw;
+            core::Log::Error("The downloaded block cannot be used: {}", error.what());
+            return ReadBlock(*own, block);
+        }
+    };
+    return blockFiles.emplace(block, read()).first->second;
+}
+
+LayoutElement LayoutReader::ReadBlock(std::string_view xml, const std::string& block) {
+    LayoutElement read = ReadXml(xml, "blocks/" + block + ".xml");
     if (read.tag != "Block" || read.children.size() != 1)
         throw std::runtime_error("blocks/" + block + ".xml must be a <Block> with one element in it");
-    return blockFiles.emplace(block, std::move(read)).first->second;
+    return read;
 }
 
 // Takes the children of `use`.

@@ -75,8 +75,8 @@ bool IsRow(const core::Type& type) { return type.DerivesFrom(core::TypeOf<Templa
 
 }  // namespace
 
-LayoutReader::LayoutReader(std::string name, const LayoutFile::Blocks& blocks)
-    : name(std::move(name)), blocks(blocks), tree(std::make_unique<Tree>()) {
+LayoutReader::LayoutReader(std::string name, const LayoutFile::Blocks& blocks, const LayoutFile::Blocks& shipped)
+    : name(std::move(name)), blocks(blocks), shipped(shipped), tree(std::make_unique<Tree>()) {
     tree->name = this->name;
 }
 

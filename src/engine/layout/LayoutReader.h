@@ -12,7 +12,8 @@ namespace engine {
 // Turns the text of a layout into its tree: puts shared blocks in, resolves every name and reports what does not fit.
 class LayoutReader {
 public:
-    LayoutReader(std::string name, const LayoutFile::Blocks& blocks);
+    // The second ones stand in for blocks that cannot be read.
+    LayoutReader(std::string name, const LayoutFile::Blocks& blocks, const LayoutFile::Blocks& shipped);
     std::unique_ptr<LayoutFile::Tree> Read(std::string_view xml);
 
 private:
@@ -23,6 +24,7 @@ private:
     // --- From XML to elements (LayoutBlocks.cpp)
     LayoutElement ReadXml(std::string_view xml, const std::string& file);
     const LayoutElement& BlockFile(const std::string& block);
+    LayoutElement ReadBlock(std::string_view xml, const std::string& block);
     LayoutElement Block(LayoutElement& use);
     void FillIn(LayoutElement& element, const Parameters& parameters, const std::string& usedAt);
     void Expand(LayoutElement& element, int depth, int blocksAround);
@@ -50,7 +52,7 @@ private:
     void Warn(const LayoutElement& element, const std::string& text);
 
     const std::string name;
-    const LayoutFile::Blocks& blocks;
+    const LayoutFile::Blocks &blocks, &shipped;
     std::unique_ptr<Tree> tree;
     std::vector<const LayoutElement*> elements;  // of each node
     std::map<std::string, LayoutElement> blockFiles;
