@@ -142,6 +142,10 @@ SceneObject& LayoutFile::Make(std::size_t first, SceneObject* parent, bool activ
         for (const Tree::Part& part : node.parts) {
             Component& component = object.Add(*part.type);
             for (const Tree::Value& value : part.values) value.member->Set(&component, value.value.Data());
+            for (const Tree::Picture& picture : part.pictures) {
+                const SpriteRef sprite = Assets::Get().GetSprite(picture.name);
+                picture.member->Set(&component, &sprite);
+            }
         }
         if (node.placeholder) ShowPlaceholder(object);
         if (!node.clips.empty())

@@ -134,7 +134,7 @@ void LayoutReader::AddParts(const LayoutElement& element, Tree::Node& node) {
             return false;
         }
         if (std::none_of(node.parts.begin(), node.parts.end(), [&](auto& p) { return p.type == type; }))
-            node.parts.push_back({type, {}, {}, {}, {}});
+            node.parts.emplace_back().type = type;
         return true;
     };
     node.placeholder = element.broken || (element.tag != "Object" && !add(element.tag));
@@ -239,7 +239,7 @@ void LayoutReader::SetAttribute(const LayoutElement& element, std::size_t index,
         const bool there = wanted && std::ranges::any_of(node.parts, fits);
         if (!there && (!wanted || !CanBeAdded(*wanted)))
             return Warn(element, "there is no component named \"" + attribute.substr(0, dot) + "\"");
-        if (!there) node.parts.push_back({wanted, {}, {}, {}, {}});
+        if (!there) node.parts.emplace_back().type = wanted;
     }
     for (Tree::Part& part : node.parts) {
         if (wanted && !part.type->DerivesFrom(*wanted)) continue;
@@ -266,11 +266,13 @@ void LayoutReader::SetMember(const LayoutElement& element, std::size_t index, Tr
         return Warn(element, "there is no text style \"" + text + "\"");
     if (ofLabel && property == "family" && !Fonts::Has(text)) return Warn(element, "there is no font \"" + text + "\"");
     // Pictures that are named now and shown later, in a state or a row, are missed now, where the place is known.
-    const bool picture = property == "sprite" || property == "mask" || property.ends_with("Sprite");
-    if (picture && type.kind == core::Kind::Text && !text.empty()) {
+    const bool named = property == "sprite" || property == "mask" || property.ends_with("Sprite");
+    const bool held = &type == &core::TypeOf<SpriteRef>();
+    if (held || (named && type.kind == core::Kind::Text && !text.empty())) {
         if (!Assets::Get().HasSprite(text)) Assets::Get().GetSprite(text);
         tree->pictures.push_back(text);
     }
+    if (held) return part.pictures.push_back({&member, text});
 
     core::Any value = core::Any::Make(type);
     if (!ReadLayoutValue(type, value.Data(), text))

@@ -35,6 +35,10 @@ struct LayoutFile::Tree {
         const core::Member* member;
         core::Any value;
     };
+    struct Picture {  // for a field that holds one; read when the object is made, so that workers can decode it before
+        const core::Member* member;
+        std::string name;
+    };
     struct Reference {  // to another object of the layout, or to its component of the type
         const core::Member* member;
         std::size_t node;  // kNone: the layout lacks it, and an unseen one stands in
@@ -53,6 +57,7 @@ struct LayoutFile::Tree {
     struct Part {
         const core::Type* type;
         std::vector<Value> values;
+        std::vector<Picture> pictures;
         std::vector<Reference> references;
         std::vector<Rows> rows;
         std::vector<Wire> wires;
