@@ -102,7 +102,10 @@ TEST_F(CommentScreensTest, ATextStaysInTheEditorUntilTheServerHasIt) {
     EXPECT_EQ(Received(1042), 1) << "but for the one that was swallowed";
 
     editor.input_comment->Focus();
-    editor.input_comment->SetValue("Other words");
+    editor.input_comment->SetValue("Otherwords");
+    editor.input_comment->SelectRange(5, 5);
+    editor.input_comment->Typed("\n");
+    EXPECT_EQ(editor.input_comment->Caret(), 6) << "behind the blank that it has become";
     editor.btn_submit->Click();
     EXPECT_TRUE(Wait([&] { return !IsOpen(EUIPanel::UICommentSubmit); }));
     EXPECT_EQ(store.Comments(CommentColumn::New)[0]->content, "Other words");

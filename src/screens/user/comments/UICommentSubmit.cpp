@@ -1,5 +1,7 @@
 #include "screens/user/comments/UICommentSubmit.h"
 
+#include <algorithm>
+
 #include "app/helpers/Extensions.h"
 #include "app/texts/BlockedTextLogic.h"
 #include "core/Utf.h"
@@ -28,9 +30,21 @@ void UICommentSubmit::Refresh() {
     input_comment->Focus();
 }
 
+namespace {
+// The filter would join the words around a break.
+std::string Filtered(std::string text) {
+    std::ranges::replace(text, '\n', ' ');
+    return BlockedTextLogic::Instance->DetectionOfInput(text);
+}
+}  // namespace
+
 void UICommentSubmit::OnEdit(const std::string& value) {
-    const std::string filtered = BlockedTextLogic::Instance->DetectionOfInput(value);
-    if (input_comment->Value() != filtered) input_comment->SetValue(filtered);
+    const std::string filtered = Filtered(value);
+    if (input_comment->Value() != filtered) {
+        const std::size_t caret = Filtered(input_comment->Value().substr(0, input_comment->Caret())).size();
+        input_comment->SetValue(filtered);
+        input_comment->SelectRange(caret, caret);
+    }
     txt_count->SetText(std::to_string(filtered.size()));
 }
 
