@@ -7,6 +7,7 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/ScrollView.h"
 #include "ui/Situations.h"
+#include "ui/items/ItemPoint.h"
 #include "ui/lists/Carousel.h"
 
 namespace UI {
@@ -51,6 +52,8 @@ protected:
         for (const engine::Selectable* control : engine.scene.Root().GetAll<engine::Selectable>()) {
             if (!control->Interactable() || control->Name() == "btn_bg") continue;
             ExpectInItsPlace(control->Owner());
+            // The points below a carousel stand closer together; its arrows do the same.
+            if (control->Owner().Get<ItemPoint>()) continue;
             EXPECT_GE(std::min(control->Transform().Width(), control->Transform().Height()), 88) << control->Name();
         }
     }

@@ -20,6 +20,7 @@ void ItemLabel::SetLabel(const BookCategoryInformation& label, int index) {
     background->SetSprite(first ? library.CategoryBackground() : second ? library.CategorySecondary() : label.sprite);
     background->SetColor(second ? BookCategory::Gray : first && !shaded ? label.color : white);
     background->SetGradient(shaded ? std::optional(engine::Gradient{label.color, label.variety, true}) : std::nullopt);
+    night->SetActive(second);
     SetActive(true);
 }
 

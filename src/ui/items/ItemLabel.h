@@ -12,7 +12,8 @@ class BookCategoryInformation;
 
 class ItemLabel : public ItemBase {
     CLASS_TYPE(ItemLabel)
-    CLASS_FIELDS((engine::Ref<engine::Image>, background), (engine::Ref<engine::Label>, txt_name))
+    CLASS_FIELDS((engine::Ref<engine::Image>, background), (engine::Ref<engine::Label>, txt_name),
+                 (engine::Ref<engine::SceneObject>, night))  // what the outline of a second label stands on
 
 public:
     using Categories = std::vector<std::shared_ptr<BookCategoryInformation>>;

@@ -63,6 +63,7 @@ protected:
 
 private:
     void ShowCover();
+    void CoverTheScreen();
 };
 
 class UIGameLoading : public UILoadingBase {
