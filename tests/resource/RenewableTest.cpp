@@ -168,9 +168,43 @@ TEST_F(RenewableTest, ADamagedFileIsFetchedAnew) {
     Serve("icon_a", Bundle("a", 3));
     RenewableAsset& view = View();
     view.CreateAssetImmediate("icon_a", "a");
-    ASSERT_TRUE(device.Wait([&] { return !core::Files::Exists(Kept("icon_a")) || Width(view) == 3; }));
-    view.CreateAssetImmediate("icon_a", "a");
     EXPECT_TRUE(device.Wait([&] { return Width(view) == 3; }));
+}
+
+TEST_F(RenewableTest, AViewAsksAgainForWhatFailedWhileItIsOnTheScreen) {
+    const auto asked = [this](const std::string& key) {
+        const core::Json files = core::Json::Parse(publisher.Tell("fetched"));
+        return std::ranges::count_if(files.Items(), [&](auto& each) { return each.GetText("path") == "/" + key; });
+    };
+    const auto poll = [this] {
+        device.Frame(RenewableResource::PollingTime + 1);
+        ASSERT_TRUE(device.Wait([] { return engine::Outstanding::Count() == 0; }));
+    };
+    for (const std::string fault : {"500", "page", "404"}) {
+        SCOPED_TRACE(fault);
+        Serve(fault, Bundle("a", 1));
+        publisher.Tell("http " + fault + " " + fault + " 1");
+        RenewableAsset& view = View();
+        view.CreateAsset(fault, "a");
+        ASSERT_TRUE(device.Wait([&] { return asked(fault) == 1 && engine::Outstanding::Count() == 0; }));
+
+        view.Owner().SetActive(false);
+        poll();
+        EXPECT_EQ(asked(fault), 1);
+        view.Owner().SetActive(true);
+        poll();
+        EXPECT_EQ(asked(fault), fault == "404" ? 1 : 2);
+        EXPECT_EQ(Width(view), fault == "404" ? 0 : 1);
+    }
+
+    // Who asks later does not wait for the poll, and brings it to all.
+    Serve("shared", Bundle("a", 1));
+    publisher.Tell("http 500 shared 1");
+    RenewableAsset &first = View(), &later = View();
+    first.CreateAsset("shared", "a");
+    ASSERT_TRUE(device.Wait([&] { return asked("shared") == 1 && engine::Outstanding::Count() == 0; }));
+    later.CreateAsset("shared", "a");
+    EXPECT_TRUE(device.Wait([&] { return Width(first) == 1 && Width(later) == 1; }));
 }
 
 TEST_F(RenewableTest, ThePoolHoldsFourCoversAndLetsGoOfAllButTheOneInUse) {

@@ -4,6 +4,7 @@
 #include "engine/io/Assets.h"
 #include "engine/io/Workers.h"
 #include "resource/ResourceManager.h"
+#include "resource/bundles/BundleFile.h"
 #include "resource/renewable/RenewablePool.h"
 #include "resource/renewable/RenewableResource.h"
 #include "resource/renewable/RenewableUtils.h"
@@ -84,8 +85,9 @@ void RenewablePicture::ReadFile(const std::string& path, const std::string& para
                                 const Callback& callBack) {
     using Update = RenewableResourceUpdate;
     using File = std::pair<std::string, std::string>;  // its bytes, and their digest
-    const auto read = [path, compare = Update::Listed(current)] {
+    const auto read = [path, isBundle = !parameter.empty(), compare = Update::Listed(current)] {
         File file(RenewableFile::Read(path), "");
+        if (isBundle) Resource::BundleFile::FromBytes(file.first);
         if (compare) file.second = Update::ComputeMD5(file.first);
         return file;
     };
@@ -100,7 +102,11 @@ void RenewablePicture::ReadFile(const std::string& path, const std::string& para
                    {self.Get(), shown});
         if (!recent) self->Get(wanted, parameter, order, callBack);
     };
-    engine::Engine::Get().workers->Run<File>(Wish(), read, show);
+    // What is damaged is found to be so once more, and fetched anew.
+    const auto ask = [self = engine::Ref(this), wanted = current, parameter, order, callBack](const std::string&) {
+        if (self) self->Get(wanted, parameter, order, callBack);
+    };
+    engine::Engine::Get().workers->Run<File>(Wish(), read, show, ask);
 }
 
 bool RenewablePicture::OnDevice(const std::string& wanted, const std::string& parameter,

@@ -26,7 +26,14 @@ void RenewableBase::Get(const std::string& wanted, const std::string& parameter,
     const auto fail = [self] {
         if (self) self->Fail();
     };
-    RenewableResource::Get({wanted, parameter, order, store, fileType()}, {Wish(), deliver}, {Wish(), fail});
+    RenewableResource::Get({.key = wanted,
+                            .parameter = parameter,
+                            .order = order,
+                            .store = store,
+                            .type = fileType(),
+                            .isBundle = !parameter.empty(),
+                            .view = Owner()},
+                           {Wish(), deliver}, {Wish(), fail});
 }
 
 void RenewableBase::Take(const Delivery& handle, Callback shown) {

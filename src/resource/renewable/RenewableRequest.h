@@ -6,6 +6,11 @@
 #include <string>
 
 #include "core/Any.h"
+#include "core/Ref.h"
+
+namespace engine {
+class SceneObject;
+}
 
 // What the bytes are decoded to: nothing, an engine::SpriteRef, an engine::SoundRef, a Resource::BundleRef.
 ENUM_TYPE(DownloadFileType, None = 0, Image = 1, Audio = 2, Bundle = 3)
@@ -22,6 +27,9 @@ struct RenewableRequest {
     int order = 0;            // lower ones are fetched first
     StorageClass store = StorageClass::None;
     DownloadFileType type = DownloadFileType::None;
+    bool isBundle = false;  // the bytes are one of pictures; anything else, such as a web page, counts as a failure
+    // Where it is to be seen. While that is on the screen, a failure is not the end of it.
+    core::Ref<const engine::SceneObject> view{};
 
     std::string Url() const;
     // Empty when nothing is kept, or when the key would lead out of the data folder.

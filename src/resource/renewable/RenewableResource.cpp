@@ -10,13 +10,14 @@
 #include "core/Files.h"
 #include "core/Log.h"
 #include "engine/io/Workers.h"
+#include "engine/scene/SceneObject.h"
 #include "net/NetManager.h"
 #include "net/transport/HttpClient.h"
 #include "resource/ResourceManager.h"
 
 namespace {
 
-constexpr int kFetchesAtATime = 3;
+constexpr int kFetchesAtATime = 3, kNotFound = 404;
 
 bool StaysInDataFolder(const std::string& key) {
     try {
@@ -51,9 +52,10 @@ struct RenewableResource::Body {
     Resource::BundleRef bundle;
 };
 
+bool RenewableResource::Task::Asker::Waits() const { return Listens() && (!view || view->Active()); }
+
 bool RenewableResource::Task::Abandoned() const {
-    const auto alive = [](const auto& callback) { return bool(callback); };
-    return !success.empty() && std::ranges::none_of(success, alive) && std::ranges::none_of(fail, alive);
+    return !askers.empty() && std::ranges::none_of(askers, &Asker::Listens);
 }
 
 void RenewableResource::Init() {
@@ -76,9 +78,11 @@ void RenewableResource::Get(const RenewableRequest& request, Success success, Fa
         task = std::make_shared<Task>(
             Task{.request = request, .local = RenewableFile::Exists(request.Path()), .number = ++self.tasksMade});
     }
-    if (success) task->success.push_back(std::move(success));
-    if (fail) task->fail.push_back(std::move(fail));
-    if (made) Next();
+    if (success || fail) task->askers.push_back({std::move(success), std::move(fail), request.view});
+    // Who asks now does not wait for the next poll, and what comes is for all.
+    const bool failed = task->status == TaskStatus::Fail && NetworkConnection();
+    if (failed) task->status = TaskStatus::Ready;
+    if (made || failed) Next();
 }
 
 void RenewableResource::SetOrder(const std::string& key, int order) {
@@ -105,8 +109,10 @@ void RenewableResource::Next() {
 }
 
 void RenewableResource::TryAgainDownload() {
-    for (const auto& [key, task] : Instance()->m_task)
-        if (task->status == TaskStatus::Fail) task->status = TaskStatus::Ready;
+    for (const auto& [key, task] : Instance()->m_task) {
+        const bool awaited = task->askers.empty() || std::ranges::any_of(task->askers, &Task::Asker::Waits);
+        if (task->status == TaskStatus::Fail && awaited) task->status = TaskStatus::Ready;
+    }
     Next();
 }
 
@@ -122,7 +128,8 @@ void RenewableResource::OnFrame(float dt) {
 void RenewableResource::Download(const TaskRef& task) {
     HttpClient::Send(this, {.url = task->request.Url()}, [this, task](HttpResponse& response) {
         if (response.Ok()) return Decode(task, std::move(response.body));
-        GiveUp(task, response.error.empty() ? fmt::format("HTTP {}", response.status) : response.error);
+        const std::string reason = response.error.empty() ? fmt::format("HTTP {}", response.status) : response.error;
+        GiveUp(task, reason, response.status == kNotFound);
     });
 }
 
@@ -135,6 +142,7 @@ void RenewableResource::Decode(const TaskRef& task, std::optional<std::string> b
         if (!bytes) throw std::runtime_error("the file is gone");
         Body body;
         body.bytes = std::move(*bytes);
+        if (request.isBundle) Resource::BundleFile::FromBytes(body.bytes);
         if (compare) body.digest = RenewableResourceUpdate::ComputeMD5(body.bytes);
         if (request.type == DownloadFileType::Image) body.texture = engine::Texture::Decode(body.bytes, request.key);
         if (request.type == DownloadFileType::Audio) body.sound = engine::SoundClip::Decode(body.bytes, request.key);
@@ -166,20 +174,24 @@ void RenewableResource::Deliver(const TaskRef& task, Body body) {
     task->status = handle.recent ? TaskStatus::Complete : TaskStatus::Ready;
     if (handle.recent) m_task.erase(request.key);
     core::Signal<const RenewableDownloadHandler&> delivery{"the delivery of a picture or sound"};
-    for (const Success& each : task->success) delivery.Add(each);
+    for (const Task::Asker& each : task->askers) delivery.Add(each.success);
     delivery(handle);
     Next();
 }
 
-void RenewableResource::GiveUp(const TaskRef& task, const std::string& reason) {
+void RenewableResource::GiveUp(const TaskRef& task, const std::string& reason, bool isMissing) {
     const RenewableRequest& request = task->request;
     core::Log::Warning("{}, url:{}", reason, task->local ? request.Path() : request.Url());
-    // A file that cannot be used would be trusted for ever.
-    if (task->local) RenewableFile::Delete(request.Path());
-    task->status = TaskStatus::Fail;
-    if (task->local || NetworkConnection()) m_task.erase(request.key);
     core::Signal<> failure{"the failure of a picture or sound"};
-    for (const Failure& each : task->fail) failure.Add(each);
+    for (const Task::Asker& each : task->askers) failure.Add(each.fail);
+    const bool wasLocal = std::exchange(task->local, false);
+    // A file that cannot be used would be trusted for ever.
+    if (wasLocal) RenewableFile::Delete(request.Path());
+    task->status = wasLocal ? TaskStatus::Ready : TaskStatus::Fail;
+    if (wasLocal || NetworkConnection()) {
+        std::erase_if(task->askers, [&](const Task::Asker& each) { return isMissing || !each.view; });
+        if (task->askers.empty()) m_task.erase(request.key);
+    }
     failure();
     Next();
 }

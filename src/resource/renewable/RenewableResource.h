@@ -29,14 +29,15 @@ public:
     using Success = core::Delegate<void(const RenewableDownloadHandler& handle)>;
     using Failure = core::Delegate<void()>;
 
-    static constexpr int PollingTime = 10;  // seconds between two tries while there is no network
+    static constexpr int PollingTime = 10;  // seconds between two tries
     int DownloadLimit = 3;                  // fetches at a time
 
     // When the version check has passed: the list of versions is fetched before anything else.
     static void Init();
 
     // A copy that is out of date is delivered first, and then the new one. All who ask for a key while it is fetched
-    // get the same delivery. What has not begun when the owners of all its callbacks are gone is not fetched.
+    // get the same delivery. What has not begun when the owners of all its callbacks are gone is not fetched. What
+    // fails while there is a network is asked for again for views only, unless the server has no such file.
     static void Get(const RenewableRequest& request, Success success, Failure fail = {});
     static void SetOrder(const std::string& key, int order);
     static void Next();
@@ -54,8 +55,14 @@ private:
         TaskStatus status = TaskStatus::Ready;
         bool local = false;  // its file is there
         std::uint64_t number = 0;
-        std::vector<Success> success{};
-        std::vector<Failure> fail{};
+        struct Asker {
+            Success success;
+            Failure fail;
+            core::Ref<const engine::SceneObject> view;
+            bool Listens() const { return success || fail; }
+            bool Waits() const;
+        };
+        std::vector<Asker> askers{};
 
         bool Abandoned() const;
     };
@@ -66,7 +73,7 @@ private:
     // Of a download, or of the task's file when there are no bytes.
     void Decode(const TaskRef& task, std::optional<std::string> bytes);
     void Deliver(const TaskRef& task, Body body);
-    void GiveUp(const TaskRef& task, const std::string& reason);
+    void GiveUp(const TaskRef& task, const std::string& reason, bool isMissing = false);
 
     std::map<std::string, TaskRef> m_task;
     std::uint64_t tasksMade = 0;

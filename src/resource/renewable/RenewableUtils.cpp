@@ -85,7 +85,7 @@ void RenewableUtils::Fetch(const std::string& key, RPKey cache, RenewableAssetBu
     const std::string name = AssetKey(std::filesystem::path(key).stem());
     if (const core::Any pooled = RenewablePool::Pop(cache, key + name)) return callBack(pooled);
     RenewableResource::Get(
-        {.key = key, .parameter = name, .store = StorageClass::Write},
+        {.key = key, .parameter = name, .store = StorageClass::Write, .isBundle = true},
         [cache, callBack](const RenewableDownloadHandler& handle) { Unpack(handle, cache, callBack); });
 }
 

@@ -28,6 +28,11 @@ class Home(ReadingTest):
     def test_a_first_recommendation_begins_at_once(self):
         self.world().run("wait UIRecommend 60\nsleep 1\ntap 498 1000\nwait gone UIRecommend\nread until 27\n")
 
+    def test_a_cover_that_failed_once_comes_by_itself(self):
+        for fault in ("500", "page"):
+            with self.subTest(fault):
+                self.world(fault).run(f"server http {fault} icon_second-row 1\n{AT_HOME}pictures")
+
     def test_a_book_opens_after_a_change_of_network(self):
         world = self.world().run(AT_HOME + """
             pictures
