@@ -36,7 +36,15 @@ void StageMono::OnDestroy() {
     FitScreenToStage(false);
 }
 
-void StageMono::ChangeUIMatchToHeight(int, const EventArgs&) { FitScreenToStage(true); }
+void StageMono::ChangeUIMatchToHeight(int, const EventArgs&) {
+    hasScreen = true;
+    FitScreenToStage(true);
+}
+
+// A window may be made wider, and a phone unfolded or turned.
+void StageMono::OnResize() {
+    if (hasScreen) FitScreenToStage(true);
+}
 
 StageBase* StageMono::StageOf(EStage kind) const {
     if (kind == EStage::Main) return main.Get();

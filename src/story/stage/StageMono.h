@@ -46,8 +46,10 @@ public:
 
 protected:
     void OnDestroy() override;
+    void OnResize() override;
 
 private:
     StageBase* StageOf(EStage kind) const;
     void PutUp(ZelStage& stage, bool execNext);
+    bool hasScreen = false;  // the loading screen has left
 };

@@ -206,6 +206,23 @@ TEST_F(Stage, NothingIsCutOffAndNoFaceIsCovered) {
     }
 }
 
+TEST_F(Stage, AWindowThatChangesItsSizeShowsTheStageAsOneThatWasOpenedSo) {
+    const engine::Vec2 sizes[] = {{996, 2160}, {1600, 1200}, {720, 1280}, {1080, 2400}, {1600, 1200}, {996, 2160}};
+    std::vector<engine::Vec2> resized, opened;
+    Play({Narration("One")});
+    for (const engine::Vec2 pixels : sizes) {
+        engine.Resize(pixels);
+        Pass(0.1);
+        resized.push_back(ui.Resolution());
+    }
+    for (const engine::Vec2 pixels : sizes) {
+        engine.Resize(pixels);
+        Play({Narration("One")});
+        opened.push_back(ui.Resolution());
+    }
+    EXPECT_EQ(resized, opened);
+}
+
 TEST_F(Stage, WithoutEffectsWhatWouldGlideFades) {
     for (const bool effects : {true, false}) {
         engine.settings.SetInt("Key_Effect", effects ? 0 : 1);

@@ -80,11 +80,24 @@ void UIRecommend::OnCreate() {
 
     const auto setting = ConfigLogic::Instance->GetInformation(ConfigLogic::InformationKey::FIRSTRECOMMENDSKIPTIME);
     interval = static_cast<float>(core::TryParseDouble(setting.value_or("")).value_or(interval));
-    ratio = UI::UIManager::instance->UISuitRatio();
-    if (auto* const cells = scroll->content ? scroll->content->Get<Content>() : nullptr)
-        cells->size = cells->size * ratio;
-    layoutGroup->SetAnchoredPosition(layoutGroup->AnchoredPosition() * ratio);
+    FitScreen();
     Refresh();
+}
+
+// The cards, and the distance of the points from the middle.
+void UIRecommend::FitScreen() {
+    const float before = std::exchange(ratio, UI::UIManager::instance->UISuitRatio());
+    if (auto* const cells = scroll->content ? scroll->content->Get<Content>() : nullptr)
+        cells->size = cells->size * (ratio / before);
+    layoutGroup->SetAnchoredPosition(layoutGroup->AnchoredPosition() * (ratio / before));
+    for (const auto& card : items) card->SetScale(ratio);
+}
+
+void UIRecommend::OnResize() {
+    if (ratio == UI::UIManager::instance->UISuitRatio()) return;
+    FitScreen();
+    scroll->FormatPosition();
+    scroll->Jump(index);
 }
 
 void UIRecommend::Refresh() {

@@ -59,9 +59,11 @@ public:
 
 protected:
     void OnCreate() override;
+    void OnResize() override;
     void OnFrame(float dt) override;
 
 private:
+    void FitScreen();
     void Turn(int cards);
     std::string BookInMiddle() const;
 };
