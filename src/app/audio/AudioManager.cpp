@@ -192,7 +192,7 @@ void AudioManager::PushPlaySoundByStruct(const AudioClipRef& clipStruct) {
 
 // --- Music
 
-void AudioManager::PlayMusicVal(const engine::SoundRef& clip, int loop) {
+void AudioManager::StartMusic(const engine::SoundRef& clip, int loop, float fadeIn) {
     if (!musicSource) return;
     awaitedMusic.clear();
     // The end of the former piece would take the new one with it.
@@ -202,6 +202,7 @@ void AudioManager::PlayMusicVal(const engine::SoundRef& clip, int loop) {
     }
     const float fade = musicSource->Playing() ? kMusicFade : 0;
     musicSource->Stop(fade);
+    if (fadeIn > 0) BackGroundFade(MusicValume, fadeIn, 0);  // first, or its beginning would be heard at full volume
     Start(*musicSource, clip, loop > 1, fade);
 }
 

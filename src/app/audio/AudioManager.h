@@ -71,7 +71,8 @@ public:
     static void SoundTimerCallBack(Timer& timer, const std::vector<core::Any>& args);
 
     // --- Music
-    static void PlayMusicVal(const engine::SoundRef& clip, int loop);
+    static void PlayMusicVal(const engine::SoundRef& clip, int loop) { StartMusic(clip, loop, 0); }
+    static void StartMusic(const engine::SoundRef& clip, int loop, float fadeIn);  // seconds from silence
     static void PlayBackGround(const std::string& str, int loop, bool isSync);
     // From the volume of now when fromVolum is negative.
     static void BackGroundFade(float toVolume, float durtime, float fromVolum = -1,

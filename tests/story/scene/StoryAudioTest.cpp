@@ -51,6 +51,33 @@ TEST_F(StoryAudioTest, TheLastWishForMusicHolds) {
     EXPECT_THAT(log, ElementsAre(HasSubstr("tango")));
 }
 
+TEST_F(StoryAudioTest, MusicThatFadesInBeginsWithSilence) {
+    Do("bgm.set", R"("n": "waltz")");  // its samples are there from now on
+    Pass(0.1);
+    Do("bgm.stop");
+    Pass(0.1);
+    const std::string path = folder.path + "/heard.wav";
+    engine.audio->Record(path);
+    Do("bgm.set", R"("n": "waltz", "bgmSetFo": "9")");
+    Pass(0.1);
+    engine.audio->StopRecording();
+    const std::string wav = core::Files::Read(path).value();
+    int loudest = 0;
+    for (std::size_t at = 44; at + 1 < wav.size(); at += 2) {
+        std::int16_t sample;
+        std::memcpy(&sample, &wav[at], sizeof sample);
+        loudest = std::max(loudest, std::abs(sample));
+    }
+    EXPECT_LT(loudest, 400);
+}
+
+TEST_F(StoryAudioTest, OnlyALineThatTheStoryShowsIsHeard) {
+    ZelJDNode earlier(
+        core::Json::Parse(R"({"k": "1", "t": "n", "n": {"m": "Ding."}, "l": [{"n": "soundPlay", "p": ["bell"]}]})"));
+    EXPECT_EQ(ZelGameJLogic::GetMessage(earlier), "Ding.");
+    EXPECT_EQ(Heard(), "");
+}
+
 TEST_F(StoryAudioTest, TheMusicComesBackWithTheReaderAndNothingSoundsMeanwhile) {
     Do("bgm.set", R"("n": "march")");
     Do("sound.play", R"("n": "bell", "loop": 9, "ts": 30)");

@@ -23,11 +23,20 @@ std::string Unescaped(std::string text) {
 
 bool IsAssignment(const SCodeRef& statement) { return statement && !statement->isFunc && !statement->sign.empty(); }
 
-std::string Composed(ZelJDNode& node, bool withAssignments) {
+bool IsSound(const SCodeRef& statement) {
+    return statement && statement->isFunc && (statement->name == "soundPlay" || statement->name == "soundStop");
+}
+
+// Of the statements of a line, those that run when the story comes to it, when a reader comes back to it, and when only
+// its text is wanted.
+enum class Runs { All, ButAssignments, ButAssignmentsAndSounds };
+
+std::string Composed(ZelJDNode& node, Runs which) {
     node.ParseJson();
     std::vector<std::string> results;
     for (const SCodeRef& statement : std::vector(node.codeList)) {
-        const bool runs = statement && (withAssignments || !IsAssignment(statement));
+        const bool runs = statement && (which == Runs::All || !IsAssignment(statement)) &&
+                          (which != Runs::ButAssignmentsAndSounds || !IsSound(statement));
         const Quelba::ScriptValue result = runs ? ZelGameScriptLogic::ExecuteSCode(*statement) : nullptr;
         results.push_back(result.IsString() ? result.ToUtf8() : "");
     }
@@ -42,8 +51,8 @@ std::string Composed(ZelJDNode& node, bool withAssignments) {
     }
 }
 
-void Compose(ZelJDNode& node, bool withAssignments) {
-    std::string text = Composed(node, withAssignments);
+void Compose(ZelJDNode& node, Runs which) {
+    std::string text = Composed(node, which);
     runner::state.texts[node.key] = std::move(text);
 }
 
@@ -73,11 +82,12 @@ void runner::ComposeTexts(ZelJDNode& node) {
     if (node.type() < ZelType::Narrative || node.type() > ZelType::BrachOption || wasOffered) return;
     const bool isChoice = node.type() == ZelType::Branch;
     if (isChoice && GameLogic::onlyTextRead) return;
-    Compose(node, counts);
+    const Runs which = counts ? Runs::All : Runs::ButAssignments;
+    Compose(node, which);
     const core::Json seen = counts ? core::Json() : SavedPlace::Texts();
     if (isChoice) {
         const std::vector<ZelJDNodeRef> options = OpenOptions(node, seen);
-        for (const ZelJDNodeRef& option : options) Compose(*option, counts);
+        for (const ZelJDNodeRef& option : options) Compose(*option, which);
         state.offered = options;
         state.offeredBy = node.key;
     }
@@ -96,8 +106,8 @@ void runner::KeepTexts(const ZelGameJLogic::Node& node) {
 }
 
 std::string ZelGameJLogic::GetMessage(ZelJDNode& node) {
-    // A line that the story is not showing, such as an earlier one in the text-only view, changes no variable.
-    if (!runner::state.texts.contains(node.key)) Compose(node, false);
+    // A line that the story is not showing, such as an earlier one of a chat, changes no variable and is not heard.
+    if (!runner::state.texts.contains(node.key)) Compose(node, Runs::ButAssignmentsAndSounds);
     return runner::state.texts[node.key];
 }
 

@@ -120,8 +120,7 @@ void ZelGameAudioLogic::PlayMusic(const std::string& key, int loop, bool isSync,
             ReportMissingAudio(key);
             return AudioManager::StopBackGroundMusic();
         }
-        AudioManager::PlayMusicVal(clip, loop);
-        if (fadeIn > 0) BackGroundFade(AudioManager::MusicValume, fadeIn, 0);
+        AudioManager::StartMusic(clip, loop, fadeIn);
     };
     if (isSync)
         GetAudio(key, play);
