@@ -104,6 +104,15 @@ TEST_F(CharacterTest, WhatALineChangesOfHerLookIsSavedButNotHerFace) {
     EXPECT_EQ(session::state.told[0].body["varValue"].GetText("h"), "bob");
 }
 
+TEST_F(CharacterTest, AFaceThatIsOnTheStageFadesIntoTheNext) {
+    OviCharacter& ann = OnStage("Ann");
+    EXPECT_EQ(Speak(ann, "calm"), "back base coat calm long ");
+    ann.Show({});
+    EXPECT_EQ(Speak(ann, "sad"), "back base coat calm sad long ");
+    Pass(1.1);
+    EXPECT_EQ(Speak(ann, "sad"), "back base coat sad long ");
+}
+
 TEST_F(CharacterTest, WhatTheArtLacksIsNamedOnceAndSheStaysWhole) {
     OviCharacter& ann = OnStage("Ann");
     Speak(ann, "sad");

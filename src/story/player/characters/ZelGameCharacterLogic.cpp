@@ -88,7 +88,13 @@ void ZelGameCharacterLogic::SetCurrentCharacterAndSave(OviCharacter& character, 
     const auto before = worn();
     look->CopyNotNull(*spoken);
     if (worn() != before) UpdateServerCharacter(*look);
-    if (character.art) SetCharacterArt(*character.art, look);
+    if (character.art) {
+        // The face that is on the stage stays, to fade into the new one.
+        const std::string face = look->face;
+        if (character.isShow && character.art->Owner().ActiveSelf()) look->face.clear();
+        SetCharacterArt(*character.art, look);
+        look->face = face;
+    }
     character.ChangeFace(spoken->face);
     if (look->left == ESide::Left) character.side = OviCharacterSide::Left;
     if (look->left == ESide::Right) character.side = OviCharacterSide::Right;

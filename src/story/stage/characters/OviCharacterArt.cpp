@@ -11,6 +11,8 @@
 void OviCharacterPartArt::Init() {
     if (picture) return;
     picture = Owner().GetOrAdd<OviCrossfadeImage>();
+    // Brows and mouths seldom lie on each other, and half of each is two of them.
+    if (partName == "face") picture->haste = 10;
     curDef = nullptr;
 }
 

@@ -1,5 +1,7 @@
 #include "story/stage/characters/OviCrossfadeImage.h"
 
+#include <cmath>
+
 namespace {
 
 // Without a sprite an image would be a white rectangle.
@@ -43,8 +45,9 @@ void OviCrossfadeImage::OnFrame(float dt) {
     timer += dt;
     if (timer > duration) return Complete();
     progress = timer / duration;
-    img_show->SetAlpha(1 - progress);
-    img_replace->SetAlpha(progress);
+    const float left = std::pow(1 - progress, haste);
+    img_show->SetAlpha(left);
+    img_replace->SetAlpha(1 - left);
 }
 
 void OviCrossfadeImage::Complete() {

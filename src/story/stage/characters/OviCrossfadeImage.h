@@ -13,6 +13,7 @@ public:
     engine::Ref<engine::Image> img_show, img_replace;  // its own, and the child that shows what comes
     engine::SpriteRef source;                          // what comes
     float duration = 0, progress = 0, timer = 0;
+    float haste = 1;  // above 1, most of the change comes early
     bool playing = false, loaded = false;
 
     void Load();
