@@ -95,6 +95,7 @@ void ZelGameJLogic::Run() {
     ZelGameDownLogic::needDownloadList.clear();
     if (GameLogic::inGameNextChapter) {
         RunChapterScript();
+        ZelGameSceneLogic::BeginNextChapter();
     } else {
         stageMono = nullptr;
         RunPre();

@@ -125,6 +125,25 @@ TEST_F(PlaceTest, TheStoryGoesOnOnceAfterWhatItWaitsFor) {
     EXPECT_THAT(log, ElementsAre(HasSubstr("hail")));
 }
 
+TEST_F(PlaceTest, ANextChapterShowsTheOldPlaceOnlyWhenItStaysThere) {
+    const engine::SceneObject& dark = View().transitionEffect->Owner();
+    Play({{"background.set", R"("n": "quay")"}});
+    Scenes::BeginNextChapter();
+    Do("background.set", R"("n": "hall", "backgroundSetFi": 9)");
+    Pass(0.1);
+    EXPECT_EQ(View().m_CurrentName, "hall");
+
+    Pass(1);
+    Scenes::BeginNextChapter();
+    Pass(1);
+    EXPECT_TRUE(dark.Active());
+    ZelJDNode line(core::Json::Parse(R"({"k": "1", "t": "n", "n": {"m": "Still here."}})"));
+    Scenes::Run(line);
+    Pass(1);
+    EXPECT_FALSE(dark.Active());
+    EXPECT_EQ(View().m_CurrentName, "hall");
+}
+
 TEST_F(PlaceTest, NothingOfABookThatWasLeftReachesTheNext) {
     const Commands cut = {{"background.set", R"("n": "hall")"},
                           {"background.act", R"("blur": {"v": 9})"},

@@ -76,6 +76,10 @@ void ZelGameSceneLogic::UpdateCurrentScene() {
     }
 }
 
+void ZelGameSceneLogic::BeginNextChapter() {
+    if (BackGroundMono* const place = GetSceneMonoByName(kMainView)) place->Cover();
+}
+
 void ZelGameSceneLogic::Show(BackGroundMono& view, const ZelSceneData& state, bool first) {
     const auto shown = std::make_shared<ZelSceneData>();
     shown->CopyNotNull(&state);
@@ -176,7 +180,9 @@ void ZelGameSceneLogic::Swing(ESwing es) {
 // --- Commands
 
 void ZelGameSceneLogic::Run(ZelJDNode& curNode) {
-    if (curNode.type() != ZelType::Command && curNode.type() != ZelType::Logic) ExecPreLoadNextScene();
+    if (curNode.type() == ZelType::Command || curNode.type() == ZelType::Logic) return;
+    if (BackGroundMono* const place = GetSceneMonoByName(kMainView)) place->Uncover();
+    ExecPreLoadNextScene();
 }
 
 void ZelGameSceneLogic::ExeCommand(ZelJDNode& curNode) {
@@ -223,6 +229,7 @@ void ZelGameSceneLogic::ActOnBackground(const ZelCommand& command) {
     if (command.Count() == 0) return;
     ZelGameJLogic::animationPlaying = true;
     BackGroundMono& view = *currentBG;
+    view.Uncover();
     view.SetActionEnabled();
     Swing(ESwing::Midden);
 

@@ -47,6 +47,7 @@ public:
     static void LoadInit() {}
     static void RunPre();
     static void UpdateCurrentScene();     // shows every stored state at once
+    static void BeginNextChapter();       // in the dark, until it sets a place or goes on in the one that it finds
     static void Run(ZelJDNode& curNode);  // while a line is read, the next place is decoded
     static void ExeCommand(ZelJDNode& curNode);
     static bool completed();  // there is a view, and nothing moves in it that the story waits for

@@ -61,6 +61,7 @@ void BackGroundMono::Init() {
     swinging.Stop();
     swing = swingGoal = blurLevel = 0;
     m_CurrentName.clear();
+    covered = false;
     completed = true;
     SetBackGroundFit();
 }
@@ -97,12 +98,14 @@ void BackGroundMono::SetScene(const ZelSceneDataRef& backGroundData, const ZelEf
     DL::Log("要设置的背景:" + name);
     if (name.empty() || IsShown(name)) {
         Dress(*backGroundData, effectData, effectActData);
+        Uncover();
         return Complate(!first);
     }
     bool isTemplate = false;
     const core::Any asset = ZelGameSceneLogic::GetBackGroundByName(name, isTemplate);
     if (!asset && !ZelGameSceneLogic::IsColorBG(name)) {
         DL::LogError("没找到要替换的背景文件: " + name);
+        Uncover();
         return Complate(!first);
     }
     DL::Log("加载的背景资源名称:" + name + "prefab: " + (isTemplate ? "True" : "False"));
@@ -116,7 +119,18 @@ void BackGroundMono::SetScene(const ZelSceneDataRef& backGroundData, const ZelEf
         Dress(*backGroundData, effectData, effectActData);
         transitionEffect->FadeOutAction({this, [=, this] { Complate(!first); }}, seconds(backGroundData->fadeOutTime));
     };
-    transitionEffect->FadeInAction({this, inTheDark}, currentNodeMono ? seconds(backGroundData->fadeInTime) : 0);
+    const bool isDark = std::exchange(covered, false) || !currentNodeMono;
+    transitionEffect->FadeInAction({this, inTheDark}, isDark ? 0 : seconds(backGroundData->fadeInTime));
+}
+
+void BackGroundMono::Cover() {
+    covered = true;
+    transitionEffect->Cover();
+}
+
+void BackGroundMono::Uncover() {
+    if (std::exchange(covered, false))
+        transitionEffect->FadeOutAction({}, OviAnimationSettings::instance().cbackgroundFadeDuration());
 }
 
 void BackGroundMono::SwapPlace(const std::string& name, const core::Any& asset) {

@@ -41,6 +41,8 @@ public:
     bool completed = true;  // false while the story waits for a change or an action
     void SetScene(const ZelSceneDataRef& backGroundData, const ZelEffectRef& effectData, bool first,
                   const ZelEffectRef& effectActData);
+    void Cover();                             // with the dark, until the next place comes
+    void Uncover();                           // the story goes on in this one
     void ResetScene(const ZelSceneData& bg);  // position, scale and blur, at once
     void Complate(bool nextAction);
     void ClearUnUsed();
@@ -76,6 +78,7 @@ private:
 
     float position = 0.5f, zoom = 1, swing = 0, swingGoal = 0, shake = 0;
     float blurLevel = 0, leastBlurLevel = 0;
+    bool covered = false;
     engine::TweenHandle moving, zooming, shaking, swinging;
     engine::RoutineId finish = 0;
 };

@@ -17,6 +17,12 @@ void TransitionEffectMono::Init() {
     Owner().SetActive(false);
 }
 
+void TransitionEffectMono::Cover() {
+    fade.Stop();
+    if (m_Image) m_Image->SetAlpha(1);
+    Owner().SetActive(true);
+}
+
 void TransitionEffectMono::Fade(float from, float to, float seconds, core::Delegate<void()> action) {
     if (fade.Running()) DL::LogError("过渡场景还没有执行完成!!!");
     // The end of a cover starts its uncovering.
