@@ -35,14 +35,14 @@
 namespace {
 
 void ForgetOpenBook() {
-    session::state.place.reset();
+    session::state.story = {};
+    session::state.isUnsure = false;
     GameLogic::currentBookId = GameLogic::chapterString = GameLogic::currentKey = "";
     GameLogic::m_CurrentChapter.Clear();
     GameLogic::inGameNextChapter = false;
     GameLogic::gameInAction = nullptr;
     GameLogic::optionSending = GameLogic::isWaitForNetBack = false;
     GameLogic::sendTimer = 0;
-    session::state.told.clear();
     session::state.unansweredChoices.clear();
     session::state.doubtfulChoices.clear();
     session::state.awaitedEnd.reset();
@@ -89,6 +89,7 @@ void GameLogic::Init() {
     EventManager::AddStaticHandler(&LoadBookInfoCompleted, {EEvent::Res_BookLoaded});
     EventManager::AddStaticHandler(&Chapters_Continue, {EEvent::Stage_Chapters_Continue});
     EventManager::AddStaticHandler(&NetReConnect, {EEvent::Net_ReConnect_Success});
+    EventManager::AddStaticHandler(&session::OnConnection, {EEvent::Net_Connect_Ret});
 
     using enum ENetProtocolId;
     NetProtocolManager::Add(ENetProtocolId::LoadGame, &ReceiveServerGameInfo);
@@ -207,15 +208,6 @@ void GameLogic::ExitGame(Action then) {
         UI::UIManager::instance->ClosePanel_Waitting();
         if (state == GameState::Exit) ShowHomeAgain();  // else another book is loading already
     });
-}
-
-// --- A lost connection
-
-void GameLogic::NetReConnect(int, const EventArgs&) {
-    session::SendLeftBooksAgain();
-    session::TellAgain(session::state.told);
-    // The place comes last: the end of a chapter closes it to choices.
-    if (state == GameState::Run && !session::AskAboutLostChoices()) session::SendPlaceAgain();
 }
 
 CLASS_MEMBERS(GameLogic, HotFix::ScriptBase, PROPERTY(instance), Init, Breathe, state, eLoadGameFromWhere,

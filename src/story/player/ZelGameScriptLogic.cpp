@@ -141,7 +141,7 @@ void ZelGameScriptLogic::ExecVarioutCode(const SCode& assignment) {
     if (!variable.IsNumber() && !variable.IsString()) return;
     const std::string before = variable.ToUtf8(), after = Assigned(before, assignment.sign, assignment.GetParam(0));
     if (after != before) {
-        SavedPlace::BeforeChange(assignment.name, before);
+        SavedPlace::OnChange(assignment.name, before, after);
         ++changes;
     }
     UpdateVarious(assignment.name, after);

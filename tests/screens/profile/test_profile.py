@@ -4,7 +4,7 @@ import sys
 import unittest
 
 sys.path.insert(0, str(pathlib.Path(__file__).resolve().parents[2] / "story/reading"))
-from world import LEAVE, ReadingTest, enter  # noqa: E402
+from world import LEAVE, SIGN_IN, ReadingTest, enter  # noqa: E402
 
 BOOK = "rooftop-season"
 START = "show no-pop-ups\nserver answer 1021 {}\nwait UIMain 60\nsleep 1\n"
@@ -22,10 +22,6 @@ def back(button):
 
 def retype(field, old, new):
     return f"tap {field}\n" + "key backspace\n" * len(old) + f'type "{new}"\nkey enter\n'
-
-
-SIGN_IN = (go("UIMain/btn_signin", "UILogin") +
-           "tap UILogin/toggle_Agree\ntap UILogin/btn_Google\nwait gone UILogin\n")
 
 
 class Profile(ReadingTest):

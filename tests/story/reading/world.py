@@ -20,6 +20,10 @@ MENU = 3 * "tap 76 144\nsleep 0.4\n" + "wait UIPauseAndRecommend\nsleep 0.4\ntap
 CLAIM = "wait UIChapterReward\nsleep 2\ntap UIChapterReward/btn_claim\nwait gone UIChapterReward\n"
 NEXT_CHAPTER = CLAIM + "sleep 1\ntap UIChapterCompleted/btnContinue\n"
 
+# On the reader's own page.
+SIGN_IN = ("tap UIMain/btn_signin\nwait UILogin\nsleep 0.5\n"
+           "tap UILogin/toggle_Agree\ntap UILogin/btn_Google\nwait gone UILogin\n")
+
 
 def enter(book):
     return f"open {book}\n{PLAY}"

@@ -29,8 +29,9 @@ core::Json ChoiceBody(const std::string& lineKey, const std::string& actionKey) 
 }
 
 void SendChoice(const core::Json& body) {
-    session::state.unansweredChoices.push_back(body);
-    session::Send(ENetProtocolId::SaveBranchOption, body);
+    session::State& session = session::state;
+    (session.isUnsure ? session.doubtfulChoices : session.unansweredChoices).push_back(body);
+    if (!session.isUnsure) session::Send(ENetProtocolId::SaveBranchOption, body);
     GameLogic::optionSending = true;
     GameLogic::sendTimer = 0;
 }
@@ -120,17 +121,7 @@ void GameLogic::SendBranchSelect(const std::string& lineKey, const std::string& 
     SendChoice(body);
 }
 
-bool session::AskAboutLostChoices() {
-    for (core::Json& each : std::exchange(state.unansweredChoices, {})) state.doubtfulChoices.push_back(each);
-    if (state.doubtfulChoices.empty()) return false;
-    const auto inThisChapter = [load = state.load](NetProtocol& reply) {
-        if (load == state.load && GameLogic::state == GameState::Run) SendLostChoices(reply);
-    };
-    NetProtocolManager::AskOnce(ENetProtocolId::LoadGame, BookBody(), inThisChapter);
-    return true;
-}
-
-void session::SendLostChoices(NetProtocol& gameInfo) {
+void session::SendLostChoices(const NetProtocol& gameInfo) {
     // Without word of them the wait goes on, and ends by telling the reader.
     if (gameInfo.code != 0 || state.doubtfulChoices.empty()) return;
     const core::Json& saved = gameInfo.data;
@@ -143,7 +134,6 @@ void session::SendLostChoices(NetProtocol& gameInfo) {
         const bool sameChapter = saved.GetText("chapterId") == choice.GetText("chapterId");
         if (sameChapter && std::ranges::none_of(saved["optionList"].Items(), isIt)) SendChoice(choice);
     }
-    SendPlaceAgain();
 }
 
 void session::AwaitChoiceAnswer() {

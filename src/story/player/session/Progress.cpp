@@ -53,7 +53,7 @@ bool TakeEnd(const core::Json& data) {
     session::state.awaitedEnd.reset();
     UI::UIManager::instance->ClosePanel_Waitting();
     // The server stands in another chapter now, to which these would not belong.
-    std::erase_if(session::state.told, [](const auto& each) { return each.id == ENetProtocolId::PreSelectChapter; });
+    std::erase_if(session::state.story.told, [](const auto& each) { return !each.HasAnswer(); });
     GameLogic::isReadOver = true;
     if (GameLogic::onlyTextRead) {
         BookLogic& library = *BookLogic::Instance;
@@ -88,34 +88,11 @@ void GameLogic::AddStoryKey(ZelJDNode& node) {
 }
 
 void GameLogic::SendCurrentProcess(const std::string& rowKey, int percentage) {
-    const core::Json place = session::ChapterBody().Set("rowNo", rowKey).Set("percentage", percentage);
-    session::Tell(session::state.place.emplace(session::State::Told{"", ENetProtocolId::UpdateCurProcess, place}));
+    session::TellPlace(session::ChapterBody().Set("rowNo", rowKey).Set("percentage", percentage));
 }
 
 void GameLogic::ReceiveCurrentProcess(NetProtocol& reply) {
     if (reply.code != 0) DL::Log("保存失败 原因: " + reply.msg);
-}
-
-void session::SendPlaceAgain() {
-    if (GameLogic::isReadOver) return;
-    if (state.place && !state.place->IsAnswered()) Tell(*state.place);
-    if (state.awaitedEnd == ENetProtocolId::ChapterCompleted) return GameLogic::SendCompletedChapter();
-    if (state.awaitedEnd) GameLogic::SendBookReadEnd();
-}
-
-void session::RememberLeftBook() {
-    if (GameLogic::isReadOver) return;
-    std::vector<State::Told> book = state.told;
-    if (state.place) book.push_back(*state.place);
-    std::erase_if(book, &State::Told::IsAnswered);
-    // Those that are never answered have arrived when all others have.
-    const bool isComplete = std::ranges::all_of(book, [](const State::Told& each) { return !each.question; });
-    if (!isComplete) std::ranges::move(book, std::back_inserter(state.left));
-}
-
-void session::SendLeftBooksAgain() {
-    TellAgain(state.left);
-    std::erase_if(state.left, [](const State::Told& each) { return !each.question; });
 }
 
 std::string GameLogic::GetPrefCurBookProc() { return DeviceSettings().GetText(currentBookId + "_proc"); }
@@ -154,11 +131,13 @@ void GameLogic::SendAchievement(const std::string& achieveId) {
 
 void GameLogic::SendCompletedChapter() {
     AwaitEnd(ENetProtocolId::ChapterCompleted);
+    if (session::state.isUnsure) return;  // it is sent when that is settled
     NetProtocolManager::Send(ENetProtocolId::ChapterCompleted, session::ChapterBody(), true);
 }
 
 void GameLogic::SendBookReadEnd() {
     AwaitEnd(ENetProtocolId::BookReadEnd);
+    if (session::state.isUnsure) return;
     session::Send(ENetProtocolId::BookReadEnd, session::BookBody());
 }
 

@@ -2,7 +2,11 @@
 
 #include <fmt/core.h>
 
+#include <algorithm>
 #include <map>
+#include <ranges>
+#include <string>
+#include <vector>
 
 #include "engine/Engine.h"
 #include "net/account/UserLogic.h"
@@ -14,8 +18,16 @@ namespace {
 struct Place {
     std::string key;
     bool shown = true;
-    core::Json before;  // variables by name
-    core::Json texts;   // by key
+    // By variable: its value at the place, then the later ones that the server may have by now.
+    std::map<std::string, std::vector<std::string>> changes;
+    core::Json texts;  // by key
+
+    void Change(const std::string& variable, const std::string& before, const std::string& after) {
+        constexpr std::size_t kMost = 50;
+        std::vector<std::string>& values = changes.try_emplace(variable, 1, before).first->second;
+        if (values.size() > kMost) values.erase(values.begin() + 1);
+        values.push_back(after);
+    }
 } place;
 
 std::map<std::string, Place> keptFor;  // choices that the server may refuse
@@ -29,9 +41,12 @@ std::string PlaceName() {
 
 void StorePlace() {
     core::Settings& settings = engine::Engine::Get().settings;
-    if (place.shown && place.before.IsNull() && place.texts.IsNull()) return settings.Delete(PlaceSetting());
+    if (place.shown && place.changes.empty() && place.texts.IsNull()) return settings.Delete(PlaceSetting());
+    core::Json changes;
+    for (const auto& [variable, values] : place.changes)
+        for (const std::string& value : values) changes.At(variable).Add(value);
     const auto note = core::Json::Object(
-        {{"place", PlaceName()}, {"shown", place.shown}, {"before", place.before}, {"texts", place.texts}});
+        {{"place", PlaceName()}, {"shown", place.shown}, {"changes", changes}, {"texts", place.texts}});
     settings.SetText(PlaceSetting(), note.ToJson());
 }
 
@@ -52,7 +67,12 @@ void SavedPlace::Restore(const std::string& key) {
     place.key = key;
     core::Json note = StoredPlace();
     if (note.GetText("place") != PlaceName()) note = {};
-    for (const auto& [name, value] : note["before"].Members()) ZelGameScriptLogic::UpdateVarious(name, value.ToText());
+    for (const auto& [name, values] : note["changes"].Members()) {
+        const std::string now = ZelGameScriptLogic::serverSV.GetValue(Quelba::ScriptValue(name)).ToUtf8();
+        const auto isNow = [&now](const core::Json& value) { return value.ToText() == now; };
+        if (std::ranges::any_of(values.Items() | std::views::drop(1), isNow))
+            ZelGameScriptLogic::UpdateVarious(name, values[0].ToText());
+    }
     place = {key, note.GetBool("shown", true), {}, note["texts"]};
     keptFor.clear();
     StorePlace();
@@ -63,11 +83,9 @@ void SavedPlace::MoveTo(const std::string& key, bool shown) {
     StorePlace();
 }
 
-void SavedPlace::BeforeChange(const std::string& variable, const std::string& value) {
-    for (auto& [choice, from] : keptFor)
-        if (!from.before.Find(variable)) from.before.Set(variable, value);
-    if (place.before.Find(variable)) return;
-    place.before.Set(variable, value);
+void SavedPlace::OnChange(const std::string& variable, const std::string& before, const std::string& after) {
+    for (auto& [choice, from] : keptFor) from.Change(variable, before, after);
+    place.Change(variable, before, after);
     StorePlace();
 }
 

@@ -4,7 +4,8 @@
 //
 // Only some nodes are saved as the place, while every variable is saved at once. A reader who leaves behind
 // `trust += 1` and before the next such node would count it a second time. So the device notes what those variables
-// were at the place, and the next entry puts them back.
+// were at the place, and the next entry puts them back: only those that still are as this device has left them, since
+// the reader may have been there with another one.
 
 #include <string>
 
@@ -19,7 +20,7 @@ public:
     // The server has named the place and the variables.
     static void Restore(const std::string& key);
     static void MoveTo(const std::string& key, bool shown);
-    static void BeforeChange(const std::string& variable, const std::string& value);
+    static void OnChange(const std::string& variable, const std::string& before, const std::string& after);
 
     // The reader chooses here. Should the server refuse the choice, they come back to the place as it is now.
     static void KeepFor(const std::string& choice);

@@ -14,23 +14,32 @@
 
 namespace session {
 
+// A message that sets a value.
+struct Told {
+    std::string subject;
+    ENetProtocolId id;
+    core::Json body;
+    QuestionRef question = nullptr;  // null as long as it was not told
+
+    bool HasAnswer() const { return id != ENetProtocolId::PreSelectChapter && id != ENetProtocolId::Achievement; }
+    bool IsAnswered() const { return question && question->IsAnswered(); }
+};
+
+// What this device has told the server of one book.
+struct Story {
+    std::string book, reader;
+    std::vector<Told> told;    // the last about each subject, the newest last
+    std::vector<Told> places;  // to which the reader returns: the last that the server has answered, and those since
+};
+
 struct State {
     int load = 0;  // counts the loads, so that what is late can tell that its own is over
 
     std::optional<ENetProtocolId> awaitedEnd;
 
-    // Messages that set a value. Until the server has answered one, each new connection is told it again.
-    struct Told {
-        std::string subject;
-        ENetProtocolId id;
-        core::Json body;
-        QuestionRef question = nullptr;  // null where the server does not answer
-
-        bool IsAnswered() const { return question && question->IsAnswered(); }
-    };
-    std::vector<Told> told;     // the last about each subject, the newest last
-    std::optional<Told> place;  // to which the reader returns
-    std::vector<Told> left;     // of books that were left before the server had answered
+    Story story;
+    std::vector<Story> left;  // of which the server has not answered everything
+    bool isUnsure = false;    // on a new connection, until the server has said where the story stands
 
     std::string choicesOf;                      // the book that ZelGameJLogic::eventOptioneDict belongs to
     std::vector<core::Json> unansweredChoices;  // the oldest first
@@ -47,21 +56,24 @@ core::Json BookBody();
 core::Json ChapterBody();
 void Send(ENetProtocolId id, const core::Json& body);  // the reader waits for the answer
 void Tell(ENetProtocolId id, const core::Json& body);  // in the background
-void Tell(State::Told& value);
+void Tell(Told& value);
+// Of the open book. Until the server has answered it, a new connection is told it again.
 void TellValue(const std::string& subject, ENetProtocolId id, const core::Json& body);
-void TellAgain(std::vector<State::Told>& values);  // what has no answer yet
+void TellPlace(const core::Json& body);
 
 // --- Between the files
 void LeaveSinceNothingCame();  // says so, and that the place is saved
 bool LeftMeanwhile();          // ends a load that the reader has left
 void RestoreChoices(const core::Json& optionList);
-// A choice costs diamonds, so it is never repeated on a guess: the server is asked which ones it has.
-bool AskAboutLostChoices();  // false when there are none
-void SendLostChoices(NetProtocol& gameInfo);
+// A choice costs diamonds, so it is never repeated on a guess: the server tells which ones it has.
+void SendLostChoices(const NetProtocol& gameInfo);
 void AwaitChoiceAnswer();
-void SendPlaceAgain();
+void OnConnection(int event, const EventArgs& args);
+void AskWhereItStands();
+void OpenWhereItStands();  // and says that the reader has read on elsewhere
 void RememberLeftBook();
-void SendLeftBooksAgain();
+// True when the server is only now told how far this device had come: then it has to be asked again.
+bool SettleLeft(const NetProtocol& gameInfo);
 
 // --- For the statistics
 std::string ChapterTag();                                     // "book_3-2"

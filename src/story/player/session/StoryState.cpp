@@ -24,10 +24,6 @@
 // --- Sending
 
 namespace session {
-namespace {
-// The art preview would open a session, and overwrite what a reader has saved.
-bool HasReader() { return !GameLogic::useLocalChapter && !Config::IS_PREVIEW_STATE; }
-}  // namespace
 
 core::Json BookBody() { return core::Json::Object({{"bookId", GameLogic::currentBookId}}); }
 
@@ -35,29 +31,6 @@ core::Json ChapterBody() { return BookBody().Set("chapterId", std::to_string(Gam
 
 void Send(ENetProtocolId id, const core::Json& body) {
     if (!GameLogic::useLocalChapter) NetProtocolManager::Send(id, body, true);
-}
-
-void Tell(ENetProtocolId id, const core::Json& body) {
-    if (HasReader()) NetProtocolManager::Send(id, body, false);
-}
-
-void Tell(State::Told& value) {
-    const bool isAnswered = value.id != ENetProtocolId::PreSelectChapter && value.id != ENetProtocolId::Achievement;
-    if (!isAnswered) return Tell(value.id, value.body);
-    if (HasReader()) value.question = NetProtocolManager::Tell(value.id, value.body);
-}
-
-void TellValue(const std::string& subject, ENetProtocolId id, const core::Json& body) {
-    std::erase_if(state.told, [&](const State::Told& each) { return each.id == id && each.subject == subject; });
-    Tell(state.told.emplace_back(State::Told{subject, id, body}));
-}
-
-void TellAgain(std::vector<State::Told>& values) {
-    const std::string& reader = UserLogic::instance->userData->userId();
-    std::erase_if(values, [&](const State::Told& each) {
-        return each.IsAnswered() || (each.question && each.question->reader != reader);
-    });
-    for (State::Told& each : values) Tell(each);
 }
 
 }  // namespace session
@@ -176,6 +149,7 @@ void GameLogic::ReceiveServerGameInfo(NetProtocol& reply) {
     // A reader who leaves during a load and opens another book gets two answers.
     const bool isOfOther = reply.question && reply.question->body != session::BookBody();
     if (state != GameState::GetServerInfo || reply.isNews || isOfOther) return;
+    if (reply.code == 0 && session::SettleLeft(reply)) return SendGetServerGameInfo();
 
     UI::UIManager& ui = *UI::UIManager::instance;
     ui.ClosePanel_Waitting();
@@ -190,7 +164,13 @@ void GameLogic::ReceiveServerGameInfo(NetProtocol& reply) {
     }
 
     currentKey = RestoredKey(reply.data);
+    // The stage is as the chapter before has left it, which fits the beginning alone.
+    if (inGameNextChapter && currentKey != startKey) return session::OpenWhereItStands();
     RestoreChapter(reply.data);
+    const core::Json place = session::ChapterBody().Set("rowNo", reply.data.GetText("rowNo"));
+    session::state.story = {currentBookId, UserLogic::instance->userData->userId(), {}, {}};
+    session::state.story.places.push_back({"", ENetProtocolId::UpdateCurProcess, place, reply.question});
+    session::state.isUnsure = false;
     RestoreRecords(reply.data["varList"]);
     SavedPlace::Restore(currentKey);
     session::RestoreChoices(reply.data["optionList"]);

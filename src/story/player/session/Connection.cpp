@@ -1,0 +1,160 @@
+// What the server has not heard yet, and where the story stands when a lost connection is back: meanwhile the reader
+// may have gone on with another device, and nothing of that may be undone.
+
+#include <algorithm>
+#include <iterator>
+
+#include "app/Config.h"
+#include "app/texts/LanguageLogic.h"
+#include "net/NetManager.h"
+#include "net/NetProtocolManager.h"
+#include "net/account/UserLogic.h"
+#include "story/player/session/Session.h"
+#include "ui/UIManager.h"
+
+namespace session {
+namespace {
+
+// A table of texts that was downloaded may lack them.
+constexpr const char* kElsewhereText = "You have read on elsewhere";
+
+// The art preview would open a session, and overwrite what a reader has saved.
+bool HasReader() { return !GameLogic::useLocalChapter && !Config::IS_PREVIEW_STATE; }
+
+bool IsUnanswered(const Told& value) { return value.HasAnswer() && !value.IsAnswered(); }
+bool IsUnanswered(const Story& story) {
+    if (story.places.empty() || story.reader != UserLogic::instance->userData->userId()) return false;
+    const auto isUnanswered = [](const Told& each) { return IsUnanswered(each); };
+    return IsUnanswered(story.places.back()) || std::ranges::any_of(story.told, isUnanswered);
+}
+
+// Whether the server's place is one that this device has told it.
+bool IsFromHere(const core::Json& gameInfo, const Story& story) {
+    const std::string row = gameInfo.GetText("rowNo"), chapter = gameInfo.GetText("chapterId");
+    return std::ranges::any_of(story.places, [&](const Told& each) {
+        const std::string told = each.body.GetText("rowNo");
+        const bool isSame = told == row && each.body.GetText("chapterId") == chapter;
+        // The answer to the end of a chapter was lost, and the next one waits.
+        const bool isNext = told == GameLogic::endKey && row == GameLogic::startKey;
+        return each.question && each.question->isSent && (isSame || isNext);
+    });
+}
+
+void TellAgain(Story& story) {
+    std::erase_if(story.told, &Told::IsAnswered);
+    for (Told& each : story.told) Tell(each);
+}
+
+void TellPlaceAgain(Story& story) {
+    if (IsUnanswered(story.places.back())) Tell(story.places.back());
+}
+
+void HearWhereItStands(NetProtocol& gameInfo) {
+    if (gameInfo.code == NetProtocol::kLost) return NetManager::NetIsOpen() ? AskWhereItStands() : void();
+    if (gameInfo.code == 0 && !IsFromHere(gameInfo.data, state.story)) return OpenWhereItStands();
+    state.isUnsure = false;
+    TellAgain(state.story);
+    SendLostChoices(gameInfo);
+    // The place comes last: the end of a chapter closes it to choices.
+    TellPlaceAgain(state.story);
+    if (state.awaitedEnd == ENetProtocolId::ChapterCompleted) return GameLogic::SendCompletedChapter();
+    if (state.awaitedEnd) GameLogic::SendBookReadEnd();
+}
+
+void AskAboutLeft(const Story& story) {
+    const auto settle = [](NetProtocol& gameInfo) {
+        if (gameInfo.code == 0) SettleLeft(gameInfo);
+    };
+    NetProtocolManager::AskOnce(ENetProtocolId::LoadGame, core::Json::Object({{"bookId", story.book}}), settle);
+}
+
+}  // namespace
+
+// --- Telling
+
+void Tell(ENetProtocolId id, const core::Json& body) {
+    if (HasReader()) NetProtocolManager::Send(id, body, false);
+}
+
+void Tell(Told& value) {
+    if (!value.HasAnswer()) return Tell(value.id, value.body);
+    if (HasReader()) value.question = NetProtocolManager::Tell(value.id, value.body);
+}
+
+void TellValue(const std::string& subject, ENetProtocolId id, const core::Json& body) {
+    std::vector<Told>& told = state.story.told;
+    std::erase_if(told, [&](const Told& each) { return each.id == id && each.subject == subject; });
+    told.push_back({subject, id, body});
+    if (!state.isUnsure) Tell(told.back());
+}
+
+void TellPlace(const core::Json& body) {
+    std::vector<Told>& places = state.story.places;
+    const auto answered = std::ranges::find_if(places.rbegin(), places.rend(), &Told::IsAnswered);
+    if (answered != places.rend()) places.erase(places.begin(), std::prev(answered.base()));
+    places.push_back({"", ENetProtocolId::UpdateCurProcess, body});
+    if (!state.isUnsure) Tell(places.back());
+}
+
+// --- A new connection
+
+void OnConnection(int, const EventArgs&) { state.isUnsure = HasReader() && !state.story.places.empty(); }
+
+void AskWhereItStands() {
+    const auto whileOpen = [load = state.load](NetProtocol& gameInfo) {
+        if (load == state.load && state.isUnsure) HearWhereItStands(gameInfo);
+    };
+    NetProtocolManager::AskOnce(ENetProtocolId::LoadGame, BookBody(), whileOpen);
+}
+
+void OpenWhereItStands() {
+    const std::string book = GameLogic::currentBookId;
+    state.story = {};
+    GameLogic::ExitGame();
+    GameLogic::SetCurrentBookID(book);
+    GameLogic::LoadGame(ELoadGameFromWhere::Quick);
+    const std::string words = LanguageLogic::GetText("Notice_ReadElsewhere").value_or(kElsewhereText);
+    UI::UIManager::instance->OpenPanel_Notice(words, UI::NoticeType::Fade);
+}
+
+// --- Books that were left
+
+void RememberLeftBook() {
+    if (GameLogic::isReadOver || !HasReader() || !IsUnanswered(state.story)) return;
+    state.left.push_back(std::move(state.story));
+    if (state.isUnsure && NetManager::NetIsOpen()) AskAboutLeft(state.left.back());
+}
+
+bool SettleLeft(const NetProtocol& gameInfo) {
+    std::erase_if(state.left, [](const Story& each) { return !IsUnanswered(each); });
+    if (!gameInfo.question) return false;
+    const Question& asked = *gameInfo.question;
+    const auto left = std::ranges::find(state.left, asked.body.GetText("bookId"), &Story::book);
+    if (left == state.left.end()) return false;
+    const auto isOnItsWay = [](const Told& each) {
+        return each.question && each.question->isOpen && each.question->isOut;
+    };
+    const auto isKnown = [&](const Told& each) {
+        return !IsUnanswered(each) || (isOnItsWay(each) && each.question->time < asked.time);
+    };
+    const bool isDone = std::ranges::all_of(left->told, isKnown) && isKnown(left->places.back());
+    if (isDone || !IsFromHere(gameInfo.data, *left)) {
+        state.left.erase(left);
+        return false;
+    }
+    if (!isOnItsWay(left->places.back())) {
+        TellAgain(*left);
+        TellPlaceAgain(*left);
+    }
+    return true;
+}
+
+}  // namespace session
+
+void GameLogic::NetReConnect(int, const EventArgs&) {
+    session::State& session = session::state;
+    std::erase_if(session.left, [](const session::Story& each) { return !session::IsUnanswered(each); });
+    for (const session::Story& each : session.left) session::AskAboutLeft(each);
+    std::ranges::move(std::exchange(session.unansweredChoices, {}), std::back_inserter(session.doubtfulChoices));
+    if (session.isUnsure && !isReadOver) session::AskWhereItStands();
+}

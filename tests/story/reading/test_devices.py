@@ -1,0 +1,64 @@
+"""One reader with two devices, of which one sleeps while the other is read on."""
+import pathlib
+import signal
+import time
+
+from test_rules import SmallBooks, add, chapter, choice, command, line, logic, option, value
+from world import CLAIM, LEAVE, SIGN_IN, World, enter
+
+START = f"show no-pop-ups\nshow quick-retries\nserver answer 1021 {{}}\nwait UIMain 60\nsleep 1\ntap UIMain/menu[3]\nsleep 0.5\n{SIGN_IN}"
+
+
+class Beside(World):
+    """A device at the server of an app that runs."""
+
+    def __init__(self, folder, app):
+        super().__init__(folder)
+        program, *addresses = pathlib.Path(f"/proc/{app.pid}/cmdline").read_text().split("\0")[:5]
+        self.program = [program, *addresses]
+
+    def command(self):
+        return self.program
+
+
+class Devices(SmallBooks):
+    def take_turns(self, first_steps, second_steps, woken):
+        """Returns what the first one showed, and what the server knows in the end."""
+        first = self.world(f"first-{len(list(self.folder.iterdir()))}", self.folder / "books")
+        app = first.start(f"{START}transcript read\n{first_steps}received asleep\n{woken}received received\n")
+        self.addCleanup(app.kill)
+        while not (first.folder / "asleep.json").exists():
+            self.assertIsNone(app.poll(), (first.folder / "log.txt").read_text(errors="replace")[-3000:])
+            time.sleep(0.01)
+        app.send_signal(signal.SIGSTOP)
+        Beside(first.folder / "second", app).run(f"server heal\nserver drop\n{START}{second_steps}")
+        app.send_signal(signal.SIGCONT)
+        self.assertEqual(app.wait(), 0, (first.folder / "log.txt").read_text(errors="replace")[-3000:])
+        return first.texts(), first.saved()
+
+    def test_none_undoes_what_was_read_on_the_other(self):
+        self.write("tale", chapter(*[line(f"{number}", add("coins")) for number in range(1, 9)]))
+        unheard = f"{enter('tale')}read until 2\nserver swallow 1005 0\nserver swallow 1027 0\nread until 3\n"
+        for place, asleep, woken in (("book", "", 'wait "UINotice/=You have read on elsewhere" 60\n'),
+                                     ("home", LEAVE, enter("tale"))):
+            with self.subTest(place):
+                texts, saved = self.take_turns(unheard + asleep, f"{enter('tale')}read until 6\n{LEAVE}", f"{woken}read until 7\n")
+                self.assertEqual(texts, ["1", "2", "3", "6", "7"])
+                self.assertEqual((saved["place"], saved["state"]), ([("tale", 1, "7", 0)], [("tale", 1, 0, "coins", '"7"')]))
+
+    def test_the_next_chapter_opens_where_the_other_has_come(self):
+        self.write("tale", chapter(line("One")), chapter(line("Two"), line("Three"), line("Four")))
+        texts, _ = self.take_turns(f"{enter('tale')}read\n{CLAIM}", f"{enter('tale')}read until 2\n{LEAVE}",
+                                   "tap UIChapterCompleted/btnContinue\nread until 3\n")
+        self.assertEqual(texts, ["One", "Three", "Four"])
+
+    def test_a_value_that_the_other_has_changed_since_is_not_put_back(self):
+        def word(text):
+            return {"n": "=", "p": ["word", text]}
+
+        self.write("tale", chapter(choice("Which?", 2, 3), option("Rich", ne="4"), option("Poor", ne="5"),
+                                   logic(word("rich"), ne="6"), logic(word("poor"), ne="6"),
+                                   command("open.typeText", openTypeTextC="Later"), line("{0}", value("word"))))
+        _, saved = self.take_turns(f"{enter('tale')}read 2 until 6\n{LEAVE}", f"{enter('tale')}read 3 until 6\n{LEAVE}",
+                                   f"{enter('tale')}read until 1\n")
+        self.assertEqual(saved["state"], [("tale", 1, 0, "word", '"poor"')])
