@@ -38,9 +38,14 @@ struct ResourceManager::Update {
     // The device's list as it was. An entry that is being replaced has no digest until the new file is in place: a
     // start after a crash then fetches it again, whatever the server has by that time.
     ManifestRef before = localXml->Copy();
+    ResourceXmlData shipped;  // which bundles are made of the very files that came with the app
     std::set<std::string> failed;
     double savedAt = 0;
 
+    Update() {
+        const std::string file = engine::Engine::Get().Setup().assetFolder + "/shipped.xml";
+        if (core::Files::Exists(file)) shipped.Read(file);
+    }
     ~Update() {
         list.Abort();
         root.Abort();
@@ -95,9 +100,10 @@ void ResourceManager::OnlyReadLocalXml() {
     const bool exists = core::Files::Exists(path);
     if (exists && localXml->Read(path)) return;
     if (exists) core::Log::Error("File Xml: {}", path);
-    // Without a list everything counts as new.
-    localXml->Clear();
-    localXml->version = 0;
+    // Without a list everything counts as new, but for what came with the app.
+    localXml = Running().shipped.Copy();
+    for (const AssetDataRef& each : std::vector(localXml->assetDataList()))
+        if (core::Files::Exists(PersistentPath(each->SavePath()))) localXml->RemoveAssetDataByName(each->name);
     localXml->path = path;
     try {
         localXml->Write(path);
@@ -124,9 +130,8 @@ void ResourceManager::CompareXmlUpdate() {
     for (const AssetDataRef& each : serverXml->assetDataList()) {
         if (!kept || serverXml->version < localXml->version || each->state == State::Ignore) continue;
         if (serverXml->GetAssetDataByName(each->name) != each) continue;  // named twice
-        const AssetDataRef known = localXml->GetAssetDataByName(each->name);
         // Also under the same version: an update that broke off may have left files of one that was taken back.
-        const bool differs = !known || known->md5 != each->md5 || !IsOnDevice(*each);
+        const bool differs = !IsOnDevice(*each);
         if (differs || (newer && each->state == State::Force)) updateResList.push_back(each);
     }
     if (!newer && updateResList.empty()) {
@@ -139,8 +144,15 @@ void ResourceManager::CompareXmlUpdate() {
 }
 
 bool ResourceManager::IsOnDevice(const AssetData& entry) {
+    const auto names = [&](const ResourceXmlData& list) {
+        const AssetDataRef known = list.GetAssetDataByName(entry.name);
+        return known && known->md5 == entry.md5;
+    };
     try {
-        return BundleFile::HasWholeLength(PersistentPath(entry.SavePath()));
+        // What was downloaded stands in front of what came with the app.
+        const std::string file = PersistentPath(entry.SavePath());
+        return core::Files::Exists(file) ? names(*localXml) && BundleFile::HasWholeLength(file)
+                                         : names(Running().shipped);
     } catch (const std::exception&) {
         return false;
     }

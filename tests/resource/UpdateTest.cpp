@@ -83,6 +83,35 @@ TEST_F(UpdateTest, FetchesWhatIsNewOrHasChangedAndDeletesWhatIsGone) {
     EXPECT_EQ(Content("text/same"), "one");
 }
 
+TEST_F(UpdateTest, ANewDeviceFetchesOnlyWhatDiffersFromWhatCameWithTheApp) {
+    publisher->Put("text/same", "one");
+    publisher->Put("text/changed", "one");
+    publisher->Publish();
+    const std::string shipped = publisher->App() + "/shipped.xml";
+    publisher->list.Write(shipped);
+    publisher->Put("text/changed", "two");
+    publisher->Publish();
+    const auto start = [&] {
+        Device device(*publisher, data);
+        ASSERT_TRUE(device.Update());
+        EXPECT_EQ(Content("text/same"), "missing");
+        EXPECT_EQ(Content("text/changed"), "two");
+    };
+    start();
+    start();
+    // What was downloaded stands in front of what came with the app, also when the list of it is lost.
+    publisher->Put("text/same", "two");
+    publisher->Publish();
+    Device device(*publisher, data);
+    ASSERT_TRUE(device.Update());
+    core::Files::Remove(Installed("local.xml"));
+    publisher->Put("text/same", "one");
+    publisher->Publish();
+    ASSERT_TRUE(device.Update());
+    EXPECT_EQ(Content("text/same"), "one");
+    core::Files::Remove(shipped);
+}
+
 TEST_F(UpdateTest, APageInPlaceOfTheListDeletesNothing) {
     publisher->Put("text/a", "one");
     publisher->Publish();

@@ -25,6 +25,7 @@ using Resource::ResourceXmlData;
 namespace {
 
 constexpr const char* kList = "wwwResourceS.xml";
+constexpr const char* kShipped = "shipped.xml";
 
 // One that the app cannot read would shut its readers out.
 void CheckReadable(const fs::path& file, const std::string& bytes) {
@@ -101,13 +102,19 @@ void WriteBundles(const fs::path& assets, const fs::path& content, const fs::pat
     }
     const BundleWriter root{.name = "hashes", .assets = {{Resource::kHashesAsset, AssetType::Data, hashes.ToJson()}}};
     for (const char* platform : {"android", "ios", "win32"}) WriteIfChanged(content / platform, root.Write(key));
-    if (const auto maze = Files::Read(content / kMazeBundle)) list.AddAssetData(EntryOf(kMazeBundle, *maze));
+    const auto maze = Files::Read(content / kMazeBundle);
+    if (maze) list.AddAssetData(EntryOf(kMazeBundle, *maze));
     list.version = before.version;
-    if (list.ToText() == before.ToText()) return;
-
-    const std::int64_t changedAt = std::max(app.changedAt, ChangedAt(PrivateKeyFile(keys)));
-    list.version = std::max(static_cast<int>(changedAt), before.version + 1);
-    list.Write(listFile);
+    const bool hasChanged = list.ToText() != before.ToText();
+    if (hasChanged) {
+        const std::int64_t changedAt = std::max(app.changedAt, ChangedAt(PrivateKeyFile(keys)));
+        list.version = std::max(static_cast<int>(changedAt), before.version + 1);
+        list.Write(listFile);
+    }
+    // What an app with these assets need not fetch.
+    if (maze) WriteIfChanged(assets / "bundles" / kMazeBundle, *maze);
+    WriteIfChanged(assets / kShipped, list.ToText());
+    if (!hasChanged) return;
     for (const auto& each : before.assetDataList())
         if (!list.GetAssetDataByName(each->name)) Files::Remove(Files::JoinPath(content.native(), each->name));
     if (written > 0) fmt::print("{} of {} bundles have changed\n", written, list.assetDataList().size());
