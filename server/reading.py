@@ -47,13 +47,13 @@ class Place:
         chapters = self.book["chapters"]
         return chapters[number - 1] if number <= len(chapters) else None
 
+    def is_free(self, chapter):
+        begin, end = self.book.get("free", (0, 0))
+        return begin <= chapter["number"] <= end
+
     def price(self, chapter):
         """In tickets. The first chapter costs nothing."""
-        return 0 if chapter["number"] == 1 else self.book["tickets"]
-
-    def choices_are_free(self):
-        begin, end = self.book.get("free", (0, 0))
-        return begin <= self.chapter["number"] <= end
+        return 0 if chapter["number"] == 1 or self.is_free(chapter) else self.book["tickets"]
 
     def purchased(self, chapter):
         return not self.price(chapter) or self.store.one(
@@ -302,7 +302,7 @@ def load_game(reader, bookId: str):
                     for row in variables],
         "optionList": [{"rowNo": row["row"], "keyName": row["key"], "diamond": row["diamond"],
                         "info": json.loads(row["info"])} for row in choices],
-        **({"limitFree": {"limitFreeStatus": place.choices_are_free(), **free}} if free else {})}
+        **({"limitFree": {"limitFreeStatus": place.is_free(place.chapter), **free}} if free else {})}
 
 
 def _date(milliseconds):
@@ -427,7 +427,7 @@ def _choice(reader, bookId, chapterId, rowNo, keyName, diamond, by_video=False):
     price = prices.get(rowNo if keyName == "p" else f"{rowNo}/{keyName}", 0)
     if price != diamond:
         raise Refused(f"This choice costs {price} diamonds, not {diamond}.")
-    return place, 0 if place.choices_are_free() else price
+    return place, 0 if place.is_free(place.chapter) else price
 
 
 @message(1130)

@@ -124,7 +124,7 @@ CONTRACT = [
     (1085, THE_BOOK, {**THE_BOOK, "percentage": 30}),
     (1056, {**THE_BOOK, "achieveId": "2"}, UNANSWERED),
     (1012, {**THE_BOOK, "mainChptNo": "3", "subChptNo": "0"}, UNANSWERED),
-    (1010, FIRST_CHAPTER, {"nextChapter": True, "chapterId": 103, "purchased": False,
+    (1010, FIRST_CHAPTER, {"nextChapter": True, "chapterId": 103, "purchased": True,
                            **of(int, "ticketCnt dayTicketRemain")}),
     (1024, {**THE_BOOK, "chapterId": 103}, THE_BOOK),
     (1053, {**THE_BOOK, "endTag": "both_banks"}, {}),

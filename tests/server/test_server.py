@@ -163,11 +163,12 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertEqual(set(app.take_pushes()), {"1009", "1086"})
 
     async def test_outfits_and_free_chapters(self):
-        """In a free chapter the app names the usual price, and shows the reader that nothing is taken."""
+        """A free chapter takes no ticket. The app names the usual prices of its choices, and nothing is taken."""
         app = await self.app().login("phone")
         for chapter, choice, free, left in ((102, {"rowNo": "58", "keyName": "festival_dress", "diamond": 12}, False, 8),
                                             (103, {"rowNo": "98", "keyName": "p", "diamond": 6}, True, 20)):
-            await app.get(1010, bookId=BOOK, chapterId=chapter - 1)
+            end = await app.get(1010, bookId=BOOK, chapterId=chapter - 1)
+            self.assertEqual((end["ticketCnt"], end["purchased"]), (0, True) if free else (1, False))
             await app.get(1024, bookId=BOOK, chapterId=chapter)
             await app.control("bank freeDiamond 20")
             self.assertEqual((await app.get(1006, bookId=BOOK))["limitFree"]["limitFreeStatus"], free)
