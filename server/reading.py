@@ -9,6 +9,7 @@ from messages import NOT_ALLOWED, NOT_FOUND, Refused, as_text, message
 from store import DAY
 
 RESET_CHAPTER_TICKETS = 1
+PAUSE = 10 * 60 * 1000  # after a longer one the chapter is entered anew
 CHAPTER_REWARD = 2  # diamonds, the first time a chapter is finished
 BOOK_REWARD = 5
 NO_MORE_VIDEOS = 213  # the app stops offering videos in place of diamonds when it reads this code
@@ -56,7 +57,9 @@ class Place:
         return 0 if chapter["number"] == 1 or self.is_free(chapter) else self.book["tickets"]
 
     def purchased(self, chapter):
-        return not self.price(chapter) or self.store.one(
+        """Who has come to the end of a chapter and missed the answer owes nothing for it."""
+        is_read = chapter is self.chapter and self.has_begun() and self.row["row"] == "end"
+        return not self.price(chapter) or is_read or self.store.one(
             "SELECT 1 FROM unlocked WHERE account = ? AND book = ? AND chapter = ?",
             *self.key, chapter["chapterId"]) is not None
 
@@ -69,12 +72,30 @@ class Place:
     def may_open(self, chapter):
         return self.has(chapter) and (self.purchased(chapter) or self.day_ticket_left() > 0)
 
+    def has_begun(self):
+        return bool(self.row["version"])
+
+    def may_read_on(self):
+        """Who has begun a chapter may finish it, also when the day ticket has ended meanwhile."""
+        return self.may_open(self.chapter) or self.has_begun()
+
+    def may_come_back(self):
+        """An app that lost its connection asks where the story stands, and has not left the chapter."""
+        is_recent = self.store.now() - self.row["savedAt"] < PAUSE
+        return self.may_open(self.chapter) or self.has_begun() and is_recent
+
+    def prices(self):
+        """Of the choices. A rewritten chapter keeps those with which it was begun."""
+        begun, newest = self.version()
+        kept = json.loads(self.row["version"] or "[]")[2:]
+        return kept[0] if kept and begun != newest else self.chapter["prices"]
+
     def version(self):
         """The version in which the current chapter was begun, and the newest that the content server has."""
         published = books.chapter_versions(self.id, self.chapter["number"]) or [["1", "1"]]
         if not self.row["version"] or self.row["row"] == "0":
             return published[0], published[0]
-        begun = json.loads(self.row["version"])
+        begun = json.loads(self.row["version"])[:2]
         # The same text may have been published again, at another time.
         return next((each for each in published if each[0] == begun[0]), begun), published[0]
 
@@ -284,10 +305,10 @@ def reach_achievement(reader, bookId: str, achieveId: int):
 def load_game(reader, bookId: str):
     place = Place(reader, bookId)
     chapter, now = place.chapter, reader.store.now()
-    if not place.may_open(chapter):
+    if not place.may_come_back():
         raise Refused("This chapter is not open to you yet.", NOT_ALLOWED)
     begun = place.version()[0]
-    place.set(openedAt=now, version=json.dumps(begun))
+    place.set(openedAt=now, version=json.dumps([*begun, place.prices()]))
     variables = reader.store.all("SELECT kind, name, value, MAX(rowid) AS latest FROM variables "
                                  "WHERE account = ? AND book = ? GROUP BY kind, name ORDER BY latest", *place.key)
     choices = reader.store.all("SELECT * FROM choices WHERE account = ? AND book = ? AND chapter = ? ORDER BY rowid",
@@ -334,7 +355,7 @@ def finish_chapter(reader, bookId: str, chapterId: int):
     chapter = place.chapter_of(chapterId)
     rewards = {}
     if chapter is place.chapter and not place.row["chapterDone"]:
-        if not place.may_open(chapter):
+        if not place.may_read_on():
             raise Refused("This chapter is not open to you yet.", NOT_ALLOWED)
         rewards = _reward(reader, place, f"{bookId}/{chapterId}", "rewardChapterFreeDiamond", CHAPTER_REWARD)
         following = place.following()
@@ -355,7 +376,7 @@ def finish_chapter(reader, bookId: str, chapterId: int):
 @message(1110)
 def finish_book(reader, bookId: str):
     place = Place(reader, bookId)
-    if not place.may_open(place.chapter):
+    if not place.may_read_on():
         raise Refused("This chapter is not open to you yet.", NOT_ALLOWED)
     rewards = _reward(reader, place, bookId, "rewardBookFreeDiamond", BOOK_REWARD)
     place.set(chapterDone=1, bookDone=1, percentage=100)
@@ -416,15 +437,18 @@ def _videos(reader):
 def _choice(reader, bookId, chapterId, rowNo, keyName, diamond, by_video=False):
     """Returns the place, and what the choice costs this reader: nothing when it was taken before."""
     place = Place(reader, bookId)
-    if chapterId != place.chapter["chapterId"] or not place.may_open(place.chapter):
+    if chapterId != place.chapter["chapterId"] or not place.may_read_on():
         raise Refused("This is not the chapter that you are reading.", NOT_ALLOWED)
     if reader.store.one("SELECT 1 FROM choices WHERE account = ? AND book = ? AND chapter = ? AND row = ? AND key = ?",
                         *place.key, place.chapter["number"], rowNo, keyName):
         return place, None
     if by_video:
         return place, 0
-    prices = place.chapter["prices"]
-    price = prices.get(rowNo if keyName == "p" else f"{rowNo}/{keyName}", 0)
+    option = rowNo if keyName == "p" else f"{rowNo}/{keyName}"
+    prices, newest = place.prices(), place.chapter["prices"]
+    price = prices.get(option, 0)
+    if price and prices != newest and diamond in newest.values():
+        price = diamond  # a script of the book names it, and of those there is only the newest
     if price != diamond:
         raise Refused(f"This choice costs {price} diamonds, not {diamond}.")
     return place, 0 if place.is_free(place.chapter) else price

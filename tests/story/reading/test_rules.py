@@ -1,9 +1,10 @@
 """The rules of reading, each with a book of a few nodes."""
 import json
 import re
+import time
 import unittest
 
-from world import HOME, LEAVE, NEXT_CHAPTER, PLAY, ReadingTest, enter
+from world import CLAIM, HOME, LEAVE, NEXT_CHAPTER, PLAY, ReadingTest, enter
 
 # --- Writing chapters. A node's key is its place, from 1, and the next node is the one behind it.
 
@@ -244,6 +245,31 @@ class Trouble(SmallBooks):
         self.write("tale", chapter(choice("Pay?", 2), option("Yes", price="3")), prices={"2": 3})
         world = self.read(f"show quick-retries\n{enter('tale')}server lose 1130\nread 2\n")
         self.assertEqual((len(world.received(1130)), len(world.received(1030))), (2, 1))
+
+
+class Prices(SmallBooks):
+    def test_who_has_begun_a_chapter_on_a_day_ticket_may_finish_it(self):
+        self.write("tale", chapter(line("One")), chapter(choice("Pay?", 2), option("Yes", price="3"), choice("Free?", 4),
+                                                         option("Yes"), line("Last")), prices={"2": 3}, tickets=2)
+        for name, rest, tickets in (("stays", "read 4\n", 5), ("leaves", f"{LEAVE}{enter('tale')}read 4\n", 3),
+                                    ("missed the end", f"server swallow 1010\nread 4\nhome\n{enter('tale')}", 5)):
+            with self.subTest(name):
+                world = self.world(name, self.folder / "books").run(f"{enter('tale')}read\n{CLAIM}")
+                world.change(f"UPDATE reading SET dayTicketEnd = {time.time_ns() // 10**6 + 3_600_000} WHERE book = 'tale'")
+                world.run(f"{enter('tale')}read until 1\nserver clock 2\nread 2 until 3\n{rest}{CLAIM}")
+                self.assertEqual(world.ask("SELECT freeTicket FROM accounts"), [(tickets,)])
+
+    def test_a_chapter_keeps_the_prices_with_which_it_was_begun(self):
+        self.write("tale", chapter(line("One"), choice("Pay?", 3), option("Yes", price="3"), choice("Free?", 5), option("Yes"),
+                                   choice("By script?", 7), option("Yes", price="price"), line("Last")), prices={"3": 3, "7": 3})
+        world = self.read(f"{enter('tale')}read until 1\n")
+        self.write("tale", chapter(line("New"), line("One"), choice("Pay?", 4, 5), option("Yes", price="price", ne="6"),
+                                   option("No", price="1"), line("Last")),
+                   prices={"4": 5, "5": 1}, files={"scripts/common.txt": COMMON.replace("price = 3", "price = 5")})
+        for options, diamonds in ("3 until 4", 27), ("5 7 until 8", 22):
+            world.run(f"{enter('tale')}wait UIConfirmChapterVersion\nsleep 0.5\ntap UIConfirmChapterVersion/continueBtn\n"
+                      f"read {options}\n")
+            self.assertEqual(world.saved()["diamonds"], [(diamonds,)])
 
 
 class TextOnly(SmallBooks):

@@ -1,4 +1,5 @@
 """A reader with a device and a server of their own, and the steps that all ways through a book share."""
+import contextlib
 import json
 import os
 import pathlib
@@ -81,6 +82,11 @@ class World:
             return store.execute(query).fetchall()
         finally:
             store.close()
+
+    def change(self, statement):
+        """Between two runs."""
+        with contextlib.closing(sqlite3.connect(self.folder / "data/server/server.sqlite")) as store, store:
+            store.execute(statement)
 
     def saved(self):
         """All that the server knows of the reader's way through the books."""
