@@ -10,5 +10,5 @@ std::string ReaderFile(const std::string& before, const std::string& after) {
     const std::string data = Resource::ResourceManager::PersistentPath();
     const std::string& id = UserLogic::instance->userData->userId();
     const auto plain = [](unsigned char c) { return c < 128 && (std::isalnum(c) || c == '-' || c == '_'); };
-    return data.empty() || !std::ranges::all_of(id, plain) ? "" : data + "/" + before + id + after;
+    return data.empty() || id.empty() || !std::ranges::all_of(id, plain) ? "" : data + "/" + before + id + after;
 }

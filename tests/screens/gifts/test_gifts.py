@@ -5,7 +5,7 @@ import sys
 import unittest
 
 sys.path.append(str(pathlib.Path(__file__).resolve().parents[2] / "story/reading"))
-from world import CLAIM, RICH, ReadingTest, enter  # noqa: E402
+from world import CLAIM, RICH, SIGN_IN, ReadingTest, enter  # noqa: E402
 
 HOME = "server answer 1021 {}\nshow no-pop-ups\nwait UIMain 120\nwait gone UIInitDownLoad\nsleep 1\n"
 
@@ -37,7 +37,7 @@ def reward(first_amount):
             "tap UIReward/btn_close\nwait gone UIReward\n")
 
 
-SIGN_IN, INVITE, SURVEY, FILM, CODE = 0, 1, 3, 4, 6  # rows of a new reader's activities
+DAILY, INVITE, SURVEY, FILM, CODE = 0, 1, 3, 4, 6  # rows of a new reader's activities
 
 
 def diamonds(world):
@@ -68,6 +68,13 @@ class Mail(ReadingTest):
         self.assertTrue(world.received(1067) and world.received(1086))
         self.assertEqual(len(file.with_suffix(".broken").read_text()), 100)
 
+    def test_letters_that_come_after_a_sign_out_without_an_answer_come_again(self):
+        world = self.world().run(
+            "server swallow 1114 0\n" + HOME + tap("UIMain/menu[3]") + shown("UIMain/btn_signin") + SIGN_IN +
+            "sleep 1\n" + tap("UIMain/menu[3]") + tap("UIMain/btn_edit") + shown("UIViewEdit/btn_logOut") + "server heal\nserver lose 1001\n"
+            "tap UIViewEdit/btn_logOut\nsleep 1\n" + quick_menu("btn_mail") + 'wait "UIMail/=Mailbox 4/50"\nsleep 1\n')
+        world.run(HOME + quick_menu("btn_mail") + shown("UIMail") + 'expect UIMail/txt_title "Mailbox 4/50"\n')
+
 
 class Activities(ReadingTest):
     def test_the_daily_gift_a_survey_a_film_and_a_code(self):
@@ -79,7 +86,7 @@ class Activities(ReadingTest):
             tap("UIActivity/btn_close") + activity(CODE) + tap("UIConversionCode/inputField_Code") +
             'type "vorelle"\nhold UIConversionCode/inputField_Code 1.3\nexpect UIConversionCode/btn_Paste on\n' +
             tap_twice("UIConversionCode/btn_Send", 1096) + "expect UIMessageBox off\n" + reward(20) +
-            tap("UIConversionCode/btn_close") + tap("UIActivity/btn_close") + activity(SIGN_IN) +
+            tap("UIConversionCode/btn_close") + tap("UIActivity/btn_close") + activity(DAILY) +
             tap_twice("UISignIn/btn_award", 1068) + "wait UIRewardWithEffect\nexpect UISignIn/btn_completed on\n")
         self.assertEqual([len(world.received(each)) for each in (1035, 1096, 1068, 1038)], [1, 1, 1, 0])
         self.assertEqual(diamonds(world), [6 + 20 + 5])
