@@ -16,6 +16,7 @@
 #include "resource/renewable/RenewableResource.h"
 #include "screens/start/Tips.h"
 #include "ui/UIManager.h"
+#include "ui/popups/UIMessageBox.h"
 
 using Resource::ResourceManager;
 
@@ -88,8 +89,9 @@ void UIInitDownLoad::HideEvent(int, const EventArgs&) {
     EventManager::SendEvent(EEvent::Res_IsReady);
 }
 
-void UIInitDownLoad::OnFrame(float) {
+void UIInitDownLoad::OnFrame(float dt) {
     CheckNetState();
+    SayWhy(dt);
     RepareProgressValue();
 }
 
@@ -122,12 +124,15 @@ void UIInitDownLoad::ShowProgress(float value) {
 
 // --- The network
 
+namespace {
+constexpr float kPatience = 10;  // seconds
+}
+
 void UIInitDownLoad::CheckNetState() {
     const LoginLogic& login = *LoginLogic::instance;
     if (!isReady || (resDownOver && !showNetTip) || login.notAllowEnter ||
         (login.isCheckVersionOver && !login.checkVersionOk))
         return;
-    constexpr float kPatience = 10;  // seconds
     const float dt = engine::Engine::Get().time.delta;
     loadingTempSizeChange += dt;
     if (loadingTempSizeChange >= kPatience) {
@@ -145,6 +150,31 @@ void UIInitDownLoad::CheckNetState() {
     netTipObj->SetActive(false);
     tipTime = 1;
     showNetTip = false;
+}
+
+void UIInitDownLoad::SayWhy(float dt) {
+    const LoginLogic& login = *LoginLogic::instance;
+    UI::UIManager& ui = *UI::UIManager::instance;
+    auto* const box = ui.GetController<UI::CtrlMessageBox>(UI::EUIPanel::UIMessageBox);
+    if (!box) return;
+    // After the version, the first that has to come is the list of what is new.
+    const bool waits = login.isCheckVersionOver ? versionIsCheckOk && !login.isResourcesReady : isReady;
+    const UI::Callback tryAgain{this, &UIInitDownLoad::TryAgain};
+    if (!waits || ResourceManager::downloadXmlCompleted) {
+        silence = 0;
+        if (box->IsShow() && box->okAction == tryAgain) ui.ClosePanel(UI::EUIPanel::UIMessageBox);
+    } else if (!box->IsShow() && (silence += dt) >= kPatience) {
+        silence = 0;
+        ui.OpenPanel_MessageBox("Message_NetErrorCheckPermission", "", tryAgain, nullptr, 0);
+    }
+}
+
+// All goes on trying by itself, only not at once.
+void UIInitDownLoad::TryAgain() {
+    if (versionIsCheckOk)
+        ResourceManager::StartDonwload();
+    else if (!NetManager::NetIsOpen())
+        NetManager::ChoiceServerAddress();
 }
 
 // --- Tips

@@ -31,6 +31,8 @@ public:
     bool isReady = false, showNetTip = false;
     float tipTime = 1, loadingTempSizeChange = 0, m_CurrentProcess = 0;
     void CheckNetState();
+    // Says why the start does not go on, for as long as the server is silent.
+    void SayWhy(float dt);
 
     // --- Tips, each once before any comes again
     std::vector<std::string> tips;
@@ -49,9 +51,11 @@ protected:
 
 private:
     void Connect();
+    void TryAgain();
     engine::Routine ShowTips();
     void HideEvent(int event, const EventArgs& args);
     void TipMsgGetOk(int event, const EventArgs& args);
     void VersionIsAlready(int event, const EventArgs& args);
     engine::RoutineId tipRoutine = 0;
+    float silence = 0;  // seconds in which the server was waited for and no box said why
 };
