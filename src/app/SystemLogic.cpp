@@ -5,6 +5,7 @@
 #include "app/Config.h"
 #include "app/helpers/Extensions.h"
 #include "core/Digest.h"
+#include "core/Files.h"
 #include "core/Log.h"
 #include "core/Numbers.h"
 #include "core/Utf.h"
@@ -42,7 +43,25 @@ std::int64_t VersionNumber(const std::string& version) {
 }  // namespace
 
 const std::string& SystemLogic::deviceId() {
-    return Remembered(_deviceId, "deviceId", [] { return DeviceSdk::instance->GetDeviceIdNew(); });
+    if (!_deviceId.empty()) return _deviceId;
+    // It is the reader's account. The settings are written all the time, and a power cut may leave them empty; this
+    // file is written once. Nothing is logged before the id is known, because the log looks for it in every line.
+    const std::string& folder = engine::Engine::Get().Setup().dataFolder;
+    const std::string file = folder.empty() ? "" : folder + "/device-id";
+    std::string kept, problem;
+    const auto tryTo = [&problem](auto action) {
+        try {
+            action();
+        } catch (const std::exception& error) {
+            problem = error.what();
+        }
+    };
+    if (!file.empty()) tryTo([&] { kept = core::Files::Read(file).value_or(""); });
+    const auto ask = [&kept] { return kept.empty() ? DeviceSdk::instance->GetDeviceIdNew() : kept; };
+    const std::string& id = Remembered(_deviceId, "deviceId", ask);
+    if (!file.empty() && kept != id) tryTo([&] { core::Files::Write(file, id, core::Files::Access::Private); });
+    if (!problem.empty()) core::Log::Error("The device's id is only in the settings: {}", problem);
+    return id;
 }
 std::string SystemLogic::deviceMark() { return core::Sha256Text(deviceId()).substr(0, 8); }
 

@@ -261,9 +261,14 @@ TEST(Device, ItsIdIsMadeOnceAndStaysSecret) {
         app.Pass(0.3);
     }
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder.path))
-        if (entry.is_regular_file() && entry.path().filename() != "settings.json") {
+        if (entry.is_regular_file() && entry.path().filename() != "settings.json" &&
+            entry.path().filename() != "device-id") {
             EXPECT_THAT(*core::Files::Read(entry.path()), testing::Not(HasSubstr(id))) << entry.path();
         }
+
+    core::Files::Write(folder.path + "/settings.json", "");  // as a power cut may leave them
+    App app(folder.path);
+    EXPECT_EQ(SystemLogic::instance->deviceId(), id);
 }
 
 TEST(Device, VersionsAreComparedByTheirNumbers) {

@@ -149,7 +149,7 @@ class Program(unittest.TestCase):
         self.assertIn('The version "soon"', said)
         self.assertNotIn(device[:12], said)
         holders = [file.name for file in self.data.rglob("*") if file.is_file() and device.encode() in file.read_bytes()]
-        self.assertEqual(holders, ["settings.json"])
+        self.assertEqual(sorted(holders), ["device-id", "settings.json"])
 
     def test_the_push_token_reaches_the_server_and_no_log(self):
         self.serve()

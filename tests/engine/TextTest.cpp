@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <ctime>
 #include <fstream>
 #include <iterator>
 
@@ -165,6 +167,22 @@ TEST_F(Text, AParagraphWithoutEndIsCut) {
     EXPECT_EQ(TextLayout({pages, {}}, Format("body"), 800).VisibleBytes(), pages.size());
     EXPECT_EQ(TextLayout({page + std::string(1 << 20, 'a'), {}}, Format("body"), 800).VisibleBytes(),
               page.size() + TextLayout::kLongestParagraph);
+}
+
+TEST_F(Text, AnEndlessWordIsLaidOutAboutAsFastAsAPage) {
+    const auto time = [&](const std::string& unit) {
+        std::string text;
+        while (text.size() < 10'000) text += unit;
+        double best = 1e9;  // of the processor's, so that a busy machine changes little
+        for (int i = 0; i < 3; ++i) {
+            const std::clock_t start = std::clock();
+            const TextLayout layout({text, {}}, Format("body"), 800);
+            best = std::min(best, static_cast<double>(std::clock() - start));
+        }
+        return best;
+    };
+    const double page = time("ab ");
+    for (const char* unit : {"-", "<", "a"}) EXPECT_LT(time(unit), 20 * page) << unit;
 }
 
 TEST_F(Text, GlyphsFollowTheirLanguageAndTags) {

@@ -55,6 +55,8 @@ TEST_F(PopUpTest, AMessageBoxTakesItsWordsFromTheTable) {
     EXPECT_LT(Shown<UIMessageBox>(EUIPanel::UIMessageBox).content->Height(), ui.Resolution().y);
     ui.MessageBox("T_Text", {}, {}, 0, {3});
     EXPECT_EQ(Shown<UIMessageBox>(EUIPanel::UIMessageBox).txt_content->Text(), "Only 3");
+    ui.MessageBox("T_Missing", {}, {}, 0, {3});
+    EXPECT_EQ(Shown<UIMessageBox>(EUIPanel::UIMessageBox).txt_content->Text(), "T_Missing");
 }
 
 TEST_F(PopUpTest, ABoxThatAButtonOpensStays) {

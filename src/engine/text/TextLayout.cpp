@@ -7,6 +7,7 @@
 
 #include "core/Utf.h"
 #include "engine/render/Painter.h"
+#include "engine/text/Characters.h"
 #include "engine/text/Faces.h"
 #include "engine/text/GlyphAtlas.h"
 
@@ -60,6 +61,29 @@ void MarkJapanese(PangoAttrList* list, std::string_view text) {
         if (kana) AddAttribute(list, pango_attr_language_new(pango_language_from_string("ja")), begin, at);
         begin = at;
         kana = false;
+    }
+}
+
+// For each line of a word that fills several, the rest of its run is shaped again. So the runs of such a word are
+// short; and rows of signs need none of the forms that a sign takes beside others, which take longest.
+void DivideEndlessWords(PangoAttrList* list, std::string_view text) {
+    constexpr std::size_t kRun = 60;             // characters
+    constexpr unsigned char kIdeographs = 0xe3;  // from this first byte on a line may end behind every character
+    std::size_t begin = 0;
+    for (std::size_t at = 0; at <= text.size(); ++at) {
+        const auto byte = static_cast<unsigned char>(at < text.size() ? text[at] : ' ');
+        if (byte > ' ' && byte < kIdeographs) continue;
+        if (at > begin + 2 * kRun) {
+            const std::vector<std::uint32_t> starts = CharacterStarts(text.substr(begin, at - begin));
+            const std::size_t end = starts.size() - 1;
+            // Any attribute divides; this one says what holds anyway.
+            for (std::size_t i = 0; i < end; i += 2 * kRun)
+                AddAttribute(list, pango_attr_fallback_new(TRUE), begin + starts[i],
+                             begin + starts[std::min(i + kRun, end)]);
+            AddAttribute(list, pango_attr_font_features_new("calt=0"), begin, at);
+        }
+        while (at + 1 < text.size() && (text[at + 1] & 0xc0) == 0x80) ++at;
+        begin = at + 1;
     }
 }
 
@@ -155,6 +179,7 @@ LayoutPointer TextLayout::Lines::Shape(std::string_view part, std::uint32_t offs
     PangoAttrList* attributes = pango_attr_list_new();
     AddAttribute(attributes, pango_attr_insert_hyphens_new(FALSE), 0, part.size());
     MarkJapanese(attributes, part);
+    DivideEndlessWords(attributes, part);
     if (format.letterSpacing != 0)
         AddAttribute(attributes, pango_attr_letter_spacing_new(std::lround(format.letterSpacing / kUnit)), 0,
                      part.size());

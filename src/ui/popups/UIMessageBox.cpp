@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/texts/LanguageLogic.h"
+#include "core/Log.h"
 
 namespace UI {
 
@@ -61,12 +62,14 @@ void UIMessageBox::OnClickClose() { UIManager::instance->ClosePanel(EUIPanel::UI
 
 void CtrlMessageBox::Register(const std::string& key, const std::string& message, int type, Callback confirm,
                               Callback cancel) {
-    RegisterByKey(key, type, std::move(confirm), std::move(cancel), {});
-    // Some callers give a whole sentence for a key.
-    if (infomation.title.empty() && infomation.message.empty()) infomation.message = key;
-    if (message.empty()) return;
+    if (message.empty()) return RegisterByKey(key, type, std::move(confirm), std::move(cancel), {});
+    infomation = {};
+    infomation.messageType = type;
+    infomation.Parse(key);
     infomation.title = key;
     infomation.message = message;
+    okAction = std::move(confirm);
+    cancelAction = std::move(cancel);
 }
 
 void CtrlMessageBox::RegisterByKey(const std::string& key, int type, Callback confirm, Callback cancel,
@@ -74,6 +77,12 @@ void CtrlMessageBox::RegisterByKey(const std::string& key, int type, Callback co
     infomation = {};
     infomation.messageType = type;
     infomation.Parse(key, args);
+    if (infomation.title.empty() && infomation.message.empty()) {
+        infomation.message = key;
+        // Some callers give a whole sentence for a key.
+        if (!key.empty() && key.find(' ') == key.npos)
+            core::Log::Warning("There is no text \"{}\"; its box shows this name.", key);
+    }
     okAction = std::move(confirm);
     cancelAction = std::move(cancel);
 }

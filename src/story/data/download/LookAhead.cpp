@@ -2,6 +2,7 @@
 
 #include <climits>
 #include <filesystem>
+#include <set>
 
 #include "app/time/CoroutineManager.h"
 #include "core/Files.h"
@@ -22,6 +23,12 @@ engine::RoutineId lookAhead = 0;  // also while it waits for its next step
 
 bool IsDue(const DownloadDataRef& record) {
     return record && record->state <= DownState::StartDown && DownloadDataExt::IsNeedDown(*record);
+}
+
+// The look-ahead tries for as long as the reader reads, and every error goes to the crash reporter.
+void ReportUnknownSize(const std::string& url, const std::string& reason) {
+    static std::set<std::string> reported;
+    if (reported.insert(url).second) core::Log::Error("The size of {} is not known: {}", url, reason);
 }
 
 void ReportFailedTransfer(const HttpRequest& request, const HttpResponse& response,
@@ -144,8 +151,7 @@ engine::Routine ZelGameDownLogic::SyncCheckTransfer(std::string savePath, std::s
     HttpResponse response;
     co_await BookTransfer::Request(request, response);
     if (!response.Ok() || response.length < 0) {
-        core::Log::Error("The size of {} is not known: {}", request.url,
-                         response.Ok() ? "the server does not tell it" : BookTransfer::ErrorOf(response));
+        ReportUnknownSize(request.url, response.Ok() ? "the server does not tell it" : BookTransfer::ErrorOf(response));
         co_return fAction(response.Ok() ? BookTransfer::kNoStatus : response.status);
     }
 
