@@ -128,6 +128,12 @@ class OtherViews(StageTest):
                   "expect StageMono/videoDefaultHead on\nexpect BGTel/BlurEffect on\n"
                   "read until 6\nexpect StageMono/videoDefaultHead off\nexpect BGTel/BlurEffect off\n")
 
+    def test_whoever_asks_in_a_call_keeps_their_name(self):
+        self.play([phone("Tel", "bram"), asks("bram", "Well?", 3), option("One"), asks("mira", "What now?", 5, ml=True), option("Two"),
+                   command("stage.main"), line("End")],
+                  'read until 2\nexpect StageMono/phone/question/plate/nameText "Bram"\n'
+                  'read 3 until 4\nexpect StageMono/phone/thoughtQuestion/plate/nameText "Mira"\nread 5 until 7\n')
+
     def test_the_place_behind_a_call_changes_with_the_story_also_for_a_reader_who_returns(self):
         world = self.play([place("canal_night"), phone("Video", "bram", bn="canal_night"), place("guild_hall"), says("bram", "Here."),
                            command("stage.main"), phone("Video", "bram", bn="ferry_fog"), says("bram", "Again."), command("stage.main"),

@@ -113,9 +113,7 @@ void OviCharacter::UpdateDialogFrameSize(bool monologue, const std::string& text
 
 void OviCharacter::RefreshUIFrame(const std::string& text, bool) {
     OviCharacterDialog& frame = ShownFrame();
-    if (!frame.Owner().ActiveSelf()) return;
-    frame.ForceUpdateFrameSize(text);
-    frame.dialogText->PlayText(text);
+    if (frame.Owner().ActiveSelf()) frame.RefreshUIFrame(text);
 }
 
 void OviCharacter::CompleteCurrentDialog() { ShownFrame().CompleteCurrentDialog(); }

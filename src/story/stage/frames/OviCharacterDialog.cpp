@@ -27,6 +27,11 @@ void OviCharacterDialog::PlayDialog(const std::string& text, core::Delegate<void
     dialogText->PlayText(text);
 }
 
+void OviCharacterDialog::RefreshUIFrame(const std::string& text) {
+    ForceUpdateFrameSize(text);
+    dialogText->PlayText(text);
+}
+
 void OviCharacterDialog::CompleteCurrentDialog() { dialogText->CompleteCurrentText(); }
 
 // --- Coming and going

@@ -18,6 +18,7 @@ public:
 
     void PlayDialog(const std::string& text, core::Delegate<void()> callback);  // when it has been typed
     void CompleteCurrentDialog();
+    void RefreshUIFrame(const std::string& text);  // fits the frame to it and types it anew
 
     // The callbacks run at once: nobody waits for a frame to slide.
     void ShowFromLeft(core::Delegate<void()> callback);

@@ -11,7 +11,7 @@ namespace {
 
 // Over the foot of the stage.
 constexpr float kLineFoot = 260;  // the tap hint lies below
-constexpr float kChoicesFoot = 132, kLowestChoicesFoot = 88;
+constexpr float kLowestChoicesFoot = 88;
 
 constexpr float kLeastChoicesRoom = 520;  // a long question leaves so much to a long list
 constexpr float kRiseSeconds = 0.3f;
@@ -39,7 +39,7 @@ void StoryFrame::Arrange() {
     const float height = FitText(room - std::min(choicesHeight, kLeastChoicesRoom));
     Transform().SetSize(engine::Axis::Vertical, height);
     choiceWindow->Fit(choicesHeight, room - height);
-    const float wanted = height + gap + choicesHeight + (choices ? kChoicesFoot : kLineFoot);
+    const float wanted = height + gap + choicesHeight + (choices ? choicesFoot : kLineFoot);
     RiseTo(std::min(std::max(wanted, usualTop), highestTop));
 }
 
@@ -85,4 +85,4 @@ void StoryFrame::TintCountdown(engine::Color color) {
 
 void StoryFrame::OnLateFrame(float) { textWindow->Follow(Typewriter().Text()); }
 
-CLASS_MEMBERS(StoryFrame, engine::Component, usualTop, highestTop, ForceUpdateFrameSize, PROPERTY(playing))
+CLASS_MEMBERS(StoryFrame, engine::Component, usualTop, highestTop, choicesFoot, ForceUpdateFrameSize, PROPERTY(playing))

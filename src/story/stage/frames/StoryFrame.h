@@ -17,8 +17,8 @@ class StoryFrame : public engine::Component {
     CLASS_FIELDS((engine::Ref<OverflowView>, textWindow, choiceWindow), (engine::Ref<TextSelectBranchMono>, branch))
 
 public:
-    // Of its upper rim, over the foot of the stage.
-    float usualTop = 650, highestTop = 1130;
+    // Of its upper rim and of the last choice, over the foot of the stage.
+    float usualTop = 650, highestTop = 1130, choicesFoot = 132;
 
     // Takes the size and place for this text, and shows none of it yet.
     void ForceUpdateFrameSize(const std::string& text);

@@ -57,6 +57,11 @@ void StagePhone::OnDestroy() {
 
 void StagePhone::Init() {
     narrative->Init();
+    for (const auto& frame : {question, thoughtQuestion}) {
+        frame->Init();
+        frame->branch->Init();
+        frame->Hide();
+    }
     CancelExecNext();
     // Here, because a chapter is called free long before the phone is shown for the first time.
     const GlobalEventHandler onFree{this, &StagePhone::SetChapterFreeState};
@@ -154,12 +159,15 @@ void StagePhone::RunNode(ZelJDNode& node) {
     completed = true;
     if (node.type() != ZelType::Branch) return;
 
-    PlayNarrative(message, {this, [this, choice = m_currentNode] {
-                                m_CurrentBranch = narrative->branch;
-                                m_CurrentBranch->ShowNodeBranchSelect(*choice, 1);
-                                m_CurrentBranch->ReplaceFont();
-                                completed = true;
-                            }});
+    OviCharacterDialog* const frame = FrameOfAsker(node);
+    const auto& list = frame ? frame->branch : narrative->branch;
+    const Callback offer{this, [this, list, choice = m_currentNode] {
+                             m_CurrentBranch = list;
+                             m_CurrentBranch->ShowNodeBranchSelect(*choice, 1);
+                             m_CurrentBranch->ReplaceFont();
+                             completed = true;
+                         }};
+    frame ? Ask(*frame, NameInCast(node.character()->Name()), message, offer) : PlayNarrative(message, offer);
 }
 
 void StagePhone::SetMesType(ZelJDNode& node, ZelCharacter* speaker, const std::string& message) {
@@ -235,12 +243,30 @@ void StagePhone::CancelExecNext() {
 
 // --- A choice
 
-void StagePhone::PlayNarrative(const std::string& text, Callback callback) {
+OviCharacterDialog* StagePhone::FrameOfAsker(ZelJDNode& node) const {
+    if (!IsCall() || !node.character()) return nullptr;
+    return node.monologue ? thoughtQuestion.Get() : question.Get();
+}
+
+void StagePhone::Ask(OviCharacterDialog& frame, const std::string& name, const std::string& text, Callback callback) {
+    MakeWayForQuestion();
+    frame.SetName(name);
+    frame.ReplaceFont();
+    frame.ForceUpdateFrameSize(text);
+    frame.ShowFromLeft({});
+    frame.PlayDialog(text, std::move(callback));
+}
+
+void StagePhone::MakeWayForQuestion() {
     constexpr float kListUnderBox = 570;
     for (const auto& line : {dialogPanel, narractivePanel}) line->SetActive(false);
     ShowKeys(false);
     if (!IsCall()) List().MakeWay(kListUnderBox);
     completed = false;
+}
+
+void StagePhone::PlayNarrative(const std::string& text, Callback callback) {
+    MakeWayForQuestion();
     narrative->Owner().SetActive(true);
     narrative->ReplaceFont();
     narrative->ForceUpdateFrameSize(text);
@@ -253,6 +279,7 @@ void StagePhone::ExitSelectMono(Callback callback) {
     if (!IsCall()) List().Clear();
     std::exchange(m_CurrentBranch, {})->Hide(std::move(callback));
     narrative->Init();  // gone at once, and fades in for the next choice
+    for (const auto& frame : {question, thoughtQuestion}) frame->Hide();
 }
 
 void StagePhone::ShowKeys(bool shown) {
@@ -297,6 +324,7 @@ void StagePhone::BlurVideoBg(bool blur) {
 
 void StagePhone::ChangeFrameColor() {
     narrative->ChangeFrameColor();
+    for (const auto& frame : {question, thoughtQuestion}) frame->ChangeFrameColor();
     if (m_CurrentBranch) m_CurrentBranch->ChangeFrameColor();
 }
 
@@ -327,6 +355,11 @@ void StagePhone::RefreshGameFont(int, const EventArgs&) {
     if (!Owner().Active()) return;
     SetFont(m_currentNode.get());
     if (!IsCall()) List().ReplaceFont();
+    for (const auto& frame : {question, thoughtQuestion}) {
+        if (!frame->Owner().ActiveSelf()) continue;
+        frame->ReplaceFont();
+        frame->RefreshUIFrame(ZelGameJLogic::GetMessage(*m_currentNode));
+    }
     if (!narrative->Owner().ActiveSelf()) return;
     narrative->ReplaceFont();
     narrative->RefreshUIFrame(ZelGameJLogic::GetMessage(*m_currentNode), true);

@@ -14,6 +14,7 @@
 #include "engine/ui/InputField.h"
 #include "story/data/chapter/ZelJDNode.h"
 #include "story/stage/StageBase.h"
+#include "story/stage/frames/OviCharacterDialog.h"
 #include "story/stage/frames/OviNarrative.h"
 #include "story/stage/phone/PhoneRows.h"
 #include "story/stage/phone/RoundPortrait.h"
@@ -31,7 +32,7 @@ class StagePhone : public StageBase {
                  (engine::Ref<engine::Label>, telCharacterNameText, smsCharacterNameText, twitterCharacterNameText,
                   telCharacterTimeText, videoCharacterTimeText),
                  (engine::Ref<PhoneList>, smsList, twitterList), (engine::Ref<engine::InputField>, inputField),
-                 (engine::Ref<OviNarrative>, narrative))
+                 (engine::Ref<OviNarrative>, narrative), (engine::Ref<OviCharacterDialog>, question, thoughtQuestion))
 
 public:
     using EPhoneType = ZelPhoneStage::EPhoneType;
@@ -110,6 +111,10 @@ private:
     void ShowCallTime();
     void ShowLine(ZelJDNode& node, const std::string& message);
     void ShowRow(ZelJDNode& node, const std::string& message);
+    // In a call, whoever asks the question of a choice keeps their name; null for the story itself, and elsewhere.
+    OviCharacterDialog* FrameOfAsker(ZelJDNode& node) const;
+    void Ask(OviCharacterDialog& frame, const std::string& name, const std::string& text, Callback callback);
+    void MakeWayForQuestion();
     void ShowKeys(bool shown);  // those that are painted where a choice stands
     void CancelExecNext();
     void ApplyFonts();
