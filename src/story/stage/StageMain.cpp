@@ -279,6 +279,9 @@ void StageMain::RefreshUIFrame() {
     if (m_CurrentBranch) m_CurrentBranch->RefreshUIFrame();
 }
 
+// Alone it lies under the signs, on a canvas of its own; a figure stands above the signs and is shaded, too.
+void StageMain::OnLateFrame(float) { shade->SetEnabled(!currentCharacter); }
+
 void StageMain::ChangeFrameColor() {
     narrative->ChangeFrameColor();
     for (const auto& [name, character] : m_Characters)

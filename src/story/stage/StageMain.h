@@ -11,6 +11,7 @@
 
 #include "app/EventManager.h"
 #include "engine/layout/Layout.h"
+#include "engine/ui/Canvas.h"
 #include "story/stage/StageBase.h"
 #include "story/stage/frames/OviNarrative.h"
 
@@ -19,7 +20,8 @@ class OviCharacter;
 class StageMain : public StageBase {
     CLASS_TYPE(StageMain)
     CLASS_FIELDS((engine::Ref<ImageSelectBranchMono>, imageSelect), (engine::Ref<OviNarrative>, narrative),
-                 (engine::Template, characterTemplate), (engine::Ref<engine::SceneObject>, chapterFree))
+                 (engine::Template, characterTemplate), (engine::Ref<engine::SceneObject>, chapterFree),
+                 (engine::Ref<engine::Canvas>, shade))
 
 public:
     bool completed = true;  // the line's reading delay is over
@@ -66,6 +68,7 @@ public:
 protected:
     void OnCreate() override;
     void OnDestroy() override;
+    void OnLateFrame(float dt) override;
 
 private:
     void Clear(Callback then);
