@@ -3,12 +3,15 @@
 #include <algorithm>
 
 #include "app/helpers/Extensions.h"
+#include "core/Log.h"
 #include "story/data/ZelConfig.h"
 #include "story/data/book/ZelResourceManager.h"
 
 namespace {
 // Without a picture an image would be a white rectangle.
-void ShowOnSign(engine::Image& image, engine::SpriteRef sprite) {
+void ShowOnSign(engine::Image& image, const std::string& name, int kind) {
+    engine::SpriteRef sprite = ZelResourceManager::GetSignSprite(name, kind);
+    if (!sprite) core::Log::Warning("The book has no picture \"{}\" for a sign.", name);
     image.SetEnabled(sprite != nullptr);
     image.SetSprite(std::move(sprite));
 }
@@ -32,7 +35,7 @@ void UISign::SetActive(int view) {
 
 void UISign::ShowIcon(const std::string& path, int preset) {
     const std::vector<std::string> parts = Extensions::ToStringList(path, '&');
-    ShowOnSign(*img_icon, ZelResourceManager::GetSignSprite(Extensions::GetValueByIndex(parts, 0), 0));
+    ShowOnSign(*img_icon, Extensions::GetValueByIndex(parts, 0), 0);
     std::string caption = Extensions::GetValueByIndex(parts, 1);
     std::ranges::replace(caption, '*', ' ');
     txt_icon->Owner().Parent()->SetActive(!caption.empty());  // its ribbon
@@ -46,7 +49,10 @@ void UISign::ShowIcon(const std::string& path, int preset) {
 
 void UISign::ShowPicture(const std::string& path, int preset) {
     constexpr float kWayToSlide = 1.18f;  // by which a small picture is made larger than its window
-    ShowOnSign(*img_picture, ZelResourceManager::GetSignSprite(path, 1));
+    ShowOnSign(*img_picture, path, 1);
+    // A frame around nothing is not shown.
+    for (engine::Image* part : rects.at(1)->Owner().GetAll<engine::Image>(true))
+        part->SetEnabled(img_picture->Enabled());
     const engine::Vec2 size = img_picture->NativeSize(), window = billboard->viewPort->Size();
     if (size.x > 0 && size.y > 0) {
         const float cover = std::max(window.x / size.x, window.y / size.y);

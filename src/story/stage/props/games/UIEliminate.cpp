@@ -18,6 +18,11 @@ EliminateStatus StatusOfRow(int row, const std::vector<int>& done, const std::ve
 
 }  // namespace
 
+void EliminatePeople::Refresh(const std::string& value) {
+    text->SetText(value.empty() ? defaultName : value);
+    Owner().SetActive(!text->Text().empty());
+}
+
 void ItemEliminate::Refresh(int row, EliminateStatus status, const std::string& names) {
     index = row;
     for (std::size_t i = 0; i < animations.size(); ++i)

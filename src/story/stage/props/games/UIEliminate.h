@@ -19,7 +19,7 @@ class EliminatePeople : public engine::Component {
 
 public:
     std::string defaultName;
-    void Refresh(const std::string& value) { text->SetText(value.empty() ? defaultName : value); }
+    void Refresh(const std::string& value);  // nobody without a name
 };
 
 class ItemEliminate : public engine::Component {
