@@ -2,6 +2,9 @@
 
 #include <fmt/core.h>
 
+#include <algorithm>
+#include <cmath>
+
 #include "app/DL.h"
 #include "app/audio/AudioManager.h"
 #include "app/start/MainLogic.h"
@@ -61,6 +64,12 @@ void ItemModel::RefreshModel() {
     model->Initialize(character);
     ZelGameCharacterLogic::SetCharacterArtByZelChar(*model, data->character);
     model->SetEffect(data->effect);
+}
+
+// Whoever is not in the mirror is out of sight in a narrow window, and would stand half cut off in a wide one.
+void ItemModel::OnLateFrame(float) {
+    constexpr float kWhole = 500, kGone = 1000;
+    engine::SetAlphaOf(Owner(), std::clamp((kGone - std::abs(Position().x)) / (kGone - kWhole), 0.f, 1.f));
 }
 
 // --- What is shown

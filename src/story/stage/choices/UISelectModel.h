@@ -25,6 +25,9 @@ public:
     void Refresh() override;
     OviCharacterArt* CreateModel();
     void RefreshModel();
+
+protected:
+    void OnLateFrame(float dt) override;
 };
 
 class UISelectModel : public UIBase {
