@@ -7,6 +7,9 @@ from test_rules import SmallBooks, add, chapter, choice, command, line, logic, o
 from world import CLAIM, LEAVE, SIGN_IN, World, enter
 
 START = f"show no-pop-ups\nshow quick-retries\nserver answer 1021 {{}}\nwait UIMain 60\nsleep 1\ntap UIMain/menu[3]\nsleep 0.5\n{SIGN_IN}"
+UNHEARD = f"{enter('tale')}read until 2\nserver swallow 1005 0\nserver swallow 1027 0\nread until 3\n"
+AWAKE = "sleep 1\nconnected\n"
+ELSEWHERE = 'wait "UINotice/=You have read on elsewhere" 60\n'
 
 
 class Beside(World):
@@ -25,7 +28,7 @@ class Devices(SmallBooks):
     def take_turns(self, first_steps, second_steps, woken):
         """Returns what the first one showed, and what the server knows in the end."""
         first = self.world(f"first-{len(list(self.folder.iterdir()))}", self.folder / "books")
-        app = first.start(f"{START}transcript read\n{first_steps}received asleep\n{woken}received received\n")
+        app = first.start(f"{START}transcript read\n{first_steps}received asleep\nserver drop\n{woken}received received\n")
         self.addCleanup(app.kill)
         while not (first.folder / "asleep.json").exists():
             self.assertIsNone(app.poll(), (first.folder / "log.txt").read_text(errors="replace")[-3000:])
@@ -38,19 +41,23 @@ class Devices(SmallBooks):
 
     def test_none_undoes_what_was_read_on_the_other(self):
         self.write("tale", chapter(*[line(f"{number}", add("coins")) for number in range(1, 9)]))
-        unheard = f"{enter('tale')}read until 2\nserver swallow 1005 0\nserver swallow 1027 0\nread until 3\n"
-        for place, asleep, woken in (("book", "", 'wait "UINotice/=You have read on elsewhere" 60\n'),
-                                     ("home", LEAVE, enter("tale"))):
+        for place, asleep, woken in ("book", "", ELSEWHERE), ("home", LEAVE, AWAKE + enter("tale")):
             with self.subTest(place):
-                texts, saved = self.take_turns(unheard + asleep, f"{enter('tale')}read until 6\n{LEAVE}", f"{woken}read until 7\n")
+                texts, saved = self.take_turns(UNHEARD + asleep, f"{enter('tale')}read until 6\n{LEAVE}", f"{woken}read until 7\n")
                 self.assertEqual(texts, ["1", "2", "3", "6", "7"])
                 self.assertEqual((saved["place"], saved["state"]), ([("tale", 1, "7", 0)], [("tale", 1, 0, "coins", '"7"')]))
 
     def test_the_next_chapter_opens_where_the_other_has_come(self):
         self.write("tale", chapter(line("One")), chapter(line("Two"), line("Three"), line("Four")))
         texts, _ = self.take_turns(f"{enter('tale')}read\n{CLAIM}", f"{enter('tale')}read until 2\n{LEAVE}",
-                                   "tap UIChapterCompleted/btnContinue\nread until 3\n")
+                                   f"{AWAKE}tap UIChapterCompleted/btnContinue\nread until 3\n")
         self.assertEqual(texts, ["One", "Three", "Four"])
+
+    def test_a_next_chapter_that_is_not_bought_waits_on_its_cover(self):
+        self.write("tale", chapter(*[line(f"{number}", add("coins")) for number in range(1, 9)]), chapter(line("Two")), tickets=1)
+        _, saved = self.take_turns(UNHEARD, f"{enter('tale')}read\n{CLAIM}",
+                                   f'{ELSEWHERE}wait "UIBookCover/=Chapter 2"\n')
+        self.assertEqual((saved["place"], saved["state"]), ([("tale", 2, "0", 0)], [("tale", 1, 0, "coins", '"8"')]))
 
     def test_a_value_that_the_other_has_changed_since_is_not_put_back(self):
         def word(text):
@@ -60,5 +67,5 @@ class Devices(SmallBooks):
                                    logic(word("rich"), ne="6"), logic(word("poor"), ne="6"),
                                    command("open.typeText", openTypeTextC="Later"), line("{0}", value("word"))))
         _, saved = self.take_turns(f"{enter('tale')}read 2 until 6\n{LEAVE}", f"{enter('tale')}read 3 until 6\n{LEAVE}",
-                                   f"{enter('tale')}read until 1\n")
+                                   f"{AWAKE}{enter('tale')}read until 1\n")
         self.assertEqual(saved["state"], [("tale", 1, 0, "word", '"poor"')])

@@ -121,10 +121,9 @@ void GameLogic::SendBranchSelect(const std::string& lineKey, const std::string& 
     SendChoice(body);
 }
 
-void session::SendLostChoices(const NetProtocol& gameInfo) {
+void session::SendLostChoices(const core::Json& saved) {
     // Without word of them the wait goes on, and ends by telling the reader.
-    if (gameInfo.code != 0 || state.doubtfulChoices.empty()) return;
-    const core::Json& saved = gameInfo.data;
+    if (saved.IsNull() || state.doubtfulChoices.empty()) return;
     GameLogic::optionSending = !state.unansweredChoices.empty();
     for (const core::Json& choice : std::exchange(state.doubtfulChoices, {})) {
         const auto isIt = [&choice](const core::Json& each) {

@@ -28,15 +28,20 @@ bool IsUnanswered(const Story& story) {
     return IsUnanswered(story.places.back()) || std::ranges::any_of(story.told, isUnanswered);
 }
 
+bool HasToldTheEnd(const Story& story) {
+    return std::ranges::any_of(story.places, [](const Told& each) {
+        return each.question && each.question->isSent && each.body.GetText("rowNo") == GameLogic::endKey;
+    });
+}
+
 // Whether the server's place is one that this device has told it.
 bool IsFromHere(const core::Json& gameInfo, const Story& story) {
     const std::string row = gameInfo.GetText("rowNo"), chapter = gameInfo.GetText("chapterId");
+    // The answer to the end of a chapter was lost, and the next one waits.
+    if (row == GameLogic::startKey && HasToldTheEnd(story)) return true;
     return std::ranges::any_of(story.places, [&](const Told& each) {
-        const std::string told = each.body.GetText("rowNo");
-        const bool isSame = told == row && each.body.GetText("chapterId") == chapter;
-        // The answer to the end of a chapter was lost, and the next one waits.
-        const bool isNext = told == GameLogic::endKey && row == GameLogic::startKey;
-        return each.question && each.question->isSent && (isSame || isNext);
+        return each.question && each.question->isSent && each.body.GetText("rowNo") == row &&
+               each.body.GetText("chapterId") == chapter;
     });
 }
 
@@ -49,16 +54,51 @@ void TellPlaceAgain(Story& story) {
     if (IsUnanswered(story.places.back())) Tell(story.places.back());
 }
 
-void HearWhereItStands(NetProtocol& gameInfo) {
-    if (gameInfo.code == NetProtocol::kLost) return NetManager::NetIsOpen() ? AskWhereItStands() : void();
-    if (gameInfo.code == 0 && !IsFromHere(gameInfo.data, state.story)) return OpenWhereItStands();
+void SayReadElsewhere() {
+    const std::string words = LanguageLogic::GetText("Notice_ReadElsewhere").value_or(kElsewhereText);
+    UI::UIManager::instance->OpenPanel_Notice(words, UI::NoticeType::Fade);
+}
+
+// With what the server has of the story, or null.
+void ReadOn(const core::Json& saved) {
     state.isUnsure = false;
     TellAgain(state.story);
-    SendLostChoices(gameInfo);
+    SendLostChoices(saved);
     // The place comes last: the end of a chapter closes it to choices.
     TellPlaceAgain(state.story);
     if (state.awaitedEnd == ENetProtocolId::ChapterCompleted) return GameLogic::SendCompletedChapter();
     if (state.awaitedEnd) GameLogic::SendBookReadEnd();
+}
+
+void LeaveForCover() {
+    state.story = {};
+    GameLogic::awardBookId = GameLogic::currentBookId;
+    GameLogic::exitOpStyle = ExitOPStyle::LeftMenu;
+    GameLogic::ExitGame();
+    SayReadElsewhere();
+}
+
+void AskWhileUnsure(ENetProtocolId id, const core::Json& body, void (*hear)(const NetProtocol& reply)) {
+    const auto whileOpen = [load = state.load, hear](NetProtocol& reply) {
+        if (load != state.load || !state.isUnsure) return;
+        if (reply.code != NetProtocol::kLost) return hear(reply);
+        if (NetManager::NetIsOpen()) AskWhereItStands();
+    };
+    NetProtocolManager::AskOnce(id, body, whileOpen);
+}
+
+// The server does not open the chapter at which it has the reader: that may be the next one, which is not bought yet.
+void HearWhichChapter(const NetProtocol& detail) {
+    const bool isOther = detail.data.GetInt("readChapterId") != GameLogic::m_CurrentChapter.chapterId;
+    detail.code == 0 && isOther && !HasToldTheEnd(state.story) ? LeaveForCover() : ReadOn({});
+}
+
+void HearWhereItStands(const NetProtocol& gameInfo) {
+    if (gameInfo.code != 0) {
+        const core::Json body = BookBody().Set("isFirst", false).Set("enter", false);
+        return AskWhileUnsure(ENetProtocolId::BookInformation, body, &HearWhichChapter);
+    }
+    IsFromHere(gameInfo.data, state.story) ? ReadOn(gameInfo.data) : OpenWhereItStands();
 }
 
 void AskAboutLeft(const Story& story) {
@@ -100,12 +140,7 @@ void TellPlace(const core::Json& body) {
 
 void OnConnection(int, const EventArgs&) { state.isUnsure = HasReader() && !state.story.places.empty(); }
 
-void AskWhereItStands() {
-    const auto whileOpen = [load = state.load](NetProtocol& gameInfo) {
-        if (load == state.load && state.isUnsure) HearWhereItStands(gameInfo);
-    };
-    NetProtocolManager::AskOnce(ENetProtocolId::LoadGame, BookBody(), whileOpen);
-}
+void AskWhereItStands() { AskWhileUnsure(ENetProtocolId::LoadGame, BookBody(), &HearWhereItStands); }
 
 void OpenWhereItStands() {
     const std::string book = GameLogic::currentBookId;
@@ -113,8 +148,7 @@ void OpenWhereItStands() {
     GameLogic::ExitGame();
     GameLogic::SetCurrentBookID(book);
     GameLogic::LoadGame(ELoadGameFromWhere::Quick);
-    const std::string words = LanguageLogic::GetText("Notice_ReadElsewhere").value_or(kElsewhereText);
-    UI::UIManager::instance->OpenPanel_Notice(words, UI::NoticeType::Fade);
+    SayReadElsewhere();
 }
 
 // --- Books that were left
