@@ -20,7 +20,7 @@ class Home(ReadingTest):
                      "click_bookmain", "firsttoday", "click_message", "ShowBookAdAndEnter"):
             self.assertEqual(logged.count(f'"{once}"'), 1, once)
         counted = (world.folder / "data/platform.jsonl").read_text()
-        for event in ("start2", "books_page", "today_page", "Category_page", "sou_page", "todayw_1",
+        for event in ("start1", "books_page", "today_page", "Category_page", "sou_page", "todayw_1",
                       "todayn_lantern-quarter", "lei_what-the-lighthouse-owes-me",
                       "sou_what-the-lighthouse-owes-me", "book_lb_orchard-of-small-bells"):
             self.assertIn(f'"{event}"', counted)
