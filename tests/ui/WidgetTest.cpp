@@ -37,7 +37,8 @@ TEST_F(WidgetTest, ACountdownSplitsItsSeconds) {
     };
     for (const Case& each :
          {Case{"SMH", 3725, " 01 02 05"}, Case{"SMHD2", 3 * 86400, "3 days   "}, Case{"SMHD2", 5 * 3600, " 05 00 00"},
-          Case{"SMHD", 90061, "01 01 01 01"}, Case{"SM", 125, "  02 05"}, Case{"S", 125, "   125"}}) {
+          Case{"SMHD", 90061, "01 01 01 01"}, Case{"SM", 125, "  02 05"}, Case{"SM", 7197, "  1:59 57"},
+          Case{"S", 125, "   125"}, Case{"SMHD2", 0x1p31f, "11574 days   "}}) {
         auto& timer = Make<TimerText>(
             std::string("unbound='obj_detail txt_colon txt_countdown obj_respire' display='") + each.display + "'",
             "<Label name='txt_day'/><Label name='txt_hour'/><Label name='txt_minute'/><Label name='txt_second'/>");

@@ -8,6 +8,13 @@
 
 #include "engine/Engine.h"
 
+namespace {
+
+// Thirty years: what the server names may be longer than an int can count.
+constexpr float kLongest = 1e9f;
+
+}  // namespace
+
 void TimerText::CountDown(float seconds, core::Delegate<void()> end) {
     callBack = std::move(end);
     type = TimeType::Countdown;
@@ -66,7 +73,7 @@ void TimerText::Breathe(float dt) {
 }
 
 void TimerText::SetText(float seconds) {
-    total = static_cast<int>(seconds);
+    total = static_cast<int>(std::clamp(seconds, 0.0f, kLongest));
     if (display == TimeDisplay::S) {
         day = hour = minute = 0;
         second = total;
@@ -112,7 +119,9 @@ void TimerText::ShowUnits(int month, int year) {
     }
     if (display == TimeDisplay::SMHD) set(txt_day, two(day));
     if (display <= TimeDisplay::SMH) set(txt_hour, daysOnly ? "" : two(hour));
-    if (display <= TimeDisplay::SM) set(txt_minute, daysOnly ? "" : two(minute));
+    const int hours = display == TimeDisplay::SM ? total / Hour : 0;  // without a text of their own
+    const std::string minutes = hours > 0 ? fmt::format("{}:{:02}", hours, minute) : two(minute);
+    if (display <= TimeDisplay::SM) set(txt_minute, daysOnly ? "" : minutes);
     set(txt_second, daysOnly ? "" : display == TimeDisplay::S ? std::to_string(total) : two(second));
     set(txt_countdown, "");
 }
