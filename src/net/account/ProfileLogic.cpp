@@ -44,8 +44,8 @@ void ProfileLogic::Request(ChangeUserInfoType kind, const std::string& value) co
 // change, each goes out with AskOnce first, which notices the loss.
 void ProfileLogic::Send(ChangeUserInfoType kind, const std::string& value) {
     const auto place = static_cast<std::size_t>(kind);
-    last.at(place) =
-        NetProtocolManager::AskOnce(ENetProtocolId::ChangeUserInfo, core::Json::Object({{kEntries[place].key, value}}));
+    const ProfileEntry& entry = kEntries.at(place);  // a script may name a kind that there is not
+    last[place] = NetProtocolManager::AskOnce(ENetProtocolId::ChangeUserInfo, core::Json::Object({{entry.key, value}}));
 }
 
 void ProfileLogic::OnAnswer(NetProtocol& reply) {
