@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "core/CompositeFormat.h"
-#include "engine/ui/Canvas.h"
 #include "net/NetManager.h"
 #include "resource/renewable/RenewableAsset.h"
 #include "screens/library/book/BookScreens.h"
@@ -99,18 +98,9 @@ void UILoadingBook::OnEnable() {
     m_LoadShowProcess = 0;
     ShowProgress(0);
     ShowCover();
-    CoverTheScreen();
     RandomShowTips();
     m_ReturnButton->Owner().SetActive(false);
     EventManager::AddStaticHandler({this, &UILoadingBook::OnShowReturnButton}, {EEvent::GetBookInfoCompleted});
-}
-
-// A window may be wider than the backdrop was designed for.
-void UILoadingBook::CoverTheScreen() {
-    const auto* const screen = Owner().GetInParents<engine::CanvasScaler>();
-    engine::RectTransform& backdrop = img_backdrop->Transform();
-    if (screen && screen->Transform().Width() > backdrop.Width())
-        backdrop.SetSize(engine::Axis::Horizontal, screen->Transform().Width());
 }
 
 void UILoadingBook::OnDisable() {

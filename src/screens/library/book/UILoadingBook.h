@@ -63,7 +63,6 @@ protected:
 
 private:
     void ShowCover();
-    void CoverTheScreen();
 };
 
 class UIGameLoading : public UILoadingBase {
