@@ -41,7 +41,7 @@ class Place:
         self.load()
 
     def go_to(self, number):
-        self.set(chapter=number, row="0", percentage=0, chapterDone=0, selected=0, version="")
+        self.set(chapter=number, row="0", percentage=0, chapterDone=0, bookDone=0, selected=0, version="")
 
     def following(self):
         number = self.row["selected"] or self.chapter["number"] + 1
@@ -55,6 +55,12 @@ class Place:
     def price(self, chapter):
         """In tickets. The first chapter costs nothing."""
         return 0 if chapter["number"] == 1 or self.is_free(chapter) else self.book["tickets"]
+
+    def reset_price(self):
+        """A chapter that stands at its start costs nothing, so an app that lost the answer may ask again. Nor does the
+        first one, with which the whole book begins anew."""
+        begun = self.row["row"] != "0" or self.row["chapterDone"]
+        return RESET_CHAPTER_TICKETS if begun and self.chapter["number"] > 1 else 0
 
     def purchased(self, chapter):
         """Who has come to the end of a chapter and missed the answer owes nothing for it."""
@@ -148,7 +154,7 @@ def book_details(reader, bookId: str, isFirst: bool = False, enter: bool = False
         "coinCnt": place.price(chapter), "purchased": place.purchased(chapter),
         "isChapterComplete": bool(row["chapterDone"]), "isBookComplete": bool(row["bookDone"]),
         "dayTicketRemain": place.day_ticket_left(), "isDayTicket": place.day_ticket_left() > 0,
-        "resetChapterTicket": RESET_CHAPTER_TICKETS, "readType": book["readType"], "readingLong": book["minutes"],
+        "resetChapterTicket": place.reset_price(), "readType": book["readType"], "readingLong": book["minutes"],
         "readingCnt": book["readers"], "newAchievement": place.new_achievement(),
         "favouriteCnt": book["favourites"] + count(
             "SELECT COUNT(*) FROM reading WHERE book = ? AND collectedAt > 0", bookId),
@@ -236,19 +242,15 @@ def reset_book(reader, bookId: str):
     place = Place(reader, bookId)
     place.forget_since(1)
     place.go_to(1)
-    place.set(bookDone=0)
     return {"bookId": bookId}
 
 
 @message(1020)
 def reset_chapter(reader, bookId: str):
-    """A chapter that stands at its start costs nothing, so an app that lost the answer may ask again."""
     place = Place(reader, bookId)
-    if place.row["row"] != "0" or place.row["chapterDone"]:
-        reader.pay(tickets=RESET_CHAPTER_TICKETS)
+    reader.pay(tickets=place.reset_price())
     place.forget_since(place.chapter["number"])
     place.go_to(place.chapter["number"])
-    place.set(bookDone=0)
     return {"bookId": bookId}
 
 

@@ -195,7 +195,9 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
             self.assertEqual([row["rowNo"] for row in game["optionList"]], ["34"])
 
         await app.control("bank freeTicket 0")
-        await app.get(1020, bookId=BOOK)  # at its start, a chapter is reset for nothing
+        await app.get(1005, **here, rowNo="90", percentage=60)
+        self.assertEqual((await app.get(1003, bookId=BOOK))["resetChapterTicket"], 0)  # like the whole book
+        await app.get(1020, bookId=BOOK)
         await app.get(1006, bookId=BOOK)
 
         await app.get(1005, **here, rowNo="90", percentage=60)
@@ -206,6 +208,15 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                          {"refundDiamond": 6})
         game = await app.get(1006, bookId=BOOK)
         self.assertEqual((game["chapterVer"], game["optionList"]), ("101", []))
+
+        await app.get(1010, **here)
+        await app.control("bank freeTicket 2")
+        await app.get(1024, bookId=BOOK, chapterId=102)
+        for row, price in ("0", 0), ("20", 1):
+            await app.get(1005, bookId=BOOK, chapterId=102, rowNo=row, percentage=1)
+            self.assertEqual((await app.get(1003, bookId=BOOK))["resetChapterTicket"], price)
+        await app.get(1020, bookId=BOOK)
+        self.assertEqual(app.take_pushes()["1009"]["freeTicket"], 0)
 
     async def test_comments(self):
         author, friend = await self.app().login("one"), await self.app().login("two")

@@ -2,6 +2,7 @@
 
 #include "app/Config.h"
 #include "app/time/TimeUtils.h"
+#include "net/account/PlayerLogic.h"
 #include "screens/library/book/UIBookCover.h"
 #include "screens/library/book/UIBookPreview.h"
 #include "screens/library/book/UILoadingBook.h"
@@ -126,6 +127,16 @@ TEST_F(BookScreensTest, WhatTheReaderCannotPayForIsNotOffered) {
     Detail().resetBookCost = 5;  // counts only where a chapter's has a price
     reset.OnClickReset();
     EXPECT_EQ(Question(), "Start this story again?");
+
+    const auto give = [](const char* tickets) {
+        PlayerLogic::playerData->bank->UpdateCurrency(core::Json::Parse(tickets));
+    };
+    give(R"({"freeTicket":2})");
+    Detail(R"("resetChapterTicket":2)");
+    reset.OnClickResetChapter();
+    EXPECT_EQ(Question(), "Start this chapter again?");
+    EXPECT_TRUE(Box().txt_content->PlainText().starts_with("This takes 2 of your book tickets."));
+    give(R"({"freeTicket":0})");
 }
 
 TEST_F(BookScreensTest, ABookOfTextAloneIsResetAsAWhole) {

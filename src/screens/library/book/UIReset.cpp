@@ -1,6 +1,7 @@
 #include "screens/library/book/UIReset.h"
 
 #include "app/helpers/Extensions.h"
+#include "app/texts/LanguageLogic.h"
 #include "screens/library/book/BookScreens.h"
 #include "services/books/BookLogic.h"
 #include "ui/UIManager.h"
@@ -33,8 +34,11 @@ void UIReset::Refresh(int, const EventArgs&) {
 }
 
 void UIReset::Confirm(const char* question, int price, core::Delegate<void()> reset) {
-    if (!Read() || BookScreens::CheckTickets(price))
-        UI::UIManager::instance->OpenPanel_MessageBox(question, "", std::move(reset), nullptr, 1);
+    if (!Read()) price = 0;
+    if (price > 0 && !BookScreens::CheckTickets(price)) return;
+    const std::string cost =
+        price > 0 ? LanguageLogic::GetTextParams("Message_TakesTickets", {price}).value_or("") : "";
+    UI::UIManager::instance->MessageBox(question, std::move(reset), nullptr, 1, {cost});
 }
 
 void UIReset::OnClickReset() {
