@@ -10,6 +10,7 @@ from store import DAY
 
 RESET_CHAPTER_TICKETS = 1
 PAUSE = 10 * 60 * 1000  # after a longer one the chapter is entered anew
+ENDED_EARLY = 2  # bookDone of a story that came to its end while there were further chapters; 1: there were none
 CHAPTER_REWARD = 2  # diamonds, the first time a chapter is finished
 BOOK_REWARD = 5
 NO_MORE_VIDEOS = 213  # the app stops offering videos in place of diamonds when it reads this code
@@ -27,7 +28,7 @@ class Place:
         self.key = reader.id, self.id
         self.store.run("INSERT OR IGNORE INTO reading (account, book) VALUES (?, ?)", *self.key)
         self.load()
-        if self.row["chapterDone"] and not self.row["bookDone"] and self.following():
+        if self.row["chapterDone"] and self.row["bookDone"] != ENDED_EARLY and self.following():  # it came later
             self.go_to(self.following()["number"])
 
     def load(self):
@@ -381,7 +382,7 @@ def finish_book(reader, bookId: str):
     if not place.may_read_on():
         raise Refused("This chapter is not open to you yet.", NOT_ALLOWED)
     rewards = _reward(reader, place, bookId, "rewardBookFreeDiamond", BOOK_REWARD)
-    place.set(chapterDone=1, bookDone=1, percentage=100)
+    place.set(chapterDone=1, bookDone=ENDED_EARLY if place.following() else 1, percentage=100)
     return {"isFinishBook": True, "finishMaxChapter": False, "hasAchievement": place.new_achievement(), **rewards,
             **_read_next(reader, place)}
 

@@ -26,8 +26,8 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.addAsyncCleanup(self.http.close)
         self.begin()
 
-    def begin(self):
-        self.server = Server("--data", self.folder / "data", "--content", self.folder / "content")
+    def begin(self, *options):
+        self.server = Server("--data", self.folder / "data", "--content", self.folder / "content", *options)
         self.addCleanup(self.server.stop)
 
     def app(self, **options):
@@ -217,6 +217,24 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
             self.assertEqual((await app.get(1003, bookId=BOOK))["resetChapterTicket"], price)
         await app.get(1020, bookId=BOOK)
         self.assertEqual(app.take_pushes()["1009"]["freeTicket"], 0)
+
+    async def test_a_finished_book_goes_on_when_it_gets_one_more_chapter(self):
+        self.server.stop()
+        chapters = self.folder / "books/grown/chapters"
+        chapters.mkdir(parents=True)
+        (chapters.parent / "book.json").write_text('{"updateStatus": 1}')
+        ways = {"read to the last line": [1010, 1010], "came to an end": [1010, 1110], "came to an end early": [1110]}
+        for count, reached in (2, [(2, True), (2, True), (1, True)]), (3, [(3, False), (3, False), (1, True)]):
+            (chapters / f"{count - 1}.json").touch()
+            (chapters / f"{count}.json").touch()
+            self.begin("--books", self.folder / "books")
+            for (way, steps), expected in zip(ways.items(), reached):
+                app = await self.app().login(way)
+                for chapter, step in enumerate(steps if count == 2 else [], 1):
+                    await app.get(step, bookId="grown", **({"chapterId": chapter} if step == 1010 else {}))
+                details = await app.get(1003, bookId="grown")
+                self.assertEqual((details["readMainChptNo"], details["isBookComplete"]), expected, way)
+            self.server.stop()
 
     async def test_comments(self):
         author, friend = await self.app().login("one"), await self.app().login("two")

@@ -2,6 +2,8 @@
 
 #include <fmt/core.h>
 
+#include <algorithm>
+
 #include "app/DL.h"
 #include "app/helpers/Extensions.h"
 #include "app/start/MainLogic.h"
@@ -79,8 +81,8 @@ BookDetailRef BookLogic::KeepDetail(const Json& data) {
     const auto detail = std::make_shared<BookDetailInformation>(data);
     const std::string id = GetBookID(data), brief = detail->simple->description;
     if (BookRef record = Get(id)) detail->simple = std::move(record);
-    // These two change without the reader's doing.
-    detail->variety = detail->dayTicketCountdown > 0 || !detail->enterAble;
+    // These change without the reader's doing, and a book that was read to its end may get one more chapter.
+    detail->variety = detail->dayTicketCountdown > 0 || !detail->enterAble || detail->completed;
 
     std::shared_ptr<BookCacheInformation>& texts = information[id];
     if (texts) {
@@ -171,6 +173,7 @@ void BookLogic::OnReceive_BuyDayTicket(NetProtocol& protocol) {
         StatisticsSDK::Instance->OnPurchase("buy dayTicket", 1, 0, 0, "");
         EventManager::SendEvent(EEvent::Book_Refresh_Detail);
     }
+    RequestDayTicketRemaining();  // for the time at which it ends
     EventManager::SendEvent(EEvent::Book_BuyDayPass, {id, seconds});
     EventManager::SendEvent(EEvent::Book_Refresh_Library);
 }
@@ -181,7 +184,13 @@ void BookLogic::OnReceive_DayTicketRemaining(NetProtocol& protocol) {
     if (Refused(protocol, "Notice_RemainingDayTicketError")) return;
     if (const Json& list = protocol.data["dayTicketList"]; list.IsArray()) {
         dayTicket.clear();
-        for (const Json& each : list.Items()) dayTicket[GetBookID(each)] = each.GetLong("endTime");
+        std::int64_t first = 0;
+        for (const Json& each : list.Items()) {
+            const std::int64_t end = dayTicket[GetBookID(each)] = each.GetLong("endTime");
+            first = first ? std::min(first, end) : end;
+        }
+        // The tiles of that book have a ribbon until then.
+        ticketEnd->ResetCheckLength(static_cast<float>(first - Timer::RealNowTime()) / 1000);
     }
     EventManager::SendEvent(EEvent::Book_Refresh_Library);
 }

@@ -17,6 +17,8 @@ BookLogic::BookLogic()
 void BookLogic::Init() {
     Register();
     EventManager::AddStaticHandler({this, &BookLogic::OnReconnected}, {EEvent::Net_ReConnect_Success});
+    ticketEnd =
+        Timer::Create(TimerType::Clock, {this, [this](Timer&, const TimerArgs&) { RequestDayTicketRemaining(); }});
     local->Load();
     bookCategory = BookCategory::Load();
     bookResources = BookResources::Load();

@@ -13,6 +13,7 @@
 #include <unordered_map>
 
 #include "app/EventManager.h"
+#include "app/time/TimerManager.h"
 #include "hotfix/ScriptBase.h"
 #include "net/ENetProtocolId.h"
 #include "services/SingleRequest.h"
@@ -293,4 +294,5 @@ private:
 
     std::map<std::string, bool> initial;  // what is asked for once in a run
     SingleRequest entering, buying, resetting, claiming;
+    TimerRef ticketEnd;  // of the day ticket that ends first
 };

@@ -113,6 +113,15 @@ TEST_F(WaysTest, AnotherAccountSeesNothingOfTheFirst) {
     EXPECT_TRUE(gift.books.empty());
 }
 
+TEST_F(WaysTest, ADayTicketThatHasRunOutLeavesTheTilesOfItsBook) {
+    GoHome();
+    Reply(1057,
+          fmt::format(R"({{"dayTicketList":[{{"bookId":"{}","endTime":{}}}]}})", kBook, Timer::RealNowTime() + 60'000));
+    EXPECT_TRUE(library.IsDayTicket(kBook));
+    clock->Advance(60);
+    EXPECT_TRUE(Wait([&] { return !library.IsDayTicket(kBook); }));
+}
+
 TEST_F(WaysTest, ADetailToEnterLeadsIntoTheBookUnlessSomethingIsToBeDecided) {
     enum Outcome { Loads, Cover, Version, Box };
     const std::pair<const char*, Outcome> cases[] = {
