@@ -186,6 +186,7 @@ void LoginLogic::LoginThirdPlatform(int platformId) {
 
 void LoginLogic::LoginAgainByDevice() {
     UserLogic::instance->ClearUserData();
+    BookLogic::Instance->ForgetOtherReader();
     DL::Log("通过设备登录,重新刷新数据");
     LoginByDevice();
     // An open book is another reader's: read on, it would be kept as the place of this one.

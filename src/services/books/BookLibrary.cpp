@@ -87,6 +87,13 @@ void BookLogic::ForgetOtherReader() {
     initial.clear();
     if (auto* const gift = UI::UIManager::instance->GetController<CtrlDayTicketFree>(UI::EUIPanel::UIDayTicketFree))
         gift->books.clear();
+    if (!bookDetail) return;
+    // The cover may be open, and what it says of chapter and price is the other one's.
+    const std::string id = bookDetail->simple->ID;
+    bookDetail = BookDetailInformation::Placeholder(id, Get(id).get());
+    UpdateDetection(id, false);
+    if (!now.empty()) AskForDetailAgain();
+    EventManager::SendEvent(EEvent::Book_Refresh_Detail);
 }
 
 // There is no home screen without it. A server that keeps silent loses its connection, and the next one asks again.

@@ -48,6 +48,8 @@ public:
     // --- The load after a login (BookLibrary.cpp). The shelf's reply runs EnterNext and opens the home screen.
     void Enter(bool isFirst);
     void EnterNext();
+    // Once the device has another account, or none until the server names one.
+    void ForgetOtherReader();
 
     // --- Records. They are never removed.
     BookRef Get(const std::string& key) const;                 // null when there is none
@@ -234,7 +236,6 @@ private:
     std::vector<std::string> StoreAll(const core::Json& list);  // their ids
     void ReadShelf(const core::Json& data);
     void AwaitShelf();
-    void ForgetOtherReader();
     void OnReconnected(int event, const EventArgs& args);
     int DrawKeyword() const;
     core::Json DetailBody(const std::string& bookID, bool enter) const;

@@ -109,7 +109,8 @@ TEST_F(WaysTest, AnotherAccountSeesNothingOfTheFirst) {
     UserLogic::instance->userData->SetUserId("another");
     library.Enter(false);
     EXPECT_EQ(library.Get(kBook)->progress, 0);
-    EXPECT_TRUE(library.bookDetail->variety);
+    const UIBookCover& cover = *ui.GetPanel<UIBookCover>(EUIPanel::UIBookCover);
+    EXPECT_FALSE(cover.btn_play->Interactable()) << "it would cost this reader a ticket for the other one's chapter";
     EXPECT_TRUE(gift.books.empty());
 }
 
