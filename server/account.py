@@ -51,7 +51,8 @@ def login_by_social_account(reader, thirdPlatform: int, thirdUid: str, thirdAcco
         if store.one("SELECT 1 FROM bindings WHERE account = ? AND platform = ?", reader.id, thirdPlatform):
             raise Refused("This reader is bound to another account already.", BOUND_ELSEWHERE)
         account = reader.id
-        store.run("UPDATE accounts SET nickName = ?, avatarUrl = ? WHERE id = ?", thirdAccount, thirdAvatar, account)
+        for column, value in ("nickName", thirdAccount), ("avatarUrl", thirdAvatar):
+            store.run(f"UPDATE accounts SET {column} = ? WHERE id = ? AND {column} = ''", value, account)
     store.run("INSERT OR IGNORE INTO bindings VALUES (?, ?, ?, ?)", thirdPlatform, thirdUid, account, device)
     _enter(reader, device, account)
     return _login_data(reader, False)

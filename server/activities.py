@@ -103,9 +103,8 @@ def sign_in(reader):
 
 @message(1068)
 def claim_sign_in(reader):
+    """Gives nothing to whoever has it already, and may not know because the answer was lost."""
     due = [row for row in _sign_in_days(reader) if row[3] and not row[4]]
-    if not due:
-        raise Refused("You have today's gift already.", NOT_ALLOWED)
     for row in due:
         reader.once("sign-in", row[0])
     diamonds, tickets = sum(row[1] for row in due), sum(row[2] for row in due)

@@ -141,6 +141,12 @@ def lose(server, message: _message, times: int = 1):
 
 
 @command
+def break_(server, message: _message, times: int = 1):
+    """does what a message asks, and breaks its connection in place of an answer"""
+    server.faults.add("break", message, True, times)
+
+
+@command
 def swallow(server, message: _message, times: int = 1):
     """behaves as if a message had never arrived"""
     server.faults.add("swallow", message, True, times)

@@ -10,6 +10,7 @@ DATA = read_data("gifts")
 PROPS = {int(number): prop for number, prop in DATA["props"].items()}
 DAY_TICKET = 3
 GIVEN_WITH_A_WORD = 258  # the app shows what was given, and then the message
+CLAIMED, DELETED = 2, 3  # states of a letter that has nothing left to give
 MINUTE = 60 * 1000
 
 
@@ -63,11 +64,12 @@ def _mails(reader, condition, *values):
 
 @message(1114)
 def new_mails(reader):
-    """The app keeps what it has acknowledged, so only the others are sent."""
+    """A device keeps what it has acknowledged. Another one gets the letters that still have something to give."""
     return {"mailList": [{
         "inId": mail["id"], "mailTitle": mail["title"], "creatorName": mail["sender"], "content1": mail["content"],
         "rcvTime": mail["time"], "expireTime": mail["expires"], "propsToList": prop_rows(json.loads(mail["props"]))}
-        for mail in _mails(reader, "received = 0")]}
+        for mail in _mails(reader, "(received = 0 OR status < ? AND props != '[]') AND "
+                           "id NOT IN (SELECT mail FROM arrivals WHERE device = ?)", CLAIMED, reader.session.device)]}
 
 
 @message(1111)
@@ -77,23 +79,28 @@ def mail_status(reader, inId: str, statusType: int):
         reader.store.run("UPDATE mails SET received = 1, status = CASE WHEN ?1 < 2 OR props = '[]' "
                          "THEN MAX(status, ?1) ELSE status END WHERE id = ?2 AND account = ?3",
                          statusType, number, reader.id)
+        reader.store.run("INSERT OR IGNORE INTO arrivals SELECT id, ? FROM mails WHERE id = ? AND account = ?",
+                         reader.session.device, number, reader.id)
 
 
 @message(1112)
 def claim_mail(reader, inId: int = 0):
-    mails = _mails(reader, "status < 2 AND id = ?", inId) if inId else _mails(reader, "status < 2")
-    if inId and not mails:
-        raise Refused("This mail has nothing left to claim.", NOT_FOUND)
+    """Whoever claims again, because the answer was lost or on another device, learns that nothing is left."""
+    mails = _mails(reader, "status < ? AND (id = ? OR ? = 0)", CLAIMED, inId, inId)
+    if inId and not mails and not reader.store.one("SELECT 1 FROM mails WHERE account = ? AND id = ? AND status >= ?",
+                                                   reader.id, inId, CLAIMED):
+        raise Refused("This letter is gone.", NOT_FOUND)
     props = [(number, quantity) for mail in mails for number, quantity in json.loads(mail["props"])]
     grant(reader, props)
     for mail in mails:
-        reader.store.run("UPDATE mails SET received = 1, status = 2 WHERE id = ?", mail["id"])
+        reader.store.run("UPDATE mails SET received = 1, status = ? WHERE id = ?", CLAIMED, mail["id"])
     return {"inId": inId, "propsList": prop_rows(props)}
 
 
 @message(1113)
 def delete_mail(reader, inId: int = 0):
-    reader.store.run("DELETE FROM mails WHERE account = ?1 AND (id = ?2 OR ?2 = 0 AND status = 2)", reader.id, inId)
+    reader.store.run("UPDATE mails SET received = 1, status = ?3 WHERE account = ?1 AND (id = ?2 OR ?2 = 0 AND status = ?4)",
+                     reader.id, inId, DELETED, CLAIMED)
     return {"inId": inId}
 
 

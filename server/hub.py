@@ -22,9 +22,10 @@ class Session:
 
     numbers = itertools.count(1)
 
-    def __init__(self, socket):
+    def __init__(self, socket, transport):
         self.number = next(self.numbers)
         self.socket = socket
+        self.transport = transport
         self.account = None
         self.bank = None  # the balances that the app was told last
         self.device = ""
@@ -71,7 +72,7 @@ class Hub:
         socket = web.WebSocketResponse(protocols=[self.protocol], autoping=False, compress=False,
                                        max_msg_size=frames.LARGEST_FRAME)
         await socket.prepare(request)
-        session = Session(socket)
+        session = Session(socket, request.transport)
         self.sessions.add(session)
         writer = asyncio.create_task(session.write())
         try:
@@ -165,6 +166,8 @@ class Hub:
         other = self.faults.take("answer", number)
         if self.faults.take("lose", number):
             return
+        if self.faults.take("break", number):
+            return session.transport.abort()
         answer = number, other if other is not None else data, code, text, delay
         if self.faults.take("swap", number) and not session.held:
             session.held = answer

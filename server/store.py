@@ -56,6 +56,7 @@ CREATE TABLE IF NOT EXISTS mails (
     id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER, title TEXT, sender TEXT, content TEXT,
     time INTEGER, expires INTEGER, props TEXT, received INTEGER DEFAULT 0, status INTEGER DEFAULT 0);
 CREATE INDEX IF NOT EXISTS mails_of_account ON mails (account);
+CREATE TABLE IF NOT EXISTS arrivals (mail INTEGER, device TEXT, PRIMARY KEY (mail, device));
 CREATE TABLE IF NOT EXISTS bag (
     id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER, prop INTEGER, expires INTEGER DEFAULT 0);
 CREATE INDEX IF NOT EXISTS bag_of_account ON bag (account);

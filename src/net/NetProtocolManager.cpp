@@ -133,6 +133,12 @@ QuestionRef NetProtocolManager::Ask(MessageId mid, const core::Json& body, const
 QuestionRef NetProtocolManager::AskOnce(MessageId mid, const core::Json& body, const HandleProtocol& then) {
     return Put(Way::AskOnce, mid, body, then);
 }
+QuestionRef NetProtocolManager::AskAgainIfLost(const NetProtocol& reply) {
+    const QuestionRef& lost = reply.question;
+    const bool isLost = reply.code == NetProtocol::kLost && lost && lost->isLost;
+    if (!isLost || lost->reader != UserLogic::instance->userData->userId()) return nullptr;
+    return Ask(lost->mid, lost->body, lost->then.value_or(HandleProtocol()));
+}
 QuestionRef NetProtocolManager::Tell(MessageId mid, const core::Json& body) { return Put(Way::Tell, mid, body, {}); }
 
 QuestionRef NetProtocolManager::Put(Way way, MessageId mid, const core::Json& body, const HandleProtocol& then) {

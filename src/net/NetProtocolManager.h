@@ -36,6 +36,9 @@ public:
     QuestionRef question;             // null when it answers none
     bool isNews = false;              // nobody waits for it: pushed, doubled, or too late for whoever asked
 
+    // It is refused, but the same question was lost before: it was done then.
+    bool WasDoneBefore() const { return code != 0 && code != kLost && question && question->isRepeated; }
+
     // False when a member is missing that every reply has. Throws when one of them is null.
     bool Parse(const core::Json& reply);
 
@@ -63,6 +66,9 @@ public:
     // `then` takes the answer in place of the message's handler.
     static QuestionRef Ask(MessageId mid, const core::Json& body = {}, const HandleProtocol& then = {});
     static QuestionRef AskOnce(MessageId mid, const core::Json& body = {}, const HandleProtocol& then = {});
+    // For what was asked once in order to learn of its loss, but may be asked twice: the question is out again. Null
+    // when this reply is no such loss.
+    static QuestionRef AskAgainIfLost(const NetProtocol& reply);
     static QuestionRef Tell(MessageId mid, const core::Json& body = {});
     static bool IsAsked(MessageId mid, const core::Json& body = {}) { return instance->questions.IsAsked(mid, body); }
     // The first handler of a message stays.

@@ -6,4 +6,10 @@ bool SingleRequest::Send(ENetProtocolId id, const core::Json& body) {
     return question->isSent;
 }
 
+bool SingleRequest::Repeat(const NetProtocol& reply) {
+    const QuestionRef again = NetProtocolManager::AskAgainIfLost(reply);
+    if (again) question = again;
+    return again != nullptr;
+}
+
 void SingleRequest::SetWaiting(bool waiting) { question = waiting ? std::make_shared<Question>() : nullptr; }

@@ -11,6 +11,9 @@ class SingleRequest {
 public:
     bool Send(ENetProtocolId id, const core::Json& body = {});  // false when nothing went out
     void Await(QuestionRef other) { question = std::move(other); }
+    // For what is given only once, however often it is claimed. When this reply says that no answer came, the question
+    // goes out again, and is waited for.
+    bool Repeat(const NetProtocol& reply);
     bool Waiting() const { return question && question->isOpen; }
     // For scripts, which may lock a request and free it.
     void SetWaiting(bool waiting);

@@ -267,7 +267,9 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         pushes = app.take_pushes()
         self.assertEqual(pushes["1009"]["freeDiamond"], 42)
         items = {item["propId"]: item["bagItemId"] for item in pushes["1086"]["bagPropList"]}
-        self.assertEqual((await app.get(1112))["propsList"], [])  # everything was claimed
+        for again in {}, {"inId": mails[0]["inId"]}:
+            self.assertEqual((await app.get(1112, **again))["propsList"], [])  # everything was claimed
+        self.assertEqual((await app.ask(1112, inId=99))["code"], 404)
 
         self.assertEqual((await app.ask(1087, bagItemIds=str(items[5])))["code"], 403)  # a keepsake
         await app.get(1087, bagItemIds=str(items[4]), bookId=BOOK)
@@ -283,7 +285,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertEqual(await app.get(1068), {"freeDiamond": 5, "freeTicket": 0})
         opens += [(await app.get(1141, infoKeys="TLfreediamond"))["infoList"][0]["infoValue"]]
         self.assertEqual(opens, ["0", "1"])  # one pop-up at a start
-        self.assertNotEqual((await app.ask(1068))["code"], 0)
+        self.assertEqual(await app.get(1068), {"freeDiamond": 0, "freeTicket": 0})  # it was given already
         await app.control("clock 24")
         self.assertEqual([day["got"] for day in (await app.get(1067))["userLoginPeriodList"]], [1, 1] + [0] * 8)
 
@@ -308,9 +310,17 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         old, new = await self.app().login("old"), await self.app().login("new")
         sign_in = {"thirdPlatform": "1", "thirdUid": "ines", "thirdAccount": "Ines", "thirdToken": "t"}
         await old.get(1004, **sign_in)
+        await old.get(1008, nickName="Ines R.")
+        self.assertEqual((await old.get(1004, thirdPlatform="2", thirdUid="i", thirdAccount="Another",
+                                        thirdToken="t"))["nickName"], "Ines R.")
+        await old.get(1111, inId="1,2,3,4", statusType=0)
+        await old.get(1112, inId=1)
         stranger = await self.app().connect()
         self.assertEqual((await stranger.ask(1001, deviceId="x", thirdPlatform=1, thirdUid="ines"))["code"], 201)
         self.assertEqual((await new.ask(1004, **sign_in))["userId"], "1")
+        self.assertEqual([mail["inId"] for mail in (await new.get(1114))["mailList"]], [2, 3])  # that still give something
+        await new.get(1111, inId="2,3", statusType=0)
+        self.assertEqual((await new.get(1114))["mailList"], [])
         push = await old.receive()
         self.assertEqual((push["mId"], push["code"]), ("9001", 9001))
         self.assertEqual((await old.ask(1002))["code"], 9001)

@@ -139,7 +139,7 @@ void ActivityLogic::RequestSurveyAward(const std::string& questionID) {
 }
 
 void ActivityLogic::OnReceive_ActivitySurveyAward(NetProtocol& protocol) {
-    if (Refused(protocol)) return;
+    if (!IsGiven(protocol)) return RequestActivity();
     if (ActivityInformation* const survey = FirstOf(ActivityType::Survey)) survey->status = TaskStatus::Received;
     EventManager::SendEvent(EEvent::Refresh_Activity);
     UI::UIManager::instance->OpenPanel_Reward(CurrencyReward(DiamondsOf(ActivityType::Survey)));
@@ -150,7 +150,7 @@ void ActivityLogic::RequestAdvertisementAward(int ID) {
 }
 
 void ActivityLogic::OnReceive_ActivityAdvertisementAward(NetProtocol& protocol) {
-    if (Refused(protocol)) return;
+    if (!IsGiven(protocol)) return RequestActivity();
     const int diamonds = DiamondsOf(ActivityType::Advertisement);
     StatisticsSDK::Instance->OnReward(diamonds, "diamond", "activity");
     UI::UIManager::instance->OpenPanel_Reward(CurrencyReward(diamonds));
@@ -176,15 +176,19 @@ void ActivityLogic::OnReceive_ActivitySignIn(NetProtocol& protocol) {
 void ActivityLogic::RequestActivitySignInAward() { claim.Send(ENetProtocolId::ActivitySignInAward); }
 
 void ActivityLogic::OnReceive_ActivitySignInAward(NetProtocol& protocol) {
-    if (Refused(protocol)) return;
+    if (!IsGiven(protocol)) return;
+    int diamonds = protocol.data.GetInt("freeDiamond"), tickets = protocol.data.GetInt("freeTicket");
+    const bool wasGivenBefore = diamonds + tickets == 0 && protocol.question && protocol.question->isRepeated;
     if (signIn) {
-        for (const auto& day : signIn->data)
-            if (day && day->status == TaskStatus::Available) day->status = TaskStatus::Received;
+        for (const auto& day : signIn->data) {
+            if (!day || day->status != TaskStatus::Available) continue;
+            day->status = TaskStatus::Received;
+            if (wasGivenBefore) diamonds += day->diamond, tickets += day->bookcoupons;
+        }
         signIn->available = false;
     }
     EventManager::SendEvent(EEvent::Refresh_Activity_SignIn);
 
-    const int diamonds = protocol.data.GetInt("freeDiamond"), tickets = protocol.data.GetInt("freeTicket");
     StatisticsSDK::Instance->OnReward(diamonds, "diamond", "activity");
     StatisticsSDK::Instance->OnReward(tickets, "bookcoupons", "activity");
     if (diamonds >= 1 || tickets >= 1)
@@ -224,7 +228,9 @@ void ActivityLogic::RequestActivityInvitedCode(const std::string& code) {
 
 // The button of a code that was accepted stays until the new state is in, and so long it sends nothing.
 void ActivityLogic::OnReceive_ActivityInvitedCode(NetProtocol& protocol) {
-    if (!Refused(protocol)) friendsCode.Await(NetProtocolManager::Ask(ENetProtocolId::ActivityInvite));
+    if (friendsCode.Repeat(protocol)) return;
+    if (protocol.WasDoneBefore() || !Refused(protocol))
+        friendsCode.Await(NetProtocolManager::Ask(ENetProtocolId::ActivityInvite));
 }
 
 void ActivityLogic::RequestActivityInvitedTaskAward(int ID) {
@@ -261,8 +267,10 @@ void ActivityLogic::ClaimTask(ENetProtocolId id, Tasks list, int ID) {
 }
 
 void ActivityLogic::OnTaskClaimed(const NetProtocol& protocol, Tasks list) {
-    if (Refused(protocol) || protocol.data.IsNull()) return;
-    if (TaskInformation* const task = FindTask(list, protocol.data.GetInt("taskId"))) {
+    if (!IsGiven(protocol)) return RequestActivityInvite();
+    const Json& claimed = protocol.question ? protocol.question->body : protocol.data;
+    if (claimed.IsNull()) return;
+    if (TaskInformation* const task = FindTask(list, claimed.GetInt("taskId"))) {
         task->status = TaskStatus::Received;
         DisplayOfReward(task->rewards);
     }

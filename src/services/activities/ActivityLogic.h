@@ -78,6 +78,10 @@ private:
 
     void SetRequesting(bool waiting) { claim.SetWaiting(waiting); }
     bool Refused(const NetProtocol& protocol);  // and the reader was told why
+    // Whether what was claimed is the reader's now.
+    bool IsGiven(const NetProtocol& protocol) {
+        return !claim.Repeat(protocol) && (protocol.WasDoneBefore() || !Refused(protocol));
+    }
     ActivityInformation* FirstOf(ActivityType type) const;
     void AddOwnRow(ActivityType type, int order);
     void Sort();

@@ -89,14 +89,9 @@ bool IsOnline(BookComment& store, const CommentRef& text, const NetProtocol& rep
 // What was deleted; null where nothing was, or nobody knows yet. One whose answer was lost is asked for again, and if
 // it is refused then, it had been done the first time.
 Json Deleted(const NetProtocol& reply) {
-    const QuestionRef& question = reply.question;
-    if (reply.code == NetProtocol::kLost && question && question->isLost) {
-        NetProtocolManager::Ask(question->mid, question->body);
-        return {};
-    }
-    const bool isRepeated = question && question->isRepeated && reply.code != NetProtocol::kLost;
-    if (!isRepeated && BookLogic::Refused(reply)) return {};
-    return question ? question->body : reply.data;
+    if (NetProtocolManager::AskAgainIfLost(reply)) return {};
+    if (!reply.WasDoneBefore() && BookLogic::Refused(reply)) return {};
+    return reply.question ? reply.question->body : reply.data;
 }
 
 }  // namespace

@@ -97,7 +97,7 @@ void ItemLogic::UseMultipleItem(const std::string& ids) { SendUserItem(Json::Obj
 
 void ItemLogic::SendUserItem(const Json& body) {
     UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading", false, 30);
-    NetProtocolManager::Send(ENetProtocolId::UserUseItem, body, true);
+    NetProtocolManager::AskOnce(ENetProtocolId::UserUseItem, body);
 }
 
 void ItemLogic::OnReceive_UseItemsData(NetProtocol& protocol) {
@@ -105,8 +105,9 @@ void ItemLogic::OnReceive_UseItemsData(NetProtocol& protocol) {
     UI::UIManager& ui = *UI::UIManager::instance;
     ui.ClosePanel_Waitting();
     if (protocol.code != 0) DL::Log(fmt::format("Using an item: {} {}", protocol.code, protocol.msg));
-    if (protocol.code != 0 && protocol.code != kGivenWithAWord) return;
     SendGetUserItemsData();  // without what was used
+    if (protocol.code == NetProtocol::kLost) ui.OpenPanel_Notice(protocol.msg, UI::NoticeType::Fade);
+    if (protocol.code != 0 && protocol.code != kGivenWithAWord) return;
     ShowGiven(ItemData::ListOf(protocol.data["propList"]));
     if (protocol.code == kGivenWithAWord && !protocol.msg.empty())
         ui.OpenPanel_MessageBox("Tips", protocol.msg, nullptr, nullptr, 0);

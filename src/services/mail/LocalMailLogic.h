@@ -1,7 +1,7 @@
 #pragma once
 
-// Mail as the device keeps it. The server sends each letter once, so these files are all that there is of it: mail/mail
-// and mail/notice, each followed by the reader's id.
+// Mail as the device keeps it. The server sends a device each letter once, so these files are all that it has:
+// mail/mail and mail/notice, each followed by the reader's id.
 
 #include "services/books/records/BookAchievement.h"
 

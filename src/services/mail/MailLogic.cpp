@@ -120,17 +120,21 @@ void MailLogic::Request(MailKind kind, ENetProtocolId id, const Json& body) {
 }
 
 void MailLogic::OnReceive_Award(NetProtocol& protocol) {
-    if (Refused(protocol) || protocol.data.IsNull()) return;
+    if (request.Repeat(protocol) || Refused(protocol) || protocol.data.IsNull()) return;
     const int ID = protocol.data.GetInt("inId");
-    for (const MailRef& mail : Named(ID))
+    PropList given = PropInformation::ListOf(protocol.data["propsList"]);
+    const bool wasGivenBefore = given.empty() && protocol.question && protocol.question->isRepeated;
+    for (const MailRef& mail : Named(ID)) {
         mail->endTime = std::min(mail->endTime, Utils::TimeUtils::Ticks() + kKeptAfterClaim);
+        if (wasGivenBefore && !IsDoneWith(mail)) std::ranges::copy(mail->props, std::back_inserter(given));
+    }
     UpdateStatus(MailKind::Mail, TaskStatus::Received, ID);
-    ItemLogic::ShowGiven(ItemData::FromProps(PropInformation::ListOf(protocol.data["propsList"])));
+    ItemLogic::ShowGiven(ItemData::FromProps(given));
     Reddot();
 }
 
 void MailLogic::OnReceive_Delete(NetProtocol& protocol) {
-    if (Refused(protocol) || protocol.data.IsNull()) return;
+    if (request.Repeat(protocol) || Refused(protocol) || protocol.data.IsNull()) return;
     if (const int ID = protocol.data.GetInt("inId"); ID == 0)
         std::erase_if(mails, IsDoneWith);
     else if (const auto last = std::find_if(mails.rbegin(), mails.rend(), HasMailId(ID)); last != mails.rend())

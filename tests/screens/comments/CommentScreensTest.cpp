@@ -155,12 +155,9 @@ TEST_F(CommentScreensTest, ADeletionWhoseAnswerWasLostIsSeenAllTheSame) {
     library.RequestCommentAdditionalSubmit(Submitter(kBook, 1), "Mine too");
     Settle();
     const int comment = store.Comments(CommentColumn::New)[0]->ID, reply = store.Find(1)->additionals[0]->ID;
-    server->Tell("lose 1043\nlose 1103");
+    server->Tell("lose 1043\nbreak 1103");
     library.RequestCommentDelete(comment);
     library.RequestCommentAdditionalDelete("", 1, reply);
-    ASSERT_TRUE(Wait([] { return Received(1043) + Received(1103) == 2; }));
-    EXPECT_EQ(player.commentCount(), 2);
-    server->Tell("drop");
     EXPECT_TRUE(Wait([&] { return player.commentCount() == 0; }));
     EXPECT_FALSE(store.Find(comment));
     EXPECT_NE(store.Find(1)->additionals[0]->ID, reply);

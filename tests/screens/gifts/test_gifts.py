@@ -76,6 +76,20 @@ class Mail(ReadingTest):
         world.run(HOME + quick_menu("btn_mail") + shown("UIMail") + 'expect UIMail/txt_title "Mailbox 4/50"\n')
 
 
+    def test_a_letter_comes_to_both_devices_of_a_reader_and_gives_once_though_the_answer_is_lost(self):
+        sign_in = (tap("UIMain/menu[3]") + tap("UIMain/btn_signin") + tap("UILogin/toggle_Agree") +
+                   tap("UILogin/btn_Google") + "wait gone UILogin\n")
+        open_letter = quick_menu("btn_mail") + shown("UIMail") + "tap mails/items[0]\n" + shown("mailDetail/btn_award")
+        first = self.world("first").run(HOME + sign_in)
+        before, = diamonds(first)
+        self.world("second").join(first).run(
+            HOME + sign_in + 'wait "UINotice/=Welcome back!"\nwait gone UINotice\n' + open_letter +
+            'expect UIMail/txt_title "Mailbox 3/50"\nserver break 1112\ntap mailDetail/btn_award\n' +
+            reward(10) + "wait mailDetail/btn_delete\n")
+        first.run(HOME + open_letter + "tap mailDetail/btn_award\nwait mailDetail/btn_delete\nexpect UIReward off\n")
+        self.assertEqual(diamonds(first)[0], before + 10)
+
+
 class Activities(ReadingTest):
     def test_the_daily_gift_a_survey_a_film_and_a_code(self):
         world = self.world().run(
@@ -99,11 +113,10 @@ class Invitation(ReadingTest):
         (code,), = host.ask("SELECT inviteCode FROM accounts")
         before, = diamonds(host)
 
-        (guest.folder / "data").mkdir()
-        (guest.folder / "data/server").symlink_to(host.folder / "data/server")  # two devices, one server
-        guest.run(HOME + activity(INVITE) + tap("UIInvite/input_invite") + f'type "{code}"\n' +
-                  tap_twice("UIInvite/btn_confirm", 1115) + "wait gone UIInvite/btn_confirm\n" +
-                  tap_twice("ownTasks/btn_available", 1117) + reward(5) + "wait ownTasks/btn_received\n")
+        guest.join(host).run(
+            HOME + activity(INVITE) + tap("UIInvite/input_invite") + f'type "{code}"\n' +
+            tap_twice("UIInvite/btn_confirm", 1115) + "wait gone UIInvite/btn_confirm\n" +
+            tap_twice("ownTasks/btn_available", 1117) + reward(5) + "wait ownTasks/btn_received\n")
         self.assertEqual((len(guest.received(1115)), len(guest.received(1117))), (1, 1))
 
         host.run(HOME + activity(INVITE) + tap("UIInvite/tab_inviter") + 'expect UIInvite/txt_inviteNumber "1"\n' +

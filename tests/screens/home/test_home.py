@@ -105,15 +105,11 @@ class Home(ReadingTest):
     def test_what_a_lost_connection_took_comes_with_the_next_one(self):
         world = self.world().run("server http 500 picture 0\n" + AT_HOME + """
             server heal
-            server lose 1091
+            server break 1091
             tap UIMain/menu[2]
-            wait UIMainCategory/view_waiting
-            server drop
             wait UIMainCategory/ranked
-            server lose 1003
+            server break 1003
             tap "UIMain/=Lantern Quarter"
-            wait UIBookCover
-            server drop
             wait UIBookCover/obj_normal
             tap UIBookCover/btn_close
             pictures

@@ -174,10 +174,12 @@ TEST_F(LikedCommentsTest, OutliveARestartButNeitherTheDayNorTheReader) {
               R"("attitude":1,"laud":0,"trample":0,"content":"","time":1798324800000}]})");
     EXPECT_THAT(afterARestart(), ElementsAre(5));
 
-    user.SetUserId("../other");
-    likes.Reload();
-    EXPECT_THAT(likes.List(), IsEmpty());
-    EXPECT_EQ(BookCommentCache::UserCommentCache(), "");
+    for (const char* unfit : {"../other", ""}) {
+        user.SetUserId(unfit);
+        likes.Reload();
+        EXPECT_THAT(likes.List(), IsEmpty());
+        EXPECT_EQ(BookCommentCache::UserCommentCache(), "") << unfit;
+    }
     user.SetUserId("7");
     likes.Reload();
     EXPECT_THAT(CommentIds(likes.List()), ElementsAre(5));

@@ -9,6 +9,7 @@
 #include "services/items/ItemLogic.h"
 #include "services/mail/MailLogic.h"
 #include "ui/popups/UIReward.h"
+#include "ui/popups/UIRewardWithEffect.h"
 
 using testing::ElementsAre;
 using UI::EUIPanel;
@@ -90,12 +91,30 @@ TEST_F(GiftsTest, WhatGivesIsAskedForOnceAndNeverBlockedForGood) {
         claim();
         EXPECT_EQ(Sent(message), 1) << message;
     }
+}
 
-    Questions::patience = std::chrono::milliseconds(100);
-    server->Tell("lose 1112");
-    mail.RequestAwardAll(MailKind::Mail);
-    EXPECT_TRUE(mail.Requesting());
-    EXPECT_TRUE(Wait([&] { return !mail.Requesting(); }));
+TEST_F(GiftsTest, AClaimWhoseAnswerWasLostShowsWhatItGave) {
+    ASSERT_TRUE(Wait([&] { return activity.signIn && activity.signIn->available; }));
+    activity.RequestActivity();
+    Settle();
+    const auto survey = *std::ranges::find(activity.activities, ActivityType::Survey, &ActivityInformation::type);
+    activity.RequestSurveyOpen(survey->deputyID);
+    const int letter = mail.mails[0]->ID;
+    const std::tuple<int, std::function<void()>, std::function<bool()>> claims[] = {
+        {1112, [&] { mail.RequestAward(MailKind::Mail, letter); },
+         [&] { return mail.Get(MailKind::Mail, letter)->status == TaskStatus::Received; }},
+        {1113, [&] { mail.RequestDelete(MailKind::Mail, letter); }, [&] { return !mail.Get(MailKind::Mail, letter); }},
+        {1035, [&] { activity.RequestSurveyAward(survey->deputyID); },
+         [&] { return survey->status == TaskStatus::Received; }},
+        {1068, [&] { activity.RequestActivitySignInAward(); }, [&] { return !activity.signIn->available; }}};
+    for (const auto& [message, claim, isShown] : claims) {
+        server->Tell(fmt::format("break {}", message));
+        claim();
+        EXPECT_TRUE(Wait(isShown)) << message;
+        EXPECT_EQ(TakeReward() != nullptr, message == 1112 || message == 1035) << message;
+        EXPECT_FALSE(mail.Requesting() || activity.Requesting());
+    }
+    EXPECT_EQ(ui.GetController<CtrlRewardWithEffect>(EUIPanel::UIRewardWithEffect)->reward->diamond, 5);
 }
 
 TEST_F(GiftsTest, ActivitiesAreListedInTheirOrder) {

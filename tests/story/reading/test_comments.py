@@ -37,9 +37,7 @@ class Talk(ReadingTest):
         """)
         self.assertEqual([each["commentText"] for each in author.received(1042)], [WORDS, WORDS])
 
-        (friend.folder / "data").mkdir()
-        (friend.folder / "data/server").symlink_to(author.folder / "data/server")
-        friend.run(HOME + COMMENTS + f"""
+        friend.join(author).run(HOME + COMMENTS + f"""
             wait "UIComment/={WORDS}"
             tap 130 900
             tap 850 900

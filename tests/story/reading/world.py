@@ -35,6 +35,12 @@ class World:
         self.folder, self.books, self.log = pathlib.Path(folder), books, ""
         self.folder.mkdir(exist_ok=True)
 
+    def join(self, other):
+        """Two devices, one server; it runs with the app that is running."""
+        (self.folder / "data").mkdir()
+        (self.folder / "data/server").symlink_to(other.folder / "data/server")
+        return self
+
     def command(self):
         return [ROOT / "run", *(["--books", self.books] if self.books else [])]
 
