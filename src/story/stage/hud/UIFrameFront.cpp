@@ -94,7 +94,7 @@ void UIFrameFront::ShowDiamondCount(std::int64_t count) {
 }
 
 void UIFrameFront::FitTitle() {
-    constexpr float kGap = 16, kBesideAlone = 240;
+    constexpr float kGap = 16, kBesideAlone = 240, kWidest = 760;
     if (auto* group = view_diamond->Get<engine::LayoutGroup>()) group->RebuildNow();
     const engine::RectTransform& diamonds = view_diamond->Transform();
     engine::RectTransform& pill = txt_title->Owner().Parent()->Transform();
@@ -102,6 +102,10 @@ void UIFrameFront::FitTitle() {
     const bool alone = !btn_home->Owner().ActiveSelf() && !view_diamond->ActiveSelf();
     pill.SetOffsetMin({alone ? kBesideAlone : btn_home->Transform().OffsetMax().x + kGap, pill.OffsetMin().y});
     pill.SetOffsetMax({alone ? -kBesideAlone : right, pill.OffsetMax().y});
+    // In a wide window it stands in the middle of its room.
+    const engine::Vec2 spare{std::max(0.f, pill.Width() - kWidest) / 2, 0};
+    pill.SetOffsetMin(pill.OffsetMin() + spare);
+    pill.SetOffsetMax(pill.OffsetMax() - spare);
 }
 
 // --- Buttons

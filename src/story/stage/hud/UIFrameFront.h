@@ -43,6 +43,7 @@ public:
 
 protected:
     void OnIdle() override { OnClickShowTop(); }
+    void OnResize() override { FitTitle(); }
 
 private:
     void SlideBar(bool in);
