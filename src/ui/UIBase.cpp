@@ -48,6 +48,7 @@ void UIBase::SetActive(bool active) {
         shownAt = engine::Engine::Get().time.app;
     else
         FadeOut();
+    engine::Engine::Get().pointers->Changed(Owner());
     Owner().SetActive(active);
 }
 

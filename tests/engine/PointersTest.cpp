@@ -89,6 +89,41 @@ TEST_F(PointersTest, AButtonThatShrinksUnderTheFingerIsClickedAtItsEdgeToo) {
     EXPECT_EQ(clicks, 1) << "something has come between";
 }
 
+TEST_F(PointersTest, ASecondTapIsNotForWhatHasComeOrGoneUnderTheFinger) {
+    constexpr unsigned kTouch = PointerHandler::Press | PointerHandler::Click;
+    Listen(MakePane("tile", nullptr, {}, {400, 400}), kTouch);
+    const auto pass = [&](double seconds) {
+        for (int i = 0; i < static_cast<int>(seconds * 100); ++i) engine.Tick(0.01f);
+    };
+    const auto taps = [&](Vec2 at) {
+        Events();
+        Send(RawInput::Down, at);
+        Send(RawInput::Up, at);
+        return !Events().empty();
+    };
+    EXPECT_TRUE(taps({}) && taps({})) << "twice the same";
+    SceneObject& cover = Listen(MakePane("cover", nullptr, {}, {900, 900}), kTouch);
+    EXPECT_FALSE(taps({10, 10}));
+    EXPECT_TRUE(taps({300, 0})) << "another spot";
+    EXPECT_TRUE(taps({}));
+    cover.SetActive(false);
+    EXPECT_FALSE(taps({}));
+    pass(0.5);
+    EXPECT_TRUE(taps({}));
+
+    // What costs something is read first, and not by a finger that taps on and on.
+    SceneObject& play = MakePane("play", nullptr, {}, {900, 900});
+    int bought = 0;
+    auto& button = play.Add<Button>();
+    button.SetPriced(true);
+    button.onClick.Add(&play, [&] { ++bought; });
+    for (int i = 0; i < 10; ++i, pass(0.3)) taps({});
+    EXPECT_EQ(bought, 0);
+    pass(0.3);
+    taps({});
+    EXPECT_EQ(bought, 1);
+}
+
 TEST_F(PointersTest, ADragGoesToTheNearestHandlerOfDrags) {
     SceneObject& list = Listen(MakePane("list", nullptr, {}, {400, 400}), PointerHandler::Drag);
     Listen(MakePane("button", &list), PointerHandler::Press | PointerHandler::Click);

@@ -13,6 +13,11 @@ namespace {
 // A finger that rests trembles; only beyond this many units does it drag.
 constexpr float kDragThreshold = 16;
 
+// The second of two taps lies so near to the first, in units.
+constexpr float kSameSpot = 120;
+// Seconds: what came under the finger takes no tap; a price can be read; a tapped spot is watched.
+constexpr double kComing = 0.5, kReadingPrice = 1, kWatching = 2;
+
 PointerHandler* AsHandler(Component& component, unsigned kinds) {
     if (!component.ActiveAndEnabled()) return nullptr;
     auto* handler = core::As<PointerHandler>(&component);
@@ -68,6 +73,51 @@ SceneObject* Pointers::Under() const {
     return graphic ? &graphic->Owner() : nullptr;
 }
 
+// --- Taps that were meant for something else
+
+SceneObject* Pointers::TakerAt(Vec2 pixels) const {
+    Graphic* const graphic = GraphicAt(pixels);
+    return graphic ? HandlerFor(&graphic->Owner(), PointerHandler::Press | PointerHandler::Click).first : nullptr;
+}
+
+void Pointers::WatchTapped() {
+    const double now = Engine::Get().time.app;
+    if (now > tapped.time + kWatching) return;
+    SceneObject* const next = TakerAt(tapped.pixels);
+    if (tapped.next == next) return;
+    tapped.next = next;
+    tapped.changed = now;
+}
+
+bool Pointers::TakesTap(Vec2 pixels) {
+    WatchTapped();
+    return IsMeant(TakerAt(pixels), pixels);
+}
+
+void Pointers::Changed(const SceneObject& panel) {
+    const SceneObject* taker = tapped.taker.Get();
+    while (taker && taker != &panel) taker = taker->Parent();
+    if (!taker) return;
+    tapped.taker = nullptr;
+    tapped.changed = Engine::Get().time.app;
+    tapped.panelChanged = true;
+}
+
+bool Pointers::IsMeant(const SceneObject* taker, Vec2 pixels) const {
+    const double now = Engine::Get().time.app;
+    const bool again = (ToWorld(pixels) - ToWorld(tapped.pixels)).Length() < kSameSpot;
+    // Where nothing takes touches a story is read, and its choices come and go without slowing the reader down.
+    const bool matters = taker ? taker != tapped.taker : tapped.panelChanged;
+    if (again && matters && now < tapped.changed + kComing) return false;
+    if (!taker) return true;
+    for (const auto& component : taker->Components()) {
+        const PointerHandler* const handler = AsHandler(*component, PointerHandler::Click);
+        const std::optional<double> priced = handler ? handler->PricedSince() : std::nullopt;
+        if (priced && (now < *priced + kReadingPrice || (again && now < tapped.time + kComing))) return false;
+    }
+    return true;
+}
+
 // --- Input
 
 void Pointers::Feed(RawInput input) { queue.push_back(std::move(input)); }
@@ -78,6 +128,7 @@ void Pointers::Handle(double now) {
     pressedNow = releasedNow = false;
     pointer.delta = {};
     keys.clear();
+    WatchTapped();
     if (queue.empty()) return;
     taken.swap(queue);
     for (const RawInput& input : taken) Take(input, now);
@@ -120,7 +171,12 @@ void Pointers::Down(double now) {
     overUi = hit;
     onPress.Emit(pointer);
 
-    lastPressed = pointer.pressed = HandlerFor(touched.Get(), PointerHandler::Press | PointerHandler::Click).first;
+    SceneObject* const taker = HandlerFor(touched.Get(), PointerHandler::Press | PointerHandler::Click).first;
+    const bool isMeant = IsMeant(taker, pointer.pixels);
+    overUi |= !isMeant;
+    if (isMeant) tapped = {pointer.pixels, taker, taker};
+    tapped.time = now;
+    lastPressed = pointer.pressed = isMeant ? taker : nullptr;
     if (pointer.pressed) touchedSpot = pointer.pressed->Transform().ToLocal(pointer.position);
     if (selected && pointer.pressed != &selected->Owner()) Select(nullptr);
     Hover(touched.Get());
@@ -136,6 +192,7 @@ void Pointers::Move() {
         touched = nullptr;  // looked for once
         if (!dragged) return;
         pointer.dragging = dragged;
+        tapped = {};
         if (pointer.pressed != dragged) Release(false);
         Tell(dragged, PointerHandler::Drag, "BeginDrag", [&](PointerHandler& to) { to.BeginDrag(pointer); });
     }

@@ -6,7 +6,12 @@
 // gets the release, wherever the finger lifts, and the click only if it lifts on the same handler. Nobody further up
 // gets the same click. A drag goes to the nearest handler of drags, so a list scrolls when the finger starts on one of
 // its buttons; the button then gets its release and no click. Only the first finger counts.
+//
+// A finger that taps twice means the same thing twice. What has come under it since the first tap, or come into sight
+// there, takes none in that spot for half a second; and what costs something must have been seen for a second, and the
+// finger must have paused.
 
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -42,6 +47,8 @@ public:
     virtual void Dragged(Pointer&) {}
     virtual void EndDrag(Pointer&) {}
     virtual void Wheeled(Pointer&, Vec2 /*steps*/) {}
+    // App time at which its price came into sight; nothing when it costs nothing.
+    virtual std::optional<double> PricedSince() const { return {}; }
 };
 
 // The component that gets typed text; see InputField.
@@ -93,11 +100,18 @@ public:
     void Cancel();
     // The topmost touchable graphic at a point of the screen.
     Graphic* GraphicAt(Vec2 pixels) const;
+    // A tap there counts now.
+    bool TakesTap(Vec2 pixels);
+    // This panel came or went, perhaps to show something else with the same objects.
+    void Changed(const SceneObject& panel);
 
     core::Signal<const Pointer&> onPress, onRelease;  // anywhere
 
 private:
     void Take(const RawInput& input, double now);
+    SceneObject* TakerAt(Vec2 pixels) const;
+    bool IsMeant(const SceneObject* taker, Vec2 pixels) const;
+    void WatchTapped();
     void Down(double now);
     void Move();
     void Lift(bool click);
@@ -111,6 +125,13 @@ private:
     Ref<SceneObject> lastPressed, hovered, touched;  // touched: what the press hit, before anybody handled it
     Vec2 touchedSpot;                                // of what has the press, in its own units
     bool pressedNow = false, releasedNow = false, overUi = false;
+
+    struct Tap {
+        Vec2 pixels;
+        Ref<SceneObject> taker, next;  // who took it, and who would take one there now
+        double time = -1e9, changed = -1e9;
+        bool panelChanged = false;
+    } tapped;
 };
 
 // The nearest component at or above `from` that handles one of these kinds.

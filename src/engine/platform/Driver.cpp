@@ -185,11 +185,16 @@ Vec2 Driver::Point(StepWords& words) const {
     return engine.pointers->ToPixels({root.x + x, root.Top() - y});
 }
 
-// The middle of a panel or of a part of one, or a point.
-Vec2 Driver::TouchPoint(StepWords& words) const {
+// The middle of a panel or of a part of one, at which the driver looks first, as a reader would; or a point, at once.
+Vec2 Driver::TouchPoint(StepWords& words) {
     if (words.AtNumber()) return Point(words);
     const std::string name = words.Text();
-    return Reach(Shown(name), name);
+    for (double left = kPatience;; left -= kFrame) {
+        const Vec2 pixels = Reach(Shown(name), name);
+        if (engine.pointers->TakesTap(pixels)) return pixels;
+        if (left <= 0) Fail(name + " takes no touch: something comes and goes there");
+        Frame();
+    }
 }
 
 Vec2 Driver::Reach(SceneObject& target, const std::string& name) const {

@@ -47,7 +47,7 @@ public:
 private:
     SceneObject& Shown(std::string_view target) const;  // throws when it is not
     Vec2 Point(StepWords& words) const;
-    Vec2 TouchPoint(StepWords& words) const;
+    Vec2 TouchPoint(StepWords& words);
     void Touch(RawInput::Kind kind, Vec2 pixels);
     void Press(Vec2 pixels, float seconds);
 

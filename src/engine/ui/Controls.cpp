@@ -142,6 +142,14 @@ void Button::Click() {
 
 void Button::PointerClick(Pointer&) { Click(); }
 
+void Button::SetPriced(bool priced) {
+    if (priced != pricedSince.has_value()) pricedSince = priced ? std::optional(Engine::Get().time.app) : std::nullopt;
+}
+
+void Button::OnEnable() {
+    if (pricedSince) pricedSince = Engine::Get().time.app;
+}
+
 // --- Toggles
 
 std::vector<Toggle*> ToggleGroup::Toggles() const {

@@ -61,6 +61,15 @@ public:
     void PointerClick(Pointer&) override;
     // What a finger does, without one.
     void Click();
+    // A click costs something, and the button says what. See Pointers.h.
+    void SetPriced(bool priced);
+    std::optional<double> PricedSince() const override { return pricedSince; }
+
+protected:
+    void OnEnable() override;
+
+private:
+    std::optional<double> pricedSince;
 };
 
 class ToggleGroup : public Component {

@@ -97,8 +97,12 @@ void DrivenReader::AwaitShowing(ZelJDNode& node) {
         if (node.type() == ZelType::Command) return true;
         if (node.type() != ZelType::Branch) return !ZelGameJLogic::animationPlaying && ZelGameJLogic::GetCompleted();
         const auto options = OptionsOnStage();
+        engine::Pointers& pointers = *engine::Engine::Get().pointers;
         return options.size() >= ZelGameJLogic::GetOptions(node).size() &&
-               std::ranges::none_of(options, &OviBranchOptionWidget::touchLock);
+               std::ranges::all_of(options, [&](OviBranchOptionWidget* option) {
+                   const engine::Vec2 middle = option->Transform().WorldRect().Center();
+                   return !option->touchLock && pointers.TakesTap(pointers.ToPixels(middle));
+               });
     };
     Within(kStandstill, [&] { return hasMovedOn() || isShown(); });
     if (node.type() == ZelType::Command) Within(kPopUpOpens, hasMovedOn);
@@ -173,7 +177,8 @@ std::optional<engine::Vec2> DrivenReader::FirstButtonIn(engine::SceneObject& obj
 
 std::optional<engine::Vec2> DrivenReader::Reachable(engine::SceneObject& object) const {
     try {
-        return driver.Reach(object, object.name);
+        const engine::Vec2 pixels = driver.Reach(object, object.name);
+        return engine::Engine::Get().pointers->TakesTap(pixels) ? std::optional(pixels) : std::nullopt;
     } catch (const std::runtime_error&) {
         return {};
     }

@@ -277,11 +277,16 @@ TEST_F(Stage, ATapMeantForTheLineBeforePicksNoPicture) {
     const auto options = All<OviBranchOptionWidget>();
     ASSERT_EQ(options.size(), 2u);
     EXPECT_TRUE(options[0]->touchLock && options[1]->touchLock);
+    const auto takesTap = [&](std::size_t index) {
+        engine::Pointers& pointers = *engine::Engine::Get().pointers;
+        return pointers.TakesTap(pointers.ToPixels(options[index]->Transform().WorldRect().Center()));
+    };
     Pass(0.5);
-    EXPECT_TRUE(options[0]->touchLock) << "its price was hardly seen";
-    EXPECT_FALSE(options[1]->touchLock);
-    Pass(0.4);
-    EXPECT_FALSE(options[0]->touchLock);
+    EXPECT_FALSE(options[0]->touchLock || options[1]->touchLock);
+    EXPECT_FALSE(takesTap(0)) << "its price was hardly seen";
+    EXPECT_TRUE(takesTap(1));
+    Pass(0.6);
+    EXPECT_TRUE(takesTap(0));
 }
 
 TEST_F(Stage, PicturesWithoutAPlaceAreOfferedAsTextsAndEveryQuestionIsShown) {

@@ -228,6 +228,7 @@ void UIBookCover::RefreshPlay(bool allowed) {
     for (const auto& look :
          {obj_default, obj_completed, obj_countdown, obj_normal, obj_costDiamond, obj_costBookCoupons})
         look->SetActive(look == shown);
+    btn_play->SetPriced(shown == obj_costBookCoupons || shown == obj_costDiamond);
     obj_flowLight->SetActive(shown != obj_default && shown != obj_completed);
 
     const bool goesOn = !book.end && book.completed && book.chapterNo < book.chapterCount;

@@ -39,6 +39,7 @@ void UIChapterCompleted::UpdateUI() {
 
     const bool priced = !ctrl->purchased && ctrl->bookTicketNum != 0 && ctrl->bookDayPassTicketRemainTime < 1;
     m_NeedBuyBookTicketNum = priced ? ctrl->bookTicketNum : 0;
+    btnContinue->SetPriced(priced);
     textBookTicketNum->SetText(std::to_string(ctrl->bookTicketNum));
     bookTicketPanel->Owner().SetActive(priced);
     textNextChapter->Transform().SetAnchoredPosition({priced ? kBesidePrice : 0, 0});

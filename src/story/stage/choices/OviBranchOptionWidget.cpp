@@ -30,7 +30,6 @@ namespace {
 constexpr float kOptionStagger = 0.08f;
 constexpr float kPassedOver = 0.45f;  // the alpha of the others after a pick
 constexpr float kShowSeconds = 0.3f, kHideSeconds = 0.1f, kHideAfterPickSeconds = 0.3f;  // as long as the clips
-constexpr float kPriceIsSeen = 0.4f;  // seconds after it has come that an option with a price takes no tap
 
 void MirrorPicture(const engine::Component& part, float scale) { part.Transform().SetLocalScale({scale, 1, 1}); }
 
@@ -98,10 +97,12 @@ void OviBranchOptionWidget::SetOptionsWidget(int position, ZelJDNode& node, floa
     m_IsImage ? ShowAsImage(node, paid, scale) : ShowAsText(paid, scale);
     if (payDiamond > 0) EventManager::SendEvent(EEvent::CTRL_Show_FrameFront_Diamind);
 
-    // A tap that was meant for the line before takes nothing that was not yet seen, and pays for nothing.
+    for (const auto& button : {textButton, imageTextBtn, imageIconBtn})
+        if (button) button->SetPriced(payDiamond > 0);
+    // A tap that was meant for the line before takes nothing that was not yet seen.
     touchLock = true;
     const float delay = (m_IsImage ? 0 : OviAnimationSettings::instance().branchOptionPlayDelay) + m_Speed;
-    After(delay + kShowSeconds + (payDiamond > 0 ? kPriceIsSeen : 0), [this] { ShowPlayComplate(); });
+    After(delay + kShowSeconds, [this] { ShowPlayComplate(); });
     if (m_IsImage) {
         Owner().SetActive(true);
         engine::SetAlphaOf(Owner(), 0);

@@ -130,6 +130,7 @@ void UISelectModel::OnScrollValueChanged(int index, const core::Any&) {
     obj_freeDimaond->SetActive(ZelGameJLogic::isFreeByActivity && PriceDue() > 0);
     flasheffect->SetActive(priced);
     btn_buy->Owner().SetActive(priced);
+    btn_buy->SetPriced(priced && PriceDue() > 0);
     btn_confirm->Owner().SetActive(!priced);
     EventManager::SendEvent(priced ? EEvent::CTRL_Show_FrameFront_Diamind : EEvent::CTRL_Hide_FrameFront_Diamind);
     UpdateIntroduce();
