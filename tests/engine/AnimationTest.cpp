@@ -215,6 +215,26 @@ TEST_F(AnimationTest, APathIsWalkedAtAnEvenPace) {
     EXPECT_THAT(Events(), testing::ElementsAre("end"));
 }
 
+TEST_F(AnimationTest, WhatMovesSlowlyLetsEverySecondFrameRest) {
+    SceneObject& cloud = Make("cloud");
+    Animator& drift = cloud.Add<Animator>();
+    drift.movesPerSecond = 30;
+    drift.AddClip(MakeClip("Drift", Clip::Track::X, "linear 0:0 9:900"));
+    drift.Play("Drift");
+    int moves = 0;
+    float passed = 0;
+    for (int frame = 0; frame < 60; ++frame) {
+        const float before = cloud.Transform().AnchoredPosition().x, dt = frame % 3 ? 0.015f : 0.02f;
+        engine.Tick(dt);
+        passed += dt;
+        const float now = cloud.Transform().AnchoredPosition().x;
+        if (now == before) continue;
+        ++moves;
+        EXPECT_NEAR(now, passed * 100, 0.01) << frame;
+    }
+    EXPECT_EQ(moves, 30);
+}
+
 TEST_F(AnimationTest, ParticlesObeyTheirMaterial) {
     Emitter& emitter = Make("sparks").Add<Emitter>();
     emitter.sprite = engine.assets->GetSprite("any");

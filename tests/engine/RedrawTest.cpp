@@ -1,7 +1,11 @@
 // The renderer draws only what has changed, keeps blurs and flattened figures, and none of it may be seen.
 
+#include <SDL2/SDL.h>
+
 #include "EngineFixture.h"
 #include "core/Files.h"
+#include "engine/anim/Emitter.h"
+#include "engine/render/Card.h"
 #include "engine/render/SleepingPictures.h"
 #include "engine/render/View.h"
 #include "engine/ui/Canvas.h"
@@ -33,6 +37,9 @@ protected:
         Image& image = Make("picture", parent, at, size).Add<Image>();
         image.SetSprite(std::move(sprite));
         return image;
+    }
+    static SpriteRef Shipped(const std::string& path) {
+        return Sprite::Whole(Texture::Decode(core::Files::Read(BINARY_DIR "/assets/" + path).value(), path));
     }
     std::vector<std::uint8_t> Shown() {
         engine.DrawNow();
@@ -134,6 +141,75 @@ TEST_F(RedrawTest, ManySmallChangesGiveThePictureOfAWholeDrawing) {
         const std::vector<std::uint8_t> whole = Shown();
         ASSERT_TRUE(std::ranges::equal(bitByBit, whole, [](int a, int b) { return std::abs(a - b) <= 1; })) << round;
     }
+}
+
+// Weather changes many small places in each frame.
+TEST_F(RedrawTest, ASecondOfWeatherIsTheSameBitByBitAndDrawnWhole) {
+    constexpr int kWidth = 498, kHeight = 1080;
+    engine.SetRenderer(nullptr);
+    ASSERT_EQ(SDL_InitSubSystem(SDL_INIT_VIDEO), 0);
+    SDL_Window* const window = SDL_CreateWindow("", 0, 0, kWidth, kHeight, SDL_WINDOW_OPENGL);
+    engine.SetRenderer(Renderer::Create(window, kWidth, kHeight));
+    engine.Resize({kWidth, kHeight});
+    const auto inWindow = [] {
+        std::vector<std::uint8_t> pixels(kWidth * kHeight * 4), turned;
+        Card::Current()->thread.Do([&pixels] {
+            glBindFramebuffer(GL_FRAMEBUFFER, 0);
+            glReadPixels(0, 0, kWidth, kHeight, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+        });
+        Card::Current()->thread.Finish();
+        for (auto row = pixels.end(); row != pixels.begin(); row -= kWidth * 4)
+            turned.insert(turned.end(), row - kWidth * 4, row);
+        return turned;
+    };
+
+    const auto stars = [](Emitter& sky) {
+        sky.sprite = Shipped("effects/star.png");
+        sky.area = {996, 900};
+        sky.rate = 14;
+        sky.life = {2, 4};
+        sky.size = {18, 56};
+        sky.fade = Curve::Parse("0:0 0.5:1 1:0");
+    };
+    const auto rain = [](Emitter& sky) {
+        sky.sprite = Shipped("effects/rain.png");
+        sky.area = {1400, 2};
+        sky.rate = 150;
+        sky.size = {110, 200};
+        sky.turn = {-10, -10};
+        sky.velocityMin = {-467, -2800};
+        sky.velocityMax = {-367, -2200};
+        sky.SetAlpha(0.7f);
+    };
+    Picture(nullptr, {}, {996, 2160}, Shipped("pictures/start.jpg"));
+    for (const auto& weather : {std::function<void(Emitter&)>(stars), std::function<void(Emitter&)>(rain)}) {
+        const auto film = [&](bool whole) {
+            engine.random = core::Random(7);
+            SceneObject& place = Make("place", nullptr, {0, 630}, {996, 900});
+            Emitter& sky = Make("sky", &place).Add<Emitter>();
+            weather(sky);
+            Picture(&place, {0, -300}, {700, 500}, nullptr).SetColor({0.2f, 0.1f, 0.3f, 0.6f});
+            std::vector<std::vector<std::uint8_t>> pictures;
+            for (int frame = 0; frame < 120; ++frame) {
+                engine.Tick(1 / 60.f);
+                if (frame < 60) continue;
+                if (whole) {
+                    for (const int width : {1, kWidth}) engine.Resize({static_cast<float>(width), kHeight});
+                } else {
+                    EXPECT_TRUE(inWindow() == engine.GetRenderer()->Screenshot()) << frame;
+                }
+                pictures.push_back(Shown());
+            }
+            place.Destroy();
+            return pictures;
+        };
+        const auto bitByBit = film(false);
+        EXPECT_NE(bitByBit.front(), bitByBit.back());
+        EXPECT_TRUE(bitByBit == film(true));
+    }
+    engine.SetRenderer(nullptr);
+    SDL_DestroyWindow(window);
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
 TEST(Changes, OnlyTheSurroundingsOfWhatMovedAreDrawn) {

@@ -9,7 +9,7 @@
 
 namespace engine {
 
-CLASS_MEMBERS(Animator, Component, playOnEnable, speed, onEnd, onReplaced, Play, Stop, Playing, Current)
+CLASS_MEMBERS(Animator, Component, playOnEnable, speed, movesPerSecond, onEnd, onReplaced, Play, Stop, Playing, Current)
 
 namespace {
 
@@ -124,6 +124,7 @@ bool Animator::Play(std::string_view name) {
     ++plays;
     const std::shared_ptr<const Clip> replaced = std::exchange(current, *clip);
     time = 0;
+    pace = {};
     Apply(current, 0);
     if (replaced && !replaced->loop) onReplaced(replaced->name);
     return true;
@@ -144,7 +145,7 @@ void Animator::OnDisable() {
 }
 
 void Animator::OnLateFrame(float dt) {
-    if (!current) return;
+    if (!current || pace.Rests(dt, movesPerSecond)) return;
     const std::shared_ptr<const Clip> clip = current;
     const unsigned play = plays;
     const float from = time, to = time + dt * speed;

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/anim/Pace.h"
 #include "engine/anim/Tween.h"
 
 namespace engine {
@@ -51,6 +52,7 @@ public:
     bool Playing() const { return current != nullptr; }
     std::string Current() const { return current ? current->name : std::string(); }
     float speed = 1;
+    float movesPerSecond = 0;  // 0: with every frame
 
     core::Signal<const std::string&> onEnd{"Animator.onEnd"};  // the clip's name; of a loop, after each round
     // A clip that another took the place of has no end. This tells its name, once the other one has begun.
@@ -72,6 +74,7 @@ private:
 
     std::shared_ptr<const Clip> current;
     float time = 0;
+    Pace pace;
     unsigned plays = 0;  // tells that an event has started a clip, which may be the same one
     std::vector<Target> targets;
     std::vector<std::pair<std::string, std::uint64_t>> owedEnds;  // clips, and the frame since which each is owed

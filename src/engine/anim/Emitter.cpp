@@ -21,6 +21,7 @@ void Emitter::OnEnable() {
     Graphic::OnEnable();
     particles.clear();
     due = running = 0;
+    pace = {};
     for (int i = 0; i < std::min(burst, kMostParticles); ++i) Born();
     if (!prewarm) return;
     constexpr float kStep = 0.1f;
@@ -28,6 +29,7 @@ void Emitter::OnEnable() {
 }
 
 void Emitter::OnFrame(float dt) {
+    if (pace.Rests(dt, movesPerSecond)) return;
     const bool some = !particles.empty();
     Step(dt);
     if (some || !particles.empty()) Redraw();
@@ -86,7 +88,7 @@ void Emitter::Paint(Painter& painter) {
 
 CLASS_MEMBERS(Range, void, min, max)
 CLASS_MEMBERS(Emitter, Graphic, sprite, rate, burst, limit, life, size, spin, turn, velocityMin, velocityMax,
-              acceleration, area, from, to, fade, loop, additive, prewarm, stretch, duration)
+              acceleration, area, from, to, fade, loop, additive, prewarm, stretch, duration, movesPerSecond)
 
 }  // namespace engine
 

@@ -2,6 +2,7 @@
 
 // A small source of particles: rain, snow, sparks, rays. Starts afresh whenever it is switched on.
 
+#include "engine/anim/Pace.h"
 #include "engine/anim/Tween.h"
 #include "engine/ui/Graphic.h"
 
@@ -27,6 +28,7 @@ public:
     Curve fade = Curve::Parse("0:1");  // factor of its alpha over its life, 0 to 1
     bool loop = true, additive = false, prewarm = false, stretch = false;  // stretch: long in the direction of flight
     float duration = 1;                                                    // without loop
+    float movesPerSecond = 0;                                              // 0: with every frame
 
     int Alive() const { return static_cast<int>(particles.size()); }
     void Paint(Painter& painter) override;
@@ -45,6 +47,7 @@ private:
     void Step(float dt);
     std::vector<Particle> particles;
     float due = 0, running = 0;
+    Pace pace;
 };
 
 }  // namespace engine

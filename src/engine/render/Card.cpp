@@ -73,6 +73,9 @@ void Card::SetUp() {
     text = Link(kTextShader);
     mask = Link(kMaskShader);
     gauss = Link(kGaussShader);
+    copy = Link(kCopyShader);
+    const auto* const name = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+    isSoftware = name && std::string_view(name).starts_with("llvmpipe");
     nearSampler = NewSampler(GL_LINEAR);
     farSampler = NewSampler(GL_LINEAR_MIPMAP_NEAREST);
 
@@ -136,7 +139,7 @@ void Card::UploadAhead() {
 void Card::DrawInto(RenderTarget& target) {
     const bool known = std::exchange(target.renderer, id) == id;
     if (!known) {
-        target.changes.Forget();
+        target.changes = Changes(isSoftware ? kFine : kCoarse);
         target.texture = ++lastName;
         target.framebuffer = ++lastName;
     }
@@ -234,6 +237,27 @@ void Card::Pass(const Shader& shader, const Rect& part, RenderTarget& to) {
         glUniform4f(shader.view, 2, 2, -1, -1);
         glUniform4f(shader.part, part.width, part.height, part.x, part.y);
         glDrawArrays(GL_TRIANGLE_STRIP, 0, 4);
+    });
+}
+
+void Card::CopyToWindow(const RenderTarget& from, const std::vector<PixelBox>& boxes) {
+    std::vector<Vertex> corners;
+    for (const PixelBox& box : boxes) {
+        const float left = static_cast<float>(box.left), right = static_cast<float>(box.right);
+        const float top = static_cast<float>(box.top), bottom = static_cast<float>(box.bottom);
+        for (const Vec2 at :
+             {Vec2{left, top}, {right, top}, {left, bottom}, {left, bottom}, {right, top}, {right, bottom}})
+            corners.push_back({at.x, at.y, 0, 0, 0, 0, 0});
+    }
+    Bind(0, from);
+    Fill(corners, {});
+    thread.Do([this, width = from.width, height = from.height, count = static_cast<GLsizei>(corners.size())] {
+        glBindFramebuffer(GL_FRAMEBUFFER, 0);
+        glViewport(0, 0, width, height);
+        glDisable(GL_BLEND);
+        glUseProgram(copy.name);
+        glUniform4f(copy.view, 2.f / width, -2.f / height, -1, 1);
+        glDrawArrays(GL_TRIANGLES, 0, count);
     });
 }
 

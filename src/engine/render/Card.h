@@ -20,12 +20,13 @@ public:
     ~Card();
     static Card* Current();  // null without one
     const std::uint32_t id;
+    bool isSoftware = false;  // there is none, and the processor draws
 
     struct Shader {
         GLuint name = 0;
         GLint view = -1, part = -1, offsets = -1, weights = -1;
     };
-    Shader plain, sprite, text, mask, gauss;
+    Shader plain, sprite, text, mask, gauss, copy;
 
     // On a screen that could not show more, pages are kept at half their size.
     void SetPixelsPerUnit(float pixels);
@@ -40,6 +41,8 @@ public:
     void Bind(int unit, const RenderTarget& target);
     // Draws a part (0 to 1) of what is bound over all of the target.
     void Pass(const Shader& shader, const Rect& part, RenderTarget& to);
+    // Copies the boxes of a target to the same places of the window, which is as large.
+    void CopyToWindow(const RenderTarget& from, const std::vector<PixelBox>& boxes);
 
 private:
     void SetUp();

@@ -11,10 +11,6 @@ namespace engine {
 
 namespace {
 
-// Each box costs a walk through the list, which is worth about as much as this many pixels.
-constexpr std::size_t kMostBoxes = 4;
-constexpr long kPixelsOfABox = 8000;
-
 template <class T>
 std::uint64_t Mixed(std::uint64_t hash, const T& value) {
     std::uint64_t words[(sizeof value + 7) / 8] = {};
@@ -89,6 +85,17 @@ void Changes::Describe(const Painter& list, std::size_t lowest) {
     }
 }
 
+void Changes::AddIndices(const Painter& list, std::size_t batch, const PixelBox& box,
+                         std::vector<std::uint32_t>& indices) const {
+    if (box.Intersection(reaches[batch]).Empty()) return;
+    const Batch& wanted = list.Batches()[batch];
+    const std::uint32_t end = wanted.firstIndex + wanted.indexCount;
+    auto triangle = now.end() - (std::ssize(list.Indices()) - wanted.firstIndex) / 3;
+    for (std::uint32_t i = wanted.firstIndex; i < end; i += 3, ++triangle)
+        if (!box.Intersection(triangle->box).Empty())
+            indices.insert(indices.end(), &list.Indices()[i], &list.Indices()[i] + 3);
+}
+
 // Any pairing that keeps the order is sound; a poor one only draws more.
 void Changes::Compare() {
     const auto same = [](const Triangle& a, const Triangle& b) { return a.hash == b.hash; };
@@ -113,11 +120,11 @@ void Changes::Compare() {
 }
 
 void Changes::Mark(PixelBox box) {
-    if (box.Empty()) return;
+    if (box.Empty() || std::ranges::any_of(changed, [&](const PixelBox& each) { return each.Holds(box); })) return;
     const auto waste = [&box](const PixelBox& other) { return other.Union(box).Area() - other.Area() - box.Area(); };
     while (!changed.empty()) {
         const auto nearest = std::ranges::min_element(changed, {}, waste);
-        if (waste(*nearest) > kPixelsOfABox && changed.size() < kMostBoxes) break;
+        if (waste(*nearest) > grain.pixelsOfABox && changed.size() < grain.mostBoxes) break;
         box = box.Union(*nearest);
         changed.erase(nearest);
     }

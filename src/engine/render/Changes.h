@@ -28,14 +28,23 @@ struct PixelBox {
     static PixelBox Of(const Rect& area, const Painter& list);
 };
 
+// How finely the changes are boxed: each box costs a walk through the list, worth about as much as so many pixels.
+struct Grain {
+    std::size_t mostBoxes;
+    long pixelsOfABox;
+};
+inline constexpr Grain kCoarse{4, 8000};  // a graphics card fills pixels faster than it takes orders,
+inline constexpr Grain kFine{64, 1000};   // a processor does not
+
 class Changes {
 public:
-    // A few boxes around all that differs from the list that was given last; the whole picture at first. The batches
-    // below `lowest` are hidden.
+    explicit Changes(Grain grain = kCoarse) : grain(grain) {}
+    // Boxes around all that differs from the list that was given last; the whole picture at first. The batches below
+    // `lowest` are hidden.
     const std::vector<PixelBox>& Take(const Painter& list, std::size_t lowest = 0);
-    void Forget() { world = {}; }
-    // What a batch of the last list draws on.
-    const PixelBox& Reach(std::size_t batch) const { return reaches[batch]; }
+    // Of the list that was taken last, adds the indices of those triangles of a batch that reach into the box.
+    void AddIndices(const Painter& list, std::size_t batch, const PixelBox& box,
+                    std::vector<std::uint32_t>& indices) const;
 
 private:
     struct Triangle {
@@ -46,8 +55,9 @@ private:
     void Compare();
     void Mark(PixelBox box);
 
+    Grain grain;
     std::vector<Triangle> before, now;
-    std::vector<PixelBox> reaches, changed;
+    std::vector<PixelBox> reaches, changed;  // what each batch draws on; what is drawn again
     Rect world;
     PixelBox whole;
 };

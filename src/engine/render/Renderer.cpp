@@ -19,13 +19,6 @@ namespace engine {
 
 namespace {
 
-// Software GL under X copies its one buffer to the window, so what is in it stays; and there every pixel counts.
-bool SwapIsACopy() {
-    const auto* const renderer = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
-    return renderer && std::string_view(renderer).starts_with("llvmpipe") &&
-           std::string_view(SDL_GetCurrentVideoDriver()) == "x11";
-}
-
 // The OpenGL context, on a window of the app or on one that nobody sees.
 struct GlContext {
     explicit GlContext(SDL_Window* given);
@@ -35,7 +28,6 @@ struct GlContext {
     SDL_Window* window;
     const bool ownWindow;
     SDL_GLContext context = nullptr;
-    bool windowKeepsPixels = false;
 };
 
 GlContext::GlContext(SDL_Window* given) : window(given), ownWindow(!given) {
@@ -55,7 +47,6 @@ GlContext::GlContext(SDL_Window* given) : window(given), ownWindow(!given) {
         }
         throw std::runtime_error("OpenGL ES 3 is needed and not to be had: " + reason);
     }
-    windowKeepsPixels = SwapIsACopy();
     Use(false);
 }
 
@@ -78,6 +69,20 @@ bool IsSolid(const Batch& batch) {
     return batch.covers.width > 0 && (batch.target ? batch.target->opaque : !batch.texture || batch.texture->opaque);
 }
 
+// Software GL copies its one buffer to the window, so what is in it stays.
+bool SwapIsACopy(const Card& card) {
+    const std::string_view driver = SDL_GetCurrentVideoDriver();
+    return card.isSoftware && (driver == "x11" || driver == "offscreen");
+}
+
+// What a batch draws in one box. Without a batch, the box is cleared.
+struct Stroke {
+    PixelBox box;
+    const Batch* batch = nullptr;
+    const RenderTarget* soft = nullptr;
+    std::size_t firstIndex = 0, indexCount = 0;
+};
+
 class GlRenderer final : public Renderer {
 public:
     GlRenderer(SDL_Window* window, int width, int height) : gl(window) { Resize(width, height); }
@@ -85,21 +90,21 @@ public:
     void Prepare() override;
     void Draw(const Painter& list, const std::vector<View*>& views) override;
     void Draw(const View& view) override;
-    void ShowAgain() override { unseen = {0, 0, screen->width, screen->height}; }
+    void ShowAgain() override { wholeFrames = std::max(wholeFrames, 1); }
     std::vector<std::uint8_t> Screenshot() override { return screen->Read(); }
 
 private:
-    // Brings the target up to date with the list, and returns what it has drawn on for that.
-    PixelBox Update(RenderTarget& target, const Painter& list, float groundAlpha);
+    // Brings the target up to date with the list, and returns where it has drawn for that.
+    const std::vector<PixelBox>& Update(RenderTarget& target, const Painter& list, float groundAlpha);
     void Update(const View& view);
-    void DrawBatch(const Painter& list, const Batch& batch, const RenderTarget* soft, const PixelBox& box);
-    void Show();
+    void Draw(const Stroke& stroke, const Rect& world);
+    void Show(const std::vector<PixelBox>& drawn);
 
     GlContext gl;
     Card card{[this](bool here) { gl.Use(here); }};
     Softener softener{card};
     std::unique_ptr<RenderTarget> screen;
-    PixelBox unseen;  // of `screen`, what the window does not have yet
+    const bool windowKeepsPixels = SwapIsACopy(card);
     std::pair<int, int> windowSize;
     int wholeFrames = 0;  // that the window still gets whole
     Texture white{1, 1, {255, 255, 255, 255}};
@@ -119,7 +124,7 @@ void GlRenderer::Resize(int width, int height) {
     card.thread.Finish();
 }
 
-PixelBox GlRenderer::Update(RenderTarget& target, const Painter& list, float groundAlpha) {
+const std::vector<PixelBox>& GlRenderer::Update(RenderTarget& target, const Painter& list, float groundAlpha) {
     const std::vector<Batch>& batches = list.Batches();
     // What lies behind a solid picture is never drawn, so what it shows need not be up to date.
     const auto lowestSeen = [&](const PixelBox& box) {
@@ -137,30 +142,41 @@ PixelBox GlRenderer::Update(RenderTarget& target, const Painter& list, float gro
 
     card.DrawInto(target);
     const std::vector<PixelBox>& changed = target.changes.Take(list, ground.value_or(0));
-    if (changed.empty()) return {};
+    if (changed.empty()) return changed;
     target.edition = Texture::NewEdition();
-    card.Fill(list.Vertices(), list.Indices());
-    PixelBox drawn;
+    // Of each batch, a box gets only the triangles that reach into it.
+    std::vector<std::uint32_t> indices;
+    std::vector<Stroke> strokes;
     for (const PixelBox& box : changed) {
-        drawn = drawn.Union(box);
         const std::optional<std::size_t> lowest = lowestSeen(box);
-        card.thread.Do([box, groundAlpha, covered = lowest.has_value()] {
-            glEnable(GL_SCISSOR_TEST);
-            if (covered) return;
-            Scissor(box);
-            glClearColor(0, 0, 0, groundAlpha);
-            glClear(GL_COLOR_BUFFER_BIT);
-        });
+        if (!lowest) strokes.push_back({box});
         for (std::size_t i = lowest.value_or(0); i < batches.size(); ++i) {
-            if (box.Intersection(target.changes.Reach(i)).Empty()) continue;
-            DrawBatch(list, batches[i], soft[i], box.Intersection(PixelBox::Of(batches[i].clip, list)));
+            const std::size_t first = indices.size();
+            target.changes.AddIndices(list, i, box, indices);
+            if (indices.size() > first)
+                strokes.push_back({box.Intersection(PixelBox::Of(batches[i].clip, list)), &batches[i], soft[i], first,
+                                   indices.size() - first});
         }
     }
+    card.Fill(list.Vertices(), indices);
+    card.thread.Do([] { glEnable(GL_SCISSOR_TEST); });
+    for (const Stroke& stroke : strokes) {
+        if (stroke.batch)
+            Draw(stroke, list.World());
+        else
+            card.thread.Do([box = stroke.box, groundAlpha] {
+                Scissor(box);
+                glClearColor(0, 0, 0, groundAlpha);
+                glClear(GL_COLOR_BUFFER_BIT);
+            });
+    }
     card.thread.Do([] { glDisable(GL_SCISSOR_TEST); });
-    return drawn;
+    return changed;
 }
 
-void GlRenderer::DrawBatch(const Painter& list, const Batch& batch, const RenderTarget* soft, const PixelBox& box) {
+void GlRenderer::Draw(const Stroke& stroke, const Rect& world) {
+    const Batch& batch = *stroke.batch;
+    const RenderTarget* const soft = stroke.soft;
     const bool pictured = batch.texture || batch.target;
     const Card::Shader& shader = batch.program == Program::Text   ? card.text
                                  : batch.program == Program::Mask ? card.mask
@@ -173,8 +189,8 @@ void GlRenderer::DrawBatch(const Painter& list, const Batch& batch, const Render
         card.Bind(0, *batch.texture, batch.shrunk);
     else if (batch.second)
         card.Bind(0, white, false);
-    card.thread.Do([&shader, box, world = list.World(), part = soft ? batch.part : Rect{0, 0, 1, 1},
-                    solid = IsSolid(batch), first = batch.firstIndex, count = batch.indexCount] {
+    card.thread.Do([&shader, world, box = stroke.box, part = soft ? batch.part : Rect{0, 0, 1, 1},
+                    solid = IsSolid(batch), first = stroke.firstIndex, count = stroke.indexCount] {
         Scissor(box);
         glUseProgram(shader.name);
         glUniform4f(shader.view, 2 / world.width, -2 / world.height, -1 - 2 * world.x / world.width,
@@ -208,31 +224,33 @@ void GlRenderer::Draw(const Painter& list, const std::vector<View*>& views) {
     card.Clean();
     for (View* view : views)
         if (view->On()) Update(*view);
-    if (list.World().width > 0 && list.World().height > 0) unseen = unseen.Union(Update(*screen, list, 1));
+    std::vector<PixelBox> drawn;
+    if (list.World().width > 0 && list.World().height > 0) drawn = Update(*screen, list, 1);
     softener.EndFrame();
     GlyphAtlas::EndFrame();
-    if (!unseen.Empty()) gl.ownWindow ? card.thread.Do(glFlush) : Show();
-    unseen = {};
+    if (!drawn.empty() || wholeFrames > 0) gl.ownWindow ? card.thread.Do(glFlush) : Show(drawn);
     card.thread.Send();
 }
 
-void GlRenderer::Show() {
+void GlRenderer::Show(const std::vector<PixelBox>& drawn) {
     int width = 0, height = 0;
     SDL_GL_GetDrawableSize(gl.window, &width, &height);
     const bool fits = width == screen->width && height == screen->height;
     // A window that changes its size gets a new buffer, at a time of its own choice.
     const bool resized = std::exchange(windowSize, {width, height}) != std::pair(width, height);
-    const bool part = fits && gl.windowKeepsPixels && wholeFrames == 0 && !resized;
+    const bool whole = !fits || !windowKeepsPixels || wholeFrames > 0 || resized;
     wholeFrames = resized ? 3 : std::max(0, wholeFrames - 1);
-    const PixelBox from = part ? unseen : PixelBox{0, 0, screen->width, screen->height};
-    const PixelBox to = part ? unseen : PixelBox{0, 0, width, height};
-    card.thread.Do([from, to, height, fits, framebuffer = screen->framebuffer, window = gl.window] {
-        glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
-        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
-        glBlitFramebuffer(from.left, from.top, from.right, from.bottom, to.left, height - to.top, to.right,
-                          height - to.bottom, GL_COLOR_BUFFER_BIT, fits ? GL_NEAREST : GL_LINEAR);
-        SDL_GL_SwapWindow(window);
-    });
+    if (!whole)
+        card.CopyToWindow(*screen, drawn);
+    else
+        card.thread.Do([width, height, fits, fromWidth = screen->width, fromHeight = screen->height,
+                        framebuffer = screen->framebuffer] {
+            glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
+            glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+            glBlitFramebuffer(0, 0, fromWidth, fromHeight, 0, height, width, 0, GL_COLOR_BUFFER_BIT,
+                              fits ? GL_NEAREST : GL_LINEAR);
+        });
+    card.thread.Do([window = gl.window] { SDL_GL_SwapWindow(window); });
 }
 
 }  // namespace

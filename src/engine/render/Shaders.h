@@ -62,4 +62,12 @@ void main() {
 }
 )";
 
+// To the window, whose first row is the lowest one.
+inline constexpr char kCopyShader[] = R"(
+void main() {
+    ivec2 pixel = ivec2(gl_FragCoord.xy);
+    result = texelFetch(picture, ivec2(pixel.x, textureSize(picture, 0).y - 1 - pixel.y), 0);
+}
+)";
+
 }  // namespace engine
