@@ -32,17 +32,6 @@ std::uint64_t HashOf(const Batch& batch) {
 
 }  // namespace
 
-PixelBox PixelBox::Intersection(const PixelBox& other) const {
-    return {std::max(left, other.left), std::max(top, other.top), std::min(right, other.right),
-            std::min(bottom, other.bottom)};
-}
-
-PixelBox PixelBox::Union(const PixelBox& other) const {
-    if (Empty() || other.Empty()) return Empty() ? other : *this;
-    return {std::min(left, other.left), std::min(top, other.top), std::max(right, other.right),
-            std::max(bottom, other.bottom)};
-}
-
 PixelBox PixelBox::Of(const Rect& area, const Painter& list) {
     const Rect& world = list.World();
     const Vec2 scale = list.PixelScale();

@@ -6,6 +6,7 @@
 // Each triangle of a list is remembered by a hash of all that decides its pixels. Where two lists have the same
 // triangles in the same order, they give the same pixels.
 
+#include <algorithm>
 #include <cstdint>
 #include <vector>
 
@@ -20,8 +21,15 @@ struct PixelBox {
     bool Empty() const { return left >= right || top >= bottom; }
     long Area() const { return Empty() ? 0 : static_cast<long>(right - left) * (bottom - top); }
     bool Holds(const PixelBox& other) const { return Intersection(other) == other; }
-    PixelBox Intersection(const PixelBox& other) const;
-    PixelBox Union(const PixelBox& other) const;
+    PixelBox Intersection(const PixelBox& other) const {
+        return {std::max(left, other.left), std::max(top, other.top), std::min(right, other.right),
+                std::min(bottom, other.bottom)};
+    }
+    PixelBox Union(const PixelBox& other) const {
+        if (Empty() || other.Empty()) return Empty() ? other : *this;
+        return {std::min(left, other.left), std::min(top, other.top), std::max(right, other.right),
+                std::max(bottom, other.bottom)};
+    }
     friend bool operator==(const PixelBox&, const PixelBox&) = default;
 
     // The pixels whose middles lie in a rectangle of the list's world.
