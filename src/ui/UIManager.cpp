@@ -13,9 +13,7 @@
 #include "hotfix/ForScripts.h"
 #include "screens/library/home/UIMain.h"
 #include "screens/user/legal/CtrlUserAgreementAndPrivacyPolicy.h"
-#include "services/books/RecommendBookLogic.h"
 #include "services/items/RewardInformation.h"
-#include "story/player/GameLogic.h"
 #include "ui/Panels.h"
 #include "ui/popups/UIMessageBox.h"
 #include "ui/popups/UINotice.h"
@@ -92,7 +90,7 @@ void UIManager::Init_UIRoot() {
 // --- Panels
 
 void UIManager::OpenUIPanel(const std::string& panel, UIShowType showType, PanelType layer) {
-    if (!GameLogic::inGame && panel != "UIMain") RecommendBookLogic::instance->StopDownBookAdTime();
+    onOpening(panel);
     if (!GetController(panel)) SetController(panel, std::make_unique<UICtrlBase>());
     UICtrlBase& controller = *GetController(panel);
     controller.SetName(panel);
@@ -113,7 +111,7 @@ void UIManager::HidePanel(const std::string& panel) {
 
 void UIManager::ClosePanel(EUIPanel panel) {
     HidePanel(NameOf(panel));
-    ApplyBookAdvertRule();
+    onClosed();
 }
 
 void UIManager::CallThenClose(EUIPanel panel, const Callback& callback) {
@@ -128,7 +126,7 @@ void UIManager::CallThenClose(EUIPanel panel, const Callback& callback) {
 
 void UIManager::RemovePanel(EUIPanel panel) {
     if (UICtrlBase* controller = GetController(panel)) controller->Remove();
-    ApplyBookAdvertRule();
+    onClosed();
 }
 
 void UIManager::CloseAllPanel() {
@@ -144,17 +142,17 @@ void UIManager::SetPanelOrder(EUIPanel panel, int order) {
     if (UICtrlBase* controller = GetController(panel)) controller->SetOrder(order);
 }
 
+bool UIManager::IsOpen(EUIPanel panel) const {
+    const UICtrlBase* const controller = GetController(panel);
+    return controller && controller->m_IsLogicShow && controller->loadState != UICtrlBase::EState::Null;
+}
+
 bool UIManager::IsSinglePanel(const std::string& panel) const {
     UICtrlBase* const controller = GetController(panel);
     if (!controller || !controller->IsShow()) return false;
     for (const auto& [name, other] : m_panel)
         if (other.get() != controller && other && other->IsShow()) return false;
     return true;
-}
-
-void UIManager::ApplyBookAdvertRule() {
-    RecommendBookLogic& adverts = *RecommendBookLogic::instance;
-    if (!adverts.bookAdIsDownTime && IsSinglePanel("UIMain")) adverts.StartDownBookAdTime();
 }
 
 void UIManager::OpenPanel_Main(int index) {
@@ -174,30 +172,29 @@ engine::SceneObject* UIManager::GetParent(PanelType layer) const {
 void UIManager::OpenPanel_MessageBox(const std::string& key, const std::string& message, Callback confirm,
                                      Callback cancel, int type) {
     if (ScriptCall("OpenPanel_MessageBox")) return;
-    if (auto* box = GetController<CtrlMessageBox>(EUIPanel::UIMessageBox))
-        box->Register(key, message, type, std::move(confirm), std::move(cancel));
-    OpenPanel(EUIPanel::UIMessageBox, PanelType::Top);
+    Open<CtrlMessageBox>(PanelType::Top, [&](CtrlMessageBox& box) {
+        box.Register(key, message, type, std::move(confirm), std::move(cancel));
+    });
 }
 
 void UIManager::MessageBox(const std::string& key, Callback confirm, Callback cancel, int type,
                            const std::vector<core::Any>& args) {
     if (ScriptCall("OpenPanel_MessageBox")) return;
-    if (auto* box = GetController<CtrlMessageBox>(EUIPanel::UIMessageBox))
-        box->RegisterByKey(key, type, std::move(confirm), std::move(cancel), args);
-    OpenPanel(EUIPanel::UIMessageBox, PanelType::Top);
+    Open<CtrlMessageBox>(PanelType::Top, [&](CtrlMessageBox& box) {
+        box.RegisterByKey(key, type, std::move(confirm), std::move(cancel), args);
+    });
 }
 
 void UIManager::OpenPanel_Notice(const std::string& content, NoticeType type, float time,
                                  const std::vector<core::Any>& args) {
     if (ScriptCall("OpenPanel_Notice")) return;
-    if (auto* notice = GetController<CtrlNotice>(EUIPanel::UINotice)) {
-        notice->type = type;
-        notice->content = content;
-        notice->time = time;
-        notice->obj = args;
-        notice->useConfig = time == 0;
-    }
-    OpenPanel(EUIPanel::UINotice, PanelType::Top);
+    Open<CtrlNotice>(PanelType::Top, [&](CtrlNotice& notice) {
+        notice.type = type;
+        notice.content = content;
+        notice.time = time;
+        notice.obj = args;
+        notice.useConfig = time == 0;
+    });
 }
 
 void UIManager::OpenWaitting(EUIPanel panel, const std::string& textKey, bool autoClose, std::optional<float> waitTime,
@@ -221,37 +218,33 @@ void UIManager::OpenPanel_WaittingWithCommond(const std::string& command, const 
     OpenWaitting(EUIPanel::UIWaitting, textKey, false, std::nullopt, command);
 }
 void UIManager::ClosePanel_Waitting(const std::string& command) {
-    if (auto* overlay = GetController<CtrlWaitting>(EUIPanel::UIWaitting)) overlay->CloseByCommond(command);
+    if (auto* overlay = GetController<CtrlWaitting>()) overlay->CloseByCommond(command);
 }
 void UIManager::ClosePanel_WaittingWhite(const std::string& command) {
-    if (auto* overlay = GetController<CtrlWaitting>(EUIPanel::UIWaittingWhite)) overlay->CloseByCommond(command);
+    if (auto* overlay = GetController<CtrlWaittingWhite>()) overlay->CloseByCommond(command);
 }
 
 void UIManager::OpenPanel_Reward(const Reward& reward, Callback action) {
     if (ScriptCall("OpenPanel_Reward")) return;
-    if (auto* panel = GetController<CtrlReward>(EUIPanel::UIReward)) {
-        panel->reward = reward;
-        panel->action = std::move(action);
-    }
-    OpenPanel(EUIPanel::UIReward);
+    Open<CtrlReward>([&](CtrlReward& panel) {
+        panel.reward = reward;
+        panel.action = std::move(action);
+    });
 }
 
 void UIManager::OpenPanel_RewardWithEffect(const Reward& reward, Callback action) {
     if (ScriptCall("OpenPanel_Reward")) return;
-    if (auto* panel = GetController<CtrlRewardWithEffect>(EUIPanel::UIRewardWithEffect)) {
-        panel->reward = reward;
-        panel->action = std::move(action);
-    }
-    OpenPanel(EUIPanel::UIRewardWithEffect);
+    Open<CtrlRewardWithEffect>([&](CtrlRewardWithEffect& panel) {
+        panel.reward = reward;
+        panel.action = std::move(action);
+    });
 }
 
 void UIManager::OpenPanel_UserAgreementAndPrivacyPolicy(const std::string& title, const std::string& key) {
-    const auto panel = EUIPanel::UIUserAgreementAndPrivacyPolicy;
-    if (auto* text = GetController<CtrlUserAgreementAndPrivacyPolicy>(panel)) {
-        text->title = title;
-        text->key = key;
-    }
-    OpenPanel(panel);
+    Open<CtrlUserAgreementAndPrivacyPolicy>([&](CtrlUserAgreementAndPrivacyPolicy& text) {
+        text.title = title;
+        text.key = key;
+    });
 }
 void UIManager::OpenPanel_UserAgreeServer(const std::string& title, const std::string& key) {
     OpenPanel_UserAgreementAndPrivacyPolicy(title, key);

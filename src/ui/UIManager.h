@@ -4,6 +4,7 @@
 //
 //     UI::UIManager& ui = *UI::UIManager::instance;
 //     ui.OpenPanel(EUIPanel::UIMail);
+//     ui.Open<CtrlItemInfo>([&](CtrlItemInfo& info) { info.itemDatas = items; });  // with what it shows
 //     ui.OpenPanel_MessageBox("Message_Home", "", [] { ... }, nullptr, 1);
 //
 // A panel has a controller from the start of the app on (UICtrlBase.h), and a view that is made when it first opens, is
@@ -29,6 +30,7 @@ class PanelTable {
 public:
     template <class Controller>
     void Add(EUIPanel panel) {
+        panelOf<Controller> = panel;
         rows.push_back({panel, []() -> std::unique_ptr<UICtrlBase> { return std::make_unique<Controller>(); }});
     }
     struct Row {
@@ -36,6 +38,9 @@ public:
         std::unique_ptr<UICtrlBase> (*make)();
     };
     std::vector<Row> rows;
+
+    template <class Controller>
+    static inline EUIPanel panelOf = EUIPanel::Null;
 };
 
 class UIManager : public HotFix::ScriptBase {
@@ -55,6 +60,16 @@ public:
     void OpenPanel(EUIPanel panel, PanelType layer) { OpenPanel(NameOf(panel), layer); }
     void OpenPanel(const std::string& panel) { OpenPanel(panel, PanelType::Null); }
     void OpenPanel(const std::string& panel, PanelType layer) { OpenUIPanel(panel, UIShowType::Null, layer); }
+    // By the class of its controller, which `fill` gives its data first.
+    template <class Controller>
+    void Open(const auto& fill) {
+        Open<Controller>(PanelType::Null, fill);
+    }
+    template <class Controller>
+    void Open(PanelType layer, const auto& fill) {
+        if (Controller* const controller = GetController<Controller>()) fill(*controller);
+        OpenPanel(PanelTable::panelOf<Controller>, layer);
+    }
     void HidePanel(const std::string& panel);  // keeps the view
     void ClosePanel(EUIPanel panel);           // the same, as readers do it
     void RemovePanel(EUIPanel panel);          // destroys the view
@@ -64,6 +79,8 @@ public:
     // All but the message box and the screen that opens a book.
     void CloseAllPanel();
     void SetPanelOrder(EUIPanel panel, int order);
+    // It is seen, or will be as soon as its layout is there.
+    bool IsOpen(EUIPanel panel) const;
     // Nothing but this panel is shown.
     bool IsSinglePanel(const std::string& panel) const;
     void OpenPanel_Main(int index);  // the home screen, on one of its tabs
@@ -82,6 +99,10 @@ public:
         return GetController<T>(NameOf(panel));
     }
     template <class T>
+    T* GetController() const {
+        return GetController<T>(PanelTable::panelOf<T>);
+    }
+    template <class T>
     T* GetPanel(const std::string& panel) const {
         UICtrlBase* const controller = GetController(panel);
         return controller ? core::As<T>(controller->GetBaseUI()) : nullptr;
@@ -91,6 +112,9 @@ public:
         return GetPanel<T>(NameOf(panel));
     }
     engine::SceneObject* GetParent(PanelType layer) const;
+
+    core::Signal<const std::string&> onOpening{"UIManager.onOpening"};  // with the panel's name
+    core::Signal<> onClosed{"UIManager.onClosed"};
 
     // --- Pop-ups. Texts are keys of the text table.
     // `key` names "title|message|ok|cancel"; with a message of its own the key itself is the title. type 0: one button
@@ -132,7 +156,6 @@ public:
 private:
     void InitUICtrl();
     void Init_UIRoot();
-    void ApplyBookAdvertRule();
     void OpenWaitting(EUIPanel panel, const std::string& textKey, bool autoClose, std::optional<float> waitTime,
                       const std::string& command);
 

@@ -6,6 +6,7 @@
 #include "screens/user/bag/UIMyBag.h"
 #include "screens/user/invite/UIInvite.h"
 #include "screens/user/mail/UIMail.h"
+#include "services/Screens.h"
 #include "ui/Panels.h"
 
 void UI::AddGiftPanels(PanelTable& table) {
@@ -17,4 +18,12 @@ void UI::AddGiftPanels(PanelTable& table) {
     table.Add<CtrlInvite>(EUIPanel::UIInvite);
     table.Add<CtrlMyBag>(EUIPanel::UIMyBag);
     table.Add<CtrlItemInfo>(EUIPanel::UIItemInfo);
+
+    Screens::keepDayTickets = [](const BookList& books) {
+        if (auto* const gift = UIManager::instance->GetController<CtrlDayTicketFree>()) gift->books = books;
+    };
+    Screens::hasDayTickets = [] {
+        const auto* const gift = UIManager::instance->GetController<CtrlDayTicketFree>();
+        return gift && !gift->books.empty();
+    };
 }

@@ -6,11 +6,11 @@
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/UserLogic.h"
-#include "screens/user/activities/UIDayTicketFree.h"
 #include "sdk/StatisticsSDK.h"
 #include "services/Links.h"
 #include "services/RedDotLogic.h"
 #include "services/ScheduleLogic.h"
+#include "services/Screens.h"
 #include "services/books/BookLogic.h"
 #include "services/items/ItemLogic.h"
 #include "ui/UIManager.h"
@@ -296,8 +296,7 @@ bool ActivityLogic::PopTimeLimitFreeDiamond() {
 }
 
 bool ActivityLogic::PopUIDayTicketFree() {
-    const auto* const panel = UI::UIManager::instance->GetController<CtrlDayTicketFree>(EUIPanel::UIDayTicketFree);
-    return panel && !panel->books.empty() && PopOnce("UIDayTicketFree", EUIPanel::UIDayTicketFree);
+    return Screens::hasDayTickets() && PopOnce("UIDayTicketFree", EUIPanel::UIDayTicketFree);
 }
 
 bool ActivityLogic::PopOnce(const char* key, EUIPanel panel) {

@@ -8,7 +8,7 @@
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "resource/downloads/CacheSpriteManager.h"
-#include "screens/library/home/UIMain.h"
+#include "services/Screens.h"
 #include "services/books/RecommendBookLogic.h"
 #include "ui/UIManager.h"
 
@@ -17,9 +17,6 @@ using core::Json;
 namespace {
 
 constexpr const char* kStoredShowings = "BookAdShowTime";  // "2026-12-26 2"
-constexpr int kUserTab = 3;
-
-CtrlMain* Home() { return UI::UIManager::instance->GetController<CtrlMain>(UI::EUIPanel::UIMain); }
 
 int NumberIn(const std::string& text) { return core::TryParseInteger<int>(text).value_or(0); }
 
@@ -119,9 +116,17 @@ void RecommendBookLogic::Breathe() {
 void RecommendBookLogic::StartDownBookAdTime() {
     if (!bookAdCouldShow) return;
     if (GameLogic::inGame) return StopDownBookAdTime();
-    if (bookAdIsDownTime || (Home() && Home()->GetCurrentIndex() == kUserTab)) return;
+    if (bookAdIsDownTime || Screens::isOwnPageOpen()) return;
     bookAdTimer = 0;
     bookAdIsDownTime = true;
+}
+
+void RecommendBookLogic::OnPanelOpening(const std::string& panel) {
+    if (!GameLogic::inGame && panel != "UIMain") StopDownBookAdTime();
+}
+
+void RecommendBookLogic::OnPanelClosed() {
+    if (!bookAdIsDownTime && UI::UIManager::instance->IsSinglePanel("UIMain")) StartDownBookAdTime();
 }
 
 void RecommendBookLogic::StopDownBookAdTime() {
@@ -138,18 +143,18 @@ void RecommendBookLogic::ShowBookAd() {
     bookAdIsShow = true;
     bookAdShakeTimer = bookAdShowTimer = 0;
     NetManager::SendStatisticsData("ShowBookAd", {}, {}, {}, bookAdCurrentImage, {}, bookAdCurrentText);
-    if (auto* home = Home()) home->OpenBookAd();
+    Screens::openAdvert();
 }
 
 void RecommendBookLogic::ShakeBookAd() {
     if (!bookAdCouldShow) return;
     bookAdShakeTimer = 0;
-    if (auto* home = Home()) home->ShakeBookAd();
+    Screens::shakeAdvert();
 }
 
 void RecommendBookLogic::HideBookAd() {
     if (!bookAdCouldShow && !bookAdIsShow) return;
-    if (auto* home = Home()) home->HideBookAd();
+    Screens::hideAdvert();
     InitData();
     StartDownBookAdTime();
 }

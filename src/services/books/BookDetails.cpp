@@ -10,8 +10,8 @@
 #include "core/Utf.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/PlayerLogic.h"
-#include "screens/user/activities/UIDayTicketFree.h"
 #include "sdk/StatisticsSDK.h"
+#include "services/Screens.h"
 #include "services/books/BookLogic.h"
 #include "story/player/GameLogic.h"
 #include "ui/UIManager.h"
@@ -203,7 +203,5 @@ void BookLogic::OnReceive_DayTicketFree(NetProtocol& protocol) {
     if (Refused(protocol, "Notice_FreeDayTicketError")) return;
     std::vector<std::string> ids;
     Extensions::GetJsonList(protocol.data, "dayTicketBooks", ids);
-    BookList free = Get(ids);
-    auto* const panel = UI::UIManager::instance->GetController<CtrlDayTicketFree>(EUIPanel::UIDayTicketFree);
-    if (panel && !free.empty()) panel->books = std::move(free);
+    if (const BookList free = Get(ids); !free.empty()) Screens::keepDayTickets(free);
 }

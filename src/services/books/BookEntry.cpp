@@ -7,8 +7,8 @@
 #include "app/time/TimeUtils.h"
 #include "core/Utf.h"
 #include "net/NetProtocolManager.h"
-#include "screens/library/ending/UIExitRecommend.h"
 #include "sdk/StatisticsSDK.h"
+#include "services/Screens.h"
 #include "services/books/BookLogic.h"
 #include "story/player/GameLogic.h"
 #include "ui/UIManager.h"
@@ -28,7 +28,7 @@ void ReturnHome() {
 
 void TellNotAllowed() { Ui().MessageBox("Notice_NoGamesAllowed", &ReturnHome, nullptr, 0); }
 
-void AskAboutVersion() { EventManager::SendEvent(EEvent::UI_Show, {UI::NameOf(EUIPanel::UIConfirmChapterVersion)}); }
+void AskAboutVersion() { Ui().OpenPanel(EUIPanel::UIConfirmChapterVersion); }
 
 void SetReadingMode(bool textOnly) {
     GameLogic::SetOnlyTextRead(textOnly);
@@ -155,8 +155,7 @@ void BookLogic::ExitChapter() {
     if (GameLogic::exitOpStyle == ExitOPStyle::LeftMenu || GameLogic::exitOpStyle == ExitOPStyle::FinishBookMenu) {
         RequestBookDetail(next, false);
     } else if (const BookRef book = Get(next); book && GameLogic::exitOpStyle == ExitOPStyle::FinishChpaterMenu) {
-        if (auto* panel = Ui().GetController<CtrlExitRecommend>(EUIPanel::UIExitRecommend)) panel->book = book;
-        Ui().OpenPanel(EUIPanel::UIExitRecommend);
+        Screens::offerNextBook(book);
     }
 }
 

@@ -14,8 +14,8 @@
 #include "net/NetProtocolManager.h"
 #include "net/account/UserLogic.h"
 #include "net/transport/WebSocket.h"
-#include "screens/user/activities/UIDayTicketFree.h"
 #include "services/ScheduleLogic.h"
+#include "services/Screens.h"
 #include "services/books/BookLogic.h"
 #include "services/books/RecommendBookLogic.h"
 #include "services/comments/BookCommentCache.h"
@@ -85,8 +85,7 @@ void BookLogic::ForgetOtherReader() {
     for (const auto& list : {bookCollection, bookRecord, bookFinalReading}) list->_list.clear();
     dayTicket.clear();
     initial.clear();
-    if (auto* const gift = UI::UIManager::instance->GetController<CtrlDayTicketFree>(UI::EUIPanel::UIDayTicketFree))
-        gift->books.clear();
+    Screens::keepDayTickets({});
     if (!bookDetail) return;
     // The cover may be open, and what it says of chapter and price is the other one's.
     const std::string id = bookDetail->simple->ID;

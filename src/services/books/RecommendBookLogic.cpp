@@ -12,6 +12,7 @@
 #include "sdk/StatisticsSDK.h"
 #include "services/ScheduleLogic.h"
 #include "services/books/BookLogic.h"
+#include "ui/UIManager.h"
 
 using core::Json;
 
@@ -38,6 +39,8 @@ void RecommendBookLogic::Init() {
     NetProtocolManager::Add(ENetProtocolId::GetRecommedBookData,
                             {this, &RecommendBookLogic::OnReceive_GetRecommendBookData});
     NetProtocolManager::Add(ENetProtocolId::BookAdData, {this, &RecommendBookLogic::OnReceiveBookAdData});
+    UI::UIManager::instance->onOpening.Add(this, &RecommendBookLogic::OnPanelOpening);
+    UI::UIManager::instance->onClosed.Add(this, &RecommendBookLogic::OnPanelClosed);
 }
 
 void RecommendBookLogic::SendGetRecommendBookData() {

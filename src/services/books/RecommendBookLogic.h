@@ -89,6 +89,8 @@ public:
 private:
     static void RestoreToday();
     static core::Any OfferOrNull(ExitOPStyle style);  // for scripts
+    void OnPanelOpening(const std::string& panel);
+    void OnPanelClosed();
     void SaveShowCount() const;
     int Allowance(const std::vector<int>& byAge) const;
 

@@ -5,10 +5,8 @@
 #include "net/NetProtocolManager.h"
 #include "net/account/PlayerLogic.h"
 #include "net/account/UserLogic.h"
-#include "screens/user/comments/UIComment.h"
-#include "screens/user/comments/UICommentAdditional.h"
-#include "screens/user/comments/UIUserComment.h"
 #include "services/RedDotLogic.h"
+#include "services/Screens.h"
 #include "services/books/BookLogic.h"
 #include "services/comments/BookComment.h"
 #include "services/comments/BookCommentCache.h"
@@ -143,9 +141,7 @@ void BookLogic::RequestComment(CommentType type) {
     bookComment->type = type;
     RequestComment(CommentColumn::Hot);
     RequestComment(CommentColumn::New);
-    UI::UIManager& ui = *UI::UIManager::instance;
-    if (auto* const screen = ui.GetController<CtrlComment>(EUIPanel::UIComment)) screen->book = bookDetail->simple;
-    ui.OpenPanel(EUIPanel::UIComment);
+    Screens::showComments(bookDetail->simple);
 }
 
 void BookLogic::RequestComment(CommentColumn column) {
@@ -231,7 +227,7 @@ void BookLogic::OnReceive_CommentReport(NetProtocol& protocol) {
 // --- The replies of a comment
 
 void BookLogic::RequestCommentInformation(const std::string& bookID, int commentID) {
-    if (bookComment->Find(commentID)) return CtrlCommentAdditional::OpenWith(bookID, commentID);
+    if (bookComment->Find(commentID)) return Screens::showThread(bookID, commentID);
     Send(Message::BookCommentInformation, Json::Object({{"cmntId", commentID}}));
 }
 
@@ -240,7 +236,7 @@ void BookLogic::OnReceive_CommentInformation(NetProtocol& protocol) {
     const auto thread = std::make_shared<CommentInformation>(protocol.data["bookCmnt"]);
     if (thread->ID == 0) return;
     bookComment->AddOrReplace(-1, thread, -1);
-    CtrlCommentAdditional::OpenWith(thread->bookID, thread->ID);
+    Screens::showThread(thread->bookID, thread->ID);
 }
 
 void BookLogic::RequestCommentAdditional(const std::string& bookID, int commentID, int step) {
@@ -331,9 +327,7 @@ void BookLogic::RequestCommentDynamic(int index) {
         if (liked) bookComment->AddOrReplaceLike(std::make_shared<CommentInformation>(*liked));
     RequestCommentDynamicList();
     RequestCommentDynamicLikeList();
-    UI::UIManager& ui = *UI::UIManager::instance;
-    if (auto* const screen = ui.GetController<CtrlUserComment>(EUIPanel::UIUserComment)) screen->index = index;
-    ui.OpenPanel(EUIPanel::UIUserComment);
+    Screens::showOwnComments(index);
 }
 
 void BookLogic::RequestCommentDynamicList() { RequestComment(CommentColumn::Dynamic); }

@@ -14,6 +14,7 @@
 #include "screens/library/ending/UIExitRecommend.h"
 #include "screens/library/ending/UIPauseAndReCommend.h"
 #include "screens/library/ending/UIPauseReCommend.h"
+#include "services/Screens.h"
 #include "services/books/BookLogic.h"
 #include "story/player/GameLogic.h"
 #include "ui/Panels.h"
@@ -31,6 +32,10 @@ void UI::AddBookPanels(PanelTable& table) {
     table.Add<CtrlExitRecommend>(EUIPanel::UIExitRecommend);
     table.Add<CtrlPauseReCommend>(EUIPanel::UIPauseRecommend);
     table.Add<CtrlPauseAndReCommend>(EUIPanel::UIPauseAndRecommend);
+
+    Screens::offerNextBook = [](const BookRef& book) {
+        UIManager::instance->Open<CtrlExitRecommend>([&](CtrlExitRecommend& offer) { offer.book = book; });
+    };
 }
 
 namespace BookScreens {

@@ -6,6 +6,7 @@
 #include "screens/user/comments/UICommentAdditional.h"
 #include "screens/user/comments/UICommentSubmit.h"
 #include "screens/user/comments/UIUserComment.h"
+#include "services/Screens.h"
 #include "services/books/BookLogic.h"
 #include "services/comments/BookComment.h"
 #include "ui/Panels.h"
@@ -20,6 +21,14 @@ void AddCommentPanels(PanelTable& table) {
     table.Add<CtrlUserComment>(EUIPanel::UIUserComment);
     table.Add<CtrlUserCollect>(EUIPanel::UIUserCollect);
     table.Add<CtrlUserGiveLike>(EUIPanel::UIUserGiveLike);
+
+    Screens::showThread = &CtrlCommentAdditional::OpenWith;
+    Screens::showComments = [](const BookRef& book) {
+        UIManager::instance->Open<CtrlComment>([&](CtrlComment& screen) { screen.book = book; });
+    };
+    Screens::showOwnComments = [](int tab) {
+        UIManager::instance->Open<CtrlUserComment>([&](CtrlUserComment& screen) { screen.index = tab; });
+    };
 }
 
 namespace {
@@ -69,8 +78,7 @@ void StoreSampleColumn(CommentColumn column) {
 
 void ShowSampleComments(CommentColumn filled) {
     StoreSampleColumn(filled);
-    UIManager::instance->GetController<CtrlComment>(EUIPanel::UIComment)->book =
-        BookLogic::Instance->Get("lantern-quarter");
+    UIManager::instance->GetController<CtrlComment>()->book = BookLogic::Instance->Get("lantern-quarter");
     OpenAnew(EUIPanel::UIComment);
 }
 
@@ -91,7 +99,7 @@ void ShowSampleEditor() {
 }
 
 void ShowOwnTab(int index) {
-    UIManager::instance->GetController<CtrlUserComment>(EUIPanel::UIUserComment)->index = index;
+    UIManager::instance->GetController<CtrlUserComment>()->index = index;
     OpenAnew(EUIPanel::UIUserComment);
 }
 
