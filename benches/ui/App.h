@@ -12,6 +12,7 @@
 #include <thread>
 
 #include "app/start/Services.h"
+#include "app/start/StartAppMono.h"
 #include "app/texts/LanguageLogic.h"
 #include "app/time/CoroutineManager.h"
 #include "core/Ed25519.h"
@@ -75,10 +76,7 @@ inline const std::string& DataFolder() {
 struct App {
     App() {
         engine.SetRenderer(std::make_unique<NoCard>());
-        engine::SceneObject& top = engine::SceneObject::Create("UIRoot");
-        engine::SceneObject& panels = engine::SceneObject::Create("2DUI", &top);
-        panels.Transform().SetSizeDelta({996, 2160});
-        panels.Add<engine::Canvas>();
+        engine::SceneObject& panels = StartAppMono::MakeCanvas(engine.scene.Root());
         CoroutineManager::Init(panels.Transform());
         Resource::ResourceManager::instance->Init();
         LanguageLogic::ReadData();

@@ -49,9 +49,8 @@ struct App {
     }
     // The title of the box that is open, or loads.
     std::string Box() const {
-        auto* box = UI::UIManager::instance->GetController<UI::CtrlMessageBox>("UIMessageBox");
-        const bool open = box && box->m_IsLogicShow && box->loadState != UI::UICtrlBase::EState::Null;
-        return open ? box->infomation.title : "";
+        const UI::UIManager& ui = *UI::UIManager::instance;
+        return ui.IsOpen(UI::EUIPanel::UIMessageBox) ? ui.GetController<UI::CtrlMessageBox>()->infomation.title : "";
     }
     void CloseBox() { UI::UIManager::instance->HidePanel("UIMessageBox"); }
 

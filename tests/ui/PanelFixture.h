@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "app/start/Services.h"
+#include "app/start/StartAppMono.h"
 #include "app/texts/LanguageLogic.h"
 #include "app/time/CoroutineManager.h"
 #include "app/time/TimerManager.h"
@@ -38,13 +39,7 @@ protected:
             return found == layouts.end() ? std::nullopt : std::optional(found->second);
         });
         engine::SceneObject& root = engine.scene.Root();
-        const auto add = [](const char* name, engine::SceneObject& parent) -> engine::SceneObject& {
-            engine::SceneObject& object = engine::SceneObject::Create(name, &parent);
-            object.Transform().SetAnchors({0, 0}, {1, 1});
-            object.Transform().SetSizeDelta({0, 0});
-            return object;
-        };
-        add("2DUI", add("UIRoot", root)).Add<engine::Canvas>();
+        StartAppMono::MakeCanvas(root);
         CoroutineManager::Init(engine::SceneObject::Create("App", &root).Add<AppTicks>());
         LanguageLogic::ReadData();
         ui.Init();

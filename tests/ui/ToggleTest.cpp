@@ -77,7 +77,8 @@ TEST_F(ToggleTest, AreasAndPlacesAreFittedToTheScreen) {
     EXPECT_FLOAT_EQ(grid.cell.x, 124);
     EXPECT_FLOAT_EQ(grid.cell.y, 194);
 
-    engine.Resize({1992, 2160});  // twice as wide as the design
+    UIManager::FillScreen(*ui.UI2DRoot(), true);  // as the stage does
+    engine.Resize({1992, 2160});                  // twice as wide as the design
     Pass(0.1);
     EXPECT_FLOAT_EQ(Make<UISuit>(R"(<UISuit content="."/>)").Transform().LocalScale().x, 0.56f);
     const engine::Vec3 covering = UIUtils::Position_Format({1992, 2160, 0}, {}, false);

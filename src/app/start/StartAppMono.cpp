@@ -112,9 +112,7 @@ void StartAppMono::CheckBackKey(float dt) {
 
 // The answer to a box that is open may be the only way on.
 bool StartAppMono::AnswerWaits() {
-    const UI::UICtrlBase* const box = UI::UIManager::instance->GetController(UI::EUIPanel::UIMessageBox);
-    return box && box->m_IsLogicShow && box->loadState != UI::UICtrlBase::EState::Null &&
-           LoginLogic::instance->isResourcesReady;
+    return UI::UIManager::instance->IsOpen(UI::EUIPanel::UIMessageBox) && LoginLogic::instance->isResourcesReady;
 }
 
 void StartAppMono::AskToLeave() {

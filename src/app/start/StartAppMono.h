@@ -22,6 +22,7 @@ public:
     // screen and, last, this component, which starts everything.
     static StartAppMono& Start(engine::SceneObject& root);
     void Exit();
+    static engine::SceneObject& MakeCanvas(engine::SceneObject& root);  // of the panels
 
     std::string (*network)() = &engine::Network::Addresses;  // a test has its own
 
@@ -30,8 +31,6 @@ public:
     bool allowQuit = false;
 
 protected:
-    static engine::SceneObject& MakeCanvas(engine::SceneObject& root);  // of the panels
-
     void OnCreate() override;
     void OnStart() override;
     void OnFrame(float dt) override;

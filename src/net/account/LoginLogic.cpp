@@ -118,12 +118,10 @@ void LoginLogic::CheckVersion(NetProtocol& protocol) {
     if (needUpdate) {
         const auto own = std::ranges::find(versions, SystemLogic::instance->appVersion(), &VersionData::appVersion);
         forceUpdate = own == versions.end() || !own->compatible;
-        UI::UIManager& ui = *UI::UIManager::instance;
-        if (auto* const screen = ui.GetController<CtrlCheckVersion>(UI::EUIPanel::UICheckVersion)) {
-            screen->downUrl = downLoadUrl;
-            screen->forceUpdate = forceUpdate;
-        }
-        ui.OpenPanel(UI::EUIPanel::UICheckVersion);
+        UI::UIManager::instance->Open<CtrlCheckVersion>([&](CtrlCheckVersion& screen) {
+            screen.downUrl = downLoadUrl;
+            screen.forceUpdate = forceUpdate;
+        });
     } else {
         ContinuteGame();
     }

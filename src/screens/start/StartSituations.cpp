@@ -23,11 +23,10 @@ void ShowStart(const std::string& tip) {
 }
 
 void ShowUpdate(bool forced) {
-    if (auto* panel = UIManager::instance->GetController<CtrlCheckVersion>(EUIPanel::UICheckVersion)) {
-        panel->forceUpdate = forced;
-        panel->downUrl = "https://vorelle.example/app";
-    }
-    UIManager::instance->OpenPanel(EUIPanel::UICheckVersion);
+    UIManager::instance->Open<CtrlCheckVersion>([&](CtrlCheckVersion& panel) {
+        panel.forceUpdate = forced;
+        panel.downUrl = "https://vorelle.example/app";
+    });
 }
 
 void ShowServerChoice() {

@@ -155,15 +155,16 @@ void UIInitDownLoad::CheckNetState() {
 void UIInitDownLoad::SayWhy(float dt) {
     const LoginLogic& login = *LoginLogic::instance;
     UI::UIManager& ui = *UI::UIManager::instance;
-    auto* const box = ui.GetController<UI::CtrlMessageBox>(UI::EUIPanel::UIMessageBox);
+    const auto* const box = ui.GetController<UI::CtrlMessageBox>();
     if (!box) return;
+    const bool isAsked = ui.IsOpen(UI::EUIPanel::UIMessageBox);
     // After the version, the first that has to come is the list of what is new.
     const bool waits = login.isCheckVersionOver ? versionIsCheckOk && !login.isResourcesReady : isReady;
     const UI::Callback tryAgain{this, &UIInitDownLoad::TryAgain};
     if (!waits || ResourceManager::downloadXmlCompleted) {
         silence = 0;
-        if (box->IsShow() && box->okAction == tryAgain) ui.ClosePanel(UI::EUIPanel::UIMessageBox);
-    } else if (!box->IsShow() && (silence += dt) >= kPatience) {
+        if (isAsked && box->okAction == tryAgain) ui.ClosePanel(UI::EUIPanel::UIMessageBox);
+    } else if (!isAsked && (silence += dt) >= kPatience) {
         silence = 0;
         ui.OpenPanel_MessageBox("Message_NetErrorCheckPermission", "", tryAgain, nullptr, 0);
     }

@@ -152,7 +152,7 @@ void ShowFreeBooks(UITimeLimitFreeDiamond& view) {
 
 void ShowDayTicket() {
     ActivityLogic::Instance->initial["UIDayTicketFree"] = true;
-    UIManager::instance->GetController<CtrlDayTicketFree>(EUIPanel::UIDayTicketFree)->books = {
+    UIManager::instance->GetController<CtrlDayTicketFree>()->books = {
         FreeBook("what-the-lighthouse-owes-me", "", "", 1, 0)};
     OpenAnew(EUIPanel::UIDayTicketFree);
 }
@@ -221,8 +221,7 @@ void ShowBag(int kinds) {
 
 void ShowItem(const char* group) {
     FillBag(5);
-    UIManager::instance->GetController<CtrlItemInfo>(EUIPanel::UIItemInfo)->itemDatas =
-        ItemLogic::itemDataWithCountDic[group];
+    UIManager::instance->GetController<CtrlItemInfo>()->itemDatas = ItemLogic::itemDataWithCountDic[group];
     OpenAnew(EUIPanel::UIItemInfo);
 }
 

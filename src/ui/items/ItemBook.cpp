@@ -54,10 +54,8 @@ void ItemBook::OnClickBook() {
     if (!book) return;
     if (book->status == BookSerialStatus::Preview) return BookLogic::Instance->RequestBookPreview(book);
     if (book->status == BookSerialStatus::Ready) {
-        UI::UIManager& ui = *UI::UIManager::instance;
-        if (auto* const card = ui.GetController<CtrlBookCommingSoon>(UI::EUIPanel::UIBookCommingSoon))
-            card->book = book;
-        return ui.OpenPanel(UI::EUIPanel::UIBookCommingSoon);
+        return UI::UIManager::instance->Open<CtrlBookCommingSoon>(
+            [this](CtrlBookCommingSoon& card) { card.book = book; });
     }
     if (!trigger.empty()) StatisticsSDK::Instance->Trigger(trigger + book->ID);
     BookLogic::Instance->RequestBookDetail(book->ID, enter);

@@ -21,16 +21,13 @@ RewardRef Gifts(const char* title, int diamond, int tickets, std::vector<ItemRef
 }
 
 void ShowSeveralRewards(int count) {
-    auto* const panel = UIManager::instance->GetController<CtrlMsgReward>(EUIPanel::UIMsgReward);
-    if (!panel) return;
-    panel->rewardDatas.clear();
+    std::vector<RewardRef> rewards;
     const char* const titles[] = {"First week in the library", "Ten chapters read", "A friend came along",
                                   "Summer in the Lantern Quarter", "Thank you for your patience"};
     for (int i = 0; i < count; ++i)
-        panel->rewardDatas.push_back(
-            Gifts(titles[i % 5], 10 + i * 5, i % 3,
-                  std::vector<ItemRef>(i == 5 ? 6 : 1, Item("Day ticket", "day-ticket", 1 + i))));
-    UIManager::instance->OpenPanel(EUIPanel::UIMsgReward);
+        rewards.push_back(Gifts(titles[i % 5], 10 + i * 5, i % 3,
+                                std::vector<ItemRef>(i == 5 ? 6 : 1, Item("Day ticket", "day-ticket", 1 + i))));
+    UIManager::instance->Open<CtrlMsgReward>([&](CtrlMsgReward& panel) { panel.rewardDatas = rewards; });
 }
 
 void ShowBox(const char* title, const char* text, int type) {

@@ -1,6 +1,7 @@
 // The main stage and the panels around it, under the real runner but without a server. What is paid for is in
 // test_stage.py.
 
+#include "app/start/StartAppMono.h"
 #include "app/texts/LanguageLogic.h"
 #include "app/time/CoroutineManager.h"
 #include "engine/ui/Canvas.h"
@@ -55,14 +56,8 @@ std::string Repeated(const std::string& text, int times) {
 class Stage : public SceneFixture {
 protected:
     Stage() {
-        engine::SceneObject* parent = &engine.scene.Root();
-        for (const char* name : {"UIRoot", "2DUI"}) {
-            parent = &engine::SceneObject::Create(name, parent);
-            parent->Transform().SetAnchors({0, 0}, {1, 1});
-            parent->Transform().SetSizeDelta({0, 0});
-        }
-        parent->Add<engine::CanvasScaler>();
-        CoroutineManager::Init(parent->Add<engine::Canvas>());
+        engine.scene.Root().Add<engine::CanvasScaler>();
+        CoroutineManager::Init(*StartAppMono::MakeCanvas(engine.scene.Root()).Get<engine::Canvas>());
         Quelba::ScriptManager::instance->Init();
         Quelba::ScriptManager::instance->Execute("tab = { seven = 7, diamondCH = 30 }");
         LanguageLogic::ReadData();

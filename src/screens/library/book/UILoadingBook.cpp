@@ -59,7 +59,7 @@ void UILoadingBase::UpdateUI() {
 
 void UILoadingBase::WatchForStall(float seconds) {
     // Whatever a box asks now, it says more than this one could. Another one may also have taken this one's place.
-    if (MessageBoxPanel().IsShow() && MessageBoxPanel().Openings() != question) {
+    if (UI::UIManager::instance->IsOpen(UI::EUIPanel::UIMessageBox) && MessageBoxPanel().Openings() != question) {
         m_IsWaitClick = false;
         loadingTempSizeChange = 0;
     }

@@ -21,12 +21,10 @@ void UIBookMore::OnClickClose() {
 }
 
 void CtrlBookMore::OpenWith(const std::string& label, BookList books) {
-    UI::UIManager& ui = *UI::UIManager::instance;
-    if (auto* const more = ui.GetController<CtrlBookMore>(UI::EUIPanel::UIBookMore)) {
-        more->label = label;
-        more->books = std::move(books);
-    }
-    ui.OpenPanel(UI::EUIPanel::UIBookMore);
+    UI::UIManager::instance->Open<CtrlBookMore>([&](CtrlBookMore& more) {
+        more.label = label;
+        more.books = std::move(books);
+    });
 }
 
 void CtrlBookMore::ShowAfterUpdate() {

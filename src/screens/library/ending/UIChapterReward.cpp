@@ -80,8 +80,7 @@ void CtrlChapterReward::ShowAfterUpdate() {
 }
 
 void AfterChapterReward::OnLateFrame(float) {
-    const UI::UICtrlBase* const reward = UI::UIManager::instance->GetController(UI::EUIPanel::UIChapterReward);
-    const bool open = reward && reward->m_IsLogicShow && reward->loadState != UI::UICtrlBase::EState::Null;
+    const bool open = UI::UIManager::instance->IsOpen(UI::EUIPanel::UIChapterReward);
     for (const auto& child : Owner().Children()) child->SetActive(!open);
 }
 

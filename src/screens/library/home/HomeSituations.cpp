@@ -61,9 +61,7 @@ void ShowHomeTab(UIMain::Tab tab) {
 }
 
 void ShowSearch() {
-    auto& search = *UIManager::instance->GetController<CtrlBookAll>(EUIPanel::UIBookAll);
-    search.Init(StockedLibrary().books());
-    UIManager::instance->OpenPanel(EUIPanel::UIBookAll);
+    UIManager::instance->Open<CtrlBookAll>([](CtrlBookAll& search) { search.Init(StockedLibrary().books()); });
 }
 
 void ShowFirstRecommendations() {
@@ -74,9 +72,8 @@ void ShowFirstRecommendations() {
 void ShowComingSoon() {
     const BookLogic& library = StockedLibrary();
     const BookRef announced = library.Get("a-crown-for-the-undertow");
-    UIManager::instance->GetController<CtrlBookCommingSoon>(EUIPanel::UIBookCommingSoon)->book =
-        announced ? announced : library.bookBanner().at(0);
-    UIManager::instance->OpenPanel(EUIPanel::UIBookCommingSoon);
+    UIManager::instance->Open<CtrlBookCommingSoon>(
+        [&](CtrlBookCommingSoon& card) { card.book = announced ? announced : library.bookBanner().at(0); });
 }
 
 // Names and descriptions of books end with "…" where they are too long: hence "-many".

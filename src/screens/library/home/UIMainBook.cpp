@@ -159,10 +159,7 @@ void UIMainBook::RefreshFinalReading(int, const EventArgs&) {
 }
 
 void UIMainBook::OnClickSearch() {
-    UI::UIManager& ui = *UI::UIManager::instance;
-    if (auto* const search = ui.GetController<CtrlBookAll>(UI::EUIPanel::UIBookAll))
-        search->Init(BookLogic::Instance->books());
-    ui.OpenPanel(UI::EUIPanel::UIBookAll);
+    UI::UIManager::instance->Open<CtrlBookAll>([](CtrlBookAll& search) { search.Init(BookLogic::Instance->books()); });
     StatisticsSDK::Instance->Trigger("sou_page");
 }
 

@@ -45,8 +45,7 @@ void ItemBagItem::OnClick() {
         ui.OpenPanel_Notice("Notice_BagItemTimeOver", UI::NoticeType::Fade);
         return EventManager::SendEvent(EEvent::RefreshUserBag);
     }
-    if (auto* const info = ui.GetController<CtrlItemInfo>(UI::EUIPanel::UIItemInfo)) info->itemDatas = itemDatas;
-    ui.OpenPanel(UI::EUIPanel::UIItemInfo);
+    ui.Open<CtrlItemInfo>([this](CtrlItemInfo& info) { info.itemDatas = itemDatas; });
 }
 
 // --- The screen

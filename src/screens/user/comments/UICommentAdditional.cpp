@@ -152,12 +152,10 @@ void UICommentAdditional::OnClickBack() {
 }
 
 void CtrlCommentAdditional::OpenWith(const std::string& bookID, int commentID) {
-    UI::UIManager& ui = *UI::UIManager::instance;
-    if (auto* const screen = ui.GetController<CtrlCommentAdditional>(UI::EUIPanel::UICommentAdditional)) {
-        screen->bookID = bookID;
-        screen->commentID = commentID;
-    }
-    ui.OpenPanel(UI::EUIPanel::UICommentAdditional);
+    UI::UIManager::instance->Open<CtrlCommentAdditional>([&](CtrlCommentAdditional& screen) {
+        screen.bookID = bookID;
+        screen.commentID = commentID;
+    });
 }
 
 void CtrlCommentAdditional::ShowAfterUpdate() {

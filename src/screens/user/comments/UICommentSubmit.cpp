@@ -92,10 +92,7 @@ void UICommentSubmit::OnClickClose() {
 }
 
 void CtrlCommentSubmit::OpenWith(const SubmitterRef& submitter) {
-    UI::UIManager& ui = *UI::UIManager::instance;
-    if (auto* const editor = ui.GetController<CtrlCommentSubmit>(UI::EUIPanel::UICommentSubmit))
-        editor->submitter = submitter;
-    ui.OpenPanel(UI::EUIPanel::UICommentSubmit);
+    UI::UIManager::instance->Open<CtrlCommentSubmit>([&](CtrlCommentSubmit& editor) { editor.submitter = submitter; });
 }
 
 bool CtrlCommentSubmit::CheckLevel() {

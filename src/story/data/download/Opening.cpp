@@ -75,11 +75,6 @@ void OpenBookBundle() {
     ZelResourceManager::LoadBookInfo();
 }
 
-bool IsMessageBoxOpen() {
-    const UI::UICtrlBase* const box = UI::UIManager::instance->GetController(UI::EUIPanel::UIMessageBox);
-    return box && box->m_IsShow;
-}
-
 engine::Routine DownloadBookByWeb(HttpRequest request, BookTransfer::Bundle bundle) {
     constexpr auto step = ELoadBookProcess::DownloadBookByWebCompleted;
     GameLogic::process = kWhileBook;
@@ -96,7 +91,7 @@ engine::Routine DownloadBookByWeb(HttpRequest request, BookTransfer::Bundle bund
             core::Log::Info("保存失败，进行重试下载!");
         } else {
             core::Log::Info("下载书基础信息失败，进行重试下载!");
-            if (!IsMessageBoxOpen()) MainLogic::ForceCheckNet(false, true);
+            if (!UI::UIManager::instance->IsOpen(UI::EUIPanel::UIMessageBox)) MainLogic::ForceCheckNet(false, true);
         }
         co_await kPauseBeforeRetry;
     }

@@ -20,8 +20,8 @@ engine::SceneObject* HandlerAt(engine::Vec2 pixels) {
 }
 
 bool WouldAnswer(engine::Vec2 pixels, const std::string& boxKey, bool yes) {
-    const auto* const box = UI::UIManager::instance->GetController<UI::CtrlMessageBox>(UI::EUIPanel::UIMessageBox);
-    if (!box || !box->ui || !box->m_IsShow) return false;
+    const auto* const box = UI::UIManager::instance->GetController<UI::CtrlMessageBox>();
+    if (!box || !box->ui) return false;
     UI::MessageInfomation meant;
     meant.Parse(boxKey);
     const auto& buttons = yes ? box->ui->btn_confirm : box->ui->btn_cancel;

@@ -62,12 +62,10 @@ bool TakeEnd(const core::Json& data) {
     }
     const int diamonds = data.GetInt("rewardChapterFreeDiamond") + data.GetInt("rewardBookFreeDiamond");
     const int tickets = data.GetInt("rewardChapterFreeTicket") + data.GetInt("rewardBookFreeTicket");
-    UI::UIManager& ui = *UI::UIManager::instance;
-    auto* const screen = ui.GetController<CtrlChapterReward>(UI::EUIPanel::UIChapterReward);
-    if (screen && diamonds + tickets > 0) {
-        screen->reward = std::make_shared<RewardInformation>(diamonds, tickets, std::vector<ItemRef>());
-        ui.OpenPanel(UI::EUIPanel::UIChapterReward);
-    }
+    if (diamonds + tickets > 0)
+        UI::UIManager::instance->Open<CtrlChapterReward>([&](CtrlChapterReward& screen) {
+            screen.reward = std::make_shared<RewardInformation>(diamonds, tickets, std::vector<ItemRef>());
+        });
     return true;
 }
 

@@ -31,11 +31,6 @@ using UI::EUIPanel;
 
 namespace {
 
-template <class Controller>
-Controller* StoryController(EUIPanel panel) {
-    return UI::UIManager::instance->GetController<Controller>(panel);
-}
-
 void CountChapterRead() {
     ConditionLogic::Instance->ChangeCondition(ConditionEnum::ReadChapterEnd,
                                               {GameLogic::currentChapter().chapterIndex});
@@ -105,7 +100,7 @@ void ZelGameUILogic::RunPre() {
         if (!ZelGameJLogic::stageMono) return;
         ZelGameJLogic::stageMono->Init();
     }
-    m_CtrlClick = StoryController<UI::CtrlClick>(EUIPanel::UIClick);
+    m_CtrlClick = UI::UIManager::instance->GetController<UI::CtrlClick>();
     ResetTipTiming();
     if (m_CtrlClick) m_CtrlClick->startTiming = false;
 }
@@ -165,13 +160,13 @@ void ZelGameUILogic::UnLoadABFile() {
 
 // --- Panels. Also a book that brings a bundle of a panel's name gets the app's own.
 
-void ZelGameUILogic::ShowUI(EUIPanel panel) { EventManager::SendEvent(EEvent::UI_Show, {UI::NameOf(panel)}); }
+void ZelGameUILogic::ShowUI(EUIPanel panel) { UI::UIManager::instance->OpenPanel(panel); }
 void ZelGameUILogic::HideUI(EUIPanel panel) { EventManager::SendEvent(EEvent::UI_Hide, {UI::NameOf(panel)}); }
 void ZelGameUILogic::RemoveUI(EUIPanel panel) { EventManager::SendEvent(EEvent::UI_Remove, {UI::NameOf(panel)}); }
 void ZelGameUILogic::ShowFrontFrame() { ShowUI(EUIPanel::UIFrameFront); }
 
 void ZelGameUILogic::ShowSelectMode(ZelCommand& cmd) {
-    auto* const chooser = StoryController<UI::CtrlSelectModel>(EUIPanel::UISelectModel);
+    auto* const chooser = UI::UIManager::instance->GetController<UI::CtrlSelectModel>();
     if (!chooser) return;
     chooser->selectModelCmd = std::make_shared<SelectModelCmdData>();
     ZelGameCommandLogic::GetDataListJson(cmd.param(), *chooser->selectModelCmd);
@@ -186,7 +181,7 @@ void ZelGameUILogic::ShowSelectMode(ZelCommand& cmd) {
 
 void ZelGameUILogic::ShowChapterCompleted(bool isHasAchievement, bool isNextChapter, int bookTicketNum, bool purchased,
                                           std::int64_t time, int chapterId) {
-    auto* const panel = StoryController<CtrlChapterCompleted>(EUIPanel::UIChapterCompleted);
+    auto* const panel = UI::UIManager::instance->GetController<CtrlChapterCompleted>();
     if (!panel) return;
     panel->isNextChapter = isNextChapter;
     panel->isHasAchievement = isHasAchievement;
@@ -201,7 +196,7 @@ void ZelGameUILogic::ShowChapterCompleted(bool isHasAchievement, bool isNextChap
 void ZelGameUILogic::ShowBookCompleted(bool isMaxBookChapter, bool isHasAchievement,
                                        const std::string& recommentBookId) {
     constexpr float kLastLineLeaves = 0.7f;
-    auto* const panel = StoryController<CtrlBookCompleted>(EUIPanel::UIBookCompleted);
+    auto* const panel = UI::UIManager::instance->GetController<CtrlBookCompleted>();
     if (!panel) return;
     using Kind = decltype(panel->completedType);
     panel->isHasAchievement = isHasAchievement;

@@ -251,15 +251,14 @@ void UISelectModel::OnClick_Confirm(bool cost) {
     if (const ZelJDNodeRef next = ZelGameJLogic::GetNextNode()) GameLogic::AddStoryKey(*next);
 
     UI::UIManager& ui = *UI::UIManager::instance;
-    if (auto* tips = ui.GetController<UI::CtrlTips>(UI::EUIPanel::UITips)) {
-        tips->message = "Item chosen /n Show off my look";
-        tips->callBack = {this, [&ui] {
-                              ui.ClosePanel(UI::EUIPanel::UISelectModel);
-                              EventManager::SendEvent(EEvent::Stage_CurActionCompleted);
-                              EventManager::SendEvent(EEvent::Stage_NextAction);
-                          }};
-    }
-    ui.OpenPanel(UI::EUIPanel::UITips);
+    ui.Open<UI::CtrlTips>([&](UI::CtrlTips& tips) {
+        tips.message = "Item chosen /n Show off my look";
+        tips.callBack = {this, [&ui] {
+                             ui.ClosePanel(UI::EUIPanel::UISelectModel);
+                             EventManager::SendEvent(EEvent::Stage_CurActionCompleted);
+                             EventManager::SendEvent(EEvent::Stage_NextAction);
+                         }};
+    });
 
     LockWhileBusy();
     for (const auto& button : {btn_show_view, btn_left, btn_right}) button->Owner().SetActive(false);

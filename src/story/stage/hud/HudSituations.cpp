@@ -72,8 +72,8 @@ void Outfit(int cost) {
         look.cost = cost;
         look.description = "Lantern silk. You sewed it for a customer who never came.";
     }
-    UI::UIManager::instance->GetController<UI::CtrlSelectModel>(Panel::UISelectModel)->selectModelCmd = command;
-    UI::UIManager::instance->OpenPanel(Panel::UISelectModel);
+    UI::UIManager::instance->Open<UI::CtrlSelectModel>(
+        [&](UI::CtrlSelectModel& chooser) { chooser.selectModelCmd = command; });
 }
 
 const UI::Situations kHudSituations = {

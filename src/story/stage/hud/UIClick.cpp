@@ -26,7 +26,7 @@ CLASS_MEMBERS(UIClick, IdlePanel, ReStart, ShowTips)
 namespace UI {
 
 void CtrlClick::OnCreated(core::Object* made) {
-    frameFront = UIManager::instance->GetController<CtrlFrameFront>(EUIPanel::UIFrameFront);
+    frameFront = UIManager::instance->GetController<CtrlFrameFront>();
     KeepView(view, made);
 }
 

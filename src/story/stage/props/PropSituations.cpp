@@ -119,9 +119,9 @@ void LongFeed() {
 
 void LongSocial() {
     const Json post = Json::Object({{"nickname", kName}, {"content", kWords}});
-    UI::UIManager::instance->GetController<CtrlPhoneSocial>(UI::EUIPanel::UIPhoneSocial)->posts =
-        Json::Array({post, post, post});
-    Logic::ShowUI(UI::EUIPanel::UIPhoneSocial);
+    UI::UIManager::instance->Open<CtrlPhoneSocial>([&](CtrlPhoneSocial& phone) {
+        phone.posts = Json::Array({post, post, post});
+    });
 }
 
 void Ask(const std::string& title, const std::string& offer) {
