@@ -1,10 +1,11 @@
-// The way from the tap on Play to the first node. Each step hands over to the next; the heavy ones do so after a short
-// pause, which gives each a frame of its own.
+// The way from the tap on Play to the first node, from top to bottom. Between its parts the server, a download or the
+// book's file hands back, by a name that scripts know: whoever calls it goes on from there.
 
 #include "app/Config.h"
 #include "app/DL.h"
 #include "app/time/CoroutineManager.h"
 #include "app/time/VexTimer.h"
+#include "core/Enum.h"
 #include "core/Files.h"
 #include "engine/Engine.h"
 #include "engine/io/Assets.h"
@@ -29,7 +30,6 @@
 #include "story/stage/characters/OviCharacterEmotion.h"
 #include "ui/UIManager.h"
 
-namespace session {
 namespace {
 
 constexpr float kAfterServer = 0.08f, kAfterFile = 0.04f, kAfterBundles = 0.03f;  // seconds
@@ -38,27 +38,53 @@ constexpr float kUntilInGame = 0.5f, kUntilLookAhead = 1;
 using Report = ELoadBookProcess;
 void Begins(Report step) { NetManager::SendStaticLoadBook(step, true); }
 void Ends(Report step) { NetManager::SendStaticLoadBook(step, false); }
-void Tick(const char* step) { GameLogic::AddLoadGameTimeTick(step); }
-
-// A step that is to run later. It does nothing when another load has begun by then.
-GameLogic::Action Step(void (*step)()) {
-    return [load = state.load, step] {
-        if (load != state.load || LeftMeanwhile()) return;
-        try {
-            step();
-        } catch (const std::exception& error) {
-            GameLogic::AbandonChapter(error.what());
-        }
-    };
+void Tick(const std::string& step) { GameLogic::AddLoadGameTimeTick(step); }
+void Enters(Report step) {
+    Tick(std::string(core::EnumName(step)));
+    Begins(step);
 }
-void After(float seconds, void (*step)()) { CoroutineManager::WaitForSecondsExec(seconds, Step(step)); }
+
+bool LeftMeanwhile() {
+    if (GameLogic::state != GameState::Exit) return false;
+    ++session::state.load;
+    // Once more, for what the step before has loaded since; but not when the reader is on the way into another book.
+    if (GameLogic::currentBookId.empty()) GameLogic::ExecExit();
+    return true;
+}
+
+struct LoadIsOver {};  // ends a part: the reader has left, or another load has begun
+
+// Runs a step that calls back, and waits for that.
+engine::Routine Finish(auto step) {
+    const int load = session::state.load;
+    const auto isDone = std::make_shared<bool>(false);
+    step([isDone] { *isDone = true; });
+    const engine::Condition isOver = [=] { return *isDone || load != session::state.load; };
+    if (!isOver()) co_await engine::Until{isOver};
+    if (load != session::state.load || LeftMeanwhile()) throw LoadIsOver();
+}
+
+// Gives the heavy step behind it a frame of its own.
+engine::Routine Pause(float seconds) {
+    return Finish([=](GameLogic::Action done) { CoroutineManager::WaitForSecondsExec(seconds, done); });
+}
+
+engine::Routine Guarded(engine::Routine part) {
+    try {
+        co_await std::move(part);
+    } catch (const LoadIsOver&) {
+    } catch (const std::exception& error) {
+        GameLogic::AbandonChapter(error.what());
+    }
+}
+void RunPart(engine::Routine part) { CoroutineManager::StartCoroutine(Guarded(std::move(part))); }
 
 void ShowLoadingScreen() {
     UI::UIManager& ui = *UI::UIManager::instance;
     ui.ClosePanel(UI::EUIPanel::UIBookCover);
     if (GameLogic::onlyTextRead) {
         ui.ClosePanel(UI::EUIPanel::UIMain);
-        return ui.OpenPanel_WaittingWithCommond(textModeWait, "Waitting_Loading");
+        return ui.OpenPanel_WaittingWithCommond(session::textModeWait, "Waitting_Loading");
     }
     ui.OpenPanel(UI::EUIPanel::UILoadingBook, UI::PanelType::Widget);
     if (GameLogic::useLocalData && GameLogic::useLocalChapter) return;
@@ -69,212 +95,7 @@ void ShowLoadingScreen() {
     ui.CloseAllPanel();
 }
 
-// --- The chapter and the book's definition
-
-bool ReadCachedChapter(const std::string& file) {
-    try {
-        std::optional<std::string> bytes = core::Files::Read(file);
-        if (bytes) GameLogic::SetChapterString(std::move(*bytes));
-        return bytes.has_value();
-    } catch (const std::exception& error) {
-        DL::LogWarning("The chapter file " + file + " is damaged and is fetched again: " + error.what());
-        core::Files::Remove(file);
-        return false;
-    }
-}
-
-void LoadChapter() {
-    GameLogic::state = GameState::DownLoadTxt;
-    Tick("LoadChapter");
-    Begins(Report::LoadChapter);
-    if (GameLogic::useLocalData || GameLogic::useLocalChapter) return ZelResourceManager::LoadChapterResAndParse();
-    if (ReadCachedChapter(GameLogic::CurrentChapterFile())) return GameLogic::LoadChapterCompleted();
-    GameLogic::process = 0.03f;
-    ZelGameDownLogic::DownLoadBookChapter(Step(GameLogic::LoadChapterCompleted));
-}
-
-// Workers decode its pictures while the chain goes its way, so that putting it up takes no long frame.
-// Reading the layout and reading the pictures' files take a frame each.
-void PrepareStage() {
-    engine::Engine::Get().Post([] {
-        const auto layout = engine::Assets::Get().GetLayout("StageMono");
-        if (!layout) return;
-        engine::Engine::Get().Post(
-            [layout] { engine::Assets::Get().Prepare(layout->Pictures(), &OviCharacterEmotionLibrary::Prepare); });
-    });
-}
-
-void LoadInit() {
-    Tick("LoadInit");
-    Begins(Report::LoadInit);
-    if (!GameLogic::inGameNextChapter) {
-        engine::SleepingPictures::PutToSleep();  // those of the library
-        GameLogic::InitForBook();
-        if (!GameLogic::onlyTextRead) PrepareStage();
-        Ends(Report::LoadInit);
-    }
-    LoadChapter();
-}
-
-void LoadParseText() {
-    Tick("LoadParseText");
-    Begins(Report::LoadParseText);
-    GameLogic::state = GameState::Parse;
-    GameLogic::process = 0.15f;
-    const std::string text = std::exchange(GameLogic::chapterString, {});
-    if (text.empty()) return GameLogic::AbandonChapter("未加载到chapter的内容!!");
-    if (!ZelDataManager::ParseJson(text)) return GameLogic::AbandonChapter("its file is faulty");
-    if (ZelDataManager::data->jdataDict.empty()) return GameLogic::AbandonChapter("it has no nodes");
-
-    GameLogic::state = GameState::DonwloadRes;
-    VexTimer::Begin("downloadtime");
-    Ends(Report::LoadParseText);
-    // The loading screen tells the reader of files that do not come.
-    ZelGameDownLogic::LoadGameStartDownJson(
-        2, [next = Step([] { GameLogic::DownloadCompleted(true); })](bool) { next(); });
-}
-
-void UpdateAfterLoadText() {
-    GameLogic::process = 0.13f;
-    ZelGameCharacterLogic::UpdateCharacterShowName();
-    ZelGameCharacterLogic::UpdateCharacterRelationShip();
-    NetManager::CloseRetryServer();
-    After(kAfterFile, LoadParseText);
-}
-
-// --- Into memory. A next chapter finds all this in place. (From the last step to the first.)
-
-void Loaded() {
-    if (GameLogic::state == GameState::Run) return;
-    GameLogic::state = GameState::Loaded;
-    GameLogic::StartGame();
-}
-
-void LoadCharacterMemRes() {
-    GameLogic::process = 0.95f;
-    if (GameLogic::inGameNextChapter) return Loaded();
-    Begins(Report::PreLoadCharacterMemRes);
-    Tick("PreLoadCharacterMemRes");
-    After(kAfterBundles, [] {
-        ZelGameCharacterLogic::PreLoadCharacterMemRes(Step([] {
-            Ends(Report::PreLoadCharacterMemRes);
-            Loaded();
-        }));
-    });
-}
-
-void LoadUIMemRes() {
-    GameLogic::process = 0.94f;
-    Tick("LoadUIMemRes");
-    Begins(Report::LoadUIMemRes);
-    if (GameLogic::inGameNextChapter) return LoadCharacterMemRes();
-    After(kAfterBundles, [] {
-        ZelGameUILogic::PreLoadUIMemRes(Step([] {
-            Ends(Report::LoadUIMemRes);
-            Tick("PreLoadUIMemResCompleted");
-            LoadCharacterMemRes();
-        }));
-    });
-}
-
-void LoadSceneMemRes() {
-    GameLogic::process = 0.935f;
-    if (GameLogic::inGameNextChapter) return LoadUIMemRes();
-    After(kAfterBundles, [] {
-        Begins(Report::LoadSceneMemRes);
-        ZelGameSceneLogic::LoadCurrentSceneRes(Step([] {
-            Ends(Report::LoadSceneMemRes);
-            LoadUIMemRes();
-        }));
-    });
-}
-
-// --- Opening the bundles. (From the last step to the first.)
-
-void LoadABFileCompleted() {
-    Tick("LoadABFileCompleted");
-    Ends(Report::LoadCharacterAB);
-    if (GameLogic::onlyTextRead) return Loaded();
-    // The figures are decoded during the pauses too; not earlier, or their bundles would wait for a free worker.
-    const ZelJDNodeRef node = ZelDataManager::GetJNodeByKey(GameLogic::currentKey);
-    if (node && !GameLogic::inGameNextChapter) ZelGameCharacterLogic::DecodeAhead(node->line);
-    LoadSceneMemRes();
-}
-
-void OpenCharacterBundles() {
-    GameLogic::process = 0.94f;
-    Tick("UIAndEffectPreLoadABFileCompleted");
-    Begins(Report::LoadCharacterAB);
-    ZelGameCharacterLogic::PreLoadABFile(Step(LoadABFileCompleted));
-}
-
-void OpenUIBundles() {
-    GameLogic::process = 0.93f;
-    if (!GameLogic::inGameNextChapter) ZelGameUILogic::PreLoadABFile();
-    After(kAfterBundles, OpenCharacterBundles);
-}
-
-void OpenEffectBundles() {
-    ZelGameEffectLogic::PreLoadABFile();
-    GameLogic::process = 0.925f;
-    Ends(Report::UIAndEffectPreLoadABFileCompleted);
-    After(kAfterBundles, OpenUIBundles);
-}
-
-void OpenBookBundles() {
-    ZelResourceManager::PreLoadABFile();
-    GameLogic::process = 0.92f;
-    Ends(Report::ResMangerPreLoadABFileCompleted);
-    Tick("ResMangerPreLoadABFileCompleted");
-    Begins(Report::UIAndEffectPreLoadABFileCompleted);
-    After(kAfterBundles, OpenEffectBundles);
-}
-
-void OpenAudioBundle() {
-    if (!GameLogic::inGameNextChapter) ZelGameAudioLogic::PreLoadABFile();
-    GameLogic::process = 0.91f;
-    Ends(Report::AudioPreLoadABFileCompleted);
-    Tick("AudioPreLoadABFileCompleted");
-    Begins(Report::ResMangerPreLoadABFileCompleted);
-    After(kAfterBundles, OpenBookBundles);
-}
-
-void LoadABFile() {
-    GameLogic::state = GameState::LoadRes;
-    GameLogic::process = 0.9f;
-    Tick("LoadABFile");
-    Begins(Report::AudioPreLoadABFileCompleted);
-    if (GameLogic::onlyTextRead) {
-        ZelResourceManager::PreLoadABFile();
-        return LoadABFileCompleted();
-    }
-    // A worker decodes the place during the pauses, so that its own step does not have to wait.
-    if (!GameLogic::inGameNextChapter) ZelGameSceneLogic::LoadCurrentSceneRes({});
-    After(kAfterBundles, OpenAudioBundle);
-}
-
-void RevealStage() {
-    GameLogic::inGame = true;
-    NetManager::OpenRetryServer();
-    if (GameLogic::userMatchHeight) EventManager::SendEvent(EEvent::Change_UIMatchToHeight);
-    EventManager::SendEvent(EEvent::UI_Show, {"UIClick"});
-    if (GameLogic::onlyTextRead) return UI::UIManager::instance->ClosePanel_Waitting(textModeWait);
-    ZelGameUILogic::ShowFrontFrame();
-    CoroutineManager::WaitForSecondsExec(kUntilLookAhead, GameLogic::WhileOpen(&ZelGameDownLogic::StartSyncDownload));
-    EventManager::SendEvent(EEvent::UI_Hide, {"UILoadingBook"});
-}
-
 }  // namespace
-
-bool LeftMeanwhile() {
-    if (GameLogic::state != GameState::Exit) return false;
-    ++state.load;
-    // Once more, for what the step before has loaded since; but not when the reader is on the way into another book.
-    if (GameLogic::currentBookId.empty()) GameLogic::ExecExit();
-    return true;
-}
-
-}  // namespace session
 
 void GameLogic::LoadGame(ELoadGameFromWhere from) {
     const bool isNextChapter = from == ELoadGameFromWhere::QuickNextChapter;
@@ -298,63 +119,235 @@ void GameLogic::LoadGame(ELoadGameFromWhere from) {
             SetChapter(1, 0);
             m_CurrentChapter.chapterId = 0;
         }
-        session::LoadInit();
+        LoadServerInfoCompleted();
     } else {
         SendGetServerGameInfo();
         session::Send(ENetProtocolId::ADVideoForOption, {});
     }
-    session::ShowLoadingScreen();
+    ShowLoadingScreen();
 }
 
-void GameLogic::LoadServerInfoCompleted() {
-    process = 0.02f;
-    session::After(session::kAfterServer, session::LoadInit);
+// --- The chapter's file
+
+// Workers decode its pictures while the opening goes its way, so that putting it up takes no long frame.
+// Reading the layout and reading the pictures' files take a frame each.
+static void PrepareStage() {
+    engine::Engine::Get().Post([] {
+        const auto layout = engine::Assets::Get().GetLayout("StageMono");
+        if (!layout) return;
+        engine::Engine::Get().Post(
+            [layout] { engine::Assets::Get().Prepare(layout->Pictures(), &OviCharacterEmotionLibrary::Prepare); });
+    });
 }
+
+static bool ReadCachedChapter(const std::string& file) {
+    try {
+        std::optional<std::string> bytes = core::Files::Read(file);
+        if (bytes) GameLogic::SetChapterString(std::move(*bytes));
+        return bytes.has_value();
+    } catch (const std::exception& error) {
+        DL::LogWarning("The chapter file " + file + " is damaged and is fetched again: " + error.what());
+        core::Files::Remove(file);
+        return false;
+    }
+}
+
+static engine::Routine FetchChapter() {
+    if (!GameLogic::useLocalChapter) {
+        GameLogic::process = 0.02f;
+        co_await Pause(kAfterServer);
+    }
+    Enters(Report::LoadInit);
+    if (!GameLogic::inGameNextChapter) {
+        engine::SleepingPictures::PutToSleep();  // those of the library
+        GameLogic::InitForBook();
+        if (!GameLogic::onlyTextRead) PrepareStage();
+        Ends(Report::LoadInit);
+    }
+
+    GameLogic::state = GameState::DownLoadTxt;
+    Enters(Report::LoadChapter);
+    if (GameLogic::useLocalData || GameLogic::useLocalChapter) co_return ZelResourceManager::LoadChapterResAndParse();
+    if (ReadCachedChapter(GameLogic::CurrentChapterFile())) co_return GameLogic::LoadChapterCompleted();
+    GameLogic::process = 0.03f;
+    ZelGameDownLogic::DownLoadBookChapter(&GameLogic::LoadChapterCompleted);
+}
+
+void GameLogic::LoadServerInfoCompleted() { RunPart(FetchChapter()); }
+
+// --- The book's definition
 
 void GameLogic::LoadChapterCompleted() {
     process = 0.06f;
-    session::Ends(ELoadBookProcess::LoadChapter);
-    AddLoadGameTimeTick("LoadChapterCompleted");
+    Ends(Report::LoadChapter);
+    Tick("LoadChapterCompleted");
     if (!useLocalData) return ZelGameDownLogic::DownloadBookCompareFile();
     process = 0.15f;
     ZelResourceManager::LoadBookInfo();
 }
 
-void GameLogic::DownloadBookCompareFileCompleted() {
-    process = 0.08f;
-    AddLoadGameTimeTick("DownloadBookCompareFileCompleted");
-    session::Ends(ELoadBookProcess::DownloadBookCompareFileCompleted);
-    session::After(session::kAfterFile, ZelGameDownLogic::DownloadBookInfo);
+static engine::Routine FetchBook() {
+    GameLogic::process = 0.08f;
+    Tick("DownloadBookCompareFileCompleted");
+    Ends(Report::DownloadBookCompareFileCompleted);
+    co_await Pause(kAfterFile);
+    ZelGameDownLogic::DownloadBookInfo();
+}
+
+void GameLogic::DownloadBookCompareFileCompleted() { RunPart(FetchBook()); }
+
+// --- The chapter's text, and what its first lines show
+
+static engine::Routine ReadChapter() {
+    GameLogic::process = 0.11f;
+    Tick("LoadBookInfoCompleted");
+    if (!ZelResourceManager::bookInfoObject) co_return;
+    co_await Pause(kAfterFile);
+
+    GameLogic::process = 0.13f;
+    ZelGameCharacterLogic::UpdateCharacterShowName();
+    ZelGameCharacterLogic::UpdateCharacterRelationShip();
+    NetManager::CloseRetryServer();
+    co_await Pause(kAfterFile);
+
+    Enters(Report::LoadParseText);
+    GameLogic::state = GameState::Parse;
+    GameLogic::process = 0.15f;
+    const std::string text = std::exchange(GameLogic::chapterString, {});
+    if (text.empty()) throw std::runtime_error("未加载到chapter的内容!!");
+    if (!ZelDataManager::ParseJson(text)) throw std::runtime_error("its file is faulty");
+    if (ZelDataManager::data->jdataDict.empty()) throw std::runtime_error("it has no nodes");
+
+    GameLogic::state = GameState::DonwloadRes;
+    VexTimer::Begin("downloadtime");
+    Ends(Report::LoadParseText);
+    // The loading screen tells the reader of files that do not come.
+    ZelGameDownLogic::LoadGameStartDownJson(2, &GameLogic::DownloadCompleted);
 }
 
 void GameLogic::LoadBookInfoCompleted(int, const EventArgs&) {
-    if (Config::IS_PREVIEW_STATE || session::LeftMeanwhile() || state != GameState::DownLoadTxt) return;
-    process = 0.11f;
-    AddLoadGameTimeTick("LoadBookInfoCompleted");
-    if (ZelResourceManager::bookInfoObject) session::After(session::kAfterFile, session::UpdateAfterLoadText);
+    if (Config::IS_PREVIEW_STATE || LeftMeanwhile() || state != GameState::DownLoadTxt) return;
+    RunPart(ReadChapter());
+}
+
+// --- The stage. A next chapter finds most of it in place.
+
+static engine::Routine OpenBundles() {
+    const bool isFirst = !GameLogic::inGameNextChapter;
+    // A worker decodes the place during the pauses, so that its own step does not have to wait.
+    if (isFirst) ZelGameSceneLogic::LoadCurrentSceneRes({});
+    co_await Pause(kAfterBundles);
+
+    if (isFirst) ZelGameAudioLogic::PreLoadABFile();
+    GameLogic::process = 0.91f;
+    Ends(Report::AudioPreLoadABFileCompleted);
+    Tick("AudioPreLoadABFileCompleted");
+    Begins(Report::ResMangerPreLoadABFileCompleted);
+    co_await Pause(kAfterBundles);
+
+    ZelResourceManager::PreLoadABFile();
+    GameLogic::process = 0.92f;
+    Ends(Report::ResMangerPreLoadABFileCompleted);
+    Tick("ResMangerPreLoadABFileCompleted");
+    Begins(Report::UIAndEffectPreLoadABFileCompleted);
+    co_await Pause(kAfterBundles);
+
+    ZelGameEffectLogic::PreLoadABFile();
+    GameLogic::process = 0.925f;
+    Ends(Report::UIAndEffectPreLoadABFileCompleted);
+    co_await Pause(kAfterBundles);
+
+    if (isFirst) ZelGameUILogic::PreLoadABFile();
+    GameLogic::process = 0.93f;
+    co_await Pause(kAfterBundles);
+
+    GameLogic::process = 0.94f;
+    Tick("UIAndEffectPreLoadABFileCompleted");
+    Begins(Report::LoadCharacterAB);
+    co_await Finish(&ZelGameCharacterLogic::PreLoadABFile);
+}
+
+static engine::Routine LoadIntoMemory() {
+    // The figures are decoded during the pauses too; not earlier, or their bundles would wait for a free worker.
+    const ZelJDNodeRef node = ZelDataManager::GetJNodeByKey(GameLogic::currentKey);
+    if (node) ZelGameCharacterLogic::DecodeAhead(node->line);
+    GameLogic::process = 0.935f;
+    co_await Pause(kAfterBundles);
+    Begins(Report::LoadSceneMemRes);
+    co_await Finish(&ZelGameSceneLogic::LoadCurrentSceneRes);
+    Ends(Report::LoadSceneMemRes);
+
+    GameLogic::process = 0.94f;
+    Enters(Report::LoadUIMemRes);
+    co_await Pause(kAfterBundles);
+    co_await Finish(&ZelGameUILogic::PreLoadUIMemRes);
+    Ends(Report::LoadUIMemRes);
+    Tick("PreLoadUIMemResCompleted");
+
+    GameLogic::process = 0.95f;
+    Begins(Report::PreLoadCharacterMemRes);
+    Tick("PreLoadCharacterMemRes");
+    co_await Pause(kAfterBundles);
+    co_await Finish(&ZelGameCharacterLogic::PreLoadCharacterMemRes);
+    Ends(Report::PreLoadCharacterMemRes);
+}
+
+static engine::Routine LoadStage() {
+    Ends(Report::LoadGameStartDownJson);
+    Tick("DownloadResCompleted");
+    VexTimer::AddNowTick("downloadtime", "downloadcompleted");
+
+    GameLogic::state = GameState::LoadRes;
+    GameLogic::process = 0.9f;
+    Tick("LoadABFile");
+    Begins(Report::AudioPreLoadABFileCompleted);
+    if (GameLogic::onlyTextRead)
+        ZelResourceManager::PreLoadABFile();
+    else
+        co_await OpenBundles();
+    Tick("LoadABFileCompleted");
+    Ends(Report::LoadCharacterAB);
+    if (GameLogic::inGameNextChapter && !GameLogic::onlyTextRead) {
+        GameLogic::process = 0.95f;
+        Enters(Report::LoadUIMemRes);
+    } else if (!GameLogic::onlyTextRead) {
+        co_await LoadIntoMemory();
+    }
+
+    if (GameLogic::state == GameState::Run) co_return;
+    GameLogic::state = GameState::Loaded;
+    GameLogic::StartGame();
 }
 
 void GameLogic::DownloadCompleted(bool) {
-    if (session::LeftMeanwhile()) return;
-    session::Ends(ELoadBookProcess::LoadGameStartDownJson);
-    AddLoadGameTimeTick("DownloadResCompleted");
-    VexTimer::AddNowTick("downloadtime", "downloadcompleted");
-    session::LoadABFile();
+    if (!LeftMeanwhile()) RunPart(LoadStage());
+}
+
+// --- The first node
+
+static void RevealStage() {
+    GameLogic::inGame = true;
+    NetManager::OpenRetryServer();
+    if (GameLogic::userMatchHeight) EventManager::SendEvent(EEvent::Change_UIMatchToHeight);
+    EventManager::SendEvent(EEvent::UI_Show, {"UIClick"});
+    if (GameLogic::onlyTextRead) return UI::UIManager::instance->ClosePanel_Waitting(session::textModeWait);
+    ZelGameUILogic::ShowFrontFrame();
+    CoroutineManager::WaitForSecondsExec(kUntilLookAhead, GameLogic::WhileOpen(&ZelGameDownLogic::StartSyncDownload));
+    EventManager::SendEvent(EEvent::UI_Hide, {"UILoadingBook"});
 }
 
 void GameLogic::StartGame() {
-    if (session::LeftMeanwhile()) return;
+    if (LeftMeanwhile()) return;
     if (state != GameState::Loaded) return DL::Log("StartGame: the chapter is not loaded");
-    AddLoadGameTimeTick("StartGame");
-    session::Begins(ELoadBookProcess::StartGame);
+    Enters(Report::StartGame);
     StartOrEndLoadGameSend(false);
     NetManager::SendStatisticsData("bookread", currentBookId, std::to_string(m_CurrentChapter.chapterIndex));
 
     state = GameState::Run;
     BookPlotLookBackLogic::Instance->Enter();
     ZelGameJLogic::Run();
-    session::Ends(ELoadBookProcess::StartGame);
+    Ends(Report::StartGame);
     VexTimer::Begin("readingBook");
     if (!onlyTextRead) session::ReportLoadTimes();
-    CoroutineManager::WaitForSecondsExec(session::kUntilInGame, WhileOpen(&session::RevealStage));
+    CoroutineManager::WaitForSecondsExec(kUntilInGame, WhileOpen(&RevealStage));
 }

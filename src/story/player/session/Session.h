@@ -63,7 +63,6 @@ void TellPlace(const core::Json& body);
 
 // --- Between the files
 void LeaveSinceNothingCame();  // says so, and that the place is saved
-bool LeftMeanwhile();          // ends a load that the reader has left
 void RestoreChoices(const core::Json& optionList);
 // A choice costs diamonds, so it is never repeated on a guess: the server tells which ones it has.
 void SendLostChoices(const core::Json& saved);  // null when it has not said so
