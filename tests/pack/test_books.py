@@ -48,6 +48,15 @@ MISTAKES = {  # what is written in place of what, and what the writer is told
     ('"ne": "2", "b": {"m": "Well?", "bo": ["2", "3"]}},\n{', '"b": {"m": "Well?", "bo": ["2"]}},\n{"pre": [{"n": "agreed", "p": []}], '):
         'line 2: "ne" is missing, so the chapter ends here when the condition of every option fails',
     ('"m": "background", "a": "set", "p": {', '"m": "stage", "a": "phone", "p": {"stagePhoneT": "SMS", '): 'line 6: "stagePhoneT" is "SMS"',
+    ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "effect", "a": "weather", "p": {"n": "rian"'): 'line 6: there is no weather "rian"',
+    ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "open", "a": "letter", "p": {"m": ["Dear Ann"]'):
+        'line 6: "open.letter" has no parameter "m"; it may have c',
+    ('"m": "background", "a": "set", "p": {', '"m": "open", "a": "anim", "p": {"openAnimType": "icon", "openAnimNamepath": "key&7"}, "x": {'):
+        'line 6: atlases/uisigniconatlas has no picture "key"',
+    ('"m": "Yes"', '"m": "Yes", "p": "four"'): 'line 3: "four" is no price',
+    ('[{"n": "=", "p": ["said", 1]}]', '{"n": "=", "p": ["said", 1]}'): 'line 3: "l" does nothing',
+    ('[{"n": "agreed", "p": []}]', '{"n": "agreed", "p": []}'): 'line 5: "pre" does nothing',
+    ('"n": "agreed", "p": []', '"n": "agreed", "p": [0.5]'): 'line 5: 0.5 does not reach "agreed"',
 }
 
 
@@ -132,7 +141,10 @@ class Packing(unittest.TestCase):
         for number, (old, new) in enumerate([("", ""), *MISTAKES]):
             self.assertIn(old, CHAPTER)
             self.write(f"book-{number}", {**story, "book.json": "{}", "chapters/1.json": CHAPTER.replace(old, new, 1)})
+        self.write("alone", {"book.json": "{}", "chapters/1.json": CHAPTER})
         self.pack()
+        self.assertRegex(self.told, r'alone/chapters/1.json: line 5: info.json has no character "Ann"')
+        self.assertRegex(self.told, r'book-0/info.json: "Ann" has no "displayName"')
         for number, expected in enumerate(MISTAKES.values(), 1):
             self.assertIn(expected, "\n".join(re.findall(f"Mistake: .*/book-{number}/.*", self.told)))
         self.assertNotRegex(self.told, "book-0/chapters/1")

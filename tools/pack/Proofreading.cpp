@@ -1,6 +1,7 @@
 #include "Proofreading.h"
 
 #include <fmt/core.h>
+#include <fmt/ranges.h>
 
 #include <algorithm>
 #include <cctype>
@@ -28,6 +29,55 @@ constexpr std::string_view kKinds[] = {"n", "cd", "b", "bo", "cmd", "l", "cmt"};
 constexpr std::string_view kAssignments[] = {"=", "+=", "-=", "*=", "/="};
 constexpr std::string_view kBuiltInFunctions[] = {"soundPlay", "soundStop"};
 constexpr std::string_view kPhones[] = {"Tel", "Video", "Sms", "Twitter"};
+constexpr std::string_view kWeathers[] = {"rain", "snow", "sunlight", "nightSky", "whiteCloud", "lightning", "null"};
+constexpr std::string_view kLooks[] = {"Normal", "Happy", "Sad", "Ago", "Black"};
+
+// The parameters of each command, divided by blanks. The player passes over all others.
+constexpr std::pair<std::string_view, std::string_view> kParameters[] = {
+    {ZelConfig::background_set, "n p e a backgroundSetFi backgroundSetFo"},
+    {ZelConfig::background_act, "move scale blur shake"},
+    {ZelConfig::background_audio_set, "n bgmSetFo"},
+    {ZelConfig::background_audio_stop, "bgmStopFi"},
+    {ZelConfig::background_audio_fade, "ft bgmFadeV"},
+    {ZelConfig::sound_auido_play, "n loop ts soundPlayV"},
+    {ZelConfig::sound_auido_stop, "n"},
+    {ZelConfig::ui_set, "n"},
+    {ZelConfig::character_side_set, "n l"},
+    {ZelConfig::character_part_set, "n part value"},
+    {ZelConfig::character_part_unset, "n part value"},
+    {ZelConfig::character_dress_select, "n style dressSelectPart dressSelectValue"},
+    {ZelConfig::character_role, "n a"},
+    {ZelConfig::stage_phone, "stagePhoneT self tag bn stagePhoneP"},
+    {ZelConfig::effect_set, "n"},
+    {ZelConfig::effect_weather, "n"},
+    {ZelConfig::effect_act_flashlight, "effectActType effectActDurTime effectActAlpha effectActPaths"},
+    {ZelConfig::effect_act_colorShake,
+     "effectActType effectActColorShakeBeginColor effectActColorShakeTargetColor effectActColorShakeDelayTime "
+     "effectActColorShakeShakeTime"},
+    {ZelConfig::game_jumpKey, "key"},
+    {ZelConfig::game_jumpChapter, "gameJumpChapterCi gameJumpChapterSi"},
+    {ZelConfig::game_endTag, "n"},
+    {ZelConfig::game_achievement, "n"},
+    {ZelConfig::open_ui_newpaper, "title1 title2 content"},
+    {ZelConfig::open_ui_punchcard, "s"},
+    {ZelConfig::open_ui_inputName, "n openInputNameSn"},
+    {ZelConfig::open_ui_inputVar, "n title defaultStr length inputType"},
+    {ZelConfig::open_ui_letter, "c"},
+    {ZelConfig::open_ui_phonedynamic, "arr"},
+    {ZelConfig::open_ui_phonenews,
+     "openPhoneNewsTop openPhoneNewsTopTitle openPhoneNewsMsgTitle openPhoneNewsMsg openPhoneNewsImagePath"},
+    {ZelConfig::open_ui_phonemail, "openPhoneMailName openPhoneMailMsg"},
+    {ZelConfig::open_ui_typeText, "openTypeTextC openTypeTextFs openTypeTextOs openTypeTextDst"},
+    {ZelConfig::open_ui_warningText, "effectWarningTextC effectWarningTextSb effectWarningTextFs effectWarningTextOs"},
+    {ZelConfig::open_ui_sign, "openAnimType openAnimNamepath openAnimParam"},
+    {ZelConfig::open_ui_sign2, "openAnimType openAnimNamepath openAnimParam"},
+    {ZelConfig::open_ui_maze, "op paths position"},
+    {ZelConfig::open_ui_eliminate, "op paths position"},
+};
+
+bool IsOneOf(std::string_view names, std::string_view name) {
+    return fmt::format(" {} ", names).find(fmt::format(" {} ", name)) != std::string::npos;
+}
 
 const std::set<std::string>& Commands() {
     static const std::set<std::string> names = [] {
@@ -92,6 +142,7 @@ std::vector<int> LinesOfNodes(std::string_view text) {
 
 Proofreader::Proofreader(const fs::path& book, const Json& definition)
     : backgrounds(NamesIn(book / "backgrounds")), sounds(NamesIn(book / "audio")), scripts(NamesIn(book / "scripts")) {
+    for (const fs::path& each : Inside(book / "atlases")) atlases[each.filename()] = NamesIn(each);
     for (const fs::path& each : Inside(book / "characters")) figures[each.filename()] = NamesIn(each);
     for (const Json& each : definition["characters"].Items()) {
         std::set<std::string>& faces = characters[each.GetText("name")];
@@ -117,6 +168,8 @@ Proofreader::Mistakes Proofreader::InDefinition(const Json& definition) const {
     for (const Json& each : definition["characterTypes"].Items()) types.insert(each.GetText("name"));
     for (const Json& each : definition["characters"].Items()) {
         const std::string name = each.GetText("name"), path = each.GetText("path"), type = each.GetText("type");
+        if (each.GetText("displayName").empty())
+            found.push_back(fmt::format("\"{}\" has no \"displayName\", so the reader sees no name", name));
         if (path.empty()) continue;  // without a figure
         if (!figures.contains(path))
             found.push_back(fmt::format("\"{}\" has no figure: characters/ has no folder \"{}\"", name, path));
@@ -217,6 +270,9 @@ private:
         if (kind != "l" && !content.IsObject()) return Tell("the member \"{}\" with its content is missing", kind);
 
         ReadWays(node, kind);
+        for (const char* list : {"l", "pre"})
+            if (node.Find(list) && !node[list].IsArray())
+                Tell("\"{}\" does nothing: its statements need brackets around them, [{{...}}]", list);
         for (const Json& each : node["l"].Items()) ReadStatement(each);
         if ((kind == "n" || kind == "cd") && content.GetText("m").empty()) Tell("\"m\", its text, is missing");
         if (kind != "cmd" && kind != "cmt") ReadBraces(content.GetText("m"), node["l"].Count());
@@ -233,7 +289,7 @@ private:
         const bool jumps = kind == "cmd" && node["cmd"].GetText("m") == "game";
         if (kind != "b" && !jumps) ReadWay(node, "ne", "");
         const Json& conditions = node["pre"];
-        if (conditions.Count() == 0) return;
+        if (!conditions.IsArray() || conditions.Count() == 0) return;
         if (kind != "bo") ReadWay(node, "elne", " when its condition fails");
         ReadStatement(conditions[0]);
         if (conditions[0].GetBool("o") || std::ranges::count(kAssignments, conditions[0].GetText("n")))
@@ -262,6 +318,10 @@ private:
         } else if (!book.words.contains(name) && !std::ranges::count(kBuiltInFunctions, name)) {
             Tell("the scripts have no function \"{}\"", name);
         }
+        for (const Json& each : given.Items())
+            if (each.GetKind() != Json::Kind::Int && !each.IsText())
+                Tell("{} does not reach \"{}\": write a whole number, or a text, \"{}\"", each.ToJson(), name,
+                     each.ToText());
     }
 
     void ReadBraces(const std::string& text, std::size_t values) {
@@ -289,6 +349,8 @@ private:
     // It may also be the name of a variable. The server takes nothing but what book.json says.
     void ReadPrice(const std::string& choice, const std::string& price) {
         const std::optional<int> asked = price.empty() ? 0 : core::TryParseInteger<int>(price);
+        if (!asked && !book.words.contains(price))
+            Tell("\"{}\" is no price: it may be a number of diamonds, or a variable of the scripts", price);
         if (const int listed = prices.GetInt(choice); asked && *asked != listed)
             Tell("\"{}\" costs {} diamonds here and {} in \"prices\" of book.json, so it is refused", choice, *asked,
                  listed);
@@ -301,6 +363,7 @@ private:
         if (const std::string key = command["p"].GetText("key");
             name == ZelConfig::game_jumpKey && !places.contains(key))
             Tell("it jumps to the node \"{}\", and there is none", key);
+        ReadParameters(name, command["p"]);
         if (name == ZelConfig::stage_phone) ReadPhone(command["p"]);
         if (what.empty()) return;
         if (command.GetText("m") == "character") ReadSpeaker(command["p"]);
@@ -315,6 +378,33 @@ private:
             Tell("audio/ has no sound \"{}\"", what);
     }
 
+    void ReadParameters(const std::string& name, const Json& given) {
+        const auto* const known = std::ranges::find(kParameters, name, [](const auto& each) { return each.first; });
+        if (known != std::end(kParameters))
+            for (const Json::Member& each : given.Members())
+                if (!IsOneOf(known->second, each.key))
+                    Tell("\"{}\" has no parameter \"{}\"; it may have {}", name, each.key, known->second);
+        const std::string what = given.GetText("n"), look = what.substr(0, what.find('|'));
+        if (name == ZelConfig::effect_weather && !what.empty() && !std::ranges::count(kWeathers, what))
+            Tell("there is no weather \"{}\"; it may be {}", what, fmt::join(kWeathers, ", "));
+        if (name == ZelConfig::effect_set && !what.empty() && !std::ranges::count(kLooks, look))
+            Tell("there is no look \"{}\"; it may be {}", look, fmt::join(kLooks, ", "));
+        if (name == ZelConfig::open_ui_sign || name == ZelConfig::open_ui_sign2)
+            ReadSign(given.GetText("openAnimType"), given.GetText("openAnimNamepath"));
+    }
+
+    // "key&Room 7" is the picture "key" with words on it.
+    void ReadSign(const std::string& kind, const std::string& sign) {
+        if (kind != ZelUIKey::ICON && kind != ZelUIKey::PICTURE)
+            return Tell("\"openAnimType\" is \"{}\"; it may be icon or picture", kind);
+        const std::string picture = sign.substr(0, sign.find('&'));
+        const std::string atlas = kind == ZelUIKey::ICON ? "uisigniconatlas" : "uisignpictureatlas";
+        const auto found = book.atlases.find(atlas);
+        if (!picture.empty() && picture != ZelUIKey::CLOSE &&
+            (found == book.atlases.end() || !found->second.contains(picture)))
+            Tell("atlases/{} has no picture \"{}\"", atlas, picture);
+    }
+
     void ReadPhone(const Json& call) {
         if (const std::string kind = call.GetText("stagePhoneT"); !std::ranges::count(kPhones, kind))
             Tell("\"stagePhoneT\" is \"{}\"; it may be Tel, Video, Sms or Twitter", kind);
@@ -323,7 +413,7 @@ private:
 
     void ReadSpeaker(const Json& speaker) {
         const std::string name = speaker.GetText("n"), face = speaker.GetText("f");
-        if (name.empty() || book.characters.empty()) return;
+        if (name.empty()) return;
         const auto character = book.characters.find(name);
         if (character == book.characters.end()) return Tell("info.json has no character \"{}\"", name);
         if (!face.empty() && !character->second.empty() && !character->second.contains(face))

@@ -35,6 +35,7 @@ private:
     Names words;                              // of the scripts: variables and functions among others
     std::map<std::string, Names> characters;  // with their faces
     std::map<std::string, Names> figures;     // with their pictures
+    std::map<std::string, Names> atlases;     // likewise
 };
 
 }  // namespace pack
