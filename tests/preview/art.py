@@ -58,6 +58,9 @@ with tempfile.TemporaryDirectory() as scratch:
     # The next start knows what was chosen; another book comes from the server's list.
     run(folder, f'sleep 0.1\nexpect GamePreView/sceneNameText "{info["scenes"][-1]["name"]}"\n'
         "tap GamePreView/reDownloadBookBtn\nwait ScenePanel\nwait CharacterPanel/base\nsleep 4\n" + choose("book", 0) +
-        'expect GamePreView/bookNameText "alder-street-after-dark"\ntap GamePreView/readBookBtn\nsleep 1\n' +
-        "tap GamePreView/characterNameBtn\nexpect characterNameListPanel/0 off\n" +  # its people have no figures
-        choose("scene", 0) + "sleep 1\n" + "shot other-book\n" * SHOTS)
+        'expect GamePreView/bookNameText "alder-street-after-dark"\n')
+
+    # That book has neither the character nor the place that were looked at last.
+    run(folder, 'wait "GamePreView/=Choose a book and tap Load."\ntap GamePreView/readBookBtn\n'
+        'wait "GamePreView/=Choose a character or a background."\n' + "shot nothing-chosen\n" * SHOTS +
+        choose("scene", 0) + "wait ScenePanel\nexpect GamePreView/hintText off\n" + "shot other-book\n" * SHOTS)

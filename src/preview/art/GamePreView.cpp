@@ -1,9 +1,12 @@
 #include "preview/art/GamePreView.h"
 
+#include <algorithm>
+
 #include "preview/art/ViewCharacterLogic.h"
 #include "preview/art/ViewDownloadLogic.h"
 #include "preview/art/ViewGameLogic.h"
 #include "preview/art/ViewSceneLogic.h"
+#include "story/data/book/ZelResourceManager.h"
 #include "story/player/GameLogic.h"
 
 void GamePreView::OnCreate() {
@@ -37,6 +40,12 @@ void GamePreView::ShowUI() {
     bookNameText->SetLiteral(GameLogic::currentBookId);
     characterNameText->SetLiteral(ViewCharacterLogic::currentCharName());
     sceneNameText->SetLiteral(ViewSceneLogic::currentSceneName());
+    if (!ZelResourceManager::bookInfoObject) return;
+    // The names may be remembered from another book, which leaves nothing to look at.
+    const std::vector<std::string> scenes = ViewSceneLogic::sceneNameList();
+    hintText->SetLiteral("Choose a character or a background.");
+    hintText->Owner().SetActive(!std::ranges::count(scenes, ViewSceneLogic::currentSceneName()) &&
+                                ZelResourceManager::GetArtPath(ViewCharacterLogic::currentCharName()).empty());
 }
 
 // The lists share one place.
@@ -69,7 +78,6 @@ void GamePreView::SelectSceneEvent(int, const EventArgs&) {
 
 void GamePreView::RefreshBookLoadedCompled(int, const EventArgs&) {
     if (!instance) return;
-    instance->hintText->Owner().SetActive(false);
     instance->characterNameListPanel->RefreshList();
     instance->sceneNameListPanel->RefreshList();
     instance->ShowUI();
