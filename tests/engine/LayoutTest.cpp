@@ -4,6 +4,7 @@
 #include "core/Log.h"
 #include "engine/anim/Animator.h"
 #include "engine/io/Assets.h"
+#include "engine/scene/MathText.h"
 #include "engine/ui/Controls.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Label.h"
@@ -92,6 +93,7 @@ TEST_F(LayoutTest, FillsTheFieldsOfViewsBeforeTheyComeToLife) {
 }
 
 TEST_F(LayoutTest, ReadsListsRecordsAndMaterials) {
+    UsePalette(core::Json::Parse(R"({"rose": "#C42A5B"})"));
     const auto file = Parse(R"(
         <Envelope inks="rose | #010203" stamps="size=20 30; price=2.5 | size=8" lines="b | a">
             <Label name="a" fontSize="50" style="title"/>

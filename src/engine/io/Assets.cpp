@@ -10,6 +10,7 @@
 #include "engine/io/KnownPath.h"
 #include "engine/io/Workers.h"
 #include "engine/layout/Layout.h"
+#include "engine/scene/MathText.h"
 
 namespace engine {
 
@@ -54,6 +55,7 @@ std::shared_ptr<const Clip> FindClip(const std::string& text, std::string_view n
 
 Assets::Assets(std::string given) : folder(std::move(given)), placeholder(MakePlaceholder()) {
     FindLayouts("layouts");
+    ReadPalette();
     ReadIndex();
 }
 
@@ -65,6 +67,15 @@ void Assets::FindLayouts(const std::string& below) {
             FindLayouts(path);
         else
             layoutFiles.emplace(KnownPath(path), path);
+    }
+}
+
+void Assets::ReadPalette() {
+    if (folder.empty()) return;
+    try {
+        UsePalette(core::Json::Parse(ReadShipped("colors.json").value_or("")));
+    } catch (const std::exception& error) {
+        Report("palette", "colors.json", error.what());
     }
 }
 

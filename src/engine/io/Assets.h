@@ -76,6 +76,7 @@ private:
     void Prepare(std::string_view name, std::launch when);
 
     void FindLayouts(const std::string& below);
+    void ReadPalette();
     void ReadIndex();
     SpriteRef ReadSprite(std::string_view name);
     template <class Map>

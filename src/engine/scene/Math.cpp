@@ -3,7 +3,10 @@
 #include <array>
 #include <charconv>
 #include <cstdio>
+#include <functional>
+#include <map>
 #include <optional>
+#include <stdexcept>
 
 #include "core/Utf.h"
 #include "engine/scene/MathText.h"
@@ -43,19 +46,7 @@ std::string WriteNumbers(std::span<const float> numbers) {
 }
 
 namespace {
-struct NamedColor {
-    std::string_view name;
-    std::uint32_t rgb;
-};
-constexpr NamedColor kColors[] = {
-    {"paper", 0xF7F4F0},    {"card", 0xFFFFFF},      {"well", 0xECE6E1},      {"line", 0xE2DAD6},
-    {"ink", 0x241C36},      {"ink-2", 0x5F5673},     {"violet", 0x7F5CF4},    {"violet-deep", 0x6641E0},
-    {"wash", 0xECE7FE},     {"night-0", 0x0F0B1E},   {"night", 0x17112A},     {"night-2", 0x241B3F},
-    {"night-3", 0x3A2F63},  {"cream", 0xFFF4E4},     {"haze", 0xB9AED6},      {"lilac", 0xA093F6},
-    {"free", 0xFFF4C0},     {"rose", 0xC42A5B},      {"teal", 0x17776F},      {"gold", 0xF2B84B},
-    {"gold-ink", 0x4A3200}, {"gold-wash", 0xFFF2D6}, {"gold-text", 0x8A5A00}, {"alert", 0xDB0A33},
-    {"star", 0xC77F14},     {"white", 0xFFFFFF},     {"black", 0x000000},
-};
+std::map<std::string, Color, std::less<>> palette;
 
 std::optional<Color> ReadHex(std::string_view digits) {
     std::string doubled;  // "f80" is short for "ff8800"
@@ -79,6 +70,15 @@ std::optional<float> ReadShare(std::string_view text) {
     return number[0] / 100;
 }
 }  // namespace
+
+void UsePalette(const core::Json& colors) {
+    for (const auto& [name, written] : colors.Members()) {
+        const std::string_view text = written.TextView();
+        const std::optional<Color> color = text.starts_with('#') ? ReadHex(text.substr(1)) : std::nullopt;
+        if (!color) throw std::runtime_error("\"" + std::string(name) + "\" needs a colour like \"#C42A5B\"");
+        palette.insert_or_assign(std::string(name), *color);
+    }
+}
 
 }  // namespace engine
 
@@ -145,9 +145,7 @@ bool TextForm<Color>::From(std::string_view text, Color& value) {
     }
     std::optional<Color> color;
     if (text.starts_with('#')) color = ReadHex(text.substr(1));
-    for (const NamedColor& each : kColors) {
-        if (each.name == text) color = Color::Hex(each.rgb);
-    }
+    if (const auto named = palette.find(text); named != palette.end()) color = named->second;
     if (text == "clear") color = Color{0, 0, 0, 0};
     if (!color || !share) return false;
     value = color->WithAlpha(color->a * *share);

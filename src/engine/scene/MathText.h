@@ -1,13 +1,13 @@
 #pragma once
 
 // How layout files and scripts write geometry: "12 40", "8" (the same on all sides) or "8 16 8 16" for edges,
-// "#RRGGBB",
-// "#RRGGBBAA" or one of the design's names for colours, with a share of its alpha if wanted: "night 62%".
+// "#RRGGBB", "#RRGGBBAA" or a name of the palette for colours, with a share of its alpha if wanted: "night 62%".
 
 #include <span>
 #include <string>
 #include <string_view>
 
+#include "core/Json.h"
 #include "engine/scene/Math.h"
 
 namespace engine {
@@ -16,6 +16,9 @@ namespace engine {
 // is not finite, or there are more than fit.
 int ReadNumbers(std::string_view text, std::span<float> numbers);
 std::string WriteNumbers(std::span<const float> numbers);
+
+// Gives colours their names: {"rose": "#C42A5B"}. Throws at the first that cannot be read.
+void UsePalette(const core::Json& colors);
 
 }  // namespace engine
 
