@@ -94,7 +94,7 @@ protected:
     // What a reader sees after a notice and the confirmation of a message box.
     std::string Notice() {
         UI::UIManager& ui = *UI::UIManager::instance;
-        ui.OpenPanel_MessageBox("Message_QuitGameTip", "", nullptr, nullptr, 0);
+        ui.OpenPanel_MessageBox("Go on reading?", "", nullptr, nullptr, 0);
         ui.OpenPanel_Notice("Notice_ConnectionTimedOut", UI::NoticeType::Stay, 5);
         Frames();
         ui.GetPanel<UI::UIMessageBox>(UI::EUIPanel::UIMessageBox)->btn_confirm[0]->Click();

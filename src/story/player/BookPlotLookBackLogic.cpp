@@ -35,7 +35,9 @@ void BookPlotLookBackLogic::SaveBookNode(ZelJDNode& node) {
     }
     if (const std::string speaker = ZelGameJLogic::SpeakerOf(node); !speaker.empty()) {
         const CharacterDefRef definition = ZelResourceManager::GetCharacterDef(speaker);
-        if (!definition) return ZelGameCharacterLogic::ErrorOnce("缺少配置人物的关联! " + speaker);
+        if (!definition)
+            return ZelGameCharacterLogic::ErrorOnce("缺少配置人物的关联! " + speaker +
+                                                    " (info.json has no such character)");
         entry->name = definition->displayName;
         const bool hasReadersName = !entry->name.empty() && entry->name == ZelGameCharacterLogic::displayName;
         entry->isSelf = hasReadersName || speaker == ZelGameCharacterLogic::protagonist;

@@ -9,6 +9,7 @@
 #include "script/values/Map.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/chapter/ZelJDNode.h"
+#include "story/player/ForWriters.h"
 #include "story/player/GameLogic.h"
 #include "story/player/characters/CharacterData.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
@@ -131,7 +132,8 @@ Quelba::ScriptValue ZelGameScriptLogic::ExecuteSCode(const SCode& statement) {
         if (statement.sign.empty()) return GetDisplayName(statement.name);
         ExecVarioutCode(statement);
     } catch (const std::exception& error) {
-        DL::LogWarning("执行函数出错: " + statement.name + "/n错误源: " + error.what());
+        DL::LogWarning("执行函数出错: " + statement.name + "/n错误源: " + error.what() +
+                       ForWriters("the script failed in \"" + statement.name + "\""));
     }
     return {};
 }

@@ -7,6 +7,7 @@
 #include "core/Numbers.h"
 #include "engine/Engine.h"
 #include "story/data/chapter/ZelJDNode.h"
+#include "story/player/ForWriters.h"
 #include "story/player/GameLogic.h"
 #include "story/player/ZelGameJLogic.h"
 #include "story/player/characters/CharacterData.h"
@@ -241,7 +242,7 @@ OviCharacter* StageMain::GetCharacterAndCreateByName(const std::string& name) {
     if (OviCharacter* known = GetCharacterByName(name)) return known;
     if (!ZelGameCharacterLogic::CheckIsHaveCharacter(name) || ZelGameCharacterLogic::LoadCharacterExt(name, 1))
         return CreateCharacterByName(name);
-    DL::LogError("没有成功创建该角色资源初始化: " + name);
+    DL::LogError("没有成功创建该角色资源初始化: " + name + ForWriters("this character has no figure"));
     return nullptr;
 }
 

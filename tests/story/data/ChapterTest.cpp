@@ -116,7 +116,7 @@ TEST_F(Chapter, CommandsTellWhetherTheStoryWaits) {
     EXPECT_TRUE(command("open", "letter")->instant && command("game", "unheardOf")->instant);
     EXPECT_FALSE(command("open", "newpaper")->instant || command("open", "phoneSocial")->instant);
     EXPECT_EQ(command("Open", "letter")->command(), "Null.");
-    EXPECT_THAT(log.Take(), ElementsAre("解析cmd命令时,m值没有相应的模块"));
+    EXPECT_THAT(log.Take(), ElementsAre(HasSubstr("(node 12 of chapter -1: no command begins with \"Open\")")));
 
     const ZelJDNodeRef input = command("open", "inputVar", R"("n": "pet", "list": ["a", 1, "b"])");
     EXPECT_EQ(input->cmd()->GetListToString("list"), "a,1,b");
@@ -136,7 +136,7 @@ TEST_F(Chapter, Statements) {
                                       {R"({"n": "x", "p": [], "o": "true"})", "call x"},
                                       {R"({"n": "x"})", ""}})
         EXPECT_EQ(Shape(SCode(Json::Parse(json))), shape);
-    EXPECT_THAT(log.Take(), ElementsAre("解析l里边赋值参数不为2"));
+    EXPECT_THAT(log.Take(), ElementsAre(HasSubstr("\"*=\" needs a variable and a value")));
 
     for (const auto& [text, shape] : {std::pair(" v+=5 ", "v+=<5>"),
                                       {"a=b+=c", "a=b+=<c>"},

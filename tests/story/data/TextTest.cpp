@@ -141,16 +141,17 @@ TEST_F(TextForm, AFaultyLineIsNamedAndTheRestIsRead) {
           ">background.act {move=far}", ">effect.act.flashlight 1 1 5", ">stage.phone Fax a b",
           ">character.part.set ann hair", ">effect.act.colorShake a b c"}) {
         EXPECT_THAT(Compiled({"Before", line, "After"}), SizeIs(2));
-        EXPECT_THAT(log.Take(), ElementsAre("解析数据错误书名:[tides] 章节: 3-2   行号: 1   内容:[" + line + "  ]"));
+        EXPECT_THAT(log.Take(), ElementsAre("解析数据错误书名:[tides] 章节: 3-2   行号: 1   内容:[" + line +
+                                            "  ] (this line cannot be read)"));
     }
     const std::string seventy(70, 'x');
     EXPECT_THAT(Compiled({"-" + seventy + "{a}", "-é" + seventy, ">open.letter ||", ">open.phoneSocial {", " "}),
                 SizeIs(4));
     EXPECT_EQ(Manager::GetMaxLine(), 3);
-    EXPECT_THAT(log.Take(), ElementsAre("行号: 1  选项文字超过了可配置长度，可能会显示不全",
-                                        "行号: 2  解析的参数个数为0 command: open.letter ||",
-                                        "解析手机社交参数出错，请检查json格式",
-                                        "ZelDataManager ParseData 解析数据发现有空行: 4", HasSubstr("行号: 4")));
+    EXPECT_THAT(log.Take(), ElementsAre(HasSubstr("行号: 1  选项文字超过了可配置长度，可能会显示不全"),
+                                        HasSubstr("行号: 2  解析的参数个数为0 command: open.letter ||"),
+                                        HasSubstr("解析手机社交参数出错，请检查json格式"),
+                                        HasSubstr("解析数据发现有空行: 4"), HasSubstr("行号: 4")));
 }
 
 TEST_F(TextForm, OptionsHangBelowTheirQuestion) {
@@ -168,7 +169,7 @@ TEST_F(TextForm, OptionsHangBelowTheirQuestion) {
     Compiled({"-No question", "-Nor here", "\t\tToo deep"});
     Manager::SortNode();
     EXPECT_THAT(log.Take(),
-                ElementsAre("解析排序列的深度不对: 0", "解析排序列的深度不对: 1", "解析排序列的深度不对: 2"));
+                ElementsAre(HasSubstr("解析排序列的深度不对: 0"), HasSubstr("深度不对: 1"), HasSubstr("深度不对: 2")));
 }
 
 TEST_F(TextForm, Editing) {
@@ -193,8 +194,10 @@ TEST_F(TextForm, ScriptsUseBothParsers) {
     Quelba::ScriptManager::instance->Execute(R"(
         var Manager = importType("ZelDataManager")
         var compiler = importType("IstCompiler")()
-        compiler.CompileLine("ann: Coming?", 0)
-        compiler.CompileLine("- Yes", 1)
+        var lines = importType("string[]")()
+        lines.Add("ann: Coming?")
+        lines.Add("- Yes")
+        compiler.CompileLines(lines)
         var list = { value = compiler.stmts }
         compiler.ReplaceBranchForOptionsRoot(list)
         compiler.stmts = list.value

@@ -326,7 +326,7 @@ TEST_F(Stage, OutfitCandidatesBringTheirPriceAndTheirWholeLook) {
 
     ZelGameCommandLogic::GetDataListJson(Json::Parse(R"({"n": "Ann"})"), data);
     EXPECT_THAT(data.list, testing::IsEmpty());
-    EXPECT_THAT(log, testing::Contains("配置角色选人错误!"));
+    EXPECT_THAT(log, testing::Contains(testing::HasSubstr("lacks its \"style\"")));
 }
 
 // --- Around the stage

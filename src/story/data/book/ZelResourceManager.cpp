@@ -14,6 +14,7 @@
 #include "story/data/book/ZelBookManager.h"
 #include "story/data/download/InstalledHash.h"
 #include "story/data/download/ZelGameDownLogic.h"
+#include "story/player/ForWriters.h"
 #include "story/player/GameLogic.h"
 
 using engine::SpriteRef;
@@ -194,7 +195,8 @@ SpriteRef AtlasABExt::LoadSprite(const std::string& resName) {
     if (!m_Current) m_Current = Resource::ResourceManager::LoadSpriteAtlasRes(name, name);
     if (!m_Current) return nullptr;
     if (SpriteRef sprite = m_Current->GetSprite(resName)) return spriteDict[resName] = sprite;
-    core::Log::Error("请检查: {}的图集中是否含有 {}的资源!!", name, resName);
+    core::Log::Error("请检查: {}的图集中是否含有 {}的资源!!{}", name, resName,
+                     ForWriters("atlases/" + name + " has no such picture"));
     return nullptr;
 }
 

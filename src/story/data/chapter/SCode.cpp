@@ -4,6 +4,7 @@
 
 #include "core/Log.h"
 #include "core/Utf.h"
+#include "story/player/ForWriters.h"
 
 using core::Json;
 
@@ -29,7 +30,9 @@ void SCode::ParseJson() {
 
     isFunc = !m_JsonData.GetBool("o");
     if (!isFunc || std::ranges::find(kOperators, name) == std::end(kOperators)) return;
-    if (param.size() != 2) return core::Log::Error("解析l里边赋值参数不为2");
+    if (param.size() != 2)
+        return core::Log::Error("解析l里边赋值参数不为2{}",
+                                ForWriters("\"" + name + "\" needs a variable and a value in \"p\""));
     sign = std::exchange(name, GetParam(0));
     param.erase(param.begin());
     isFunc = false;

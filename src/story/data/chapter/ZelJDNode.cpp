@@ -5,6 +5,7 @@
 #include "app/DL.h"
 #include "core/Numbers.h"
 #include "story/data/ZelConfig.h"
+#include "story/player/ForWriters.h"
 #include "story/player/ZelGameScriptLogic.h"
 
 using core::Json;
@@ -49,6 +50,7 @@ void ZelJDNode::ParseType() {
 
 void ZelJDNode::ParseJson() {
     if (m_IsParseJson) return;
+    const ReadAhead here(key);
     nextKey();
     switch (m_Type) {
         case ZelType::Narrative:
@@ -93,6 +95,7 @@ void ZelJDNode::ParseJsonBranch() {
 }
 
 bool ZelJDNode::ParseJsonCmd() {
+    const ReadAhead here(key);
     m_Command = std::make_shared<ZelCommand>();
     if (!m_Command->ParseJson(m_JsonData["cmd"])) return false;
     const std::string name = m_Command->cmd();
@@ -132,6 +135,7 @@ const std::string& ZelJDNode::elseNextKey() {
 
 const SCodeRef& ZelJDNode::preCode() {
     if (!std::exchange(m_IsParsePreSCdoe, true) && !m_JsonData["pre"].Items().empty()) {
+        const ReadAhead here(key);
         m_PreSCode = std::make_shared<SCode>(m_JsonData["pre"][0]);
         elseNextKey();
     }

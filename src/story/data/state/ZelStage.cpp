@@ -74,12 +74,17 @@ void ZelPhoneStage::ParseText() {
         return;
     }
     const auto at = [this](int place) { return Extensions::GetValueByIndex(stageParams, place); };
-    if (stageParams.size() < 3) return core::Log::Error("配置电话场景的参数不齐全， 应该有类型 拔出方 接听方");
+    if (stageParams.size() < 3)
+        return core::Log::Error(
+            "配置电话场景的参数不齐全， 应该有类型 拔出方 接听方 (a call needs its kind, who calls and who answers)");
     eType = Named<EPhoneType>(at(0), "phone");
     selfCharacterName = at(1);
     targetCharacterName = at(2);
     if (eType != EPhoneType::Video) return;
-    if (stageParams.size() < 5) return core::Log::Error("配置视频场景的参数不齐全， 视频当前场景 和角色场景位置 ");
+    if (stageParams.size() < 5)
+        return core::Log::Error(
+            "配置视频场景的参数不齐全， 视频当前场景 和角色场景位置 (a video call needs its place and the position in "
+            "it, too)");
     if (!sceneData) sceneData = std::make_shared<ZelSceneData>();
     sceneData->backgroundName = at(3);
     sceneData->m_Position = static_cast<float>(core::ParseDouble(at(4)));

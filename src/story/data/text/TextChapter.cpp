@@ -15,7 +15,9 @@ namespace {
 
 void WarnWhenLonger(const ZelDataNode& node, int limit) {
     if (StoryLine::ActualLength(node.message) > limit)
-        core::Log::Warning("行号: {}  选项文字超过了可配置长度，可能会显示不全", node.line);
+        core::Log::Warning(
+            "行号: {}  选项文字超过了可配置长度，可能会显示不全 (this option may be too long to be shown whole)",
+            node.line);
 }
 
 // A line of four statements or more counts as narration.
@@ -47,8 +49,9 @@ void ZelDataManager::CompileLines(const std::vector<std::string>& lines) {
             core::Log::Info("Line {}: {}", line, error.what());
         }
         if (!node) {
-            core::Log::Error("解析数据错误书名:[{}] 章节: {}   行号: {}   内容:[{}  ]", GameLogic::currentBookId,
-                             GameLogic::m_CurrentChapter.GetChapterCombineId(), line, lines[line]);
+            core::Log::Error("解析数据错误书名:[{}] 章节: {}   行号: {}   内容:[{}  ] (this line cannot be read)",
+                             GameLogic::currentBookId, GameLogic::m_CurrentChapter.GetChapterCombineId(), line,
+                             lines[line]);
             continue;
         }
         data->AddZelDataNode(node);
@@ -58,7 +61,7 @@ void ZelDataManager::CompileLines(const std::vector<std::string>& lines) {
 
 ZelDataNodeRef ZelDataManager::CompileLineToZelData(const std::string& text, int line) {
     if (core::Trim(text).empty()) {
-        core::Log::Warning("ZelDataManager ParseData 解析数据发现有空行: {}", line);
+        core::Log::Warning("ZelDataManager ParseData 解析数据发现有空行: {} (this line is empty)", line);
         return nullptr;
     }
     const auto node = std::make_shared<ZelDataNode>();
@@ -158,7 +161,7 @@ void ZelDataManager::SortNode() {
             above->AddChild(node);
             if (isOption) above->type = ZelType::Branch;
         } else {
-            core::Log::Error("解析排序列的深度不对: {}", node->line);
+            core::Log::Error("解析排序列的深度不对: {} (no line above can hold it)", node->line);
         }
         lastOfDepth[node->deep] = node.get();
     }

@@ -148,7 +148,7 @@ void ZelDataNode::SetCommand(const std::string& whole) {
     if (command == Command::open_ui_phoneSocial) {
         const std::optional<core::Json> json = StoryLine::AsJson(rest);
         if (json) jsondata = *json;
-        if (!json) core::Log::Error("解析手机社交参数出错，请检查json格式");
+        if (!json) core::Log::Error("解析手机社交参数出错，请检查json格式 (the posts must be JSON)");
     } else if (command == Command::effect_act_flashlight) {
         jsondata = FlashlightOf(StoryLine::Pieces(rest, ' '));
     } else if (command == Command::effect_act_colorShake) {
@@ -157,7 +157,9 @@ void ZelDataNode::SetCommand(const std::string& whole) {
         commandParams = {rest};
     } else {
         commandParams = StoryLine::Pieces(rest, std::ranges::count(kDividedByBars, command) ? '|' : ' ');
-        if (commandParams.empty()) core::Log::Warning("行号: {}  解析的参数个数为0 command: {}", line, whole);
+        if (commandParams.empty())
+            core::Log::Warning("行号: {}  解析的参数个数为0 command: {} (this command lacks its parameters)", line,
+                               whole);
     }
     ParseCommand();
 }

@@ -10,6 +10,7 @@
 #include "resource/downloads/CacheSpriteManager.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/download/ZelGameDownLogic.h"
+#include "story/player/ForWriters.h"
 #include "story/player/GameLogic.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
 
@@ -108,7 +109,8 @@ void CharacterABExt::BindingArtDef() {
         else if (asset)
             DL::LogError("加载: " + path + "发生了错误，未读取正确的OviCharacterArtDef");
         else
-            DL::LogError("加载: " + path + "发生了错误，没有 OviCharacterArtDef! ");
+            DL::LogError("加载: " + path + "发生了错误，没有 OviCharacterArtDef! " +
+                         ForWriters("this figure has no art.json"));
     }
     if (!artDef && GameLogic::forceErrorPause) DL::LogError("绑定角色ArtDef失败: " + path);
 }

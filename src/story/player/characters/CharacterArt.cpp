@@ -4,6 +4,7 @@
 #include "app/helpers/Extensions.h"
 #include "core/Utf.h"
 #include "story/data/book/ZelResourceManager.h"
+#include "story/player/ForWriters.h"
 #include "story/player/GameLogic.h"
 #include "story/player/characters/CharacterABExt.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
@@ -124,7 +125,7 @@ engine::SpriteRef ZelGameCharacterLogic::GetCharacterPartSprite(const std::strin
                                                                 const OviCharacterPartArtDef& layer) {
     if (const CharacterDefRef definition = DefinitionOf(name))
         return GetCharacterSpriteByKey(definition->path, GetPathByCharacterBodyArt(layer));
-    DL::LogWarning("没有找到相关的CharactgerDef信息!!" + name);
+    DL::LogWarning("没有找到相关的CharactgerDef信息!!" + name + ForWriters("info.json has no such character"));
     return nullptr;
 }
 

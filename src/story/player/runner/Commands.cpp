@@ -7,6 +7,7 @@
 #include "app/DL.h"
 #include "story/data/ZelConfig.h"
 #include "story/data/chapter/ZelJDNode.h"
+#include "story/player/ForWriters.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
 #include "story/player/runner/Runner.h"
 #include "story/player/scene/ZelGameAudioLogic.h"
@@ -32,9 +33,9 @@ void Jump(ZelJDNode& node) {
 void ChooseDress(ZelJDNode& node) {
     const ZelCommandRef command = node.cmd();
     if (command->Count() <= 3)
-        return DL::LogError(fmt::format("配置character_dress_select指令错误: 书: {}章节: {}行号: {}",
+        return DL::LogError(fmt::format("配置character_dress_select指令错误: 书: {}章节: {}行号: {}{}",
                                         GameLogic::currentBookId, GameLogic::m_CurrentChapter.GetChapterCombineId(),
-                                        node.line));
+                                        node.line, ForWriters("\"character.dress.select\" lacks parameters")));
     ZelGameJLogic::completed = false;
     ZelGameJLogic::animationPlaying = true;
     ZelGameCharacterLogic::LoadCharacterExt(command->GetText("n"), 1);

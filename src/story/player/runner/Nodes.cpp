@@ -11,6 +11,7 @@
 #include "story/data/ZelConfig.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/player/BookPlotLookBackLogic.h"
+#include "story/player/ForWriters.h"
 #include "story/player/TextReadLogic.h"
 #include "story/player/ZelGameScriptLogic.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
@@ -111,7 +112,8 @@ void ZelGameJLogic::RunActionByKey(const std::string& key, bool isJump) {
     if (const Node node = ZelDataManager::GetJNodeByKey(key))
         RunZelNode(node);
     else if (isJump)
-        DL::LogError("使用跳转Key功能异常，检查是否有对应的Key值!");
+        DL::LogError("使用跳转Key功能异常，检查是否有对应的Key值!" +
+                     ForWriters("there is no node \"" + key + "\" to jump to"));
 }
 
 void ZelGameJLogic::RunActionByLine(int line) { RunZelNode(ZelDataManager::GetJNodeByLine(line)); }

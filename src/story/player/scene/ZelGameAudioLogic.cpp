@@ -10,6 +10,7 @@
 #include "story/data/ZelConfig.h"
 #include "story/data/chapter/ZelJDNode.h"
 #include "story/data/download/ZelGameDownLogic.h"
+#include "story/player/ForWriters.h"
 #include "story/player/GameLogic.h"
 #include "story/player/ZelGameScriptLogic.h"
 
@@ -24,7 +25,9 @@ int FadeSeconds(const ZelCommand& command, const char* key, int otherwise) {
     return core::TryParseInteger<int>(ZelGameScriptLogic::GetVariousValue(text)).value_or(otherwise);
 }
 
-void ReportMissingAudio(const std::string& key) { DL::LogWarning("没有找到音频文件: " + key); }
+void ReportMissingAudio(const std::string& key) {
+    DL::LogWarning("没有找到音频文件: " + key + ForWriters("audio/ has no such sound"));
+}
 
 // Another sound may have its channel by now.
 void SilenceSound(const AudioClipStruct& sound) {

@@ -4,6 +4,7 @@
 #include "engine/layout/Layout.h"
 #include "resource/ResourceManager.h"
 #include "story/data/download/ZelGameDownLogic.h"
+#include "story/player/ForWriters.h"
 #include "story/player/GameLogic.h"
 
 std::string EffectABExt::GetKey(const std::string& resName) {
@@ -14,7 +15,8 @@ EffectABExt::Layout EffectABExt::GetEffectByName(const std::string& resName, Lay
     if (GameLogic::useLocalData) return nullptr;
     if (!action) {
         Layout layout = ab ? LoadAsset<Layout>(resName) : Resource::ResourceManager::LoadEffectRes(name, resName);
-        if (!layout) DL::LogError("请检查缓存Atlas资源与路径是否正确!!");
+        if (!layout)
+            DL::LogError("请检查缓存Atlas资源与路径是否正确!!" + ForWriters("there is no such weather or effect"));
         return layout;
     }
     if (ab)

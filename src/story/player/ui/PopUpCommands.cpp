@@ -9,6 +9,7 @@
 #include "engine/io/Assets.h"
 #include "story/data/ZelConfig.h"
 #include "story/data/chapter/ZelJDNode.h"
+#include "story/player/ForWriters.h"
 #include "story/player/ZelGameJLogic.h"
 #include "story/player/ui/ZelGameUILogic.h"
 #include "story/stage/StageMono.h"
@@ -141,7 +142,7 @@ bool HangSign(const ZelCommand& cmd) {
     const std::string kind = cmd.GetText("openAnimType"), image = cmd.GetText("openAnimNamepath"),
                       parameter = cmd.GetText("openAnimParam");
     if (kind != ZelUIKey::ICON && kind != ZelUIKey::PICTURE) {
-        core::Log::Warning("无效动画指令:{}", kind);
+        core::Log::Warning("无效动画指令:{}{}", kind, ForWriters("\"openAnimType\" may be icon or picture"));
         return true;
     }
     if (image == ZelUIKey::CLOSE) {

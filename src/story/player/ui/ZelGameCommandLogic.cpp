@@ -7,6 +7,7 @@
 #include "core/Utf.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/state/ZelCharacter.h"
+#include "story/player/ForWriters.h"
 #include "story/player/ZelGameScriptLogic.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
 
@@ -53,7 +54,9 @@ ZelGameCommandLogic& ZelGameCommandLogic::instance() {
 void ZelGameCommandLogic::GetDataListJson(const core::Json& cmd, SelectModelCmdData& smcd) {
     smcd.list.clear();
     for (const char* key : {"n", "style", "dressSelectPart", "dressSelectValue"})
-        if (!cmd.Find(key)) return DL::LogError("配置角色选人错误!");
+        if (!cmd.Find(key))
+            return DL::LogError("配置角色选人错误!" +
+                                ForWriters("\"character.dress.select\" lacks its \"" + std::string(key) + "\""));
     smcd.character = cmd.GetText("n");
     smcd.style = cmd.GetText("style");
     smcd.part = cmd.GetText("dressSelectPart");

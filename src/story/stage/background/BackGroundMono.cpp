@@ -7,6 +7,7 @@
 #include "engine/io/Assets.h"
 #include "engine/layout/Layout.h"
 #include "engine/ui/Canvas.h"
+#include "story/player/ForWriters.h"
 #include "story/player/ZelGameJLogic.h"
 #include "story/player/scene/ZelGameEffectLogic.h"
 #include "story/player/scene/ZelGameSceneLogic.h"
@@ -104,7 +105,7 @@ void BackGroundMono::SetScene(const ZelSceneDataRef& backGroundData, const ZelEf
     bool isTemplate = false;
     const core::Any asset = ZelGameSceneLogic::GetBackGroundByName(name, isTemplate);
     if (!asset && !ZelGameSceneLogic::IsColorBG(name)) {
-        DL::LogError("没找到要替换的背景文件: " + name);
+        DL::LogError("没找到要替换的背景文件: " + name + ForWriters("backgrounds/ has no such picture"));
         Uncover();
         return Complate(!first);
     }

@@ -41,7 +41,8 @@ void OviCharacter::Prepare(const std::string& shownName) {
 
 void OviCharacter::Initialize(const std::string& charName) {
     charDef = ZelResourceManager::GetCharacterDef(charName);
-    if (!charDef) ZelGameCharacterLogic::ErrorOnce("缺少配置人物的关联! " + charName);
+    if (!charDef)
+        ZelGameCharacterLogic::ErrorOnce("缺少配置人物的关联! " + charName + " (info.json has no such character)");
     // Even a stranger's line should say who speaks.
     Prepare(charDef ? charDef->displayName : charName);
     art->characterName = charName;

@@ -7,6 +7,7 @@
 #include "engine/ui/LayoutGroup.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/data/fonts/GameFontProfile.h"
+#include "story/player/ForWriters.h"
 #include "story/player/ZelGameFontLogic.h"
 #include "story/player/ZelGameJLogic.h"
 #include "story/player/scene/ZelGameSceneLogic.h"
@@ -106,7 +107,9 @@ void StagePhone::Show(ZelStage* stage) {
 void StagePhone::ShowCall(const ZelPhoneStage& call) {
     const bool video = eType == EPhoneType::Video;
     for (const std::string& name : {selfCharacterName, targetCharacterName})
-        if (!FindInCast(name)) core::Log::Error("PhoneMono 没有找到characterName!!{}: {}", video ? " video" : "", name);
+        if (!FindInCast(name))
+            core::Log::Error("PhoneMono 没有找到characterName!!{}: {}{}", video ? " video" : "", name,
+                             ForWriters("info.json has no such character"));
     tempTime = 0;
     countTime = 0;
     ShowCallTime();
