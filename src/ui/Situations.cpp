@@ -5,6 +5,8 @@
 #include "engine/platform/Driver.h"
 #include "engine/ui/Label.h"
 #include "ui/UIManager.h"
+#include "ui/effects/SimpleAnimation.h"
+#include "ui/effects/UIFadeIn.h"
 
 namespace UI {
 
@@ -48,6 +50,11 @@ void AddSituations() {
             UIManager::instance ? UIManager::instance->GetController(std::string(panel)) : nullptr;
         UIBase* const view = controller && controller->IsShow() ? controller->GetBaseUI() : nullptr;
         return view ? &view->Owner() : nullptr;
+    };
+    Driver::moves = [](const engine::Component& component) {
+        const auto* const mover = core::As<const SimpleAnimation>(&component);
+        const auto* const fade = core::As<const UIFadeIn>(&component);
+        return (mover && mover->play) || (fade && fade->play);
     };
     for (const Situation& each : Situations::All()) Driver::AddSituation(each.name, each.show);
     Driver::AddSituation("longer", LengthenTexts);

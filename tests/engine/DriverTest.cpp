@@ -3,6 +3,7 @@
 #include "EngineFixture.h"
 #include "core/Files.h"
 #include "core/TemporaryFolder.h"
+#include "engine/anim/Animator.h"
 #include "engine/layout/Layout.h"
 #include "engine/ui/Controls.h"
 
@@ -10,7 +11,8 @@ namespace engine {
 namespace {
 
 constexpr char kPanel[] = R"(
-    <Image name="Panel" touch="true">
+    <Image name="Panel" touch="true" with="Animator">
+        <Clip name="Open" length="1"/><Clip name="Idle" length="1" loop="true"/>
         <Label name="title" text="Two&#10;lines # off" at="0 0 900 120"/>
         <Object name="hidden" active="false"/>
         <Object name="ok" with="Button" at="0 200 200 100"><Label name="Label" text="off"/></Object>
@@ -89,6 +91,7 @@ TEST_F(DriverTest, NamesTheLineAndWhatWasThereInstead) {
         {"wait Other", "Other never came"},
         {"wait Panel/hidden 1", "is there, but not shown"},
         {"wait gone Panel 1", "Panel is still shown"},
+        {"wait Panel/ok \"on\" 1", "Panel/ok shows \"off\""},
         {"tap", "not complete"},
         {"tap Panel/nothing", "there is nothing named Panel/nothing"},
         {"tap Panel/below", "Panel/veil would take the touch in place of Panel/below"},
@@ -120,6 +123,21 @@ TEST_F(DriverTest, NamesTheLineAndWhatWasThereInstead) {
         EXPECT_TRUE(Saved("failed.png")) << step;
     }
     EXPECT_FALSE(Saved("never.png"));
+}
+
+TEST_F(DriverTest, AWaitEndsWhenAllHasComeToRest) {
+    Animator& opening = *panel.Get<Animator>();
+    const auto waited = [&](const std::string& steps) {
+        const double start = engine.time.app;
+        EXPECT_EQ(Drive(steps), "");
+        return engine.time.app - start;
+    };
+    opening.Play("Open");
+    EXPECT_NEAR(waited("wait Panel/ok"), 1, 0.2);
+    opening.Play("Idle");
+    EXPECT_LT(waited("wait Panel/ok \"off\""), 0.2);
+    MoveTo(*panel.Child("ok"), {}, 2);
+    EXPECT_NEAR(waited("wait Panel/ok"), 2, 0.2);
 }
 
 TEST_F(DriverTest, TheLastStepMayEndTheApp) {

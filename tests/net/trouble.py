@@ -28,7 +28,6 @@ LIBRARY, SHELF, AFTER_SHELF = ["900", "1002", "1090", "1092"], "1002", "1080"
 # an app that hears its server.
 READER = STOPS * """
 wait UIMessageBox/btn_confirm[0] 900
-sleep 0.5
 expect UIWaitting off
 expect UIMessageBox/txt_title "No connection"
 server start

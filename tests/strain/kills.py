@@ -81,7 +81,7 @@ class Reader:
         at = self.world.ask(f"SELECT chapter FROM reading WHERE book = '{book}'") or [[1]]
         chapters = range(at[0][0], len(chapters_of(book)) + 1)
         diamonds, tickets = self.balance()
-        return (f'show no-pop-ups\nopen {book}\nsleep 1\nexpect UIBookCover/diamonds "{diamonds}"\n'
+        return (f'show no-pop-ups\nopen {book}\nwait UIBookCover/diamonds "{diamonds}"\n'
                 f'expect UIBookCover/tickets "{tickets}"\ntranscript read\n{PLAY}' +
                 NEXT_CHAPTER.join(f"read {picks(book, each)}\n" for each in chapters) + "wait UIBookCompleted\n")
 

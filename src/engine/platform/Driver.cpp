@@ -12,6 +12,7 @@
 #include <thread>
 
 #include "core/Files.h"
+#include "engine/anim/Animator.h"
 #include "engine/input/Pointers.h"
 #include "engine/platform/StepWords.h"
 #include "engine/ui/Graphic.h"
@@ -81,6 +82,19 @@ SceneObject* Saying(SceneObject& panel, std::string_view text, const Rect& scree
         if (label->PlainText() == text && screen.Contains(label->Transform().WorldRect().Center()))
             return &label->Owner();
     return nullptr;
+}
+
+// Whether a movement that ends, such as a panel's opening, still moves the object or something in it.
+bool IsMoving(const SceneObject& object) {
+    const auto moves = [](const Component* component) {
+        const auto* const animator = core::As<const Animator>(component);
+        const Clip* const clip = animator && animator->Playing() ? animator->Find(animator->Current()) : nullptr;
+        return (clip && !clip->loop) || (Driver::moves && Driver::moves(*component));
+    };
+    for (const SceneObject* around = object.Parent(); around; around = around->Parent())
+        for (const auto& component : around->Components())
+            if (moves(component.get())) return true;
+    return std::ranges::any_of(object.GetAll<Component>(), moves);
 }
 
 bool IsWithin(const SceneObject* object, const SceneObject& around) {
@@ -243,13 +257,28 @@ void Driver::Step(StepWords& words) {
 }
 
 void Driver::Wait(StepWords& words) {
+    constexpr int kStill = 4;  // frames; what moves in fixed steps may rest for one
     const bool gone = words.Take("gone");
     const std::string target = words.Text();
+    const std::string text = gone || words.AtEnd() || words.AtNumber() ? "" : words.Text();
+    Rect place;
+    int still = 0;
     for (double left = words.AtEnd() ? kPatience : words.Seconds();; left -= kFrame) {
-        const SceneObject* object = Find(target);
-        if ((object && object->Active()) != gone) return;
+        SceneObject* const object = Find(target);
+        std::string lack = object ? " is there, but not shown" : " never came";
+        if (object && object->Active()) {
+            const Rect now = object->Transform().WorldRect();
+            still = now == std::exchange(place, now) && !IsMoving(*object) ? still + 1 : 0;
+            lack = gone                                       ? " is still shown"
+                   : still < kStill                           ? " does not come to rest"
+                   : !text.empty() && TextOf(*object) != text ? " shows \"" + TextOf(*object) + "\""
+                                                              : "";
+            if (lack.empty()) return;
+        } else if (gone) {
+            return;
+        }
         if (engine.QuitAsked()) Fail("the app has quit");
-        if (left <= 0) Fail(target + (gone ? " is still shown" : object ? " is there, but not shown" : " never came"));
+        if (left <= 0) Fail(target + lack);
         Frame();
     }
 }

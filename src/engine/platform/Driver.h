@@ -30,6 +30,8 @@ public:
     static inline std::function<void(const SoundRef& piece)> music;
     // What a step means by a panel's name; null when it is not open. Without it: the object of that name.
     static inline std::function<SceneObject*(std::string_view panel)> findPanel;
+    // Whether a component of the app's own is on the way to the end of a movement, as an Animator in a clip is.
+    static inline std::function<bool(const Component& component)> moves;
 
     // A step of a room's own. It takes the words that follow its name, and throws when it does not hold.
     using OwnStep = void (*)(Driver& driver, StepWords& words);

@@ -11,7 +11,7 @@ HOME = "server answer 1021 {}\nshow no-pop-ups\nwait UIMain 120\nwait gone UIIni
 
 
 def shown(target):
-    return f"wait {target}\nsleep 0.5\n"
+    return f"wait {target}\n"
 
 
 def tap(target):
@@ -24,7 +24,7 @@ def tap_twice(target, message):
 
 
 def activity(row):
-    return tap("UIMain/btn_activity") + "wait UIActivity\nwait gone UIActivity/obj_waiting\nsleep 0.5\n" + (
+    return tap("UIMain/btn_activity") + "wait UIActivity\nwait gone UIActivity/obj_waiting\n" + (
         "drag 498 1700 498 500\nsleep 2\n" * (row > 4)) + f"tap UIActivity/items[{row}]\n"
 
 
@@ -33,7 +33,7 @@ def quick_menu(button):
 
 
 def reward(first_amount):
-    return (f'wait UIReward/txt_number\nsleep 0.6\nexpect UIReward/txt_number "{first_amount}"\n'
+    return (f'wait UIReward/txt_number\nexpect UIReward/txt_number "{first_amount}"\n'
             "tap UIReward/btn_close\nwait gone UIReward\n")
 
 
@@ -130,7 +130,7 @@ class Achievements(ReadingTest):
         achievements = CLAIM + tap("UIChapterCompleted/btn_achievement")
         world = self.world().run(
             HOME + RICH + enter("lantern-quarter") + "read 34 45 82 112\n" + achievements +
-            tap("posters/btn_unlock") + shown("posterBox/view_poster") + "sleep 1\nshot poster\n"
+            tap("posters/btn_unlock") + shown("posterBox/view_poster") + "shot poster\n"
             "tap posterBox/btn_close\nwait gone posters/btn_unlock\n" + tap("UIAchievement/btn_close") +
             tap("UIChapterCompleted/btnContinue") + "read 15 48 74 111\n" + achievements +
             tap_twice("deeds/btn_get", 1055) + "wait deeds/btn_completed\n")

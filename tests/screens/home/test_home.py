@@ -6,7 +6,7 @@ import sys
 sys.path.insert(0, str(pathlib.Path(__file__).resolve().parents[2] / "story/reading"))
 from world import ROOT, ReadingTest  # noqa: E402
 
-AT_HOME = "show no-pop-ups\nserver answer 1021 {}\nwait UIMain 60\nsleep 0.5\n"
+AT_HOME = "show no-pop-ups\nserver answer 1021 {}\nwait UIMain 60\n"
 
 
 class Home(ReadingTest):
@@ -26,7 +26,7 @@ class Home(ReadingTest):
             self.assertIn(f'"{event}"', counted)
 
     def test_a_first_recommendation_begins_at_once(self):
-        self.world().run("wait UIRecommend 60\nsleep 1\ntap 498 1000\nwait gone UIRecommend\nread until 27\n")
+        self.world().run("wait UIRecommend 60\ntap 498 1000\nwait gone UIRecommend\nread until 27\n")
 
     def test_a_cover_that_failed_once_comes_by_itself(self):
         for fault in ("500", "page"):
@@ -40,7 +40,6 @@ class Home(ReadingTest):
             server strand
             open lantern-quarter
             wait UIBookCover/obj_normal 90
-            sleep 0.5
             tap UIBookCover/btn_play
             wait StageMono 90""")
         self.assertNotIn("chapters/", world.log)  # no download of one had to end first

@@ -7,17 +7,17 @@ sys.path.insert(0, str(pathlib.Path(__file__).resolve().parents[2] / "story/read
 from world import LEAVE, SIGN_IN, ReadingTest, enter  # noqa: E402
 
 BOOK = "rooftop-season"
-START = "show no-pop-ups\nserver answer 1021 {}\nwait UIMain 60\nsleep 1\n"
+START = "show no-pop-ups\nserver answer 1021 {}\nwait UIMain 60\n"
 ME = "tap UIMain/menu[3]\nsleep 0.3\n"
 LOOK_IN = f"{enter(BOOK)}wait StageMono 60\nwait gone UILoadingBook 60\nsleep 2\n{LEAVE}sleep 1\n"
 
 
 def go(button, panel):
-    return f"tap {button}\nwait {panel}\nsleep 0.5\n"
+    return f"tap {button}\nwait {panel}\n"
 
 
 def back(button):
-    return f"tap {button}\nwait gone {button}\nsleep 0.3\n"
+    return f"tap {button}\nwait gone {button}\n"
 
 
 def retype(field, old, new):
@@ -68,7 +68,7 @@ class Cache(ReadingTest):
         world.run(START + LOOK_IN + ME + go("UIMain/btn_setting", "UISet") +
                   go("UISet/btn_clearCache", '"UISet/=Rooftop Season"') + "tap UISet/btn_all\n" +
                   go("UISet/btn_delete", "UIMessageBox") + "tap UIMessageBox/btn_confirm[1]\nwait UISet/obj_empty\n" +
-                  "sleep 0.5\n" + back("viewCache/btn_close") + back("UISet/btn_close") +
+                  back("viewCache/btn_close") + back("UISet/btn_close") +
                   f"transcript read\n{enter(BOOK)}read until 13\n")
         self.assertTrue(world.texts())
         self.assertLessEqual(set(before), set(files()))
@@ -97,7 +97,7 @@ class Ways(ReadingTest):
                   "tap UIQuickBag/toggle_Agree\ntap UIQuickBag/btn_Google\nwait \"UIQuickBag/=Sample Reader\"\n"
                   "expect UIQuickBag/loginPanel off\nsleep 1\ntap 900 1000\nwait gone UIQuickBag\n")
         # Two quick taps on the same spot.
-        steps += 'show rating\nwait UIEvaluate\nsleep 0.5\ntap 498 1240\ntap 498 1240\n'
+        steps += 'show rating\nwait UIEvaluate\ntap 498 1240\ntap 498 1240\n'
         steps += 'wait "UINotice/=This version of Vorelle is in no store yet"\nexpect UIEvaluate off'
         self.assertEqual(len(self.world().run(steps).received(1033)), 1)
 

@@ -4,20 +4,19 @@ import json
 from world import ReadingTest
 
 HOME = "show no-pop-ups\nserver answer 1021 {}\nwait UIMain 60\nwait gone UIInitDownLoad\n"
-ME = "sleep 1\ntap UIMain/menu[3]\nsleep 0.5\n"
+ME = "wait UIMain/menu[3]\ntap UIMain/menu[3]\n"
 COMMENTS = """
 open lantern-quarter
-sleep 0.5
+wait UIBookCover/btn_message
 tap UIBookCover/btn_message
 wait "UIComment/=Odile R."
 tap UIComment/tab_new
-sleep 0.5
 """
 WORDS, ANSWER = "Count the <size=200>corners.", "I got eight."
 
 
 def write(text):
-    return f'wait UICommentSubmit\nsleep 0.5\ntap UICommentSubmit/input_comment\ntype "{text}"\n'
+    return f'wait UICommentSubmit\ntap UICommentSubmit/input_comment\ntype "{text}"\n'
 
 
 # The second tap is by place: the button may be gone by then.
@@ -71,7 +70,7 @@ class Talk(ReadingTest):
             {COMMENTS}
             wait "UIComment/={WORDS}"
             tap 890 734
-            sleep 0.5
+            wait "UIComment/=Delete"
             tap "UIComment/=Delete"
             tap 400 1924
             wait gone "UIComment/={WORDS}"

@@ -6,7 +6,8 @@ import time
 from test_rules import SmallBooks, add, chapter, choice, command, line, logic, option, value
 from world import CLAIM, LEAVE, SIGN_IN, World, enter
 
-START = f"show no-pop-ups\nshow quick-retries\nserver answer 1021 {{}}\nwait UIMain 60\nsleep 1\ntap UIMain/menu[3]\nsleep 0.5\n{SIGN_IN}"
+START = ("show no-pop-ups\nshow quick-retries\nserver answer 1021 {}\n"
+         f"wait UIMain 60\ntap UIMain/menu[3]\nwait UIMain/btn_signin\n{SIGN_IN}")
 UNHEARD = f"{enter('tale')}read until 2\nserver swallow 1005 0\nserver swallow 1027 0\nread until 3\n"
 AWAKE = "sleep 1\nconnected\n"
 ELSEWHERE = 'wait "UINotice/=You have read on elsewhere" 60\n'

@@ -6,7 +6,7 @@ from world import HOME, LEAVE, PLAY, RICH, ROOT, ReadingTest, enter
 
 LANTERN = "lantern-quarter"
 READ = "read 34 45 82 112"
-BOX = "wait UIMessageBox 150\nsleep 0.5\n"
+BOX = "wait UIMessageBox 150\n"
 RETRY, GIVE_UP = "tap UIMessageBox/btn_confirm[1]\n", "tap UIMessageBox/btn_cancel[0]\n"
 ONLY_WAY_OUT = "tap UIMessageBox/btn_confirm[0]\n"
 

@@ -56,7 +56,7 @@ function below(name, limit) { return toNumber(tab[name]) < toNumber(limit) }
 """
 DOT = '<svg xmlns="http://www.w3.org/2000/svg" width="8" height="8"><circle r="8"/></svg>'
 NEVER = {"pre": [call("never")]}
-BOX = "wait UIMessageBox 60\nsleep 0.5\ntap UIMessageBox/btn_confirm[0]\n" + HOME
+BOX = "wait UIMessageBox 60\ntap UIMessageBox/btn_confirm[0]\n" + HOME
 
 
 class SmallBooks(ReadingTest):
@@ -186,7 +186,7 @@ class Trouble(SmallBooks):
                 self.write("first", chapter(line("First", add("coins"))))
                 self.write("second", chapter(line("Second {0}", value("coins")), line("On", add("keys"))))
                 world = self.world(name, self.folder / "books").run(
-                    f"transcript read\nopen first\nserver {fault}\n{PLAY}wait UILoadingBook\nsleep 0.3\n"
+                    f"transcript read\nopen first\nserver {fault}\n{PLAY}wait UILoadingBook\n"
                     f"swap second\nserver heal\nread\n")
                 self.assertEqual(world.texts(), ["Second 0", "On"])
                 self.assertEqual({each["bookId"] for each in world.received(1005) + world.received(1027)}, {"second"})
@@ -213,7 +213,7 @@ class Trouble(SmallBooks):
         self.write("tale", chapter(choice("Pay?", 2), option("Yes", add("keys"), pre=[call("below", "keys", 1)], price="3"),
                                    line("Paid{0} {1}", add("coins"), value("coins")), line("On")), prices={"2": 3})
         refused = f"server refuse 1030 7\nread 2 until 2\n{BOX}"
-        unanswered = f"server swallow 1030\nread 2 until 2\nwait UIMessageBox 30\nsleep 0.5\ntap UIMessageBox/btn_confirm[1]\n{HOME}"
+        unanswered = f"server swallow 1030\nread 2 until 2\nwait UIMessageBox 30\ntap UIMessageBox/btn_confirm[1]\n{HOME}"
         world = self.read(f"{enter('tale')}{refused}{enter('tale')}{unanswered}{enter('tale')}read 2\n")
         self.assertEqual(world.texts(), 3 * ["Pay?", "Yes", "Paid 1"] + ["On"])
         self.assertEqual(world.saved()["choices"], [("tale", 1, "2", "p", 3)])
@@ -267,7 +267,7 @@ class Prices(SmallBooks):
                                    option("No", price="1"), line("Last")),
                    prices={"4": 5, "5": 1}, files={"scripts/common.txt": COMMON.replace("price = 3", "price = 5")})
         for options, diamonds in ("3 until 4", 27), ("5 7 until 8", 22):
-            world.run(f"{enter('tale')}wait UIConfirmChapterVersion\nsleep 0.5\ntap UIConfirmChapterVersion/continueBtn\n"
+            world.run(f"{enter('tale')}wait UIConfirmChapterVersion\ntap UIConfirmChapterVersion/continueBtn\n"
                       f"read {options}\n")
             self.assertEqual(world.saved()["diamonds"], [(diamonds,)])
 

@@ -13,16 +13,16 @@ import unittest
 ROOT = pathlib.Path(__file__).resolve().parents[3]
 
 RICH = "wait UIMain 60\nserver bank freeTicket 50\n"
-PLAY = "wait UIBookCover/btn_play\nsleep 0.5\ntap UIBookCover/btn_play\n"
+PLAY = "wait UIBookCover/btn_play\ntap UIBookCover/btn_play\n"
 HOME = "wait gone StageMono\nwait UIMain\n"
-LEAVE = "key back\nkey back\nwait UIMessageBox\nsleep 0.5\ntap UIMessageBox/btn_confirm[1]\n" + HOME
+LEAVE = "key back\nkey back\nwait UIMessageBox\ntap UIMessageBox/btn_confirm[1]\n" + HOME
 # While the bar leaves or is away, the first touches bring it. "Leave" has one place, with a recommended book and without.
-MENU = 3 * "tap 76 144\nsleep 0.4\n" + "wait UIPauseAndRecommend\nsleep 0.4\ntap 700 1562\n" + HOME
-CLAIM = "wait UIChapterReward\nsleep 2\ntap UIChapterReward/btn_claim\nwait gone UIChapterReward\n"
-NEXT_CHAPTER = CLAIM + "sleep 1\ntap UIChapterCompleted/btnContinue\n"
+MENU = 3 * "tap 76 144\nsleep 0.4\n" + "wait UIPauseAndRecommend\ntap 700 1562\n" + HOME
+CLAIM = "wait UIChapterReward/btn_claim\ntap UIChapterReward/btn_claim\nwait gone UIChapterReward\n"
+NEXT_CHAPTER = CLAIM + "wait UIChapterCompleted/btnContinue\ntap UIChapterCompleted/btnContinue\n"
 
 # On the reader's own page.
-SIGN_IN = ("tap UIMain/btn_signin\nwait UILogin\nsleep 0.5\n"
+SIGN_IN = ("tap UIMain/btn_signin\nwait UILogin\n"
            "tap UILogin/toggle_Agree\ntap UILogin/btn_Google\nwait gone UILogin\n")
 
 

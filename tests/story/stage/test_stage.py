@@ -65,7 +65,7 @@ class Choices(StageTest):
         self.assert_taken(["A"], 14)
 
     def test_who_cannot_pay_is_told_is_offered_a_video_and_may_choose_again(self):
-        decline = "wait UIMessageBox\nsleep 0.5\ntap UIMessageBox/btn_cancel[0]\nwait gone UIMessageBox\nsleep 0.5\n"
+        decline = "wait UIMessageBox\ntap UIMessageBox/btn_cancel[0]\nwait gone UIMessageBox\nsleep 0.5\n"
         world = self.three(f"{FIRST}{decline}{FIRST_VIDEO}{decline}read 4 until 5\n", diamonds=2)
         self.assert_taken(["C"], 2)
         self.assertEqual(world.received(1130), [])
@@ -74,7 +74,7 @@ class Choices(StageTest):
         question = {**asks("mira", "Well?", 2, 3, 4), "l": [call("watchVideo")]}
         world = self.play([question, option("A", price="6", ne="5"), option("B", price="8", ne="5"), option("C", ne="5"),
                            line("After"), line("End")],
-                          f"read until 1\n{FIRST_VIDEO}wait UIMessageBox\nsleep 0.5\ntap UIMessageBox/btn_confirm[1]\n"
+                          f"read until 1\n{FIRST_VIDEO}wait UIMessageBox\ntap UIMessageBox/btn_confirm[1]\n"
                           "sleep 8\nread until 5\n", diamonds=2, prices={"2": 6, "3": 8}, script=WATCH_VIDEO)
         self.assert_taken(["A"], 2)
         self.assertEqual([each["viewAdv"] for each in world.received(1030)], [1])
@@ -100,7 +100,7 @@ class Choices(StageTest):
         self.assert_taken(["A", "D"], 14)
 
     def test_the_look_that_was_asked_about_is_bought_and_stays_so(self):
-        to_the_dress = "wait UISelectModel\nsleep 1\ntap UISelectModel/btn_right\nsleep 0.6\n"
+        to_the_dress = "wait UISelectModel\ntap UISelectModel/btn_right\nsleep 0.6\n"
         again = {**line("Again"), "ne": "2"}
         world = self.play([line("Before"), outfits(), says("mira", "There."), again],
                           f"read until 2\n{to_the_dress}server delay 1130 0.6\ntap UISelectModel/btn_buy\n"
@@ -114,7 +114,7 @@ class Choices(StageTest):
         shown = "<\u2060b>Moth"
         self.play([says("mira", "Who am I?"), command("open.inputName", n="mira", openInputNameSn=False),
                    says("mira", "I am <i>{0}</i>.", value("mira")), line("End")],
-                  'read until 2\nwait InputChName\nsleep 1\ntap InputChName/_input_field\ntype "<b>Moth"\ntap InputChName/_ok_btn\nread until 3\n'
+                  'read until 2\nwait InputChName\ntap InputChName/_input_field\ntype "<b>Moth"\ntap InputChName/_ok_btn\nread until 3\n'
                   f'expect StageMono/mira/dialog/plate/nameText "{shown}"\nexpect StageMono/mira/dialog/textWindow/dialogText "I am {shown}."\nread until 4\n'
                   f'show reading-bar\nsleep 0.5\ntap UIFrameFront/btn_history\nwait UIHistoryBack\n'
                   f'expect "UIHistoryBack/={shown}:" on\nexpect "UIHistoryBack/=I am {shown}." on\n')
