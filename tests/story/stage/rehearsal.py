@@ -8,6 +8,7 @@ from test_rules import COMMON, call, chapter, command, line, option, value  # no
 from world import ROOT  # noqa: E402
 
 LENDER = ROOT / "books/lantern-quarter"
+NO_FIGURE = {"name": "caller", "displayName": "The caller"}  # somebody whom that book lacks
 
 
 def place(name):
@@ -41,12 +42,15 @@ def phone(kind, other, **more):
 
 def write(shelf, name, *nodes, prices={}, script="", **record):
     folder = pathlib.Path(shelf) / name
-    files = {"book.json": json.dumps({"bookName": "Lantern Quarter", "chapters": [{"prices": prices}], **record}),
+    info = json.loads((LENDER / "info.json").read_text())
+    info["characters"].append(NO_FIGURE)
+    book = {"bookName": "Lantern Quarter", "chapters": [{"prices": prices}], **record}
+    files = {"info.json": json.dumps(info), "book.json": json.dumps(book),
              "scripts/common.txt": COMMON + script, "chapters/1.json": chapter(*({"d": 0, **each} for each in nodes))}
     for path, text in files.items():
         (folder / path).parent.mkdir(parents=True, exist_ok=True)
         (folder / path).write_text(text)
-    for art in ("info.json", "characters", "backgrounds", "atlases/imageselect", "atlases/uicolor", "pictures/cover.svg"):
+    for art in ("characters", "backgrounds", "atlases/imageselect", "atlases/uicolor", "pictures/cover.svg"):
         (folder / art).parent.mkdir(exist_ok=True)
         if not (folder / art).exists():
             (folder / art).symlink_to(LENDER / art)

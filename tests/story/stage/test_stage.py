@@ -123,7 +123,7 @@ class Choices(StageTest):
 class OtherViews(StageTest):
     def test_a_video_call_with_somebody_who_has_no_figure(self):
         call_of = lambda other: [phone("Video", other, bn="canal_night"), says(other, "Hello."), command("stage.main")]
-        self.play([place("canal_night"), *call_of("teo"), *call_of("bram"), line("End")],
+        self.play([place("canal_night"), *call_of("caller"), *call_of("bram"), line("End")],
                   f"read until 3\n{LEAVE}{enter('tale')}read until 3\n"
                   "expect StageMono/videoDefaultHead on\nexpect BGTel/BlurEffect on\n"
                   "read until 6\nexpect StageMono/videoDefaultHead off\nexpect BGTel/BlurEffect off\n")
