@@ -81,7 +81,9 @@ TEST_F(QuestionTest, WhatIsAskedOnceEndsOnceWhateverBecomesOfItsAnswer) {
     server->Tell("swallow 1067\nswallow 1085");
     NetProtocolManager::AskOnce(kSignIn, {}, Hear("once"));
     NetProtocolManager::Ask(kProgress, Json::Object({{"bookId", "lantern-quarter"}}), Hear("again"));
-    ASSERT_TRUE(Wait([] { return Received(1001) > 0; }));
+    NetProtocolManager::Ask(ENetProtocolId::BookCommentDynamicList, Json::Object({{"currentPage", 1}}), Hear("last"));
+    ASSERT_TRUE(WaitFor(1)) << "the server has read the two before it";
+    replies.clear();
     server->Tell("drop");
     ASSERT_TRUE(WaitFor(2));
     EXPECT_THAT(replies, ElementsAre("once -1", "again 0 repeated"));
@@ -109,14 +111,14 @@ TEST_F(QuestionTest, WhoeverTellsAValueCanSeeWhetherItArrived) {
     EXPECT_TRUE(value->IsAnswered());
 
     server->Tell("lose 1067\nlose 1085");
-    value = tell();
+    const QuestionRef lost = value = tell();
     NetProtocolManager::Ask(kSignIn, {}, Hear("question"));
     ASSERT_TRUE(Wait([] { return Received(1067) > 0 && Received(1085) > 1; }));
     EventManager::AddStaticHandler({&heard, [&](int, const EventArgs&) { value = tell(); }},
                                    {EEvent::Net_ReConnect_Success});
-    server->Tell("forget\ndrop");
-    ASSERT_TRUE(Wait([&] { return !value->isOpen; }));
-    EXPECT_FALSE(value->IsAnswered());
+    server->Tell("heal\ndrop");
+    ASSERT_TRUE(Wait([&] { return !lost->isOpen; }));
+    EXPECT_FALSE(lost->IsAnswered());
     ASSERT_TRUE(WaitFor(1));
     EXPECT_TRUE(value->IsAnswered()) << "the answers know of what was told";
 }
