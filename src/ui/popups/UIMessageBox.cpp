@@ -63,6 +63,7 @@ void UIMessageBox::OnClickClose() { UIManager::instance->ClosePanel(EUIPanel::UI
 void CtrlMessageBox::Register(const std::string& key, const std::string& message, int type, Callback confirm,
                               Callback cancel) {
     if (message.empty()) return RegisterByKey(key, type, std::move(confirm), std::move(cancel), {});
+    isPriced = false;
     infomation = {};
     infomation.messageType = type;
     infomation.Parse(key);
@@ -74,6 +75,7 @@ void CtrlMessageBox::Register(const std::string& key, const std::string& message
 
 void CtrlMessageBox::RegisterByKey(const std::string& key, int type, Callback confirm, Callback cancel,
                                    const std::vector<core::Any>& args) {
+    isPriced = false;
     infomation = {};
     infomation.messageType = type;
     infomation.Parse(key, args);
@@ -87,8 +89,16 @@ void CtrlMessageBox::RegisterByKey(const std::string& key, int type, Callback co
     cancelAction = std::move(cancel);
 }
 
+void CtrlMessageBox::SetPriced() {
+    isPriced = true;
+    ShowAfterUpdate();
+}
+
 void CtrlMessageBox::ShowAfterUpdate() {
-    if (ui) ui->ShowMessageBox(infomation, okAction, cancelAction);
+    if (!ui) return;
+    for (const auto& button : ui->btn_confirm)
+        if (button) button->SetPriced(isPriced);
+    ui->ShowMessageBox(infomation, okAction, cancelAction);
 }
 
 CLASS_MEMBERS(MessageInfomation, void, messageType, title, message, ok, cancel, Parse)

@@ -52,9 +52,14 @@ public:
     void Register(const std::string& key, const std::string& message, int type, Callback confirm, Callback cancel);
     void RegisterByKey(const std::string& key, int type, Callback confirm, Callback cancel,
                        const std::vector<core::Any>& args);
+    // Of the question that was just asked: to confirm it costs something, so a hasty tap does not.
+    void SetPriced();
 
     void OnCreated(core::Object* view) override { KeepView(ui, view); }
     void ShowAfterUpdate() override;
+
+private:
+    bool isPriced = false;
 };
 
 }  // namespace UI

@@ -136,6 +136,11 @@ TEST_F(BookScreensTest, WhatTheReaderCannotPayForIsNotOffered) {
     reset.OnClickResetChapter();
     EXPECT_EQ(Question(), "Start this chapter again?");
     EXPECT_TRUE(Box().txt_content->PlainText().starts_with("This takes 2 of your book tickets."));
+    EXPECT_TRUE(Box().btn_confirm[1]->PricedSince()) << "a hasty tap takes no ticket";
+    Detail(R"("resetChapterTicket":0)");
+    reset.OnClickResetChapter();
+    EXPECT_EQ(Question(), "Start this chapter again?");
+    EXPECT_FALSE(Box().btn_confirm[1]->PricedSince());
     give(R"({"freeTicket":0})");
 }
 

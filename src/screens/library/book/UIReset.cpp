@@ -5,6 +5,7 @@
 #include "screens/library/book/BookScreens.h"
 #include "services/books/BookLogic.h"
 #include "ui/UIManager.h"
+#include "ui/popups/UIMessageBox.h"
 #include "ui/touch/ButtonAnim.h"
 
 void UIReset::OnCreate() {
@@ -38,7 +39,9 @@ void UIReset::Confirm(const char* question, int price, core::Delegate<void()> re
     if (price > 0 && !BookScreens::CheckTickets(price)) return;
     const std::string cost =
         price > 0 ? LanguageLogic::GetTextParams("Message_TakesTickets", {price}).value_or("") : "";
-    UI::UIManager::instance->MessageBox(question, std::move(reset), nullptr, 1, {cost});
+    UI::UIManager& ui = *UI::UIManager::instance;
+    ui.MessageBox(question, std::move(reset), nullptr, 1, {cost});
+    if (price > 0) ui.GetController<UI::CtrlMessageBox>()->SetPriced();
 }
 
 void UIReset::OnClickReset() {
