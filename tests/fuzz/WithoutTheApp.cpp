@@ -5,12 +5,16 @@
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/download/InstalledHash.h"
 #include "story/data/download/ZelGameDownLogic.h"
+#include "story/player/ForWriters.h"
 #include "story/player/ZelGameScriptLogic.h"
 
 core::Json ReadDataAsset(const std::string&, void (*)()) { return {}; }
 std::string FormatText(std::string_view format, std::span<const core::Any>) { return std::string(format); }
 void DL::LogWarning(const std::string&) {}
 void DL::LogError(const std::string&) {}
+std::string ForWriters(std::string_view) { return {}; }
+ReadAhead::ReadAhead(const std::string&) : outer(nullptr) {}
+ReadAhead::~ReadAhead() = default;
 
 std::string ZelResourceManager::GetArtPath(const std::string& characterName) { return characterName; }
 std::string ZelResourceManager::GetHash128(const std::string&) { return {}; }

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 #include <map>
-#include <ranges>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -70,7 +70,8 @@ void SavedPlace::Restore(const std::string& key) {
     for (const auto& [name, values] : note["changes"].Members()) {
         const std::string now = ZelGameScriptLogic::serverSV.GetValue(Quelba::ScriptValue(name)).ToUtf8();
         const auto isNow = [&now](const core::Json& value) { return value.ToText() == now; };
-        if (std::ranges::any_of(values.Items() | std::views::drop(1), isNow))
+        const std::span<const core::Json> items = values.Items();
+        if (!items.empty() && std::ranges::any_of(items.subspan(1), isNow))
             ZelGameScriptLogic::UpdateVarious(name, values[0].ToText());
     }
     place = {key, note.GetBool("shown", true), {}, note["texts"]};
