@@ -1,5 +1,7 @@
 // What BookLogic asks the server about comments, and what the replies change in its BookComment.
 
+#include <algorithm>
+
 #include "app/texts/BlockedTextLogic.h"
 #include "app/time/TimeUtils.h"
 #include "net/NetProtocolManager.h"
@@ -35,7 +37,8 @@ void ReadPage(BookComment& store, int column, const Json& page, Keep keep) {
 
 void CountOwnComments(int more) {
     PlayerData& player = *PlayerLogic::playerData;
-    player.SetCommentCount(player.commentCount() + more);
+    // After a lost connection the login may have told the new number already.
+    player.SetCommentCount(std::max(0, player.commentCount() + more));
 }
 
 template <class Record>

@@ -1,5 +1,7 @@
 // The comment screens beside the local server, and the legal texts.
 
+#include <algorithm>
+
 #include "net/NetManager.h"
 #include "screens/user/comments/UIComment.h"
 #include "screens/user/comments/UICommentAdditional.h"
@@ -158,9 +160,11 @@ TEST_F(CommentScreensTest, ADeletionWhoseAnswerWasLostIsSeenAllTheSame) {
     server->Tell("lose 1043\nbreak 1103");
     library.RequestCommentDelete(comment);
     library.RequestCommentAdditionalDelete("", 1, reply);
-    EXPECT_TRUE(Wait([&] { return player.commentCount() == 0; }));
-    EXPECT_FALSE(store.Find(comment));
-    EXPECT_NE(store.Find(1)->additionals[0]->ID, reply);
+    const auto isReplyThere = [&] {
+        return std::ranges::any_of(store.Find(1)->additionals, [&](const auto& each) { return each->ID == reply; });
+    };
+    EXPECT_TRUE(Wait([&] { return !store.Find(comment) && !isReplyThere(); }));
+    EXPECT_EQ(player.commentCount(), 0);
 
     server->Tell("refuse 1043 403 1 Not yours.");
     library.RequestCommentDelete(1);
