@@ -1,6 +1,7 @@
 #pragma once
 
-// The app's own log lines. Errors, whoever logs them, also reach the crash reporter.
+// The log as scripts know it; C++ writes to core::Log. From Init on, errors also reach the crash reporter, whoever logs
+// them, and so does each exception that LogException notes.
 
 #include <exception>
 #include <span>

@@ -1,7 +1,6 @@
 // What nearly every file above the engine includes anyway, compiled once. A file still names what it uses.
 
 #include "../Precompiled.h"
-#include "app/DL.h"
 #include "app/EventManager.h"
 #include "core/Any.h"
 #include "core/Files.h"

@@ -1,6 +1,5 @@
 #include "hotfix/ScriptManager.h"
 
-#include "app/DL.h"
 #include "core/Log.h"
 #include "hotfix/ForScripts.h"
 #include "hotfix/HotFixManager.h"
@@ -80,7 +79,7 @@ ScriptValue ScriptManager::Execute(const std::string& text, const std::string& s
         result = script->LoadString(source, text);
     } catch (const std::exception& error) {
         message = error.what();
-        DL::LogErrorFormat("Exec Code{0} \n StackInfo: {1}", {text, message});
+        core::Log::Error("Exec Code{} \n StackInfo: {}", text, message);
     }
     NetManager::SendStaticLoadMain(ELoadMainProcess::LoadQuelbaScript, false, message);
     return result;

@@ -1,8 +1,8 @@
 #include "net/HttpManager.h"
 
-#include "app/DL.h"
 #include "app/time/CoroutineManager.h"
 #include "app/time/TimerManager.h"
+#include "core/Log.h"
 #include "hotfix/ForScripts.h"
 #include "net/transport/HttpClient.h"
 
@@ -28,7 +28,7 @@ void Request(const std::string& url, bool isPost, const core::Json& json, HttpMa
                 result->errorCode = HttpRetData::NotJson;
                 result->isSuccessed = false;
                 result->msg = "ParseJson Error!";
-                DL::LogError(std::string("HttpRetJson ParseJson Error!") + error.what());
+                core::Log::Error("HttpRetJson ParseJson Error!{}", error.what());
             }
             if (callback) callback(result);
         }));

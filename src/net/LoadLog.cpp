@@ -5,12 +5,12 @@
 #include <cmath>
 
 #include "app/Config.h"
-#include "app/DL.h"
 #include "app/Platform.h"
 #include "app/SystemLogic.h"
 #include "app/start/MainLogic.h"
 #include "app/time/VexTimer.h"
 #include "core/Files.h"
+#include "core/Log.h"
 #include "core/Numbers.h"
 #include "engine/Engine.h"
 #include "engine/platform/Window.h"
@@ -76,7 +76,7 @@ void SendOverHttp(const std::string& logId, const HttpRequest::Fields& more, con
     for (const auto& [name, value] : fields)
         query += (query.empty() ? "?" : "&") + name + "=" + HttpClient::Escape(value);
     const std::string url = NetManager::AddressServiceUrl(port + "/log/eventlog" + query);
-    DL::Log("get serverAddress：" + NetProtocolManager::ForLog(url));
+    core::Log::Info("get serverAddress：{}", NetProtocolManager::ForLog(url));
     HttpClient::Send(nullptr, {.url = url});
 }
 

@@ -10,6 +10,7 @@
 #include "app/Platform.h"
 #include "core/Digest.h"
 #include "core/Gzip.h"
+#include "core/Log.h"
 #include "engine/Engine.h"
 #include "engine/platform/Driver.h"
 #include "hotfix/ForScripts.h"
@@ -42,7 +43,7 @@ WebSocket::Setup::Task ReadPacked(std::string frame) {
         problem = error.what();
     }
     return [problem, size = frame.size()] {
-        DL::LogWarning(fmt::format("A message of {} bytes from the server cannot be unpacked: {}", size, problem));
+        core::Log::Warning("A message of {} bytes from the server cannot be unpacked: {}", size, problem);
     };
 }
 
@@ -109,7 +110,7 @@ void NetManager::GetAddressFromServer() {
     const int platform = Platform::GetPlatFormPathIndex() == 2 ? 2 : 1;
     const std::string url = AddressServiceUrl(
         fmt::format("/srv/whichsrv?appver={}&platform={}", HttpClient::Escape(Config::appVersion), platform));
-    DL::Log("get serverAddress：" + url);
+    core::Log::Info("get serverAddress：{}", url);
     HttpClient::Send(instance, {.url = url}, &NetManager::OnRequestFinishedCallBack);
 }
 
@@ -118,7 +119,7 @@ void NetManager::OnRequestFinishedCallBack(HttpResponse& response) {
         if (!getSeverAddressFirst) AskAgainLater("Message_NetErrorCheckPermission");
         return;
     }
-    DL::Log(response.body);
+    core::Log::Info(response.body);
     core::Json reply;
     try {
         reply = core::Json::Parse(response.body);
@@ -143,7 +144,7 @@ void NetManager::ConnectServer() {
 void NetManager::UpdateCurrentConnectServer() {
     address = Config::serverPath;
     isConnecting = false;
-    DL::Log("server URL=" + address);
+    core::Log::Info("server URL={}", address);
     const bool isPlain = Config::connectServerIndex == 0;
     auto socket = std::make_unique<WebSocket>(WebSocket::Setup{.url = address,
                                                                .protocol = Config::Value("socketProtocol").ToText(),
@@ -170,14 +171,14 @@ void NetManager::Send(const std::string& text, bool isForceNet) {
     if (NetIsOpen()) return instance->webSocket->Send(text);
     if (!isForceNet) return;
     TryConnect();
-    DL::LogWarning("网络连接websocket服务器 未连接，请检查网络!!");
+    core::Log::Warning("网络连接websocket服务器 未连接，请检查网络!!");
 }
 
 void NetManager::Close() {
     // One that never opened leaves nobody who would end the attempt.
     if (std::exchange(isConnecting, false)) isReConnect = false;
     if (instance->webSocket) instance->webSocket->Close();
-    DL::Log("网络操作连接关闭");
+    core::Log::Info("网络操作连接关闭");
 }
 
 void NetManager::Abandon(const std::string& reason) {
@@ -190,21 +191,21 @@ void NetManager::OnOpen() {
     retryCount = kAttempts;
     isReConnect = false;
     Ui().ClosePanel_Waitting();
-    DL::Log("网络连接成功");
+    core::Log::Info("网络连接成功");
 }
 
 void NetManager::OnClosed() {
     isConnecting = false;
     NetProtocolManager::instance->OnDisconnected();
     Tell(EEvent::Net_Close_Ret, 0);
-    DL::LogWarning("网络被断开: ");
+    core::Log::Warning("网络被断开: ");
     Ui().ClosePanel_Waitting();
 }
 
 void NetManager::OnError(const std::string& reason, int status) {
     const std::string answer =
         status ? fmt::format("Status Code from Server: {} and Message: {}", status, reason) : reason;
-    DL::LogWarning("网络出现错误: " + answer);
+    core::Log::Warning("网络出现错误: {}", answer);
     isConnecting = isReConnect = false;
     NetProtocolManager::instance->OnDisconnected();
     Ui().ClosePanel_Waitting();
@@ -227,7 +228,7 @@ void NetManager::RemoveNetErrorCallBack(const NetErrorAction& callback) {
 
 void NetManager::TryConnect() {
     if (isReConnect) return;
-    DL::Log(fmt::format("retry connect{}", retryCount));
+    core::Log::Info("retry connect{}", retryCount);
     for (const NetErrorAction& action : std::vector(netErrorAction)) Guard(action);
     if (!needRetryServerNet) return;
 
@@ -259,7 +260,7 @@ void NetManager::TryConnect() {
 }
 
 void NetManager::ReConnectCallBack(Timer&, const TimerArgs&) {
-    DL::LogWarning("try connect");
+    core::Log::Warning("try connect");
     try {
         if (!NetIsOpen()) return ConnectServer();
         isReConnect = false;

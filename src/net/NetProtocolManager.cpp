@@ -6,11 +6,11 @@
 #include <utility>
 
 #include "app/Config.h"
-#include "app/DL.h"
 #include "app/EventManager.h"
 #include "app/Platform.h"
 #include "app/SystemLogic.h"
 #include "app/texts/LanguageLogic.h"
+#include "core/Log.h"
 #include "core/Numbers.h"
 #include "net/NetManager.h"
 #include "net/account/LoginLogic.h"
@@ -116,7 +116,7 @@ void NetProtocolManager::Write(const std::string& name, const core::Json& body, 
     if (Config::printLog) {
         core::Json shown = data;
         for (const char* secret : {"thirdToken", "pushCode"}) shown.Remove(secret);
-        DL::Log("<color=#00ff00>网络发送 Mid: " + name + " 发送内容: " + ForLog(shown.ToJson()) + "</color>");
+        core::Log::Info("<color=#00ff00>网络发送 Mid: {} 发送内容: {}</color>", name, ForLog(shown.ToJson()));
     }
     core::Json& envelope = instance->envelope;
     envelope.Clear();
@@ -174,13 +174,13 @@ std::shared_ptr<NetProtocolManager::Reading> NetProtocolManager::Read(std::strin
 }
 
 void NetProtocolManager::Take(const std::shared_ptr<Reading>& reading) {
-    if (Config::printLog) DL::Log("<color=#aa1e50>接收消息: " + ForLog(reading->text) + " </color>");
+    if (Config::printLog) core::Log::Info("<color=#aa1e50>接收消息: {} </color>", ForLog(reading->text));
     if (!reading->error.empty()) {
-        DL::LogWarning("未能解析服务器回复信息: " + ForLog(reading->text));
+        core::Log::Warning("未能解析服务器回复信息: {}", ForLog(reading->text));
     } else if (!reading->complete) {
         if (reading->reply.mId == std::to_string(MessageId(ENetProtocolId::ServerLoginError)))
             LoginLogic::instance->ForceCloseaAndTryConnect();
-        DL::LogWarning("解析消息失败" + ForLog(reading->text));
+        core::Log::Warning("解析消息失败{}", ForLog(reading->text));
     } else {
         instance->netProtocolList.push_back(reading);
     }
@@ -220,7 +220,7 @@ void NetProtocolManager::TellLost(const QuestionRef& question) {
 void NetProtocolManager::Dispatch(NetProtocol& protocol) {
     const std::string& reader = UserLogic::instance->userData->userId();
     if (!protocol.userId.empty() && !reader.empty() && protocol.userId != reader && !IsAboutAccounts(protocol.mId))
-        return DL::Log("A reply to " + protocol.mId + " is for another account");
+        return core::Log::Info("A reply to {} is for another account", protocol.mId);
     questions.Answer(protocol);
     if (const auto sent = told.find(protocol.mId); sent != told.end() && !protocol.question) {
         protocol.isNews = sent->second.unanswered < 1;
@@ -234,18 +234,19 @@ void NetProtocolManager::Hand(NetProtocol& protocol) {
     const bool hasOwn = protocol.question && protocol.question->then && !removed.contains(protocol.mId);
     if (!hasOwn && found == handleDict.end()) {
         const std::string start = "消息号:[" + protocol.mId + "未注册处理 ";
-        return DL::LogWarning(start + (protocol.code != 0 ? "回执有错误 !" + ForLog(protocol.msg) : "回执正确! "));
+        return core::Log::Warning("{}{}", start,
+                                  protocol.code != 0 ? "回执有错误 !" + ForLog(protocol.msg) : "回执正确! ");
     }
     const HandleProtocol handler = hasOwn ? *protocol.question->then : found->second;  // it may take itself out
     try {
         handler(protocol);
     } catch (const std::exception& error) {
-        DL::LogError("Error NetId:" + protocol.mId + ",Error Msg" + error.what());
+        core::Log::Error("Error NetId:{},Error Msg{}", protocol.mId, error.what());
     }
 }
 
 void NetProtocolManager::RetCommonError(NetProtocol& protocol) {
-    DL::LogError("发送服务器格式有问题: " + ForLog(protocol.msg));
+    core::Log::Error("发送服务器格式有问题: {}", ForLog(protocol.msg));
 }
 
 namespace {

@@ -3,8 +3,8 @@
 #include <fmt/core.h>
 
 #include "app/Config.h"
-#include "app/DL.h"
 #include "app/Platform.h"
+#include "core/Log.h"
 #include "core/Random.h"
 #include "engine/Engine.h"
 #include "engine/platform/Window.h"
@@ -14,7 +14,7 @@ void DeviceSdk::Init() {
     if (ScriptCall("Init")) return;
     const core::Json with = core::Json::Object({{"callback", AnySdkManager::callObjectName}});
     isReady = PlatformBridge::Get().Call("device.init", with).ToBool();
-    if (!isReady) DL::LogError("DeviceSDK没有获取到aar信息!!");
+    if (!isReady) core::Log::Error("DeviceSDK没有获取到aar信息!!");
 }
 
 std::string DeviceSdk::GetDeviceIdNew() {

@@ -1,12 +1,12 @@
 #include "sdk/ManifestSdk.h"
 
-#include "app/DL.h"
+#include "core/Log.h"
 #include "sdk/AnySdkManager.h"
 
 void ManifestSdk::Init() {
     const core::Json with = core::Json::Object({{"callback", AnySdkManager::callObjectName}});
     isReady = PlatformBridge::Get().Call("manifest.init", with).ToBool();
-    if (!isReady) DL::LogError("ManifestInfo没有获取到aar信息!!");
+    if (!isReady) core::Log::Error("ManifestInfo没有获取到aar信息!!");
 }
 
 bool ManifestSdk::CheckNetSystemUsable() const {

@@ -3,11 +3,11 @@
 #include <stdexcept>
 
 #include "app/Config.h"
-#include "app/DL.h"
 #include "app/helpers/CommonFunc.h"
 #include "core/Aes.h"
 #include "core/Digest.h"
 #include "core/Files.h"
+#include "core/Log.h"
 #include "engine/Engine.h"
 #include "engine/io/Assets.h"
 
@@ -81,7 +81,7 @@ SaveReadData::Text SaveReadData::ReadJsonFromFile(const std::string& fileName) {
 SaveReadData::Text SaveReadData::ReadStreamingAssetsJson(const std::string& jsonName) {
     const std::string path = core::Files::JoinPath(engine::Engine::Get().Setup().assetFolder, jsonName);
     const Text text = core::Files::Read(path);
-    if (!text) DL::LogError("读取的文件不存在！" + path);
+    if (!text) core::Log::Error("读取的文件不存在！{}", path);
     return text;
 }
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <charconv>
 
-#include "app/DL.h"
 #include "app/time/TimeUtils.h"
+#include "core/Log.h"
 
 void ServiceInfo::SetDefault() {
     ip = "127.0.0.1";
@@ -22,7 +22,7 @@ std::string ServiceInfo::Language() { return !language.empty() ? language : aid 
 
 void ServiceInfo::OnFocusChange(bool value) {
     focus = value;
-    DL::Log(std::string("OnFocusChange, value:") + (value ? "True" : "False"));
+    core::Log::Info("OnFocusChange, value:{}", value ? "True" : "False");
 }
 
 // Without a sign, so that no numbers that a script gives are too large.

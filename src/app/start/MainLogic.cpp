@@ -5,10 +5,10 @@
 #include <stdexcept>
 
 #include "app/Config.h"
-#include "app/DL.h"
 #include "app/Platform.h"
 #include "app/SystemLogic.h"
 #include "app/start/Services.h"
+#include "core/Log.h"
 #include "engine/Engine.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
@@ -86,7 +86,7 @@ void MainLogic::InitCompletedCB(int, const EventArgs& ob) {
     if (!name.As<std::string>()) throw std::invalid_argument("CTRL_LogicInit names what has started by a text");
     if (name.As<std::string>()->empty()) return;
     ++initCompletedCount;
-    DL::Log(fmt::format("InitCompletedCB: {}", initCompletedCount));
+    core::Log::Info("InitCompletedCB: {}", initCompletedCount);
 }
 
 CLASS_MEMBERS(MainLogic, HotFix::ScriptBase, PROPERTY(instance), Init, Breathe, downServerPath, targetPath,

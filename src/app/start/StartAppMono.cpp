@@ -1,13 +1,13 @@
 #include "app/start/StartAppMono.h"
 
 #include "app/Config.h"
-#include "app/DL.h"
 #include "app/EventManager.h"
 #include "app/audio/AudioManager.h"
 #include "app/start/MainLogic.h"
 #include "app/texts/LanguageLogic.h"
 #include "app/time/CoroutineManager.h"
 #include "app/time/TimerManager.h"
+#include "core/Log.h"
 #include "engine/Engine.h"
 #include "engine/input/Pointers.h"
 #include "engine/ui/Canvas.h"
@@ -57,11 +57,11 @@ void StartAppMono::Exit() { Owner().Destroy(); }
 void StartAppMono::OnStart() { CoroutineManager::StartCoroutine(StartDataInit()); }
 
 engine::Routine StartAppMono::StartDataInit() {
-    DL::Log("StartAppMono StartDataInit Start");
+    core::Log::Info("StartAppMono StartDataInit Start");
     LanguageLogic::ReadData();
     co_await engine::NextFrame{};
 
-    DL::Log("StartAppMono StartDataInit");
+    core::Log::Info("StartAppMono StartDataInit");
     GameLogic::useLocalData = GameLogic::useLocalChapter = false;
     if (initDownLoad) initDownLoad->Show();
 }

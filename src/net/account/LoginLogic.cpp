@@ -6,10 +6,10 @@
 #include <vector>
 
 #include "app/ConfigLogic.h"
-#include "app/DL.h"
 #include "app/SystemLogic.h"
 #include "app/texts/BlockedTextLogic.h"
 #include "app/texts/LanguageLogic.h"
+#include "core/Log.h"
 #include "engine/Engine.h"
 #include "hotfix/ScriptManager.h"
 #include "net/NetManager.h"
@@ -88,7 +88,7 @@ void LoginLogic::OnNetConnectRetrun(int, const EventArgs& args) {
         if (isResourcesReady && checkVersionOk) Login();
         return;
     }
-    DL::Log("need check version");
+    core::Log::Info("need check version");
     core::Json body = core::Json::Object({{"platform", SystemLogic::instance->platformId()}});
     body.Set("deviceId", SystemLogic::instance->deviceId());
     SendAndAwait(ENetProtocolId::CheckVersion, body);
@@ -185,7 +185,7 @@ void LoginLogic::LoginThirdPlatform(int platformId) {
 void LoginLogic::LoginAgainByDevice() {
     UserLogic::instance->ClearUserData();
     BookLogic::Instance->ForgetOtherReader();
-    DL::Log("通过设备登录,重新刷新数据");
+    core::Log::Info("通过设备登录,重新刷新数据");
     LoginByDevice();
     // An open book is another reader's: read on, it would be kept as the place of this one.
     if (GameLogic::GetInGameOrLoadGame()) EventManager::SendEvent(EEvent::CTRL_ReturnHome);
@@ -257,7 +257,7 @@ void LoginLogic::NetErrorLoginAgain(NetProtocol& protocol) {
 
 void LoginLogic::LoginInByToken(std::uint16_t platformId, const std::string& userName, const std::string& userId,
                                 const std::string& imgUrl, const std::string& token) {
-    DL::Log(fmt::format("login By thirdPlatform,userName={},thirdUserId={}", userName, userId));
+    core::Log::Info("login By thirdPlatform,userName={},thirdUserId={}", userName, userId);
     UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading", false, 30);
     UserLogic::instance->SetUserThirdData(platformId, userName, userId, imgUrl, token);
     core::Json body = core::Json::Object({{"thirdPlatform", std::to_string(platformId)}});
@@ -311,7 +311,7 @@ void LoginLogic::OnQuitGame() {
 }
 
 void LoginLogic::ForceCloseaAndTryConnect() {
-    DL::LogError("Server  Login Lose");
+    core::Log::Error("Server  Login Lose");
     // The box that asks about the other device must stay: only its answer leads to a login again.
     if (!isPause) Ask("Message_ServerLoginLose", {}, {this, &LoginLogic::ModeClose});
 }

@@ -1,11 +1,9 @@
 #include "net/account/PlayerLogic.h"
 
-#include <fmt/core.h>
-
 #include "app/ConfigLogic.h"
-#include "app/DL.h"
 #include "app/helpers/Extensions.h"
 #include "app/time/TimeUtils.h"
+#include "core/Log.h"
 #include "core/Numbers.h"
 #include "engine/Engine.h"
 #include "engine/ui/Image.h"
@@ -65,7 +63,7 @@ void PlayerLogic::Init() {
 }
 
 void PlayerLogic::UpdatePlayerBank(NetProtocol& protocol) {
-    if (protocol.code != 0) return DL::LogError(fmt::format("Coin:{}", protocol.code));
+    if (protocol.code != 0) return core::Log::Error("Coin:{}", protocol.code);
     playerData->bank->UpdateCurrency(protocol.data);
 }
 
@@ -105,7 +103,7 @@ void PlayerLogic::SetHead(const std::string& imgUrl) {
     if (IsWebAddress(imgUrl)) {
         Extensions::LoadSpriteByUrl(imgUrl, {}, [imgUrl](const engine::SpriteRef& sprite) {
             if (!instance || !sprite || instance->wantedHead != imgUrl) return;
-            DL::Log("Url Sprite DownLoad Succeess");
+            core::Log::Info("Url Sprite DownLoad Succeess");
             instance->LoadHeadSuccess(sprite);
         });
     } else if (imgUrl.empty() || imgUrl == kUsualHead) {

@@ -1,8 +1,8 @@
 #include "net/account/UserLogic.h"
 
-#include "app/DL.h"
 #include "app/EventManager.h"
 #include "app/SystemLogic.h"
+#include "core/Log.h"
 #include "engine/Engine.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
@@ -105,7 +105,7 @@ void UserLogic::ClearUserData() {
 void UserLogic::LogOut() {
     const std::optional<SignIn> refused = std::exchange(signIn, std::nullopt);
     if (!userData->isLogin() && !refused) return;
-    DL::Log("退出账号,删除本地操作数据");
+    core::Log::Info("退出账号,删除本地操作数据");
     UserSdk::instance->SignOut(static_cast<LoginType>(refused ? refused->platformId : userData->platformId));
 }
 
@@ -116,7 +116,7 @@ void UserLogic::BildingPushCodeByUser() {
 }
 
 void UserLogic::RetBildingPushCode(NetProtocol& protocol) {
-    if (protocol.code == 0) DL::Log("Bilding PushCode Success");
+    if (protocol.code == 0) core::Log::Info("Bilding PushCode Success");
 }
 
 CLASS_MEMBERS(UserData, core::Object, ACCESSOR(userId, userId, SetUserId), platformId, thirdPlatformUserId,

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/DL.h"
+#include "core/Log.h"
 #include "preview/art/ViewCharacterLogic.h"
 #include "preview/art/ViewGameLogic.h"
 #include "preview/art/ViewSceneLogic.h"
@@ -22,7 +22,7 @@ void NameListPanel::RefreshList() {
         core::Signal<>& click = shown.Get<engine::Button>()->onClick;
         click.ClearCode();
         click.Add(this, [this, name = names[i]] {
-            DL::Log(name);
+            core::Log::Info(name);
             Select(name);
             Owner().SetActive(false);
         });

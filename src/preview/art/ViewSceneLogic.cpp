@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "app/DL.h"
 #include "core/Files.h"
+#include "core/Log.h"
 #include "core/Utf.h"
 #include "engine/Engine.h"
 #include "preview/art/GamePreView.h"
@@ -76,12 +76,12 @@ bool ViewSceneLogic::CheckDownloadSceneTex(bool isForceDownload) {
 void ViewSceneLogic::RefreshScene(const std::string& n) {
     if (n != m_CurrentSceneName) return;
     const std::optional<std::string> bytes = core::Files::Read(SceneFile(n));
-    if (!bytes) return DL::LogWarning("The background " + n + " is a template object, not a picture.");
+    if (!bytes) return core::Log::Warning("The background {} is a template object, not a picture.", n);
     engine::TextureRef texture;
     try {
         texture = engine::Texture::Decode(*bytes, n);
     } catch (const std::exception& error) {
-        return DL::LogWarning("The background " + n + " cannot be shown: " + error.what());
+        return core::Log::Warning("The background {} cannot be shown: {}", n, error.what());
     }
     if (!sceneNode) return;
     sceneNode->Show(engine::Sprite::Whole(texture));

@@ -1,10 +1,10 @@
 #include "preview/art/ViewStartAppMono.h"
 
 #include "app/Config.h"
-#include "app/DL.h"
 #include "app/start/MainLogic.h"
 #include "app/texts/LanguageLogic.h"
 #include "app/time/CoroutineManager.h"
+#include "core/Log.h"
 #include "engine/io/Assets.h"
 #include "engine/layout/Layout.h"
 #include "hotfix/ForScripts.h"
@@ -35,11 +35,11 @@ void ViewStartAppMono::OnCreate() {
 void ViewStartAppMono::OnStart() { CoroutineManager::StartCoroutine(StartDataInit()); }
 
 engine::Routine ViewStartAppMono::StartDataInit() {
-    DL::Log("ViewStartAppMono StartDataInit Start");
+    core::Log::Info("ViewStartAppMono StartDataInit Start");
     LanguageLogic::ReadData();
     co_await engine::Seconds{3.02};
     ViewDownloadLogic::CheckDownloadAllBookInfo();
-    DL::Log("ViewStartAppMono StartDataInit");
+    core::Log::Info("ViewStartAppMono StartDataInit");
 }
 
 engine::Routine ViewStartAppMono::InitStartupParams() { co_await engine::NextFrame{}; }

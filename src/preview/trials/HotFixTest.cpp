@@ -1,6 +1,6 @@
 #include "preview/trials/HotFixTest.h"
 
-#include "app/DL.h"
+#include "core/Log.h"
 #include "ui/UIManager.h"
 
 // --- The service
@@ -19,22 +19,22 @@ engine::SceneObject* HotFixTest::Test1() {
 
 std::vector<int> HotFixTest::Test2() {
     if (Test2_Func) return Test2_Func();
-    DL::Log("HotFixTest Test2");
+    core::Log::Info("HotFixTest Test2");
     return {3};
 }
 
 void HotFixTest::Test3() {
     if (const Quelba::ScriptValue function = test3_ScriptValue; !function.IsNull()) function.call({});
-    DL::Log("HotFixTest Test3");
+    core::Log::Info("HotFixTest Test3");
 }
 
-void HotFixTest::Test4(const Dict&) { DL::Log("HotFixTest Test4"); }
+void HotFixTest::Test4(const Dict&) { core::Log::Info("HotFixTest Test4"); }
 
 void HotFixTest::Test5() {
-    if (!ScriptStaticCall("HotFixTest", "Test5")) DL::Log("HotFixTest Test5");
+    if (!ScriptStaticCall("HotFixTest", "Test5")) core::Log::Info("HotFixTest Test5");
 }
 
-void HotFixTest::Update() { DL::Log("HotFixTest Update"); }
+void HotFixTest::Update() { core::Log::Info("HotFixTest Update"); }
 
 // Only tries whether the member can be read.
 void HotFixTest::InitStaticScript() {
@@ -48,41 +48,41 @@ CLASS_MEMBERS(HotFixTest, HotFix::ScriptBase, PROPERTY(instance), InitStaticScri
 
 template <class Base>
 HotFixTrial<Base>::HotFixTrial() {
-    DL::Log("HotFixTestMono ctor");
+    core::Log::Info("HotFixTestMono ctor");
 }
 
 template <class Base>
 void HotFixTrial<Base>::OnCreate() {
-    if (!this->ScriptCall("Awake")) DL::Log("HotFixTestMono awake");
+    if (!this->ScriptCall("Awake")) core::Log::Info("HotFixTestMono awake");
 }
 
 template <class Base>
 void HotFixTrial<Base>::Test0() {
-    DL::LogError("Test0");
+    core::Log::Error("Test0");
 }
 
 template <class Base>
 engine::SceneObject* HotFixTrial<Base>::Test1() {
-    DL::Log("HotFixTestMono Test1");
+    core::Log::Info("HotFixTestMono Test1");
     return &this->Owner();
 }
 
 template <class Base>
 std::vector<int> HotFixTrial<Base>::Test2() {
-    DL::Log("HotFixTestMono Test2");
+    core::Log::Info("HotFixTestMono Test2");
     return {3};
 }
 
 template <class Base>
 void HotFixTrial<Base>::Test3() {
-    DL::Log("HotFixTestMono Test3");
+    core::Log::Info("HotFixTestMono Test3");
 }
 
 template <class Base>
 void HotFixTrial<Base>::Test4(const HotFixTest::Dict& dict) {
     const core::Any args[] = {dict};
     this->ScriptCall("Test4", args);
-    DL::Log("HotFixTestMono Test4");
+    core::Log::Info("HotFixTestMono Test4");
 }
 
 template class HotFixTrial<HotFix::ScriptComponentBase>;
@@ -94,7 +94,7 @@ void HotFixTestMono::OnCreate() {
 }
 
 void HotFixTestMono::OnStart() {
-    if (!ScriptCall("Start")) DL::Log("HotFixTestMono Start");
+    if (!ScriptCall("Start")) core::Log::Info("HotFixTestMono Start");
 }
 
 void UIHotFixTestMono::OnClickClose() { UI::UIManager::instance->ClosePanel(UI::EUIPanel::UIHotFixTestMono); }

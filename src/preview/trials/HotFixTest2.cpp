@@ -2,27 +2,27 @@
 
 #include <cstdio>
 
-#include "app/DL.h"
 #include "app/helpers/ReflectionUtils.h"
 #include "core/Any.h"
+#include "core/Log.h"
 #include "script/host/MethodRedirect.h"
 
-void Class1::Demo() { DL::Log("Demo"); }
-void Class1::Demo(int d) { DL::LogFormat("Demo: {0}", {d}); }
-void Class1::DemoStatic() { DL::Log("DemoStatic"); }
+void Class1::Demo() { core::Log::Info("Demo"); }
+void Class1::Demo(int d) { core::Log::Info("Demo: {}", d); }
+void Class1::DemoStatic() { core::Log::Info("DemoStatic"); }
 
 HotFixTest2::HotFixTest2() {
     PrintInfo();
-    DL::Log("\nPress any key to EXIT...");
+    core::Log::Info("\nPress any key to EXIT...");
 }
 
-void HotFixTest2::Foo() { DL::Log("Foo"); }
-void HotFixTest2::Foo(int d) { DL::LogFormat("Foo: {0}", {d}); }
-void HotFixTest2::FooStatic() { DL::Log("FooStatic"); }
+void HotFixTest2::Foo() { core::Log::Info("Foo"); }
+void HotFixTest2::Foo(int d) { core::Log::Info("Foo: {}", d); }
+void HotFixTest2::FooStatic() { core::Log::Info("FooStatic"); }
 
 void HotFixTest2::PrintInfo() {
-    DL::Log("PrintInfo: ");
-    DL::Log(sizeof(void*) == 4 ? "Version x86 Release" : "Version x64 Release");
+    core::Log::Info("PrintInfo: ");
+    core::Log::Info(sizeof(void*) == 4 ? "Version x86 Release" : "Version x64 Release");
 }
 
 void HotFixTest2::Test() {
@@ -40,7 +40,7 @@ void HotFixTest2::Test() {
         MethodRedirect::Call(*method, static_cast<core::Object*>(&demo), arguments, nullptr);
     };
     const auto pause = [] {
-        DL::Log("");
+        core::Log::Info("");
         std::puts("");
     };
 

@@ -1,6 +1,5 @@
 #include "preview/trials/SmallTrials.h"
 
-#include "app/DL.h"
 #include "core/Log.h"
 #include "hotfix/ScriptManager.h"
 #include "sdk/Adsdk.h"
@@ -17,7 +16,7 @@ void GTestMono::TestChangeBook() {
     m_CurrentIndex = static_cast<int>((index + 1) % bookList.size());
     const std::string& id = bookList[index];
     if (const engine::SceneObject* text = Owner().Child("Text")) text->Get<engine::Label>()->SetText(id);
-    DL::Log("TestChangeBook: " + id);
+    core::Log::Info("TestChangeBook: {}", id);
     RecommendBookLogic::testBookId = id;
 }
 

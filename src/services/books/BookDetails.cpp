@@ -1,12 +1,10 @@
 // The detail of a book, the collection, buying a chapter, and day tickets.
 
-#include <fmt/core.h>
-
 #include <algorithm>
 
-#include "app/DL.h"
 #include "app/helpers/Extensions.h"
 #include "app/start/MainLogic.h"
+#include "core/Log.h"
 #include "core/Utf.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/PlayerLogic.h"
@@ -112,7 +110,7 @@ void BookLogic::RequestCollect(const std::string& bookID, bool favourite) {
 
 void BookLogic::OnReceive_Collect(NetProtocol& protocol) {
     if (protocol.code != 0) {
-        DL::LogWarning(fmt::format("Book Error: {}", protocol.code));
+        core::Log::Warning("Book Error: {}", protocol.code);
         return EventManager::SendEvent(EEvent::Book_Refresh_Collect);  // the cover has shown it as done
     }
     const std::string id = GetBookID(protocol.data);

@@ -6,9 +6,9 @@
 #include <chrono>
 
 #include "app/ConfigLogic.h"
-#include "app/DL.h"
 #include "app/helpers/Extensions.h"
 #include "app/time/CoroutineManager.h"
+#include "core/Log.h"
 #include "core/Numbers.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
@@ -216,7 +216,7 @@ void BookLogic::OnReceive_TodayRecommentContent(NetProtocol& protocol) {
     if (Refused(protocol) || !article.IsObject()) return;
     const int id = article.GetInt("id");
     const BookPackageRef package = GetBookPackageById(id);
-    if (!package) return DL::LogError(fmt::format("The article {} belongs to none of today's picks.", id));
+    if (!package) return core::Log::Error("The article {} belongs to none of today's picks.", id);
     package->ParseServerJsonDetailData(article);
     EventManager::SendEvent(EEvent::Book_Refresh_TodayRecommentContent, {std::to_string(id)});
 }

@@ -1,11 +1,9 @@
 #include "services/books/BookLogic.h"
 
-#include <fmt/core.h>
-
 #include <utility>
 
-#include "app/DL.h"
 #include "app/helpers/Extensions.h"
+#include "core/Log.h"
 #include "net/NetProtocolManager.h"
 #include "services/comments/BookComment.h"
 #include "services/comments/BookCommentCache.h"
@@ -115,7 +113,7 @@ bool BookLogic::Refused(const NetProtocol& protocol, const char* noticeKey) {
 }
 
 bool BookLogic::RefusedQuietly(const NetProtocol& protocol) {
-    if (protocol.code != 0) DL::LogError(fmt::format("Book Error: {}", protocol.code));
+    if (protocol.code != 0) core::Log::Error("Book Error: {}", protocol.code);
     return protocol.code != 0;
 }
 

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "app/DL.h"
+#include "core/Log.h"
 #include "core/Utf.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
@@ -14,7 +14,7 @@ using core::Json;
 
 namespace {
 std::nullopt_t Unknown(const std::string& key) {
-    DL::Log("The Category is Error, Don't have " + key);
+    core::Log::Info("The Category is Error, Don't have {}", key);
     return std::nullopt;
 }
 }  // namespace

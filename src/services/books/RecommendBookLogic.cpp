@@ -1,12 +1,10 @@
 #include "services/books/RecommendBookLogic.h"
 
-#include <fmt/core.h>
-
 #include <algorithm>
 
-#include "app/DL.h"
 #include "app/time/CurDayManager.h"
 #include "app/time/TimeUtils.h"
+#include "core/Log.h"
 #include "core/Numbers.h"
 #include "net/NetProtocolManager.h"
 #include "sdk/StatisticsSDK.h"
@@ -91,7 +89,7 @@ void RecommendBookLogic::SaveLocalData() {
 }
 
 void RecommendBookLogic::OnReceive_GetRecommendBookData(NetProtocol& protocol) {
-    if (protocol.code != 0) return DL::Log(fmt::format("No books to recommend, code {}", protocol.code));
+    if (protocol.code != 0) return core::Log::Info("No books to recommend, code {}", protocol.code);
     const Json& limits = protocol.data["leaveRecommendConfig"];
     m_BookPopTimes = limits.GetInt("bookPopTimes");
     m_LobbyPopTimes = limits.GetInt("lobbyPopTimes");

@@ -1,10 +1,8 @@
 #include "services/items/ItemLogic.h"
 
-#include <fmt/core.h>
-
 #include <algorithm>
 
-#include "app/DL.h"
+#include "core/Log.h"
 #include "net/NetProtocolManager.h"
 #include "resource/ResourceManager.h"
 #include "services/RedDotLogic.h"
@@ -30,7 +28,7 @@ void ItemLogic::Init() {
 void ItemLogic::SendGetUserItemsData() { NetProtocolManager::Ask(ENetProtocolId::UserItemData); }
 
 void ItemLogic::OnReceive_GetUserItemsData(NetProtocol& protocol) {
-    if (protocol.code != 0) return DL::Log(fmt::format("The bag was refused: {} {}", protocol.code, protocol.msg));
+    if (protocol.code != 0) return core::Log::Info("The bag was refused: {} {}", protocol.code, protocol.msg);
     RedDotLogic::Instance->SetActive(RedKey::UserBag, false);
     Empty();
     HandleUpdateItemData(protocol);
@@ -83,7 +81,7 @@ void ItemLogic::CheckIsOverTime() {
 
 void ItemLogic::UseCommonBook(const std::string& bookId) {
     const ItemRef ticket = GetItemByPropType(ItemPropType::CommonTicket);
-    if (!ticket) return DL::Log("The Ticket is Empty!");
+    if (!ticket) return core::Log::Info("The Ticket is Empty!");
     UseItem(ticket->id, {{"bookId", bookId}});
 }
 
@@ -104,7 +102,7 @@ void ItemLogic::OnReceive_UseItemsData(NetProtocol& protocol) {
     constexpr int kGivenWithAWord = 258;
     UI::UIManager& ui = *UI::UIManager::instance;
     ui.ClosePanel_Waitting();
-    if (protocol.code != 0) DL::Log(fmt::format("Using an item: {} {}", protocol.code, protocol.msg));
+    if (protocol.code != 0) core::Log::Info("Using an item: {} {}", protocol.code, protocol.msg);
     SendGetUserItemsData();  // without what was used
     if (protocol.code == NetProtocol::kLost) ui.OpenPanel_Notice(protocol.msg, UI::NoticeType::Fade);
     if (protocol.code != 0 && protocol.code != kGivenWithAWord) return;

@@ -2,7 +2,7 @@
 
 // The player's older messages have a fixed wording. Behind it stands for a writer what is wrong, and at which node:
 //
-//     DL::LogWarning("没有找到音频文件: " + key + ForWriters("audio/ has no such sound"));
+//     core::Log::Warning("没有找到音频文件: {}{}", key, ForWriters("audio/ has no such sound"));
 //     // … bell (node 12 of chapter 3: audio/ has no such sound)
 
 #include <string>

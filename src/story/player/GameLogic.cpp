@@ -2,9 +2,9 @@
 
 #include <utility>
 
-#include "app/DL.h"
 #include "app/time/CoroutineManager.h"
 #include "core/Files.h"
+#include "core/Log.h"
 #include "core/Utf.h"
 #include "engine/render/SleepingPictures.h"
 #include "hotfix/ForScripts.h"
@@ -162,7 +162,7 @@ void GameLogic::ReturnHome(int, const EventArgs& args) {
 }
 
 void GameLogic::AbandonChapter(const std::string& reason) {
-    DL::LogError("The chapter " + session::ChapterTag() + " cannot be read: " + reason);
+    core::Log::Error("The chapter {} cannot be read: {}", session::ChapterTag(), reason);
     ZelGameJLogic::runState = GameRunState::Null;
     try {
         core::Files::Remove(CurrentChapterFile());

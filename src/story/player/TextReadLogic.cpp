@@ -1,6 +1,6 @@
 #include "story/player/TextReadLogic.h"
 
-#include "app/DL.h"
+#include "core/Log.h"
 #include "story/data/ZelConfig.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/player/ZelGameJLogic.h"
@@ -64,7 +64,7 @@ void TextReadLogic::TextRead(ZelJDNode& node, bool& isAddKey) {
 }
 
 void TextReadLogic::ExecCommand(ZelJDNode& node) {
-    if (node.cmd()->cmdModule() == ECmdModule::Null) return DL::LogError("CMD is Null!");
+    if (node.cmd()->cmdModule() == ECmdModule::Null) return core::Log::Error("CMD is Null!");
     BindRoleOf(node);
     ZelGameJLogic::RunNextNode();
 }

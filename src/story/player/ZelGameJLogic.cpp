@@ -1,7 +1,7 @@
 #include "story/player/ZelGameJLogic.h"
 
-#include "app/DL.h"
 #include "app/time/CoroutineManager.h"
+#include "core/Log.h"
 #include "core/Numbers.h"
 #include "engine/Engine.h"
 #include "engine/input/Pointers.h"
@@ -231,7 +231,7 @@ void ZelGameJLogic::AutoNextAction() {
     } else if (CheckCanIsNextExecNode()) {
         RunNextNode();
     } else {
-        DL::LogWarning("此节点，无法自动继续执行");
+        core::Log::Warning("此节点，无法自动继续执行");
     }
 }
 

@@ -1,7 +1,7 @@
 #include "story/player/ZelGameScriptLogic.h"
 
-#include "app/DL.h"
 #include "app/helpers/CommonFunc.h"
+#include "core/Log.h"
 #include "core/Numbers.h"
 #include "core/Utf.h"
 #include "hotfix/ScriptManager.h"
@@ -132,8 +132,8 @@ Quelba::ScriptValue ZelGameScriptLogic::ExecuteSCode(const SCode& statement) {
         if (statement.sign.empty()) return GetDisplayName(statement.name);
         ExecVarioutCode(statement);
     } catch (const std::exception& error) {
-        DL::LogWarning("执行函数出错: " + statement.name + "/n错误源: " + error.what() +
-                       ForWriters("the script failed in \"" + statement.name + "\""));
+        core::Log::Warning("执行函数出错: {}/n错误源: {}{}", statement.name, error.what(),
+                           ForWriters("the script failed in \"" + statement.name + "\""));
     }
     return {};
 }

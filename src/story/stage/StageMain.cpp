@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "app/DL.h"
 #include "app/helpers/Util.h"
+#include "core/Log.h"
 #include "core/Numbers.h"
 #include "engine/Engine.h"
 #include "story/data/chapter/ZelJDNode.h"
@@ -242,7 +242,7 @@ OviCharacter* StageMain::GetCharacterAndCreateByName(const std::string& name) {
     if (OviCharacter* known = GetCharacterByName(name)) return known;
     if (!ZelGameCharacterLogic::CheckIsHaveCharacter(name) || ZelGameCharacterLogic::LoadCharacterExt(name, 1))
         return CreateCharacterByName(name);
-    DL::LogError("没有成功创建该角色资源初始化: " + name + ForWriters("this character has no figure"));
+    core::Log::Error("没有成功创建该角色资源初始化: {}{}", name, ForWriters("this character has no figure"));
     return nullptr;
 }
 

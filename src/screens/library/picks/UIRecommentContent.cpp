@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/DL.h"
 #include "app/audio/AudioHelper.h"
 #include "app/audio/AudioManager.h"
 #include "app/helpers/Extensions.h"
+#include "core/Log.h"
 #include "resource/downloads/CacheSpriteManager.h"
 #include "resource/renewable/RenewableUtils.h"
 #include "screens/library/home/ItemBookGroup.h"
@@ -138,7 +138,7 @@ void UIRecommentContent::OnClickClose() {
 
 void CtrlRecommentContent::ShowRecommentContentUI(int id) {
     currentData = BookLogic::Instance->GetBookPackageById(id);
-    if (!currentData) return DL::LogError("没有找到今日推荐:" + std::to_string(id));
+    if (!currentData) return core::Log::Error("没有找到今日推荐:{}", id);
     currentData->isGetDetail ? SyncLoadSprite() : BookLogic::Instance->RequestTodayContent(id);
     UI::UIManager::instance->OpenPanel(UI::EUIPanel::UIRecommentContent);
 }

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "app/DL.h"
 #include "app/helpers/Extensions.h"
+#include "core/Log.h"
 #include "engine/anim/Animator.h"
 #include "screens/user/ServiceViews.h"
 #include "sdk/Adsdk.h"
@@ -91,7 +91,7 @@ void UIActivity::OnClickActivity(ActivityRef activity) {
             return ui.OpenPanel(EUIPanel::UIInvite);
         default:
             if (core::EnumName(activity->type).empty())
-                DL::LogError("暂不支持此类型：" + std::to_string(static_cast<int>(activity->type)));
+                core::Log::Error("暂不支持此类型：{}", static_cast<int>(activity->type));
     }
 }
 

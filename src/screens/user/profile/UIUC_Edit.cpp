@@ -2,8 +2,8 @@
 
 #include <fmt/core.h>
 
-#include "app/DL.h"
 #include "app/texts/BlockedTextLogic.h"
+#include "core/Log.h"
 #include "core/Utf.h"
 #include "net/account/LoginLogic.h"
 #include "net/account/PlayerLogic.h"
@@ -91,7 +91,7 @@ void UIUC_Edit::OnValueChanged_School(const std::string& value) {
 // --- Taps
 
 void UIUC_Edit::OnClick_Head() {
-    DL::Log("Open MobelPhone Photo!");
+    core::Log::Info("Open MobelPhone Photo!");
     UIManager::instance->OpenPanel(EUIPanel::UIChoiceHead);
 }
 

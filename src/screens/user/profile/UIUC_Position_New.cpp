@@ -1,8 +1,6 @@
 #include "screens/user/profile/UIUC_Position_New.h"
 
-#include <fmt/core.h>
-
-#include "app/DL.h"
+#include "core/Log.h"
 #include "engine/ui/LayoutGroup.h"
 #include "net/account/ProfileLogic.h"
 #include "resource/ResourceManager.h"
@@ -24,7 +22,7 @@ AreaList ReadAreas() {
             areas.push_back({each.GetInt("ID"), each.GetInt("parentID"), each.GetInt("grade"), each.GetText("name"),
                              each.GetText("group"), each.GetInt("childCount")});
     } catch (const std::exception& error) {
-        DL::LogError(fmt::format("The list of regions cannot be read: {}", error.what()));
+        core::Log::Error("The list of regions cannot be read: {}", error.what());
     }
     return areas;
 }
@@ -141,7 +139,7 @@ void UIUC_Position_New::OnClickFoward(int id, const std::string& name) {
 }
 
 void UIUC_Position_New::OnClickSelect(int, const std::string& name) {
-    DL::Log("选择了某个区域：" + name);
+    core::Log::Info("选择了某个区域：{}", name);
     selectName = selectName.empty() ? name : selectName + "-" + name;
     ProfileLogic::instance->Request(ChangeUserInfoType::Position, selectName);
     OnClickClose();

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "app/DL.h"
 #include "app/helpers/Extensions.h"
 #include "core/Log.h"
 #include "engine/io/Assets.h"
@@ -64,7 +63,7 @@ std::vector<BookCategoryRef> BookCategory::Categories(const std::vector<std::str
 void BookCategory::Insert(const Json& json) {
     const auto category = std::make_shared<BookCategoryInformation>(json);
     // Each later login of a run names them all again, so this is no warning.
-    if (!update.try_emplace(category->name, category).second) DL::Log("The same Category!" + category->name);
+    if (!update.try_emplace(category->name, category).second) core::Log::Info("The same Category!{}", category->name);
 }
 
 // What cannot be read has all components 0, and would make a text invisible.

@@ -3,7 +3,6 @@
 #include <pugixml.hpp>
 
 #include "app/Config.h"
-#include "app/DL.h"
 #include "app/EventManager.h"
 #include "app/helpers/Extensions.h"
 #include "app/helpers/Singleton.h"
@@ -79,7 +78,7 @@ void ZelResourceManager::LoadBookInfo() {
         bookInfoObject->Init();
         return EventManager::SendEvent(EEvent::Res_BookLoaded, {bookInfoObject});
     }
-    if (!bookAb) return DL::LogError("bookAb 为空");
+    if (!bookAb) return core::Log::Error("bookAb 为空");
     const auto loaded = [](const Resource::DataRef& info) {
         bookInfoObject = std::make_shared<BookInfoObject>(info->values);
         bookInfoObject->Init();
@@ -143,7 +142,7 @@ const std::vector<std::shared_ptr<SceneDef>>& ZelResourceManager::scenes() {
 
 CharacterDefRef ZelResourceManager::GetCharacterDef(const std::string& name) {
     if (bookInfoObject) return bookInfoObject->GetCharacterDef(name);
-    DL::LogError("BookInfoObject is Null");
+    core::Log::Error("BookInfoObject is Null");
     return nullptr;
 }
 
@@ -170,7 +169,7 @@ std::string ZelResourceManager::GetCharacterExtNameByPartValue(const std::string
 }
 
 Resource::TextRef ZelResourceManager::GetScriptFile(const std::string& key) {
-    if (key.empty()) DL::LogWarning("GetScriptFile By Key is Null");
+    if (key.empty()) core::Log::Warning("GetScriptFile By Key is Null");
     if (key.empty() || GameLogic::useLocalData || !bookAb) return nullptr;
     try {
         const std::string signedAs =
@@ -249,7 +248,7 @@ PrefabABExt& ZelResourceManager::Templates(const std::string& abName) {
 bool ZelResourceManager::SetBookCompareFile(std::string_view bytes) {
     NetManager::SendStaticLoadBook(ELoadBookProcess::DownloadBookCompareFileCompleted, true);
     if (!Parse(bytes)) {
-        DL::LogError("解析Xml失败!!!");
+        core::Log::Error("解析Xml失败!!!");
         return false;
     }
     GameLogic::DownloadBookCompareFileCompleted();

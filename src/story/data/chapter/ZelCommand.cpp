@@ -1,6 +1,6 @@
 #include "story/data/chapter/ZelCommand.h"
 
-#include "app/DL.h"
+#include "core/Log.h"
 #include "story/player/ForWriters.h"
 
 using core::Json;
@@ -9,8 +9,8 @@ bool ZelCommand::ParseJson(const Json& block) {
     if (!block.Find("m") || !block.Find("a") || !block.Find("p")) return false;
     const std::optional<ECmdModule> module = core::EnumFromName<ECmdModule>(block["m"].TextView());
     if (!module) {
-        DL::LogError("解析cmd命令时,m值没有相应的模块" +
-                     ForWriters("no command begins with \"" + block.GetText("m") + "\""));
+        core::Log::Error("解析cmd命令时,m值没有相应的模块{}",
+                         ForWriters("no command begins with \"" + block.GetText("m") + "\""));
         return false;
     }
     m_CmdModule = *module;

@@ -1,7 +1,7 @@
 #include "story/data/chapter/ZelDataManager.h"
 
-#include "app/DL.h"
 #include "app/helpers/Extensions.h"
+#include "core/Log.h"
 #include "story/data/text/ZelDataNode.h"
 
 ZelDataManager* ZelDataManager::instance() {
@@ -14,7 +14,7 @@ bool ZelDataManager::ParseJson(std::string_view text) {
         data->ParseJson(core::Json::Parse(text));
         return true;
     } catch (const std::exception& error) {
-        DL::LogError(std::string("ParseJson Error: ") + error.what());
+        core::Log::Error("ParseJson Error: {}", error.what());
         return false;
     }
 }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/DL.h"
+#include "core/Log.h"
 #include "core/Numbers.h"
 #include "story/data/ZelConfig.h"
 #include "story/player/ForWriters.h"
@@ -84,7 +84,7 @@ void ZelJDNode::ParseJson() {
 void ZelJDNode::ParseJsonBranch() {
     m_BranchOptions.emplace();
     const Json* const block = m_JsonData.Find("b");
-    if (!block) return DL::LogWarning("BranchOptions: " + key);
+    if (!block) return core::Log::Warning("BranchOptions: {}", key);
     for (const Json& each : (*block)["bo"].Items()) m_BranchOptions->push_back(each.ToText());
     TakeText(*block);
     if (const Json* const speaker = block->Find("c")) {
@@ -161,7 +161,7 @@ const ZelStageRef& ZelJDNode::stage() {
 int ZelJDNode::deep() {
     if (m_Deep != -1) return m_Deep;
     if (const Json* const written = m_JsonData.Find("d")) return m_Deep = core::ParseInteger<int>(written->ToText());
-    DL::LogWarning("解析Deep出错: " + key);
+    core::Log::Warning("解析Deep出错: {}", key);
     return m_Deep = 0;
 }
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "app/Config.h"
-#include "app/DL.h"
 #include "app/helpers/Extensions.h"
 #include "core/Files.h"
+#include "core/Log.h"
 #include "core/Utf.h"
 #include "resource/downloads/CacheSpriteManager.h"
 #include "story/data/book/ZelResourceManager.h"
@@ -107,12 +107,12 @@ void CharacterABExt::BindingArtDef() {
         if (const Resource::DataRef* const data = asset.As<Resource::DataRef>())
             artDef = OviCharacterArtDef::Read((*data)->values);
         else if (asset)
-            DL::LogError("加载: " + path + "发生了错误，未读取正确的OviCharacterArtDef");
+            core::Log::Error("加载: {}发生了错误，未读取正确的OviCharacterArtDef", path);
         else
-            DL::LogError("加载: " + path + "发生了错误，没有 OviCharacterArtDef! " +
-                         ForWriters("this figure has no art.json"));
+            core::Log::Error("加载: {}发生了错误，没有 OviCharacterArtDef! {}", path,
+                             ForWriters("this figure has no art.json"));
     }
-    if (!artDef && GameLogic::forceErrorPause) DL::LogError("绑定角色ArtDef失败: " + path);
+    if (!artDef && GameLogic::forceErrorPause) core::Log::Error("绑定角色ArtDef失败: {}", path);
 }
 
 // --- Layers
@@ -147,9 +147,9 @@ engine::SpriteRef CharacterABExt::LoadSprite(const std::string& sprite) {
 
     const std::string message = "没有找到该角色的相关图片!!" + sprite;
     if (Config::IS_PREVIEW_STATE)
-        DL::Log(message);  // it is still being fetched
+        core::Log::Info(message);  // it is still being fetched
     else if (GameLogic::forceErrorPause)
-        DL::LogError(message);
+        core::Log::Error(message);
     else
         ZelGameCharacterLogic::WarnOnce(message);
     return nullptr;

@@ -1,7 +1,7 @@
 // From a character's name to its bundles, its art definition and the pictures of its layers.
 
-#include "app/DL.h"
 #include "app/helpers/Extensions.h"
+#include "core/Log.h"
 #include "core/Utf.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/player/ForWriters.h"
@@ -78,7 +78,7 @@ ArtDefRef ZelGameCharacterLogic::GetCharacterArtDef(const std::string& name) {
     if (!CheckIsHaveCharacter(name)) return nullptr;
     const CharacterArtRef record = Extensions::GetValue(characterDict, DefinitionOf(name)->path);
     if (!record)
-        DL::LogWarning("GetCharacterArtDef scad is Null");
+        core::Log::Warning("GetCharacterArtDef scad is Null");
     else if (!record->artDef && !record->IsMissing())
         ErrorOnce("GetCharacterArtDef OviCharacterArtDef is value Null");
     return record ? record->artDef : nullptr;
@@ -87,7 +87,7 @@ ArtDefRef ZelGameCharacterLogic::GetCharacterArtDef(const std::string& name) {
 BodyArtDefRef ZelGameCharacterLogic::GetCharacterBody(const std::string& name, const std::string& body) {
     const ArtDefRef art = GetCharacterArtDef(name);
     const BodyArtDefRef found = art ? art->GetBodyByString(body) : nullptr;
-    if (!found) DL::LogError(art ? "GetCharacterFace scbad is Null" : "GetCharacterFace scad is Null");
+    if (!found) core::Log::Error(art ? "GetCharacterFace scbad is Null" : "GetCharacterFace scad is Null");
     return found;
 }
 
@@ -100,7 +100,7 @@ PartArtDefRef ZelGameCharacterLogic::GetCharacterFace(const std::string& name, c
 PartCollectionRef ZelGameCharacterLogic::GetCharacterPartArtCollectionByCName(const std::string& name,
                                                                               const std::string& collection) {
     const ArtDefRef art = GetCharacterArtDef(name);
-    if (!art) DL::LogError("GetCharacterPartArtCollectionByCName scad is Null");
+    if (!art) core::Log::Error("GetCharacterPartArtCollectionByCName scad is Null");
     return art ? art->GetPartCollections(collection) : nullptr;
 }
 
@@ -125,7 +125,7 @@ engine::SpriteRef ZelGameCharacterLogic::GetCharacterPartSprite(const std::strin
                                                                 const OviCharacterPartArtDef& layer) {
     if (const CharacterDefRef definition = DefinitionOf(name))
         return GetCharacterSpriteByKey(definition->path, GetPathByCharacterBodyArt(layer));
-    DL::LogWarning("没有找到相关的CharactgerDef信息!!" + name + ForWriters("info.json has no such character"));
+    core::Log::Warning("没有找到相关的CharactgerDef信息!!{}{}", name, ForWriters("info.json has no such character"));
     return nullptr;
 }
 
@@ -155,9 +155,9 @@ std::shared_ptr<CharacterPartData> ZelGameCharacterLogic::GetCharacterPartData(c
 }
 
 void ZelGameCharacterLogic::WarnOnce(const std::string& message) {
-    if (warned.insert(message).second) DL::LogWarning(message);
+    if (warned.insert(message).second) core::Log::Warning(message);
 }
 
 void ZelGameCharacterLogic::ErrorOnce(const std::string& message) {
-    if (warned.insert(message).second) DL::LogError(message);
+    if (warned.insert(message).second) core::Log::Error(message);
 }

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <limits>
 
-#include "app/DL.h"
 #include "app/helpers/Extensions.h"
+#include "core/Log.h"
 #include "core/Utf.h"
 #include "story/data/ZelConfig.h"
 #include "story/data/book/BookInfoObject.h"
@@ -71,7 +71,7 @@ void ZelGameCharacterLogic::PreLoadABFile(Action done) {
     const auto tally = std::make_shared<PreloadTally>(
         PreloadTally{bundles.size(), 0.94f, [before = exits] { return exits == before; },
                      [done, count = bundles.size()] {
-                         DL::Log("加载角色AB 索引完成~~~~~~ 加载数量: " + std::to_string(count));
+                         core::Log::Info("加载角色AB 索引完成~~~~~~ 加载数量: {}", count);
                          done();
                      }});
     for (const DownloadDataRef& each : bundles) {

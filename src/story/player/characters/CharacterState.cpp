@@ -1,8 +1,8 @@
 // Looks, outfits and names, and the records in which the server keeps them.
 
 #include "app/Config.h"
-#include "app/DL.h"
 #include "app/helpers/Extensions.h"
+#include "core/Log.h"
 #include "core/Utf.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/player/GameLogic.h"
@@ -15,7 +15,7 @@ namespace {
 const std::string kLookRecord = "character_", kOutfitsRecord = "wardrobe_", kNameRecord = "characterBinding_";
 
 void RefuseCharacterRecord(const char* message, const std::string& varName, const core::Json& value) {
-    DL::LogWarning(message + varName + "   Val: " + value.ToJson());
+    core::Log::Warning("{}{}   Val: {}", message, varName, value.ToJson());
 }
 
 std::string FirstLookOf(const std::vector<PartArtDefRef>& layers) {

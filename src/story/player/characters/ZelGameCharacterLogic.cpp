@@ -1,6 +1,6 @@
 #include "story/player/characters/ZelGameCharacterLogic.h"
 
-#include "app/DL.h"
+#include "core/Log.h"
 #include "core/Utf.h"
 #include "story/data/ZelConfig.h"
 #include "story/data/chapter/ZelJDNode.h"
@@ -22,7 +22,7 @@ void ZelGameCharacterLogic::RunPre() {
         const engine::SceneObject* const camera = FindStoryCamera("CharacterCamera");
         if (!camera) return;
         characterCameraMono = camera->Get<CharacterCameraMono>();
-        if (!characterCameraMono) return DL::LogWarning("没有找到场景3的Camera!!");
+        if (!characterCameraMono) return core::Log::Warning("没有找到场景3的Camera!!");
         characterCameraMono->Init();
     }
     characterCameraMono->Close();

@@ -1,10 +1,8 @@
 // Every module sees every command and acts on those that it knows. These are the runner's own.
 
-#include <fmt/core.h>
-
 #include <algorithm>
 
-#include "app/DL.h"
+#include "core/Log.h"
 #include "story/data/ZelConfig.h"
 #include "story/data/chapter/ZelJDNode.h"
 #include "story/player/ForWriters.h"
@@ -33,9 +31,9 @@ void Jump(ZelJDNode& node) {
 void ChooseDress(ZelJDNode& node) {
     const ZelCommandRef command = node.cmd();
     if (command->Count() <= 3)
-        return DL::LogError(fmt::format("配置character_dress_select指令错误: 书: {}章节: {}行号: {}{}",
-                                        GameLogic::currentBookId, GameLogic::m_CurrentChapter.GetChapterCombineId(),
-                                        node.line, ForWriters("\"character.dress.select\" lacks parameters")));
+        return core::Log::Error("配置character_dress_select指令错误: 书: {}章节: {}行号: {}{}",
+                                GameLogic::currentBookId, GameLogic::m_CurrentChapter.GetChapterCombineId(), node.line,
+                                ForWriters("\"character.dress.select\" lacks parameters"));
     ZelGameJLogic::completed = false;
     ZelGameJLogic::animationPlaying = true;
     ZelGameCharacterLogic::LoadCharacterExt(command->GetText("n"), 1);
@@ -95,8 +93,8 @@ void runner::LoadCallers(const ZelStage& stage) {
 void ZelGameJLogic::ExecCommand(ZelJDNode& node, bool& isAddKey) {
     isAddKey = false;
     if (node.cmd()->cmdModule() == ECmdModule::Null)
-        return DL::LogError(fmt::format("BookId: {}  ChapterId: {}CMD is Null!", GameLogic::currentBookId,
-                                        GameLogic::m_CurrentChapter.GetChapterCombineId()));
+        return core::Log::Error("BookId: {}  ChapterId: {}CMD is Null!", GameLogic::currentBookId,
+                                GameLogic::m_CurrentChapter.GetChapterCombineId());
     ZelGameAudioLogic::ExeCommand(node);
     ZelGameCharacterLogic::ExeCommand(node);
     ZelGameSceneLogic::ExeCommand(node);

@@ -2,9 +2,9 @@
 
 #include <fmt/core.h>
 
-#include "app/DL.h"
 #include "app/helpers/Util.h"
 #include "app/time/CoroutineManager.h"
+#include "core/Log.h"
 #include "core/Numbers.h"
 #include "sdk/StatisticsSDK.h"
 #include "services/ConditionLogic.h"
@@ -42,7 +42,7 @@ Way WayOn(ZelJDNode& from) {
     std::string key = from.nextKey();
     for (std::size_t passed = 0; passed <= ZelDataManager::data->jdataDict.size(); ++passed) {
         if (key.empty() || key == GameLogic::endKey) {
-            DL::Log(std::string(key.empty() ? "没有相关的ne" : "游戏结束") + (passed > 0 ? "111" : ""));
+            core::Log::Info("{}{}", key.empty() ? "没有相关的ne" : "游戏结束", passed > 0 ? "111" : "");
             return {};
         }
         const ZelJDNodeRef node = ZelDataManager::GetJNodeByKey(key);
@@ -90,7 +90,7 @@ void ZelGameJLogic::RunNextNode() {
     const Way way = WayOn(*node);
     if (way.next) return runner::RunAtFrameEnd(way.next->key, false);
     if (way.isCircle) return GameLogic::AbandonChapter("the preconditions behind node " + node->key + " form a circle");
-    DL::Log("阅读完成本章节!!");
+    core::Log::Info("阅读完成本章节!!");
     EventManager::SendEvent(EEvent::Stage_End);
 }
 
@@ -112,8 +112,8 @@ void ZelGameJLogic::RunActionByKey(const std::string& key, bool isJump) {
     if (const Node node = ZelDataManager::GetJNodeByKey(key))
         RunZelNode(node);
     else if (isJump)
-        DL::LogError("使用跳转Key功能异常，检查是否有对应的Key值!" +
-                     ForWriters("there is no node \"" + key + "\" to jump to"));
+        core::Log::Error("使用跳转Key功能异常，检查是否有对应的Key值!{}",
+                         ForWriters("there is no node \"" + key + "\" to jump to"));
 }
 
 void ZelGameJLogic::RunActionByLine(int line) { RunZelNode(ZelDataManager::GetJNodeByLine(line)); }
@@ -159,10 +159,10 @@ void ZelGameJLogic::NoteShowing(const Node& node) {
 void ZelGameJLogic::ExecCurrentNode() {
     const Node node = currentNode;
     const unsigned turn = runner::turn;
-    DL::Log("ExecCurrentNode : " + node->key);
+    core::Log::Info("ExecCurrentNode : {}", node->key);
     NoteShowing(node);
     if (node->type() == ZelType::Comment) {
-        DL::Log("该行是注释，不执行!!");
+        core::Log::Info("该行是注释，不执行!!");
         return RunNextNode();
     }
 
@@ -189,7 +189,7 @@ void ZelGameJLogic::ExecCurrentNode() {
 
 bool ZelGameJLogic::CommonRead(ZelJDNode& node, bool& isAddKey) {
     if (!stageMono) {
-        DL::LogError("没有找到使用的场景!!");
+        core::Log::Error("没有找到使用的场景!!");
         return node.instant;
     }
     switch (node.type()) {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "app/DL.h"
 #include "core/CompositeFormat.h"
+#include "core/Log.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/player/ZelGameScriptLogic.h"
 #include "story/player/runner/Runner.h"
@@ -46,7 +46,7 @@ std::string Composed(ZelJDNode& node, Runs which) {
     try {
         return core::CompositeFormat(text, arguments);
     } catch (const core::CompositeFormatError& error) {
-        DL::LogWarning("The braces in the text of node " + node.key + " cannot be filled: " + error.what());
+        core::Log::Warning("The braces in the text of node {} cannot be filled: {}", node.key, error.what());
         return text;
     }
 }

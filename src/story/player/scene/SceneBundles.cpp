@@ -1,7 +1,7 @@
 // The pictures of places: their bundles, loading ahead, and how many stay in memory.
 
-#include "app/DL.h"
 #include "app/helpers/Extensions.h"
+#include "core/Log.h"
 #include "story/data/ZelConfig.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/player/ZelGameJLogic.h"
@@ -46,13 +46,13 @@ core::Any ZelGameSceneLogic::GetBackGroundByName(const std::string& name, bool& 
     if (name.empty() || IsColorBG(name)) return {};
     // Whoever asks for a place that is missing reports it.
     if (!CheckAndCreateABExt(name)) {
-        DL::Log("检测到没有背景资源: " + name);
+        core::Log::Info("检测到没有背景资源: {}", name);
         return {};
     }
     const auto bundle = bgABExtDict[name];
     bundle->LoadScene(name);
     isPrefab = bundle->isPrefab();
-    DL::Log((bundle->cache() ? "加载成功了背景图: " : "没有该背景图: ") + name);
+    core::Log::Info("{}{}", bundle->cache() ? "加载成功了背景图: " : "没有该背景图: ", name);
     if (bundle->cache()) AddCacheListName(name);
     return bundle->cache();
 }
@@ -64,7 +64,7 @@ void ZelGameSceneLogic::AddCacheListName(const std::string& name) {
     while (cacheBGNameList.size() > kPlacesInMemory) {
         const std::string oldest = cacheBGNameList.front();
         cacheBGNameList.erase(cacheBGNameList.begin());
-        DL::Log("释放掉了开始的缓存背景: " + oldest);
+        core::Log::Info("释放掉了开始的缓存背景: {}", oldest);
         if (const auto bundle = Extensions::GetValue(bgABExtDict, oldest)) bundle->RemoveRes(oldest);
     }
 }
@@ -72,7 +72,7 @@ void ZelGameSceneLogic::AddCacheListName(const std::string& name) {
 void ZelGameSceneLogic::ProLoadScene(const std::string& curLoadName, Action action, Action failedAction) {
     const auto bundle = Extensions::GetValue(bgABExtDict, curLoadName);
     if (!bundle) {
-        DL::LogWarning("加载失败.." + curLoadName);
+        core::Log::Warning("加载失败..{}", curLoadName);
         return failedAction();
     }
     bundle->SyncLoadABRes(
@@ -83,7 +83,7 @@ void ZelGameSceneLogic::ProLoadScene(const std::string& curLoadName, Action acti
         },
         [curLoadName, failedAction, before = exits] {
             if (exits != before) return;
-            if (GameLogic::forceErrorPause) DL::LogWarning("加载场景[" + curLoadName + "失败!!");
+            if (GameLogic::forceErrorPause) core::Log::Warning("加载场景[{}失败!!", curLoadName);
             failedAction();
         });
 }
@@ -106,7 +106,7 @@ void ZelGameSceneLogic::LoadCurrentSceneRes(Action action) {
 
 void ZelGameSceneLogic::ExecPreLoadNextScene() {
     const std::string name = NextPlace();
-    if (name.empty()) return DL::Log("暂时没有需要加载的资源");
-    if (!CheckAndCreateABExt(name)) return DL::Log("检测到没有背景资源，需要强制下载");
+    if (name.empty()) return core::Log::Info("暂时没有需要加载的资源");
+    if (!CheckAndCreateABExt(name)) return core::Log::Info("检测到没有背景资源，需要强制下载");
     ProLoadScene(name, {}, {});
 }

@@ -1,9 +1,9 @@
 #include "story/player/scene/ZelGameAudioLogic.h"
 
 #include "app/Config.h"
-#include "app/DL.h"
 #include "app/audio/AudioManager.h"
 #include "app/helpers/Extensions.h"
+#include "core/Log.h"
 #include "core/Numbers.h"
 #include "resource/ResourceManager.h"
 #include "resource/bundles/BundleFile.h"
@@ -26,7 +26,7 @@ int FadeSeconds(const ZelCommand& command, const char* key, int otherwise) {
 }
 
 void ReportMissingAudio(const std::string& key) {
-    DL::LogWarning("没有找到音频文件: " + key + ForWriters("audio/ has no such sound"));
+    core::Log::Warning("没有找到音频文件: {}{}", key, ForWriters("audio/ has no such sound"));
 }
 
 // Another sound may have its channel by now.

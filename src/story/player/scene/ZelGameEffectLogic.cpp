@@ -1,6 +1,6 @@
 #include "story/player/scene/ZelGameEffectLogic.h"
 
-#include "app/DL.h"
+#include "core/Log.h"
 #include "engine/layout/Layout.h"
 #include "resource/ResourceManager.h"
 #include "story/data/download/ZelGameDownLogic.h"
@@ -16,7 +16,7 @@ EffectABExt::Layout EffectABExt::GetEffectByName(const std::string& resName, Lay
     if (!action) {
         Layout layout = ab ? LoadAsset<Layout>(resName) : Resource::ResourceManager::LoadEffectRes(name, resName);
         if (!layout)
-            DL::LogError("请检查缓存Atlas资源与路径是否正确!!" + ForWriters("there is no such weather or effect"));
+            core::Log::Error("请检查缓存Atlas资源与路径是否正确!!{}", ForWriters("there is no such weather or effect"));
         return layout;
     }
     if (ab)

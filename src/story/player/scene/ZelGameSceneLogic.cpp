@@ -1,7 +1,7 @@
 #include "story/player/scene/ZelGameSceneLogic.h"
 
-#include "app/DL.h"
 #include "app/helpers/Extensions.h"
+#include "core/Log.h"
 #include "core/Numbers.h"
 #include "engine/ui/Image.h"
 #include "story/data/ZelConfig.h"
@@ -61,7 +61,7 @@ void ZelGameSceneLogic::RunPre() {
         const engine::SceneObject* const camera = FindStoryCamera("BGCamera");
         if (!camera) return;
         backGroundCamera = camera->Get<BackGroundCamera>();
-        if (!backGroundCamera) return DL::LogWarning("没有找到场景1的Camera!!");
+        if (!backGroundCamera) return core::Log::Warning("没有找到场景1的Camera!!");
     }
     AddBackground(kMainView, backGroundCamera->Open());
 }
@@ -131,7 +131,7 @@ ZelSceneData& ZelGameSceneLogic::CurrentState() {
 
 void ZelGameSceneLogic::SetCurrentBG(const std::string& name, bool) {
     BackGroundMono* const view = GetSceneMonoByName(name);
-    if (!view) return DL::LogError("没有找到当前的场景!!!");
+    if (!view) return core::Log::Error("没有找到当前的场景!!!");
     currentBG = view;
 }
 

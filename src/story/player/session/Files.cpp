@@ -2,9 +2,9 @@
 
 #include <fmt/core.h>
 
-#include "app/DL.h"
 #include "app/time/CoroutineManager.h"
 #include "core/Files.h"
+#include "core/Log.h"
 #include "core/Utf.h"
 #include "net/NetProtocolManager.h"
 #include "resource/ResourceManager.h"
@@ -39,7 +39,7 @@ bool GameLogic::SaveChapter(const std::string& name, const std::string& text) {
         core::Files::Write(core::Files::Join(GetSaveTempFolder(), name), ChapterFile::Pack(text));
         return true;
     } catch (const std::exception& error) {
-        DL::LogWarning("The chapter " + name + " is not kept on the device: " + error.what());
+        core::Log::Warning("The chapter {} is not kept on the device: {}", name, error.what());
         return false;
     }
 }
@@ -51,8 +51,7 @@ void GameLogic::SendGetChapterText() {
 }
 
 void GameLogic::ReceiveChapterText(NetProtocol& reply) {
-    if (reply.code != 0)
-        return DL::LogError(fmt::format("The chapter's text did not come: {} {}", reply.code, reply.msg));
+    if (reply.code != 0) return core::Log::Error("The chapter's text did not come: {} {}", reply.code, reply.msg);
     const core::Json& data = reply.data;
     const std::string text = data.GetText("chapterContent");
     const std::string name =

@@ -2,11 +2,11 @@
 // book's file hands back, by a name that scripts know: whoever calls it goes on from there.
 
 #include "app/Config.h"
-#include "app/DL.h"
 #include "app/time/CoroutineManager.h"
 #include "app/time/VexTimer.h"
 #include "core/Enum.h"
 #include "core/Files.h"
+#include "core/Log.h"
 #include "engine/Engine.h"
 #include "engine/io/Assets.h"
 #include "engine/layout/Layout.h"
@@ -146,7 +146,7 @@ static bool ReadCachedChapter(const std::string& file) {
         if (bytes) GameLogic::SetChapterString(std::move(*bytes));
         return bytes.has_value();
     } catch (const std::exception& error) {
-        DL::LogWarning("The chapter file " + file + " is damaged and is fetched again: " + error.what());
+        core::Log::Warning("The chapter file {} is damaged and is fetched again: {}", file, error.what());
         core::Files::Remove(file);
         return false;
     }
@@ -338,7 +338,7 @@ static void RevealStage() {
 
 void GameLogic::StartGame() {
     if (LeftMeanwhile()) return;
-    if (state != GameState::Loaded) return DL::Log("StartGame: the chapter is not loaded");
+    if (state != GameState::Loaded) return core::Log::Info("StartGame: the chapter is not loaded");
     Enters(Report::StartGame);
     StartOrEndLoadGameSend(false);
     NetManager::SendStatisticsData("bookread", currentBookId, std::to_string(m_CurrentChapter.chapterIndex));

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "app/DL.h"
 #include "app/time/CoroutineManager.h"
+#include "core/Log.h"
 #include "engine/Engine.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
@@ -90,7 +90,7 @@ void GameLogic::SendCurrentProcess(const std::string& rowKey, int percentage) {
 }
 
 void GameLogic::ReceiveCurrentProcess(NetProtocol& reply) {
-    if (reply.code != 0) DL::Log("保存失败 原因: " + reply.msg);
+    if (reply.code != 0) core::Log::Info("保存失败 原因: {}", reply.msg);
 }
 
 std::string GameLogic::GetPrefCurBookProc() { return DeviceSettings().GetText(currentBookId + "_proc"); }
@@ -118,7 +118,7 @@ void GameLogic::SendSaveBookTag(const std::string& tag) {
 }
 
 void GameLogic::ReceiveSaveEndTag(NetProtocol& reply) {
-    if (reply.code != 0) DL::LogWarning("保存结局出现错误: " + reply.msg);
+    if (reply.code != 0) core::Log::Warning("保存结局出现错误: {}", reply.msg);
 }
 
 void GameLogic::SendAchievement(const std::string& achieveId) {
@@ -157,7 +157,7 @@ void GameLogic::ReceiveChapterCompeted(NetProtocol& reply) {
 
 void GameLogic::ReceiveBookReadEnd(NetProtocol& reply) {
     if (reply.code != 0) {
-        DL::LogError("快整结束书有错误: " + reply.msg);
+        core::Log::Error("快整结束书有错误: {}", reply.msg);
         if (state == GameState::Run && session::state.awaitedEnd) LeaveWithoutEnd();
         return;
     }

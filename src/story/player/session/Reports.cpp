@@ -4,9 +4,9 @@
 
 #include <cmath>
 
-#include "app/DL.h"
 #include "app/helpers/Extensions.h"
 #include "app/time/VexTimer.h"
+#include "core/Log.h"
 #include "engine/Engine.h"
 #include "sdk/StatisticsSDK.h"
 #include "story/player/session/Session.h"
@@ -71,7 +71,7 @@ void GameLogic::AddLoadGameTimeTick(const std::string& step) {
     const std::string number = Extensions::GetValue(session::LoadStepNumbers(), step);
     stackContent +=
         fmt::format("{}{}:{:.3f}", stackContent.empty() ? "" : ",", number, VexTimer::End(kLoadWatch) / 1000);
-    DL::Log("StackContent: " + stackContent);
+    core::Log::Info("StackContent: {}", stackContent);
     const std::time_t entered = std::chrono::floor<std::chrono::seconds>(*loadGameTime).time_since_epoch().count();
     SendLoadGameLog(fmt::format("{:%Y-%m-%d %H:%M:%S}", fmt::gmtime(entered)), stackContent);
 }

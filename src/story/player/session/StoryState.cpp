@@ -4,7 +4,7 @@
 
 #include "app/Config.h"
 #include "app/ConfigLogic.h"
-#include "app/DL.h"
+#include "core/Log.h"
 #include "core/Numbers.h"
 #include "core/Utf.h"
 #include "net/NetManager.h"
@@ -129,7 +129,7 @@ void RestoreRecords(const core::Json& records) {
             if (record.Find("varType")) RestoreRecord(record, role);
         } catch (const std::exception& error) {
             // One odd record must not lock the reader out of the book.
-            DL::LogError("The saved record \"" + record.GetText("varName") + "\" is left out: " + error.what());
+            core::Log::Error("The saved record \"{}\" is left out: {}", record.GetText("varName"), error.what());
         }
     }
     if (role.character.empty()) return;
@@ -158,7 +158,7 @@ void GameLogic::ReceiveServerGameInfo(NetProtocol& reply) {
     BookLogic::Instance->UpdateReadingRecord();
     NetManager::SendStaticLoadBook(ELoadBookProcess::ReceiveServerInfo, false, fmt::format("code:{}", reply.code));
     if (reply.code != 0) {
-        DL::LogError(fmt::format("The server does not open the book {}: {} {}", currentBookId, reply.code, reply.msg));
+        core::Log::Error("The server does not open the book {}: {} {}", currentBookId, reply.code, reply.msg);
         const auto leave = [] { ExitGame([] { EventManager::SendEvent(EEvent::UI_Hide, {"UILoadingBook"}); }); };
         return ui.MessageBox("Message_LoadGameServerError", WhileOpen(leave), nullptr, 0, {reply.code});
     }

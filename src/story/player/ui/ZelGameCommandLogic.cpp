@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/DL.h"
+#include "core/Log.h"
 #include "core/Numbers.h"
 #include "core/Utf.h"
 #include "story/data/book/ZelResourceManager.h"
@@ -55,8 +55,8 @@ void ZelGameCommandLogic::GetDataListJson(const core::Json& cmd, SelectModelCmdD
     smcd.list.clear();
     for (const char* key : {"n", "style", "dressSelectPart", "dressSelectValue"})
         if (!cmd.Find(key))
-            return DL::LogError("配置角色选人错误!" +
-                                ForWriters("\"character.dress.select\" lacks its \"" + std::string(key) + "\""));
+            return core::Log::Error("配置角色选人错误!{}",
+                                    ForWriters("\"character.dress.select\" lacks its \"" + std::string(key) + "\""));
     smcd.character = cmd.GetText("n");
     smcd.style = cmd.GetText("style");
     smcd.part = cmd.GetText("dressSelectPart");

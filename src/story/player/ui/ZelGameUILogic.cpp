@@ -1,6 +1,5 @@
 #include "story/player/ui/ZelGameUILogic.h"
 
-#include "app/DL.h"
 #include "app/helpers/Extensions.h"
 #include "app/helpers/Singleton.h"
 #include "app/helpers/Util.h"
@@ -78,7 +77,7 @@ void ZelGameUILogic::PreLoadABFile() {
 }
 
 void ZelGameUILogic::PreLoadUIMemRes(Callback action) {
-    DL::Log("Director LoadStage");
+    core::Log::Info("Director LoadStage");
     stageDict.clear();
     if (engine::RectTransform* stage = LoadRes("StageMono", UI::PanelType::Base)) {
         stage->Owner().SetActive(false);

@@ -2,8 +2,8 @@
 
 #include <numbers>
 
-#include "app/DL.h"
 #include "app/EventManager.h"
+#include "core/Log.h"
 #include "engine/io/Assets.h"
 #include "engine/layout/Layout.h"
 #include "engine/ui/Canvas.h"
@@ -94,9 +94,9 @@ bool BackGroundMono::IsShown(const std::string& name) const { return currentNode
 
 void BackGroundMono::SetScene(const ZelSceneDataRef& backGroundData, const ZelEffectRef& effectData, bool first,
                               const ZelEffectRef& effectActData) {
-    if (!backGroundData) return DL::LogError("BackGroundMono SetScene backGroundData 空");
+    if (!backGroundData) return core::Log::Error("BackGroundMono SetScene backGroundData 空");
     const std::string name = backGroundData->backgroundName;
-    DL::Log("要设置的背景:" + name);
+    core::Log::Info("要设置的背景:{}", name);
     if (name.empty() || IsShown(name)) {
         Dress(*backGroundData, effectData, effectActData);
         Uncover();
@@ -105,11 +105,11 @@ void BackGroundMono::SetScene(const ZelSceneDataRef& backGroundData, const ZelEf
     bool isTemplate = false;
     const core::Any asset = ZelGameSceneLogic::GetBackGroundByName(name, isTemplate);
     if (!asset && !ZelGameSceneLogic::IsColorBG(name)) {
-        DL::LogError("没找到要替换的背景文件: " + name + ForWriters("backgrounds/ has no such picture"));
+        core::Log::Error("没找到要替换的背景文件: {}{}", name, ForWriters("backgrounds/ has no such picture"));
         Uncover();
         return Complate(!first);
     }
-    DL::Log("加载的背景资源名称:" + name + "prefab: " + (isTemplate ? "True" : "False"));
+    core::Log::Info("加载的背景资源名称:{}prefab: {}", name, isTemplate ? "True" : "False");
 
     completed = false;
     const auto seconds = [first](float given) {
@@ -175,7 +175,7 @@ void BackGroundMono::ResetScene(const ZelSceneData& bg) {
 }
 
 void BackGroundMono::Complate(bool nextAction) {
-    DL::Log("ZelGameBGLogic SetBackGround Complate");
+    core::Log::Info("ZelGameBGLogic SetBackGround Complate");
     ClearUnUsed();
     completed = true;
     ZelGameJLogic::animationPlaying = false;

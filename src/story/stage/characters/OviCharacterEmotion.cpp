@@ -1,8 +1,8 @@
 #include "story/stage/characters/OviCharacterEmotion.h"
 
-#include "app/DL.h"
 #include "app/helpers/Singleton.h"
 #include "core/Json.h"
+#include "core/Log.h"
 #include "engine/anim/Animator.h"
 #include "engine/io/Assets.h"
 #include "story/stage/OviAnimationSettings.h"
@@ -46,7 +46,7 @@ void OviCharacterEmotion::ChangeEmotion(const std::string& face) {
 
 void OviCharacterEmotion::Show(const std::string& face, float duration) {
     const engine::SpriteRef bubble = OviCharacterEmotionLibrary::instance().GetEmotion(face);
-    if (!bubble) return DL::LogErrorFormat("Cannot find emotion for face '{0}' in CharacterEmotionLibrary.", {face});
+    if (!bubble) return core::Log::Error("Cannot find emotion for face '{}' in CharacterEmotionLibrary.", face);
     if (!image) image = Owner().GetOrAdd<OviCrossfadeImage>();
     image->Play(bubble, duration);
     Owner().SetActive(true);

@@ -5,9 +5,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/DL.h"
 #include "app/audio/AudioManager.h"
 #include "app/start/MainLogic.h"
+#include "core/Log.h"
 #include "core/Utf.h"
 #include "engine/anim/Motion.h"
 #include "engine/ui/Flattened.h"
@@ -205,7 +205,7 @@ void UISelectModel::CheckUserPayStateOver(int, const EventArgs& args) {
 
 void UISelectModel::CheckBuyStateSuccess() {
     constexpr float kRingSeconds = 0.35f;
-    if (!m_CurrentSelectData) return DL::LogError("未选中角色");
+    if (!m_CurrentSelectData) return core::Log::Error("未选中角色");
     if (m_IsPlayConfirm || chosen) return;
     AudioManager::PlayButton1();
     HideConfirm();
@@ -269,7 +269,7 @@ void UISelectModel::OnClick_Confirm(bool cost) {
 
 void UISelectModel::OnClick_Buy_Cancel() {
     AudioManager::PlayButton1();
-    DL::Log("取消购买!");
+    core::Log::Info("取消购买!");
 }
 
 void UISelectModel::HideConfirm() {

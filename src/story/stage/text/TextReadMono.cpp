@@ -1,8 +1,8 @@
 #include "story/stage/text/TextReadMono.h"
 
-#include "app/DL.h"
 #include "app/audio/AudioManager.h"
 #include "app/helpers/Util.h"
+#include "core/Log.h"
 #include "engine/Engine.h"
 #include "engine/anim/Tween.h"
 #include "engine/io/Assets.h"
@@ -116,7 +116,7 @@ void TextReadMono::ScrollValueChanged(engine::Vec2) {
 void TextReadMono::PointerClick(engine::Pointer&) { EventManager::SendEvent(EEvent::Stage_OnClick); }
 
 void TextReadMono::OnClickBG() {
-    DL::LogError("OnClickBG");
+    core::Log::Error("OnClickBG");
     EventManager::SendEvent(EEvent::Stage_OnClick);
 }
 

@@ -1,6 +1,6 @@
 #include "story/stage/background/effects/BlurEffectMono.h"
 
-#include "app/DL.h"
+#include "core/Log.h"
 #include "engine/Engine.h"
 #include "engine/render/View.h"
 #include "engine/ui/Image.h"
@@ -51,7 +51,7 @@ void BlurEffectMono::SetBlur(float strength) {
 
 void BlurEffectMono::BlurBg(float level, float seconds) {
     m_TargetBlur = std::max(0.f, StrengthOf(level));
-    if (ramp.Running()) return DL::LogWarning("过渡场景还没有执行完成!!!");
+    if (ramp.Running()) return core::Log::Warning("过渡场景还没有执行完成!!!");
     if (!Owner().ActiveSelf()) _blur = 0;
     const engine::Ref self(this);
     ramp = engine::ValueTo(Owner(), 0, 1, seconds, [self, start = _blur](float share) {

@@ -2,7 +2,7 @@
 
 #include <cctype>
 
-#include "app/DL.h"
+#include "core/Log.h"
 #include "engine/io/Assets.h"
 #include "engine/ui/Canvas.h"
 #include "story/stage/background/effects/EffectBase.h"
@@ -60,7 +60,7 @@ EffectBase* EffectManager::GetEffectBase(EffectId id, engine::SceneObject*) {
 
 engine::SceneObject* EffectManager::CameraEffectNode() {
     engine::SceneObject* const node = engine::SceneObject::Find("CameraNode/Effect");
-    if (!node) DL::LogError("EffectManager Start CameraEffectNode not find, is null");
+    if (!node) core::Log::Error("EffectManager Start CameraEffectNode not find, is null");
     return node;
 }
 

@@ -1,7 +1,7 @@
 #include "story/stage/background/effects/EffectMono.h"
 
-#include "app/DL.h"
 #include "app/EventManager.h"
+#include "core/Log.h"
 #include "engine/layout/Layout.h"
 #include "engine/scene/MathText.h"
 #include "engine/ui/Image.h"
@@ -51,7 +51,7 @@ void EffectMono::SetEffectAct(const ZelEffect& effect, bool isResume) {
 }
 
 void EffectMono::ClearEffect() {
-    DL::Log("close effect");
+    core::Log::Info("close effect");
     CloseEffectAct();
     curEffect = EEfect::Normal;
     Owner().SetActive(false);
@@ -93,7 +93,7 @@ void EffectMono::OnFrame(float dt) {
 
 void EffectMono::StartLight(const ZelEffect& effect, bool isResume) {
     const auto goOn = [] {
-        DL::Log("SetEffectAct Complate");
+        core::Log::Info("SetEffectAct Complate");
         ZelGameJLogic::animationPlaying = false;
         EventManager::SendEvent(EEvent::Stage_NextAction, {false});
     };

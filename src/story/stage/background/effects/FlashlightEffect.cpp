@@ -1,6 +1,6 @@
 #include "story/stage/background/effects/FlashlightEffect.h"
 
-#include "app/DL.h"
+#include "core/Log.h"
 #include "story/data/state/ZelSceneData.h"
 
 void FlashlightEffect::OnCreate() {
@@ -40,7 +40,7 @@ void FlashlightEffect::MoveAnimation(const ZelEffect& effect, bool isResume, cor
 }
 
 void FlashlightEffect::OnComplete() {
-    DL::Log("MoveOver");
+    core::Log::Info("MoveOver");
     HoldOnToPlace();
     std::exchange(m_Action, {})();
 }

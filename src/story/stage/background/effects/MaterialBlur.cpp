@@ -1,6 +1,6 @@
 #include "story/stage/background/effects/MaterialBlur.h"
 
-#include "app/DL.h"
+#include "core/Log.h"
 #include "engine/ui/Image.h"
 
 namespace Game::Effect {
@@ -23,7 +23,7 @@ void BlurEffectMono::SetBlur(float value) {
 
 void BlurEffectMono::BlurBg(float target, float seconds) {
     m_Blur = target;
-    if (ramp.Running()) return DL::LogWarning("过渡场景还没有执行完成!!!");
+    if (ramp.Running()) return core::Log::Warning("过渡场景还没有执行完成!!!");
     Owner().SetActive(true);
     const engine::Ref self(this);
     ramp = engine::ValueTo(Owner(), 0, 1, seconds, [self](float share) { self->Draw(self->m_Blur * share); });

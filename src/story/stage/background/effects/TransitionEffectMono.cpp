@@ -1,6 +1,6 @@
 #include "story/stage/background/effects/TransitionEffectMono.h"
 
-#include "app/DL.h"
+#include "core/Log.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Image.h"
 
@@ -24,7 +24,7 @@ void TransitionEffectMono::Cover() {
 }
 
 void TransitionEffectMono::Fade(float from, float to, float seconds, core::Delegate<void()> action) {
-    if (fade.Running()) DL::LogError("过渡场景还没有执行完成!!!");
+    if (fade.Running()) core::Log::Error("过渡场景还没有执行完成!!!");
     // The end of a cover starts its uncovering.
     for (int ends = 0; ends < 2; ++ends) fade.Stop(true);
     fade.Stop();
