@@ -22,6 +22,7 @@
 //     PROPERTY(name)                         a method without arguments, or a static, that reads like a field
 //     ACCESSOR(color, GetColor, SetColor)    a property made of a getter and, if it can be changed, a setter
 //     CONSTRUCTOR(float, float)
+//     ALIAS(name)                            a static that is a reference, to memory that stays where it is
 //     NAMED(op_Addition, &Vec2::Add)         under another name; also a free function, which is a static then
 //     IMPLEMENTS(PointerHandler)             an interface of the class
 // Default values of a method that is listed by its name or with OVERLOAD hold for scripts too.
@@ -301,6 +302,8 @@ public:                \
 #define PROPERTY(name) (::core::detail::DescribeProperty<Self, &Self::name>(#name))
 #define ACCESSOR(name, getter, ...) \
     (::core::detail::DescribeAccessor<Self, &Self::getter __VA_OPT__(, &Self::__VA_ARGS__)>(#name))
+#define ALIAS(name) \
+    (::core::detail::DescribeAlias<decltype(Self::name)>(#name, [](void*) -> void* { return &Self::name; }))
 #define NAMED(name, ...) (::core::detail::Describe<Self, __VA_ARGS__>(#name))
 #define CONSTRUCTOR(...) (::core::detail::DescribeConstructor<Self __VA_OPT__(, ) __VA_ARGS__>())
 #define IMPLEMENTS(I) (::core::detail::DescribeInterface<I>())

@@ -566,6 +566,17 @@ constexpr Member Describe(const char* name, Call) {
     return member;
 }
 
+template <class Reference>
+constexpr Member DescribeAlias(const char* name, void* (*address)(void*)) {
+    using T = std::remove_reference_t<Reference>;
+    return {.name = name,
+            .what = Member::Field,
+            .isStatic = true,
+            .type = &TypeOf<T>,
+            .writable = true,
+            .address = address};
+}
+
 template <class S>
 concept FunctionType = std::is_function_v<S>;
 template <class S, class C>

@@ -91,7 +91,7 @@ void DrivenReader::AwaitEndScreens() {
 }
 
 void DrivenReader::AwaitShowing(ZelJDNode& node) {
-    const auto hasMovedOn = [turn = runner::turn] { return turn != runner::turn || runner::state.asked; };
+    const auto hasMovedOn = [turn = runner::turn] { return turn != runner::turn || openBook.chapter.asked; };
     const auto isShown = [&] {
         if (!GameLogic::inGame || driver.IsShown("UILoadingBook")) return false;
         if (node.type() == ZelType::Command) return true;

@@ -38,7 +38,7 @@ void Await(engine::Driver& driver, const std::string& what, const std::function<
         if (now > end) throw std::runtime_error(what + " never came");
 }
 
-void OpenBook(engine::Driver& driver, engine::StepWords& words) {
+void ShowCover(engine::Driver& driver, engine::StepWords& words) {
     constexpr double kCoverOpens = 1, kLatePopUps = 4;  // seconds
     const std::string book = words.Text();
     const double& now = engine::Engine::Get().time.app;
@@ -149,7 +149,7 @@ void ListStage(engine::Driver& driver, engine::StepWords& words) {
 }  // namespace
 
 void AddReadingSteps() {
-    engine::Driver::AddStep("open", OpenBook);
+    engine::Driver::AddStep("open", ShowCover);
     engine::Driver::AddStep("connected", AwaitConnection);
     engine::Driver::AddStep("pictures", AwaitPictures);
     engine::Driver::AddStep("swap", SwapBook);

@@ -1,5 +1,7 @@
 #include "story/player/ChapterNum.h"
 
+#include <tuple>
+
 #include "core/Numbers.h"
 
 bool ChapterNum::Parse(const std::string& text) {
@@ -23,10 +25,12 @@ std::string ChapterNum::GetChapterCombineId() const {
     return chapterSubIndex == 0 || chapterSubIndex == -1 ? main : main + "-" + std::to_string(chapterSubIndex);
 }
 
-void ChapterNum::Clear() {
-    chapterId = chapterIndex = chapterSubIndex = -1;
-    version = time = "";
-    downloadLine = 0;
+ChapterNum& ChapterNum::operator=(const ChapterNum& other) {
+    const auto values = [](auto& of) {
+        return std::tie(of.chapterId, of.chapterIndex, of.chapterSubIndex, of.version, of.time, of.downloadLine);
+    };
+    values(*this) = values(other);
+    return *this;
 }
 
 CLASS_MEMBERS(ChapterNum, core::Object, chapterId, chapterIndex, chapterSubIndex, version, time, downloadLine, Parse,

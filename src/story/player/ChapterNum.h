@@ -19,6 +19,8 @@ public:
     bool Parse(const std::string& text);
     void SetChapterIndex(int index, int subIndex);
     std::string GetChapterCombineId() const;  // in the form that Parse reads
-    void Clear();                             // no chapter
     void Dispose() {}
+
+    // Scripts may hold this one, so it stays where it is and takes the other's values.
+    ChapterNum& operator=(const ChapterNum& other);
 };

@@ -34,20 +34,6 @@
 
 namespace {
 
-void ForgetOpenBook() {
-    session::state.story = {};
-    session::state.isUnsure = false;
-    GameLogic::currentBookId = GameLogic::chapterString = GameLogic::currentKey = "";
-    GameLogic::m_CurrentChapter.Clear();
-    GameLogic::inGameNextChapter = false;
-    GameLogic::gameInAction = nullptr;
-    GameLogic::optionSending = GameLogic::isWaitForNetBack = false;
-    GameLogic::sendTimer = 0;
-    session::state.unansweredChoices.clear();
-    session::state.doubtfulChoices.clear();
-    session::state.awaitedEnd.reset();
-}
-
 void ShowHomeAgain() {
     EventManager::SendEvent(EEvent::UI_Remove, {"UILoadingBook"});
     UI::UIManager::instance->OpenPanel_Main(1);
@@ -61,7 +47,7 @@ void ShowHomeAgain() {
 }  // namespace
 
 GameLogic::~GameLogic() {
-    ForgetOpenBook();
+    openBook = {};
     session::state = {};
     state = GameState::Idel;
     inGame = onlyTextRead = isReadOver = false;
@@ -198,7 +184,7 @@ void GameLogic::ExitGame(Action then) {
     session::ReportReadingTime();
     UI::UIManager::instance->ClosePanel_Waitting(session::textModeWait);
     session::RememberLeftBook();
-    ForgetOpenBook();
+    openBook = {};
 
     CoroutineManager::NextFrameExec([then = std::move(then)] {
         inGame = false;
@@ -211,15 +197,16 @@ void GameLogic::ExitGame(Action then) {
 }
 
 CLASS_MEMBERS(GameLogic, HotFix::ScriptBase, PROPERTY(instance), Init, Breathe, state, eLoadGameFromWhere,
-              currentBookId, PROPERTY(currentChapter), ACCESSOR(m_CurrentChapter, currentChapter), currentKey, process,
-              inGame, inGameNextChapter, onlyTextRead, isReadOver, userMatchHeight, exitOpStyle, awardBookId,
-              loadBookCount, useLocalData, useLocalChapter, forceErrorPause, GetInGameOrLoadGame, SetCurrentBookID,
-              ClearCurrentBook, SetChapter, SetLoadGameFromWhere, SetOnlyTextRead, SetInGameNextChapter, SetExitOpStyle,
-              LoadGame, ExitGame, ExecExit, Reset, Pause, Resume, ReturnHome, Chapters_Continue, Chapters_Back,
-              NetReConnect, LoadServerInfoCompleted, LoadChapterCompleted, DownloadBookCompareFileCompleted,
-              LoadBookInfoCompleted, DownloadCompleted, StartGame, chapterString, GetSaveTempFolder, GetSaveTempPath,
-              SetChapterString, SaveChapter, gameInAction, InGameStartDown, InGameStartDownJson, InGameDownJsonByUnit,
-              InGameDownByDownList, DownloadInGameCompleted, roleName, bindingName, majorRoleBody, protagonist,
+              ALIAS(currentBookId), PROPERTY(currentChapter), ACCESSOR(m_CurrentChapter, currentChapter),
+              ALIAS(currentKey), process, inGame, ALIAS(inGameNextChapter), onlyTextRead, isReadOver, userMatchHeight,
+              exitOpStyle, awardBookId, loadBookCount, useLocalData, useLocalChapter, forceErrorPause,
+              GetInGameOrLoadGame, SetCurrentBookID, ClearCurrentBook, SetChapter, SetLoadGameFromWhere,
+              SetOnlyTextRead, SetInGameNextChapter, SetExitOpStyle, LoadGame, ExitGame, ExecExit, Reset, Pause, Resume,
+              ReturnHome, Chapters_Continue, Chapters_Back, NetReConnect, LoadServerInfoCompleted, LoadChapterCompleted,
+              DownloadBookCompareFileCompleted, LoadBookInfoCompleted, DownloadCompleted, StartGame,
+              ALIAS(chapterString), GetSaveTempFolder, GetSaveTempPath, SetChapterString, SaveChapter,
+              ALIAS(gameInAction), InGameStartDown, InGameStartDownJson, InGameDownJsonByUnit, InGameDownByDownList,
+              DownloadInGameCompleted, roleName, bindingName, majorRoleBody, protagonist,
               OVERLOAD(SendUpdateVariousStr, void(const std::string&, int, const std::string&)),
               OVERLOAD(SendUpdateVariousJson, void(const std::string&, int, const core::Json&)), SetProtagonist,
               SendGetServerGameInfo, ReceiveServerGameInfo, AddStoryKey, SendCurrentProcess, SendCompletedChapter,
@@ -228,6 +215,6 @@ CLASS_MEMBERS(GameLogic, HotFix::ScriptBase, PROPERTY(instance), Init, Breathe, 
               ReceiveChapterText, ReceiveInitBookVarious, ReceiveUpdateVarious, updateProcDataTime, GetPrefCurBookProc,
               SetPrefCurBookProc, GetPrefCurBookUpdateTime, SetPrefCurBookUpdateTime, ClearPlayerData, GetEventOption,
               GetBranchSelect, GetBranchSelectCurrentLine, SendBranchSelect, CheckPayOpitionState, ShowWaittingPanel,
-              ReceiveSelectBranchOption, ReceiveCheckSaveBranchOption, optionSending, isWaitForNetBack, sendTimer,
-              loadGameTime, stackContent, STATIC_PROPERTY(s_PosNameDict, &session::LoadStepNumbers),
+              ReceiveSelectBranchOption, ReceiveCheckSaveBranchOption, ALIAS(optionSending), ALIAS(isWaitForNetBack),
+              ALIAS(sendTimer), loadGameTime, stackContent, STATIC_PROPERTY(s_PosNameDict, &session::LoadStepNumbers),
               StartOrEndLoadGameSend, AddLoadGameTimeTick, SendLoadGameLog)

@@ -20,7 +20,7 @@
 #include "core/Clock.h"
 #include "core/Json.h"
 #include "hotfix/ScriptBase.h"
-#include "story/player/ChapterNum.h"
+#include "story/player/OpenBook.h"
 
 class DownloadData;
 class NetProtocol;
@@ -47,14 +47,16 @@ public:
     // --- Where the session stands
     static inline GameState state = GameState::Idel;
     static inline ELoadGameFromWhere eLoadGameFromWhere = ELoadGameFromWhere::Null;
-    static inline std::string currentBookId;  // in lower case; empty outside a book
-    static inline ChapterNum m_CurrentChapter;
+    static inline std::string& currentBookId = openBook.currentBookId;  // in lower case; empty outside a book
+    static inline ChapterNum& m_CurrentChapter = openBook.m_CurrentChapter;
     static ChapterNum& currentChapter() { return m_CurrentChapter; }
     static constexpr const char *startKey = "0", *endKey = "end";
-    static inline std::string currentKey;          // the reader's place: one of those two, or the key of a node
-    static inline float process = 0;               // of loading, 0 to 1
-    static inline bool inGame = false;             // from half a second after the first node until the book is left
-    static inline bool inGameNextChapter = false;  // the chapter followed another one without leaving the book
+    // The reader's place: one of those two, or the key of a node.
+    static inline std::string& currentKey = openBook.currentKey;
+    static inline float process = 0;    // of loading, 0 to 1
+    static inline bool inGame = false;  // from half a second after the first node until the book is left
+    // The chapter followed another one without leaving the book.
+    static inline bool& inGameNextChapter = openBook.inGameNextChapter;
     static inline bool onlyTextRead = false;
     static inline bool isReadOver = false;  // the server has confirmed the end of a chapter
     static inline bool userMatchHeight = true;
@@ -101,7 +103,7 @@ public:
     static void StartGame();
 
     // --- The chapter's file: gzip, with the first and the last byte exchanged
-    static inline std::string chapterString;  // from unpacking until it is parsed
+    static inline std::string& chapterString = openBook.chapterString;  // from unpacking until it is parsed
     static std::string GetSaveTempFolder();
     static std::string GetSaveTempPath(const std::string& bookId, int index, int subIndex, const std::string& version,
                                        const std::string& time);  // only the name
@@ -113,7 +115,7 @@ public:
     static bool SaveChapter(const std::string& name, const std::string& text);
 
     // --- Downloads in the middle of a chapter. `action` runs when all is there and loaded.
-    static inline Action gameInAction;
+    static inline Action& gameInAction = openBook.gameInAction;
     static void InGameStartDown(Action action);
     static void InGameStartDownJson(Action action);
     static void InGameDownJsonByUnit(int type, const std::string& name, Action action);
@@ -190,8 +192,8 @@ public:
     static void ShowWaittingPanel();
     static void ReceiveSelectBranchOption(NetProtocol& reply);
     static void ReceiveCheckSaveBranchOption(NetProtocol& reply);
-    static inline bool optionSending = false, isWaitForNetBack = false;
-    static inline float sendTimer = 0;
+    static inline bool &optionSending = openBook.optionSending, &isWaitForNetBack = openBook.isWaitForNetBack;
+    static inline float& sendTimer = openBook.sendTimer;
 
     // --- What each step of a load took, for the server
     static inline std::optional<core::Time> loadGameTime;  // nothing outside a load

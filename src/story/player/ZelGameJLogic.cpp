@@ -26,9 +26,7 @@ void RunChapterScript() {
 
 void ForgetChapter() {
     ++runner::turn;
-    runner::state = {};
-    ZelGameJLogic::currentNode = ZelGameJLogic::debugTargetNode = nullptr;
-    ZelGameJLogic::isNextByVideo = false;
+    openBook.chapter = {};
     TextReadLogic::Init();
 }
 
@@ -89,9 +87,6 @@ void ZelGameJLogic::RunPre() {
 void ZelGameJLogic::Run() {
     ForgetChapter();
     runState = GameRunState::Playing;
-    completed = true;
-    animationPlaying = false;
-    delayTime = 0;
     ZelGameDownLogic::needDownloadList.clear();
     if (GameLogic::inGameNextChapter) {
         RunChapterScript();
@@ -107,7 +102,7 @@ void ZelGameJLogic::Run() {
         return CoroutineManager::NextFrameExec(
             GameLogic::WhileOpen([] { EventManager::SendEvent(EEvent::Stage_End); }));
     node->ParseJson();
-    runner::state.returning = node->key == SavedPlace::Key() && SavedPlace::WasShown();
+    openBook.chapter.returning = node->key == SavedPlace::Key() && SavedPlace::WasShown();
 
     if (GameLogic::onlyTextRead) {
         currentNode = node;
@@ -129,7 +124,7 @@ void ZelGameJLogic::Run() {
 void ZelGameJLogic::Stage_End(int, const EventArgs& args) {
     if (GameLogic::state != GameState::Run) return;
     ++runner::turn;
-    runner::state.asked = runner::state.askedInPause = false;
+    openBook.chapter.asked = openBook.chapter.askedInPause = false;
     ExitZelNode();
     runState = GameRunState::End;
     CurrentActionCompleted();
@@ -209,7 +204,7 @@ void ZelGameJLogic::PauseEv(int, const EventArgs&) { runState = GameRunState::Pa
 
 void ZelGameJLogic::ResumeEv(int, const EventArgs&) {
     runState = GameRunState::Playing;
-    if (std::exchange(runner::state.askedInPause, false)) RunNextNode();
+    if (std::exchange(openBook.chapter.askedInPause, false)) RunNextNode();
 }
 
 // --- Auto-play
@@ -273,11 +268,11 @@ void ZelGameJLogic::UpdateCurrentStage(ZelJDNode& node) {
 }
 
 CLASS_MEMBERS(ZelGameJLogic, core::Object, PROPERTY(instance), Init, Run, RunPre, Breathe, Reset, Exit, runState,
-              PROPERTY(isPlaying), currentNode, completed, animationPlaying, GetCompleted, GetCurLine, GetNextNode,
-              GetMessage, GetHistoryMessage, GetOptions, RunNextNode, RunFrontNode, RunActionByKey, RunActionByLine,
-              RunZelNode, FastForward, ExecCommand, CheckAndDown, CheckSectionAndDown, OnClickNext, NextActionEv,
-              FrontActionEv, JumpActionEv, CurrentActionCompleted, PauseEv, ResumeEv, Stage_End, isNotTouchUI,
-              isAutoPlay, autoPlaySpeed, delayTime, SetAutoPlayAction, AutoNextAction, CheckCanIsNextExecNode,
-              stageMono, stage, ParseServerToStage, UpdateServerStage, UpdateCurrentStage, eventOptioneDict,
-              isNextByVideo, isFreeByActivity, freeStartChapter, freeEndChapter, debugTargetNode, DebugPlayAutoAction,
-              DebugRunActionByLine, DebugRunActionByKey)
+              PROPERTY(isPlaying), ALIAS(currentNode), ALIAS(completed), ALIAS(animationPlaying), GetCompleted,
+              GetCurLine, GetNextNode, GetMessage, GetHistoryMessage, GetOptions, RunNextNode, RunFrontNode,
+              RunActionByKey, RunActionByLine, RunZelNode, FastForward, ExecCommand, CheckAndDown, CheckSectionAndDown,
+              OnClickNext, NextActionEv, FrontActionEv, JumpActionEv, CurrentActionCompleted, PauseEv, ResumeEv,
+              Stage_End, isNotTouchUI, isAutoPlay, autoPlaySpeed, ALIAS(delayTime), SetAutoPlayAction, AutoNextAction,
+              CheckCanIsNextExecNode, stageMono, stage, ParseServerToStage, UpdateServerStage, UpdateCurrentStage,
+              eventOptioneDict, ALIAS(isNextByVideo), isFreeByActivity, freeStartChapter, freeEndChapter,
+              ALIAS(debugTargetNode), DebugPlayAutoAction, DebugRunActionByLine, DebugRunActionByKey)

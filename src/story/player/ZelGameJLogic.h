@@ -48,8 +48,8 @@ public:
     // --- Where the story stands
     static inline GameRunState runState = GameRunState::Null;
     static bool isPlaying() { return runState == GameRunState::Playing; }
-    static inline Node currentNode;
-    static inline bool completed = true, animationPlaying = false;
+    static inline Node& currentNode = openBook.chapter.currentNode;
+    static inline bool &completed = openBook.chapter.completed, &animationPlaying = openBook.chapter.animationPlaying;
     static bool GetCompleted();  // the node has finished showing
     static int GetCurLine();
     static Node GetNextNode();  // null at the end
@@ -87,7 +87,7 @@ public:
 
     // --- Auto-play
     static inline bool isAutoPlay = false;
-    static inline float autoPlaySpeed = 1, delayTime = 0;  // seconds
+    static inline float autoPlaySpeed = 1, &delayTime = openBook.chapter.delayTime;  // seconds
     static void SetAutoPlayAction(bool isStart, float autoPlaySpeed, bool isExec = true);
     static void AutoNextAction();
     static bool CheckCanIsNextExecNode();
@@ -101,12 +101,12 @@ public:
 
     // --- Choices
     static inline std::map<std::string, std::shared_ptr<GameLogic::EventOption>> eventOptioneDict;  // by row
-    static inline bool isNextByVideo = false;     // a video has paid for the next option
+    static inline bool& isNextByVideo = openBook.chapter.isNextByVideo;  // a video has paid for the next option
     static inline bool isFreeByActivity = false;  // for a time, choices cost nothing in these chapters
     static inline int freeStartChapter = 0, freeEndChapter = 0;
 
     // --- For developers
-    static inline Node debugTargetNode;
+    static inline Node& debugTargetNode = openBook.chapter.debugTargetNode;
     static void DebugPlayAutoAction(const Node& target);
     static void DebugRunActionByLine(int line) { RunActionByLine(line); }
     static void DebugRunActionByKey(const std::string& key) { RunActionByKey(key); }

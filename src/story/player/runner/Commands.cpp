@@ -20,10 +20,10 @@ constexpr int kMostNestedJumps = 8;
 
 void Jump(ZelJDNode& node) {
     const std::string key = node.cmd()->GetText("key");
-    if (runner::state.nestedJumps >= kMostNestedJumps) return runner::RunAtFrameEnd(key, true);
+    if (openBook.chapter.nestedJumps >= kMostNestedJumps) return runner::RunAtFrameEnd(key, true);
     struct Nested {
-        const int outer = runner::state.nestedJumps++;
-        ~Nested() { runner::state.nestedJumps = outer; }
+        const int outer = openBook.chapter.nestedJumps++;
+        ~Nested() { openBook.chapter.nestedJumps = outer; }
     } nested;
     ZelGameJLogic::RunActionByKey(key, true);
 }

@@ -21,7 +21,7 @@ namespace {
 constexpr const char* kFetchWatch = "loadingame";
 
 void BeginFetching() {
-    runner::state.fetching = true;
+    openBook.chapter.fetching = true;
     VexTimer::Begin(kFetchWatch);
     ZelGameUILogic::ShowUI(UI::EUIPanel::UIGameLoading);
     EventManager::SendEvent(EEvent::Stage_Pause);
@@ -29,7 +29,7 @@ void BeginFetching() {
 
 void EndFetching() {
     ZelGameDownLogic::needDownloadList.clear();
-    runner::state.fetching = false;
+    openBook.chapter.fetching = false;
     EventManager::SendEvent(EEvent::Stage_Resume);
     ZelGameUILogic::RemoveUI(UI::EUIPanel::UIGameLoading);
     if (const double milliseconds = VexTimer::End(kFetchWatch); milliseconds > 0)

@@ -28,7 +28,7 @@ namespace {
 constexpr int kMostRounds = 1024, kMostRoundsUnchanged = 50;
 
 bool RunsInCircle(const ZelJDNode& node) {
-    runner::State::Rounds& rounds = runner::state.rounds[node.key];
+    runner::Chapter::Rounds& rounds = openBook.chapter.rounds[node.key];
     if (std::exchange(rounds.changes, ZelGameScriptLogic::changes) != ZelGameScriptLogic::changes) rounds.unchanged = 0;
     return ++rounds.all > kMostRounds || ++rounds.unchanged > kMostRoundsUnchanged;
 }
@@ -84,8 +84,8 @@ ZelJDNodeRef ZelGameJLogic::GetNextNode() {
 
 void ZelGameJLogic::RunNextNode() {
     const Node node = currentNode;
-    if (!node || runner::state.asked || runner::state.fetching) return;
-    if (runState == GameRunState::Pause && !WaitsForReader(*node)) runner::state.askedInPause = true;
+    if (!node || openBook.chapter.asked || openBook.chapter.fetching) return;
+    if (runState == GameRunState::Pause && !WaitsForReader(*node)) openBook.chapter.askedInPause = true;
     if (!isPlaying()) return;
     const Way way = WayOn(*node);
     if (way.next) return runner::RunAtFrameEnd(way.next->key, false);
@@ -95,16 +95,17 @@ void ZelGameJLogic::RunNextNode() {
 }
 
 void runner::RunAtFrameEnd(const std::string& key, bool isJump) {
-    state.asked = true;
+    openBook.chapter.asked = true;
     CoroutineManager::NextFrameExec([=, askedAt = turn] {
         if (askedAt != turn) return;
-        state.asked = false;
+        openBook.chapter.asked = false;
         ZelGameJLogic::RunActionByKey(key, isJump);
     });
 }
 
 void ZelGameJLogic::RunFrontNode() {
-    const Node before = currentNode == runner::state.lastShown ? runner::state.shownBefore : runner::state.lastShown;
+    const Node before =
+        currentNode == openBook.chapter.lastShown ? openBook.chapter.shownBefore : openBook.chapter.lastShown;
     if (isPlaying() && before) RunZelNode(before);
 }
 
@@ -124,7 +125,7 @@ void ZelGameJLogic::RunZelNode(const Node& next) {
     const Node node = next;  // the caller's may change
     if (!node) return;
     ++runner::turn;
-    runner::state.asked = runner::state.askedInPause = runner::state.fetching = false;
+    openBook.chapter.asked = openBook.chapter.askedInPause = openBook.chapter.fetching = false;
     if (RunsInCircle(*node)) return GameLogic::AbandonChapter("it comes back to node " + node->key + " for ever");
     ExitZelNode();
     if (currentNode) BookPlotLookBackLogic::Instance->SaveBookNode(*currentNode);
@@ -150,8 +151,8 @@ void ZelGameJLogic::ExitZelNode() {
 void ZelGameJLogic::NoteShowing(const Node& node) {
     runner::ComposeTexts(*node);
     if (WaitsForReader(*node)) {
-        runner::state.rounds.clear();
-        runner::state.shownBefore = std::exchange(runner::state.lastShown, node);
+        openBook.chapter.rounds.clear();
+        openBook.chapter.shownBefore = std::exchange(openBook.chapter.lastShown, node);
     }
     if (WaitsForReader(*node) || node->type() == ZelType::BrachOption) onRead(*node);
 }
@@ -178,7 +179,7 @@ void ZelGameJLogic::ExecCurrentNode() {
         goesOn = CommonRead(*node, isAddKey);
     }
     if (turn != runner::turn) return;  // it has jumped, or ended the chapter
-    if (!completed) runner::state.rounds.clear();
+    if (!completed) openBook.chapter.rounds.clear();
     if (isAddKey) {
         GameLogic::currentKey = node->key;
         GameLogic::AddStoryKey(*node);

@@ -10,29 +10,6 @@
 
 namespace runner {
 
-// Of one chapter.
-struct State {
-    // --- Going on
-    bool asked = false;         // a node will run at the end of this frame
-    bool askedInPause = false;  // a command ended while the story stood
-    bool fetching = false;      // a node waits for its files
-    int nestedJumps = 0;
-    ZelGameJLogic::Node lastShown, shownBefore;
-
-    // --- How often each node has run since the reader last had something to read or to do
-    struct Rounds {
-        int all = 0, unchanged = 0;  // the second: since a variable changed
-        unsigned changes = 0;
-    };
-    std::unordered_map<std::string, Rounds> rounds;
-
-    // --- Texts
-    std::unordered_map<std::string, std::string> texts;  // by key, as they were last shown
-    std::string offeredBy;
-    std::vector<ZelGameJLogic::Node> offered;
-    bool returning = false;  // the first node was on the stage when the reader left
-};
-inline State state;
 // Counts the nodes that ran, so that what was meant for an earlier one can tell.
 inline unsigned turn = 0;
 

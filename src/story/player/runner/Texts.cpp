@@ -53,7 +53,7 @@ std::string Composed(ZelJDNode& node, Runs which) {
 
 void Compose(ZelJDNode& node, Runs which) {
     std::string text = Composed(node, which);
-    runner::state.texts[node.key] = std::move(text);
+    openBook.chapter.texts[node.key] = std::move(text);
 }
 
 // The options whose conditions hold, or that the reader was offered before they left.
@@ -76,9 +76,10 @@ std::vector<ZelJDNodeRef> OpenOptions(ZelJDNode& choice, const core::Json& seen 
 
 // All of it happens before the node is saved as the reader's place, so that the two never part.
 void runner::ComposeTexts(ZelJDNode& node) {
-    const bool counts = !std::exchange(state.returning, false);
-    const bool wasOffered = std::ranges::count(std::exchange(state.offered, {}), &node, &ZelJDNodeRef::get) > 0;
-    state.offeredBy.clear();
+    const bool counts = !std::exchange(openBook.chapter.returning, false);
+    const bool wasOffered =
+        std::ranges::count(std::exchange(openBook.chapter.offered, {}), &node, &ZelJDNodeRef::get) > 0;
+    openBook.chapter.offeredBy.clear();
     if (node.type() < ZelType::Narrative || node.type() > ZelType::BrachOption || wasOffered) return;
     const bool isChoice = node.type() == ZelType::Branch;
     if (isChoice && GameLogic::onlyTextRead) return;
@@ -88,31 +89,31 @@ void runner::ComposeTexts(ZelJDNode& node) {
     if (isChoice) {
         const std::vector<ZelJDNodeRef> options = OpenOptions(node, seen);
         for (const ZelJDNodeRef& option : options) Compose(*option, which);
-        state.offered = options;
-        state.offeredBy = node.key;
+        openBook.chapter.offered = options;
+        openBook.chapter.offeredBy = node.key;
     }
-    for (const auto& [key, text] : seen.Members()) state.texts[key] = text.ToText();
+    for (const auto& [key, text] : seen.Members()) openBook.chapter.texts[key] = text.ToText();
 }
 
 void runner::KeepTexts(const ZelGameJLogic::Node& node) {
-    std::vector<ZelJDNodeRef> said = state.offered;
+    std::vector<ZelJDNodeRef> said = openBook.chapter.offered;
     said.push_back(node);
     const auto counts = [](const ZelJDNodeRef& each) { return std::ranges::any_of(each->codeList, IsAssignment); };
     if (std::ranges::none_of(said, counts)) return;
     core::Json texts = core::Json::Object();
     for (const ZelJDNodeRef& each : said)
-        if (state.texts.contains(each->key)) texts.Set(each->key, state.texts[each->key]);
+        if (openBook.chapter.texts.contains(each->key)) texts.Set(each->key, openBook.chapter.texts[each->key]);
     SavedPlace::KeepTexts(texts);
 }
 
 std::string ZelGameJLogic::GetMessage(ZelJDNode& node) {
     // A line that the story is not showing, such as an earlier one of a chat, changes no variable and is not heard.
-    if (!runner::state.texts.contains(node.key)) Compose(node, Runs::ButAssignmentsAndSounds);
-    return runner::state.texts[node.key];
+    if (!openBook.chapter.texts.contains(node.key)) Compose(node, Runs::ButAssignmentsAndSounds);
+    return openBook.chapter.texts[node.key];
 }
 
 std::vector<ZelJDNodeRef> ZelGameJLogic::GetOptions(ZelJDNode& choice) {
-    return choice.key == runner::state.offeredBy ? runner::state.offered : OpenOptions(choice);
+    return choice.key == openBook.chapter.offeredBy ? openBook.chapter.offered : OpenOptions(choice);
 }
 
 std::string ZelGameJLogic::SpeakerOf(const ZelJDNode& node) {

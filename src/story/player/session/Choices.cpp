@@ -29,9 +29,8 @@ core::Json ChoiceBody(const std::string& lineKey, const std::string& actionKey) 
 }
 
 void SendChoice(const core::Json& body) {
-    session::State& session = session::state;
-    (session.isUnsure ? session.doubtfulChoices : session.unansweredChoices).push_back(body);
-    if (!session.isUnsure) session::Send(ENetProtocolId::SaveBranchOption, body);
+    (openBook.isUnsure ? openBook.doubtfulChoices : openBook.unansweredChoices).push_back(body);
+    if (!openBook.isUnsure) session::Send(ENetProtocolId::SaveBranchOption, body);
     GameLogic::optionSending = true;
     GameLogic::sendTimer = 0;
 }
@@ -50,7 +49,7 @@ void LeaveAt(const core::Json& choice) {
 }
 
 core::Json FirstUnanswered() {
-    for (const auto* choices : {&session::state.doubtfulChoices, &session::state.unansweredChoices})
+    for (const auto* choices : {&openBook.doubtfulChoices, &openBook.unansweredChoices})
         if (!choices->empty()) return choices->front();
     return {};
 }
@@ -123,9 +122,9 @@ void GameLogic::SendBranchSelect(const std::string& lineKey, const std::string& 
 
 void session::SendLostChoices(const core::Json& saved) {
     // Without word of them the wait goes on, and ends by telling the reader.
-    if (saved.IsNull() || state.doubtfulChoices.empty()) return;
-    GameLogic::optionSending = !state.unansweredChoices.empty();
-    for (const core::Json& choice : std::exchange(state.doubtfulChoices, {})) {
+    if (saved.IsNull() || openBook.doubtfulChoices.empty()) return;
+    GameLogic::optionSending = !openBook.unansweredChoices.empty();
+    for (const core::Json& choice : std::exchange(openBook.doubtfulChoices, {})) {
         const auto isIt = [&choice](const core::Json& each) {
             return each.GetText("rowNo") == choice.GetText("rowNo") &&
                    each.GetText("keyName") == choice.GetText("keyName");
@@ -147,7 +146,7 @@ void session::AwaitChoiceAnswer() {
 
 void GameLogic::ReceiveSelectBranchOption(NetProtocol& reply) {
     core::Json choice;
-    if (auto& waiting = session::state.unansweredChoices; !waiting.empty()) {
+    if (auto& waiting = openBook.unansweredChoices; !waiting.empty()) {
         choice = std::move(waiting.front());
         waiting.erase(waiting.begin());
     }
@@ -173,9 +172,9 @@ void GameLogic::CheckPayOpitionState(const std::string& lineKey, const std::stri
     isWaitForNetBack = true;
     if (Config::printLog) VexTimer::Begin("SaveGameOption");
     const QuestionRef check = NetProtocolManager::AskOnce(ENetProtocolId::CheckSaveBranchOption, body);
-    session::state.payCheck = check;
+    openBook.payCheck = check;
     CoroutineManager::WaitForSecondsExec(kUntilPayOverlay, [check] {
-        if (check == session::state.payCheck) ShowWaittingPanel();
+        if (check == openBook.payCheck) ShowWaittingPanel();
     });
 }
 
@@ -184,7 +183,7 @@ void GameLogic::ShowWaittingPanel() {
 }
 
 void GameLogic::ReceiveCheckSaveBranchOption(NetProtocol& reply) {
-    const bool isOfOther = reply.question && reply.question != session::state.payCheck;
+    const bool isOfOther = reply.question && reply.question != openBook.payCheck;
     if (!isWaitForNetBack || reply.isNews || isOfOther) return;
     if (Config::printLog) {
         const auto milliseconds = static_cast<long long>(VexTimer::End("SaveGameOption"));

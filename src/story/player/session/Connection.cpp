@@ -61,17 +61,17 @@ void SayReadElsewhere() {
 
 // With what the server has of the story, or null.
 void ReadOn(const core::Json& saved) {
-    state.isUnsure = false;
-    TellAgain(state.story);
+    openBook.isUnsure = false;
+    TellAgain(openBook.story);
     SendLostChoices(saved);
     // The place comes last: the end of a chapter closes it to choices.
-    TellPlaceAgain(state.story);
-    if (state.awaitedEnd == ENetProtocolId::ChapterCompleted) return GameLogic::SendCompletedChapter();
-    if (state.awaitedEnd) GameLogic::SendBookReadEnd();
+    TellPlaceAgain(openBook.story);
+    if (openBook.awaitedEnd == ENetProtocolId::ChapterCompleted) return GameLogic::SendCompletedChapter();
+    if (openBook.awaitedEnd) GameLogic::SendBookReadEnd();
 }
 
 void LeaveForCover() {
-    state.story = {};
+    openBook.story = {};
     GameLogic::awardBookId = GameLogic::currentBookId;
     GameLogic::exitOpStyle = ExitOPStyle::LeftMenu;
     GameLogic::ExitGame();
@@ -80,7 +80,7 @@ void LeaveForCover() {
 
 void AskWhileUnsure(ENetProtocolId id, const core::Json& body, void (*hear)(const NetProtocol& reply)) {
     const auto whileOpen = [load = state.load, hear](NetProtocol& reply) {
-        if (load != state.load || !state.isUnsure) return;
+        if (load != state.load || !openBook.isUnsure) return;
         if (reply.code != NetProtocol::kLost) return hear(reply);
         if (NetManager::NetIsOpen()) AskWhereItStands();
     };
@@ -90,7 +90,7 @@ void AskWhileUnsure(ENetProtocolId id, const core::Json& body, void (*hear)(cons
 // The server does not open the chapter at which it has the reader: that may be the next one, which is not bought yet.
 void HearWhichChapter(const NetProtocol& detail) {
     const bool isOther = detail.data.GetInt("readChapterId") != GameLogic::m_CurrentChapter.chapterId;
-    detail.code == 0 && isOther && !HasToldTheEnd(state.story) ? LeaveForCover() : ReadOn({});
+    detail.code == 0 && isOther && !HasToldTheEnd(openBook.story) ? LeaveForCover() : ReadOn({});
 }
 
 void HearWhereItStands(const NetProtocol& gameInfo) {
@@ -98,7 +98,7 @@ void HearWhereItStands(const NetProtocol& gameInfo) {
         const core::Json body = BookBody().Set("isFirst", false).Set("enter", false);
         return AskWhileUnsure(ENetProtocolId::BookInformation, body, &HearWhichChapter);
     }
-    IsFromHere(gameInfo.data, state.story) ? ReadOn(gameInfo.data) : OpenWhereItStands();
+    IsFromHere(gameInfo.data, openBook.story) ? ReadOn(gameInfo.data) : OpenWhereItStands();
 }
 
 void AskAboutLeft(const Story& story) {
@@ -122,29 +122,29 @@ void Tell(Told& value) {
 }
 
 void TellValue(const std::string& subject, ENetProtocolId id, const core::Json& body) {
-    std::vector<Told>& told = state.story.told;
+    std::vector<Told>& told = openBook.story.told;
     std::erase_if(told, [&](const Told& each) { return each.id == id && each.subject == subject; });
     told.push_back({subject, id, body});
-    if (!state.isUnsure) Tell(told.back());
+    if (!openBook.isUnsure) Tell(told.back());
 }
 
 void TellPlace(const core::Json& body) {
-    std::vector<Told>& places = state.story.places;
+    std::vector<Told>& places = openBook.story.places;
     const auto answered = std::ranges::find_if(places.rbegin(), places.rend(), &Told::IsAnswered);
     if (answered != places.rend()) places.erase(places.begin(), std::prev(answered.base()));
     places.push_back({"", ENetProtocolId::UpdateCurProcess, body});
-    if (!state.isUnsure) Tell(places.back());
+    if (!openBook.isUnsure) Tell(places.back());
 }
 
 // --- A new connection
 
-void OnConnection(int, const EventArgs&) { state.isUnsure = HasReader() && !state.story.places.empty(); }
+void OnConnection(int, const EventArgs&) { openBook.isUnsure = HasReader() && !openBook.story.places.empty(); }
 
 void AskWhereItStands() { AskWhileUnsure(ENetProtocolId::LoadGame, BookBody(), &HearWhereItStands); }
 
 void OpenWhereItStands() {
     const std::string book = GameLogic::currentBookId;
-    state.story = {};
+    openBook.story = {};
     GameLogic::ExitGame();
     GameLogic::SetCurrentBookID(book);
     GameLogic::LoadGame(ELoadGameFromWhere::Quick);
@@ -154,9 +154,9 @@ void OpenWhereItStands() {
 // --- Books that were left
 
 void RememberLeftBook() {
-    if (GameLogic::isReadOver || !HasReader() || !IsUnanswered(state.story)) return;
-    state.left.push_back(std::move(state.story));
-    if (state.isUnsure && NetManager::NetIsOpen()) AskAboutLeft(state.left.back());
+    if (GameLogic::isReadOver || !HasReader() || !IsUnanswered(openBook.story)) return;
+    state.left.push_back(std::move(openBook.story));
+    if (openBook.isUnsure && NetManager::NetIsOpen()) AskAboutLeft(state.left.back());
 }
 
 bool SettleLeft(const NetProtocol& gameInfo) {
@@ -186,9 +186,9 @@ bool SettleLeft(const NetProtocol& gameInfo) {
 }  // namespace session
 
 void GameLogic::NetReConnect(int, const EventArgs&) {
-    session::State& session = session::state;
-    std::erase_if(session.left, [](const session::Story& each) { return !session::IsUnanswered(each); });
-    for (const session::Story& each : session.left) session::AskAboutLeft(each);
-    std::ranges::move(std::exchange(session.unansweredChoices, {}), std::back_inserter(session.doubtfulChoices));
-    if (session.isUnsure && !isReadOver) session::AskWhereItStands();
+    std::vector<session::Story>& left = session::state.left;
+    std::erase_if(left, [](const session::Story& each) { return !session::IsUnanswered(each); });
+    for (const session::Story& each : left) session::AskAboutLeft(each);
+    std::ranges::move(std::exchange(openBook.unansweredChoices, {}), std::back_inserter(openBook.doubtfulChoices));
+    if (openBook.isUnsure && !isReadOver) session::AskWhereItStands();
 }

@@ -111,7 +111,7 @@ void GameLogic::LoadGame(ELoadGameFromWhere from) {
     process = 0;
     awardBookId = chapterString = "";
     isReadOver = false;
-    session::state.story = {};
+    openBook.story = {};
     RecommendBookLogic::RemoveRecommentBookById(BookLogic::Instance->OrCurrentBook());
     if (useLocalChapter) {
         currentKey = startKey;

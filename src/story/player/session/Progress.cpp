@@ -33,9 +33,9 @@ int PercentageAt(const ZelJDNode& node) {
 // The stage is empty by now, which would look like a fault when the answer is late.
 void AwaitEnd(ENetProtocolId id) {
     constexpr float kUntilOverlay = 1;  // seconds
-    session::state.awaitedEnd = id;
+    openBook.awaitedEnd = id;
     const auto announce = [] {
-        if (session::state.awaitedEnd && NetManager::NetIsOpen())
+        if (openBook.awaitedEnd && NetManager::NetIsOpen())
             UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading");
     };
     CoroutineManager::WaitForSecondsExec(kUntilOverlay, GameLogic::WhileOpen(announce));
@@ -43,17 +43,17 @@ void AwaitEnd(ENetProtocolId id) {
 
 // The place is saved as the end, so whoever opens the book again asks once more.
 void LeaveWithoutEnd() {
-    session::state.awaitedEnd.reset();
+    openBook.awaitedEnd.reset();
     UI::UIManager::instance->ClosePanel_Waitting();
     session::LeaveSinceNothingCame();
 }
 
 // What both ends have in common. False when the reader has left with it.
 bool TakeEnd(const core::Json& data) {
-    session::state.awaitedEnd.reset();
+    openBook.awaitedEnd.reset();
     UI::UIManager::instance->ClosePanel_Waitting();
     // The server stands in another chapter now, to which these would not belong.
-    std::erase_if(session::state.story.told, [](const auto& each) { return !each.HasAnswer(); });
+    std::erase_if(openBook.story.told, [](const auto& each) { return !each.HasAnswer(); });
     GameLogic::isReadOver = true;
     if (GameLogic::onlyTextRead) {
         BookLogic& library = *BookLogic::Instance;
@@ -129,19 +129,19 @@ void GameLogic::SendAchievement(const std::string& achieveId) {
 
 void GameLogic::SendCompletedChapter() {
     AwaitEnd(ENetProtocolId::ChapterCompleted);
-    if (session::state.isUnsure) return;  // it is sent when that is settled
+    if (openBook.isUnsure) return;  // it is sent when that is settled
     NetProtocolManager::Send(ENetProtocolId::ChapterCompleted, session::ChapterBody(), true);
 }
 
 void GameLogic::SendBookReadEnd() {
     AwaitEnd(ENetProtocolId::BookReadEnd);
-    if (session::state.isUnsure) return;
+    if (openBook.isUnsure) return;
     session::Send(ENetProtocolId::BookReadEnd, session::BookBody());
 }
 
 void GameLogic::ReceiveChapterCompeted(NetProtocol& reply) {
     const core::Json& data = reply.data;
-    if (state != GameState::Run || !session::state.awaitedEnd) return;
+    if (state != GameState::Run || !openBook.awaitedEnd) return;
     if (reply.code != 0) return LeaveWithoutEnd();
     if (!TakeEnd(data)) return;
     if (data.GetBool("isFinishBook") || data.GetBool("finishMaxChapter")) {
@@ -158,11 +158,11 @@ void GameLogic::ReceiveChapterCompeted(NetProtocol& reply) {
 void GameLogic::ReceiveBookReadEnd(NetProtocol& reply) {
     if (reply.code != 0) {
         core::Log::Error("快整结束书有错误: {}", reply.msg);
-        if (state == GameState::Run && session::state.awaitedEnd) LeaveWithoutEnd();
+        if (state == GameState::Run && openBook.awaitedEnd) LeaveWithoutEnd();
         return;
     }
     // A reader who has left still gets the reward, but not in the middle of another book.
-    const bool inAnotherBook = GetInGameOrLoadGame() && !session::state.awaitedEnd;
+    const bool inAnotherBook = GetInGameOrLoadGame() && !openBook.awaitedEnd;
     if (inAnotherBook || (onlyTextRead && state != GameState::Run) || !TakeEnd(reply.data)) return;
     if (reply.data.GetBool("isFinishBook")) session::ReportBookEnd();
     ShowBookEnd(reply.data);

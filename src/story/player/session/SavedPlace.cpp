@@ -15,22 +15,14 @@
 
 namespace {
 
-struct Place {
-    std::string key;
-    bool shown = true;
-    // By variable: its value at the place, then the later ones that the server may have by now.
-    std::map<std::string, std::vector<std::string>> changes;
-    core::Json texts;  // by key
+session::Place& place = openBook.place;
 
-    void Change(const std::string& variable, const std::string& before, const std::string& after) {
-        constexpr std::size_t kMost = 50;
-        std::vector<std::string>& values = changes.try_emplace(variable, 1, before).first->second;
-        if (values.size() > kMost) values.erase(values.begin() + 1);
-        values.push_back(after);
-    }
-} place;
-
-std::map<std::string, Place> keptFor;  // choices that the server may refuse
+void NoteChange(session::Place& at, const std::string& variable, const std::string& before, const std::string& after) {
+    constexpr std::size_t kMost = 50;
+    std::vector<std::string>& values = at.changes.try_emplace(variable, 1, before).first->second;
+    if (values.size() > kMost) values.erase(values.begin() + 1);
+    values.push_back(after);
+}
 
 std::string PlaceSetting() { return GameLogic::currentBookId + "_sincePlace"; }
 
@@ -75,7 +67,7 @@ void SavedPlace::Restore(const std::string& key) {
             ZelGameScriptLogic::UpdateVarious(name, values[0].ToText());
     }
     place = {key, note.GetBool("shown", true), {}, note["texts"]};
-    keptFor.clear();
+    openBook.keptFor.clear();
     StorePlace();
 }
 
@@ -85,20 +77,20 @@ void SavedPlace::MoveTo(const std::string& key, bool shown) {
 }
 
 void SavedPlace::OnChange(const std::string& variable, const std::string& before, const std::string& after) {
-    for (auto& [choice, from] : keptFor) from.Change(variable, before, after);
-    place.Change(variable, before, after);
+    for (auto& [choice, from] : openBook.keptFor) NoteChange(from, variable, before, after);
+    NoteChange(place, variable, before, after);
     StorePlace();
 }
 
-void SavedPlace::KeepFor(const std::string& choice) { keptFor[choice] = place; }
+void SavedPlace::KeepFor(const std::string& choice) { openBook.keptFor[choice] = place; }
 void SavedPlace::ReturnFor(const std::string& choice) {
-    const auto from = keptFor.find(choice);
-    if (from == keptFor.end()) return;
+    const auto from = openBook.keptFor.find(choice);
+    if (from == openBook.keptFor.end()) return;
     place = from->second;
     StorePlace();
 }
 
-void SavedPlace::ForgetFor(const std::string& choice) { keptFor.erase(choice); }
+void SavedPlace::ForgetFor(const std::string& choice) { openBook.keptFor.erase(choice); }
 
 const core::Json& SavedPlace::Texts() { return place.texts; }
 

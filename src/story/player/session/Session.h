@@ -14,37 +14,11 @@
 
 namespace session {
 
-// A message that sets a value.
-struct Told {
-    std::string subject;
-    ENetProtocolId id;
-    core::Json body;
-    QuestionRef question = nullptr;  // null as long as it was not told
-
-    bool HasAnswer() const { return id != ENetProtocolId::PreSelectChapter && id != ENetProtocolId::Achievement; }
-    bool IsAnswered() const { return question && question->IsAnswered(); }
-};
-
-// What this device has told the server of one book.
-struct Story {
-    std::string book, reader;
-    std::vector<Told> told;    // the last about each subject, the newest last
-    std::vector<Told> places;  // to which the reader returns: the last that the server has answered, and those since
-};
-
+// What outlives the open book.
 struct State {
-    int load = 0;  // counts the loads, so that what is late can tell that its own is over
-
-    std::optional<ENetProtocolId> awaitedEnd;
-
-    Story story;
+    int load = 0;             // counts the loads, so that what is late can tell that its own is over
     std::vector<Story> left;  // of which the server has not answered everything
-    bool isUnsure = false;    // on a new connection, until the server has said where the story stands
-
-    std::string choicesOf;                      // the book that ZelGameJLogic::eventOptioneDict belongs to
-    std::vector<core::Json> unansweredChoices;  // the oldest first
-    std::vector<core::Json> doubtfulChoices;    // their connection was lost before their answer came
-    QuestionRef payCheck;                       // whether the reader can pay
+    std::string choicesOf;    // the book that ZelGameJLogic::eventOptioneDict belongs to
 };
 inline State state;
 

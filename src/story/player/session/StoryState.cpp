@@ -168,9 +168,9 @@ void GameLogic::ReceiveServerGameInfo(NetProtocol& reply) {
     if (inGameNextChapter && currentKey != startKey) return session::OpenWhereItStands();
     RestoreChapter(reply.data);
     const core::Json place = session::ChapterBody().Set("rowNo", reply.data.GetText("rowNo"));
-    session::state.story = {currentBookId, UserLogic::instance->userData->userId(), {}, {}};
-    session::state.story.places.push_back({"", ENetProtocolId::UpdateCurProcess, place, reply.question});
-    session::state.isUnsure = false;
+    openBook.story = {currentBookId, UserLogic::instance->userData->userId(), {}, {}};
+    openBook.story.places.push_back({"", ENetProtocolId::UpdateCurProcess, place, reply.question});
+    openBook.isUnsure = false;
     RestoreRecords(reply.data["varList"]);
     SavedPlace::Restore(currentKey);
     session::RestoreChoices(reply.data["optionList"]);
