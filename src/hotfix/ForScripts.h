@@ -99,23 +99,23 @@ struct Given<engine::Routine> {
 
 namespace detail {
 
-template <auto method, class = decltype(method)>
+template <class Self, auto method, class = decltype(method)>
 struct Adapted;
-template <auto method, class R, class... A>
-struct Adapted<method, R (*)(A...)> {
+template <class Self, auto method, class R, class... A>
+struct Adapted<Self, method, R (*)(A...)> {
     static R Call(typename Given<A>::Type... given) { return method(Given<A>::Take(given)...); }
     static constexpr core::Member Make(const char* name) { return core::detail::Describe<void, &Call>(name); }
 };
-template <auto method, class... A>
-struct Adapted<method, engine::Routine (*)(A...)> {
+template <class Self, auto method, class... A>
+struct Adapted<Self, method, engine::Routine (*)(A...)> {
     static RoutineRef Call(typename Given<A>::Type... given) {
         return std::make_shared<engine::Routine>(method(Given<A>::Take(given)...));
     }
     static constexpr core::Member Make(const char* name) { return core::detail::Describe<void, &Call>(name); }
 };
-template <auto method, class R, class C, class... A>
-struct Adapted<method, R (C::*)(A...)> {
-    static R Call(C& self, typename Given<A>::Type... given) { return (self.*method)(Given<A>::Take(given)...); }
+template <class Self, auto method, class R, class C, class... A>
+struct Adapted<Self, method, R (C::*)(A...)> {
+    static R Call(Self& self, typename Given<A>::Type... given) { return (self.*method)(Given<A>::Take(given)...); }
     static constexpr core::Member Make(const char* name) { return Quelba::Method<&Call>(name); }
 };
 
@@ -129,9 +129,9 @@ constexpr core::Member ReadOnly(core::Member field) {
 }  // namespace HotFix
 
 #define ADAPTED(name, ...) \
-    (::HotFix::detail::Adapted<__VA_OPT__(::core::detail::Pick<__VA_ARGS__>)(&Self::name)>::Make(#name))
+    (::HotFix::detail::Adapted<Self, __VA_OPT__(::core::detail::Pick<__VA_ARGS__>)(&Self::name)>::Make(#name))
 #define EXTENSION(name, ...) (::Quelba::Method<__VA_ARGS__>(#name))
 #define EXTENSION_PROPERTY(name, ...) (::Quelba::Property<__VA_ARGS__>(#name))
 #define STATIC_PROPERTY(name, getter) (::core::detail::DescribeAccessor<Self, getter>(#name))
-#define NAMED_ADAPTED(name, function) (::HotFix::detail::Adapted<function>::Make(#name))
+#define NAMED_ADAPTED(name, function) (::HotFix::detail::Adapted<Self, function>::Make(#name))
 #define READ_ONLY(name) (::HotFix::detail::ReadOnly(::core::detail::Describe<Self, &Self::name>(#name)))

@@ -40,13 +40,13 @@ void ScriptBase::InitScript(Quelba::Script* script) {
     ScriptScriptFunctionSwitch("Breathe", map.Get<Quelba::ScriptMap>() ? map.Get()->Member("Breathe") : ScriptValue());
 }
 
-std::string ScriptBase::scriptLocalPath() const { return "Assets/AssetRes/text/hotfix/" + scriptName + ".txt"; }
+std::string ScriptBound::scriptLocalPath() const { return "Assets/AssetRes/text/hotfix/" + scriptName + ".txt"; }
 
 void ScriptBase::ScriptScriptFunctionSwitch(std::string_view key, const ScriptValue& value) {
     if (key == "Breathe") BreatheFunc = value.Get<Quelba::ScriptFunction>();
 }
 
-bool ScriptBase::CallHook(std::string_view name, std::span<const core::Any> args, ScriptValue* result) {
+bool ScriptBound::CallHook(std::string_view name, std::span<const core::Any> args, ScriptValue* result) {
     return TryCallMember(map, name, args, result);
 }
 

@@ -27,18 +27,12 @@ public:
     virtual Quelba::ScriptValue ScriptCallRetSV(std::string_view name, std::span<const core::Any> args = {}) = 0;
 };
 
-class ScriptBase : public core::Object, public IScriptBaseInterface {
-    CLASS_TYPE(ScriptBase)
-
+// An object's table, and the hooks into it.
+class ScriptBound : public IScriptBaseInterface {
 public:
     std::string scriptName;  // of its table; the class's full name once bound, unless set before
     Quelba::Script* m_Script = nullptr;
-    Quelba::ScriptValue map;          // its table; null until bound
-    Quelba::ScriptValue BreatheFunc;  // the table's function of that name, taken when it was bound
-
-    // Runs the class's own script text, then finds or makes the table. Without a runtime: the app's.
-    void InitScript(Quelba::Script* script = nullptr) override;
-    virtual void InitStaticScript() {}
+    Quelba::ScriptValue map;                      // its table; null until bound
     virtual std::string scriptLocalPath() const;  // where authors keep its script
 
     // True only when the table has a function of that name and it ran to its end.
@@ -50,6 +44,20 @@ public:
         if (!map.IsNull()) CallHook(name, args, &result);
         return result;
     }
+
+private:
+    bool CallHook(std::string_view name, std::span<const core::Any> args, Quelba::ScriptValue* result);
+};
+
+class ScriptBase : public core::Object, public ScriptBound {
+    CLASS_TYPE(ScriptBase)
+
+public:
+    Quelba::ScriptValue BreatheFunc;  // the table's function of that name, taken when it was bound
+
+    // Runs the class's own script text, then finds or makes the table. Without a runtime: the app's.
+    void InitScript(Quelba::Script* script = nullptr) override;
+    virtual void InitStaticScript() {}
     // The function at "Class.function" of the global table.
     static bool ScriptStaticCall(std::string_view classFuncName, std::span<const core::Any> args = {});
     static bool ScriptStaticCall(std::string_view className, std::string_view func,
@@ -58,9 +66,6 @@ public:
     void ScriptBreathe();
 
     void ScriptScriptFunctionSwitch(std::string_view key, const Quelba::ScriptValue& value);
-
-private:
-    bool CallHook(std::string_view name, std::span<const core::Any> args, Quelba::ScriptValue* result);
 };
 
 // The same for static methods: their hooks are functions of the global table that is named after the class.

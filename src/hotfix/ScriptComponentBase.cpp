@@ -90,19 +90,11 @@ void ScriptComponentBase::InitScript(Quelba::Script* script) {
     }
 }
 
-std::string ScriptComponentBase::scriptLocalPath() const {
-    return "Assets/AssetRes/text/hotfix/" + scriptName + ".txt";
-}
-
 void ScriptComponentBase::ScriptScriptFunctionSwitch(std::string_view key, const ScriptValue& value) {
     const ScriptValue function = value.Get<Quelba::ScriptScriptFunction>();
     if (key == "Update") UpdateFunc = function;
     if (key == "LateUpdate") LateUpdateFunc = function;
     if (key == "FixedUpdate") FixedUpdateFunc = function;
-}
-
-bool ScriptComponentBase::CallHook(std::string_view name, std::span<const core::Any> args, ScriptValue* result) {
-    return TryCallMember(map, name, args, result);
 }
 
 CLASS_MEMBERS(ScriptComponentBase, engine::Component, scriptName, map, PROPERTY(scriptLocalPath), ADAPTED(InitScript),

@@ -14,13 +14,10 @@ struct HotFixObject {
     std::string content;
 };
 
-class ScriptComponentBase : public engine::Component, public IScriptBaseInterface {
+class ScriptComponentBase : public engine::Component, public ScriptBound {
     CLASS_TYPE(ScriptComponentBase)
 
 public:
-    std::string scriptName;
-    Quelba::Script* m_Script = nullptr;
-    Quelba::ScriptValue map;
     // Set by code alone: a layout may come from anybody, and must not bring scripts.
     std::shared_ptr<HotFixObject> hotFixObject;
     std::string hotFixTextAsset;
@@ -28,15 +25,6 @@ public:
     Quelba::ScriptValue UpdateFunc, LateUpdateFunc, FixedUpdateFunc;
 
     void InitScript(Quelba::Script* script = nullptr) override;
-    virtual std::string scriptLocalPath() const;  // where authors keep its script
-    bool ScriptCall(std::string_view name, std::span<const core::Any> args = {}) final {
-        return !map.IsNull() && CallHook(name, args, nullptr);
-    }
-    Quelba::ScriptValue ScriptCallRetSV(std::string_view name, std::span<const core::Any> args = {}) final {
-        Quelba::ScriptValue result;
-        if (!map.IsNull()) CallHook(name, args, &result);
-        return result;
-    }
     void ScriptScriptFunctionSwitch(std::string_view key, const Quelba::ScriptValue& value);
 
 protected:
@@ -48,7 +36,6 @@ protected:
     void OnDestroy() override { ScriptCall("OnDestroy"); }
 
 private:
-    bool CallHook(std::string_view name, std::span<const core::Any> args, Quelba::ScriptValue* result);
     engine::Ref<engine::Component> frames, touches;  // beside this component once it is bound
 };
 

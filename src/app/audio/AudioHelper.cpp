@@ -6,10 +6,10 @@
 // Wired, so that a view which takes its own listeners off does not silence the button.
 void AudioHelper::OnCreate() {
     if (trigger == SoundTrigger::Toggle) {
-        if (auto* toggle = Get<engine::Toggle>())
-            toggle->onChange.AddWired({this, [this](bool on) {
-                                           if (on) Play();
-                                       }});
+        const auto playIfOn = [this](bool on) {
+            if (on) Play();
+        };
+        if (auto* toggle = Get<engine::Toggle>()) toggle->onChange.AddWired({this, playIfOn});
     } else if (trigger == SoundTrigger::Button) {
         if (auto* button = Get<engine::Button>()) button->onClick.AddWired({this, [this] { Play(); }});
     }

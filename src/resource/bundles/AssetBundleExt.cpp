@@ -89,19 +89,19 @@ void AssetBundleExt::OpenLater(std::function<void(bool open)> done) {
     LoadAbAction.push_back(std::move(done));
     if (loading) return;
     loading = true;
-    OnWorker<BundleRef>([path = path] { return BundleFile::Open(path); },
-                        [this, before = releases, file = replacements](const std::function<BundleRef()>& result) {
-                            if (releases != before) return;
-                            const auto self = weak_from_this().lock();  // the first who is answered may let go of it
-                            try {
-                                Take(replacements == file ? result() : BundleFile::Open(path));
-                            } catch (const std::exception& error) {
-                                Refuse(error);
-                            }
-                            loading = false;
-                            loaded = true;
-                            for (const auto& each : std::exchange(LoadAbAction, {})) each(ab != nullptr);
-                        });
+    const auto take = [this, before = releases, file = replacements](const std::function<BundleRef()>& result) {
+        if (releases != before) return;
+        const auto self = weak_from_this().lock();  // the first who is answered may let go of it
+        try {
+            Take(replacements == file ? result() : BundleFile::Open(path));
+        } catch (const std::exception& error) {
+            Refuse(error);
+        }
+        loading = false;
+        loaded = true;
+        for (const auto& each : std::exchange(LoadAbAction, {})) each(ab != nullptr);
+    };
+    OnWorker<BundleRef>([path = path] { return BundleFile::Open(path); }, take);
 }
 
 // Those that the list of bundles names. A shipped bundle is in no list, so each names its own as well.
@@ -205,19 +205,19 @@ bool AssetBundleExt::SyncLoadABRes(const std::string& resName, AssetAction addAc
     waiting.push_back({std::move(addAction), std::move(FailedAction)});
     if (waiting.size() > 1) return true;
 
-    OnWorker<DecodedAsset>([bundle = ab, entry] { return DecodedAsset::Read(*bundle, *entry); },
-                           [this, resName, before = resReleases](const std::function<DecodedAsset()>& result) {
-                               // Who waited was answered already, by a release or by a load at once.
-                               if (resReleases != before || !m_LoadCallBackDict.contains(resName)) return;
-                               bool success = true;
-                               try {
-                                   AddObjectExt(resName, result().Finish());
-                               } catch (const std::exception& error) {
-                                   Refuse(error);
-                                   success = false;
-                               }
-                               Answer(resName, success);
-                           });
+    const auto take = [this, resName, before = resReleases](const std::function<DecodedAsset()>& result) {
+        // Who waited was answered already, by a release or by a load at once.
+        if (resReleases != before || !m_LoadCallBackDict.contains(resName)) return;
+        bool success = true;
+        try {
+            AddObjectExt(resName, result().Finish());
+        } catch (const std::exception& error) {
+            Refuse(error);
+            success = false;
+        }
+        Answer(resName, success);
+    };
+    OnWorker<DecodedAsset>([bundle = ab, entry] { return DecodedAsset::Read(*bundle, *entry); }, take);
     return true;
 }
 

@@ -218,9 +218,10 @@ void DownloadItem::ForceTry() {
 void DownloadItem::StartLater(float seconds) {
     transfer->Abort();
     transferring = due = false;
-    TimerManager::AddGameTimer(seconds, {this, [this, current = ++attempt](Timer&, const TimerArgs&) {
-                                             if (attempt == current && !isStop && !complate) due = true;
-                                         }});
+    const auto start = [this, current = ++attempt](Timer&, const TimerArgs&) {
+        if (attempt == current && !isStop && !complate) due = true;
+    };
+    TimerManager::AddGameTimer(seconds, {this, start});
 }
 
 void DownloadItem::End(bool success) {

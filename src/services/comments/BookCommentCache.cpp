@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 
+#include "app/helpers/StoredFields.h"
 #include "core/Files.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
@@ -12,40 +13,6 @@
 namespace {
 
 using core::Json;
-
-Json StoredComment(const Comment& comment) {
-    return Json::Object({{"name", comment.name},
-                         {"ID", comment.ID},
-                         {"deputyID", comment.deputyID},
-                         {"userID", comment.userID},
-                         {"bookID", comment.bookID},
-                         {"index", comment.index},
-                         {"head", comment.head},
-                         {"reply", comment.reply},
-                         {"attitude", static_cast<int>(comment.attitude)},
-                         {"laud", comment.laud},
-                         {"trample", comment.trample},
-                         {"content", comment.content},
-                         {"time", comment.time}});
-}
-
-CommentRef RestoredComment(const Json& json) {
-    auto comment = std::make_shared<Comment>();
-    comment->name = json.GetText("name");
-    comment->ID = json.GetInt("ID");
-    comment->deputyID = json.GetInt("deputyID");
-    comment->userID = json.GetText("userID");
-    comment->bookID = json.GetText("bookID");
-    comment->index = json.GetInt("index");
-    comment->head = json.GetText("head");
-    comment->reply = json.GetText("reply");
-    comment->attitude = static_cast<CommentAttitude>(json.GetInt("attitude"));
-    comment->laud = json.GetInt("laud");
-    comment->trample = json.GetInt("trample");
-    comment->content = json.GetText("content");
-    comment->time = json.GetLong("time");
-    return comment;
-}
 
 int LocalDayOfYear() {
     using namespace std::chrono;
@@ -102,7 +69,7 @@ void BookCommentCache::Reload() {
         const Json stored = Json::Parse(text);
         cache->Clear();
         for (const Json& each : stored["list"].Items())
-            if (each.IsObject()) cache->list.push_back(RestoredComment(each));
+            if (each.IsObject()) RestoreFields(*cache->list.emplace_back(std::make_shared<Comment>()), each);
     } catch (const std::exception& error) {
         core::Log::Warning("The liked comments in {} are damaged, and are left out: {}", file, error.what());
     }
@@ -120,7 +87,7 @@ void BookCommentCache::Remove(const CommentRef& comment) {
 void BookCommentCache::Save() const {
     Json list = Json::Array();
     for (const CommentRef& each : cache->list)
-        if (each) list.Add(StoredComment(*each));
+        if (each) list.Add(StoredFields(*each));
     WriteLikes(Json::Object({{"list", list}}).ToJson());
 }
 

@@ -1,5 +1,6 @@
 #include "services/mail/LocalMailLogic.h"
 
+#include "app/helpers/StoredFields.h"
 #include "app/time/TimeUtils.h"
 #include "core/Files.h"
 #include "core/Log.h"
@@ -9,46 +10,6 @@
 using core::Json;
 
 namespace {
-
-Json Stored(const MailInformation& mail) {
-    Json props = Json::Array();
-    for (const auto& prop : mail.props) {
-        if (!prop) continue;
-        props.Add(Json::Object({{"propID", prop->propID},
-                                {"name", prop->name.empty() ? Json() : Json(prop->name)},
-                                {"sprite", prop->sprite},
-                                {"count", prop->count}}));
-    }
-    return Json::Object({{"ID", mail.ID},
-                         {"type", static_cast<int>(mail.type)},
-                         {"title", mail.title},
-                         {"sender", mail.sender},
-                         {"content", mail.content},
-                         {"rcvTime", mail.rcvTime},
-                         {"endTime", mail.endTime},
-                         {"status", static_cast<int>(mail.status)},
-                         {"props", props}});
-}
-
-MailRef Restored(const Json& json) {
-    auto mail = std::make_shared<MailInformation>();
-    mail->ID = json.GetInt("ID");
-    mail->type = static_cast<MailKind>(json.GetInt("type"));
-    mail->title = json.GetText("title");
-    mail->sender = json.GetText("sender");
-    mail->content = json.GetText("content");
-    mail->rcvTime = json.GetLong("rcvTime");
-    mail->endTime = json.GetLong("endTime");
-    mail->status = static_cast<TaskStatus>(json.GetInt("status"));
-    for (const Json& each : json["props"].Items()) {
-        PropInformation& prop = *mail->props.emplace_back(std::make_shared<PropInformation>());
-        prop.propID = each.GetInt("propID");
-        prop.name = each.GetText("name");
-        prop.sprite = each.GetText("sprite");
-        prop.count = each.GetInt("count");
-    }
-    return mail;
-}
 
 Json ReadMailFile(const std::string& file) {
     const std::string text = core::Files::Read(file).value_or("");
@@ -90,8 +51,11 @@ void LocalMailLogic::Load(MailKind key, MailList& value) const {
     const std::string file = FileOf(key);
     if (file.empty()) return;
     try {
-        for (const Json mails = ReadMailFile(file); const Json& each : mails.Items())
-            if (MailRef read = Restored(each); Utils::TimeUtils::Remaining(read->endTime) > 0) value.push_back(read);
+        for (const Json mails = ReadMailFile(file); const Json& each : mails.Items()) {
+            const auto read = std::make_shared<MailInformation>();
+            RestoreFields(*read, each);
+            if (Utils::TimeUtils::Remaining(read->endTime) > 0) value.push_back(read);
+        }
     } catch (const std::exception& error) {
         core::Log::Warning("The mail in {} is damaged, and is put aside: {}", file, error.what());
         PutAside(file);
@@ -103,7 +67,7 @@ bool LocalMailLogic::Save(MailKind key, const MailList& value) const {
     if (file.empty()) return false;
     Json mails = Json::Array();
     for (const MailRef& each : value)
-        if (each) mails.Add(Stored(*each));
+        if (each) mails.Add(StoredFields(*each));
     try {
         core::Files::Write(file, mails.ToJson());
         return true;

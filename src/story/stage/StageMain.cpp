@@ -74,11 +74,12 @@ void StageMain::Show(ZelStage* stage) {
 void StageMain::Hide(Callback callback) {
     ZelGameSceneLogic::Swing(ESwing::Midden);
     currentText.clear();
-    Clear({this, [this, callback] {
-               completed = true;
-               StageBase::Hide({});
-               callback();
-           }});
+    const auto hide = [this, callback] {
+        completed = true;
+        StageBase::Hide({});
+        callback();
+    };
+    Clear({this, hide});
 }
 
 // --- A node
@@ -86,16 +87,18 @@ void StageMain::Hide(Callback callback) {
 // Whoever has the word leaves.
 void StageMain::Clear(Callback then) {
     if (const engine::Ref<OviCharacter> speaker = currentCharacter) {
-        speaker->Hide({this, [this, speaker, then] {
-                           if (currentCharacter == speaker) currentCharacter = nullptr;
-                           speaker->Owner().SetActive(false);
-                           then();
-                       }});
+        const auto gone = [this, speaker, then] {
+            if (currentCharacter == speaker) currentCharacter = nullptr;
+            speaker->Owner().SetActive(false);
+            then();
+        };
+        speaker->Hide({this, gone});
     } else if (narrative->Owner().ActiveSelf()) {
-        narrative->Hide({this, [this, then] {
-                             narrative->Owner().SetActive(false);
-                             then();
-                         }});
+        const auto gone = [this, then] {
+            narrative->Owner().SetActive(false);
+            then();
+        };
+        narrative->Hide({this, gone});
     } else {
         then();
     }
@@ -117,10 +120,11 @@ void StageMain::RunNode(ZelJDNode& shown) {
     const auto play = [this, node, speaker] { speaker ? PlayZelNode(*speaker, *node) : PlayWithoutSpeaker(*node); };
     const bool stays = currentCharacter ? currentCharacter == speaker : !speaker || !narrative->Owner().ActiveSelf();
     if (stays) return play();
-    Clear({this, [play] {
-               play();
-               ZelGameCharacterLogic::AutoCheckRelease();
-           }});
+    const auto takeOver = [play] {
+        play();
+        ZelGameCharacterLogic::AutoCheckRelease();
+    };
+    Clear({this, takeOver});
 }
 
 void StageMain::PlayZelNode(OviCharacter& character, ZelJDNode& shown) {
@@ -133,35 +137,35 @@ void StageMain::PlayZelNode(OviCharacter& character, ZelJDNode& shown) {
     (thought ? character.think : character.dialog)->ReplaceFont();
     character.UpdateDialogFrameSize(thought, currentText);
 
-    const Callback after{this, [this, node, thought, speaker = currentCharacter] {
-                             const bool mirrored = !thought && speaker->side == OviCharacterSide::Right;
-                             if (node->type() == ZelType::Branch)
-                                 Open(*(thought ? speaker->thinkSelectBranch : speaker->dialogSelectBranch), *node,
-                                      mirrored ? -1 : 1);
-                             DelayWait(node->delay(), {this, &StageMain::EndLine});
-                         }};
-    thought ? character.PlayThink(currentText, after) : character.PlayDialog(currentText, after);
+    const auto ask = [this, node, thought, speaker = currentCharacter] {
+        const bool mirrored = !thought && speaker->side == OviCharacterSide::Right;
+        const auto& list = thought ? speaker->thinkSelectBranch : speaker->dialogSelectBranch;
+        if (node->type() == ZelType::Branch) Open(*list, *node, mirrored ? -1 : 1);
+        DelayWait(node->delay(), {this, &StageMain::EndLine});
+    };
+    thought ? character.PlayThink(currentText, {this, ask}) : character.PlayDialog(currentText, {this, ask});
 }
 
 void StageMain::PlayWithoutSpeaker(ZelJDNode& shown) {
     const ZelJDNodeRef node = shown.shared_from_this();
     currentCharacter = nullptr;
     narrative->ReplaceFont();
-    PlayNarrative(ZelGameJLogic::GetMessage(*node), node->delay(), {this, [this, node] {
-                                                                        if (node->type() == ZelType::Branch)
-                                                                            Open(*narrative->branch, *node, 1);
-                                                                        EndLine();
-                                                                    }});
+    const auto ask = [this, node] {
+        if (node->type() == ZelType::Branch) Open(*narrative->branch, *node, 1);
+        EndLine();
+    };
+    PlayNarrative(ZelGameJLogic::GetMessage(*node), node->delay(), {this, ask});
 }
 
 void StageMain::PlayNarrative(const std::string& text, const std::string& delay, Callback callback) {
     currentText = text;
     narrative->Owner().SetActive(true);
     narrative->ForceUpdateFrameSize(text);
-    narrative->Show({this, [this, text, delay, callback] {
-                         DelayWait(delay, callback);
-                         narrative->ShowNarrative(text, {});
-                     }});
+    const auto write = [this, text, delay, callback] {
+        DelayWait(delay, callback);
+        narrative->ShowNarrative(text, {});
+    };
+    narrative->Show({this, write});
 }
 
 void StageMain::DelayWait(const std::string& delay, Callback callback) {
@@ -193,19 +197,21 @@ void StageMain::FastForward() {
 // Nobody speaks any more, so the place goes back to the middle. Who returns to the next node finds it there as well.
 void StageMain::CompleteCurrent(Callback callback) {
     ZelGameSceneLogic::Swing(ESwing::Midden);
-    Clear({this, [this, callback] {
-               completed = true;
-               callback();
-           }});
+    const auto end = [this, callback] {
+        completed = true;
+        callback();
+    };
+    Clear({this, end});
 }
 
 void StageMain::HideCharacter(Callback callback) { currentCharacter ? CompleteCurrent(callback) : callback(); }
 
 void StageMain::HideNarrative() {
-    narrative->Hide({this, [this] {
-                         completed = true;
-                         narrative->Owner().SetActive(false);
-                     }});
+    const auto end = [this] {
+        completed = true;
+        narrative->Owner().SetActive(false);
+    };
+    narrative->Hide({this, end});
 }
 
 void StageMain::ExitSelectMono(Callback callback) {

@@ -41,9 +41,10 @@ void UIMsgReward::Refresh(const std::vector<RewardRef>& rewards, UI::Callback ac
         scroll->SetNormalized({0, 1});  // wherever the list before it was left
         scroll->SetEnabled(scrolls);
     }
-    TimerManager::AddRealTimer(0.5f, {this, [this](Timer&, const TimerArgs&) {
-                                          if (effectArea) effectArea->Compute();
-                                      }});
+    const auto spread = [this](Timer&, const TimerArgs&) {
+        if (effectArea) effectArea->Compute();
+    };
+    TimerManager::AddRealTimer(0.5f, {this, spread});
 }
 
 void UIMsgReward::OnClickClose() { UI::UIManager::instance->CallThenClose(UI::EUIPanel::UIMsgReward, mAction); }

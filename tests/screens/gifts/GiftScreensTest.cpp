@@ -56,7 +56,7 @@ TEST_F(GiftScreensTest, MailComesBackFromItsFileUnlessItExpiredOrTheFileIsDamage
     const std::string file = mail.local->MailFile();
     ASSERT_TRUE(mail.local->Save(MailKind::Mail, {letter(1, 0), letter(2, Utils::TimeUtils::Ticks() + 3'600'000)}));
     EXPECT_THAT(*core::Files::Read(file),
-                testing::HasSubstr(R"("status":0,"props":[{"propID":1,"name":null,"sprite":"gift","count":2}])"));
+                testing::HasSubstr(R"("status":0,"props":[{"propID":1,"name":"","sprite":"gift","count":2}])"));
     MailList read;
     mail.local->Load(MailKind::Mail, read);
     ASSERT_EQ(read.size(), 1);

@@ -167,7 +167,7 @@ TEST_F(LikedCommentsTest, OutliveARestartButNeitherTheDayNorTheReader) {
         cache.Reload();
         return CommentIds(cache.List());
     };
-    likes.AddOrReplace(std::make_shared<Comment>(core::Json::Parse(
+    likes.AddOrReplace(std::make_shared<CommentInformation>(core::Json::Parse(
         R"({"id":5,"cmntId":2,"nickName":"Ann","avatarId":"w1","attitude":1,"createTime":1798324800000})")));
     EXPECT_EQ(core::Files::Read(file),
               R"({"list":[{"name":"Ann","ID":5,"deputyID":2,"userID":"","bookID":"","index":0,"head":"w1","reply":"",)"

@@ -238,10 +238,11 @@ void UIBookCover::RefreshPlay(bool allowed) {
 
     txt_countdown->Stop();
     if (shown != obj_countdown) return;
-    txt_countdown->CountDown(book.dayTicketCountdown, {this, [this, detail = m_book] {
-                                                           detail->dayTicketCountdown = 0;
-                                                           RefreshButtonStatus();
-                                                       }});
+    const auto isOver = [this, detail = m_book] {
+        detail->dayTicketCountdown = 0;
+        RefreshButtonStatus();
+    };
+    txt_countdown->CountDown(book.dayTicketCountdown, {this, isOver});
 }
 
 void UIBookCover::OnClickPlay() {

@@ -62,11 +62,11 @@ void ItemActivity::RefreshAdvertisement(ActivityConfigInformation& entry) {
             return ShowButton(entry.enter, entry.buttonBackgroundColor);
         case TaskStatus::Undone:
             ShowButton("", kGrey);
-            txt_countdown->CountDown(activity->countdown, {this, [this, waiting = activity,
-                                                                  look = core::Ref<ActivityConfigInformation>(entry)] {
-                                                               waiting->status = TaskStatus::Available;
-                                                               RefreshAdvertisement(*look);
-                                                           }});
+            const auto offer = [this, waiting = activity, look = core::Ref<ActivityConfigInformation>(entry)] {
+                waiting->status = TaskStatus::Available;
+                RefreshAdvertisement(*look);
+            };
+            txt_countdown->CountDown(activity->countdown, {this, offer});
     }
 }
 
