@@ -11,10 +11,12 @@ UIInitDownLoad* StartScreen() {
     return object ? object->Get<UIInitDownLoad>() : nullptr;
 }
 
-// The start stands still from here on.
+// The start stands still from here on. It lies below all panels, and the home screen has put it away.
 void ShowStart(const std::string& tip) {
     UIInitDownLoad* const start = StartScreen();
     if (!start) return;
+    UIManager::instance->CloseAllPanel();
+    start->Owner().SetActive(true);
     start->StopAll();
     start->SetEnabled(false);
     start->ShowProgress(0.675f);
