@@ -8,6 +8,7 @@
 #include "preview/art/ViewSceneLogic.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/player/GameLogic.h"
+#include "ui/UIManager.h"
 
 void GamePreView::OnCreate() {
     instance = this;
@@ -28,7 +29,11 @@ void GamePreView::OnCreate() {
     EventManager::AddStaticHandler(&RefreshBookLoadedCompled, {EEvent::Res_BookLoaded});
 }
 
+// As high as its design on every screen, like the stage.
+void GamePreView::OnResize() { UI::UIManager::instance->ChangeCanvasMatch(true); }
+
 void GamePreView::OnStart() {
+    OnResize();
     if (const engine::SceneObject* panel = Owner().Child("CharacterPanel"))
         ViewCharacterLogic::SetCharacterNode(panel->Get<CharacterNode>());
     if (const engine::SceneObject* panel = Owner().Child("ScenePanel"))

@@ -31,6 +31,7 @@ public:
 protected:
     void OnCreate() override;
     void OnStart() override;
+    void OnResize() override;
 
 private:
     void Toggle(NameListPanel& list);

@@ -44,22 +44,29 @@ void CharacterNode::Modify(engine::Vec2 size, engine::Vec2 position, engine::Vec
     Transform().SetLocalScale({scale.x, scale.y, 1});
 }
 
-namespace {
-// As high as the design, or as the screen where that is higher.
-engine::Vec2 ShownSize(const engine::Texture& picture, float screenHeight) {
-    const float height = std::max(2160.f, screenHeight);
-    return {height * static_cast<float>(picture.width) / static_cast<float>(picture.height), height};
-}
-}  // namespace
-
 void SceneNode::Show(engine::SpriteRef sprite) {
     if (!sprite) return;
-    m_Image->Transform().SetSize(ShownSize(*sprite->texture, Transform().Height()));
     m_Image->SetSprite(std::move(sprite));
+    FillScreen();
     Owner().SetActive(true);
 }
 
+// As high as the screen, and larger where that leaves room beside it.
+void SceneNode::FillScreen() {
+    const engine::SpriteRef sprite = m_Image->GetSprite();
+    if (!sprite) return;
+    const engine::Vec2 picture{static_cast<float>(sprite->texture->width), static_cast<float>(sprite->texture->height)};
+    const float height = std::max(2160.f, Transform().Height());
+    m_Image->Transform().SetSize(picture * std::max(height / picture.y, Transform().Width() / picture.x));
+}
+
+void SceneNode::OnResize() {
+    FillScreen();
+    MoveBg(shownPos);
+}
+
 void SceneNode::MoveBg(float pos) {
+    shownPos = pos;
     const engine::SpriteRef sprite = m_Image->GetSprite();
     if (!sprite) return;
     const float edge = sprite->texture->width > 1536 ? 0.07f : 0.1f;

@@ -43,4 +43,11 @@ public:
     void Show(engine::SpriteRef sprite);
     void MoveBg(float pos);  // 0.5 is the middle; the outermost edges are never shown, as on the stage
     void Hide() { Owner().SetActive(false); }
+
+protected:
+    void OnResize() override;
+
+private:
+    void FillScreen();
+    float shownPos = 0.5f;
 };
