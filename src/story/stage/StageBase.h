@@ -23,4 +23,5 @@ public:
     virtual void CompleteCurrent(Callback callback) {}  // takes the line off the stage
     virtual void FastForward() {}
     virtual void RunNode(ZelJDNode& node) {}
+    virtual float Foot() const { return Transform().LocalRect().y; }  // from which its frames count their heights
 };

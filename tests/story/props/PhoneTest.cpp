@@ -5,6 +5,7 @@
 #include "story/forscripts/SceneObjectWrapper.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
 #include "story/stage/StageMono.h"
+#include "story/stage/choices/OviBranchOptionWidget.h"
 #include "story/stage/phone/StagePhone.h"
 #include "story/stage/text/TextReadMono.h"
 #include "ui/Situations.h"
@@ -31,6 +32,20 @@ protected:
         }
     }
     static ZelJDNode& Node(int key) { return *ZelDataManager::GetJNodeByKey(std::to_string(key)); }
+    // Adds a choice of four options; its key is the answer.
+    static int WriteChoice(const std::string& question, const std::string& option) {
+        const int key = static_cast<int>(ZelDataManager::data->jdataDict.size()) + 1;
+        const auto write = [](int at, const std::string& block) {
+            const auto node =
+                std::make_shared<ZelJDNode>(core::Json::Parse(fmt::format(R"({{"k": "{}", {}}})", at, block)));
+            node->ParseJson();
+            ZelDataManager::data->jdataDict[node->key] = node;
+        };
+        write(key, fmt::format(R"("t": "b", "b": {{"m": "{}", "bo": ["{}", "{}", "{}", "{}"]}})", question, key + 1,
+                               key + 2, key + 3, key + 4));
+        for (int i = 1; i <= 4; ++i) write(key + i, fmt::format(R"("t": "bo", "bo": {{"m": "{}"}})", option));
+        return key;
+    }
     ~Lines() override { ZelDataManager::Exit(); }
 };
 
@@ -152,12 +167,7 @@ TEST_F(Phone, AStrangerIsNamedInTheLogAndTheCallGoesOn) {
 
 TEST_F(Phone, AChoiceMakesRoomInAChatAndLeavesItEmpty) {
     Write({"mira: a", "mira: b", "mira: c", "mira: d"});
-    for (const char* text :
-         {R"({"k": "5", "t": "b", "b": {"m": "Well", "bo": ["6"]}})", R"({"k": "6", "t": "bo", "bo": {"m": "Yes"}})"}) {
-        const auto node = std::make_shared<ZelJDNode>(core::Json::Parse(text));
-        node->ParseJson();
-        ZelDataManager::data->jdataDict[node->key] = node;
-    }
+    WriteChoice("Well", "Yes");
     Open(Sms);
     for (int key = 1; key <= 5; ++key) Run(key, 0.1);
     EXPECT_FALSE(stage.GetCompleted() || Shown("smsPanel/Bottom"));
@@ -166,6 +176,40 @@ TEST_F(Phone, AChoiceMakesRoomInAChatAndLeavesItEmpty) {
     EXPECT_EQ(Rows(), "self d; ");
     stage.ExitSelectMono({});
     EXPECT_TRUE(Rows().empty() && Shown("smsPanel/Bottom") && !phone.narrative->Owner().Active());
+}
+
+TEST_F(Phone, FourOptionsStandInsideItAndCoverNoCallersNameByHalf) {
+    const std::string longOption = "Tell me first who else knows about the key, the letter and the boat";
+    std::vector<int> choices;
+    for (const char* question : {"", "And now?"})
+        for (const std::string& option : {std::string("Yes"), longOption})
+            choices.push_back(WriteChoice(question, option));
+    for (const engine::Vec2 pixels : {engine::Vec2{720, 1280}, {1080, 2520}}) {
+        engine.Resize(pixels);
+        for (const auto& [type, panel] :
+             {std::pair{Tel, "telPanel"}, {Video, "videoPanel"}, {Sms, "smsPanel"}, {Twitter, "twitterPanel"}}) {
+            Open(type);
+            for (const int key : choices) {
+                SCOPED_TRACE(fmt::format("{} at {} x {}, choice {}", panel, pixels.x, pixels.y, key));
+                Run(key, 3);
+                ASSERT_TRUE(phone.m_CurrentBranch);
+                const engine::Rect screen = Part(std::string(panel) + "/Image").Transform().WorldRect();
+                const auto buttons = phone.m_CurrentBranch->Owner().GetAll<OviBranchOptionWidget>();
+                EXPECT_EQ(buttons.size(), 4u);
+                for (const OviBranchOptionWidget* button : buttons)
+                    EXPECT_GT(button->Transform().WorldRect().y, screen.y + 30);
+                const engine::Rect top =
+                    (phone.narrative->Get<engine::Image>()->Enabled() ? phone.narrative->Transform()
+                                                                      : buttons.front()->Transform())
+                        .WorldRect();
+                for (const auto& label : {phone.telCharacterNameText, phone.telCharacterTimeText}) {
+                    EXPECT_TRUE(!label->Owner().Active() || label->Transform().WorldRect().y >= top.Top());
+                }
+                stage.ExitSelectMono({});
+                Pass(0.5);
+            }
+        }
+    }
 }
 
 // --- Without the stage

@@ -194,7 +194,8 @@ void TextSelectBranchMono::Arrange() {
         button->Transform().Place((Transform().Width() - width) / 2, top, width, height);
         top += height + kGap;
     }
-    if (auto* frame = Owner().GetInParents<StoryFrame>()) frame->MakeRoomForChoices(m_BranchOptions.empty() ? 0 : top);
+    if (auto* frame = Owner().GetInParents<StoryFrame>())
+        frame->MakeRoomForChoices(m_BranchOptions.empty() ? 0 : top - kGap);
 }
 
 void TextSelectBranchMono::Hide(Callback action) {

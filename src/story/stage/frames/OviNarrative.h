@@ -28,6 +28,7 @@ public:
 protected:
     OviTypewriterWidget& Typewriter() const override { return *narrativeText; }
     float MarginAround(float textHeight) const override { return textHeight < 60 ? 100 : 60; }
+    bool HasBox() const override { return !narrativeText->Text().Text().empty(); }
     void FadeInAgain() override;
     void OnCreate() override;
 

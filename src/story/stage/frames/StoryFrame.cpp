@@ -11,9 +11,8 @@ namespace {
 
 // Over the foot of the stage.
 constexpr float kLineFoot = 260;  // the tap hint lies below
-constexpr float kLowestChoicesFoot = 88;
 
-constexpr float kLeastChoicesRoom = 520;  // a long question leaves so much to a long list
+constexpr float kLeastChoicesRoom = 496;  // a long question leaves so much to a long list
 constexpr float kRiseSeconds = 0.3f;
 
 }  // namespace
@@ -35,12 +34,14 @@ void StoryFrame::MakeRoomForChoices(float height) {
 void StoryFrame::Arrange() {
     const bool choices = choicesHeight > 0;
     const float gap = choices ? -choiceWindow->Transform().AnchoredPosition().y : 0;
-    const float room = highestTop - gap - (choices ? kLowestChoicesFoot : kLineFoot);
-    const float height = FitText(room - std::min(choicesHeight, kLeastChoicesRoom));
+    const float room = highestTop - gap - (choices ? lowestChoicesFoot : kLineFoot);
+    const float height = HasBox() ? FitText(room - std::min(choicesHeight, kLeastChoicesRoom)) : 0;
+    if (auto* const box = Get<engine::Image>()) box->SetEnabled(HasBox());
     Transform().SetSize(engine::Axis::Vertical, height);
     choiceWindow->Fit(choicesHeight, room - height);
     const float wanted = height + gap + choicesHeight + (choices ? choicesFoot : kLineFoot);
-    RiseTo(std::min(std::max(wanted, usualTop), highestTop));
+    top = std::min(std::max(wanted, usualTop), highestTop);
+    Rise();
 }
 
 // Answers with the frame's height.
@@ -62,10 +63,10 @@ void StoryFrame::UndoShrinking() {
     unshrunk.reset();
 }
 
-void StoryFrame::RiseTo(float top) {
+void StoryFrame::Rise() {
     const StageBase* const stage = Owner().GetInParents<StageBase>();
     const engine::RectTransform& ground = stage ? stage->Transform() : engine::Engine::Get().scene.Root().Transform();
-    const engine::Vec2 world = ground.ToWorld()({0, ground.LocalRect().y + top});
+    const engine::Vec2 world = ground.ToWorld()({0, (stage ? stage->Foot() : ground.LocalRect().y) + top});
     const float from = Transform().LocalPosition().y, to = Owner().Parent()->Transform().ToLocal(world).y;
     const auto moveTo = [this](float y) { Transform().SetLocalPosition({Transform().LocalPosition().x, y}); };
     rising.Stop();
@@ -85,4 +86,5 @@ void StoryFrame::TintCountdown(engine::Color color) {
 
 void StoryFrame::OnLateFrame(float) { textWindow->Follow(Typewriter().Text()); }
 
-CLASS_MEMBERS(StoryFrame, engine::Component, usualTop, highestTop, choicesFoot, ForceUpdateFrameSize, PROPERTY(playing))
+CLASS_MEMBERS(StoryFrame, engine::Component, usualTop, highestTop, choicesFoot, lowestChoicesFoot, ForceUpdateFrameSize,
+              PROPERTY(playing))

@@ -17,19 +17,21 @@ class StoryFrame : public engine::Component {
     CLASS_FIELDS((engine::Ref<OverflowView>, textWindow, choiceWindow), (engine::Ref<TextSelectBranchMono>, branch))
 
 public:
-    // Of its upper rim and of the last choice, over the foot of the stage.
-    float usualTop = 650, highestTop = 1130, choicesFoot = 132;
+    // Of its upper rim and of the last choice, over the foot of the stage; a long list may come lower.
+    float usualTop = 650, highestTop = 1130, choicesFoot = 156, lowestChoicesFoot = 112;
 
     // Takes the size and place for this text, and shows none of it yet.
     void ForceUpdateFrameSize(const std::string& text);
     // Its list has choices of this height to show; 0: none any more.
     void MakeRoomForChoices(float height);
     bool playing() const { return Typewriter().playing; }
+    float Top() const { return top; }  // which it has, or rises to
 
 protected:
     virtual OviTypewriterWidget& Typewriter() const = 0;
     virtual float MarginAround(float textHeight) const = 0;
-    virtual void FadeInAgain() = 0;  // at a new place, for a reader who wants no glides
+    virtual bool HasBox() const { return true; }  // else there are only its choices
+    virtual void FadeInAgain() = 0;               // at a new place, for a reader who wants no glides
     // Gives the text its own size again; before another font is put on it.
     void UndoShrinking();
     void TintCountdown(engine::Color color);
@@ -38,9 +40,9 @@ protected:
 private:
     void Arrange();
     float FitText(float room);
-    void RiseTo(float top);
+    void Rise();
 
-    float choicesHeight = 0;
+    float choicesHeight = 0, top = 0;
     std::optional<engine::TextStyle> unshrunk;
     engine::TweenHandle rising;
 };

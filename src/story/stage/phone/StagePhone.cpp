@@ -18,6 +18,13 @@
 namespace {
 
 constexpr const char* kCallersPlace = "BGTel";
+constexpr float kPhoneHeight = 2160;  // with the room above and below it
+
+// Of the upper rim of a question, over the foot: below a caller's face, or the head of a chat or a feed.
+float HighestQuestion(ZelPhoneStage::EPhoneType type) {
+    using enum ZelPhoneStage::EPhoneType;
+    return type == Tel ? 1240 : type == Video ? 1148 : type == Sms ? 1600 : 1440;
+}
 
 // Its frame takes the new height at once.
 void WriteLine(engine::Label& label, const std::string& text) {
@@ -94,6 +101,7 @@ void StagePhone::Show(ZelStage* stage) {
     chatVeil->SetActive(chat);
     PutPlaceOutOfFocus(chat);
     ShowKeys(true);
+    ShowCaller(0);
     ApplyFonts();
     if (IsCall()) {
         ShowCall(*phone);
@@ -149,6 +157,8 @@ void StagePhone::ShowCallTime() {
 
 // --- A node
 
+float StagePhone::Foot() const { return Transform().LocalRect().Center().y - kPhoneHeight / 2; }
+
 void StagePhone::RunNode(ZelJDNode& node) {
     const std::string message = ZelGameJLogic::GetMessage(node);
     m_currentNode = node.shared_from_this();
@@ -163,11 +173,12 @@ void StagePhone::RunNode(ZelJDNode& node) {
     if (node.type() != ZelType::Branch) return;
 
     OviCharacterDialog* const frame = FrameOfAsker(node);
-    const auto& list = frame ? frame->branch : narrative->branch;
-    const Callback offer{this, [this, list, choice = m_currentNode] {
-                             m_CurrentBranch = list;
+    StoryFrame& asking = frame ? static_cast<StoryFrame&>(*frame) : *narrative;
+    const Callback offer{this, [this, &asking, choice = m_currentNode] {
+                             m_CurrentBranch = asking.branch;
                              m_CurrentBranch->ShowNodeBranchSelect(*choice, 1);
                              m_CurrentBranch->ReplaceFont();
+                             MakeWay(asking);
                              completed = true;
                          }};
     frame ? Ask(*frame, NameInCast(node.character()->Name()), message, offer) : PlayNarrative(message, offer);
@@ -252,33 +263,44 @@ OviCharacterDialog* StagePhone::FrameOfAsker(ZelJDNode& node) const {
 }
 
 void StagePhone::Ask(OviCharacterDialog& frame, const std::string& name, const std::string& text, Callback callback) {
-    MakeWayForQuestion();
     frame.SetName(name);
     frame.ReplaceFont();
-    frame.ForceUpdateFrameSize(text);
+    PutQuestion(frame, text);
     frame.ShowFromLeft({});
     frame.PlayDialog(text, std::move(callback));
 }
 
-void StagePhone::MakeWayForQuestion() {
-    constexpr float kListUnderBox = 570;
+void StagePhone::PutQuestion(StoryFrame& frame, const std::string& text) {
     for (const auto& line : {dialogPanel, narractivePanel}) line->SetActive(false);
     ShowKeys(false);
-    if (!IsCall()) List().MakeWay(kListUnderBox);
+    frame.highestTop = HighestQuestion(eType);
+    frame.ForceUpdateFrameSize(text);
+    MakeWay(frame);
     completed = false;
 }
 
+void StagePhone::MakeWay(const StoryFrame& frame) {
+    constexpr float kListFoot = 332, kGap = 42, kNamePlate = 36;
+    if (!IsCall()) return List().MakeWay(frame.Top() + kGap - kListFoot);
+    ShowCaller(frame.Top() + (&frame == narrative.Get() ? 0 : kNamePlate));
+}
+
+void StagePhone::ShowCaller(float from) {
+    for (const auto& label : {telCharacterNameText, telCharacterTimeText})
+        label->Owner().SetActive(kPhoneHeight + label->Transform().OffsetMin().y >= from);
+}
+
 void StagePhone::PlayNarrative(const std::string& text, Callback callback) {
-    MakeWayForQuestion();
     narrative->Owner().SetActive(true);
     narrative->ReplaceFont();
-    narrative->ForceUpdateFrameSize(text);
+    PutQuestion(*narrative, text);
     narrative->Show({this, [this, text, callback] { narrative->ShowNarrative(text, callback); }});
 }
 
 void StagePhone::ExitSelectMono(Callback callback) {
     if (!m_CurrentBranch) return;
     ShowKeys(true);
+    ShowCaller(0);
     if (!IsCall()) List().Clear();
     std::exchange(m_CurrentBranch, {})->Hide(std::move(callback));
     narrative->Init();  // gone at once, and fades in for the next choice
@@ -363,9 +385,11 @@ void StagePhone::RefreshGameFont(int, const EventArgs&) {
         frame->ReplaceFont();
         frame->RefreshUIFrame(ZelGameJLogic::GetMessage(*m_currentNode));
     }
-    if (!narrative->Owner().ActiveSelf()) return;
-    narrative->ReplaceFont();
-    narrative->RefreshUIFrame(ZelGameJLogic::GetMessage(*m_currentNode), true);
+    if (narrative->Owner().ActiveSelf()) {
+        narrative->ReplaceFont();
+        narrative->RefreshUIFrame(ZelGameJLogic::GetMessage(*m_currentNode), true);
+    }
+    if (m_CurrentBranch) MakeWay(*m_CurrentBranch->Owner().GetInParents<StoryFrame>());
 }
 
 void StagePhone::SetChapterFreeState(int, const EventArgs& args) {

@@ -55,6 +55,7 @@ public:
 
     // --- A node
     void RunNode(ZelJDNode& node) override;
+    float Foot() const override;  // the phone stands in the middle of a taller screen
     bool IsCall() const { return eType == EPhoneType::Tel || eType == EPhoneType::Video; }
     bool GetCompleted() override { return completed; }
     void SyncInfo(ZelJDNode& node) {}
@@ -114,8 +115,10 @@ private:
     // In a call, whoever asks the question of a choice keeps their name; null for the story itself, and elsewhere.
     OviCharacterDialog* FrameOfAsker(ZelJDNode& node) const;
     void Ask(OviCharacterDialog& frame, const std::string& name, const std::string& text, Callback callback);
-    void MakeWayForQuestion();
-    void ShowKeys(bool shown);  // those that are painted where a choice stands
+    void PutQuestion(StoryFrame& frame, const std::string& text);
+    void MakeWay(const StoryFrame& frame);  // for as much of it as there is by now
+    void ShowCaller(float from);            // the name and the time of a voice call, where they lie above this height
+    void ShowKeys(bool shown);              // those that are painted where a choice stands
     void CancelExecNext();
     void ApplyFonts();
 
