@@ -283,9 +283,10 @@ void OviBranchOptionWidget::OnFrame(float dt) {
 void OviBranchOptionWidget::OnClickVideoPlay() {
     if (touchLock || !OptionADLogic::instance->CheckCouldShowAD()) return;
     // By the time that the video is over, the button may show another option.
-    const core::Delegate<void()> watched{this, [this, key = currentKey] {
-                                             if (key == currentKey) VideoPlayOver();
-                                         }};
+    const auto end = [this, key = currentKey] {
+        if (key == currentKey) VideoPlayOver();
+    };
+    const core::Delegate<void()> watched{this, end};
     UI::UIManager::instance->OpenPanel_MessageBox(
         "Message_PlayVideoOption", "", [watched] { Adsdk::instance->ShowVideo(watched, AdPositon::Option); }, {}, 1);
 }

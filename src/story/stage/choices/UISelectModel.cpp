@@ -250,14 +250,14 @@ void UISelectModel::OnClick_Confirm(bool cost) {
     if (m_part == "body") ZelGameCharacterLogic::UpdateCharacterRelationShip();
     if (const ZelJDNodeRef next = ZelGameJLogic::GetNextNode()) GameLogic::AddStoryKey(*next);
 
-    UI::UIManager& ui = *UI::UIManager::instance;
-    ui.Open<UI::CtrlTips>([&](UI::CtrlTips& tips) {
+    const auto goOn = [] {
+        UI::UIManager::instance->ClosePanel(UI::EUIPanel::UISelectModel);
+        EventManager::SendEvent(EEvent::Stage_CurActionCompleted);
+        EventManager::SendEvent(EEvent::Stage_NextAction);
+    };
+    UI::UIManager::instance->Open<UI::CtrlTips>([&](UI::CtrlTips& tips) {
         tips.message = "Item chosen /n Show off my look";
-        tips.callBack = {this, [&ui] {
-                             ui.ClosePanel(UI::EUIPanel::UISelectModel);
-                             EventManager::SendEvent(EEvent::Stage_CurActionCompleted);
-                             EventManager::SendEvent(EEvent::Stage_NextAction);
-                         }};
+        tips.callBack = {this, goOn};
     });
 
     LockWhileBusy();

@@ -174,14 +174,15 @@ void StagePhone::RunNode(ZelJDNode& node) {
 
     OviCharacterDialog* const frame = FrameOfAsker(node);
     StoryFrame& asking = frame ? static_cast<StoryFrame&>(*frame) : *narrative;
-    const Callback offer{this, [this, &asking, choice = m_currentNode] {
-                             m_CurrentBranch = asking.branch;
-                             m_CurrentBranch->ShowNodeBranchSelect(*choice, 1);
-                             m_CurrentBranch->ReplaceFont();
-                             MakeWay(asking);
-                             completed = true;
-                         }};
-    frame ? Ask(*frame, NameInCast(node.character()->Name()), message, offer) : PlayNarrative(message, offer);
+    const auto offer = [this, &asking, choice = m_currentNode] {
+        m_CurrentBranch = asking.branch;
+        m_CurrentBranch->ShowNodeBranchSelect(*choice, 1);
+        m_CurrentBranch->ReplaceFont();
+        MakeWay(asking);
+        completed = true;
+    };
+    const Callback then{this, offer};
+    frame ? Ask(*frame, NameInCast(node.character()->Name()), message, then) : PlayNarrative(message, then);
 }
 
 void StagePhone::SetMesType(ZelJDNode& node, ZelCharacter* speaker, const std::string& message) {
