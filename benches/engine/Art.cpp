@@ -39,7 +39,7 @@ void DecodeAndUpload(benchmark::State& state, const std::vector<std::string>& na
         engine.scene.Root().DestroyChildren();
         engine.Tick(0);
     };
-    show();  // the shaders
+    for (int i = 0; i < 4; ++i) show();  // the shaders, and the memory that the heap has from then on
     for (auto _ : state) show();
 }
 
