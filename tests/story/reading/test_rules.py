@@ -180,7 +180,7 @@ class Missing(SmallBooks):
 
 class Trouble(SmallBooks):
     def test_leaving_during_a_load_and_opening_another_book(self):
-        faults = {"late": "delay 1006 2", "slow": "slow 100", "missing": "http 404 info.xml 0"}
+        faults = {"late": "delay 1006 0.5", "slow": "slow 100", "missing": "http 404 info.xml 0"}
         for name, fault in faults.items():
             with self.subTest(name):
                 self.write("first", chapter(line("First", add("coins"))))
