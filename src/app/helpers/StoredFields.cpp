@@ -1,6 +1,6 @@
 #include "app/helpers/StoredFields.h"
 
-#include <utility>
+#include <memory>
 
 using core::Json;
 using core::Kind;

@@ -3,8 +3,6 @@
 // What the files of the runner share, and nobody else needs.
 
 #include <string>
-#include <unordered_map>
-#include <vector>
 
 #include "story/player/ZelGameJLogic.h"
 

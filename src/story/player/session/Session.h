@@ -3,13 +3,11 @@
 // What the files of the session share, and nobody else needs.
 
 #include <map>
-#include <optional>
 #include <string>
 #include <vector>
 
 #include "core/Json.h"
 #include "net/ENetProtocolId.h"
-#include "net/Questions.h"
 #include "story/player/GameLogic.h"
 
 namespace session {
