@@ -57,6 +57,7 @@ void Questions::Answer(NetProtocol& reply) {
     reply.isNews = found == open.end();
     if (reply.isNews) return;
     const Ref question = *found;
+    question->isRefused = reply.code != 0;
     reply.question = question;
     open.erase(found);
     End(question);

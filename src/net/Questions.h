@@ -41,12 +41,14 @@ struct Question {
     bool isLost = false;                         // none came, so it may have been done or not
     bool isRepeated = false;             // the same was lost before: a refusal now may mean "done the first time"
     std::optional<HandleProtocol> then;  // takes the answer in place of the message's handler
+    bool isRefused = false;              // the answer came, and accepts nothing
 
     bool isSent = false;  // there was a connection,
     bool isOut = false;   // and it is still the same
     std::optional<engine::Outstanding> outstanding;
 
     bool IsAnswered() const { return isSent && !isOpen && !isLost; }
+    bool IsAccepted() const { return IsAnswered() && !isRefused; }
     bool IsLike(const Question& other) const {
         return mid == other.mid && reader == other.reader && body == other.body;
     }
