@@ -122,3 +122,9 @@ def rewrite(bookId, number):
 def lacks_chapter(bookId, number):
     """The book was published without it."""
     return has_content(f"preview/{bookId}/book") and not chapter_versions(bookId, number)
+
+
+def last_chapter(book):
+    """The number of the last one that can be read."""
+    numbers = [chapter["number"] for chapter in book["chapters"]]
+    return max((number for number in numbers if not lacks_chapter(book["bookId"], number)), default=1)

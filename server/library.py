@@ -1,9 +1,10 @@
 """The library, the home screen, search and categories."""
-from books import BOOKS, SHELVES, picture_of
+from books import BOOKS, SHELVES, last_chapter, picture_of
 from messages import NOT_FOUND, Refused, message
 from store import DAY
 
 COMPLETE, PREVIEW = 1, 3
+ENDED_EARLY = 2  # bookDone of a story that came to its end while there were further chapters; 1: there were none
 SENT = ("bookId", "bookName", "score", "updateStatus", "categorys", "tags", "updateWeekday", "brief")
 
 
@@ -17,12 +18,20 @@ def free_period(book, now):
             "limitFreeBeginTime": today, "limitFreeEndTime": today + 3 * DAY}
 
 
+def share_read(reading):
+    """Of all the chapters that are out, in per cent."""
+    if reading["bookDone"] == ENDED_EARLY:
+        return 100
+    chapters = max(reading["chapter"], last_chapter(BOOKS[reading["book"]]))
+    return (100 * (reading["chapter"] - 1) + reading["percentage"]) // chapters
+
+
 def book_row(reader, bookId, reading=None):
     book, now = BOOKS[bookId], reader.store.now()
     row = {name: book[name] for name in SENT}
     row.update(seq=book["seq"], updateTime=now - now % DAY, **free_period(book, now))
     if reading:
-        row.update(percentage=reading["percentage"], updateTime=reading["collectedAt"] or reading["openedAt"])
+        row.update(percentage=share_read(reading), updateTime=reading["collectedAt"] or reading["openedAt"])
     return row
 
 

@@ -5,12 +5,12 @@ import json
 import books
 import library
 from books import BOOKS, book_of
+from library import ENDED_EARLY
 from messages import NOT_ALLOWED, NOT_FOUND, Refused, as_text, message
 from store import DAY
 
 RESET_CHAPTER_TICKETS = 1
 PAUSE = 10 * 60 * 1000  # after a longer one the chapter is entered anew
-ENDED_EARLY = 2  # bookDone of a story that came to its end while there were further chapters; 1: there were none
 CHAPTER_REWARD = 2  # diamonds, the first time a chapter is finished
 BOOK_REWARD = 5
 NO_MORE_VIDEOS = 213  # the app stops offering videos in place of diamonds when it reads this code
@@ -45,9 +45,9 @@ class Place:
         self.set(chapter=number, row="0", percentage=0, chapterDone=0, bookDone=0, selected=0, version="")
 
     def following(self):
+        """None when it is not out yet."""
         number = self.row["selected"] or self.chapter["number"] + 1
-        chapters = self.book["chapters"]
-        return chapters[number - 1] if number <= len(chapters) else None
+        return next((each for each in self.book["chapters"] if each["number"] == number and self.has(each)), None)
 
     def is_free(self, chapter):
         begin, end = self.book.get("free", (0, 0))
@@ -148,9 +148,11 @@ def book_details(reader, bookId: str, isFirst: bool = False, enter: bool = False
     place = Place(reader, bookId)
     book, chapter, row = place.book, place.chapter, place.row
     count = reader.store.value
+    out = books.last_chapter(book)
+    announced = max(len(book["chapters"]), out + (book["updateStatus"] != library.COMPLETE))
     details = {
         "bookId": bookId, "enterable": place.has(chapter), "readChapterId": chapter["chapterId"],
-        "readMainChptNo": chapter["number"], "chapterMax": len(book["chapters"]), "chapterCnt": len(book["chapters"]),
+        "readMainChptNo": chapter["number"], "chapterMax": out, "chapterCnt": announced,
         "chapterName": chapter["name"], "chapterBrief": chapter["brief"], "brief": book["brief"], "enter": enter,
         "coinCnt": place.price(chapter), "purchased": place.purchased(chapter),
         "isChapterComplete": bool(row["chapterDone"]), "isBookComplete": bool(row["bookDone"]),
@@ -235,7 +237,7 @@ def begin_new_version(reader, bookId: str, mainChptNo: int = 0, subChptNo: int =
 
 @message(1085)
 def progress(reader, bookId: str):
-    return {"bookId": bookId, "percentage": Place(reader, bookId).row["percentage"]}
+    return {"bookId": bookId, "percentage": library.share_read(Place(reader, bookId).row)}
 
 
 @message(1019)
@@ -365,7 +367,8 @@ def finish_chapter(reader, bookId: str, chapterId: int):
         if following:
             place.go_to(following["number"])
         else:
-            place.set(chapterDone=1, percentage=100, bookDone=place.book["updateStatus"] == library.COMPLETE)
+            is_last = place.book["updateStatus"] == library.COMPLETE and chapter is place.book["chapters"][-1]
+            place.set(chapterDone=1, percentage=100, bookDone=is_last)
     if place.row["chapterDone"]:
         done = bool(place.row["bookDone"])
         return {"isFinishBook": done, "finishMaxChapter": not done, "nextChapter": False,

@@ -236,6 +236,27 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                 self.assertEqual((details["readMainChptNo"], details["isBookComplete"]), expected, way)
             self.server.stop()
 
+    async def test_a_book_is_read_as_far_as_it_is_out(self):
+        """Three chapters are announced, and two are published."""
+        for name in f"preview/{BOOK}/book", f"chapters/{BOOK}_1_0_1_1", f"chapters/{BOOK}_2_0_1_1":
+            file = self.folder / "content" / name
+            file.parent.mkdir(parents=True, exist_ok=True)
+            file.touch()
+        app = await self.app().login("phone")
+        shares = []
+        for chapter in 101, 102:
+            await app.get(1024, bookId=BOOK, chapterId=chapter)
+            await app.get(1006, bookId=BOOK)
+            await app.get(1005, bookId=BOOK, chapterId=chapter, rowNo="90", percentage=94)
+            shares += [(await app.get(1085, bookId=BOOK))["percentage"]]
+            end = await app.get(1010, bookId=BOOK, chapterId=chapter)
+            shares += [(await app.get(1002))["lastThreeBooks"][0]["percentage"]]
+        self.assertEqual(shares, [47, 50, 97, 100])
+        self.assertEqual((end["nextChapter"], end["isFinishBook"]), (False, False))
+        details = await app.get(1003, bookId=BOOK)
+        self.assertEqual([details[name] for name in ("readMainChptNo", "chapterMax", "chapterCnt")], [2, 2, 3])
+        self.assertEqual((details["isChapterComplete"], details["isBookComplete"]), (True, False))
+
     async def test_comments(self):
         author, friend = await self.app().login("one"), await self.app().login("two")
         number = (await author.get(1042, bookId=BOOK, commentText="Seven corners. Café!"))["commentId"]
