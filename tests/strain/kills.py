@@ -1,8 +1,12 @@
 #!/usr/bin/python3 -B
-"""The app is killed at random moments, on one data folder: kills.py [--kills N] [--seed N]
+"""The app is killed at random moments: kills.py [--kills N] [--lives N] [--seed N] [--jobs N]
 
-It dies while it starts, enters a book, downloads, reads and pays. Every next start works and shows the server's
-balance, nothing is paid twice, and every book that was begun can be read to its end.
+Kills: on one data folder it dies while it starts, enters a book, downloads, reads and pays. Every next start works and
+shows the server's balance, nothing is paid twice, and every book that was begun can be read to its end.
+
+Lives: each reader has a small made-up book, and leaves, closes, kills, begins anew, reads without a server, loses answers
+and changes the device between its lines. lives.py names the four promises that hold. A life that breaks one prints its
+seed and its steps.
 """
 import argparse
 import collections
@@ -15,6 +19,7 @@ import tempfile
 import time
 
 from lasting import BOOKS, LastingWorld, prepare
+from lives import play_lives
 from test_books import LANTERN, nodes_of
 from world import NEXT_CHAPTER, PLAY, ROOT
 
@@ -133,18 +138,12 @@ class Reader:
         self.check_balance()
 
 
-def main():
-    parser = argparse.ArgumentParser(description=__doc__)
-    parser.add_argument("--kills", type=int, default=10, help="300 is the full count")
-    parser.add_argument("--seed", type=int, default=1)
-    options = parser.parse_args()
-    folder = pathlib.Path(tempfile.mkdtemp(prefix="kills-"))
-    prepare(folder)
+def die_often(folder, kills, seed):
     with LastingWorld(folder) as world:
-        reader = Reader(world, random.Random(options.seed))
+        reader = Reader(world, random.Random(seed))
         try:
             reader.begin()
-            while reader.kills.total() < options.kills:
+            while reader.kills.total() < kills:
                 for moment in "downloading", "entering", "reading", "paying", "starting":
                     if not reader.with_prices():
                         reader.finish()
@@ -153,8 +152,25 @@ def main():
                 print(f"{reader.kills.total()} kills", flush=True)
             reader.finish()
         except AssertionError as error:
-            sys.exit(f"{error}\nSeed {options.seed} failed after {reader.kills.total()} kills; see {folder}")
+            sys.exit(f"{error}\nSeed {seed} failed after {reader.kills.total()} kills; see {folder}")
     print(f"{reader.kills.total()} kills:", ", ".join(f"{count} {moment}" for moment, count in reader.kills.items()))
+
+
+def main():
+    parser = argparse.ArgumentParser(description=__doc__)
+    parser.add_argument("--kills", type=int, default=10, help="300 is the full count")
+    parser.add_argument("--lives", type=int, default=0, help="500 is the full count")
+    parser.add_argument("--seed", type=int, default=1, help="of the kills, and of the first life; each further life takes "
+                        "the next, so --kills 0 --lives 1 --seed N is life N alone")
+    parser.add_argument("--jobs", type=int, default=1, help="lives side by side")
+    options = parser.parse_args()
+    folder = pathlib.Path(tempfile.mkdtemp(prefix="kills-"))
+    prepare(folder)
+    if options.kills:
+        die_often(folder / "kills", options.kills, options.seed)
+    failed = play_lives(folder, range(options.seed, options.seed + options.lives), options.jobs)
+    if failed:
+        sys.exit(f"{len(failed)} of {options.lives} lives broke a promise: {failed}; see {folder}")
     shutil.rmtree(folder)
 
 

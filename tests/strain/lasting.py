@@ -10,6 +10,7 @@ sys.path.insert(0, str(pathlib.Path(__file__).resolve().parents[1] / "story/read
 from world import ROOT, World
 
 PROGRAM = os.environ.get("PROGRAM") or ROOT / "build" / os.environ.get("PRESET", "release") / "vorelle"
+PACK = ROOT / "build" / os.environ.get("PRESET", "release") / "pack"
 BOOKS = sorted(each.parent.name for each in (ROOT / "books").glob("*/chapters"))
 
 
@@ -21,9 +22,14 @@ def prepare(folder):
 
 class LastingWorld(World):
     def __enter__(self):
-        self.server = subprocess.Popen(["/usr/bin/python3", ROOT / "server", "--with-parent", "--content",
-                                        ROOT / "build/content", "--data", self.folder / "data/server"],
-                                       stdout=subprocess.PIPE)
+        content = ["--content", ROOT / "build/content"]
+        if self.books:
+            added = self.folder / "content"
+            subprocess.run([PACK, "add", ROOT / "build/content", added, ROOT / "build/keys", ROOT / "build/drawings",
+                            self.books], check=True, stdout=subprocess.DEVNULL)
+            content = ["--content", added, *content, "--books", self.books]
+        self.server = subprocess.Popen(["/usr/bin/python3", ROOT / "server", "--with-parent", *content,
+                                        "--data", self.folder / "data/server"], stdout=subprocess.PIPE)
         self.addresses = json.loads(self.server.stdout.readline())
         return self
 
@@ -42,3 +48,11 @@ class LastingWorld(World):
 
     def last_words(self):
         return (self.folder / "log.txt").read_text(errors="replace")[-6000:]
+
+
+class FurtherDevice(World):
+    """Another data folder at the same server."""
+
+    def __init__(self, folder, world):
+        super().__init__(folder)
+        self.command = world.command

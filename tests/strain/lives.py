@@ -1,0 +1,259 @@
+"""The life of one reader with a small made-up book, through all that can happen between two lines.
+
+Four promises hold. A book that opened once opens again and can be read to its end. A line on which the reader rested a
+second is found again. Texts and variables from there on are what the choices give. A priced option is paid once.
+"""
+import collections
+import concurrent.futures
+import functools
+import random
+import re
+import shutil
+import time
+
+from lasting import FurtherDevice, LastingWorld
+from tales import Tale
+from world import PLAY, SIGN_IN
+
+OPENS, FOUND, GIVEN, PAID = ("The book opens again and can be read to its end", "A line is found again",
+                             "Texts and variables are what the choices give", "A priced option is paid once")
+DIAMONDS, CHAPTER_REWARD = 200, 2
+STARTS = 5  # of the app, with all kinds of trouble, before the book is read to its end in peace
+
+OPEN = f"open tale\n{PLAY}"
+BEGIN_ANEW = "open tale\ntap UIBookCover/btn_reset\n"
+WHOLE_STORY = "wait UIReset\ntap UIReset/btn_reset\n"  # a book of text alone does not ask
+CONFIRM = "wait UIMessageBox\ntap UIMessageBox/btn_confirm[1]\nwait gone UIMessageBox\nsleep 1\n"
+MESSAGES = 1005, 1006, 1010, 1027, 1030, 1061, 1130  # places, entering, ends, values, choices, logins, prices
+FAULTS = ["drop", *(f"{what} {message}{code}" for message in MESSAGES
+                    for what, code in (("refuse", " 500"), ("lose", ""), ("break", ""), ("swallow", "")))]
+
+
+class Broken(Exception):
+    """A promise, and what was there instead."""
+
+
+class Memory:
+    """What the reader has seen since the story's beginning, and of it what they must find again."""
+
+    def __init__(self, tale):
+        self.tale, self.seen = tale, []
+        self.rested = self.known = 0  # how much was seen at the last rest, and at the last of which the server knows
+        self.is_at_line = False  # which is shown again
+
+    def rest(self, until, is_known):
+        """At a line, or in a pop-up behind it, or at the end of a chapter, which is never shown again."""
+        self.rested = len(self.seen) + (until == "end" and is_known)
+        self.is_at_line = bool(self.seen) and self.seen[-1].key == until
+        if is_known:
+            self.known = self.rested
+
+    def change_device(self):
+        self.is_at_line &= self.known == self.rested
+        self.rested = self.known
+
+    def see(self, line, returns):
+        """A line as the transcript has it. Who returns sees one again, or the next."""
+        places = [place for place, shown in enumerate(self.seen, 1) if shown.key == line[0]] if returns else []
+        if places[-1] < self.rested if places else returns and self.is_at_line:
+            raise Broken(FOUND, f"They rested at {self.seen[-1].key}, or behind it, and are back at {line}.")
+        if places:
+            del self.seen[places[-1]:]
+            right = self.seen.pop()
+        else:
+            right = self.tale.behind(self.seen[-1], line[0]) if self.seen else self.tale.begin()
+        if not right or right[:3] != line:
+            raise Broken(GIVEN, f"Shown is {line}, right is {right and right[:3]}.")
+        self.seen.append(right)
+        self.is_at_line = False
+
+    def chapter_may_be_over(self):
+        following = self.seen and self.tale.behind(self.seen[-1], "")
+        return self.seen and (not following or following.key[0] != self.seen[-1].key[0])
+
+
+# From one rest to the next. It has a transcript of its own, and a further one for what is shown while they leave.
+Stretch = collections.namedtuple("Stretch", "number until opens is_anew is_calm")
+
+
+class Plan:
+    """The steps of one start of the app, and the stretches in them."""
+
+    def __init__(self, life):
+        self.life, self.dice, self.tale = life, life.dice, life.tale
+        self.picks = " ".join(self.dice.sample(self.tale.options, len(self.tale.options)))
+        self.steps, self.stretches = "", []
+        self.is_open = self.is_offline = False
+        self.is_calm = True
+
+    def read(self, until, fault="", is_anew=False):
+        number = self.life.count = self.life.count + 1
+        if is_anew:
+            self.steps += BEGIN_ANEW + WHOLE_STORY * (not self.tale.is_plain) + CONFIRM
+        self.steps += f"transcript read{number}\n" + OPEN * (not self.is_open)
+        if fault:
+            self.steps += f"server {fault}\n"
+            self.is_calm, self.is_offline = False, self.is_offline or fault == "stop"
+        self.steps += f"read {self.picks}" + f" until {until}" * (until != "end") + f"\nsleep 1.1\ntranscript rested{number}\n"
+        self.stretches.append(Stretch(number, until, not self.is_open, is_anew, self.is_calm))
+        self.is_open = True
+
+    def leave(self):
+        self.steps += "server start\n" * self.is_offline + "home\n"
+        self.is_open = self.is_offline = False
+
+    def trouble(self):
+        """A few stretches, from where the reader stands."""
+        stops, at = self.tale.stops, self.life.place()
+        for _ in range(self.dice.randint(1, 4)):
+            is_anew = not self.is_open and (at == len(stops) or self.life.count and self.dice.random() < 0.05)
+            at = 0 if is_anew else at
+            to = at + self.dice.randint(0, 3)
+            chapter = stops[at][0]
+            is_end = to >= len(stops) or stops[to][0] != chapter
+            fault = self.dice.choice(FAULTS + ["stop"] * 8) if self.dice.random() < 0.4 and not self.is_offline else ""
+            self.read("end" if is_end else stops[to], fault, is_anew)
+            at = next((place for place, key in enumerate(stops) if key[0] > chapter), len(stops)) if is_end else to
+            if is_end or self.dice.random() < 0.4:
+                self.leave()
+        return self
+
+    def rest(self):
+        """In peace, to the end of the book."""
+        for _ in range(self.life.ask("chapter", 1), len(self.tale.chapters) + 1):
+            self.read("end")
+            self.leave()
+        return self
+
+
+class Life:
+    def __init__(self, folder, seed):
+        self.dice = random.Random(seed)
+        self.tale = Tale(self.dice)
+        folder.mkdir(parents=True)
+        self.tale.save(folder / "books/tale")
+        self.world = self.device = LastingWorld(folder, folder / "books")
+        self.devices = [self.world]
+        if self.dice.random() < 0.3:
+            self.devices.append(FurtherDevice(folder / "second", self.world))
+        self.memory = Memory(self.tale)
+        self.story = []  # what was done, to be repeated by hand
+        self.count = 0  # of stretches
+
+    def live(self):
+        with self.world:
+            for _ in range(STARTS):
+                self.start(Plan(self).trouble(), self.dice.choice(["close", "kill", "kill between lines"]))
+            for _ in range(2):
+                if not self.ask("chapterDone", 0):
+                    self.start(Plan(self).rest(), "close")
+            if not self.ask("chapterDone", 0):
+                raise Broken(OPENS, "All was read, and the book is not over.")
+            self.check_payments(self.memory.seen)
+
+    def ask(self, what, otherwise):
+        rows = self.world.ask(f"SELECT {what} FROM reading WHERE book = 'tale' AND openedAt > 0")
+        return rows[0][0] if rows else otherwise
+
+    def place(self):
+        """The first stop that may be ahead."""
+        if self.ask("chapterDone", 0):
+            return len(self.tale.stops)
+        last = max(f"{self.ask('chapter', 1)}01", self.memory.seen[-1].key if self.memory.seen else "")
+        return next(place for place, key in enumerate(self.tale.stops) if key >= last)
+
+    def start(self, plan, end):
+        device = self.dice.choice(self.devices)
+        if device is not self.device:
+            self.memory.change_device()
+            self.device = device
+        steps = "show no-pop-ups\nshow quick-retries\nserver answer 1021 {}\nwait UIMain 60\n"
+        if len(self.devices) > 1 and not (device.folder / "data/files").exists():
+            steps += f"tap UIMain/menu[3]\nwait UIMain/btn_signin\n{SIGN_IN}"
+        if not self.story:
+            steps += f"server bank freeDiamond {DIAMONDS}\n"
+        steps += plan.steps + "stay\n" * (end != "close")
+        self.story.append(f"--- With the device {device.folder}; in the end: {end}\n{steps}")
+        status = self.run(device, steps, end, plan.stretches[-1].number)
+        for stretch in plan.stretches:
+            self.look_back(stretch)
+        if status == 1:
+            self.judge(device, plan.is_calm)
+        self.check_payments()
+
+    def run(self, device, steps, end, last):
+        read, rested = (device.folder / f"{name}{last}.txt" for name in ("read", "rested"))
+        app = device.start(steps)
+        while app.poll() is None and (end == "close" or not rested.exists()):
+            if end == "kill between lines" and read.exists() and read.read_text().count("\n") > 1:
+                time.sleep(self.dice.uniform(0, 0.2))
+                break
+            time.sleep(0.005)
+        if end != "close":
+            app.kill()
+        status = app.wait()
+        while self.world.tell("connections"):  # what it sent last is still being done
+            self.world.tell("drop")
+        self.world.tell("start\nheal")
+        return status
+
+    # --- The promises
+
+    def look_back(self, stretch):
+        read, rested = (self.device.folder / f"{name}{stretch.number}.txt" for name in ("read", "rested"))
+        if not read.exists():
+            return
+        if stretch.is_anew:
+            self.memory = Memory(self.tale)
+        for number, line in enumerate(self.device.transcript(read.stem)):
+            self.memory.see(line, stretch.opens and number == 0)
+        if rested.exists():
+            self.memory.rest(stretch.until, stretch.is_calm)
+            for line in self.device.transcript(rested.stem):
+                self.memory.see(line, False)
+
+    def judge(self, device, is_calm):
+        """The app has ended where a step did not hold, as if the reader had closed it there."""
+        reason = re.split(r"steps\.txt:\d+: ", (device.folder / "log.txt").read_text(errors="replace"))[-1].strip()
+        was_told = not is_calm and "a box says" in reason
+        is_over = "the chapter ended before" in reason and self.memory.chapter_may_be_over()
+        if not was_told and not is_over:
+            raise Broken(OPENS, reason)
+
+    def check_payments(self, passed=()):
+        paid = dict(self.world.ask("SELECT row, diamond FROM choices WHERE diamond > 0"))
+        taken = {shown.key for shown in passed if shown.key in self.tale.prices and not self.tale.is_plain}
+        for option in taken | set(paid):
+            if paid.get(option) != self.tale.prices[option]:
+                raise Broken(PAID, f"{paid.get(option)} diamonds were paid for {option}, which costs {self.tale.prices[option]}.")
+        balance = self.world.ask("SELECT freeDiamond + paidDiamond FROM accounts WHERE id IN "
+                                 "(SELECT account FROM reading WHERE book = 'tale' AND openedAt > 0)")
+        rewards = len(self.world.ask("SELECT key FROM done WHERE what = 'finished'"))
+        right = DIAMONDS + CHAPTER_REWARD * rewards - sum(paid.values())
+        if balance and balance != [(right,)]:
+            raise Broken(PAID, f"The balance is {balance}, not {right}.")
+
+
+def play(folder, seed):
+    """Returns what broke, with all that led to it; nothing when all went well."""
+    life = Life(folder / f"life-{seed}", seed)
+    try:
+        life.live()
+    except Broken as broken:
+        promise, reason = broken.args
+        return f"Life {seed} broke a promise: {promise}.\n    {reason}\n{''.join(life.story)}"
+    shutil.rmtree(life.world.folder)
+    return None
+
+
+def play_lives(folder, seeds, jobs):
+    """Returns the seeds of those that broke a promise."""
+    failed = []
+    with concurrent.futures.ThreadPoolExecutor(jobs) as pool:
+        for count, (seed, report) in enumerate(zip(seeds, pool.map(functools.partial(play, folder), seeds)), 1):
+            if report:
+                failed.append(seed)
+                print(report, flush=True)
+            if count % 10 == 0:
+                print(f"{count} lives, {len(failed)} of them broke a promise", flush=True)
+    return failed
