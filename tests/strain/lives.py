@@ -42,8 +42,11 @@ class Memory:
         self.is_at_line = False  # which is shown again
 
     def rest(self, until, is_known):
-        """At a line, or in a pop-up behind it, or at the end of a chapter, which is never shown again."""
+        """At a line, or in a pop-up, from which they may come back to what was before it, or at the end of a chapter,
+        which is never shown again."""
         self.rested = len(self.seen) + (until == "end" and is_known)
+        if until != "end" and self.seen and self.seen[-1].speaker == ">" and not self.tale.is_plain:
+            self.rested -= 1
         self.is_at_line = bool(self.seen) and self.seen[-1].key == until
         if is_known:
             self.known = self.rested
@@ -56,7 +59,8 @@ class Memory:
         """A line as the transcript has it. Who returns sees one again, or the next."""
         places = [place for place, shown in enumerate(self.seen, 1) if shown.key == line[0]] if returns else []
         if places[-1] < self.rested if places else returns and self.is_at_line:
-            raise Broken(FOUND, f"They rested at {self.seen[-1].key}, or behind it, and are back at {line}.")
+            last = self.seen[min(self.rested, len(self.seen)) - 1].key
+            raise Broken(FOUND, f"They rested at {last}, or behind it, and are back at {line}.")
         if places:
             del self.seen[places[-1]:]
             right = self.seen.pop()
@@ -86,11 +90,13 @@ class Plan:
         self.is_open = self.is_offline = False
         self.is_calm = True
 
-    def read(self, until, fault="", is_anew=False):
+    def read(self, until, fault="", fault_from=None, is_anew=False):
         number = self.life.count = self.life.count + 1
         if is_anew:
             self.steps += BEGIN_ANEW + WHOLE_STORY * (not self.tale.is_plain) + CONFIRM
         self.steps += f"transcript read{number}\n" + OPEN * (not self.is_open)
+        if fault_from:
+            self.steps += f"read {self.picks} until {fault_from}\n"
         if fault:
             self.steps += f"server {fault}\n"
             self.is_calm, self.is_offline = False, self.is_offline or fault == "stop"
@@ -112,7 +118,9 @@ class Plan:
             chapter = stops[at][0]
             is_end = to >= len(stops) or stops[to][0] != chapter
             fault = self.dice.choice(FAULTS + ["stop"] * 8) if self.dice.random() < 0.4 and not self.is_offline else ""
-            self.read("end" if is_end else stops[to], fault, is_anew)
+            # Trouble while a chapter loads mostly ends there, so most of it comes later.
+            fault_from = stops[at] if fault and not self.is_open and self.dice.random() < 0.8 else None
+            self.read("end" if is_end else stops[to], fault, fault_from, is_anew)
             at = next((place for place, key in enumerate(stops) if key[0] > chapter), len(stops)) if is_end else to
             if is_end or self.dice.random() < 0.4:
                 self.leave()
@@ -205,12 +213,18 @@ class Life:
             return
         if stretch.is_anew:
             self.memory = Memory(self.tale)
-        for number, line in enumerate(self.device.transcript(read.stem)):
-            self.memory.see(line, stretch.opens and number == 0)
+        self.remember(read, stretch.opens)
         if rested.exists():
             self.memory.rest(stretch.until, stretch.is_calm)
-            for line in self.device.transcript(rested.stem):
-                self.memory.see(line, False)
+            self.remember(rested, False)
+
+    def remember(self, transcript, returns):
+        for number, line in enumerate(self.device.transcript(transcript.stem)):
+            try:
+                self.memory.see(line, returns and number == 0)
+            except Broken as broken:
+                promise, reason = broken.args
+                raise Broken(promise, f"{transcript.name}: {reason}") from None
 
     def judge(self, device, is_calm):
         """The app has ended where a step did not hold, as if the reader had closed it there."""

@@ -60,7 +60,9 @@ class Tale:
         return self.put(logic(self.change()))
 
     def put_condition(self):
-        """A line that some readers never see."""
+        """A line that some readers never see. A chapter's first node is always shown."""
+        if not self.chapter:
+            return self.put_line()
         node = self.put(line(f"Only {self.key_behind()}.", pre=[call("below", self.dice.choice(COUNTED), 3)]))
         node["elne"] = node["ne"]
         return node
