@@ -1,8 +1,8 @@
 #include "services/SingleRequest.h"
 
-bool SingleRequest::Send(ENetProtocolId id, const core::Json& body) {
+bool SingleRequest::Send(ENetProtocolId id, const core::Json& body, const HandleProtocol& then) {
     if (Waiting()) return false;
-    question = NetProtocolManager::AskOnce(id, body);
+    question = NetProtocolManager::AskOnce(id, body, then);
     return question->isSent;
 }
 

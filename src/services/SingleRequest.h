@@ -9,7 +9,8 @@
 
 class SingleRequest {
 public:
-    bool Send(ENetProtocolId id, const core::Json& body = {});  // false when nothing went out
+    // False when nothing went out. `then` takes the answer in place of the message's handler.
+    bool Send(ENetProtocolId id, const core::Json& body = {}, const HandleProtocol& then = {});
     void Await(QuestionRef other) { question = std::move(other); }
     // For what is given only once, however often it is claimed. When this reply says that no answer came, the question
     // goes out again, and is waited for.

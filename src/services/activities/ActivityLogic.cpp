@@ -111,10 +111,10 @@ ActivityInformation* ActivityLogic::FirstOf(ActivityType type) const {
     return found == activities.end() ? nullptr : found->get();
 }
 
-int ActivityLogic::DiamondsOf(ActivityType type) const {
+RewardRef ActivityLogic::GiftOf(ActivityType type) const {
     constexpr float kMost = 2e9f;  // within an int
     const ActivityInformation* const row = FirstOf(type);
-    return row && std::abs(row->diamondFree) < kMost ? static_cast<int>(row->diamondFree) : 0;
+    return CurrencyReward(row && std::abs(row->diamondFree) < kMost ? static_cast<int>(row->diamondFree) : 0);
 }
 
 // --- Surveys and films. Their replies name none, so the first row of its kind is meant.
@@ -135,25 +135,34 @@ void ActivityLogic::OnReceive_ActivitySurveyOpen(NetProtocol& protocol) {
 }
 
 void ActivityLogic::RequestSurveyAward(const std::string& questionID) {
-    claim.Send(ENetProtocolId::ActivitySurveyAward, Json::Object({{"questionId", questionID}}));
+    Claim(ENetProtocolId::ActivitySurveyAward, Json::Object({{"questionId", questionID}}),
+          &ActivityLogic::OnSurveyClaimed, GiftOf(ActivityType::Survey));
 }
 
 void ActivityLogic::OnReceive_ActivitySurveyAward(NetProtocol& protocol) {
+    OnSurveyClaimed(protocol, GiftOf(ActivityType::Survey));
+}
+
+void ActivityLogic::OnSurveyClaimed(const NetProtocol& protocol, const RewardRef& gift) {
     if (!IsGiven(protocol)) return RequestActivity();
     if (ActivityInformation* const survey = FirstOf(ActivityType::Survey)) survey->status = TaskStatus::Received;
     EventManager::SendEvent(EEvent::Refresh_Activity);
-    UI::UIManager::instance->OpenPanel_Reward(CurrencyReward(DiamondsOf(ActivityType::Survey)));
+    UI::UIManager::instance->OpenPanel_Reward(gift);
 }
 
 void ActivityLogic::RequestAdvertisementAward(int ID) {
-    claim.Send(ENetProtocolId::ActivityAdvertisementAward, Json::Object({{"advId", ID}}));
+    Claim(ENetProtocolId::ActivityAdvertisementAward, Json::Object({{"advId", ID}}), &ActivityLogic::OnFilmClaimed,
+          GiftOf(ActivityType::Advertisement));
 }
 
 void ActivityLogic::OnReceive_ActivityAdvertisementAward(NetProtocol& protocol) {
+    OnFilmClaimed(protocol, GiftOf(ActivityType::Advertisement));
+}
+
+void ActivityLogic::OnFilmClaimed(const NetProtocol& protocol, const RewardRef& gift) {
     if (!IsGiven(protocol)) return RequestActivity();
-    const int diamonds = DiamondsOf(ActivityType::Advertisement);
-    StatisticsSDK::Instance->OnReward(diamonds, "diamond", "activity");
-    UI::UIManager::instance->OpenPanel_Reward(CurrencyReward(diamonds));
+    StatisticsSDK::Instance->OnReward(gift->diamond, "diamond", "activity");
+    UI::UIManager::instance->OpenPanel_Reward(gift);
     RequestActivity();
 }
 
@@ -173,18 +182,31 @@ void ActivityLogic::OnReceive_ActivitySignIn(NetProtocol& protocol) {
     ScheduleLogic::Instance->ScheduleUpdate(Schedule::SignIn, 1);
 }
 
-void ActivityLogic::RequestActivitySignInAward() { claim.Send(ENetProtocolId::ActivitySignInAward); }
+RewardRef ActivityLogic::GiftOfSignIn() const {
+    const RewardRef gift = CurrencyReward(0);
+    if (!signIn) return gift;
+    for (const auto& day : signIn->data) {
+        if (!day || day->status != TaskStatus::Available) continue;
+        gift->diamond += day->diamond;
+        gift->bookcoupons += day->bookcoupons;
+    }
+    return gift;
+}
 
-void ActivityLogic::OnReceive_ActivitySignInAward(NetProtocol& protocol) {
+void ActivityLogic::RequestActivitySignInAward() {
+    Claim(ENetProtocolId::ActivitySignInAward, {}, &ActivityLogic::OnSignInClaimed, GiftOfSignIn());
+}
+
+void ActivityLogic::OnReceive_ActivitySignInAward(NetProtocol& protocol) { OnSignInClaimed(protocol, GiftOfSignIn()); }
+
+void ActivityLogic::OnSignInClaimed(const NetProtocol& protocol, const RewardRef& gift) {
     if (!IsGiven(protocol)) return;
     int diamonds = protocol.data.GetInt("freeDiamond"), tickets = protocol.data.GetInt("freeTicket");
     const bool wasGivenBefore = diamonds + tickets == 0 && protocol.question && protocol.question->isRepeated;
+    if (wasGivenBefore) diamonds = gift->diamond, tickets = gift->bookcoupons;
     if (signIn) {
-        for (const auto& day : signIn->data) {
-            if (!day || day->status != TaskStatus::Available) continue;
-            day->status = TaskStatus::Received;
-            if (wasGivenBefore) diamonds += day->diamond, tickets += day->bookcoupons;
-        }
+        for (const auto& day : signIn->data)
+            if (day && day->status == TaskStatus::Available) day->status = TaskStatus::Received;
         signIn->available = false;
     }
     EventManager::SendEvent(EEvent::Refresh_Activity_SignIn);

@@ -82,10 +82,21 @@ private:
     bool IsGiven(const NetProtocol& protocol) {
         return !claim.Repeat(protocol) && (protocol.WasDoneBefore() || !Refused(protocol));
     }
+    // What is claimed gives what the reader saw. Its row may be gone, or newer, when the answer comes.
+    template <class Gift>
+    void Claim(ENetProtocolId id, const core::Json& body,
+               void (ActivityLogic::*answered)(const NetProtocol& protocol, const Gift& gift), const Gift& gift) {
+        const auto then = [=, this](NetProtocol& protocol) { (this->*answered)(protocol, gift); };
+        claim.Send(id, body, {this, then});
+    }
+    void OnSurveyClaimed(const NetProtocol& protocol, const RewardRef& gift);
+    void OnFilmClaimed(const NetProtocol& protocol, const RewardRef& gift);
+    void OnSignInClaimed(const NetProtocol& protocol, const RewardRef& gift);
+    RewardRef GiftOf(ActivityType type) const;
+    RewardRef GiftOfSignIn() const;
     ActivityInformation* FirstOf(ActivityType type) const;
     void AddOwnRow(ActivityType type, int order);
     void Sort();
-    int DiamondsOf(ActivityType type) const;
     TaskInformation* FindTask(Tasks list, int ID) const;
     void ClaimTask(ENetProtocolId id, Tasks list, int ID);
     void OnTaskClaimed(const NetProtocol& protocol, Tasks list);

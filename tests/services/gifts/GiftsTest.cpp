@@ -108,13 +108,15 @@ TEST_F(GiftsTest, AClaimWhoseAnswerWasLostShowsWhatItGave) {
          [&] { return survey->status == TaskStatus::Received; }},
         {1068, [&] { activity.RequestActivitySignInAward(); }, [&] { return !activity.signIn->available; }}};
     for (const auto& [message, claim, isShown] : claims) {
-        server->Tell(fmt::format("break {}", message));
+        server->Tell(fmt::format("lose 1067\nbreak {}", message));
+        activity.RequestActivitySignIn();
         claim();
         EXPECT_TRUE(Wait(isShown)) << message;
         EXPECT_EQ(TakeReward() != nullptr, message == 1112 || message == 1035) << message;
         EXPECT_FALSE(mail.Requesting() || activity.Requesting());
     }
-    EXPECT_EQ(ui.GetController<CtrlRewardWithEffect>(EUIPanel::UIRewardWithEffect)->reward->diamond, 5);
+    const auto& gift = ui.GetController<CtrlRewardWithEffect>(EUIPanel::UIRewardWithEffect)->reward;
+    EXPECT_TRUE(Wait([&] { return gift && gift->diamond == 5; }));
 }
 
 TEST_F(GiftsTest, ActivitiesAreListedInTheirOrder) {
