@@ -82,7 +82,7 @@ void MailLogic::AddOrReplaceMail(const MailRef& mail) {
 void MailLogic::RequestRead(MailKind kind, int ID, TaskStatus status) {
     if (kind != MailKind::Mail) return;
     // To the server, any word of a letter says that it arrived.
-    if (SetStatus(status, ID)) RequestStatus(kind, status, std::to_string(ID));
+    if (SetStatus(status, Named(ID))) RequestStatus(kind, status, std::to_string(ID));
     EventManager::SendEvent(EEvent::Book_Refresh_Mail);
 }
 
@@ -93,13 +93,13 @@ void MailLogic::RequestStatus(MailKind kind, TaskStatus status, const std::strin
 }
 
 void MailLogic::UpdateStatus(MailKind kind, TaskStatus status, int ID) {
-    if (kind == MailKind::Mail) SetStatus(status, ID);
+    if (kind == MailKind::Mail) SetStatus(status, Named(ID));
     EventManager::SendEvent(EEvent::Book_Refresh_Mail);
 }
 
 // False when it could not be kept.
-bool MailLogic::SetStatus(TaskStatus status, int ID) {
-    for (const MailRef& mail : Named(ID)) mail->status = status;
+bool MailLogic::SetStatus(TaskStatus status, const MailList& letters) {
+    for (const MailRef& mail : letters) mail->status = status;
     Sort();
     return SaveMail();
 }
@@ -109,36 +109,47 @@ bool MailLogic::SetStatus(TaskStatus status, int ID) {
 void MailLogic::RequestAward(MailKind kind, int ID) {
     Request(kind, ENetProtocolId::MailAward, Json::Object({{"inId", ID}}));
 }
-void MailLogic::RequestAwardAll(MailKind kind) { Request(kind, ENetProtocolId::MailAward); }
+void MailLogic::RequestAwardAll(MailKind kind) {
+    const auto then = [this, all = Named(0)](NetProtocol& protocol) { OnAwarded(protocol, all); };
+    Request(kind, ENetProtocolId::MailAward, {}, {this, then});
+}
 void MailLogic::RequestDelete(MailKind kind, int ID) {
     Request(kind, ENetProtocolId::MailDelete, Json::Object({{"inId", ID}}));
 }
-void MailLogic::RequestDeleteAll(MailKind kind) { Request(kind, ENetProtocolId::MailDelete); }
-
-void MailLogic::Request(MailKind kind, ENetProtocolId id, const Json& body) {
-    if (kind == MailKind::Mail) request.Send(id, body);
+void MailLogic::RequestDeleteAll(MailKind kind) {
+    const auto then = [this, done = Done()](NetProtocol& protocol) { OnDeleted(protocol, done); };
+    Request(kind, ENetProtocolId::MailDelete, {}, {this, then});
 }
 
-void MailLogic::OnReceive_Award(NetProtocol& protocol) {
+void MailLogic::Request(MailKind kind, ENetProtocolId id, const Json& body, const HandleProtocol& then) {
+    if (kind == MailKind::Mail) request.Send(id, body, then);
+}
+
+void MailLogic::OnReceive_Award(NetProtocol& protocol) { OnAwarded(protocol, Named(protocol.data.GetInt("inId"))); }
+
+void MailLogic::OnAwarded(const NetProtocol& protocol, const MailList& letters) {
     if (request.Repeat(protocol) || Refused(protocol) || protocol.data.IsNull()) return;
-    const int ID = protocol.data.GetInt("inId");
     PropList given = PropInformation::ListOf(protocol.data["propsList"]);
     const bool wasGivenBefore = given.empty() && protocol.question && protocol.question->isRepeated;
-    for (const MailRef& mail : Named(ID)) {
+    for (const MailRef& mail : letters) {
         mail->endTime = std::min(mail->endTime, Utils::TimeUtils::Ticks() + kKeptAfterClaim);
         if (wasGivenBefore && !IsDoneWith(mail)) std::ranges::copy(mail->props, std::back_inserter(given));
     }
-    UpdateStatus(MailKind::Mail, TaskStatus::Received, ID);
+    SetStatus(TaskStatus::Received, letters);
+    EventManager::SendEvent(EEvent::Book_Refresh_Mail);
     ItemLogic::ShowGiven(ItemData::FromProps(given));
     Reddot();
 }
 
 void MailLogic::OnReceive_Delete(NetProtocol& protocol) {
+    const int ID = protocol.data.GetInt("inId");
+    const auto last = std::find_if(mails.rbegin(), mails.rend(), HasMailId(ID));
+    OnDeleted(protocol, ID == 0 ? Done() : last == mails.rend() ? MailList() : MailList{*last});
+}
+
+void MailLogic::OnDeleted(const NetProtocol& protocol, const MailList& letters) {
     if (request.Repeat(protocol) || Refused(protocol) || protocol.data.IsNull()) return;
-    if (const int ID = protocol.data.GetInt("inId"); ID == 0)
-        std::erase_if(mails, IsDoneWith);
-    else if (const auto last = std::find_if(mails.rbegin(), mails.rend(), HasMailId(ID)); last != mails.rend())
-        mails.erase(std::prev(last.base()));
+    std::erase_if(mails, [&](const MailRef& mail) { return std::ranges::count(letters, mail) > 0; });
     SaveMail();
     EventManager::SendEvent(EEvent::Book_Refresh_Mail);
     Reddot();
@@ -155,6 +166,12 @@ MailList MailLogic::Named(int ID) const {
     MailList named = ID == 0 ? mails : MailList{Get(MailKind::Mail, ID)};
     std::erase(named, nullptr);
     return named;
+}
+
+MailList MailLogic::Done() const {
+    MailList done;
+    std::ranges::copy_if(mails, std::back_inserter(done), IsDoneWith);
+    return done;
 }
 
 void MailLogic::Sort() {

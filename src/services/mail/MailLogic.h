@@ -48,9 +48,13 @@ public:
 private:
     static bool Refused(const NetProtocol& protocol);  // and the reader was told why
     void SetRequesting(bool waiting) { request.SetWaiting(waiting); }
-    void Request(MailKind kind, ENetProtocolId id, const core::Json& body = {});
+    void Request(MailKind kind, ENetProtocolId id, const core::Json& body, const HandleProtocol& then = {});
+    // `letters`: those that were asked about. Others may have come, or been read, since.
+    void OnAwarded(const NetProtocol& protocol, const MailList& letters);
+    void OnDeleted(const NetProtocol& protocol, const MailList& letters);
     MailList Named(int ID) const;  // 0 names all
-    bool SetStatus(TaskStatus status, int ID);
+    MailList Done() const;         // with nothing left to claim
+    bool SetStatus(TaskStatus status, const MailList& letters);
     void AddOrReplaceMail(const MailRef& mail);
     void Sort();
     bool SaveMail() const { return local->Save(MailKind::Mail, mails); }

@@ -68,6 +68,13 @@ class Mail(ReadingTest):
         self.assertTrue(world.received(1067) and world.received(1086))
         self.assertEqual(len(file.with_suffix(".broken").read_text()), 100)
 
+    def test_a_letter_that_is_opened_while_the_read_ones_are_deleted_stays(self):
+        self.world().run(
+            HOME + quick_menu("btn_mail") + shown("UIMail") + "tap mails/items[0]\n" + tap("mailDetail/btn_award") +
+            reward(10) + tap("mailDetail/btn_close") + "server delay 1113 2\n" + tap("mails/btn_clear") +
+            tap("UIMessageBox/btn_confirm[1]") + tap('"UIMail/=How choices are kept"') + tap("mailDetail/btn_close") +
+            'wait "UIMail/=Mailbox 3/50"\nwait "UIMail/=How choices are kept"\n')
+
     def test_letters_that_come_after_a_sign_out_without_an_answer_come_again(self):
         world = self.world().run(
             "server swallow 1114 0\n" + HOME + tap("UIMain/menu[3]") + shown("UIMain/btn_signin") + SIGN_IN +
