@@ -4,6 +4,7 @@
 #include "engine/ui/Label.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
+#include "net/account/UserLogic.h"
 #include "story/data/fonts/GameFontProfile.h"
 #include "story/player/GameLogic.h"
 #include "story/player/ui/ZelGameUILogic.h"
@@ -12,7 +13,8 @@
 namespace {
 
 constexpr const char *kFontSetting = "ChoiceGameFontName", *kLineSpaceSetting = "ChoiceGameFontLineSpace",
-                     *kSpeedSetting = "ChoiceGameFontSpeed", *kTipSetting = "TipGameBook";
+                     *kSpeedSetting = "ChoiceGameFontSpeed", *kTipSetting = "TipGameBook",
+                     *kUntoldSetting = "ChoiceGameFontUntold";  // whose choice the server does not have yet
 constexpr std::string_view kBeforeTipBook = "@@";
 constexpr int kTipBooks = 3;
 
@@ -24,6 +26,34 @@ void ChooseFont(const std::string& name, int lineSpace, int speed) {
     ZelGameFontLogic::currentFontSpeedIndex = speed;
 }
 
+core::Settings& Settings() { return engine::Engine::Get().settings; }
+
+void TakeChosenFont() {
+    ChooseFont(Settings().GetText(kFontSetting), Settings().GetInt(kLineSpaceSetting),
+               Settings().GetInt(kSpeedSetting));
+}
+
+core::Json ChosenFont() {
+    return core::Json::Object({{"fontName", Settings().GetText(kFontSetting)},
+                               {"lineSpace", Settings().GetInt(kLineSpaceSetting)},
+                               {"fontSpeed", Settings().GetInt(kSpeedSetting)}});
+}
+
+bool IsUntold() {
+    const std::string reader = Settings().GetText(kUntoldSetting);
+    return !reader.empty() && reader == UserLogic::instance->userData->userId();
+}
+
+// The server does not answer this. But it reads in order, so the answer to the next question says that it has arrived.
+void TellChosenFont() {
+    const core::Json chosen = ChosenFont();
+    NetProtocolManager::Send(ENetProtocolId::ChangeGameFont, chosen, true);
+    const auto next = [chosen](NetProtocol& reply) {
+        if (reply.code != NetProtocol::kLost && chosen == ChosenFont()) Settings().Delete(kUntoldSetting);
+    };
+    NetProtocolManager::AskOnce(ENetProtocolId::GetEvaluateInfo, {}, next);
+}
+
 float IntervalAt(int speedIndex) {
     return ZelGameFontLogic::_typeWriterCharInterval() /
            (speedIndex == 0 ? ZelGameFontLogic::normalSpeed : ZelGameFontLogic::slowSpeed);
@@ -32,14 +62,22 @@ float IntervalAt(int speedIndex) {
 }  // namespace
 
 void ZelGameFontLogic::Init() {
-    const core::Settings& settings = engine::Engine::Get().settings;
-    ChooseFont(settings.GetText(kFontSetting), settings.GetInt(kLineSpaceSetting), settings.GetInt(kSpeedSetting));
+    TakeChosenFont();
     fontSetDic.clear();
     slowSpeed = GameFontProfile::instance()->fontSlowSpeed;
+    const auto tellAgain = [](int, const EventArgs&) {
+        if (IsUntold()) TellChosenFont();
+    };
+    EventManager::AddStaticHandler(tellAgain, {EEvent::Net_ReConnect_Success});
 }
 
 void ZelGameFontLogic::SetDataByServer(const std::string& fontName, int lineSpace, int fontSpeed) {
-    if (!fontName.empty()) ChooseFont(fontName, lineSpace, fontSpeed);
+    if (IsUntold()) {
+        TakeChosenFont();
+        TellChosenFont();
+    } else if (!fontName.empty()) {
+        ChooseFont(fontName, lineSpace, fontSpeed);
+    }
 }
 
 // --- For the stage
@@ -126,13 +164,12 @@ void ZelGameFontLogic::SaveChoiceFontChange() {
     EventManager::SendEvent(EEvent::RefreshGameFont);
 
     const std::string& name = m_CurrentFontData->fontDisplayName;
-    core::Settings& settings = engine::Engine::Get().settings;
+    core::Settings& settings = Settings();
     settings.SetText(kFontSetting, name);
     settings.SetInt(kLineSpaceSetting, currentLineSpaceIndex);
     settings.SetInt(kSpeedSetting, currentFontSpeedIndex);
-    const auto body = core::Json::Object(
-        {{"fontName", name}, {"lineSpace", currentLineSpaceIndex}, {"fontSpeed", currentFontSpeedIndex}});
-    NetProtocolManager::Send(ENetProtocolId::ChangeGameFont, body, true);
+    settings.SetText(kUntoldSetting, UserLogic::instance->userData->userId());
+    TellChosenFont();
     NetManager::SendStatisticsData("gameChangeFont", GameLogic::currentBookId, "",
                                    std::to_string(currentLineSpaceIndex), name, std::to_string(currentFontSpeedIndex));
 }

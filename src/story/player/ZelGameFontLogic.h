@@ -35,7 +35,7 @@ public:
     static inline std::string lastTipBook;
 
     static void Init();
-    // The reader's choice on another device.
+    // The reader's choice on another device, unless the server has not heard the one made here.
     static void SetDataByServer(const std::string& fontName, int lineSpace, int fontSpeed);
 
     // --- For the stage

@@ -14,6 +14,7 @@
 #include "screens/user/profile/UIUC_Position_New.h"
 #include "sdk/UserSdk.h"
 #include "services/books/LibraryFixture.h"
+#include "story/player/ZelGameFontLogic.h"
 #include "ui/popups/UINotice.h"
 
 using testing::ElementsAre;
@@ -237,4 +238,21 @@ TEST_F(ProfileTest, WithoutAListOfRegionsThereIsStillNone) {
     });
     auto& picker = Open<UIUC_Position_New>(EUIPanel::UIViewEditPos);
     EXPECT_EQ(picker.parent->Owner().GetAll<ItemArea>().size(), 1u);
+}
+
+TEST_F(ProfileTest, AFontThatWentWithTheConnectionIsToldAgainAndStandsUntilThen) {
+    using Fonts = ZelGameFontLogic;
+    const auto keep = [](int font) {
+        Fonts::OpenChoiceFontPanel();
+        Fonts::tempFontIndex = font;
+        Fonts::SaveChoiceFontChange();
+    };
+    server->Tell("drop");
+    keep(2);
+    Fonts::SetDataByServer(Fonts::GetFontDisplayNameByIndex(1), 0, 0);
+    EXPECT_EQ(Fonts::currentFontIndex, 2);
+    ASSERT_TRUE(Wait([] { return Received(1121) > 0; }));
+    Settle();
+    Fonts::SetDataByServer(Fonts::GetFontDisplayNameByIndex(1), 0, 0);
+    EXPECT_EQ(Fonts::currentFontIndex, 1) << "chosen on another device since";
 }
