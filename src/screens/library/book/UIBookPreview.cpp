@@ -4,6 +4,7 @@
 #include "resource/renewable/RenewableAsset.h"
 #include "screens/library/book/BookScreens.h"
 #include "services/books/BookLogic.h"
+#include "ui/WaitAnew.h"
 #include "ui/kel/KelCard.h"
 
 void UIBookPreview::OnCreate() {
@@ -37,10 +38,17 @@ void UIBookPreview::Refresh() {
         txt_introduce->SetLiteral(m_book->description);
     }
     m_bookpreview = library.bookPreview;
+    obj_waiting->SetActive(!m_bookpreview);
+    txt_loveNumber->Owner().SetActive(m_bookpreview != nullptr);
     txt_loveNumber->SetText(Extensions::NumberToString(m_bookpreview ? m_bookpreview->poll : 0) + " Voted");
     txt_description->SetLiteral(m_bookpreview ? m_bookpreview->description : "");
     btn_love->Owner().SetActive(m_bookpreview && !m_bookpreview->vote);
     obj_voted->SetActive(m_bookpreview && m_bookpreview->vote);
+}
+
+void UIBookPreview::OnClickRetry() {
+    BookLogic::Instance->RequestBookPreview(m_book);
+    UI::WaitAnew(*obj_waiting);
 }
 
 void UIBookPreview::OnClickClose() { BookScreens::Close(UI::EUIPanel::UIBookPreview); }
@@ -49,5 +57,5 @@ void CtrlBookPreview::ShowAfterUpdate() {
     if (view) view->Refresh();
 }
 
-CLASS_MEMBERS(UIBookPreview, UIBase, m_book, m_bookpreview, Refresh)
+CLASS_MEMBERS(UIBookPreview, UIBase, m_book, m_bookpreview, Refresh, OnClickRetry)
 CLASS_MEMBERS(CtrlBookPreview, UI::UICtrlBase, view)

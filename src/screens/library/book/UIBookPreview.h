@@ -17,13 +17,14 @@ class UIBookPreview : public UIBase {
                   txt_loveNumber),
                  (engine::Ref<RenewableAsset>, img_book), (engine::Ref<KelCard>, card),
                  (engine::Ref<engine::Button>, btn_love, btn_comment, btn_front, btn_back, btn_close),
-                 (engine::Ref<engine::SceneObject>, obj_voted))
+                 (engine::Ref<engine::SceneObject>, obj_voted, obj_waiting))
 
 public:
     BookRef m_book;
     std::shared_ptr<BookPreviewInformation> m_bookpreview;
 
     void Refresh();
+    void OnClickRetry();
     void OnClickClose() override;
 
 protected:
