@@ -13,6 +13,8 @@
 #include "services/books/BookLogic.h"
 #include "ui/UIManager.h"
 
+using core::Json;
+
 namespace {
 
 // What pops up at the start belongs over the home screen, which may still be on its way.
@@ -74,6 +76,9 @@ void RedDotLogic::OnReceive_Reddot(NetProtocol& protocol) {
 
 void RedDotLogic::OnReceive_ReddotInteract(NetProtocol& protocol) {
     if (protocol.code != 0) return DisplayOfNotification(protocol.msg);
+    // The reader may be looking at them by now.
+    const Json firstPage = Json::Object({{"currentPage", 1}});
+    if (NetProtocolManager::IsAsked(ENetProtocolId::BookCommentInteractList, firstPage)) return;
     if (!protocol.data.IsNull()) SetActive(RedKey::Interact, protocol.data.GetBool("interactStatus"));
 }
 

@@ -17,12 +17,6 @@
 using core::Json;
 using UI::EUIPanel;
 
-namespace {
-Json CollectBody(const std::string& bookID, bool favourite) {
-    return Json::Object({{"bookId", bookID}, {"favourite", favourite}});
-}
-}  // namespace
-
 void BookLogic::RequestBookDetail(const std::string& id, bool enter) {
     const std::string bookID = id;  // it may be that of the detail that is replaced here
     if (bookID.empty() || !MainLogic::ForceCheckNet(true, true)) return;
@@ -105,7 +99,7 @@ void BookLogic::NetworkConnectionFailure() {
 // --- The collection
 
 void BookLogic::RequestCollect(const std::string& bookID, bool favourite) {
-    NetProtocolManager::Ask(ENetProtocolId::BookCollect, CollectBody(bookID, favourite));
+    hearts.Ask(bookID, ENetProtocolId::BookCollect, About(bookID).Set("favourite", favourite));
 }
 
 void BookLogic::OnReceive_Collect(NetProtocol& protocol) {
@@ -114,7 +108,7 @@ void BookLogic::OnReceive_Collect(NetProtocol& protocol) {
         return EventManager::SendEvent(EEvent::Book_Refresh_Collect);  // the cover has shown it as done
     }
     const std::string id = GetBookID(protocol.data);
-    if (id.empty()) return;
+    if (id.empty() || hearts.IsOver(id, protocol)) return;
     if (!protocol.data.GetBool("favourite")) {
         bookCollection->Remove(id);
     } else if (const BookRef book = Get(id)) {
@@ -123,10 +117,7 @@ void BookLogic::OnReceive_Collect(NetProtocol& protocol) {
     }
     bookCollection->Sort();
     // A reader who has tapped again meanwhile sees their last word, and not the one before it.
-    const auto asked = [&id](bool favourite) {
-        return NetProtocolManager::IsAsked(ENetProtocolId::BookCollect, CollectBody(id, favourite));
-    };
-    if (!asked(true) && !asked(false)) EventManager::SendEvent(EEvent::Book_Refresh_Collect);
+    if (hearts.Unanswered(id).IsNull()) EventManager::SendEvent(EEvent::Book_Refresh_Collect);
 }
 
 // --- Buying a chapter
@@ -201,5 +192,14 @@ void BookLogic::OnReceive_DayTicketFree(NetProtocol& protocol) {
     if (Refused(protocol, "Notice_FreeDayTicketError")) return;
     std::vector<std::string> ids;
     Extensions::GetJsonList(protocol.data, "dayTicketBooks", ids);
-    if (const BookList free = Get(ids); !free.empty()) Screens::keepDayTickets(free);
+    if (const BookList free = Get(ids); !free.empty()) return Screens::keepDayTickets(free);
+    if (!protocol.question || !protocol.question->isRepeated) return;
+    // They are given once, and the answer that named them was lost.
+    const auto name = [this](NetProtocol& tickets) {
+        OnReceive_DayTicketRemaining(tickets);
+        std::vector<std::string> open;
+        for (const Json& each : tickets.data["dayTicketList"].Items()) open.push_back(GetBookID(each));
+        Screens::keepDayTickets(Get(open));
+    };
+    NetProtocolManager::Ask(ENetProtocolId::BookDayTicketRemaining, {}, {this, name});
 }

@@ -55,7 +55,7 @@ void BookLogic::Play(const BookRef& book, ETypeRead type) {
     AudioManager::StopBackGroundMusic();
     if (!book->ID.empty()) StatisticsSDK::Instance->OpenBook(book->ID);
     if (type != ETypeRead::TextRead) {
-        NetProtocolManager::Ask(ENetProtocolId::BookCollect, Json::Object({{"bookId", book->ID}, {"favourite", 1}}));
+        hearts.Ask(book->ID, ENetProtocolId::BookCollect, About(book->ID).Set("favourite", 1));
         bookFinalReading->Insert(book->ID, book);
     }
     local->AddOrReplace(book, Utils::TimeUtils::Ticks());

@@ -20,6 +20,7 @@
 #include "services/books/RecommendBookLogic.h"
 #include "services/comments/BookCommentCache.h"
 #include "story/player/GameLogic.h"
+#include "ui/InFront.h"
 #include "ui/UIManager.h"
 
 using core::Json;
@@ -85,7 +86,9 @@ void BookLogic::ForgetOtherReader() {
     for (const auto& list : {bookCollection, bookRecord, bookFinalReading}) list->_list.clear();
     dayTicket.clear();
     initial.clear();
+    hearts = {};
     Screens::keepDayTickets({});
+    ForgetComments();
     if (!bookDetail) return;
     // The cover may be open, and what it says of chapter and price is the other one's.
     const std::string id = bookDetail->simple->ID;
@@ -183,7 +186,10 @@ void BookLogic::OnReceive_First(NetProtocol& protocol) {
     EndStep(ELoadMainProcess::GetFirstRecommend, protocol);
     if (Refused(protocol, "Notice_BookError")) return;
     _first = StoreAll(protocol.data["firstRecommend"]);
-    if (!_first.empty() && !GameLogic::GetInGameOrLoadGame()) {
+    // Whoever has gone on by then needs no suggestions.
+    const std::string front = UI::InFront();
+    const bool isAtHome = front.empty() || front == UI::NameOf(UI::EUIPanel::UIMain);
+    if (!_first.empty() && isAtHome && !GameLogic::GetInGameOrLoadGame()) {
         LogFirstRecommendations(_first);
         UI::UIManager::instance->OpenPanel(UI::EUIPanel::UIRecommend);
     }

@@ -102,11 +102,11 @@ void BookLogic::DisplayNotice(const std::string& message, const std::vector<core
     UI::UIManager::instance->OpenPanel_Notice(message, UI::NoticeType::Fade, 0, args);
 }
 
-bool BookLogic::Refused(const NetProtocol& protocol, const char* noticeKey) {
+bool BookLogic::Refused(const NetProtocol& protocol, const char* noticeKey, const std::string& about) {
     if (!RefusedQuietly(protocol)) return false;
     const bool isLost = protocol.code == NetProtocol::kLost;
     if ((noticeKey && !isLost) || protocol.msg.empty())
-        DisplayNotice(noticeKey ? noticeKey : "Notice_BookError", {protocol.code});
+        DisplayNotice(noticeKey ? noticeKey : "Notice_BookError", {protocol.code, about});
     else
         DisplayNotice(protocol.msg);
     return true;

@@ -16,6 +16,7 @@
 #include "app/time/TimerManager.h"
 #include "hotfix/ScriptBase.h"
 #include "net/ENetProtocolId.h"
+#include "services/LastWords.h"
 #include "services/SingleRequest.h"
 #include "services/books/records/BookAchievement.h"
 #include "services/books/records/BookCategory.h"
@@ -43,7 +44,8 @@ public:
     // A key of the text table, or a server's text.
     static void DisplayNotice(const std::string& message, const std::vector<core::Any>& args = {});
     // The reply is an error, or there is none; the reader has been told, by the text of this key or else the server's.
-    static bool Refused(const NetProtocol& protocol, const char* noticeKey = nullptr);
+    // That text may have the code as {0}, and `about` as {1}.
+    static bool Refused(const NetProtocol& protocol, const char* noticeKey = nullptr, const std::string& about = {});
 
     // --- The load after a login (BookLibrary.cpp). The shelf's reply runs EnterNext and opens the home screen.
     void Enter(bool isFirst);
@@ -251,6 +253,7 @@ private:
     ENetProtocolId ForCommentType(ENetProtocolId normal, ENetProtocolId preview) const;
     core::Json AboutReply(const std::string& bookID, int commentID, int additionalID) const;
     bool IsShownThread(const core::Json& data) const;
+    void ForgetComments();  // what the screens show of them is asked for again
     void Submitted(const std::shared_ptr<CommentInformation>& draft, const NetProtocol& reply);
     void Submitted(const std::shared_ptr<CommentInformationAdditional>& draft, const NetProtocol& reply);
 
@@ -294,6 +297,8 @@ private:
     std::map<std::string, std::int64_t> dayTicket;  // when it ends; 1: just obtained; 0: none
 
     std::map<std::string, bool> initial;  // what is asked for once in a run
-    SingleRequest entering, buying, resetting, claiming;
-    TimerRef ticketEnd;  // of the day ticket that ends first
+    LastWords hearts;                     // by the book's id
+    SingleRequest entering, buying, claiming;
+    std::map<std::string, SingleRequest> resetting;  // by the book's id
+    TimerRef ticketEnd;                              // of the day ticket that ends first
 };

@@ -17,24 +17,28 @@ void BookLogic::OnReceive_ResetBook(NetProtocol& protocol) { OnReset(protocol, t
 void BookLogic::OnReceive_ResetChapter(NetProtocol& protocol) { OnReset(protocol, false); }
 
 void BookLogic::RequestReset(ENetProtocolId id) {
-    if (!bookDetail || !MainLogic::ForceCheckNet(true, true) || resetting.Waiting()) return;
-    UpdateDetection(bookDetail->simple->ID, false);
-    resetting.Send(id, About(bookDetail->simple->ID));
+    if (!bookDetail || !MainLogic::ForceCheckNet(true, true)) return;
+    const std::string book = bookDetail->simple->ID;
+    if (resetting[book].Waiting()) return;
+    UpdateDetection(book, false);
+    resetting[book].Send(id, About(book));
 }
 
 void BookLogic::OnReset(const NetProtocol& protocol, bool wholeBook) {
     UI::UIManager& ui = *UI::UIManager::instance;
     const std::string id = GetBookID(protocol.question ? protocol.question->body : protocol.data);
+    const BookRef book = Get(id);
+    const std::string name = book ? book->name : "";
     const bool onItsCover = IsBookSelf(id) && !GameLogic::GetInGameOrLoadGame();
     UpdateVariety(id, true);
     RequestBookPregress(id);
     if (onItsCover) AskForDetailAgain();
-    if (Refused(protocol, wholeBook ? "Notice_ResetBookFailed" : "Notice_ResetChapterFail")) {
+    if (Refused(protocol, wholeBook ? "Notice_ResetBookFailed" : "Notice_ResetChapterFail", name)) {
         if (onItsCover && !protocol.isNews) ui.OpenPanel(EUIPanel::UIReset);
         return;
     }
-    DisplayNotice(wholeBook ? "Notice_ResetBookSuccess" : "Notice_ResetChapterSuccess");
-    if (!protocol.isNews) ui.ClosePanel(EUIPanel::UIReset);
+    DisplayNotice(wholeBook ? "Notice_ResetBookSuccess" : "Notice_ResetChapterSuccess", {name});
+    if (onItsCover && !protocol.isNews) ui.ClosePanel(EUIPanel::UIReset);
     if (onItsCover && !wholeBook && bookDetail->simple->progress > 0) {
         const int tickets = static_cast<int>(PlayerLogic::instance->bookCoupons());
         StatisticsSDK::Instance->OnPurchase("reset chapter", 1, tickets, 0, "");

@@ -1,5 +1,7 @@
 #include "services/comments/BookComment.h"
 
+#include <fmt/core.h>
+
 #include <algorithm>
 
 #include "app/EventManager.h"
@@ -49,13 +51,20 @@ ThreadRef BookComment::Find(int key) const { return Extensions::GetValue(comment
 
 void BookComment::AddOrReplace(int index, const ThreadRef& information, int insert) {
     if (!information) return;
-    comment[information->ID] = information;
+    KeepVote(*information);
+    ThreadRef& known = comment[information->ID];
+    if (known && known->deputyID == information->deputyID)
+        known->Update(*information);
+    else
+        known = information;
     if (HasPlace(column, index) && std::ranges::count(column[index], information->ID) == 0)
         InsertOrAppend(column[index], information->ID, insert);
 }
 
 void BookComment::AddOrReplaceLike(const ThreadRef& information) {
-    if (information && !LikedOf(like, information->ID, information->deputyID)) like.push_back(information);
+    if (!information || LikedOf(like, information->ID, information->deputyID)) return;
+    KeepVote(*information);
+    like.push_back(information);
 }
 
 void BookComment::AddOrReplaceInteraction(const InteractionRef& information) {
@@ -63,6 +72,13 @@ void BookComment::AddOrReplaceInteraction(const InteractionRef& information) {
         return each && each->ID == information->ID && each->userID == information->userID;
     };
     if (information && std::ranges::none_of(interactions, same)) interactions.push_back(information);
+}
+
+std::string BookComment::VoteOn(int ID, int deputyID) { return fmt::format("{}/{}", deputyID, ID); }
+
+void BookComment::KeepVote(Comment& arrived) const {
+    const core::Json& vote = votes.Unanswered(VoteOn(arrived.ID, arrived.deputyID));
+    if (!vote.IsNull()) arrived.Vote(Extensions::GetEnum<CommentAttitude>(vote, "attitude"));
 }
 
 void BookComment::AttitudeChange(int key, CommentAttitude attitude, int laud, int trample) {
@@ -115,8 +131,9 @@ void BookComment::StepUpdate(int index, int next, int pages) {
 void BookComment::AddOrReplaceAdditional(int key, const ReplyRef& information, int insert) {
     const ThreadRef thread = Find(key);
     if (!thread || !information) return;
+    KeepVote(*information);
     if (const auto known = ReplyOf(*thread, information->ID); known != thread->additionals.end())
-        *known = information;
+        (*known)->CloneWithPlace(*information);
     else
         InsertOrAppend(thread->additionals, information, insert);
 }

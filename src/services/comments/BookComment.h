@@ -7,6 +7,7 @@
 #include <map>
 
 #include "core/Delegate.h"
+#include "services/LastWords.h"
 #include "services/comments/Comment.h"
 
 class BookComment : public core::Object {
@@ -25,7 +26,8 @@ public:
     const std::vector<InteractionRef>& Interactions() const { return interactions; }
     ThreadRef Find(int key) const;
 
-    // `index`: a column, or -1 for none. `insert`: a place in it, or -1 for its end. What is there keeps its place.
+    // `index`: a column, or -1 for none. `insert`: a place in it, or -1 for its end. What is there keeps its place, its
+    // replies, and the vote that is still on its way.
     void AddOrReplace(int index, const ThreadRef& information, int insert);
     void AddOrReplaceLike(const ThreadRef& information);
     void AddOrReplaceInteraction(const InteractionRef& information);
@@ -46,7 +48,9 @@ public:
     void StepUpdateAdditional(int key, int step, int count);
     void UpdateCommentAdditionalNumber(int key, int variable);  // tells the screens
 
-    // --- What the reader writes
+    // --- What the reader says
+    LastWords votes;  // by VoteOn
+    static std::string VoteOn(int ID, int deputyID);
     ThreadRef current = std::make_shared<CommentInformation>();              // the comment that was sent last
     ReplyRef additional = std::make_shared<CommentInformationAdditional>();  // and the reply
     // Whether this text is online now.
@@ -59,6 +63,8 @@ public:
     static std::string FormatReply(const std::string& reply, const std::string& content);
 
 private:
+    void KeepVote(Comment& arrived) const;
+
     std::map<int, ThreadRef> comment;
     std::vector<ThreadRef> like;
     std::vector<InteractionRef> interactions;

@@ -43,6 +43,13 @@ void Comment::CloneWithPlace(const Comment& comment) {
     reply = comment.reply;
 }
 
+void Comment::Vote(CommentAttitude now) {
+    const auto change = [&](CommentAttitude counted) { return (now == counted) - (attitude == counted); };
+    laud += change(CommentAttitude::Laud);
+    trample += change(CommentAttitude::Trample);
+    attitude = now;
+}
+
 ReplyRef CommentInformationAdditional::Clone() const {
     auto copy = std::make_shared<CommentInformationAdditional>();
     copy->CloneWithPlace(*this);
@@ -53,6 +60,12 @@ ThreadRef CommentInformation::Clone() const {
     auto copy = std::make_shared<CommentInformation>();
     copy->Clone(*this);
     return copy;
+}
+
+void CommentInformation::Update(const CommentInformation& newer) {
+    CloneWithPlace(newer);
+    // Somebody has answered: whoever looks next asks from the first page on.
+    if (std::exchange(number, newer.number) != newer.number) step = 0;
 }
 
 CommentInformationInteraction::CommentInformationInteraction(const core::Json& row) : Comment(row) {

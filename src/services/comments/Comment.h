@@ -35,9 +35,9 @@ public:
     // A reply and a comment may have the same id.
     bool Is(int ID, int deputyID) const { return this->ID == ID && this->deputyID == deputyID; }
     bool SaysTheSame(const Comment& other) const;  // in the same place
-
-protected:
     void CloneWithPlace(const Comment& comment);
+    // The reader's own vote, which is counted in place of the last one.
+    void Vote(CommentAttitude now);
 };
 using CommentRef = std::shared_ptr<Comment>;
 
@@ -68,6 +68,7 @@ public:
     bool Completed() const { return step >= count; }
     using Comment::Clone;
     std::shared_ptr<CommentInformation> Clone() const;  // without its replies
+    void Update(const CommentInformation& newer);       // keeps those that have come
 };
 using ThreadRef = std::shared_ptr<CommentInformation>;
 

@@ -12,6 +12,7 @@
 #include "services/books/BookLogic.h"
 #include "services/comments/BookComment.h"
 #include "services/comments/BookCommentCache.h"
+#include "ui/InFront.h"
 #include "ui/UIManager.h"
 
 using core::Json;
@@ -135,6 +136,24 @@ bool BookLogic::IsShownThread(const Json& data) const {
     return !data.IsNull() && (bookComment->book.empty() || IsBookSelf(GetBookID(data)));
 }
 
+// Votes and the own lists are another reader's, and their screens may be open.
+void BookLogic::ForgetComments() {
+    using enum CommentColumn;
+    constexpr std::pair<CommentColumn, EUIPanel> kScreens[] = {{Hot, EUIPanel::UIComment},
+                                                               {New, EUIPanel::UIComment},
+                                                               {Dynamic, EUIPanel::UIUserComment},
+                                                               {Like, EUIPanel::UIUserComment},
+                                                               {Interaction, EUIPanel::UICommentInteraction}};
+    const CommentType type = bookComment->type;
+    bookComment->Reset({Hot, New, Dynamic, Like, Interaction});
+    bookComment->type = type;
+    bookComment->votes = {};
+    EventManager::SendEvent(EEvent::Book_Refresh_Comment);
+    if (UserLogic::instance->userData->userId().empty()) return;
+    for (const auto& [column, screen] : kScreens)
+        if (UI::UIManager::instance->IsOpen(screen)) RequestComment(column);
+}
+
 // --- The comments of a book
 
 void BookLogic::RequestComment(CommentType type) {
@@ -207,7 +226,8 @@ void BookLogic::OnReceive_CommentDelete(NetProtocol& protocol) {
 }
 
 void BookLogic::RequestCommentAttitude(const std::string& bookID, int commentID, CommentAttitude attitude) {
-    NetProtocolManager::Ask(
+    bookComment->votes.Ask(
+        BookComment::VoteOn(commentID, 0),
         ForCommentType(Message::BookCommentAttitude, Message::BookPreviewCommentAttitude),
         Json::Object(
             {{"bookId", OrCurrentBook(bookID)}, {"commentId", commentID}, {"attitude", static_cast<int>(attitude)}}));
@@ -231,7 +251,11 @@ void BookLogic::OnReceive_CommentReport(NetProtocol& protocol) {
 
 void BookLogic::RequestCommentInformation(const std::string& bookID, int commentID) {
     if (bookComment->Find(commentID)) return Screens::showThread(bookID, commentID);
-    Send(Message::BookCommentInformation, Json::Object({{"cmntId", commentID}}));
+    // The reader may have left the list by then.
+    const auto arrived = [this, list = UI::InFront()](NetProtocol& thread) {
+        if (UI::InFront() == list) OnReceive_CommentInformation(thread);
+    };
+    NetProtocolManager::Ask(Message::BookCommentInformation, Json::Object({{"cmntId", commentID}}), {this, arrived});
 }
 
 void BookLogic::OnReceive_CommentInformation(NetProtocol& protocol) {
@@ -289,8 +313,8 @@ Json BookLogic::AboutReply(const std::string& bookID, int commentID, int additio
 
 void BookLogic::RequestCommentAdditionalAttitude(const std::string& bookID, int commentID, int additionalID,
                                                  CommentAttitude attitude) {
-    NetProtocolManager::Ask(Message::BookCommentAdditionalAttitude,
-                            AboutReply(bookID, commentID, additionalID).Set("attitude", static_cast<int>(attitude)));
+    bookComment->votes.Ask(BookComment::VoteOn(additionalID, commentID), Message::BookCommentAdditionalAttitude,
+                           AboutReply(bookID, commentID, additionalID).Set("attitude", static_cast<int>(attitude)));
 }
 
 void BookLogic::OnReceive_CommentAdditionalAttitude(NetProtocol& protocol) {

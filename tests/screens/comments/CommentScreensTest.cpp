@@ -280,6 +280,16 @@ TEST_F(CommentScreensTest, TheOwnListsLeadToThreadsAndLoseWhatIsNoLongerLiked) {
     EXPECT_EQ(Shown<UICommentAdditional>(EUIPanel::UICommentAdditional).current->ID, 1);
 }
 
+TEST_F(CommentScreensTest, AThreadDoesNotOpenOnceItsListIsClosed) {
+    library.RequestCommentAdditionalSubmit(Submitter(kBook, 1), "A reply of mine");
+    library.RequestCommentDynamic(0);
+    auto& screen = Shown<UIUserComment>(EUIPanel::UIUserComment);
+    RowAt<ItemCommentBook>(*screen.contents[0]->scroll, 0).btn_more->Click();
+    screen.btn_close->Click();
+    EXPECT_EQ(Sent(1123).size(), 1u);
+    EXPECT_FALSE(ui.IsOpen(EUIPanel::UICommentAdditional));
+}
+
 TEST_F(CommentScreensTest, NoTextBreaksARow) {
     std::string words;
     while (words.size() < 5000) words += "lantern ";

@@ -193,11 +193,41 @@ TEST_F(WaysTest, TheHeartShowsTheLastTapAlsoWhenTheRepliesAreLate) {
     OpenCover(kBook);
     const UIBookCover& cover = *ui.GetPanel<UIBookCover>(EUIPanel::UIBookCover);
     server->Tell("lose 1014 0");
-    for (int tap = 0; tap < 2; ++tap) cover.btn_collect->Click();
-    for (const char* const favourite : {"true", "false"}) {
-        Reply(1014, fmt::format(R"({{"bookId":"{}","favourite":{}}})", kBook, favourite));
-        EXPECT_FALSE(cover.obj_favorite->ActiveSelf()) << favourite;
+    for (const auto& order : {Ids{"true", "false"}, Ids{"false", "true"}}) {
+        for (int tap = 0; tap < 2; ++tap) cover.btn_collect->Click();
+        for (const std::string& favourite : order) {
+            Reply(1014, fmt::format(R"({{"bookId":"{}","favourite":{}}})", kBook, favourite));
+            EXPECT_FALSE(cover.obj_favorite->ActiveSelf()) << favourite;
+        }
     }
+    EXPECT_FALSE(library.IsCollect(kBook));
+}
+
+TEST_F(WaysTest, EachBookIsResetByItself) {
+    GoHome();
+    server->Tell("lose 1019 0");
+    for (const char* const book : {"lantern-quarter", "saffron-at-six"}) {
+        OpenCover(book);
+        for (int tap = 0; tap < 2; ++tap) library.RequestResetBook();
+    }
+    Settle();
+    EXPECT_EQ(Received(1019), 2);
+}
+
+TEST_F(WaysTest, AFreeDayIsOfferedThoughTheAnswerThatNamedItsBookWasLost) {
+    GoHome();
+    server->Tell(R"(answer 1057 {"dayTicketList":[{"bookId":"lantern-quarter","endTime":1}]})");
+    server->Tell("break 1058");
+    library.RequestDayTicketFree();
+    const auto& gift = *ui.GetController<CtrlDayTicketFree>(EUIPanel::UIDayTicketFree);
+    EXPECT_TRUE(Wait([&] { return IdsOf(gift.books) == Ids{kBook}; }));
+}
+
+TEST_F(WaysTest, WhoeverHasChosenABookIsOfferedNoFirstOnes) {
+    GoHome();
+    OpenCover(kBook);
+    Reply(1021, R"({"firstRecommend":[{"bookId":"saffron-at-six"}]})");
+    EXPECT_FALSE(ui.IsOpen(EUIPanel::UIRecommend));
 }
 
 TEST_F(WaysTest, WhenADayTicketRunsOutTheCoverShowsThePrice) {

@@ -3,6 +3,7 @@
 #include "app/texts/BlockedTextLogic.h"
 #include "core/Files.h"
 #include "net/account/UserLogic.h"
+#include "services/RedDotLogic.h"
 #include "services/comments/CommentFixture.h"
 #include "ui/PanelFixture.h"
 
@@ -48,6 +49,29 @@ TEST_F(CommentTest, ColumnsShareRecordsAndKeepTheirOrder) {
     EXPECT_TRUE(store.Find(1)) << "the reader's own list still shows records";
     store.Reset({Column::Dynamic});
     EXPECT_FALSE(store.Find(1));
+}
+
+TEST_F(CommentTest, WhatComesAgainKeepsItsRepliesAndAVoteThatIsOnItsWay) {
+    server->Tell("lose 1045\nlose 1102");
+    const core::Json reply = core::Json::Parse(R"({"id":2,"cmntId":1})");
+    const auto arrive = [&] {
+        store.AddOrReplace(0, Row(1, R"("cmntCnt":1,"likesCnt":7)"), -1);
+        store.AddOrReplaceAdditional(1, std::make_shared<CommentInformationAdditional>(reply), -1);
+        store.AddOrReplaceLike(Row(1, R"("likesCnt":7)"));
+    };
+    arrive();
+    store.StepUpdateAdditional(1, 1, 1);
+    const ThreadRef thread = store.Find(1);
+    library.RequestCommentAttitude("", 1, CommentAttitude::Laud);
+    library.RequestCommentAdditionalAttitude("", 1, 2, CommentAttitude::Trample);
+    store.Reset({Column::Like});
+    arrive();
+    EXPECT_EQ(store.Find(1), thread);
+    EXPECT_EQ(thread->step, 1);
+    ASSERT_EQ(thread->additionals.size(), 1u);
+    EXPECT_EQ(thread->additionals[0]->attitude, CommentAttitude::Trample);
+    for (const ThreadRef& each : {thread, store.Like().at(0)})
+        EXPECT_EQ(std::pair(each->attitude, each->laud), std::pair(CommentAttitude::Laud, 8));
 }
 
 TEST_F(CommentTest, ABookIsPagedToItsEndAndAnOutlineByItsOwnMessages) {
@@ -123,6 +147,8 @@ TEST_F(CommentTest, AThreadIsFetchedAnsweredAndThinned) {
     EXPECT_EQ(thread->additionals[0]->content, "To the comment");
 
     library.RequestCommentInteraction();
+    Reply(1109, R"({"interactStatus":true})");
+    EXPECT_FALSE(RedDotLogic::Instance->Get({RedKey::Interact})) << "the reader is looking at them";
     library.RequestCommentInformation(kBook, 1);
     EXPECT_EQ(Sent(1123).size(), 2u) << "news lead to the thread as it is now";
 }

@@ -77,3 +77,26 @@ class Talk(ReadingTest):
         """)
         self.assertEqual(len(author.received(1043)), 1)
         self.assertEqual(author.ask("SELECT text FROM comments WHERE account > 0"), [])
+
+    def test_a_comment_that_comes_again_keeps_its_replies_and_a_like_on_its_way(self):
+        self.world().run(HOME + f"""
+            open lantern-quarter
+            wait UIBookCover/btn_message
+            server lose 1044
+            tap UIBookCover/btn_message
+            wait UIComment
+            tap UIComment/tab_new
+            wait "UIComment/=4 Replies"
+            tap "UIComment/=4 Replies"
+            wait "UICommentAdditional/=Ines Marlow"
+            server drop
+            tap 206 888
+            connected
+            tap UICommentAdditional/btn_submit
+            {write(ANSWER)}
+            tap UICommentSubmit/btn_submit
+            wait gone UICommentSubmit
+            wait "UICommentAdditional/={ANSWER}"
+            wait "UICommentAdditional/=Ines Marlow"
+            wait "UICommentAdditional/=4"
+        """)

@@ -59,12 +59,9 @@ void ItemCommentBase::OnClickTrample() { Vote(CommentAttitude::Trample); }
 // The same vote again takes it back.
 void ItemCommentBase::Vote(CommentAttitude pressed) {
     if (!comment) return;
-    const CommentAttitude before = comment->attitude, now = before == pressed ? CommentAttitude::None : pressed;
-    const auto change = [=](CommentAttitude counted) { return (now == counted) - (before == counted); };
-    comment->attitude = now;
-    comment->laud += change(CommentAttitude::Laud);
-    comment->trample += change(CommentAttitude::Trample);
-    if (const int likes = change(CommentAttitude::Laud))
+    const int before = comment->laud;
+    comment->Vote(comment->attitude == pressed ? CommentAttitude::None : pressed);
+    if (const int likes = comment->laud - before)
         PlayerLogic::playerData->SetGiveLikeCount(PlayerLogic::playerData->giveLikeCount() + likes);
     RefreshAttitude();
     TriggerAttribute();
