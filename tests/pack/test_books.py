@@ -57,6 +57,19 @@ MISTAKES = {  # what is written in place of what, and what the writer is told
     ('[{"n": "=", "p": ["said", 1]}]', '{"n": "=", "p": ["said", 1]}'): 'line 3: "l" does nothing',
     ('[{"n": "agreed", "p": []}]', '{"n": "agreed", "p": []}'): 'line 5: "pre" does nothing',
     ('"n": "agreed", "p": []', '"n": "agreed", "p": [0.5]'): 'line 5: 0.5 does not reach "agreed"',
+    ('"li": 3, "t": "bo", "ne": "4"', '"li": 3, "t": "bo", "ne": "2"'): 'line 4: "ne" leads to the option "2", which the reader did not choose',
+    ('"m": "Yes"', '"m": "Yes", "imagepath": "yes"'): 'line 3: "bo" has no "imagepath"; it may have m p inagepath',
+    ('"c": {"n": "Ann", "f": "glad"}}', '"c": {"n": "Ann"}}'): 'line 5: "Ann" is not seen',
+    (', "c": {"n": "Ann", "f": "glad"}}', '}, "c": {"n": "Ann", "f": "glad"}'): 'line 5: "c" does nothing beside "cd"',
+    ('["said", 1]', '["sure", 1]'): 'line 3: "sure" keeps its value',
+    ('["said", 1]', '["said", "yes"]'): 'line 3: "said" begins as a number',
+    ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "open", "a": "letter", "p": {"c": "Dear Ann"'): 'line 6: "c" must be a list',
+    ('"a": "set", "p": {"n": "Pier"', '"a": "act", "p": {"move": 0.1'): 'line 6: "move" needs a value and its seconds, {"v": 0.1, "t": 1}',
+    ('"a": "set", "p": {"n": "Pier"', '"a": "act", "p": {"move": {"v": 0.1, "t": 3000}'): 'line 6: "t" is in seconds, and 3000 are 50 minutes',
+    ('"content": [', '"download": [{"l": [0, 9]}], "content": ['): 'chapters/1.json: a unit of "download" needs a name',
+    ('"content": [', '"download": [{"n": "a", "l": [0, "all"]}], "content": ['): '"l" of the unit "a" in "download" must be two lines',
+    ('"content": [', '"download": [{"n": "a", "l": [0, 9], "down": [{"t": "backgrounds", "n": "Pier"}]}], "content": ['):
+        '"download" has no kind "backgrounds"',
 }
 
 
@@ -136,7 +149,7 @@ class Packing(unittest.TestCase):
         self.assertEqual(chapters, ["chapters/old_1", "chapters/tide_1", "chapters/tide_2", "chapters/torn_2"])
 
     def test_a_writers_mistakes_are_told_with_their_place(self):
-        story = {**BOOK, "scripts/common.txt": "tab = { said = 0 }\nfunction agreed() { return tab.said == 1 }",
+        story = {**BOOK, "scripts/common.txt": "tab = { said = 0, sure = false }\nfunction agreed() { return tab.said == 1 }",
                  "characters/Ann/art.json": '{"bodies": [{"body": {"name": "base"}, "faces": [{"name": "glad"}]}]}'}
         for number, (old, new) in enumerate([("", ""), *MISTAKES]):
             self.assertIn(old, CHAPTER)
@@ -148,8 +161,23 @@ class Packing(unittest.TestCase):
         for number, expected in enumerate(MISTAKES.values(), 1):
             self.assertIn(expected, "\n".join(re.findall(f"Mistake: .*/book-{number}/.*", self.told)))
         self.assertNotRegex(self.told, "book-0/chapters/1")
-        self.assertRegex(self.told, r"tide/scripts/common.txt: .*Line:1 ")
+        self.assertRegex(self.told, r"tide/scripts/common.txt: .*Line:1 .*\(the line before does nothing")
         self.assertRegex(self.told, r'book-0/characters/Ann/art.json: there is no picture "Face_base_glad"')
+
+    def test_the_commands_of_the_manual_are_as_it_says(self):
+        nodes = []
+        for names, examples in re.findall(r"(?m)^\| (`\w+\.[^|]*) \| (`\{.*?\}`) \|", (ROOT / "docs/books.md").read_text()):
+            for name, parameters in zip(re.findall(r"`(.*?)`", names), re.findall(r"`(.*?)`", examples), strict=True):
+                module, action = name.split(".", 1)
+                nodes.append({"k": str(len(nodes)), "li": len(nodes), "t": "cmd", "ne": "end", "cmd": {
+                    "m": module, "a": action, "p": json.loads(parameters.replace("\\|", "|"))}})
+        self.assertGreater(len(nodes), 10)
+        people = [{"name": name, "displayName": name} for name in ("mira", "teo")]
+        self.write("manual", {"book.json": "{}", "info.json": json.dumps({"characters": people}),
+                              "chapters/1.json": json.dumps({"info": {"start": "0"}, "content": nodes}),
+                              "backgrounds/park.svg": PLACE, "audio/rain.ogg": "rain", "audio/bell.ogg": "bell"})
+        self.pack()
+        self.assertEqual(re.findall("Mistake: .*/manual/.*", self.told), [])
 
     def test_the_books_of_the_project_have_no_mistakes(self):
         shutil.rmtree(self.folder / "shelf/tide")

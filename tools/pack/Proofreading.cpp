@@ -16,11 +16,13 @@
 #include "core/Type.h"
 #include "core/Utf.h"
 #include "script/Serializer.h"
+#include "script/compiler/ScriptLexer.h"
 #include "story/data/ZelConfig.h"
 
 namespace pack {
 
 using core::Json;
+using Quelba::TokenType;
 
 namespace {
 
@@ -32,61 +34,49 @@ constexpr std::string_view kPhones[] = {"Tel", "Video", "Sms", "Twitter"};
 constexpr std::string_view kWeathers[] = {"rain", "snow", "sunlight", "nightSky", "whiteCloud", "lightning", "null"};
 constexpr std::string_view kLooks[] = {"Normal", "Happy", "Sad", "Ago", "Black"};
 
-// The parameters of each command, divided by blanks. The player passes over all others.
-constexpr std::pair<std::string_view, std::string_view> kParameters[] = {
-    {ZelConfig::background_set, "n p e a backgroundSetFi backgroundSetFo"},
-    {ZelConfig::background_act, "move scale blur shake"},
-    {ZelConfig::background_audio_set, "n bgmSetFo"},
-    {ZelConfig::background_audio_stop, "bgmStopFi"},
-    {ZelConfig::background_audio_fade, "ft bgmFadeV"},
-    {ZelConfig::sound_auido_play, "n loop ts soundPlayV"},
-    {ZelConfig::sound_auido_stop, "n"},
-    {ZelConfig::ui_set, "n"},
-    {ZelConfig::character_side_set, "n l"},
-    {ZelConfig::character_part_set, "n part value"},
-    {ZelConfig::character_part_unset, "n part value"},
-    {ZelConfig::character_dress_select, "n style dressSelectPart dressSelectValue"},
-    {ZelConfig::character_role, "n a"},
-    {ZelConfig::stage_phone, "stagePhoneT self tag bn stagePhoneP"},
-    {ZelConfig::effect_set, "n"},
-    {ZelConfig::effect_weather, "n"},
-    {ZelConfig::effect_act_flashlight, "effectActType effectActDurTime effectActAlpha effectActPaths"},
-    {ZelConfig::effect_act_colorShake,
-     "effectActType effectActColorShakeBeginColor effectActColorShakeTargetColor effectActColorShakeDelayTime "
-     "effectActColorShakeShakeTime"},
-    {ZelConfig::game_jumpKey, "key"},
-    {ZelConfig::game_jumpChapter, "gameJumpChapterCi gameJumpChapterSi"},
-    {ZelConfig::game_endTag, "n"},
-    {ZelConfig::game_achievement, "n"},
-    {ZelConfig::open_ui_newpaper, "title1 title2 content"},
-    {ZelConfig::open_ui_punchcard, "s"},
-    {ZelConfig::open_ui_inputName, "n openInputNameSn"},
-    {ZelConfig::open_ui_inputVar, "n title defaultStr length inputType"},
-    {ZelConfig::open_ui_letter, "c"},
-    {ZelConfig::open_ui_phonedynamic, "arr"},
-    {ZelConfig::open_ui_phonenews,
-     "openPhoneNewsTop openPhoneNewsTopTitle openPhoneNewsMsgTitle openPhoneNewsMsg openPhoneNewsImagePath"},
-    {ZelConfig::open_ui_phonemail, "openPhoneMailName openPhoneMailMsg"},
-    {ZelConfig::open_ui_typeText, "openTypeTextC openTypeTextFs openTypeTextOs openTypeTextDst"},
-    {ZelConfig::open_ui_warningText, "effectWarningTextC effectWarningTextSb effectWarningTextFs effectWarningTextOs"},
-    {ZelConfig::open_ui_sign, "openAnimType openAnimNamepath openAnimParam"},
-    {ZelConfig::open_ui_sign2, "openAnimType openAnimNamepath openAnimParam"},
-    {ZelConfig::open_ui_maze, "op paths position"},
-    {ZelConfig::open_ui_eliminate, "op paths position"},
+// What the parts of a node may say. The player passes over all else.
+constexpr std::pair<std::string_view, std::string_view> kMembers[] = {
+    {"n", "m"},   {"cd", "m ml c"}, {"b", "m bo c ml dt di type"}, {"bo", "m p inagepath"}, {"cmd", "m a p"},
+    {"cmt", "m"}, {"c", "n f ml"},
+};
+constexpr std::string_view kFileKinds = "background character effect atlas ui audio scriptableobject profab";
+constexpr double kLongestWait = 60;  // seconds
+
+// The compiler explains some mistakes in Chinese only.
+constexpr std::pair<std::string_view, std::string_view> kInEnglish[] = {
+    {"不支持的语法", "no statement can begin so"},
+    {"不支持 [", "-, ~ or ! cannot stand before this value"},
+    {"Object起始关键字错误", "a value is missing before this"},
+    {"Map开始关键字", "a name must stand here, as in { brave = 0 }"},
+    {"Map变量赋值符号", "= is missing behind this name"},
+    {"当前代码块不支持", "this may only stand in a loop or a switch"},
+    {"语法错误", "the line before does nothing: a statement calls a function or gives a variable a value"},
+    {"Class 开始关键字", "a name or a function must stand here"},
 };
 
 bool IsOneOf(std::string_view names, std::string_view name) {
     return fmt::format(" {} ", names).find(fmt::format(" {} ", name)) != std::string::npos;
 }
 
-const std::set<std::string>& Commands() {
-    static const std::set<std::string> names = [] {
-        std::set<std::string> found;
-        for (const core::Member& each : ZelConfig::StaticType().members)
-            if (each.CanRead() && each.type().kind == core::Kind::Text) found.insert(each.GetText(nullptr));
-        return found;
-    }();
-    return names;
+std::string_view MembersOf(std::string_view part) {
+    const auto* const found = std::ranges::find(kMembers, part, [](const auto& each) { return each.first; });
+    return found == std::end(kMembers) ? "" : found->second;
+}
+
+// "move{}" in the table of commands is the parameter "move" with the mark "{}".
+struct Parameter {
+    std::string_view name, mark;
+};
+
+std::vector<Parameter> ParametersOf(const StoryCommand& command) {
+    std::vector<Parameter> parameters;
+    for (std::string_view rest = command.parameters; !rest.empty();) {
+        const std::string_view word = rest.substr(0, rest.find(' '));
+        const std::size_t mark = std::min(word.find_first_of(":[{"), word.size());
+        parameters.push_back({word.substr(0, mark), word.substr(mark)});
+        rest.remove_prefix(std::min(word.size() + 1, rest.size()));
+    }
+    return parameters;
 }
 
 std::set<std::string> NamesIn(const fs::path& folder) {
@@ -113,6 +103,19 @@ void AddWords(std::set<std::string>& words, std::string_view text) {
             words.insert(std::exchange(word, {}));
     }
     words.insert(word);
+}
+
+// Of what kind the first value of each variable is. A script that cannot be read is a fault of its own.
+void AddKinds(std::map<std::string, TokenType>& kinds, std::string_view text) {
+    try {
+        Quelba::ScriptLexer lexer(text, "");
+        const std::vector<Quelba::Token>& tokens = lexer.GetTokens();
+        for (std::size_t i = 0; i + 2 < tokens.size(); ++i)
+            if (tokens[i].type == TokenType::Identifier &&
+                (tokens[i + 1].type == TokenType::Assign || tokens[i + 1].type == TokenType::Colon))
+                kinds.try_emplace(std::string(lexer.Symbols().Text(tokens[i].symbol)), tokens[i + 2].type);
+    } catch (const Quelba::ScriptError&) {
+    }
 }
 
 // The line on which each object of the list "content" begins.
@@ -151,7 +154,11 @@ Proofreader::Proofreader(const fs::path& book, const Json& definition)
         for (const Json& body : art["bodies"].Items())
             for (const Json& face : body["faces"].Items()) faces.insert(face.GetText("name"));
     }
-    for (const fs::path& each : Inside(book / "scripts")) AddWords(words, core::Files::Read(each).value_or(""));
+    for (const fs::path& each : Inside(book / "scripts")) {
+        const std::string text = core::Files::Read(each).value_or("");
+        AddWords(words, text);
+        AddKinds(kinds, text);
+    }
     // What the reader names.
     for (const fs::path& each : Inside(book / "chapters")) {
         const Json chapter = ReadJson(each);
@@ -209,7 +216,9 @@ Proofreader::Mistakes Proofreader::InScript(std::string_view name, std::string_v
         Quelba::Serializer::Serialize(name, text);
         return {};
     } catch (const Quelba::ScriptError& error) {
-        return {error.Message()};
+        const auto* const english = std::ranges::find_if(
+            kInEnglish, [&error](const auto& each) { return error.Message().find(each.first) != std::string::npos; });
+        return {error.Message() + (english == std::end(kInEnglish) ? "" : fmt::format(" ({})", english->second))};
     }
 }
 
@@ -227,6 +236,7 @@ public:
 
     Proofreader::Mistakes Read() {
         ReadInfo(chapter["info"]);
+        ReadDownload(chapter["download"]);
         for (std::size_t i = 0; i < nodes.size(); ++i) {
             line = lines[i];
             ReadNode(nodes[i]);
@@ -259,6 +269,22 @@ private:
             if (!book.scripts.contains(each.ToText())) Tell("scripts/ has no \"{}\"", each.ToText());
     }
 
+    void ReadDownload(const Json& units) {
+        std::set<std::string> names;
+        for (const Json& unit : units.Items()) {
+            const std::string name = unit.GetText("n");
+            if (!names.insert(name).second || name.empty())
+                Tell("a unit of \"download\" needs a name \"n\" of its own, and \"{}\" is none", name);
+            const Json& stretch = unit["l"];
+            if (stretch.Count() != 2 || !core::TryParseInteger<int>(stretch[0].ToText()) ||
+                !core::TryParseInteger<int>(stretch[1].ToText()))
+                Tell("\"l\" of the unit \"{}\" in \"download\" must be two lines, [10, 20]", name);
+            for (const Json& each : unit["down"].Items())
+                if (const std::string kind = each.GetText("t"); !IsOneOf(kFileKinds, kind))
+                    Tell("\"download\" has no kind \"{}\"; it may be {}", kind, kFileKinds);
+        }
+    }
+
     void ReadNode(const Json& node) {
         const std::string kind = node.GetText("t");
         if (std::ranges::find(kKinds, kind) == std::end(kKinds))
@@ -269,6 +295,8 @@ private:
         const Json& content = node[kind];
         if (kind != "l" && !content.IsObject()) return Tell("the member \"{}\" with its content is missing", kind);
 
+        ReadMembers(node, kind);
+        ReadTime("delay", node["delay"]);
         ReadWays(node, kind);
         for (const char* list : {"l", "pre"})
             if (node.Find(list) && !node[list].IsArray())
@@ -282,6 +310,27 @@ private:
         for (const Json& each : content["p"]["dressSelectValue"].Items())
             ReadPrice(node.GetText("k") + "/" + each.GetText("n"), each.GetText("cost"));
         ReadSpeaker(content["c"]);
+        if (const auto speaker = book.characters.find(content["c"].GetText("n"));
+            speaker != book.characters.end() && !speaker->second.empty() && !content["c"].Find("f"))
+            Tell("\"{}\" is not seen, since \"c\" names no face \"f\"", speaker->first);
+    }
+
+    void ReadMembers(const Json& node, const std::string& kind) {
+        for (const Json::Member& each : node.Members())
+            if (IsOneOf(MembersOf(kind), each.key))
+                Tell("\"{}\" does nothing beside \"{}\": it belongs inside", each.key, kind);
+        const auto read = [this](std::string_view part, const Json& given) {
+            for (const Json::Member& each : given.Members())
+                if (!IsOneOf(MembersOf(part), each.key))
+                    Tell("\"{}\" has no \"{}\"; it may have {}", part, each.key, MembersOf(part));
+        };
+        read(kind, node[kind]);
+        read("c", node[kind]["c"]);
+    }
+
+    void ReadTime(std::string_view name, const Json& seconds) {
+        if (seconds.ToDouble() > kLongestWait)
+            Tell("\"{}\" is in seconds, and {} are {:.0f} minutes", name, seconds.ToText(), seconds.ToDouble() / 60);
     }
 
     // An option whose condition fails is not offered; any other node hands on to its "elne".
@@ -302,6 +351,13 @@ private:
             Tell("\"{}\" is missing, so the chapter ends here{}. If it shall, write \"end\"", member, when);
         else if (next != kEnd && !places.contains(next))
             Tell("\"{}\" leads to the node \"{}\", and there is none: the chapter ends here{}", member, next, when);
+        else if (next != kEnd && node.GetText("t") != "b")
+            ReadTarget(member, next);
+    }
+
+    void ReadTarget(const char* member, const std::string& key) {
+        if (nodes[places.at(key)].GetText("t") == "bo")
+            Tell("\"{}\" leads to the option \"{}\", which the reader did not choose", member, key);
     }
 
     void ReadStatement(const Json& statement) {
@@ -310,8 +366,7 @@ private:
         if (name.empty() || !given.IsArray()) return Tell("a statement needs a name \"n\" and a list \"p\"");
         if (std::ranges::count(kAssignments, name)) {
             if (given.Count() != 2) return Tell("\"{}\" needs a variable and a value in \"p\"", name);
-            if (const std::string variable = given[0].ToText(); !book.words.contains(variable))
-                Tell("the scripts have no variable \"{}\", so it gets no value", variable);
+            ReadAssignment(given[0].ToText(), given[1]);
         } else if (statement.GetBool("o")) {
             if (!book.words.contains(name) && !book.characters.contains(name) && core::ToLower(name) != "name")
                 Tell("the scripts have no variable \"{}\", so the reader sees its name", name);
@@ -322,6 +377,18 @@ private:
             if (each.GetKind() != Json::Kind::Int && !each.IsText())
                 Tell("{} does not reach \"{}\": write a whole number, or a text, \"{}\"", each.ToJson(), name,
                      each.ToText());
+    }
+
+    void ReadAssignment(const std::string& variable, const Json& value) {
+        if (!book.words.contains(variable))
+            return Tell("the scripts have no variable \"{}\", so it gets no value", variable);
+        const auto kind = book.kinds.find(variable);
+        if (kind == book.kinds.end()) return;
+        if (kind->second == TokenType::Boolean)
+            Tell("\"{0}\" keeps its value, since it begins as true or false: let it begin as 0 or 1", variable);
+        if (kind->second == TokenType::Number && !core::TryParseDouble(value.ToText()))
+            Tell("\"{}\" begins as a number, so \"{}\" leaves it empty: let it begin as a text", variable,
+                 value.ToText());
     }
 
     void ReadBraces(const std::string& text, std::size_t values) {
@@ -358,12 +425,15 @@ private:
 
     void ReadCommand(const Json& command) {
         const std::string name = command.GetText("m") + "." + command.GetText("a"), what = command["p"].GetText("n");
-        if (!Commands().contains(name)) return Tell("there is no command \"{}\"", name);
+        const StoryCommand& known = StoryCommand::Of(name);
+        if (known.name.empty()) return Tell("there is no command \"{}\"", name);
         if (!command.Find("p")) return Tell("the command needs its parameters \"p\", if only {{}}");
-        if (const std::string key = command["p"].GetText("key");
-            name == ZelConfig::game_jumpKey && !places.contains(key))
-            Tell("it jumps to the node \"{}\", and there is none", key);
-        ReadParameters(name, command["p"]);
+        if (name == ZelConfig::game_jumpKey) {
+            const std::string key = command["p"].GetText("key");
+            places.contains(key) ? ReadTarget("key", key) : Tell("it jumps to the node \"{}\", and there is none", key);
+        }
+        for (const Json::Member& each : command["p"].Members()) ReadParameter(known, each.key, each.value);
+        ReadValues(name, command["p"]);
         if (name == ZelConfig::stage_phone) ReadPhone(command["p"]);
         if (what.empty()) return;
         if (command.GetText("m") == "character") ReadSpeaker(command["p"]);
@@ -378,12 +448,25 @@ private:
             Tell("audio/ has no sound \"{}\"", what);
     }
 
-    void ReadParameters(const std::string& name, const Json& given) {
-        const auto* const known = std::ranges::find(kParameters, name, [](const auto& each) { return each.first; });
-        if (known != std::end(kParameters))
-            for (const Json::Member& each : given.Members())
-                if (!IsOneOf(known->second, each.key))
-                    Tell("\"{}\" has no parameter \"{}\"; it may have {}", name, each.key, known->second);
+    void ReadParameter(const StoryCommand& command, std::string_view name, const Json& given) {
+        const std::vector<Parameter> parameters = ParametersOf(command);
+        const auto found = std::ranges::find(parameters, name, &Parameter::name);
+        if (found == parameters.end()) {
+            std::vector<std::string_view> names;
+            for (const Parameter& each : parameters) names.push_back(each.name);
+            return Tell("\"{}\" has no parameter \"{}\"; it may have {}", command.name, name,
+                        names.empty() ? "none" : fmt::format("{}", fmt::join(names, " ")));
+        }
+        if (found->mark == "[]" && !given.IsArray()) return Tell("\"{}\" must be a list, between [ and ]", name);
+        if (found->mark == "{}" && !given.IsObject())
+            return Tell("\"{}\" needs a value and its seconds, {{\"v\": {}, \"t\": 1}}", name, given.ToJson());
+        if (found->mark != "[]" && found->mark != "{}" && (given.IsArray() || given.IsObject()))
+            return Tell("\"{}\" must be a text or a number", name);
+        if (found->mark == "{}") ReadTime("t", given["t"]);
+        if (found->mark == ":s") ReadTime(name, given);
+    }
+
+    void ReadValues(const std::string& name, const Json& given) {
         const std::string what = given.GetText("n"), look = what.substr(0, what.find('|'));
         if (name == ZelConfig::effect_weather && !what.empty() && !std::ranges::count(kWeathers, what))
             Tell("there is no weather \"{}\"; it may be {}", what, fmt::join(kWeathers, ", "));

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "core/Json.h"
+#include "script/compiler/Token.h"
 
 namespace pack {
 
@@ -32,10 +33,11 @@ private:
     using Names = std::set<std::string>;
 
     Names backgrounds, sounds, scripts;
-    Names words;                              // of the scripts: variables and functions among others
-    std::map<std::string, Names> characters;  // with their faces
-    std::map<std::string, Names> figures;     // with their pictures
-    std::map<std::string, Names> atlases;     // likewise
+    Names words;                                     // of the scripts: variables and functions among others
+    std::map<std::string, Quelba::TokenType> kinds;  // of the values with which variables begin
+    std::map<std::string, Names> characters;         // with their faces
+    std::map<std::string, Names> figures;            // with their pictures
+    std::map<std::string, Names> atlases;            // likewise
 };
 
 }  // namespace pack

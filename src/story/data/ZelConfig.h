@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "core/Type.h"
+#include "story/data/StoryCommand.h"
 
 ENUM_TYPE(EBackGroundColor, Red = 0, Green = 1, Blue = 2, White = 3, Black = 4, Yellow = 5, Cyan = 6, Magenta = 7,
           Gray = 8, Grey = 9)
@@ -27,50 +28,10 @@ public:
                                                            "Yellow", "Cyan",  "Magenta", "Gray",  "Grey"};
     static bool IsColor(std::string_view backgroundName);
 
-    // --- Commands
-    static constexpr const char* background_set = "background.set";
-    static constexpr const char* background_act = "background.act";
-    static constexpr const char* background_audio_set = "bgm.set";
-    static constexpr const char* background_audio_stop = "bgm.stop";
-    static constexpr const char* background_audio_fade = "bgm.fade";
-    static constexpr const char* sound_auido_play = "sound.play";
-    static constexpr const char* sound_auido_stop = "sound.stop";
-    static constexpr const char* ui_set = "ui.set";
-    static constexpr const char* character_side_set = "character.side.set";
-    static constexpr const char* character_part_set = "character.part.set";
-    static constexpr const char* character_part_unset = "character.part.unset";
-    static constexpr const char* character_dress_select = "character.dress.select";
-    static constexpr const char* character_role = "character.role";
-    static constexpr const char* stage_phone = "stage.phone";
-    static constexpr const char* stage_main = "stage.main";
-    static constexpr const char* effect_set = "effect.set";
-    static constexpr const char* effect_act = "effect.act";
-    static constexpr const char* effect_act_flashlight = "effect.act.flashlight";
-    static constexpr const char* effect_act_colorShake = "effect.act.colorShake";
-    static constexpr const char* effect_weather = "effect.weather";
-    static constexpr const char* game_jumpKey = "game.jumpKey";
-    static constexpr const char* game_jumpChapter = "game.jumpChapter";
-    static constexpr const char* game_endTag = "game.endTag";
-    static constexpr const char* game_complete = "game.complete";
-    static constexpr const char* game_achievement = "game.achievement";
-    static constexpr const char* game_download = "game.down";
-    static constexpr const char* game_bookReadEnd = "game.bookReadEnd";
-    static constexpr const char* open_ui_newpaper = "open.newpaper";
-    static constexpr const char* open_ui_punchcard = "open.punchcard";
-    static constexpr const char* open_ui_inputName = "open.inputName";
-    static constexpr const char* open_ui_inputVar = "open.inputVar";
-    static constexpr const char* open_ui_phoneSocial = "open.phoneSocial";
-    static constexpr const char* open_ui_giftBox = "open.giftBox";
-    static constexpr const char* open_ui_letter = "open.letter";
-    static constexpr const char* open_ui_phonedynamic = "open.phoneDynamic";
-    static constexpr const char* open_ui_phonenews = "open.phoneNews";
-    static constexpr const char* open_ui_phonemail = "open.phoneMail";
-    static constexpr const char* open_ui_typeText = "open.typeText";
-    static constexpr const char* open_ui_warningText = "effect.warningText";
-    static constexpr const char* open_ui_sign = "open.anim";
-    static constexpr const char* open_ui_sign2 = "open.anim2";
-    static constexpr const char* open_ui_maze = "open.maze";
-    static constexpr const char* open_ui_eliminate = "open.eliminate";
+    // --- Commands, by name: background_set is "background.set"
+#define STORY_COMMAND(constant, name, ...) static constexpr const char* constant = name;
+    STORY_COMMANDS(STORY_COMMAND)
+#undef STORY_COMMAND
 };
 
 // Keys and values of ZelGameUIData.

@@ -50,12 +50,12 @@ TEST_F(Chapter, NodesAreFoundByKeyLineAndOrder) {
     EXPECT_EQ(chapter.chapterInfo->loadScriptFile, "");
 }
 
-TEST_F(Chapter, AFaultIsNamedAndWhatStandsBeforeItStays) {
+TEST_F(Chapter, AFaultIsNamedAndTheRestStays) {
     const std::tuple<const char*, const char*, std::size_t> cases[] = {
         {"{", "line 1", 0},
-        {R"({"content": [{"k": 1}, {"li": 9}, {"k": 3}]})", "line 9 has no key", 1},
+        {R"({"content": [{"k": 1}, {"li": 9}, {"k": 3}]})", "line 9 has no key", 2},
         {R"({"content": [{"k": 1}, {"k": 2}, {"k": "1"}]})", "\"1\" comes a second time", 2},
-        {R"({"download": [{"n": "a"}, {"n": "a"}], "content": [{"k": 1}]})", "named \"a\"", 0},
+        {R"({"download": [{"n": "a"}, {"n": "a"}], "content": [{"k": 1}]})", "named \"a\"", 1},
         {R"({"download": [{"l": [0, 1]}]})", "no name", 0},
         {R"({"download": [{"n": "a", "l": [0, "many"]}]})", "", 0},
     };

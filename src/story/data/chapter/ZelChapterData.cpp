@@ -47,16 +47,27 @@ void ZelChapterData::ParseJson(const Json& document) {
     firstOfLine.clear();
     m_JsonData = document;
     if (const Json* const info = document.Find("info")) chapterInfo->ParseJson(*info);
-    for (const Json& each : document["download"].Items()) AddUnit(each);
+
+    // One that is faulty is left out, so that the others reach the reader.
+    std::string faults;
+    const auto add = [&faults, this](const Json& each, void (ZelChapterData::*part)(const Json&)) {
+        try {
+            (this->*part)(each);
+        } catch (const std::exception& error) {
+            faults += (faults.empty() ? "" : "; ") + std::string(error.what());
+        }
+    };
+    for (const Json& each : document["download"].Items()) add(each, &ZelChapterData::AddUnit);
 
     const auto content = document["content"].Items();
     jdataDict.reserve(content.size());
     firstOfLine.reserve(content.size());
     const ZelGameDownLogic::OnePass pass;
-    for (const Json& each : content) AddNode(each);
+    for (const Json& each : content) add(each, &ZelChapterData::AddNode);
 
     if (const std::optional<std::string> start = chapterInfo->GetStartKey(); start && jdataDict.contains(*start))
         startJNode = jdataDict[*start];
+    if (!faults.empty()) throw std::runtime_error(faults);
 }
 
 void ZelChapterData::AddUnit(const Json& object) {

@@ -50,7 +50,7 @@ class ZelChapterData : public core::Object {
     CLASS_TYPE(ZelChapterData)
 
 public:
-    // Throws at a key or a unit's name that is missing or comes twice; what stands before it stays.
+    // Nodes and units whose name is missing, or comes a second time, are left out. Throws what was wrong, in the end.
     void ParseJson(const core::Json& document);
     void Clear();  // all but maxLine and the document
 

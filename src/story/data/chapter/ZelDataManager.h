@@ -20,7 +20,7 @@ public:
     static void Reset() { data->Clear(); }  // before the next chapter
     static void Exit() { Reset(); }
 
-    // False when the text is no whole chapter. The log says why, and the nodes before the fault can be read.
+    // False when the text is no sound chapter. The log says why, and all that is sound in it can be read.
     static bool ParseJson(std::string_view text);
 
     // --- Its nodes, each in constant time

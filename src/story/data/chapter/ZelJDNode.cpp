@@ -1,7 +1,5 @@
 #include "story/data/chapter/ZelJDNode.h"
 
-#include <algorithm>
-
 #include "core/Log.h"
 #include "core/Numbers.h"
 #include "story/data/ZelConfig.h"
@@ -16,18 +14,6 @@ constexpr std::pair<std::string_view, ZelType> kTypeCodes[] = {
     {"n", ZelType::Narrative},    {"cd", ZelType::CharactorDialog}, {"b", ZelType::Branch},
     {"bo", ZelType::BrachOption}, {"cmd", ZelType::Command},        {"l", ZelType::Logic},
     {"cmt", ZelType::Comment},
-};
-
-// The story waits until these report that they are done. After every other command it goes on at once.
-constexpr std::string_view kWaitedFor[] = {
-    ZelConfig::background_set,    ZelConfig::background_act,        ZelConfig::character_dress_select,
-    ZelConfig::stage_phone,       ZelConfig::effect_act_flashlight, ZelConfig::game_jumpKey,
-    ZelConfig::game_download,     ZelConfig::game_bookReadEnd,      ZelConfig::open_ui_newpaper,
-    ZelConfig::open_ui_punchcard, ZelConfig::open_ui_inputName,     ZelConfig::open_ui_inputVar,
-    ZelConfig::open_ui_giftBox,   ZelConfig::open_ui_phonedynamic,  ZelConfig::open_ui_phonenews,
-    ZelConfig::open_ui_phonemail, ZelConfig::open_ui_typeText,      ZelConfig::open_ui_warningText,
-    ZelConfig::open_ui_sign,      ZelConfig::open_ui_sign2,         ZelConfig::open_ui_maze,
-    ZelConfig::open_ui_eliminate,
 };
 
 }  // namespace
@@ -99,7 +85,7 @@ bool ZelJDNode::ParseJsonCmd() {
     m_Command = std::make_shared<ZelCommand>();
     if (!m_Command->ParseJson(m_JsonData["cmd"])) return false;
     const std::string name = m_Command->cmd();
-    if (name != ZelConfig::open_ui_phoneSocial) instant = std::ranges::find(kWaitedFor, name) == std::end(kWaitedFor);
+    instant = !StoryCommand::Of(name).Is(StoryCommand::WaitsInChapters);
     if (name == ZelConfig::stage_phone) {
         m_Stage = std::make_shared<ZelPhoneStage>();
         m_Stage->ParseJson(m_Command->m_Param);

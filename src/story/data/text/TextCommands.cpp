@@ -19,18 +19,6 @@ constexpr std::string_view kDividedByBars[] = {Command::open_ui_typeText, Comman
                                                Command::open_ui_letter, Command::open_ui_phonenews,
                                                Command::open_ui_phonemail};
 
-// After every other command the story goes on at once. Chapters in JSON have a list of their own, which differs.
-constexpr std::string_view kWaitedForInText[] = {
-    Command::background_set,         Command::background_act,       Command::effect_act_flashlight,
-    Command::character_dress_select, Command::stage_phone,          Command::open_ui_phoneSocial,
-    Command::open_ui_typeText,       Command::open_ui_maze,         Command::open_ui_inputVar,
-    Command::open_ui_inputName,      Command::open_ui_phonedynamic, Command::open_ui_phonenews,
-    Command::open_ui_phonemail,      Command::open_ui_sign,         Command::open_ui_sign2,
-    Command::open_ui_punchcard,      Command::open_ui_eliminate,    Command::open_ui_newpaper,
-    Command::open_ui_letter,         Command::open_ui_giftBox,      Command::game_download,
-    Command::open_ui_warningText,
-};
-
 const std::string& Required(const Parameters& parameters, std::size_t place) {
     if (place >= parameters.size()) throw std::runtime_error(fmt::format("parameter {} is missing", place + 1));
     return parameters[place];
@@ -165,7 +153,7 @@ void ZelDataNode::SetCommand(const std::string& whole) {
 }
 
 void ZelDataNode::ParseCommand() {
-    instant = !std::ranges::count(kWaitedForInText, command);
+    instant = !StoryCommand::Of(command).Is(StoryCommand::WaitsInText);
     for (const auto& [name, read] : kCommandReaders)
         if (name == command) read(*this, commandParams);
 }

@@ -52,33 +52,28 @@ void SwitchStage(ZelJDNode& node) {
 
 struct OwnCommand {
     std::string_view name;
-    bool isPlace;  // the reader may return to it
     void (*run)(ZelJDNode& node);
 };
 
 constexpr OwnCommand kOwnCommands[] = {
-    {ZelConfig::game_complete, false, [](ZelJDNode&) { EventManager::SendEvent(EEvent::Stage_End); }},
-    {ZelConfig::game_bookReadEnd, false, [](ZelJDNode&) { EventManager::SendEvent(EEvent::Stage_End, {"1"}); }},
-    {ZelConfig::game_jumpKey, false, Jump},
-    {ZelConfig::game_jumpChapter, true,
+    {ZelConfig::game_complete, [](ZelJDNode&) { EventManager::SendEvent(EEvent::Stage_End); }},
+    {ZelConfig::game_bookReadEnd, [](ZelJDNode&) { EventManager::SendEvent(EEvent::Stage_End, {"1"}); }},
+    {ZelConfig::game_jumpKey, Jump},
+    {ZelConfig::game_jumpChapter,
      [](ZelJDNode& node) {
          GameLogic::SendPreSelectChapter(node.cmd()->GetIntParam("gameJumpChapterCi"),
                                          node.cmd()->GetIntParam("gameJumpChapterSi"));
      }},
-    {ZelConfig::game_endTag, true, [](ZelJDNode& node) { GameLogic::SendSaveBookTag(node.cmd()->GetText("n")); }},
-    {ZelConfig::game_achievement, true, [](ZelJDNode& node) { GameLogic::SendAchievement(node.cmd()->GetText("n")); }},
-    {ZelConfig::game_download, false, runner::DownloadSection},
-    {ZelConfig::character_dress_select, true, ChooseDress},
-    {ZelConfig::character_role, false,
+    {ZelConfig::game_endTag, [](ZelJDNode& node) { GameLogic::SendSaveBookTag(node.cmd()->GetText("n")); }},
+    {ZelConfig::game_achievement, [](ZelJDNode& node) { GameLogic::SendAchievement(node.cmd()->GetText("n")); }},
+    {ZelConfig::game_download, runner::DownloadSection},
+    {ZelConfig::character_dress_select, ChooseDress},
+    {ZelConfig::character_role,
      [](ZelJDNode& node) {
          ZelGameCharacterLogic::SetCharacterRole(node.cmd()->GetText("n"), node.cmd()->GetText("a"));
      }},
-    {ZelConfig::stage_phone, true, SwitchStage},
-    {ZelConfig::stage_main, true, SwitchStage},
-    {ZelConfig::background_set, true, nullptr},
-    {ZelConfig::character_side_set, true, nullptr},
-    {ZelConfig::character_part_set, true, nullptr},
-    {ZelConfig::character_part_unset, true, nullptr},
+    {ZelConfig::stage_phone, SwitchStage},
+    {ZelConfig::stage_main, SwitchStage},
 };
 
 }  // namespace
@@ -101,7 +96,5 @@ void ZelGameJLogic::ExecCommand(ZelJDNode& node, bool& isAddKey) {
     ZelGameUILogic::ExeCommand(node, isAddKey);
 
     const auto own = std::ranges::find(kOwnCommands, node.command(), &OwnCommand::name);
-    if (own == std::end(kOwnCommands)) return;
-    isAddKey = own->isPlace;
-    if (own->run) own->run(node);
+    if (own != std::end(kOwnCommands)) own->run(node);
 }

@@ -105,7 +105,7 @@ struct PopUp {
     std::string_view command;
     const char* layout;
     void (*open)(ZelCommand& cmd);
-    bool marksPlace = true;  // a reader who leaves here returns to it
+    bool opensEmpty = true;  // without any parameter
 };
 
 constexpr PopUp kPopUps[] = {
@@ -206,19 +206,18 @@ void PlayEliminate(const ZelCommand& cmd) {
 void ZelGameUILogic::ExeCommand(ZelJDNode& node, bool& isAddKey) {
     const ZelCommandRef cmd = node.cmd();
     const std::string name = cmd->cmd();
+    isAddKey |= StoryCommand::Of(name).Is(StoryCommand::Place);
     if (name == ZelConfig::ui_set) {
         currentColor = cmd->GetText("n");
         UpdateStageUI();
         UpdateJsonToServer(ZelUIKey::UIStage, core::Json::Object({{"uicolor", currentColor}}));
     } else if (name == ZelConfig::open_ui_sign || name == ZelConfig::open_ui_sign2) {
-        isAddKey |= popups::HangSign(*cmd);
+        isAddKey &= popups::HangSign(*cmd);
     } else if (name == ZelConfig::open_ui_maze || name == ZelConfig::open_ui_eliminate) {
         name == ZelConfig::open_ui_maze ? popups::PlayMaze(*cmd) : popups::PlayEliminate(*cmd);
-        isAddKey = true;
     } else if (const auto* const found = std::ranges::find(popups::kPopUps, name, &popups::PopUp::command);
-               found != std::end(popups::kPopUps) && (found->marksPlace || cmd->Count() > 0)) {
+               found != std::end(popups::kPopUps) && (found->opensEmpty || cmd->Count() > 0)) {
         node.instant = false;  // a letter's node is read as one that does not wait
-        isAddKey |= found->marksPlace;
         popups::HoldFor(found->layout, [found, cmd] { found->open(*cmd); });
     }
 }
