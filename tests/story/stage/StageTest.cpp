@@ -17,10 +17,12 @@
 #include "story/stage/StageMono.h"
 #include "story/stage/characters/OviCharacter.h"
 #include "story/stage/choices/OviBranchOptionWidget.h"
+#include "story/stage/fitting/OverflowView.h"
 #include "story/stage/hud/UIClick.h"
 #include "story/stage/hud/UIFrameFront.h"
 #include "story/stage/hud/UIHistoryBack.h"
 #include "story/stage/hud/UISetInGame.h"
+#include "story/stage/phone/StagePhone.h"
 #include "ui/UIManager.h"
 
 namespace {
@@ -197,6 +199,23 @@ TEST_F(Stage, NothingIsCutOffAndNoFaceIsCovered) {
                 EXPECT_TRUE(text.x <= room.x + 1 && text.y <= room.y + 1) << label->Name();
                 EXPECT_GE(label->Lines().VisibleBytes(), label->PlainText().size()) << label->Name();
             }
+        }
+    }
+}
+
+TEST_F(Stage, ALineOfACallIsReadToItsEndBeforeATapGoesOn) {
+    const Json call = Json::Parse(
+        R"({"t": "cmd", "cmd": {"m": "stage", "a": "phone", "p": {"stagePhoneT": "Tel", "self": "ann", "tag": "bo"}}})");
+    for (const auto& [words, isWholeAtOnce] : {std::pair(80, true), {400, false}}) {
+        Play({call, Speech("bo", Repeated("word ", words)), Narration("Two")});
+        Tap();
+        Pass(0.5);
+        const auto& view = *Runner::stageMono->phone->dialogCharacterDialogText->Owner().GetInParents<OverflowView>();
+        EXPECT_EQ(view.HidesEnd(), !isWholeAtOnce);
+        for (bool wasWhole = isWholeAtOnce; Runner::currentNode->key == "2"; wasWhole = !view.HidesEnd()) {
+            Tap();
+            Pass(0.5);
+            EXPECT_EQ(Runner::currentNode->key == "3", wasWhole);
         }
     }
 }

@@ -19,7 +19,6 @@
 #include "story/player/scene/ZelGameAudioLogic.h"
 #include "story/stage/characters/OviCharacterArt.h"
 #include "story/stage/choices/Prices.h"
-#include "story/stage/fitting/ShrinkText.h"
 #include "ui/popups/UITips.h"
 
 namespace {
@@ -139,7 +138,6 @@ void UISelectModel::OnScrollValueChanged(int index, const core::Any&) {
 void UISelectModel::UpdateIntroduce() {
     const bool described = m_CurrentSelectData && !m_CurrentSelectData->description.empty();
     txt_introduce->SetText(described ? m_CurrentSelectData->description : s_DefaultIntroduce);
-    ShrinkTextIntoPlace(*txt_introduce, kSmallestStoryText);
     if (m_CurrentSelectData) (introduce_state ? *introduce : btn_show_view->Owner()).SetActive(true);
 }
 

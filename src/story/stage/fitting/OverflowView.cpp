@@ -2,6 +2,8 @@
 
 #include "app/EventManager.h"
 #include "core/Utf.h"
+#include "engine/anim/Motion.h"
+#include "engine/anim/Tween.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/TouchArea.h"
 
@@ -26,6 +28,19 @@ void OverflowView::ShowOverflow() {
     Owner().GetOrAdd<engine::TouchArea>().touch = overflows;
     vertical = overflows;
     if (engine::SceneObject* bar = Owner().Child("bar")) bar->SetActive(overflows);
+}
+
+bool OverflowView::HidesEnd() const {
+    return overflows && content->AnchoredPosition().y + Transform().Height() < content->Height() - 1;
+}
+
+void OverflowView::PageOn() {
+    constexpr float kSeconds = 0.3f, kSeenAgain = 62;  // about a line
+    const float from = content->AnchoredPosition().y, view = Transform().Height();
+    const float to = std::min(from + view - kSeenAgain, content->Height() - view);
+    const auto moveTo = [this](float y) { MoveContent({content->AnchoredPosition().x, y}); };
+    StopMovement();
+    engine::Glides() ? void(engine::ValueTo(Owner(), from, to, kSeconds, moveTo, engine::Ease::Smooth)) : moveTo(to);
 }
 
 void OverflowView::Reach(float depth) {

@@ -16,6 +16,8 @@ public:
     // Becomes as high as its content, or as the room; shows the beginning.
     void Fit(float contentHeight, float room);
     bool Overflows() const { return overflows; }
+    bool HidesEnd() const;
+    void PageOn();  // brings what lies below the view into it
     // Scrolls on until so much of the content, from its top, has been in view.
     void Reach(float depth);
     void Follow(const engine::Label& typed);  // brings the last word that is seen of it into view

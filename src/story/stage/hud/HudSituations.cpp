@@ -62,7 +62,7 @@ void History(std::size_t count) {
     UI::UIManager::instance->OpenPanel(Panel::UIHistoryBack);
 }
 
-void Outfit(int cost) {
+void Outfit(int cost, int sentences = 1) {
     const auto command = std::make_shared<SelectModelCmdData>();
     command->part = "clothes";
     for (const char* name : {"festival_dress", "teal_coat"}) {
@@ -70,7 +70,8 @@ void Outfit(int cost) {
         look.character = std::make_shared<ZelCharacter>();
         look.val = name;
         look.cost = cost;
-        look.description = "Lantern silk. You sewed it for a customer who never came.";
+        for (int i = 0; i < sentences; ++i)
+            look.description += "Lantern silk. You sewed it for a customer who never came. ";
     }
     UI::UIManager::instance->Open<UI::CtrlSelectModel>(
         [&](UI::CtrlSelectModel& chooser) { chooser.selectModelCmd = command; });
@@ -96,6 +97,7 @@ const UI::Situations kHudSituations = {
     {"history-long", [] { History(3000); }, UI::Situation::DrivenOnly},
     {"outfit", [] { Outfit(0); }},
     {"outfit-priced", [] { Outfit(12); }},
+    {"outfit-long", [] { Outfit(0, 8); }},
 };
 
 }  // namespace

@@ -26,13 +26,6 @@ float HighestQuestion(ZelPhoneStage::EPhoneType type) {
     return type == Tel ? 1240 : type == Video ? 1148 : type == Sms ? 1600 : 1440;
 }
 
-// Its frame takes the new height at once.
-void WriteLine(engine::Label& label, const std::string& text) {
-    label.SetText(text);
-    if (TextFit* const fit = TextFit::Of(label)) fit->Fit();
-    if (auto* const frame = label.Owner().GetInParents<engine::LayoutGroup>()) frame->RebuildNow();
-}
-
 // It comes back at once, with the phone's going: a story's next command would stop a ramp halfway.
 void PutPlaceOutOfFocus(bool out) {
     constexpr float kLevel = 20, kSeconds = 0.2f;
@@ -201,11 +194,37 @@ void StagePhone::SetMesType(ZelJDNode& node, ZelCharacter* speaker, const std::s
     dialogCharacterNameText->Owner().SetActive(speaker && (self || !thought));
 }
 
+void StagePhone::WriteLine(engine::Label& label, const std::string& text) {
+    line = label;
+    label.SetText(text);
+    PlaceLine();
+}
+
+// Its frame takes the new height at once: downwards as far as the keys, and then into the room above it.
+void StagePhone::PlaceLine() {
+    constexpr float kUpToKeys = 380, kTop = 1380, kPortrait = 76;
+    TextFit::Of(*line)->Fit();
+    engine::LayoutGroup& frame = *line->Owner().GetInParents<engine::LayoutGroup>();
+    frame.RebuildNow();
+    const bool growsUp = line == DialogThinkTargetText;
+    const float rise = growsUp ? 0 : std::max(0.f, frame.Transform().Height() - kUpToKeys);
+    for (const auto& panel : {dialogPanel, narractivePanel}) panel->Transform().SetAnchoredPosition({0, rise});
+    ShowCaller(rise > 0 ? kPhoneHeight - kTop + rise + (dialogTransform->Active() ? kPortrait : 0) : 0);
+}
+
+bool StagePhone::HidesWords() const {
+    return line && line->Owner().Active() && line->Owner().GetInParents<OverflowView>()->HidesEnd();
+}
+
+void StagePhone::FastForward() {
+    if (HidesWords()) line->Owner().GetInParents<OverflowView>()->PageOn();
+}
+
 void StagePhone::ShowLine(ZelJDNode& node, const std::string& message) {
     const ZelCharacterRef& speaker = node.character();
-    SetMesType(node, speaker.get(), message);
     const bool self = speaker && speaker->Name() == selfCharacterName;
     dialogTransform->SetActive(self);
+    SetMesType(node, speaker.get(), message);
     if (!speaker) return;
     dialogCharacterNameText->SetText(NameInCast(speaker->Name()));
     dialogCharacterNameText->SetAlign(self ? engine::TextAlign::Left : engine::TextAlign::Right);
@@ -381,6 +400,7 @@ void StagePhone::RefreshGameFont(int, const EventArgs&) {
     if (!Owner().Active()) return;
     SetFont(m_currentNode.get());
     if (!IsCall()) List().ReplaceFont();
+    if (line && line->Owner().Active()) PlaceLine();
     for (const auto& frame : {question, thoughtQuestion}) {
         if (!frame->Owner().ActiveSelf()) continue;
         frame->ReplaceFont();

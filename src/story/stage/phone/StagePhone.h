@@ -57,7 +57,8 @@ public:
     void RunNode(ZelJDNode& node) override;
     float Foot() const override;  // the phone stands in the middle of a taller screen
     bool IsCall() const { return eType == EPhoneType::Tel || eType == EPhoneType::Video; }
-    bool GetCompleted() override { return completed; }
+    bool GetCompleted() override { return completed && !HidesWords(); }
+    void FastForward() override;
     void SyncInfo(ZelJDNode& node) {}
     void ExitSelectMono(Callback callback);  // without an open list, not even the callback runs
     void SetMesType(ZelJDNode& node, ZelCharacter* speaker, const std::string& message);  // the line of a call
@@ -111,6 +112,9 @@ private:
     void ShowCall(const ZelPhoneStage& call);
     void ShowCallTime();
     void ShowLine(ZelJDNode& node, const std::string& message);
+    void WriteLine(engine::Label& label, const std::string& text);
+    void PlaceLine();
+    bool HidesWords() const;  // the line of a call is longer than its frame
     void ShowRow(ZelJDNode& node, const std::string& message);
     // In a call, whoever asks the question of a choice keeps their name; null for the story itself, and elsewhere.
     OviCharacterDialog* FrameOfAsker(ZelJDNode& node) const;
@@ -122,6 +126,7 @@ private:
     void CancelExecNext();
     void ApplyFonts();
 
+    engine::Ref<engine::Label> line;  // of a call, the one that was written last
     float tempTime = 0;
     bool isListenSendClick = false;
     engine::RoutineId execNext = 0;
