@@ -33,6 +33,14 @@ def _filled(record, form):
     return {**form, **record}
 
 
+def _prices(prices):
+    """By option. A chapter file writes them as text, and who writes a book may do so here too."""
+    for option, price in prices.items():
+        if not re.fullmatch(r"\d+", str(price)):
+            raise ValueError(f'the price of "{option}" must be a number of diamonds, not {json.dumps(price)}')
+    return {option: int(price) for option, price in prices.items()}
+
+
 def _read(folder):
     record = json.loads((folder / "book.json").read_bytes())
     if isinstance(record, dict) and record.get("readType") in READ_TYPES:
@@ -49,6 +57,8 @@ def _read(folder):
     form = {**CHAPTER, "brief": book["brief"]}  # a cover without one says "loading..." for good
     book["chapters"] = [{**_filled(chapter, {**form, "chapterId": number, "name": f"Chapter {number}"}),
                          "number": number} for number, chapter in enumerate(chapters, 1)]
+    for chapter in book["chapters"]:
+        chapter["prices"] = _prices(chapter["prices"])
     # What a cover says of a book whose record leaves it out.
     book["minutes"] = book["minutes"] or 3 * len(chapters)
     book["updateWeekday"] = book["updateWeekday"] or ("Complete" if book["updateStatus"] == 1 else "More to come")

@@ -76,13 +76,14 @@ TEST_F(Player, TheReadersNameIsShoutedWhenAskedForInCapitals) {
     ZelGameCharacterLogic::displayName = "";
 }
 
-TEST_F(Player, ACharactersNameComesBeforeAVariableAndAnEmptyOneNever) {
+TEST_F(Player, ACharactersNameComesBeforeAVariable) {
     Quelba::ScriptManager::instance->Execute("tab = { ann = 'variable', bo = '' }");
     ZelGameCharacterLogic::GetZelCharacter("Ann");
     EXPECT_EQ(ZelGameScriptLogic::GetDisplayName("ann"), "variable");
     ZelGameCharacterLogic::GetCharacterDataByName("Ann")->displayName = "Annie";
     EXPECT_EQ(ZelGameScriptLogic::GetDisplayName("ann"), "Annie");
-    EXPECT_EQ(ZelGameScriptLogic::GetDisplayName("bo"), "bo");
+    EXPECT_EQ(ZelGameScriptLogic::GetDisplayName("bo"), "");
+    EXPECT_EQ(ZelGameScriptLogic::GetDisplayName("cy"), "cy");
 }
 
 TEST_F(Player, WhatWasBoughtInOneBookIsNotPaidInAnother) {

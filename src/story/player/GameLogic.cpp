@@ -44,6 +44,10 @@ void ShowHomeAgain() {
     if (std::exchange(GameLogic::isReadOver, false)) PlayerLogic::instance->CheckNeedShowEvaluate();
 }
 
+void LeaveSaying(const char* message) {
+    UI::UIManager::instance->MessageBox(message, GameLogic::WhileOpen([] { GameLogic::ExitGame(); }), nullptr, 0);
+}
+
 }  // namespace
 
 GameLogic::~GameLogic() {
@@ -155,13 +159,10 @@ void GameLogic::AbandonChapter(const std::string& reason) {
     } catch (const std::exception&) {
         // Then there is no such file.
     }
-    session::LeaveSinceNothingCame();
+    LeaveSaying("Message_ChapterFaulty");
 }
 
-void session::LeaveSinceNothingCame() {
-    UI::UIManager::instance->MessageBox("Message_DownloadErrorReturnHall",
-                                        GameLogic::WhileOpen([] { GameLogic::ExitGame(); }), nullptr, 0);
-}
+void session::LeaveSinceNothingCame() { LeaveSaying("Message_DownloadErrorReturnHall"); }
 
 void GameLogic::ExitGame(Action then) {
     state = GameState::Exit;

@@ -54,6 +54,7 @@ Quelba::ScriptValue CallStatement(const SCode& call) {
         ZelGameAudioLogic::StopSound(call.GetParam(0));
         return {};
     }
+    ++ZelGameScriptLogic::changes;  // it may count, or roll dice, where nobody sees it
     std::vector<core::Any> arguments;
     for (const core::Json& each : call.param)
         arguments.push_back(each.IsNull() ? core::Any() : each.IsText() ? core::Any(each.ToText()) : each.ToInt());
@@ -103,7 +104,6 @@ std::string ZelGameScriptLogic::GetDisplayName(const std::string& inputname) {
         if (const auto character = ZelGameCharacterLogic::GetCharacterDataByName(inputname, true))
             name = character->displayName;
     if (name.empty()) name = GetVariousValue(inputname);
-    if (name.empty()) name = inputname;
     return Common::CommonFunc::IsUpper(inputname) ? core::ToUpper(name) : name;
 }
 
@@ -140,7 +140,9 @@ Quelba::ScriptValue ZelGameScriptLogic::ExecuteSCode(const SCode& statement) {
 
 void ZelGameScriptLogic::ExecVarioutCode(const SCode& assignment) {
     const Quelba::ScriptValue variable = Variable(assignment.name);
-    if (!variable.IsNumber() && !variable.IsString()) return;
+    if (!variable.IsNumber() && !variable.IsString())
+        return core::Log::Warning("Nothing is assigned{}",
+                                  ForWriters("\"" + assignment.name + "\" must begin as a number or a text"));
     const std::string before = variable.ToUtf8(), after = Assigned(before, assignment.sign, assignment.GetParam(0));
     if (after != before) {
         SavedPlace::OnChange(assignment.name, before, after);

@@ -33,7 +33,7 @@ public:
     static std::string GetVariousValue(const std::string& paramName, bool ignoreCase = false);
     // The reader's own name for "name", else that of a character, else a variable; in capitals when asked for in them.
     static std::string GetDisplayName(const std::string& inputname);
-    static inline unsigned changes = 0;  // counts the assignments that made a difference
+    static inline unsigned changes = 0;  // counts the calls, and the assignments that made a difference
     static void SetVarious(const std::string& varName, const std::string& varVal);  // without telling the server
     static void UpdateVarious(const std::string& varName, const std::string& varVal);
     static void UpdateDefaultVarious(const std::string& varName, const std::string& varValue);  // the reader typed it

@@ -56,6 +56,7 @@ function below(name, limit) { return toNumber(tab[name]) < toNumber(limit) }
 """
 DOT = '<svg xmlns="http://www.w3.org/2000/svg" width="8" height="8"><circle r="8"/></svg>'
 NEVER = {"pre": [call("never")]}
+FAULTY = 'wait "UIMessageBox/=This chapter has a mistake" 60\n'
 BOX = "wait UIMessageBox 60\ntap UIMessageBox/btn_confirm[0]\n" + HOME
 
 
@@ -109,7 +110,7 @@ class Statements(SmallBooks):
     def test_a_paid_option_stays_bought(self):
         self.write("tale", chapter(choice("Pay?", 2), option("Yes", price="price"), logic(add("coins")),
                                    line("Again"), command("game.jumpKey", {"pre": [call("below", "coins", 2)], "elne": "end"}, key="1")),
-                   prices={"2": 3})
+                   prices={"2": "3"})
         world = self.read(f"{enter('tale')}read 2\n")
         self.assertEqual(world.texts(), 2 * ["Pay?", "Yes", "Again"])
         self.assertEqual([(each["rowNo"], each["diamond"]) for each in world.received(1030)], [("2", 3)])
@@ -128,18 +129,26 @@ class BrokenChapters(SmallBooks):
             "conditions": chapter(logic(), line("No", elne="3", **NEVER), line("No", elne="2", **NEVER)),
             "jumps": chapter(command("game.jumpKey", key="2"), command("game.jumpKey", key="1")),
             "counting": chapter(logic(), logic(ne="1")),
-            "twice": chapter(line("One"), line("Two", k="1")),
             "empty": chapter()}
         for name, text in broken.items():
             self.write(name, text)
-        world = self.read("".join(enter(name) + BOX for name in broken))
+        world = self.read("".join(enter(name) + FAULTY + BOX for name in broken))
         self.assertEqual(world.received(1010) + world.received(1005), [])
         self.assertEqual(list((world.folder / "data").rglob("_temp_sercet2/*")), [])
 
+    def test_a_slip_in_one_node_or_unit_leaves_the_others(self):
+        units = [{"l": [0, 9]}, {"n": "a"}, {"n": "a"}, {"n": "b", "l": [0, "all"]}]
+        self.write("tale", json.dumps({**json.loads(chapter(line("One", ne="3"), line("Copy", k="1"), line("Three"))),
+                                       "download": units}))
+        self.assertEqual(self.read(f"{enter('tale')}read\n").texts(), ["One", "Three"])
+
     def test_a_loop_that_ends_is_no_circle(self):
-        self.write("tale", chapter(logic(add("coins")),
-                                   command("game.jumpKey", {"pre": [call("below", "coins", 100)], "elne": "3"}, key="1"),
-                                   line("{0}", value("coins"))))
+        again = {"pre": [call("below", "coins", 100)], "elne": "3"}
+        self.write("tale", chapter(logic(add("coins")), command("game.jumpKey", again, key="1"), logic(call("step")),
+                                   command("game.jumpKey", {"pre": [call("walks")], "elne": "5"}, key="3"),
+                                   line("{0}", value("coins"))),
+                   files={"scripts/common.txt": COMMON + "steps = 0\nfunction step() { steps += 1 }\n"
+                                                         "function walks() { return steps < 100 }"})
         self.assertEqual(self.read(f"{enter('tale')}read\n").texts(), ["100"])
 
     def test_a_damaged_file_on_the_device_is_fetched_again(self):
@@ -165,16 +174,18 @@ class Missing(SmallBooks):
             command("background.set", n="lost_place"), command("effect.weather", n="lost_weather"),
             command("bgm.set", n="lost_music"), command("sound.play", n="lost_sound"),
             says("lost_person", "calm"), says("lost_person", "calm"), says("ann", "lost_face"), says("ann", "lost_face"),
-            says("lost_art", "calm"), says("lost_art", "calm"), says("ann", "calm"), line("Between"), pictures,
+            says("lost_art", "calm"), says("lost_art", "calm"), says("ann", "calm"),
+            line("{0}", call("lost_number"), add("lost_truth")), pictures,
             {"t": "bo", "bo": {"m": "One", "inagepath": "lost_sprite"}}, {"t": "bo", "bo": {"m": "Two", "inagepath": "dot"}},
             line("The end")), files={
                 "info.json": json.dumps({"characters": [{"name": each, "path": each} for each in ("ann", "lost_art")]}),
+                "scripts/common.txt": "tab = { lost_truth = false }\nfunction lost_number() { return 1 }",
                 "characters/ann/art.json": json.dumps(art), "characters/ann/Body_base.svg": DOT,
                 "characters/ann/Face_base_calm.svg": DOT, "atlases/imageselect/dot.svg": DOT})
         world = self.read(f"{enter('tale')}read 15\n")
         self.assertEqual(world.texts()[-1], "The end")
         named = re.findall(r"lost_([a-z]+).*", world.log)
-        self.assertEqual(sorted(named), "art face hair music person place sound sprite weather".split())
+        self.assertEqual(sorted(named), "art face hair music number person place sound sprite truth weather".split())
         self.assertEqual(len(world.complaints()), len(named))
 
 
@@ -248,6 +259,12 @@ class Trouble(SmallBooks):
 
 
 class Prices(SmallBooks):
+    def test_an_option_that_was_not_chosen_costs_nothing(self):
+        self.write("tale", chapter(choice("Which?", 2, 4), option("Walk"), line("The bridge is closed", ne="4"),
+                                   option("Take the boat", price="5"), line("There")), prices={"4": 5})
+        world = self.read(f"{enter('tale')}read 2\n")
+        self.assertEqual((world.texts()[-1], world.saved()["choices"]), ("There", [("tale", 1, "2", "p", 0)]))
+
     def test_who_has_begun_a_chapter_on_a_day_ticket_may_finish_it(self):
         self.write("tale", chapter(line("One")), chapter(choice("Pay?", 2), option("Yes", price="3"), choice("Free?", 4),
                                                          option("Yes"), line("Last")), prices={"2": 3}, tickets=2)

@@ -59,6 +59,9 @@ bool WaitsForReader(const ZelJDNode& node) {
 
 void TakeOption(ZelJDNode& option) {
     const ZelJDNodeRef choice = option.parentKey.empty() ? nullptr : ZelDataManager::GetJNodeByKey(option.parentKey);
+    if (!choice && option.isPayDiamond())
+        return core::Log::Warning("Nobody pays for an option that was not chosen{}",
+                                  ForWriters("another way than a choice leads to this option"));
     const std::string question = choice ? ZelGameJLogic::GetMessage(*choice) : "";
     const std::string answer = ZelGameJLogic::GetMessage(option);
     const std::string digest =

@@ -1,5 +1,7 @@
 // The texts of lines and options, with the results of their statements in place.
 
+#include <fmt/core.h>
+
 #include <algorithm>
 
 #include "core/CompositeFormat.h"
@@ -33,14 +35,17 @@ enum class Runs { All, ButAssignments, ButAssignmentsAndSounds };
 
 std::string Composed(ZelJDNode& node, Runs which) {
     node.ParseJson();
+    const std::string text = Unescaped(node.GetText());
     std::vector<std::string> results;
     for (const SCodeRef& statement : std::vector(node.codeList)) {
         const bool runs = statement && (which == Runs::All || !IsAssignment(statement)) &&
                           (which != Runs::ButAssignmentsAndSounds || !IsSound(statement));
         const Quelba::ScriptValue result = runs ? ZelGameScriptLogic::ExecuteSCode(*statement) : nullptr;
+        if (!result.IsString() && !result.IsNull() && text.find(fmt::format("{{{}}}", results.size())) != text.npos)
+            core::Log::Warning("The text of node {} lacks a value: \"{}\" returned no text, but {}", node.key,
+                               statement->name, result.ToUtf8());
         results.push_back(result.IsString() ? result.ToUtf8() : "");
     }
-    const std::string text = Unescaped(node.GetText());
     std::vector<core::FormatArgument> arguments;
     for (const std::string& each : results) arguments.emplace_back(std::string_view(each));
     try {
@@ -80,6 +85,7 @@ void runner::ComposeTexts(ZelJDNode& node) {
     const bool wasOffered =
         std::ranges::count(std::exchange(openBook.chapter.offered, {}), &node, &ZelJDNodeRef::get) > 0;
     openBook.chapter.offeredBy.clear();
+    if (!wasOffered) node.parentKey.clear();
     if (node.type() < ZelType::Narrative || node.type() > ZelType::BrachOption || wasOffered) return;
     const bool isChoice = node.type() == ZelType::Branch;
     if (isChoice && GameLogic::onlyTextRead) return;

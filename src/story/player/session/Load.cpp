@@ -215,7 +215,7 @@ static engine::Routine ReadChapter() {
     GameLogic::process = 0.15f;
     const std::string text = std::exchange(GameLogic::chapterString, {});
     if (text.empty()) throw std::runtime_error("未加载到chapter的内容!!");
-    if (!ZelDataManager::ParseJson(text)) throw std::runtime_error("its file is faulty");
+    ZelDataManager::ParseJson(text);
     if (ZelDataManager::data->jdataDict.empty()) throw std::runtime_error("it has no nodes");
 
     GameLogic::state = GameState::DonwloadRes;
