@@ -71,7 +71,8 @@ void Outfit(int cost, int sentences = 1) {
         look.val = name;
         look.cost = cost;
         for (int i = 0; i < sentences; ++i)
-            look.description += "Lantern silk. You sewed it for a customer who never came. ";
+            look.description +=
+                (i > 0 ? " " : "") + std::string("Lantern silk. You sewed it for a customer who never came.");
     }
     UI::UIManager::instance->Open<UI::CtrlSelectModel>(
         [&](UI::CtrlSelectModel& chooser) { chooser.selectModelCmd = command; });
@@ -97,7 +98,7 @@ const UI::Situations kHudSituations = {
     {"history-long", [] { History(3000); }, UI::Situation::DrivenOnly},
     {"outfit", [] { Outfit(0); }},
     {"outfit-priced", [] { Outfit(12); }},
-    {"outfit-long", [] { Outfit(0, 8); }},
+    {"outfit-long", [] { Outfit(0, 8); }, UI::Situation::DrivenOnly},
 };
 
 }  // namespace
