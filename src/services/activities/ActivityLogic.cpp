@@ -13,6 +13,7 @@
 #include "services/Screens.h"
 #include "services/books/BookLogic.h"
 #include "services/items/ItemLogic.h"
+#include "ui/InFront.h"
 #include "ui/UIManager.h"
 
 using core::Json;
@@ -120,7 +121,12 @@ RewardRef ActivityLogic::GiftOf(ActivityType type) const {
 // --- Surveys and films. Their replies name none, so the first row of its kind is meant.
 
 void ActivityLogic::RequestSurveyOpen(const std::string& questionID) {
-    NetProtocolManager::Send(ENetProtocolId::ActivitySurveyOpen, Json::Object({{"questionId", questionID}}), true);
+    // No browser opens once the reader has gone on.
+    const auto then = [this, list = UI::InFront()](NetProtocol& protocol) {
+        if (UI::InFront() == list) OnReceive_ActivitySurveyOpen(protocol);
+    };
+    NetProtocolManager::Ask(ENetProtocolId::ActivitySurveyOpen, Json::Object({{"questionId", questionID}}),
+                            {this, then});
 }
 
 void ActivityLogic::OnReceive_ActivitySurveyOpen(NetProtocol& protocol) {
