@@ -263,7 +263,8 @@ class Prices(SmallBooks):
         self.write("tale", chapter(choice("Which?", 2, 4), option("Walk"), line("The bridge is closed", ne="4"),
                                    option("Take the boat", price="5"), line("There")), prices={"4": 5})
         world = self.read(f"{enter('tale')}read 2\n")
-        self.assertEqual((world.texts()[-1], world.saved()["choices"]), ("There", [("tale", 1, "2", "p", 0)]))
+        self.assertEqual(world.texts(), ["Which?", "Walk", "The bridge is closed", "There"])
+        self.assertEqual(world.saved()["choices"], [("tale", 1, "2", "p", 0)])
 
     def test_who_has_begun_a_chapter_on_a_day_ticket_may_finish_it(self):
         self.write("tale", chapter(line("One")), chapter(choice("Pay?", 2), option("Yes", price="3"), choice("Free?", 4),

@@ -57,11 +57,16 @@ bool WaitsForReader(const ZelJDNode& node) {
            (node.type() == ZelType::Branch && !GameLogic::onlyTextRead);
 }
 
+// Another way than a choice has led to it: the reader did not say that, and pays nothing for it.
+bool IsPassed(const ZelJDNode& node) {
+    return node.type() == ZelType::BrachOption && node.parentKey.empty() && !GameLogic::onlyTextRead;
+}
+
 void TakeOption(ZelJDNode& option) {
-    const ZelJDNodeRef choice = option.parentKey.empty() ? nullptr : ZelDataManager::GetJNodeByKey(option.parentKey);
-    if (!choice && option.isPayDiamond())
+    if (IsPassed(option) && option.isPayDiamond())
         return core::Log::Warning("Nobody pays for an option that was not chosen{}",
                                   ForWriters("another way than a choice leads to this option"));
+    const ZelJDNodeRef choice = option.parentKey.empty() ? nullptr : ZelDataManager::GetJNodeByKey(option.parentKey);
     const std::string question = choice ? ZelGameJLogic::GetMessage(*choice) : "";
     const std::string answer = ZelGameJLogic::GetMessage(option);
     const std::string digest =
@@ -131,7 +136,7 @@ void ZelGameJLogic::RunZelNode(const Node& next) {
     openBook.chapter.asked = openBook.chapter.askedInPause = openBook.chapter.fetching = false;
     if (RunsInCircle(*node)) return GameLogic::AbandonChapter("it comes back to node " + node->key + " for ever");
     ExitZelNode();
-    if (currentNode) BookPlotLookBackLogic::Instance->SaveBookNode(*currentNode);
+    if (currentNode && !IsPassed(*currentNode)) BookPlotLookBackLogic::Instance->SaveBookNode(*currentNode);
     node->ParseJson();
     if (runner::FetchFor(node)) return;
     currentNode = node;
@@ -157,7 +162,7 @@ void ZelGameJLogic::NoteShowing(const Node& node) {
         openBook.chapter.rounds.clear();
         openBook.chapter.shownBefore = std::exchange(openBook.chapter.lastShown, node);
     }
-    if (WaitsForReader(*node) || node->type() == ZelType::BrachOption) onRead(*node);
+    if (WaitsForReader(*node) || (node->type() == ZelType::BrachOption && !IsPassed(*node))) onRead(*node);
 }
 
 void ZelGameJLogic::ExecCurrentNode() {
