@@ -41,14 +41,17 @@ class Memory:
         self.rested = self.known = 0  # how much was seen at the last rest, and at the last of which the server knows
         self.is_at_line = False  # which is shown again
 
-    def rest(self, until, is_known):
+    def rest(self, stretch):
         """At a line, or in a pop-up, from which they may come back to what was before it, or at the end of a chapter,
         which is never shown again."""
-        self.rested = len(self.seen) + (until == "end" and is_known)
-        if until != "end" and self.seen and self.seen[-1].speaker == ">" and not self.tale.is_plain:
-            self.rested -= 1
-        self.is_at_line = bool(self.seen) and self.seen[-1].key == until
-        if is_known:
+        self.rested = len(self.seen) + (stretch.until == "end" and stretch.is_calm)
+        self.is_at_line = bool(self.seen) and self.seen[-1].key == stretch.until
+        # Who takes an option that the server may not have stored is led back to the choice.
+        options = [place for place, shown in enumerate(self.seen) if shown.speaker == ">" and not self.tale.is_plain]
+        unsure = [place for place in options if place >= (self.known if stretch.may_lose_choices else len(self.seen) - 1)]
+        if unsure and not (stretch.until == "end" and stretch.is_calm):
+            self.rested, self.is_at_line = unsure[0], False
+        if stretch.is_calm:
             self.known = self.rested
 
     def change_device(self):
@@ -77,7 +80,7 @@ class Memory:
 
 
 # From one rest to the next. It has a transcript of its own, and a further one for what is shown while they leave.
-Stretch = collections.namedtuple("Stretch", "number until opens is_anew is_calm")
+Stretch = collections.namedtuple("Stretch", "number until opens is_anew is_calm may_lose_choices")
 
 
 class Plan:
@@ -88,7 +91,7 @@ class Plan:
         self.picks = " ".join(self.dice.sample(self.tale.options, len(self.tale.options)))
         self.steps, self.stretches = "", []
         self.is_open = self.is_offline = False
-        self.is_calm = True
+        self.is_calm, self.may_lose_choices = True, False
 
     def read(self, until, fault="", fault_from=None, is_anew=False):
         number = self.life.count = self.life.count + 1
@@ -100,8 +103,9 @@ class Plan:
         if fault:
             self.steps += f"server {fault}\n"
             self.is_calm, self.is_offline = False, self.is_offline or fault == "stop"
+            self.may_lose_choices |= fault == "stop" or "1030" in fault
         self.steps += f"read {self.picks}" + f" until {until}" * (until != "end") + f"\nsleep 1.1\ntranscript rested{number}\n"
-        self.stretches.append(Stretch(number, until, not self.is_open, is_anew, self.is_calm))
+        self.stretches.append(Stretch(number, until, not self.is_open, is_anew, self.is_calm, self.may_lose_choices))
         self.is_open = True
 
     def leave(self):
@@ -215,7 +219,7 @@ class Life:
             self.memory = Memory(self.tale)
         self.remember(read, stretch.opens)
         if rested.exists():
-            self.memory.rest(stretch.until, stretch.is_calm)
+            self.memory.rest(stretch)
             self.remember(rested, False)
 
     def remember(self, transcript, returns):
