@@ -13,17 +13,18 @@ import time
 
 from lasting import FurtherDevice, LastingWorld
 from tales import Tale
-from world import PLAY, SIGN_IN
+from world import CLAIM, LEAVE, PLAY, SIGN_IN
 
 OPENS, FOUND, GIVEN, PAID = ("The book opens again and can be read to its end", "A line is found again",
                              "Texts and variables are what the choices give", "A priced option is paid once")
-DIAMONDS, CHAPTER_REWARD = 200, 2
+DIAMONDS, TICKETS, CHAPTER_REWARD = 200, 50, 2
 STARTS = 5  # of the app, with all kinds of trouble, before the book is read to its end in peace
 
 OPEN = f"open tale\n{PLAY}"
 BEGIN_ANEW = "open tale\ntap UIBookCover/btn_reset\n"
 WHOLE_STORY = "wait UIReset\ntap UIReset/btn_reset\n"  # a book of text alone does not ask
 CONFIRM = "wait UIMessageBox\ntap UIMessageBox/btn_confirm[1]\nwait gone UIMessageBox\nsleep 1\n"
+CONTINUE = "wait UIChapterCompleted/btnContinue\ntap UIChapterCompleted/btnContinue\n"
 MESSAGES = 1005, 1006, 1010, 1027, 1030, 1061, 1130  # places, entering, ends, values, choices, logins, prices
 FAULTS = ["drop", *(f"{what} {message}{code}" for message in MESSAGES
                     for what, code in (("refuse", " 500"), ("lose", ""), ("break", ""), ("swallow", "")))]
@@ -92,6 +93,7 @@ class Plan:
         self.steps, self.stretches = "", []
         self.is_open = self.is_offline = False
         self.is_calm, self.may_lose_choices = True, False
+        self.rewarded = life.rewards()  # so many chapters
 
     def read(self, until, fault="", fault_from=None, is_anew=False):
         number = self.life.count = self.life.count + 1
@@ -109,8 +111,15 @@ class Plan:
         self.is_open = True
 
     def leave(self):
-        self.steps += "server start\n" * self.is_offline + "home\n"
+        if self.is_offline:
+            self.steps += LEAVE * (self.dice.random() < 0.5) + "server start\n"
+        self.steps += "home\n"
         self.is_open = self.is_offline = False
+
+    def go_on(self, chapter):
+        """From a chapter's end. Its reward comes once."""
+        self.steps += CLAIM * (chapter > self.rewarded) + CONTINUE
+        self.rewarded = max(self.rewarded, chapter)
 
     def trouble(self):
         """A few stretches, from where the reader stands."""
@@ -126,7 +135,9 @@ class Plan:
             fault_from = stops[at] if fault and not self.is_open and self.dice.random() < 0.8 else None
             self.read("end" if is_end else stops[to], fault, fault_from, is_anew)
             at = next((place for place, key in enumerate(stops) if key[0] > chapter), len(stops)) if is_end else to
-            if is_end or self.dice.random() < 0.4:
+            if is_end and self.is_calm and not self.tale.is_plain and at < len(stops) and self.dice.random() < 0.5:
+                self.go_on(int(chapter))
+            elif is_end or self.dice.random() < 0.4:
                 self.leave()
         return self
 
@@ -167,6 +178,9 @@ class Life:
         rows = self.world.ask(f"SELECT {what} FROM reading WHERE book = 'tale' AND openedAt > 0")
         return rows[0][0] if rows else otherwise
 
+    def rewards(self):
+        return len(self.world.ask("SELECT key FROM done WHERE what = 'finished'")) if self.story else 0
+
     def place(self):
         """The first stop that may be ahead."""
         if self.ask("chapterDone", 0):
@@ -183,7 +197,7 @@ class Life:
         if len(self.devices) > 1 and not (device.folder / "data/files").exists():
             steps += f"tap UIMain/menu[3]\nwait UIMain/btn_signin\n{SIGN_IN}"
         if not self.story:
-            steps += f"server bank freeDiamond {DIAMONDS}\n"
+            steps += f"server bank freeDiamond {DIAMONDS}\nserver bank freeTicket {TICKETS}\n"
         steps += plan.steps + "stay\n" * (end != "close")
         self.story.append(f"--- With the device {device.folder}; in the end: {end}\n{steps}")
         status = self.run(device, steps, end, plan.stretches[-1].number)
@@ -233,7 +247,7 @@ class Life:
     def judge(self, device, is_calm):
         """The app has ended where a step did not hold, as if the reader had closed it there."""
         reason = re.split(r"steps\.txt:\d+: ", (device.folder / "log.txt").read_text(errors="replace"))[-1].strip()
-        was_told = not is_calm and "a box says" in reason
+        was_told = not is_calm and ("a box says" in reason or "UIMessageBox" in reason)
         is_over = "the chapter ended before" in reason and self.memory.chapter_may_be_over()
         if not was_told and not is_over:
             raise Broken(OPENS, reason)
@@ -244,12 +258,12 @@ class Life:
         for option in taken | set(paid):
             if paid.get(option) != self.tale.prices[option]:
                 raise Broken(PAID, f"{paid.get(option)} diamonds were paid for {option}, which costs {self.tale.prices[option]}.")
-        balance = self.world.ask("SELECT freeDiamond + paidDiamond FROM accounts WHERE id IN "
-                                 "(SELECT account FROM reading WHERE book = 'tale' AND openedAt > 0)")
-        rewards = len(self.world.ask("SELECT key FROM done WHERE what = 'finished'"))
-        right = DIAMONDS + CHAPTER_REWARD * rewards - sum(paid.values())
-        if balance and balance != [(right,)]:
-            raise Broken(PAID, f"The balance is {balance}, not {right}.")
+        chapters = len(self.world.ask("SELECT chapter FROM unlocked"))
+        right = (DIAMONDS + CHAPTER_REWARD * self.rewards() - sum(paid.values()), TICKETS - self.tale.tickets * chapters)
+        for balance in self.world.ask("SELECT freeDiamond + paidDiamond, freeTicket + paidTicket FROM accounts WHERE id IN "
+                                      "(SELECT account FROM reading WHERE book = 'tale' AND openedAt > 0)"):
+            if balance != right:
+                raise Broken(PAID, f"They have {balance[0]} diamonds and {balance[1]} tickets, not {right[0]} and {right[1]}.")
 
 
 def play(folder, seed):

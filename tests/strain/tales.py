@@ -21,6 +21,7 @@ class Tale:
     def __init__(self, dice):
         self.dice, self.nodes, self.prices = dice, {}, {}
         self.is_plain = dice.random() < 0.2  # of text alone
+        self.tickets = dice.choice([0, 0, 1])  # for each further chapter
         self.chapters = [self.write_chapter(number) for number in range(1, dice.randint(1, 3) + 1)]
         self.stops = [key for chapter in self.chapters for key in chapter]
         self.options = [key for key, node in self.nodes.items() if node["t"] == "bo"]
@@ -93,7 +94,7 @@ class Tale:
 
     def save(self, folder):
         chapters = range(1, len(self.chapters) + 1)
-        book = {"bookName": "Tale", "tickets": 0, "chapters": [{"prices": self.of_chapter(self.prices, each)} for each in chapters]}
+        book = {"bookName": "Tale", "tickets": self.tickets, "chapters": [{"prices": self.of_chapter(self.prices, each)} for each in chapters]}
         files = {"book.json": json.dumps(book | {"readType": "TextRead"} if self.is_plain else book), "info.json": "{}",
                  "pictures/cover.svg": COVER, "scripts/common.txt": SCRIPT}
         for each in chapters:
