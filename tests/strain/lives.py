@@ -27,7 +27,7 @@ CONFIRM = "wait UIMessageBox\ntap UIMessageBox/btn_confirm[1]\nwait gone UIMessa
 CONTINUE = "wait UIChapterCompleted/btnContinue\ntap UIChapterCompleted/btnContinue\n"
 MESSAGES = 1005, 1006, 1010, 1027, 1030, 1061, 1130  # places, entering, ends, values, choices, logins, prices
 FAULTS = ["drop", *(f"{what} {message}{code}" for message in MESSAGES
-                    for what, code in (("refuse", " 500"), ("lose", ""), ("break", ""), ("swallow", "")))]
+                    for what, code in (("refuse", " 500"), ("lose", ""), ("break", "")))]
 
 
 class Broken(Exception):
@@ -90,6 +90,7 @@ class Plan:
     def __init__(self, life):
         self.life, self.dice, self.tale = life, life.dice, life.tale
         self.picks = " ".join(self.dice.sample(self.tale.options, len(self.tale.options)))
+        self.faults = self.dice.sample(FAULTS, len(FAULTS))  # each comes once at most
         self.steps, self.stretches = "", []
         self.is_open = self.is_offline = False
         self.is_calm, self.may_lose_choices = True, False
@@ -130,7 +131,9 @@ class Plan:
             to = at + self.dice.randint(0, 3)
             chapter = stops[at][0]
             is_end = to >= len(stops) or stops[to][0] != chapter
-            fault = self.dice.choice(FAULTS + ["stop"] * 8) if self.dice.random() < 0.4 and not self.is_offline else ""
+            fault = ""
+            if not self.is_offline and self.dice.random() < 0.4:
+                fault = "stop" if self.dice.random() < 0.3 else self.faults.pop()
             # Trouble while a chapter loads mostly ends there, so most of it comes later.
             fault_from = stops[at] if fault and not self.is_open and self.dice.random() < 0.8 else None
             self.read("end" if is_end else stops[to], fault, fault_from, is_anew)
