@@ -4,9 +4,9 @@
 Kills: on one data folder it dies while it starts, enters a book, downloads, reads and pays. Every next start works and
 shows the server's balance, nothing is paid twice, and every book that was begun can be read to its end.
 
-Lives: each reader has a small made-up book, and leaves, closes, kills, begins anew, reads without a server, loses answers
-and changes the device between its lines. lives.py names the four promises that hold. A life that breaks one prints its
-seed and its steps.
+Lives: each reader has a small made-up book, and leaves, closes, kills, begins anew, reads without a server, loses
+answers and changes the device between its lines. lives.py names the four promises that hold. A life that breaks one
+prints its seed and its steps.
 """
 import argparse
 import collections
@@ -160,8 +160,8 @@ def main():
     parser = argparse.ArgumentParser(description=__doc__)
     parser.add_argument("--kills", type=int, default=10, help="300 is the full count")
     parser.add_argument("--lives", type=int, default=0, help="500 is the full count")
-    parser.add_argument("--seed", type=int, default=1, help="of the kills, and of the first life; each further life takes "
-                        "the next, so --kills 0 --lives 1 --seed N is life N alone")
+    parser.add_argument("--seed", type=int, default=1, help="of the kills, and of the first life; each further life "
+                        "takes the next, so --kills 0 --lives 1 --seed N is life N alone")
     parser.add_argument("--jobs", type=int, default=1, help="lives side by side")
     options = parser.parse_args()
     folder = pathlib.Path(tempfile.mkdtemp(prefix="kills-"))

@@ -43,15 +43,17 @@ class Memory:
         self.is_at_line = False  # which is shown again
 
     def rest(self, stretch):
-        """At a line, or in a pop-up, from which they may come back to what was before it, or at the end of a chapter,
-        which is never shown again."""
-        self.rested = len(self.seen) + (stretch.until == "end" and stretch.is_calm)
+        """At a line, or in a pop-up behind it, or at the end of a chapter, whose last line is never shown again."""
+        is_over = stretch.until == "end" and stretch.is_calm
+        self.rested = len(self.seen) + is_over
         self.is_at_line = bool(self.seen) and self.seen[-1].key == stretch.until
-        # Who takes an option that the server may not have stored is led back to the choice.
-        options = [place for place, shown in enumerate(self.seen) if shown.speaker == ">" and not self.tale.is_plain]
-        unsure = [place for place in options if place >= (self.known if stretch.may_lose_choices else len(self.seen) - 1)]
-        if unsure and not (stretch.until == "end" and stretch.is_calm):
-            self.rested, self.is_at_line = unsure[0], False
+        if not is_over and not self.tale.is_plain:
+            # An option that the server may not have stored leads back to its choice, and so does one without a line.
+            stored = self.known if stretch.may_lose_choices else len(self.seen) - 1
+            for place in range(max(stored, 0), len(self.seen)):
+                if self.seen[place].speaker == ">":
+                    self.rested, self.is_at_line = place, False
+                    break
         if stretch.is_calm:
             self.known = self.rested
 
@@ -76,8 +78,10 @@ class Memory:
         self.is_at_line = False
 
     def chapter_may_be_over(self):
-        following = self.seen and self.tale.behind(self.seen[-1], "")
-        return self.seen and (not following or following.key[0] != self.seen[-1].key[0])
+        if not self.seen or self.seen[-1].options:
+            return False
+        following = self.tale.behind(self.seen[-1], "")
+        return not following or following.key[0] != self.seen[-1].key[0]
 
 
 # From one rest to the next. It has a transcript of its own, and a further one for what is shown while they leave.
@@ -107,7 +111,8 @@ class Plan:
             self.steps += f"server {fault}\n"
             self.is_calm, self.is_offline = False, self.is_offline or fault == "stop"
             self.may_lose_choices |= fault == "stop" or "1030" in fault
-        self.steps += f"read {self.picks}" + f" until {until}" * (until != "end") + f"\nsleep 1.1\ntranscript rested{number}\n"
+        self.steps += f"read {self.picks}" + f" until {until}" * (until != "end") + "\n"
+        self.steps += f"sleep 1.1\ntranscript rested{number}\n"
         self.stretches.append(Stretch(number, until, not self.is_open, is_anew, self.is_calm, self.may_lose_choices))
         self.is_open = True
 
@@ -256,17 +261,19 @@ class Life:
             raise Broken(OPENS, reason)
 
     def check_payments(self, passed=()):
+        prices = self.tale.prices
         paid = dict(self.world.ask("SELECT row, diamond FROM choices WHERE diamond > 0"))
-        taken = {shown.key for shown in passed if shown.key in self.tale.prices and not self.tale.is_plain}
+        taken = {shown.key for shown in passed if shown.key in prices and not self.tale.is_plain}
         for option in taken | set(paid):
-            if paid.get(option) != self.tale.prices[option]:
-                raise Broken(PAID, f"{paid.get(option)} diamonds were paid for {option}, which costs {self.tale.prices[option]}.")
+            if paid.get(option) != prices[option]:
+                raise Broken(PAID, f"{paid.get(option)} diamonds were paid for {option}, which costs {prices[option]}.")
         chapters = len(self.world.ask("SELECT chapter FROM unlocked"))
-        right = (DIAMONDS + CHAPTER_REWARD * self.rewards() - sum(paid.values()), TICKETS - self.tale.tickets * chapters)
-        for balance in self.world.ask("SELECT freeDiamond + paidDiamond, freeTicket + paidTicket FROM accounts WHERE id IN "
-                                      "(SELECT account FROM reading WHERE book = 'tale' AND openedAt > 0)"):
+        right = (DIAMONDS + CHAPTER_REWARD * self.rewards() - sum(paid.values()),
+                 TICKETS - self.tale.tickets * chapters)
+        for balance in self.world.ask("SELECT freeDiamond + paidDiamond, freeTicket + paidTicket FROM accounts "
+                                      "WHERE id IN (SELECT account FROM reading WHERE openedAt > 0)"):
             if balance != right:
-                raise Broken(PAID, f"They have {balance[0]} diamonds and {balance[1]} tickets, not {right[0]} and {right[1]}.")
+                raise Broken(PAID, f"There are {balance} diamonds and tickets, not {right}.")
 
 
 def play(folder, seed):

@@ -3,18 +3,17 @@ import collections
 import json
 
 import lasting  # which knows the way to test_rules
-from test_rules import add, call, choice, command, line, logic, option, value
+from test_rules import DOT, add, call, choice, command, line, logic, option, value
 
 COUNTED = "coins", "trust", "fear"
 SCRIPT = """
 tab = { coins = 0, trust = 0, fear = 0, word = "tide" }
 function below(name, limit) { return toNumber(tab[name]) < toNumber(limit) }
 """
-COVER = '<svg xmlns="http://www.w3.org/2000/svg" width="8" height="8"><circle r="8"/></svg>'
 END = "end"
 
-# A line, a choice or an option as the reader sees it, and the story's variables from there on.
-Shown = collections.namedtuple("Shown", "key speaker text values")
+# A line, a choice or an option as the reader sees it, the story's variables from there on, and the options' keys.
+Shown = collections.namedtuple("Shown", "key speaker text values options", defaults=[()])
 
 
 class Tale:
@@ -80,10 +79,13 @@ class Tale:
         for number in range(self.dice.randint(2, 3)):
             key = self.key_behind()
             price = self.dice.randint(1, 6) if self.dice.random() < 0.4 else 0
-            condition = {"pre": [call("below", self.dice.choice(COUNTED), 3)]} if number and self.dice.random() < 0.3 else {}
+            condition = {}
+            if number and self.dice.random() < 0.3:
+                condition["pre"] = [call("below", self.dice.choice(COUNTED), 3)]
             if price:
                 self.prices[key] = price
-            options.append(self.put(option(f"Option {key}", price=str(price or ""), **condition))["k"])
+            changes = [self.change()] * (self.dice.random() < 0.2)  # which count when it is offered
+            options.append(self.put(option(f"Option {key}", *changes, price=str(price or ""), **condition))["k"])
             for part in self.dice.choices([self.put_count, self.put_line], k=self.dice.randint(0, 2)):
                 part()
             ends.append(self.chapter[-1])
@@ -93,13 +95,14 @@ class Tale:
         return node
 
     def save(self, folder):
-        chapters = range(1, len(self.chapters) + 1)
-        book = {"bookName": "Tale", "tickets": self.tickets, "chapters": [{"prices": self.of_chapter(self.prices, each)} for each in chapters]}
-        files = {"book.json": json.dumps(book | {"readType": "TextRead"} if self.is_plain else book), "info.json": "{}",
-                 "pictures/cover.svg": COVER, "scripts/common.txt": SCRIPT}
-        for each in chapters:
-            rows = ",\n".join(map(json.dumps, self.of_chapter(self.nodes, each).values()))
-            files[f"chapters/{each}.json"] = f'{{"info": {{"script": ["common"], "start": "{each}01"}}, "content": [\n{rows}\n]}}\n'
+        book = {"bookName": "Tale", "tickets": self.tickets, "chapters": []}
+        files = {"info.json": "{}", "pictures/cover.svg": DOT, "scripts/common.txt": SCRIPT}
+        for number in range(1, len(self.chapters) + 1):
+            book["chapters"].append({"prices": self.of_chapter(self.prices, number)})
+            info = json.dumps({"script": ["common"], "start": f"{number}01"})
+            nodes = ",\n".join(map(json.dumps, self.of_chapter(self.nodes, number).values()))
+            files[f"chapters/{number}.json"] = f'{{"info": {info}, "content": [\n{nodes}\n]}}\n'
+        files["book.json"] = json.dumps(book | {"readType": "TextRead"} if self.is_plain else book)
         for path, text in files.items():
             (folder / path).parent.mkdir(parents=True, exist_ok=True)
             (folder / path).write_text(text)
@@ -118,8 +121,7 @@ class Tale:
         node = self.nodes[shown.key]
         if node["t"] != "b":
             return self.shown_from(node["ne"], shown.values, int(shown.key[0]))
-        is_offered = key in node["b"]["bo"] and self.holds(self.nodes[key], shown.values)
-        return Shown(key, ">", self.nodes[key]["bo"]["m"], shown.values) if is_offered else None
+        return Shown(key, ">", self.nodes[key]["bo"]["m"], shown.values) if key in shown.options else None
 
     def shown_from(self, key, values, chapter=1):
         values = dict(values)
@@ -136,8 +138,10 @@ class Tale:
             said = self.run(node.get("l", []), values)
             kind = node["t"]
             if kind == "n" or (kind == "b" and not self.is_plain) or kind == "bo":
-                text = node[kind]["m"].format(*said)
-                return Shown(key, ">" if kind == "bo" else "", text, values)
+                options = [each for each in node[kind].get("bo", ()) if self.holds(self.nodes[each], values)]
+                for each in options:
+                    self.run(self.nodes[each]["l"], values)
+                return Shown(key, ">" if kind == "bo" else "", node[kind]["m"].format(*said), values, options)
             if kind == "cmd" and node["cmd"]["a"] == "inputVar" and not self.is_plain:
                 values[node["cmd"]["p"]["n"]] = node["cmd"]["p"]["defaultStr"]
             key = node["ne"]
