@@ -183,7 +183,6 @@ void GameLogic::ExitGame(Action then) {
     ZelGameJLogic::SetAutoPlayAction(false, 5);
     Quelba::Heap::CollectCycles();
     session::ReportReadingTime();
-    UI::UIManager::instance->ClosePanel_Waitting(session::textModeWait);
     session::RememberLeftBook();
     openBook = {};
 

@@ -4,7 +4,7 @@ import re
 import time
 import unittest
 
-from world import CLAIM, HOME, LEAVE, NEXT_CHAPTER, PLAY, ReadingTest, enter
+from world import CLAIM, HOME, LEAVE, NEXT_CHAPTER, PLAY, RICH, ReadingTest, enter
 
 # --- Writing chapters. A node's key is its place, from 1, and the next node is the one behind it.
 
@@ -298,6 +298,19 @@ class TextOnly(SmallBooks):
         world = self.read(f"{enter('tale')}read until 7\n{LEAVE}{enter('tale')}read until 7\nsleep 2\nread\nwait UIBookCover/=Tale\n")
         self.assertEqual(world.texts(), ["One", "Right", "Two", "Two", "Three"])
         self.assertEqual(len(world.received(1010)), 1)
+
+    def test_a_load_that_stands_still_can_be_left_and_tried_again(self):
+        self.write("tale", chapter(line("One"), line("Two")), readType="TextRead")
+        stalls = f"{enter('tale')}wait UIMessageBox 60\ntap UIMessageBox/"
+        world = self.read(f"server http 503 chapters/ 0\n{stalls}btn_cancel[0]\n{HOME}server http off\n"
+                          f"server lose 1006\n{stalls}btn_confirm[1]\nread\n")
+        self.assertEqual(world.texts(), ["One", "Two"])
+
+    def test_the_cover_shows_what_comes_after_a_bought_chapter(self):
+        self.write("tale", *(chapter(line(text)) for text in ("One", "Two", "Three")), readType="TextRead", tickets=2)
+        buy = f"wait UIBookCover/obj_costBookCoupons\n{PLAY}read\n"
+        world = self.read(f"{RICH}{enter('tale')}read\n{2 * buy}wait UIBookCover/obj_completed\n")
+        self.assertEqual(world.texts(), ["One", "Two", "Three"])
 
 
 if __name__ == "__main__":

@@ -79,7 +79,8 @@ void UILoadingBase::Ask(const char* key, UI::Callback confirm, UI::Callback canc
 void UILoadingBase::TryAgain() {
     if (!NetManager::isReachable) return Ask("Message_DownloadErrorReturnHall", {this, &UILoadingBase::LeaveBook}, {});
     m_IsWaitClick = false;
-    ZelGameDownLogic::TryDownLoadCurrent();
+    const bool waitsForServer = GameLogic::state == GameState::GetServerInfo;
+    waitsForServer ? GameLogic::SendGetServerGameInfo() : ZelGameDownLogic::TryDownLoadCurrent();
 }
 
 void UILoadingBase::LeaveBook() { GameLogic::ExitGame(); }

@@ -82,10 +82,6 @@ void RunPart(engine::Routine part) { CoroutineManager::StartCoroutine(Guarded(st
 void ShowLoadingScreen() {
     UI::UIManager& ui = *UI::UIManager::instance;
     ui.ClosePanel(UI::EUIPanel::UIBookCover);
-    if (GameLogic::onlyTextRead) {
-        ui.ClosePanel(UI::EUIPanel::UIMain);
-        return ui.OpenPanel_WaittingWithCommond(session::textModeWait, "Waitting_Loading");
-    }
     ui.OpenPanel(UI::EUIPanel::UILoadingBook, UI::PanelType::Widget);
     if (GameLogic::useLocalData && GameLogic::useLocalChapter) return;
     // The stage needs the memory.
@@ -330,9 +326,11 @@ static void RevealStage() {
     NetManager::OpenRetryServer();
     if (GameLogic::userMatchHeight) EventManager::SendEvent(EEvent::Change_UIMatchToHeight);
     EventManager::SendEvent(EEvent::UI_Show, {"UIClick"});
-    if (GameLogic::onlyTextRead) return UI::UIManager::instance->ClosePanel_Waitting(session::textModeWait);
-    ZelGameUILogic::ShowFrontFrame();
-    CoroutineManager::WaitForSecondsExec(kUntilLookAhead, GameLogic::WhileOpen(&ZelGameDownLogic::StartSyncDownload));
+    if (!GameLogic::onlyTextRead) {
+        ZelGameUILogic::ShowFrontFrame();
+        const auto lookAhead = GameLogic::WhileOpen(&ZelGameDownLogic::StartSyncDownload);
+        CoroutineManager::WaitForSecondsExec(kUntilLookAhead, lookAhead);
+    }
     EventManager::SendEvent(EEvent::UI_Hide, {"UILoadingBook"});
 }
 

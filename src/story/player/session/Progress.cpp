@@ -56,8 +56,9 @@ bool TakeEnd(const core::Json& data) {
     std::erase_if(openBook.story.told, [](const auto& each) { return !each.HasAnswer(); });
     GameLogic::isReadOver = true;
     if (GameLogic::onlyTextRead) {
-        BookLogic& library = *BookLogic::Instance;
-        GameLogic::ExitGame([&library, book = library.OrCurrentBook()] { library.RequestBookDetail(book, false); });
+        GameLogic::awardBookId = BookLogic::Instance->OrCurrentBook();  // its cover comes next
+        GameLogic::exitOpStyle = ExitOPStyle::LeftMenu;
+        GameLogic::ExitGame();
         return false;
     }
     const int diamonds = data.GetInt("rewardChapterFreeDiamond") + data.GetInt("rewardBookFreeDiamond");

@@ -20,9 +20,6 @@ struct State {
 };
 inline State state;
 
-// The command of the waiting overlay that stands in for the loading screen.
-constexpr const char* textModeWait = "showTextRead";
-
 // --- Messages. Each body begins with the book.
 core::Json BookBody();
 core::Json ChapterBody();
