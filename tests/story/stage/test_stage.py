@@ -40,8 +40,9 @@ class Choices(StageTest):
         return self.play(nodes, f"read until 1\n{steps}", diamonds, prices={"2": 6, "3": 8}, **({"free": free} if free else {}))
 
     def test_one_answer_buys_one_option(self):
-        self.three(f"server delay 1130 0.6\n{FIRST}{SECOND}sleep 2\nread until 5\n")
+        world = self.three(f"server delay 1130 0.8\n{FIRST}sleep 0.5\n{FIRST}{SECOND}sleep 2\nread until 5\n")
         self.assert_taken(["A"], 14)
+        self.assertEqual(len(world.received(1130)), 1)
 
     def test_a_free_pick_overtakes_a_price_that_is_still_asked_for(self):
         self.three(f"server delay 1130 0.6\n{FIRST}{THIRD}sleep 2\nread until 5\n")
@@ -100,15 +101,17 @@ class Choices(StageTest):
         self.assert_taken(["A", "D"], 14)
 
     def test_the_look_that_was_asked_about_is_bought_and_stays_so(self):
+        buy = "tap UISelectModel/btn_buy\n"
         to_the_dress = "wait UISelectModel\ntap UISelectModel/btn_right\nsleep 0.6\n"
         again = {**line("Again"), "ne": "2"}
         world = self.play([line("Before"), outfits(), says("mira", "There."), again],
-                          f"read until 2\n{to_the_dress}server delay 1130 0.6\ntap UISelectModel/btn_buy\n"
+                          f"read until 2\n{to_the_dress}server delay 1130 0.6\n{2 * buy}"
                           "tap UISelectModel/btn_right\ndrag 800 900 200 900 0.1\nwait UITips\nread until 4\nread until 2\n"
-                          f"{to_the_dress}expect UISelectModel/imageHaveGet on\ntap UISelectModel/btn_buy\nwait UITips\n"
+                          f"{to_the_dress}expect UISelectModel/imageHaveGet on\n{buy}wait UITips\n"
                           "read until 3\n", prices={"2/festival_dress": 12})
         self.assertEqual(world.saved()["diamonds"], [(8,)])
         self.assertEqual([each["keyName"] for each in world.received(1030)], ["festival_dress"])
+        self.assertEqual(len(world.received(1130)), 1)
 
     def test_a_typed_name_is_no_tag_and_is_that_of_who_spoke_before(self):
         shown = "<\u2060b>Moth"

@@ -184,11 +184,11 @@ void OviBranchOptionWidget::OnClicked() {
 }
 
 void OviBranchOptionWidget::ExecClicked() {
-    if (closed) return;
+    if (closed || isWaittingCallBack) return;
     if (payDiamond < 1) return Take();
     if (IsWaived() || !PlayerLogic::instance->DiamondEnough(payDiamond)) return CheckBuyStateSuccess();
     // The answer names no option, so only one of a list may wait for it.
-    if (const auto* list = Owner().GetInParents<SelectBranchMono>(); list && list->AwaitsAnswer(this)) return;
+    if (const auto* list = Owner().GetInParents<SelectBranchMono>(); list && list->AwaitsAnswer()) return;
     if (!Owner().ActiveSelf()) ShowPlayAnimation();  // the countdown was shorter than its way onto the stage
     isWaittingCallBack = true;
     GameLogic::CheckPayOpitionState(currentKey, "p", payDiamond);

@@ -100,9 +100,8 @@ void SelectBranchMono::OnClickSelectIndex(int index) {
     if (const auto& button = m_BranchOptions[static_cast<std::size_t>(index)]) button->ExecClicked();
 }
 
-bool SelectBranchMono::AwaitsAnswer(const OviBranchOptionWidget* besides) const {
-    return std::ranges::any_of(m_BranchOptions,
-                               [&](const auto& each) { return each && each != besides && each->isWaittingCallBack; });
+bool SelectBranchMono::AwaitsAnswer() const {
+    return std::ranges::any_of(m_BranchOptions, [](const auto& each) { return each && each->isWaittingCallBack; });
 }
 
 void SelectBranchMono::ClickAtOnce(int) {

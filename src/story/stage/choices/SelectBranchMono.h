@@ -42,8 +42,7 @@ public:
     virtual void OnClickSelectIndex(int index);  // presses that button
     virtual void ClickAtOnce(int index);         // it was taken: nothing else can be any more
     virtual void ExecSelectIndex(int index);     // the story goes on with it
-    // One of its buttons, but for this one, waits for the server's leave to be bought.
-    bool AwaitsAnswer(const OviBranchOptionWidget* besides = nullptr) const;
+    bool AwaitsAnswer() const;                   // one of its buttons waits for the server's leave to be bought
 
     // --- The countdown, which presses the default
     virtual void ShowEffectExecute(float time, int index);

@@ -186,7 +186,7 @@ int UISelectModel::PriceDue() const {
 void UISelectModel::LockWhileBusy() { scroll->Lock = Busy() || m_character_count < 2; }
 
 void UISelectModel::OnClick_Buy() {
-    if (m_IsPlayConfirm || chosen) return;
+    if (Busy()) return;
     const int price = PriceDue();
     if (price == 0 || ZelGameJLogic::isFreeByActivity || !PlayerLogic::instance->DiamondEnough(price))
         return CheckBuyStateSuccess();
