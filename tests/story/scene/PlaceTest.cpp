@@ -62,8 +62,8 @@ TEST_F(PlaceTest, AReaderComesBackToWhatTheyLeft) {
     const std::pair<Commands, std::string> stories[] = {
         {{quay, closer}, "quay at -231 x1.50 blur 120"},
         {{rain, quay, closer, light, {"background.set", R"("n": "hall")"}}, "hall at 0 x1.00 rain"},
-        {{quay, closer, {"background.set", R"("n": "quay", "p": 0, "e": "Sad")"}},
-         "quay at 370 x1.50 blur 120 effects/look-sad 1.0"},
+        {{quay, closer, {"background.set", R"("n": "quay", "p": 0, "e": "Sad")"}}, "quay at -231 x1.50 blur 120"},
+        {{quay, {"background.set", R"("n": "hall", "e": "Sad")"}}, "hall at 0 x1.00 effects/look-sad 1.0"},
         {{quay, {"effect.set", R"("n": "Black|0.5")"}}, "quay at 231 x1.00 effects/look-black 0.5"},
         {{quay, {"effect.set", R"("n": "Ago")"}, {"effect.set", R"("n": "Merry")"}}, "quay at 231 x1.00"},
         {{quay, light}, "quay at 231 x1.00 light at 70"},

@@ -207,10 +207,12 @@ void ZelGameSceneLogic::SetBackground(const ZelCommand& command) {
         change.m_Alpha = NumberIn(given, "a", 1);
     }
     ZelSceneData& state = CurrentState();
-    MergeScene(state, change);
-    state.fadeInTime = NumberIn(given, "backgroundSetFi", ZelSceneData::kNotSet);
-    state.fadeOutTime = NumberIn(given, "backgroundSetFo", ZelSceneData::kNotSet);
-    UpdateServerScene(CurrentViewName());
+    if (!currentBG->IsShown(change.backgroundName)) {
+        MergeScene(state, change);
+        state.fadeInTime = NumberIn(given, "backgroundSetFi", ZelSceneData::kNotSet);
+        state.fadeOutTime = NumberIn(given, "backgroundSetFo", ZelSceneData::kNotSet);
+        UpdateServerScene(CurrentViewName());
+    }
 
     ZelGameJLogic::animationPlaying = true;
     currentBG->completed = false;

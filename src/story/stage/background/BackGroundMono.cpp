@@ -90,14 +90,17 @@ void BackGroundMono::SetBackGroundFit() {
 
 // --- The place
 
-bool BackGroundMono::IsShown(const std::string& name) const { return currentNodeMono && name == m_CurrentName; }
+bool BackGroundMono::IsShown(const std::string& name) const {
+    return currentNodeMono && !covered && name == m_CurrentName;
+}
 
 void BackGroundMono::SetScene(const ZelSceneDataRef& backGroundData, const ZelEffectRef& effectData, bool first,
                               const ZelEffectRef& effectActData) {
     if (!backGroundData) return core::Log::Error("BackGroundMono SetScene backGroundData 空");
     const std::string name = backGroundData->backgroundName;
     core::Log::Info("要设置的背景:{}", name);
-    if (name.empty() || IsShown(name)) {
+    if (IsShown(name)) return Complate(!first);
+    if (name.empty()) {
         Dress(*backGroundData, effectData, effectActData);
         Uncover();
         return Complate(!first);
@@ -106,6 +109,7 @@ void BackGroundMono::SetScene(const ZelSceneDataRef& backGroundData, const ZelEf
     const core::Any asset = ZelGameSceneLogic::GetBackGroundByName(name, isTemplate);
     if (!asset && !ZelGameSceneLogic::IsColorBG(name)) {
         core::Log::Error("没找到要替换的背景文件: {}{}", name, ForWriters("backgrounds/ has no such picture"));
+        m_CurrentName = name;  // so that whoever asks for the place before it gets all of that
         Uncover();
         return Complate(!first);
     }

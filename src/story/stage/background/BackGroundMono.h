@@ -35,12 +35,13 @@ public:
     void Reset();  // gives back all that it holds
     void SetBackGroundFit();
 
-    // --- The place. With `first` it is there at once. Else it fades through the dark, unless it is the one that is
-    // shown, and then the story goes on; also when its picture is missing.
+    // --- The place. With `first` it is there at once. Else it fades through the dark, and then the story goes on; also
+    // when its picture is missing. The one that is shown stays as it is.
     std::string m_CurrentName;
     bool completed = true;  // false while the story waits for a change or an action
     void SetScene(const ZelSceneDataRef& backGroundData, const ZelEffectRef& effectData, bool first,
                   const ZelEffectRef& effectActData);
+    bool IsShown(const std::string& name) const;
     void Cover();                             // with the dark, until the next place comes
     void Uncover();                           // the story goes on in this one
     void ResetScene(const ZelSceneData& bg);  // position, scale and blur, at once
@@ -68,7 +69,6 @@ public:
     void SwitchWeather(const std::string& key);                 // empty or "null": none
 
 private:
-    bool IsShown(const std::string& name) const;
     void SwapPlace(const std::string& name, const core::Any& asset);
     void Dress(const ZelSceneData& state, const ZelEffectRef& look, const ZelEffectRef& act);
     float Limited(float pos) const;
