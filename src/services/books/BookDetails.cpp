@@ -175,8 +175,11 @@ void BookLogic::OnReceive_DayTicketRemaining(NetProtocol& protocol) {
         dayTicket.clear();
         std::int64_t first = 0;
         for (const Json& each : list.Items()) {
-            const std::int64_t end = dayTicket[GetBookID(each)] = each.GetLong("endTime");
+            const std::string id = GetBookID(each);
+            const std::int64_t end = dayTicket[id] = each.GetLong("endTime");
             first = first ? std::min(first, end) : end;
+            UpdateVariety(id, true);  // its cover may still name a price
+            if (IsBookSelf(id) && !bookDetail->preview && !bookDetail->IsOpen()) AskForDetailAgain();
         }
         // The tiles of that book have a ribbon until then.
         ticketEnd->ResetCheckLength(static_cast<float>(first - Timer::RealNowTime()) / 1000);
@@ -192,6 +195,7 @@ void BookLogic::OnReceive_DayTicketFree(NetProtocol& protocol) {
     if (Refused(protocol, "Notice_FreeDayTicketError")) return;
     std::vector<std::string> ids;
     Extensions::GetJsonList(protocol.data, "dayTicketBooks", ids);
+    for (const std::string& id : ids) UpdateVariety(id, true);
     if (const BookList free = Get(ids); !free.empty()) return Screens::keepDayTickets(free);
     if (!protocol.question || !protocol.question->isRepeated) return;
     // They are given once, and the answer that named them was lost.

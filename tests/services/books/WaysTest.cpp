@@ -82,9 +82,16 @@ TEST_F(WaysTest, ADetailIsAskedForOnceUntilItIsOutOfDate) {
     Settle();
     EXPECT_EQ(Received(1003), 1);
 
-    library.NetworkConnectionFailure();
-    OpenCover(kBook);
-    EXPECT_EQ(Received(1003), 2);
+    const std::function<void()> changes[] = {
+        [&] { library.NetworkConnectionFailure(); },
+        [&] { Reply(1057, R"({"dayTicketList":[{"bookId":"lantern-quarter","endTime":9999999999999}]})"); },
+        [&] { Reply(1058, R"({"dayTicketBooks":["lantern-quarter"]})"); },
+    };
+    for (int asked = 2; const auto& change : changes) {
+        change();
+        OpenCover(kBook);
+        EXPECT_EQ(Received(1003), asked++);
+    }
     EXPECT_EQ(library.bookDetail->tips, tips) << "the server sends them only once";
 }
 
