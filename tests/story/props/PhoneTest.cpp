@@ -234,7 +234,7 @@ TEST_F(TextOnly, LinesStandBySpeakerAndAnEarlierOneMovesNone) {
     ASSERT_EQ(items.size(), 3u);
     EXPECT_THAT((std::vector{items[0]->itemPos, items[1]->itemPos, items[2]->itemPos}),
                 testing::ElementsAre(Midden, Left, Right));
-    EXPECT_EQ(view.scrollView->Transform().WorldRect().Top() - Top(0), 100);
+    EXPECT_EQ(view.scrollView->Transform().WorldRect().Top() - Top(0), 212) << "just below the bar";
     EXPECT_EQ(Top(0) - Top(1), 62 + 60 + 20);
     EXPECT_EQ(Top(1) - Top(2), 62 + 60 + 80 + 20);
 

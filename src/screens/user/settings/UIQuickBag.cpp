@@ -29,7 +29,11 @@ void UIQuickBag::OnCreate() {
     for (const EEvent event : {EEvent::RefreshUserData, EEvent::RefreshUserHeader})
         ServiceViews::WhileShown(*this, event, [this] { ShowReader(); });
 
-    hidePos = {-obj_bg->Transform().Width(), 0, 0};
+    // In a wide window the panels stand in the middle, and the drawer at the edge.
+    const float window = engine::Engine::Get().scene.Root().Transform().Width();
+    showPos = {(Transform().Width() - window) / 2, 0, 0};
+    obj_soundSet->Transform().SetAnchoredPosition(showPos.Xy());
+    hidePos = showPos - engine::Vec3{obj_bg->Transform().Width(), 0, 0};
     anim = SimpleAnimation::AddCompontent(&Owner(), &obj_bg->Transform());
     anim->ShiftAnimation(hidePos, showPos);
 }
@@ -50,7 +54,7 @@ void UIQuickBag::ShowReader() {
 
 void UIQuickBag::OnClickClose() {
     if (std::exchange(isPlayAnim, true)) return;
-    engine::FadeTo(*veil, 0, 1 / SimpleAnimation::ANIMATION_SPEED);
+    engine::FadeTo(btn_bg->Owner(), 0, 1 / SimpleAnimation::ANIMATION_SPEED);
     anim->Hide([] { UIManager::instance->RemovePanel(EUIPanel::UIQuickBag); });
 }
 

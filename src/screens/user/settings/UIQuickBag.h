@@ -8,7 +8,7 @@
 
 class UIQuickBag : public UISettingsBase {
     CLASS_TYPE(UIQuickBag)
-    CLASS_FIELDS((engine::Ref<engine::SceneObject>, veil, obj_bg, loginPanel, obj_toggleShake, obj_soundSet),
+    CLASS_FIELDS((engine::Ref<engine::SceneObject>, obj_bg, loginPanel, obj_toggleShake, obj_soundSet),
                  (engine::Ref<engine::Image>, img_head), (engine::Ref<engine::Label>, txt_name, txt_introduce),
                  (engine::Ref<engine::Button>, btn_myBag, btn_volume, btn_help, btn_bg, btn_voulumeBg, btn_mail,
                   btn_Google, btn_Facebook),

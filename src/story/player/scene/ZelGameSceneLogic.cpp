@@ -207,7 +207,7 @@ void ZelGameSceneLogic::SetBackground(const ZelCommand& command) {
         change.m_Alpha = NumberIn(given, "a", 1);
     }
     ZelSceneData& state = CurrentState();
-    if (!currentBG->IsShown(change.backgroundName)) {
+    if (!currentBG->IsShown(change.backgroundName)) {  // else it stays as the story has left it
         MergeScene(state, change);
         state.fadeInTime = NumberIn(given, "backgroundSetFi", ZelSceneData::kNotSet);
         state.fadeOutTime = NumberIn(given, "backgroundSetFo", ZelSceneData::kNotSet);
