@@ -50,9 +50,8 @@ core::Json DesktopBridge::AnswerTo(std::string_view call) const {
         if (const core::Json* found = source->Find(call)) return *found;
     if (call == "manifest.isNetSystemUsable") return NetManager::NetIsOpen();
     if (call == "device.getDeviesModel") return engine::Device::Model();
-    // Everything else is there and works.
-    for (const char* each :
-         {"device.init", "manifest.init", "facebook.init", "facebook.isLoggedIn", "device.openStoreDownLoadApp"})
+    // There is no store app; everything else is there and works.
+    for (const char* each : {"device.init", "manifest.init", "facebook.init", "facebook.isLoggedIn"})
         if (call == each) return true;
     return {};
 }

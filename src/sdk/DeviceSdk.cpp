@@ -33,19 +33,20 @@ std::string DeviceSdk::GetDeviceId() {
 
 std::string DeviceSdk::GetDeviceModel() const { return PlatformBridge::Get().Call("device.getDeviesModel").ToText(); }
 
-void DeviceSdk::OpenAppStrore(std::string downLoadUrl, bool isEvaluate) {
+bool DeviceSdk::OpenAppStrore(std::string downLoadUrl, bool isEvaluate) {
     const std::string platform = Platform::GetPlatFormPath();
     const std::string host = Config::Value(platform == Platform::iOS ? "store.iosHost" : "store.androidHost").ToText();
     if (platform == Platform::android) {
         if (downLoadUrl.empty() && !host.empty())
             downLoadUrl = fmt::format("https://{}/store/apps/details?id={}", host, Config::packageAndroidName);
-        if (!GetGooglePlayStore(downLoadUrl)) engine::Device::OpenUrl(downLoadUrl);
-    } else if (platform == Platform::iOS) {
-        if (downLoadUrl.empty())
-            downLoadUrl = fmt::format("itms-apps://{}/cn/app/id{}?mt=8{}", host, Config::iosAppId,
-                                      isEvaluate ? "&action=write-review" : "");
-        PlatformBridge::Get().Call("device.openUrl", core::Json::Object({{"url", downLoadUrl}}));
+        return GetGooglePlayStore(downLoadUrl) || engine::Device::OpenUrl(downLoadUrl);
     }
+    if (platform != Platform::iOS) return false;
+    if (downLoadUrl.empty())
+        downLoadUrl = fmt::format("itms-apps://{}/cn/app/id{}?mt=8{}", host, Config::iosAppId,
+                                  isEvaluate ? "&action=write-review" : "");
+    PlatformBridge::Get().Call("device.openUrl", core::Json::Object({{"url", downLoadUrl}}));
+    return true;
 }
 
 bool DeviceSdk::GetGooglePlayStore(const std::string& downUrl) {

@@ -23,8 +23,9 @@ public:
     // Whether signing in with an Apple account is offered.
     bool GetIsAllowLogin() const { return false; }
 
-    // The app's page in the store, or this address. isEvaluate: where a review is written, on iOS.
-    void OpenAppStrore(std::string downLoadUrl, bool isEvaluate);
+    // The app's page in the store, or this address; without a store app in the browser. False when neither could be
+    // opened. isEvaluate: where a review is written, on iOS.
+    bool OpenAppStrore(std::string downLoadUrl, bool isEvaluate);
     bool GetGooglePlayStore(const std::string& downUrl);  // false when there is no store app
     void ShareText(const std::string& text) const;
     void TestCrash() const {}

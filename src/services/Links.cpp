@@ -21,10 +21,11 @@ void Open(const std::string& page, const std::string& given) {
     if (!engine::Device::OpenUrl(address)) Tell("Notice_LinkFailed");
 }
 
-void OpenStore(bool toRate) {
+void OpenStore(bool toRate, const std::string& given) {
     const bool apple = Platform::GetPlatFormPath() == Platform::iOS;
-    if (Config::Value("store").GetText(apple ? "iosHost" : "androidHost").empty()) return Tell("Notice_NoStore");
-    DeviceSdk::instance->OpenAppStrore({}, toRate);
+    const bool known = !given.empty() || !Config::Value("store").GetText(apple ? "iosHost" : "androidHost").empty();
+    if (!known) return Tell("Notice_NoStore");
+    if (!DeviceSdk::instance->OpenAppStrore(given, toRate)) Tell("Notice_LinkFailed");
 }
 
 void WriteTo(const std::string& email) {

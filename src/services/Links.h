@@ -10,7 +10,7 @@ namespace Links {
 std::string Address(const std::string& page);  // "survey", "download", "facebook" …
 // `given` is a server's address, which goes before the setting.
 void Open(const std::string& page, const std::string& given = {});
-void OpenStore(bool toRate);
+void OpenStore(bool toRate, const std::string& given = {});
 // Puts the address on the clipboard, for readers without a mail program, and begins a mail to it.
 void WriteTo(const std::string& email);
 

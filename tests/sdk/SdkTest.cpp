@@ -8,6 +8,7 @@
 #include "core/Log.h"
 #include "core/TemporaryFolder.h"
 #include "engine/Engine.h"
+#include "engine/platform/Window.h"
 #include "sdk/Adsdk.h"
 #include "sdk/AnySdkManager.h"
 #include "sdk/CrashSdk.h"
@@ -157,9 +158,16 @@ TEST_F(Sdk, ErrorsAreReportedAndOtherLinesAreNot) {
 }
 
 TEST_F(Sdk, TheStoreIsThatOfThePlatform) {
-    Start();
-    DeviceSdk::instance->OpenAppStrore("https://store.example/app", true);
-    EXPECT_THAT(Sent("device.openStoreDownLoadApp"), ElementsAre(HasSubstr(R"("url":"https://store.example/app")")));
+    for (const bool hasStoreApp : {true, false}) {
+        std::string inBrowser;
+        engine::Device::openUrlHook = [&](const std::string& url) { inBrowser = url; };
+        Start(hasStoreApp ? Json::Object({{"device.openStoreDownLoadApp", true}}) : Json::Object());
+        EXPECT_TRUE(DeviceSdk::instance->OpenAppStrore("https://store.example/app", true));
+        EXPECT_THAT(Sent("device.openStoreDownLoadApp"),
+                    ElementsAre(HasSubstr(R"("url":"https://store.example/app")")));
+        EXPECT_EQ(inBrowser, hasStoreApp ? "" : "https://store.example/app");
+    }
+    engine::Device::openUrlHook = nullptr;
     const std::string before = std::exchange(Platform::folder, std::string(Platform::iOS));
     DeviceSdk::instance->OpenAppStrore("", true);
     Platform::folder = before;

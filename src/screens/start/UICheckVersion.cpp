@@ -3,7 +3,7 @@
 #include "app/helpers/Extensions.h"
 #include "engine/Engine.h"
 #include "net/account/LoginLogic.h"
-#include "sdk/DeviceSdk.h"
+#include "services/Links.h"
 #include "ui/touch/ButtonAnim.h"
 
 void UICheckVersion::OnCreate() {
@@ -31,7 +31,7 @@ void UICheckVersion::OnSkipBtnClick() {
     UI::UIManager::instance->ClosePanel(UI::EUIPanel::UICheckVersion);
 }
 
-void UICheckVersion::OpenStore() { DeviceSdk::instance->OpenAppStrore(downUrl, false); }
+void UICheckVersion::OpenStore() { Links::OpenStore(false, downUrl); }
 void UICheckVersion::QuitGame() { engine::Engine::Get().Quit(); }
 
 void CtrlCheckVersion::ShowAfterUpdate() {
@@ -42,7 +42,7 @@ void CtrlCheckVersion::ShowAfterUpdate() {
 void CtrlCheckVersion::OnLoadFailed() {
     if (!forceUpdate) return LoginLogic::instance->ContinuteGame();
     UICtrlBase::OnLoadFailed();
-    DeviceSdk::instance->OpenAppStrore(downUrl, false);
+    Links::OpenStore(false, downUrl);
 }
 
 CLASS_MEMBERS(UICheckVersion, UIBase, downUrl, sourceUpdate, SetVersionState, OnSkipBtnClick, OnUpdateBtnClick,

@@ -1,7 +1,9 @@
 """The home screen in the real app, by real touches."""
 import json
+import os
 import pathlib
 import sys
+import unittest.mock
 
 sys.path.insert(0, str(pathlib.Path(__file__).resolve().parents[2] / "story/reading"))
 from world import ROOT, ReadingTest  # noqa: E402
@@ -24,6 +26,19 @@ class Home(ReadingTest):
                       "todayn_lantern-quarter", "lei_what-the-lighthouse-owes-me",
                       "sou_what-the-lighthouse-owes-me", "book_lb_orchard-of-small-bells"):
             self.assertIn(f'"{event}"', counted)
+
+    def test_a_forced_update_opens_its_address_in_the_browser(self):
+        opened, browser = self.folder / "opened", self.folder / "xdg-open"
+        browser.write_text(f'#!/bin/sh\necho "$1" >>"{opened}"\n')
+        browser.chmod(0o755)
+        newest = '{"appVersion":"9.0.0","newest":true,"downUrl":"https://example.test/vorelle"}'
+        own = '{"appVersion":"1.0.0","compatible":false}'
+        with unittest.mock.patch.dict(os.environ, PATH=f"{self.folder}:{os.environ['PATH']}"):
+            self.world().run(f"""
+                server answer 1040 {{"appVersionList":[{newest},{own}]}}
+                wait UICheckVersion
+                tap UICheckVersion/sourceUpdateBtn""")
+        self.assertEqual(opened.read_text(), "https://example.test/vorelle\n")
 
     def test_a_first_recommendation_begins_at_once(self):
         self.world().run("wait UIRecommend 60\ntap 498 1000\nwait gone UIRecommend\nread until 27\n")
