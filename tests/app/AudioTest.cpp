@@ -264,6 +264,26 @@ TEST_F(Audio, TheLastFadeCounts) {
     EXPECT_FLOAT_EQ(music.Volume(), 1);  // the next piece is heard
 }
 
+TEST_F(Audio, TheReadersVolumeCountsWhileMusicFades) {
+    const AudioChannel& music = Channel("AudioMusic");
+    const auto heard = [&](float setting) {
+        AudioManager::SetMusicValume(setting);
+        Pass(0.1);
+        return music.Volume();
+    };
+    AudioManager::SetMusicValume(0);
+    AudioManager::StartMusic(Tone("music", 220, 1), 2, 2);
+    Pass(0.9);
+    EXPECT_NEAR(heard(1), 0.5, 0.02);
+    EXPECT_FLOAT_EQ(heard(0), 0);
+    Pass(1);
+    EXPECT_FLOAT_EQ(music.Volume(), 0);
+    EXPECT_FLOAT_EQ(heard(0.8f), 0.8f);
+    AudioManager::BackGroundFade(0.4f, 1);
+    Pass(0.9);
+    EXPECT_NEAR(heard(0.4f), 0.2, 0.01);
+}
+
 TEST_F(Audio, EveryInterfaceSoundIsThereAndPlaysOnItsOccasion) {
     for (int i = 1; i <= 8; ++i) {
         AudioManager::PlaySound(AudioHelper::GetSound(static_cast<Sound>(i)));

@@ -21,16 +21,21 @@ AudioChannel& AddChannel(const std::string& name, engine::SceneObject& parent) {
 engine::SoundRef LoadSound(const std::string& name) { return Resource::ResourceManager::LoadSound(name); }
 engine::SoundRef LoadMusic(const std::string& name) { return Resource::ResourceManager::LoadMusic(name); }
 
+void FadeSound(AudioChannel& channel, float toVolume, float seconds) {
+    channel.Fade(channel.Volume(), toVolume, seconds, [&channel](float volume) { channel.SetVolume(volume); });
+}
+
 bool Hook(const char* name, std::vector<core::Any> args = {}) {
     return HotFix::CallClassHook(AudioManager::StaticType(), name, args);
 }
 
 }  // namespace
 
-void AudioChannel::Fade(float from, float to, float seconds, std::function<void()> action) {
+void AudioChannel::Fade(float from, float to, float seconds, std::function<void(float)> set,
+                        std::function<void()> action) {
     fade.Stop();
-    SetVolume(from);
-    fade = engine::ValueTo(Owner(), from, to, seconds, [this](float volume) { SetVolume(volume); });
+    set(from);
+    fade = engine::ValueTo(Owner(), from, to, seconds, std::move(set));
     if (action) fade.OnEnd(std::move(action));
 }
 
@@ -57,7 +62,7 @@ void AudioManager::Init() {
 void AudioManager::SetMusicValume(float val) {
     if (!musicSource) return;
     MusicValume = std::clamp(val, 0.f, 1.f);
-    SetMusicLevel(1);
+    SetMusicShare(musicSource->fade.Running() ? musicShare : 1);
     engine::Engine::Get().settings.SetFloat("MusicValue", MusicValume);
 }
 
@@ -68,7 +73,8 @@ void AudioManager::SetSoundValume(float val) {
     for (AudioChannel* each : soundSource->Owner().GetAll<AudioChannel>(true)) each->SetVolume(SoundValume);
 }
 
-void AudioManager::SetMusicLevel(float share) {
+void AudioManager::SetMusicShare(float share) {
+    musicShare = share;
     if (musicSource) musicSource->SetVolume(MusicValume * share);
 }
 
@@ -141,7 +147,7 @@ void AudioManager::StartStorySound(const AudioClipRef& clipStruct, AudioChannel&
     soundEnds.push_back(TimerManager::AddGameTimer(clipStruct->seconed, &AudioManager::SoundTimerCallBack,
                                                    {clipStruct, engine::Ref<AudioChannel>(channel), channel.plays}));
     if (systemPause) soundEnds.back()->Pause();
-    SetMusicLevel(bgmVol);
+    SetMusicShare(bgmVol);
 }
 
 void AudioManager::SoundTimerCallBack(Timer&, const TimerArgs& args) {
@@ -152,7 +158,7 @@ void AudioManager::SoundTimerCallBack(Timer&, const TimerArgs& args) {
         // Two more channels are kept for the next sounds.
         if (core::TryParseInteger<int>(channel->Name()).value_or(0) > 2) channel->Owner().Destroy();
     }
-    SetMusicLevel(1);
+    SetMusicShare(1);
 }
 
 void AudioManager::StopStaticSound(const std::string& sound) {
@@ -171,13 +177,12 @@ void AudioManager::StopSound(const std::string& sound) {
 void AudioManager::SoundFade(const std::string& sound, float toVolume, float durtime) {
     if (Hook("SoundFade", {sound, toVolume, durtime}) || !soundSource) return;
     for (AudioChannel* each : soundSource->Owner().GetAll<AudioChannel>())
-        if (each->clip && each->clip->name == sound) return each->Fade(each->Volume(), toVolume, durtime);
+        if (each->clip && each->clip->name == sound) return FadeSound(*each, toVolume, durtime);
 }
 
 void AudioManager::AllSoundFade(float toVolume, float durtime) {
     if (!soundSource) return;
-    for (AudioChannel* each : soundSource->Owner().GetAll<AudioChannel>())
-        each->Fade(each->Volume(), toVolume, durtime);
+    for (AudioChannel* each : soundSource->Owner().GetAll<AudioChannel>()) FadeSound(*each, toVolume, durtime);
 }
 
 void AudioManager::PushPlaySoundByStruct(const AudioClipRef& clipStruct) {
@@ -198,11 +203,11 @@ void AudioManager::StartMusic(const engine::SoundRef& clip, int loop, float fade
     // The end of the former piece would take the new one with it.
     if (musicEnds && musicSource->fade.Running()) {
         musicSource->fade.Stop();
-        SetMusicLevel(1);
+        SetMusicShare(1);
     }
     const float fade = musicSource->Playing() ? kMusicFade : 0;
     musicSource->Stop(fade);
-    if (fadeIn > 0) BackGroundFade(MusicValume, fadeIn, 0);  // first, or its beginning would be heard at full volume
+    if (fadeIn > 0) FadeMusic(1, fadeIn, 0);  // first, or its beginning would be heard at full volume
     Start(*musicSource, clip, loop > 1, fade);
 }
 
@@ -221,10 +226,16 @@ void AudioManager::PlayBackGround(const std::string& str, int loop, bool isSync)
     });
 }
 
-void AudioManager::BackGroundFade(float toVolume, float durtime, float fromVolum, const std::function<void()>& action) {
+void AudioManager::FadeMusic(float toShare, float seconds, float fromShare, std::function<void()> action) {
     if (!musicSource) return;
-    musicEnds = toVolume <= 0;
-    musicSource->Fade(fromVolum < 0 ? musicSource->Volume() : fromVolum, toVolume, durtime, action);
+    musicEnds = toShare <= 0;
+    musicSource->Fade(fromShare < 0 ? musicShare : fromShare, toShare, seconds, &AudioManager::SetMusicShare,
+                      std::move(action));
+}
+
+void AudioManager::BackGroundFade(float toVolume, float durtime, float fromVolum, const std::function<void()>& action) {
+    const float whole = MusicValume > 0 ? MusicValume : 1;
+    FadeMusic(toVolume / whole, durtime, fromVolum / whole, action);
 }
 
 void AudioManager::StopBackGroundMusic() {
@@ -232,7 +243,7 @@ void AudioManager::StopBackGroundMusic() {
     awaitedMusic.clear();
     musicSource->fade.Stop();
     musicSource->Stop();
-    SetMusicLevel(1);  // a fade may have led to silence, which the next piece should not inherit
+    SetMusicShare(1);  // a fade may have led to silence, which the next piece should not inherit
 }
 void AudioManager::PauseBackGroundMusic() {
     if (!musicSource) return;

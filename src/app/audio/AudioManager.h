@@ -23,7 +23,7 @@ public:
     int plays = 0;
     engine::TweenHandle fade;
     // Takes the place of a fade that still runs, whose action is dropped.
-    void Fade(float from, float to, float seconds, std::function<void()> action = {});
+    void Fade(float from, float to, float seconds, std::function<void(float)> set, std::function<void()> action = {});
 };
 
 // A sound that is kept in memory, and how it is being played.
@@ -74,7 +74,9 @@ public:
     static void PlayMusicVal(const engine::SoundRef& clip, int loop) { StartMusic(clip, loop, 0); }
     static void StartMusic(const engine::SoundRef& clip, int loop, float fadeIn);  // seconds from silence
     static void PlayBackGround(const std::string& str, int loop, bool isSync);
-    // From the volume of now when fromVolum is negative.
+    // In shares of the reader's volume, which may change meanwhile; from the share of now when that is negative.
+    static void FadeMusic(float toShare, float seconds, float fromShare = -1, std::function<void()> action = {});
+    // The same in volumes.
     static void BackGroundFade(float toVolume, float durtime, float fromVolum = -1,
                                const std::function<void()>& action = {});
     static void StopBackGroundMusic();
@@ -94,7 +96,7 @@ public:
 private:
     static const AudioClipRef& Cached(const std::string& key, engine::SoundRef (*load)(const std::string& name),
                                       const std::string& name);
-    static void SetMusicLevel(float share);
+    static void SetMusicShare(float share);
     static void Start(AudioChannel& channel, const engine::SoundRef& clip, bool loop, float fadeIn = 0);
     static void StartEffect(AudioChannel& channel, const engine::SoundRef& clip, bool loop);
     static void StartStorySound(const AudioClipRef& clipStruct, AudioChannel& channel, bool loop, float bgmVol,
@@ -102,6 +104,7 @@ private:
 
     static inline engine::Ref<engine::SceneObject> gameObject;
     static inline engine::Ref<AudioChannel> soundSource, musicSource;
+    static inline float musicShare = 1;      // of the reader's volume
     static inline bool musicEnds = false;    // the fade leads to silence
     static inline std::string awaitedMusic;  // plays when it has been loaded, unless other music or silence came first
     static inline std::map<std::string, AudioClipRef> audioClipDict;

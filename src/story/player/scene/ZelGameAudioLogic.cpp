@@ -135,9 +135,9 @@ void ZelGameAudioLogic::PlayMusic(const std::string& key, int loop, bool isSync,
 void ZelGameAudioLogic::FadeMusic(bool up, int seconds) {
     m_CurrentBGM.clear();
     if (seconds <= 0) return StopBackGroundMusic();
-    if (up) return BackGroundFade(AudioManager::MusicValume, static_cast<float>(seconds));
+    if (up) return AudioManager::FadeMusic(1, static_cast<float>(seconds));
     ++musicWishes;
-    BackGroundFade(0, static_cast<float>(seconds), -1, &AudioManager::StopBackGroundMusic);
+    AudioManager::FadeMusic(0, static_cast<float>(seconds), -1, &AudioManager::StopBackGroundMusic);
 }
 
 void ZelGameAudioLogic::BackGroundFade(float toVolume, float durtime, float fromVolume, core::Delegate<void()> action) {
