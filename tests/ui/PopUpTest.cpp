@@ -175,6 +175,9 @@ TEST_F(PopUpTest, AnEventMayNameOnlyAText) {
 }
 
 TEST_F(PopUpTest, ANoticeRisesAndFalls) {
+    ui.OpenPanel_Notice("", NoticeType::Fade);
+    Pass(0.3);
+    EXPECT_FALSE(IsShown(EUIPanel::UINotice)) << "without a word";
     ui.OpenPanel_Notice("Saved", NoticeType::Fade);
     Pass(0.3);
     UINotice& notice = *ui.GetPanel<UINotice>(EUIPanel::UINotice);

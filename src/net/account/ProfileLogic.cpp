@@ -1,6 +1,7 @@
 #include "net/account/ProfileLogic.h"
 
 #include "net/NetProtocolManager.h"
+#include "net/Refusal.h"
 #include "net/account/PlayerLogic.h"
 #include "net/account/UserLogic.h"
 #include "ui/UIManager.h"
@@ -59,9 +60,10 @@ void ProfileLogic::OnAnswer(NetProtocol& reply) {
             latest = NetProtocolManager::Ask(ENetProtocolId::ChangeUserInfo, change);
         return;
     }
-    const bool isRefused = reply.code != 0;
-    UI::UIManager::instance->OpenPanel_Notice(isRefused ? reply.msg : "Notice_ChangeSuccess", UI::NoticeType::Fade);
-    if (!isRefused) {
+    if (reply.code != 0) {
+        TellRefusal(reply);
+    } else {
+        UI::UIManager::instance->OpenPanel_Notice("Notice_ChangeSuccess", UI::NoticeType::Fade);
         entry->write(*PlayerLogic::playerData, change.GetText(entry->key));
         // A new head announces itself, once its picture is there.
         if (entry == kEntries.begin()) return;

@@ -5,6 +5,7 @@
 #include "app/ConfigLogic.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
+#include "net/Refusal.h"
 #include "net/account/UserLogic.h"
 #include "sdk/StatisticsSDK.h"
 #include "services/Links.h"
@@ -56,7 +57,7 @@ void ActivityLogic::Dispose() {
 }
 
 bool ActivityLogic::Refused(const NetProtocol& protocol) {
-    if (protocol.code != 0) DisplayOfNotification(protocol.msg);
+    if (protocol.code != 0) TellRefusal(protocol);
     return protocol.code != 0;
 }
 

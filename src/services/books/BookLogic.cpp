@@ -5,6 +5,7 @@
 #include "app/helpers/Extensions.h"
 #include "core/Log.h"
 #include "net/NetProtocolManager.h"
+#include "net/Refusal.h"
 #include "services/comments/BookComment.h"
 #include "services/comments/BookCommentCache.h"
 #include "ui/UIManager.h"
@@ -104,11 +105,10 @@ void BookLogic::DisplayNotice(const std::string& message, const std::vector<core
 
 bool BookLogic::Refused(const NetProtocol& protocol, const char* noticeKey, const std::string& about) {
     if (!RefusedQuietly(protocol)) return false;
-    const bool isLost = protocol.code == NetProtocol::kLost;
-    if ((noticeKey && !isLost) || protocol.msg.empty())
-        DisplayNotice(noticeKey ? noticeKey : "Notice_BookError", {protocol.code, about});
+    if (noticeKey && protocol.code != NetProtocol::kLost)
+        DisplayNotice(noticeKey, {protocol.code, about});
     else
-        DisplayNotice(protocol.msg);
+        TellRefusal(protocol);
     return true;
 }
 

@@ -5,6 +5,7 @@
 
 #include "app/time/TimeUtils.h"
 #include "net/NetProtocolManager.h"
+#include "net/Refusal.h"
 #include "services/RedDotLogic.h"
 #include "services/ScheduleLogic.h"
 #include "services/items/ItemLogic.h"
@@ -158,7 +159,7 @@ void MailLogic::OnDeleted(const NetProtocol& protocol, const MailList& letters) 
 // --- What all of them share
 
 bool MailLogic::Refused(const NetProtocol& protocol) {
-    if (protocol.code != 0) UI::UIManager::instance->OpenPanel_Notice(protocol.msg, UI::NoticeType::Fade);
+    if (protocol.code != 0) TellRefusal(protocol);
     return protocol.code != 0;
 }
 
