@@ -6,8 +6,8 @@
 #include "engine/ui/LayoutGroup.h"
 #include "ui/forscripts/MyToggleGroup.h"
 #include "ui/forscripts/ScreenFit.h"
-#include "ui/forscripts/UIHandle.h"
 #include "ui/touch/ToggleGroupHelper.h"
+#include "ui/touch/UIHandle.h"
 
 namespace UI {
 

@@ -27,7 +27,7 @@ public:
 class ItemBookProgress : public ItemBookInfiniteLoop {
     CLASS_TYPE(ItemBookProgress)
     CLASS_FIELDS((engine::Ref<engine::Label>, txt_progress), (engine::Ref<engine::Slider>, sld_progress),
-                 (engine::Ref<engine::Button>, button))
+                 (engine::Ref<engine::Button>, button), (engine::Ref<engine::SceneObject>, play))
 
 public:
     void Refresh() override;

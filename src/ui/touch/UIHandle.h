@@ -1,8 +1,6 @@
 #pragma once
 
-// Components that watch for touches anywhere on the screen.
-
-#include "engine/ui/InputField.h"
+#include "engine/scene/SceneObject.h"
 
 // A hint, such as a pointing hand, for a reader who has not touched the home screen for a while.
 class UIHandle : public engine::Component {
@@ -26,16 +24,4 @@ protected:
 private:
     void Restart(bool shown);
     void ShowHint(bool shown);
-};
-
-// On a phone, a tap on the field that is being edited opens it afresh, which brings back a keyboard that was put away.
-class InputExtendForceActivate : public engine::Component {
-    CLASS_TYPE(InputExtendForceActivate)
-
-public:
-    engine::Ref<engine::InputField> input, richInput;
-
-protected:
-    void OnStart() override;
-    void OnFrame(float dt) override;
 };

@@ -1,7 +1,6 @@
-#include "ui/forscripts/UIHandle.h"
+#include "ui/touch/UIHandle.h"
 
 #include "engine/Engine.h"
-#include "engine/platform/Window.h"
 #include "ui/UIManager.h"
 
 void UIHandle::OnFrame(float dt) {
@@ -31,15 +30,4 @@ void UIHandle::ShowHint(bool shown) {
         if (part) part->SetActive(shown);
 }
 
-void InputExtendForceActivate::OnStart() { input = richInput = Get<engine::InputField>(); }
-
-void InputExtendForceActivate::OnFrame(float) {
-    const engine::Pointers& touches = *engine::Engine::Get().pointers;
-    if (!engine::Device::IsPhone() || !touches.PressedNow() || !touches.OverUi()) return;
-    if (touches.SelectedObject() != &Owner()) return;
-    for (const auto& field : {input, richInput})
-        if (field) field->StopEditing();
-}
-
 CLASS_MEMBERS(UIHandle, engine::Component, handles, interval, duration, alive, timer, active, Begin, Stop)
-CLASS_MEMBERS(InputExtendForceActivate, engine::Component, input, richInput)
