@@ -30,7 +30,12 @@ void UIAnimationManager::ShowUIAction(UIBase* view, UIShowType type, core::Deleg
             SimpleAnimation* mover = view->Get<SimpleAnimation>();
             if (!mover) mover = SimpleAnimation::AddCompontent(&view->Owner(), view->animationContent.Get());
             if (type == UIShowType::AnimationScale) mover->ScaleAnimation(0, 1);
-            if (type == UIShowType::AnimationShift) mover->ShiftAnimation({1500, 0, 0}, {0, 0, 0});
+            if (type == UIShowType::AnimationShift) {
+                // After the first time, the animation alone knows the place that the layout gave.
+                const bool hasMoved = mover->positionOrigin != mover->positionDestination;
+                const engine::Vec3 place = hasMoved ? mover->positionDestination : mover->target->AnchoredPosition();
+                mover->ShiftAnimation(place + engine::Vec3{1500, 0, 0}, place);
+            }
             if (type == UIShowType::AnimationFade) mover->FadeAnimation(0, 1);
             mover->callBack = std::move(onEnd);
             return;
@@ -96,8 +101,8 @@ void UIAnimationMono::ScaleEndAnimation() {
 
 void UIAnimationMono::PlayRightToLeftAnimation() {
     if (!FindContent()) return;
-    m_Content->Transform().SetLocalPosition({0, 0.4f, 0.4f});
-    engine::MoveTo(*m_Content, {0, 0, 0}, 0.2f).OnEnd([self = engine::Ref<UIAnimationMono>(this)] {
+    // Its way is less than a unit long: nobody sees more of it than the time that it takes.
+    engine::ValueTo(*m_Content, 0, 1, 0.2f, [](float) {}).OnEnd([self = engine::Ref<UIAnimationMono>(this)] {
         if (self) self->EndAnimation();
     });
 }

@@ -204,7 +204,8 @@ TEST_F(PanelsTest, AStepMayCloseOrRemoveThePanelThatItBelongsTo) {
 TEST_F(PanelsTest, AMovementThatWasCutShortLeavesNoTrace) {
     for (const char* showType : {"JellyElasticity", "RightToLeft", "AnimationScale", "AnimationShift"}) {
         Layout("UISet", std::string("<UIBase name='UISet' panel.layer='Base' showType='") + showType +
-                            "'><Object name='Content'/></UIBase>");
+                            "'><ColumnGroup name='Content' fitHeight='true' top='300' width='900'>"
+                            "<Object width='9' height='700'/></ColumnGroup></UIBase>");
         ui.OpenPanel(EUIPanel::UISet);
         Pass(0.08);
         ui.ClosePanel(EUIPanel::UISet);
@@ -215,7 +216,9 @@ TEST_F(PanelsTest, AMovementThatWasCutShortLeavesNoTrace) {
         EXPECT_TRUE(Set().IsShow()) << showType;
         const engine::RectTransform& content = Set().GetBaseUI()->Owner().Child("Content")->Transform();
         EXPECT_EQ(content.LocalScale(), (engine::Vec3{1, 1, 1})) << showType;
-        EXPECT_EQ(content.LocalPosition().x, 0) << showType;
+        const engine::Vec2 middle = content.WorldRect().Center() - ui.UI2DRoot()->WorldRect().Center();
+        EXPECT_NEAR(middle.x, 0, 0.5) << showType;
+        EXPECT_NEAR(middle.y, 430, 0.5) << showType;
         ui.RemovePanel(EUIPanel::UISet);
     }
 }

@@ -70,8 +70,11 @@ void SimpleAnimation::Transition(float at) {
     const float part = fadesInstead ? 1 : shown;
     const auto between = [&](engine::Vec3 from, engine::Vec3 to) { return from + (to - from) * part; };
     // What does not move keeps the place that the layout gave it.
-    if (positionOrigin != positionDestination)
-        target->SetAnchoredPosition(between(positionOrigin, positionDestination).Xy());
+    engine::Vec2 place = target->AnchoredPosition();
+    const engine::Vec3 moved = between(positionOrigin, positionDestination);
+    if (positionOrigin.x != positionDestination.x) place.x = moved.x;
+    if (positionOrigin.y != positionDestination.y) place.y = moved.y;
+    if (place != target->AnchoredPosition()) target->SetAnchoredPosition(place);
     if (rotationOrigin != rotationDestination) target->SetLocalEuler(between(rotationOrigin, rotationDestination));
     const float scale = engine::Lerp(scaleOrigin, scaleDestination, part);
     if (scaleOrigin != scaleDestination) target->SetLocalScale({scale, scale, scale});
