@@ -173,15 +173,19 @@ TEST_F(PlaceTest, ThePlaceCoversEveryScreenAndNeverDrifts) {
         Pass(0.1);
         Scenes::Swing(ESwing::Left);
         Pass(0.3);
+        const float rest = View().bgRootTr->AnchoredPosition().x;
+        float farthest = 0;
         Do("background.act", R"("shake": {"v": "200", "t": 0.5})");
         for (int frame = 0; frame < 40; ++frame) {
             Pass(1 / 60.);
+            farthest = std::max(farthest, std::abs(View().bgRootTr->AnchoredPosition().x - rest));
             const engine::Rect screen = engine.scene.Root().Transform().WorldRect();
             const engine::Rect covered =
                 screen.Intersection(View().currentNodeMono->background->Transform().WorldRect());
             ASSERT_NEAR(covered.width + covered.height, screen.width + screen.height, 0.1) << pixels.x;
         }
         EXPECT_EQ(Seen(), calm);
+        EXPECT_GT(farthest, 100) << pixels.x;
     }
 }
 

@@ -1,4 +1,6 @@
 """Choosing and paying on the stage, the phone and the text-only view, by real touches against the server."""
+import re
+
 import rehearsal
 from rehearsal import asks, call, command, line, option, outfits, phone, picture, place, says, value
 from world import LEAVE, ReadingTest, enter
@@ -145,6 +147,14 @@ class OtherViews(StageTest):
                           "stage second\n")
         for name, behind in ("first", "guild_hall"), ("second", "ferry_fog"):
             self.assertIn(f"CustomNode/Image\t{behind}", (world.folder / f"{name}.tsv").read_text())
+
+    def test_a_shake_moves_the_place_in_a_wide_window_too(self):
+        moments = [f"sleep {1 / 60}\nstage moment-{number}\n" for number in range(4)]
+        world = self.play([place("canal_night"), line("Hold on."), command("background.act", shake={"v": 60, "t": 2}), line("End")],
+                          f"size 1600 1200\nread until 2\nsleep 1\ntap 900 1000\nsleep 0.4\n{''.join(moments)}read until 4\n")
+        lists = [(world.folder / f"moment-{number}.tsv").read_text() for number in range(4)]
+        lefts = [int(re.search(r"CustomNode/Image\tcanal_night\t(-?\d+)", each)[1]) for each in lists]
+        self.assertGreater(max(lefts) - min(lefts), 20)
 
     def test_the_place_is_out_of_focus_behind_a_chat_also_for_a_reader_who_returns(self):
         self.play([place("canal_night"), phone("Sms", "teo"), says("mira", "Hello?"), command("stage.main"), line("End")],

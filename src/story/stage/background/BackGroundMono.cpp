@@ -207,9 +207,12 @@ void BackGroundMono::Place() {
     // On a screen that is wider than the picture, the picture grows.
     const float scale = zoom * std::max(1.f, screen / picture);
     const float reach = std::max(0.f, (picture * scale - screen) / 2);
-    const float x = (0.5f - position) * std::max(0.f, picture - screen) + swing + shake;
-    bgRootTr->SetAnchoredPosition({std::clamp(x, -reach, reach), 0});
-    bgRootTr->SetLocalScale({scale, scale, 1});
+    const float x = std::clamp((0.5f - position) * std::max(0.f, picture - screen) + swing, -reach, reach);
+    // A shake that would bring its edge into sight makes it larger, for as long as it lasts.
+    const float lacking = std::max(0.f, std::abs(x) + shakeWidth - reach);
+    const float shaken = scale + 2 * lacking / picture;
+    bgRootTr->SetAnchoredPosition({x + shake, 0});
+    bgRootTr->SetLocalScale({shaken, shaken, 1});
 }
 
 engine::TweenHandle BackGroundMono::Animate(float BackGroundMono::*value, float to, float seconds, engine::Ease ease) {
@@ -234,8 +237,10 @@ void BackGroundMono::ShakeBg(int x, float dur) {
     shaking.Stop(true);
     if (!currentNodeMono) return;
     shaking = engine::ValueTo(Owner(), 0, 1, dur, [self = engine::Ref(this), x, dur](float gone) {
-        const float width = static_cast<float>(x) * (1 - engine::Eased(engine::Ease::SineIn, gone));
-        self->shake = gone < 1 ? width * std::sin(gone * dur * kShakesASecond * 2 * std::numbers::pi_v<float>) : 0;
+        const float shakes = gone * dur * kShakesASecond;
+        const float strength = std::min(shakes, 1 - engine::Eased(engine::Ease::SineIn, gone));  // it begins softly
+        self->shakeWidth = gone < 1 ? static_cast<float>(std::abs(x)) * strength : 0;
+        self->shake = self->shakeWidth * std::sin(shakes * 2 * std::numbers::pi_v<float>);
         self->Place();
     });
 }

@@ -76,7 +76,7 @@ private:
     void Place();
     void LoadWeather(const std::string& key);
 
-    float position = 0.5f, zoom = 1, swing = 0, swingGoal = 0, shake = 0;
+    float position = 0.5f, zoom = 1, swing = 0, swingGoal = 0, shake = 0, shakeWidth = 0;
     float blurLevel = 0, leastBlurLevel = 0;
     bool covered = false;
     engine::TweenHandle moving, zooming, shaking, swinging;
