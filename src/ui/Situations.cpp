@@ -7,6 +7,7 @@
 #include "ui/UIManager.h"
 #include "ui/effects/SimpleAnimation.h"
 #include "ui/effects/UIFadeIn.h"
+#include "ui/items/ItemLabel.h"
 
 namespace UI {
 
@@ -36,7 +37,8 @@ void LengthenTexts() {
         const bool amount = text == "x" || text.find_first_of("0123456789") != text.npos;
         const bool measured =
             label->Name() == "txt_notice" || label->Owner().Parent()->Path().ends_with("UIMessageBox/Content");
-        if (text.empty() || amount || measured) continue;
+        const bool cutAnyway = label->Owner().GetInParents<ItemLabel>();
+        if (text.empty() || amount || measured || cutAnyway) continue;
         std::size_t third = (text.size() + 2) / 3;
         while (third < text.size() && (text[third] & 0xC0) == 0x80) ++third;  // whole characters
         label->SetText(label->Text() + " " + text.substr(0, third));

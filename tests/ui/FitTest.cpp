@@ -6,6 +6,7 @@
 #include "engine/ui/Controls.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/ScrollView.h"
+#include "services/books/BookLogic.h"
 #include "ui/Situations.h"
 #include "ui/items/ItemPoint.h"
 #include "ui/lists/Carousel.h"
@@ -14,6 +15,10 @@ namespace UI {
 
 class FitTest : public PanelTest {
 protected:
+    FitTest() {
+        for (const char* name : {"Romance", "Mystery", "Festival", "Adventure", "Comedy", "Fantasy", "Sea"})
+            BookLogic::Instance->bookCategory->Insert(core::Json::Object({{"catName", name}}));
+    }
     ~FitTest() override { Config::abServerPath = contentServer; }
 
     static constexpr const char* kNobody = "http://127.0.0.1:1/";  // whom covers are asked of

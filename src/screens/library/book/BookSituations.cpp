@@ -33,7 +33,7 @@ BookRef Sample(const char* id, const char* name, const char* categories) {
 BookRef NightTrain() { return Sample("the-23-40-to-norrhaven", "The 23:40 to Norrhaven", "Mystery,Adventure"); }
 
 BookDetailInformation& MakeCurrent(const BookRef& book = Sample("lantern-quarter", "Lantern Quarter",
-                                                                "Romance,Mystery")) {
+                                                                "Romance,Mystery,Festival")) {
     BookLogic& library = *BookLogic::Instance;
     library.bookDetail = BookDetailInformation::Of(book);
     library.UpdateDetection(book->ID, true);
