@@ -55,7 +55,9 @@ protected:
         for (const engine::Image* image : engine.scene.Root().GetAll<engine::Image>())
             if (image->Name() == "Content" && image->SpriteName() != "sheet") ExpectInItsPlace(image->Owner());
         for (const engine::Selectable* control : engine.scene.Root().GetAll<engine::Selectable>()) {
-            if (!control->Interactable() || control->Name() == "btn_bg") continue;
+            // The ground beside a pop-up takes taps, too, and reaches beyond the screen.
+            const bool isGround = Holds(control->Transform().WorldRect(), engine.scene.Root().Transform().WorldRect());
+            if (!control->Interactable() || isGround) continue;
             ExpectInItsPlace(control->Owner());
             // The points below a carousel stand closer together; its arrows do the same.
             if (control->Owner().Get<ItemPoint>()) continue;
