@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "core/Numbers.h"
+#include "core/Stack.h"
 #include "core/Utf.h"
 
 namespace core {
@@ -120,16 +121,33 @@ void Json::Release() noexcept {
         block->owners.fetch_sub(1, std::memory_order_acq_rel) != 1) {
         return;
     }
-    switch (GetKind()) {
-        case Kind::Text:
-            ::operator delete(static_cast<TextBlock*>(block));
-            break;
-        case Kind::Array:
-            delete static_cast<ArrayBlock*>(block);
-            break;
-        default:
-            delete static_cast<ObjectBlock*>(block);
+    if (IsText()) return ::operator delete(static_cast<TextBlock*>(block));
+
+    // Destructors call each other down into what is nested. What lies too deep waits for the outermost one.
+    using Nested = std::pair<Block*, bool>;
+    constexpr int manyAtOnce = 100;
+    static thread_local int depth = 0;
+    static thread_local std::vector<Nested>* deep = nullptr;  // a plain pointer: static values are freed last of all
+    if (depth == manyAtOnce) {
+        if (!deep) deep = new std::vector<Nested>;
+        deep->emplace_back(block, IsArray());
+        return;
     }
+    const auto destroy = [](Nested nested) {
+        if (nested.second) {
+            delete static_cast<ArrayBlock*>(nested.first);
+        } else {
+            delete static_cast<ObjectBlock*>(nested.first);
+        }
+    };
+    ++depth;
+    destroy({block, IsArray()});
+    while (depth == 1 && deep && !deep->empty()) {
+        const Nested next = deep->back();
+        deep->pop_back();
+        destroy(next);
+    }
+    if (--depth == 0) delete std::exchange(deep, nullptr);
 }
 
 template <class B, Json::Kind kind>
@@ -270,7 +288,12 @@ void Json::Clear() {
     }
 }
 
+static void NeedStack() {
+    if (StackEndsSoon()) throw JsonError("too many values lie inside each other");
+}
+
 bool operator==(const Json& a, const Json& b) {
+    NeedStack();
     if (a.GetKind() != b.GetKind()) return false;
     if (a.IsText()) return a.TextView() == b.TextView();
     if (a.GetKind() == Json::Kind::Double) return a.ToDouble() == b.ToDouble();
@@ -549,6 +572,7 @@ void WriteDouble(std::string& out, double value) {
 }
 
 void WriteJson(std::string& out, const Json& json) {
+    NeedStack();
     switch (json.GetKind()) {
         case Json::Kind::Null:
             out += "null";

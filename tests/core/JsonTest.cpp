@@ -96,6 +96,14 @@ TEST(Json, CopiesChangeApart) {
     EXPECT_EQ(first, Json::Array({1, 2, "three"}));
 }
 
+TEST(Json, WhatLiesTooDeepInItselfIsAnErrorAndNoCrash) {
+    Json deep;
+    for (int i = 0; i < 200000; ++i) deep = i % 2 ? Json::Array({std::move(deep)}) : Json::Object({{"in", deep}});
+    const Json same = deep;
+    EXPECT_THROW(deep.ToJson(), JsonError);
+    EXPECT_THROW(static_cast<void>(deep == same), JsonError);
+}
+
 TEST(Json, LargeObjectsKeepOrderAndFindTheirMembers) {
     Json json;
     for (int i = 0; i < 1000; ++i) json.Set("key" + std::to_string(i), i);

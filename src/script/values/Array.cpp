@@ -261,7 +261,7 @@ HeapRef<ScriptArray> ScriptArray::NewCopy() const {
 HeapRef<ScriptObject> ScriptArray::Clone(bool deep) {
     HeapRef<ScriptArray> copy = NewCopy();
     if (!deep) return copy;
-    Util::Nesting nesting;
+    const Util::Nesting nesting(this);
     for (int32_t i = 0; i < copy->length; ++i) {
         ScriptObject* object = copy->items[i].Get();
         if (object && object != this && object->marks & (ClassMark::Array | ClassMark::Map)) {
@@ -283,7 +283,7 @@ void ScriptArray::SetValue(const ScriptValue& index, const ScriptValue& value) {
 }
 
 void ScriptArray::WriteJson(TextBuilder& out, bool supportKeyNumber) {
-    Util::Nesting nesting;
+    const Util::Nesting nesting(this);
     out.Append(u'[');
     for (int32_t i = 0; i < length && !Util::Excerpt::IsFull(out); ++i) {
         if (i) out.Append(u',');

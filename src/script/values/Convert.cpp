@@ -73,6 +73,8 @@ std::string Util::FullText(const std::exception& error) {
     return HostException(error.what()).FullText();
 }
 
+void Util::Nesting::Fail() { throw ExecutionException("The objects are nested too deeply, or contain themselves"); }
+
 std::string Util::Shown(const ScriptText& text) {
     if (text.Length() <= shownMax) return text.ToUtf8();
     return text.Sub(0, shownMax)->ToUtf8() + "…";

@@ -1,10 +1,12 @@
 #pragma once
 
+#include <bit>
 #include <exception>
 #include <string>
 #include <typeinfo>
 
 #include "core/Any.h"
+#include "core/Stack.h"
 #include "script/Error.h"
 #include "script/values/Value.h"
 
@@ -46,16 +48,34 @@ struct Util {
         Excerpt() { ++held; }
         ~Excerpt() { --held; }
         Excerpt(const Excerpt&) = delete;
+        static bool IsHeld() { return held > 0; }
         static bool IsFull(const TextBuilder& out) { return held && out.Length() > shownMax; }
 
     private:
         static inline int held = 0;
     };
 
-    // Held by everything that goes down into nested objects: they may contain themselves. Raises a script error beyond
-    // the limit.
-    static constexpr char tooDeep[] = "The objects are nested too deeply, or contain themselves";
-    using Nesting = NestingLimit<tooDeep>;
+    // Held by everything that goes down into nested objects. Raises a script error when the stack would end, and when
+    // one contains itself, unless only the beginning is wanted.
+    class Nesting {
+    public:
+        explicit Nesting(const ScriptObject* object = nullptr) : before(landmark) {
+            if ((object && object == landmark && !Excerpt::IsHeld()) || core::StackEndsSoon()) Fail();
+            // A way that leads in a circle sooner or later comes by the last landmark again.
+            if (std::has_single_bit(++depth)) landmark = object;
+        }
+        ~Nesting() {
+            --depth;
+            landmark = before;
+        }
+        Nesting(const Nesting&) = delete;
+
+    private:
+        [[noreturn]] static void Fail();
+        static inline unsigned depth = 0;
+        static inline const ScriptObject* landmark = nullptr;
+        const ScriptObject* const before;
+    };
 };
 
 }  // namespace Quelba

@@ -160,14 +160,14 @@ std::string ScriptInstance::ValueTypeName() {
 }
 
 TextRef ScriptInstance::ToString() {
-    Util::Nesting nesting;
+    const Util::Nesting nesting(this);
     TextBuilder out;
     out.Append("Object<").Append(*prototype.ToString()).Append(u'>');
     return out.Finish();
 }
 
 void ScriptInstance::WriteJson(TextBuilder& out, bool supportKeyNumber) {
-    Util::Nesting nesting;
+    const Util::Nesting nesting(this);
     const char* before = "\"";
     out.Append(u'{');
     for (int i = 0; i < MemberCount() && !Util::Excerpt::IsFull(out); ++i) {

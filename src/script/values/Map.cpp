@@ -300,7 +300,7 @@ HeapRef<ScriptMap> ScriptMap::NewCopy() {
 
 HeapRef<ScriptObject> ScriptMap::Clone(bool deep) {
     if (!deep) return NewCopy();
-    Util::Nesting nesting;
+    const Util::Nesting nesting(this);
     HeapRef<ScriptMap> copy = new ScriptMap(script);
     for (Walk walk(*this); walk.Next();) {
         ScriptValue value = walk.Value();
@@ -313,7 +313,7 @@ HeapRef<ScriptObject> ScriptMap::Clone(bool deep) {
 // --- ScriptObject
 
 void ScriptMap::WriteJson(TextBuilder& out, bool supportKeyNumber) {
-    Util::Nesting nesting;
+    const Util::Nesting nesting(this);
     bool first = true;
     out.Append(u'{');
     for (Walk walk(*this); !Util::Excerpt::IsFull(out) && walk.Next();) {
