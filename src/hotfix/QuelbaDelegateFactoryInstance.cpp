@@ -58,9 +58,11 @@ public:
 private:
     static void Guarded(const auto& call) {
         if (!Quelba::ScriptManager::script) return;  // the app is ending
+        const bool tells = std::exchange(Quelba::QuelbaDelegateFactory::scriptListens, false);
         try {
             call();
         } catch (const std::exception& error) {
+            if (tells) throw;
             core::Log::Warning("A script function that the app called has failed: {}", Quelba::Util::FullText(error));
         }
     }
@@ -85,6 +87,14 @@ core::Any TimerCall(const Callback& call) {
         [call](Timer& timer, const TimerArgs& args) { call(ScriptValue::Null, timer.shared_from_this(), args); });
 }
 
+void CallAll(const std::vector<core::Any>& parts, const auto& call) {
+    const bool tells = Quelba::QuelbaDelegateFactory::scriptListens;
+    for (const core::Any& part : parts) {
+        Quelba::QuelbaDelegateFactory::scriptListens = tells;
+        call(part);
+    }
+}
+
 // The owner of a combined delegate, which is how its parts are found again.
 struct Combination : core::Handled {
     std::vector<core::Any> parts;
@@ -96,7 +106,7 @@ core::Any Combined(std::vector<core::Any> parts) {
     combination->parts = std::move(parts);
     return Type(combination.get(), [combination](auto&&... args) {
         const auto alive = combination;  // a part may overwrite the delegate that runs
-        for (const core::Any& part : alive->parts) (*part.As<Type>())(args...);
+        CallAll(alive->parts, [&](const core::Any& part) { (*part.As<Type>())(args...); });
     });
 }
 
@@ -178,7 +188,7 @@ core::Any QuelbaDelegateFactoryInstance::Combine(std::vector<core::Any> parts) {
     const core::Signature* const signature = SignatureOfAction(type);
     if (!signature) throw Quelba::HostException(NotFound(type));
     return Bound(type, [parts = std::move(parts), signature](void* const* arguments, void*) {
-        for (const core::Any& part : parts) signature->call(part.Data(), arguments, nullptr);
+        CallAll(parts, [&](const core::Any& part) { signature->call(part.Data(), arguments, nullptr); });
     });
 }
 

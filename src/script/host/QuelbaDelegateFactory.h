@@ -35,6 +35,10 @@ public:
 
 class QuelbaDelegateFactory {
 public:
+    // Set while a script calls a delegate: the next script function that runs tells it of its failure. What the app
+    // itself calls only logs one.
+    static inline bool scriptListens = false;
+
     static void SetFactory(std::unique_ptr<IDelegateFactory> factory) { m_Factory = std::move(factory); }
     // Empty while there is no factory.
     static core::Any CreateDelegate(const core::Type& delegateType, ScriptObject& function) {

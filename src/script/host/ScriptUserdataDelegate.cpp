@@ -35,6 +35,10 @@ ScriptValue ScriptUserdataDelegate::Call(const ScriptValue&, const ScriptValue* 
     }
     const core::Type& returned = signature.result();
     const core::Any called = delegate;  // the call may let go of this wrapper
+    struct Listening {
+        const bool before = std::exchange(QuelbaDelegateFactory::scriptListens, true);
+        ~Listening() { QuelbaDelegateFactory::scriptListens = before; }
+    } const listening;
     if (returned.kind == core::Kind::Void) {
         signature.call(called.Data(), places.data(), nullptr);
         return {};
