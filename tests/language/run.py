@@ -8,7 +8,7 @@
 Every program runs four times, from source and from its compiled form, on the fast and on the plain machine, and all
 four must agree in output, value and error text. Expectations count in the order in which they stand; a line that prints
 more than once is followed by lines that hold only a comment. A line `// ---` begins another program in the same file,
-which is how a file lists many programs that end in an error.
+which is how a file lists many programs that end in an error. In docs/language.md each example is a program.
 
     run.py QUELBA [FILE or part of a file name]...
 """
@@ -27,12 +27,13 @@ TIME_LIMIT = 60
 def programs(path):
     """Yields (first line number, source). The source is padded so that its line numbers are those of the file."""
     start, lines = 0, path.read_text(encoding="utf-8").split("\n")
-    for number, line in enumerate(lines + ["// ---"]):
-        if line.startswith("// ---"):
-            body = lines[start:number]
-            if any(text.strip() for text in body):
-                yield start + 1, "\n" * start + "\n".join(body)
-            start = number + 1
+    page = path.suffix == ".md"
+    end = "```" if page else "// ---"
+    for count, number in enumerate(i for i, line in enumerate(lines + [end]) if line.startswith(end)):
+        body = lines[start:number]
+        if any(text.strip() for text in body) and (not page or count % 2):
+            yield start + 1, "\n" * start + "\n".join(body)
+        start = number + 1
 
 
 def expectations(source):
@@ -100,6 +101,7 @@ def show(result):
 def main():
     quelba, parts = str(pathlib.Path(sys.argv[1]).resolve()), sys.argv[2:]
     files = [p for p in sorted(HERE.rglob("*.script")) if p.parent.name != "modules"]
+    files.append(HERE.parent.parent / "docs/language.md")
     if parts:
         files = [p for p in files if any(part in str(p) for part in parts)]
     cases = [(path, line, source) for path in files for line, source in programs(path)]
