@@ -45,11 +45,11 @@ void Config::Init() {
     ReadValues();
     serverInfoList.clear();
     for (const core::Json& each : Values()["servers"].Items())
-        serverInfoList.push_back({.key = each.GetText("key"),
-                                  .name = each.GetText("name"),
-                                  .abServerPath = WithPort(each.GetText("content"), ports[2]),
-                                  .serverPath = WithPort(each.GetText("socket"), ports[0]),
-                                  .getServerPath = WithPort(each.GetText("address"), ports[1])});
+        serverInfoList[each.GetText("key")] = {.key = each.GetText("key"),
+                                               .name = each.GetText("name"),
+                                               .abServerPath = WithPort(each.GetText("content"), ports[2]),
+                                               .serverPath = WithPort(each.GetText("socket"), ports[0]),
+                                               .getServerPath = WithPort(each.GetText("address"), ports[1])};
     signTeamId = Value("store.signTeamId").ToText();
     packageIosName = Value("store.packageIosName").ToText();
     packageAndroidName = Value("store.packageAndroidName").ToText();
@@ -67,7 +67,7 @@ void Config::Init() {
 void Config::UpdateConfig() {
     const int count = static_cast<int>(serverInfoList.size());
     if (connectServerIndex < 0 || connectServerIndex >= count) connectServerIndex = count - 1;
-    const ServerInfo server = count ? serverInfoList[connectServerIndex] : ServerInfo{};
+    const ServerInfo server = count ? serverInfoList.begin()[connectServerIndex].second : ServerInfo{};
     choiceServerAddress = server.getServerPath;
     ChangeServerAddress(server.serverPath, server.abServerPath);
 }
@@ -91,44 +91,8 @@ const core::Json& Config::Value(std::string_view path) {
 bool Config::allowUpdateRes() { return engine::Device::Clipboard() == "upload"; }
 
 CLASS_MEMBERS(ServerInfo, void, key, name, abServerPath, serverPath, getServerPath)
-// Config::serverInfoList as scripts know it: by the entries' keys, in their order.
-class ServerInfoList : public core::Object {
-    CLASS_TYPE(ServerInfoList)
-
-public:
-    int Count() const { return static_cast<int>(list.size()); }
-    bool ContainsKey(const std::string& key) const { return Find(key) != list.end(); }
-    std::vector<std::string> Keys() const {
-        std::vector<std::string> keys;
-        for (const ServerInfo& each : list) keys.push_back(each.key);
-        return keys;
-    }
-    std::vector<ServerInfo> Values() const { return list; }
-    ServerInfo At(int index) const { return list.at(static_cast<std::size_t>(index)); }
-    ServerInfo Get(const std::string& key) const {
-        if (!ContainsKey(key)) throw std::out_of_range("there is no server \"" + key + "\"");
-        return *Find(key);
-    }
-    void Set(const std::string& key, ServerInfo server) {
-        server.key = key;
-        (ContainsKey(key) ? *Find(key) : list.emplace_back()) = std::move(server);
-    }
-
-private:
-    std::vector<ServerInfo>::iterator Find(const std::string& key) const {
-        return std::ranges::find(list, key, &ServerInfo::key);
-    }
-    std::vector<ServerInfo>& list = Config::serverInfoList;
-};
-CLASS_MEMBERS(ServerInfoList, core::Object, PROPERTY(Count), PROPERTY(Keys), PROPERTY(Values), ContainsKey,
-              NAMED(get_Item, &Self::Get), NAMED(get_Item, &Self::At), NAMED(set_Item, &Self::Set),
-              NAMED(Add, &Self::Set))
-
-static std::shared_ptr<ServerInfoList> Servers() { return std::make_shared<ServerInfoList>(); }
-
 CLASS_MEMBERS(Config, core::Object, Init, UpdateConfig, ChangeServerAddress, appVersion, CodeVersion, ResourceVersion,
               UIResVersion, COMPILE_VERSION, LANG, signTeamId, packageIosName, packageAndroidName, iosAppId,
               connectServerIndex, serverPath, abServerPath, choiceServerAddress, choiceServer, printLog, SHOW_BLOOD,
               useTestScript, compressImg, USE_LOCAL_RESOURCE, showDiamond, resUseVersionCtrl, IS_PREVIEW_STATE,
-              IS_OPEN_SEND_STATICS_LOG, IS_OPEN_SEND_LOADGMAE_LOG, PROPERTY(allowUpdateRes),
-              STATIC_PROPERTY(serverInfoList, &Servers))
+              IS_OPEN_SEND_STATICS_LOG, IS_OPEN_SEND_LOADGMAE_LOG, PROPERTY(allowUpdateRes), serverInfoList)

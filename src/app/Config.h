@@ -5,9 +5,9 @@
 
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "core/Json.h"
+#include "core/OrderedMap.h"
 #include "core/Type.h"
 
 struct ServerInfo {
@@ -39,7 +39,7 @@ public:
     static inline int iosAppId = 0;
 
     // --- The server in use
-    static inline std::vector<ServerInfo> serverInfoList;
+    static inline core::OrderedMap<std::string, ServerInfo> serverInfoList;  // by their keys
     static inline int connectServerIndex = 0;  // entry 0 talks in plain text, all others packed
     static inline std::string serverPath, abServerPath, choiceServerAddress;
     static inline bool choiceServer = false;  // developers choose a server at the start

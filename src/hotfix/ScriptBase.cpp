@@ -68,6 +68,7 @@ bool CallClassHook(const core::Type& type, std::string_view name, std::span<cons
 }
 
 void BindIfRegistered(ScriptBase& object) {
+    if (!object.map.IsNull()) return;
     if (!HotFixManager::useScriptDict.contains(std::string(object.GetType().fullName))) return;
     try {
         object.InitScript();

@@ -49,6 +49,9 @@ ScriptValue Runtime() { return HostBridge::Current().RuntimeValue(*ScriptManager
 
 ScriptManager::ScriptManager() {
     TypeManager::Install();
+    TypeManager::onMade = [](core::Object& object) {
+        if (auto* made = core::As<HotFix::ScriptBase>(&object)) HotFix::BindIfRegistered(*made);
+    };
     runtime = std::make_unique<Script>();
     script = runtime.get();
 }

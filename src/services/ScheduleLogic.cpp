@@ -88,5 +88,5 @@ void ScheduleLogic::Next(Schedule key) {
     }
 }
 
-CLASS_MEMBERS(ScheduleLogic, HotFix::ScriptBase, PROPERTY(Instance), Init, PROPERTY(schedule), ScheduleAdd,
-              ScheduleClear, ScheduleUpdate, Notice, Next)
+CLASS_MEMBERS(ScheduleLogic, HotFix::ScriptBase, PROPERTY(Instance), Init, NAMED(schedule, &ScheduleLogic::states),
+              ScheduleAdd, ScheduleClear, ScheduleUpdate, Notice, Next)

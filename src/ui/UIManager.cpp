@@ -13,6 +13,7 @@
 #include "hotfix/ForScripts.h"
 #include "screens/library/home/UIMain.h"
 #include "screens/user/legal/CtrlUserAgreementAndPrivacyPolicy.h"
+#include "script/host/TypeManager.h"
 #include "services/items/RewardInformation.h"
 #include "ui/Panels.h"
 #include "ui/popups/UIMessageBox.h"
@@ -62,7 +63,11 @@ void UIManager::InitUICtrl() {
 
 void UIManager::SetController(const std::string& panel, std::unique_ptr<UICtrlBase> controller) {
     std::unique_ptr<UICtrlBase>& place = m_panel[panel];
-    if (place) place->Remove();
+    if (place) {
+        place->Remove();
+        // A script may replace the very controller that is at work.
+        engine::Engine::Get().AtFrameEnd([old = std::shared_ptr<UICtrlBase>(std::move(place))] {});
+    }
     place = std::move(controller);
     HotFix::BindIfRegistered(*place);
 }
@@ -377,13 +382,40 @@ core::Object* ControllerAs(UIManager& ui, const core::Type* type, const std::str
 core::Object* PanelAs(UIManager& ui, const core::Type* type, const std::string& panel) {
     return OnlyAs(type, ui.GetPanel<UIBase>(panel));
 }
-template <auto panels>
-std::map<std::string, core::Ref<UICtrlBase>> ControllersOf(UIManager& ui) {
-    std::map<std::string, core::Ref<UICtrlBase>> all;
-    for (const auto& [name, controller] : ui.*panels) all[name] = controller.get();
-    return all;
+
+// A controller that a script has made.
+void TakeController(UIManager& ui, const std::string& panel, const std::shared_ptr<core::Object>& made) {
+    auto* const controller = core::As<UICtrlBase>(made.get());
+    if (!controller) throw std::invalid_argument("a panel needs a controller");
+    if (!Quelba::TypeManager::TakeOver(made).release())
+        throw std::invalid_argument("this controller is in use already");
+    ui.SetController(panel, std::unique_ptr<UICtrlBase>(controller));
 }
 }  // namespace
+
+// UIManager::m_panel for scripts, which can put a controller in the place of another and take none away.
+class ControllerTable : public core::Object {
+    CLASS_TYPE(ControllerTable)
+
+public:
+    std::vector<std::string> Keys;  // when it was asked for
+
+    int Count() const { return static_cast<int>(Keys.size()); }
+    bool ContainsKey(const std::string& panel) const { return Get(panel) != nullptr; }
+    UICtrlBase* Get(const std::string& panel) const { return UIManager::instance->GetController(panel); }
+    void Set(const std::string& panel, const std::shared_ptr<core::Object>& made) {
+        TakeController(*UIManager::instance, panel, made);
+    }
+};
+CLASS_MEMBERS(ControllerTable, core::Object, READ_ONLY(Keys), PROPERTY(Count), ContainsKey, NAMED(get_Item, &Self::Get),
+              NAMED(set_Item, &Self::Set), NAMED(Add, &Self::Set))
+
+template <auto panels>
+static std::shared_ptr<ControllerTable> ControllersOf(UIManager& ui) {
+    const auto table = std::make_shared<ControllerTable>();
+    for (const auto& [name, controller] : ui.*panels) table->Keys.push_back(name);
+    return table;
+}
 
 CLASS_MEMBERS(UIManager, HotFix::ScriptBase, PROPERTY(instance), Init, Breathe, OpenUIPanel,
               OVERLOAD(OpenPanel, void(const std::string&)), OVERLOAD(OpenPanel, void(EUIPanel)),
@@ -397,7 +429,8 @@ CLASS_MEMBERS(UIManager, HotFix::ScriptBase, PROPERTY(instance), Init, Breathe, 
               PROPERTY(AutoFitSize), PROPERTY(Resolution), PROPERTY(ScreenRatio), PROPERTY(UISuitRatio),
               PROPERTY(currentMathTypeIsWidth), ChangeCanvasMatch, ChnageOffset, ChangeScreenIsStrange,
               EXTENSION(GetController, &ControllerAs), EXTENSION(GetPanel, &PanelAs), READ_ONLY(m_Parent),
-              EXTENSION_PROPERTY(m_panel, &ControllersOf<&Self::m_panel>), Show, Remove, Hide, Show_Ctrl, Hide_Ctrl,
-              OnReceiveMessageBox, OnReceiveNotice, InitUICtrl, Init_UIRoot, EXTENSION(InitPreLoad, &InitPreLoad))
+              EXTENSION_PROPERTY(m_panel, &ControllersOf<&Self::m_panel>), EXTENSION(SetController, &TakeController),
+              Show, Remove, Hide, Show_Ctrl, Hide_Ctrl, OnReceiveMessageBox, OnReceiveNotice, InitUICtrl, Init_UIRoot,
+              EXTENSION(InitPreLoad, &InitPreLoad))
 
 }  // namespace UI

@@ -64,7 +64,7 @@ TEST(Start, CountsLaunchesAndTakesTheLastServer) {
         App app(folder.path);
         EXPECT_EQ(MainLogic::appLaunchCount, launch);
         EXPECT_EQ(Config::connectServerIndex, 7);
-        EXPECT_EQ(MainLogic::downServerPath, Config::serverInfoList[7].abServerPath + "android");
+        EXPECT_EQ(MainLogic::downServerPath, Config::serverInfoList.begin()[7].second.abServerPath + "android");
         EXPECT_EQ(MainLogic::downServerUIVersionPath(), MainLogic::downServerPath + "/UI_10013");
         Config::connectServerIndex = 8;
         Config::UpdateConfig();

@@ -17,6 +17,13 @@ namespace Shop {
 
 ENUM_TYPE(Size, Small = 1, Large = 2)
 
+struct Tag {
+    STRUCT_TYPE(Tag)
+    std::string text = "new";
+    std::vector<int> days{1};
+};
+CLASS_MEMBERS(Tag, void, text, days)
+
 class Goods : public core::Object {
     CLASS_TYPE(Goods)
     CLASS_ENUM(State, New, Sold = 5)
@@ -37,6 +44,11 @@ class Goods : public core::Object {
     std::uint64_t serial = 40;
     core::Delegate<void()> action;
     std::function<void()> later;
+    Tag tag;
+    std::vector<Tag> tags{1};
+    std::map<std::string, std::map<std::string, std::string>> texts{{"Tips", {{"En", "Tips"}}}};
+    std::vector<core::Any> anything{1, "two", core::Json::Object({{"n", 3}})};
+    std::vector<std::shared_ptr<Goods>> shelf;
 
     int Double() const { return price * 2; }
     void SetDouble(int value) { price = value / 2; }
@@ -71,8 +83,8 @@ CLASS_MEMBERS(Goods, core::Object, name, price, made, size, state, sizes, stock,
               ACCESSOR(double, Double, SetDouble), PROPERTY(Double), Add, Cheapen, OVERLOAD(Take, std::string(int)),
               OVERLOAD(Take, std::string(double)), OVERLOAD(Take, std::string(const std::string&)),
               OVERLOAD(Take, std::string(Size)), Sum, Count, Halve, Twice, Same, Meet, Fail, Kind, fixedSizes, others,
-              data, serial, action, later, Total, OVERLOAD(Wrap, std::string(int, int, const std::string&)),
-              OVERLOAD(Wrap, std::string(double)), Tax)
+              data, serial, action, later, tag, tags, texts, anything, shelf, Total,
+              OVERLOAD(Wrap, std::string(int, int, const std::string&)), OVERLOAD(Wrap, std::string(double)), Tax)
 
 class Crate : public core::Object {
     CLASS_TYPE(Crate)
@@ -205,6 +217,75 @@ TEST_F(Bridge, ScriptsUseMembersOfTheHost) {
     for (const auto& each : cases) EXPECT_EQ(Run(each.script), each.result) << each.script;
 }
 
+TEST_F(Bridge, ScriptsChangeAPartWhereItLies) {
+    goods.data = core::Json::Parse(R"({"book": {"name": "old"}, "list": [1, {"n": 2}]})");
+    const core::Json kept = goods.data;
+    const struct {
+        const char *change, *seen, *result;
+    } cases[] = {
+        {"goods.tag.text = 'x'; goods.tag.days.Add(2)", "goods.tag.text + goods.tag.days.Count", "x2"},
+        {"goods.tags[0].text = 'x'; goods.tags[0].days[0] = 7", "goods.tags[0].text + goods.tags[0].days[0]", "x7"},
+        {"goods.texts['Tips']['En'] = 'Hints'", "goods.texts.Tips.En", "Hints"},
+        {"foreach (var e in pairs(goods.texts)) { e.value.Value['De'] = 'Tipps' }", "goods.texts.Tips.De", "Tipps"},
+        {"foreach (var e in pairs(goods.tags)) { e.value.text = 'y' }", "goods.tags[0].text", "y"},
+        {"var t = goods.tag; t.text = 'z'; t.days.Clear()", "goods.tag.text + goods.tag.days.Count", "z0"},
+        {"goods.data['book']['name'] = 'new'", "goods.data.book.name", "new"},
+        {"goods.data.list.Add(5); goods.data.list[1].n = 6; goods.data.list[0] = 0", "goods.data.ToJson()",
+         R"({"book":{"name":"new"},"list":[0,{"n":6},5]})"},
+        {"goods.anything[2].n = 4", "goods.anything[2].n", "4"},
+        {"goods.tags.Remove(goods.tags[0])", "goods.tags.Count", "0"},
+    };
+    for (const auto& each : cases) {
+        EXPECT_EQ(Run(std::string(each.change) + "; return " + each.seen), each.result) << each.change;
+    }
+    EXPECT_EQ(kept["list"].Count(), 2u) << "a copy that the app has made keeps what it had";
+}
+
+TEST_F(Bridge, APartIsFoundAnewAtEachUse) {
+    goods.data = core::Json::Parse(R"({"list": [{"n": 1}], "book": {"n": 2}})");
+    Run("tag = goods.tags[0]; days = tag.days; tips = goods.texts.Tips; first = goods.data.list[0]; book = "
+        "goods.data.book;"
+        "three = goods.anything[2]");
+    goods.texts["Other"];
+    goods.data.Set("more", 1);
+    EXPECT_EQ(Run("return tips.En + book.n"), "Tips2") << "what has a name stays what it is";
+
+    goods.tags.resize(100);
+    goods.texts.clear();
+    goods.data = {};
+    goods.anything[2] = "else";
+    EXPECT_EQ(Run("return tag == null"), "true");
+    for (const char* use :
+         {"tag.text = 'x'", "return days.Count", "return tips.En", "return first.n", "book.n = 3", "return three.n"}) {
+        EXPECT_THAT(Run(use), testing::HasSubstr("has changed")) << use;
+    }
+}
+
+TEST_F(Bridge, AListFindsWhatEqualsItsElements) {
+    const struct {
+        const char *call, *result;
+    } cases[] = {
+        {"goods.anything.Contains('two')", "true"},
+        {"goods.anything.IndexOf(1)", "0"},
+        {"goods.anything.IndexOf(goods.anything[2])", "2"},
+        {"goods.anything.Contains('2')", "false"},
+        {"goods.anything.Remove('two') + '' + goods.anything.Count", "true2"},
+    };
+    for (const auto& each : cases) EXPECT_EQ(Run(std::string("return ") + each.call), each.result) << each.call;
+}
+
+TEST_F(Bridge, AScriptHearsThatTheDelegateItCalledHasFailed) {
+    Run("Action = importType('Action'); fail = Action(() => { nothing.more() }); ok = Action(() => { ran = true })");
+    for (const char* call : {"fail()", "var both = ok + fail; both()", "var both = fail + ok; both()",
+                             "goods.action = fail; goods.action()", "goods.later = fail; goods.later()"}) {
+        EXPECT_THAT(Run(std::string(call) + "; return 'after'"), testing::HasSubstr("[more]")) << call;
+    }
+    EXPECT_NO_THROW(goods.action()) << "the app only logs it";
+    EXPECT_EQ(Run("goods.onSold.AddListener(() => { nothing.more() });"
+                  "Action(() => { goods.onSold.Invoke(1) })(); return 'after'"),
+              "after");
+}
+
 TEST_F(Bridge, ErrorsTellWhatWasAsked) {
     const struct {
         const char *script, *error;
@@ -237,6 +318,7 @@ TEST_F(Bridge, ErrorsTellWhatWasAsked) {
         {"goods.sizes.Add('x')", "类[int[]] 调用函数出错 [int[].Add] : "},
         {"foreach (var e in pairs(goods.sizes)) { goods.sizes.Add(1) }", "The list was changed while it was walked"},
         {"goods.sizes.Add()", "类[int[]] 找不到合适的函数 [int[].Add]"},
+        {"goods.shelf.Add(null)", "There is no null in a Shop.Goods[]"},
         {"return importType('Shop.Size').Huge", "枚举[Shop.Size] 元素[Huge] 不存在"},
         {"goods.onOdd = () => {}", "Delegate Type is not found : "},
         {"return importType('Label')()", "cannot be made this way"},

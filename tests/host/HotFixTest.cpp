@@ -147,8 +147,9 @@ TEST_F(Hooks, ReplaceABodyOnlyWhenTheyRanToTheirEnd) {
     EXPECT_EQ(kiosk->opened, 1);
     EXPECT_EQ(kiosk->price, 9);
 
-    for (const char* broken : {"Kiosk.Open = () => { return nothing.at.all }", "Kiosk.Open = 5",
-                               "Kiosk.Open = Kiosk.self.Open", "Kiosk.Open = null"}) {
+    for (const char* broken :
+         {"Kiosk.Open = () => { return nothing.at.all }", "Kiosk.Open = 5", "Kiosk.Open = Kiosk.self.Open",
+          "Kiosk.Open = importType('Action')(() => { nothing.more() })", "Kiosk.Open = null"}) {
         const int before = kiosk->opened;
         Run(broken);
         kiosk->Open();

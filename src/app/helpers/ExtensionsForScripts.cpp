@@ -40,12 +40,6 @@ Any GetEnum(const core::Type* type, const Json& json, Key key) {
 
 // Its values in their order, and behind them the default of their type.
 std::vector<Any> ValuesOf(Any items) {
-    if (const core::Object* list = items.Object(); list && list->GetType().Variable("Values")) {
-        const core::Member& values = *list->GetType().Variable("Values");
-        Any all;
-        values.Get(items.Object(), all.Become(values.type()));
-        items = std::move(all);
-    }
     if (!items) return {Any()};
     const core::Type& type = *items.GetType();
     std::vector<Any> values;

@@ -94,9 +94,9 @@ std::string TimeUtils::DateTime2DateStr(Time time) { return fmt::format("{:%Y-%m
 std::string TimeUtils::DateTime2DateTimeStr(Time time) { return fmt::format("{:%Y-%m-%d %H:%M:%S}", Parts(time)); }
 
 Time TimeUtils::DateTimeStr2DateTime(const std::string& text) {
-    for (const char* form :
-         {"%Y-%m-%d %H:%M:%S", "%Y-%m-%dT%H:%M:%S", "%Y-%m-%d %H:%M", "%Y-%m-%d", "%Y/%m/%d %H:%M:%S", "%Y/%m/%d"})
-        if (const auto time = Parse(text, form)) return *time;
+    for (const std::string date : {"%Y-%m-%d", "%Y/%m/%d", "%m/%d/%Y", "%d %b %Y", "%b %d, %Y"})
+        for (const char* clock : {"", " %H:%M:%S", "T%H:%M:%S", " %H:%M", " %I:%M:%S %p", " %I:%M %p"})
+            if (const auto time = Parse(text, (date + clock).c_str())) return *time;
     throw std::invalid_argument("\"" + text + "\" is no date such as 2026-12-26 09:30:00");
 }
 

@@ -218,7 +218,7 @@ void UIInitDownLoad::InitServerChoice() {
     // The first entry is the developers' own network.
     for (std::size_t i = 1; i < Config::serverInfoList.size(); ++i) {
         engine::SceneObject* option = server.Make();
-        option->FindDeep("Label")->Get<engine::Label>()->SetLiteral(Config::serverInfoList[i].key);
+        option->FindDeep("Label")->Get<engine::Label>()->SetLiteral(Config::serverInfoList.begin()[i].first);
         auto* toggle = option->Get<engine::Toggle>();
         toggle->SetOnSilently(i == 1);
         toggle->onChange.Add(this, [this, i](bool on) {
@@ -242,7 +242,8 @@ void UIInitDownLoad::OnChocieSereverSure() {
     const engine::SceneObject* around = Owner().Parent();
     if (engine::SceneObject* label = around ? around->FindDeep("ServerText") : nullptr) {
         const auto index = static_cast<std::size_t>(Config::connectServerIndex);
-        const std::string name = index < Config::serverInfoList.size() ? Config::serverInfoList[index].name : "";
+        const std::string name =
+            index < Config::serverInfoList.size() ? Config::serverInfoList.begin()[index].second.name : "";
         label->Get<engine::Label>()->SetLiteral(name + " " + SystemLogic::instance->appVersion());
         label->SetActive(true);
     }

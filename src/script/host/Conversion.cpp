@@ -60,6 +60,13 @@ ScriptValue FromJson(const core::Json& json) {
     }
 }
 
+bool IsPlain(const core::Json& json) { return !json.IsArray() && !json.IsObject(); }
+
+// Vectors, colours and whatever else is written as one text are one value to scripts too.
+bool IsRecord(const core::Type& type) {
+    return type.kind == core::Kind::Struct && !type.members.empty() && !type.ops.toText;
+}
+
 template <class T>
 void Put(void* to, T value) {
     *static_cast<T*>(to) = std::move(value);
@@ -108,6 +115,8 @@ Conversion::Form Conversion::FormOf(const core::Type& type) {
 
 Conversion::Conversion(const core::Type& type)
     : type(&type), form(FormOf(type)), isSmall(type.ops.bytes && type.size <= sizeof(uint64_t)) {
+    stays = form == Root || form == Json || type.kind == core::Kind::Array || type.kind == core::Kind::Map ||
+            type.kind == core::Kind::Event || IsRecord(type);
     if (form == Enum) enumNumber = TypeManager::EnumNumber(type);
 }
 
@@ -117,7 +126,7 @@ void Conversion::FailConversion(const ScriptValue& value) const {
 
 // --- To scripts
 
-ScriptValue Conversion::ToScriptOther(const void* value, bool lies, HostValue* owner) const {
+ScriptValue Conversion::ToScriptOther(const void* value) const {
     switch (form) {
         case Integer:
             if (type->kind == core::Kind::Char) break;
@@ -159,22 +168,25 @@ ScriptValue Conversion::ToScriptOther(const void* value, bool lies, HostValue* o
             return *static_cast<const ScriptValue*>(value);
         case Root:
             return FromAny(*static_cast<const core::Any*>(value));
-        case Json: {
-            const auto& json = *static_cast<const core::Json*>(value);
-            if (json.GetKind() != core::Json::Kind::Array && json.GetKind() != core::Json::Kind::Object) {
-                return FromJson(json);
-            }
+        case Json:
+            if (IsPlain(*static_cast<const core::Json*>(value)))
+                return FromJson(*static_cast<const core::Json*>(value));
             break;
-        }
         case Void:
             return {};
         default:
             break;
     }
-    const bool hasPlace = form == Json || type->kind == core::Kind::Array || type->kind == core::Kind::Map ||
-                          type->kind == core::Kind::Event;
-    if (lies && hasPlace) return TypeManager::Wrap(new HostValue(*type, const_cast<void*>(value), owner));
     return TypeManager::Wrap(new HostValue(core::Any::Copy(*type, value)));
+}
+
+ScriptValue Conversion::PartToScript(const void* value, const Place& place) const {
+    if (form == Root) {
+        const auto& any = *static_cast<const core::Any*>(value);
+        return any ? TypeManager::ConversionOf(*any.GetType()).ToScript(any.Data(), place) : ScriptValue();
+    }
+    if (form == Json && IsPlain(*static_cast<const core::Json*>(value))) return ToScriptOther(value);
+    return TypeManager::Wrap(new HostValue(*type, place));
 }
 
 // --- From scripts
@@ -296,8 +308,8 @@ void Conversion::FromInteger(const ScriptValue& value, void* to) const {
 void Conversion::FromHost(const HostValue& value, void* to) const {
     if (form == Callback) return Put(to, std::function<void()>(*static_cast<const Action*>(value.Target())));
     if (form != Reference && form != Shared) return type->Assign(to, value.Target());
-    if (form == Shared && value.Held().GetType() == type) return type->Assign(to, value.Held().Data());
     void* const target = value.IsGone() ? nullptr : value.Target();
+    if (target && form == Shared && value.Held().GetType() == type) return type->Assign(to, value.Held().Data());
     if (!type->Refer(to, target, value.GetType(), form == Shared ? value.Share() : nullptr)) {
         throw HostException("A " + value.TypeName() + " cannot become a " + TypeManager::NameOf(*type));
     }
@@ -357,7 +369,7 @@ core::Any ToAny(const ScriptValue& value) {
     }
     const HostValue* host = HostValue::Of(view);
     if (!host) return view;
-    if (host->Held()) return host->Held();
+    if (host->Held() && !host->IsGone()) return host->Held();
     if (host->GetType().kind != core::Kind::Class) return core::Any::Copy(host->GetType(), host->Target());
     return core::Ref<core::Object>(host->Object());
 }

@@ -16,10 +16,11 @@ public:
     const core::Type& Type() const { return *type; }
     // The value fits eight bytes and needs neither construction nor destruction.
     bool IsSmall() const { return isSmall; }
+    // A reference that holds a share.
+    bool IsShared() const { return form == Shared; }
 
-    // What scripts get for the value at that address. A list, map, signal or JSON record stays where it is when it
-    // `lies` in a field; `owner` is what that field belongs to, null for a static one.
-    ScriptValue ToScript(const void* value, bool lies = false, HostValue* owner = nullptr) const {
+    // What scripts get for the value at that address.
+    ScriptValue ToScript(const void* value) const {
         switch (form) {
             case Int:
                 return static_cast<double>(*static_cast<const int*>(value));
@@ -30,8 +31,12 @@ public:
             case Bool:
                 return *static_cast<const bool*>(value);
             default:
-                return ToScriptOther(value, lies, owner);
+                return ToScriptOther(value);
         }
+    }
+    // The same for a part of something that scripts hold: a list, map, signal or record stays where it is.
+    ScriptValue ToScript(const void* value, const Place& place) const {
+        return stays ? PartToScript(value, place) : ToScript(value);
     }
 
     // Whether the value may be passed where this type is expected.
@@ -76,7 +81,7 @@ private:
         OptionalText,
         Enum,
         Reference,
-        Shared,  // a reference that holds a share
+        Shared,
         Delegate,
         Callback,  // std::function<void()>
         TypeObject,
@@ -88,7 +93,8 @@ private:
     };
 
     static Form FormOf(const core::Type& type);
-    ScriptValue ToScriptOther(const void* value, bool lies, HostValue* owner) const;
+    ScriptValue ToScriptOther(const void* value) const;
+    ScriptValue PartToScript(const void* value, const Place& place) const;
     bool AcceptsOther(const ScriptValue& value) const;
     void FromScriptOther(const ScriptValue& value, void* to) const;
     bool AcceptsHost(const HostValue& value) const;
@@ -101,6 +107,7 @@ private:
     const core::Type* type;
     Form form;
     bool isSmall;
+    bool stays;
     uint32_t enumNumber = 0;
 };
 

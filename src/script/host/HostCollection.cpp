@@ -1,23 +1,57 @@
 #include "script/host/HostCollection.h"
 
+#include "core/Json.h"
 #include "script/Error.h"
 #include "script/host/TypeManager.h"
+#include "script/values/Operators.h"
 
 namespace Quelba {
 
+// --- Where things lie
+
+bool Contents::IsJson() const { return &type == &core::TypeOf<core::Json>(); }
+static const core::Json& JsonAt(const Contents& contents) { return *static_cast<const core::Json*>(contents.place); }
+
+bool Contents::IsList() const { return IsJson() ? !JsonAt(*this).IsObject() : type.kind == core::Kind::Array; }
+bool Contents::IsMap() const { return IsJson() ? JsonAt(*this).IsObject() : type.kind == core::Kind::Map; }
+const core::Type& Contents::Key() const { return IsJson() ? core::TypeOf<std::string>() : *type.key; }
+const core::Type& Contents::Element() const { return IsJson() ? type : *type.element; }
+std::size_t Contents::Count() const { return IsJson() ? JsonAt(*this).Items().size() : type.Count(place); }
+
+void* Contents::At(std::size_t index) const {
+    return IsJson() ? const_cast<core::Json*>(&JsonAt(*this).Items()[index]) : type.At(place, index);
+}
+
+void* Contents::Find(const void* key) const {
+    if (!IsJson()) return type.Find(place, key);
+    return const_cast<core::Json*>(JsonAt(*this).Find(*static_cast<const std::string*>(key)));
+}
+
 namespace {
 
-struct Collection {
-    const core::Type& type;
-    void* value;
+struct Collection : Contents {
+    explicit Collection(HostValue& host) : Contents{host.GetType(), host.Target()}, host(host) {}
+    HostValue& host;
 
-    size_t Count() const { return type.Count(value); }
-    void* At(size_t index) const { return type.At(value, index); }
-    void Resize(size_t count) const { type.Resize(value, count); }
-    const Conversion& Element() const { return TypeManager::ConversionOf(*type.element); }
+    const Conversion& Elements() const { return TypeManager::ConversionOf(Element()); }
+    ScriptValue Get(std::size_t index) const {
+        return Elements().ToScript(At(index), {.whole = &host, .index = index, .count = Count()});
+    }
+    std::optional<ScriptValue> Get(const core::Any& key) const {
+        const void* const found = Find(key.Data());
+        if (!found) return std::nullopt;
+        return Elements().ToScript(found, {.whole = &host, .key = key.Data()});
+    }
+    void Resize(size_t count) const { type.Resize(place, count); }
     // A script value as one that the collection can hold or look for.
-    core::Any Item(const ScriptValue& value) const { return Element().Converted(value); }
-    core::Any Key(const ScriptValue& value) const { return TypeManager::ConversionOf(*type.key).Converted(value); }
+    core::Any Item(const ScriptValue& value) const { return Elements().Converted(value); }
+    core::Any NewItem(const ScriptValue& value) const {
+        // The app looks into its records without asking whether there is one.
+        if (value.IsNull() && Elements().IsShared())
+            throw HostException("There is no null in a " + TypeManager::NameOf(type));
+        return Item(value);
+    }
+    core::Any KeyOf(const ScriptValue& value) const { return TypeManager::ConversionOf(Key()).Converted(value); }
 };
 
 // --- Lists
@@ -29,24 +63,36 @@ size_t Index(int index, size_t end) {
 
 int Find(const Collection& list, const ScriptValue& value) {
     const core::Any wanted = list.Item(value);
+    const ScriptValue view = value.Value();
+    const HostValue* const host = HostValue::Of(view);
+    const void* const itself = host && !host->IsGone() ? host->Target() : nullptr;  // a record of this very list
+    const bool holdsAnything = list.Element().kind == core::Kind::Root;             // also numbers of every width
     for (size_t i = 0; i < list.Count(); ++i) {
-        if (list.type.element->Equals(list.At(i), wanted.Data())) return static_cast<int>(i);
+        if (list.At(i) == itself || list.Element().Equals(list.At(i), wanted.Data()) ||
+            (holdsAnything && Operators::Equal(list.Get(i), value))) {
+            return static_cast<int>(i);
+        }
     }
     return -1;
 }
 
 void Insert(const Collection& list, size_t at, const ScriptValue& value) {
-    const core::Any item = list.Item(value);
+    const core::Any item = list.NewItem(value);
     const size_t count = list.Count();
     list.Resize(count + 1);
-    for (size_t i = count; i > at; --i) list.type.element->Assign(list.At(i), list.At(i - 1));
-    list.type.element->Assign(list.At(at), item.Data());
+    for (size_t i = count; i > at; --i) list.Element().Assign(list.At(i), list.At(i - 1));
+    list.Element().Assign(list.At(at), item.Data());
 }
 
 void RemoveAt(const Collection& list, size_t at) {
     const size_t count = list.Count();
-    for (size_t i = at + 1; i < count; ++i) list.type.element->Assign(list.At(i - 1), list.At(i));
+    for (size_t i = at + 1; i < count; ++i) list.Element().Assign(list.At(i - 1), list.At(i));
     list.Resize(count - 1);
+}
+
+void Set(const Collection& list, int index, const ScriptValue& value) {
+    const size_t at = Index(index, list.Count());
+    list.Element().Assign(list.At(at), list.NewItem(value).Data());
 }
 
 using Function = ScriptValue (*)(const Collection&, const ScriptValue* args);
@@ -90,12 +136,11 @@ const Entry listMethods[] = {
      [](const Collection& list, const ScriptValue* args) -> ScriptValue { return double(Find(list, args[0])); }},
     {"get_Item", 1,
      [](const Collection& list, const ScriptValue* args) -> ScriptValue {
-         return list.Element().ToScript(list.At(Index(args[0].ToInt32(), list.Count())));
+         return HostCollection::GetItem(list.host, args[0].ToInt32());
      }},
     {"set_Item", 2,
      [](const Collection& list, const ScriptValue* args) -> ScriptValue {
-         void* const place = list.At(Index(args[0].ToInt32(), list.Count()));
-         list.type.element->Assign(place, list.Item(args[1]).Data());
+         Set(list, args[0].ToInt32(), args[1]);
          return {};
      }},
 };
@@ -103,8 +148,8 @@ const Entry listMethods[] = {
 // --- Maps
 
 ScriptValue SetEntry(const Collection& map, const ScriptValue* args) {
-    const core::Any key = map.Key(args[0]), item = map.Item(args[1]);
-    map.type.element->Assign(map.type.Find(map.value, key.Data(), true), item.Data());
+    const core::Any key = map.KeyOf(args[0]), item = map.NewItem(args[1]);
+    map.Element().Assign(map.type.Find(map.place, key.Data(), true), item.Data());
     return {};
 }
 
@@ -113,29 +158,54 @@ const Entry mapMethods[] = {
     {"set_Item", 2, SetEntry},
     {"get_Item", 1,
      [](const Collection& map, const ScriptValue* args) -> ScriptValue {
-         const void* found = map.type.Find(map.value, map.Key(args[0]).Data());
-         if (!found) throw HostException("There is no entry " + args[0].ToUtf8());
-         return map.Element().ToScript(found);
+         if (const auto found = map.Get(map.KeyOf(args[0]))) return *found;
+         throw HostException("There is no entry " + args[0].ToUtf8());
      }},
     {"ContainsKey", 1,
      [](const Collection& map, const ScriptValue* args) -> ScriptValue {
-         return map.type.Find(map.value, map.Key(args[0]).Data()) != nullptr;
+         return map.Find(map.KeyOf(args[0]).Data()) != nullptr;
      }},
     {"Remove", 1,
      [](const Collection& map, const ScriptValue* args) -> ScriptValue {
-         const core::Any key = map.Key(args[0]);
-         if (!map.type.Find(map.value, key.Data())) return false;
+         const core::Any key = map.KeyOf(args[0]);
+         if (!map.Find(key.Data())) return false;
          core::Any rest = core::Any::Make(map.type);
-         map.type.ForEach(map.value, [&](const void* each, void* value) {
-             if (map.type.key->Equals(each, key.Data())) return;
-             map.type.element->Assign(map.type.Find(rest.Data(), each, true), value);
+         map.type.ForEach(map.place, [&](const void* each, void* value) {
+             if (map.Key().Equals(each, key.Data())) return;
+             map.Element().Assign(map.type.Find(rest.Data(), each, true), value);
          });
-         map.type.Assign(map.value, rest.Data());
+         map.type.Assign(map.place, rest.Data());
          return true;
      }},
     {"Clear", 0,
      [](const Collection& map, const ScriptValue*) -> ScriptValue {
-         map.type.Assign(map.value, core::Any::Make(map.type).Data());
+         map.type.Assign(map.place, core::Any::Make(map.type).Data());
+         return {};
+     }},
+};
+
+// --- JSON records, which are maps or lists
+
+const Entry jsonMethods[] = {
+    {"get_Item", 1,
+     [](const Collection& json, const ScriptValue* args) -> ScriptValue {
+         if (args[0].IsString()) return json.Get(json.KeyOf(args[0])).value_or(ScriptValue());
+         const auto index = static_cast<std::size_t>(args[0].ToInt32());
+         return index < json.Count() ? json.Get(index) : ScriptValue();
+     }},
+    {"set_Item", 2,
+     [](const Collection& json, const ScriptValue* args) -> ScriptValue {
+         const auto item = json.Item(args[1]).Get<core::Json>();
+         if (args[0].IsString()) {
+             json.host.OwnJson().Set(args[0].ToUtf8(), item);
+         } else {
+             json.host.OwnJson().At(Index(args[0].ToInt32(), json.Count())) = item;
+         }
+         return {};
+     }},
+    {"Add", 1,
+     [](const Collection& json, const ScriptValue* args) -> ScriptValue {
+         json.host.OwnJson().Add(json.Item(args[0]).Get<core::Json>());
          return {};
      }},
 };
@@ -147,9 +217,9 @@ public:
     std::string MethodName() const override { return TypeManager::NameOf(type) + "." + std::string(entry.name); }
     ScriptValue Call(bool, const ScriptValue& target, const ScriptValue* parameters, int length) override {
         try {
-            const HostValue* host = HostValue::Of(target);
+            HostValue* const host = HostValue::Of(target);
             if (!host || &host->GetType() != &type || length != entry.length) RaiseNoOverload(type);
-            return entry.function({type, host->Target()}, parameters);
+            return entry.function(Collection(*host), parameters);
         } catch (const std::exception& error) {
             RaiseCallError(type, error);
         }
@@ -162,29 +232,75 @@ private:
 
 }  // namespace
 
-bool HostCollection::IsCount(const core::Type& type, std::string_view name) {
-    if (type.kind == core::Kind::Array) return name == "Count" || name == "Length";
-    return type.kind == core::Kind::Map && name == "Count";
+HostCollection::Getter HostCollection::Property(const core::Type& type, std::string_view name) {
+    const bool isMap = type.kind == core::Kind::Map;
+    if (!isMap && type.kind != core::Kind::Array) return nullptr;
+    if (name == "Count" || (name == "Length" && !isMap)) {
+        return [](HostValue& each) -> ScriptValue { return static_cast<double>(each.GetType().Count(each.Target())); };
+    }
+    if (name == "Keys" && isMap) {
+        return [](HostValue& map) { return TypeManager::Wrap(new HostValue(core::Any(Keys(map)))); };
+    }
+    if (name == "Values" && isMap) {
+        return [](HostValue& map) {
+            std::vector<ScriptValue> values;
+            for (const core::Any& key : Keys(map)) values.push_back(*GetItem(map, key));
+            return TypeManager::Wrap(new HostValue(core::Any(std::move(values))));
+        };
+    }
+    return nullptr;
 }
 
 MethodRef HostCollection::Method(const core::Type& type, std::string_view name) {
     std::span<const Entry> entries;
     if (type.kind == core::Kind::Array) entries = listMethods;
     if (type.kind == core::Kind::Map) entries = mapMethods;
+    if (&type == &core::TypeOf<core::Json>()) entries = jsonMethods;
     for (const Entry& each : entries) {
         if (each.name == name) return std::make_shared<CollectionMethod>(type, each);
     }
     return nullptr;
 }
 
-ScriptValue HostCollection::GetItem(const HostValue& list, int index) {
-    const Collection items{list.GetType(), list.Target()};
-    return items.Element().ToScript(items.At(Index(index, items.Count())));
+ScriptValue HostCollection::GetItem(HostValue& list, int index) {
+    const Collection items(list);
+    return items.Get(Index(index, items.Count()));
 }
 
-void HostCollection::SetItem(const HostValue& list, int index, const ScriptValue& value) {
-    const Collection items{list.GetType(), list.Target()};
-    items.type.element->Assign(items.At(Index(index, items.Count())), items.Item(value).Data());
+void HostCollection::SetItem(HostValue& list, int index, const ScriptValue& value) {
+    Set(Collection(list), index, value);
+}
+
+// A class of the app that is a dictionary has Keys and get_Item.
+bool HostCollection::IsMap(const HostValue& host) {
+    const core::Type& type = host.GetType();
+    if (type.kind == core::Kind::Class) return type.Variable("Keys") && !type.Methods("get_Item").empty();
+    return Contents{type, host.Target()}.IsMap();
+}
+
+std::vector<core::Any> HostCollection::Keys(const HostValue& map) {
+    std::vector<core::Any> keys;
+    const core::Type& type = map.GetType();
+    const Contents contents{type, map.Target()};
+    if (contents.IsJson()) {
+        for (const core::Json::Member& each : JsonAt(contents).Members()) keys.emplace_back(each.key);
+    } else if (type.kind == core::Kind::Map) {
+        type.ForEach(contents.place, [&](const void* key, void*) { keys.push_back(core::Any::Copy(*type.key, key)); });
+    } else {
+        const core::Member& member = *type.Variable("Keys");
+        core::Any scratch;
+        const core::Any list = core::Any::Copy(member.type(), member.Read(contents.place, scratch));
+        const Contents names{member.type(), const_cast<void*>(list.Data())};
+        for (std::size_t i = 0; i < names.Count(); ++i) keys.push_back(core::Any::Copy(names.Element(), names.At(i)));
+    }
+    return keys;
+}
+
+std::optional<ScriptValue> HostCollection::GetItem(HostValue& map, const core::Any& key) {
+    if (map.GetType().kind != core::Kind::Class) return Collection(map).Get(key);
+    const ScriptValue name = FromAny(key);
+    UserdataMethod& getter = *TypeManager::GetType(map.GetType()).GetOperator(UserdataOperator::GetItemIndex);
+    return ScriptValue::CreateValue(getter.Call(false, map.View(), &name, 1));
 }
 
 // --- Types to be closed

@@ -1,6 +1,9 @@
 #include "script/host/HostValue.h"
 
+#include "core/Json.h"
+#include "core/Stack.h"
 #include "script/Error.h"
+#include "script/host/HostCollection.h"
 #include "script/host/TypeManager.h"
 
 namespace Quelba {
@@ -16,49 +19,108 @@ HostValue::HostValue(core::Any value) : type(value.GetType()), held(std::move(va
     type = &held.GetType()->TargetType(held.Data());
     target = held.GetType()->Target(held.Data());
     if (!target) throw HostException("Scripts cannot use a " + std::string(type->fullName));
+    if (type->kind != core::Kind::Class) return;
+    guard = static_cast<core::Object*>(target);  // the app may have taken it over
+    isGuarded = true;
 }
 
-HostValue::HostValue(const core::Type& type, void* place, HostValue* owner) : type(&type), target(place), owner(owner) {
+HostValue::HostValue(const core::Type& type, void* target) : type(&type), target(target) { marks |= Mark; }
+
+HostValue::HostValue(const core::Type& type, const Place& place)
+    : type(&type), whole(place.whole), field(place.field), index(place.index), count(place.count) {
     marks |= Mark;
-    if (!owner) return;
-    guard = owner->guard;
-    isGuarded = owner->isGuarded;
+    moves = !field || field->type().kind == core::Kind::Root || (whole && whole->moves);
+    if (moves) {
+        if (place.key) held = core::Any::Copy(Contents{*whole->type, nullptr}.Key(), place.key);
+        return;
+    }
+    target = field->address(whole ? whole->Target() : nullptr);
+    if (!whole) return;
+    guard = whole->guard;
+    isGuarded = whole->isGuarded;
 }
+
+// --- Where it is
+
+void* HostValue::SeekPart() const {
+    if (core::StackEndsSoon()) throw HostException("Too many values lie inside each other");
+    void* const around = whole ? whole->Seek() : nullptr;
+    if (whole && !around) return nullptr;
+    void* found = nullptr;
+    const core::Type* declared = nullptr;
+    if (field) {
+        declared = &field->type();
+        found = field->address(around);
+    } else {
+        const Contents contents{*whole->type, around};
+        declared = &contents.Element();
+        if (held) {
+            found = contents.Find(held.Data());
+        } else if (contents.Count() == count) {
+            found = contents.At(index);
+        }
+    }
+    if (!found || declared->kind != core::Kind::Root) return found;
+    auto& any = *static_cast<core::Any*>(found);  // it may hold something else by now
+    return any.GetType() == type ? any.Data() : nullptr;
+}
+
+void HostValue::FailGone() const {
+    if (!moves) throw HostException("This " + TypeName() + " was destroyed");
+    if (whole && whole->IsGone()) whole->FailGone();
+    throw HostException("The list or map that this " + TypeName() + " was in has changed: take it from there again");
+}
+
+core::Json& HostValue::OwnJson() {
+    auto& json = *static_cast<core::Json*>(Target());
+    if (!moves || field || whole->type != type) return json;
+    core::Json& around = whole->OwnJson();
+    return held ? around.At(*held.As<std::string>()) : around.At(index);
+}
+
+// --- What it is
 
 core::Object* HostValue::Object() const {
-    return type->kind == core::Kind::Class && !IsGone() ? static_cast<core::Object*>(target) : nullptr;
+    return type->kind == core::Kind::Class ? static_cast<core::Object*>(Seek()) : nullptr;
+}
+
+const core::Any& HostValue::Held() const {
+    static const core::Any nothing{};
+    return moves ? nothing : held;
 }
 
 std::shared_ptr<void> HostValue::Share() const {
-    if (!held || held.GetType()->kind != core::Kind::Reference) return nullptr;
+    if (!Held() || held.GetType()->kind != core::Kind::Reference) return nullptr;
     return std::make_shared<core::Any>(held);
 }
 
 std::string HostValue::TypeName() const { return TypeManager::NameOf(*type); }
 
 TextRef HostValue::ToString() const {
-    if (IsGone()) return ScriptText::FromUtf8("null");
+    const void* const found = Seek();
+    if (!found) return ScriptText::FromUtf8("null");
     if (type->kind == core::Kind::TypeObject) {
-        return ScriptText::FromUtf8(TypeManager::NameOf(**static_cast<const core::Type* const*>(target)));
+        return ScriptText::FromUtf8(TypeManager::NameOf(**static_cast<const core::Type* const*>(found)));
     }
     const bool hasText = type->ops.toText || type->kind == core::Kind::Enum;
-    return ScriptText::FromUtf8(hasText ? type->ToText(target) : TypeName());
+    return ScriptText::FromUtf8(hasText ? type->ToText(found) : TypeName());
 }
 
 bool HostValue::Equals(const HostObject& other) const {
     if (this == &other) return true;
     if (!(other.marks & Mark)) return false;
     const auto& value = static_cast<const HostValue&>(other);
-    if (target == value.target) return true;
-    // Values of their own are equal by content, objects and places only to themselves.
-    const bool compares = held && value.held && held.GetType() == value.held.GetType();
+    // A record lies where its first member does. An object that is gone is still the same one.
+    const void* const place = moves ? SeekPart() : target;
+    if (place && type == value.type && place == (value.moves ? value.SeekPart() : value.target)) return true;
+    // Values of their own are equal by content, objects and parts only to themselves.
+    const bool compares = Held() && value.Held() && held.GetType() == value.held.GetType();
     return compares && held.GetType()->Equals(held.Data(), value.held.Data());
 }
 
 size_t HostValue::GetHashCode() const {
+    if (moves) return std::hash<const void*>()(type);
     return held ? held.GetType()->Hash(held.Data()) : std::hash<const void*>()(target);
 }
-
-void HostValue::FailGone() const { throw HostException("This " + TypeName() + " was destroyed"); }
 
 }  // namespace Quelba

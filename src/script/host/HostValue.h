@@ -4,14 +4,30 @@
 //
 // - an object that somebody else owns: a handle, which knows when the object is destroyed;
 // - a record that is shared: with a share of its own;
-// - a list, map, signal or JSON record that is a field: the place where it lies, so that scripts change the field
-// itself;
+// - a list, map, signal or record that is a part of something else: where it lies, so that scripts change it there;
 // - anything else (vectors, colours, results): a copy.
+//
+// What lies in a list, map or JSON record moves when that grows, and may be taken out, so its place is found anew at
+// each use.
 
 #include "core/Any.h"
 #include "script/host/HostType.h"
 
+namespace core {
+class Json;
+}
+
 namespace Quelba {
+
+class HostValue;
+
+// Where a part lies in its whole.
+struct Place {
+    HostValue* whole;                     // null for a static field
+    const core::Member* field = nullptr;  // of an object or record
+    const void* key = nullptr;            // in a map; a std::string in a JSON record
+    std::size_t index = 0, count = 0;     // in a list of so many
+};
 
 class HostValue final : public HostObject {
 public:
@@ -19,8 +35,9 @@ public:
     explicit HostValue(core::Object& object);
     // A value of its own. References are followed: what they point to is what scripts see.
     explicit HostValue(core::Any value);
-    // A value inside another one, or a static one when there is no owner.
-    HostValue(const core::Type& type, void* place, HostValue* owner);
+    HostValue(const core::Type& type, const Place& place);
+    // Something that lives as long as the process.
+    HostValue(const core::Type& type, void* target);
 
     // As a value of tag 7, without a wrapper.
     ScriptValue View() { return ScriptValue(static_cast<HostObject*>(this)); }
@@ -34,16 +51,20 @@ public:
 
     // The class of an object, else the type of the value.
     const core::Type& GetType() const { return *type; }
-    // Its address, as members take it. Fails when the object is gone.
+    // Its address, as members take it, until anything else runs. Fails when the object is gone, or when the list or map
+    // has lost the part.
     void* Target() const {
-        if (isGuarded && !guard) FailGone();
-        return target;
+        void* const found = Seek();
+        if (!found) FailGone();
+        return found;
     }
-    bool IsGone() const { return isGuarded && !guard; }
+    bool IsGone() const { return !Seek(); }
     core::Object* Object() const;  // null when it is none, or gone
+    // A JSON record to be changed: it shares its content with its copies until then, and so do those around it.
+    core::Json& OwnJson();
 
-    // What it was made from: a value or a counted reference. Empty for handles and places.
-    const core::Any& Held() const { return held; }
+    // What it was made from: a value or a counted reference. Empty for handles and parts.
+    const core::Any& Held() const;
     // Keeps a shared record alive; null when nobody shares it with scripts.
     std::shared_ptr<void> Share() const;
 
@@ -57,13 +78,21 @@ private:
     static constexpr uint16_t Mark = ClassMark::Userdata;
 
     [[noreturn]] void FailGone() const;
+    void* Seek() const {  // null when it is gone
+        if (moves) return SeekPart();
+        return isGuarded && !guard ? nullptr : target;
+    }
+    void* SeekPart() const;
 
     const core::Type* type;
     void* target = nullptr;
     core::Ref<core::Handled> guard;
     bool isGuarded = false;
-    HeapRef<HostValue> owner;
-    core::Any held;
+    bool moves = false;  // it is found by what follows, and not by `target`
+    HeapRef<HostValue> whole;
+    const core::Member* field = nullptr;
+    std::size_t index = 0, count = 0;
+    core::Any held;  // also the key of a part
 };
 
 }  // namespace Quelba

@@ -4,10 +4,10 @@
 
 #include <set>
 
-#include "core/Json.h"
 #include "script/Error.h"
 #include "script/HostBridge.h"
 #include "script/Script.h"
+#include "script/host/HostCollection.h"
 #include "script/host/RuntimeTypes.h"
 #include "script/host/ScriptUserdataObject.h"
 #include "script/host/ScriptUserdataType.h"
@@ -32,7 +32,7 @@ namespace {
 // An entry of a host map or JSON object, as a walk gives it.
 struct KeyValuePair {
     STRUCT_TYPE(KeyValuePair)
-    core::Any Key, Value;
+    ScriptValue Key, Value;
 };
 CLASS_MEMBERS(KeyValuePair, void, Key, Value)
 
@@ -51,54 +51,44 @@ const core::Type& TypeBehind(ScriptObject& object) {
 
 class ListIterator final : public HostIterator {
 public:
-    explicit ListIterator(HostValue& list) : list(&list), count(list.GetType().Count(list.Target())) {}
+    explicit ListIterator(HostValue& list) : list(&list), count(Count()) {}
     bool Next(ScriptValue& item) override {
-        const core::Type& type = list->GetType();
         // Else a walk that adds to its list would never end, and one that removes would pass over elements.
-        if (type.Count(list->Target()) != count) throw HostException("The list was changed while it was walked");
+        if (Count() != count) throw HostException("The list was changed while it was walked");
         if (next == count) return false;
-        item = TypeManager::ConversionOf(*type.element).ToScript(type.At(list->Target(), next++));
+        item = HostCollection::GetItem(*list, static_cast<int>(next++));
         return true;
     }
 
 private:
+    size_t Count() const { return Contents{list->GetType(), list->Target()}.Count(); }
+
     const HeapRef<HostValue> list;
     const size_t count;
     size_t next = 0;
 };
 
-// Over what a map or a JSON record holds when the walk begins.
-class CopyIterator final : public HostIterator {
+// Over the entries that there are when the walk begins, without those that are taken out meanwhile.
+class MapIterator final : public HostIterator {
 public:
-    static std::unique_ptr<HostIterator> OfMap(const HostValue& map) {
-        auto made = std::make_unique<CopyIterator>();
-        const core::Type& type = map.GetType();
-        type.ForEach(map.Target(), [&](const void* key, void* value) {
-            made->Add(core::Any::Copy(*type.key, key), core::Any::Copy(*type.element, value));
-        });
-        return made;
-    }
-    static std::unique_ptr<HostIterator> OfJson(const core::Json& json) {
-        auto made = std::make_unique<CopyIterator>();
-        for (const core::Json& item : json.Items()) made->items.emplace_back(item);
-        for (const core::Json::Member& member : json.Members()) made->Add(member.key, member.value);
-        return made;
-    }
+    explicit MapIterator(HostValue& map) : map(&map), keys(HostCollection::Keys(map)) {}
     bool Next(ScriptValue& item) override {
-        if (next >= items.size()) return false;
-        item = FromAny(items[next++]);
-        return true;
+        while (next < keys.size()) {
+            const core::Any& key = keys[next++];
+            std::optional<ScriptValue> value = HostCollection::GetItem(*map, key);
+            if (!value) continue;
+            KeyValuePair pair;
+            pair.Key = FromAny(key);
+            pair.Value = *std::move(value);
+            item = HostValue::View(std::move(pair));
+            return true;
+        }
+        return false;
     }
 
 private:
-    void Add(core::Any key, core::Any value) {
-        KeyValuePair pair;
-        pair.Key = std::move(key);
-        pair.Value = std::move(value);
-        items.emplace_back(std::move(pair));
-    }
-
-    std::vector<core::Any> items;
+    const HeapRef<HostValue> map;
+    const std::vector<core::Any> keys;
     size_t next = 0;
 };
 
@@ -166,7 +156,7 @@ public:
         return type.ops.isSigned ? ScriptValue(number) : ScriptValue::Exact(static_cast<uint64_t>(number));
     }
     ScriptValue RuntimeValue(Script& script) override {
-        return TypeManager::Wrap(new HostValue(RuntimeTypes::Runtime(), &script, nullptr));
+        return TypeManager::Wrap(new HostValue(RuntimeTypes::Runtime(), &script));
     }
     ScriptValue VersionValue(Script&) override { return TypeManager::GetUserdataType(RuntimeTypes::LanguageVersion()); }
 
@@ -174,11 +164,8 @@ public:
         auto* object = dynamic_cast<ScriptUserdataObject*>(&wrapper);
         if (!object) return nullptr;
         HostValue& host = object->Host();
-        const core::Type& type = host.GetType();
-        if (type.kind == core::Kind::Array) return std::make_unique<ListIterator>(host);
-        if (type.kind == core::Kind::Map) return CopyIterator::OfMap(host);
-        if (&type != &core::TypeOf<core::Json>()) return nullptr;
-        return CopyIterator::OfJson(*static_cast<const core::Json*>(host.Target()));
+        if (Contents{host.GetType(), host.Target()}.IsList()) return std::make_unique<ListIterator>(host);
+        return HostCollection::IsMap(host) ? std::make_unique<MapIterator>(host) : nullptr;
     }
 
     ScriptValue CreateArray(const ScriptValue& elementType, int32_t length) override {

@@ -78,7 +78,7 @@ bool ScriptUserdataObject::Equals(const ScriptValue& other) {
     const HostValue* object = other.IsScriptObject() ? HostValue::Of(view) : nullptr;
     if (!object) return false;
     if (host->IsGone() || object->IsGone()) return host->IsGone() && object->IsGone();
-    return host == object || host->Target() == object->Target();
+    return host == object || (valueType == object->Type() && host->Target() == object->Target());
 }
 
 void ScriptUserdataObject::Trace(Tracer& tracer) const {

@@ -97,25 +97,25 @@ constexpr Member vectorMembers[] = {
 Color Mix(const Color& a, const Color& b) { return a * b; }
 constexpr Member colorMembers[] = {Static<&Mix>("op_Multiply"), Static<&Equal<Color>>("op_Equality")};
 
-// --- Records of the server
+// --- Records of the server, whose items HostCollection.cpp gives and takes
 
-Json ItemAt(Json& json, int index) { return json[index]; }
-Json ItemNamed(Json& json, const std::string& key) { return json[key]; }
-void SetItem(Json& json, const std::string& key, const Json& value) { json.Set(key, value); }
-void AddItem(Json& json, const Json& value) { json.Add(value); }
 int CountOf(Json& json) { return static_cast<int>(json.Count()); }
 bool ContainsKey(Json& json, const std::string& key) { return json.Find(key) != nullptr; }
 std::string TextOf(Json& json) { return json.ToJson(); }
 Json ParseJson(const std::string& text) { return Json::Parse(text); }
 constexpr Member jsonMembers[] = {
-    Method<ItemNamed>("get_Item"), Method<ItemAt>("get_Item"),         Method<SetItem>("set_Item"),
-    Method<AddItem>("Add"),        Method<ContainsKey>("ContainsKey"), Property<CountOf>("Count"),
-    Method<TextOf>("ToJson"),      Static<&ParseJson>("Parse"),
+    Method<ContainsKey>("ContainsKey"),
+    Property<CountOf>("Count"),
+    Method<TextOf>("ToJson"),
+    Static<&ParseJson>("Parse"),
 };
 
 // --- The runtime, which scripts find as "_SCRIPT"
 
 ScriptValue LoadString(Script& script, const std::string& text) { return script.LoadString(text); }
+ScriptValue LoadNamed(Script& script, const std::string& name, const std::string& text) {
+    return script.LoadString(name, text);
+}
 void LoadLibraryV1(Script& script) { script.LoadLibraryV1(); }
 ScriptValue LoadFile(Script& script, const std::string& fileName) { return script.LoadFile(fileName); }
 ScriptValue LoadSearchPathFile(Script& script, const std::string& fileName) {
@@ -131,12 +131,18 @@ void NewNameGlobal(Script& script, const std::string& name, const std::string& n
 ScriptValue CreateArray(Script& script) { return script.CreateArray(); }
 ScriptValue CreateMap(Script& script) { return script.CreateMap(); }
 constexpr Member scriptMembers[] = {
-    Method<LoadString>("LoadString"),         Method<LoadFile>("LoadFile"),
-    Method<LoadLibraryV1>("LoadLibraryV1"),   Method<LoadSearchPathFile>("LoadSearchPathFile"),
-    Method<PushSearchPath>("PushSearchPath"), Method<GetGlobal>("GetGlobal"),
-    Method<SetGlobal>("SetGlobal"),           Method<HasGlobal>("HasGlobal"),
-    Method<NewNameGlobal>("NewNameGlobal"),   Method<CreateArray>("CreateArray"),
+    Method<LoadString>("LoadString"),
+    Method<LoadNamed>("LoadString"),
+    Method<LoadFile>("LoadFile"),
     Method<CreateMap>("CreateMap"),
+    Method<LoadLibraryV1>("LoadLibraryV1"),
+    Method<LoadSearchPathFile>("LoadSearchPathFile"),
+    Method<PushSearchPath>("PushSearchPath"),
+    Method<GetGlobal>("GetGlobal"),
+    Method<SetGlobal>("SetGlobal"),
+    Method<HasGlobal>("HasGlobal"),
+    Method<NewNameGlobal>("NewNameGlobal"),
+    Method<CreateArray>("CreateArray"),
 };
 
 std::string VersionNumber() { return std::string(Version::version); }

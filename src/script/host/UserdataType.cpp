@@ -87,8 +87,8 @@ UserdataTypeReflect::Entry* UserdataTypeReflect::Seek(ScriptText& name) {
     if (!entry->variable) {
         if (const auto methods = FindMethods(Type(), text); !methods.empty()) {
             entry->method = std::make_shared<UserdataMethodReflect>(Type(), text, methods);
-        } else if (HostCollection::IsCount(Type(), text)) {
-            entry->isCount = true;
+        } else if (const auto getter = HostCollection::Property(Type(), text)) {
+            entry->ofCollection = getter;
         } else if (MethodRef method = HostCollection::Method(Type(), text)) {
             entry->method = std::move(method);
         } else if (const core::Type* nested = Type().NestedType(text)) {
@@ -134,7 +134,7 @@ ScriptValue UserdataTypeReflect::GetValue(HostValue* object, ScriptText& name, M
     }
     if (!entry) FailMember(Type(), "GetValue", name);
     if (!entry->variable) {
-        if (entry->isCount && object) return static_cast<double>(Type().Count(object->Target()));
+        if (entry->ofCollection && object) return entry->ofCollection(*object);
         method = entry->method;
         return entry->nested;
     }
@@ -142,8 +142,9 @@ ScriptValue UserdataTypeReflect::GetValue(HostValue* object, ScriptText& name, M
     if (!object && !variable.isStatic) return GetValue(ServiceWith(Type(), variable).Get(), name, method);
     void* const target = variable.isStatic ? nullptr : object->Target();
     if (variable.address) {
-        return entry->conversion.ToScript(variable.address(target), variable.writable,
-                                          variable.isStatic ? nullptr : object);
+        const void* const value = variable.address(target);
+        if (!variable.writable) return entry->conversion.ToScript(value);
+        return entry->conversion.ToScript(value, {variable.isStatic ? nullptr : object, &variable});
     }
     const HeapRef<HostValue> alive = object;  // the getter may run scripts that let it go
     if (!variable.get) throw ExecutionException("Property [" + std::string(variable.name) + "] 不支持 GetValue");

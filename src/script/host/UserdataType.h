@@ -67,7 +67,7 @@ private:
         Conversion conversion;
         MethodRef method;
         ScriptValue nested;
-        bool isCount = false;  // of a list or map
+        ScriptValue (*ofCollection)(HostValue&) = nullptr;  // a property of every list or map
     };
     Entry* Find(ScriptText& name) {
         const auto* known = entries.Find(ScriptText::FindInterned(name));

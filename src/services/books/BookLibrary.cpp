@@ -149,7 +149,7 @@ void BookLogic::OnReceive_Shelf(NetProtocol& protocol) {
 }
 
 void BookLogic::ReadShelf(const Json& data) {
-    _banner = StoreAll(data["carouselBook"]);
+    _banner = Get(StoreAll(data["carouselBook"]));
     _shelf.clear();
     for (const Json& column : data["shelf"].Items()) {
         Bookcase& row = *_shelf.emplace_back(std::make_shared<Bookcase>());
@@ -185,12 +185,13 @@ std::optional<BookList> BookLogic::bookTimeLimit() const {
 void BookLogic::OnReceive_First(NetProtocol& protocol) {
     EndStep(ELoadMainProcess::GetFirstRecommend, protocol);
     if (Refused(protocol, "Notice_BookError")) return;
-    _first = StoreAll(protocol.data["firstRecommend"]);
+    const std::vector<std::string> ids = StoreAll(protocol.data["firstRecommend"]);
+    _first = Get(ids);
     // Whoever has gone on by then needs no suggestions.
     const std::string front = UI::InFront();
     const bool isAtHome = front.empty() || front == UI::NameOf(UI::EUIPanel::UIMain);
     if (!_first.empty() && isAtHome && !GameLogic::GetInGameOrLoadGame()) {
-        LogFirstRecommendations(_first);
+        LogFirstRecommendations(ids);
         UI::UIManager::instance->OpenPanel(UI::EUIPanel::UIRecommend);
     }
     EventManager::SendEvent(EEvent::Book_Refresh_First);

@@ -62,8 +62,8 @@ public:
 
     // --- The home screen. The books of its rows of type Collect and Last are bookCollection and bookFinalReading.
     const std::vector<BookcaseRef>& bookShelf() const { return _shelf; }
-    BookList bookBanner() const { return Get(_banner); }
-    BookList bookFirst() const { return Get(_first); }  // for a new reader
+    const BookList& bookBanner() const { return _banner; }
+    const BookList& bookFirst() const { return _first; }  // for a new reader
     const std::vector<std::shared_ptr<BookCharacterInformation>>& engagement() const { return _engagement; }
     std::optional<BookList> bookTimeLimit() const;  // that are free now; nothing when the shelf has no such row
     const std::vector<BookPackageRef>& bookToday() const { return _today; }
@@ -278,7 +278,7 @@ private:
     std::string reader;  // whose progress and purchases these are
 
     std::vector<BookcaseRef> _shelf;
-    std::vector<std::string> _banner, _first;
+    BookList _banner, _first;
     std::vector<BookPackageRef> _today;
     std::vector<std::shared_ptr<BookCharacterInformation>> _engagement;
     int shelfRequests = 0;

@@ -34,7 +34,6 @@ void BookLogic::OnReceive_BookSearchRecommend(NetProtocol& protocol) {
             keyword.order = each.GetInt("weight");
             keyword._books = StoreAll(each["bookList"]);
         }
-        std::erase_if(_search, [this](int place) { return place >= std::ssize(_searchkeywords); });
     }
 }
 
@@ -53,6 +52,7 @@ int BookLogic::DrawKeyword() const {
 }
 
 std::vector<std::string> BookLogic::searchFirst() {
+    std::erase_if(_search, [this](int place) { return place >= std::ssize(_searchkeywords); });  // of a longer list
     if (_search.empty() && !_searchkeywords.empty()) _search.push_back(DrawKeyword());
     std::vector<std::string> names;
     for (const int place : _search) names.push_back(_searchkeywords[place]->name);

@@ -176,7 +176,8 @@ std::string BookComment::FormatReply(const std::string& reply, const std::string
 }
 
 CLASS_MEMBERS(BookComment, core::Object, CONSTRUCTOR(), Capacity, comment, like, interactions, column, current,
-              additional, book, type, level, step, count, Comments, PROPERTY(Like), PROPERTY(Interactions), Find,
-              AddOrReplace, AddOrReplaceLike, AddOrReplaceInteraction, AttitudeChange, Remove, Reset, Step, Complete,
-              StepUpdate, AddOrReplaceAdditional, AttitudeChangeAdditional, RemoveAdditional, StepUpdateAdditional,
+              additional, book, type, level, step, count, Comments, NAMED(Like, &BookComment::like),
+              NAMED(Interactions, &BookComment::interactions), Find, AddOrReplace, AddOrReplaceLike,
+              AddOrReplaceInteraction, AttitudeChange, Remove, Reset, Step, Complete, StepUpdate,
+              AddOrReplaceAdditional, AttitudeChangeAdditional, RemoveAdditional, StepUpdateAdditional,
               UpdateCommentAdditionalNumber, FormatCommentID, FormatUserName, FormatReply)

@@ -2,8 +2,10 @@
 
 #include "screens/user/legal/UIUserAgreementAndPrivacyPolicy.h"
 
+void CtrlUserAgreementAndPrivacyPolicy::OnCreated(core::Object* view) { KeepView(this->view, view); }
+
 void CtrlUserAgreementAndPrivacyPolicy::ShowAfterUpdate() {
-    if (auto* view = core::As<UIUserAgreementAndPrivacyPolicy>(GetBaseUI())) view->Open(title, bundle, key);
+    if (view) view->Open(title, bundle, key);
 }
 
-CLASS_MEMBERS(CtrlUserAgreementAndPrivacyPolicy, UI::UICtrlBase, title, bundle, key)
+CLASS_MEMBERS(CtrlUserAgreementAndPrivacyPolicy, UI::UICtrlBase, view, title, bundle, key)

@@ -10,8 +10,10 @@ class CtrlUserAgreementAndPrivacyPolicy : public UI::UICtrlBase {
     CLASS_TYPE(CtrlUserAgreementAndPrivacyPolicy)
 
 public:
+    engine::Ref<UIUserAgreementAndPrivacyPolicy> view;
     std::string title, bundle = "const";
     std::string key;  // "useragreement" or "privacypolicy"
 
+    void OnCreated(core::Object* view) override;
     void ShowAfterUpdate() override;
 };

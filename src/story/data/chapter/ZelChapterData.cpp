@@ -122,7 +122,7 @@ std::vector<ChapterDownloadRef> ZelChapterData::GetDownloadsByLine(int line, int
 
 CLASS_MEMBERS(ChapterInfo, core::Object, loadScriptCommon, loadScriptFile, m_JsonData, ParseJson, GetStartKey, Clear)
 CLASS_MEMBERS(ChapterDownload, core::Object, CONSTRUCTOR(const Json&), name, startLine, endLine, m_DownloadItemList,
-              PROPERTY(downloadItem), IncludeLine)
+              NAMED(downloadItem, &ChapterDownload::m_DownloadItemList), IncludeLine)
 CLASS_MEMBERS(ZelChapterData, core::Object, CONSTRUCTOR(), ParseJson, Clear, m_JsonData, chapterInfo, AddLoadScriptFile,
               jdataDict, tdataDict, AddZelDataNode, startJNode, maxLine, downloadDict, GetDownloadItemsByKey,
               GetDownloadItemsByLine, GetDownloadsByLine, ToJson, ToString)

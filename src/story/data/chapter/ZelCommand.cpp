@@ -48,7 +48,7 @@ bool InputVar::ParseCmd(const ZelCommand& command) {
 }
 
 CLASS_MEMBERS(ZelCommand, core::Object, CONSTRUCTOR(), ParseJson, m_CmdModule, action, m_Param, PROPERTY(cmdModule),
-              PROPERTY(param), PROPERTY(cmd), PROPERTY(Count), ContainsKey, GetStringParam,
+              NAMED(param, &ZelCommand::m_Param), PROPERTY(cmd), PROPERTY(Count), ContainsKey, GetStringParam,
               NAMED(get_Item, &ZelCommand::GetStringParam), GetParamByIndex, GetIntParam, GetFloatParam, GetBoolParam,
               GetListToString)
 CLASS_MEMBERS(InputVar, void, CONSTRUCTOR(), name, title, defaultStr, length, eContentType, ParseCmd)
