@@ -1,7 +1,7 @@
 """Version check, login, profile and server settings."""
 from activities import gift_waits, note_day
 from gifts import add_first_mails
-from messages import Refused, message, read_data
+from messages import LOGIN_ELSEWHERE, Refused, message, read_data
 from store import new_invite_code
 
 SETTINGS = read_data("settings")
@@ -35,7 +35,7 @@ def login(reader, deviceId: str, thirdPlatform: int = 0, thirdUid: str = ""):
             raise Refused("Please sign in to this account again.", AGAIN_BY_DEVICE)
     else:
         account = store.value("SELECT account FROM devices WHERE id = ?", deviceId)
-    _enter(reader, deviceId, account)
+    _take_over(reader, deviceId, account)
     return _login_data(reader, first)
 
 
@@ -54,16 +54,22 @@ def login_by_social_account(reader, thirdPlatform: int, thirdUid: str, thirdAcco
         for column, value in ("nickName", thirdAccount), ("avatarUrl", thirdAvatar):
             store.run(f"UPDATE accounts SET {column} = ? WHERE id = ? AND {column} = ''", value, account)
     store.run("INSERT OR IGNORE INTO bindings VALUES (?, ?, ?, ?)", thirdPlatform, thirdUid, account, device)
-    _enter(reader, device, account)
+    _take_over(reader, device, account)
     return _login_data(reader, False)
 
 
 @message(1061, needs_login=False)
 def login_after_lost_connection(reader, deviceId: str):
-    """Pushes may have been lost with the connection, so the balances and the bag are told again."""
+    """Pushes may have been lost with the connection, so the balances and the bag are told again. Whoever comes back does
+    not throw out a device that has logged in since, and is there."""
     reader.bag_changed = True
     _know_device(reader, deviceId)
-    _enter(reader, deviceId, reader.store.value("SELECT current FROM devices WHERE id = ?", deviceId))
+    account = reader.store.value("SELECT current FROM devices WHERE id = ?", deviceId)
+    newest = reader.store.value("SELECT key FROM done WHERE account = ? AND what = 'login' ORDER BY rowid DESC", account)
+    if newest != deviceId and any(each.account == account and each.device == newest for each in reader.session.others):
+        reader.session.kicked = True
+        raise Refused("This account is open on another device.", LOGIN_ELSEWHERE)
+    _enter(reader, deviceId, account)
 
 
 @message(1060)
@@ -115,6 +121,12 @@ def _know_device(reader, device):
     store.run("INSERT INTO devices VALUES (?, ?, ?, '')", device, account, account)
     add_first_mails(store, account)
     return True
+
+
+def _take_over(reader, device, account):
+    """The device is the account's newest from now on."""
+    _enter(reader, device, account)
+    reader.store.run("INSERT OR REPLACE INTO done VALUES (?, 'login', ?, ?)", account, device, reader.store.now())
 
 
 def _enter(reader, device, account):

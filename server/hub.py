@@ -9,10 +9,10 @@ import traceback
 from aiohttp import WSMsgType, web
 
 import frames
-from messages import NOT_FOUND, TABLE, Refused, Reply
+from messages import LOGIN_ELSEWHERE, NOT_FOUND, TABLE, Refused, Reply
 from store import Reader
 
-LOST_LOGIN, UNREADABLE, LOGIN_ELSEWHERE, BANK_CHANGED, BAG_CHANGED = 1000, 9000, 9001, 1009, 1086
+LOST_LOGIN, UNREADABLE, BANK_CHANGED, BAG_CHANGED = 1000, 9000, 1009, 1086
 BROKEN = 500
 MOST_UNSENT = 5000  # answers; a peer that reads none of them is read no further
 
@@ -22,10 +22,11 @@ class Session:
 
     numbers = itertools.count(1)
 
-    def __init__(self, socket, transport):
+    def __init__(self, socket, transport, others):
         self.number = next(self.numbers)
         self.socket = socket
         self.transport = transport
+        self.others = others  # and this one
         self.account = None
         self.bank = None  # the balances that the app was told last
         self.device = ""
@@ -72,7 +73,7 @@ class Hub:
         socket = web.WebSocketResponse(protocols=[self.protocol], autoping=False, compress=False,
                                        max_msg_size=frames.LARGEST_FRAME)
         await socket.prepare(request)
-        session = Session(socket, request.transport)
+        session = Session(socket, request.transport, self.sessions)
         self.sessions.add(session)
         writer = asyncio.create_task(session.write())
         try:

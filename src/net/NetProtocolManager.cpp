@@ -1,6 +1,7 @@
 #include "net/NetProtocolManager.h"
 
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <stdexcept>
 #include <utility>
@@ -33,6 +34,11 @@ bool IsAboutAccounts(const std::string& mId) {
     constexpr Id kMessages[] = {Id::ServerLoginError, Id::Login,          Id::LoginByThirdPlatform, Id::CheckVersion,
                                 Id::NetErrorLogin,    Id::RetCommonError, Id::LoginByOtherDevice};
     return std::ranges::any_of(kMessages, [&](Id id) { return mId == std::to_string(MessageId(id)); });
+}
+
+bool IsLogin(const std::string& mId) {
+    return std::ranges::any_of(std::array{ENetProtocolId::Login, ENetProtocolId::NetErrorLogin},
+                               [&](ENetProtocolId id) { return mId == std::to_string(MessageId(id)); });
 }
 
 std::string Text(const core::Json& member) {
@@ -79,11 +85,6 @@ core::Json NetProtocol::GetJson(const std::string& key) const {
 
 void NetProtocolManager::Init() {
     Add(ENetProtocolId::RetCommonError, {instance, &NetProtocolManager::RetCommonError});
-    // What the services tell a new connection goes first, so that the answers know of it.
-    const auto askAgain = [](int, const EventArgs&) {
-        instance->again = instance->questions.TakeUnanswered(UserLogic::instance->userData->userId());
-    };
-    EventManager::AddStaticHandler({instance, askAgain}, {EEvent::Net_ReConnect_Success});
 }
 
 void NetProtocolManager::Add(const std::string& key, const HandleProtocol& handler) {
@@ -102,6 +103,12 @@ std::string NetProtocolManager::ForLog(const std::string& text) {
 
 void NetProtocolManager::Send(MessageId mid, const core::Json& body, bool isForceNet) {
     const std::string name = std::to_string(mid);
+    if (IsLogin(name)) {
+        instance->login = Login::Awaited;
+    } else if (instance->IsLoggingIn() && NetManager::NetIsOpen()) {
+        Tell(mid, body);
+        return;
+    }
     if (NetManager::NetIsOpen() && instance->handleDict.contains(name)) {
         Told& told = instance->told[name];
         ++told.unanswered;
@@ -150,16 +157,26 @@ QuestionRef NetProtocolManager::Put(Way way, MessageId mid, const core::Json& bo
     question.isOnce = way != Way::Ask;
     question.isTold = way == Way::Tell;
     if (then) question.then = then;
-    question.isSent = question.isOut = NetManager::NetIsOpen();
-    if (question.isSent) question.outstanding.emplace();
+    question.isOut = NetManager::NetIsOpen();
+    question.isSent = question.isOut && !instance->IsLoggingIn();
+    if (question.isOut) question.outstanding.emplace();
+    if (const QuestionRef same = instance->questions.FindOnItsWay(question)) return same;
+    const bool isWaiting = question.isOut && !question.isSent;
     const QuestionRef asked = instance->questions.Add(std::move(question));
-    Write(std::to_string(mid), body, way != Way::Tell);
+    if (!isWaiting) Write(std::to_string(mid), body, way != Way::Tell);
     return asked;
 }
 
 void NetProtocolManager::OnDisconnected() {
     told.clear();
     questions.OnDisconnected();
+    if (login != Login::None) login = Login::Awaited;
+}
+
+void NetProtocolManager::SendWhatWaits() {
+    login = Login::Done;
+    for (const QuestionRef& each : questions.TakeWaiting(UserLogic::instance->userData->userId()))
+        Write(std::to_string(each->mid), each->body, true);
 }
 
 std::shared_ptr<NetProtocolManager::Reading> NetProtocolManager::Read(std::string text) {
@@ -199,7 +216,6 @@ void NetProtocolManager::Breathe() {
         self.netProtocolList.pop_front();
         self.Dispatch(reading->reply);
     }
-    for (const QuestionRef& each : std::exchange(self.again, {})) Write(std::to_string(each->mid), each->body, true);
     for (auto& [name, told] : self.told)
         if (told.until < start) told.outstanding.reset();
     // What has arrived is heard before anything counts as lost.
@@ -222,11 +238,17 @@ void NetProtocolManager::Dispatch(NetProtocol& protocol) {
     if (!protocol.userId.empty() && !reader.empty() && protocol.userId != reader && !IsAboutAccounts(protocol.mId))
         return core::Log::Info("A reply to {} is for another account", protocol.mId);
     questions.Answer(protocol);
+    if (protocol.question && protocol.isNews && protocol.code != 0) return;
     if (const auto sent = told.find(protocol.mId); sent != told.end() && !protocol.question) {
         protocol.isNews = sent->second.unanswered < 1;
         if (--sent->second.unanswered < 1) told.erase(sent);
     }
+    if (protocol.code == MessageId(ENetProtocolId::LoginByOtherDevice)) login = Login::Awaited;
+    const bool isLoggedIn = protocol.code == 0 && IsLogin(protocol.mId);
+    if (isLoggedIn) login = Login::Answered;
     Hand(protocol);
+    // Its handler may have begun another login.
+    if (isLoggedIn && login == Login::Answered) SendWhatWaits();
 }
 
 void NetProtocolManager::Hand(NetProtocol& protocol) {

@@ -36,9 +36,6 @@ public:
     QuestionRef question;             // null when it answers none
     bool isNews = false;              // nobody waits for it: pushed, doubled, or too late for whoever asked
 
-    // It is refused, but the same question was lost before: it was done then.
-    bool WasDoneBefore() const { return code != 0 && code != kLost && question && question->isRepeated; }
-
     // False when a member is missing that every reply has. Throws when one of them is null.
     bool Parse(const core::Json& reply);
 
@@ -97,10 +94,12 @@ public:
 
 private:
     void RetCommonError(NetProtocol& protocol);
+    bool IsLoggingIn() const { return login == Login::Awaited || login == Login::Answered; }
     static void Write(const std::string& name, const core::Json& body, bool isForceNet);
     enum class Way { Ask, AskOnce, Tell };
     static QuestionRef Put(Way way, MessageId mid, const core::Json& body, const HandleProtocol& then);
     void Dispatch(NetProtocol& protocol);
+    void SendWhatWaits();
     void Hand(NetProtocol& protocol);
     void TellLost(const QuestionRef& question);
 
@@ -109,7 +108,8 @@ private:
     std::set<std::string> removed;  // messages whose handler a script has taken out
     core::Json envelope = core::Json::Object();
     Questions questions;
-    std::vector<QuestionRef> again;  // what a new connection is asked at the end of its first frame
+    // Of the connection. Before the first login of a run, everything goes out at once.
+    enum class Login { None, Awaited, Answered, Done } login = Login::None;
     struct Told {
         int unanswered = 0;
         std::optional<engine::Outstanding> outstanding;

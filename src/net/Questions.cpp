@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr std::size_t kMostLost = 100;
+constexpr std::ptrdiff_t kMostGivenUp = 100;
 
 std::string ValueText(const core::Json& value) {
     return value.GetKind() == core::Json::Kind::Bool ? std::to_string(value.ToBool()) : core::ToLower(value.ToText());
@@ -21,92 +21,116 @@ bool Contradicts(const core::Json& answer, const core::Json& question) {
     });
 }
 
+// Of Ask, with the same handler.
+bool IsSame(const Question& asked, const Question& question) {
+    return asked.isOpen && !asked.isOnce && !question.isOnce && asked.then == question.then && asked.IsLike(question);
+}
+
+void End(Question& question) {
+    question.isOpen = false;
+    question.outstanding.reset();
+}
+
 }  // namespace
 
 QuestionRef Questions::Add(Question question) {
-    const auto isLike = [&](const Ref& each) { return each->IsLike(question); };
-    const auto isSame = [&](const Ref& each) { return !each->isOnce && each->then == question.then && isLike(each); };
-    question.isRepeated = std::ranges::any_of(lost, isLike);
-    const auto asked = question.isOnce ? open.end() : std::ranges::find_if(open, isSame);
-    if (asked == open.end()) return open.emplace_back(std::make_shared<Question>(std::move(question)));
-    question.isRepeated = (*asked)->isRepeated || !(*asked)->isOut;
-    **asked = std::move(question);
-    std::rotate(asked, asked + 1, open.end());
-    return open.back();
+    question.isRepeated =
+        std::ranges::any_of(row, [&](const Ref& each) { return each->isLost && each->IsLike(question); });
+    const auto asked = std::ranges::find_if(row, [&](const Ref& each) { return IsSame(*each, question); });
+    if (asked == row.end()) return row.emplace_back(std::make_shared<Question>(std::move(question)));
+    const Ref same = *asked;
+    question.isRepeated |= same->isRepeated || same->isSent;
+    if (same->CanBeAnswered()) {
+        *asked = std::make_shared<Question>(*same);  // two answers may come, and this is the place of the first
+        (*asked)->isLost = true;
+        End(**asked);
+    } else {
+        row.erase(asked);
+    }
+    *same = std::move(question);
+    return row.emplace_back(same);
+}
+
+// Between two equal questions the reader may have changed their mind, and the last word counts.
+QuestionRef Questions::FindOnItsWay(const Question& question) const {
+    const auto isOfMessage = [&](const Ref& each) { return each->mid == question.mid; };
+    const auto last = std::find_if(row.rbegin(), row.rend(), isOfMessage);
+    if (last == row.rend() || !IsSame(**last, question)) return nullptr;
+    const bool isLate = (*last)->isPassed || question.time - (*last)->time > patience;
+    return (*last)->isOut && !isLate ? *last : nullptr;
 }
 
 bool Questions::IsAsked(int mid, const core::Json& body) const {
     return std::ranges::any_of(
-        open, [&](const Ref& each) { return !each->isOnce && each->mid == mid && each->body == body; });
+        row, [&](const Ref& each) { return each->isOpen && !each->isOnce && each->mid == mid && each->body == body; });
 }
 
 void Questions::Answer(NetProtocol& reply) {
-    const auto isOf = [&](const Ref& each) { return std::to_string(each->mid) == reply.mId; };
-    const auto fits = [&](const Ref& each) { return isOf(each) && !Contradicts(reply.data, each->body); };
-    auto found = std::ranges::find_if(open, fits);
-    if (found == open.end()) {
-        const auto isLate = [&](const Ref& each) { return each->isOut && fits(each); };
-        if (const auto late = std::ranges::find_if(lost, isLate); late != lost.end()) {
-            reply.question = *late;
-            reply.isNews = true;
-            lost.erase(late);
-            return;
-        }
-        found = std::ranges::find_if(open, isOf);
-    }
-    reply.isNews = found == open.end();
-    if (reply.isNews) return;
-    const Ref question = *found;
-    question->isRefused = reply.code != 0;
-    reply.question = question;
-    open.erase(found);
-    End(question);
-    std::erase_if(lost, [&](const Ref& each) { return each->IsLike(*question); });
-}
+    constexpr int kAnother = 4;
+    const auto doubt = [&](const Ref& each) {
+        if (!each->CanBeAnswered() || std::to_string(each->mid) != reply.mId) return kAnother;
+        return (Contradicts(reply.data, each->body) ? 2 : 0) + (each->isPassed ? 1 : 0);
+    };
+    const auto found = std::ranges::min_element(row, {}, doubt);
+    reply.isNews = true;
+    if (found == row.end() || doubt(*found) == kAnother) return;
 
-void Questions::End(const Ref& question) {
-    question->isOpen = false;
-    question->outstanding.reset();
+    std::for_each(row.begin(), found, [](const Ref& each) { each->isPassed = true; });
+    Ref question = *found;
+    const auto rest = row.erase(found);
+    const auto next = std::find_if(rest, row.end(), [&](const Ref& each) { return each->mid == question->mid; });
+    // Whoever gave it up and asked the same again has waited long enough.
+    if (!question->isOpen && next != row.end() && (*next)->isOpen && (*next)->IsLike(*question)) question.swap(*next);
+    reply.question = question;
+    reply.isNews = !question->isOpen;
+    question->isRefused = reply.code != 0;
+    End(*question);
+    // From now on it is known what became of it.
+    for (const Ref& each : row)
+        if (!each->isOpen && each->IsLike(*question)) each->isLost = false;
+    question->isLost = false;
 }
 
 void Questions::OnDisconnected() {
-    for (const auto* questions : {&open, &lost})
-        for (const Ref& each : *questions) each->isOut = false;
+    for (const Ref& each : row) each->isOut = false;
 }
 
 std::vector<QuestionRef> Questions::TakeLost() {
     const auto now = std::chrono::steady_clock::now();
     std::vector<QuestionRef> taken;
-    std::erase_if(open, [&](const Ref& each) {
+    std::erase_if(row, [&](const Ref& each) {
+        if (!each->isOpen) return !each->isLost && !each->isOut;
         const bool isAwaited = each->isOnce && !each->isTold;
         if (!isAwaited && now - each->time > kAttention) each->outstanding.reset();
         if (!each->isOnce || (each->isOut && (each->isTold || now - each->time < patience))) return false;
-        End(each);
+        End(*each);
         each->isLost = each->isSent;
-        if (each->isTold) return true;
-        if (each->isLost) lost.push_back(each);
-        taken.push_back(each);
-        return true;
+        if (isAwaited) taken.push_back(each);
+        return each->isTold || !each->isLost;
     });
-    if (lost.size() > kMostLost) lost.erase(lost.begin(), lost.end() - kMostLost);
+    for (auto many = std::ranges::count(row, false, &Question::isOpen) - kMostGivenUp; many > 0; --many)
+        row.erase(std::ranges::find(row, false, &Question::isOpen));
     return taken;
 }
 
-std::vector<QuestionRef> Questions::TakeUnanswered(const std::string& reader) {
-    std::erase_if(lost, [&](const Ref& each) { return each->reader != reader; });
-    std::vector<QuestionRef> unanswered;
-    std::erase_if(open, [&](const Ref& each) {
-        if (each->isOnce) return false;
-        if (each->reader == reader) {
-            each->isRepeated |= each->isSent;
-            each->isSent = each->isOut = true;
-            each->time = std::chrono::steady_clock::now();
-            each->outstanding.emplace();
-            unanswered.push_back(each);
-            return false;
+std::vector<QuestionRef> Questions::TakeWaiting(const std::string& reader) {
+    std::vector<QuestionRef> waiting;
+    std::erase_if(row, [&](const Ref& each) {
+        if (!each->reader.empty() && each->reader != reader) {  // it is empty before a device's first login
+            if (!each->isOnce) End(*each);
+            each->isOut = false;  // TakeLost tells whoever waits
+            return !each->isOpen;
         }
-        End(each);
-        return true;
+        if (!each->isOpen || each->CanBeAnswered() || (each->isOnce && !each->isOut)) return false;
+        each->isRepeated |= each->isSent;
+        each->isSent = each->isOut = true;
+        each->isPassed = false;
+        if (!each->isOnce) each->time = std::chrono::steady_clock::now();
+        each->outstanding.emplace();
+        waiting.push_back(each);
+        return false;
     });
-    return unanswered;
+    return waiting;
 }
+
+bool Questions::Empty() const { return std::ranges::none_of(row, &Question::isOpen); }

@@ -16,6 +16,17 @@
 //         if (reply.isNews) return;                          // whoever asked has given up, and perhaps gone on
 //         ...                                                // into the chapter
 //     }
+//
+// Three rules make a late answer mean what was asked:
+//
+// - A new connection begins with the login. What is asked before its answer waits, with all that an older connection
+//   left unanswered; then everything goes out in the order in which it was asked.
+// - The server answers in that order, too. So a reply ends the first question of its message that it does not
+//   contradict, also one that was given up: then it is news, and never taken for the answer to the next question. Ask
+//   writes nothing while the same is still on its way.
+// - A refusal says only that nothing was done now. After a lost answer (`isRepeated`) the same may have been done
+// before,
+//   so whoever is refused asks the server what is true, and shows that. One for which nobody waits is not handed on.
 
 #include <chrono>
 #include <memory>
@@ -39,14 +50,16 @@ struct Question {
     bool isTold = false;                         // nobody waits, but it matters whether it arrived
     bool isOpen = true;                          // somebody waits for the answer
     bool isLost = false;                         // none came, so it may have been done or not
-    bool isRepeated = false;             // the same was lost before: a refusal now may mean "done the first time"
-    std::optional<HandleProtocol> then;  // takes the answer in place of the message's handler
-    bool isRefused = false;              // the answer came, and accepts nothing
+    bool isRepeated = false;                     // the same was lost before, and may have been done then
+    std::optional<HandleProtocol> then;          // takes the answer in place of the message's handler
+    bool isRefused = false;                      // the answer came, and accepts nothing
 
-    bool isSent = false;  // there was a connection,
-    bool isOut = false;   // and it is still the same
+    bool isOut = false;     // there was a connection, and it is still the same;
+    bool isSent = false;    // the question has gone out, which it does not before the login,
+    bool isPassed = false;  // and a later one was answered before it
     std::optional<engine::Outstanding> outstanding;
 
+    bool CanBeAnswered() const { return isSent && isOut; }
     bool IsAnswered() const { return isSent && !isOpen && !isLost; }
     bool IsAccepted() const { return IsAnswered() && !isRefused; }
     bool IsLike(const Question& other) const {
@@ -64,6 +77,8 @@ public:
 
     // One answer is awaited for two equal ones of Ask with the same handler.
     QuestionRef Add(Question question);
+    // The one whose answer will be this one's too, so that it need not be asked. Else null.
+    QuestionRef FindOnItsWay(const Question& question) const;
     // Of Ask, and not answered yet.
     bool IsAsked(int mid, const core::Json& body) const;
 
@@ -73,15 +88,15 @@ public:
     void OnDisconnected();
     // Those of AskOnce that have lost their answer since the last call. What was told ends without a word.
     std::vector<QuestionRef> TakeLost();
-    // What is asked again on a new connection, in the order in which it was asked. Another reader's is forgotten.
-    std::vector<QuestionRef> TakeUnanswered(const std::string& reader);
+    // What goes out after a login, in the order in which it was asked. Another reader's is forgotten.
+    std::vector<QuestionRef> TakeWaiting(const std::string& reader);
 
-    bool Empty() const { return open.empty(); }
+    bool Empty() const;
 
 private:
     using Ref = std::shared_ptr<Question>;
-    void End(const Ref& question);
 
-    std::vector<Ref> open;  // in the order in which they were asked
-    std::vector<Ref> lost;  // what may have been done or not
+    // In the order in which they were asked. Those that were given up stay while their answer can come, and as long as
+    // nobody knows whether they were done.
+    std::vector<Ref> row;
 };

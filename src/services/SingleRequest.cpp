@@ -3,7 +3,7 @@
 bool SingleRequest::Send(ENetProtocolId id, const core::Json& body, const HandleProtocol& then) {
     if (Waiting()) return false;
     question = NetProtocolManager::AskOnce(id, body, then);
-    return question->isSent;
+    return question->isOut;
 }
 
 bool SingleRequest::Repeat(const NetProtocol& reply) {

@@ -1,5 +1,6 @@
 #include "ui/UIManager.h"
 
+#include <functional>
 #include <stdexcept>
 #include <utility>
 
@@ -174,20 +175,22 @@ engine::SceneObject* UIManager::GetParent(PanelType layer) const {
 
 // --- Pop-ups
 
+static void OpenBox(const std::function<void(CtrlMessageBox&)>& fill) {
+    UIManager& ui = *UIManager::instance;
+    CtrlMessageBox* const box = ui.GetController<CtrlMessageBox>();
+    if (!box || !box->Defers([=] { OpenBox(fill); })) ui.Open<CtrlMessageBox>(PanelType::Top, fill);
+}
+
 void UIManager::OpenPanel_MessageBox(const std::string& key, const std::string& message, Callback confirm,
                                      Callback cancel, int type) {
     if (ScriptCall("OpenPanel_MessageBox")) return;
-    Open<CtrlMessageBox>(PanelType::Top, [&](CtrlMessageBox& box) {
-        box.Register(key, message, type, std::move(confirm), std::move(cancel));
-    });
+    OpenBox([=](CtrlMessageBox& box) { box.Register(key, message, type, confirm, cancel); });
 }
 
 void UIManager::MessageBox(const std::string& key, Callback confirm, Callback cancel, int type,
                            const std::vector<core::Any>& args) {
     if (ScriptCall("OpenPanel_MessageBox")) return;
-    Open<CtrlMessageBox>(PanelType::Top, [&](CtrlMessageBox& box) {
-        box.RegisterByKey(key, type, std::move(confirm), std::move(cancel), args);
-    });
+    OpenBox([=](CtrlMessageBox& box) { box.RegisterByKey(key, type, confirm, cancel, args); });
 }
 
 void UIManager::OpenPanel_Notice(const std::string& content, NoticeType type, float time,

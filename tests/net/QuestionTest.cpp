@@ -30,37 +30,76 @@ protected:
         return Wait([&] { return replies.size() >= count; });
     }
 
+    // All that was sent before has been read.
+    bool WaitForServer() {
+        bool isAnswered = false;
+        const auto hear = [&](NetProtocol&) { isAnswered = true; };
+        NetProtocolManager::Ask(ENetProtocolId::BookCommentDynamicList, Json::Object({{"currentPage", 1}}), hear);
+        return Wait([&] { return isAnswered; });
+    }
+
     core::Handled heard;
     std::vector<std::string> replies;
 };
 
+// Questions and answers, one word each:
+//     a      AskOnce about the book a        a?     Ask about it
+//     =      an answer that says nothing     =a     one that repeats the book
+//     other  another message is asked, and answered
+//     late   whoever waits for an answer has waited too long
 TEST_F(QuestionTest, AReplyEndsTheQuestionThatItFits) {
     const struct {
-        std::vector<const char*> answers;
-        std::vector<std::string> ended;
+        const char *story, *heard;
     } cases[] = {
-        {{R"({"bookId":"a"})", R"({"bookId":"b"})"}, {"a", "b"}},
-        {{R"({"bookId":"B"})", R"({"bookId":"a"})"}, {"b", "a"}},  // the answers were swapped
-        {{R"({"bookId":"b"})", R"({"bookId":"b"})"}, {"b", "a"}},  // a contradiction is no refusal
-        {{"{}", "null", "{}"}, {"a", "b", "news"}},
+        {"a b =a =b", "a b"},
+        {"a b =b =a", "b a"},  // the answers were swapped
+        {"a b =b =b", "b a"},  // a contradiction is no refusal
+        {"a b = = =", "a b news"},
+        {"a late b = =", "a:news b"},        // what was given up keeps its place,
+        {"a late other b = =", "b a:news"},  // unless the server has passed it over
+        {"a late a = =", "a a:news"},        // who has asked again has waited long enough
+        {"a late b a = = =", "a:news b a"},
+        {"a? a? = =", "a news"},  // the second was not written
+        {"a? b? a? = = =", "a:news b a"},
+        {"a? other a? = =", "a a:news"},
+        {"a? late a? = =", "a a:news"},
     };
     for (const auto& each : cases) {
         Questions questions;
-        for (const char* book : {"a", "b"}) {
+        std::string heard;
+        const auto ask = [&](MessageId mid, const std::string& book, bool isOnce) {
             Question question;
-            question.mid = MessageId(kProgress);
+            question.mid = mid;
             question.body = Json::Object({{"bookId", book}});
-            questions.Add(question);
-        }
-        std::vector<std::string> ended;
-        for (const char* answer : each.answers) {
+            question.time = std::chrono::steady_clock::now();
+            question.isOnce = isOnce;
+            question.isSent = question.isOut = true;
+            if (!questions.FindOnItsWay(question)) questions.Add(question);
+        };
+        const auto answer = [&](MessageId mid, const std::string& book) {
             NetProtocol reply;
-            reply.mId = std::to_string(MessageId(kProgress));
-            reply.data = Json::Parse(answer);
+            reply.mId = std::to_string(mid);
+            if (!book.empty()) reply.data = Json::Object({{"bookId", book}});
             questions.Answer(reply);
-            ended.push_back(reply.isNews ? "news" : reply.question->body.GetText("bookId"));
+            return (reply.question ? reply.question->body.GetText("bookId") + (reply.isNews ? ":" : "") : "") +
+                   (reply.isNews ? "news" : "");
+        };
+        std::istringstream words(each.story);
+        for (std::string word; words >> word;) {
+            if (word == "late") {
+                Questions::patience = Questions::patience.zero();
+                questions.TakeLost();
+            } else if (word == "other") {
+                ask(kSignIn, "", true);
+                answer(kSignIn, "");
+            } else if (word[0] == '=') {
+                heard += (heard.empty() ? "" : " ") + answer(kProgress, word.substr(1));
+            } else {
+                ask(kProgress, word.substr(0, 1), !word.ends_with('?'));
+            }
         }
-        EXPECT_EQ(ended, each.ended) << each.answers[0];
+        Questions::patience = std::chrono::seconds(10);
+        EXPECT_EQ(heard, each.heard) << each.story;
     }
 }
 
@@ -75,7 +114,7 @@ TEST_F(QuestionTest, WhatIsAskedOnceEndsOnceWhateverBecomesOfItsAnswer) {
     Questions::patience = std::chrono::seconds(10);
     NetProtocolManager::AskOnce(kSignIn, {}, Hear("claim"));
     ASSERT_TRUE(WaitFor(4));
-    EXPECT_THAT(replies, ElementsAre("claim -1", "claim -1 repeated", "claim 0 news", "claim 0 repeated"));
+    EXPECT_THAT(replies, ElementsAre("claim -1", "claim -1 repeated", "claim 0 news", "claim 0"));
 
     replies.clear();
     server->Tell("swallow 1067\nswallow 1085");
@@ -119,8 +158,27 @@ TEST_F(QuestionTest, WhoeverTellsAValueCanSeeWhetherItArrived) {
     server->Tell("heal\ndrop");
     ASSERT_TRUE(Wait([&] { return !lost->isOpen; }));
     EXPECT_FALSE(lost->IsAnswered());
-    ASSERT_TRUE(WaitFor(1));
-    EXPECT_TRUE(value->IsAnswered()) << "the answers know of what was told";
+    EXPECT_TRUE(Wait([&] { return value->IsAnswered(); }));
+}
+
+TEST_F(QuestionTest, ALoginGoesFirstAndTheRestInTheOrderInWhichItWasAsked) {
+    const auto change = [&](const char* name) {
+        NetProtocolManager::Ask(ENetProtocolId::ChangeUserInfo, Json::Object({{"nickName", name}}), Hear(name));
+    };
+    server->Tell("swallow 1008\ndelay 1061 0.2");
+    change("A");
+    ASSERT_TRUE(WaitForServer());
+    server->Tell("forget\ndrop");
+    ASSERT_TRUE(Wait([] { return Received(1061) > 0; }));
+    change("B");
+    NetProtocolManager::Send(ENetProtocolId::SetEvaluateInfo);
+    change("C");
+    ASSERT_TRUE(WaitFor(3));
+    std::vector<std::string> order;
+    const Json list = server->Tell("received");
+    for (const Json& each : list.Items())
+        if (each.GetText("mid") != "1105") order.push_back(each.GetText("mid") + each["data"].GetText("nickName"));
+    EXPECT_THAT(order, ElementsAre("1061", "1008A", "1008B", "1033", "1008C"));
 }
 
 TEST_F(QuestionTest, WhoAskedIsGoneOrAnotherReader) {

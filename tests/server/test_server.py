@@ -349,6 +349,15 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         await new.socket.close()
         new = await self.app().connect()
         self.assertEqual((await new.ask(1061, deviceId="new"))["userId"], "1")
+        back = await self.app().connect()
+        self.assertEqual((await back.ask(1061, deviceId="old"))["code"], 9001)  # and the newer one is left alone
+        self.assertEqual((await back.ask(1002))["code"], 9001)
+        await new.get(1002)
+        await new.socket.close()
+        await back.get(1061, deviceId="old")
+        new = await self.app().connect()
+        await new.get(1061, deviceId="new")
+        self.assertEqual((await back.ask(1002))["code"], 9001)
 
     async def test_bad_input(self):
         app = await self.app(packed=False).login("phone")

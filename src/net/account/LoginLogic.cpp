@@ -28,6 +28,7 @@
 #include "services/mail/MailLogic.h"
 #include "story/player/GameLogic.h"
 #include "ui/UIManager.h"
+#include "ui/popups/UIMessageBox.h"
 
 namespace {
 
@@ -37,9 +38,14 @@ const char* Text(bool value) { return value ? "True" : "False"; }
 
 core::Json DeviceBody() { return core::Json::Object({{"deviceId", SystemLogic::instance->deviceId()}}); }
 
+UI::CtrlMessageBox* Box() { return UI::UIManager::instance->GetController<UI::CtrlMessageBox>(); }
+
+// Without an answer nobody would be logged in again, so no other box takes its place.
 void Ask(const char* key, const std::string& message, UI::Callback ok, UI::Callback cancel = nullptr) {
     const int type = cancel ? 1 : 0;
+    if (UI::CtrlMessageBox* const box = Box()) box->SetVital(false);
     UI::UIManager::instance->OpenPanel_MessageBox(key, message, std::move(ok), std::move(cancel), type);
+    if (UI::CtrlMessageBox* const box = Box()) box->SetVital(true);
 }
 
 }  // namespace
@@ -185,6 +191,7 @@ void LoginLogic::LoginThirdPlatform(int platformId) {
 void LoginLogic::LoginAgainByDevice() {
     UserLogic::instance->ClearUserData();
     BookLogic::Instance->ForgetOtherReader();
+    if (UI::CtrlMessageBox* const box = Box()) box->ForgetDeferred();
     core::Log::Info("通过设备登录,重新刷新数据");
     LoginByDevice();
     // An open book is another reader's: read on, it would be kept as the place of this one.
@@ -198,8 +205,11 @@ void LoginLogic::RetLoginUser(NetProtocol& protocol) {
                                                Text(protocol.GetBool("isFirst", false))));
     if (protocol.code == Success) {
         loginSuccess = true;
+        const bool isBack = !onlyOnce && protocol.userId == UserLogic::instance->userData->userId();
         UserLogic::instance->SetLoginUserData(protocol);
-        return NeedRefreshData(std::exchange(onlyOnce, false));
+        NeedRefreshData(std::exchange(onlyOnce, false));
+        if (isBack) EventManager::SendEvent(EEvent::Net_ReConnect_Success);
+        return;
     }
     NetManager::SendStatisticsData("RetLoginUser", {}, {}, std::to_string(protocol.code));
     if (protocol.code == DeviceRefused) return Ask("Tips", protocol.msg, {this, &LoginLogic::QuitGame});
@@ -244,13 +254,17 @@ void LoginLogic::SingleLogin() {
 
 void LoginLogic::NetErrorLoginAgain(NetProtocol& protocol) {
     askedAt.reset();
-    if (protocol.code == Success) {
-        loginSuccess = true;
-        EventManager::SendEvent(EEvent::Net_ReConnect_Success);
-    } else if (protocol.code == DeviceRefused) {
+    LoginByOtherDevice(protocol);  // it was replaced while it was away
+    if (isPause) return;
+    if (protocol.code == DeviceRefused) {
         notAllowEnter = true;
-        Ask("Tips", protocol.msg, {this, &LoginLogic::QuitGame});
+        return Ask("Tips", protocol.msg, {this, &LoginLogic::QuitGame});
     }
+    // It is another reader's when the answer to a sign-in was lost: the app knows nothing of that account.
+    const std::string& reader = UserLogic::instance->userData->userId();
+    if (protocol.code != Success || (!protocol.userId.empty() && protocol.userId != reader)) return LoginUser();
+    loginSuccess = true;
+    EventManager::SendEvent(EEvent::Net_ReConnect_Success);
 }
 
 // --- A social account

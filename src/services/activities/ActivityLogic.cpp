@@ -207,7 +207,7 @@ void ActivityLogic::RequestActivitySignInAward() {
 void ActivityLogic::OnReceive_ActivitySignInAward(NetProtocol& protocol) { OnSignInClaimed(protocol, GiftOfSignIn()); }
 
 void ActivityLogic::OnSignInClaimed(const NetProtocol& protocol, const RewardRef& gift) {
-    if (!IsGiven(protocol)) return;
+    if (!IsGiven(protocol)) return RequestActivitySignIn();
     int diamonds = protocol.data.GetInt("freeDiamond"), tickets = protocol.data.GetInt("freeTicket");
     const bool wasGivenBefore = diamonds + tickets == 0 && protocol.question && protocol.question->isRepeated;
     if (wasGivenBefore) diamonds = gift->diamond, tickets = gift->bookcoupons;
@@ -258,8 +258,8 @@ void ActivityLogic::RequestActivityInvitedCode(const std::string& code) {
 // The button of a code that was accepted stays until the new state is in, and so long it sends nothing.
 void ActivityLogic::OnReceive_ActivityInvitedCode(NetProtocol& protocol) {
     if (friendsCode.Repeat(protocol)) return;
-    if (protocol.WasDoneBefore() || !Refused(protocol))
-        friendsCode.Await(NetProtocolManager::Ask(ENetProtocolId::ActivityInvite));
+    Refused(protocol);
+    friendsCode.Await(NetProtocolManager::Ask(ENetProtocolId::ActivityInvite));
 }
 
 void ActivityLogic::RequestActivityInvitedTaskAward(int ID) {

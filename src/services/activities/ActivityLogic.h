@@ -79,9 +79,7 @@ private:
     void SetRequesting(bool waiting) { claim.SetWaiting(waiting); }
     bool Refused(const NetProtocol& protocol);  // and the reader was told why
     // Whether what was claimed is the reader's now.
-    bool IsGiven(const NetProtocol& protocol) {
-        return !claim.Repeat(protocol) && (protocol.WasDoneBefore() || !Refused(protocol));
-    }
+    bool IsGiven(const NetProtocol& protocol) { return !claim.Repeat(protocol) && !Refused(protocol); }
     // What is claimed gives what the reader saw. Its row may be gone, or newer, when the answer comes.
     template <class Gift>
     void Claim(ENetProtocolId id, const core::Json& body,

@@ -88,11 +88,28 @@ bool IsOnline(BookComment& store, const CommentRef& text, const NetProtocol& rep
     return true;
 }
 
-// What was deleted; null where nothing was, or nobody knows yet. One whose answer was lost is asked for again, and if
-// it is refused then, it had been done the first time.
-Json Deleted(const NetProtocol& reply) {
+using DeletionHandler = void (BookLogic::*)(NetProtocol&);
+
+// A deletion whose answer was lost was asked for again, and then refused. Its handler is told whether the text is gone.
+void LookWhetherGone(const NetProtocol& refusal, DeletionHandler handler) {
+    const Json& asked = refusal.question->body;
+    const int id = asked.GetInt(asked.Find("secondCommentId") ? "secondCommentId" : "commentId");
+    const auto look = [=, code = refusal.code, words = refusal.msg](const NetProtocol& comment) {
+        NetProtocol answer;
+        answer.code = comment.data["bookCmnt"].GetInt("id") == id ? code : 0;
+        answer.msg = words;
+        answer.data = asked;
+        (BookLogic::Instance->*handler)(answer);
+    };
+    NetProtocolManager::Ask(Message::BookCommentInformation, Json::Object({{"cmntId", id}}),
+                            {BookLogic::Instance, look});
+}
+
+// What was deleted; null where nothing was, or nobody knows yet.
+Json Deleted(const NetProtocol& reply, DeletionHandler handler) {
     if (NetProtocolManager::AskAgainIfLost(reply)) return {};
-    if (!reply.WasDoneBefore() && BookLogic::Refused(reply)) return {};
+    if (reply.code != 0 && reply.question && reply.question->isRepeated) return LookWhetherGone(reply, handler), Json();
+    if (BookLogic::Refused(reply)) return {};
     return reply.question ? reply.question->body : reply.data;
 }
 
@@ -218,7 +235,7 @@ void BookLogic::RequestCommentDelete(int commentID) {
 }
 
 void BookLogic::OnReceive_CommentDelete(NetProtocol& protocol) {
-    const Json deleted = Deleted(protocol);
+    const Json deleted = Deleted(protocol, &BookLogic::OnReceive_CommentDelete);
     if (deleted.IsNull()) return;
     CountOwnComments(-1);
     if (IsBookSelf(GetBookID(deleted))) bookComment->Remove(deleted.GetInt("commentId"));
@@ -326,7 +343,7 @@ void BookLogic::RequestCommentAdditionalDelete(const std::string& bookID, int co
 }
 
 void BookLogic::OnReceive_CommentAdditionalDelete(NetProtocol& protocol) {
-    const Json deleted = Deleted(protocol);
+    const Json deleted = Deleted(protocol, &BookLogic::OnReceive_CommentAdditionalDelete);
     if (deleted.IsNull()) return;
     CountOwnComments(-1);
     if (IsShownThread(deleted)) {

@@ -5,6 +5,7 @@
 #include "core/Numbers.h"
 #include "engine/Engine.h"
 #include "engine/input/Pointers.h"
+#include "net/account/LoginLogic.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/data/download/ZelGameDownLogic.h"
 #include "story/player/TextReadLogic.h"
@@ -152,6 +153,12 @@ bool ZelGameJLogic::GetCompleted() {
     if (!completed || asks) return false;
     if (GameLogic::onlyTextRead) return TextReadLogic::GetCompleted();
     return ZelGameSceneLogic::completed() && stageMono && stageMono->GetCompleted();
+}
+
+// While another device has the account, nothing of what is read would be kept.
+bool ZelGameJLogic::isPlaying() {
+    const LoginLogic* const login = LoginLogic::instance;
+    return runState == GameRunState::Playing && !(login && login->isPause);
 }
 
 int ZelGameJLogic::GetCurLine() {

@@ -47,7 +47,7 @@ public:
 
     // --- Where the story stands
     static inline GameRunState runState = GameRunState::Null;
-    static bool isPlaying() { return runState == GameRunState::Playing; }
+    static bool isPlaying();
     static inline Node& currentNode = openBook.chapter.currentNode;
     static inline bool &completed = openBook.chapter.completed, &animationPlaying = openBook.chapter.animationPlaying;
     static bool GetCompleted();  // the node has finished showing

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/texts/LanguageLogic.h"
+#include "app/time/CoroutineManager.h"
 #include "core/Log.h"
 
 namespace UI {
@@ -92,6 +93,19 @@ void CtrlMessageBox::RegisterByKey(const std::string& key, int type, Callback co
 void CtrlMessageBox::SetPriced() {
     isPriced = true;
     ShowAfterUpdate();
+}
+
+bool CtrlMessageBox::Defers(Callback open) {
+    if (!isVital || !m_IsLogicShow) return false;
+    deferred.push_back(std::move(open));
+    return true;
+}
+
+void CtrlMessageBox::HideAfter() {
+    isVital = false;
+    if (deferred.empty()) return;
+    CoroutineManager::NextFrameExec(deferred.front());
+    deferred.pop_front();
 }
 
 void CtrlMessageBox::ShowAfterUpdate() {

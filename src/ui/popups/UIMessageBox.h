@@ -2,6 +2,8 @@
 
 // The message box: a title, a text, and one or two buttons. UIManager::OpenPanel_MessageBox and MessageBox open it.
 
+#include <deque>
+
 #include "engine/ui/Controls.h"
 #include "engine/ui/Label.h"
 #include "ui/UIManager.h"
@@ -54,12 +56,19 @@ public:
                        const std::vector<core::Any>& args);
     // Of the question that was just asked: to confirm it costs something, so a hasty tap does not.
     void SetPriced();
+    // Of the question that was just asked: the app cannot go on without its answer. Boxes that come meanwhile wait.
+    void SetVital(bool vital) { isVital = vital; }
+    // True when it waits, and is opened later.
+    bool Defers(Callback open);
+    void ForgetDeferred() { deferred.clear(); }
 
     void OnCreated(core::Object* view) override { KeepView(ui, view); }
     void ShowAfterUpdate() override;
+    void HideAfter() override;
 
 private:
-    bool isPriced = false;
+    bool isPriced = false, isVital = false;
+    std::deque<Callback> deferred;
 };
 
 }  // namespace UI

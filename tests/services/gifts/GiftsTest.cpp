@@ -97,22 +97,24 @@ TEST_F(GiftsTest, AClaimWhoseAnswerWasLostShowsWhatItGave) {
     ASSERT_TRUE(Wait([&] { return activity.signIn && activity.signIn->available; }));
     activity.RequestActivity();
     Settle();
-    const auto survey = *std::ranges::find(activity.activities, ActivityType::Survey, &ActivityInformation::type);
-    activity.RequestSurveyOpen(survey->deputyID);
+    const auto survey = [&] {
+        return *std::ranges::find(activity.activities, ActivityType::Survey, &ActivityInformation::type);
+    };
+    activity.RequestSurveyOpen(survey()->deputyID);
     const int letter = mail.mails[0]->ID;
     const std::tuple<int, std::function<void()>, std::function<bool()>> claims[] = {
         {1112, [&] { mail.RequestAward(MailKind::Mail, letter); },
          [&] { return mail.Get(MailKind::Mail, letter)->status == TaskStatus::Received; }},
         {1113, [&] { mail.RequestDelete(MailKind::Mail, letter); }, [&] { return !mail.Get(MailKind::Mail, letter); }},
-        {1035, [&] { activity.RequestSurveyAward(survey->deputyID); },
-         [&] { return survey->status == TaskStatus::Received; }},
+        {1035, [&] { activity.RequestSurveyAward(survey()->deputyID); },
+         [&] { return survey()->status == TaskStatus::Received; }},
         {1068, [&] { activity.RequestActivitySignInAward(); }, [&] { return !activity.signIn->available; }}};
     for (const auto& [message, claim, isShown] : claims) {
         server->Tell(fmt::format("lose 1067\nbreak {}", message));
         activity.RequestActivitySignIn();
         claim();
         EXPECT_TRUE(Wait(isShown)) << message;
-        EXPECT_EQ(TakeReward() != nullptr, message == 1112 || message == 1035) << message;
+        EXPECT_EQ(TakeReward() != nullptr, message == 1112) << message;
         EXPECT_FALSE(mail.Requesting() || activity.Requesting());
     }
     const auto& gift = ui.GetController<CtrlRewardWithEffect>(EUIPanel::UIRewardWithEffect)->reward;
