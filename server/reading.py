@@ -127,8 +127,19 @@ class Place:
                 return chapter
         raise Refused("This book has no such chapter.", NOT_FOUND)
 
+    def accept_values(self):
+        """What was told since the last place begins to count, now that another one follows it."""
+        self.store.run("INSERT OR REPLACE INTO variables SELECT * FROM since WHERE account = ? AND book = ? ORDER BY rowid",
+                       *self.key)
+        self.forget_values()
+
+    def forget_values(self):
+        """The story is played again from its place, and tells them again."""
+        self.store.run("DELETE FROM since WHERE account = ? AND book = ?", *self.key)
+
     def forget_since(self, number, keep_paid=True):
         """Choices that were paid for stay bought."""
+        self.forget_values()
         self.store.run("DELETE FROM variables WHERE account = ? AND book = ? AND chapter >= ?", *self.key, number)
         self.store.run("DELETE FROM choices WHERE account = ? AND book = ? AND chapter >= ? AND diamond <= ?",
                        *self.key, number, 0 if keep_paid else 2**31)
@@ -313,6 +324,7 @@ def load_game(reader, bookId: str):
     if not place.may_come_back():
         raise Refused("This chapter is not open to you yet.", NOT_ALLOWED)
     begun = place.version()[0]
+    place.forget_values()
     place.set(openedAt=now, version=json.dumps([*begun, place.prices()]))
     variables = reader.store.all("SELECT kind, name, value, MAX(rowid) AS latest FROM variables "
                                  "WHERE account = ? AND book = ? GROUP BY kind, name ORDER BY latest", *place.key)
@@ -340,6 +352,7 @@ def save_progress(reader, bookId: str, chapterId: int, rowNo: str, percentage: i
     place = Place(reader, bookId)
     if chapterId != place.chapter["chapterId"]:
         raise Refused("This is not the chapter that you are reading.")
+    place.accept_values()
     place.set(row=rowNo, percentage=min(max(percentage, 0), 100), savedAt=reader.store.now())
 
 
@@ -362,6 +375,7 @@ def finish_chapter(reader, bookId: str, chapterId: int):
     if chapter is place.chapter and not place.row["chapterDone"]:
         if not place.may_read_on():
             raise Refused("This chapter is not open to you yet.", NOT_ALLOWED)
+        place.accept_values()
         rewards = _reward(reader, place, f"{bookId}/{chapterId}", "rewardChapterFreeDiamond", CHAPTER_REWARD)
         following = place.following()
         if following:
@@ -384,6 +398,7 @@ def finish_book(reader, bookId: str):
     place = Place(reader, bookId)
     if not place.may_read_on():
         raise Refused("This chapter is not open to you yet.", NOT_ALLOWED)
+    place.accept_values()
     rewards = _reward(reader, place, bookId, "rewardBookFreeDiamond", BOOK_REWARD)
     place.set(chapterDone=1, bookDone=ENDED_EARLY if place.following() else 1, percentage=100)
     return {"isFinishBook": True, "finishMaxChapter": False, "hasAchievement": place.new_achievement(), **rewards,
@@ -419,11 +434,13 @@ def save_ending(reader, bookId: str, endTag: str):
 
 @message(1027)
 def save_story_state(reader, bookId: str, varType: int, varName: str, varValue: object):
+    """It is laid aside until a place follows: whoever opens the book before that runs the same nodes once more, and
+    `trust += 1` counts once."""
     place = Place(reader, bookId)
     if varType not in range(10):
         raise Refused("There is no such kind of story state.")
     value = as_text(str(varValue) if varType in TEXT_KINDS else varValue)
-    reader.store.run("INSERT OR REPLACE INTO variables VALUES (?, ?, ?, ?, ?, ?)", *place.key, place.chapter["number"],
+    reader.store.run("INSERT OR REPLACE INTO since VALUES (?, ?, ?, ?, ?, ?)", *place.key, place.chapter["number"],
                      varType, varName, value)
 
 

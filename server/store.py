@@ -43,6 +43,9 @@ CREATE TABLE IF NOT EXISTS choices (
 CREATE TABLE IF NOT EXISTS variables (
     account INTEGER, book TEXT, chapter INTEGER, kind INTEGER, name TEXT, value TEXT,
     PRIMARY KEY (account, book, chapter, kind, name));
+CREATE TABLE IF NOT EXISTS since (
+    account INTEGER, book TEXT, chapter INTEGER, kind INTEGER, name TEXT, value TEXT,
+    PRIMARY KEY (account, book, chapter, kind, name));
 CREATE TABLE IF NOT EXISTS comments (
     id INTEGER PRIMARY KEY AUTOINCREMENT, book TEXT, parent INTEGER DEFAULT 0, answered INTEGER DEFAULT 0,
     account INTEGER, nickName TEXT DEFAULT '', avatarUrl TEXT DEFAULT '', text TEXT, time INTEGER,

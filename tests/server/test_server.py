@@ -109,6 +109,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
             self.assertEqual(await app.get(1030, **jump, diamond=6), {"viewAdv": 0})
             self.assertEqual(app.take_pushes().get("1009", {}).get("freeDiamond"), free_diamonds)
         await app.get(1005, **here, rowNo="36", percentage=40)
+        await app.get(1027, bookId=BOOK, varType=0, varName="trust", varValue="2")  # no place follows it
 
         self.assertEqual(self.server.stop(), 0)
         self.begin()

@@ -37,6 +37,7 @@ void BookLogic::OnReset(const NetProtocol& protocol, bool wholeBook) {
         if (onItsCover && !protocol.isNews) ui.OpenPanel(EUIPanel::UIReset);
         return;
     }
+    GameLogic::ForgetLeft(id);
     DisplayNotice(wholeBook ? "Notice_ResetBookSuccess" : "Notice_ResetChapterSuccess", {name});
     if (onItsCover && !protocol.isNews) ui.ClosePanel(EUIPanel::UIReset);
     if (onItsCover && !wholeBook && bookDetail->simple->progress > 0) {
@@ -61,6 +62,7 @@ void BookLogic::SendResetChapterByVersion() {
 void BookLogic::OnReceive_ResetChapterByVersion(NetProtocol& protocol) {
     if (!protocol.isNews) EventManager::SendEvent(EEvent::UI_Hide, {UI::NameOf(EUIPanel::UIWaitting)});
     if (Refused(protocol, "Notice_ResetChapterFail")) return AskForDetailAgain();
+    GameLogic::ForgetLeft(GetBookID(protocol.question ? protocol.question->body : protocol.data));
     const auto load = [isLate = protocol.isNews] {
         if (!isLate) GameLogic::LoadGame(ELoadGameFromWhere::NewVersion);
     };

@@ -80,6 +80,7 @@ void GameLogic::Init() {
     EventManager::AddStaticHandler(&Chapters_Continue, {EEvent::Stage_Chapters_Continue});
     EventManager::AddStaticHandler(&NetReConnect, {EEvent::Net_ReConnect_Success});
     EventManager::AddStaticHandler(&session::OnConnection, {EEvent::Net_Connect_Ret});
+    EventManager::AddStaticHandler(&session::OnLogin, {EEvent::RefreshUserData});
 
     using enum ENetProtocolId;
     NetProtocolManager::Add(ENetProtocolId::LoadGame, &ReceiveServerGameInfo);
@@ -107,6 +108,7 @@ void GameLogic::InitForBook() {
 void GameLogic::Breathe() {
     if (inGame && !onlyTextRead) ZelGameJLogic::Breathe();
     if (optionSending) session::AwaitChoiceAnswer();
+    session::KeepLeft();
 }
 
 bool GameLogic::GetInGameOrLoadGame() { return inGame || (state >= GameState::LoadGame && state <= GameState::Run); }

@@ -167,6 +167,7 @@ public:
     static std::string GetPrefCurBookUpdateTime();
     static void SetPrefCurBookUpdateTime();
     static void ClearPlayerData();
+    static void ForgetLeft(const std::string& bookId);  // it begins anew: nothing is told of how far the reader was
 
     // --- Choices. An option is found by its node's key and "p", a look by the chooser's key and the look's name.
     class EventOption : public core::Object {

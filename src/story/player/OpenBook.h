@@ -4,51 +4,17 @@
 // statics of GameLogic and ZelGameJLogic, which refer to it. Views, pictures and sounds are the modules' own: their
 // Exit gives them back, in order.
 
-#include <map>
 #include <memory>
-#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
 
 #include "core/Delegate.h"
-#include "core/Json.h"
-#include "net/ENetProtocolId.h"
 #include "net/Questions.h"
 #include "story/player/ChapterNum.h"
+#include "story/player/session/Journal.h"
 
 class ZelJDNode;
-
-namespace session {
-
-// A message that sets a value.
-struct Told {
-    std::string subject;
-    ENetProtocolId id;
-    core::Json body;
-    QuestionRef question = nullptr;  // null as long as it was not told
-
-    bool HasAnswer() const { return id != ENetProtocolId::PreSelectChapter && id != ENetProtocolId::Achievement; }
-    bool IsAnswered() const { return question && question->IsAnswered(); }
-};
-
-// What this device has told the server of one book.
-struct Story {
-    std::string book, reader;
-    std::vector<Told> told;    // the last about each subject, the newest last
-    std::vector<Told> places;  // to which the reader returns: the last that the server has answered, and those since
-};
-
-// The reader's place, and what has happened since the story came there.
-struct Place {
-    std::string key;
-    bool shown = true;
-    // By variable: its value at the place, then the later ones that the server may have by now.
-    std::map<std::string, std::vector<std::string>> changes;
-    core::Json texts;  // by key
-};
-
-}  // namespace session
 
 namespace runner {
 
@@ -96,15 +62,11 @@ struct OpenBook {
     // --- What the server knows of it
     session::Story story;
     bool isUnsure = false;  // on a new connection, until the server has said where the story stands
-    std::optional<ENetProtocolId> awaitedEnd;
-    session::Place place;
-    std::map<std::string, session::Place> keptFor;  // by choice that the server may refuse
+    int settlings = 0;      // how often the server was told what had been left here
 
     // --- Choices on their way
     bool optionSending = false, isWaitForNetBack = false;
     float sendTimer = 0;
-    std::vector<core::Json> unansweredChoices;  // the oldest first
-    std::vector<core::Json> doubtfulChoices;    // their connection was lost before their answer came
-    QuestionRef payCheck;                       // whether the reader can pay
+    QuestionRef payCheck;  // whether the reader can pay
 };
 inline OpenBook openBook;

@@ -14,7 +14,6 @@
 #include "story/player/runner/Runner.h"
 #include "story/player/scene/ZelGameAudioLogic.h"
 #include "story/player/scene/ZelGameSceneLogic.h"
-#include "story/player/session/SavedPlace.h"
 #include "story/player/ui/ZelGameUILogic.h"
 #include "story/stage/StageMono.h"
 
@@ -103,7 +102,7 @@ void ZelGameJLogic::Run() {
         return CoroutineManager::NextFrameExec(
             GameLogic::WhileOpen([] { EventManager::SendEvent(EEvent::Stage_End); }));
     node->ParseJson();
-    openBook.chapter.returning = node->key == SavedPlace::Key() && SavedPlace::WasShown();
+    openBook.chapter.returning = openBook.story.HasShown(node->key);
 
     if (GameLogic::onlyTextRead) {
         currentNode = node;
@@ -132,7 +131,6 @@ void ZelGameJLogic::Stage_End(int, const EventArgs& args) {
     ZelGameUILogic::HideOnClickUI();
     if (!args.empty() && args[0].ToText() != "0") return GameLogic::SendBookReadEnd();
     GameLogic::currentKey = GameLogic::endKey;
-    SavedPlace::MoveTo(GameLogic::endKey, true);
     GameLogic::SendCurrentProcess(GameLogic::endKey, 100);
     GameLogic::SendCompletedChapter();
 }

@@ -14,7 +14,6 @@
 #include "story/player/characters/CharacterData.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
 #include "story/player/scene/ZelGameAudioLogic.h"
-#include "story/player/session/SavedPlace.h"
 
 namespace {
 
@@ -144,10 +143,7 @@ void ZelGameScriptLogic::ExecVarioutCode(const SCode& assignment) {
         return core::Log::Warning("Nothing is assigned{}",
                                   ForWriters("\"" + assignment.name + "\" must begin as a number or a text"));
     const std::string before = variable.ToUtf8(), after = Assigned(before, assignment.sign, assignment.GetParam(0));
-    if (after != before) {
-        SavedPlace::OnChange(assignment.name, before, after);
-        ++changes;
-    }
+    if (after != before) ++changes;
     UpdateVarious(assignment.name, after);
 }
 

@@ -9,7 +9,6 @@
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/player/ZelGameScriptLogic.h"
 #include "story/player/runner/Runner.h"
-#include "story/player/session/SavedPlace.h"
 
 namespace {
 
@@ -91,7 +90,7 @@ void runner::ComposeTexts(ZelJDNode& node) {
     if (isChoice && GameLogic::onlyTextRead) return;
     const Runs which = counts ? Runs::All : Runs::ButAssignments;
     Compose(node, which);
-    const core::Json seen = counts ? core::Json() : SavedPlace::Texts();
+    const core::Json seen = counts ? core::Json() : openBook.story.Place()->texts;
     if (isChoice) {
         const std::vector<ZelJDNodeRef> options = OpenOptions(node, seen);
         for (const ZelJDNodeRef& option : options) Compose(*option, which);
@@ -109,7 +108,7 @@ void runner::KeepTexts(const ZelGameJLogic::Node& node) {
     core::Json texts = core::Json::Object();
     for (const ZelJDNodeRef& each : said)
         if (openBook.chapter.texts.contains(each->key)) texts.Set(each->key, openBook.chapter.texts[each->key]);
-    SavedPlace::KeepTexts(texts);
+    openBook.story.Place()->texts = texts;
 }
 
 std::string ZelGameJLogic::GetMessage(ZelJDNode& node) {

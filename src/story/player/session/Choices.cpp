@@ -2,8 +2,6 @@
 
 #include <fmt/core.h>
 
-#include <algorithm>
-
 #include "app/Config.h"
 #include "app/start/MainLogic.h"
 #include "app/time/CoroutineManager.h"
@@ -12,10 +10,8 @@
 #include "engine/Engine.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
-#include "story/data/chapter/ZelDataManager.h"
 #include "story/player/OptionADLogic.h"
 #include "story/player/ZelGameJLogic.h"
-#include "story/player/session/SavedPlace.h"
 #include "story/player/session/Session.h"
 #include "ui/UIManager.h"
 
@@ -28,30 +24,10 @@ core::Json ChoiceBody(const std::string& lineKey, const std::string& actionKey) 
     return session::ChapterBody().Set("rowNo", lineKey).Set("keyName", actionKey);
 }
 
-void SendChoice(const core::Json& body) {
-    (openBook.isUnsure ? openBook.doubtfulChoices : openBook.unansweredChoices).push_back(body);
-    if (!openBook.isUnsure) session::Send(ENetProtocolId::SaveBranchOption, body);
-    GameLogic::optionSending = true;
-    GameLogic::sendTimer = 0;
-}
-
-// Leaves the book with its place at a choice that the server may not have stored: who returns chooses again, and pays
-// once.
-void LeaveAt(const core::Json& choice) {
-    ZelJDNodeRef line = ZelDataManager::GetJNodeByKey(choice.GetText("rowNo"));
-    if (line && line->type() == ZelType::BrachOption) line = ZelDataManager::GetJNodeByKey(line->parentKey);
-    if (line && choice.GetText("chapterId") == session::ChapterBody().GetText("chapterId")) {
-        GameLogic::currentKey = line->key;
-        GameLogic::AddStoryKey(*line);
-        SavedPlace::ReturnFor(choice.GetText("rowNo"));
-    }
+// The server may not have stored the choice: who returns chooses again, and pays once.
+void LeaveAtChoice() {
+    openBook.story.CutAtOpenChoice();
     GameLogic::ExitGame();
-}
-
-core::Json FirstUnanswered() {
-    for (const auto* choices : {&openBook.doubtfulChoices, &openBook.unansweredChoices})
-        if (!choices->empty()) return choices->front();
-    return {};
 }
 
 void EndPayCheck(bool canPay) {
@@ -116,22 +92,9 @@ void GameLogic::SendBranchSelect(const std::string& lineKey, const std::string& 
     if (diamond > 0) body.Set("diamond", diamond);
     body.Set("viewAdv", viewAdv ? 1 : 0);
     if (!optionMd5.empty()) body.Set("txtDigest", optionMd5);
-    SavedPlace::KeepFor(lineKey);
-    SendChoice(body);
-}
-
-void session::SendLostChoices(const core::Json& saved) {
-    // Without word of them the wait goes on, and ends by telling the reader.
-    if (saved.IsNull() || openBook.doubtfulChoices.empty()) return;
-    GameLogic::optionSending = !openBook.unansweredChoices.empty();
-    for (const core::Json& choice : std::exchange(openBook.doubtfulChoices, {})) {
-        const auto isIt = [&choice](const core::Json& each) {
-            return each.GetText("rowNo") == choice.GetText("rowNo") &&
-                   each.GetText("keyName") == choice.GetText("keyName");
-        };
-        const bool sameChapter = saved.GetText("chapterId") == choice.GetText("chapterId");
-        if (sameChapter && std::ranges::none_of(saved["optionList"].Items(), isIt)) SendChoice(choice);
-    }
+    optionSending = true;
+    sendTimer = 0;
+    session::Tell({.id = ENetProtocolId::SaveBranchOption, .body = body});
 }
 
 void session::AwaitChoiceAnswer() {
@@ -140,27 +103,23 @@ void session::AwaitChoiceAnswer() {
     GameLogic::optionSending = false;
     GameLogic::sendTimer = 0;
     UI::UIManager::instance->OpenPanel_MessageBox(
-        "Message_SendOptionFalse", "", GameLogic::WhileOpen([] { LeaveAt(FirstUnanswered()); }),
+        "Message_SendOptionFalse", "", GameLogic::WhileOpen(&LeaveAtChoice),
         [] { MainLogic::ForceCheckNet(true, true); }, 1);
 }
 
 void GameLogic::ReceiveSelectBranchOption(NetProtocol& reply) {
-    core::Json choice;
-    if (auto& waiting = openBook.unansweredChoices; !waiting.empty()) {
-        choice = std::move(waiting.front());
-        waiting.erase(waiting.begin());
-    }
+    const bool isOfOpen = !reply.question || reply.question->body.GetText("bookId") == currentBookId;
+    if (!isOfOpen) return session::TellOnLeft();
     optionSending = false;
     sendTimer = 0;
     if (reply.code == 0) {
-        SavedPlace::ForgetFor(choice.GetText("rowNo"));
         if (reply.data.GetInt("viewAdv") == 1) OptionADLogic::instance->PlayOver();
-        return;
+        return session::TellOn();
     }
     if (reply.code == kNoMoreVideos) OptionADLogic::instance->open = false;
     UI::UIManager::instance->OpenPanel_MessageBox("Error",
                                                   fmt::format("Error Code:{},Error Msg:{}", reply.code, reply.msg),
-                                                  WhileOpen([choice] { LeaveAt(choice); }), nullptr, 0);
+                                                  WhileOpen(&LeaveAtChoice), nullptr, 0);
 }
 
 // --- Whether the reader can pay

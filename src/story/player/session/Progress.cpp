@@ -7,14 +7,12 @@
 #include "engine/Engine.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
-#include "net/account/UserLogic.h"
 #include "resource/renewable/RenewableUtils.h"
 #include "screens/library/ending/UIChapterReward.h"
 #include "sdk/StatisticsSDK.h"
 #include "services/books/BookLogic.h"
 #include "services/items/RewardInformation.h"
 #include "story/data/chapter/ZelDataManager.h"
-#include "story/player/session/SavedPlace.h"
 #include "story/player/session/Session.h"
 #include "story/player/ui/ZelGameUILogic.h"
 #include "ui/UIManager.h"
@@ -31,29 +29,40 @@ int PercentageAt(const ZelJDNode& node) {
 }
 
 // The stage is empty by now, which would look like a fault when the answer is late.
-void AwaitEnd(ENetProtocolId id) {
+void AnnounceWait() {
     constexpr float kUntilOverlay = 1;  // seconds
-    openBook.awaitedEnd = id;
     const auto announce = [] {
-        if (openBook.awaitedEnd && NetManager::NetIsOpen())
+        if (openBook.story.AwaitsEnd() && NetManager::NetIsOpen())
             UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading");
     };
     CoroutineManager::WaitForSecondsExec(kUntilOverlay, GameLogic::WhileOpen(announce));
 }
 
+void AskForEnd(ENetProtocolId id, const core::Json& body) {
+    session::Tell({.id = id, .body = body});
+    AnnounceWait();
+}
+
 // The place is saved as the end, so whoever opens the book again asks once more.
-void LeaveWithoutEnd() {
-    openBook.awaitedEnd.reset();
+void TellWithoutEnd(const NetProtocol& reply) {
+    if (reply.code != NetProtocol::kLost) {
+        UI::UIManager::instance->ClosePanel_Waitting();
+        return session::LeaveSinceNothingCame();
+    }
+    if (!NetManager::NetIsOpen() || openBook.isUnsure) return;  // it is asked again on the next connection
     UI::UIManager::instance->ClosePanel_Waitting();
-    session::LeaveSinceNothingCame();
+    const auto again = [] {
+        session::TellOn();
+        AnnounceWait();
+    };
+    UI::UIManager::instance->MessageBox("Message_EndUnanswered", GameLogic::WhileOpen(again),
+                                        GameLogic::WhileOpen([] { GameLogic::ExitGame(); }), 1);
 }
 
 // What both ends have in common. False when the reader has left with it.
 bool TakeEnd(const core::Json& data) {
-    openBook.awaitedEnd.reset();
+    openBook.story.told.clear();
     UI::UIManager::instance->ClosePanel_Waitting();
-    // The server stands in another chapter now, to which these would not belong.
-    std::erase_if(openBook.story.told, [](const auto& each) { return !each.HasAnswer(); });
     GameLogic::isReadOver = true;
     if (GameLogic::onlyTextRead) {
         GameLogic::awardBookId = BookLogic::Instance->OrCurrentBook();  // its cover comes next
@@ -80,14 +89,14 @@ void ShowBookEnd(const core::Json& data) {
 // --- The place
 
 void GameLogic::AddStoryKey(ZelJDNode& node) {
-    SavedPlace::MoveTo(node.key, node.key == currentKey);
     SendCurrentProcess(node.key, PercentageAt(node));
+    openBook.story.Place()->isShown = node.key == currentKey;
     SetPrefCurBookProc();
     SetPrefCurBookUpdateTime();
 }
 
 void GameLogic::SendCurrentProcess(const std::string& rowKey, int percentage) {
-    session::TellPlace(session::ChapterBody().Set("rowNo", rowKey).Set("percentage", percentage));
+    session::Tell({.body = session::ChapterBody().Set("rowNo", rowKey).Set("percentage", percentage)});
 }
 
 void GameLogic::ReceiveCurrentProcess(NetProtocol& reply) {
@@ -128,22 +137,13 @@ void GameLogic::SendAchievement(const std::string& achieveId) {
 
 // --- Ends
 
-void GameLogic::SendCompletedChapter() {
-    AwaitEnd(ENetProtocolId::ChapterCompleted);
-    if (openBook.isUnsure) return;  // it is sent when that is settled
-    NetProtocolManager::Send(ENetProtocolId::ChapterCompleted, session::ChapterBody(), true);
-}
-
-void GameLogic::SendBookReadEnd() {
-    AwaitEnd(ENetProtocolId::BookReadEnd);
-    if (openBook.isUnsure) return;
-    session::Send(ENetProtocolId::BookReadEnd, session::BookBody());
-}
+void GameLogic::SendCompletedChapter() { AskForEnd(ENetProtocolId::ChapterCompleted, session::ChapterBody()); }
+void GameLogic::SendBookReadEnd() { AskForEnd(ENetProtocolId::BookReadEnd, session::BookBody()); }
 
 void GameLogic::ReceiveChapterCompeted(NetProtocol& reply) {
     const core::Json& data = reply.data;
-    if (state != GameState::Run || !openBook.awaitedEnd) return;
-    if (reply.code != 0) return LeaveWithoutEnd();
+    if (state != GameState::Run || !openBook.story.AwaitsEnd()) return;
+    if (reply.code != 0) return TellWithoutEnd(reply);
     if (!TakeEnd(data)) return;
     if (data.GetBool("isFinishBook") || data.GetBool("finishMaxChapter")) {
         StatisticsSDK::Instance->Trigger("finishBook", {currentBookId});
@@ -159,11 +159,11 @@ void GameLogic::ReceiveChapterCompeted(NetProtocol& reply) {
 void GameLogic::ReceiveBookReadEnd(NetProtocol& reply) {
     if (reply.code != 0) {
         core::Log::Error("快整结束书有错误: {}", reply.msg);
-        if (state == GameState::Run && openBook.awaitedEnd) LeaveWithoutEnd();
+        if (state == GameState::Run && openBook.story.AwaitsEnd()) TellWithoutEnd(reply);
         return;
     }
     // A reader who has left still gets the reward, but not in the middle of another book.
-    const bool inAnotherBook = GetInGameOrLoadGame() && !openBook.awaitedEnd;
+    const bool inAnotherBook = GetInGameOrLoadGame() && !openBook.story.AwaitsEnd();
     if (inAnotherBook || (onlyTextRead && state != GameState::Run) || !TakeEnd(reply.data)) return;
     if (reply.data.GetBool("isFinishBook")) session::ReportBookEnd();
     ShowBookEnd(reply.data);

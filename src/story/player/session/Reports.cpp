@@ -8,6 +8,7 @@
 #include "app/time/VexTimer.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
+#include "net/NetProtocolManager.h"
 #include "sdk/StatisticsSDK.h"
 #include "story/player/session/Session.h"
 
@@ -83,8 +84,8 @@ void GameLogic::SendLoadGameLog(const std::string& enterTime, const std::string&
     core::Json body = session::BookBody();
     body.Set("mainChptNo", std::to_string(m_CurrentChapter.chapterIndex));
     body.Set("subChptNo", std::to_string(m_CurrentChapter.chapterSubIndex));
-    session::Tell(ENetProtocolId::SendLoadGameLog,
-                  body.Set("enterMode", mode).Set("enterTime", enterTime).Set("info", info));
+    body.Set("enterMode", mode).Set("enterTime", enterTime).Set("info", info);
+    if (session::HasReader()) NetProtocolManager::Send(ENetProtocolId::SendLoadGameLog, body, false);
 }
 
 // --- Statistics. The services know the events by these names, with and without "_".

@@ -15,33 +15,44 @@ namespace session {
 // What outlives the open book.
 struct State {
     int load = 0;             // counts the loads, so that what is late can tell that its own is over
-    std::vector<Story> left;  // of which the server has not answered everything
     std::string choicesOf;    // the book that ZelGameJLogic::eventOptioneDict belongs to
+    std::vector<Story> left;  // books that are not open, of which the server has not accepted all
+
+    // The reader's file with these and the open one, and what it holds
+    std::string file, kept;
+    float sinceKept = 0;
 };
 inline State state;
 
 // --- Messages. Each body begins with the book.
 core::Json BookBody();
 core::Json ChapterBody();
+bool HasReader();                                      // else nothing is told
 void Send(ENetProtocolId id, const core::Json& body);  // the reader waits for the answer
-void Tell(ENetProtocolId id, const core::Json& body);  // in the background
-void Tell(Told& value);
-// Of the open book. Until the server has answered it, a new connection is told it again.
+void Tell(Told entry);                                 // of the open book (session/Journal.h)
 void TellValue(const std::string& subject, ENetProtocolId id, const core::Json& body);
-void TellPlace(const core::Json& body);
+void TellOn();
 
 // --- Between the files
 void LeaveSinceNothingCame();  // says so, and that the place is saved
 void RestoreChoices(const core::Json& optionList);
-// A choice costs diamonds, so it is never repeated on a guess: the server tells which ones it has.
-void SendLostChoices(const core::Json& saved);  // null when it has not said so
 void AwaitChoiceAnswer();
+
+// --- A new connection
 void OnConnection(int event, const EventArgs& args);
 void AskWhereItStands();
 void OpenWhereItStands();  // and says that the reader has read on elsewhere
+
+// --- Books that were left
+void OnLogin(int event, const EventArgs& args);
+void KeepLeft();  // in the reader's file
 void RememberLeftBook();
+void ForgetLeft(const std::string& book);
+void AskAboutLeft();
+void TellOnLeft();
 // True when the server is only now told how far this device had come: then it has to be asked again.
 bool SettleLeft(const NetProtocol& gameInfo);
+Story OpenedStory(const NetProtocol& gameInfo);
 
 // --- For the statistics
 std::string ChapterTag();                                     // "book_3-2"

@@ -9,14 +9,12 @@
 #include "core/Utf.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
-#include "net/account/UserLogic.h"
 #include "services/books/BookLogic.h"
 #include "story/player/ZelGameJLogic.h"
 #include "story/player/ZelGameScriptLogic.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
 #include "story/player/scene/ZelGameAudioLogic.h"
 #include "story/player/scene/ZelGameSceneLogic.h"
-#include "story/player/session/SavedPlace.h"
 #include "story/player/session/Session.h"
 #include "story/player/ui/ZelGameUILogic.h"
 #include "ui/UIManager.h"
@@ -149,7 +147,11 @@ void GameLogic::ReceiveServerGameInfo(NetProtocol& reply) {
     // A reader who leaves during a load and opens another book gets two answers.
     const bool isOfOther = reply.question && reply.question->body != session::BookBody();
     if (state != GameState::GetServerInfo || reply.isNews || isOfOther) return;
-    if (reply.code == 0 && session::SettleLeft(reply)) return SendGetServerGameInfo();
+    constexpr int kMostSettlings = 3;  // else a server that refuses something would never open the book
+    if (reply.code == 0 && openBook.settlings < kMostSettlings && session::SettleLeft(reply)) {
+        ++openBook.settlings;
+        return SendGetServerGameInfo();
+    }
 
     UI::UIManager& ui = *UI::UIManager::instance;
     ui.ClosePanel_Waitting();
@@ -167,12 +169,9 @@ void GameLogic::ReceiveServerGameInfo(NetProtocol& reply) {
     // The stage is as the chapter before has left it, which fits the beginning alone.
     if (inGameNextChapter && currentKey != startKey) return session::OpenWhereItStands();
     RestoreChapter(reply.data);
-    const core::Json place = session::ChapterBody().Set("rowNo", reply.data.GetText("rowNo"));
-    openBook.story = {currentBookId, UserLogic::instance->userData->userId(), {}, {}};
-    openBook.story.places.push_back({"", ENetProtocolId::UpdateCurProcess, place, reply.question});
+    openBook.story = session::OpenedStory(reply);
     openBook.isUnsure = false;
     RestoreRecords(reply.data["varList"]);
-    SavedPlace::Restore(currentKey);
     session::RestoreChoices(reply.data["optionList"]);
     LoadServerInfoCompleted();
 }

@@ -1,0 +1,170 @@
+#include "story/player/session/Journal.h"
+
+#include <algorithm>
+#include <iterator>
+#include <set>
+#include <utility>
+
+#include "net/NetProtocolManager.h"
+#include "story/player/GameLogic.h"
+
+namespace session {
+namespace {
+
+bool IsOpenChoice(const Told& entry) { return entry.IsChoice() && !entry.IsAccepted(); }
+
+bool HasChoice(const core::Json& gameInfo, const core::Json& choice) {
+    const auto isIt = [&choice](const core::Json& each) {
+        return each.GetText("rowNo") == choice.GetText("rowNo") && each.GetText("keyName") == choice.GetText("keyName");
+    };
+    return gameInfo.GetText("chapterId") == choice.GetText("chapterId") &&
+           std::ranges::any_of(gameInfo["optionList"].Items(), isIt);
+}
+
+}  // namespace
+
+// --- One entry
+
+void Told::Accept() {
+    const auto accepted = std::make_shared<Question>();
+    accepted->isOpen = false;
+    accepted->isSent = isSent = true;
+    question = accepted;
+}
+
+void Told::Send() {
+    if (id == ENetProtocolId::PreSelectChapter || id == ENetProtocolId::Achievement) {
+        NetProtocolManager::Send(id, body, false);
+        return Accept();  // the server never answers these
+    }
+    isSent = true;
+    question = IsEnd() ? NetProtocolManager::AskOnce(id, body) : NetProtocolManager::Tell(id, body);
+}
+
+// --- The list
+
+void Story::Add(Told entry) {
+    if (entry.IsValue()) {
+        const auto since =
+            std::find_if_not(told.rbegin(), told.rend(), [](const Told& each) { return each.IsValue(); });
+        const auto isOlder = [&entry](const Told& each) {
+            return each.id == entry.id && each.subject == entry.subject;
+        };
+        told.erase(std::remove_if(since.base(), told.end(), isOlder), told.end());
+    }
+    told.push_back(std::move(entry));
+}
+
+void Story::TellOn() {
+    ForgetAccepted();
+    bool isBehindMissing = false;
+    for (Told& each : told) {
+        if (IsOpenChoice(each)) {
+            if (!each.question) each.Send();  // what was refused is not asked again
+            return;
+        }
+        isBehindMissing |= !each.IsAccepted() && !each.IsOnItsWay();
+        if (isBehindMissing && !each.IsChoice()) each.Send();
+    }
+}
+
+// In front of an accepted place remains what the server has refused or never got.
+void Story::ForgetAccepted() {
+    const auto isAcceptedPlace = [](const Told& each) { return each.IsPlace() && each.IsAccepted(); };
+    const auto place = std::find_if(told.rbegin(), told.rend(), isAcceptedPlace);
+    if (place == told.rend()) return;
+    std::vector<Told> missing;
+    std::set<std::pair<ENetProtocolId, std::string>> newer;
+    for (auto each = std::next(place); each != told.rend(); ++each) {
+        if (!each->IsValue() || !newer.emplace(each->id, each->subject).second || each->IsAccepted()) continue;
+        each->question = nullptr;
+        missing.push_back(std::move(*each));
+    }
+    told.erase(told.begin(), std::prev(place.base()));
+    told.insert(told.begin(), missing.rbegin(), missing.rend());
+}
+
+Told* Story::Place() {
+    const auto place = std::find_if(told.rbegin(), told.rend(), [](const Told& each) { return each.IsPlace(); });
+    return place == told.rend() ? nullptr : &*place;
+}
+
+bool Story::HasShown(const std::string& key) {
+    const Told* const place = Place();
+    return place && place->isShown && key != GameLogic::startKey && place->body.GetText("rowNo") == key;
+}
+
+bool Story::AwaitsChoice() const { return std::ranges::any_of(told, IsOpenChoice); }
+bool Story::AwaitsEnd() const { return std::ranges::any_of(told, &Told::IsEnd); }
+bool Story::IsAccepted() {
+    ForgetAccepted();
+    return std::ranges::all_of(told, &Told::IsAccepted);
+}
+
+// --- After a lost connection
+
+const Told* Story::PlaceOf(const core::Json& gameInfo) const {
+    const std::string row = gameInfo.GetText("rowNo"), chapter = gameInfo.GetText("chapterId");
+    const auto isIt = [&](const Told& each) {
+        if (!each.IsPlace() || !each.isSent) return false;
+        const std::string key = each.body.GetText("rowNo");
+        // The answer to the end of a chapter was lost, and the next one waits.
+        if (row == GameLogic::startKey && key == GameLogic::endKey) return true;
+        return key == row && each.body.GetText("chapterId") == chapter;
+    };
+    const auto place = std::find_if(told.rbegin(), told.rend(), isIt);
+    return place == told.rend() ? nullptr : &*place;
+}
+
+void Story::BeginAgain(const core::Json& gameInfo) {
+    for (Told& each : told) {
+        if (each.IsAccepted() && !each.IsValue()) continue;
+        // A choice may cost something, so it is never repeated on a guess.
+        if (each.IsChoice() && gameInfo.IsNull()) continue;
+        each.question = nullptr;
+        if (each.IsChoice() && HasChoice(gameInfo, each.body)) each.Accept();
+    }
+}
+
+void Story::CutBehindPlace() {
+    const auto place = std::find_if(told.rbegin(), told.rend(), [](const Told& each) { return each.IsPlace(); });
+    told.erase(place.base(), told.end());
+}
+
+void Story::CutAtOpenChoice() {
+    told.erase(std::ranges::find_if(told, IsOpenChoice), told.end());
+    CutBehindPlace();
+}
+
+// --- In a file
+
+core::Json Story::ToJson() const {
+    core::Json entries = core::Json::Array();
+    for (const Told& each : told) {
+        core::Json entry = core::Json::Object({{"id", static_cast<int>(each.id)}, {"body", each.body}});
+        if (each.IsValue()) entry.Set("subject", each.subject);
+        if (each.isSent) entry.Set("sent", true);
+        if (each.IsAccepted()) entry.Set("accepted", true);
+        if (!each.isShown) entry.Set("shown", false);
+        if (!each.texts.IsNull()) entry.Set("texts", each.texts);
+        entries.Add(entry);
+    }
+    return core::Json::Object({{"book", book}, {"told", entries}});
+}
+
+Story Story::FromJson(const core::Json& json) {
+    Story story{json.GetText("book"), {}};
+    for (const core::Json& entry : json["told"].Items()) {
+        Told& told = story.told.emplace_back();
+        told.id = static_cast<ENetProtocolId>(entry.GetInt("id"));
+        told.body = entry["body"];
+        told.subject = entry.GetText("subject");
+        told.isSent = entry.GetBool("sent");
+        if (entry.GetBool("accepted")) told.Accept();
+        told.isShown = entry.GetBool("shown", true);
+        told.texts = entry["texts"];
+    }
+    return story;
+}
+
+}  // namespace session

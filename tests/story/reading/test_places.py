@@ -1,0 +1,53 @@
+"""The reader's place and the values that hold there are one, whatever happens in between."""
+import unittest
+
+from test_rules import SmallBooks, add, chapter, choice, command, line, logic, option, value
+from world import LEAVE, PLAY, enter
+
+LATER = command("open.typeText", openTypeTextC="Later")
+START_AGAIN = ("open tale\nwait UIBookCover/btn_reset\ntap UIBookCover/btn_reset\nwait UIReset\n"
+               "tap UIReset/btn_reset\nwait UIMessageBox\ntap UIMessageBox/btn_confirm[1]\nwait gone UIReset\n")
+
+
+class Places(SmallBooks):
+    def lives(self, cases, *book, prices={}):
+        """Each way until the app ends, and the texts from there on."""
+        self.write("tale", chapter(*book), prices=prices)
+        for name, (steps, texts) in cases.items():
+            with self.subTest(name):
+                world = self.world(name.replace(" ", "-"), self.folder / "books")
+                world.run_and_kill(f"{enter('tale')}{steps}")
+                world.run(f"transcript read\n{enter('tale')}read 2\n")
+                self.assertEqual(world.texts(), texts)
+
+    def test_consequences_count_once(self):
+        behind_it = ["1 and 1", "End"]
+        self.lives({
+            "connection lost behind a choice": ("read until 1\nserver delay 1030 1\nread 2 until 2\nserver drop\nread until 4\n" + LEAVE, ["Trust 1.", *behind_it]),
+            "place refused": ("server refuse 1005 500 2\nread 2 until 5\n" + LEAVE, behind_it),
+            "value refused": ("server refuse 1027 500\nread 2 until 5\n" + LEAVE, behind_it),
+            "killed while the server hears no places": ("read 2 until 2\nserver swallow 1005 0\nread until 4\n", ["Trust 1.", *behind_it]),
+        }, choice("Which?", 2), option("On"), logic(add("coins")), line("Trust {0}.", value("coins")),
+            line("{0} and {1}", value("coins"), value("coins")), line("End"))
+
+    def test_what_is_read_without_a_server_stays_read(self):
+        book = [line("One", add("coins")), line("Two", add("coins")), LATER, line("{0}", value("coins")), line("End")]
+        offline = "read until 1\nserver stop\nread until 4\nsleep 1\n"
+        self.lives({"left": (offline + LEAVE, ["2", "End"]), "killed": (offline, ["2", "End"])}, *book)
+
+    def test_a_choice_that_was_not_paid_is_chosen_again(self):
+        self.lives({"refused": ("server refuse 1030 500\nread 2 until 2\nwait UIMessageBox\nsleep 1\n", ["Pay?", "Yes", "Paid", "End"])},
+                   choice("Pay?", 2), option("Yes", price="3"), line("Paid"), line("End"), prices={"2": 3})
+
+    def test_a_book_that_is_begun_anew_opens(self):
+        self.write("tale", chapter(line("One", add("coins")), LATER, line("{0}", value("coins"))))
+        world = self.read(f"{enter('tale')}read until 2\n{LEAVE}{START_AGAIN}{PLAY}read\n")
+        self.assertEqual(world.texts(), ["One", "One", "1"])
+
+    def test_a_lost_end_can_be_asked_for_again(self):
+        self.write("tale", chapter(line("One")), chapter(line("Two")))
+        self.read(f"{enter('tale')}server lose 1010\nread\nwait UIMessageBox 30\ntap UIMessageBox/btn_confirm[1]\nwait UIChapterCompleted\n")
+
+
+if __name__ == "__main__":
+    unittest.main()
