@@ -354,6 +354,7 @@ def save_progress(reader, bookId: str, chapterId: int, rowNo: str, percentage: i
         raise Refused("This is not the chapter that you are reading.")
     place.accept_values()
     place.set(row=rowNo, percentage=min(max(percentage, 0), 100), savedAt=reader.store.now())
+    return {"updateTime": _date(place.row["savedAt"])}
 
 
 @message(1012, answered=False)

@@ -120,7 +120,7 @@ CONTRACT = [
     (1027, {**THE_BOOK, "varType": 0, "varName": "trust", "varValue": "1"}, {}),
     (1130, {**FIRST_CHAPTER, "rowNo": "34", "keyName": "p", "diamond": 6}, {"checkResult": True}),
     (1030, {**FIRST_CHAPTER, "rowNo": "34", "keyName": "p", "info": {}, "diamond": 6, "viewAdv": 0}, {"viewAdv": 0}),
-    (1005, {**FIRST_CHAPTER, "rowNo": "40", "percentage": 30}, {}),
+    (1005, {**FIRST_CHAPTER, "rowNo": "40", "percentage": 30}, of(str, "updateTime")),
     (1085, THE_BOOK, {**THE_BOOK, "percentage": 10}),
     (1056, {**THE_BOOK, "achieveId": "2"}, UNANSWERED),
     (1012, {**THE_BOOK, "mainChptNo": "3", "subChptNo": "0"}, UNANSWERED),

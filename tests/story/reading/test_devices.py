@@ -3,7 +3,7 @@ import pathlib
 import signal
 import time
 
-from test_rules import SmallBooks, add, chapter, choice, command, line, logic, option, value
+from test_rules import SmallBooks, add, chapter, command, line, logic, value
 from world import CLAIM, LEAVE, SIGN_IN, World, enter
 
 START = ("show no-pop-ups\nshow quick-retries\nserver answer 1021 {}\n"
@@ -60,13 +60,8 @@ class Devices(SmallBooks):
                                    f'{ELSEWHERE}wait "UIBookCover/=Chapter 2"\n')
         self.assertEqual((saved["place"], saved["state"]), ([("tale", 2, "0", 0)], [("tale", 1, 0, "coins", '"8"')]))
 
-    def test_a_value_that_the_other_has_changed_since_is_not_put_back(self):
-        def word(text):
-            return {"n": "=", "p": ["word", text]}
-
-        self.write("tale", chapter(choice("Which?", 2, 3), option("Rich", ne="4"), option("Poor", ne="5"),
-                                   logic(word("rich"), ne="6"), logic(word("poor"), ne="6"),
-                                   command("open.typeText", openTypeTextC="Later"), line("{0}", value("word"))))
-        _, saved = self.take_turns(f"{enter('tale')}read 2 until 6\n{LEAVE}", f"{enter('tale')}read 3 until 6\n{LEAVE}",
-                                   f"{AWAKE}{enter('tale')}read until 1\n")
-        self.assertEqual(saved["state"], [("tale", 1, 0, "word", '"poor"')])
+    def test_what_was_counted_behind_the_place_counts_once_on_the_other(self):
+        self.write("tale", chapter(line("One"), logic(add("coins")), command("open.typeText", openTypeTextC="Later"),
+                                   line("{0}", value("coins"))))
+        _, saved = self.take_turns(f"{enter('tale')}read until 3\n{LEAVE}", f"{enter('tale')}read until 4\n{LEAVE}", AWAKE)
+        self.assertEqual(saved["state"], [("tale", 1, 0, "coins", '"1"')])

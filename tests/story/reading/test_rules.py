@@ -207,7 +207,7 @@ class Trouble(SmallBooks):
         world = self.read(f"show quick-retries\n{enter('tale')}read until 1\nreceived before\nserver swallow 1027 0\n"
                           "server swallow 1005 0\nread until 3\nserver heal\nserver forget\nserver drop\nsleep 1\n")
         order = [each["mid"] for each in json.loads((world.folder / "received.json").read_text())]
-        self.assertEqual([each for each in order if each in ("1027", "1005")], ["1027", "1005"])
+        self.assertEqual([each for each in order if each in ("1027", "1005")], 2 * ["1027", "1005"])
         self.assertEqual((world.saved()["state"], world.saved()["place"]),
                          ([("tale", 1, 0, "coins", '"1"'), ("tale", 1, 0, "keys", '"2"')], [("tale", 1, "3", 0)]))
 
@@ -233,7 +233,7 @@ class Trouble(SmallBooks):
         self.write("tale", chapter(line("One"), command("game.jumpChapter", gameJumpChapterCi=3, gameJumpChapterSi=0)),
                    chapter(line("Two")), chapter(line("Three")), chapter(line("Four")))
         on = "wait UIChapterCompleted\nsleep 2\ntap UIChapterCompleted/btnContinue\nread\n"
-        world = self.read(f"show quick-retries\n{enter('tale')}server lose 1010\nread\nwait UIWaitting\nserver drop\n{on}{NEXT_CHAPTER}read\n")
+        world = self.read(f"show quick-retries\n{enter('tale')}server lose 1010\nread\nwait UIMessageBox\nserver drop\n{on}{NEXT_CHAPTER}read\n")
         self.assertEqual(world.texts(), ["One", "Three", "Four"])
 
     def test_a_reader_who_leaves_without_a_connection_returns_to_their_line(self):

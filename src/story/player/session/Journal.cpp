@@ -38,6 +38,7 @@ void Told::Send() {
         return Accept();  // the server never answers these
     }
     isSent = true;
+    time.clear();
     question = IsEnd() ? NetProtocolManager::AskOnce(id, body) : NetProtocolManager::Tell(id, body);
 }
 
@@ -105,8 +106,9 @@ bool Story::IsAccepted() {
 
 const Told* Story::PlaceOf(const core::Json& gameInfo) const {
     const std::string row = gameInfo.GetText("rowNo"), chapter = gameInfo.GetText("chapterId");
+    const std::string time = gameInfo.GetText("updateTime");
     const auto isIt = [&](const Told& each) {
-        if (!each.IsPlace() || !each.isSent) return false;
+        if (!each.IsPlace() || !each.isSent || (!each.time.empty() && each.time != time)) return false;
         const std::string key = each.body.GetText("rowNo");
         // The answer to the end of a chapter was lost, and the next one waits.
         if (row == GameLogic::startKey && key == GameLogic::endKey) return true;
@@ -147,6 +149,7 @@ core::Json Story::ToJson() const {
         if (each.IsAccepted()) entry.Set("accepted", true);
         if (!each.isShown) entry.Set("shown", false);
         if (!each.texts.IsNull()) entry.Set("texts", each.texts);
+        if (!each.time.empty()) entry.Set("time", each.time);
         entries.Add(entry);
     }
     return core::Json::Object({{"book", book}, {"told", entries}});
@@ -163,6 +166,7 @@ Story Story::FromJson(const core::Json& json) {
         if (entry.GetBool("accepted")) told.Accept();
         told.isShown = entry.GetBool("shown", true);
         told.texts = entry["texts"];
+        told.time = entry.GetText("time");
     }
     return story;
 }

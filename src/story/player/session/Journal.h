@@ -34,6 +34,8 @@ struct Told {
     // since changed the variables that it names.
     bool isShown = true;
     core::Json texts = {};
+    // When it was accepted, in the server's words: another device may come to the same node later.
+    std::string time = {};
 
     bool IsPlace() const { return id == ENetProtocolId::UpdateCurProcess; }
     bool IsChoice() const { return id == ENetProtocolId::SaveBranchOption; }

@@ -94,6 +94,7 @@ bool SettleLeft(const NetProtocol& gameInfo) {
 Story OpenedStory(const NetProtocol& gameInfo) {
     Told place{.body = ChapterBody().Set("rowNo", gameInfo.data.GetText("rowNo"))};
     place.Accept();
+    place.time = gameInfo.data.GetText("updateTime");
     const auto left = FindLeft(GameLogic::currentBookId);
     if (const Told* const known = left == state.left.end() ? nullptr : left->PlaceOf(gameInfo.data)) {
         place.isShown = known->isShown;

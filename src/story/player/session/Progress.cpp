@@ -51,7 +51,9 @@ void TellWithoutEnd(const NetProtocol& reply) {
     }
     if (!NetManager::NetIsOpen() || openBook.isUnsure) return;  // it is asked again on the next connection
     UI::UIManager::instance->ClosePanel_Waitting();
+    openBook.asksAboutEnd = true;
     const auto again = [] {
+        openBook.asksAboutEnd = false;
         session::TellOn();
         AnnounceWait();
     };
@@ -63,6 +65,7 @@ void TellWithoutEnd(const NetProtocol& reply) {
 bool TakeEnd(const core::Json& data) {
     openBook.story.told.clear();
     UI::UIManager::instance->ClosePanel_Waitting();
+    if (std::exchange(openBook.asksAboutEnd, false)) UI::UIManager::instance->ClosePanel(UI::EUIPanel::UIMessageBox);
     GameLogic::isReadOver = true;
     if (GameLogic::onlyTextRead) {
         GameLogic::awardBookId = BookLogic::Instance->OrCurrentBook();  // its cover comes next
@@ -100,7 +103,9 @@ void GameLogic::SendCurrentProcess(const std::string& rowKey, int percentage) {
 }
 
 void GameLogic::ReceiveCurrentProcess(NetProtocol& reply) {
-    if (reply.code != 0) core::Log::Info("保存失败 原因: {}", reply.msg);
+    if (reply.code != 0) return core::Log::Info("保存失败 原因: {}", reply.msg);
+    for (session::Told& each : openBook.story.told)
+        if (reply.question && each.question == reply.question) each.time = reply.data.GetText("updateTime");
 }
 
 std::string GameLogic::GetPrefCurBookProc() { return DeviceSettings().GetText(currentBookId + "_proc"); }
