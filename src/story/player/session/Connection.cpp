@@ -78,10 +78,13 @@ void TellValue(const std::string& subject, ENetProtocolId id, const core::Json& 
 }
 
 void TellOn() {
-    if (!HasReader() || openBook.isUnsure) return;
-    if (NetManager::NetIsOpen()) return openBook.story.TellOn();
-    // Nobody is told of a lost connection who can read on.
-    NetManager::Send({}, openBook.story.AwaitsChoice() || openBook.story.AwaitsEnd());
+    if (!HasReader()) return;
+    if (!NetManager::NetIsOpen()) {
+        // A reader who can read on is not stopped by a box about the connection.
+        const bool isStopped = openBook.story.AwaitsChoice() || openBook.story.AwaitsEnd();
+        return NetManager::Send({}, isStopped);
+    }
+    if (!openBook.isUnsure) openBook.story.TellOn();
 }
 
 void OnConnection(int, const EventArgs&) { openBook.isUnsure = HasReader() && openBook.story.Place(); }
