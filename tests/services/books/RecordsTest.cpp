@@ -81,7 +81,8 @@ TEST_F(RecordsTest, ATitleWhoseColourCannotBeReadIsWhite) {
 TEST_F(RecordsTest, TheSuggestedKeywordIsDrawnByWeightAndStays) {
     std::map<std::string, int> drawn;
     for (int i = 0; i < 400; ++i) {
-        Reply(1080, R"({"allSearchKeywordBook":[]})");  // a shorter list makes it draw anew
+        Reply(1080, R"({"allSearchKeywordBook":[]})");
+        ASSERT_THAT(library.searchFirst(), testing::IsEmpty());  // a shorter list makes it draw anew
         Reply(1080, R"({"allSearchKeywordBook":[{"keyword":"Never","weight":0},{"keyword":"Seldom","weight":1},
             {"keyword":"Love","weight":9,"bookList":[{"bookId":"a"}]}]})");
         const std::string first = library.searchFirst().at(0);

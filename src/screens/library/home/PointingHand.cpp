@@ -29,7 +29,8 @@ engine::SceneObject* NextStep(const engine::SceneObject& home) {
 }  // namespace
 
 void PointingHand::OnEnable() {
-    const engine::SceneObject* const next = NextStep(Owner().GetInParents<UIMain>()->Owner());
+    const engine::Ref<UIMain> home = Owner().GetInParents<UIMain>();
+    const engine::SceneObject* const next = home ? NextStep(home->Owner()) : nullptr;
     hand->SetActive(next);
     if (next) Transform().SetWorldPosition(next->Transform().WorldRect().Center());
 }
