@@ -25,8 +25,8 @@
 //   contradict, also one that was given up: then it is news, and never taken for the answer to the next question. Ask
 //   writes nothing while the same is still on its way.
 // - A refusal says only that nothing was done now. After a lost answer (`isRepeated`) the same may have been done
-// before,
-//   so whoever is refused asks the server what is true, and shows that. One for which nobody waits is not handed on.
+//   before, so whoever is refused asks the server what is true, and shows that. One for which nobody waits is not
+//   handed on.
 
 #include <chrono>
 #include <memory>

@@ -166,6 +166,12 @@ void GameLogic::AbandonChapter(const std::string& reason) {
 
 void session::LeaveSinceNothingCame() { LeaveSaying("Message_DownloadErrorReturnHall"); }
 
+void session::LeaveForCover() {
+    GameLogic::awardBookId = BookLogic::Instance->OrCurrentBook();
+    GameLogic::exitOpStyle = ExitOPStyle::LeftMenu;
+    GameLogic::ExitGame();
+}
+
 void GameLogic::ExitGame(Action then) {
     state = GameState::Exit;
     engine::SleepingPictures::WakeSoon();  // the library's, while the stage is taken down

@@ -32,11 +32,9 @@ void ReadOn(const core::Json& gameInfo) {
     TellOn();
 }
 
-void LeaveForCover() {
+void LeaveForOtherDevice() {
     openBook.story = {};
-    GameLogic::awardBookId = BookLogic::Instance->OrCurrentBook();
-    GameLogic::exitOpStyle = ExitOPStyle::LeftMenu;
-    GameLogic::ExitGame();
+    LeaveForCover();
     SayReadElsewhere();
 }
 
@@ -52,7 +50,7 @@ void AskWhileUnsure(ENetProtocolId id, const core::Json& body, void (*hear)(cons
 // The server does not open the chapter at which it has the reader: that may be the next one, which is not bought yet.
 void HearWhichChapter(const NetProtocol& detail) {
     const bool isOther = detail.data.GetInt("readChapterId") != GameLogic::m_CurrentChapter.chapterId;
-    detail.code == 0 && isOther && !openBook.story.AwaitsEnd() ? LeaveForCover() : ReadOn({});
+    detail.code == 0 && isOther && !openBook.story.AwaitsEnd() ? LeaveForOtherDevice() : ReadOn({});
 }
 
 void HearWhereItStands(const NetProtocol& gameInfo) {

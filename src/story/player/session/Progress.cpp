@@ -68,9 +68,7 @@ bool TakeEnd(const core::Json& data) {
     if (std::exchange(openBook.asksAboutEnd, false)) UI::UIManager::instance->ClosePanel(UI::EUIPanel::UIMessageBox);
     GameLogic::isReadOver = true;
     if (GameLogic::onlyTextRead) {
-        GameLogic::awardBookId = BookLogic::Instance->OrCurrentBook();  // its cover comes next
-        GameLogic::exitOpStyle = ExitOPStyle::LeftMenu;
-        GameLogic::ExitGame();
+        session::LeaveForCover();
         return false;
     }
     const int diamonds = data.GetInt("rewardChapterFreeDiamond") + data.GetInt("rewardBookFreeDiamond");

@@ -35,6 +35,7 @@ void TellOn();
 
 // --- Between the files
 void LeaveSinceNothingCame();  // says so, and that the place is saved
+void LeaveForCover();          // of the book that was read
 void RestoreChoices(const core::Json& optionList);
 void AwaitChoiceAnswer();
 
