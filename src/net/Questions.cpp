@@ -56,7 +56,8 @@ QuestionRef Questions::FindOnItsWay(const Question& question) const {
     const auto isOfMessage = [&](const Ref& each) { return each->mid == question.mid; };
     const auto last = std::find_if(row.rbegin(), row.rend(), isOfMessage);
     if (last == row.rend() || !IsSame(**last, question)) return nullptr;
-    const bool isLate = (*last)->isPassed || question.time - (*last)->time > patience;
+    // Who asks again after a while has waited long enough.
+    const bool isLate = (*last)->isPassed || question.time - (*last)->time > std::min(patience, kAttention);
     return (*last)->isOut && !isLate ? *last : nullptr;
 }
 

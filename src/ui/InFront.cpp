@@ -1,7 +1,5 @@
 #include "ui/InFront.h"
 
-#include <ranges>
-
 #include "ui/UIManager.h"
 
 namespace UI {
@@ -10,8 +8,9 @@ std::string InFront() {
     for (const PanelType layer : {PanelType::Widget, PanelType::Window, PanelType::Base, PanelType::Bottom}) {
         const engine::SceneObject* const parent = UIManager::instance->GetParent(layer);
         if (!parent) continue;
-        for (const auto& panel : parent->Children() | std::views::reverse)
-            if (panel->ActiveSelf() && panel->Get<UIBase>()) return panel->name;
+        const auto& panels = parent->Children();
+        for (auto panel = panels.rbegin(); panel != panels.rend(); ++panel)
+            if ((*panel)->ActiveSelf() && (*panel)->Get<UIBase>()) return (*panel)->name;
     }
     return {};
 }

@@ -12,7 +12,8 @@ SHOTS = len(sys.argv) > 1
 
 
 def choose(what, row):
-    return f"tap GamePreView/{what}NameBtn\ntap {what}NameListPanel/{row}\n"
+    scroll = "drag 760 1250 760 500 0.3\nsleep 1\n" * (row > 8)
+    return f"tap GamePreView/{what}NameBtn\n{scroll}tap {what}NameListPanel/{row}\n"
 
 
 def looks(art):

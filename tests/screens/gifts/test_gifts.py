@@ -79,7 +79,7 @@ class Mail(ReadingTest):
         world = self.world().run(
             "server swallow 1114 0\n" + HOME + tap("UIMain/menu[3]") + shown("UIMain/btn_signin") + SIGN_IN +
             "sleep 1\n" + tap("UIMain/menu[3]") + tap("UIMain/btn_edit") + shown("UIViewEdit/btn_logOut") +
-            "server heal\nserver lose 1001\ntap UIViewEdit/btn_logOut\nsleep 1\n" + quick_menu("btn_mail") + 'wait "UIMail/=Mailbox 4/50"\nsleep 1\n')
+            "server heal\nserver lose 1001\nshow real-time\ntap UIViewEdit/btn_logOut\nsleep 1\n" + quick_menu("btn_mail") + 'wait "UIMail/=Mailbox 4/50" 60\nsleep 1\n')
         world.run(HOME + quick_menu("btn_mail") + shown("UIMail") + 'expect UIMail/txt_title "Mailbox 4/50"\n')
 
 

@@ -46,8 +46,9 @@ std::vector<Finger::Control> Finger::Controls() {
         const float low = std::max(place.y, screen.y), high = std::min(place.Top(), screen.Top());
         const float left = std::max(place.x, screen.x), right = std::min(place.Right(), screen.Right());
         if (left >= right || low >= high) continue;
-        for (const float share : {0.5f, 0.1f, 0.9f}) {
-            const engine::Vec2 spot{(left + right) / 2, low + share * (high - low)};
+        constexpr engine::Vec2 kShares[] = {{0.5f, 0.5f}, {0.5f, 0.1f}, {0.5f, 0.9f}, {0.95f, 0.5f}};
+        for (const engine::Vec2& share : kShares) {
+            const engine::Vec2 spot{left + share.x * (right - left), low + share.y * (high - low)};
             if (HandlerAt(engine.pointers->ToPixels(spot)) != handler) continue;
             found.insert(handler);
             controls.push_back({handler->Path(), engine.pointers->ToPixels(spot)});
