@@ -151,6 +151,17 @@ void ActivityLogic::OnReceive_ActivitySurveyAward(NetProtocol& protocol) {
 }
 
 void ActivityLogic::OnSurveyClaimed(const NetProtocol& protocol, const RewardRef& gift) {
+    const bool isRefused = protocol.code != 0 && protocol.code != NetProtocol::kLost;
+    if (isRefused && protocol.question && protocol.question->isRepeated) {
+        // An earlier answer was lost. The list tells whether the gift came with it.
+        const auto look = [this, gift, words = protocol.msg](NetProtocol& list) {
+            OnReceive_Activity(list);
+            const ActivityInformation* const survey = FirstOf(ActivityType::Survey);
+            const bool isGiven = survey && survey->status == TaskStatus::Received;
+            isGiven ? UI::UIManager::instance->OpenPanel_Reward(gift) : DisplayOfNotification(words);
+        };
+        return void(NetProtocolManager::Ask(ENetProtocolId::Activity, {}, {this, look}));
+    }
     if (!IsGiven(protocol)) return RequestActivity();
     if (ActivityInformation* const survey = FirstOf(ActivityType::Survey)) survey->status = TaskStatus::Received;
     EventManager::SendEvent(EEvent::Refresh_Activity);

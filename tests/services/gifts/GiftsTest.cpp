@@ -114,7 +114,9 @@ TEST_F(GiftsTest, AClaimWhoseAnswerWasLostShowsWhatItGave) {
         activity.RequestActivitySignIn();
         claim();
         EXPECT_TRUE(Wait(isShown)) << message;
-        EXPECT_EQ(TakeReward() != nullptr, message == 1112) << message;
+        const bool hasBox = message == 1112 || message == 1035;
+        EXPECT_TRUE(!hasBox || Wait([&] { return TakeReward() != nullptr; })) << message;
+        EXPECT_FALSE(TakeReward()) << message;
         EXPECT_FALSE(mail.Requesting() || activity.Requesting());
     }
     const auto& gift = ui.GetController<CtrlRewardWithEffect>(EUIPanel::UIRewardWithEffect)->reward;
