@@ -28,6 +28,7 @@ CONTINUE = "wait UIChapterCompleted/btnContinue\ntap UIChapterCompleted/btnConti
 MESSAGES = 1005, 1006, 1010, 1027, 1030, 1061, 1130  # places, entering, ends, values, choices, logins, prices
 FAULTS = ["drop", *(f"{what} {message}{code}" for message in MESSAGES
                     for what, code in (("refuse", " 500"), ("lose", ""), ("break", "")))]
+FAULTS.remove("lose 1061")  # 15 s go by before the app gives up such a connection, and covers only say "Try again"
 
 
 class Broken(Exception):
