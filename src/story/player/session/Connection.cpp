@@ -67,8 +67,10 @@ void HearWhereItStands(const NetProtocol& gameInfo) {
 bool HasReader() { return !GameLogic::useLocalChapter && !Config::IS_PREVIEW_STATE; }
 
 void Tell(Told entry) {
+    const bool isPlace = entry.IsPlace();
     openBook.story.Add(std::move(entry));
     TellOn();
+    if (isPlace) Keep();  // the server may accept it and refuse a value, and the app may end before it hears so
 }
 
 void TellValue(const std::string& subject, ENetProtocolId id, const core::Json& body) {

@@ -106,7 +106,7 @@ Story OpenedStory(const NetProtocol& gameInfo) {
 
 // --- The file
 
-static void Keep() {
+void Keep() {
     if (state.file.empty() || (state.left.empty() && openBook.story.told.empty() && state.kept.empty())) return;
     std::vector<Story> stories = state.left;
     if (HasReader()) stories.push_back(openBook.story);

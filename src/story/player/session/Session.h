@@ -46,7 +46,8 @@ void OpenWhereItStands();  // and says that the reader has read on elsewhere
 
 // --- Books that were left
 void OnLogin(int event, const EventArgs& args);
-void KeepLeft();  // in the reader's file
+void Keep();      // in the reader's file, with the open one
+void KeepLeft();  // the same, from time to time
 void RememberLeftBook();
 void ForgetLeft(const std::string& book);
 void AskAboutLeft();
