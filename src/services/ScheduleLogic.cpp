@@ -1,6 +1,7 @@
 #include "services/ScheduleLogic.h"
 
 #include <algorithm>
+#include <span>
 
 #include "app/ConfigLogic.h"
 #include "app/texts/BlockedTextLogic.h"
@@ -18,6 +19,13 @@
 namespace {
 
 constexpr int kPending = 0, kAskedFor = -1;
+
+constexpr Schedule kFirstLogin[] = {Schedule::Config,        Schedule::Language, Schedule::BlockedText,
+                                    Schedule::Advertisement, Schedule::Shelf,    Schedule::Mail,
+                                    Schedule::SignIn,        Schedule::Reddot,   Schedule::Recomment,
+                                    Schedule::Bag,           Schedule::Appraise};
+// The account may be another one.
+constexpr Schedule kLaterLogin[] = {Schedule::Shelf, Schedule::SignIn, Schedule::Mail, Schedule::Bag};
 
 void Timed(ELoadMainProcess step, void (*load)()) {
     NetManager::SendStaticLoadMain(step, true);
@@ -59,9 +67,17 @@ void ScheduleLogic::Notice() const {
 
 void ScheduleLogic::Next(Schedule key) {
     SetState(key, kAskedFor);
-    switch (key) {
+    Load(key, true);
+}
+
+void ScheduleLogic::LoadAfterLogin(bool isFirst) {
+    for (const Schedule step : isFirst ? std::span<const Schedule>(kFirstLogin) : kLaterLogin) Load(step, isFirst);
+}
+
+void ScheduleLogic::Load(Schedule step, bool isFirst) {
+    switch (step) {
         case Schedule::Shelf:
-            return BookLogic::Instance->Enter(true);
+            return BookLogic::Instance->Enter(isFirst);
         case Schedule::Recomment:
             return RecommendBookLogic::instance->SendGetRecommendBookData();
         case Schedule::Mail:
@@ -69,7 +85,7 @@ void ScheduleLogic::Next(Schedule key) {
         case Schedule::Bag:
             return ItemLogic::instance->SendGetUserItemsData();
         case Schedule::SignIn:
-            return ActivityLogic::Instance->RequestActivitySignIn();
+            return ActivityLogic::Instance->First();
         case Schedule::Reddot:
             return RedDotLogic::Instance->RequestReddot();
         case Schedule::Config:

@@ -1,7 +1,7 @@
 #pragma once
 
-// Loads the reader's data after the login, one step after another. The app itself lists no steps and asks for all at
-// once; a script may list some. Each report sends the event Schedule with the share that is done.
+// Knows what is loaded after a login, and how. The app asks for all steps at once; a script may list some, which then
+// load one after another. Each report sends the event Schedule with the share that is done.
 
 #include <map>
 #include <vector>
@@ -18,6 +18,8 @@ public:
     static inline ScheduleLogic* Instance = nullptr;
 
     void Init() {}
+    // The first login of a run also fetches what belongs to no account.
+    void LoadAfterLogin(bool isFirst);
     // The state of each listed step: 0 pending, -1 asked for, above 0 done.
     const std::map<Schedule, int>& schedule() const { return states; }
     void ScheduleAdd(Schedule key);
@@ -28,6 +30,7 @@ public:
     void Next(Schedule key);
 
 private:
+    static void Load(Schedule step, bool isFirst);
     void SetState(Schedule key, int state);
 
     std::map<Schedule, int> states;

@@ -7,8 +7,6 @@
 
 #include "app/ConfigLogic.h"
 #include "app/SystemLogic.h"
-#include "app/texts/BlockedTextLogic.h"
-#include "app/texts/LanguageLogic.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
 #include "hotfix/ScriptManager.h"
@@ -18,14 +16,9 @@
 #include "net/account/UserLogic.h"
 #include "net/transport/WebSocket.h"
 #include "screens/start/UICheckVersion.h"
-#include "sdk/Adsdk.h"
 #include "sdk/StatisticsSDK.h"
-#include "services/RedDotLogic.h"
-#include "services/activities/ActivityLogic.h"
+#include "services/ScheduleLogic.h"
 #include "services/books/BookLogic.h"
-#include "services/books/RecommendBookLogic.h"
-#include "services/items/ItemLogic.h"
-#include "services/mail/MailLogic.h"
 #include "story/player/GameLogic.h"
 #include "ui/UIManager.h"
 #include "ui/popups/UIMessageBox.h"
@@ -219,29 +212,8 @@ void LoginLogic::RetLoginUser(NetProtocol& protocol) {
 }
 
 void LoginLogic::NeedRefreshData(bool isFirst) {
-    if (!isFirst) {
-        BookLogic::Instance->Enter(false);
-        ActivityLogic::Instance->First();
-        MailLogic::Instance->Reload();
-        ItemLogic::instance->SendGetUserItemsData();
-        return;
-    }
-    ConfigLogic::Instance->Enter();
-    NetManager::SendStaticLoadMain(ELoadMainProcess::LoadMessageText, true);
-    LanguageLogic::ReadData();
-    NetManager::SendStaticLoadMain(ELoadMainProcess::LoadMessageText, false);
-    BlockedTextLogic::Instance->Load();
-    NetManager::SendStaticLoadMain(ELoadMainProcess::InitAdSdk, true);
-    Adsdk::instance->LoadVideo(AdPositon::Activity, false);
-    Adsdk::instance->LoadVideo(AdPositon::Option, false);
-    NetManager::SendStaticLoadMain(ELoadMainProcess::InitAdSdk, false);
-    BookLogic::Instance->Enter(true);
-    MailLogic::Instance->Reload();
-    ActivityLogic::Instance->First();
-    RedDotLogic::Instance->RequestReddot();
-    RecommendBookLogic::instance->SendGetRecommendBookData();
-    ItemLogic::instance->SendGetUserItemsData();
-    NetProtocolManager::Ask(ENetProtocolId::GetEvaluateInfo);
+    ScheduleLogic::Instance->LoadAfterLogin(isFirst);
+    if (!isFirst) return;
     const int seconds = static_cast<int>(engine::Engine::Get().time.real);
     NetManager::SendStatisticsData("loadcom_andget_basedata", {}, {}, std::to_string(seconds));
 }

@@ -4,6 +4,7 @@
 
 #include "app/helpers/Extensions.h"
 #include "core/Log.h"
+#include "core/Numbers.h"
 #include "engine/anim/Animator.h"
 #include "screens/user/ServiceViews.h"
 #include "sdk/Adsdk.h"
@@ -19,7 +20,7 @@ void WatchFilm(const ActivityInformation& film) {
     if (film.status != TaskStatus::Available) return;
     if (!Adsdk::instance->IsADOpen(AdPositon::Activity))
         return ActivityLogic::Instance->DisplayOfNotification("Notice_NoFilms");
-    const int ID = core::Json(film.deputyID).ToInt();
+    const int ID = core::TryParseInteger<int>(film.deputyID).value_or(0);
     Adsdk::instance->ShowVideo([ID] { ActivityLogic::Instance->RequestAdvertisementAward(ID); }, AdPositon::Activity);
 }
 
