@@ -2,7 +2,7 @@
 
 // Messages to and from the server.
 //
-//     NetProtocolManager::Add(ENetProtocolId::MailList, {this, &MailLogic::OnReceive_List});
+//     NetProtocolManager::Add(ENetProtocolId::MailList, {this, &MailLogic::OnReceive_Mail});
 //     NetProtocolManager::Ask(ENetProtocolId::MailList, core::Json::Object({{"page", 1}}));
 //
 // Questions.h tells when to Ask, to AskOnce, to Tell and to Send.

@@ -5,7 +5,7 @@
 //
 //     class UIMail : public UIBase {
 //         CLASS_TYPE(UIMail)
-//         CLASS_FIELDS((Ref<Label>, txt_title), (Ref<Button>, btn_close))     // filled by assets/layouts/UIMail.xml
+//         CLASS_FIELDS((Ref<Label>, txt_title), (Ref<Button>, btn_close))     // filled by the layout UIMail.xml
 //     public:
 //         void Refresh(const MailInformation& mail);
 //         void OnClickClose() override;

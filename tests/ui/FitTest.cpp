@@ -44,6 +44,7 @@ protected:
         for (const engine::Label* label : engine.scene.Root().GetAll<engine::Label>()) {
             if (label->PlainText().empty()) continue;
             const std::string path = label->Owner().Path();
+            EXPECT_EQ(label->PlainText().find("{0}"), std::string::npos) << path << " lacks a value";
             const engine::Vec2 text = label->Lines().Size(), room = label->Transform().Size();
             EXPECT_TRUE(text.x <= room.x + 1 && text.y <= room.y + 1) << path << " overflows: " << label->Text();
             if (wholeTexts) {

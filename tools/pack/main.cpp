@@ -1,20 +1,4 @@
-// Makes the bundles that the content server gives out.
-//
-//     pack books CONTENT KEYS DRAWINGS BOOKS...
-//         All that the app fetches of the book folders in BOOKS (docs/books.md), below CONTENT, the content server's
-//         folder. Only books that have changed are packed, and only pictures that DRAWINGS does not have are drawn.
-//         What cannot be packed is named and left out; the status is then 3.
-//     pack publish ASSETS CONTENT KEYS
-//         Every bundle of the app from the folder assets/ of a build, which has the drawn art too, with their list, in
-//         CONTENT. What has not changed is left as it is. The list's version is the time of the last change, so it
-//         rises with every change and only then.
-//     pack add BASE CONTENT KEYS DRAWINGS BOOKS...
-//         Like "books", into a folder that the server puts in front of BASE: its lists name the files of both.
-//     pack bundle NAME FOLDER FILE KEYS
-//         One bundle from all files of a folder, each under its name without the ending. Prints its hash.
-//
-// KEYS is a folder with the publisher's keys. Where it has none, a pair is made: for development only. Keep
-// publisher.private to yourself; the other one is the app's setting publisherKey.
+// Makes the bundles that the content server gives out; kUsage tells how it is called.
 #include <fmt/core.h>
 
 #include <cstdio>
@@ -34,10 +18,23 @@ using Resource::BundleWriter;
 
 namespace {
 
-constexpr const char* kUsage = R"(pack books CONTENT KEYS DRAWINGS BOOKS...
+constexpr const char* kUsage = R"(Makes the bundles that the content server gives out.
+
+pack books CONTENT KEYS DRAWINGS BOOKS...
+    All that the app fetches of the book folders in BOOKS (docs/books.md), below CONTENT, the content server's folder.
+    Only books that have changed are packed, and only pictures that DRAWINGS does not have are drawn. What cannot be
+    packed is named and left out; the status is then 3.
 pack publish ASSETS CONTENT KEYS
+    Every bundle of the app from the folder assets/ of a build, which has the drawn art too, with their list, in
+    CONTENT. What has not changed is left as it is. The list's version is the time of the last change, so it rises with
+    every change and only then.
 pack add BASE CONTENT KEYS DRAWINGS BOOKS...
+    Like "books", into a folder that the server puts in front of BASE: its lists name the files of both.
 pack bundle NAME FOLDER FILE KEYS
+    One bundle from all files of a folder, each under its name without the ending. Prints its hash.
+
+KEYS is a folder with the publisher's keys. Where it has none, a pair is made: for development only. Keep
+publisher.private to yourself; the other one is the app's setting publisherKey.
 )";
 
 AssetType TypeOf(const fs::path& file) {

@@ -3,8 +3,8 @@
 // The folders below layouts/ are for people. The app knows a layout by its name alone, and a block too, in whichever
 // folder called `blocks` it lies:
 //
-//     KnownPath("layouts/user/mail/UIMail.xml")       "layouts/UIMail.xml"
-//     KnownPath("layouts/stage/blocks/option.xml")    "layouts/blocks/option.xml"
+//     KnownPath("layouts/user/mail/UIMail.xml")             "layouts/UIMail.xml"
+//     KnownPath("layouts/stage/blocks/stage-option.xml")    "layouts/blocks/stage-option.xml"
 //
 // Every other path is known as it is.
 

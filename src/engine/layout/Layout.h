@@ -1,8 +1,8 @@
 #pragma once
 
-// Layouts are XML files that people edit: assets/layouts/UIMessageBox.xml. An element is a scene object with its main
-// component, its attributes are their properties, <Use template="button"> places a shared block, and a named child
-// fills the view's field of that name. docs/layouts.md is the manual.
+// Layouts are XML files that people edit: assets/layouts/popups/UIMessageBox.xml. An element is a scene object with its
+// main component, its attributes are their properties, <Use template="btn-main"> places a shared block, and a named
+// child fills the view's field of that name. docs/layouts.md is the manual.
 
 #include <functional>
 #include <memory>
@@ -22,7 +22,7 @@ public:
 
     // `name` stands in messages. Throws with the reason when the text is no XML or passes the limits (size, depth,
     // number of objects); anything less is a warning in the log, and the rest is shown. Without `blocks`, they are the
-    // app's assets/layouts/blocks/NAME.xml.
+    // app's own.
     static std::shared_ptr<const LayoutFile> Parse(std::string_view xml, std::string name, const Blocks& blocks = {});
     ~LayoutFile();
 

@@ -20,7 +20,7 @@ struct LayoutElement {
     std::vector<std::pair<std::string, std::string>> attributes;
     std::vector<LayoutElement> children;
     std::vector<std::shared_ptr<const Clip>> clips;
-    std::string place;    // "UIMail.xml:12", or "UIMail.xml:12 (blocks/row.xml:4)"
+    std::string place;    // "UIMail.xml:12", or "UIMail.xml:12 (blocks/tab.xml:4)"
     bool broken = false;  // it was reported, and a placeholder stands in its place
 
     const std::string* Find(std::string_view name) const;

@@ -3,8 +3,8 @@
 // Which bundle an asset of the app lies in, and which file of assets/ it is made from. The packer sorts by it, and the
 // app finds by it what stands in a bundle and what shipped with it.
 //
-//     PlaceOf("layouts/user/UIMail.xml")      ui/uimail, "UIMail"
-//     PlaceOf("layouts/blocks/row.xml")       ui/blocks, "row"
+//     PlaceOf("layouts/user/mail/UIMail.xml") ui/uimail, "UIMail"
+//     PlaceOf("layouts/blocks/tab.xml")       ui/blocks, "tab"
 //     PlaceOf("texts/language.json")          text/const, "language"
 //     PlaceOf("scripts/hotfix/main.script")   text/hotfix, "main"
 //     PlaceOf("sounds/U_001.ogg")             audio/sound, "U_001"

@@ -43,7 +43,7 @@ void ShowManyGifts() {
 }
 
 const Situations kPopUpSituations = {
-    {"message-box", [] { UIManager::instance->MessageBox("Message_ResetChapter", {}, {}, 1); }},
+    {"message-box", [] { UIManager::instance->MessageBox("Message_ResetChapter", {}, {}, 1, {""}); }},
     {"message-box-ok", [] { ShowBox("Tips", "The letter was sent. An answer comes within three days.", 0); }},
     {"message-box-long",
      [] {
