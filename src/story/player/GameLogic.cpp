@@ -108,6 +108,7 @@ void GameLogic::InitForBook() {
 void GameLogic::Breathe() {
     if (inGame && !onlyTextRead) ZelGameJLogic::Breathe();
     if (optionSending) session::AwaitChoiceAnswer();
+    session::TellRefused();
     session::KeepLeft();
 }
 

@@ -61,7 +61,6 @@ struct OpenBook {
 
     // --- What the server knows of it
     session::Story story;
-    bool isUnsure = false;      // on a new connection, until the server has said where the story stands
     bool asksAboutEnd = false;  // a box asks what to do, because no answer came
     int settlings = 0;          // how often the server was told what had been left here
 

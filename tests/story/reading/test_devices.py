@@ -65,3 +65,8 @@ class Devices(SmallBooks):
                                    line("{0}", value("coins"))))
         _, saved = self.take_turns(f"{enter('tale')}read until 3\n{LEAVE}", f"{enter('tale')}read until 4\n{LEAVE}", AWAKE)
         self.assertEqual(saved["state"], [("tale", 1, 0, "coins", '"1"')])
+
+    def test_a_value_that_was_refused_once_is_there_on_the_other(self):
+        self.write("tale", chapter(line("One"), logic(add("coins")), line("Two"), line("Coins: {0}", value("coins"))))
+        self.take_turns(f"{enter('tale')}read until 1\nserver delay 1027 0.3\nserver refuse 1027 500\nread until 3\nsleep 1\nreceived asleep\nstay 5\n{LEAVE}",
+                        f'{enter("tale")}read until 4\nwait "StageMono/=Coins: 1"\n{LEAVE}', AWAKE)

@@ -22,7 +22,6 @@ void SayReadElsewhere() {
 
 // With what the server has of the story, or null.
 void ReadOn(const core::Json& gameInfo) {
-    openBook.isUnsure = false;
     openBook.story.BeginAgain(gameInfo);
     // Without word of the choices the wait goes on, and ends by telling the reader.
     if (!gameInfo.IsNull()) {
@@ -40,7 +39,7 @@ void LeaveForOtherDevice() {
 
 void AskWhileUnsure(ENetProtocolId id, const core::Json& body, void (*hear)(const NetProtocol& reply)) {
     const auto whileOpen = [load = state.load, hear](NetProtocol& reply) {
-        if (load != state.load || !openBook.isUnsure) return;
+        if (load != state.load || !openBook.story.isUnsure) return;
         if (reply.code != NetProtocol::kLost) return hear(reply);
         if (NetManager::NetIsOpen()) AskWhereItStands();
     };
@@ -84,10 +83,20 @@ void TellOn() {
         const bool isStopped = openBook.story.AwaitsChoice() || openBook.story.AwaitsEnd();
         return NetManager::Send({}, isStopped);
     }
-    if (!openBook.isUnsure) openBook.story.TellOn();
+    openBook.story.TellOn();
 }
 
-void OnConnection(int, const EventArgs&) { openBook.isUnsure = HasReader() && openBook.story.Place(); }
+void TellRefused() {
+    if (!NetManager::NetIsOpen()) return;
+    if (openBook.story.TakeRefusals()) AskWhereItStands();
+    for (Story& each : state.left)
+        if (each.TakeRefusals()) AskAbout(each.book);
+}
+
+void OnConnection(int, const EventArgs&) {
+    openBook.story.isUnsure = HasReader() && openBook.story.Place();
+    for (Story& each : state.left) each.isUnsure = true;
+}
 
 void AskWhereItStands() { AskWhileUnsure(ENetProtocolId::LoadGame, BookBody(), &HearWhereItStands); }
 
@@ -104,5 +113,5 @@ void OpenWhereItStands() {
 
 void GameLogic::NetReConnect(int, const EventArgs&) {
     session::AskAboutLeft();
-    if (openBook.isUnsure && !isReadOver) session::AskWhereItStands();
+    if (openBook.story.isUnsure && !isReadOver) session::AskWhereItStands();
 }

@@ -57,6 +57,7 @@ void Story::Add(Told entry) {
 }
 
 void Story::TellOn() {
+    if (isUnsure) return;
     ForgetAccepted();
     bool isBehindMissing = false;
     for (Told& each : told) {
@@ -102,6 +103,17 @@ bool Story::IsAccepted() {
     return std::ranges::all_of(told, &Told::IsAccepted);
 }
 
+bool Story::TakeRefusals() {
+    constexpr int kMost = 3;  // of one entry: a server may never take it
+    if (isUnsure || AwaitsChoice() || AwaitsEnd()) return false;
+    for (Told& each : told) {
+        if (!each.question || !each.question->isRefused || each.refusals == kMost) continue;
+        ++each.refusals;
+        isUnsure = true;
+    }
+    return isUnsure;
+}
+
 // --- After a lost connection
 
 const Told* Story::PlaceOf(const core::Json& gameInfo) const {
@@ -119,6 +131,7 @@ const Told* Story::PlaceOf(const core::Json& gameInfo) const {
 }
 
 void Story::BeginAgain(const core::Json& gameInfo) {
+    isUnsure = false;
     for (Told& each : told) {
         if (each.IsAccepted() && !each.IsValue()) continue;
         // A choice may cost something, so it is never repeated on a guess.

@@ -8,7 +8,8 @@
 // `trust += 1` counts once.
 //
 // - When the server accepts a place, everything up to it goes from the list, and the place becomes its first entry.
-// - A refusal and a lost answer accept nothing: the entry is told again, and all that lies behind it, too.
+// - A refusal and a lost answer accept nothing. After either the server first says where the story stands, and forgets
+//   what it had laid aside; then the entry is told again, and all that lies behind it, too.
 // - Behind a choice nothing is told until the choice is accepted, because it may cost something.
 // - Of a book that was left, only the part up to its last place counts.
 //
@@ -29,6 +30,7 @@ struct Told {
     std::string subject = {};        // of a value: a newer one about the same replaces it
     bool isSent = false;             // at least once, so the server may have it
     QuestionRef question = nullptr;  // while the server still knows that it was told
+    int refusals = 0;
 
     // Of a place: whether its node was on the stage, and what was said there, by key, when its own statements have
     // since changed the variables that it names.
@@ -52,6 +54,7 @@ class Story {
 public:
     std::string book;
     std::vector<Told> told;
+    bool isUnsure = false;  // until the server has said where the story stands; nothing is told meanwhile
 
     void Add(Told entry);
     void TellOn();  // what the server has not accepted, and is not on its way
@@ -61,6 +64,9 @@ public:
     bool AwaitsChoice() const;
     bool AwaitsEnd() const;
     bool IsAccepted();  // as a whole
+    // True when something was refused since the last call, and has to be told again at once: the server may have
+    // accepted a place without a value in front of it, which another device would miss.
+    bool TakeRefusals();
 
     // Where the server has the story. Null when that is not from this device.
     const Told* PlaceOf(const core::Json& gameInfo) const;

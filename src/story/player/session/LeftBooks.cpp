@@ -24,13 +24,6 @@ bool IsWorthKeeping(Story& story) {
     return !story.told.empty() && (!story.IsAccepted() || std::ranges::any_of(story.told, HasMore));
 }
 
-void AskAbout(const std::string& book) {
-    const auto settle = [](NetProtocol& gameInfo) {
-        if (gameInfo.code == 0) SettleLeft(gameInfo);
-    };
-    NetProtocolManager::AskOnce(ENetProtocolId::LoadGame, core::Json::Object({{"bookId", book}}), settle);
-}
-
 std::string TextOf(const std::vector<Story>& stories) {
     core::Json books = core::Json::Array();
     for (const Story& each : stories) books.Add(each.ToJson());
@@ -47,6 +40,7 @@ void Read(const std::string& file) {
         for (const core::Json& each : books.Items()) {
             state.left.push_back(Story::FromJson(each));
             state.left.back().CutBehindPlace();
+            state.left.back().isUnsure = true;
         }
     } catch (const std::exception& error) {
         core::Log::Warning("What was read last is not in {}: {}", file, error.what());
@@ -55,13 +49,20 @@ void Read(const std::string& file) {
 
 }  // namespace
 
+void AskAbout(const std::string& book) {
+    const auto settle = [](NetProtocol& gameInfo) {
+        if (gameInfo.code == 0) SettleLeft(gameInfo);
+    };
+    NetProtocolManager::AskOnce(ENetProtocolId::LoadGame, core::Json::Object({{"bookId", book}}), settle);
+}
+
 void RememberLeftBook() {
     Story& story = openBook.story;
     story.CutBehindPlace();
     if (!HasReader() || !IsWorthKeeping(story)) return;
     ForgetLeft(story.book);
     state.left.push_back(std::move(story));
-    if (openBook.isUnsure && NetManager::NetIsOpen()) AskAbout(state.left.back().book);
+    if (state.left.back().isUnsure && NetManager::NetIsOpen()) AskAbout(state.left.back().book);
 }
 
 void ForgetLeft(const std::string& book) {

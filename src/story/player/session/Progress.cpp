@@ -49,7 +49,7 @@ void TellWithoutEnd(const NetProtocol& reply) {
         UI::UIManager::instance->ClosePanel_Waitting();
         return session::LeaveSinceNothingCame();
     }
-    if (!NetManager::NetIsOpen() || openBook.isUnsure) return;  // it is asked again on the next connection
+    if (!NetManager::NetIsOpen() || openBook.story.isUnsure) return;  // it is asked again on the next connection
     UI::UIManager::instance->ClosePanel_Waitting();
     openBook.asksAboutEnd = true;
     const auto again = [] {

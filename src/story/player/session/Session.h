@@ -32,6 +32,7 @@ void Send(ENetProtocolId id, const core::Json& body);  // the reader waits for t
 void Tell(Told entry);                                 // of the open book (session/Journal.h)
 void TellValue(const std::string& subject, ENetProtocolId id, const core::Json& body);
 void TellOn();
+void TellRefused();  // what the server has refused since the last call
 
 // --- Between the files
 void LeaveSinceNothingCame();  // says so, and that the place is saved
@@ -50,6 +51,7 @@ void Keep();      // in the reader's file, with the open one
 void KeepLeft();  // the same, from time to time
 void RememberLeftBook();
 void ForgetLeft(const std::string& book);
+void AskAbout(const std::string& book);
 void AskAboutLeft();
 void TellOnLeft();
 // True when the server is only now told how far this device had come: then it has to be asked again.

@@ -170,7 +170,6 @@ void GameLogic::ReceiveServerGameInfo(NetProtocol& reply) {
     if (inGameNextChapter && currentKey != startKey) return session::OpenWhereItStands();
     RestoreChapter(reply.data);
     openBook.story = session::OpenedStory(reply);
-    openBook.isUnsure = false;
     RestoreRecords(reply.data["varList"]);
     session::RestoreChoices(reply.data["optionList"]);
     LoadServerInfoCompleted();
