@@ -65,6 +65,14 @@ class Logins(SmallBooks):
                     f"tap UIMessageBox/btn_confirm[1]\n{HOME}open tale\nwait UIBookCover/btn_play\n")
                 self.assertEqual(world.texts(), ["1", "2"])
 
+    def test_a_book_that_is_left_with_the_account_is_not_the_next_readers(self):
+        self.write("tale", chapter(*[line(f"{number}") for number in range(1, 9)]))
+        first = self.world("first", self.folder / "books").run(START + ME + SIGN_IN)
+        second = self.world("second", self.folder / "books").join(first).run(
+            f"{START}{ME}{SIGN_IN}{enter('tale')}read until 2\nserver stop\nread until 4\nserver refuse 1061 9001\n"
+            f"server start\n{ELSEWHERE}tap UIMessageBox/btn_confirm[1]\n{HOME}sleep 2\n")
+        self.assertEqual(second.ask("SELECT account, row FROM reading WHERE openedAt > 0"), [(1, "2")])
+
     def test_who_signs_in_and_gets_no_answer_stays_who_they_are(self):
         first = self.world("first").run(START + ME + SIGN_IN)
         second = self.world("second").join(first).run(

@@ -182,13 +182,13 @@ void LoginLogic::LoginThirdPlatform(int platformId) {
 }
 
 void LoginLogic::LoginAgainByDevice() {
+    // While the app knows whose book is open: the next reader may have none of it.
+    if (GameLogic::GetInGameOrLoadGame()) EventManager::SendEvent(EEvent::CTRL_ReturnHome);
     UserLogic::instance->ClearUserData();
     BookLogic::Instance->ForgetOtherReader();
     if (UI::CtrlMessageBox* const box = Box()) box->ForgetDeferred();
     core::Log::Info("通过设备登录,重新刷新数据");
     LoginByDevice();
-    // An open book is another reader's: read on, it would be kept as the place of this one.
-    if (GameLogic::GetInGameOrLoadGame()) EventManager::SendEvent(EEvent::CTRL_ReturnHome);
 }
 
 void LoginLogic::RetLoginUser(NetProtocol& protocol) {

@@ -119,6 +119,10 @@ RewardRef ActivityLogic::GiftOf(ActivityType type) const {
     return CurrencyReward(row && std::abs(row->diamondFree) < kMost ? static_cast<int>(row->diamondFree) : 0);
 }
 
+void ActivityLogic::Claim(ENetProtocolId id, const Json& body, OnClaimed answered, const RewardRef& gift) {
+    claim.Send(id, body, {this, [=, this](NetProtocol& protocol) { (this->*answered)(protocol, gift); }});
+}
+
 // --- Surveys and films. Their replies name none, so the first row of its kind is meant.
 
 void ActivityLogic::RequestSurveyOpen(const std::string& questionID) {

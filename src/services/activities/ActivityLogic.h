@@ -81,12 +81,8 @@ private:
     // Whether what was claimed is the reader's now.
     bool IsGiven(const NetProtocol& protocol) { return !claim.Repeat(protocol) && !Refused(protocol); }
     // What is claimed gives what the reader saw. Its row may be gone, or newer, when the answer comes.
-    template <class Gift>
-    void Claim(ENetProtocolId id, const core::Json& body,
-               void (ActivityLogic::*answered)(const NetProtocol& protocol, const Gift& gift), const Gift& gift) {
-        const auto then = [=, this](NetProtocol& protocol) { (this->*answered)(protocol, gift); };
-        claim.Send(id, body, {this, then});
-    }
+    using OnClaimed = void (ActivityLogic::*)(const NetProtocol& protocol, const RewardRef& gift);
+    void Claim(ENetProtocolId id, const core::Json& body, OnClaimed answered, const RewardRef& gift);
     void OnSurveyClaimed(const NetProtocol& protocol, const RewardRef& gift);
     void OnFilmClaimed(const NetProtocol& protocol, const RewardRef& gift);
     void OnSignInClaimed(const NetProtocol& protocol, const RewardRef& gift);

@@ -1,6 +1,7 @@
 #include "services/mail/MailLogic.h"
 
 #include <algorithm>
+#include <functional>
 #include <ranges>
 
 #include "app/time/TimeUtils.h"
@@ -111,14 +112,14 @@ void MailLogic::RequestAward(MailKind kind, int ID) {
     Request(kind, ENetProtocolId::MailAward, Json::Object({{"inId", ID}}));
 }
 void MailLogic::RequestAwardAll(MailKind kind) {
-    const auto then = [this, all = Named(0)](NetProtocol& protocol) { OnAwarded(protocol, all); };
+    const auto then = [this, all = Named(0)](NetProtocol& protocol) { OnAwarded(protocol, Held(all)); };
     Request(kind, ENetProtocolId::MailAward, {}, {this, then});
 }
 void MailLogic::RequestDelete(MailKind kind, int ID) {
     Request(kind, ENetProtocolId::MailDelete, Json::Object({{"inId", ID}}));
 }
 void MailLogic::RequestDeleteAll(MailKind kind) {
-    const auto then = [this, done = Done()](NetProtocol& protocol) { OnDeleted(protocol, done); };
+    const auto then = [this, done = Done()](NetProtocol& protocol) { OnDeleted(protocol, Held(done)); };
     Request(kind, ENetProtocolId::MailDelete, {}, {this, then});
 }
 
@@ -170,9 +171,16 @@ MailList MailLogic::Named(int ID) const {
 }
 
 MailList MailLogic::Done() const {
-    MailList done;
-    std::ranges::copy_if(mails, std::back_inserter(done), IsDoneWith);
+    MailList done = Named(0);
+    std::erase_if(done, std::not_fn(IsDoneWith));
     return done;
+}
+
+MailList MailLogic::Held(const MailList& letters) const {
+    MailList held;
+    for (const MailRef& letter : letters) held.push_back(Get(MailKind::Mail, letter->ID));
+    std::erase(held, nullptr);
+    return held;
 }
 
 void MailLogic::Sort() {

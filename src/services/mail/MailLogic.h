@@ -52,8 +52,9 @@ private:
     // `letters`: those that were asked about. Others may have come, or been read, since.
     void OnAwarded(const NetProtocol& protocol, const MailList& letters);
     void OnDeleted(const NetProtocol& protocol, const MailList& letters);
-    MailList Named(int ID) const;  // 0 names all
-    MailList Done() const;         // with nothing left to claim
+    MailList Named(int ID) const;                  // 0 names all
+    MailList Done() const;                         // with nothing left to claim
+    MailList Held(const MailList& letters) const;  // as they are now: they may have come or been read anew
     bool SetStatus(TaskStatus status, const MailList& letters);
     void AddOrReplaceMail(const MailRef& mail);
     void Sort();

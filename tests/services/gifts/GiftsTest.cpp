@@ -55,6 +55,8 @@ TEST_F(GiftsTest, MailIsSortedClaimedAndDeleted) {
     Reply(1113, R"({"inId":5})", 404);
     Reply(1113, R"({"inId":0})");
     EXPECT_THAT(Each(mail.mails, &MailInformation::ID), ElementsAre(5, 9));
+    server->Tell("swallow 1112");
+    mail.RequestAwardAll(MailKind::Mail);
     Reply(1114, R"({"mailList":[{"inId":9}]})");
     EXPECT_THAT(Each(mail.mails, &MailInformation::status), ElementsAre(Undone, Undone));
     EXPECT_TRUE(Dot(RedKey::Mail));
