@@ -30,6 +30,12 @@ protected:
         for (const core::Json& message : list.Items()) ++count[message.GetText("mid")];
         return count;
     }
+    // Once the server has the request whose answer is lost.
+    void LosePatience() {
+        const WebSocket::Patience usual = std::exchange(WebSocket::patience, {.ping = 1, .silence = 0});
+        Tick();
+        WebSocket::patience = usual;
+    }
 };
 
 TEST_F(SessionTest, AStartChecksTheVersionLogsInAndAsksForTheReadersDataOnce) {
@@ -55,12 +61,9 @@ TEST_F(SessionTest, ALostConnectionComesBackWithAShortLogin) {
 
 TEST_F(SessionTest, ALostAnswerThatTheAppNeedsIsAskedForOnANewConnection) {
     server->Tell("lose 1040\nlose 1001\nlose 1061");
-    // Patience ends whenever a request is known to be the lost one.
     const auto loseAnswer = [&](int message) {
         ASSERT_TRUE(Wait([&] { return Received(message) == 1; }));
-        const WebSocket::Patience usual = std::exchange(WebSocket::patience, {.ping = 1, .silence = 0});
-        Tick();
-        WebSocket::patience = usual;
+        LosePatience();
         EXPECT_TRUE(Wait([&] { return Received(message) == 2; }));
     };
     Start();
@@ -150,7 +153,7 @@ TEST_F(SessionTest, AnAccountIsBoundOnlyOnceTheServerAgrees) {
     server->Tell("lose 1004");
     login.LoginInByToken(1, "Robin", "7", "", "a secret token");
     ASSERT_TRUE(Wait([&] { return IsWaiting() && Received(1004) == 2; }));
-    server->Tell("drop");
+    LosePatience();
     EXPECT_TRUE(Wait([] { return UI::UIManager::instance->GetController(UI::EUIPanel::UINotice)->IsShow(); }));
     ASSERT_TRUE(Wait([&] { return Count(EEvent::Net_ReConnect_Success) == 1; }));
 

@@ -248,10 +248,11 @@ void LoginLogic::LoginInByToken(std::uint16_t platformId, const std::string& use
     UserLogic::instance->SetUserThirdData(platformId, userName, userId, imgUrl, token);
     core::Json body = core::Json::Object({{"thirdPlatform", std::to_string(platformId)}});
     body.Set("thirdUid", userId).Set("thirdAccount", userName).Set("thirdToken", token).Set("thirdAvatar", imgUrl);
-    NetProtocolManager::Send(ENetProtocolId::LoginByThirdPlatform, body, true);
+    SendAndAwait(ENetProtocolId::LoginByThirdPlatform, body);
 }
 
 void LoginLogic::LoginByThirdPlayform(NetProtocol& protocol) {
+    askedAt.reset();
     UI::UIManager::instance->ClosePanel_Waitting();
     if (protocol.code == Success) {
         loginSuccess = true;

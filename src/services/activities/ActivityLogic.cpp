@@ -138,6 +138,7 @@ void ActivityLogic::OnReceive_ActivitySurveyOpen(NetProtocol& protocol) {
     if (Refused(protocol)) return;
     std::string address;
     if (ActivityInformation* const survey = FirstOf(ActivityType::Survey)) {
+        if (survey->status != TaskStatus::Undone) return;  // it has opened already: the reader tapped twice
         survey->status = TaskStatus::Available;
         address = survey->address;
     }

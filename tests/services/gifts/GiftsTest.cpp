@@ -142,7 +142,7 @@ TEST_F(GiftsTest, ActivitiesAreListedInTheirOrder) {
     EXPECT_EQ(activity.activities[2]->status, TaskStatus::Undone);
     EXPECT_EQ(activity.activities[3]->status, TaskStatus::Received);
 
-    Reply(1034, "{}");
+    for (int tap = 0; tap < 2; ++tap) Reply(1034, "{}");
     EXPECT_EQ(opened, "https://a.example/");
     Reply(1035, "{}");
     EXPECT_EQ(TakeReward()->diamond, 6);
