@@ -112,7 +112,8 @@ void ZelGameJLogic::Run() {
         TextReadLogic::SyncTextItem(true);
         return ZelGameUILogic::Run(*node);
     }
-    if (!GameLogic::inGameNextChapter) {
+    // The chapter before may have been opened at its very end, and has put up nothing.
+    if (!stageMono || stageMono->curStage == EStage::Null) {
         UpdateCurrentStage(*node);
         ZelGameSceneLogic::UpdateCurrentScene();
         ZelGameAudioLogic::UpdateCurrentAudio();

@@ -2,7 +2,7 @@
 import unittest
 
 from test_rules import SmallBooks, add, chapter, choice, command, line, logic, option, value
-from world import LEAVE, PLAY, enter
+from world import HOME, LEAVE, NEXT_CHAPTER, PLAY, enter
 
 LATER = command("open.typeText", openTypeTextC="Later")
 START_AGAIN = ("open tale\nwait UIBookCover/btn_reset\ntap UIBookCover/btn_reset\nwait UIReset\n"
@@ -47,6 +47,12 @@ class Places(SmallBooks):
     def test_a_lost_end_can_be_asked_for_again(self):
         self.write("tale", chapter(line("One")), chapter(line("Two")))
         self.read(f"{enter('tale')}server lose 1010\nread\nwait UIMessageBox 30\ntap UIMessageBox/btn_confirm[1]\nwait UIChapterCompleted\n")
+
+    def test_a_chapter_that_opens_at_its_end_leads_into_the_next(self):
+        self.write("tale", chapter(line("One")), chapter(line("Two")))
+        world = self.read(f"{enter('tale')}server refuse 1010 500\nread\nwait UIMessageBox\ntap UIMessageBox/btn_confirm[0]\n"
+                          f"{HOME}{enter('tale')}read\n{NEXT_CHAPTER}read\n")
+        self.assertEqual(world.texts(), ["One", "Two"])
 
 
 if __name__ == "__main__":
