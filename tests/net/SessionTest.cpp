@@ -177,9 +177,11 @@ TEST_F(SessionTest, ALostLoginIsMadeAgain) {
     for (int i = 1; i <= 2; ++i) {
         NetProtocolManager::AddMessage(R"({"mId":"1000","userId":"7"})");
         ASSERT_TRUE(Wait([] { return Shows("Message_ServerLoginLose"); }));
+        UI::UIManager::instance->OpenPanel_MessageBox("Another", "x", {}, {}, 0);
         // The first time the connection breaks just before the reader's answer closes it.
         if (i == 1) server->Tell("drop");
-        Box()->OnClickConfirm();
+        EXPECT_TRUE(Confirm("Message_ServerLoginLose"));
+        EXPECT_TRUE(Confirm("Another")) << "it has waited for that";
         EXPECT_TRUE(Wait([&] { return Count(EEvent::Net_ReConnect_Success) == i; }));
     }
 }
