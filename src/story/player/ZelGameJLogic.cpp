@@ -37,7 +37,7 @@ void MoveStory(const EventArgs& args, void (*move)()) {
     const GameRunState before = ZelGameJLogic::runState;
     if (forced) ZelGameJLogic::runState = GameRunState::Playing;
     !check || ZelGameJLogic::GetCompleted() ? move() : ZelGameJLogic::FastForward();
-    if (forced && ZelGameJLogic::isPlaying()) ZelGameJLogic::runState = before;
+    if (forced && ZelGameJLogic::runState == GameRunState::Playing) ZelGameJLogic::runState = before;
 }
 
 }  // namespace

@@ -1,7 +1,7 @@
 """The reader's place and the values that hold there are one, whatever happens in between."""
 import unittest
 
-from test_rules import SmallBooks, add, chapter, choice, command, line, logic, option, value
+from test_rules import SmallBooks, add, call, chapter, choice, command, line, logic, option, value
 from world import HOME, LEAVE, NEXT_CHAPTER, PLAY, enter
 
 LATER = command("open.typeText", openTypeTextC="Later")
@@ -38,6 +38,19 @@ class Places(SmallBooks):
     def test_a_choice_that_was_not_paid_is_chosen_again(self):
         self.lives({"refused": ("server refuse 1030 500\nread 2 until 2\nwait UIMessageBox\nsleep 1\n", ["Pay?", "Yes", "Paid", "End"])},
                    choice("Pay?", 2), option("Yes", price="3"), line("Paid"), line("End"), prices={"2": 3})
+
+    def test_a_choice_that_is_refused_after_the_reader_has_left_is_chosen_again(self):
+        self.write("tale", chapter(choice("Which?", 2), option("On"), line("End")))
+        world = self.read(f"{enter('tale')}read until 1\nserver delay 1030 2\nserver refuse 1030 500\nread 2 until 2\n"
+                          f"{LEAVE}{enter('tale')}read 2\n")
+        self.assertEqual(world.texts(), 2 * ["Which?", "On", "End"])
+
+    def test_what_was_offered_is_offered_again_when_the_app_ends_at_once(self):
+        poor = {"pre": [call("below", "coins", 1)]}
+        self.write("tale", chapter(choice("Which?", 2, 3), option("Poor", **poor), option("Rich", add("coins"))))
+        world = self.world(books=self.folder / "books")
+        world.run_and_kill(f"show real-time\n{enter('tale')}read until 1\n", "data/**/reading/*.json")
+        self.assertEqual(world.run(f"transcript read\n{enter('tale')}read 2\n").texts(), ["Which?", "Poor"])
 
     def test_a_book_that_is_begun_anew_opens(self):
         self.write("tale", chapter(line("One", add("coins")), LATER, line("{0}", value("coins"))))

@@ -59,15 +59,15 @@ class World:
         assert status == 0, self.log[-3000:]
         return self
 
-    def run_and_kill(self, steps):
-        sign = self.folder / "received.json"
-        sign.unlink(missing_ok=True)
+    def run_and_kill(self, steps, sign="received.json"):
+        """As soon as there is such a file; without a name of one, when the steps are done."""
+        (self.folder / "received.json").unlink(missing_ok=True)
         app = self.start(steps + "\nreceived received\nstay\n")
-        while not sign.exists() and app.poll() is None:
+        while not (has_come := any(self.folder.glob(sign))) and app.poll() is None:
             time.sleep(0.01)
         app.kill()
         app.wait()
-        assert sign.exists(), (self.folder / "log.txt").read_text(errors="replace")[-3000:]
+        assert has_come, (self.folder / "log.txt").read_text(errors="replace")[-3000:]
 
     def complaints(self):
         return self.log.splitlines()

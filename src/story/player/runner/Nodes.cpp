@@ -191,7 +191,6 @@ void ZelGameJLogic::ExecCurrentNode() {
     if (isAddKey) {
         GameLogic::currentKey = node->key;
         GameLogic::AddStoryKey(*node);
-        runner::KeepTexts(node);
     }
     if (goesOn) RunNextNode();
 }

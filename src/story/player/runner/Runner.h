@@ -14,8 +14,8 @@ inline unsigned turn = 0;
 void RunAtFrameEnd(const std::string& key, bool isJump);
 // Runs the statements in the texts of a node that is about to be shown.
 void ComposeTexts(ZelJDNode& node);
-// Whoever returns to the node, which is the saved place now, reads the same.
-void KeepTexts(const ZelGameJLogic::Node& node);
+// By key, what whoever returns to the node that is shown must read again. Null when it comes out the same by itself.
+core::Json TextsToKeep(ZelJDNode& node);
 // True when the node waits for files, and runs once they are there.
 bool FetchFor(const ZelGameJLogic::Node& node);
 void DownloadSection(ZelJDNode& node);

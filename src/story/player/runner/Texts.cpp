@@ -100,15 +100,15 @@ void runner::ComposeTexts(ZelJDNode& node) {
     for (const auto& [key, text] : seen.Members()) openBook.chapter.texts[key] = text.ToText();
 }
 
-void runner::KeepTexts(const ZelGameJLogic::Node& node) {
+core::Json runner::TextsToKeep(ZelJDNode& node) {
     std::vector<ZelJDNodeRef> said = openBook.chapter.offered;
-    said.push_back(node);
+    said.push_back(node.shared_from_this());
     const auto counts = [](const ZelJDNodeRef& each) { return std::ranges::any_of(each->codeList, IsAssignment); };
-    if (std::ranges::none_of(said, counts)) return;
+    if (std::ranges::none_of(said, counts)) return {};
     core::Json texts = core::Json::Object();
     for (const ZelJDNodeRef& each : said)
         if (openBook.chapter.texts.contains(each->key)) texts.Set(each->key, openBook.chapter.texts[each->key]);
-    openBook.story.Place()->texts = texts;
+    return texts;
 }
 
 std::string ZelGameJLogic::GetMessage(ZelJDNode& node) {

@@ -108,8 +108,7 @@ void session::AwaitChoiceAnswer() {
 }
 
 void GameLogic::ReceiveSelectBranchOption(NetProtocol& reply) {
-    const bool isOfOpen = !reply.question || reply.question->body.GetText("bookId") == currentBookId;
-    if (!isOfOpen) return session::TellOnLeft();
+    if (reply.question && !openBook.story.Find(reply.question)) return session::TellOnBehind(reply.question);
     optionSending = false;
     sendTimer = 0;
     if (reply.code == 0) {

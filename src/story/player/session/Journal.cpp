@@ -86,12 +86,17 @@ void Story::ForgetAccepted() {
     told.insert(told.begin(), missing.rbegin(), missing.rend());
 }
 
-Told* Story::Place() {
+const Told* Story::Place() const {
     const auto place = std::find_if(told.rbegin(), told.rend(), [](const Told& each) { return each.IsPlace(); });
     return place == told.rend() ? nullptr : &*place;
 }
 
-bool Story::HasShown(const std::string& key) {
+Told* Story::Find(const QuestionRef& question) {
+    const auto entry = std::ranges::find(told, question, &Told::question);
+    return !question || entry == told.end() ? nullptr : &*entry;
+}
+
+bool Story::HasShown(const std::string& key) const {
     const Told* const place = Place();
     return place && place->isShown && key != GameLogic::startKey && place->body.GetText("rowNo") == key;
 }

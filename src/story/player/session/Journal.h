@@ -59,8 +59,9 @@ public:
     void Add(Told entry);
     void TellOn();  // what the server has not accepted, and is not on its way
 
-    Told* Place();                          // the last one, where the reader is; null before the book is open
-    bool HasShown(const std::string& key);  // this is the place, and its statements have run
+    const Told* Place() const;                    // the last one, where the reader is; null before the book is open
+    Told* Find(const QuestionRef& question);      // null when it asked something else
+    bool HasShown(const std::string& key) const;  // this is the place, and its statements have run
     bool AwaitsChoice() const;
     bool AwaitsEnd() const;
     bool IsAccepted();  // as a whole

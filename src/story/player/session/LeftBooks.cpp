@@ -74,8 +74,9 @@ void AskAboutLeft() {
         if (!each.IsAccepted()) AskAbout(each.book);
 }
 
-void TellOnLeft() {
-    for (Story& each : state.left) each.TellOn();
+void TellOnBehind(const QuestionRef& choice) {
+    for (Story& each : state.left)
+        if (each.Find(choice)) each.TellOn();
 }
 
 bool SettleLeft(const NetProtocol& gameInfo) {

@@ -13,6 +13,7 @@
 #include "services/books/BookLogic.h"
 #include "services/items/RewardInformation.h"
 #include "story/data/chapter/ZelDataManager.h"
+#include "story/player/runner/Runner.h"
 #include "story/player/session/Session.h"
 #include "story/player/ui/ZelGameUILogic.h"
 #include "ui/UIManager.h"
@@ -26,6 +27,10 @@ int PercentageAt(const ZelJDNode& node) {
     if (maxLine == 0) return 0;
     const float percentage = static_cast<float>(node.line) / static_cast<float>(maxLine) * 100;
     return static_cast<int>(std::clamp(percentage, -1e9f, 1e9f));
+}
+
+session::Told PlaceAt(const std::string& key, int percentage) {
+    return {.body = session::ChapterBody().Set("rowNo", key).Set("percentage", percentage)};
 }
 
 // The stage is empty by now, which would look like a fault when the answer is late.
@@ -90,20 +95,22 @@ void ShowBookEnd(const core::Json& data) {
 // --- The place
 
 void GameLogic::AddStoryKey(ZelJDNode& node) {
-    SendCurrentProcess(node.key, PercentageAt(node));
-    openBook.story.Place()->isShown = node.key == currentKey;
+    session::Told place = PlaceAt(node.key, PercentageAt(node));
+    place.isShown = node.key == currentKey;
+    if (place.isShown) place.texts = runner::TextsToKeep(node);
+    session::Tell(std::move(place));
     SetPrefCurBookProc();
     SetPrefCurBookUpdateTime();
 }
 
 void GameLogic::SendCurrentProcess(const std::string& rowKey, int percentage) {
-    session::Tell({.body = session::ChapterBody().Set("rowNo", rowKey).Set("percentage", percentage)});
+    session::Tell(PlaceAt(rowKey, percentage));
 }
 
 void GameLogic::ReceiveCurrentProcess(NetProtocol& reply) {
     if (reply.code != 0) return core::Log::Info("保存失败 原因: {}", reply.msg);
-    for (session::Told& each : openBook.story.told)
-        if (reply.question && each.question == reply.question) each.time = reply.data.GetText("updateTime");
+    if (session::Told* const place = openBook.story.Find(reply.question))
+        place->time = reply.data.GetText("updateTime");
 }
 
 std::string GameLogic::GetPrefCurBookProc() { return DeviceSettings().GetText(currentBookId + "_proc"); }
