@@ -184,6 +184,9 @@ TEST_F(Bridge, ScriptsUseMembersOfTheHost) {
         {"return '' + importType('Dictionary<string,int>')", "Dictionary<string,int>"},
         {"return createArray(importType('string'), 2).Length", "2"},
         {"goods.fixedSizes.Add(2); return goods.fixedSizes.Count", "1"},
+        {"return goods.anything.IndexOf(1) + goods.anything.IndexOf(goods.anything[2])", "2"},
+        {"return goods.anything.Contains('two') + ' ' + goods.anything.Contains('2')", "true false"},
+        {"return goods.anything.Remove('two') + ' ' + goods.anything.Count", "true 2"},
         {"goods.others.Clear(); var l = createArray(importType('Shop.Goods'), 1); l[0] = goods; goods.others = l;"
          "return goods.others[0].name",
          "lamp"},
@@ -259,19 +262,6 @@ TEST_F(Bridge, APartIsFoundAnewAtEachUse) {
          {"tag.text = 'x'", "return days.Count", "return tips.En", "return first.n", "book.n = 3", "return three.n"}) {
         EXPECT_THAT(Run(use), testing::HasSubstr("has changed")) << use;
     }
-}
-
-TEST_F(Bridge, AListFindsWhatEqualsItsElements) {
-    const struct {
-        const char *call, *result;
-    } cases[] = {
-        {"goods.anything.Contains('two')", "true"},
-        {"goods.anything.IndexOf(1)", "0"},
-        {"goods.anything.IndexOf(goods.anything[2])", "2"},
-        {"goods.anything.Contains('2')", "false"},
-        {"goods.anything.Remove('two') + '' + goods.anything.Count", "true2"},
-    };
-    for (const auto& each : cases) EXPECT_EQ(Run(std::string("return ") + each.call), each.result) << each.call;
 }
 
 TEST_F(Bridge, AScriptHearsThatTheDelegateItCalledHasFailed) {

@@ -57,9 +57,15 @@ class Places(SmallBooks):
         world = self.read(f"{enter('tale')}read until 2\n{LEAVE}{START_AGAIN}{PLAY}read\n")
         self.assertEqual(world.texts(), ["One", "One", "1"])
 
-    def test_a_lost_end_can_be_asked_for_again(self):
-        self.write("tale", chapter(line("One")), chapter(line("Two")))
-        self.read(f"{enter('tale')}server lose 1010\nread\nwait UIMessageBox 30\ntap UIMessageBox/btn_confirm[1]\nwait UIChapterCompleted\n")
+    def test_a_lost_answer_can_be_asked_for_again(self):
+        self.write("tale", chapter(choice("Which?", 2), option("On"), line("End")), chapter(line("Next")))
+        for name, lost, again in (("end", "server lose 1010\n", "btn_confirm[1]"),
+                                  ("choice", "server lose 1030\n", "btn_cancel[0]"),
+                                  ("choice, and again", "server lose 1030\nserver refuse 1006 500\n", "btn_cancel[0]")):
+            with self.subTest(name):
+                ask = f"wait UIMessageBox 30\ntap UIMessageBox/{again}\nwait gone UIMessageBox\n"
+                self.world(name, self.folder / "books").run(
+                    f"{enter('tale')}{lost}read 2\n{ask * (1 + lost.count('refuse'))}wait UIChapterCompleted\n")
 
     def test_a_chapter_that_opens_at_its_end_leads_into_the_next(self):
         self.write("tale", chapter(line("One")), chapter(line("Two")))

@@ -30,6 +30,11 @@ void LeaveAtChoice() {
     GameLogic::ExitGame();
 }
 
+// The answer can be lost on a connection that lives on. A new connection asks by itself.
+void AskForChoice() {
+    if (MainLogic::ForceCheckNet(true, true)) session::AskWhereItStands();
+}
+
 void EndPayCheck(bool canPay) {
     UI::UIManager::instance->ClosePanel_Waitting();
     GameLogic::isWaitForNetBack = false;
@@ -102,13 +107,12 @@ void session::AwaitChoiceAnswer() {
     if (GameLogic::sendTimer <= kChoicePatience) return;
     GameLogic::optionSending = false;
     GameLogic::sendTimer = 0;
-    UI::UIManager::instance->OpenPanel_MessageBox(
-        "Message_SendOptionFalse", "", GameLogic::WhileOpen(&LeaveAtChoice),
-        [] { MainLogic::ForceCheckNet(true, true); }, 1);
+    UI::UIManager::instance->OpenPanel_MessageBox("Message_SendOptionFalse", "", GameLogic::WhileOpen(&LeaveAtChoice),
+                                                  GameLogic::WhileOpen(&AskForChoice), 1);
 }
 
 void GameLogic::ReceiveSelectBranchOption(NetProtocol& reply) {
-    if (reply.question && !openBook.story.Find(reply.question)) return session::TellOnBehind(reply.question);
+    if (reply.question && !openBook.story.Find(reply.question)) return session::TellOnLeft();
     optionSending = false;
     sendTimer = 0;
     if (reply.code == 0) {

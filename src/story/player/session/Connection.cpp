@@ -23,11 +23,8 @@ void SayReadElsewhere() {
 // With what the server has of the story, or null.
 void ReadOn(const core::Json& gameInfo) {
     openBook.story.BeginAgain(gameInfo);
-    // Without word of the choices the wait goes on, and ends by telling the reader.
-    if (!gameInfo.IsNull()) {
-        GameLogic::optionSending = openBook.story.AwaitsChoice();
-        GameLogic::sendTimer = 0;
-    }
+    GameLogic::optionSending = openBook.story.AwaitsChoice();
+    GameLogic::sendTimer = 0;
     TellOn();
 }
 
@@ -98,7 +95,10 @@ void OnConnection(int, const EventArgs&) {
     for (Story& each : state.left) each.isUnsure = true;
 }
 
-void AskWhereItStands() { AskWhileUnsure(ENetProtocolId::LoadGame, BookBody(), &HearWhereItStands); }
+void AskWhereItStands() {
+    openBook.story.isUnsure = true;
+    AskWhileUnsure(ENetProtocolId::LoadGame, BookBody(), &HearWhereItStands);
+}
 
 void OpenWhereItStands() {
     const std::string book = GameLogic::currentBookId;

@@ -2,6 +2,7 @@
 // first says where the story stands: a place from another device wins.
 
 #include <algorithm>
+#include <utility>
 
 #include "core/Files.h"
 #include "core/Log.h"
@@ -74,9 +75,8 @@ void AskAboutLeft() {
         if (!each.IsAccepted()) AskAbout(each.book);
 }
 
-void TellOnBehind(const QuestionRef& choice) {
-    for (Story& each : state.left)
-        if (each.Find(choice)) each.TellOn();
+void TellOnLeft() {
+    for (Story& each : state.left) each.TellOn();
 }
 
 bool SettleLeft(const NetProtocol& gameInfo) {
@@ -114,11 +114,10 @@ void Keep() {
     if (HasReader()) stories.push_back(openBook.story);
     std::erase_if(stories, [](Story& each) { return !IsWorthKeeping(each); });
     const std::string text = TextOf(stories);
-    if (text == state.kept) return;
+    if (text == std::exchange(state.kept, text)) return;
     try {
         text.empty() ? void(core::Files::Remove(state.file))
                      : core::Files::Write(state.file, text, core::Files::Access::Private, core::Files::Flush::Later);
-        state.kept = text;
     } catch (const std::exception& error) {
         core::Log::Warning("What was read last cannot be kept: {}", error.what());
     }

@@ -53,7 +53,7 @@ void RememberLeftBook();
 void ForgetLeft(const std::string& book);
 void AskAbout(const std::string& book);
 void AskAboutLeft();
-void TellOnBehind(const QuestionRef& choice);  // once that has its answer
+void TellOnLeft();
 // True when the server is only now told how far this device had come: then it has to be asked again.
 bool SettleLeft(const NetProtocol& gameInfo);
 Story OpenedStory(const NetProtocol& gameInfo);
