@@ -38,7 +38,7 @@
 namespace {
 
 constexpr std::string_view kUsage = R"(vorelle [options]
-  --data DIR      where the app keeps what it remembers (default: your data folder)
+  --data DIR      where the app keeps what it remembers (default: ~/.local/share/vorelle)
   --books DIR     with ./run: adds the books in DIR to the library (docs/books.md)
   --size WxH      size of the window in pixels, 100 to 8000
   --platform NAME which content to ask for: android (the default), ios or win32

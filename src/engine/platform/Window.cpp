@@ -234,7 +234,7 @@ Window::Window(Engine& engine, WindowSetup setup) : state(std::make_unique<State
     }
     if (!state->window)
         throw std::runtime_error(std::string("No window can be opened: ") + SDL_GetError() +
-                                 ". Without a display, start with --headless.");
+                                 ". A file of steps drives the app without one: --headless --drive FILE.");
     SDL_StopTextInput();
     const Vec2 pixels = state->Pixels();
     engine.SetRenderer(Renderer::Create(state->window, static_cast<int>(pixels.x), static_cast<int>(pixels.y)));

@@ -1,6 +1,6 @@
 #pragma once
 
-// The window and the loop that a reader sees. Without a display it draws off the screen, the same way.
+// The window and the loop that a reader sees. With `headless` it draws off the screen, the same way.
 
 #include <functional>
 #include <memory>
