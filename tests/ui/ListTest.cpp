@@ -5,6 +5,7 @@
 #include "ui/lists/InfiniteLoopScroll.h"
 #include "ui/lists/LoopScroll.h"
 #include "ui/lists/UILayoutUtils.h"
+#include "ui/lists/VirtualRows.h"
 
 using testing::ElementsAre;
 
@@ -169,6 +170,18 @@ TEST_F(ListTest, AListThatIsPulledAndHeldTellsSo) {
     Pull({0, 400});
     Pass(0.6);
     EXPECT_EQ(told, 1);
+}
+
+TEST_F(ListTest, TheEndOfAListStaysInSightWhenItsViewGrows) {
+    auto& list = Make<VirtualRows>(R"(width="400" height="500")", R"(<Object name="content"/>)");
+    list.make = [](int) { return &engine::SceneObject::Create("row"); };
+    list.fill = [](engine::SceneObject&, int) { return 100.f; };
+    list.Reload(30);
+    list.ShowEnd();
+    list.Transform().SetSize(engine::Axis::Vertical, 900);
+    Pass(1);
+    ASSERT_TRUE(list.RowOf(29));
+    EXPECT_NEAR(list.RowOf(29)->Transform().WorldRect().y, list.Transform().WorldRect().y, 1);
 }
 
 TEST_F(ListTest, ChipsFlowIntoRowsAndMakeRoomForTheirTail) {

@@ -92,6 +92,7 @@ SceneObject* VirtualRows::RowOf(int index) const {
 
 void VirtualRows::OnResize() {
     if (!Ready()) return;
+    StopMovement();  // a new end may have set it moving, and the rows are put there at once
     if (viewport->Width() - padding.left - padding.right != rowWidth) BeginAt(first, firstTop);
     CoverWithinEnds();
 }
