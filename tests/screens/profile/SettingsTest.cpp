@@ -90,7 +90,11 @@ TEST_F(SettingsTest, VolumesAndEffectsAreKept) {
 TEST_F(SettingsTest, TheQuickMenuSignsInOnlyWithConsentAndEndsWhenItHasSlidOut) {
     Record(EEvent::GoogleLogin);
     const engine::Ref<UIQuickBag> menu = Open<UIQuickBag>(EUIPanel::UIQuickBag);
-    EXPECT_EQ(menu->obj_bg->Transform().AnchoredPosition().x, 0);
+    for (const engine::Vec2 window : {engine::Vec2{996, 2160}, {1600, 1200}}) {
+        engine.Resize(window);
+        Pass(0.5);
+        EXPECT_NEAR(menu->obj_bg->Transform().WorldRect().x, engine.scene.Root().Transform().WorldRect().x, 0.5);
+    }
     menu->SetShowLogin(true);
     menu->btn_Google->Click();
     EXPECT_TRUE(heard.empty());

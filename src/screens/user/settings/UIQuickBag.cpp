@@ -14,6 +14,8 @@
 using UI::EUIPanel;
 using UI::UIManager;
 
+static float WindowWidth() { return engine::Engine::Get().scene.Root().Transform().Width(); }
+
 void UIQuickBag::OnCreate() {
     UISettingsBase::OnCreate();
     btn_bg->onClick.Add(this, [this] { OnClickClose(); });
@@ -29,13 +31,23 @@ void UIQuickBag::OnCreate() {
     for (const EEvent event : {EEvent::RefreshUserData, EEvent::RefreshUserHeader})
         ServiceViews::WhileShown(*this, event, [this] { ShowReader(); });
 
-    // In a wide window the panels stand in the middle, and the drawer at the edge.
-    const float window = engine::Engine::Get().scene.Root().Transform().Width();
+    anim = SimpleAnimation::AddCompontent(&Owner(), &obj_bg->Transform());
+    Place();
+}
+
+// In a wide window the panels stand in the middle, and the drawer at the edge.
+void UIQuickBag::Place() {
+    window = WindowWidth();
     showPos = {(Transform().Width() - window) / 2, 0, 0};
     obj_soundSet->Transform().SetAnchoredPosition(showPos.Xy());
     hidePos = showPos - engine::Vec3{obj_bg->Transform().Width(), 0, 0};
-    anim = SimpleAnimation::AddCompontent(&Owner(), &obj_bg->Transform());
     anim->ShiftAnimation(hidePos, showPos);
+}
+
+void UIQuickBag::OnFrame(float) {
+    if (window == WindowWidth()) return;
+    Place();
+    if (!isPlayAnim) anim->Show();  // it comes in at the new edge
 }
 
 void UIQuickBag::Show() {

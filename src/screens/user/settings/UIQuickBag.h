@@ -41,10 +41,14 @@ public:
 
 protected:
     void OnCreate() override;
+    void OnFrame(float dt) override;
 
 private:
+    void Place();
     void ShowReader();
     void SignIn(EEvent with);
+
+    float window = 0;  // its width when the drawer was placed
 };
 
 class CtrlQuickBag : public UI::UICtrlBase {
