@@ -155,18 +155,21 @@ void ActivityLogic::OnReceive_ActivitySurveyAward(NetProtocol& protocol) {
     OnSurveyClaimed(protocol, GiftOf(ActivityType::Survey));
 }
 
-void ActivityLogic::OnSurveyClaimed(const NetProtocol& protocol, const RewardRef& gift) {
+bool ActivityLogic::AsksWhetherGiven(const NetProtocol& protocol, ActivityType type, const RewardRef& gift) {
     const bool isRefused = protocol.code != 0 && protocol.code != NetProtocol::kLost;
-    if (isRefused && protocol.question && protocol.question->isRepeated) {
-        // An earlier answer was lost. The list tells whether the gift came with it.
-        const auto look = [this, gift, words = protocol.msg](NetProtocol& list) {
-            OnReceive_Activity(list);
-            const ActivityInformation* const survey = FirstOf(ActivityType::Survey);
-            const bool isGiven = survey && survey->status == TaskStatus::Received;
-            isGiven ? UI::UIManager::instance->OpenPanel_Reward(gift) : DisplayOfNotification(words);
-        };
-        return void(NetProtocolManager::Ask(ENetProtocolId::Activity, {}, {this, look}));
-    }
+    if (!isRefused || !protocol.question || !protocol.question->isRepeated) return false;
+    const auto look = [=, this, words = protocol.msg](NetProtocol& list) {
+        OnReceive_Activity(list);
+        const ActivityInformation* const row = FirstOf(type);
+        const bool isGiven = row && row->status != TaskStatus::Available;
+        isGiven ? UI::UIManager::instance->OpenPanel_Reward(gift) : DisplayOfNotification(words);
+    };
+    NetProtocolManager::Ask(ENetProtocolId::Activity, {}, {this, look});
+    return true;
+}
+
+void ActivityLogic::OnSurveyClaimed(const NetProtocol& protocol, const RewardRef& gift) {
+    if (AsksWhetherGiven(protocol, ActivityType::Survey, gift)) return;
     if (!IsGiven(protocol)) return RequestActivity();
     if (ActivityInformation* const survey = FirstOf(ActivityType::Survey)) survey->status = TaskStatus::Received;
     EventManager::SendEvent(EEvent::Refresh_Activity);
@@ -183,6 +186,7 @@ void ActivityLogic::OnReceive_ActivityAdvertisementAward(NetProtocol& protocol) 
 }
 
 void ActivityLogic::OnFilmClaimed(const NetProtocol& protocol, const RewardRef& gift) {
+    if (AsksWhetherGiven(protocol, ActivityType::Advertisement, gift)) return;
     if (!IsGiven(protocol)) return RequestActivity();
     StatisticsSDK::Instance->OnReward(gift->diamond, "diamond", "activity");
     UI::UIManager::instance->OpenPanel_Reward(gift);

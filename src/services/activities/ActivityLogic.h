@@ -83,6 +83,8 @@ private:
     // What is claimed gives what the reader saw. Its row may be gone, or newer, when the answer comes.
     using OnClaimed = void (ActivityLogic::*)(const NetProtocol& protocol, const RewardRef& gift);
     void Claim(ENetProtocolId id, const core::Json& body, OnClaimed answered, const RewardRef& gift);
+    // Refused after an answer was lost, which may have brought the gift: the list tells.
+    bool AsksWhetherGiven(const NetProtocol& protocol, ActivityType type, const RewardRef& gift);
     void OnSurveyClaimed(const NetProtocol& protocol, const RewardRef& gift);
     void OnFilmClaimed(const NetProtocol& protocol, const RewardRef& gift);
     void OnSignInClaimed(const NetProtocol& protocol, const RewardRef& gift);

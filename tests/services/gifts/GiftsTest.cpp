@@ -99,24 +99,27 @@ TEST_F(GiftsTest, AClaimWhoseAnswerWasLostShowsWhatItGave) {
     ASSERT_TRUE(Wait([&] { return activity.signIn && activity.signIn->available; }));
     activity.RequestActivity();
     Settle();
-    const auto survey = [&] {
-        return *std::ranges::find(activity.activities, ActivityType::Survey, &ActivityInformation::type);
+    const auto row = [&](ActivityType type) {
+        return *std::ranges::find(activity.activities, type, &ActivityInformation::type);
     };
-    activity.RequestSurveyOpen(survey()->deputyID);
+    const std::string survey = row(ActivityType::Survey)->deputyID;
+    activity.RequestSurveyOpen(survey);
     const int letter = mail.mails[0]->ID;
     const std::tuple<int, std::function<void()>, std::function<bool()>> claims[] = {
         {1112, [&] { mail.RequestAward(MailKind::Mail, letter); },
          [&] { return mail.Get(MailKind::Mail, letter)->status == TaskStatus::Received; }},
         {1113, [&] { mail.RequestDelete(MailKind::Mail, letter); }, [&] { return !mail.Get(MailKind::Mail, letter); }},
-        {1035, [&] { activity.RequestSurveyAward(survey()->deputyID); },
-         [&] { return survey()->status == TaskStatus::Received; }},
+        {1035, [&] { activity.RequestSurveyAward(survey); },
+         [&] { return row(ActivityType::Survey)->status == TaskStatus::Received; }},
+        {1038, [&] { activity.RequestAdvertisementAward(1); },
+         [&] { return row(ActivityType::Advertisement)->countdown > 0; }},
         {1068, [&] { activity.RequestActivitySignInAward(); }, [&] { return !activity.signIn->available; }}};
     for (const auto& [message, claim, isShown] : claims) {
         server->Tell(fmt::format("lose 1067\nbreak {}", message));
         activity.RequestActivitySignIn();
         claim();
         EXPECT_TRUE(Wait(isShown)) << message;
-        const bool hasBox = message == 1112 || message == 1035;
+        const bool hasBox = message == 1112 || message == 1035 || message == 1038;
         EXPECT_TRUE(!hasBox || Wait([&] { return TakeReward() != nullptr; })) << message;
         EXPECT_FALSE(TakeReward()) << message;
         EXPECT_FALSE(mail.Requesting() || activity.Requesting());
