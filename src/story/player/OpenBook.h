@@ -61,8 +61,8 @@ struct OpenBook {
 
     // --- What the server knows of it
     session::Story story;
-    bool asksAboutEnd = false;  // a box asks what to do, because no answer came
-    int settlings = 0;          // how often the server was told what had been left here
+    int question = 0;   // the message box that asks what to do, because no answer came
+    int settlings = 0;  // how often the server was told what had been left here
 
     // --- Choices on their way
     bool optionSending = false, isWaitForNetBack = false;

@@ -57,15 +57,16 @@ class Places(SmallBooks):
         world = self.read(f"{enter('tale')}read until 2\n{LEAVE}{START_AGAIN}{PLAY}read\n")
         self.assertEqual(world.texts(), ["One", "One", "1"])
 
-    def test_a_lost_answer_can_be_asked_for_again(self):
+    def test_who_gets_no_answer_can_ask_again(self):
         self.write("tale", chapter(choice("Which?", 2), option("On"), line("End")), chapter(line("Next")))
-        for name, lost, again in (("end", "server lose 1010\n", "btn_confirm[1]"),
-                                  ("choice", "server lose 1030\n", "btn_cancel[0]"),
-                                  ("choice, and again", "server lose 1030\nserver refuse 1006 500\n", "btn_cancel[0]")):
+        end, again = "tap UIMessageBox/btn_confirm[1]\n", "tap UIMessageBox/btn_cancel[0]\n"
+        for name, trouble, answers in (
+                ("end", "lose 1010", [end]), ("choice", "lose 1030", [again]), ("late answer", "delay 1030 5", ["show real-time\n"]),
+                ("choice, and again", "refuse 1006 500\nserver lose 1030", [again, again])):
             with self.subTest(name):
-                ask = f"wait UIMessageBox 30\ntap UIMessageBox/{again}\nwait gone UIMessageBox\n"
+                boxes = "".join(f"wait UIMessageBox 30\n{answer}wait gone UIMessageBox\n" for answer in answers)
                 self.world(name, self.folder / "books").run(
-                    f"{enter('tale')}{lost}read 2\n{ask * (1 + lost.count('refuse'))}wait UIChapterCompleted\n")
+                    f"{enter('tale')}server {trouble}\nread 2\n{boxes}wait UIChapterCompleted\n")
 
     def test_a_chapter_that_opens_at_its_end_leads_into_the_next(self):
         self.write("tale", chapter(line("One")), chapter(line("Two")))

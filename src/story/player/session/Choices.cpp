@@ -107,8 +107,7 @@ void session::AwaitChoiceAnswer() {
     if (GameLogic::sendTimer <= kChoicePatience) return;
     GameLogic::optionSending = false;
     GameLogic::sendTimer = 0;
-    UI::UIManager::instance->OpenPanel_MessageBox("Message_SendOptionFalse", "", GameLogic::WhileOpen(&LeaveAtChoice),
-                                                  GameLogic::WhileOpen(&AskForChoice), 1);
+    AskSinceNothingCame("Message_SendOptionFalse", &LeaveAtChoice, &AskForChoice);
 }
 
 void GameLogic::ReceiveSelectBranchOption(NetProtocol& reply) {

@@ -1,6 +1,8 @@
 // What the server is told of the open book, and where the story stands when a lost connection is back: meanwhile the
 // reader may have gone on with another device, and nothing of that may be undone.
 
+#include <utility>
+
 #include "app/Config.h"
 #include "app/texts/LanguageLogic.h"
 #include "net/NetManager.h"
@@ -8,6 +10,7 @@
 #include "services/books/BookLogic.h"
 #include "story/player/session/Session.h"
 #include "ui/UIManager.h"
+#include "ui/popups/UIMessageBox.h"
 
 namespace session {
 namespace {
@@ -18,6 +21,11 @@ constexpr const char* kElsewhereText = "You have read on elsewhere";
 void SayReadElsewhere() {
     const std::string words = LanguageLogic::GetText("Notice_ReadElsewhere").value_or(kElsewhereText);
     UI::UIManager::instance->OpenPanel_Notice(words, UI::NoticeType::Fade);
+}
+
+int BoxesOpened() {
+    const auto* const box = UI::UIManager::instance->GetController<UI::CtrlMessageBox>();
+    return box ? box->Openings() : 0;
 }
 
 // With what the server has of the story, or null.
@@ -75,12 +83,21 @@ void TellValue(const std::string& subject, ENetProtocolId id, const core::Json& 
 
 void TellOn() {
     if (!HasReader()) return;
-    if (!NetManager::NetIsOpen()) {
-        // A reader who can read on is not stopped by a box about the connection.
-        const bool isStopped = openBook.story.AwaitsChoice() || openBook.story.AwaitsEnd();
-        return NetManager::Send({}, isStopped);
-    }
-    openBook.story.TellOn();
+    // A reader who can read on is not stopped by a box.
+    const bool isStopped = openBook.story.AwaitsChoice() || openBook.story.AwaitsEnd();
+    if (!isStopped) CloseQuestion();
+    NetManager::NetIsOpen() ? openBook.story.TellOn() : NetManager::Send({}, isStopped);
+}
+
+void AskSinceNothingCame(const char* message, const GameLogic::Action& confirm, const GameLogic::Action& cancel) {
+    const int before = BoxesOpened();
+    UI::UIManager::instance->MessageBox(message, GameLogic::WhileOpen(confirm), GameLogic::WhileOpen(cancel), 1);
+    if (BoxesOpened() != before) openBook.question = BoxesOpened();  // else it waits for another box to close
+}
+
+void CloseQuestion() {
+    const int question = std::exchange(openBook.question, 0);
+    if (question != 0 && question == BoxesOpened()) UI::UIManager::instance->ClosePanel(UI::EUIPanel::UIMessageBox);
 }
 
 void TellRefused() {

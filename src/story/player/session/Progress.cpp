@@ -56,21 +56,18 @@ void TellWithoutEnd(const NetProtocol& reply) {
     }
     if (!NetManager::NetIsOpen() || openBook.story.isUnsure) return;  // it is asked again on the next connection
     UI::UIManager::instance->ClosePanel_Waitting();
-    openBook.asksAboutEnd = true;
     const auto again = [] {
-        openBook.asksAboutEnd = false;
         session::TellOn();
         AnnounceWait();
     };
-    UI::UIManager::instance->MessageBox("Message_EndUnanswered", GameLogic::WhileOpen(again),
-                                        GameLogic::WhileOpen([] { GameLogic::ExitGame(); }), 1);
+    session::AskSinceNothingCame("Message_EndUnanswered", again, [] { GameLogic::ExitGame(); });
 }
 
 // What both ends have in common. False when the reader has left with it.
 bool TakeEnd(const core::Json& data) {
     openBook.story.told.clear();
     UI::UIManager::instance->ClosePanel_Waitting();
-    if (std::exchange(openBook.asksAboutEnd, false)) UI::UIManager::instance->ClosePanel(UI::EUIPanel::UIMessageBox);
+    session::CloseQuestion();
     GameLogic::isReadOver = true;
     if (GameLogic::onlyTextRead) {
         session::LeaveForCover();

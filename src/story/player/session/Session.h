@@ -35,6 +35,8 @@ void TellOn();
 void TellRefused();  // what the server has refused since the last call
 
 // --- Between the files
+void AskSinceNothingCame(const char* message, const GameLogic::Action& confirm, const GameLogic::Action& cancel);
+void CloseQuestion();          // which AskSinceNothingCame has asked: an answer came after all
 void LeaveSinceNothingCame();  // says so, and that the place is saved
 void LeaveForCover();          // of the book that was read
 void RestoreChoices(const core::Json& optionList);
