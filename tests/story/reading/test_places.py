@@ -74,6 +74,13 @@ class Places(SmallBooks):
                           f"{HOME}{enter('tale')}read\n{NEXT_CHAPTER}read\n")
         self.assertEqual(world.texts(), ["One", "Two"])
 
+    def test_the_end_of_a_chapter_whose_answers_were_lost_is_not_told_again(self):
+        self.write("tale", chapter(line("One")), chapter(line("Two")))
+        world = self.world(books=self.folder / "books")
+        world.run_and_kill(f"{enter('tale')}server lose 1005 0\nserver lose 1010\nread\n")
+        world.run("wait UIMain 60\nsleep 1\nreceived received\n")
+        self.assertEqual((len(world.received(1006)), world.received(1005)), (1, []))
+
 
 if __name__ == "__main__":
     unittest.main()

@@ -13,6 +13,12 @@ namespace {
 
 bool IsOpenChoice(const Told& entry) { return entry.IsChoice() && !entry.IsAccepted(); }
 
+// The answer to the end of a chapter was lost, and the next one waits. The server would refuse what it was told before.
+bool IsOver(const Told& place, const core::Json& gameInfo) {
+    return place.IsPlace() && place.body.GetText("rowNo") == GameLogic::endKey &&
+           gameInfo.GetText("rowNo") == GameLogic::startKey;
+}
+
 bool HasChoice(const core::Json& gameInfo, const core::Json& choice) {
     const auto isIt = [&choice](const core::Json& each) {
         return each.GetText("rowNo") == choice.GetText("rowNo") && each.GetText("keyName") == choice.GetText("keyName");
@@ -125,11 +131,10 @@ const Told* Story::PlaceOf(const core::Json& gameInfo) const {
     const std::string row = gameInfo.GetText("rowNo"), chapter = gameInfo.GetText("chapterId");
     const std::string time = gameInfo.GetText("updateTime");
     const auto isIt = [&](const Told& each) {
-        if (!each.IsPlace() || !each.isSent || (!each.time.empty() && each.time != time)) return false;
-        const std::string key = each.body.GetText("rowNo");
-        // The answer to the end of a chapter was lost, and the next one waits.
-        if (row == GameLogic::startKey && key == GameLogic::endKey) return true;
-        return key == row && each.body.GetText("chapterId") == chapter;
+        if (!each.isSent || (!each.time.empty() && each.time != time)) return false;
+        const bool isThere =
+            each.IsPlace() && each.body.GetText("rowNo") == row && each.body.GetText("chapterId") == chapter;
+        return isThere || IsOver(each, gameInfo);
     };
     const auto place = std::find_if(told.rbegin(), told.rend(), isIt);
     return place == told.rend() ? nullptr : &*place;
@@ -137,6 +142,12 @@ const Told* Story::PlaceOf(const core::Json& gameInfo) const {
 
 void Story::BeginAgain(const core::Json& gameInfo) {
     isUnsure = false;
+    const auto isOver = [&](const Told& each) { return IsOver(each, gameInfo); };
+    if (const auto end = std::find_if(told.rbegin(), told.rend(), isOver); end != told.rend()) {
+        end->Accept();
+        told.erase(told.begin(), std::prev(end.base()));
+    }
+    ForgetAccepted();
     for (Told& each : told) {
         if (each.IsAccepted() && !each.IsValue()) continue;
         // A choice may cost something, so it is never repeated on a guess.
