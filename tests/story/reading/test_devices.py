@@ -3,6 +3,7 @@ import pathlib
 import signal
 import time
 
+from test_places import START_AGAIN
 from test_rules import SmallBooks, add, chapter, command, line, logic, value
 from world import CLAIM, LEAVE, SIGN_IN, World, enter
 
@@ -70,3 +71,8 @@ class Devices(SmallBooks):
         self.write("tale", chapter(line("One"), logic(add("coins")), line("Two"), line("Coins: {0}", value("coins"))))
         self.take_turns(f"{enter('tale')}read until 1\nserver delay 1027 0.3\nserver refuse 1027 500\nread until 3\nsleep 1\nreceived asleep\nstay 5\n{LEAVE}",
                         f'{enter("tale")}read until 4\nwait "StageMono/=Coins: 1"\n{LEAVE}', AWAKE)
+
+    def test_a_book_that_was_begun_anew_on_the_other_is_not_ended_here(self):
+        self.write("tale", chapter(line("One"), line("Two")), chapter(line("Three")))
+        texts, _ = self.take_turns(f"{enter('tale')}server lose 1010\nread\n", START_AGAIN, f"{ELSEWHERE}read until 1\n")
+        self.assertEqual(texts, ["One", "Two", "One"])

@@ -16,7 +16,8 @@ bool IsOpenChoice(const Told& entry) { return entry.IsChoice() && !entry.IsAccep
 // The answer to the end of a chapter was lost, and the next one waits. The server would refuse what it was told before.
 bool IsOver(const Told& place, const core::Json& gameInfo) {
     return place.IsPlace() && place.body.GetText("rowNo") == GameLogic::endKey &&
-           gameInfo.GetText("rowNo") == GameLogic::startKey;
+           gameInfo.GetText("rowNo") == GameLogic::startKey &&
+           gameInfo.GetText("chapterId") != place.body.GetText("chapterId");
 }
 
 bool HasChoice(const core::Json& gameInfo, const core::Json& choice) {
