@@ -111,8 +111,7 @@ class Plan:
         if fault:
             self.steps += f"server {fault}\n"
             self.is_calm, self.is_offline = False, self.is_offline or fault == "stop"
-            # Without word of where the story stands the app tells no choice.
-            self.may_lose_choices |= fault in ("stop", "lose 1006") or "1030" in fault
+            self.may_lose_choices |= fault == "stop" or "1030" in fault
         self.steps += f"read {self.picks}" + f" until {until}" * (until != "end") + "\n"
         self.steps += f"sleep 1.1\ntranscript rested{number}\n"
         self.stretches.append(Stretch(number, until, not self.is_open, is_anew, self.is_calm, self.may_lose_choices))
