@@ -111,7 +111,7 @@ class Plan:
         if fault:
             self.steps += f"server {fault}\n"
             self.is_calm, self.is_offline = False, self.is_offline or fault == "stop"
-            self.may_lose_choices |= fault == "stop" or "1030" in fault
+            self.may_lose_choices |= fault == "refuse 1030 500"
         self.steps += f"read {self.picks}" + f" until {until}" * (until != "end") + "\n"
         self.steps += f"sleep 1.1\ntranscript rested{number}\n"
         self.stretches.append(Stretch(number, until, not self.is_open, is_anew, self.is_calm, self.may_lose_choices))
@@ -256,7 +256,7 @@ class Life:
     def judge(self, device, is_calm):
         """The app has ended where a step did not hold, as if the reader had closed it there."""
         reason = re.split(r"steps\.txt:\d+: ", (device.folder / "log.txt").read_text(errors="replace"))[-1].strip()
-        was_told = not is_calm and ("a box says" in reason or "UIMessageBox" in reason)
+        was_told = not is_calm and re.search("a box says|a notice said|UIMessageBox", reason)
         is_over = "the chapter ended before" in reason and self.memory.chapter_may_be_over()
         if not was_told and not is_over:
             raise Broken(OPENS, reason)

@@ -114,6 +114,10 @@ void DrivenReader::CheckProgress() {
     if (std::exchange(lastSeen, seen) != seen) lastChange = AppTime();
     engine::SceneObject* const box = driver.IsShown("UIMessageBox") ? driver.Find("UIMessageBox") : nullptr;
     if (!box) boxSince = AppTime();
+    if (GameLogic::GetInGameOrLoadGame())
+        lastNotice.clear();
+    else if (driver.IsShown("UINotice"))
+        lastNotice = driver.Find("UINotice/txt_notice")->Get<engine::Label>()->PlainText();
     if (AppTime() < lastChange + kStandstill && AppTime() < boxSince + kStandstillAtBox) return;
 
     const ZelGameJLogic::Node& node = ZelGameJLogic::currentNode;
@@ -124,6 +128,7 @@ void DrivenReader::CheckProgress() {
         reason += "; a box says:";
         for (const engine::Label* label : box->GetAll<engine::Label>()) reason += " \"" + label->PlainText() + "\"";
     }
+    if (!lastNotice.empty()) reason += fmt::format("; a notice said: \"{}\"", lastNotice);
     throw std::runtime_error(reason);
 }
 

@@ -39,6 +39,12 @@ class Places(SmallBooks):
         self.lives({"refused": ("server refuse 1030 500\nread 2 until 2\nwait UIMessageBox\nsleep 1\n", ["Pay?", "Yes", "Paid", "End"])},
                    choice("Pay?", 2), option("Yes", price="3"), line("Paid"), line("End"), prices={"2": 3})
 
+    def test_a_choice_that_the_server_never_got_stays_chosen(self):
+        self.lives({"left": ("read until 1\nserver lose 1006\nserver drop\nread 3 6 until 8\n" + LEAVE, ["Four", "End"]),
+                    "killed": ("read until 2\nserver swallow 1030\nread 3 6 until 8\n", ["Four", "End"])},
+                   line("One"), choice("Which?", 3), option("Paid", price="3"), line("Two"), choice("And now?", 6),
+                   option("On"), line("Three"), line("Four"), line("End"), prices={"3": 3})
+
     def test_a_choice_that_is_refused_after_the_reader_has_left_is_chosen_again(self):
         self.write("tale", chapter(choice("Which?", 2), option("On"), line("End")))
         world = self.read(f"{enter('tale')}read until 1\nserver delay 1030 2\nserver refuse 1030 500\nread 2 until 2\n"

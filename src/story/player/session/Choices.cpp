@@ -24,9 +24,9 @@ core::Json ChoiceBody(const std::string& lineKey, const std::string& actionKey) 
     return session::ChapterBody().Set("rowNo", lineKey).Set("keyName", actionKey);
 }
 
-// The server may not have stored the choice: who returns chooses again, and pays once.
+// Who returns chooses again, and pays once, unless the server has stored the choice after all.
 void LeaveAtChoice() {
-    openBook.story.CutAtOpenChoice();
+    openBook.story.RefuseOpenChoice();
     GameLogic::ExitGame();
 }
 

@@ -32,11 +32,12 @@ bool HasChoice(const core::Json& gameInfo, const core::Json& choice) {
 
 // --- One entry
 
-void Told::Accept() {
-    const auto accepted = std::make_shared<Question>();
-    accepted->isOpen = false;
-    accepted->isSent = isSent = true;
-    question = accepted;
+void Told::End(bool isRefused) {
+    const auto ended = std::make_shared<Question>();
+    ended->isOpen = false;
+    ended->isSent = isSent = true;
+    ended->isRefused = isRefused;
+    question = ended;
 }
 
 void Told::Send() {
@@ -69,7 +70,7 @@ void Story::TellOn() {
     bool isBehindMissing = false;
     for (Told& each : told) {
         if (IsOpenChoice(each)) {
-            if (!each.question) each.Send();  // what was refused is not asked again
+            if (!each.question) each.Send();
             return;
         }
         isBehindMissing |= !each.IsAccepted() && !each.IsOnItsWay();
@@ -108,8 +109,12 @@ bool Story::HasShown(const std::string& key) const {
     return place && place->isShown && key != GameLogic::startKey && place->body.GetText("rowNo") == key;
 }
 
-bool Story::AwaitsChoice() const { return std::ranges::any_of(told, IsOpenChoice); }
+bool Story::AwaitsChoice() const {
+    return std::ranges::any_of(told, [](const Told& each) { return IsOpenChoice(each) && !each.IsRefused(); });
+}
+
 bool Story::AwaitsEnd() const { return std::ranges::any_of(told, &Told::IsEnd); }
+
 bool Story::IsAccepted() {
     ForgetAccepted();
     return std::ranges::all_of(told, &Told::IsAccepted);
@@ -119,7 +124,7 @@ bool Story::TakeRefusals() {
     constexpr int kMost = 3;  // of one entry: a server may never take it
     if (isUnsure || AwaitsChoice() || AwaitsEnd()) return false;
     for (Told& each : told) {
-        if (!each.question || !each.question->isRefused || each.refusals == kMost) continue;
+        if (!each.IsRefused() || each.IsChoice() || each.refusals == kMost) continue;
         ++each.refusals;
         isUnsure = true;
     }
@@ -151,10 +156,12 @@ void Story::BeginAgain(const core::Json& gameInfo) {
     ForgetAccepted();
     for (Told& each : told) {
         if (each.IsAccepted() && !each.IsValue()) continue;
+        if (each.IsChoice() && HasChoice(gameInfo, each.body)) {
+            each.Accept();
+            continue;
+        }
         // A choice may cost something, so it is never repeated on a guess.
-        if (each.IsChoice() && gameInfo.IsNull()) continue;
-        each.question = nullptr;
-        if (each.IsChoice() && HasChoice(gameInfo, each.body)) each.Accept();
+        if (!each.IsChoice() || (!gameInfo.IsNull() && !each.IsRefused())) each.question = nullptr;
     }
 }
 
@@ -163,9 +170,15 @@ void Story::CutBehindPlace() {
     told.erase(place.base(), told.end());
 }
 
-void Story::CutAtOpenChoice() {
-    told.erase(std::ranges::find_if(told, IsOpenChoice), told.end());
+void Story::CutAtRefusedChoice() {
+    const auto isIt = [](const Told& each) { return each.IsChoice() && each.IsRefused(); };
+    told.erase(std::ranges::find_if(told, isIt), told.end());
     CutBehindPlace();
+}
+
+void Story::RefuseOpenChoice() {
+    const auto choice = std::ranges::find_if(told, IsOpenChoice);
+    if (choice != told.end()) choice->Refuse();
 }
 
 // --- In a file
@@ -177,6 +190,7 @@ core::Json Story::ToJson() const {
         if (each.IsValue()) entry.Set("subject", each.subject);
         if (each.isSent) entry.Set("sent", true);
         if (each.IsAccepted()) entry.Set("accepted", true);
+        if (each.IsChoice() && each.IsRefused()) entry.Set("refused", true);
         if (!each.isShown) entry.Set("shown", false);
         if (!each.texts.IsNull()) entry.Set("texts", each.texts);
         if (!each.time.empty()) entry.Set("time", each.time);
@@ -194,6 +208,7 @@ Story Story::FromJson(const core::Json& json) {
         told.subject = entry.GetText("subject");
         told.isSent = entry.GetBool("sent");
         if (entry.GetBool("accepted")) told.Accept();
+        if (entry.GetBool("refused")) told.Refuse();
         told.isShown = entry.GetBool("shown", true);
         told.texts = entry["texts"];
         told.time = entry.GetText("time");

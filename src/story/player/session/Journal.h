@@ -11,6 +11,7 @@
 // - A refusal and a lost answer accept nothing. After either the server first says where the story stands, and forgets
 //   what it had laid aside; then the entry is told again, and all that lies behind it, too.
 // - Behind a choice nothing is told until the choice is accepted, because it may cost something.
+// - A choice that the server never got is told again, and one that it has refused is not: it is offered again.
 // - Of a book that was left, only the part up to its last place counts.
 //
 // The list also lies in a file of the reader's, so it outlives the app (session/LeftBooks.cpp).
@@ -45,9 +46,15 @@ struct Told {
     bool IsValue() const { return !IsPlace() && !IsChoice() && !IsEnd(); }
 
     bool IsAccepted() const { return question && question->IsAccepted(); }
+    bool IsRefused() const { return question && question->isRefused; }
     bool IsOnItsWay() const { return question && question->isOpen && question->isOut; }
     void Send();
-    void Accept();  // the server has said so by other words
+    // The server has said so by other words, or the reader was told so.
+    void Accept() { End(false); }
+    void Refuse() { End(true); }
+
+private:
+    void End(bool isRefused);
 };
 
 class Story {
@@ -62,7 +69,7 @@ public:
     const Told* Place() const;                    // the last one, where the reader is; null before the book is open
     Told* Find(const QuestionRef& question);      // null when it asked something else
     bool HasShown(const std::string& key) const;  // this is the place, and its statements have run
-    bool AwaitsChoice() const;
+    bool AwaitsChoice() const;                    // its answer, that is
     bool AwaitsEnd() const;
     bool IsAccepted();  // as a whole
     // True when something was refused since the last call, and has to be told again at once: the server may have
@@ -75,7 +82,8 @@ public:
     void BeginAgain(const core::Json& gameInfo);  // null: it has not said where
 
     void CutBehindPlace();
-    void CutAtOpenChoice();
+    void CutAtRefusedChoice();
+    void RefuseOpenChoice();  // the reader gives it up
 
     core::Json ToJson() const;
     static Story FromJson(const core::Json& json);

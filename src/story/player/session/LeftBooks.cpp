@@ -88,7 +88,7 @@ bool SettleLeft(const NetProtocol& gameInfo) {
     }
     if (left->IsAccepted()) return false;
     left->BeginAgain(gameInfo.data);
-    left->CutAtOpenChoice();
+    left->CutAtRefusedChoice();
     left->TellOn();
     return !left->IsAccepted();
 }

@@ -147,7 +147,8 @@ void GameLogic::ReceiveServerGameInfo(NetProtocol& reply) {
     // A reader who leaves during a load and opens another book gets two answers.
     const bool isOfOther = reply.question && reply.question->body != session::BookBody();
     if (state != GameState::GetServerInfo || reply.isNews || isOfOther) return;
-    constexpr int kMostSettlings = 3;  // else a server that refuses something would never open the book
+    // Each choice that was left needs one. Without an end a server that refuses something would never open the book.
+    constexpr int kMostSettlings = 10;
     if (reply.code == 0 && openBook.settlings < kMostSettlings && session::SettleLeft(reply)) {
         ++openBook.settlings;
         return SendGetServerGameInfo();
