@@ -64,10 +64,10 @@ class Places(SmallBooks):
         self.assertEqual(world.texts(), ["One", "One", "1"])
 
     def test_who_gets_no_answer_can_ask_again(self):
-        self.write("tale", chapter(choice("Which?", 2), option("On"), line("End")), chapter(line("Next")))
+        self.write("tale", chapter(choice("Which?", 2), option("On"), line("End"), logic(add("coins"))), chapter(line("Next")))
         end, again = "tap UIMessageBox/btn_confirm[1]\n", "tap UIMessageBox/btn_cancel[0]\n"
         for name, trouble, answers in (
-                ("end", "lose 1010", [end]), ("choice", "lose 1030", [again]), ("late answer", "delay 1030 5", ["show real-time\n"]),
+                ("end", "lose 1010", [end]), ("value", "swallow 1027 0", []), ("choice", "lose 1030", [again]), ("late answer", "delay 1030 5", ["show real-time\n"]),
                 ("choice, and again", "refuse 1006 500\nserver lose 1030", [again, again])):
             with self.subTest(name):
                 boxes = "".join(f"wait UIMessageBox 30\n{answer}wait gone UIMessageBox\n" for answer in answers)
@@ -79,6 +79,12 @@ class Places(SmallBooks):
         world = self.read(f"{enter('tale')}server refuse 1010 500\nread\nwait UIMessageBox\ntap UIMessageBox/btn_confirm[0]\n"
                           f"{HOME}{enter('tale')}read\n{NEXT_CHAPTER}read\n")
         self.assertEqual(world.texts(), ["One", "Two"])
+
+    def test_what_is_refused_just_before_the_end_of_a_chapter_is_there_in_the_next(self):
+        self.write("tale", chapter(line("One"), logic(add("coins"))), chapter(line("Two"), line("{0}", value("coins"))))
+        world = self.read(f"{enter('tale')}read until 1\nserver refuse 1027 500\nread\n{NEXT_CHAPTER}read until 1\n"
+                          f"{LEAVE}{enter('tale')}read\n")
+        self.assertEqual(world.texts(), ["One", "Two", "Two", "1"])
 
     def test_the_end_of_a_chapter_whose_answers_were_lost_is_not_told_again(self):
         self.write("tale", chapter(line("One")), chapter(line("Two")))

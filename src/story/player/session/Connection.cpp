@@ -102,7 +102,7 @@ void CloseQuestion() {
 
 void TellRefused() {
     if (!NetManager::NetIsOpen()) return;
-    if (openBook.story.TakeRefusals()) AskWhereItStands();
+    openBook.story.TakeRefusals() ? AskWhereItStands() : openBook.story.TellEnd();
     for (Story& each : state.left)
         if (each.TakeRefusals()) AskAbout(each.book);
 }

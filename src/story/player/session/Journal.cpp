@@ -73,9 +73,19 @@ void Story::TellOn() {
             if (!each.question) each.Send();
             return;
         }
+        if (each.IsEnd() && !each.question) return TellEnd();
         isBehindMissing |= !each.IsAccepted() && !each.IsOnItsWay();
         if (isBehindMissing && !each.IsChoice()) each.Send();
     }
+}
+
+void Story::TellEnd() {
+    const auto end = std::ranges::find_if(told, &Told::IsEnd);
+    if (isUnsure || end == told.end() || end->question) return;
+    const auto mayBeRefused = [](const Told& each) {
+        return IsOpenChoice(each) || (each.IsValue() && each.IsOnItsWay() && !each.question->IsLate());
+    };
+    if (std::none_of(told.begin(), end, mayBeRefused)) end->Send();
 }
 
 // In front of an accepted place remains what the server has refused or never got.
@@ -122,7 +132,8 @@ bool Story::IsAccepted() {
 
 bool Story::TakeRefusals() {
     constexpr int kMost = 3;  // of one entry: a server may never take it
-    if (isUnsure || AwaitsChoice() || AwaitsEnd()) return false;
+    const bool isOver = std::ranges::any_of(told, [](const Told& each) { return each.IsEnd() && each.question; });
+    if (isUnsure || isOver || AwaitsChoice()) return false;
     for (Told& each : told) {
         if (!each.IsRefused() || each.IsChoice() || each.refusals == kMost) continue;
         ++each.refusals;

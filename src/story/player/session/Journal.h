@@ -65,6 +65,8 @@ public:
 
     void Add(Told entry);
     void TellOn();  // what the server has not accepted, and is not on its way
+    // The end of a chapter waits for the answers to the values in front of it: what is refused could not be told again.
+    void TellEnd();
 
     const Told* Place() const;                    // the last one, where the reader is; null before the book is open
     Told* Find(const QuestionRef& question);      // null when it asked something else

@@ -32,7 +32,7 @@ void Send(ENetProtocolId id, const core::Json& body);  // the reader waits for t
 void Tell(Told entry);                                 // of the open book (session/Journal.h)
 void TellValue(const std::string& subject, ENetProtocolId id, const core::Json& body);
 void TellOn();
-void TellRefused();  // what the server has refused since the last call
+void TellRefused();  // what the server has refused since the last call; or an end that waits for its answers
 
 // --- Between the files
 void AskSinceNothingCame(const char* message, const GameLogic::Action& confirm, const GameLogic::Action& cancel);
