@@ -21,6 +21,7 @@ BOOK = {"bookName": "", "score": 0, "updateStatus": 0, "categorys": "", "tags": 
 CHAPTER = {"chapterId": 0, "name": "", "brief": "", "prices": {}}
 ACHIEVEMENT = {"achieveId": 0, "kind": "otherList"}
 READ_TYPES = ("Common", "TextRead")
+MOST_CHAPTERS = 10_000
 
 
 def _filled(record, form):
@@ -42,7 +43,10 @@ def _prices(prices):
 
 
 def _read(folder):
-    record = json.loads((folder / "book.json").read_bytes())
+    file = (folder / "book.json").resolve()
+    if not file.is_relative_to(folder.resolve()):
+        raise ValueError("it is a link that leads out of the book")
+    record = json.loads(file.read_bytes())
     if isinstance(record, dict) and record.get("readType") in READ_TYPES:
         record["readType"] = READ_TYPES.index(record["readType"])
     book = _filled(record, {**BOOK, "bookId": folder.name, "bookName": folder.name})
@@ -51,6 +55,8 @@ def _read(folder):
     book["bookId"] = book["bookId"].lower()  # the player spells every id so
     if "free" in book and not (isinstance(book["free"], list) and list(map(type, book["free"])) == [int, int]):
         raise ValueError('"free" must be like [1, 3]')
+    if not 0 <= book["chapterCount"] <= MOST_CHAPTERS:
+        raise ValueError(f'"chapterCount" must be 0 to {MOST_CHAPTERS}')
     files = len(list(folder.glob("chapters/[1-9]*.json")))
     book["readable"] = files > 0
     chapters = book["chapters"] or [{}] * max(1, files or book["chapterCount"])
@@ -71,8 +77,9 @@ def _read_all(shelf):
     for file in list(shelf.glob("book.json")) or sorted(shelf.glob("[!.]*/book.json")):
         try:
             yield _read(file.parent)
-        except (OSError, ValueError) as error:
-            print(f"Not in the library: {file}: {error}", file=sys.stderr)
+        except (OSError, ValueError, RecursionError) as error:
+            reason = "too many values lie inside each other" if isinstance(error, RecursionError) else error
+            print(f"Not in the library: {file}: {reason}", file=sys.stderr)
 
 
 def fill(extra=0):

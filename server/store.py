@@ -100,9 +100,13 @@ class Store:
 
     @staticmethod
     def _file(folder):
-        """A database with other tables than these is put aside, not read."""
+        """Only its owner can read it, for a device's id logs its reader in. A database with other tables than these is
+        put aside, not read."""
         path = pathlib.Path(folder) / "server.sqlite"
-        if path.exists():
+        path.touch(0o600)
+        for file in path.parent.glob("server*.sqlite*"):
+            file.chmod(0o600)
+        if path.stat().st_size:
             database = sqlite3.connect(path)
             version = database.execute("PRAGMA user_version").fetchone()[0]
             database.close()

@@ -237,6 +237,31 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                 self.assertEqual((details["readMainChptNo"], details["isBookComplete"]), expected, way)
             self.server.stop()
 
+    async def test_a_record_that_cannot_be_used_keeps_only_its_book_from_the_library(self):
+        self.server.stop()
+        secret = self.folder / "secret.json"
+        secret.write_text('{"bookName": "A secret"}')
+        for name, record in {"good": "{}", "deep": "[" * 100_000, "long": '{"chapterCount": 1000000000}',
+                             "outside": secret}.items():
+            file = self.folder / "shelf" / name / "book.json"
+            file.parent.mkdir(parents=True)
+            file.symlink_to(record) if record is secret else file.write_text(record)
+        (self.folder / "books").symlink_to("shelf")  # the shelf itself may be one
+        (self.folder / "shelf/linked").symlink_to(self.folder / "elsewhere")
+        (self.folder / "elsewhere").mkdir()
+        (self.folder / "elsewhere/book.json").write_text("{}")
+        self.begin("--books", self.folder / "books")
+        app = await self.app().login("phone")
+        found = {name: (await app.ask(1003, bookId=name))["code"] for name in ("good", "linked", "deep", "long", "outside")}
+        self.assertEqual(found, {"good": 0, "linked": 0, "deep": 404, "long": 404, "outside": 404})
+
+    async def test_only_its_owner_can_read_what_the_server_keeps(self):
+        self.server.stop()
+        (self.folder / "data/server.sqlite").chmod(0o644)  # as an older server left it
+        self.begin()
+        await self.app().login("phone")
+        self.assertEqual([file for file in (self.folder / "data").iterdir() if file.stat().st_mode & 0o77], [])
+
     async def test_a_book_is_read_as_far_as_it_is_out(self):
         """Three chapters are announced, and two are published."""
         for name in f"preview/{BOOK}/book", f"chapters/{BOOK}_1_0_1_1", f"chapters/{BOOK}_2_0_1_1":
