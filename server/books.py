@@ -1,5 +1,6 @@
 """The books of the library, each from the book.json of its folder, and what the content server has of them."""
 import glob
+import itertools
 import json
 import pathlib
 import re
@@ -42,6 +43,17 @@ def _prices(prices):
     return {option: int(price) for option, price in prices.items()}
 
 
+def _name_chapters(chapters):
+    """Those without an id are counted by themselves, so one that is put in between and has an id moves no other."""
+    own = [chapter["chapterId"] for chapter in chapters if chapter["chapterId"]]
+    taken = set(own)
+    if len(own) > len(taken):
+        raise ValueError('two chapters have the same "chapterId"')
+    free = (number for number in itertools.count(1) if number not in taken)
+    for chapter in chapters:
+        chapter["chapterId"] = chapter["chapterId"] or next(free)
+
+
 def _read(folder):
     file = (folder / "book.json").resolve()
     if not file.is_relative_to(folder.resolve()):
@@ -61,8 +73,9 @@ def _read(folder):
     book["readable"] = files > 0
     chapters = book["chapters"] or [{}] * max(1, files or book["chapterCount"])
     form = {**CHAPTER, "brief": book["brief"]}  # a cover without one says "loading..." for good
-    book["chapters"] = [{**_filled(chapter, {**form, "chapterId": number, "name": f"Chapter {number}"}),
-                         "number": number} for number, chapter in enumerate(chapters, 1)]
+    book["chapters"] = [{**_filled(chapter, {**form, "name": f"Chapter {number}"}), "number": number}
+                        for number, chapter in enumerate(chapters, 1)]
+    _name_chapters(book["chapters"])
     for chapter in book["chapters"]:
         chapter["prices"] = _prices(chapter["prices"])
     # What a cover says of a book whose record leaves it out.
@@ -100,6 +113,11 @@ def book_of(bookId):
     if bookId not in BOOKS:
         raise Refused("This book is not in the library.", NOT_FOUND)
     return BOOKS[bookId]
+
+
+def chapter_at(book, chapterId):
+    """The first one when there is none with this id."""
+    return next((each for each in book["chapters"] if each["chapterId"] == chapterId), book["chapters"][0])
 
 
 def picture_of(bookId):

@@ -307,4 +307,5 @@ def reset(server):
     clock(server, 0)
     server.store.empty()
     add_first_comments(server.store)
+    reading.prepare(server.store)
     server.drop_connections()

@@ -63,13 +63,16 @@ def _mails(reader, condition, *values):
 
 
 @message(1114)
-def new_mails(reader):
-    """A device keeps what it has acknowledged. Another one gets the letters that still have something to give."""
+def new_mails(reader, all: bool = False):
+    """A device keeps what it has acknowledged, unless it says that it has lost all. Another one gets the letters that
+    still have something to give."""
     return {"mailList": [{
         "inId": mail["id"], "mailTitle": mail["title"], "creatorName": mail["sender"], "content1": mail["content"],
-        "rcvTime": mail["time"], "expireTime": mail["expires"], "propsToList": prop_rows(json.loads(mail["props"]))}
-        for mail in _mails(reader, "(received = 0 OR status < ? AND props != '[]') AND "
-                           "id NOT IN (SELECT mail FROM arrivals WHERE device = ?)", CLAIMED, reader.session.device)]}
+        "rcvTime": mail["time"], "expireTime": mail["expires"],
+        "propsToList": prop_rows(json.loads(mail["props"]) if mail["status"] < CLAIMED else [])}
+        for mail in _mails(reader, "status < ? AND CASE WHEN id IN (SELECT mail FROM arrivals WHERE device = ?) THEN ? "
+                           "ELSE received = 0 OR status < ? AND props != '[]' END",
+                           DELETED, reader.session.device, all, CLAIMED)]}
 
 
 @message(1111)
@@ -144,9 +147,12 @@ def use_items(reader, bagItemIds: str, bookId: str = ""):
 
 def _book_in_hand(reader):
     """A day ticket that is used from the bag names no book: it opens the one that was read last."""
-    last = reader.store.value("SELECT book FROM reading WHERE account = ? AND openedAt > 0 ORDER BY openedAt DESC",
-                              reader.id)
-    return last if last in BOOKS else next(book["bookId"] for book in BOOKS.values() if book["readable"])
+    read = reader.store.all("SELECT book FROM reading WHERE account = ? AND openedAt > 0 ORDER BY openedAt DESC",
+                            reader.id)
+    for book, in read:
+        if book in BOOKS and BOOKS[book]["readable"]:
+            return book
+    raise Refused("A day ticket opens the book that you have read last. Begin one, and it will wait here.", NOT_ALLOWED)
 
 
 @message(1096)

@@ -1,5 +1,5 @@
 """The library, the home screen, search and categories."""
-from books import BOOKS, SHELVES, last_chapter, picture_of
+from books import BOOKS, SHELVES, chapter_at, last_chapter, picture_of
 from messages import NOT_FOUND, Refused, message
 from store import DAY
 
@@ -22,8 +22,9 @@ def share_read(reading):
     """Of all the chapters that are out, in per cent."""
     if reading["bookDone"] == ENDED_EARLY:
         return 100
-    chapters = max(reading["chapter"], last_chapter(BOOKS[reading["book"]]))
-    return (100 * (reading["chapter"] - 1) + reading["percentage"]) // chapters
+    book = BOOKS[reading["book"]]
+    number = chapter_at(book, reading["chapter"])["number"]
+    return (100 * (number - 1) + reading["percentage"]) // max(number, last_chapter(book))
 
 
 def book_row(reader, bookId, reading=None):

@@ -4,12 +4,13 @@ import json
 
 import books
 import library
-from books import BOOKS, book_of
+from books import BOOKS, book_of, chapter_at
 from library import ENDED_EARLY
 from messages import NOT_ALLOWED, NOT_FOUND, Refused, as_text, message
 from store import DAY
 
 RESET_CHAPTER_TICKETS = 1
+AT_THE_START = 0  # of the book, whatever chapter is its first one when the reader begins
 PAUSE = 10 * 60 * 1000  # after a longer one the chapter is entered anew
 CHAPTER_REWARD = 2  # diamonds, the first time a chapter is finished
 BOOK_REWARD = 5
@@ -26,23 +27,40 @@ class Place:
         self.book = book_of(bookId)
         self.id = self.book["bookId"]
         self.key = reader.id, self.id
-        self.store.run("INSERT OR IGNORE INTO reading (account, book) VALUES (?, ?)", *self.key)
+        self.store.run("INSERT OR IGNORE INTO reading (account, book, chapter) VALUES (?, ?, ?)", *self.key, AT_THE_START)
         self.load()
-        if self.row["chapterDone"] and self.row["bookDone"] != ENDED_EARLY and self.following():  # it came later
-            self.go_to(self.following()["number"])
+        if self.row["chapter"] not in (AT_THE_START, self.chapter["chapterId"]):  # it was taken away
+            self.go_on_behind_finished()
+        elif self.row["chapterDone"] and self.row["bookDone"] != ENDED_EARLY and self.following():  # it came later
+            self.go_to(self.following())
 
     def load(self):
         self.row = self.store.one("SELECT * FROM reading WHERE account = ? AND book = ?", *self.key)
-        chapters = self.book["chapters"]
-        self.chapter = chapters[min(self.row["chapter"], len(chapters)) - 1]
+        self.chapter = chapter_at(self.book, self.row["chapter"])
 
     def set(self, **values):
         for name, value in values.items():
             self.store.run(f"UPDATE reading SET {name} = ? WHERE account = ? AND book = ?", value, *self.key)
         self.load()
 
-    def go_to(self, number):
-        self.set(chapter=number, row="0", percentage=0, chapterDone=0, bookDone=0, selected=0, version="")
+    def go_to(self, chapter):
+        self.set(chapter=chapter["chapterId"] if chapter["number"] > 1 else AT_THE_START, row="0", percentage=0,
+                 chapterDone=0, bookDone=0, selected=0, version="")
+
+    def go_on(self):
+        """To the next chapter, or it is left as finished until there is one."""
+        if self.following():
+            self.go_to(self.following())
+        else:
+            is_last = self.book["updateStatus"] == library.COMPLETE and self.chapter is self.book["chapters"][-1]
+            self.set(chapterDone=1, percentage=100, bookDone=is_last)
+
+    def go_on_behind_finished(self):
+        chapters = self.book["chapters"]
+        finished = [each for each in chapters if self.reader.did("finished", f"{self.id}/{each['chapterId']}")]
+        self.go_to(finished[-1] if finished else chapters[0])
+        if finished:
+            self.go_on()
 
     def following(self):
         """None when it is not out yet."""
@@ -57,6 +75,17 @@ class Place:
         """In tickets. The first chapter costs nothing."""
         return 0 if chapter["number"] == 1 or self.is_free(chapter) else self.book["tickets"]
 
+    def tell_price(self, chapter):
+        """A reader never pays more than this, whatever the price becomes before the tap."""
+        price = self.price(chapter)
+        self.store.run("INSERT OR REPLACE INTO chapterPrices VALUES (?, ?, ?, ?)", *self.key, chapter["chapterId"], price)
+        return price
+
+    def owed(self, chapter):
+        told = self.store.value("SELECT tickets FROM chapterPrices WHERE account = ? AND book = ? AND chapter = ?",
+                                *self.key, chapter["chapterId"])
+        return self.price(chapter) if told is None else min(told, self.price(chapter))
+
     def reset_price(self):
         """A chapter that stands at its start costs nothing, so an app that lost the answer may ask again. Nor does the
         first one, with which the whole book begins anew."""
@@ -66,7 +95,7 @@ class Place:
     def purchased(self, chapter):
         """Who has come to the end of a chapter and missed the answer owes nothing for it."""
         is_read = chapter is self.chapter and self.has_begun() and self.row["row"] == "end"
-        return not self.price(chapter) or is_read or self.store.one(
+        return not self.owed(chapter) or is_read or self.store.one(
             "SELECT 1 FROM unlocked WHERE account = ? AND book = ? AND chapter = ?",
             *self.key, chapter["chapterId"]) is not None
 
@@ -102,9 +131,9 @@ class Place:
         published = books.chapter_versions(self.id, self.chapter["number"]) or [["1", "1"]]
         if not self.row["version"] or self.row["row"] == "0":
             return published[0], published[0]
-        begun = json.loads(self.row["version"])[:2]
-        # The same text may have been published again, at another time.
-        return next((each for each in published if each[0] == begun[0]), begun), published[0]
+        begun = json.loads(self.row["version"])[0]
+        # The same text may have been published again, at another time. One that is gone cannot be finished.
+        return next((each for each in published if each[0] == begun), published[0]), published[0]
 
     def changed_version(self):
         begun, newest = self.version()
@@ -137,12 +166,35 @@ class Place:
         """The story is played again from its place, and tells them again."""
         self.store.run("DELETE FROM since WHERE account = ? AND book = ?", *self.key)
 
-    def forget_since(self, number, keep_paid=True):
+    def forget_since(self, chapter):
         """Choices that were paid for stay bought."""
         self.forget_values()
-        self.store.run("DELETE FROM variables WHERE account = ? AND book = ? AND chapter >= ?", *self.key, number)
-        self.store.run("DELETE FROM choices WHERE account = ? AND book = ? AND chapter >= ? AND diamond <= ?",
-                       *self.key, number, 0 if keep_paid else 2**31)
+        before = json.dumps([each["chapterId"] for each in self.book["chapters"][:chapter["number"] - 1]])
+        for table, condition in ("variables", ""), ("choices", "AND diamond <= 0"):
+            self.store.run(f"DELETE FROM {table} WHERE account = ? AND book = ? {condition} "
+                           "AND chapter NOT IN (SELECT value FROM json_each(?))", *self.key, before)
+
+
+def prepare(store):
+    """Once the books are known: brings the records of earlier servers up to date, and notes the prices of choices."""
+    for book in BOOKS.values():
+        if not store.one("SELECT 1 FROM done WHERE account = 0 AND what = 'kept by id' AND key = ?", book["bookId"]):
+            store.run("INSERT INTO done VALUES (0, 'kept by id', ?, ?)", book["bookId"], store.now())
+            _keep_by_id(store, book)
+        for chapter in book["chapters"]:
+            for option, price in chapter["prices"].items():
+                store.run("INSERT OR IGNORE INTO choicePrices VALUES (?, ?, ?, ?)",
+                          book["bookId"], chapter["chapterId"], option, price)
+
+
+def _keep_by_id(store, book):
+    """Places, values and choices were kept by the chapter's number."""
+    renamed = [each for each in book["chapters"] if each["chapterId"] != each["number"]]
+    for table in "reading", "choices", "variables", "since":
+        for chapter in renamed:
+            store.run(f"UPDATE {table} SET chapter = ? WHERE book = ? AND chapter = ?",
+                      -chapter["chapterId"], book["bookId"], chapter["number"])
+        store.run(f"UPDATE {table} SET chapter = -chapter WHERE book = ? AND chapter < 0", book["bookId"])
 
 
 def give_day_ticket(reader, bookId):
@@ -165,7 +217,7 @@ def book_details(reader, bookId: str, isFirst: bool = False, enter: bool = False
         "bookId": bookId, "enterable": place.has(chapter), "readChapterId": chapter["chapterId"],
         "readMainChptNo": chapter["number"], "chapterMax": out, "chapterCnt": announced,
         "chapterName": chapter["name"], "chapterBrief": chapter["brief"], "brief": book["brief"], "enter": enter,
-        "coinCnt": place.price(chapter), "purchased": place.purchased(chapter),
+        "coinCnt": place.tell_price(chapter), "purchased": place.purchased(chapter),
         "isChapterComplete": bool(row["chapterDone"]), "isBookComplete": bool(row["bookDone"]),
         "dayTicketRemain": place.day_ticket_left(), "isDayTicket": place.day_ticket_left() > 0,
         "resetChapterTicket": place.reset_price(), "readType": book["readType"], "readingLong": book["minutes"],
@@ -194,7 +246,7 @@ def buy_chapter(reader, bookId: str, chapterId: int):
     if not place.has(chapter):
         raise Refused("This book cannot be read yet.", NOT_ALLOWED)
     if not place.purchased(chapter):
-        reader.pay(tickets=place.price(chapter))
+        reader.pay(tickets=place.owed(chapter))
         reader.store.run("INSERT INTO unlocked VALUES (?, ?, ?)", *place.key, chapterId)
     return {"bookId": bookId}
 
@@ -237,10 +289,11 @@ def begin_new_version(reader, bookId: str, mainChptNo: int = 0, subChptNo: int =
     place = Place(reader, bookId)
     if not place.changed_version()["verChanged"]:
         raise Refused("This chapter has no newer version.")
-    spent = reader.store.value("SELECT SUM(diamond) FROM choices WHERE account = ? AND book = ? AND chapter = ?",
-                               *place.key, place.chapter["number"]) or 0
-    place.forget_since(place.chapter["number"], keep_paid=False)
-    place.go_to(place.chapter["number"])
+    here = *place.key, place.chapter["chapterId"]
+    spent = reader.store.value("SELECT SUM(diamond) FROM choices WHERE account = ? AND book = ? AND chapter = ?", *here)
+    reader.store.run("DELETE FROM choices WHERE account = ? AND book = ? AND chapter = ?", *here)
+    place.forget_since(place.chapter)
+    place.go_to(place.chapter)
     if spent:
         reader.give(diamonds=spent)
     return {"refundDiamond": spent} if spent else {}
@@ -254,8 +307,8 @@ def progress(reader, bookId: str):
 @message(1019)
 def reset_book(reader, bookId: str):
     place = Place(reader, bookId)
-    place.forget_since(1)
-    place.go_to(1)
+    place.forget_since(place.book["chapters"][0])
+    place.go_to(place.book["chapters"][0])
     return {"bookId": bookId}
 
 
@@ -263,8 +316,8 @@ def reset_book(reader, bookId: str):
 def reset_chapter(reader, bookId: str):
     place = Place(reader, bookId)
     reader.pay(tickets=place.reset_price())
-    place.forget_since(place.chapter["number"])
-    place.go_to(place.chapter["number"])
+    place.forget_since(place.chapter)
+    place.go_to(place.chapter)
     return {"bookId": bookId}
 
 
@@ -325,11 +378,11 @@ def load_game(reader, bookId: str):
         raise Refused("This chapter is not open to you yet.", NOT_ALLOWED)
     begun = place.version()[0]
     place.forget_values()
-    place.set(openedAt=now, version=json.dumps([*begun, place.prices()]))
+    place.set(openedAt=now, chapter=chapter["chapterId"], version=json.dumps([*begun, place.prices()]))
     variables = reader.store.all("SELECT kind, name, value, MAX(rowid) AS latest FROM variables "
                                  "WHERE account = ? AND book = ? GROUP BY kind, name ORDER BY latest", *place.key)
     choices = reader.store.all("SELECT * FROM choices WHERE account = ? AND book = ? AND chapter = ? ORDER BY rowid",
-                               *place.key, chapter["number"])
+                               *place.key, chapter["chapterId"])
     free = library.free_period(place.book, now)
     return {
         "bookId": bookId, "rowNo": place.row["row"], "mainChptNo": chapter["number"], "subChptNo": 0,
@@ -378,18 +431,13 @@ def finish_chapter(reader, bookId: str, chapterId: int):
             raise Refused("This chapter is not open to you yet.", NOT_ALLOWED)
         place.accept_values()
         rewards = _reward(reader, place, f"{bookId}/{chapterId}", "rewardChapterFreeDiamond", CHAPTER_REWARD)
-        following = place.following()
-        if following:
-            place.go_to(following["number"])
-        else:
-            is_last = place.book["updateStatus"] == library.COMPLETE and chapter is place.book["chapters"][-1]
-            place.set(chapterDone=1, percentage=100, bookDone=is_last)
+        place.go_on()
     if place.row["chapterDone"]:
         done = bool(place.row["bookDone"])
         return {"isFinishBook": done, "finishMaxChapter": not done, "nextChapter": False,
                 "hasAchievement": place.new_achievement(), **rewards, **_read_next(reader, place)}
     return {"isFinishBook": False, "finishMaxChapter": False, "nextChapter": True,
-            "chapterId": place.chapter["chapterId"], "ticketCnt": place.price(place.chapter),
+            "chapterId": place.chapter["chapterId"], "ticketCnt": place.tell_price(place.chapter),
             "purchased": place.purchased(place.chapter), "dayTicketRemain": place.day_ticket_left(),
             "hasAchievement": place.new_achievement(), **rewards}
 
@@ -441,7 +489,7 @@ def save_story_state(reader, bookId: str, varType: int, varName: str, varValue: 
     if varType not in range(10):
         raise Refused("There is no such kind of story state.")
     value = as_text(str(varValue) if varType in TEXT_KINDS else varValue)
-    reader.store.run("INSERT OR REPLACE INTO since VALUES (?, ?, ?, ?, ?, ?)", *place.key, place.chapter["number"],
+    reader.store.run("INSERT OR REPLACE INTO since VALUES (?, ?, ?, ?, ?, ?)", *place.key, place.chapter["chapterId"],
                      varType, varName, value)
 
 
@@ -464,7 +512,7 @@ def _choice(reader, bookId, chapterId, rowNo, keyName, diamond, by_video=False):
     if chapterId != place.chapter["chapterId"] or not place.may_read_on():
         raise Refused("This is not the chapter that you are reading.", NOT_ALLOWED)
     if reader.store.one("SELECT 1 FROM choices WHERE account = ? AND book = ? AND chapter = ? AND row = ? AND key = ?",
-                        *place.key, place.chapter["number"], rowNo, keyName):
+                        *place.key, place.chapter["chapterId"], rowNo, keyName):
         return place, None
     if by_video:
         return place, 0
@@ -473,6 +521,9 @@ def _choice(reader, bookId, chapterId, rowNo, keyName, diamond, by_video=False):
     price = prices.get(option, 0)
     if price and prices != newest and diamond in newest.values():
         price = diamond  # a script of the book names it, and of those there is only the newest
+    if reader.store.one("SELECT 1 FROM choicePrices WHERE book = ? AND chapter = ? AND choice = ? AND diamonds = ?",
+                        place.id, chapterId, option, diamond):
+        price = diamond  # a variable of the story names it, and keeps the value with which the reader began
     if price != diamond:
         raise Refused(f"This choice costs {price} diamonds, not {diamond}.")
     return place, 0 if place.is_free(place.chapter) else price
@@ -480,10 +531,7 @@ def _choice(reader, bookId, chapterId, rowNo, keyName, diamond, by_video=False):
 
 @message(1130)
 def check_choice(reader, bookId: str, chapterId: int, rowNo: str, keyName: str, diamond: int = 0):
-    try:
-        _, price = _choice(reader, bookId, chapterId, rowNo, keyName, diamond)
-    except Refused:
-        return {"checkResult": False}
+    _, price = _choice(reader, bookId, chapterId, rowNo, keyName, diamond)
     account = reader.account
     return {"checkResult": (price or 0) <= account["freeDiamond"] + account["paidDiamond"]}
 
@@ -501,5 +549,5 @@ def save_choice(reader, bookId: str, chapterId: int, rowNo: str, keyName: str, i
             reader.once("video", store.now())
         reader.pay(diamonds=price)
         store.run("INSERT OR IGNORE INTO choices VALUES (?, ?, ?, ?, ?, ?, ?)",
-                  *place.key, place.chapter["number"], rowNo, keyName, price, as_text(info or {}))
+                  *place.key, place.chapter["chapterId"], rowNo, keyName, price, as_text(info or {}))
     return {"viewAdv": int(bool(viewAdv))}

@@ -11,6 +11,7 @@ from aiohttp import web
 
 import account  # noqa: F401 - this module and those it uses fill the table of messages
 import books
+import reading
 from comments import add_first_comments
 from content import Content
 from faults import SERVICES, Faults
@@ -42,6 +43,8 @@ class Server:
         books.CONTENT[:] = self.content.folders
         books.ADDED[:] = [pathlib.Path(folder).resolve() for folder in options.books]
         books.fill()
+        with self.store:
+            reading.prepare(self.store)
         self.events = collections.deque(maxlen=50_000)
         self.fetched = collections.deque(maxlen=50_000)
         self.reserved = [reserve(options.listen, port) for port in options.port or [0]]

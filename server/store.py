@@ -67,6 +67,13 @@ CREATE TABLE IF NOT EXISTS done (
     account INTEGER, what TEXT, key TEXT, time INTEGER, PRIMARY KEY (account, what, key));
 CREATE TABLE IF NOT EXISTS records (time INTEGER, source TEXT, record TEXT);
 """
+# These came later, and a database without them gets them.
+ADDED = """
+CREATE TABLE IF NOT EXISTS chapterPrices (
+    account INTEGER, book TEXT, chapter INTEGER, tickets INTEGER, PRIMARY KEY (account, book, chapter));
+CREATE TABLE IF NOT EXISTS choicePrices (
+    book TEXT, chapter INTEGER, choice TEXT, diamonds INTEGER, PRIMARY KEY (book, chapter, choice, diamonds));
+"""
 VERSION = zlib.crc32(SCHEMA.encode()) >> 1
 
 
@@ -82,7 +89,7 @@ class Store:
         self.database.row_factory = sqlite3.Row
         self.database.execute("PRAGMA journal_mode = WAL")
         self.database.execute("PRAGMA synchronous = NORMAL")
-        self.database.executescript(f"{SCHEMA}; PRAGMA user_version = {VERSION}")
+        self.database.executescript(f"{SCHEMA}{ADDED}PRAGMA user_version = {VERSION}")
         self.clock_offset = 0  # milliseconds; tests move the days with it
 
     @staticmethod

@@ -176,6 +176,7 @@ CONTRACT = [
     (1114, {}, {"mailList": [{"inId": int, **of(str, "mailTitle creatorName content1"),
                               **of(Time, "rcvTime expireTime"), "propsToList": Maybe([PROP])}]}),
     (1111, {"inId": "1,2", "statusType": 0}, {}),
+    (1114, {"all": True}, {"mailList": [{"inId": int}]}),
     (1112, {"inId": 1}, {"inId": 1, "propsList": [PROP]}),
     (1113, {}, {"inId": 0}),
     (1096, {"redeemCode": "FERRY"}, GIVEN),

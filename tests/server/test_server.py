@@ -1,9 +1,11 @@
 #!/usr/bin/python3
 """The local server as an app meets it: over real sockets, against a process of its own."""
+import contextlib
 import json
 import logging
 import os
 import pathlib
+import sqlite3
 import tempfile
 import unittest
 
@@ -101,9 +103,11 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         await app.get(1027, bookId=BOOK, varType=0, varName="trust", varValue="1")
         await app.get(1027, bookId=BOOK, varType=7, varName="stage", varValue={"es": "Phone"})
         jump = {**here, "rowNo": "34", "keyName": "p", "viewAdv": 0}
-        self.assertFalse((await app.get(1130, **here, rowNo="34", keyName="p", diamond=1))["checkResult"])
-        self.assertNotEqual((await app.ask(1030, **jump, diamond=1))["code"], 0)
-        self.assertTrue((await app.get(1130, **here, rowNo="34", keyName="p", diamond=6))["checkResult"])
+        for question in 1130, 1030:
+            self.assertEqual((await app.ask(question, **jump, diamond=1))["msg"], "This choice costs 6 diamonds, not 1.")
+        for diamonds, enough in (5, False), (30, True):
+            await app.control(f"bank freeDiamond {diamonds}")
+            self.assertEqual((await app.get(1130, **jump, diamond=6))["checkResult"], enough)
         app.take_pushes()
         for free_diamonds in 24, None:  # the second time it is bought already
             self.assertEqual(await app.get(1030, **jump, diamond=6), {"viewAdv": 0})
@@ -262,6 +266,55 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         await self.app().login("phone")
         self.assertEqual([file for file in (self.folder / "data").iterdir() if file.stat().st_mode & 0o77], [])
 
+    async def test_a_book_that_changes_around_its_reader(self):
+        """Places, rights and prices stay what the reader knows."""
+        here = {"bookId": "b"}
+        one, two, between = {"chapterId": 9}, {"name": "Two", "prices": {"5": 8}}, {"name": "Between", "chapterId": 50}
+
+        async def publish(*chapters, tickets=1):
+            self.server.stop()
+            for number in range(1, len(chapters) + 1):
+                file = self.folder / f"books/b/chapters/{number}.json"
+                file.parent.mkdir(parents=True, exist_ok=True)
+                file.touch()
+            (self.folder / "books/b/book.json").write_text(json.dumps({"tickets": tickets, "chapters": chapters}))
+            self.begin("--books", self.folder / "books")
+            return await self.app().login("phone")
+
+        async def stand(app):
+            details = await app.get(1003, **here)
+            return [details[name] for name in ("chapterName", "readMainChptNo", "purchased", "isChapterComplete")]
+
+        app = await publish(one, two)
+        await app.get(1006, **here)
+        self.assertEqual((await app.get(1010, **here, chapterId=9))["ticketCnt"], 1)
+
+        app = await publish(one, two, tickets=3)
+        app.take_pushes()
+        await app.get(1024, **here, chapterId=1)
+        self.assertEqual(app.take_pushes()["1009"]["freeTicket"], 4)  # one was taken, as the button said
+        await app.get(1006, **here)
+        await app.get(1005, **here, chapterId=1, rowNo="20")
+
+        self.server.stop()
+        with contextlib.closing(sqlite3.connect(self.folder / "data/server.sqlite")) as records:
+            records.executescript("DELETE FROM done WHERE what = 'kept by id'; DROP TABLE chapterPrices;"
+                                  "UPDATE reading SET chapter = 2")  # as it was while places counted the chapters
+        await publish(one, two)
+
+        app = await publish(one, between, {**two, "prices": {"5": 10}})
+        self.assertEqual(await stand(app), ["Two", 3, True, False])
+        self.assertEqual((await app.get(1006, **here))["rowNo"], "20")
+        choice = {**here, "chapterId": 1, "rowNo": "5", "keyName": "p", "diamond": 8}  # a variable of the story says so
+        self.assertTrue((await app.get(1130, **choice))["checkResult"])
+        app.take_pushes()
+        await app.get(1030, **choice)
+        self.assertEqual(app.take_pushes()["1009"]["freeDiamond"], 24)
+
+        app = await publish(one, between)
+        self.assertEqual(await stand(app), ["Between", 2, False, False])
+        self.assertEqual(await stand(await publish(one)), ["Chapter 1", 1, True, True])
+
     async def test_a_book_is_read_as_far_as_it_is_out(self):
         """Three chapters are announced, and two are published."""
         for name in f"preview/{BOOK}/book", f"chapters/{BOOK}_1_0_1_1", f"chapters/{BOOK}_2_0_1_1":
@@ -310,10 +363,12 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         mails = (await app.get(1114))["mailList"]
         await app.get(1111, inId=",".join(str(mail["inId"]) for mail in mails), statusType=0)
         self.assertEqual((await app.get(1114))["mailList"], [])
+        self.assertEqual((await app.get(1114, all=True))["mailList"], mails)  # the device has lost them
         self.assertEqual((await app.get(1112))["inId"], 0)
         pushes = app.take_pushes()
         self.assertEqual(pushes["1009"]["freeDiamond"], 42)
         items = {item["propId"]: item["bagItemId"] for item in pushes["1086"]["bagPropList"]}
+        self.assertIn("Begin one", (await app.ask(1087, bagItemIds=str(items[4])))["msg"])  # a day ticket, and no book
         for again in {}, {"inId": mails[0]["inId"]}:
             self.assertEqual((await app.get(1112, **again))["propsList"], [])  # everything was claimed
         self.assertEqual((await app.ask(1112, inId=99))["code"], 404)
