@@ -1,5 +1,6 @@
 """Books as their readers play them: details, rights and prices, progress, choices, story state and achievements."""
 import datetime
+import itertools
 import json
 
 import books
@@ -11,6 +12,7 @@ from store import DAY
 
 RESET_CHAPTER_TICKETS = 1
 AT_THE_START = 0  # of the book, whatever chapter is its first one when the reader begins
+CHOSEN = -1  # in place of the chapter that the story has selected: it, or the reader, wants to be in this one
 PAUSE = 10 * 60 * 1000  # after a longer one the chapter is entered anew
 CHAPTER_REWARD = 2  # diamonds, the first time a chapter is finished
 BOOK_REWARD = 5
@@ -33,6 +35,8 @@ class Place:
             self.go_on_behind_finished()
         elif self.row["chapterDone"] and self.row["bookDone"] != ENDED_EARLY and self.following():  # it came later
             self.go_to(self.following())
+        elif not self.has_begun() and self.row["row"] == "0" and self.row["selected"] != CHOSEN:
+            self.go_to_what_was_put_in_front()
 
     def load(self):
         self.row = self.store.one("SELECT * FROM reading WHERE account = ? AND book = ?", *self.key)
@@ -43,28 +47,37 @@ class Place:
             self.store.run(f"UPDATE reading SET {name} = ? WHERE account = ? AND book = ?", value, *self.key)
         self.load()
 
-    def go_to(self, chapter):
+    def go_to(self, chapter, selected=0):
         self.set(chapter=chapter["chapterId"] if chapter["number"] > 1 else AT_THE_START, row="0", percentage=0,
-                 chapterDone=0, bookDone=0, selected=0, version="")
+                 chapterDone=0, bookDone=0, selected=selected, version="")
 
     def go_on(self):
         """To the next chapter, or it is left as finished until there is one."""
         if self.following():
-            self.go_to(self.following())
+            self.go_to(self.following(), CHOSEN if self.row["selected"] else 0)
         else:
             is_last = self.book["updateStatus"] == library.COMPLETE and self.chapter is self.book["chapters"][-1]
             self.set(chapterDone=1, percentage=100, bookDone=is_last)
 
     def go_on_behind_finished(self):
         chapters = self.book["chapters"]
-        finished = [each for each in chapters if self.reader.did("finished", f"{self.id}/{each['chapterId']}")]
+        finished = [each for each in chapters if self.has_finished(each)]
         self.go_to(finished[-1] if finished else chapters[0])
         if finished:
             self.go_on()
 
+    def go_to_what_was_put_in_front(self):
+        before = self.book["chapters"][:self.chapter["number"] - 1]
+        new = list(itertools.takewhile(lambda each: not self.has_finished(each), reversed(before)))
+        if new and len(new) < len(before) and self.has(new[-1]):
+            self.go_to(new[-1])
+
+    def has_finished(self, chapter):
+        return self.reader.did("finished", f"{self.id}/{chapter['chapterId']}")
+
     def following(self):
         """None when it is not out yet."""
-        number = self.row["selected"] or self.chapter["number"] + 1
+        number = self.row["selected"] if self.row["selected"] > 0 else self.chapter["number"] + 1
         return next((each for each in self.book["chapters"] if each["number"] == number and self.has(each)), None)
 
     def is_free(self, chapter):
@@ -248,6 +261,8 @@ def buy_chapter(reader, bookId: str, chapterId: int):
     if not place.purchased(chapter):
         reader.pay(tickets=place.owed(chapter))
         reader.store.run("INSERT INTO unlocked VALUES (?, ?, ?)", *place.key, chapterId)
+        if not place.has_begun():
+            place.go_to(chapter, CHOSEN)
     return {"bookId": bookId}
 
 
@@ -293,7 +308,7 @@ def begin_new_version(reader, bookId: str, mainChptNo: int = 0, subChptNo: int =
     spent = reader.store.value("SELECT SUM(diamond) FROM choices WHERE account = ? AND book = ? AND chapter = ?", *here)
     reader.store.run("DELETE FROM choices WHERE account = ? AND book = ? AND chapter = ?", *here)
     place.forget_since(place.chapter)
-    place.go_to(place.chapter)
+    place.go_to(place.chapter, CHOSEN)
     if spent:
         reader.give(diamonds=spent)
     return {"refundDiamond": spent} if spent else {}
@@ -317,7 +332,7 @@ def reset_chapter(reader, bookId: str):
     place = Place(reader, bookId)
     reader.pay(tickets=place.reset_price())
     place.forget_since(place.chapter)
-    place.go_to(place.chapter)
+    place.go_to(place.chapter, CHOSEN)
     return {"bookId": bookId}
 
 

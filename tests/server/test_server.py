@@ -289,6 +289,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         await app.get(1006, **here)
         self.assertEqual((await app.get(1010, **here, chapterId=9))["ticketCnt"], 1)
 
+        self.assertEqual(await stand(await publish(one, between, two)), ["Between", 2, False, False])
         app = await publish(one, two, tickets=3)
         app.take_pushes()
         await app.get(1024, **here, chapterId=1)

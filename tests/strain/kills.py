@@ -41,6 +41,11 @@ def picks(book, chapter):
     return " ".join([*chapters_of(book)[chapter - 1].get("prices", []), *options])
 
 
+def index_of(book, chapterId):
+    """0 is also the place of whoever has not begun."""
+    return next((index for index, each in enumerate(chapters_of(book)) if each["chapterId"] == chapterId), 0)
+
+
 class Reader:
     def __init__(self, world, dice):
         self.world, self.dice, self.kills = world, dice, collections.Counter()
@@ -64,7 +69,7 @@ class Reader:
         """From the books' own prices: each choice and chapter once, and each reward."""
         diamonds, tickets = DIAMONDS, TICKETS
         for book, chapter, row, key, paid in self.world.ask("SELECT book, chapter, row, key, diamond FROM choices"):
-            price = chapters_of(book)[chapter - 1].get("prices", {}).get(row if key == "p" else f"{row}/{key}", 0)
+            price = chapters_of(book)[index_of(book, chapter)].get("prices", {}).get(row if key == "p" else f"{row}/{key}", 0)
             assert paid in (0, price), f"{paid} diamonds were paid for {row} of {book}."
             diamonds -= paid
         for key, in self.world.ask("SELECT key FROM done WHERE what = 'finished'"):
@@ -83,8 +88,8 @@ class Reader:
 
     def way_to_the_end(self, book):
         """The transcript is begun just before the tap on Play."""
-        at = self.world.ask(f"SELECT chapter FROM reading WHERE book = '{book}'") or [[1]]
-        chapters = range(at[0][0], len(chapters_of(book)) + 1)
+        at = self.world.ask(f"SELECT chapter FROM reading WHERE book = '{book}'") or [[0]]
+        chapters = range(index_of(book, at[0][0]) + 1, len(chapters_of(book)) + 1)
         diamonds, tickets = self.balance()
         return (f'show no-pop-ups\nopen {book}\nwait UIBookCover/diamonds "{diamonds}"\n'
                 f'expect UIBookCover/tickets "{tickets}"\ntranscript read\n{PLAY}' +
