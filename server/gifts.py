@@ -118,30 +118,33 @@ def bag(reader):
 @message(1087)
 def use_items(reader, bagItemIds: str, bookId: str = ""):
     """Uses what there is; items that ran out meanwhile are named and do not spoil the rest."""
-    given, opened, missing = [], [], 0
+    given, told, missing = [], [], 0
+    book = bookId or _book_in_hand(reader)
     for number in _numbers(bagItemIds):
         item = reader.store.one("SELECT * FROM bag WHERE id = ? AND account = ? AND (expires = 0 OR expires > ?)",
                                 number, reader.id, reader.store.now())
         if not item:
             missing += 1
             continue
+        prop = PROPS[item["prop"]]
+        if prop["propType"] == DAY_TICKET and not book:
+            told = ["A day ticket opens the book that you read last. Begin one: the ticket stays in your bag until then."]
+            continue
         reader.store.run("DELETE FROM bag WHERE id = ?", number)
         reader.bag_changed = True
-        prop = PROPS[item["prop"]]
         if not _usable(prop):
             raise Refused("This is for keeping.", NOT_ALLOWED)
         if prop["propType"] == DAY_TICKET:
-            book = bookId or _book_in_hand(reader)
             seconds = reading.give_day_ticket(reader, book)
             reader.push(1023, {"bookId": book, "dayTicketRemain": seconds})
             if not bookId:
-                opened = [f"Every chapter of {BOOKS[book]['bookName']} is open for the next {round(seconds / 3600)} hours."]
+                told = [f"Every chapter of {BOOKS[book]['bookName']} is open for the next {round(seconds / 3600)} hours."]
         given += prop.get("holds", [])
-    if missing and not reader.bag_changed:
+    if missing and not reader.bag_changed and not told:
         raise Refused("This item has run out.", NOT_FOUND)
     grant(reader, given)
     data = {"propList": item_rows(given)}
-    words = opened + ["Some of these items had run out."] * bool(missing)
+    words = told + ["Some of these items had run out."] * bool(missing)
     return Reply(data, GIVEN_WITH_A_WORD, " ".join(words)) if words else data
 
 
@@ -149,10 +152,7 @@ def _book_in_hand(reader):
     """A day ticket that is used from the bag names no book: it opens the one that was read last."""
     read = reader.store.all("SELECT book FROM reading WHERE account = ? AND openedAt > 0 ORDER BY openedAt DESC",
                             reader.id)
-    for book, in read:
-        if book in BOOKS and BOOKS[book]["readable"]:
-            return book
-    raise Refused("A day ticket opens the book that you have read last. Begin one, and it will wait here.", NOT_ALLOWED)
+    return next((book for book, in read if book in BOOKS and BOOKS[book]["readable"]), None)
 
 
 @message(1096)

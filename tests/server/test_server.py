@@ -369,7 +369,8 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         pushes = app.take_pushes()
         self.assertEqual(pushes["1009"]["freeDiamond"], 42)
         items = {item["propId"]: item["bagItemId"] for item in pushes["1086"]["bagPropList"]}
-        self.assertIn("Begin one", (await app.ask(1087, bagItemIds=str(items[4])))["msg"])  # a day ticket, and no book
+        word = await app.ask(1087, bagItemIds=str(items[4]))  # a day ticket without a book is told about, and kept
+        self.assertEqual((word["code"], word["data"], app.take_pushes()), (258, {"propList": []}, {}))
         for again in {}, {"inId": mails[0]["inId"]}:
             self.assertEqual((await app.get(1112, **again))["propsList"], [])  # everything was claimed
         self.assertEqual((await app.ask(1112, inId=99))["code"], 404)
