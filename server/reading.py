@@ -11,7 +11,6 @@ from messages import NOT_ALLOWED, NOT_FOUND, Refused, as_text, message
 from store import DAY
 
 RESET_CHAPTER_TICKETS = 1
-AT_THE_START = 0  # of the book, whatever chapter is its first one when the reader begins
 CHOSEN = -1  # in place of the chapter that the story has selected: it, or the reader, wants to be in this one
 PAUSE = 10 * 60 * 1000  # after a longer one the chapter is entered anew
 CHAPTER_REWARD = 2  # diamonds, the first time a chapter is finished
@@ -29,9 +28,10 @@ class Place:
         self.book = book_of(bookId)
         self.id = self.book["bookId"]
         self.key = reader.id, self.id
-        self.store.run("INSERT OR IGNORE INTO reading (account, book, chapter) VALUES (?, ?, ?)", *self.key, AT_THE_START)
+        self.store.run("INSERT OR IGNORE INTO reading (account, book, chapter) VALUES (?, ?, ?)",
+                       *self.key, self.book["chapters"][0]["chapterId"])
         self.load()
-        if self.row["chapter"] not in (AT_THE_START, self.chapter["chapterId"]):  # it was taken away
+        if self.row["chapter"] != self.chapter["chapterId"]:  # it was taken away
             self.go_on_behind_finished()
         elif self.row["chapterDone"] and self.row["bookDone"] != ENDED_EARLY and self.following():  # it came later
             self.go_to(self.following())
@@ -48,8 +48,8 @@ class Place:
         self.load()
 
     def go_to(self, chapter, selected=0):
-        self.set(chapter=chapter["chapterId"] if chapter["number"] > 1 else AT_THE_START, row="0", percentage=0,
-                 chapterDone=0, bookDone=0, selected=selected, version="")
+        self.set(chapter=chapter["chapterId"], row="0", percentage=0, chapterDone=0, bookDone=0, selected=selected,
+                 version="")
 
     def go_on(self):
         """To the next chapter, or it is left as finished until there is one."""
@@ -69,7 +69,7 @@ class Place:
     def go_to_what_was_put_in_front(self):
         before = self.book["chapters"][:self.chapter["number"] - 1]
         new = list(itertools.takewhile(lambda each: not self.has_finished(each), reversed(before)))
-        if new and len(new) < len(before) and self.has(new[-1]):
+        if new and self.has(new[-1]):
             self.go_to(new[-1])
 
     def has_finished(self, chapter):
@@ -393,7 +393,7 @@ def load_game(reader, bookId: str):
         raise Refused("This chapter is not open to you yet.", NOT_ALLOWED)
     begun = place.version()[0]
     place.forget_values()
-    place.set(openedAt=now, chapter=chapter["chapterId"], version=json.dumps([*begun, place.prices()]))
+    place.set(openedAt=now, version=json.dumps([*begun, place.prices()]))
     variables = reader.store.all("SELECT kind, name, value, MAX(rowid) AS latest FROM variables "
                                  "WHERE account = ? AND book = ? GROUP BY kind, name ORDER BY latest", *place.key)
     choices = reader.store.all("SELECT * FROM choices WHERE account = ? AND book = ? AND chapter = ? ORDER BY rowid",

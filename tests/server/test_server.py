@@ -314,7 +314,10 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
 
         app = await publish(one, between)
         self.assertEqual(await stand(app), ["Between", 2, False, False])
-        self.assertEqual(await stand(await publish(one)), ["Chapter 1", 1, True, True])
+        app = await publish(one)
+        self.assertEqual(await stand(app), ["Chapter 1", 1, True, True])
+        await app.get(1019, **here)
+        self.assertEqual(await stand(await publish(between, one)), ["Between", 1, True, False])
 
     async def test_a_book_is_read_as_far_as_it_is_out(self):
         """Three chapters are announced, and two are published."""

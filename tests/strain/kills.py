@@ -42,8 +42,7 @@ def picks(book, chapter):
 
 
 def index_of(book, chapterId):
-    """0 is also the place of whoever has not begun."""
-    return next((index for index, each in enumerate(chapters_of(book)) if each["chapterId"] == chapterId), 0)
+    return [each["chapterId"] for each in chapters_of(book)].index(chapterId)
 
 
 class Reader:
@@ -88,8 +87,8 @@ class Reader:
 
     def way_to_the_end(self, book):
         """The transcript is begun just before the tap on Play."""
-        at = self.world.ask(f"SELECT chapter FROM reading WHERE book = '{book}'") or [[0]]
-        chapters = range(index_of(book, at[0][0]) + 1, len(chapters_of(book)) + 1)
+        at = self.world.ask(f"SELECT chapter FROM reading WHERE book = '{book}'")
+        chapters = range(index_of(book, at[0][0]) + 1 if at else 1, len(chapters_of(book)) + 1)
         diamonds, tickets = self.balance()
         return (f'show no-pop-ups\nopen {book}\nwait UIBookCover/diamonds "{diamonds}"\n'
                 f'expect UIBookCover/tickets "{tickets}"\ntranscript read\n{PLAY}' +
