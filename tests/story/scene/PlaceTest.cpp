@@ -144,6 +144,17 @@ TEST_F(PlaceTest, ANextChapterShowsTheOldPlaceOnlyWhenItStaysThere) {
     EXPECT_EQ(View().m_CurrentName, "hall");
 }
 
+TEST_F(PlaceTest, ACutShowsNoDarkFrame) {
+    const engine::SceneObject& dark = View().transitionEffect->Owner();
+    Play({{"background.set", R"("n": "quay")"}});
+    Do("background.set", R"("n": "hall", "backgroundSetFi": 0.01, "backgroundSetFo": 0.01)");
+    for (int frame = 0; frame < 30; ++frame) {
+        Pass(1 / 60.);
+        ASSERT_FALSE(dark.Active());
+    }
+    EXPECT_EQ(View().m_CurrentName, "hall");
+}
+
 TEST_F(PlaceTest, NothingOfABookThatWasLeftReachesTheNext) {
     const Commands cut = {{"background.set", R"("n": "hall")"},
                           {"background.act", R"("blur": {"v": 9})"},

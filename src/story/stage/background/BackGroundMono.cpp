@@ -23,6 +23,8 @@ namespace {
 constexpr int kViewOrder = -1000;
 constexpr float kSwingSeconds = 0.2f;
 constexpr float kShakesASecond = 12;
+// A fade shorter than this is a cut, without a dark frame.
+constexpr float kShortestFade = 0.05f;
 
 engine::SceneObject& PartOfView(engine::SceneObject& parent, const char* name, bool fills = true) {
     if (engine::SceneObject* const found = parent.FindDeep(name)) return *found;
@@ -117,7 +119,8 @@ void BackGroundMono::SetScene(const ZelSceneDataRef& backGroundData, const ZelEf
 
     completed = false;
     const auto seconds = [first](float given) {
-        return first ? 0 : given > 0 ? given : OviAnimationSettings::instance().cbackgroundFadeDuration();
+        if (first || (given > 0 && given < kShortestFade)) return 0.f;
+        return given > 0 ? given : OviAnimationSettings::instance().cbackgroundFadeDuration();
     };
     const auto inTheDark = [=, this] {
         SwapPlace(name, asset);
