@@ -44,7 +44,7 @@ constexpr std::string_view kUsage = R"(vorelle [options]
   --platform NAME which content to ask for: android (the default), ios or win32
   --ports S,A,C   ports of the local server: socket, addresses, content
   --control URL   where the local server takes commands, for --drive
-  --log           also writes what is only of use to developers
+  --log           also writes, and shows, what is only of use to developers
   --gallery       every block of the interface, in every state
   --preview       the art preview: a book's characters and places, without reading it
   --headless      no window: draws off the screen
@@ -143,6 +143,7 @@ int Run(const Options& options) {
     setup.sound = !options.headless;
     const core::FolderLock lock(setup.dataFolder, std::chrono::seconds(1));
     engine::Engine engine(std::move(setup));
+    if (options.gallery || Config::printLog) engine.assets->ShowPlaceholders();
     if (!options.gallery) engine.assets->Prepare("pictures/start");  // ready by the time that the window is open
     engine::Window window(engine, {.width = options.width, .height = options.height, .headless = options.headless});
     engine.scene.Root().GetOrAdd<engine::CanvasScaler>();

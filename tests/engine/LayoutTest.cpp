@@ -230,6 +230,11 @@ TEST_F(LayoutTest, APlaceholderStandsWhereSomethingUnknownWasMeant) {
         EXPECT_EQ(made.Child("x")->Transform().Size(), (Vec2{30, 40}));
     }
     EXPECT_THAT(engine.assets->Missing(), testing::IsEmpty()) << "one line tells of it, not two";
+
+    const auto pixels = [&] { return engine.assets->Placeholder()->texture->Pixels(); };
+    EXPECT_THAT(pixels(), testing::Each(0)) << "a reader sees nothing there";
+    engine.assets->ShowPlaceholders();
+    EXPECT_THAT(pixels(), testing::Contains(255));
 }
 
 TEST_F(LayoutTest, SaysWhereAMissingPictureIsAskedFor) {

@@ -21,14 +21,16 @@ Edges ReadEdges(const core::Json& list) {
     return {at(0), at(1), at(2), at(3)};
 }
 
-// Cannot be overlooked, and cannot be taken for a part of the design.
-SpriteRef MakePlaceholder() {
+// Where it can be seen it cannot be overlooked, nor taken for a part of the design.
+SpriteRef MakePlaceholder(bool visible) {
     constexpr int kSide = 32;
-    std::vector<std::uint8_t> pixels;
-    for (int i = 0; i < kSide * kSide; ++i) {
-        const bool light = (i / kSide / 8 + i % kSide / 8) % 2 == 0;
-        for (const int value : {light ? 255 : 90, 0, light ? 160 : 70, 255})
-            pixels.push_back(static_cast<std::uint8_t>(value));
+    std::vector<std::uint8_t> pixels(4 * kSide * kSide);
+    for (std::size_t i = 0; visible && i < pixels.size(); i += 4) {
+        const std::size_t row = i / 4 / kSide, column = i / 4 % kSide;
+        const bool light = (row / 8 + column / 8) % 2 == 0;
+        pixels[i] = light ? 255 : 90;
+        pixels[i + 2] = light ? 160 : 70;
+        pixels[i + 3] = 255;
     }
     auto sprite = std::make_shared<Sprite>();
     sprite->name = "placeholder";
@@ -53,7 +55,7 @@ std::shared_ptr<const Clip> FindClip(const std::string& text, std::string_view n
 
 }  // namespace
 
-Assets::Assets(std::string given) : folder(std::move(given)), placeholder(MakePlaceholder()) {
+Assets::Assets(std::string given) : folder(std::move(given)), placeholder(MakePlaceholder(false)) {
     FindLayouts("layouts");
     ReadPalette();
     ReadIndex();
@@ -103,6 +105,8 @@ void Assets::ReadIndex() {
 }
 
 Assets::~Assets() = default;
+
+void Assets::ShowPlaceholders() { placeholder = MakePlaceholder(true); }
 
 Assets::Decoding Assets::Decode(std::string bytes, std::string name, Texture::Use use, std::launch when) {
     return std::async(when, [bytes = std::move(bytes), name = std::move(name), use] {

@@ -1,7 +1,8 @@
 #pragma once
 
 // What ships with the app, by name. What is missing or broken is logged once with its name and the reason, and a
-// visible placeholder stands in for it. Bundles that were downloaded later are put in front as further sources.
+// placeholder stands in for it, which only those see who write layouts. Bundles that were downloaded later are put in
+// front as further sources.
 
 #include <functional>
 #include <future>
@@ -35,6 +36,7 @@ public:
     // Has workers decode the large ones among these pictures. `ready` runs in a later frame, also when there are none.
     void Prepare(const std::vector<std::string>& names, std::function<void()> ready);
     const SpriteRef& Placeholder() const { return placeholder; }
+    void ShowPlaceholders();  // from here on
     bool HasSprite(std::string_view name) const;
     bool HasSpritesIn(const std::string& folder) const;
     SoundRef GetSound(std::string_view name);  // null when there is none
