@@ -11,10 +11,12 @@
 #include <optional>
 #include <thread>
 
+#include "app/Config.h"
 #include "app/start/Services.h"
 #include "app/start/StartAppMono.h"
 #include "app/texts/LanguageLogic.h"
 #include "app/time/CoroutineManager.h"
+#include "core/Digest.h"
 #include "core/Ed25519.h"
 #include "core/Files.h"
 #include "engine/Engine.h"
@@ -51,6 +53,8 @@ double SecondsOfThisThread(Work work) {
     return now() - start;
 }
 
+inline const core::Ed25519::KeyPair publisher = core::Ed25519::MakeKeys();
+
 // That of a device which has had its update.
 inline const std::string& DataFolder() {
     static const std::string folder = [] {
@@ -63,10 +67,9 @@ inline const std::string& DataFolder() {
             bundles[place->bundle].assets.push_back({place->asset, place->type, *core::Files::Read(each.path())});
         }
         core::Files::Remove(data);
-        const std::string key = core::Ed25519::MakeKeys().privateKey;
         for (auto& [name, bundle] : bundles) {
             bundle.name = name;
-            core::Files::Write(data + "/files/" + name, bundle.Write(key));
+            core::Files::Write(data + "/files/" + name, bundle.Write(publisher.privateKey));
         }
         return data;
     }();
@@ -78,6 +81,11 @@ struct App {
         engine.SetRenderer(std::make_unique<NoCard>());
         engine::SceneObject& panels = StartAppMono::MakeCanvas(engine.scene.Root());
         CoroutineManager::Init(panels.Transform());
+        engine.assets->PutInFront([](std::string_view path) -> std::optional<std::string> {
+            if (path != "config.json") return std::nullopt;
+            return R"({"servers": [{"key": "none"}], "publisherKey": ")" + core::ToBase64(publisher.publicKey) + "\"}";
+        });
+        Config::Init();
         Resource::ResourceManager::instance->Init();
         LanguageLogic::ReadData();
         engine.assets->GetLayout("UIInitDownLoad")->Make(&panels);

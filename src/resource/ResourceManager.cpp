@@ -12,6 +12,7 @@
 #include "hotfix/ForScripts.h"
 #include "net/transport/HttpClient.h"
 #include "resource/bundles/AssetPlace.h"
+#include "resource/bundles/PublisherKey.h"
 #include "resource/downloads/CacheSpriteManager.h"
 #include "resource/downloads/DownloadManager.h"
 #include "resource/downloads/ImageDownload.h"
@@ -36,12 +37,24 @@ ResourceManager::~ResourceManager() {
     remoteManifest = nullptr;
 }
 
+namespace {
+// Of the app's settings; a development build has a key of its own, which the packer puts beside the program.
+std::string KeyOfThisApp() {
+    std::string text = Config::Value("publisherKey").ToText();
+    if (text.empty())
+        text = core::Files::Read(engine::Engine::Get().Setup().assetFolder + "/publisher.key").value_or("");
+    return core::FromBase64(core::Trim(text)).value_or("");
+}
+}  // namespace
+
 void ResourceManager::Init() {
+    PublisherKey::Trust(KeyOfThisApp());
     isDownloadXmlRes = false;
     rootObject = engine::SceneObject::Find("ResourceObject");
     if (!rootObject) rootObject = engine::SceneObject::Create("ResourceObject");
     CacheSpriteManager::Init();
     if (PersistentPath().empty()) return;
+    TakeArrived();
     engine::Assets::Get().PutInFront(ReadDownloaded);
     engine::Assets::Get().Reload();
 }
@@ -179,16 +192,6 @@ std::optional<std::string> ResourceManager::ReadDownloaded(std::string_view path
     }
 }
 
-namespace {
-// Of the app's settings; a development build has a key of its own, which the packer puts beside the program.
-std::string PublisherKey() {
-    std::string text = Config::Value("publisherKey").ToText();
-    if (text.empty())
-        text = core::Files::Read(engine::Engine::Get().Setup().assetFolder + "/publisher.key").value_or("");
-    return core::FromBase64(core::Trim(text)).value_or("");
-}
-}  // namespace
-
 std::optional<std::string> ResourceManager::ReadSignedText(const std::string& bundle, const std::string& name) {
     const std::string file = "text/" + core::ToLower(bundle);
     return ReadSignedText(*BundleAt(PersistentPath(file), true), file, name);
@@ -199,9 +202,6 @@ std::optional<std::string> ResourceManager::ReadSignedText(AssetBundleExt& bundl
     if (!bundle.OpenNow()) return std::nullopt;
     const BundleRef opened = bundle.ab;
     if (opened->Name() != signedAs) throw BundleError(bundle.path + " is another bundle: " + opened->Name());
-    if (bundle.trusted != opened && !opened->SignedBy(PublisherKey()))
-        throw BundleError(bundle.path + " was not signed by the publisher");
-    bundle.trusted = opened;
     const BundleFile::Entry* const entry = opened->Find(name, AssetType::Text);
     return entry ? std::optional(opened->Read(*entry)) : std::nullopt;
 }
@@ -330,13 +330,7 @@ BundleRef ResourceManager::GetABFile(const std::string& path) {
 std::vector<std::string> ResourceManager::GetDependence(const std::string& bundleName) {
     if (localXml->assetDataList().empty()) OnlyReadLocalXml();
     const AssetDataRef entry = localXml->GetAssetDataByName(bundleName);
-    std::vector<std::string> names;
-    if (!entry || entry->dependencies.empty()) return names;
-    std::string_view left = entry->dependencies;
-    for (std::size_t comma; (comma = left.find(',')) != left.npos; left.remove_prefix(comma + 1))
-        names.emplace_back(left.substr(0, comma));
-    names.emplace_back(left);
-    return names;
+    return entry ? entry->DependsOn() : std::vector<std::string>();
 }
 
 void ResourceManager::OpenDependence(const std::string& bundleName) {

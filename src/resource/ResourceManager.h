@@ -117,8 +117,8 @@ public:
     }
     static engine::SpriteRef CreateSprite(const engine::TextureRef& texture);
 
-    // A script of a downloaded bundle ("hotfix", "main"), only when the publisher signed that very bundle under this
-    // name. Nothing when it was not downloaded; throws when it must not be used.
+    // A script of a downloaded bundle ("hotfix", "main"). Nothing when it was not downloaded, or the publisher has not
+    // signed it; throws when it must not be used.
     static std::optional<std::string> ReadSignedText(const std::string& bundle, const std::string& name);
     // The same of any bundle, which must have been signed under that name: "bookdata/ID/book".
     static std::optional<std::string> ReadSignedText(AssetBundleExt& bundle, const std::string& signedAs,
@@ -201,6 +201,7 @@ private:
     static void DownloadXmlByWeb();
     static void ReadLocalXml();
     static void CompareXmlUpdate();
+    static bool FollowsServer();
     static void DeleteOldRes();
     static bool IsOnDevice(const AssetData& entry);
     static void SaveLocalXml();
@@ -208,6 +209,8 @@ private:
     static void UpdateVersionLocalXmlByName(const std::string& name, bool successed = true);
     static bool CheckABCorrect(const std::string& path, bool hasDigest = false);
     static void IngoreConstTextBundle(const std::string& path);
+    static void PutLinkedInPlace();
+    static bool TakeArrived();
     static void DownLoadXmlResCompleted();
     static void CheckDownloadCompleted();
     static void DownloadBundleRootByWeb();

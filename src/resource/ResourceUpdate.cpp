@@ -28,6 +28,16 @@ constexpr float kListShare = 0.05f;  // of the bar, for the list itself
 constexpr float kUpToDate = 0.99f;
 constexpr float kRetrySeconds = 1;
 constexpr double kSaveSeconds = 1;
+
+constexpr std::int64_t kLargestList = 4 << 20;
+// What a list may have that nobody answers for.
+constexpr std::size_t kMostBundles = 2000;
+constexpr double kMostBytes = 256 << 20;
+constexpr std::int64_t kRounding = 1'000'000;  // some lists give sizes with seven digits
+
+// Where bundles wait that change together, below the folder of downloads. Once the folder has its second name they
+// count as installed, and are moved to their places, if need be at the next start.
+constexpr const char *kNext = "_next", *kArrived = "_arrived";
 }  // namespace
 
 struct ResourceManager::Update {
@@ -40,6 +50,7 @@ struct ResourceManager::Update {
     ManifestRef before = localXml->Copy();
     ResourceXmlData shipped;  // which bundles are made of the very files that came with the app
     std::set<std::string> failed;
+    std::set<std::string> linked;  // what changes together or not at all
     double savedAt = 0;
 
     Update() {
@@ -75,7 +86,8 @@ void ResourceManager::DownServerXml() {
 void ResourceManager::DownloadXmlByWeb() {
     const auto arrived = [](HttpResponse& response) {
         const auto found = std::make_shared<ResourceXmlData>();
-        const bool read = response.Ok() && found->ReadByText(response.body);
+        if (response.isTooLong) core::Log::Warning("The server's list of bundles is not read: {}", response.error);
+        const bool read = response.Ok() ? found->ReadByText(response.body) : response.isTooLong;
         if (read) {
             serverXml = found;
             downloadXmlCompleted = true;
@@ -88,8 +100,8 @@ void ResourceManager::DownloadXmlByWeb() {
         NetManager::SendStaticLoadMain(ELoadMainProcess::LoadCompareXmlInfo, false,
                                        fmt::format("{}downcompleted: {}", response.error, read ? "True" : "False"));
     };
-    Running().list =
-        HttpClient::Send(instance, {.url = MainLogic::downServerUIVersionPath() + "/wwwResourceS.xml"}, arrived);
+    const std::string address = MainLogic::downServerUIVersionPath() + "/wwwResourceS.xml";
+    Running().list = HttpClient::Send(instance, {.url = address, .limit = kLargestList}, arrived);
 }
 
 // --- Comparing
@@ -98,12 +110,13 @@ void ResourceManager::OnlyReadLocalXml() {
     const std::string path = PersistentPath("local.xml");
     if (path.empty()) return;
     const bool exists = core::Files::Exists(path);
-    if (exists && localXml->Read(path)) return;
+    const bool isList = exists && core::Files::Size(path) <= kLargestList;
+    if (isList && localXml->Read(path)) return;
     if (exists) core::Log::Error("File Xml: {}", path);
     // Without a list everything counts as new, but for what came with the app.
     localXml = Running().shipped.Copy();
-    for (const AssetDataRef& each : std::vector(localXml->assetDataList()))
-        if (core::Files::Exists(PersistentPath(each->SavePath()))) localXml->RemoveAssetDataByName(each->name);
+    localXml->giver = ResourceXmlData::Giver::App;
+    localXml->RemoveIf([](const AssetData& each) { return core::Files::Exists(PersistentPath(each.SavePath())); });
     localXml->path = path;
     try {
         localXml->Write(path);
@@ -117,24 +130,47 @@ void ResourceManager::ReadLocalXml() {
     CompareXmlUpdate();
 }
 
+bool ResourceManager::FollowsServer() {
+    using Giver = ResourceXmlData::Giver;
+    const ResourceXmlData &theirs = *serverXml, &ours = *localXml;
+    const auto refuse = [](const std::string& reason) {
+        core::Log::Warning("The server's list of bundles is not followed: {}", reason);
+        return false;
+    };
+    if (theirs.version < 1) return false;  // some other page, which says nothing about bundles
+    if (theirs.giver == Giver::Nobody) {
+        if (ours.giver == Giver::Publisher) return refuse("it is not signed, and the publisher signs his");
+        double bytes = 0;
+        for (const AssetDataRef& each : theirs.assetDataList()) bytes += each->size;
+        if (theirs.assetDataList().size() > kMostBundles || bytes > kMostBytes)
+            return refuse(fmt::format("it is not signed, and names {} bundles of {:.0f} bytes",
+                                      theirs.assetDataList().size(), bytes));
+    }
+    // A version that nobody answers for may be any number, and keeps no other list away.
+    if (ours.giver != Giver::Nobody && theirs.version < ours.version)
+        return refuse("it is older than that of this device");
+    return true;
+}
+
 void ResourceManager::CompareXmlUpdate() {
     using State = AssetData::EState;
     NetManager::SendStaticLoadMain(ELoadMainProcess::DownloadServerRes, true);
     Running().compared = true;
     updateResList.clear();
-    const bool isList = serverXml->version > 0;  // else it is some other page, which says nothing about bundles
-    const bool newer = isList && serverXml->version > localXml->version;
-    if (isList) DeleteOldRes();
+    const bool follows = FollowsServer();
+    const bool newVersion = follows && serverXml->version != localXml->version;
+    if (follows) DeleteOldRes();
 
     const bool kept = !PersistentPath().empty();
     for (const AssetDataRef& each : serverXml->assetDataList()) {
-        if (!kept || serverXml->version < localXml->version || each->state == State::Ignore) continue;
+        if (!kept || !follows || each->state == State::Ignore) continue;
         if (serverXml->GetAssetDataByName(each->name) != each) continue;  // named twice
         // Also under the same version: an update that broke off may have left files of one that was taken back.
         const bool differs = !IsOnDevice(*each);
-        if (differs || (newer && each->state == State::Force)) updateResList.push_back(each);
+        if (differs || (newVersion && each->state == State::Force)) updateResList.push_back(each);
     }
-    if (!newer && updateResList.empty()) {
+    const bool newGiver = follows && serverXml->giver != localXml->giver;
+    if (!newVersion && !newGiver && updateResList.empty()) {
         isDownloadXmlRes = true;
         VexTimer::Remove("start2");
         return CheckDownloadCompleted();
@@ -161,25 +197,23 @@ bool ResourceManager::IsOnDevice(const AssetData& entry) {
 void ResourceManager::DeleteOldRes() {
     std::set<std::string_view> wanted;
     for (const AssetDataRef& each : serverXml->assetDataList()) wanted.insert(each->SavePath());
-    bool changed = false;
-    for (const AssetDataRef& each : std::vector(localXml->assetDataList())) {
-        if (serverXml->GetAssetDataByName(each->name)) continue;
+    const auto isGone = [&](const AssetData& each) {
+        if (serverXml->GetAssetDataByName(each.name)) return false;
+        if (wanted.contains(each.SavePath())) return true;
         try {
-            const std::string path = PersistentPath(each->SavePath());
-            if (!wanted.contains(each->SavePath())) {
-                DownloadItem::RemoveLeftovers(path);
-                if (std::filesystem::is_regular_file(path)) core::Files::Remove(path);
-                ForgetBundle(path);
-            }
+            const std::string path = PersistentPath(each.SavePath());
+            DownloadItem::RemoveLeftovers(path);
+            // A list may have named any file of the reader's.
+            if (BundleFile::BeginsAsOne(path) && core::Files::Remove(path)) ForgetBundle(path);
         } catch (const std::invalid_argument&) {
             // No file of this device has such a name.
         } catch (const std::exception& error) {
-            core::Log::Error("The old bundle {} stays: {}", each->name, error.what());
-            continue;
+            core::Log::Error("The old bundle {} stays: {}", each.name, error.what());
+            return false;
         }
-        changed |= localXml->RemoveAssetDataByName(each->name);
-    }
-    if (!changed) return;
+        return true;
+    };
+    if (localXml->RemoveIf(isGone) == 0) return;
     SaveLocalXml();
     ReloadAssets();
 }
@@ -196,9 +230,23 @@ void ResourceManager::SaveLocalXml() {
 
 // --- Fetching
 
+namespace {
+// Layouts are made of the blocks in another bundle, so that one without the other leaves holes in the screen.
+std::set<std::string> LinkedAmong(const std::vector<AssetDataRef>& changing) {
+    std::set<std::string> names, linked;
+    for (const AssetDataRef& each : changing) names.insert(each->name);
+    for (const AssetDataRef& each : changing)
+        for (const std::string& other : each->DependsOn())
+            if (names.contains(other)) linked.insert({each->name, other});
+    return linked;
+}
+}  // namespace
+
 void ResourceManager::DownLoadXmlRes() {
     countSize = 0;
     if (downloadManager) downloadManager->Remove();
+    TakeArrived();
+    const std::set<std::string>& linked = Running().linked = LinkedAmong(updateResList);
     downloadManager = DownloadManager::AddDownLoadManager();
     Running().before = localXml->Copy();
     for (const AssetDataRef& each : updateResList) {
@@ -211,14 +259,18 @@ void ResourceManager::DownLoadXmlRes() {
         countSize += each->size;
         const std::string address = each->stuffix.empty() ? MainLogic::downServerUIVersionPath() + "/" + each->name
                                                           : Config::abServerPath + each->name;
-        const DownloadItemRef item = downloadManager->AddDownloadItemByUrl(each->name, address, each->path);
+        const bool waits = linked.contains(each->name);
+        const DownloadItemRef item = downloadManager->AddDownloadItemByUrl(
+            each->name, address, waits ? fmt::format("{}/{}", kNext, each->SavePath()) : each->path);
         item->userData = each;
         item->size = static_cast<std::int64_t>(each->size);
+        if (item->size > 0) item->largest = item->size + item->size / kRounding + 1;
         item->md5 = each->md5;
         item->DownloadTempFileCheckCorrect = [hasDigest = item->HasDigest()](const std::string& path) {
             return CheckABCorrect(path, hasDigest);
         };
-        item->LoadCompletedEvent = [](DownloadItem& ended) {
+        item->LoadCompletedEvent = [waits](DownloadItem& ended) {
+            if (ended.successed && waits) return;
             if (ended.successed) ForgetBundle(ended.filePath());
             UpdateVersionLocalXmlByName(ended.name, ended.successed);
         };
@@ -231,6 +283,7 @@ void ResourceManager::DownLoadXmlRes() {
 bool ResourceManager::CheckABCorrect(const std::string& path, bool hasDigest) {
     try {
         const BundleRef bundle = BundleFile::Open(path);
+        if (!bundle->BelongsAt(path)) throw BundleError(path + " is another bundle: " + bundle->Name());
         if (!hasDigest) bundle->CheckAll();
         return true;
     } catch (const std::exception& error) {
@@ -256,21 +309,65 @@ void ResourceManager::UpdateVersionLocalXmlByName(const std::string& name, bool 
     if (engine::Engine::Get().clock.Real() - Running().savedAt > kSaveSeconds) SaveLocalXml();
 }
 
+void ResourceManager::PutLinkedInPlace() {
+    Update& now = Running();
+    const auto hasFailed = [&](const std::string& name) { return now.failed.contains(name); };
+    bool changed = std::ranges::none_of(now.linked, hasFailed);
+    if (changed && !now.linked.empty()) {
+        std::error_code error;
+        std::filesystem::rename(PersistentPath(kNext), PersistentPath(kArrived), error);
+        changed = !error && TakeArrived();
+        // Some may be new already.
+        if (!changed) now.before->RemoveIf([&](const AssetData& each) { return now.linked.contains(each.name); });
+    }
+    if (changed) return;
+    now.failed.insert(now.linked.begin(), now.linked.end());
+    std::error_code stays;  // until the next start
+    std::filesystem::remove_all(PersistentPath(kNext), stays);
+}
+
+bool ResourceManager::TakeArrived() {
+    namespace fs = std::filesystem;
+    try {
+        const fs::path arrived = PersistentPath(kArrived);
+        std::vector<fs::path> files;
+        std::error_code none;
+        for (const fs::directory_entry& each : fs::recursive_directory_iterator(arrived, none))
+            if (each.is_regular_file()) files.push_back(each.path());
+        for (const fs::path& each : files) {
+            const fs::path place = PersistentPath(each.lexically_relative(arrived).native());
+            core::Files::MakeFolders(place.parent_path());
+            core::Files::Move(each, place);
+            ForgetBundle(place);
+        }
+        for (const char* each : {kArrived, kNext}) core::Files::Remove(PersistentPath(each));
+        return true;
+    } catch (const std::exception& error) {
+        core::Log::Error("{}", error.what());
+        return false;
+    }
+}
+
 void ResourceManager::DownLoadXmlResCompleted() {
     if (!downloadManager) return;
     std::exchange(downloadManager, nullptr)->Remove();
+    PutLinkedInPlace();
     // What failed keeps its old entry, and the list its old version, so that the next start tries again.
     const ResourceXmlData& before = *Running().before;
+    const std::set<std::string>& failed = Running().failed;
     localXml = serverXml->Copy();
     localXml->path = before.path;
-    if (!Running().failed.empty()) localXml->version = before.version;
-    for (const std::string& name : Running().failed) {
-        if (const AssetDataRef old = before.GetAssetDataByName(name)) {
-            localXml->RemoveAssetDataByName(name);
+    if (!failed.empty()) {
+        localXml->version = before.version;
+        localXml->giver = before.giver;
+    }
+    localXml->RemoveIf(
+        [&](const AssetData& each) { return failed.contains(each.name) && before.GetAssetDataByName(each.name); });
+    for (const std::string& name : failed) {
+        if (const AssetDataRef old = before.GetAssetDataByName(name))
             localXml->AddAssetData(old);
-        } else if (const AssetDataRef entry = localXml->GetAssetDataByName(name)) {
+        else if (const AssetDataRef entry = localXml->GetAssetDataByName(name))
             entry->md5.clear();  // listed, so that what it left behind is not forgotten
-        }
     }
     SaveLocalXml();
     ReloadAssets();

@@ -161,10 +161,13 @@ class Program(unittest.TestCase):
 
     def test_a_downloaded_layout_never_replaces_the_offer_of_a_new_app(self):
         self.serve()
+        home = self.install()
         (self.folder / "empty").mkdir()
         (self.folder / "empty/UICheckVersion.xml").write_text("<Object/>")
         subprocess.run([BUILD / "pack", "bundle", "ui/uicheckversion", self.folder / "empty",
                         self.data / "files/ui/uicheckversion", self.folder / "keys"], check=True, capture_output=True)
+        (home / "assets/publisher.key").unlink(missing_ok=True)
+        shutil.copy(self.folder / "keys/publisher.key", home / "assets")
         self.drive(ROOT / "tests/drive/update.txt", "--control", self.server.urls["control"])
 
     def test_a_wrong_command_line_is_explained(self):

@@ -3,7 +3,6 @@
 
 #include <sstream>
 
-#include "app/Config.h"
 #include "app/start/Services.h"
 #include "app/start/StartAppMono.h"
 #include "app/texts/LanguageLogic.h"
@@ -24,6 +23,7 @@
 #include "hotfix/ScriptTexts.h"
 #include "resource/ResourceManager.h"
 #include "resource/bundles/BundleFile.h"
+#include "resource/bundles/PublisherKey.h"
 #include "script/Script.h"
 #include "script/host/MethodRedirect.h"
 #include "script/values/Convert.h"
@@ -364,15 +364,11 @@ TEST_F(Runtime, ScriptsSendEvents) {
 
 class Publisher : public RunningApp {
 protected:
-    Publisher() { Trust(keys.publicKey); }
-
-    void Trust(const std::string& key) {
-        engine.assets->PutInFront([key](std::string_view path) -> std::optional<std::string> {
-            if (path == "scripts/hotfix/main.script") return "from = 'the app'";
-            if (path != "config.json") return std::nullopt;
-            return R"({"servers": [{"key": "none"}], "publisherKey": ")" + core::ToBase64(key) + "\"}";
+    Publisher() {
+        Resource::PublisherKey::Trust(keys.publicKey);
+        engine.assets->PutInFront([](std::string_view path) -> std::optional<std::string> {
+            return path == "scripts/hotfix/main.script" ? std::optional("from = 'the app'") : std::nullopt;
         });
-        Config::Init();
     }
     void Publish(const std::string& bundle, const std::string& text) {
         const Resource::BundleWriter writer{.name = "text/" + bundle,
@@ -394,11 +390,10 @@ TEST_F(Publisher, SignedTextsReplaceThoseOfTheApp) {
 }
 
 TEST_F(Publisher, TextsOfOthersAreRefused) {
-    Trust(core::Ed25519::MakeKeys().publicKey);
+    Resource::PublisherKey::Trust(core::Ed25519::MakeKeys().publicKey);
     Publish("hotfix", "from = 'somebody'");
     EXPECT_EQ(Start(), "the app");
-    EXPECT_THAT(errors,
-                testing::ContainsRegex("Scripts of the bundle hotfix were refused: .* not signed by the publisher"));
+    EXPECT_THAT(errors, testing::ContainsRegex("text/hotfix is not opened: .* not signed by the publisher"));
     Publish("ingamescript", "from = 'somebody'");
     EXPECT_EQ(HotFix::ScriptTexts::Load("ingamescript", "main"), "") << "there is none of the app's own";
 }

@@ -82,6 +82,16 @@ TEST_F(HttpClientTest, AFileGoesOnWhereItWasInterrupted) {
     EXPECT_EQ(core::Files::Read(target), whole);
 }
 
+TEST_F(HttpClientTest, MoreThanMayComeIsNotTaken) {
+    const auto size = std::ssize(whole);
+    for (const std::string& file : {std::string(), target}) {
+        EXPECT_TRUE(Get({.url = "big.bin", .file = file, .limit = size}).Ok());
+        EXPECT_TRUE(Get({.url = "big.bin", .file = file, .limit = size - 1}).isTooLong);
+    }
+    const HttpResponse missing = Get({.url = "nothing.bin", .limit = 1});
+    EXPECT_TRUE(missing.status == 404 && missing.error.empty()) << "a page in place of it may be longer";
+}
+
 TEST_F(HttpClientTest, NobodyIsAnsweredAfterAnAbortOrTheOwnersEnd) {
     server->Tell("slow 20000");
     bool answered = false;

@@ -4,6 +4,7 @@
 #include "core/Ed25519.h"
 #include "resource/bundles/AssetPlace.h"
 #include "resource/bundles/BundleFile.h"
+#include "resource/bundles/PublisherKey.h"
 #include "resource/bundles/ResourceXmlData.h"
 
 using namespace Resource;
@@ -12,6 +13,10 @@ using testing::ElementsAre;
 namespace {
 
 const core::Ed25519::KeyPair keys = core::Ed25519::MakeKeys();
+
+struct BundleTest : testing::Test {
+    BundleTest() { PublisherKey::Trust(keys.publicKey); }
+};
 
 BundleWriter Example() {
     return {.name = "ui/mail",
@@ -22,12 +27,10 @@ BundleWriter Example() {
                        {"Öl", AssetType::Audio, std::string("\0\1\2", 3)}}};
 }
 
-TEST(BundleTest, GivesBackWhatWasPacked) {
+TEST_F(BundleTest, GivesBackWhatWasPacked) {
     const auto bundle = BundleFile::FromBytes(Example().Write(keys.privateKey));
     EXPECT_EQ(bundle->Name(), "ui/mail");
     EXPECT_THAT(bundle->Dependencies(), ElementsAre("ui/blocks", "atlas/mail"));
-    EXPECT_TRUE(bundle->SignedBy(keys.publicKey));
-    EXPECT_FALSE(bundle->SignedBy(core::Ed25519::MakeKeys().publicKey));
     for (const auto& asset : Example().assets) {
         const auto* entry = bundle->Find(asset.name, asset.type);
         ASSERT_TRUE(entry) << asset.name;
@@ -38,34 +41,43 @@ TEST(BundleTest, GivesBackWhatWasPacked) {
     EXPECT_FALSE(bundle->Find("Öl", AssetType::Text));
 }
 
-TEST(BundleTest, TheSameAssetsGiveTheSameFile) {
+TEST_F(BundleTest, TheSameAssetsGiveTheSameFile) {
     BundleWriter other = Example();
     std::reverse(other.assets.begin(), other.assets.end());
     EXPECT_EQ(Example().Write(keys.privateKey), other.Write(keys.privateKey));
     other.assets[0].bytes += "y";
-    EXPECT_NE(BundleFile::FromBytes(Example().Write(keys.privateKey))->Hash(),
-              BundleFile::FromBytes(other.Write(keys.privateKey))->Hash());
+    const std::string bytes = Example().Write(keys.privateKey);
+    EXPECT_EQ(BundleFile::FromBytes(bytes)->Hash(), BundleWriter::HashOf(bytes));
+    EXPECT_NE(BundleWriter::HashOf(bytes), BundleWriter::HashOf(other.Write(keys.privateKey)));
 }
 
-// A change of any byte, and a cut at any place, is found before the bundle is trusted.
-TEST(BundleTest, DamageIsFound) {
+// A change of any byte, a cut at any place, and another's signature are found before the bundle is trusted.
+TEST_F(BundleTest, DamageIsFound) {
     const std::string good = Example().Write(keys.privateKey);
     const auto isTrusted = [](std::string bytes) {
         try {
-            const auto bundle = BundleFile::FromBytes(std::move(bytes));
-            bundle->CheckAll();
-            return bundle->SignedBy(keys.publicKey);
+            BundleFile::FromBytes(std::move(bytes))->CheckAll();
+            return true;
         } catch (const BundleError&) {
             return false;
         }
     };
     ASSERT_TRUE(isTrusted(good));
+    EXPECT_FALSE(isTrusted(Example().Write(core::Ed25519::MakeKeys().privateKey)));
     for (std::size_t i = 0; i < good.size(); ++i) {
         std::string bad = good;
         bad[i] = static_cast<char>(bad[i] ^ 0x41);
         EXPECT_FALSE(isTrusted(bad)) << "byte " << i;
         EXPECT_FALSE(isTrusted(good.substr(0, i))) << "cut at " << i;
     }
+}
+
+TEST_F(BundleTest, StandsOnlyForWhatItWasSignedAs) {
+    const auto bundle = BundleFile::FromBytes(Example().Write(keys.privateKey));
+    for (const char* place : {"/data/files/ui/mail", "/data/files/ui/mail_temp", "/data/files/_next/UI/Mail"})
+        EXPECT_TRUE(bundle->BelongsAt(place)) << place;
+    for (const char* place : {"/data/files/ui/mails", "/data/files/ui/email", "/data/files/atlas/mail", "mail", ""})
+        EXPECT_FALSE(bundle->BelongsAt(place)) << place;
 }
 
 TEST(AssetPlaceTest, EachFileHasItsBundle) {
@@ -102,6 +114,28 @@ TEST(ManifestTest, ReadsAndWritesSizes) {
         if (!each.written) continue;
         EXPECT_THAT(list.ToText(), testing::HasSubstr(std::string("<_0 n=\"a\" k=\"b\" s=\"") + each.written + "\""));
     }
+}
+
+// Nobody else can say that a list is the publisher's, nor add to one that is.
+TEST(ManifestTest, TheServersListIsThePublishersOnlyWithHisSignature) {
+    using Giver = ResourceXmlData::Giver;
+    PublisherKey::Trust(keys.publicKey);
+    ResourceXmlData list;
+    list.version = 4;
+    list.AddAssetData(std::make_shared<AssetData>("ui/a", 0, "ui/a", "", 10));
+    const std::string text = list.ToSignedText(keys.privateKey);
+    const auto giverOf = [](const std::string& served) {
+        ResourceXmlData read;
+        EXPECT_TRUE(read.ReadByText(served));
+        return read.giver;
+    };
+    EXPECT_EQ(giverOf(text), Giver::Publisher);
+    std::string newer = text;
+    newer.replace(newer.find("\"4\""), 3, "\"5\"");
+    for (const std::string& served : {list.ToText(), newer, text + "<Root version='5'/>", text + ' ',
+                                      list.ToSignedText(core::Ed25519::MakeKeys().privateKey),
+                                      std::string("<Root version='4' givenBy='publisher'/>")})
+        EXPECT_EQ(giverOf(served), Giver::Nobody) << served;
 }
 
 TEST(ManifestTest, AnotherDocumentChangesNothing) {

@@ -308,19 +308,45 @@ TEST_F(LoadTest, AnUpdateOfItsBlocksRenewsALayout) {
     EXPECT_EQ(ResourceManager::LoadUIRes("UIBag", "UIBag")->ObjectCount(), 3);
 }
 
-TEST_F(LoadTest, ScriptsNeedThePublishersSignatureAndTheirOwnName) {
-    EXPECT_EQ(ResourceManager::ReadSignedText("hotfix", "main"), std::nullopt);
-    BundleWriter bundle{.name = "text/hotfix", .assets = {{"main", AssetType::Text, "var a = 1"}}};
-    Install(bundle);
-    EXPECT_EQ(ResourceManager::ReadSignedText("hotfix", "main"), "var a = 1");
-    EXPECT_EQ(ResourceManager::ReadSignedText("hotfix", "other"), std::nullopt);
-
-    const std::string path = ResourceManager::PersistentPath("text/ingamescript");
-    core::Files::Write(path, bundle.Write(publisher->keys.privateKey));
-    EXPECT_THROW(ResourceManager::ReadSignedText("ingamescript", "main"), BundleError);
-    bundle.name = "text/other";
-    Install(bundle, core::Ed25519::MakeKeys().privateKey);
-    EXPECT_THROW(ResourceManager::ReadSignedText("other", "main"), BundleError);
+// However it came onto the device, and whichever way it is opened.
+TEST_F(LoadTest, WhatThePublisherHasNotSignedForItsPlaceIsNotOpened) {
+    const auto text = [](const char* bundle) {
+        return [bundle] { return ResourceManager::ReadSignedText(bundle, "main").has_value(); };
+    };
+    const struct {
+        std::string name;
+        AssetType type;
+        std::function<bool()> opens;
+    } ways[] = {
+        {"text/hotfix", AssetType::Text, text("hotfix")},
+        {"text/const", AssetType::Text, [] { return ResourceManager::LoadTextRes("const", "main") != nullptr; }},
+        {"ui/main", AssetType::Layout, [] { return engine::Assets::Get().Read("layouts/main.xml").has_value(); }},
+        {"ui/main", AssetType::Layout,
+         [this] {
+             std::optional<bool> found;
+             ResourceManager::LoadUIRes("main", "main", true,
+                                        [&](const LayoutRef& layout) { found = layout != nullptr; });
+             return device.Wait([&] { return found.has_value(); }) && *found;
+         }},
+        {"bookdata/tides/book", AssetType::Text,
+         [] { return AssetBundleExt("", ResourceManager::PersistentPath("bookdata/tides/book")).OpenNow(); }},
+    };
+    const std::string &own = publisher->keys.privateKey, foreign = core::Ed25519::MakeKeys().privateKey;
+    for (const auto& way : ways) {
+        const std::string path = ResourceManager::PersistentPath(way.name);
+        const auto opens = [&](const std::string& name, const std::string& key) {
+            core::Files::Write(path,
+                               BundleWriter{.name = name, .assets = {{"main", way.type, "<Object/>"}}}.Write(key));
+            ResourceManager::abDict.clear();
+            ResourceManager::s_ResourceDict.clear();
+            ResourceManager::objectExtDict.clear();
+            return way.opens();
+        };
+        EXPECT_FALSE(opens(way.name, foreign)) << way.name;
+        EXPECT_FALSE(core::Files::Exists(path)) << "the next start fetches the true one";
+        EXPECT_FALSE(opens("ui/another", own)) << way.name;
+        EXPECT_TRUE(opens(way.name, own)) << way.name;
+    }
 }
 
 TEST_F(LoadTest, PicturesComeAlsoAfterTheirQueueWasEnded) {

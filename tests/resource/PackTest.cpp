@@ -115,9 +115,11 @@ TEST_F(PackTest, WhatIsEditedIsShownAtTheNextStart) {
     };
     const auto start = [&] {
         EXPECT_TRUE(Pack(content));
+        Files::Write(publisher.App() + "/publisher.key", *Files::Read(folder.path + "/keys/publisher.key"));
         Device device(publisher, folder.path + "/data");
         const auto inUse = shown(*device.engine.assets);
         EXPECT_TRUE(device.Update());
+        EXPECT_EQ(ResourceManager::localXml->giver, Resource::ResourceXmlData::Giver::Publisher);
         return shown(*device.engine.assets);
     };
 

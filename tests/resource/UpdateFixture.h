@@ -124,8 +124,9 @@ public:
     }
     void Publish() {
         ++list.version;
-        list.Write(Path("wwwResourceS.xml"));
+        WriteList();
     }
+    void WriteList() const { core::Files::Write(Path("wwwResourceS.xml"), list.ToSignedText(keys.privateKey)); }
 
     Folder folder;
     core::Json addresses;

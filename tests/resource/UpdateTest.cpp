@@ -3,8 +3,10 @@
 #include <sys/resource.h>
 
 #include <atomic>
+#include <limits>
 
 #include "resource/UpdateFixture.h"
+#include "resource/bundles/PublisherKey.h"
 
 using Resource::AssetData;
 using Resource::BundleFile;
@@ -19,6 +21,7 @@ protected:
     static void SetUpTestSuite() { publisher = std::make_unique<Publisher>(); }
     static void TearDownTestSuite() { publisher.reset(); }
     UpdateTest() {
+        Resource::PublisherKey::Trust(publisher->keys.publicKey);
         publisher->Tell("heal");
         for (const auto& each : std::vector(publisher->list.assetDataList()))
             publisher->list.RemoveAssetDataByName(each->name);
@@ -123,6 +126,93 @@ TEST_F(UpdateTest, APageInPlaceOfTheListDeletesNothing) {
     EXPECT_EQ(Content("text/a"), "one");
 }
 
+TEST_F(UpdateTest, WhatThePublisherHasNotSignedAsThisIsNotInstalled) {
+    Device device(*publisher, data);
+    const auto offer = [&](const std::string& bytes, double size) {
+        core::Files::Write(publisher->Path("text/a"), bytes);
+        publisher->list.GetAssetDataByName("text/a")->md5 = core::Md5Text(bytes);
+        publisher->list.GetAssetDataByName("text/a")->size = size;
+        ++publisher->list.version;
+        publisher->list.Write(publisher->Path("wwwResourceS.xml"));
+        EXPECT_TRUE(device.Update(100));
+    };
+    publisher->Put("text/a", "one");
+    const std::string &own = publisher->keys.privateKey, foreign = core::Ed25519::MakeKeys().privateKey;
+    const auto bundle = [](const char* name, const std::string& key) {
+        return Resource::BundleWriter{.name = name, .assets = {{"text", Resource::AssetType::Text, "two"}}}.Write(key);
+    };
+    offer(*core::Files::Read(publisher->Path("text/a")), 1000);
+    offer(bundle("text/a", foreign), 1000);
+    EXPECT_EQ(Content("text/a"), "one");
+    offer(bundle("text/b", own), 1000);
+    EXPECT_EQ(Content("text/a"), "one");
+    offer(bundle("text/a", own), 100);
+    EXPECT_EQ(Content("text/a"), "one") << "more came than was announced";
+    offer(bundle("text/a", own), 1000);
+    EXPECT_EQ(Content("text/a"), "two");
+}
+
+// Whoever stands in the line can write a list, but not sign it.
+TEST_F(UpdateTest, AFalseListKeepsNoLaterOneAway) {
+    const auto serveFalseList = [&](int entries) {
+        const auto list = publisher->list.Copy();
+        list->version = std::numeric_limits<int>::max();
+        for (int i = 0; i < entries; ++i) {
+            const std::string name = i ? "text/x" + std::to_string(i) : "mail/letters";
+            list->AddAssetData(std::make_shared<AssetData>(name, 0, name, "", 100));
+        }
+        list->Write(publisher->Path("wwwResourceS.xml"));
+        return list->ToText();
+    };
+    const std::string letters = Installed("mail/letters");
+    core::Files::Write(letters, "mine");
+    Device device(*publisher, data);
+    publisher->Put("text/a", "one");
+    const std::string followed = serveFalseList(1000);
+    ASSERT_TRUE(device.Update());
+    EXPECT_EQ(LocalList(), followed);
+    serveFalseList(5000);
+    ASSERT_TRUE(device.Update());
+    EXPECT_EQ(LocalList(), followed) << "nobody answers for so many";
+
+    publisher->Put("text/a", "two");
+    publisher->Publish();
+    ASSERT_TRUE(device.Update());
+    EXPECT_EQ(Content("text/a"), "two");
+    EXPECT_EQ(core::Files::Read(letters), "mine");
+    const std::string list = LocalList();
+    EXPECT_LT(list.size(), 1000u);
+    serveFalseList(10);
+    ASSERT_TRUE(device.Update());
+    EXPECT_EQ(LocalList(), list) << "the publisher is known to sign";
+
+    // As a device may have it from before.
+    core::Files::Write(Installed("local.xml"), serveFalseList(100'000));
+    publisher->Publish();
+    ASSERT_TRUE(device.Update());
+    EXPECT_EQ(Content("text/a"), "two");
+    EXPECT_LT(LocalList().size(), 1000u);
+}
+
+TEST_F(UpdateTest, LayoutsAndTheirBlocksChangeTogetherOrNotAtAll) {
+    const auto publish = [&](const char* content) {
+        for (const char* name : {"ui/blocks", "ui/mail", "text/a"}) publisher->Put(name, content);
+        publisher->list.GetAssetDataByName("ui/mail")->dependencies = "ui/blocks";
+        publisher->Publish();
+    };
+    Device device(*publisher, data);
+    publish("one");
+    ASSERT_TRUE(device.Update());
+    publish("two");
+    publisher->Tell("http 500 ui/blocks 0");
+    ASSERT_TRUE(device.Update(100));
+    EXPECT_EQ(Content("ui/mail") + Content("ui/blocks") + Content("text/a"), "oneonetwo");
+    publisher->Tell("heal");
+    ASSERT_TRUE(device.Update());
+    EXPECT_EQ(Content("ui/mail"), "two");
+    ExpectWhole();
+}
+
 TEST_F(UpdateTest, AFailedDownloadKeepsItsOldFileAndIsTriedAtTheNextStart) {
     publisher->Put("text/a", "one");
     publisher->Put("text/b", "one");
@@ -131,6 +221,7 @@ TEST_F(UpdateTest, AFailedDownloadKeepsItsOldFileAndIsTriedAtTheNextStart) {
         Device device(*publisher, data);
         ASSERT_TRUE(device.Update());
         const auto before = publisher->list.Copy();
+        before->giver = Resource::ResourceXmlData::Giver::Publisher;
         publisher->Put("text/b", "two, and longer");
         publisher->Put("text/a", "two");
         publisher->Publish();
@@ -273,6 +364,7 @@ protected:
         for (const char* place : {"HOME", "TMPDIR", "XDG_DATA_HOME"}) setenv(place, outside.c_str(), 1);
         fs::current_path(outside);
         Device device(*publisher, data);
+        if (Content("ui/mail") != Content("ui/blocks")) _exit(2);
         signal(SIGXFSZ, SIG_IGN);
         const rlimit limit{room, room};
         if (room != RLIM_INFINITY) setrlimit(RLIMIT_FSIZE, &limit);
@@ -356,6 +448,8 @@ TEST_F(KillTest, KilledAtFiftyMoments) {
         for (int i = 0; i < 10; ++i)
             change("text/b" + std::to_string(random() % kBundles), 20'000 + random() % 600'000);
         if (trouble.large) change("text/large", 8'100'000);
+        for (const char* linked : {"ui/blocks", "ui/mail"}) publisher->Put(linked, std::to_string(round));
+        publisher->list.GetAssetDataByName("ui/mail")->dependencies = "ui/blocks";
         publisher->list.RemoveAssetDataByName("text/b" + std::to_string(random() % kBundles));
         for (const auto& [name, savePath] : escapes) {
             publisher->Put(name, "evil");
@@ -374,13 +468,14 @@ TEST_F(KillTest, KilledAtFiftyMoments) {
         std::this_thread::sleep_for(1us * (random() % 2000));
         kill(child, SIGKILL);
         const int status = StatusOf(child);
-        ASSERT_TRUE(status == 0 || (WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL)) << "it crashed by itself";
+        ASSERT_TRUE(status == 0 || (WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL))
+            << "it ended by itself: " << status;
         kills += !shared->ended;
         ExpectNoneHalf();
         if (round % 4 == 0 && kills < 50) continue;  // the next trouble meets what this one left
 
         for (const auto& [name, savePath] : escapes) publisher->list.RemoveAssetDataByName(name);
-        publisher->list.Write(publisher->Path("wwwResourceS.xml"));  // under the same version
+        publisher->WriteList();  // under the same version
         publisher->Tell("heal");
         ASSERT_EQ(StatusOf(Start()), 0);
         ExpectWhole();

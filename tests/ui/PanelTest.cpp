@@ -8,6 +8,7 @@
 #include "engine/render/Renderer.h"
 #include "engine/ui/Controls.h"
 #include "engine/ui/Image.h"
+#include "resource/bundles/PublisherKey.h"
 #include "services/items/RewardInformation.h"
 
 namespace UI {
@@ -59,8 +60,11 @@ protected:
         return Resource::ResourceManager::PersistentPath("ui/" + core::ToLower(panel));
     }
     void Download(const std::string& panel, const std::string& xml) {
-        const Resource::BundleWriter bundle{.name = panel, .assets = {{panel, Resource::AssetType::Layout, xml}}};
-        core::Files::Write(BundleOf(panel), bundle.Write(core::Ed25519::MakeKeys().privateKey));
+        const Resource::BundleWriter bundle{.name = "ui/" + panel,
+                                            .assets = {{panel, Resource::AssetType::Layout, xml}}};
+        static const core::Ed25519::KeyPair keys = core::Ed25519::MakeKeys();
+        Resource::PublisherKey::Trust(keys.publicKey);
+        core::Files::Write(BundleOf(panel), bundle.Write(keys.privateKey));
         Unload(panel);
     }
 };

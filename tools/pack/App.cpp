@@ -94,7 +94,7 @@ void WriteBundles(const fs::path& assets, const fs::path& content, const fs::pat
     for (const auto& [name, bundle] : app.bundles) {
         const std::string bytes = bundle.Write(key);
         written += WriteIfChanged(content / name, bytes);
-        hashes.Set(name, Resource::BundleFile::FromBytes(bytes)->Hash());
+        hashes.Set(name, BundleWriter::HashOf(bytes));
         const Resource::AssetDataRef entry = EntryOf(name, bytes);
         for (const std::string& each : bundle.dependencies)
             entry->dependencies += (entry->dependencies.empty() ? "" : ",") + each;
@@ -109,8 +109,8 @@ void WriteBundles(const fs::path& assets, const fs::path& content, const fs::pat
     if (hasChanged) {
         const std::int64_t changedAt = std::max(app.changedAt, ChangedAt(PrivateKeyFile(keys)));
         list.version = std::max(static_cast<int>(changedAt), before.version + 1);
-        list.Write(listFile);
     }
+    WriteIfChanged(listFile, list.ToSignedText(key));
     // What an app with these assets need not fetch.
     if (maze) WriteIfChanged(assets / "bundles" / kMazeBundle, *maze);
     WriteIfChanged(assets / kShipped, list.ToText());
@@ -131,12 +131,12 @@ void PublishApp(const fs::path& assets, const fs::path& content, const fs::path&
     WriteIfChanged(content / ".stamp", sources + stamp());
 }
 
-void ListWithOwnMaze(const fs::path& base, const fs::path& content) {
+void ListWithOwnMaze(const fs::path& base, const fs::path& content, const std::string& key) {
     ResourceXmlData list;
     const auto maze = Files::Read(content / kMazeBundle);
     if (!maze || !Files::Exists(base / kList) || !list.Read(base / kList)) return void(Files::Remove(content / kList));
     list.AddAssetData(EntryOf(kMazeBundle, *maze));
-    WriteIfChanged(content / kList, list.ToText());
+    WriteIfChanged(content / kList, list.ToSignedText(key));
 }
 
 }  // namespace pack

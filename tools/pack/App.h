@@ -12,6 +12,6 @@ constexpr const char* kMazeBundle = "atlas/maze";
 void PublishApp(const fs::path& assets, const fs::path& content, const fs::path& keys);
 
 // The list of `base`, with the map's places that lie in `content`.
-void ListWithOwnMaze(const fs::path& base, const fs::path& content);
+void ListWithOwnMaze(const fs::path& base, const fs::path& content, const std::string& key);
 
 }  // namespace pack

@@ -354,7 +354,7 @@ std::string Book::PutBundle(const std::string& path, Assets assets) {
     Put(kBookFolder + ("/" + name), bytes);
     std::string element = path;
     std::ranges::replace(element, '/', '_');
-    const std::string hash = Resource::BundleFile::FromBytes(bytes)->Hash();
+    const std::string hash = Resource::BundleWriter::HashOf(bytes);
     const std::lock_guard guard(lock);
     hashes[element] = hash;
     return bytes;

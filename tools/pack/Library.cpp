@@ -144,7 +144,7 @@ bool Library::Publish(const std::vector<fs::path>& shelves) const {
     } else {
         const auto hasPlaces = [](const Json::Member& book) { return book.value["places"].Count() > 0; };
         std::ranges::any_of(records.Members(), hasPlaces) ? PackMaze(all, setup) : void(Files::Remove(maze));
-        ListWithOwnMaze(base / kAppFolder, content / kAppFolder);
+        ListWithOwnMaze(base / kAppFolder, content / kAppFolder, setup.key);
     }
     WriteLists(all, records, content);
     LinkPlatforms(content);

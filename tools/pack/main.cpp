@@ -26,7 +26,7 @@ pack books CONTENT KEYS DRAWINGS BOOKS...
     packed is named and left out; the status is then 3.
 pack publish ASSETS CONTENT KEYS
     Every bundle of the app from the folder assets/ of a build, which has the drawn art too, with their list, in
-    CONTENT. What has not changed is left as it is. The list's version is the time of the last change, so it rises with
+    CONTENT, all of it signed. What has not changed is left as it is. The list's version is the time of the last change, so it rises with
     every change and only then.
 pack add BASE CONTENT KEYS DRAWINGS BOOKS...
     Like "books", into a folder that the server puts in front of BASE: its lists name the files of both.
@@ -58,7 +58,7 @@ void MakeBundle(const std::string& name, const fs::path& folder, const std::stri
             bundle.assets.push_back({each.path().stem().string(), TypeOf(each.path()), ReadFile(each.path())});
     const std::string bytes = bundle.Write(PrivateKey(keys));
     Files::Write(file, bytes);
-    fmt::print("{}\n", Resource::BundleFile::FromBytes(bytes)->Hash());
+    fmt::print("{}\n", BundleWriter::HashOf(bytes));
 }
 
 int Books(char** words, char** end, const fs::path& base) {

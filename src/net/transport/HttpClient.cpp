@@ -20,7 +20,7 @@
 namespace {
 
 constexpr long kPatience = 15;                   // seconds
-constexpr std::size_t kLargestBody = 256 << 20;  // what is kept in memory
+constexpr std::int64_t kLargestError = 1 << 20;  // of a page that comes in place of what was asked for
 
 std::string FormOf(const HttpRequest::Fields& fields) {
     std::string text;
@@ -176,12 +176,15 @@ bool HttpTransfer::State::TakeBody(std::string_view piece) {
     const int status = Status();
     lastPiece = std::chrono::steady_clock::now();
     if (!bodyBegan) BeginBody(status);
+    const std::int64_t limit = status < 300 ? request.limit : kLargestError;
+    response.isTooLong = std::max(total.load(), received + std::ssize(piece)) > limit;
+    if (response.isTooLong)
+        throw std::runtime_error(fmt::format("more comes than the {} bytes that it may have", limit));
     if (ToFile(status)) {
         if (std::fwrite(piece.data(), 1, piece.size(), file.get()) != piece.size()) FailFile();
     } else if (request.onData && status < 300) {
         if (!request.onData(piece)) return false;
     } else {
-        if (response.body.size() + piece.size() > kLargestBody) throw std::runtime_error("the answer is too long");
         response.body += piece;
     }
     received += static_cast<std::int64_t>(piece.size());

@@ -35,13 +35,16 @@ struct HttpRequest {
     // and the file begins anew.
     std::string file{};
     std::int64_t resumeAt = 0;
+    // The request fails as soon as more bytes come than this, with those that the file had before.
+    std::int64_t limit = 64 << 20;
     // Or each piece of it is given to this function, on the I/O thread; false ends the request.
     std::function<bool(std::string_view piece)> onData{};
 };
 
 struct HttpResponse {
-    int status = 0;       // 0: no answer
-    std::string error{};  // why the request did not run to its end; else empty, whatever the status
+    int status = 0;          // 0: no answer
+    std::string error{};     // why the request did not run to its end; else empty, whatever the status
+    bool isTooLong = false;  // that more came than its limit was why
     std::string body{};
     HttpRequest::Fields headers{};  // names in lower case
     std::int64_t length = -1;       // what the server says of the body; -1: nothing

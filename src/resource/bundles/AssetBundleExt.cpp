@@ -4,6 +4,7 @@
 #include <exception>
 #include <filesystem>
 
+#include "app/Config.h"
 #include "core/Files.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
@@ -53,6 +54,15 @@ void AssetBundleExt::OnWorker(std::function<T()> job, std::function<void(const s
 
 // --- Opening
 
+namespace {
+// The art preview keeps copies in a folder of its own.
+BundleRef OpenAt(const std::string& path) {
+    BundleRef bundle = BundleFile::Open(path);
+    if (bundle->BelongsAt(path) || Config::IS_PREVIEW_STATE) return bundle;
+    throw BundleError(path + " is not opened: it is another bundle, " + bundle->Name());
+}
+}  // namespace
+
 void AssetBundleExt::Take(BundleRef opened) {
     loaded = true;
     if (ab) return;
@@ -77,7 +87,7 @@ void AssetBundleExt::Refuse(const std::exception& error) {
 bool AssetBundleExt::OpenNow() {
     if (!ab && core::Files::Exists(path)) {
         try {
-            Take(BundleFile::Open(path));
+            Take(OpenAt(path));
         } catch (const std::exception& error) {
             Refuse(error);
         }
@@ -93,7 +103,7 @@ void AssetBundleExt::OpenLater(std::function<void(bool open)> done) {
         if (releases != before) return;
         const auto self = weak_from_this().lock();  // the first who is answered may let go of it
         try {
-            Take(replacements == file ? result() : BundleFile::Open(path));
+            Take(replacements == file ? result() : OpenAt(path));
         } catch (const std::exception& error) {
             Refuse(error);
         }
@@ -101,7 +111,7 @@ void AssetBundleExt::OpenLater(std::function<void(bool open)> done) {
         loaded = true;
         for (const auto& each : std::exchange(LoadAbAction, {})) each(ab != nullptr);
     };
-    OnWorker<BundleRef>([path = path] { return BundleFile::Open(path); }, take);
+    OnWorker<BundleRef>([path = path] { return OpenAt(path); }, take);
 }
 
 // Those that the list of bundles names. A shipped bundle is in no list, so each names its own as well.

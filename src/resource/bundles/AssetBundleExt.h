@@ -54,7 +54,6 @@ public:
 
     std::string name, path;
     BundleRef ab;            // null while closed
-    BundleRef trusted;       // the one whose signature was looked at and fits
     bool isCacheAB = false;  // downloaded; else shipped with the app
     bool loading = false, loaded = false;
     std::vector<std::string> objectList;  // names of the assets that it holds in the table

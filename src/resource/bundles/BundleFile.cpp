@@ -14,6 +14,8 @@
 #include "core/Digest.h"
 #include "core/Ed25519.h"
 #include "core/Gzip.h"
+#include "core/Utf.h"
+#include "resource/bundles/PublisherKey.h"
 
 namespace Resource {
 
@@ -22,8 +24,9 @@ namespace {
 constexpr std::string_view kMagic = "VRLB";
 constexpr std::uint32_t kFormat = 1;
 constexpr std::uint64_t kLargestAsset = 64 << 20;
-constexpr std::size_t kDigest = 32, kSignature = 64;
+constexpr std::size_t kDigest = 32, kSignature = 64, kHash = 16;
 constexpr std::size_t kLengthAt = 8, kFixedHead = 16;  // where the length of the file stands, and what is behind it
+constexpr std::size_t kDigestAt = kFixedHead + 4;
 
 std::string DigestOf(std::string_view bytes) {
     core::Digest digest(core::Digest::Kind::Sha256);
@@ -85,7 +88,7 @@ BundleRef BundleFile::Open(const std::string& path) {
     try {
         bundle->Parse();
     } catch (const std::exception& error) {
-        throw BundleError(path + " is no whole bundle: " + error.what());
+        throw BundleError(path + " is not opened: " + error.what());
     }
     return bundle;
 }
@@ -111,8 +114,9 @@ void BundleFile::Parse() {
     directoryDigest = head.Bytes(kDigest);
     name = head.Text();
     for (int left = head.Number<std::uint16_t>(); left > 0; --left) dependencies.push_back(head.Text());
-    unsignedPart = bytes.substr(0, head.Place());
-    signature = head.Bytes(kSignature);
+    const std::string_view signedPart = bytes.substr(0, head.Place());
+    if (!PublisherKey::Fits(head.Bytes(kSignature), signedPart))
+        throw BundleError("it was not signed by the publisher");
 
     const std::string_view text = head.Bytes(directoryLength);
     if (DigestOf(text) != directoryDigest) throw BundleError("its directory is damaged");
@@ -132,7 +136,8 @@ void BundleFile::Parse() {
     }
 }
 
-std::string BundleFile::Hash() const { return core::ToHex(directoryDigest.substr(0, 16)); }
+std::string BundleFile::Hash() const { return core::ToHex(directoryDigest.substr(0, kHash)); }
+std::string BundleWriter::HashOf(std::string_view written) { return core::ToHex(written.substr(kDigestAt, kHash)); }
 
 const BundleFile::Entry* BundleFile::Find(std::string_view asset) const {
     const auto found = std::ranges::lower_bound(entries, asset, {}, &Entry::name);
@@ -166,8 +171,10 @@ void BundleFile::CheckAll() const {
     }
 }
 
-bool BundleFile::SignedBy(std::string_view publicKey) const {
-    return core::Ed25519::Fits(signature, unsignedPart, publicKey);
+bool BundleFile::BelongsAt(std::string_view path) const {
+    constexpr std::string_view kOnItsWay = "_temp";
+    if (path.ends_with(kOnItsWay) && !name.ends_with(kOnItsWay)) path.remove_suffix(kOnItsWay.size());
+    return core::ToLower(path).ends_with('/' + core::ToLower(name));
 }
 
 bool BundleFile::HasWholeLength(const std::string& path) {

@@ -13,6 +13,9 @@
 //     the packed bytes of the assets, one behind the other
 // So the signature holds for every byte, one asset is checked without the rest, and the same assets give the same file.
 //
+// Only what the publisher has signed (PublisherKey.h) can be opened at all. What stands before the signature is read
+// first, and nothing is done with it until that fits.
+//
 // An open bundle never changes, and any thread may read it. Its file must be replaced, never written over.
 
 #include <cstdint>
@@ -40,7 +43,7 @@ enum class AssetType : std::uint8_t {
 // The asset of the bundle that is named like the platform: the Hash of every other bundle by its name, as JSON.
 inline constexpr const char* kHashesAsset = "assetbundlemanifest";
 
-// This is no whole bundle: the file, and not the device, is to blame.
+// This is no whole bundle of the publisher's: the file, and not the device, is to blame.
 struct BundleError : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
@@ -58,7 +61,7 @@ public:
         std::string digest;
     };
 
-    // Both throw BundleError with the reason when this is no whole bundle.
+    // Both throw BundleError with the reason when this is no whole bundle, or not the publisher's.
     static BundleRef Open(const std::string& path);
     static BundleRef FromBytes(std::string bytes);
     ~BundleFile();
@@ -77,7 +80,9 @@ public:
     std::string Read(const Entry& entry) const;
     // Looks at every asset; throws like Read.
     void CheckAll() const;
-    bool SignedBy(std::string_view publicKey) const;
+    // Whether it was signed for this place, "…/files/text/const" for "text/const", or is on its way there: another one
+    // of the publisher's does not stand in for it.
+    bool BelongsAt(std::string_view path) const;
 
     // Whether the file's length is the one that it claims: all there is to fear from a transfer that broke off.
     static bool HasWholeLength(const std::string& path);
@@ -91,7 +96,6 @@ private:
     std::string held;        // of FromBytes
     void* mapped = nullptr;  // of Open
     std::string_view bytes;  // the whole file
-    std::string_view unsignedPart, signature;
     std::string name, directoryDigest;
     std::vector<std::string> dependencies;
     std::vector<Entry> entries;
@@ -110,6 +114,8 @@ struct BundleWriter {
 
     // The same input gives the same bytes.
     std::string Write(std::string_view privateKey) const;
+    // What BundleFile::Hash will say of them.
+    static std::string HashOf(std::string_view written);
 };
 
 }  // namespace Resource

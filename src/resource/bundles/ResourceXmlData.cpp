@@ -6,9 +6,12 @@
 #include <filesystem>
 #include <pugixml.hpp>
 
+#include "core/Digest.h"
+#include "core/Ed25519.h"
 #include "core/Files.h"
 #include "core/Log.h"
 #include "core/Numbers.h"
+#include "resource/bundles/PublisherKey.h"
 
 namespace Resource {
 
@@ -46,6 +49,21 @@ AssetDataRef ReadEntry(const pugi::xml_node& element) {
     return entry;
 }
 
+// In the device's own list.
+constexpr const char* kGiver = "givenBy";
+constexpr std::pair<ResourceXmlData::Giver, const char*> kGivers[] = {{ResourceXmlData::Giver::App, "app"},
+                                                                      {ResourceXmlData::Giver::Publisher, "publisher"}};
+
+constexpr std::string_view kSeal = "<!--publisher's signature: ", kSealEnd = "-->\n";
+
+bool IsSigned(std::string_view text) {
+    const std::size_t at = text.rfind(kSeal);
+    if (at == text.npos || !text.ends_with(kSealEnd)) return false;
+    const std::string_view signature = text.substr(at + kSeal.size());
+    const auto bytes = core::FromBase64(signature.substr(0, signature.size() - kSealEnd.size()));
+    return bytes && PublisherKey::Fits(*bytes, text.substr(0, at));
+}
+
 }  // namespace
 
 bool ResourceXmlData::Read(const std::string& file) {
@@ -60,7 +78,11 @@ bool ResourceXmlData::Read(const std::string& file) {
     }
 }
 
-bool ResourceXmlData::ReadByText(std::string_view text) { return Parse(text) != Found::NoXml; }
+bool ResourceXmlData::ReadByText(std::string_view text) {
+    const Found found = Parse(text);
+    if (found == Found::Manifest) giver = IsSigned(text) ? Giver::Publisher : Giver::Nobody;
+    return found != Found::NoXml;
+}
 
 ResourceXmlData::Found ResourceXmlData::Parse(std::string_view text) {
     pugi::xml_document document;
@@ -75,6 +97,9 @@ ResourceXmlData::Found ResourceXmlData::Parse(std::string_view text) {
         return Found::NoVersion;
     }
     version = *found;
+    giver = Giver::Nobody;
+    for (const auto& [each, name] : kGivers)
+        if (root.attribute(kGiver).value() == std::string_view(name)) giver = each;
     Clear();
     for (const pugi::xml_node& each : root.children())
         if (each.type() == pugi::node_element)
@@ -86,6 +111,8 @@ std::string ResourceXmlData::ToText() const {
     pugi::xml_document document;
     pugi::xml_node root = document.append_child("Root");
     root.append_attribute("version") = version;
+    for (const auto& [each, name] : kGivers)
+        if (giver == each) root.append_attribute(kGiver) = name;
     int index = 0;
     for (const AssetDataRef& each : entries) {
         pugi::xml_node element = root.append_child(fmt::format("_{}", index++).c_str());
@@ -107,6 +134,11 @@ std::string ResourceXmlData::ToText() const {
     } writer;
     document.save(writer, " ");
     return std::move(writer.text);
+}
+
+std::string ResourceXmlData::ToSignedText(std::string_view privateKey) const {
+    const std::string text = ToText();
+    return fmt::format("{}{}{}{}", text, kSeal, core::ToBase64(core::Ed25519::Sign(text, privateKey)), kSealEnd);
 }
 
 void ResourceXmlData::Write(const std::string& file) const {
@@ -149,6 +181,14 @@ bool ResourceXmlData::Remove(const AssetDataRef& entry) {
     return true;
 }
 
+std::size_t ResourceXmlData::RemoveIf(const std::function<bool(const AssetData& entry)>& isGone) {
+    const std::vector<AssetDataRef> before = std::exchange(entries, {});
+    Clear();
+    for (const AssetDataRef& each : before)
+        if (!isGone(*each)) Append(each);
+    return before.size() - entries.size();
+}
+
 void ResourceXmlData::Reindex(Index& index, std::string AssetData::*field, const std::string& value) {
     const auto first = std::ranges::find(entries, value, field);
     if (first == entries.end())
@@ -169,6 +209,16 @@ void ResourceXmlData::AddAssetData(const AssetDataRef& entry) {
     Reindex(byKey, &AssetData::key, known->key);
 }
 
+std::vector<std::string> AssetData::DependsOn() const {
+    std::vector<std::string> names;
+    if (dependencies.empty()) return names;
+    std::string_view left = dependencies;
+    for (std::size_t comma; (comma = left.find(',')) != left.npos; left.remove_prefix(comma + 1))
+        names.emplace_back(left.substr(0, comma));
+    names.emplace_back(left);
+    return names;
+}
+
 AssetDataRef AssetData::Copy() const {
     auto copy = std::make_shared<AssetData>(key, version, name, path, size);
     copy->index = index;
@@ -183,6 +233,7 @@ ManifestRef ResourceXmlData::Copy() const {
     auto copy = std::make_shared<ResourceXmlData>();
     copy->version = version;
     copy->path = path;
+    copy->giver = giver;
     for (const AssetDataRef& each : entries) copy->Append(each->Copy());
     return copy;
 }

@@ -4,7 +4,12 @@
 // wwwResourceS.xml; the app keeps its own, local.xml, which tells what lies on this device.
 //
 //     <Root version="5"><_0 n="text/const" k="text/const" s="20480" st="1" m="9e10…" dep="" /></Root>
+//     <!--publisher's signature: Zm9v…-->
+//
+// The signature is of all that stands before it. Content servers from before it came give none, and apps from before it
+// came read past it.
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
@@ -49,6 +54,7 @@ public:
     std::string stuffix;  // not empty: it lies beside the version folders, not in one
 
     const std::string& SavePath() const { return path.empty() ? name : path; }
+    std::vector<std::string> DependsOn() const;  // the pieces between the commas as they are
     std::shared_ptr<AssetData> Copy() const;
 };
 using AssetDataRef = std::shared_ptr<AssetData>;
@@ -59,14 +65,18 @@ class ResourceXmlData : public core::Object {
 public:
     int version = 0;
     std::string path;  // the file it belongs to
+    // Who answers for it. Whoever stands in the line can write a list that nobody answers for, with any version.
+    enum class Giver { Nobody, App, Publisher } giver = Giver::Nobody;
 
     // Without a version it is another document: everything stays as it was, which Read reports as false and ReadByText
     // does not. An entry without a size is left out.
+    // One of this device tells by itself who gave it.
     bool Read(const std::string& file);
-    bool ReadByText(std::string_view text);  // false when it is no XML
+    bool ReadByText(std::string_view text);  // as the content server has it; false when it is no XML
     bool ReadByByte(std::string_view bytes) { return ReadByText(bytes); }
 
     std::string ToText() const;
+    std::string ToSignedText(std::string_view privateKey) const;
     void Write(const std::string& file) const;
     void Save() const { Write(path); }
 
@@ -75,6 +85,8 @@ public:
     AssetDataRef GetAssetDataByKey(std::string_view key) const;
     bool RemoveAssetDataByName(std::string_view name);
     bool RemoveAssetDataByKey(std::string_view key);
+    // All of them at once; returns how many there were.
+    std::size_t RemoveIf(const std::function<bool(const AssetData& entry)>& isGone);
     // One of a name that is there already only gives it its key, digest, size and version.
     void AddAssetData(const AssetDataRef& entry);
     void AddVersion() { ++version; }

@@ -111,7 +111,8 @@ std::int64_t DownloadItem::Remembered() {
 }
 
 void DownloadItem::Transfer() {
-    HttpRequest request{.url = url, .file = TempPath()};
+    HttpRequest request{.url = url, .file = TempPath(), .limit = largest};
+    if (announced.length > 0) request.limit = std::min(largest, announced.length);
     try {
         request.resumeAt = Remembered();
     } catch (const std::exception& error) {
@@ -139,24 +140,29 @@ void DownloadItem::Arrived(const HttpResponse& response) {
 bool DownloadItem::HasDigest() const { return md5.size() == 32 && core::FromHex(md5); }
 
 void DownloadItem::Check() {
+    enum class Verdict { Fits, Damaged, Refused };
     transferring = false;
     SetProcess(1);
     if (!HasDigest() && !DownloadTempFileCheckCorrect) return TakePlace();
-    const auto checked = [this, current = attempt](bool correct) {
+    const auto checked = [this, current = attempt](Verdict verdict) {
         if (isStop || attempt != current) return;
-        if (correct) return TakePlace();
-        Reject("what arrived is not what was announced");
+        if (verdict == Verdict::Fits) return TakePlace();
+        if (verdict == Verdict::Damaged) return Reject("what arrived is not what was announced");
+        RemoveLeftovers(filePath());
+        End(false);
     };
-    engine::Engine::Get().workers->Run<bool>(
+    engine::Engine::Get().workers->Run<Verdict>(
         this,
         [file = TempPath(), digest = HasDigest() ? core::ToLower(md5) : "", check = DownloadTempFileCheckCorrect] {
-            if (!digest.empty() && DigestOfFile(file) != digest) return false;
-            return !check || check(file);
+            if (!digest.empty() && DigestOfFile(file) != digest) return Verdict::Damaged;
+            if (!check || check(file)) return Verdict::Fits;
+            // Another attempt would only bring the very same file.
+            return digest.empty() ? Verdict::Damaged : Verdict::Refused;
         },
         checked,
         [checked](const std::string& reason) {
             core::Log::Warning(reason);
-            checked(false);
+            checked(Verdict::Damaged);
         });
 }
 

@@ -15,6 +15,7 @@ namespace Resource {
 namespace {
 
 constexpr int kParallel = 8;
+constexpr std::int64_t kLargestPicture = 8 << 20;
 
 struct Picture {
     engine::TextureRef texture;
@@ -31,7 +32,8 @@ bool IsPicture(const std::string& path) {
 
 void Fetch(const std::string& url, std::function<void(Picture picture)> done,
            ImageDownload::FailedAction failedAction) {
-    HttpClient::Send(ResourceManager::instance, {.url = url}, [url, done, failedAction](HttpResponse& response) {
+    const HttpRequest request{.url = url, .limit = kLargestPicture};
+    HttpClient::Send(ResourceManager::instance, request, [url, done, failedAction](HttpResponse& response) {
         const auto failed = [url, failedAction, status = response.status](const std::string& reason) {
             core::Log::Error("图片url错误加载出错{}: {}", url, reason);
             if (failedAction) failedAction(status);
@@ -64,6 +66,7 @@ void ImageDownload::DownloadAddImage(const std::string& name, const std::string&
         if (action) engine::Engine::Get().AtFrameEnd([action = std::move(action), name] { action(name); });
         return;
     }
+    item->largest = kLargestPicture;
     item->DownloadTempFileCheckCorrect = IsPicture;
     item->LoadCompletedEvent = [action = std::move(action), before = item->LoadCompletedEvent](DownloadItem& ended) {
         if (before) before(ended);

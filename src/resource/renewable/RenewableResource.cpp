@@ -18,6 +18,7 @@
 namespace {
 
 constexpr int kFetchesAtATime = 3, kNotFound = 404;
+constexpr std::int64_t kLargestRenewable = 16 << 20;
 
 bool StaysInDataFolder(const std::string& key) {
     try {
@@ -126,11 +127,13 @@ void RenewableResource::OnFrame(float dt) {
 }
 
 void RenewableResource::Download(const TaskRef& task) {
-    HttpClient::Send(this, {.url = task->request.Url()}, [this, task](HttpResponse& response) {
-        if (response.Ok()) return Decode(task, std::move(response.body));
-        const std::string reason = response.error.empty() ? fmt::format("HTTP {}", response.status) : response.error;
-        GiveUp(task, reason, response.status == kNotFound);
-    });
+    HttpClient::Send(this, {.url = task->request.Url(), .limit = kLargestRenewable},
+                     [this, task](HttpResponse& response) {
+                         if (response.Ok()) return Decode(task, std::move(response.body));
+                         const std::string reason =
+                             response.error.empty() ? fmt::format("HTTP {}", response.status) : response.error;
+                         GiveUp(task, reason, response.status == kNotFound);
+                     });
 }
 
 void RenewableResource::Decode(const TaskRef& task, std::optional<std::string> bytes) {

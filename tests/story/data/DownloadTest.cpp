@@ -2,6 +2,7 @@
 // sees of it.
 
 #include "resource/UpdateFixture.h"
+#include "resource/bundles/PublisherKey.h"
 #include "story/data/DataFixture.h"
 #include "story/data/book/ZelBookManager.h"
 #include "story/data/chapter/ChapterFile.h"
@@ -42,7 +43,9 @@ TEST_F(BookCache, NamesKeysAndFiles) {
 }
 
 TEST_F(BookCache, WhatIsNeeded) {
-    const std::string bytes = Resource::BundleWriter{"x"}.Write(core::Ed25519::MakeKeys().privateKey);
+    const core::Ed25519::KeyPair keys = core::Ed25519::MakeKeys();
+    Resource::PublisherKey::Trust(keys.publicKey);
+    const std::string bytes = Resource::BundleWriter{"x"}.Write(keys.privateKey);
     const struct {
         DownLoadType type;
         bool there;
@@ -69,8 +72,7 @@ TEST_F(BookCache, WhatIsNeeded) {
     // The hash in the settings may be another book's.
     const DownloadData item(background, "x");
     Files::Write(Down::GetSavePath(background, "x"), bytes);
-    for (const auto& [listed, needed] :
-         {std::pair{Resource::BundleFile::FromBytes(bytes)->Hash(), false}, {kNew, true}}) {
+    for (const auto& [listed, needed] : {std::pair{Resource::BundleWriter::HashOf(bytes), false}, {kNew, true}}) {
         InstalledHash::Record(item.GetKey(), kOld);
         ZelResourceManager::hash128Dict = {{item.GetKey(), listed}};
         EXPECT_EQ(DownloadDataExt::IsNeedDown(item), needed);
@@ -142,7 +144,7 @@ protected:
         Serve(books + "/bookdata/tides/" + path, bytes);
         std::string key = path;
         std::ranges::replace(key, '/', '_');
-        ZelResourceManager::hash128Dict[key] = Resource::BundleFile::FromBytes(bytes)->Hash();
+        ZelResourceManager::hash128Dict[key] = Resource::BundleWriter::HashOf(bytes);
         return bytes;
     }
     static std::optional<std::string> OnDevice(const std::string& path) {

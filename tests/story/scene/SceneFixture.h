@@ -18,9 +18,11 @@
 #include "engine/io/Workers.h"
 #include "engine/render/Renderer.h"
 #include "resource/bundles/BundleFile.h"
+#include "resource/bundles/PublisherKey.h"
 #include "story/data/book/ZelBookManager.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/chapter/ZelDataManager.h"
+#include "story/data/download/ZelBookEnumConst.h"
 #include "story/data/download/ZelGameDownLogic.h"
 #include "story/player/ZelGameJLogic.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
@@ -58,9 +60,12 @@ protected:
     }
     static void Install(DownLoadType type, const std::string& name, std::vector<Asset> assets) {
         static const auto keys = core::Ed25519::MakeKeys();
-        core::Files::Write(ZelGameDownLogic::GetSavePath(type, name),
-                           Resource::BundleWriter{name, {}, std::move(assets)}.Write(keys.privateKey),
-                           core::Files::Access::Normal, core::Files::Flush::Later);
+        Resource::PublisherKey::Trust(keys.publicKey);
+        const std::string path = ZelBookEnumConst::GetDownloadUrl(type, name);
+        core::Files::Write(
+            ZelGameDownLogic::GetSavePath(type, name),
+            Resource::BundleWriter{"bookdata/tides/" + path, {}, std::move(assets)}.Write(keys.privateKey),
+            core::Files::Access::Normal, core::Files::Flush::Later);
     }
 
     // Do("background.set", R"("n": "quay")")

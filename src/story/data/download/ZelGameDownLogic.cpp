@@ -85,11 +85,14 @@ std::string ZelGameDownLogic::GetSavePath(DownLoadType type, const std::string& 
 bool ZelGameDownLogic::CheckABCorrect(const std::string& path) {
     try {
         // Read and not mapped: a transfer that begins anew may cut the file short meanwhile.
-        if (std::optional<std::string> bytes = core::Files::Read(path))
-            Resource::BundleFile::FromBytes(std::move(*bytes))->CheckAll();
+        std::optional<std::string> bytes = core::Files::Read(path);
+        if (!bytes) return true;
+        const Resource::BundleRef bundle = Resource::BundleFile::FromBytes(std::move(*bytes));
+        if (!bundle->BelongsAt(path)) throw Resource::BundleError("it is another one, " + bundle->Name());
+        bundle->CheckAll();
         return true;
     } catch (const std::exception& error) {
-        core::Log::Warning("{} is no whole bundle: {}", path, error.what());
+        core::Log::Warning("The bundle {} is not used: {}", path, error.what());
         return false;
     }
 }
