@@ -12,7 +12,8 @@ SHOTS = len(sys.argv) > 1
 
 
 def choose(what, row):
-    scroll = "drag 760 1250 760 500 0.3\nsleep 1\n" * (row > 8)
+    # Nine names are in view. A slow drag brings six more, and the list stays where it was left.
+    scroll = "drag 760 1250 760 770 2\nsleep 2\n" * (row > 8 and row % 6 == 3)
     return f"tap GamePreView/{what}NameBtn\n{scroll}tap {what}NameListPanel/{row}\n"
 
 
