@@ -52,7 +52,7 @@ ScriptManager::ScriptManager() {
     TypeManager::onMade = [](core::Object& object) {
         if (auto* made = core::As<HotFix::ScriptBase>(&object)) HotFix::BindIfRegistered(*made);
     };
-    runtime = std::make_unique<Script>();
+    runtime = std::make_unique<Script>(Script::Options{.texts = HotFix::ScriptTexts::Load});
     script = runtime.get();
 }
 

@@ -1,5 +1,7 @@
 #include "script/Script.h"
 
+#include <time.h>
+
 #include <algorithm>
 #include <filesystem>
 
@@ -28,7 +30,11 @@ namespace Quelba {
 
 // The order in which names become globals is the order in which scripts list them.
 Script::Script(const Options& options)
-    : Global(new ScriptGlobal), plain(options.plain), files(options.files), stepLimit(options.stepLimit) {
+    : Global(new ScriptGlobal),
+      plain(options.plain),
+      files(options.files),
+      texts(options.texts),
+      stepLimit(options.stepLimit) {
     Heap::SetLimit(options.byteLimit);
     if (stepLimit) Heap::attention |= Heap::StepLimit;
 
@@ -115,6 +121,11 @@ void Script::PushSearchPath(std::string_view path) {
 ScriptValue Script::LoadSearchPathFile(std::string_view fileName) {
     for (const std::string& path : searchPath) {
         const std::string candidate = path + "/" + std::string(fileName);
+        if (texts) {
+            if (const std::string text = texts(path, std::string(fileName)); !text.empty())
+                return LoadBuffer(candidate, text);
+            continue;
+        }
         std::error_code error;
         if (std::filesystem::exists(candidate, error) && !std::filesystem::is_directory(candidate, error)) {
             return LoadFile(candidate);
@@ -138,9 +149,44 @@ ScriptValue Script::CreateFunction(std::unique_ptr<QuelbaHandle> value) {
     return new ScriptHandleFunction(*this, std::move(value));
 }
 
+namespace {
+
+[[noreturn]] void FailForLength() { throw ExecutionException("The script ran longer than it may."); }
+
+double Seconds(clockid_t clock) {
+    timespec time;
+    clock_gettime(clock, &time);
+    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
+}
+
+}  // namespace
+
 void Script::Attend() {
-    if (stepLimit && ++steps > stepLimit) throw ExecutionException("The script ran longer than it may.");
+    if (stepLimit && ++steps > stepLimit) FailForLength();
+    if (timeLimit) timeLimit->Check();
     Heap::Attend();
+}
+
+Script::TimeLimit::TimeLimit(Script& script, double seconds)
+    : script(script), end(Seconds(CLOCK_THREAD_CPUTIME_ID) + seconds), next(Seconds(CLOCK_MONOTONIC) + seconds) {
+    if (script.timeLimit) return;
+    script.timeLimit = this;
+    Heap::attention |= Heap::TimeLimit;
+}
+
+Script::TimeLimit::~TimeLimit() {
+    if (script.timeLimit != this) return;
+    script.timeLimit = nullptr;
+    Heap::attention &= ~Heap::TimeLimit;
+}
+
+// The thread's own time is slow to ask for, and never passes faster than that of the world.
+void Script::TimeLimit::Check() {
+    const double now = Seconds(CLOCK_MONOTONIC);
+    if (now < next) return;
+    const double left = end - Seconds(CLOCK_THREAD_CPUTIME_ID);
+    if (left <= 0) FailForLength();
+    next = now + left;
 }
 
 }  // namespace Quelba

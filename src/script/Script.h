@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -31,6 +32,9 @@ public:
         uint64_t stepLimit = 0;              // calls and rounds of loops in one run from outside; 0: no limit
         bool plain = false;                  // only the plain machine
         bool files = true;                   // the `io` library
+        // Where `require` finds a text: its name, in one of the places that `pushSearch` has named; empty: not there.
+        // Without it the places are folders.
+        std::function<std::string(const std::string& place, const std::string& name)> texts = {};
     };
 
     Script() : Script(Options()) {}
@@ -52,7 +56,7 @@ public:
     static std::string ReadFile(const std::string& fileName);
     ScriptValue Execute(std::string_view breviary, SerializeData data);
 
-    // Folders in which `require` looks for a file.
+    // Places in which `require` looks for a text.
     void PushSearchPath(std::string_view path);
     ScriptValue LoadSearchPathFile(std::string_view fileName);
 
@@ -73,6 +77,23 @@ public:
         const ScriptValue values[sizeof...(arguments) + 1] = {ScriptValue(arguments)...};
         return Call(name, values, sizeof...(arguments));
     }
+
+    // While one lives, scripts end with an error once they have taken so many seconds of the processor's time. One that
+    // is made inside another changes nothing.
+    class TimeLimit {
+    public:
+        TimeLimit(Script& script, double seconds);
+        ~TimeLimit();
+        TimeLimit(const TimeLimit&) = delete;
+
+    private:
+        friend class Script;
+        void Check();
+
+        Script& script;
+        const double end;  // of the thread's time
+        double next;       // not before this moment can it be over
+    };
 
     // --- Making objects
 
@@ -107,8 +128,10 @@ private:
 
     std::vector<std::string> searchPath;
     const bool files;
+    const decltype(Options::texts) texts;
     const uint64_t stepLimit;
     uint64_t steps = 0;
+    TimeLimit* timeLimit = nullptr;
 };
 
 // The language's version, as scripts find it under "_VERSION".

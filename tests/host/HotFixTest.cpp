@@ -389,6 +389,14 @@ TEST_F(Publisher, SignedTextsReplaceThoseOfTheApp) {
     EXPECT_TRUE(HotFix::ScriptTexts::Load("hotfix", "../../secret").empty());
 }
 
+TEST_F(Publisher, RequireReadsTheirTextsAndNoFiles) {
+    Publish("hotfix", "return 'the publisher'");
+    core::Files::Write(folder.path + "/main", "return 'somebody'");
+    EXPECT_EQ(Run("pushSearch('" + folder.path + "') pushSearch('hotfix') return require('main')"), "the publisher");
+    EXPECT_EQ(Run("return require('other')"), "null");
+    EXPECT_THAT(errors, HasSubstr("require 找不到文件 : other"));
+}
+
 TEST_F(Publisher, TextsOfOthersAreRefused) {
     Resource::PublisherKey::Trust(core::Ed25519::MakeKeys().publicKey);
     Publish("hotfix", "from = 'somebody'");

@@ -118,6 +118,28 @@ TEST_F(DeveloperTools, AConsoleShowsWhatAScriptPrintsReturnsOrFailsWith) {
     EXPECT_EQ(MakeDevLayout("Example2")->Get<Example2>()->text, "return 1");
 }
 
+TEST_F(DeveloperTools, ADownloadedLayoutPlacesNoConsole) {
+    const std::string own = engine.assets->ReadShipped("layouts/Example1.xml").value();
+    const std::string trap = "<Block><Object with='Example2'/></Block>";
+    const std::map<std::string, std::string> downloads[] = {
+        {{"layouts/Example1.xml", own + " "}},
+        {{"layouts/Example1.xml", "<Object with='Button Example1'/>"}},
+        {{"layouts/Example1.xml", "<Object Example2.name='Input'/>"}},
+        {{"layouts/Example1.xml", "<Use template='trap'/>"}, {"layouts/blocks/trap.xml", trap}},
+        {{"layouts/blocks/field-lines.xml", trap}},
+    };
+    for (const auto& each : downloads) {
+        layouts = each;
+        engine.assets->Reload();
+        log.clear();
+        EXPECT_TRUE(MakeDevLayout("Example1")->GetAll<engine::ScriptConsole>().empty()) << each.begin()->second;
+        EXPECT_THAT(log, testing::Contains(HasSubstr("only a layout that came with the app can place it")));
+    }
+    layouts = {{"layouts/Example1.xml", own}};
+    engine.assets->Reload();
+    EXPECT_TRUE(MakeDevLayout("Example1")->Get<Example1>());
+}
+
 TEST_F(DeveloperTools, ScriptsTakeOverTheTrials) {
     Quelba::ScriptManager::instance->Init();
     Listen();

@@ -96,6 +96,25 @@ TEST(Runtime, SearchesFilesInTheOrderOfItsFolders) {
     EXPECT_NE(ErrorOf([&] { script.LoadFile("no such file"); }), "no error");
 }
 
+// Where a loop has one way back to its start, both machines name the same place.
+TEST(Runtime, EndsWhatTakesTooLong) {
+    const auto errorOf = [](const char* body, double seconds, bool plain) {
+        Script script({.plain = plain});
+        script.LoadString("s", "function f() {\n" + std::string(body) + "\n}");
+        const Script::TimeLimit limit(script, seconds), inner(script, 1000);
+        return ErrorOf([&] { script.call("f"); });
+    };
+    const std::pair<const char*, const char*> cases[] = {{"while (true) {\n}", "s:4(3)"},
+                                                         {"for (var i = 0, 1) {\ni = 0\n}", "s:2(16)"},
+                                                         {"while (x == null) {\ny = x\n}", "s:5(8)"}};
+    for (const auto& [body, place] : cases)
+        for (const bool plain : {true, false})
+            EXPECT_EQ(errorOf(body, 0.01, plain),
+                      "Quelba.ExecutionStackException: " + std::string(place) +
+                          "\n    Quelba.ExecutionException: The script ran longer than it may.");
+    EXPECT_EQ(errorOf("for (var i = 1, 1000) { }", 1000, false), "no error");
+}
+
 class Limits : public testing::TestWithParam<bool> {};
 INSTANTIATE_TEST_SUITE_P(Machines, Limits, testing::Values(true, false),
                          [](const auto& info) { return info.param ? "plain" : "fast"; });

@@ -1,9 +1,11 @@
 // The player's small rules. Whole chapters are read in reading/, by the real app.
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "app/start/Services.h"
 #include "app/time/VexTimer.h"
+#include "core/Log.h"
 #include "engine/Engine.h"
 #include "engine/ui/Label.h"
 #include "hotfix/ScriptManager.h"
@@ -54,6 +56,45 @@ TEST_F(Player, Assignments) {
         ZelGameScriptLogic::ExecuteSCode(SCode(std::string(each.statement)));
         EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("v"), each.result) << each.first << ", " << each.statement;
     }
+}
+
+// A chapter may be anybody's, and scripts are the publisher's.
+TEST_F(Player, AChapterCallsWhatTheScriptsOfItsBookDefine) {
+    GameLogic::SetCurrentBookID("one");
+    for (const auto& [text, source] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"function fix() { return 'hot-fix' } T = importType", "main"},
+             {"function shared() { return 'shared' }", "gameCommon"},
+             {"function other() { return 'other' }", "books/two/common"},
+             {"function own(a) { return 'own ' + a } class Own {} write = io.writeAllString text = 'own' "
+              "held = importType('SystemLogic') bound = write.bind(io)",
+              "books/one/common"}})
+        Quelba::ScriptManager::instance->Execute(text, source);
+    std::string log;
+    core::Object guard;
+    core::Log::onLine.Add(&guard, [&](core::LogKind, const std::string& line) { log += line + "\n"; });
+    const auto called = [](const std::string& statement) {
+        return ZelGameScriptLogic::ExecuteSCode(SCode(statement)).ToUtf8();
+    };
+    EXPECT_EQ(called("own(a)") + called("shared()") + called("toString(5)"), "own ashared5");
+    EXPECT_EQ(log, "");
+    for (const std::string name :
+         {"pushSearch", "require", "importType", "import_type", "print", "setPropertys", "fix", "other", "T", "Own",
+          "write", "bound", "held", "text", "GameObject", "_G", "_SCRIPT", "io", "Function"}) {
+        log.clear();
+        EXPECT_EQ(called(name + "(a)"), "null");
+        EXPECT_THAT(log, testing::HasSubstr("\"" + name + "\"")) << "a writer is told";
+    }
+}
+
+TEST_F(Player, AConditionWithoutAnEndFails) {
+    GameLogic::SetCurrentBookID("one");
+    Quelba::ScriptManager::instance->Execute("function isKind() {\n  while (true) { }\n}", "books/one/common");
+    std::string log;
+    core::Object guard;
+    core::Log::onLine.Add(&guard, [&](core::LogKind, const std::string& line) { log += line + "\n"; });
+    const SCode condition(std::string("isKind()"));
+    EXPECT_FALSE(ZelGameScriptLogic::ExecFirstCode(&condition));
+    EXPECT_THAT(log, testing::ContainsRegex("isKind.*books/one/common:[23]"));
 }
 
 TEST_F(Player, SavedValuesLieOverTheScriptsAndLeaveWithTheirBook) {

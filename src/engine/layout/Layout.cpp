@@ -6,12 +6,14 @@
 #include "engine/io/Assets.h"
 #include "engine/layout/LayoutReader.h"
 #include "engine/layout/LayoutValues.h"
+#include "engine/layout/ScriptConsole.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/LayoutGroup.h"
 
 namespace engine {
 
 CLASS_MEMBERS(Template, void, name, parent)
+CLASS_MEMBERS(ScriptConsole, Component)
 
 LayoutFile::LayoutFile(std::unique_ptr<Tree> tree) : tree(std::move(tree)) {}
 LayoutFile::~LayoutFile() = default;

@@ -9,6 +9,7 @@
 #include "engine/anim/Animator.h"
 #include "engine/io/Assets.h"
 #include "engine/layout/LayoutValues.h"
+#include "engine/layout/ScriptConsole.h"
 #include "engine/scene/MathText.h"
 #include "engine/text/Font.h"
 #include "engine/ui/Label.h"
@@ -86,6 +87,7 @@ void LayoutReader::Warn(const LayoutElement& element, const std::string& text) {
 }
 
 std::unique_ptr<LayoutFile::Tree> LayoutReader::Read(std::string_view xml) {
+    source = xml;
     LayoutElement root = ReadXml(xml, name + ".xml");
     Expand(root, 0, 0);
     std::erase_if(root.attributes, [&](auto& attribute) {
@@ -126,13 +128,31 @@ void LayoutReader::Add(const LayoutElement& element, std::size_t parent, int dep
     tree->nodes[index].end = tree->nodes.size();
 }
 
+// The layout and all of its blocks, for any of them may say what an object has.
+bool LayoutReader::CameWithTheApp() const {
+    return Assets::Get().ReadShipped("layouts/" + name + ".xml") == source &&
+           std::ranges::all_of(
+               blockFiles, [&](const auto& block) { return shipped && shipped(block.first) == blocks(block.first); });
+}
+
+// Null when an object of this layout cannot have it, which is reported.
+const core::Type* LayoutReader::ComponentFor(const LayoutElement& element, std::string_view kind) {
+    const core::Type* const type = FindComponent(kind);
+    const std::string named = "\"" + std::string(kind) + "\"";
+    if (!type || !CanBeAdded(*type)) {
+        Warn(element, "there is no component named " + named);
+    } else if (type->DerivesFrom(ScriptConsole::StaticType()) && !CameWithTheApp()) {
+        Warn(element, named + " runs what is typed into it, so only a layout that came with the app can place it");
+    } else {
+        return type;
+    }
+    return nullptr;
+}
+
 void LayoutReader::AddParts(const LayoutElement& element, Tree::Node& node) {
     auto add = [&](std::string_view kind) {
-        const core::Type* type = FindComponent(kind);
-        if (!type || !CanBeAdded(*type)) {
-            Warn(element, "there is no component named \"" + std::string(kind) + "\"");
-            return false;
-        }
+        const core::Type* const type = ComponentFor(element, kind);
+        if (!type) return false;
         if (std::none_of(node.parts.begin(), node.parts.end(), [&](auto& p) { return p.type == type; }))
             node.parts.emplace_back().type = type;
         return true;
@@ -237,8 +257,8 @@ void LayoutReader::SetAttribute(const LayoutElement& element, std::size_t index,
         property.remove_prefix(dot + 1);
         const auto fits = [&](const Tree::Part& part) { return part.type->DerivesFrom(*wanted); };
         const bool there = wanted && std::ranges::any_of(node.parts, fits);
-        if (!there && (!wanted || !CanBeAdded(*wanted)))
-            return Warn(element, "there is no component named \"" + attribute.substr(0, dot) + "\"");
+        if (!there) wanted = ComponentFor(element, attribute.substr(0, dot));
+        if (!wanted) return;
         if (!there) node.parts.emplace_back().type = wanted;
     }
     for (Tree::Part& part : node.parts) {

@@ -33,6 +33,8 @@ private:
     // --- From elements to nodes
     void Add(const LayoutElement& element, std::size_t parent, int depth);
     void AddParts(const LayoutElement& element, Tree::Node& node);
+    const core::Type* ComponentFor(const LayoutElement& element, std::string_view kind);
+    bool CameWithTheApp() const;
     void SetAttribute(const LayoutElement& element, std::size_t node, const std::string& name, const std::string& text);
     void SetMember(const LayoutElement& element, std::size_t node, Tree::Part& part, const core::Member& member,
                    const std::string& text);
@@ -52,6 +54,7 @@ private:
     void Warn(const LayoutElement& element, const std::string& text);
 
     const std::string name;
+    std::string_view source;
     const LayoutFile::Blocks &blocks, &shipped;
     std::unique_ptr<Tree> tree;
     std::vector<const LayoutElement*> elements;  // of each node

@@ -7,6 +7,7 @@
 #include "core/Log.h"
 #include "engine/Engine.h"
 #include "engine/io/Assets.h"
+#include "hotfix/ScriptTexts.h"
 #include "script/Error.h"
 #include "script/Script.h"
 
@@ -28,7 +29,7 @@ public:
 
 // What the text returned, or why it failed. A loop without end is stopped after some seconds.
 std::string RunTyped(const std::string& text) {
-    Quelba::Script script({.stepLimit = 200'000'000});
+    Quelba::Script script({.stepLimit = 200'000'000, .texts = HotFix::ScriptTexts::Load});
     script.SetGlobal("print", script.CreateFunction(std::make_unique<Print>()));
     try {
         return "ReturnValue : " + script.LoadString(text).ToUtf8();
@@ -91,5 +92,5 @@ void Example2::Run() {
 
 void Example2::Show(std::string more) { Output->SetLiteral(output += more); }
 
-CLASS_MEMBERS(Example1, engine::Component, output, Print, Run, Clear)
-CLASS_MEMBERS(Example2, engine::Component, output, text, width, height, windowHeight, Print, Run)
+CLASS_MEMBERS(Example1, engine::ScriptConsole, output, Print, Run, Clear)
+CLASS_MEMBERS(Example2, engine::ScriptConsole, output, text, width, height, windowHeight, Print, Run)

@@ -6,12 +6,13 @@
 
 #include "core/Any.h"
 #include "engine/layout/Layout.h"
+#include "engine/layout/ScriptConsole.h"
 #include "engine/ui/InputField.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/ScrollView.h"
 
 // With a button for each sample of assets/scripts/examples.
-class Example1 : public engine::Component {
+class Example1 : public engine::ScriptConsole {
     CLASS_TYPE(Example1)
     CLASS_FIELDS((engine::Ref<engine::ScrollView>, Scroll), (engine::Ref<engine::SceneObject>, Grid),
                  (engine::Template, Button), (engine::Ref<engine::InputField>, Input),
@@ -32,7 +33,7 @@ private:
 };
 
 // Keeps its text from one start to the next.
-class Example2 : public engine::Component {
+class Example2 : public engine::ScriptConsole {
     CLASS_TYPE(Example2)
     CLASS_FIELDS((engine::Ref<engine::InputField>, Input), (engine::Ref<engine::Label>, Output))
 

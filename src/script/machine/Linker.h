@@ -58,7 +58,7 @@ public:
           function(context.function),
           code(function.scriptInstructions),
           size(static_cast<int>(code.size())),
-          exactSteps(Heap::attention & Heap::StepLimit) {}
+          exactSteps(Heap::attention & (Heap::StepLimit | Heap::TimeLimit)) {}
 
     bool Run() {
         if (!CheckOperands()) return false;

@@ -146,7 +146,8 @@ public:
         CyclePassDue = 1,
         HostObjectsWait = 2,  // for their destructors, which may run scripts
         FunctionsWait = 4,    // many script functions lost their last reference while scripts ran
-        StepLimit = 8,        // set by a machine that counts steps; Attend() leaves it alone
+        StepLimit = 8,        // set while a runtime counts steps or time; Attend() leaves these two alone
+        TimeLimit = 16,
     };
     static inline uint32_t attention = 0;
     static void Attend();
@@ -167,7 +168,7 @@ public:
     public:
         Running() { ++running; }
         ~Running() {
-            if (--running == 0 && (attention & ~StepLimit || waitingFunctions)) Attend();
+            if (--running == 0 && (attention & ~(StepLimit | TimeLimit) || waitingFunctions)) Attend();
         }
         Running(const Running&) = delete;
     };

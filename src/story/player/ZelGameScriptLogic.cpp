@@ -1,11 +1,14 @@
 #include "story/player/ZelGameScriptLogic.h"
 
+#include <fmt/core.h>
+
 #include "app/helpers/CommonFunc.h"
 #include "core/Log.h"
 #include "core/Numbers.h"
 #include "core/Utf.h"
 #include "hotfix/ScriptManager.h"
 #include "script/Script.h"
+#include "script/values/Function.h"
 #include "script/values/Map.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/chapter/ZelJDNode.h"
@@ -18,6 +21,9 @@
 namespace {
 
 constexpr const char* kVariables = "tab";
+
+// How errors name it.
+std::string ScriptOfBook(std::string_view name) { return fmt::format("books/{}/{}", GameLogic::currentBookId, name); }
 
 Quelba::Script& Runtime() { return *Quelba::ScriptManager::script; }
 
@@ -40,6 +46,22 @@ std::string Assigned(const std::string& current, const std::string& sign, const 
                                            : *right);
 }
 
+// Of a book's own code, which runs between two frames.
+constexpr double kLongestRun = 2;  // seconds
+
+// Scripts are signed, and chapters are not: whoever stands in the line can write one. Of all that is global, a chapter
+// reaches what the scripts of its book and `gameCommon` define. Of the language's own it reaches the functions that
+// only look at what they are given, such as isNumber and toNumber; others read, write and run files.
+bool IsForChapters(const Quelba::ScriptValue& value) {
+    if (const auto* function = value.Get<Quelba::ScriptScriptFunction>()) {
+        const std::string& script = function->context->loaded.breviary;
+        return script == "gameCommon" || script.starts_with(ScriptOfBook(""));
+    }
+    const auto* const function = value.Get<Quelba::ScriptHandleFunction>();
+    const std::string name = function ? function->FunctionName() : "";
+    return name.starts_with("Quelba.LibraryBasis+is") || name.starts_with("Quelba.LibraryBasis+to");
+}
+
 Quelba::ScriptValue CallStatement(const SCode& call) {
     const auto number = [&call](int index, double otherwise) {
         const bool given = index < std::ssize(call.param);
@@ -53,11 +75,15 @@ Quelba::ScriptValue CallStatement(const SCode& call) {
         ZelGameAudioLogic::StopSound(call.GetParam(0));
         return {};
     }
+    const Quelba::ScriptValue function = Runtime().GetGlobal(call.name);
+    if (function.IsNull()) return {};
+    if (!IsForChapters(function)) throw std::runtime_error("a chapter calls only what the scripts of its book define");
     ++ZelGameScriptLogic::changes;  // it may count, or roll dice, where nobody sees it
     std::vector<core::Any> arguments;
     for (const core::Json& each : call.param)
         arguments.push_back(each.IsNull() ? core::Any() : each.IsText() ? core::Any(each.ToText()) : each.ToInt());
-    return Quelba::ScriptManager::instance->ExecuteFunc(call.name, arguments);
+    const Quelba::Script::TimeLimit limit(Runtime(), kLongestRun);
+    return function.call({}, arguments);
 }
 
 }  // namespace
@@ -66,8 +92,10 @@ Quelba::ScriptValue CallStatement(const SCode& call) {
 
 void ZelGameScriptLogic::LoadFile(const std::string& name) {
     if (name.empty()) return;
-    if (const auto script = ZelResourceManager::GetScriptFile(name))
-        Quelba::ScriptManager::instance->Execute(script->text, name);
+    const auto script = ZelResourceManager::GetScriptFile(name);
+    if (!script) return;
+    const Quelba::Script::TimeLimit limit(Runtime(), kLongestRun);
+    Quelba::ScriptManager::instance->Execute(script->text, ScriptOfBook(name));
 }
 
 void ZelGameScriptLogic::SyncLocalScriptValue() {
@@ -81,6 +109,7 @@ void ZelGameScriptLogic::SyncLocalScriptValue() {
 void ZelGameScriptLogic::Exit() {
     if (const auto table = Variables()) table->Clear();
     serverSV = {};
+    const Quelba::Script::TimeLimit limit(Runtime(), kLongestRun);
     Quelba::ScriptManager::instance->ExecuteFunc("exitChapter", "");
 }
 
