@@ -53,7 +53,12 @@ bool BookLogic::IsDetailAsked(const std::string& bookID) const {
 
 void BookLogic::OnReceive_Information(NetProtocol& protocol) {
     if (!protocol.isNews) UI::UIManager::instance->ClosePanel_Waitting();
-    if (Refused(protocol, "Notice_BookInfomationError")) return;
+    if (Refused(protocol, protocol.msg.empty() ? "Notice_BookInfomationError" : nullptr)) {
+        constexpr int kWithdrawn = 404;
+        const bool isShown = protocol.question && IsBookSelf(GetBookID(protocol.question->body));
+        if (protocol.code == kWithdrawn && isShown) UI::UIManager::instance->ClosePanel(EUIPanel::UIBookCover);
+        return;
+    }
     const std::string id = GetBookID(protocol.data);
     const BookDetailRef detail = KeepDetail(protocol.data);
     const bool ticketRanOut = IsDayTicket(id) && detail->dayTicketCountdown <= 0;

@@ -1,5 +1,7 @@
 #include "services/mail/LocalMailLogic.h"
 
+#include <set>
+
 #include "app/helpers/StoredFields.h"
 #include "app/time/TimeUtils.h"
 #include "core/Files.h"
@@ -10,13 +12,6 @@
 using core::Json;
 
 namespace {
-
-Json ReadMailFile(const std::string& file) {
-    const std::string text = core::Files::Read(file).value_or("");
-    const Json mails = text.empty() ? Json::Array() : Json::Parse(text);
-    if (!mails.IsArray()) throw std::runtime_error("it is no list of letters");
-    return mails;
-}
 
 void PutAside(const std::string& file) {
     try {
@@ -47,18 +42,25 @@ std::string LocalMailLogic::FileOf(MailKind kind) const {
     return kind == MailKind::Notice ? ReaderFile("mail/" + notice) : "";
 }
 
-void LocalMailLogic::Load(MailKind key, MailList& value) const {
+bool LocalMailLogic::Load(MailKind key, MailList& value) {
+    expired[key].clear();
     const std::string file = FileOf(key);
-    if (file.empty()) return;
+    if (file.empty()) return false;
     try {
-        for (const Json mails = ReadMailFile(file); const Json& each : mails.Items()) {
+        const std::string text = core::Files::Read(file).value_or("");
+        if (text.empty()) return false;
+        const Json mails = Json::Parse(text);
+        if (!mails.IsArray()) throw std::runtime_error("it is no list of letters");
+        for (const Json& each : mails.Items()) {
             const auto read = std::make_shared<MailInformation>();
             RestoreFields(*read, each);
-            if (Utils::TimeUtils::Remaining(read->endTime) > 0) value.push_back(read);
+            (Utils::TimeUtils::Remaining(read->endTime) > 0 ? value : expired[key]).push_back(read);
         }
+        return true;
     } catch (const std::exception& error) {
         core::Log::Warning("The mail in {} is damaged, and is put aside: {}", file, error.what());
         PutAside(file);
+        return false;
     }
 }
 
@@ -66,8 +68,15 @@ bool LocalMailLogic::Save(MailKind key, const MailList& value) const {
     const std::string file = FileOf(key);
     if (file.empty()) return false;
     Json mails = Json::Array();
-    for (const MailRef& each : value)
-        if (each) mails.Add(StoredFields(*each));
+    std::set<int> shown;
+    for (const MailRef& each : value) {
+        if (!each) continue;
+        shown.insert(each->ID);
+        mails.Add(StoredFields(*each));
+    }
+    if (const auto hidden = expired.find(key); hidden != expired.end())
+        for (const MailRef& each : hidden->second)
+            if (!shown.contains(each->ID)) mails.Add(StoredFields(*each));  // else the server has sent it once more
     try {
         core::Files::Write(file, mails.ToJson());
         return true;

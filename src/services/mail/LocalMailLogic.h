@@ -1,7 +1,10 @@
 #pragma once
 
 // Mail as the device keeps it. The server sends a device each letter once, so these files are all that it has:
-// mail/mail and mail/notice, each followed by the reader's id.
+// mail/mail and mail/notice, each followed by the reader's id. What has expired stays in them unseen, because the
+// device's clock may be wrong.
+
+#include <map>
 
 #include "services/books/records/BookAchievement.h"
 
@@ -35,11 +38,13 @@ public:
     std::string MailFile() const { return FileOf(MailKind::Mail); }
     std::string NoticeFile() const { return FileOf(MailKind::Notice); }
 
-    // Adds those that have not expired. A damaged file is put aside, with ".broken" at its name.
-    void Load(MailKind key, MailList& value) const;
-    // False when they are not on the device now; the log says why.
+    // Adds those that have not expired. False when there is no file, or a damaged one, which is put aside with
+    // ".broken" at its name.
+    bool Load(MailKind key, MailList& value);
+    // With those that had expired when they were loaded. False when they are not on the device now; the log says why.
     bool Save(MailKind key, const MailList& value) const;
 
 private:
+    std::map<MailKind, MailList> expired;
     std::string FileOf(MailKind kind) const;
 };

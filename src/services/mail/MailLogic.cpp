@@ -35,9 +35,10 @@ void MailLogic::Register() {
 void MailLogic::Reload() {
     mails.clear();
     notices.clear();
-    local->Load(MailKind::Mail, mails);
+    const bool hasMail = local->Load(MailKind::Mail, mails);
     local->Load(MailKind::Notice, notices);
-    RequestMail(MailKind::Mail);
+    // Without its file the device needs those again that it had acknowledged.
+    NetProtocolManager::Ask(ENetProtocolId::MailList, hasMail ? Json() : Json::Object({{"all", true}}));
     Reddot();
 }
 

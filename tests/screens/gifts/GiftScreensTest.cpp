@@ -58,13 +58,17 @@ TEST_F(GiftScreensTest, MailComesBackFromItsFileUnlessItExpiredOrTheFileIsDamage
     EXPECT_THAT(*core::Files::Read(file),
                 testing::HasSubstr(R"("status":0,"props":[{"propID":1,"name":"","sprite":"gift","count":2}])"));
     MailList read;
-    mail.local->Load(MailKind::Mail, read);
+    EXPECT_TRUE(mail.local->Load(MailKind::Mail, read));
     ASSERT_EQ(read.size(), 1);
     EXPECT_TRUE(read[0]->ID == 2 && read[0]->title == "É" && read[0]->props.at(0)->count == 2);
 
+    const std::string before = *core::Files::Read(file);
+    ASSERT_TRUE(mail.local->Save(MailKind::Mail, read));
+    EXPECT_EQ(core::Files::Read(file)->size(), before.size());  // the clock may be wrong
+
     for (const char* damaged : {R"([{"ID":2,"ti)", "{}"}) {
         core::Files::Write(file, damaged);
-        mail.local->Load(MailKind::Mail, read);
+        EXPECT_FALSE(mail.local->Load(MailKind::Mail, read));
         EXPECT_EQ(read.size(), 1);
         EXPECT_EQ(core::Files::Read(file + ".broken"), damaged);
     }

@@ -45,7 +45,7 @@ def diamonds(world):
 
 
 class Mail(ReadingTest):
-    def test_it_survives_a_kill_gives_once_and_a_damaged_file_costs_no_more(self):
+    def test_it_survives_a_kill_and_a_damaged_file_and_gives_once(self):
         world = self.world()
         world.run_and_kill(HOME)
         self.assertEqual(world.ask("SELECT COUNT(*), MIN(received) FROM mails"), [(4, 1)])
@@ -64,7 +64,7 @@ class Mail(ReadingTest):
         file, = world.folder.glob("data/files/mail/mail*")
         self.assertEqual(len(json.loads(file.read_text())), 3)
         file.write_text(file.read_text()[:100])
-        world.run(HOME + quick_menu("btn_mail") + "wait mails/empty\n")
+        world.run(HOME + quick_menu("btn_mail") + 'wait "UIMail/=Mailbox 3/50"\n')
         self.assertTrue(world.received(1067) and world.received(1086))
         self.assertEqual(len(file.with_suffix(".broken").read_text()), 100)
 

@@ -6,6 +6,7 @@
 #include "screens/library/book/UIBookCover.h"
 #include "screens/user/activities/UIDayTicketFree.h"
 #include "story/player/GameLogic.h"
+#include "ui/popups/UINotice.h"
 
 using UI::EUIPanel;
 
@@ -93,6 +94,14 @@ TEST_F(WaysTest, ADetailIsAskedForOnceUntilItIsOutOfDate) {
         EXPECT_EQ(Received(1003), asked++);
     }
     EXPECT_EQ(library.bookDetail->tips, tips) << "the server sends them only once";
+}
+
+TEST_F(WaysTest, ABookThatWasWithdrawnLeavesNoCoverThatWaits) {
+    GoHome();
+    OpenCover(kBook);
+    library.RequestBookDetail("withdrawn", false);
+    EXPECT_TRUE(Wait([] { return !IsOpen(EUIPanel::UIBookCover); }));
+    EXPECT_EQ(ui.GetController<UI::CtrlNotice>(EUIPanel::UINotice)->content, "This book is not in the library.");
 }
 
 TEST_F(WaysTest, ALateDetailDoesNotTakeThePlaceOfTheBookOnTheCover) {

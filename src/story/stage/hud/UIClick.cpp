@@ -13,6 +13,8 @@ void UIClick::ReStart() {
     StartTiming();
 }
 
+bool UIClick::IsDue() const { return tips_state || effect_tips->ActiveSelf(); }
+
 void UIClick::ShowTips() {
     UI::UICtrlBase* const loading = UI::UIManager::instance->GetController(UI::EUIPanel::UIGameLoading);
     if (!tips_state || (loading && loading->IsShow())) return;

@@ -12,7 +12,8 @@ class UIClick : public IdlePanel {
 public:
     void ResetTiming() override;
     void ReStart();
-    void ShowTips();  // only while the time is counted
+    void ShowTips();     // only while the time is counted
+    bool IsDue() const;  // it is shown, or will be
 
 protected:
     void OnIdle() override { ShowTips(); }

@@ -6,6 +6,8 @@
 #include "engine/Engine.h"
 #include "story/data/fonts/GameFontProfile.h"
 #include "story/player/ZelGameFontLogic.h"
+#include "story/player/ui/ZelGameUILogic.h"
+#include "story/stage/hud/UIClick.h"
 #include "ui/UIManager.h"
 
 namespace {
@@ -35,6 +37,8 @@ void UISetInGame::AddFontCards() {
 
 void UISetInGame::Show() {
     UIBase::Show();
+    const auto* const hint = UI::UIManager::instance->GetPanel<UIClick>(UI::EUIPanel::UIClick);
+    hintIsOwed |= hint && hint->IsDue();
     slider_music->SetValueSilently(AudioManager::MusicValume);
     slider_sound->SetValueSilently(AudioManager::SoundValume);
     go_music->SetActive(ban_music = AudioManager::MusicValume == 0);
@@ -49,6 +53,7 @@ void UISetInGame::OnClickClose() {
     ui.RemovePanel(UI::EUIPanel::UISetInGame);
     AudioManager::PlaySound(AudioHelper::GetSound(Sound::Cancel));
     EventManager::SendEvent(EEvent::Stage_Resume);
+    if (hintIsOwed) ZelGameUILogic::RestartTipTiming();
 }
 
 void UISetInGame::FontToggleChage(bool isOn) {

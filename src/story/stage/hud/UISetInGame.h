@@ -53,6 +53,8 @@ public:
 
 private:
     void AddFontCards();
+
+    bool hintIsOwed = false;  // to the line below, which waits for a tap
 };
 
 class UIChangeFont : public UIBase {
