@@ -1,6 +1,7 @@
 #include "app/Config.h"
 #include "hotfix/ScriptManager.h"
 #include "net/NetManager.h"
+#include "preview/art/PreviewNodes.h"
 #include "preview/dev/DevLayout.h"
 #include "preview/dev/GMToolLogic.h"
 #include "preview/dev/PingManager.h"
@@ -12,6 +13,7 @@
 #include "script/host/MethodRedirect.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/player/ZelGameJLogic.h"
+#include "story/player/ZelGameScriptLogic.h"
 #include "ui/PanelFixture.h"
 
 using testing::ElementsAre;
@@ -69,6 +71,39 @@ TEST_F(DeveloperTools, TheDebuggerFollowsALongChapterWithAFewRows) {
     EXPECT_EQ(view.Owner().GetAll<ItemLine>().size(), 2u);
     view.slider_resizeWidth->SetValue(0.1f);
     EXPECT_FLOAT_EQ(view.content->Width(), 0.3f * view.uiwidth);
+}
+
+TEST_F(DeveloperTools, TheWayBackLeadsToTheLineAboveWithTheValuesThatHeldThere) {
+    ASSERT_TRUE(ZelDataManager::ParseJson(R"({"info":{"start":"1"},"download":[],"content":[
+        {"k":"1","li":1,"t":"n","ne":"2","n":{"m":"One."},"l":[{"n":"+=","p":["brave",1]}]},
+        {"k":"2","li":2,"t":"cmt","ne":"3","cmt":{"m":"No place to be."}},
+        {"k":"3","li":3,"t":"n","ne":"end","n":{"m":"Two."},"l":[{"n":"+=","p":["brave",1]}]}]})"));
+    Quelba::ScriptManager::instance->Init();
+    Quelba::ScriptManager::script->LoadString("tab = { brave = 0 }");
+    GMToolLogic::Instance->OpenDebugerView();
+    UIDebuger& view = *GMToolLogic::Instance->view;
+    for (const int line : {1, 2, 3}) ZelGameJLogic::RunActionByLine(line);
+    EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("brave"), "2");
+    Pass(0.05);
+    view.btn_front->Click();
+    EXPECT_EQ(ZelGameJLogic::currentNode->line, 1);
+    EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("brave"), "1");
+}
+
+TEST_F(DeveloperTools, TheArtPreviewShowsAllOfAPlaceInAWideWindowAndMovesIt) {
+    engine.Resize({1600, 900});
+    ui.ChangeCanvasMatch(true);
+    Layout("Place", R"(<SceneNode><Image name="m_Image"/></SceneNode>)");
+    SceneNode& place = *engine.assets->GetLayout("Place")->Make(&ui.UI2DRoot()->Owner()).Get<SceneNode>();
+    Pass(0.05);
+    place.Show(
+        engine::Sprite::Whole(std::make_shared<engine::Texture>(16, 18, std::vector<std::uint8_t>(16 * 18 * 4))));
+    const engine::RectTransform& picture = place.m_Image->Transform();
+    EXPECT_THAT((std::vector{picture.Width(), picture.Height()}), ElementsAre(1920, 2160));
+    for (const auto& [pos, x] : {std::pair{0.f, -768.f}, {0.5f, 0.f}, {1.f, 768.f}}) {
+        place.MoveBg(pos);
+        EXPECT_NEAR(picture.LocalPosition().x, x, 0.1f);
+    }
 }
 
 TEST_F(DeveloperTools, ThePingIsLostWithTheNetworkAndBackWithIt) {

@@ -3,6 +3,9 @@
 #include "engine/Engine.h"
 #include "preview/dev/DevLayout.h"
 #include "preview/dev/UIDebuger.h"
+#include "story/data/chapter/ZelDataManager.h"
+#include "story/player/ZelGameJLogic.h"
+#include "story/player/ZelGameScriptLogic.h"
 
 void GMToolLogic::OpenDebugerView() {
     if (!view) {
@@ -13,7 +16,28 @@ void GMToolLogic::OpenDebugerView() {
             view = made->Get<UIDebuger>();
         }
     }
+    KeepPast();
     if (view) view->SetActive(true);
+}
+
+void GMToolLogic::KeepPast() {
+    if (!std::exchange(keepsPast, true)) ZelGameJLogic::onArrive.Add(this, &GMToolLogic::Note);
+}
+
+void GMToolLogic::Note(ZelJDNode& node) {
+    const ZelJDNodeRef& first = ZelDataManager::data->jdataDict.begin()->second;
+    if (std::exchange(firstNode, first) != first) past.clear();
+    past[node.line] = ZelGameScriptLogic::Values();
+}
+
+void GMToolLogic::GoBackTo(const ZelJDNode& node) {
+    if (const auto later = past.upper_bound(node.line); later != past.begin()) {
+        const std::map<std::string, std::string> now = ZelGameScriptLogic::Values();
+        for (const auto& [name, value] : std::prev(later)->second)
+            if (const auto known = now.find(name); known == now.end() || known->second != value)
+                ZelGameScriptLogic::UpdateVarious(name, value);
+    }
+    ZelGameJLogic::DebugRunActionByLine(node.line);
 }
 
 CLASS_MEMBERS(GMToolLogic, HotFix::ScriptBase, PROPERTY(Instance), view, Init, OpenDebugerView)

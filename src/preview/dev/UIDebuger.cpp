@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "core/Numbers.h"
+#include "preview/dev/GMToolLogic.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/player/ZelGameJLogic.h"
 
@@ -71,8 +72,8 @@ void UIDebuger::OnCreate() {
     slider_resizeWidth->onChange.Add(this, [this](float share) { Resize(engine::Axis::Horizontal, share); });
     slider_resizeHeight->onChange.Add(this, [this](float share) { Resize(engine::Axis::Vertical, share); });
     btn_widget->onClick.Add(this, [this] { view_widget->SetActive(staus = !staus); });
-    btn_front->onClick.Add(this, [this] { Step(-1); });
-    btn_next->onClick.Add(this, [this] { Step(1); });
+    btn_front->onClick.Add(this, &UIDebuger::StepBack);
+    btn_next->onClick.Add(this, &UIDebuger::StepForward);
     btn_jump->onClick.Add(this, [this] { ZelGameJLogic::DebugRunActionByLine(specify); });
     btn_search->onClick.Add(this, &UIDebuger::SearchForward);
     btn_close->onClick.Add(this, [this] { SetActive(false); });
@@ -131,11 +132,20 @@ void UIDebuger::FixedPosition() {
         scroll->ShowFrom(std::max(index - kRowsBefore, 0));
 }
 
-void UIDebuger::Step(int by) {
+void UIDebuger::StepBack() {
+    for (int index = CurrentIndex() - 1; index >= 0; --index) {
+        const ZelJDNode& node = *nodes[index];
+        const ZelType type = node.type();
+        const bool isShown = type == ZelType::Narrative || type == ZelType::CharactorDialog || type == ZelType::Branch;
+        if (isShown && node.line != currentLine) return GMToolLogic::Instance->GoBackTo(node);
+    }
+}
+
+void UIDebuger::StepForward() {
     int index = CurrentIndex();
     if (index < 0) return;
-    while (index >= 0 && index < std::ssize(nodes) && nodes[index]->line == currentLine) index += by;
-    if (index >= 0 && index < std::ssize(nodes)) ZelGameJLogic::DebugRunActionByLine(nodes[index]->line);
+    while (index < std::ssize(nodes) && nodes[index]->line == currentLine) ++index;
+    if (index < std::ssize(nodes)) ZelGameJLogic::DebugRunActionByLine(nodes[index]->line);
 }
 
 void UIDebuger::SearchForward() {

@@ -59,7 +59,8 @@ protected:
 private:
     bool TakeChapter();  // true when it is another one than before
     int CurrentIndex() const;
-    void Step(int by);
+    void StepBack();  // to the nearest line or choice: what stands between would only lead here again
+    void StepForward();
     void SearchForward();
     void Resize(engine::Axis axis, float share);
 

@@ -126,6 +126,15 @@ std::string ZelGameScriptLogic::GetVariousValue(const std::string& paramName, bo
     return value.IsNull() ? paramName : value.ToUtf8();
 }
 
+std::map<std::string, std::string> ZelGameScriptLogic::Values() {
+    std::map<std::string, std::string> values;
+    const auto table = Variables();
+    if (!table) return values;
+    for (Quelba::ScriptMap::Walk walk(*table); walk.Next();)
+        if (walk.Value().IsNumber() || walk.Value().IsString()) values[walk.Key().ToUtf8()] = walk.Value().ToUtf8();
+    return values;
+}
+
 std::string ZelGameScriptLogic::GetDisplayName(const std::string& inputname) {
     std::string name = core::ToLower(inputname) == "name" ? ZelGameCharacterLogic::displayName : "";
     if (name.empty())

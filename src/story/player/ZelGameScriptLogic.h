@@ -4,6 +4,7 @@
 // the scripts' global table `tab`. The book's scripts give them their first values; what the story assigns is a text,
 // and goes to the server.
 
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -33,7 +34,8 @@ public:
     static std::string GetVariousValue(const std::string& paramName, bool ignoreCase = false);
     // The reader's own name for "name", else that of a character, else a variable; in capitals when asked for in them.
     static std::string GetDisplayName(const std::string& inputname);
-    static inline unsigned changes = 0;  // counts the calls, and the assignments that made a difference
+    static std::map<std::string, std::string> Values();  // of all that are numbers or texts
+    static inline unsigned changes = 0;                  // counts the calls, and the assignments that made a difference
     static void SetVarious(const std::string& varName, const std::string& varVal);  // without telling the server
     static void UpdateVarious(const std::string& varName, const std::string& varVal);
     static void UpdateDefaultVarious(const std::string& varName, const std::string& varValue);  // the reader typed it

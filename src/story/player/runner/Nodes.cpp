@@ -157,6 +157,7 @@ void ZelGameJLogic::ExitZelNode() {
 }
 
 void ZelGameJLogic::NoteShowing(const Node& node) {
+    if (WaitsForReader(*node)) onArrive(*node);
     runner::ComposeTexts(*node);
     if (WaitsForReader(*node)) {
         openBook.chapter.rounds.clear();
