@@ -47,21 +47,21 @@ void CharacterNode::Modify(engine::Vec2 size, engine::Vec2 position, engine::Vec
 void SceneNode::Show(engine::SpriteRef sprite) {
     if (!sprite) return;
     m_Image->SetSprite(std::move(sprite));
-    FillScreen();
+    FitScreen();
     Owner().SetActive(true);
 }
 
-// As high as the screen, and larger where that leaves room beside it.
-void SceneNode::FillScreen() {
+// As high as the screen: in a window of any shape all of it can be seen.
+void SceneNode::FitScreen() {
     const engine::SpriteRef sprite = m_Image->GetSprite();
     if (!sprite) return;
     const engine::Vec2 picture{static_cast<float>(sprite->texture->width), static_cast<float>(sprite->texture->height)};
     const float height = std::max(2160.f, Transform().Height());
-    m_Image->Transform().SetSize(picture * std::max(height / picture.y, Transform().Width() / picture.x));
+    m_Image->Transform().SetSize(picture * (height / picture.y));
 }
 
 void SceneNode::OnResize() {
-    FillScreen();
+    FitScreen();
     MoveBg(shownPos);
 }
 

@@ -48,6 +48,6 @@ protected:
     void OnResize() override;
 
 private:
-    void FillScreen();
+    void FitScreen();
     float shownPos = 0.5f;
 };
