@@ -2,6 +2,8 @@
 
 #include <fmt/core.h>
 
+#include <algorithm>
+
 #include "core/Files.h"
 #include "engine/platform/Driver.h"
 #include "engine/platform/StepWords.h"
@@ -17,6 +19,7 @@
 #include "story/driving/strain/StrainSteps.h"
 #include "story/player/ZelGameJLogic.h"
 #include "ui/UIManager.h"
+#include "ui/items/ItemBook.h"
 
 namespace {
 
@@ -38,20 +41,30 @@ void Await(engine::Driver& driver, const std::string& what, const std::function<
         if (now > end) throw std::runtime_error(what + " never came");
 }
 
-void ShowCover(engine::Driver& driver, engine::StepWords& words) {
+void TapBook(engine::Driver& driver, engine::StepWords& words) {
     constexpr double kCoverOpens = 1, kLatePopUps = 4;  // seconds
-    const std::string book = words.Text();
+    constexpr UI::EUIPanel kCovers[] = {UI::EUIPanel::UIBookCover, UI::EUIPanel::UIBookPreview,
+                                        UI::EUIPanel::UIBookCommingSoon};
+    const std::string id = words.Text();
     const double& now = engine::Engine::Get().time.app;
     Await(driver, "the home screen", [&] {
         return driver.IsShown("UIMain") && !driver.IsShown("UIInitDownLoad") && !GameLogic::GetInGameOrLoadGame() &&
                !driver.IsShown("UIWaitting");
     });
-    if (!BookLogic::Instance->Get(book)) throw std::runtime_error("the library has no book " + book);
+    const BookRef book = BookLogic::Instance->Get(id);
+    if (!book) throw std::runtime_error("the library has no book " + id);
     CloseAllBut(UI::EUIPanel::UIMain);
-    BookLogic::Instance->RequestBookDetail(book, false);
-    Await(driver, "its cover", [&] { return driver.IsShown("UIBookCover"); });
+    ItemBook& tile = engine::SceneObject::Create("tile").Add<ItemBook>();
+    tile.book = book;
+    tile.OnClickBook();
+    tile.Owner().Destroy();
+    const UI::EUIPanel* cover = nullptr;
+    Await(driver, "its cover", [&] {
+        cover = std::ranges::find_if(kCovers, [&](UI::EUIPanel each) { return driver.IsShown(UI::NameOf(each)); });
+        return cover != std::end(kCovers);
+    });
     Await(driver, "a calm moment", [&, open = now + kCoverOpens] {
-        CloseAllBut(UI::EUIPanel::UIBookCover);
+        CloseAllBut(*cover);
         return now >= open && (engine::Outstanding::Count() == 0 || now >= open + kLatePopUps);
     });
 }
@@ -149,7 +162,7 @@ void ListStage(engine::Driver& driver, engine::StepWords& words) {
 }  // namespace
 
 void AddReadingSteps() {
-    engine::Driver::AddStep("open", ShowCover);
+    engine::Driver::AddStep("open", TapBook);
     engine::Driver::AddStep("connected", AwaitConnection);
     engine::Driver::AddStep("pictures", AwaitPictures);
     engine::Driver::AddStep("swap", SwapBook);
