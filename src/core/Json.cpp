@@ -15,6 +15,7 @@ namespace core {
 namespace {
 const Json nothing;
 constexpr int deepest = 200;
+constexpr std::size_t mostBytes = 128 << 20;  // of memory, that the values of one text may take; honest ones take a few
 }  // namespace
 
 struct Json::TextBlock : Block {
@@ -325,6 +326,7 @@ private:
     const char* at;
     const char* const end;
     int depth = 0;
+    std::size_t taken = 0;  // bytes, about
     std::vector<Json> items;
     std::vector<Json::Member> members;
     std::string unescaped;
@@ -377,8 +379,15 @@ private:
         Fail(at, "this is no value");
     }
 
+    // A packed text of a few bytes can hold millions of the smallest values, each many times as large in memory.
+    void Account(std::size_t bytes) {
+        taken += bytes;
+        if (taken > mostBytes) Fail(at, "its values take too much memory");
+    }
+
     void Enter() {
         if (++depth > deepest) Fail(at, "more than " + std::to_string(deepest) + " values lie inside each other");
+        Account(sizeof(Json::ObjectBlock));
         ++at;
     }
 
@@ -386,8 +395,10 @@ private:
         Enter();
         const std::size_t first = items.size();
         if (!Take(']')) {
-            do items.push_back(ReadValue());
-            while (Take(','));
+            do {
+                Account(sizeof(Json));
+                items.push_back(ReadValue());
+            } while (Take(','));
             if (!Take(']')) Fail(at, "a comma or ] is missing");
         }
         --depth;
@@ -405,6 +416,7 @@ private:
                 SkipSpace();
                 if (at == end || *at != '"') Fail(at, "the name of a member is missing");
                 std::string key(ReadText());
+                Account(sizeof(Json::Member) + key.size());
                 if (!Take(':')) Fail(at, "a colon is missing after \"" + key + "\"");
                 Json value = ReadValue();
                 members.push_back({std::move(key), std::move(value)});

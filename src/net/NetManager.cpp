@@ -38,7 +38,8 @@ WebSocket::Setup::Task ReadPlain(std::string text) {
 WebSocket::Setup::Task ReadPacked(std::string frame) {
     std::string problem = "it is no Base64";
     try {
-        if (const std::optional<std::string> packed = core::FromBase64(frame)) return ReadPlain(core::Gunzip(*packed));
+        if (const std::optional<std::string> packed = core::FromBase64(frame))
+            return ReadPlain(core::Gunzip(*packed, WebSocket::kLargestMessage));
     } catch (const std::exception& error) {
         problem = error.what();
     }

@@ -58,6 +58,12 @@ TEST(Json, FaultsNameTheirPlace) {
     }
 }
 
+TEST(Json, ASmallTextCannotFillTheMemory) {
+    std::string many = "[";
+    while (many.size() < 9'000'000) many += "[],";  // packed, it takes some kilobytes
+    EXPECT_THROW(Json::Parse(many + "0]"), JsonError);
+}
+
 TEST(Json, ReadingNeverFails) {
     const Json json = Json::Parse(R"({"text":"12","part":12.5,"whole":7.0,"large":5000000000,"yes":true,"said":"true",
                                       "none":null,"list":[1],"decimal":"0.25"})");

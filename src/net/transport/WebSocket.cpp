@@ -20,7 +20,6 @@ double Since(Clock::time_point then, Clock::time_point now) {
     return std::chrono::duration<double>(now - then).count();
 }
 
-constexpr std::size_t kLargestMessage = 64 << 20;
 constexpr double kGoodbye = 2;  // seconds for a closed connection to end properly
 constexpr double kMove = 3;     // seconds for a sign of life after the device has changed its network
 

@@ -28,6 +28,8 @@ public:
         std::function<Task(std::string frame)> read;
         std::function<std::string(std::string text)> pack{};
     };
+    // Bytes. What is longer ends the connection; `read` holds what it unpacks to the same measure.
+    static constexpr std::size_t kLargestMessage = 16 << 20;
     // Seconds of real time. A test shortens them.
     struct Patience {
         double ping;     // between two signs of life that the server is asked for
