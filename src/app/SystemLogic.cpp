@@ -63,7 +63,7 @@ const std::string& SystemLogic::deviceId() {
     if (!problem.empty()) core::Log::Error("The device's id is only in the settings: {}", problem);
     return id;
 }
-std::string SystemLogic::deviceMark() { return core::Sha256Text(deviceId()).substr(0, 8); }
+std::string SystemLogic::deviceDigest() { return core::Sha256Text(deviceId()); }
 
 std::string SystemLogic::WithoutDeviceId(std::string text) {
     const std::string& id = deviceId();

@@ -12,10 +12,11 @@ class SystemLogic : public HotFix::ScriptBase {
 public:
     static inline SystemLogic* instance = nullptr;
 
-    // Logs this device's reader in: a secret, for requests to the server only. Logs, reports and the screen show
-    // `deviceMark`, which tells devices apart and gives nothing away.
+    // Logs this device's reader in: a secret, for the messages that do so. What only counts devices gets
+    // `deviceDigest`, and logs, reports and the screen show its beginning, `deviceMark`: both give nothing away.
     const std::string& deviceId();
-    std::string deviceMark();
+    std::string deviceDigest();
+    std::string deviceMark() { return deviceDigest().substr(0, 8); }
     std::string WithoutDeviceId(std::string text);  // the mark stands wherever the id stood
 
     const std::string& currentDeviceModel();

@@ -1,4 +1,5 @@
-// The event log of NetManager: how long the steps of a start and of opening a book take.
+// The event log of NetManager: how long the steps of a start and of opening a book take. Its addresses and records lie
+// in the logs of servers, so they name the device by its digest.
 
 #include <fmt/core.h>
 
@@ -51,7 +52,7 @@ double Stop(const std::string& name) {
 
 core::Json Record(const std::string& logId) {
     SystemLogic& device = *SystemLogic::instance;
-    core::Json record = core::Json::Object({{"logId", logId}, {"deviceId", device.deviceId()}});
+    core::Json record = core::Json::Object({{"logId", logId}, {"deviceId", device.deviceDigest()}});
     return record.Set("platform", Platform::GetPlatFormPathIndex()).Set("appVer", device.appVersion());
 }
 
@@ -69,7 +70,7 @@ void SendOverHttp(const std::string& logId, const HttpRequest::Fields& more, con
     SystemLogic& device = *SystemLogic::instance;
     HttpRequest::Fields fields{{"appVer", device.appVersion()},
                                {"platform", std::to_string(Platform::GetPlatFormPathIndex())},
-                               {"deviceId", device.deviceId()},
+                               {"deviceId", device.deviceDigest()},
                                {"logId", logId}};
     fields.insert(fields.end(), more.begin(), more.end());
     std::string query;

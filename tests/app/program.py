@@ -1,6 +1,7 @@
 #!/usr/bin/python3
 """The program as a reader gets it, driven from outside beside a server of its own: program.py BUILD_FOLDER"""
 import array
+import hashlib
 import json
 import pathlib
 import shutil
@@ -144,6 +145,9 @@ class Program(unittest.TestCase):
         said = self.drive(SIGN_IN + "server drop\n" + SIGN_IN,
                           "--log", "--control", self.server.urls["control"])
         self.assertIn(device, self.tell("received 1001"))
+        counted = {each["deviceId"] for each in json.loads(self.tell("events"))}
+        counted |= {each["data"]["deviceId"] for each in json.loads(self.tell("received 1105"))}
+        self.assertEqual(counted, {hashlib.sha256(device.encode()).hexdigest()})
         self.assertIn("crash.setUserId", (self.data / "platform.jsonl").read_text())
         self.assertIn("no shelf for", said)
         self.assertIn('The version "soon"', said)
