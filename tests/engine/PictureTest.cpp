@@ -12,7 +12,7 @@
 namespace engine {
 namespace {
 
-using namespace std::string_view_literals;
+using namespace std::literals;
 
 std::string PngOf(int width, int height, const std::vector<std::uint8_t>& rgba) {
     const std::string path =
@@ -37,24 +37,37 @@ TEST(Pictures, KeepTheirColoursWhenTheseHave16Bits) {
     EXPECT_EQ(Texture::Decode(kPixel, "deep")->Pixels(), (std::vector<std::uint8_t>{100, 50, 200, 255}));
 }
 
+TEST(Pictures, AreScaledDownWithTheirSizeKept) {
+    std::vector<std::uint8_t> halves(300 * 100 * 4, 255);
+    for (std::size_t i = 0; i < halves.size(); i += 4)
+        if (i / 4 % 300 < 150) halves[i + 1] = halves[i + 3] = 0;
+    const TextureRef small = Texture::Decode(PngOf(300, 100, halves), "wide", Texture::Use::Picture, {300, 2});
+    EXPECT_EQ(small->Pixels(), (std::vector<std::uint8_t>{0, 0, 0, 0, 255, 255, 255, 255}));
+    EXPECT_EQ(Sprite::Whole(small)->Size().x, 300);
+    EXPECT_THROW(Texture::Decode(PngOf(300, 100, halves), "wide", Texture::Use::Picture, {299, 2}), std::runtime_error);
+}
+
 TEST(Pictures, DamagedOnesAreRefusedWithTheirName) {
     const std::string good = PngOf(64, 64, std::vector<std::uint8_t>(64 * 64 * 4, 77));
-    std::string huge = good;
-    huge[18] = '\x40';  // the width in the header is now 16,448
-    const std::pair<const char*, std::string> cases[] = {
-        {"empty", ""},
-        {"text", "<html>404</html>"},
-        {"cut short", good.substr(0, good.size() / 2)},
-        {"only a header", good.substr(0, 20)},
-        {"a picture that claims to be huge", huge},
-        {"a JPEG of nothing", "\xff\xd8\xff\xe0"},
+    // Behind a marker that has no length, the frame claims to be 20,000 wide.
+    constexpr std::string_view kWide =
+        "\xff\xd8\xff\xd0\xff\xc0\0\x0b\x08\x4e\x20\x4e\x20\x01\x01\x11\0\xff\xda\0\x08\x01\x01\0\0\x3f\0\xff\xd9"sv;
+    const std::pair<std::string, const char*> cases[] = {
+        {"", "it is no PNG"},
+        {"<html>404</html>", "it is no PNG"},
+        {good.substr(0, good.size() / 2), "it is damaged"},
+        {good.substr(0, 20), "it is damaged"},
+        {"\xff\xd8\xff\xe0", "it is damaged"},
+        {"RIFF\x20\0\0\0WEBPVP8 "s, "it is damaged"},
+        {PngOf(8193, 1, std::vector<std::uint8_t>(8193 * 4)), "it is larger than 8192"},
+        {std::string(kWide), "it is larger than 8192"},
     };
-    for (const auto& [what, bytes] : cases) {
+    for (const auto& [bytes, reason] : cases) {
         try {
             Texture::Decode(bytes, "cover.png");
-            ADD_FAILURE() << what << " was taken";
+            ADD_FAILURE() << reason;
         } catch (const std::runtime_error& error) {
-            EXPECT_NE(std::string(error.what()).find("cover.png"), std::string::npos) << what << ": " << error.what();
+            EXPECT_EQ(std::string(error.what()).find(std::string("cover.png: ") + reason), 0u) << error.what();
         }
     }
 }

@@ -69,7 +69,7 @@ TEST_F(RedrawTest, APageIsSharpAgainWhenTheScreenHasGrown) {
 
 TEST_F(RedrawTest, APictureThatHasSleptLooksAsBefore) {
     const auto bytes = core::Files::Read(BINARY_DIR "/assets/pictures/start.jpg");
-    const TextureRef texture = Texture::Decode(bytes.value(), "start");
+    const TextureRef texture = Texture::Decode(bytes.value(), "start", Texture::Use::Picture, {.kept = 1000});
     Image& image = Picture(nullptr, {}, {996, 2160}, Sprite::Whole(texture));
     const std::vector<std::uint8_t> before = Shown();
     SleepingPictures::PutToSleep();

@@ -409,9 +409,13 @@ TEST_F(LoadTest, PicturesAreFetchedOnceAndKept) {
     ask("picture/b.png", "patient");
     ASSERT_TRUE(device.Wait([&] { return shown.size() == 9; }, 30));
 
+    // One of the web may be anybody's, so it takes little memory.
+    engine::SpriteRef web;
     CacheSpriteManager::AsyncSetImage(publisher->addresses.GetText("content") + "picture/a.png", "picture/url/", true,
-                                      [&](const engine::SpriteRef& sprite) { shown.push_back(sprite ? "web" : ""); });
-    ASSERT_TRUE(device.Wait([&] { return shown.size() == 10; }));
+                                      [&](const engine::SpriteRef& sprite) { web = sprite; });
+    ASSERT_TRUE(device.Wait([&] { return web != nullptr; }));
+    EXPECT_LE(web->texture->width, 400);
+    EXPECT_NEAR(web->Size().x, CacheSpriteManager::LoadTextureFromLocal("picture/a.png")->width, 2.5);
 }
 
 }  // namespace

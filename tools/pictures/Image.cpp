@@ -10,11 +10,13 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "engine/render/PictureFile.h"
+
 namespace pictures {
 
 namespace {
 
-constexpr int kLongestSide = 8192;  // that the app takes
+constexpr int kLongestSide = engine::PictureFile::Limits().taken;
 // Left around a trimmed picture, so that its edges fade out also where it is shown small.
 constexpr int kClearMargin = 4;
 
@@ -22,7 +24,6 @@ struct Free {
     void operator()(cairo_surface_t* surface) const { cairo_surface_destroy(surface); }
     void operator()(cairo_t* cairo) const { cairo_destroy(cairo); }
     void operator()(GdkPixbuf* image) const { g_object_unref(image); }
-    void operator()(GdkPixbufLoader* loader) const { g_object_unref(loader); }
     void operator()(gchar* bytes) const { g_free(bytes); }
 };
 template <class T>
@@ -84,27 +85,12 @@ std::string Encode(const Image& image, Channels channels, const char* format, st
 }  // namespace
 
 Image Image::Decode(std::string_view bytes) {
-    const char* format = bytes.starts_with("\x89PNG") ? "png" : bytes.starts_with("\xff\xd8") ? "jpeg" : nullptr;
-    if (!format) throw std::runtime_error("it is no PNG or JPEG picture");
-    GError* error = nullptr;
-    const Owned<GdkPixbufLoader> loader(gdk_pixbuf_loader_new_with_type(format, &error));
-    if (!loader ||
-        !gdk_pixbuf_loader_write(loader.get(), reinterpret_cast<const guchar*>(bytes.data()), bytes.size(), &error) ||
-        !gdk_pixbuf_loader_close(loader.get(), &error) || !gdk_pixbuf_loader_get_pixbuf(loader.get()))
-        Throw(error, "it is damaged");
-    const GdkPixbuf* const read = gdk_pixbuf_loader_get_pixbuf(loader.get());
-    Image image{gdk_pixbuf_get_width(read), gdk_pixbuf_get_height(read)};
-    CheckSize(image.width, image.height);
-    image.pixels.reserve(static_cast<std::size_t>(image.width) * image.height);
-    const int count = gdk_pixbuf_get_n_channels(read);
-    for (int y = 0; y < image.height; ++y) {
-        const guint8* from = gdk_pixbuf_read_pixels(read) + y * gdk_pixbuf_get_rowstride(read);
-        for (int x = 0; x < image.width; ++x, from += count) {
-            const std::uint32_t alpha = count == 4 ? from[3] : 255;
-            const auto part = [&](int i) { return (from[i] * alpha + 127) / 255; };
-            image.pixels.push_back(alpha << 24 | part(0) << 16 | part(1) << 8 | part(2));
-        }
-    }
+    const engine::PictureFile read = engine::PictureFile::Read(bytes);
+    Image image{read.width, read.height};
+    image.pixels.reserve(read.rgba.size() / 4);
+    for (std::size_t i = 0; i < read.rgba.size(); i += 4)
+        image.pixels.push_back(std::uint32_t{read.rgba[i + 3]} << 24 | read.rgba[i] << 16 | read.rgba[i + 1] << 8 |
+                               read.rgba[i + 2]);
     return image;
 }
 

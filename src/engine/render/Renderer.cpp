@@ -1,7 +1,7 @@
 #include "engine/render/Renderer.h"
 
 #include <SDL2/SDL.h>
-#include <SDL2/SDL_image.h>
+#include <png.h>
 
 #include <algorithm>
 #include <optional>
@@ -287,20 +287,17 @@ std::unique_ptr<Renderer> Renderer::Create(void* sdlWindow, int width, int heigh
 void SavePng(const std::string& path, int width, int height, const std::vector<std::uint8_t>& rgba) {
     if (rgba.size() != static_cast<std::size_t>(width) * height * 4)
         throw std::invalid_argument("Picture " + path + " has no pixels to save");
-    SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(const_cast<std::uint8_t*>(rgba.data()), width, height, 32,
-                                                              width * 4, SDL_PIXELFORMAT_RGBA32);
+    png_image picture{};
+    picture.version = PNG_IMAGE_VERSION;
+    picture.width = static_cast<png_uint_32>(width);
+    picture.height = static_cast<png_uint_32>(height);
+    picture.format = PNG_FORMAT_RGBA;
     // Into memory first: the library's own way to a file does not notice that the disk is full.
-    std::string png;
-    SDL_RWops* const to = SDL_AllocRW();
-    to->hidden.unknown.data1 = &png;
-    to->write = [](SDL_RWops* self, const void* data, std::size_t size, std::size_t count) {
-        static_cast<std::string*>(self->hidden.unknown.data1)->append(static_cast<const char*>(data), size * count);
-        return count;
-    };
-    const bool made = surface && IMG_SavePNG_RW(surface, to, 0) == 0;
-    SDL_FreeRW(to);
-    SDL_FreeSurface(surface);
-    if (!made) throw std::runtime_error("Picture " + path + " cannot be made: " + SDL_GetError());
+    png_alloc_size_t size = PNG_IMAGE_PNG_SIZE_MAX(picture);
+    std::string png(size, '\0');
+    if (!png_image_write_to_memory(&picture, png.data(), &size, 0, rgba.data(), 0, nullptr))
+        throw std::runtime_error("Picture " + path + " cannot be made: " + picture.message);
+    png.resize(size);
     core::Files::Write(path, png, core::Files::Access::Normal, core::Files::Flush::Later);
 }
 

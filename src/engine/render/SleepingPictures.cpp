@@ -22,6 +22,7 @@ constexpr int kFewestPixels = 500 * 500, kPixelsOfAScreen = 996 * 2160;
 struct Sleeper {
     std::weak_ptr<Texture> picture;
     std::shared_ptr<const std::string> file;
+    Texture::Limits limits;
     std::shared_future<TextureRef> awake{};  // while it sleeps; decoded by whoever asks first
 };
 
@@ -51,9 +52,9 @@ std::set<const Texture*> OnTheScreen() {
 
 }  // namespace
 
-void SleepingPictures::Remember(const TextureRef& picture, std::string_view file) {
+void SleepingPictures::Remember(const TextureRef& picture, std::string_view file, Texture::Limits limits) {
     if (picture->use == Texture::Use::Picture && picture->width * picture->height < kFewestPixels) return;
-    Sleeper sleeper{picture, std::make_shared<const std::string>(file)};
+    Sleeper sleeper{picture, std::make_shared<const std::string>(file), limits};
     Sleepers& sleepers = Sleepers::Get();
     const std::lock_guard lock(sleepers.mutex);
     sleepers.DropGone();
@@ -67,9 +68,10 @@ void SleepingPictures::PutToSleep(Texture::Use use) {
     for (auto& [address, each] : sleepers.all) {
         const TextureRef picture = each.picture.lock();
         if (!picture || picture->use != use || shown.contains(address)) continue;
-        each.awake = std::async(std::launch::deferred, [file = each.file, name = picture->name, use] {
-            return Texture::DecodeAside(*file, name, use);
-        });
+        each.awake =
+            std::async(std::launch::deferred, [file = each.file, name = picture->name, use, limits = each.limits] {
+                return Texture::DecodeAside(*file, name, use, limits);
+            });
         picture->TakePixels();
         Uploads::Withdraw(picture);
         if (picture->card) CardGarbage::Add(picture->renderer, CardGarbage::Texture, picture->card);

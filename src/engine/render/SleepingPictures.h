@@ -18,7 +18,7 @@ public:
     static void WakeSoon();
 
     // --- For the decoder, on any thread, and the card
-    static void Remember(const TextureRef& picture, std::string_view file);
+    static void Remember(const TextureRef& picture, std::string_view file, Texture::Limits limits);
     static TextureRef Wake(const Texture& picture);  // one with its pixels; null when it does not sleep
 };
 

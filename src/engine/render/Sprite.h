@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/render/PictureFile.h"
 #include "engine/scene/Math.h"
 
 namespace engine {
@@ -32,17 +33,19 @@ public:
 
     // From the bytes of a PNG, JPEG or WebP file; throws with the reason when they are none. A page's colours are
     // premultiplied in the file already. Needs no graphics card, so workers may call it.
-    static std::shared_ptr<Texture> Decode(std::string_view bytes, std::string name, Use use = Use::Picture);
+    using Limits = PictureFile::Limits;
+    static std::shared_ptr<Texture> Decode(std::string_view bytes, std::string name, Use use = Use::Picture,
+                                           Limits limits = Limits());
     // The same for one whose pixels are only handed on: it neither goes to the card nor sleeps.
-    static std::shared_ptr<Texture> DecodeAside(std::string_view bytes, std::string name, Use use = Use::Picture);
-    // Longer sides are refused, because a small file can claim any size.
-    static constexpr int kMaxSide = 8192;
+    static std::shared_ptr<Texture> DecodeAside(std::string_view bytes, std::string name, Use use = Use::Picture,
+                                                Limits limits = Limits());
 
     const std::string name;
     const int width, height;
     const Use use;
-    // Transparent margins, in pixels, that were cut off before the picture was stored. A PNG file tells them in its
-    // text "trimmed", and a sprite of the whole texture has them again.
+    // Of its file: pixels here for one of it, and the transparent margins that were cut off before it was stored. A
+    // sprite of the whole texture has the size and the margins that the file had.
+    float scale = 1;
     Edges trimmed;
     int BytesPerPixel() const { return use == Use::Glyphs ? 1 : 4; }
     bool ChangesOften() const { return use == Use::Glyphs || use == Use::Drawing; }

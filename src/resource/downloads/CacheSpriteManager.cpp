@@ -169,9 +169,10 @@ engine::SpriteRef CacheSpriteManager::GetCacheSpriteByUrl(const std::string& nam
 
 // --- From a file that is there
 
-engine::TextureRef CacheSpriteManager::LoadImageByBytes(const std::string& name, std::string_view bytes) {
+engine::TextureRef CacheSpriteManager::LoadImageByBytes(const std::string& name, std::string_view bytes,
+                                                        engine::Texture::Limits limits) {
     try {
-        return engine::Texture::Decode(bytes, name);
+        return engine::Texture::Decode(bytes, name, engine::Texture::Use::Picture, limits);
     } catch (const std::exception& error) {
         core::Log::Warning("加载图片错误: {} {}", name, error.what());
         return nullptr;
@@ -181,7 +182,7 @@ engine::TextureRef CacheSpriteManager::LoadImageByBytes(const std::string& name,
 engine::TextureRef CacheSpriteManager::LoadTextureFromLocal(const std::string& name) {
     try {
         const std::optional<std::string> bytes = Files::Read(FileOf(name));
-        return bytes ? LoadImageByBytes(name, *bytes) : nullptr;
+        return bytes ? LoadImageByBytes(name, *bytes, kNamedPicture) : nullptr;
     } catch (const std::exception& error) {
         core::Log::Warning("加载该文件出错: {}", error.what());
         return nullptr;
@@ -207,7 +208,7 @@ CachedTexture CacheSpriteManager::LoadTextureRefFromLocal(const std::string& nam
 
 void CacheSpriteManager::SyncLoadTextureRefFromLocal(const std::string& name, bool isAddCache, TextureAction action) {
     decodingName.insert(name);
-    Decode(name, [=](bool read, const engine::TextureRef& texture) {
+    Decode(name, kNamedPicture, [=](bool read, const engine::TextureRef& texture) {
         decodingName.erase(name);
         if (!read) return Missed(name);
         CachedTexture cached = Find(name);
@@ -221,14 +222,14 @@ void CacheSpriteManager::SyncLoadTextureRefFromLocal(const std::string& name, bo
 
 void CacheSpriteManager::SyncLoadTextureFromLocal(const std::string& name,
                                                   std::function<void(const engine::TextureRef&)> action) {
-    Decode(name, [=](bool read, const engine::TextureRef& texture) {
+    Decode(name, kNamedPicture, [=](bool read, const engine::TextureRef& texture) {
         const CachedTexture cached = Find(name);
         if (read) action(cached ? cached->texture : texture);
     });
 }
 
 // Always answers; without a texture when the file is no picture.
-void CacheSpriteManager::Decode(const std::string& name,
+void CacheSpriteManager::Decode(const std::string& name, engine::Texture::Limits limits,
                                 std::function<void(bool read, const engine::TextureRef& texture)> done) {
     const auto failed = [done](const std::string& reason) {
         core::Log::Warning("加载该文件出错: {}", reason);
@@ -237,10 +238,10 @@ void CacheSpriteManager::Decode(const std::string& name,
     try {
         engine::Engine::Get().workers->Run<engine::TextureRef>(
             ResourceManager::instance,
-            [name, path = FileOf(name)] {
+            [name, limits, path = FileOf(name)] {
                 const std::optional<std::string> bytes = Files::Read(path);
                 if (!bytes) throw std::runtime_error(path);
-                return LoadImageByBytes(name, *bytes);
+                return LoadImageByBytes(name, *bytes, limits);
             },
             [done](const engine::TextureRef& texture) { done(true, texture); }, failed);
     } catch (const std::exception& error) {
@@ -258,7 +259,7 @@ void CacheSpriteManager::AsyncSetImage(const std::string& url, const std::string
 
     const std::string name = (std::filesystem::path(relativePath) / file).string();
     if (IsKept(name)) {
-        SyncLoadTextureFromLocal(name, [url, imageAction](const engine::TextureRef& texture) {
+        Decode(name, kReadersPicture, [url, imageAction](bool, const engine::TextureRef& texture) {
             if (!texture) return;
             const CachedTexture cached = Keep(url, texture);
             ++cached->refCount;
@@ -290,7 +291,7 @@ void CacheSpriteManager::SyncCheckDeleteTexture() {
 }
 
 static engine::TextureRef ImageOfBytes(const std::string& name, const std::vector<unsigned char>& bytes) {
-    return CacheSpriteManager::LoadImageByBytes(name, std::string(bytes.begin(), bytes.end()));
+    return CacheSpriteManager::LoadImageByBytes(name, std::string(bytes.begin(), bytes.end()), kNamedPicture);
 }
 
 CLASS_MEMBERS(TextureRef, void, READ_ONLY(texture), refCount)

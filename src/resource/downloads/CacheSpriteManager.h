@@ -62,7 +62,8 @@ public:
     static void SyncLoadTextureRefFromLocal(const std::string& name, bool isAddCache, TextureAction action);
     static void SyncLoadTextureFromLocal(const std::string& name,
                                          std::function<void(const engine::TextureRef& texture)> action);
-    static engine::TextureRef LoadImageByBytes(const std::string& name, std::string_view bytes);
+    static engine::TextureRef LoadImageByBytes(const std::string& name, std::string_view bytes,
+                                               engine::Texture::Limits limits);
 
     // --- Giving back
     static void RemoveAllTextureCacheByKey(const std::string& key);
@@ -74,7 +75,8 @@ public:
 private:
     static void Missed(const std::string& name);
     static void Loaded(const std::string& name, const CachedTexture& cached);  // tells all who wait for it
-    static void Decode(const std::string& name, std::function<void(bool read, const engine::TextureRef& texture)> done);
+    static void Decode(const std::string& name, engine::Texture::Limits limits,
+                       std::function<void(bool read, const engine::TextureRef& texture)> done);
     static inline std::map<std::string, CachedTexture> textureDict;
     static CachedTexture Find(const std::string& name);
     static CachedTexture Keep(const std::string& name, const engine::TextureRef& texture);

@@ -26,14 +26,13 @@ struct Picture {
 bool IsPicture(const std::string& path) {
     std::string head(12, '\0');
     std::ifstream(path, std::ios::binary).read(head.data(), static_cast<std::streamsize>(head.size()));
-    return head.starts_with("\x89PNG") || head.starts_with("\xFF\xD8\xFF") ||
-           (head.starts_with("RIFF") && head.ends_with("WEBP"));
+    return engine::PictureFile::IsBegunBy(head);
 }
 
-void Fetch(const std::string& url, std::function<void(Picture picture)> done,
+void Fetch(const std::string& url, engine::Texture::Limits limits, std::function<void(Picture picture)> done,
            ImageDownload::FailedAction failedAction) {
     const HttpRequest request{.url = url, .limit = kLargestPicture};
-    HttpClient::Send(ResourceManager::instance, request, [url, done, failedAction](HttpResponse& response) {
+    HttpClient::Send(ResourceManager::instance, request, [=](HttpResponse& response) {
         const auto failed = [url, failedAction, status = response.status](const std::string& reason) {
             core::Log::Error("图片url错误加载出错{}: {}", url, reason);
             if (failedAction) failedAction(status);
@@ -41,8 +40,8 @@ void Fetch(const std::string& url, std::function<void(Picture picture)> done,
         if (!response.Ok()) return failed(response.error.empty() ? std::to_string(response.status) : response.error);
         engine::Engine::Get().workers->Run<Picture>(
             ResourceManager::instance,
-            [url, bytes = std::move(response.body)] {
-                return Picture{engine::Texture::Decode(bytes, url), bytes};
+            [url, limits, bytes = std::move(response.body)] {
+                return Picture{engine::Texture::Decode(bytes, url, engine::Texture::Use::Picture, limits), bytes};
             },
             done, failed);
     });
@@ -77,7 +76,8 @@ void ImageDownload::DownloadAddImage(const std::string& name, const std::string&
 
 void ImageDownload::DownloadImage(const std::string& url, ImageAction imageAction, FailedAction failedAction) {
     Fetch(
-        url, [imageAction](Picture picture) { imageAction(picture.texture); }, std::move(failedAction));
+        url, kReadersPicture, [imageAction](Picture picture) { imageAction(picture.texture); },
+        std::move(failedAction));
 }
 
 void ImageDownload::DownloadSaveImage(const std::string& url, const std::string& savePath, std::function<void()> action,
@@ -87,7 +87,7 @@ void ImageDownload::DownloadSaveImage(const std::string& url, const std::string&
         if (saved && action) action();
         if (!saved && failedAction) failedAction(0);
     };
-    Fetch(url, save, std::move(failedAction));
+    Fetch(url, kNamedPicture, save, std::move(failedAction));
 }
 
 CLASS_MEMBERS(ImageDownload, core::Object, Init, ADAPTED(DownloadAddImage), ADAPTED(DownloadImage),

@@ -13,6 +13,10 @@ namespace Resource {
 
 class DownloadManager;
 
+// Nobody signs these pictures, so how much memory one takes is decided here. One that has a name comes from the
+// publisher and may fill a screen; one that has only an address is a reader's, and stands in a small circle.
+constexpr engine::Texture::Limits kNamedPicture{.kept = 2160}, kReadersPicture{.taken = 4096, .kept = 400};
+
 class ImageDownload : public Singleton<ImageDownload> {
     CLASS_TYPE(ImageDownload)
 
