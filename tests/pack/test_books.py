@@ -5,10 +5,12 @@ import json
 import pathlib
 import re
 import shutil
+import struct
 import subprocess
 import sys
 import tempfile
 import unittest
+import zlib
 
 PACK = sys.argv.pop(1)
 ROOT = pathlib.Path(__file__).resolve().parents[2]
@@ -147,6 +149,45 @@ class Packing(unittest.TestCase):
                 self.assertRegex(self.told, told)
         chapters = sorted(name.split("_0_")[0] for name in files if name.startswith("chapters/"))
         self.assertEqual(chapters, ["chapters/old_1", "chapters/tide_1", "chapters/tide_2", "chapters/torn_2"])
+
+    def test_a_link_may_lead_to_the_book_and_within_it_and_not_out_of_it(self):
+        shelf = self.folder / "shelf"
+        shelf.rename(self.folder / "real")
+        (self.folder / "real/tide").rename(self.folder / "tide")
+        shelf.symlink_to("real")
+        (shelf / "tide").symlink_to("../tide")
+        (shelf / "tide/scripts/more.txt").symlink_to("common.txt")
+        self.pack()
+
+        outside = self.folder / "outside"
+        self.write("../outside", {"art.json": "{}", "Body_base.svg": PLACE, "key.txt": "a = 1", "1.json": CHAPTER})
+        links = {"scripts/key.txt": "key.txt", "chapters/3.json": "1.json", "audio/hum.ogg": "key.txt",
+                 "backgrounds": "", "atlases/signs": "", "characters/Bea": "", "characters/Ann/art.json": "art.json",
+                 "pictures/banner.svg": "Body_base.svg"}
+        for name, target in links.items():
+            link = shelf / "tide" / name
+            if link.is_dir():
+                shutil.rmtree(link)
+            link.unlink(missing_ok=True)
+            link.parent.mkdir(exist_ok=True)
+            link.symlink_to(outside / target)
+        (shelf / "tide/notes").symlink_to("/")  # never packed, and not walked either
+        with_links = {name: (self.content / name).read_bytes() for name in self.pack(status=3)}
+        for name in links:
+            self.assertIn(f"tide/{name}: it is a link that leads out of the book", self.told)
+        self.assertEqual(self.told.count("Not packed"), len(links), self.told)
+        for name in links:
+            (shelf / "tide" / name).unlink()
+        self.assertEqual({name: (self.content / name).read_bytes() for name in self.pack(status=3)}, with_links)
+
+    def test_a_picture_is_measured_before_it_is_decoded(self):
+        def chunk(kind, data):
+            return struct.pack(">I", len(data)) + kind + data + struct.pack(">I", zlib.crc32(kind + data))
+        head = struct.pack(">IIBBBBB", 60000, 60000, 8, 6, 0, 0, 0)
+        (self.folder / "shelf/tide/backgrounds/wide.png").write_bytes(
+            b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", head) + chunk(b"IDAT", zlib.compress(b"")) + chunk(b"IEND", b""))
+        self.pack(status=3)
+        self.assertIn("tide/backgrounds/wide.png: it is larger than 8192 pixels", self.told)
 
     def test_a_writers_mistakes_are_told_with_their_place(self):
         story = {**BOOK, "scripts/common.txt": "tab = { said = 0, sure = false }\nfunction agreed() { return tab.said == 1 }",

@@ -112,7 +112,7 @@ void Book::PlanStory() {
     if (const fs::path file = folder / "info.json"; fs::exists(file))
         Try(file, [&] { definition = ParseObject(ReadText(file)); });
     if (!definition.Find("scenes"))  // the art preview shows what is there
-        for (const fs::path& each : Inside(folder / "backgrounds"))
+        for (const fs::path& each : InsideBook(folder, folder / "backgrounds"))
             definition.At("scenes").Add(Json::Object({{"name", each.stem().string()}}));
     proofreader.emplace(folder, definition);
     Note(folder / "info.json", proofreader->InDefinition(definition));
@@ -161,6 +161,8 @@ void Book::Plan(const fs::path& file, std::function<void()> work) {
 
 bool Book::Try(const fs::path& file, const std::function<void()>& work) {
     try {
+        if (fs::exists(file) && !IsOfBook(folder, file))
+            throw std::runtime_error("it is a link that leads out of the book; put a copy in its place");
         work();
         return true;
     } catch (const std::exception& error) {
@@ -178,6 +180,7 @@ void Book::Note(const fs::path& file, Proofreader::Mistakes found) {
 std::vector<fs::path> Book::FilesIn(const fs::path& from, bool (*fits)(const fs::path&), const char* kind) {
     std::vector<fs::path> found;
     std::set<std::string> names;
+    if (!Try(from, [] {})) return found;
     for (const fs::path& each : Inside(from)) {
         if (each.native().ends_with('~')) continue;  // an editor's
         Try(each, [&] {
@@ -224,11 +227,12 @@ Json Book::NeedsOf(const std::string& chapter) const {
     const auto add = [&](const char* kind, const std::string& name) {
         if (chapter.find('"' + name + '"') != chapter.npos) needs.Add(Json::Object({{"t", kind}, {"n", name}}));
     };
-    for (const fs::path& each : Inside(folder / "backgrounds")) add("background", each.stem());
+    for (const fs::path& each : InsideBook(folder, folder / "backgrounds")) add("background", each.stem());
+    const std::vector<fs::path> figures = InsideBook(folder, folder / "characters");
     for (const Json& each : definition["characters"].Items())
-        if (const std::string path = each.GetText("path"); !path.empty() && fs::exists(folder / "characters" / path))
+        if (std::ranges::count(figures, folder / "characters" / each.GetText("path")))
             add("character", each.GetText("name"));
-    for (const fs::path& each : Inside(folder / "atlases"))
+    for (const fs::path& each : InsideBook(folder, folder / "atlases"))
         if (each.filename() != kMaze) needs.Add(Json::Object({{"t", "atlas"}, {"n", each.filename().string()}}));
     return Json::Array({Json::Object({{"n", "init"}, {"l", Json::Array({0, 0})}, {"down", needs}})});
 }

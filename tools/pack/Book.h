@@ -59,7 +59,7 @@ private:
     void PackAtlas(const fs::path& sprites);
     void PackPicture(const fs::path& file, const std::vector<std::string>& kinds);
 
-    // What cannot be packed becomes a fault of this file, and false.
+    // What cannot be packed becomes a fault of this file, and false; so does a file that is not the book's own.
     bool Try(const fs::path& file, const std::function<void()>& work);
     void Plan(const fs::path& file, std::function<void()> work);
     void Note(const fs::path& file, Proofreader::Mistakes found);

@@ -54,7 +54,7 @@ std::size_t PackChanged(const std::vector<fs::path>& folders, const Book::Setup&
     std::vector<std::pair<fs::path, std::string>> stamps;
     std::vector<Book::Job> jobs;
     for (const fs::path& folder : folders) {
-        const std::string stamp = core::Sha256Text(StampOf(folder) + setup.key);
+        const std::string stamp = core::Sha256Text(StampOf(folder, Links::Left) + setup.key);
         const Json& last = before[folder.native()];
         records.Set(folder.native(), last);
         if (last.GetText("stamp") == stamp && IsWhole(last, setup.content)) continue;

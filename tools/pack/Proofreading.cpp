@@ -79,9 +79,9 @@ std::vector<Parameter> ParametersOf(const StoryCommand& command) {
     return parameters;
 }
 
-std::set<std::string> NamesIn(const fs::path& folder) {
+std::set<std::string> NamesIn(const fs::path& book, const fs::path& folder) {
     std::set<std::string> names;
-    for (const fs::path& each : Inside(folder)) names.insert(each.stem());
+    for (const fs::path& each : InsideBook(book, folder)) names.insert(each.stem());
     return names;
 }
 
@@ -144,23 +144,26 @@ std::vector<int> LinesOfNodes(std::string_view text) {
 }  // namespace
 
 Proofreader::Proofreader(const fs::path& book, const Json& definition)
-    : backgrounds(NamesIn(book / "backgrounds")), sounds(NamesIn(book / "audio")), scripts(NamesIn(book / "scripts")) {
-    for (const fs::path& each : Inside(book / "atlases")) atlases[each.filename()] = NamesIn(each);
-    for (const fs::path& each : Inside(book / "characters")) figures[each.filename()] = NamesIn(each);
+    : backgrounds(NamesIn(book, book / "backgrounds")),
+      sounds(NamesIn(book, book / "audio")),
+      scripts(NamesIn(book, book / "scripts")) {
+    for (const fs::path& each : InsideBook(book, book / "atlases")) atlases[each.filename()] = NamesIn(book, each);
+    for (const fs::path& each : InsideBook(book, book / "characters")) figures[each.filename()] = NamesIn(book, each);
     for (const Json& each : definition["characters"].Items()) {
         std::set<std::string>& faces = characters[each.GetText("name")];
-        if (each.GetText("path").empty()) continue;
-        const Json art = ReadJson(book / "characters" / each.GetText("path") / "art.json");
+        const auto figure = figures.find(each.GetText("path"));
+        if (figure == figures.end() || !figure->second.contains("art")) continue;
+        const Json art = ReadJson(book / "characters" / figure->first / "art.json");
         for (const Json& body : art["bodies"].Items())
             for (const Json& face : body["faces"].Items()) faces.insert(face.GetText("name"));
     }
-    for (const fs::path& each : Inside(book / "scripts")) {
+    for (const fs::path& each : InsideBook(book, book / "scripts")) {
         const std::string text = core::Files::Read(each).value_or("");
         AddWords(words, text);
         AddKinds(kinds, text);
     }
     // What the reader names.
-    for (const fs::path& each : Inside(book / "chapters")) {
+    for (const fs::path& each : InsideBook(book, book / "chapters")) {
         const Json chapter = ReadJson(each);
         for (const Json& node : chapter["content"].Items())
             if (node["cmd"].GetText("m") == "open") words.insert(node["cmd"]["p"].GetText("n"));

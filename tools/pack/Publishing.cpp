@@ -19,11 +19,11 @@ using core::Files;
 
 namespace {
 
-void AddFacts(const fs::path& path, std::string& facts) {
+void AddFacts(const fs::path& path, Links links, std::string& facts) {
     struct stat about {};
-    if (::stat(path.c_str(), &about) != 0) return;
+    if ((links == Links::Followed ? ::stat : ::lstat)(path.c_str(), &about) != 0) return;
     if (S_ISDIR(about.st_mode)) {
-        for (const fs::path& each : Inside(path)) AddFacts(each, facts);
+        for (const fs::path& each : Inside(path)) AddFacts(each, links, facts);
         return;
     }
     facts += fmt::format("{} {} {}.{}\n", path.native(), about.st_size, about.st_ctim.tv_sec, about.st_ctim.tv_nsec);
@@ -64,16 +64,27 @@ std::vector<fs::path> Inside(const fs::path& folder) {
     return found;
 }
 
+bool IsOfBook(const fs::path& book, const fs::path& file) {
+    const fs::path top = fs::canonical(book), real = fs::weakly_canonical(file);
+    return std::ranges::mismatch(top, real).in1 == top.end();
+}
+
+std::vector<fs::path> InsideBook(const fs::path& book, const fs::path& folder) {
+    std::vector<fs::path> found = Inside(folder);
+    std::erase_if(found, [&](const fs::path& each) { return !IsOfBook(book, each); });
+    return found;
+}
+
 std::int64_t ChangedAt(const fs::path& path) {
     const auto time =
         std::chrono::file_clock::to_sys(std::min(fs::last_write_time(path), fs::file_time_type::clock::now()));
     return std::chrono::duration_cast<std::chrono::seconds>(time.time_since_epoch()).count();
 }
 
-std::string StampOf(const fs::path& folder) {
+std::string StampOf(const fs::path& folder, Links links) {
     std::string facts;
-    AddFacts("/proc/self/exe", facts);
-    AddFacts(folder, facts);
+    AddFacts("/proc/self/exe", Links::Followed, facts);
+    AddFacts(folder / "", links, facts);  // with a slash behind it, the folder itself is followed in any case
     return core::Md5Text(facts);
 }
 

@@ -19,10 +19,15 @@ std::string ReadFile(const fs::path& file);  // throws when it is missing
 std::string ReadText(const fs::path& file);  // also when it is no UTF-8, with the line; without an editor's mark
 bool WriteIfChanged(const fs::path& file, const std::string& bytes);
 std::vector<fs::path> Inside(const fs::path& folder);  // sorted, without what is hidden; nothing when it is no folder
-std::int64_t ChangedAt(const fs::path& path);          // in seconds since 1970, and never in the future
+// A link in a book may name another of its files. One that leads out of it is none of them, for what it names would be
+// published: a key, or a whole disk.
+bool IsOfBook(const fs::path& book, const fs::path& file);
+std::vector<fs::path> InsideBook(const fs::path& book, const fs::path& folder);  // as Inside, of the book's own
+std::int64_t ChangedAt(const fs::path& path);  // in seconds since 1970, and never in the future
 
 // Another text whenever a file of the folder, or this program, has changed. Reads none of them.
-std::string StampOf(const fs::path& folder);
+enum class Links { Followed, Left };  // those in the folder
+std::string StampOf(const fs::path& folder, Links links = Links::Followed);
 
 // Where the folder has no keys, a pair is made.
 std::string PrivateKey(const fs::path& keys);
