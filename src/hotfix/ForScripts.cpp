@@ -13,7 +13,11 @@ engine::Routine TakeRoutine(const RoutineRef& routine) {
 void* HeldBy(const Quelba::ScriptValue& value, const core::Type& type) {
     const Quelba::ScriptValue view = value.Value();
     const Quelba::HostValue* const host = Quelba::HostValue::Of(view);
-    if (host && &host->GetType() == &type) return host->Target();
+    if (host && &host->GetType() == &type) {
+        void* const place = host->ToChange();
+        Quelba::HostValue::OnReplaced(place, type);
+        return place;
+    }
     throw Quelba::HostException("A " + value.ValueTypeName() + " is no " + Quelba::TypeManager::NameOf(type));
 }
 

@@ -34,8 +34,9 @@ ScriptValue ToScript(const A& value) {
     }
 }
 
-// A script function in the hands of the host.
-class Callback {
+// A script function in the hands of the host, and the owner of the delegates that call it, which tells them from those
+// of the app.
+class Callback : public core::Handled {
 public:
     explicit Callback(Quelba::ScriptObject& function) : function(&function) {}
 
@@ -70,27 +71,29 @@ private:
     Quelba::HeapRef<Quelba::ScriptObject> function;
 };
 
-using Make = core::Any (*)(const Callback& call);
+using CallbackRef = std::shared_ptr<Callback>;
+using Make = core::Any (*)(const CallbackRef& call);
 
 template <class Type, class... A>
-core::Any Passing(const Callback& call) {
-    return Type([call](A... args) { call(ScriptValue::Null, args...); });
+core::Any Passing(const CallbackRef& call) {
+    return Type(call.get(), [call](A... args) { (*call)(ScriptValue::Null, args...); });
 }
 template <class Type, class... A>
-core::Any FirstAsThis(const Callback& call) {
-    return Type([call](const std::string& text, A... args) { call(text, args...); });
+core::Any FirstAsThis(const CallbackRef& call) {
+    return Type(call.get(), [call](const std::string& text, A... args) { (*call)(text, args...); });
 }
 
 // A script may keep its timer and stop it, so it gets a share.
-core::Any TimerCall(const Callback& call) {
-    return TimerCallBack(
-        [call](Timer& timer, const TimerArgs& args) { call(ScriptValue::Null, timer.shared_from_this(), args); });
+core::Any TimerCall(const CallbackRef& call) {
+    return TimerCallBack(call.get(), [call](Timer& timer, const TimerArgs& args) {
+        (*call)(ScriptValue::Null, timer.shared_from_this(), args);
+    });
 }
 
 void CallAll(const std::vector<core::Any>& parts, const auto& call) {
     const bool tells = Quelba::QuelbaDelegateFactory::scriptListens;
     for (const core::Any& part : parts) {
-        Quelba::QuelbaDelegateFactory::scriptListens = tells;
+        Quelba::QuelbaDelegateFactory::scriptListens = tells && Quelba::QuelbaDelegateFactory::CallsScripts(part);
         call(part);
     }
 }
@@ -113,8 +116,8 @@ core::Any Combined(std::vector<core::Any> parts) {
 struct Row {
     core::TypeFn type;
     Make make;
-    core::Any (*combine)(std::vector<core::Any> parts) = nullptr;
-    core::Handled* (*owner)(const core::Any& delegate) = nullptr;
+    core::Any (*combine)(std::vector<core::Any> parts);
+    core::Handled* (*owner)(const core::Any& delegate);
 };
 
 template <class Type>
@@ -139,8 +142,6 @@ constexpr Row rows[] = {
     ActionOf<float>(),
     ActionOf<const std::string&>(),
     ActionOf<engine::Vec2>(),
-    // Scripts read one of these as an Action, and combine it as that.
-    {&core::TypeOf<std::function<void()>>, &Passing<std::function<void()>>},
 };
 
 const Row* Find(const core::Type& type) {
@@ -160,6 +161,12 @@ core::Any Bound(const core::Type& type, core::Signature::Body body) {
     return made;
 }
 
+// Null for a delegate without a row.
+core::Handled* OwnerOf(const core::Any& delegate) {
+    const Row* const row = Find(*delegate.GetType());
+    return row ? row->owner(delegate) : nullptr;
+}
+
 std::string NotFound(const core::Type& type) {
     return "Delegate Type is not found : " + Quelba::TypeManager::NameOf(type);
 }
@@ -172,11 +179,11 @@ void QuelbaDelegateFactoryInstance::Initialize() {
 
 core::Any QuelbaDelegateFactoryInstance::CreateDelegate(const core::Type& delegateType,
                                                         Quelba::ScriptObject& function) {
-    if (const Row* row = Find(delegateType)) return row->make(Callback(function));
+    const auto call = std::make_shared<Callback>(function);
+    if (const Row* row = Find(delegateType)) return row->make(call);
     if (const core::Signature* signature = SignatureOfAction(delegateType)) {
-        return Bound(delegateType, [call = Callback(function), signature](void* const* arguments, void*) {
-            call(*signature, arguments);
-        });
+        return Bound(delegateType,
+                     [call, signature](void* const* arguments, void*) { (*call)(*signature, arguments); });
     }
     throw Quelba::HostException(NotFound(delegateType) + "  func : " + function.ToString()->ToUtf8());
 }
@@ -184,7 +191,7 @@ core::Any QuelbaDelegateFactoryInstance::CreateDelegate(const core::Type& delega
 core::Any QuelbaDelegateFactoryInstance::Combine(std::vector<core::Any> parts) {
     const core::Type& type = *parts.front().GetType();
     const Row* const row = Find(type);
-    if (row && row->combine) return row->combine(std::move(parts));
+    if (row) return row->combine(std::move(parts));
     const core::Signature* const signature = SignatureOfAction(type);
     if (!signature) throw Quelba::HostException(NotFound(type));
     return Bound(type, [parts = std::move(parts), signature](void* const* arguments, void*) {
@@ -193,9 +200,13 @@ core::Any QuelbaDelegateFactoryInstance::Combine(std::vector<core::Any> parts) {
 }
 
 std::vector<core::Any> QuelbaDelegateFactoryInstance::PartsOf(const core::Any& delegate) {
-    const Row* const row = Find(*delegate.GetType());
-    const auto* combination = row && row->owner ? dynamic_cast<Combination*>(row->owner(delegate)) : nullptr;
+    const auto* const combination = dynamic_cast<Combination*>(OwnerOf(delegate));
     return combination ? combination->parts : std::vector{delegate};
+}
+
+bool QuelbaDelegateFactoryInstance::CallsScripts(const core::Any& delegate) {
+    core::Handled* const owner = OwnerOf(delegate);
+    return dynamic_cast<Callback*>(owner) || dynamic_cast<Combination*>(owner);
 }
 
 }  // namespace QuelbaDelegate

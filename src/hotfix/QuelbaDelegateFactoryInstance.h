@@ -13,6 +13,7 @@ public:
     core::Any CreateDelegate(const core::Type& delegateType, Quelba::ScriptObject& function) override;
     core::Any Combine(std::vector<core::Any> parts) override;
     std::vector<core::Any> PartsOf(const core::Any& delegate) override;
+    bool CallsScripts(const core::Any& delegate) override;
 };
 
 }  // namespace QuelbaDelegate

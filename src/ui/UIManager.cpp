@@ -31,10 +31,18 @@ constexpr float kDesignRatio = 0.4611111f;
 
 // The app itself loads no layout ahead.
 void InitPreLoad(UIManager& ui) { ui.ScriptCall("InitPreLoad"); }
+
+// The controllers that scripts have made, with a share of each: scripts may hold them for as long as they like.
+std::map<const UICtrlBase*, std::shared_ptr<core::Object>> ofScripts;
+void EndController(UICtrlBase* controller) {
+    if (ofScripts.erase(controller) == 0) delete controller;
+}
 }  // namespace
 
 UIManager::UIManager() { scriptName = "UI.UIManager"; }
-UIManager::~UIManager() = default;
+UIManager::~UIManager() {
+    for (auto& [panel, controller] : m_panel) EndController(controller.release());
+}
 
 void UIManager::Init() {
     if (ScriptCall("InitB")) return;
@@ -67,7 +75,7 @@ void UIManager::SetController(const std::string& panel, std::unique_ptr<UICtrlBa
     if (place) {
         place->Remove();
         // A script may replace the very controller that is at work.
-        engine::Engine::Get().AtFrameEnd([old = std::shared_ptr<UICtrlBase>(std::move(place))] {});
+        engine::Engine::Get().AtFrameEnd([old = std::shared_ptr<UICtrlBase>(place.release(), &EndController)] {});
     }
     place = std::move(controller);
     HotFix::BindIfRegistered(*place);
@@ -390,8 +398,7 @@ core::Object* PanelAs(UIManager& ui, const core::Type* type, const std::string& 
 void TakeController(UIManager& ui, const std::string& panel, const std::shared_ptr<core::Object>& made) {
     auto* const controller = core::As<UICtrlBase>(made.get());
     if (!controller) throw std::invalid_argument("a panel needs a controller");
-    if (!Quelba::TypeManager::TakeOver(made).release())
-        throw std::invalid_argument("this controller is in use already");
+    if (!ofScripts.emplace(controller, made).second) throw std::invalid_argument("this controller is in use already");
     ui.SetController(panel, std::unique_ptr<UICtrlBase>(controller));
 }
 }  // namespace

@@ -24,6 +24,12 @@ struct Tag {
 };
 CLASS_MEMBERS(Tag, void, text, days)
 
+class Crate : public core::Object {
+    CLASS_TYPE(Crate)
+    int weight = 1;
+};
+CLASS_MEMBERS(Crate, core::Object, weight)
+
 class Goods : public core::Object {
     CLASS_TYPE(Goods)
     CLASS_ENUM(State, New, Sold = 5)
@@ -49,6 +55,16 @@ class Goods : public core::Object {
     std::map<std::string, std::map<std::string, std::string>> texts{{"Tips", {{"En", "Tips"}}}};
     std::vector<core::Any> anything{1, "two", core::Json::Object({{"n", 3}})};
     std::vector<std::shared_ptr<Goods>> shelf;
+    std::vector<std::shared_ptr<Crate>> crates;
+    std::map<std::string, std::vector<std::shared_ptr<Crate>>> crateRows;
+
+    std::vector<std::string> Labels() const { return {name}; }
+    Tag Card() const { return tag; }
+    std::vector<int> Made() const { return sizes; }
+    void Sell() {
+        onSold(1);
+        ++price;
+    }
 
     int Double() const { return price * 2; }
     void SetDouble(int value) { price = value / 2; }
@@ -79,18 +95,13 @@ class Goods : public core::Object {
     std::string Wrap(double) { return "exactly"; }
     static int Tax(int percent = 7) { return percent; }
 };
-CLASS_MEMBERS(Goods, core::Object, name, price, made, size, state, sizes, stock, partner, onSold, onOdd, fixed,
-              ACCESSOR(double, Double, SetDouble), PROPERTY(Double), Add, Cheapen, OVERLOAD(Take, std::string(int)),
-              OVERLOAD(Take, std::string(double)), OVERLOAD(Take, std::string(const std::string&)),
-              OVERLOAD(Take, std::string(Size)), Sum, Count, Halve, Twice, Same, Meet, Fail, Kind, fixedSizes, others,
-              data, serial, action, later, tag, tags, texts, anything, shelf, Total,
-              OVERLOAD(Wrap, std::string(int, int, const std::string&)), OVERLOAD(Wrap, std::string(double)), Tax)
-
-class Crate : public core::Object {
-    CLASS_TYPE(Crate)
-    int weight = 1;
-};
-CLASS_MEMBERS(Crate, core::Object, weight)
+CLASS_MEMBERS(Goods, core::Object, name, crates, crateRows, PROPERTY(Labels), PROPERTY(Card), Made, Sell, price, made,
+              size, state, sizes, stock, partner, onSold, onOdd, fixed, ACCESSOR(double, Double, SetDouble),
+              PROPERTY(Double), Add, Cheapen, OVERLOAD(Take, std::string(int)), OVERLOAD(Take, std::string(double)),
+              OVERLOAD(Take, std::string(const std::string&)), OVERLOAD(Take, std::string(Size)), Sum, Count, Halve,
+              Twice, Same, Meet, Fail, Kind, fixedSizes, others, data, serial, action, later, tag, tags, texts,
+              anything, shelf, Total, OVERLOAD(Wrap, std::string(int, int, const std::string&)),
+              OVERLOAD(Wrap, std::string(double)), Tax)
 
 class Receipt : public core::Object {
     CLASS_TYPE(Receipt)
@@ -183,7 +194,6 @@ TEST_F(Bridge, ScriptsUseMembersOfTheHost) {
         {"var l = genericType(importType('List'), importType('int'))(); l.Add(3); return l[0]", "3"},
         {"return '' + importType('Dictionary<string,int>')", "Dictionary<string,int>"},
         {"return createArray(importType('string'), 2).Length", "2"},
-        {"goods.fixedSizes.Add(2); return goods.fixedSizes.Count", "1"},
         {"return goods.anything.IndexOf(1) + goods.anything.IndexOf(goods.anything[2])", "2"},
         {"return goods.anything.Contains('two') + ' ' + goods.anything.Contains('2')", "true false"},
         {"return goods.anything.Remove('two') + ' ' + goods.anything.Count", "true 2"},
@@ -264,6 +274,65 @@ TEST_F(Bridge, APartIsFoundAnewAtEachUse) {
     }
 }
 
+TEST_F(Bridge, AnElementStaysTheSameWhenScriptsChangeItsList) {
+    const struct {
+        const char *change, *result;
+    } cases[] = {
+        {"list.RemoveAt(0); list.Add(copy)", "b"},
+        {"list.Insert(0, copy); list.RemoveAt(3)", "b"},
+        {"list[0] = copy; list[1] = second", "b"},
+        {"list.RemoveAt(1); list.Add(copy)", "has changed"},
+        {"list[1] = copy", "has changed"},
+        {"list.Clear(); list.Add(copy); list.Add(copy); list.Add(copy)", "has changed"},
+    };
+    for (const std::string list : {"goods.tags", "goods.anything", "goods.data.list"}) {
+        for (const auto& each : cases) {
+            goods.tags = {{.text = "a"}, {.text = "b"}, {.text = "c"}};
+            goods.anything = {goods.tags[0], goods.tags[1], goods.tags[2]};
+            goods.data = core::Json::Parse(R"({"list": [{"text": "a"}, {"text": "b"}, {"text": "c"}]})");
+            const bool isJson = list.starts_with("goods.data");
+            if (isJson && std::string(each.change).find("list[") != 0) continue;  // it has no such methods
+            Run("list = " + list + "; second = list[1]; copy = " +
+                (isJson ? "importType('Json').Parse('{}')" : "importType('Shop.Tag')()"));
+            EXPECT_THAT(Run(std::string(each.change) + "; second.text += ''; return second.text"),
+                        testing::HasSubstr(each.result))
+                << list << ": " << each.change;
+        }
+    }
+    Run("second = goods.tags[1]; goods.tags = typeof(goods.tags)(); goods.tags.Add(copy); goods.tags.Add(copy)");
+    goods.tags.resize(3);
+    EXPECT_THAT(Run("return second.text"), testing::HasSubstr("has changed"));
+}
+
+TEST_F(Bridge, AChangeThatWouldBeLostIsAnError) {
+    for (const char* change :
+         {"goods.fixedSizes.Add(2)", "goods.fixedSizes[0] = 2", "goods.Labels.Clear()", "goods.Card.text = 'x'",
+          "goods.Card.days.Add(2)", "goods.stock.Keys.Clear()", "goods.stock.Values.Clear()",
+          "foreach (var e in pairs(goods.stock)) { e.value.Value = 2 }"}) {
+        EXPECT_THAT(Run(change), testing::HasSubstr("is only a copy, and a change to it would be lost")) << change;
+    }
+    EXPECT_EQ(Run("return goods.fixedSizes[0] + goods.Labels[0] + goods.Card.days[0]"), "1lamp1");
+    EXPECT_EQ(Run("var own = goods.Made(); own.Add(2); own.RemoveAt(0); return own.Count"), "3");
+    EXPECT_EQ(Run("var v = importType('Vec2')(1, 2); v.x = 5; return v.x"), "5");
+}
+
+TEST_F(Bridge, AJsonRecordStaysWhatItIs) {
+    const struct {
+        const char *change, *result;
+    } cases[] = {
+        {"j.a.Add(j); return j.ToJson()", R"({"a":[1,{"a":[1]}]})"},
+        {"j.a[0] = j; j.b = j; return j.ToJson()", R"({"a":[{"a":[1]}],"b":{"a":[{"a":[1]}]}})"},
+        {"j.a['x'] = 1", "This record has no names: it is a list"},
+        {"j.Add(1)", "This record is no list: its members have names"},
+        {"j[0] = 1", "This record is no list: its members have names"},
+        {"var n = importType('Json')(); n.x = 1; return n.ToJson()", R"({"x":1})"},
+    };
+    for (const auto& each : cases) {
+        Run("j = importType('Json').Parse('{\"a\": [1]}')");
+        EXPECT_THAT(Run(each.change), testing::HasSubstr(each.result)) << each.change;
+    }
+}
+
 TEST_F(Bridge, AScriptHearsThatTheDelegateItCalledHasFailed) {
     Run("Action = importType('Action'); fail = Action(() => { nothing.more() }); ok = Action(() => { ran = true })");
     for (const char* call : {"fail()", "var both = ok + fail; both()", "var both = fail + ok; both()",
@@ -274,6 +343,16 @@ TEST_F(Bridge, AScriptHearsThatTheDelegateItCalledHasFailed) {
     EXPECT_EQ(Run("goods.onSold.AddListener(() => { nothing.more() });"
                   "Action(() => { goods.onSold.Invoke(1) })(); return 'after'"),
               "after");
+
+    // What the app does on the way goes on.
+    goods.action = {&goods, &Shop::Goods::Sell};
+    int heard = 0;
+    goods.onSold.Add([&](int) { ++heard; });
+    for (const char* call : {"goods.action()", "goods.action += ok; goods.action()"}) {
+        EXPECT_EQ(Run(std::string(call) + "; return 'after'"), "after") << call;
+    }
+    EXPECT_EQ(heard, 2);
+    EXPECT_EQ(goods.price, 5);
 }
 
 TEST_F(Bridge, ErrorsTellWhatWasAsked) {
@@ -309,6 +388,11 @@ TEST_F(Bridge, ErrorsTellWhatWasAsked) {
         {"foreach (var e in pairs(goods.sizes)) { goods.sizes.Add(1) }", "The list was changed while it was walked"},
         {"goods.sizes.Add()", "类[int[]] 找不到合适的函数 [int[].Add]"},
         {"goods.shelf.Add(null)", "There is no null in a Shop.Goods[]"},
+        {"goods.crates = createArray(importType('Shop.Crate'), 1)", "There is no null in a Shop.Crate[]"},
+        {"goods.crateRows['a'] = createArray(importType('Shop.Crate'), 1)", "There is no null in a Shop.Crate[]"},
+        {"class Odd { '=='(o) { goods.anything.Clear() return false } }; goods.anything.Insert(0, Odd());"
+         "goods.anything.IndexOf(5)",
+         "The list was changed while it was searched"},
         {"return importType('Shop.Size').Huge", "枚举[Shop.Size] 元素[Huge] 不存在"},
         {"goods.onOdd = () => {}", "Delegate Type is not found : "},
         {"return importType('Label')()", "cannot be made this way"},

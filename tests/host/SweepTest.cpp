@@ -127,13 +127,15 @@ std::string Use(const Type& type, const Member& member, const Values& values) {
 // What is done to a class with one of allValues. A base gets all values in a sweep of its own; here its members are
 // used because the class may override what they lead to, and take turns.
 struct Round {
-    std::vector<std::string> reads, writes, calls;
+    std::vector<std::string> reads, writes, calls, collections;
 
     Round(const Type& type, std::size_t number) {
         const auto add = [&](const Member& member, bool isDue) {
             if (member.what == Member::Constructor || member.what == Member::Interface || !isDue) return;
             (member.what == Member::Method ? calls : writes).push_back(Use(type, member, allValues[number]));
-            if (member.what != Member::Method) reads.push_back("read = " + Access(type, member));
+            if (member.what == Member::Method) return;
+            reads.push_back("read = " + Access(type, member));
+            if (Quelba::Conversion(member.type()).Stays()) collections.push_back(Access(type, member));
         };
         for (const Member* each : type.LayoutFields()) add(*each, true);
         std::size_t turn = type.name.size();
@@ -295,6 +297,8 @@ protected:
                 const Round round(type, number);
                 for (const std::string& each : round.reads)
                     if (done.insert(each).second) Run(subject, each);
+                for (const std::string& each : round.collections)
+                    if (done.insert(each).second) ExpectNoLostChange(each);
                 for (const std::string& each : round.calls) {
                     if (!done.insert(each).second) continue;
                     Renew(subject);
@@ -352,6 +356,23 @@ private:
             if (each) each->Destroy();
         LastWords::script = definitions;
         Succeeds(subject.script);
+    }
+
+    // A list, a map or a record is what the app has, which is at the same place each time, or it refuses to be changed.
+    void ExpectNoLostChange(const std::string& member) {
+        ScriptValue values[2];
+        const void* places[2] = {};
+        for (int i = 0; i < 2; ++i) {
+            script.SetGlobal("read", {});
+            if (!Succeeds("read = " + member)) return;
+            const ScriptValue view = (values[i] = script.GetGlobal("read")).Value();
+            const Quelba::HostValue* const host = Quelba::HostValue::Of(view);
+            try {
+                if (host && Quelba::Conversion(host->GetType()).Stays()) places[i] = host->ToChange();
+            } catch (const Quelba::ScriptError&) {
+            }
+        }
+        EXPECT_EQ(places[0], places[1]) << member;
     }
 
     bool Run(const Subject& subject, const std::string& text) {

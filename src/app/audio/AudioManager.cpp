@@ -298,5 +298,5 @@ CLASS_MEMBERS(AudioManager, HotFix::ScriptBase, PROPERTY(instance), SoundValume,
               StopStaticSound, StopSound, SoundFade, AllSoundFade, PushPlaySoundByStruct, PlayMusicVal, PlayBackGround,
               BackGroundFade, BGMTimerCallBack, StopBackGroundMusic, PauseBackGroundMusic, ResumeBackGroundMusic,
               SystemPause, SystemResume, Release, PreLoadAudio, PreLoadResource, Init, SoundTimerCallBack,
-              READ_ONLY(gameObject), READ_ONLY(soundSource), READ_ONLY(musicSource), READ_ONLY(audioClipDict),
-              READ_ONLY(audioClipStructList), READ_ONLY(systemPause))
+              READ_ONLY(gameObject), READ_ONLY(soundSource), READ_ONLY(musicSource), audioClipDict, audioClipStructList,
+              READ_ONLY(systemPause))

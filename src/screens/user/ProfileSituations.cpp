@@ -76,11 +76,13 @@ void ShowSettings(void (*act)(UISet&)) {
 
 // As if the first books of the library had been read.
 void FillCache(UISet& view) {
-    std::vector<BookCache>& cache = view.viewCache->cache;
-    cache = {{"withdrawn", "The Last Ferry", "", "Nov 28, 2026 08:12 AM", 5e6f}};
+    std::vector<BookCacheRef>& cache = view.viewCache->cache;
+    const auto add = [&](BookCache book) { cache.push_back(std::make_shared<BookCache>(std::move(book))); };
+    cache.clear();
+    add({"withdrawn", "The Last Ferry", "", "Nov 28, 2026 08:12 AM", 5e6f});
     for (const BookRef& book : BookLogic::Instance->books())
         if (const auto count = static_cast<float>(cache.size()); count < 6)
-            cache.push_back({book->ID, book->name, book->icon, "Dec 26, 2026 10:05 PM", 9e6f * count});
+            add({book->ID, book->name, book->icon, "Dec 26, 2026 10:05 PM", 9e6f * count});
     view.viewCache->Sort(UICacheClear::kByName);
     view.viewCache->Refresh();
     view.viewCache->SetActive(true);

@@ -118,6 +118,10 @@ Conversion::Conversion(const core::Type& type)
     stays = form == Root || form == Json || type.kind == core::Kind::Array || type.kind == core::Kind::Map ||
             type.kind == core::Kind::Event || IsRecord(type);
     if (form == Enum) enumNumber = TypeManager::EnumNumber(type);
+    if (type.kind == core::Kind::Array || type.kind == core::Kind::Map) {
+        const Conversion& elements = TypeManager::ConversionOf(*type.element);
+        if (elements.form == Shared || elements.records) records = &elements;
+    }
 }
 
 void Conversion::FailConversion(const ScriptValue& value) const {
@@ -148,7 +152,7 @@ ScriptValue Conversion::ToScriptOther(const void* value) const {
                 return TypeManager::Wrap(new HostValue(*static_cast<core::Object*>(target)));
             }
             // Nobody says how long a plain value behind a pointer lives.
-            return TypeManager::Wrap(new HostValue(core::Any::Copy(*type->element, target)));
+            return TypeManager::ConversionOf(*type->element).CopyToScript(target);
         }
         case Shared:
             if (!type->Target(value)) return {};
@@ -157,7 +161,8 @@ ScriptValue Conversion::ToScriptOther(const void* value) const {
             return ScriptUserdataDelegate::Make(*type, value);
         case Callback: {
             const auto& function = *static_cast<const std::function<void()>*>(value);
-            const Action action = function ? Action(function) : Action();
+            const Action* const held = function.target<Action>();
+            const Action action = held ? *held : function ? Action(function) : Action();
             return ScriptUserdataDelegate::Make(core::TypeOf<Action>(), &action);
         }
         case TypeObject: {
@@ -187,6 +192,15 @@ ScriptValue Conversion::PartToScript(const void* value, const Place& place) cons
     }
     if (form == Json && IsPlain(*static_cast<const core::Json*>(value))) return ToScriptOther(value);
     return TypeManager::Wrap(new HostValue(*type, place));
+}
+
+ScriptValue Conversion::PartToScript(const void* value) const {
+    if (form == Root) {
+        const auto& any = *static_cast<const core::Any*>(value);
+        return any ? TypeManager::ConversionOf(*any.GetType()).CopyToScript(any.Data()) : ScriptValue();
+    }
+    if (form == Json && IsPlain(*static_cast<const core::Json*>(value))) return ToScriptOther(value);
+    return TypeManager::Wrap(new HostValue(core::Any::Copy(*type, value), HostValue::Copy));
 }
 
 // --- From scripts
@@ -246,14 +260,28 @@ void Conversion::FromScriptOther(const ScriptValue& value, void* to) const {
     if (value.IsNull()) return type->Assign(to, core::Any::Make(*type).Data());
 
     if (ScriptFunction* function = value.Get<ScriptFunction>()) {
-        const core::Any made = QuelbaDelegateFactory::CreateDelegate(*type, *function);
+        const core::Any made =
+            QuelbaDelegateFactory::CreateDelegate(form == Callback ? core::TypeOf<Action>() : *type, *function);
         if (!made) FailConversion(value);
+        if (form == Callback) return Put(to, std::function<void()>(*made.As<Action>()));
         return type->Assign(to, made.Data());
     }
     const ScriptValue view = value.Value();
     if (const HostValue* host = HostValue::Of(view)) return FromHost(*host, to);
     if (view.valueType() == ScriptValue::objectValueType) return type->WriteInteger(to, view.hostNumber());
     FromPlain(value, to);
+}
+
+void Conversion::FailNull() const { throw HostException("There is no null in a " + TypeManager::NameOf(*type)); }
+
+void Conversion::NeedItems(const void* collection) const {
+    const auto need = [&](const void* element) {
+        if (records->form != Shared) return records->NeedItems(element);
+        if (!records->type->Target(element)) FailNull();
+    };
+    void* const place = const_cast<void*>(collection);
+    if (type->kind == core::Kind::Map) return type->ForEach(place, [&](const void*, void* value) { need(value); });
+    for (std::size_t i = 0; i < type->Count(place); ++i) need(type->At(place, i));
 }
 
 // A number, a text or a truth.
@@ -307,7 +335,10 @@ void Conversion::FromInteger(const ScriptValue& value, void* to) const {
 
 void Conversion::FromHost(const HostValue& value, void* to) const {
     if (form == Callback) return Put(to, std::function<void()>(*static_cast<const Action*>(value.Target())));
-    if (form != Reference && form != Shared) return type->Assign(to, value.Target());
+    if (form != Reference && form != Shared) {
+        if (records && value.Held()) NeedItems(value.Target());  // the app may have nulls in its own
+        return type->Assign(to, value.Target());
+    }
     void* const target = value.IsGone() ? nullptr : value.Target();
     if (target && form == Shared && value.Held().GetType() == type) return type->Assign(to, value.Held().Data());
     if (!type->Refer(to, target, value.GetType(), form == Shared ? value.Share() : nullptr)) {

@@ -16,8 +16,8 @@ public:
     const core::Type& Type() const { return *type; }
     // The value fits eight bytes and needs neither construction nor destruction.
     bool IsSmall() const { return isSmall; }
-    // A reference that holds a share.
-    bool IsShared() const { return form == Shared; }
+    // Lists, maps, signals and records: scripts change them where they are, or not at all.
+    bool Stays() const { return stays; }
 
     // What scripts get for the value at that address.
     ScriptValue ToScript(const void* value) const {
@@ -38,6 +38,8 @@ public:
     ScriptValue ToScript(const void* value, const Place& place) const {
         return stays ? PartToScript(value, place) : ToScript(value);
     }
+    // The same for a part that scripts cannot reach where it is, or that was made for them: it can only be read.
+    ScriptValue CopyToScript(const void* value) const { return stays ? PartToScript(value) : ToScript(value); }
 
     // Whether the value may be passed where this type is expected.
     bool Accepts(const ScriptValue& value) const {
@@ -68,6 +70,11 @@ public:
     }
     // The same into a new value.
     core::Any Converted(const ScriptValue& value) const;
+    // Of a list or map, for a new element. The app looks into its records without asking whether there is one, so a
+    // null among them is an error.
+    void NeedItem(const ScriptValue& value) const {
+        if (records && records->form == Shared && value.IsNull()) FailNull();
+    }
 
 private:
     enum Form : uint8_t {
@@ -95,6 +102,7 @@ private:
     static Form FormOf(const core::Type& type);
     ScriptValue ToScriptOther(const void* value) const;
     ScriptValue PartToScript(const void* value, const Place& place) const;
+    ScriptValue PartToScript(const void* value) const;
     bool AcceptsOther(const ScriptValue& value) const;
     void FromScriptOther(const ScriptValue& value, void* to) const;
     bool AcceptsHost(const HostValue& value) const;
@@ -103,11 +111,14 @@ private:
     void FromInteger(const ScriptValue& value, void* to) const;
     void FromHost(const HostValue& value, void* to) const;
     [[noreturn]] void FailConversion(const ScriptValue& value) const;
+    [[noreturn]] void FailNull() const;
+    void NeedItems(const void* collection) const;
 
     const core::Type* type;
     Form form;
     bool isSmall;
     bool stays;
+    const Conversion* records = nullptr;  // of a list or map of records, or of such lists
     uint32_t enumNumber = 0;
 };
 

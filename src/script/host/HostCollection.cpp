@@ -42,14 +42,15 @@ struct Collection : Contents {
         if (!found) return std::nullopt;
         return Elements().ToScript(found, {.whole = &host, .key = key.Data()});
     }
-    void Resize(size_t count) const { type.Resize(place, count); }
     // A script value as one that the collection can hold or look for.
     core::Any Item(const ScriptValue& value) const { return Elements().Converted(value); }
     core::Any NewItem(const ScriptValue& value) const {
-        // The app looks into its records without asking whether there is one.
-        if (value.IsNull() && Elements().IsShared())
-            throw HostException("There is no null in a " + TypeManager::NameOf(type));
+        TypeManager::ConversionOf(type).NeedItem(value);
         return Item(value);
+    }
+    void Put(void* at, const core::Any& item) const {
+        HostValue::OnReplaced(at, Element());
+        Element().Assign(at, item.Data());
     }
     core::Any KeyOf(const ScriptValue& value) const { return TypeManager::ConversionOf(Key()).Converted(value); }
 };
@@ -61,17 +62,25 @@ size_t Index(int index, size_t end) {
     return static_cast<size_t>(index);
 }
 
-int Find(const Collection& list, const ScriptValue& value) {
-    const core::Any wanted = list.Item(value);
+// Of a part of something that a script gives back; null for all else.
+const void* PlaceOf(const ScriptValue& value) {
     const ScriptValue view = value.Value();
     const HostValue* const host = HostValue::Of(view);
-    const void* const itself = host && !host->IsGone() ? host->Target() : nullptr;  // a record of this very list
-    const bool holdsAnything = list.Element().kind == core::Kind::Root;             // also numbers of every width
-    for (size_t i = 0; i < list.Count(); ++i) {
-        if (list.At(i) == itself || list.Element().Equals(list.At(i), wanted.Data()) ||
-            (holdsAnything && Operators::Equal(list.Get(i), value))) {
-            return static_cast<int>(i);
-        }
+    return host && !host->IsGone() ? host->Target() : nullptr;
+}
+
+int Find(HostValue& host, const ScriptValue& value) {
+    const core::Any wanted = Collection(host).Item(value);
+    const void* const itself = PlaceOf(value);
+    const size_t count = Collection(host).Count();
+    for (size_t i = 0; i < count; ++i) {
+        const Collection list(host);
+        if (list.At(i) == itself || list.Element().Equals(list.At(i), wanted.Data())) return static_cast<int>(i);
+        if (list.Element().kind != core::Kind::Root) continue;
+        // It holds numbers of every width, and objects of scripts, whose "==" may do anything, also to the list.
+        const bool isEqual = Operators::Equal(list.Get(i), value);
+        if (Collection(host).Count() != count) throw HostException("The list was changed while it was searched");
+        if (isEqual) return static_cast<int>(i);
     }
     return -1;
 }
@@ -79,20 +88,25 @@ int Find(const Collection& list, const ScriptValue& value) {
 void Insert(const Collection& list, size_t at, const ScriptValue& value) {
     const core::Any item = list.NewItem(value);
     const size_t count = list.Count();
-    list.Resize(count + 1);
+    list.type.Resize(list.place, count + 1);
     for (size_t i = count; i > at; --i) list.Element().Assign(list.At(i), list.At(i - 1));
     list.Element().Assign(list.At(at), item.Data());
+    HostValue::OnSpliced(list.place, count, at, 0, 1);
 }
 
 void RemoveAt(const Collection& list, size_t at) {
     const size_t count = list.Count();
     for (size_t i = at + 1; i < count; ++i) list.Element().Assign(list.At(i - 1), list.At(i));
-    list.Resize(count - 1);
+    list.type.Resize(list.place, count - 1);
+    HostValue::OnSpliced(list.place, count, at, 1, 0);
 }
 
 void Set(const Collection& list, int index, const ScriptValue& value) {
     const size_t at = Index(index, list.Count());
-    list.Element().Assign(list.At(at), list.NewItem(value).Data());
+    const core::Any item = list.NewItem(value);
+    if (list.At(at) == PlaceOf(value)) return;
+    list.Put(list.At(at), item);
+    HostValue::OnSpliced(list.place, list.Count(), at, 1, 1);
 }
 
 using Function = ScriptValue (*)(const Collection&, const ScriptValue* args);
@@ -100,45 +114,48 @@ using Function = ScriptValue (*)(const Collection&, const ScriptValue* args);
 struct Entry {
     std::string_view name;
     int length;
+    enum Use : bool { Reads, Changes } use;
     Function function;
 };
 
 const Entry listMethods[] = {
-    {"Add", 1,
+    {"Add", 1, Entry::Changes,
      [](const Collection& list, const ScriptValue* args) -> ScriptValue {
          Insert(list, list.Count(), args[0]);
          return {};
      }},
-    {"Insert", 2,
+    {"Insert", 2, Entry::Changes,
      [](const Collection& list, const ScriptValue* args) -> ScriptValue {
          Insert(list, Index(args[0].ToInt32(), list.Count() + 1), args[1]);
          return {};
      }},
-    {"RemoveAt", 1,
+    {"RemoveAt", 1, Entry::Changes,
      [](const Collection& list, const ScriptValue* args) -> ScriptValue {
          RemoveAt(list, Index(args[0].ToInt32(), list.Count()));
          return {};
      }},
-    {"Remove", 1,
+    {"Remove", 1, Entry::Changes,
      [](const Collection& list, const ScriptValue* args) -> ScriptValue {
-         const int at = Find(list, args[0]);
-         if (at >= 0) RemoveAt(list, static_cast<size_t>(at));
+         const int at = Find(list.host, args[0]);
+         if (at >= 0) RemoveAt(Collection(list.host), static_cast<size_t>(at));
          return at >= 0;
      }},
-    {"Clear", 0,
+    {"Clear", 0, Entry::Changes,
      [](const Collection& list, const ScriptValue*) -> ScriptValue {
-         list.Resize(0);
+         const size_t count = list.Count();
+         list.type.Resize(list.place, 0);
+         HostValue::OnSpliced(list.place, count, 0, count, 0);
          return {};
      }},
-    {"Contains", 1,
-     [](const Collection& list, const ScriptValue* args) -> ScriptValue { return Find(list, args[0]) >= 0; }},
-    {"IndexOf", 1,
-     [](const Collection& list, const ScriptValue* args) -> ScriptValue { return double(Find(list, args[0])); }},
-    {"get_Item", 1,
+    {"Contains", 1, Entry::Reads,
+     [](const Collection& list, const ScriptValue* args) -> ScriptValue { return Find(list.host, args[0]) >= 0; }},
+    {"IndexOf", 1, Entry::Reads,
+     [](const Collection& list, const ScriptValue* args) -> ScriptValue { return double(Find(list.host, args[0])); }},
+    {"get_Item", 1, Entry::Reads,
      [](const Collection& list, const ScriptValue* args) -> ScriptValue {
          return HostCollection::GetItem(list.host, args[0].ToInt32());
      }},
-    {"set_Item", 2,
+    {"set_Item", 2, Entry::Changes,
      [](const Collection& list, const ScriptValue* args) -> ScriptValue {
          Set(list, args[0].ToInt32(), args[1]);
          return {};
@@ -149,23 +166,23 @@ const Entry listMethods[] = {
 
 ScriptValue SetEntry(const Collection& map, const ScriptValue* args) {
     const core::Any key = map.KeyOf(args[0]), item = map.NewItem(args[1]);
-    map.Element().Assign(map.type.Find(map.place, key.Data(), true), item.Data());
+    map.Put(map.type.Find(map.place, key.Data(), true), item);
     return {};
 }
 
 const Entry mapMethods[] = {
-    {"Add", 2, SetEntry},
-    {"set_Item", 2, SetEntry},
-    {"get_Item", 1,
+    {"Add", 2, Entry::Changes, SetEntry},
+    {"set_Item", 2, Entry::Changes, SetEntry},
+    {"get_Item", 1, Entry::Reads,
      [](const Collection& map, const ScriptValue* args) -> ScriptValue {
          if (const auto found = map.Get(map.KeyOf(args[0]))) return *found;
          throw HostException("There is no entry " + args[0].ToUtf8());
      }},
-    {"ContainsKey", 1,
+    {"ContainsKey", 1, Entry::Reads,
      [](const Collection& map, const ScriptValue* args) -> ScriptValue {
          return map.Find(map.KeyOf(args[0]).Data()) != nullptr;
      }},
-    {"Remove", 1,
+    {"Remove", 1, Entry::Changes,
      [](const Collection& map, const ScriptValue* args) -> ScriptValue {
          const core::Any key = map.KeyOf(args[0]);
          if (!map.Find(key.Data())) return false;
@@ -177,7 +194,7 @@ const Entry mapMethods[] = {
          map.type.Assign(map.place, rest.Data());
          return true;
      }},
-    {"Clear", 0,
+    {"Clear", 0, Entry::Changes,
      [](const Collection& map, const ScriptValue*) -> ScriptValue {
          map.type.Assign(map.place, core::Any::Make(map.type).Data());
          return {};
@@ -186,26 +203,45 @@ const Entry mapMethods[] = {
 
 // --- JSON records, which are maps or lists
 
+// A record of another kind would lose what it has and begin anew.
+void NeedKind(const Collection& json, core::Json::Kind kind) {
+    const core::Json& now = JsonAt(json);
+    if (now.IsNull() || now.GetKind() == kind) return;
+    throw HostException(kind == core::Json::Kind::Object ? "This record has no names: it is a list"
+                                                         : "This record is no list: its members have names");
+}
+
 const Entry jsonMethods[] = {
-    {"get_Item", 1,
+    {"get_Item", 1, Entry::Reads,
      [](const Collection& json, const ScriptValue* args) -> ScriptValue {
          if (args[0].IsString()) return json.Get(json.KeyOf(args[0])).value_or(ScriptValue());
          const auto index = static_cast<std::size_t>(args[0].ToInt32());
          return index < json.Count() ? json.Get(index) : ScriptValue();
      }},
-    {"set_Item", 2,
+    {"set_Item", 2, Entry::Changes,
      [](const Collection& json, const ScriptValue* args) -> ScriptValue {
-         const auto item = json.Item(args[1]).Get<core::Json>();
-         if (args[0].IsString()) {
-             json.host.OwnJson().Set(args[0].ToUtf8(), item);
+         const bool isNamed = args[0].IsString();
+         NeedKind(json, isNamed ? core::Json::Kind::Object : core::Json::Kind::Array);
+         const core::Json item = json.Item(args[1]).Get<core::Json>();
+         const std::string key = isNamed ? args[0].ToUtf8() : "";
+         const size_t index = isNamed ? 0 : Index(args[0].ToInt32(), json.Count());
+         void* const before = isNamed ? json.Find(&key) : json.At(index);
+         if (before && before == PlaceOf(args[1])) return {};
+         if (before) HostValue::OnReplaced(before, json.type);
+         if (isNamed) {
+             json.host.OwnJson().Set(key, item);
          } else {
-             json.host.OwnJson().At(Index(args[0].ToInt32(), json.Count())) = item;
+             HostValue::OnSpliced(json.place, json.Count(), index, 1, 1);
+             json.host.OwnJson().At(index) = item;
          }
          return {};
      }},
-    {"Add", 1,
+    {"Add", 1, Entry::Changes,
      [](const Collection& json, const ScriptValue* args) -> ScriptValue {
-         json.host.OwnJson().Add(json.Item(args[0]).Get<core::Json>());
+         NeedKind(json, core::Json::Kind::Array);
+         const core::Json item = json.Item(args[0]).Get<core::Json>();  // it may be a record around this one
+         HostValue::OnSpliced(json.place, json.Count(), json.Count(), 0, 1);
+         json.host.OwnJson().Add(item);
          return {};
      }},
 };
@@ -219,6 +255,7 @@ public:
         try {
             HostValue* const host = HostValue::Of(target);
             if (!host || &host->GetType() != &type || length != entry.length) RaiseNoOverload(type);
+            if (entry.use == Entry::Changes) host->ToChange();
             return entry.function(Collection(*host), parameters);
         } catch (const std::exception& error) {
             RaiseCallError(type, error);
@@ -239,13 +276,13 @@ HostCollection::Getter HostCollection::Property(const core::Type& type, std::str
         return [](HostValue& each) -> ScriptValue { return static_cast<double>(each.GetType().Count(each.Target())); };
     }
     if (name == "Keys" && isMap) {
-        return [](HostValue& map) { return TypeManager::Wrap(new HostValue(core::Any(Keys(map)))); };
+        return [](HostValue& map) { return TypeManager::Wrap(new HostValue(Keys(map), HostValue::Copy)); };
     }
     if (name == "Values" && isMap) {
         return [](HostValue& map) {
             std::vector<ScriptValue> values;
             for (const core::Any& key : Keys(map)) values.push_back(*GetItem(map, key));
-            return TypeManager::Wrap(new HostValue(core::Any(std::move(values))));
+            return TypeManager::Wrap(new HostValue(std::move(values), HostValue::Copy));
         };
     }
     return nullptr;
@@ -268,6 +305,7 @@ ScriptValue HostCollection::GetItem(HostValue& list, int index) {
 }
 
 void HostCollection::SetItem(HostValue& list, int index, const ScriptValue& value) {
+    list.ToChange();
     Set(Collection(list), index, value);
 }
 

@@ -12,7 +12,7 @@ HostValue::HostValue(core::Object& object) : type(&object.GetType()), target(&ob
     marks = (marks | Mark) & ~ClassMark::HostOwner;  // frees nothing of the host's
 }
 
-HostValue::HostValue(core::Any value) : type(value.GetType()), held(std::move(value)) {
+HostValue::HostValue(core::Any value, Use use) : type(value.GetType()), isCopy(use == Copy), held(std::move(value)) {
     marks |= Mark;
     target = held.Data();
     if (type->kind != core::Kind::Reference) return;
@@ -20,24 +20,69 @@ HostValue::HostValue(core::Any value) : type(value.GetType()), held(std::move(va
     target = held.GetType()->Target(held.Data());
     if (!target) throw HostException("Scripts cannot use a " + std::string(type->fullName));
     if (type->kind != core::Kind::Class) return;
-    guard = static_cast<core::Object*>(target);  // the app may have taken it over
+    guard = static_cast<core::Object*>(target);  // only a std::shared_ptr keeps it
     isGuarded = true;
 }
 
 HostValue::HostValue(const core::Type& type, void* target) : type(&type), target(target) { marks |= Mark; }
 
+// Those that scripts hold by their number.
+static std::vector<HostValue*>& Elements() {
+    static auto& elements = *new std::vector<HostValue*>;
+    return elements;
+}
+
 HostValue::HostValue(const core::Type& type, const Place& place)
-    : type(&type), whole(place.whole), field(place.field), index(place.index), count(place.count) {
+    : type(&type),
+      isCopy(place.whole && place.whole->isCopy),
+      whole(place.whole),
+      field(place.field),
+      index(place.index),
+      count(place.count) {
     marks |= Mark;
     moves = !field || field->type().kind == core::Kind::Root || (whole && whole->moves);
-    if (moves) {
-        if (place.key) held = core::Any::Copy(Contents{*whole->type, nullptr}.Key(), place.key);
-        return;
+    if (!moves) {
+        target = field->address(whole ? whole->Target() : nullptr);
+        if (!whole) return;
+        guard = whole->guard;
+        isGuarded = whole->isGuarded;
+    } else if (place.key) {
+        held = core::Any::Copy(Contents{*whole->type, nullptr}.Key(), place.key);
+    } else if (!field) {
+        entry = Elements().size();
+        Elements().push_back(this);
     }
-    target = field->address(whole ? whole->Target() : nullptr);
-    if (!whole) return;
-    guard = whole->guard;
-    isGuarded = whole->isGuarded;
+}
+
+HostValue::~HostValue() {
+    if (entry == nowhere) return;
+    HostValue* const last = Elements().back();
+    Elements()[entry] = last;
+    last->entry = entry;
+    Elements().pop_back();
+}
+
+void HostValue::OnSpliced(const void* list, std::size_t count, std::size_t at, std::size_t removed, std::size_t added) {
+    for (HostValue* const each : Elements()) {
+        if (each->index == nowhere || each->whole->Seek() != list) continue;
+        if (each->count != count || (each->index >= at && each->index < at + removed)) {
+            each->index = nowhere;
+        } else if (each->index >= at) {
+            each->index += added - removed;
+        }
+        each->count = count + added - removed;
+    }
+}
+
+void HostValue::OnReplaced(const void* place, const core::Type& type) {
+    const auto* const begin = static_cast<const std::byte*>(place);
+    for (HostValue* const each : Elements()) {
+        for (const HostValue* around = each->whole.Get(); around && each->index != nowhere;
+             around = around->whole.Get()) {
+            const void* const found = around->Seek();
+            if (found >= begin && found < begin + type.size) each->index = nowhere;
+        }
+    }
 }
 
 // --- Where it is
@@ -56,7 +101,7 @@ void* HostValue::SeekPart() const {
         declared = &contents.Element();
         if (held) {
             found = contents.Find(held.Data());
-        } else if (contents.Count() == count) {
+        } else if (index != nowhere && contents.Count() == count) {
             found = contents.At(index);
         }
     }
@@ -69,6 +114,10 @@ void HostValue::FailGone() const {
     if (!moves) throw HostException("This " + TypeName() + " was destroyed");
     if (whole && whole->IsGone()) whole->FailGone();
     throw HostException("The list or map that this " + TypeName() + " was in has changed: take it from there again");
+}
+
+void HostValue::FailCopy() const {
+    throw HostException("This " + TypeName() + " is only a copy, and a change to it would be lost");
 }
 
 core::Json& HostValue::OwnJson() {

@@ -31,11 +31,13 @@ public:
     // been meanwhile. Any other is its own only part.
     virtual core::Any Combine(std::vector<core::Any> parts) = 0;
     virtual std::vector<core::Any> PartsOf(const core::Any& delegate) = 0;
+    // It is known to be a script function, or several joined ones.
+    virtual bool CallsScripts(const core::Any& delegate) { return false; }
 };
 
 class QuelbaDelegateFactory {
 public:
-    // Set while a script calls a delegate: the next script function that runs tells it of its failure. What the app
+    // Set while a script calls a delegate that is a script function: that one tells it of its failure. What the app
     // itself calls only logs one.
     static inline bool scriptListens = false;
 
@@ -50,6 +52,7 @@ public:
     static std::vector<core::Any> PartsOf(const core::Any& delegate) {
         return m_Factory ? m_Factory->PartsOf(delegate) : std::vector{delegate};
     }
+    static bool CallsScripts(const core::Any& delegate) { return m_Factory && m_Factory->CallsScripts(delegate); }
 
 private:
     static inline std::unique_ptr<IDelegateFactory> m_Factory;

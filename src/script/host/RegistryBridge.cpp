@@ -80,7 +80,7 @@ public:
             KeyValuePair pair;
             pair.Key = FromAny(key);
             pair.Value = *std::move(value);
-            item = HostValue::View(std::move(pair));
+            item = HostValue::View(std::move(pair), HostValue::Copy);
             return true;
         }
         return false;

@@ -36,9 +36,10 @@ ScriptValue ScriptUserdataDelegate::Call(const ScriptValue&, const ScriptValue* 
     const core::Type& returned = signature.result();
     const core::Any called = delegate;  // the call may let go of this wrapper
     struct Listening {
-        const bool before = std::exchange(QuelbaDelegateFactory::scriptListens, true);
+        explicit Listening(bool listens) : before(std::exchange(QuelbaDelegateFactory::scriptListens, listens)) {}
         ~Listening() { QuelbaDelegateFactory::scriptListens = before; }
-    } const listening;
+        const bool before;
+    } const listening(QuelbaDelegateFactory::CallsScripts(called));
     if (returned.kind == core::Kind::Void) {
         signature.call(called.Data(), places.data(), nullptr);
         return {};

@@ -165,30 +165,14 @@ core::Object* TypeManager::ServiceOf(const core::Type& type) {
     return service && service->GetType().DerivesFrom(type) ? service : nullptr;
 }
 
-namespace {
-// How an object ends that scripts have made, unless it belongs to the app by now.
-struct ScriptsOwn {
-    bool own = true;
-    void operator()(core::Object* object) const {
-        if (own) delete object;
-    }
-};
-}  // namespace
-
-std::unique_ptr<core::Object> TypeManager::TakeOver(const std::shared_ptr<core::Object>& made) {
-    auto* const scripts = std::get_deleter<ScriptsOwn>(made);
-    return std::unique_ptr<core::Object>(scripts && std::exchange(scripts->own, false) ? made.get() : nullptr);
-}
-
 ScriptValue TypeManager::MakeDefault(const core::Type& type) {
     if (type.kind != core::Kind::Class && type.kind != core::Kind::TypeObject && type.size > 0) {
         return HostValue::View(core::Any::Make(type));
     }
     // A component is nothing without its scene object.
     const bool isComponent = type.DerivesFrom(engine::Component::StaticType());
-    std::unique_ptr<core::Object> created = isComponent || IsService(type) ? nullptr : type.Create();
-    if (!created) throw HostException("A " + NameOf(type) + " cannot be made this way");
-    std::shared_ptr<core::Object> made(created.release(), ScriptsOwn());
+    std::shared_ptr<core::Object> made = isComponent || IsService(type) ? nullptr : type.Create();
+    if (!made) throw HostException("A " + NameOf(type) + " cannot be made this way");
     if (onMade) onMade(*made);
     return HostValue::View(std::move(made));
 }

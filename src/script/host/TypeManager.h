@@ -45,10 +45,8 @@ public:
 
     // A host view of a new object or value of that type; fails when it cannot be made without arguments.
     static ScriptValue MakeDefault(const core::Type& type);
-    // The app is told of each object that scripts make this way, and may take one over. Null: they did not make it, or
-    // it has been taken.
+    // The app is told of each object that scripts make this way.
     static inline void (*onMade)(core::Object& object) = nullptr;
-    static std::unique_ptr<core::Object> TakeOver(const std::shared_ptr<core::Object>& made);
 
     // A service exists once, as the static `instance` or `Instance` of its class. Scripts reach all its members both
     // through the class and through that object.

@@ -133,7 +133,10 @@ ScriptValue FunctionData::InvokeAny(void* object, const ScriptValue* arguments, 
 void FunctionData::Collect(const ScriptValue* arguments, int length, void* list) const {
     const core::Type& type = parameters.back().Type();
     type.Resize(list, static_cast<size_t>(std::max(length, 0)));
-    for (int i = 0; i < length; ++i) rest->FromScript(arguments[i], type.At(list, static_cast<size_t>(i)));
+    for (int i = 0; i < length; ++i) {
+        parameters.back().NeedItem(arguments[i]);
+        rest->FromScript(arguments[i], type.At(list, static_cast<size_t>(i)));
+    }
 }
 
 // --- The group

@@ -143,7 +143,7 @@ ScriptValue UserdataTypeReflect::GetValue(HostValue* object, ScriptText& name, M
     void* const target = variable.isStatic ? nullptr : object->Target();
     if (variable.address) {
         const void* const value = variable.address(target);
-        if (!variable.writable) return entry->conversion.ToScript(value);
+        if (!variable.writable) return entry->conversion.CopyToScript(value);
         return entry->conversion.ToScript(value, {variable.isStatic ? nullptr : object, &variable});
     }
     const HeapRef<HostValue> alive = object;  // the getter may run scripts that let it go
@@ -155,7 +155,7 @@ ScriptValue UserdataTypeReflect::GetValue(HostValue* object, ScriptText& name, M
     }
     core::Any value;
     variable.get(target, value.Become(entry->conversion.Type()));
-    return entry->conversion.ToScript(value.Data());
+    return entry->conversion.CopyToScript(value.Data());
 }
 
 void UserdataTypeReflect::SetValue(HostValue* object, ScriptText& name, const ScriptValue& value) {
@@ -178,13 +178,15 @@ void UserdataTypeReflect::SetValue(HostValue* object, ScriptText& name, const Sc
         if (!variable.CanWrite() || isService) {
             throw ExecutionException("Property [" + std::string(variable.name) + "] 不支持 SetValue");
         }
-        void* const target = variable.isStatic ? nullptr : object->Target();
+        void* const target = variable.isStatic ? nullptr : object->ToChange();
         if (entry->conversion.IsSmall()) {
             uint64_t converted = 0;
             entry->conversion.FromScript(value, &converted);
             return variable.Set(target, &converted);
         }
-        variable.Set(target, entry->conversion.Converted(value).Data());
+        const core::Any converted = entry->conversion.Converted(value);
+        if (variable.address) HostValue::OnReplaced(variable.address(target), variable.type());
+        variable.Set(target, converted.Data());
     } catch (const std::exception& error) {
         throw ExecutionException("SetValue 出错 源类型:" + value.ValueTypeName() + " 目标类型:" +
                                  std::string(entry->conversion.Type().name) + " : " + Util::FullText(error));

@@ -14,6 +14,7 @@ struct BookCache {
     std::string bookId, name, icon, time;
     float size = 0;  // bytes
 };
+using BookCacheRef = std::shared_ptr<BookCache>;
 
 class ItemCache : public engine::Component {
     CLASS_TYPE(ItemCache)

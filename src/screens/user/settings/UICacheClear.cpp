@@ -13,17 +13,19 @@
 
 namespace {
 
-BookCache DescribeCached(const std::string& id) {
-    BookCache entry{.bookId = id, .name = id, .icon = {}, .time = {}, .size = BookCache::kUnmeasured};
+BookCacheRef DescribeCached(const std::string& id) {
+    const auto entry = std::make_shared<BookCache>();
+    entry->bookId = entry->name = id;
+    entry->size = BookCache::kUnmeasured;
     const BookSimpleRef noted = BookLogic::Instance->GetBookSimpleInformation(id);
     if (const BookRef book = BookLogic::Instance->Get(id)) {
-        entry.name = book->name;
-        entry.icon = book->icon;
+        entry->name = book->name;
+        entry->icon = book->icon;
     } else if (noted) {
-        entry.name = noted->name;
-        entry.icon = noted->icon;
+        entry->name = noted->name;
+        entry->icon = noted->icon;
     }
-    entry.time = Utils::TimeUtils::ToString(noted ? noted->time : Utils::TimeUtils::Ticks());
+    entry->time = Utils::TimeUtils::ToString(noted ? noted->time : Utils::TimeUtils::Ticks());
     return entry;
 }
 
@@ -67,8 +69,8 @@ void UICacheClear::Measure(std::map<std::string, std::string> folders) {
 
 // The reader may have sorted or selected meanwhile.
 void UICacheClear::TakeSizes(const Sizes& sizes) {
-    for (BookCache& book : cache)
-        if (const auto size = sizes.find(book.bookId); size != sizes.end()) book.size = size->second;
+    for (const BookCacheRef& book : cache)
+        if (const auto size = sizes.find(book->bookId); size != sizes.end()) book->size = size->second;
     const std::vector<std::string> selected = Selected();
     Sort(order);
     Refresh();
@@ -79,8 +81,8 @@ void UICacheClear::TakeSizes(const Sizes& sizes) {
 void UICacheClear::Sort(int type) {
     if (type != kByName && type != kBySize) return;
     order = type;
-    std::stable_sort(cache.begin(), cache.end(), [type](const BookCache& a, const BookCache& b) {
-        return type == kByName ? a.name < b.name : a.size > b.size;
+    std::stable_sort(cache.begin(), cache.end(), [type](const BookCacheRef& a, const BookCacheRef& b) {
+        return type == kByName ? a->name < b->name : a->size > b->size;
     });
 }
 
@@ -89,7 +91,7 @@ void UICacheClear::Refresh() {
     for (std::size_t i = 0; i < cache.size(); ++i) {
         ItemCache& row = prefab.At(items, i);
         row.callBack = {this, &UICacheClear::OnSelected};
-        row.Init(cache[i]);
+        row.Init(*cache[i]);
         row.SetSelect(false);
         if (engine::SceneObject* const line = row.Owner().Child("line")) line->SetActive(i > 0);
     }
@@ -102,7 +104,7 @@ void UICacheClear::Refresh() {
 
 void UICacheClear::ShowTotal() {
     float total = 0;
-    for (const BookCache& book : cache) total += book.size;  // negative until they are measured
+    for (const BookCacheRef& book : cache) total += book->size;  // negative until they are measured
     txt_cacheSize->SetText("Cache size " + ItemCache::SizeText(total));
 }
 

@@ -39,7 +39,7 @@ class UICacheClear : public UI::UISubView {
 public:
     enum Order { kByName, kBySize };
 
-    std::vector<BookCache> cache;
+    std::vector<BookCacheRef> cache;
     std::vector<engine::Ref<ItemCache>> items;
     bool allSelect = false;
 
