@@ -42,6 +42,11 @@ MISTAKES = {  # what is written in place of what, and what the writer is told
     ('["said", 1]', '["siad", 1]'): 'line 3: the scripts have no variable "siad"',
     ('"n": "agreed"', '"n": "argeed"'): 'line 5: the scripts have no function "argeed"',
     ('"n": "agreed", "p": []', '"n": "said", "p": [], "o": true'): "line 5: the condition never holds",
+    ('"n": "agreed"', '"n": "said"'): 'line 5: the condition never holds: "said" is no function',
+    (', "o": true', ""): 'line 5: "said" is a variable and no function: for its value, add "o": true',
+    ('"n": "said", "p": [], "o"', '"n": "agreed", "p": [], "o"'): 'line 5: "agreed" is a function, so the reader sees its name',
+    ('"pre"', '"per"'): 'line 5: a node has no "per"; it may have k li d t ne elne pre',
+    ('{"m": "Yes"}', "{}"): 'line 3: "m", its text, is missing',
     ('"n": "Ann"', '"n": "Anna"'): 'line 5: info.json has no character "Anna"',
     ('"f": "glad"', '"f": "gald"'): 'line 5: "Ann" has no face "gald"',
     ('"a": "set"', '"a": "sett"'): 'line 6: there is no command "background.sett"',
@@ -52,12 +57,17 @@ MISTAKES = {  # what is written in place of what, and what the writer is told
     ('"m": "background", "a": "set", "p": {', '"m": "stage", "a": "phone", "p": {"stagePhoneT": "SMS", '): 'line 6: "stagePhoneT" is "SMS"',
     ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "effect", "a": "weather", "p": {"n": "rian"'): 'line 6: there is no weather "rian"',
     ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "open", "a": "letter", "p": {"m": ["Dear Ann"]'):
-        'line 6: "open.letter" has no parameter "m"; it may have c',
+        'line 6: "open.letter" has no "m"; it may have c',
     ('"m": "background", "a": "set", "p": {', '"m": "open", "a": "anim", "p": {"openAnimType": "icon", "openAnimNamepath": "key&7"}, "x": {'):
         'line 6: atlases/uisigniconatlas has no picture "key"',
     ('"m": "Yes"', '"m": "Yes", "p": "four"'): 'line 3: "four" is no price',
-    ('[{"n": "=", "p": ["said", 1]}]', '{"n": "=", "p": ["said", 1]}'): 'line 3: "l" does nothing',
-    ('[{"n": "agreed", "p": []}]', '{"n": "agreed", "p": []}'): 'line 5: "pre" does nothing',
+    ('[{"n": "agreed", "p": []}]', '{"n": "agreed", "p": []}'): 'line 5: "pre" must be a list, between [ and ]',
+    ('"t": "cmd", "ne": "end", "cmd": {"m": "background", "a": "set", "p": {"n": "Pier"}}', '"t": "l", "ne": "end", "l": {"n": "=", "p": []}'):
+        'line 6: "l" must be a list, between [ and ]',
+    ('"m": "Yes"', '"m": ["Yes"]'): 'line 3: "m" must be a text or a number',
+    ('"c": {"n": "Ann", "f": "glad"}', '"c": "Ann"'): 'line 5: "c" holds "Ann", where an object belongs',
+    ('"p": {"n": "Pier"}', '"p": "Pier"'): 'line 6: "p" of "background.set" must be an object',
+    ('"content": [', '"content": ["Hello", '): '"content" holds "Hello", where an object belongs',
     ('"n": "agreed", "p": []', '"n": "agreed", "p": [0.5]'): 'line 5: 0.5 does not reach "agreed"',
     ('"li": 3, "t": "bo", "ne": "4"', '"li": 3, "t": "bo", "ne": "2"'): 'line 4: "ne" leads to the option "2", which the reader did not choose',
     ('"m": "Yes"', '"m": "Yes", "imagepath": "yes"'): 'line 3: "bo" has no "imagepath"; it may have m p inagepath',
@@ -66,12 +76,23 @@ MISTAKES = {  # what is written in place of what, and what the writer is told
     ('["said", 1]', '["sure", 1]'): 'line 3: "sure" keeps its value',
     ('["said", 1]', '["said", "yes"]'): 'line 3: "said" begins as a number',
     ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "open", "a": "letter", "p": {"c": "Dear Ann"'): 'line 6: "c" must be a list',
+    ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "game", "a": "achievement", "p": {"n": "2"'):
+        'line 6: nobody gets it: "achievements" of book.json has no "achieveId" 2',
+    ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "character", "a": "part.set", "p": {"n": "Ann", "part": "clothes", "value": "caot"'):
+        'line 6: "Ann" has no clothes "caot"; it may be coat',
     ('"a": "set", "p": {"n": "Pier"', '"a": "act", "p": {"move": 0.1'): 'line 6: "move" needs a value and its seconds, {"v": 0.1, "t": 1}',
     ('"a": "set", "p": {"n": "Pier"', '"a": "act", "p": {"move": {"v": 0.1, "t": 3000}'): 'line 6: "t" is in seconds, and 3000 are 50 minutes',
     ('"content": [', '"download": [{"l": [0, 9]}], "content": ['): 'chapters/1.json: a unit of "download" needs a name',
     ('"content": [', '"download": [{"n": "a", "l": [0, "all"]}], "content": ['): '"l" of the unit "a" in "download" must be two lines',
     ('"content": [', '"download": [{"n": "a", "l": [0, 9], "down": [{"t": "backgrounds", "n": "Pier"}]}], "content": ['):
         '"download" has no kind "backgrounds"',
+}
+MISTAKES_ELSEWHERE = {
+    ("scripts/common.txt", "tab =", "var tab ="): 'line 1: "var" keeps this "tab" from the story',
+    ("info.json", '"path"', '"characterHair": "bob", "path"'): '"Ann" has no hair in art.json, so no "bob" is drawn',
+    ("info.json", '"name": "Ann"', '"name": "Ann", "displayName": ["Ann"]'): '"displayName" must be a text or a number',
+    ("characters/Ann/art.json", '{"bodies"', '{"size": [60, 90], "bodies"'):
+        'the picture "Body_base" is 60 x 80, and the figure 60 x 90',
 }
 
 
@@ -191,19 +212,30 @@ class Packing(unittest.TestCase):
 
     def test_a_writers_mistakes_are_told_with_their_place(self):
         story = {**BOOK, "scripts/common.txt": "tab = { said = 0, sure = false }\nfunction agreed() { return tab.said == 1 }",
-                 "characters/Ann/art.json": '{"bodies": [{"body": {"name": "base"}, "faces": [{"name": "glad"}]}]}'}
-        for number, (old, new) in enumerate([("", ""), *MISTAKES]):
-            self.assertIn(old, CHAPTER)
-            self.write(f"book-{number}", {**story, "book.json": "{}", "chapters/1.json": CHAPTER.replace(old, new, 1)})
+                 "characters/Ann/art.json": json.dumps({
+                     "bodies": [{"body": {"name": "base"}, "faces": [{"name": "glad"}]}],
+                     "partCollections": [{"name": "Clothes", "parts": [{"name": "coat", "part": "Clothes"}]}]}),
+                 "book.json": '{"achievements": [{"achieveId": 1}]}', "chapters/1.json": CHAPTER}
+        mistakes = {("chapters/1.json", *slip): told for slip, told in MISTAKES.items()} | MISTAKES_ELSEWHERE
+        for number, (name, old, new) in enumerate([("book.json", "", ""), *mistakes]):
+            self.assertIn(old, story[name])
+            self.write(f"book-{number}", {**story, name: story[name].replace(old, new, 1)})
         self.write("alone", {"book.json": "{}", "chapters/1.json": CHAPTER})
         self.pack()
         self.assertRegex(self.told, r'alone/chapters/1.json: line 5: info.json has no character "Ann"')
         self.assertRegex(self.told, r'book-0/info.json: "Ann" has no "displayName"')
-        for number, expected in enumerate(MISTAKES.values(), 1):
+        for number, expected in enumerate(mistakes.values(), 1):
             self.assertIn(expected, "\n".join(re.findall(f"Mistake: .*/book-{number}/.*", self.told)))
         self.assertNotRegex(self.told, "book-0/chapters/1")
         self.assertRegex(self.told, r"tide/scripts/common.txt: .*Line:1 .*\(the line before does nothing")
         self.assertRegex(self.told, r'book-0/characters/Ann/art.json: there is no picture "Face_base_glad"')
+
+    def test_an_added_book_with_the_id_of_another_is_told(self):
+        self.pack()
+        self.write("../added/ebb", BOOK)
+        told = subprocess.run([PACK, "add", *(self.folder / each for each in ("content", "more", "keys", "drawn", "added"))],
+                              capture_output=True, text=True).stderr
+        self.assertRegex(told, 'Mistake: .*/added/ebb/book.json: "tide" is the id of .*/shelf/tide too')
 
     def test_the_commands_of_the_manual_are_as_it_says(self):
         nodes = []

@@ -243,7 +243,7 @@ void Book::PackChapter(const fs::path& file) {
     std::string text = ReadText(file);
     Json written = ParseObject(text);
     const int number = std::atoi(file.stem().c_str());
-    Note(file, proofreader->InChapter(text, record["chapters"][number - 1]["prices"]));
+    Note(file, proofreader->InChapter(text, record, number));
     if (!written.Find("download")) text = written.Set("download", NeedsOf(text)).ToJson();
     const std::string chapter = fmt::format("{}_{}_0_", id, file.stem().native());
     const std::string version = fmt::format("{}{}_", chapter, core::Crc32(text) >> 1);
@@ -283,16 +283,18 @@ void Book::PackCharacter(const fs::path& art) {
         for (const Json& layer : model["partValue"].Items()) models.emplace(layer.ToText(), name);
     }
 
+    Json figure;
     Try(art / "art.json", [&] {
-        const Json figure = ParseObject(ReadText(art / "art.json"));
+        figure = ParseObject(ReadText(art / "art.json"));
         bundles[path].push_back({path, AssetType::Data, figure.ToJson()});
-        Note(art / "art.json", proofreader->InArt(path, figure));
     });
+    Proofreader::Sizes sizes;
     for (const fs::path& file : FilesIn(art, IsLayerOrArt, "picture")) {
         if (!Drawings::IsPicture(file)) continue;
         Try(file, [&] {
             const std::string layer = file.stem().string() + ".png";
             const std::string bytes = setup.drawings.File(file, Drawings::Form::Layer);
+            sizes[file.stem()] = pictures::Image::WholeSize(bytes);
             // Of two models that list it, the app asks the first.
             const std::string bundle = models.contains(layer) ? models.lower_bound(layer)->second : path;
             bundles[bundle].push_back({file.stem(), AssetType::Texture, bytes});
@@ -301,6 +303,7 @@ void Book::PackCharacter(const fs::path& art) {
                     PutPreview(Files::Join("character/textures", character.GetText("name")) + "/" + layer, bytes);
         });
     }
+    if (figure.IsObject()) Note(art / "art.json", proofreader->InArt(path, figure, sizes));
     for (auto& [name, assets] : bundles) {
         const std::string bytes = PutBundle("character/" + ToLower(name), std::move(assets));
         if (name == path) PutPreview("character/" + ToLower(name) + ".ab", bytes);

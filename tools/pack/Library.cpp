@@ -112,6 +112,17 @@ void LinkPlatforms(const fs::path& content) {
         if (!fs::is_symlink(content / platform)) fs::create_directory_symlink("android", content / platform);
 }
 
+// What is added stands in front of the library.
+void TellReplaced(const Json& library, const Json& added) {
+    for (const auto& [folder, record] : added.Members())
+        for (const auto& [other, replaced] : library.Members())
+            if (other != folder && record.Find("id") && record["id"] == replaced["id"])
+                fmt::print(stderr,
+                           "Mistake: {}/book.json: \"{}\" is the id of {} too, whose place this book takes: give it a "
+                           "\"bookId\" of its own\n",
+                           folder, record.GetText("id"), other);
+}
+
 bool TellFaults(const Json& records) {
     std::vector<std::string> faults;
     std::map<std::string, std::string> folders;  // by id
@@ -137,6 +148,7 @@ bool Library::Publish(const std::vector<fs::path>& shelves) const {
     const std::size_t packed = PackChanged(FindBooks(shelves), setup, before, records);
 
     Json all = base.empty() ? Json::Object() : ReadRecords(base);
+    TellReplaced(all, records);
     for (const auto& [folder, record] : records.Members()) all.Set(folder, record);
     const fs::path maze = content / kAppFolder / kMazeBundle;
     if (base.empty()) {

@@ -9,6 +9,7 @@
 #include <optional>
 #include <utility>
 
+#include "Forms.h"
 #include "Publishing.h"
 #include "core/CompositeFormat.h"
 #include "core/Files.h"
@@ -17,6 +18,7 @@
 #include "core/Utf.h"
 #include "script/Serializer.h"
 #include "script/compiler/ScriptLexer.h"
+#include "story/data/StoryNode.h"
 #include "story/data/ZelConfig.h"
 
 namespace pack {
@@ -27,20 +29,12 @@ using Quelba::TokenType;
 namespace {
 
 constexpr std::string_view kEnd = "end";
-constexpr std::string_view kKinds[] = {"n", "cd", "b", "bo", "cmd", "l", "cmt"};
-constexpr std::string_view kAssignments[] = {"=", "+=", "-=", "*=", "/="};
 constexpr std::string_view kBuiltInFunctions[] = {"soundPlay", "soundStop"};
 constexpr std::string_view kPhones[] = {"Tel", "Video", "Sms", "Twitter"};
 constexpr std::string_view kWeathers[] = {"rain", "snow", "sunlight", "nightSky", "whiteCloud", "lightning", "null"};
 constexpr std::string_view kLooks[] = {"Normal", "Happy", "Sad", "Ago", "Black"};
 
-// What the parts of a node may say. The player passes over all else.
-constexpr std::pair<std::string_view, std::string_view> kMembers[] = {
-    {"n", "m"},   {"cd", "m ml c"}, {"b", "m bo c ml dt di type"}, {"bo", "m p inagepath"}, {"cmd", "m a p"},
-    {"cmt", "m"}, {"c", "n f ml"},
-};
 constexpr std::string_view kFileKinds = "background character effect atlas ui audio scriptableobject profab";
-constexpr double kLongestWait = 60;  // seconds
 
 // The compiler explains some mistakes in Chinese only.
 constexpr std::pair<std::string_view, std::string_view> kInEnglish[] = {
@@ -56,27 +50,6 @@ constexpr std::pair<std::string_view, std::string_view> kInEnglish[] = {
 
 bool IsOneOf(std::string_view names, std::string_view name) {
     return fmt::format(" {} ", names).find(fmt::format(" {} ", name)) != std::string::npos;
-}
-
-std::string_view MembersOf(std::string_view part) {
-    const auto* const found = std::ranges::find(kMembers, part, [](const auto& each) { return each.first; });
-    return found == std::end(kMembers) ? "" : found->second;
-}
-
-// "move{}" in the table of commands is the parameter "move" with the mark "{}".
-struct Parameter {
-    std::string_view name, mark;
-};
-
-std::vector<Parameter> ParametersOf(const StoryCommand& command) {
-    std::vector<Parameter> parameters;
-    for (std::string_view rest = command.parameters; !rest.empty();) {
-        const std::string_view word = rest.substr(0, rest.find(' '));
-        const std::size_t mark = std::min(word.find_first_of(":[{"), word.size());
-        parameters.push_back({word.substr(0, mark), word.substr(mark)});
-        rest.remove_prefix(std::min(word.size() + 1, rest.size()));
-    }
-    return parameters;
 }
 
 std::set<std::string> NamesIn(const fs::path& book, const fs::path& folder) {
@@ -105,17 +78,31 @@ void AddWords(std::set<std::string>& words, std::string_view text) {
     words.insert(word);
 }
 
-// Of what kind the first value of each variable is. A script that cannot be read is a fault of its own.
-void AddKinds(std::map<std::string, TokenType>& kinds, std::string_view text) {
+// Calls use(token, name) for each but the last two; `name` is that of an identifier. A script that cannot be read is a
+// fault of its own.
+template <class Use>
+void ForEachToken(std::string_view text, Use use) {
     try {
         Quelba::ScriptLexer lexer(text, "");
         const std::vector<Quelba::Token>& tokens = lexer.GetTokens();
         for (std::size_t i = 0; i + 2 < tokens.size(); ++i)
-            if (tokens[i].type == TokenType::Identifier &&
-                (tokens[i + 1].type == TokenType::Assign || tokens[i + 1].type == TokenType::Colon))
-                kinds.try_emplace(std::string(lexer.Symbols().Text(tokens[i].symbol)), tokens[i + 2].type);
+            use(&tokens[i], tokens[i].type == TokenType::Identifier ? lexer.Symbols().Text(tokens[i].symbol) : "");
     } catch (const Quelba::ScriptError&) {
     }
+}
+
+// A script's own `tab` is not that of the story.
+void FindOwnVariables(std::string_view text, std::vector<std::string>& found) {
+    int depth = 0;
+    bool isOwn = false;
+    ForEachToken(text, [&](const Quelba::Token* token, std::string_view name) {
+        depth += token->type == TokenType::LeftBrace ? 1 : token->type == TokenType::RightBrace ? -1 : 0;
+        if (isOwn && depth == 0 && name == "tab")
+            found.push_back(
+                fmt::format("line {}: \"var\" keeps this \"tab\" from the story: leave it out, and write tab =",
+                            token->sourceLine));
+        isOwn = token->type == TokenType::Var;
+    });
 }
 
 // The line on which each object of the list "content" begins.
@@ -150,30 +137,61 @@ Proofreader::Proofreader(const fs::path& book, const Json& definition)
     for (const fs::path& each : InsideBook(book, book / "atlases")) atlases[each.filename()] = NamesIn(book, each);
     for (const fs::path& each : InsideBook(book, book / "characters")) figures[each.filename()] = NamesIn(book, each);
     for (const Json& each : definition["characters"].Items()) {
-        std::set<std::string>& faces = characters[each.GetText("name")];
+        auto& looks = characters[each.GetText("name")];
         const auto figure = figures.find(each.GetText("path"));
         if (figure == figures.end() || !figure->second.contains("art")) continue;
         const Json art = ReadJson(book / "characters" / figure->first / "art.json");
-        for (const Json& body : art["bodies"].Items())
-            for (const Json& face : body["faces"].Items()) faces.insert(face.GetText("name"));
+        for (const Json& body : art["bodies"].Items()) {
+            looks["body"].insert(body["body"].GetText("name"));
+            for (const Json& face : body["faces"].Items()) looks["face"].insert(face.GetText("name"));
+        }
+        for (const Json& collection : art["partCollections"].Items())
+            for (const Json& part : collection["parts"].Items())
+                looks[core::ToLower(collection.GetText("name"))].insert(part.GetText("name"));
     }
     for (const fs::path& each : InsideBook(book, book / "scripts")) {
         const std::string text = core::Files::Read(each).value_or("");
         AddWords(words, text);
-        AddKinds(kinds, text);
+        ForEachToken(text, [this](const Quelba::Token* token, std::string_view name) {
+            const TokenType next = token[1].type, value = token[2].type;
+            if (name.empty()) return;
+            if (next == TokenType::LeftPar) functions.emplace(name);
+            if (next != TokenType::Assign && next != TokenType::Colon) return;
+            variables.try_emplace(std::string(name), value);
+            if (value == TokenType::Function || value == TokenType::LeftPar || value == TokenType::Identifier)
+                functions.emplace(name);
+        });
     }
-    // What the reader names.
+    // What the reader names, and the outfits that they choose.
     for (const fs::path& each : InsideBook(book, book / "chapters")) {
         const Json chapter = ReadJson(each);
-        for (const Json& node : chapter["content"].Items())
-            if (node["cmd"].GetText("m") == "open") words.insert(node["cmd"]["p"].GetText("n"));
+        for (const Json& node : chapter["content"].Items()) {
+            const Json& given = node["cmd"]["p"];
+            if (node["cmd"].GetText("m") == "open") words.insert(given.GetText("n"));
+            if (const auto wearer = characters.find(given.GetText("n"));
+                wearer != characters.end() && given.Find("style"))
+                for (auto& [part, looks] : wearer->second) looks.insert("dress_" + given.GetText("style"));
+        }
     }
+}
+
+std::string Proofreader::LackOf(const std::string& character, const std::string& part, const std::string& look) const {
+    const auto known = characters.find(character);
+    if (core::ToLower(part) == "bodyext") return "";  // it ends the name of a body
+    if (look.empty() || look == "null" || known == characters.end() || known->second.empty()) return "";
+    const auto looks = known->second.find(core::ToLower(part));
+    if (looks == known->second.end())
+        return fmt::format("\"{}\" has no {} in art.json, so no \"{}\" is drawn", character, part, look);
+    if (looks->second.contains(look)) return "";
+    return fmt::format("\"{}\" has no {} \"{}\"; it may be {}", character, part, look, fmt::join(looks->second, ", "));
 }
 
 // --- What is not a chapter
 
 Proofreader::Mistakes Proofreader::InDefinition(const Json& definition) const {
     Mistakes found;
+    const auto tell = [&found](const std::string& mistake) { found.push_back(mistake); };
+    if (!Fits(definition, FormOf("info.json"), "info.json", tell)) return found;
     std::set<std::string> types;
     for (const Json& each : definition["characterTypes"].Items()) types.insert(each.GetText("name"));
     for (const Json& each : definition["characters"].Items()) {
@@ -185,6 +203,10 @@ Proofreader::Mistakes Proofreader::InDefinition(const Json& definition) const {
             found.push_back(fmt::format("\"{}\" has no figure: characters/ has no folder \"{}\"", name, path));
         if (!types.contains(type))
             found.push_back(fmt::format("\"{}\" cannot be seen: \"characterTypes\" has no \"{}\"", name, type));
+        for (const char* part : {"Body", "Face", "Hair", "Clothes"})
+            if (std::string lack = LackOf(name, core::ToLower(part), each.GetText("character" + std::string(part)));
+                !lack.empty())
+                found.push_back(std::move(lack));
     }
     for (const Json& each : definition["scenes"].Items())
         if (!backgrounds.contains(each.GetText("name")))
@@ -192,21 +214,31 @@ Proofreader::Mistakes Proofreader::InDefinition(const Json& definition) const {
     return found;
 }
 
-Proofreader::Mistakes Proofreader::InArt(const std::string& figure, const Json& art) const {
+Proofreader::Mistakes Proofreader::InArt(const std::string& figure, const Json& art, const Sizes& sizes) const {
     Mistakes found;
-    const auto need = [&](const std::string& picture) {
-        if (!figures.at(figure).contains(picture)) found.push_back(fmt::format("there is no picture \"{}\"", picture));
+    const auto tell = [&found](const std::string& mistake) { found.push_back(mistake); };
+    if (!Fits(art, FormOf("art.json"), "art.json", tell)) return found;
+    const std::pair size{art["size"][0].ToInt(), art["size"][1].ToInt()};
+    const auto need = [&](const std::string& picture, const Json& layer) {
+        if (!figures.at(figure).contains(picture)) return tell(fmt::format("there is no picture \"{}\"", picture));
+        const auto drawn = sizes.find(picture);
+        const bool isMoved = layer["position"][0].ToDouble() != 0 || layer["position"][1].ToDouble() != 0;
+        if (drawn == sizes.end() || drawn->second == size || isMoved || !art.Find("size")) return;
+        tell(fmt::format("the picture \"{}\" is {} x {}, and the figure {} x {}: draw it on a canvas of that size",
+                         picture, drawn->second.first, drawn->second.second, size.first, size.second));
     };
     for (const Json& each : art["bodies"].Items()) {
         const std::string body = each["body"].GetText("name");
-        need("Body_" + body);
-        for (const Json& face : each["faces"].Items()) need(fmt::format("Face_{}_{}", body, face.GetText("name")));
+        need("Body_" + body, each["body"]);
+        for (const Json& face : each["faces"].Items())
+            need(fmt::format("Face_{}_{}", body, face.GetText("name")), face);
     }
     for (const Json& collection : art["partCollections"].Items()) {
         for (const Json& each : collection["parts"].Items()) {
             const std::string parameter = each.GetText("param");
             need(fmt::format("Part_{}_{}{}{}", each.GetText("part"), each.GetText("name"), parameter.empty() ? "" : "_",
-                             parameter));
+                             parameter),
+                 each);
         }
     }
     return found;
@@ -217,7 +249,9 @@ Proofreader::Mistakes Proofreader::InScript(std::string_view name, std::string_v
     const std::lock_guard guard(oneAtATime);
     try {
         Quelba::Serializer::Serialize(name, text);
-        return {};
+        Mistakes found;
+        FindOwnVariables(text, found);
+        return found;
     } catch (const Quelba::ScriptError& error) {
         const auto* const english = std::ranges::find_if(
             kInEnglish, [&error](const auto& each) { return error.Message().find(each.first) != std::string::npos; });
@@ -229,8 +263,12 @@ Proofreader::Mistakes Proofreader::InScript(std::string_view name, std::string_v
 
 class ChapterReading {
 public:
-    ChapterReading(const Proofreader& book, const std::string& text, const Json& prices)
-        : book(book), prices(prices), chapter(Json::Parse(text)), lines(LinesOfNodes(text)) {
+    ChapterReading(const Proofreader& book, const std::string& text, const Json& record, int number)
+        : book(book),
+          prices(record["chapters"][number - 1]["prices"]),
+          achievements(record["achievements"]),
+          chapter(Json::Parse(text)),
+          lines(LinesOfNodes(text)) {
         for (const Json& each : chapter["content"].Items())
             if (each.IsObject()) nodes.push_back(each);
         for (const Json& unit : chapter["download"].Items())
@@ -238,6 +276,7 @@ public:
     }
 
     Proofreader::Mistakes Read() {
+        Fits(chapter, FormOf("chapter"), "a chapter", tell);
         ReadInfo(chapter["info"]);
         ReadDownload(chapter["download"]);
         for (std::size_t i = 0; i < nodes.size(); ++i) {
@@ -290,22 +329,21 @@ private:
 
     void ReadNode(const Json& node) {
         const std::string kind = node.GetText("t");
-        if (std::ranges::find(kKinds, kind) == std::end(kKinds))
+        if (!std::ranges::count(kStoryNodes, kind, &StoryNode::code))
             return Tell("\"t\" is \"{}\"; it may be n, cd, b, bo, cmd, l or cmt", kind);
         const int place = node.GetInt("li");
         if (place <= lastPlace) Tell("\"li\" must rise, and {} comes after {}", place, lastPlace);
         lastPlace = place;
         const Json& content = node[kind];
-        if (kind != "l" && !content.IsObject()) return Tell("the member \"{}\" with its content is missing", kind);
+        if (kind != "l" && content.IsNull()) return Tell("the member \"{}\" with its content is missing", kind);
+        const std::string own = kind == "l" || kind == "cmt" ? "" : fmt::format(" {0}{{{0}}}", kind);
+        const std::string form = "k li d t ne elne pre[statement] l[statement] delay:s font cmt{cmt}" + own;
+        if (!Fits(node, form, "a node", tell)) return;
 
-        ReadMembers(node, kind);
-        ReadTime("delay", node["delay"]);
         ReadWays(node, kind);
-        for (const char* list : {"l", "pre"})
-            if (node.Find(list) && !node[list].IsArray())
-                Tell("\"{}\" does nothing: its statements need brackets around them, [{{...}}]", list);
         for (const Json& each : node["l"].Items()) ReadStatement(each);
-        if ((kind == "n" || kind == "cd") && content.GetText("m").empty()) Tell("\"m\", its text, is missing");
+        if ((kind == "n" || kind == "cd" || kind == "bo") && content.GetText("m").empty())
+            Tell("\"m\", its text, is missing");
         if (kind != "cmd" && kind != "cmt") ReadBraces(content.GetText("m"), node["l"].Count());
         if (kind == "b") ReadOptions(node, content["bo"]);
         if (kind == "bo") ReadPrice(node.GetText("k"), content.GetText("p"));
@@ -318,24 +356,6 @@ private:
             Tell("\"{}\" is not seen, since \"c\" names no face \"f\"", speaker->first);
     }
 
-    void ReadMembers(const Json& node, const std::string& kind) {
-        for (const Json::Member& each : node.Members())
-            if (IsOneOf(MembersOf(kind), each.key))
-                Tell("\"{}\" does nothing beside \"{}\": it belongs inside", each.key, kind);
-        const auto read = [this](std::string_view part, const Json& given) {
-            for (const Json::Member& each : given.Members())
-                if (!IsOneOf(MembersOf(part), each.key))
-                    Tell("\"{}\" has no \"{}\"; it may have {}", part, each.key, MembersOf(part));
-        };
-        read(kind, node[kind]);
-        read("c", node[kind]["c"]);
-    }
-
-    void ReadTime(std::string_view name, const Json& seconds) {
-        if (seconds.ToDouble() > kLongestWait)
-            Tell("\"{}\" is in seconds, and {} are {:.0f} minutes", name, seconds.ToText(), seconds.ToDouble() / 60);
-    }
-
     // An option whose condition fails is not offered; any other node hands on to its "elne".
     void ReadWays(const Json& node, const std::string& kind) {
         const bool jumps = kind == "cmd" && node["cmd"].GetText("m") == "game";
@@ -343,9 +363,11 @@ private:
         const Json& conditions = node["pre"];
         if (!conditions.IsArray() || conditions.Count() == 0) return;
         if (kind != "bo") ReadWay(node, "elne", " when its condition fails");
-        ReadStatement(conditions[0]);
-        if (conditions[0].GetBool("o") || std::ranges::count(kAssignments, conditions[0].GetText("n")))
-            Tell("the condition never holds: it must call a function that returns true");
+        const std::string name = NameOf(conditions[0]);
+        if (conditions[0].GetBool("o") || std::ranges::count(kAssignments, name) || IsVariable(name))
+            Tell("the condition never holds: \"{}\" is no function. Let it call one that returns true", name);
+        else
+            ReadStatement(conditions[0]);
         if (conditions.Count() > 1) Tell("only the first condition of \"pre\" counts");
     }
     void ReadWay(const Json& node, const char* member, const char* when) {
@@ -363,17 +385,27 @@ private:
             Tell("\"{}\" leads to the option \"{}\", which the reader did not choose", member, key);
     }
 
+    static std::string NameOf(const Json& statement) { return statement.GetText(statement.Find("n") ? "n" : "fn"); }
+    bool IsVariable(const std::string& name) const {
+        return book.variables.contains(name) && !book.functions.contains(name);
+    }
+
     void ReadStatement(const Json& statement) {
-        const std::string name = statement.GetText(statement.Find("n") ? "n" : "fn");
+        const std::string name = NameOf(statement);
         const Json& given = statement["p"];
         if (name.empty() || !given.IsArray()) return Tell("a statement needs a name \"n\" and a list \"p\"");
         if (std::ranges::count(kAssignments, name)) {
             if (given.Count() != 2) return Tell("\"{}\" needs a variable and a value in \"p\"", name);
             ReadAssignment(given[0].ToText(), given[1]);
         } else if (statement.GetBool("o")) {
-            if (!book.words.contains(name) && !book.characters.contains(name) && core::ToLower(name) != "name")
+            if (book.characters.contains(name) || core::ToLower(name) == "name") return;
+            if (!book.words.contains(name))
                 Tell("the scripts have no variable \"{}\", so the reader sees its name", name);
-        } else if (!book.words.contains(name) && !std::ranges::count(kBuiltInFunctions, name)) {
+            else if (book.functions.contains(name) && !book.variables.contains(name))
+                Tell("\"{}\" is a function, so the reader sees its name: leave \"o\" out", name);
+        } else if (IsVariable(name)) {
+            Tell("\"{}\" is a variable and no function: for its value, add \"o\": true", name);
+        } else if (!book.functions.contains(name) && !std::ranges::count(kBuiltInFunctions, name)) {
             Tell("the scripts have no function \"{}\"", name);
         }
         for (const Json& each : given.Items())
@@ -385,8 +417,8 @@ private:
     void ReadAssignment(const std::string& variable, const Json& value) {
         if (!book.words.contains(variable))
             return Tell("the scripts have no variable \"{}\", so it gets no value", variable);
-        const auto kind = book.kinds.find(variable);
-        if (kind == book.kinds.end()) return;
+        const auto kind = book.variables.find(variable);
+        if (kind == book.variables.end()) return;
         if (kind->second == TokenType::Boolean)
             Tell("\"{0}\" keeps its value, since it begins as true or false: let it begin as 0 or 1", variable);
         if (kind->second == TokenType::Number && !core::TryParseDouble(value.ToText()))
@@ -431,15 +463,23 @@ private:
         const StoryCommand& known = StoryCommand::Of(name);
         if (known.name.empty()) return Tell("there is no command \"{}\"", name);
         if (!command.Find("p")) return Tell("the command needs its parameters \"p\", if only {{}}");
+        const bool isList = known.parameters == "[]";
+        if (isList ? !command["p"].IsArray() : !command["p"].IsObject())
+            return Tell("\"p\" of \"{}\" must be {}", name,
+                        isList ? "a list, between [ and ]" : "an object, between { and }");
+        if (name == ZelConfig::game_achievement && std::ranges::none_of(achievements.Items(), [&](const Json& each) {
+                return each.GetText("achieveId") == what;
+            }))
+            Tell("nobody gets it: \"achievements\" of book.json has no \"achieveId\" {}", what);
         if (name == ZelConfig::game_jumpKey) {
             const std::string key = command["p"].GetText("key");
             places.contains(key) ? ReadTarget("key", key) : Tell("it jumps to the node \"{}\", and there is none", key);
         }
-        for (const Json::Member& each : command["p"].Members()) ReadParameter(known, each.key, each.value);
+        Fits(command["p"], known.parameters, fmt::format("\"{}\"", name), tell);
         ReadValues(name, command["p"]);
         if (name == ZelConfig::stage_phone) ReadPhone(command["p"]);
         if (what.empty()) return;
-        if (command.GetText("m") == "character") ReadSpeaker(command["p"]);
+        if (command.GetText("m") == "character") ReadLook(command["p"]);
         if (name == ZelConfig::background_set && !ZelConfig::IsColor(what)) {
             if (!book.backgrounds.contains(what))
                 Tell("backgrounds/ has no picture \"{}\"", what);
@@ -449,24 +489,6 @@ private:
         if ((name == ZelConfig::sound_auido_play || name == ZelConfig::background_audio_set) &&
             !book.sounds.contains(what))
             Tell("audio/ has no sound \"{}\"", what);
-    }
-
-    void ReadParameter(const StoryCommand& command, std::string_view name, const Json& given) {
-        const std::vector<Parameter> parameters = ParametersOf(command);
-        const auto found = std::ranges::find(parameters, name, &Parameter::name);
-        if (found == parameters.end()) {
-            std::vector<std::string_view> names;
-            for (const Parameter& each : parameters) names.push_back(each.name);
-            return Tell("\"{}\" has no parameter \"{}\"; it may have {}", command.name, name,
-                        names.empty() ? "none" : fmt::format("{}", fmt::join(names, " ")));
-        }
-        if (found->mark == "[]" && !given.IsArray()) return Tell("\"{}\" must be a list, between [ and ]", name);
-        if (found->mark == "{}" && !given.IsObject())
-            return Tell("\"{}\" needs a value and its seconds, {{\"v\": {}, \"t\": 1}}", name, given.ToJson());
-        if (found->mark != "[]" && found->mark != "{}" && (given.IsArray() || given.IsObject()))
-            return Tell("\"{}\" must be a text or a number", name);
-        if (found->mark == "{}") ReadTime("t", given["t"]);
-        if (found->mark == ":s") ReadTime(name, given);
     }
 
     void ReadValues(const std::string& name, const Json& given) {
@@ -502,12 +524,22 @@ private:
         if (name.empty()) return;
         const auto character = book.characters.find(name);
         if (character == book.characters.end()) return Tell("info.json has no character \"{}\"", name);
-        if (!face.empty() && !character->second.empty() && !character->second.contains(face))
-            Tell("\"{}\" has no face \"{}\"", name, face);
+        ReadLook(name, "face", face);
+    }
+
+    void ReadLook(const std::string& name, const std::string& part, const std::string& look) {
+        if (const std::string lack = book.LackOf(name, part, look); !lack.empty()) Tell("{}", lack);
+    }
+    void ReadLook(const Json& given) {
+        const std::string name = given.GetText("n"), offered = given.GetText("dressSelectPart");
+        ReadSpeaker(given);
+        ReadLook(name, given.GetText("part"), given.GetText("value"));
+        for (const Json& each : given["dressSelectValue"].Items()) ReadLook(name, offered, each.GetText("n"));
     }
 
     const Proofreader& book;
-    const Json prices, chapter;
+    const OnMistake tell = [this](const std::string& mistake) { Tell("{}", mistake); };
+    const Json prices, achievements, chapter;
     const std::vector<int> lines;
     std::vector<Json> nodes;
     std::map<std::string, std::size_t> places;  // of the nodes, by key
@@ -516,8 +548,8 @@ private:
     Proofreader::Mistakes mistakes;
 };
 
-Proofreader::Mistakes Proofreader::InChapter(const std::string& text, const Json& prices) const {
-    return ChapterReading(*this, text, prices).Read();
+Proofreader::Mistakes Proofreader::InChapter(const std::string& text, const Json& record, int number) const {
+    return ChapterReading(*this, text, record, number).Read();
 }
 
 }  // namespace pack

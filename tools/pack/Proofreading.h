@@ -23,21 +23,25 @@ public:
     Proofreader(const std::filesystem::path& book, const core::Json& definition);
 
     Mistakes InDefinition(const core::Json& definition) const;
-    Mistakes InArt(const std::string& figure, const core::Json& art) const;
-    // The text is sound JSON; `prices` are those that book.json has for it.
-    Mistakes InChapter(const std::string& text, const core::Json& prices) const;
+    using Sizes = std::map<std::string, std::pair<int, int>>;  // of the pictures that can be drawn
+    Mistakes InArt(const std::string& figure, const core::Json& art, const Sizes& sizes) const;
+    // The text is sound JSON; `record` is book.json.
+    Mistakes InChapter(const std::string& text, const core::Json& record, int number) const;
     static Mistakes InScript(std::string_view name, std::string_view text);
 
 private:
     friend class ChapterReading;
     using Names = std::set<std::string>;
+    // Empty when that part of the character can look so, or nobody would see it.
+    std::string LackOf(const std::string& character, const std::string& part, const std::string& look) const;
 
     Names backgrounds, sounds, scripts;
-    Names words;                                     // of the scripts: variables and functions among others
-    std::map<std::string, Quelba::TokenType> kinds;  // of the values with which variables begin
-    std::map<std::string, Names> characters;         // with their faces
-    std::map<std::string, Names> figures;            // with their pictures
-    std::map<std::string, Names> atlases;            // likewise
+    Names words;                                         // of the scripts: variables and functions among others
+    Names functions;                                     // that the scripts make or call
+    std::map<std::string, Quelba::TokenType> variables;  // with the kind of their first value
+    std::map<std::string, std::map<std::string, Names>> characters;  // with the looks of each part of their figures
+    std::map<std::string, Names> figures;                            // with their pictures
+    std::map<std::string, Names> atlases;                            // likewise
 };
 
 }  // namespace pack

@@ -132,6 +132,21 @@ std::string Image::Png(const Sides& trimmed) const {
     return Encode(*this, Channels::Rgba, "png", {"tEXt::trimmed"}, {margins.c_str()});
 }
 
+std::pair<int, int> Image::WholeSize(std::string_view png) {
+    const auto number = [png](std::size_t at) {
+        int value = 0;
+        for (const unsigned char each : png.substr(at, 4)) value = value << 8 | each;
+        return value;
+    };
+    constexpr std::string_view chunk("tEXttrimmed\0", 12);  // behind its length, which leaves out "tEXt"
+    int top = 0, right = 0, bottom = 0, left = 0;
+    if (const std::size_t at = png.substr(0, 256).find(chunk); at != png.npos) {
+        const std::string_view text = png.substr(at, 4 + number(at - 4));
+        std::istringstream(std::string(text.substr(chunk.size()))) >> top >> right >> bottom >> left;
+    }
+    return {number(16) + left + right, number(20) + top + bottom};
+}
+
 std::string Image::PremultipliedPng() const { return Encode(*this, Channels::Premultiplied, "png", {}, {}); }
 
 Svg::Svg(std::string_view text) {

@@ -8,6 +8,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace pictures {
@@ -26,7 +27,8 @@ struct Image {
     std::string Jpeg(int quality) const;
     // With the margins that were cut off, by which the app gives the picture its whole size again.
     std::string Png(const Sides& trimmed = {}) const;
-    std::string PremultipliedPng() const;  // as the app wants its pages
+    static std::pair<int, int> WholeSize(std::string_view png);  // of one that Png has made, with those margins
+    std::string PremultipliedPng() const;                        // as the app wants its pages
 };
 
 // The first comment of the file may say "slice 8 12", "outset 20" (one, two or four numbers, as in a style sheet) and

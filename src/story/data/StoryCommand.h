@@ -10,6 +10,7 @@
 // Chapters in JSON and as text differ in what they wait for. All parameters may be left out, and others are passed
 // over. One is a text or a number, unless it has a mark behind it:
 //   :s a time in seconds   [] a list   {} {"v": its value, "t": a time in seconds}
+// "[]" alone: a list stands in place of them all.
 #define STORY_COMMANDS(X)                                                                                            \
     X(background_set, "background.set", Waits | Place, "n p e a backgroundSetFi:s backgroundSetFo:s")                \
     X(background_act, "background.act", Waits, "move{} scale{} blur{} shake{}")                                      \
@@ -45,7 +46,7 @@
     X(open_ui_punchcard, "open.punchcard", Waits | Place, "s")                                                       \
     X(open_ui_inputName, "open.inputName", Waits | Place, "n openInputNameSn")                                       \
     X(open_ui_inputVar, "open.inputVar", Waits | Place, "n title defaultStr length inputType")                       \
-    X(open_ui_phoneSocial, "open.phoneSocial", Waits | Place, "")                                                    \
+    X(open_ui_phoneSocial, "open.phoneSocial", Waits | Place, "[]")                                                  \
     X(open_ui_giftBox, "open.giftBox", Waits | Place, "")                                                            \
     X(open_ui_letter, "open.letter", WaitsInText | Place, "c[]")                                                     \
     X(open_ui_phonedynamic, "open.phoneDynamic", Waits | Place, "arr[]")                                             \

@@ -4,14 +4,12 @@
 
 #include "core/Log.h"
 #include "core/Utf.h"
+#include "story/data/StoryNode.h"
 #include "story/player/ForWriters.h"
 
 using core::Json;
 
 namespace {
-
-// In the text form the first of these that occurs anywhere counts.
-constexpr std::string_view kOperators[] = {"+=", "-=", "*=", "/=", "="};
 
 bool FitsASlot(const Json& value) { return value.IsText() || value.GetKind() == Json::Kind::Int; }
 
@@ -29,7 +27,7 @@ void SCode::ParseJson() {
     for (const Json& each : m_JsonData["p"].Items()) param.push_back(FitsASlot(each) ? each : Json());
 
     isFunc = !m_JsonData.GetBool("o");
-    if (!isFunc || std::ranges::find(kOperators, name) == std::end(kOperators)) return;
+    if (!isFunc || std::ranges::find(kAssignments, name) == std::end(kAssignments)) return;
     if (param.size() != 2)
         return core::Log::Error("解析l里边赋值参数不为2{}",
                                 ForWriters("\"" + name + "\" needs a variable and a value in \"p\""));
@@ -54,7 +52,7 @@ void SCode::Parse(const std::string& source) {
         return;
     }
     name = text;
-    for (const std::string_view each : kOperators) {
+    for (const std::string_view each : kAssignments) {
         const std::size_t at = text.find(each);
         if (at == text.npos) continue;
         sign = each;

@@ -8,16 +8,6 @@
 
 using core::Json;
 
-namespace {
-
-constexpr std::pair<std::string_view, ZelType> kTypeCodes[] = {
-    {"n", ZelType::Narrative},    {"cd", ZelType::CharactorDialog}, {"b", ZelType::Branch},
-    {"bo", ZelType::BrachOption}, {"cmd", ZelType::Command},        {"l", ZelType::Logic},
-    {"cmt", ZelType::Comment},
-};
-
-}  // namespace
-
 ZelJDNode::ZelJDNode(Json object) : m_JsonData(std::move(object)) {
     line = m_JsonData.GetInt("li");
     const Json& named = m_JsonData["k"];
@@ -28,8 +18,8 @@ ZelJDNode::ZelJDNode(Json object) : m_JsonData(std::move(object)) {
 
 void ZelJDNode::ParseType() {
     const std::string_view written = m_JsonData["t"].TextView();
-    for (const auto& [code, type] : kTypeCodes)
-        if (code == written) m_Type = type;
+    for (const StoryNode& each : kStoryNodes)
+        if (each.code == written) m_Type = each.type;
 }
 
 // --- The full parse

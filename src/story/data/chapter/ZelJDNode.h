@@ -15,13 +15,11 @@
 
 #include "core/Json.h"
 #include "core/Type.h"
+#include "story/data/StoryNode.h"
 #include "story/data/chapter/SCode.h"
 #include "story/data/chapter/ZelCommand.h"
 #include "story/data/state/ZelCharacter.h"
 #include "story/data/state/ZelStage.h"
-
-ENUM_TYPE(ZelType, Null = 0, Narrative = 1, CharactorDialog = 2, Branch = 3, BrachOption = 4, Command = 5, Logic = 6,
-          Comment = 7, Count = 8)
 
 class ZelJDNode : public core::Object, public std::enable_shared_from_this<ZelJDNode> {
     CLASS_TYPE(ZelJDNode)
