@@ -28,17 +28,21 @@ constexpr std::size_t kBurst = 64;  // fewer replies are always handled in one f
 // A table of texts that was downloaded may lack them.
 constexpr const char* kLostText = "No answer came. See whether it worked, then try again.";
 
+bool Is(const std::string& mId, ENetProtocolId id) { return mId == std::to_string(MessageId(id)); }
+
 // Only these may come for another account than the one that is signed in.
 bool IsAboutAccounts(const std::string& mId) {
     using Id = ENetProtocolId;
     constexpr Id kMessages[] = {Id::ServerLoginError, Id::Login,          Id::LoginByThirdPlatform, Id::CheckVersion,
                                 Id::NetErrorLogin,    Id::RetCommonError, Id::LoginByOtherDevice};
-    return std::ranges::any_of(kMessages, [&](Id id) { return mId == std::to_string(MessageId(id)); });
+    return std::ranges::any_of(kMessages, [&](Id id) { return Is(mId, id); });
 }
 
+// A sign-in too: whose connection it is, its answer tells.
 bool IsLogin(const std::string& mId) {
-    return std::ranges::any_of(std::array{ENetProtocolId::Login, ENetProtocolId::NetErrorLogin},
-                               [&](ENetProtocolId id) { return mId == std::to_string(MessageId(id)); });
+    using enum ENetProtocolId;
+    return std::ranges::any_of(std::array{Login, NetErrorLogin, LoginByThirdPlatform},
+                               [&](ENetProtocolId id) { return Is(mId, id); });
 }
 
 std::string Text(const core::Json& member) {
@@ -243,8 +247,11 @@ void NetProtocolManager::Dispatch(NetProtocol& protocol) {
         protocol.isNews = sent->second.unanswered < 1;
         if (--sent->second.unanswered < 1) told.erase(sent);
     }
-    if (protocol.code == MessageId(ENetProtocolId::LoginByOtherDevice)) login = Login::Awaited;
-    const bool isLoggedIn = protocol.code == 0 && IsLogin(protocol.mId);
+    const bool isThrownOut = protocol.code == MessageId(ENetProtocolId::LoginByOtherDevice);
+    if (isThrownOut) login = Login::Awaited;
+    // Whoever may not sign in stays who they are.
+    const bool isRefusedSignIn = !isThrownOut && Is(protocol.mId, ENetProtocolId::LoginByThirdPlatform);
+    const bool isLoggedIn = isRefusedSignIn || (protocol.code == 0 && IsLogin(protocol.mId));
     if (isLoggedIn) login = Login::Answered;
     Hand(protocol);
     // Its handler may have begun another login.

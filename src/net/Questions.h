@@ -20,7 +20,8 @@
 // Three rules make a late answer mean what was asked:
 //
 // - A new connection begins with the login. What is asked before its answer waits, with all that an older connection
-//   left unanswered; then everything goes out in the order in which it was asked.
+//   left unanswered; then everything goes out in the order in which it was asked. A sign-in changes whose connection it
+//   is, so it is a login like the others, and what the reader before had asked ends with it.
 // - The server answers in that order, too. So a reply ends the first question of its message that it does not
 //   contradict, also one that was given up: then it is news, and never taken for the answer to the next question. Ask
 //   writes nothing while the same is still on its way.

@@ -147,6 +147,9 @@ TEST_F(SessionTest, AnAccountIsBoundOnlyOnceTheServerAgrees) {
     EXPECT_FALSE(user.isLogin());
     EXPECT_EQ(engine.settings.GetInt("platformId"), 0);
     EXPECT_TRUE(login.loginSuccess) << "the device's account is still logged in";
+    bool isAnswered = false;
+    NetProtocolManager::Ask(ENetProtocolId::GetEvaluateInfo, {}, [&](NetProtocol&) { isAnswered = true; });
+    EXPECT_TRUE(Wait([&] { return isAnswered; }));
     Box()->OnClickConfirm();
     ASSERT_TRUE(Wait([] { return !Box(); }));
 

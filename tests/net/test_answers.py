@@ -3,8 +3,8 @@ import pathlib
 import sys
 
 sys.path.append(str(pathlib.Path(__file__).resolve().parents[1] / "story/reading"))
-from test_rules import SmallBooks, add, chapter, line  # noqa: E402
-from world import HOME, SIGN_IN, ReadingTest, enter  # noqa: E402
+from test_rules import SmallBooks, add, chapter, choice, line, option  # noqa: E402
+from world import HOME, LEAVE, SIGN_IN, ReadingTest, enter  # noqa: E402
 
 START = "show no-pop-ups\nshow quick-retries\nserver answer 1021 {}\nwait UIMain 60\nwait gone UIInitDownLoad\n"
 ME = "wait UIMain/menu[3]\ntap UIMain/menu[3]\nwait UIMain/btn_signin\n"
@@ -72,6 +72,23 @@ class Logins(SmallBooks):
             f"{START}{ME}{SIGN_IN}{enter('tale')}read until 2\nserver stop\nread until 4\nserver refuse 1061 9001\n"
             f"server start\n{ELSEWHERE}tap UIMessageBox/btn_confirm[1]\n{HOME}sleep 2\n")
         self.assertEqual(second.ask("SELECT account, row FROM reading WHERE openedAt > 0"), [(1, "2")])
+
+    def test_what_one_reader_left_unfinished_is_not_the_next_ones(self):
+        """A priced choice, and places that the server never heard of."""
+        self.write("tale", chapter(line("One"), choice("Pay?", 3), option("Yes", price="3"), *[line(f"{number}") for number in range(4, 9)]),
+                   prices={"3": 3})
+        account = f"{START}{ME}{SIGN_IN}server bank freeDiamond 9\n{enter('tale')}read until 1\n{LEAVE}"
+        sign_out = ("tap UIMain/menu[3]\nwait UIMain/btn_edit\ntap UIMain/btn_edit\nwait UIViewEdit/btn_logOut\n"
+                    "server heal\nserver delay 1006 0.6\nserver drop\nconnected\nsleep 0.3\ntap UIViewEdit/btn_logOut\nwait gone UIMain/btn_edit\n")
+        for name, steps, owner in (
+                ("signed out", f"{ME}{SIGN_IN}{enter('tale')}server swallow 1030 0\nread 3 until 5\n{LEAVE}{sign_out}", 1),
+                ("signed in", f"server bank freeDiamond 9\n{enter('tale')}server delay 1030 7\nread 3 until 6\n{LEAVE}{ME}{SIGN_IN}", 2)):
+            with self.subTest(name):
+                first = self.world(f"first {name}", self.folder / "books").run(account)
+                second = self.world(f"second {name}", self.folder / "books").join(first).run(f"{START}{steps}show real-time\nsleep 2\n")
+                others = second.ask(f"SELECT account, row FROM choices WHERE account != {owner} UNION "
+                                    f"SELECT account, row FROM reading WHERE account != {owner} AND row NOT IN ('0', '1')")
+                self.assertEqual(others, [])
 
     def test_who_signs_in_and_gets_no_answer_stays_who_they_are(self):
         first = self.world("first").run(START + ME + SIGN_IN)

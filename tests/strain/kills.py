@@ -5,7 +5,7 @@ Kills: on one data folder it dies while it starts, enters a book, downloads, rea
 shows the server's balance, nothing is paid twice, and every book that was begun can be read to its end.
 
 Lives: each reader has a small made-up book, and leaves, closes, kills, begins anew, reads without a server, loses
-answers and changes the device between its lines. lives.py names the four promises that hold. A life that breaks one
+answers and changes the device between its lines. lives.py names the promises that hold. A life that breaks one
 prints its seed and its steps.
 """
 import argparse

@@ -1,11 +1,13 @@
 """The life of one reader with a small made-up book, through all that can happen between two lines.
 
-Four promises hold. A book that opened once opens again and can be read to its end. A line on which the reader rested a
-second is found again. Texts and variables from there on are what the choices give. A priced option is paid once.
+Five promises hold. A book that opened once opens again and can be read to its end. A line on which the reader rested a
+second is found again. Texts and variables from there on are what the choices give. A priced option is paid once. What
+was read reaches the server by itself, and counts for nobody else.
 """
 import collections
 import concurrent.futures
 import functools
+import json
 import random
 import re
 import shutil
@@ -15,8 +17,10 @@ from lasting import FurtherDevice, LastingWorld
 from tales import Tale
 from world import CLAIM, LEAVE, PLAY, SIGN_IN
 
-OPENS, FOUND, GIVEN, PAID = ("The book opens again and can be read to its end", "A line is found again",
-                             "Texts and variables are what the choices give", "A priced option is paid once")
+OPENS, FOUND, GIVEN, PAID, TOLD = (
+    "The book opens again and can be read to its end", "A line is found again",
+    "Texts and variables are what the choices give", "A priced option is paid once",
+    "What was read reaches the server by itself, and counts for nobody else")
 DIAMONDS, TICKETS, CHAPTER_REWARD = 200, 50, 2
 STARTS = 5  # of the app, with all kinds of trouble, before the book is read to its end in peace
 
@@ -24,10 +28,16 @@ OPEN = f"open tale\n{PLAY}"
 BEGIN_ANEW = "open tale\ntap UIBookCover/btn_reset\n"
 WHOLE_STORY = "wait UIReset\ntap UIReset/btn_reset\n"  # a book of text alone does not ask
 CONFIRM = "wait UIMessageBox\ntap UIMessageBox/btn_confirm[1]\nwait gone UIMessageBox\nsleep 1\n"
+# Whatever the app has to say goes out just now.
+BACK_AT_ONCE = "server heal\nserver delay 1006 0.6\nserver drop\nsleep 0.1\nconnected\nsleep 0.3\n"
+ME = "tap UIMain/menu[3]\nwait UIMain/btn_signin\n"
+SIGN_OUT = ("wait UIMain/menu[3]\ntap UIMain/menu[3]\nwait UIMain/btn_edit\ntap UIMain/btn_edit\n"
+            f"wait UIViewEdit/btn_logOut\n{BACK_AT_ONCE}tap UIViewEdit/btn_logOut\nwait gone UIMain/btn_edit\nsleep 1\n")
 CONTINUE = "wait UIChapterCompleted/btnContinue\ntap UIChapterCompleted/btnContinue\n"
 MESSAGES = 1005, 1006, 1010, 1027, 1030, 1061, 1130  # places, entering, ends, values, choices, logins, prices
 FAULTS = ["drop", *(f"{what} {message}{code}" for message in MESSAGES
                     for what, code in (("refuse", " 500"), ("lose", ""), ("break", "")))]
+FAULTS += [f"refuse {message} 500 0" for message in (1005, 1027)]  # for a while
 FAULTS.remove("lose 1061")  # 15 s go by before the app gives up such a connection, and covers only say "Try again"
 
 
@@ -57,6 +67,10 @@ class Memory:
                     break
         if stretch.is_calm:
             self.known = self.rested
+
+    def settle(self):
+        """The server has accepted everything."""
+        self.known = self.rested
 
     def change_device(self):
         self.is_at_line &= self.known == self.rested
@@ -94,6 +108,7 @@ class Plan:
 
     def __init__(self, life):
         self.life, self.dice, self.tale = life, life.dice, life.tale
+        self.may_sign_out = life.device is not life.world  # whose own reader is another one
         self.picks = " ".join(self.dice.sample(self.tale.options, len(self.tale.options)))
         self.faults = self.dice.sample(FAULTS, len(FAULTS))  # each comes once at most
         self.steps, self.stretches = "", []
@@ -104,7 +119,8 @@ class Plan:
     def read(self, until, fault="", fault_from=None, is_anew=False):
         number = self.life.count = self.life.count + 1
         if is_anew:
-            self.steps += BEGIN_ANEW + WHOLE_STORY * (not self.tale.is_plain) + CONFIRM
+            self.steps += BEGIN_ANEW + WHOLE_STORY * (not self.tale.is_plain)
+            self.steps += BACK_AT_ONCE * (self.dice.random() < 0.5) + CONFIRM
         self.steps += f"transcript read{number}\n" + OPEN * (not self.is_open)
         if fault_from:
             self.steps += f"read {self.picks} until {fault_from}\n"
@@ -121,6 +137,8 @@ class Plan:
         if self.is_offline:
             self.steps += LEAVE * (self.dice.random() < 0.5) + "server start\n"
         self.steps += "home\n"
+        if self.may_sign_out and self.dice.random() < 0.3:
+            self.steps += SIGN_OUT + ME + SIGN_IN
         self.is_open = self.is_offline = False
 
     def go_on(self, chapter):
@@ -175,9 +193,11 @@ class Life:
     def live(self):
         with self.world:
             for _ in range(STARTS):
-                self.start(Plan(self).trouble(), self.dice.choice(["close", "kill", "kill between lines"]))
+                self.choose_device()
+                self.start(Plan(self).trouble(), self.dice.choice(["close", "kill", "kill between lines", "settle"]))
             for _ in range(2):
                 if not self.ask("chapterDone", 0):
+                    self.choose_device()
                     self.start(Plan(self).rest(), "close")
             if not self.ask("chapterDone", 0):
                 raise Broken(OPENS, "All was read, and the book is not over.")
@@ -197,28 +217,41 @@ class Life:
         last = max(f"{self.ask('chapter', 1)}01", self.memory.seen[-1].key if self.memory.seen else "")
         return next(place for place, key in enumerate(self.tale.stops) if key >= last)
 
-    def start(self, plan, end):
+    def choose_device(self):
         device = self.dice.choice(self.devices)
         if device is not self.device:
             self.memory.change_device()
             self.device = device
+
+    def start(self, plan, end):
+        device = self.device
         steps = "show no-pop-ups\nshow quick-retries\nserver answer 1021 {}\nwait UIMain 60\n"
         if len(self.devices) > 1 and not (device.folder / "data/files").exists():
-            steps += f"tap UIMain/menu[3]\nwait UIMain/btn_signin\n{SIGN_IN}"
+            steps += ME + SIGN_IN
         if not self.story:
             steps += f"server bank freeDiamond {DIAMONDS}\nserver bank freeTicket {TICKETS}\n"
-        steps += plan.steps + "stay\n" * (end != "close")
+        if end == "settle" and plan.is_open:
+            plan.leave()
+        steps += plan.steps
+        if end == "settle":
+            (device.folder / "left.json").unlink(missing_ok=True)
+            steps += "server heal\nserver drop\nreceived left\n"
+        steps += "stay\n" * (end != "close")
         self.story.append(f"--- With the device {device.folder}; in the end: {end}\n{steps}")
         status = self.run(device, steps, end, plan.stretches[-1].number)
         for stretch in plan.stretches:
             self.look_back(stretch)
         if status == 1:
             self.judge(device, plan.is_calm)
+        elif end == "settle":
+            self.memory.settle()
         self.check_payments()
 
     def run(self, device, steps, end, last):
         read, rested = (device.folder / f"{name}{last}.txt" for name in ("read", "rested"))
         app = device.start(steps)
+        if end == "settle":
+            self.wait_until_told(device, app)
         while app.poll() is None and (end == "close" or not rested.exists()):
             if end == "kill between lines" and read.exists() and read.read_text().count("\n") > 1:
                 time.sleep(self.dice.uniform(0, 0.2))
@@ -231,6 +264,24 @@ class Life:
             self.world.tell("drop")
         self.world.tell("start\nheal")
         return status
+
+    @staticmethod
+    def wait_until_told(device, app):
+        """What the server has not accepted lies in the device's files."""
+        until = None
+        while app.poll() is None:
+            time.sleep(0.05)
+            if not (device.folder / "left.json").exists():
+                continue
+            until = until or time.monotonic() + 60
+            stories = [story for file in device.folder.glob("data/files/reading/*.json") for story in stories_in(file)]
+            untold = [entry["body"] for story in stories for entry in story["told"] if not entry.get("accepted")]
+            if not untold:
+                return
+            if time.monotonic() > until:
+                app.kill()
+                app.wait()
+                raise Broken(TOLD, f"After a minute on a good line the server has not accepted {untold}.")
 
     # --- The promises
 
@@ -262,6 +313,9 @@ class Life:
             raise Broken(OPENS, reason)
 
     def check_payments(self, passed=()):
+        readers = self.world.ask("SELECT account FROM reading WHERE row != '0' UNION SELECT account FROM choices")
+        if len(readers) > 1:
+            raise Broken(TOLD, f"It counts for the accounts {readers}.")
         prices = self.tale.prices
         paid = dict(self.world.ask("SELECT row, diamond FROM choices WHERE diamond > 0"))
         taken = {shown.key for shown in passed if shown.key in prices and not self.tale.is_plain}
@@ -275,6 +329,13 @@ class Life:
                                       "WHERE id IN (SELECT account FROM reading WHERE openedAt > 0)"):
             if balance != right:
                 raise Broken(PAID, f"There are {balance} diamonds and tickets, not {right}.")
+
+
+def stories_in(file):
+    try:
+        return json.loads(file.read_text())
+    except FileNotFoundError:  # all of it was accepted just now
+        return []
 
 
 def play(folder, seed):

@@ -21,6 +21,7 @@ void BookLogic::RequestReset(ENetProtocolId id) {
     const std::string book = bookDetail->simple->ID;
     if (resetting[book].Waiting()) return;
     UpdateDetection(book, false);
+    GameLogic::BeginAnew(book);
     resetting[book].Send(id, About(book));
 }
 
@@ -30,6 +31,7 @@ void BookLogic::OnReset(const NetProtocol& protocol, bool wholeBook) {
     const BookRef book = Get(id);
     const std::string name = book ? book->name : "";
     const bool onItsCover = IsBookSelf(id) && !GameLogic::GetInGameOrLoadGame();
+    GameLogic::HearBegunAnew(id, protocol.code);
     UpdateVariety(id, true);
     RequestBookPregress(id);
     if (onItsCover) AskForDetailAgain();
@@ -37,7 +39,6 @@ void BookLogic::OnReset(const NetProtocol& protocol, bool wholeBook) {
         if (onItsCover && !protocol.isNews) ui.OpenPanel(EUIPanel::UIReset);
         return;
     }
-    GameLogic::ForgetLeft(id);
     DisplayNotice(wholeBook ? "Notice_ResetBookSuccess" : "Notice_ResetChapterSuccess", {name});
     if (onItsCover && !protocol.isNews) ui.ClosePanel(EUIPanel::UIReset);
     if (onItsCover && !wholeBook && bookDetail->simple->progress > 0) {
@@ -55,14 +56,15 @@ void BookLogic::SendResetChapterByVersion() {
         .Set("subChptNo", detail ? detail->newVerSubChapter : chapter->subChapter)
         .Set("chapterVer", detail ? detail->newVersion : chapter->newVersion)
         .Set("revisionId", detail ? detail->revisionId : chapter->revisionId);
+    GameLogic::BeginAnew(GameLogic::currentBookId);
     NetProtocolManager::AskOnce(ENetProtocolId::ResetChapterByVersion, body);
     UI::UIManager::instance->OpenPanel_Waitting("Waiting...", false, 30);
 }
 
 void BookLogic::OnReceive_ResetChapterByVersion(NetProtocol& protocol) {
     if (!protocol.isNews) EventManager::SendEvent(EEvent::UI_Hide, {UI::NameOf(EUIPanel::UIWaitting)});
+    GameLogic::HearBegunAnew(GetBookID(protocol.question ? protocol.question->body : protocol.data), protocol.code);
     if (Refused(protocol, "Notice_ResetChapterFail")) return AskForDetailAgain();
-    GameLogic::ForgetLeft(GetBookID(protocol.question ? protocol.question->body : protocol.data));
     const auto load = [isLate = protocol.isNews] {
         if (!isLate) GameLogic::LoadGame(ELoadGameFromWhere::NewVersion);
     };

@@ -44,10 +44,6 @@ void ShowHomeAgain() {
     if (std::exchange(GameLogic::isReadOver, false)) PlayerLogic::instance->CheckNeedShowEvaluate();
 }
 
-void LeaveSaying(const char* message) {
-    UI::UIManager::instance->MessageBox(message, GameLogic::WhileOpen([] { GameLogic::ExitGame(); }), nullptr, 0);
-}
-
 }  // namespace
 
 GameLogic::~GameLogic() {
@@ -79,8 +75,6 @@ void GameLogic::Init() {
     EventManager::AddStaticHandler(&LoadBookInfoCompleted, {EEvent::Res_BookLoaded});
     EventManager::AddStaticHandler(&Chapters_Continue, {EEvent::Stage_Chapters_Continue});
     EventManager::AddStaticHandler(&NetReConnect, {EEvent::Net_ReConnect_Success});
-    EventManager::AddStaticHandler(&session::OnConnection, {EEvent::Net_Connect_Ret});
-    EventManager::AddStaticHandler(&session::OnLogin, {EEvent::RefreshUserData});
 
     using enum ENetProtocolId;
     NetProtocolManager::Add(ENetProtocolId::LoadGame, &ReceiveServerGameInfo);
@@ -108,8 +102,7 @@ void GameLogic::InitForBook() {
 void GameLogic::Breathe() {
     if (inGame && !onlyTextRead) ZelGameJLogic::Breathe();
     if (optionSending) session::AwaitChoiceAnswer();
-    session::TellRefused();
-    session::KeepLeft();
+    session::TellOn();
 }
 
 bool GameLogic::GetInGameOrLoadGame() { return inGame || (state >= GameState::LoadGame && state <= GameState::Run); }
@@ -162,15 +155,7 @@ void GameLogic::AbandonChapter(const std::string& reason) {
     } catch (const std::exception&) {
         // Then there is no such file.
     }
-    LeaveSaying("Message_ChapterFaulty");
-}
-
-void session::LeaveSinceNothingCame() { LeaveSaying("Message_DownloadErrorReturnHall"); }
-
-void session::LeaveForCover() {
-    GameLogic::awardBookId = BookLogic::Instance->OrCurrentBook();
-    GameLogic::exitOpStyle = ExitOPStyle::LeftMenu;
-    GameLogic::ExitGame();
+    session::LeaveSaying("Message_ChapterFaulty");
 }
 
 void GameLogic::ExitGame(Action then) {
@@ -192,7 +177,7 @@ void GameLogic::ExitGame(Action then) {
     ZelGameJLogic::SetAutoPlayAction(false, 5);
     Quelba::Heap::CollectCycles();
     session::ReportReadingTime();
-    session::RememberLeftBook();
+    session::Close();
     openBook = {};
 
     CoroutineManager::NextFrameExec([then = std::move(then)] {

@@ -167,7 +167,9 @@ public:
     static std::string GetPrefCurBookUpdateTime();
     static void SetPrefCurBookUpdateTime();
     static void ClearPlayerData();
-    static void ForgetLeft(const std::string& bookId);  // it begins anew: nothing is told of how far the reader was
+    // From the reader's wish on, nothing is told of how far they were. It is over when the server agrees.
+    static void BeginAnew(const std::string& bookId);
+    static void HearBegunAnew(const std::string& bookId, int code);
 
     // --- Choices. An option is found by its node's key and "p", a look by the chooser's key and the look's name.
     class EventOption : public core::Object {

@@ -12,9 +12,14 @@
 #include "core/Delegate.h"
 #include "net/Questions.h"
 #include "story/player/ChapterNum.h"
-#include "story/player/session/Journal.h"
 
 class ZelJDNode;
+
+namespace session {
+class Journal;
+using JournalRef = std::shared_ptr<Journal>;
+JournalRef NewJournal();
+}  // namespace session
 
 namespace runner {
 
@@ -60,9 +65,11 @@ struct OpenBook {
     runner::Chapter chapter;
 
     // --- What the server knows of it
-    session::Story story;
-    int question = 0;   // the message box that asks what to do, because no answer came
-    int settlings = 0;  // how often the server was told what had been left here
+    session::JournalRef journal = session::NewJournal();
+
+    // --- Message boxes, by their number
+    int box = 0;       // the last one about this book
+    int question = 0;  // the same, while it asks what to do because no answer came
 
     // --- Choices on their way
     bool optionSending = false, isWaitForNetBack = false;

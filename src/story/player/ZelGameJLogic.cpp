@@ -14,6 +14,7 @@
 #include "story/player/runner/Runner.h"
 #include "story/player/scene/ZelGameAudioLogic.h"
 #include "story/player/scene/ZelGameSceneLogic.h"
+#include "story/player/session/Journal.h"
 #include "story/player/ui/ZelGameUILogic.h"
 #include "story/stage/StageMono.h"
 
@@ -102,7 +103,7 @@ void ZelGameJLogic::Run() {
         return CoroutineManager::NextFrameExec(
             GameLogic::WhileOpen([] { EventManager::SendEvent(EEvent::Stage_End); }));
     node->ParseJson();
-    openBook.chapter.returning = openBook.story.HasShown(node->key);
+    openBook.chapter.returning = openBook.journal->HasShown(node->key);
 
     if (GameLogic::onlyTextRead) {
         currentNode = node;

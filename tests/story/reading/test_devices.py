@@ -4,8 +4,8 @@ import signal
 import time
 
 from test_places import START_AGAIN
-from test_rules import SmallBooks, add, chapter, command, line, logic, value
-from world import CLAIM, LEAVE, SIGN_IN, World, enter
+from test_rules import SmallBooks, add, chapter, choice, command, line, logic, option, value
+from world import CLAIM, LEAVE, NEXT_CHAPTER, SIGN_IN, World, enter
 
 START = ("show no-pop-ups\nshow quick-retries\nserver answer 1021 {}\n"
          f"wait UIMain 60\ntap UIMain/menu[3]\nwait UIMain/btn_signin\n{SIGN_IN}")
@@ -73,6 +73,16 @@ class Devices(SmallBooks):
                         f'{enter("tale")}read until 4\nwait "StageMono/=Coins: 1"\n{LEAVE}', AWAKE)
 
     def test_a_book_that_was_begun_anew_on_the_other_is_not_ended_here(self):
-        self.write("tale", chapter(line("One"), line("Two")), chapter(line("Three")))
-        texts, _ = self.take_turns(f"{enter('tale')}server lose 1010\nread\n", START_AGAIN, f"{ELSEWHERE}read until 1\n")
-        self.assertEqual(texts, ["One", "Two", "One"])
+        self.write("tale", chapter(line("One")), chapter(line("Two")), chapter(line("Three")))
+        for chapters, steps in (["One"], ""), (["One", "Two"], f"read\n{NEXT_CHAPTER}"):
+            with self.subTest(chapters):
+                texts, _ = self.take_turns(f"{enter('tale')}{steps}server lose 1010\nread\n", START_AGAIN,
+                                           f"{ELSEWHERE}read until 1\n")
+                self.assertEqual(texts, [*chapters, "One"])
+
+    def test_a_question_ends_with_its_page(self):
+        self.write("tale", chapter(choice("Which?", 2), option("On"), line("Two"), line("Three"), line("Four")))
+        texts, _ = self.take_turns(f"{enter('tale')}server swallow 1030\nread 2 until 3\nwait UIMessageBox 30\n",
+                                   f"{enter('tale')}read 2 until 4\n{LEAVE}",
+                                   f"{ELSEWHERE}wait gone UIMessageBox\nread until 5\n")
+        self.assertEqual(texts, ["Which?", "On", "Two", "Three", "Four"])

@@ -1,4 +1,5 @@
 """The reader's place and the values that hold there are one, whatever happens in between."""
+import time
 import unittest
 
 from test_rules import SmallBooks, add, call, chapter, choice, command, line, logic, option, value
@@ -68,7 +69,7 @@ class Places(SmallBooks):
         end, again = "tap UIMessageBox/btn_confirm[1]\n", "tap UIMessageBox/btn_cancel[0]\n"
         for name, trouble, answers in (
                 ("end", "lose 1010", [end]), ("value", "swallow 1027 0", []), ("choice", "lose 1030", [again]), ("late answer", "delay 1030 5", ["show real-time\n"]),
-                ("choice, and again", "refuse 1006 500\nserver lose 1030", [again, again])):
+                ("choice, and again", "refuse 1006 500 3\nserver lose 1030", [again, again])):
             with self.subTest(name):
                 boxes = "".join(f"wait UIMessageBox 30\n{answer}wait gone UIMessageBox\n" for answer in answers)
                 self.world(name, self.folder / "books").run(
@@ -92,6 +93,48 @@ class Places(SmallBooks):
         world.run_and_kill(f"{enter('tale')}server lose 1005 0\nserver lose 1010\nread\n")
         world.run("wait UIMain 60\nsleep 1\nreceived received\n")
         self.assertEqual((len(world.received(1006)), world.received(1005)), (1, []))
+
+    def test_a_book_that_was_left_is_told_until_the_server_has_heard_it(self):
+        self.write("tale", chapter(*[line(f"{number}", add("coins")) for number in range(1, 7)]))
+        for trouble in "refuse 1006 500", "lose 1006":
+            with self.subTest(trouble):
+                world = self.world(trouble, self.folder / "books")
+                app = world.start(f"{enter('tale')}read until 2\nserver swallow 1005 0\nread until 5\n{LEAVE}"
+                                  f"server heal\nserver {trouble}\nserver drop\nreceived left\nstay\n")
+                self.addCleanup(app.kill)
+                end = time.monotonic() + 60
+                while not (world.folder / "left.json").exists() or world.saved()["place"] != [("tale", 1, "5", 0)]:
+                    self.assertIsNone(app.poll(), (world.folder / "log.txt").read_text(errors="replace")[-3000:])
+                    self.assertLess(time.monotonic(), end, "Nothing was told.")
+                    time.sleep(0.05)
+                self.assertEqual(world.saved()["state"], [("tale", 1, 0, "coins", '"5"')])
+
+    def test_what_a_server_refuses_for_a_while_is_kept_and_seldom_told(self):
+        self.write("tale", chapter(*[line(f"{number} is {{1}}", add("coins"), value("coins")) for number in range(1, 24)]))
+        world = self.read(f"{enter('tale')}read until 2\nserver refuse 1005 500 0\nread until 20\n{LEAVE}"
+                          f"{enter('tale')}read until 21\n{LEAVE}server heal\n{enter('tale')}read until 22\n")
+        texts = [f"{number} is {number}" for number in range(1, 23)]
+        self.assertEqual(world.texts(), [*texts[:20], *texts[19:21], *texts[20:]])
+        self.assertLess(len(world.received(1005)) + len(world.received(1006)) + len(world.received(1027)), 150)
+
+    def test_a_chapter_that_begins_anew_while_the_line_is_bad_stays_at_its_beginning(self):
+        self.write("tale", chapter(line("One")), chapter(line("Two"), line("Three"), line("Four"), line("Five")))
+        world = self.read(f"{enter('tale')}server bank freeTicket 5\nread\n{NEXT_CHAPTER}read until 2\nserver swallow 1005 0\nread until 4\n{LEAVE}"
+                          "open tale\nwait UIBookCover/btn_reset\ntap UIBookCover/btn_reset\nwait UIReset\n"
+                          "tap UIReset/btn_resetChapter\nwait UIMessageBox\nserver heal\nserver delay 1006 0.6\n"
+                          "server drop\nconnected\nsleep 0.3\ntap UIMessageBox/btn_confirm[1]\nwait gone UIReset\n"
+                          f"{PLAY}read until 1\n")
+        self.assertEqual(world.texts(), ["One", "Two", "Three", "Four", "Five", "Two"])
+
+    def test_a_chapter_that_leads_to_itself_ends_once(self):
+        self.write("tale", chapter(line("One"), command("game.jumpChapter", gameJumpChapterCi=1, gameJumpChapterSi=0)),
+                   chapter(line("Two")))
+        for trouble in "wait UIMessageBox 30\ntap UIMessageBox/btn_confirm[1]\n", "server drop\n":
+            with self.subTest(trouble):
+                world = self.world(f"{len(trouble)}", self.folder / "books").run(
+                    f"transcript read\n{enter('tale')}server lose 1010\nread\n{trouble}"
+                    "wait UIChapterCompleted/btnContinue 30\ntap UIChapterCompleted/btnContinue\nread until 1\n")
+                self.assertEqual(world.texts(), ["One", "One"])
 
 
 if __name__ == "__main__":

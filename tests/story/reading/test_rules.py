@@ -207,7 +207,7 @@ class Trouble(SmallBooks):
         world = self.read(f"show quick-retries\n{enter('tale')}read until 1\nreceived before\nserver swallow 1027 0\n"
                           "server swallow 1005 0\nread until 3\nserver heal\nserver forget\nserver drop\nsleep 1\n")
         order = [each["mid"] for each in json.loads((world.folder / "received.json").read_text())]
-        self.assertEqual([each for each in order if each in ("1027", "1005")], 2 * ["1027", "1005"])
+        self.assertEqual([each for each in order if each in ("1027", "1005")], ["1027", "1005"])  # the newest of each
         self.assertEqual((world.saved()["state"], world.saved()["place"]),
                          ([("tale", 1, 0, "coins", '"1"'), ("tale", 1, 0, "keys", '"2"')], [("tale", 1, "3", 0)]))
 

@@ -97,11 +97,11 @@ TEST_F(CharacterTest, CommandsDressHerAndTheLookComesBack) {
 TEST_F(CharacterTest, WhatALineChangesOfHerLookIsSavedButNotHerFace) {
     OviCharacter& ann = OnStage("Ann");
     Speak(ann, "sad");
-    EXPECT_THAT(openBook.story.told, IsEmpty());
+    EXPECT_THAT(openBook.journal->entries, IsEmpty());
     for (int line = 0; line < 2; ++line)
         Characters::SetCurrentCharacterAndSave(ann, Look(R"({"n": "Ann", "f": "calm", "h": "bob"})"));
-    ASSERT_EQ(openBook.story.told.size(), 1u);
-    EXPECT_EQ(openBook.story.told[0].body["varValue"].GetText("h"), "bob");
+    ASSERT_EQ(openBook.journal->entries.size(), 1u);
+    EXPECT_EQ(openBook.journal->entries[0].body["varValue"].GetText("h"), "bob");
 }
 
 TEST_F(CharacterTest, AFaceThatIsOnTheStageFadesIntoTheNext) {

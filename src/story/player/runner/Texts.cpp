@@ -9,6 +9,7 @@
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/player/ZelGameScriptLogic.h"
 #include "story/player/runner/Runner.h"
+#include "story/player/session/Journal.h"
 
 namespace {
 
@@ -90,7 +91,7 @@ void runner::ComposeTexts(ZelJDNode& node) {
     if (isChoice && GameLogic::onlyTextRead) return;
     const Runs which = counts ? Runs::All : Runs::ButAssignments;
     Compose(node, which);
-    const core::Json seen = counts ? core::Json() : openBook.story.Place()->texts;
+    const core::Json seen = counts ? core::Json() : openBook.journal->Place()->texts;
     if (isChoice) {
         const std::vector<ZelJDNodeRef> options = OpenOptions(node, seen);
         for (const ZelJDNodeRef& option : options) Compose(*option, which);

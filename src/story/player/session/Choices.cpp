@@ -26,13 +26,13 @@ core::Json ChoiceBody(const std::string& lineKey, const std::string& actionKey) 
 
 // Who returns chooses again, and pays once, unless the server has stored the choice after all.
 void LeaveAtChoice() {
-    openBook.story.RefuseOpenChoice();
+    openBook.journal->RefuseOpenChoice();
     GameLogic::ExitGame();
 }
 
 // The answer can be lost on a connection that lives on. A new connection asks by itself.
 void AskForChoice() {
-    if (MainLogic::ForceCheckNet(true, true)) session::AskWhereItStands();
+    if (MainLogic::ForceCheckNet(true, true)) openBook.journal->AskAgain();
 }
 
 void EndPayCheck(bool canPay) {
@@ -111,17 +111,15 @@ void session::AwaitChoiceAnswer() {
 }
 
 void GameLogic::ReceiveSelectBranchOption(NetProtocol& reply) {
-    if (reply.question && !openBook.story.Find(reply.question)) return session::TellOnLeft();
+    if (reply.question && !openBook.journal->Find(reply.question)) return;  // of a book that was left
     optionSending = false;
     sendTimer = 0;
     if (reply.code == 0) {
         if (reply.data.GetInt("viewAdv") == 1) OptionADLogic::instance->PlayOver();
-        return session::TellOn();
+        return;
     }
     if (reply.code == kNoMoreVideos) OptionADLogic::instance->open = false;
-    UI::UIManager::instance->OpenPanel_MessageBox("Error",
-                                                  fmt::format("Error Code:{},Error Msg:{}", reply.code, reply.msg),
-                                                  WhileOpen(&LeaveAtChoice), nullptr, 0);
+    session::ShowBox("Error", fmt::format("Error Code:{},Error Msg:{}", reply.code, reply.msg), &LeaveAtChoice);
 }
 
 // --- Whether the reader can pay

@@ -2,21 +2,26 @@
 
 // The reader's place and the values that hold there are one.
 //
-// What the story tells the server lies here as one list, in the order in which it happened: value, value, place, value.
+// What a story tells the server lies here as one list, in the order in which it happened: value, value, place, value.
 // The server lays values aside until a place follows that it accepts, and forgets them when it is asked where the story
 // stands. So whoever opens the book again, with whatever device, runs the nodes behind the place once more, and
 // `trust += 1` counts once.
 //
+// A story tells itself, whether its book is open or was left:
+//
 // - When the server accepts a place, everything up to it goes from the list, and the place becomes its first entry.
-// - A refusal and a lost answer accept nothing. After either the server first says where the story stands, and forgets
-//   what it had laid aside; then the entry is told again, and all that lies behind it, too.
+// - A refusal and a lost answer accept nothing. After either, and on each new connection, the server first says where
+//   the story stands, and forgets what it had laid aside; then everything behind that place is told again. It is asked
+//   until it says so. A place from another device wins.
+// - What fails again and again is tried more and more rarely. Nothing is given up for it.
 // - Behind a choice nothing is told until the choice is accepted, because it may cost something.
 // - A choice that the server never got is told again, and one that it has refused is not: it is offered again.
 // - Of a book that was left, only the part up to its last place counts.
 //
-// The list also lies in a file of the reader's, so it outlives the app (session/LeftBooks.cpp).
+// The list also lies in a file of the reader's, so it outlives the app (session/Journals.cpp).
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "core/Json.h"
@@ -25,13 +30,12 @@
 
 namespace session {
 
-struct Told {
+struct Entry {
     ENetProtocolId id = ENetProtocolId::UpdateCurProcess;
     core::Json body;
     std::string subject = {};        // of a value: a newer one about the same replaces it
     bool isSent = false;             // at least once, so the server may have it
     QuestionRef question = nullptr;  // while the server still knows that it was told
-    int refusals = 0;
 
     // Of a place: whether its node was on the stage, and what was said there, by key, when its own statements have
     // since changed the variables that it names.
@@ -44,10 +48,11 @@ struct Told {
     bool IsChoice() const { return id == ENetProtocolId::SaveBranchOption; }
     bool IsEnd() const { return id == ENetProtocolId::ChapterCompleted || id == ENetProtocolId::BookReadEnd; }
     bool IsValue() const { return !IsPlace() && !IsChoice() && !IsEnd(); }
+    bool IsAt(std::string_view key) const { return IsPlace() && body.GetText("rowNo") == key; }
 
     bool IsAccepted() const { return question && question->IsAccepted(); }
     bool IsRefused() const { return question && question->isRefused; }
-    bool IsOnItsWay() const { return question && question->isOpen && question->isOut; }
+    bool IsAwaited() const { return question && question->isOpen && !question->IsLate(); }
     void Send();
     // The server has said so by other words, or the reader was told so.
     void Accept() { End(false); }
@@ -57,41 +62,65 @@ private:
     void End(bool isRefused);
 };
 
-class Story {
+class Journal {
 public:
     std::string book;
-    std::vector<Told> told;
-    bool isUnsure = false;  // until the server has said where the story stands; nothing is told meanwhile
+    std::vector<Entry> entries;
+    bool isOpen = false;  // on the stage
 
-    void Add(Told entry);
-    void TellOn();  // what the server has not accepted, and is not on its way
-    // The end of a chapter waits for the answers to the values in front of it: what is refused could not be told again.
-    void TellEnd();
+    // --- What the story does
+    void Add(Entry entry);
+    void RefuseOpenChoice();  // the reader gives it up
+    void TakeEnd();           // of the chapter, which the server has confirmed
+    void Leave();
+    // The reader wants to begin anew, so nothing is told. When the server has refused that, or may have, it goes on.
+    void GiveUp() { isGivenUp = mayBeAnew = true; }
+    void TakeUp(bool isRefused);
+    bool IsGivenUp() const { return isGivenUp; }
 
-    const Told* Place() const;                    // the last one, where the reader is; null before the book is open
-    Told* Find(const QuestionRef& question);      // null when it asked something else
+    // --- In each frame
+    void TellOn();
+    void LoseConnection() { isUnsure = true; }
+    void AskSoon() { nextQuestion = 0; }  // something has changed, so it may work now
+    void AskAgain();                      // where the story stands
+
+    // --- Where it stands
+    const Entry* Place() const;                   // the last one, where the reader is; null before the book is open
+    Entry* Find(const QuestionRef& question);     // null when it asked something else
     bool HasShown(const std::string& key) const;  // this is the place, and its statements have run
     bool AwaitsChoice() const;                    // its answer, that is
     bool AwaitsEnd() const;
-    bool IsAccepted();  // as a whole
-    // True when something was refused since the last call, and has to be told again at once: the server may have
-    // accepted a place without a value in front of it, which another device would miss.
-    bool TakeRefusals();
+    bool IsUnsure() const { return isUnsure; }  // until the server has said where the story stands
+    bool IsAccepted() const;                    // as a whole
 
-    // Where the server has the story. Null when that is not from this device.
-    const Told* PlaceOf(const core::Json& gameInfo) const;
-    // On being asked where the story stands, the server has forgotten what it had laid aside.
-    void BeginAgain(const core::Json& gameInfo);  // null: it has not said where
-
-    void CutBehindPlace();
-    void CutAtRefusedChoice();
-    void RefuseOpenChoice();  // the reader gives it up
+    // --- Where the server has it. `gameInfo` is its answer to message 1006.
+    bool Asks(const QuestionRef& answered) const { return answered && question == answered && !isGivenUp; }
+    void AskWhichChapter();                                  // it says no more
+    bool IsRefusedOften() const { return refusals > 2; }     // so it never will
+    const Entry* PlaceOf(const core::Json& gameInfo) const;  // null when that is not from this device
+    void ReadOn(const core::Json& gameInfo);                 // null: it has not said where
+    core::Json LaidOver(core::Json gameInfo) const;          // with what it has not accepted yet
 
     core::Json ToJson() const;
-    static Story FromJson(const core::Json& json);
+    static Journal FromJson(const core::Json& json);
 
 private:
+    bool Misses() const;
+    bool MayEnd() const;
+    bool IsFollowing(const core::Json& gameInfo) const;
+    void AskWhereItStands();
     void ForgetAccepted();
+    void Shorten();
+    void CutBehindPlace();
+    void CutAtRefusedChoice();
+
+    int chapter = 0, nextChapter = 0;  // by number; the second when the story has named it
+    bool isGivenUp = false, mayBeAnew = false;
+    bool isUnsure = false;
+    QuestionRef question;     // about the place
+    int questions = 0;        // since all was accepted,
+    int refusals = 0;         // and how often in a row it was not answered
+    double nextQuestion = 0;  // not before, in app time
 };
 
 }  // namespace session

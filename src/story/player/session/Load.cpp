@@ -44,12 +44,12 @@ void Enters(Report step) {
     Begins(step);
 }
 
-bool LeftMeanwhile() {
-    if (GameLogic::state != GameState::Exit) return false;
+bool HasLeft() { return GameLogic::state == GameState::Exit; }
+
+void EndLoad() {
     ++session::state.load;
     // Once more, for what the step before has loaded since; but not when the reader is on the way into another book.
     if (GameLogic::currentBookId.empty()) GameLogic::ExecExit();
-    return true;
 }
 
 struct LoadIsOver {};  // ends a part: the reader has left, or another load has begun
@@ -61,7 +61,9 @@ engine::Routine Finish(auto step) {
     step([isDone] { *isDone = true; });
     const engine::Condition isOver = [=] { return *isDone || load != session::state.load; };
     if (!isOver()) co_await engine::Until{isOver};
-    if (load != session::state.load || LeftMeanwhile()) throw LoadIsOver();
+    if (load == session::state.load && !HasLeft()) co_return;
+    if (load == session::state.load) EndLoad();
+    throw LoadIsOver();
 }
 
 // Gives the heavy step behind it a frame of its own.
@@ -107,7 +109,7 @@ void GameLogic::LoadGame(ELoadGameFromWhere from) {
     process = 0;
     awardBookId = chapterString = "";
     isReadOver = false;
-    openBook.story = {};
+    session::Close();
     RecommendBookLogic::RemoveRecommentBookById(BookLogic::Instance->OrCurrentBook());
     if (useLocalChapter) {
         currentKey = startKey;
@@ -222,8 +224,9 @@ static engine::Routine ReadChapter() {
 }
 
 void GameLogic::LoadBookInfoCompleted(int, const EventArgs&) {
-    if (Config::IS_PREVIEW_STATE || LeftMeanwhile() || state != GameState::DownLoadTxt) return;
-    RunPart(ReadChapter());
+    if (Config::IS_PREVIEW_STATE) return;
+    if (HasLeft()) return EndLoad();
+    if (state == GameState::DownLoadTxt) RunPart(ReadChapter());
 }
 
 // --- The stage. A next chapter finds most of it in place.
@@ -315,9 +318,7 @@ static engine::Routine LoadStage() {
     GameLogic::StartGame();
 }
 
-void GameLogic::DownloadCompleted(bool) {
-    if (!LeftMeanwhile()) RunPart(LoadStage());
-}
+void GameLogic::DownloadCompleted(bool) { HasLeft() ? EndLoad() : RunPart(LoadStage()); }
 
 // --- The first node
 
@@ -335,7 +336,7 @@ static void RevealStage() {
 }
 
 void GameLogic::StartGame() {
-    if (LeftMeanwhile()) return;
+    if (HasLeft()) return EndLoad();
     if (state != GameState::Loaded) return core::Log::Info("StartGame: the chapter is not loaded");
     Enters(Report::StartGame);
     StartOrEndLoadGameSend(false);

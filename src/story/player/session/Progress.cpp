@@ -29,7 +29,7 @@ int PercentageAt(const ZelJDNode& node) {
     return static_cast<int>(std::clamp(percentage, -1e9f, 1e9f));
 }
 
-session::Told PlaceAt(const std::string& key, int percentage) {
+session::Entry PlaceAt(const std::string& key, int percentage) {
     return {.body = session::ChapterBody().Set("rowNo", key).Set("percentage", percentage)};
 }
 
@@ -37,7 +37,7 @@ session::Told PlaceAt(const std::string& key, int percentage) {
 void AnnounceWait() {
     constexpr float kUntilOverlay = 1;  // seconds
     const auto announce = [] {
-        if (openBook.story.AwaitsEnd() && NetManager::NetIsOpen())
+        if (openBook.journal->AwaitsEnd() && NetManager::NetIsOpen())
             UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading");
     };
     CoroutineManager::WaitForSecondsExec(kUntilOverlay, GameLogic::WhileOpen(announce));
@@ -54,10 +54,10 @@ void TellWithoutEnd(const NetProtocol& reply) {
         UI::UIManager::instance->ClosePanel_Waitting();
         return session::LeaveSinceNothingCame();
     }
-    if (!NetManager::NetIsOpen() || openBook.story.isUnsure) return;  // it is asked again on the next connection
+    if (!NetManager::NetIsOpen() || openBook.journal->IsUnsure()) return;  // it is asked again on the next connection
     UI::UIManager::instance->ClosePanel_Waitting();
     const auto again = [] {
-        session::TellOn();
+        openBook.journal->AskAgain();
         AnnounceWait();
     };
     session::AskSinceNothingCame("Message_EndUnanswered", again, [] { GameLogic::ExitGame(); });
@@ -65,7 +65,8 @@ void TellWithoutEnd(const NetProtocol& reply) {
 
 // What both ends have in common. False when the reader has left with it.
 bool TakeEnd(const core::Json& data) {
-    openBook.story.told.clear();
+    openBook.journal->TakeEnd();
+    session::Close();
     UI::UIManager::instance->ClosePanel_Waitting();
     session::CloseQuestion();
     GameLogic::isReadOver = true;
@@ -92,7 +93,7 @@ void ShowBookEnd(const core::Json& data) {
 // --- The place
 
 void GameLogic::AddStoryKey(ZelJDNode& node) {
-    session::Told place = PlaceAt(node.key, PercentageAt(node));
+    session::Entry place = PlaceAt(node.key, PercentageAt(node));
     place.isShown = node.key == currentKey;
     if (place.isShown) place.texts = runner::TextsToKeep(node);
     session::Tell(std::move(place));
@@ -106,7 +107,7 @@ void GameLogic::SendCurrentProcess(const std::string& rowKey, int percentage) {
 
 void GameLogic::ReceiveCurrentProcess(NetProtocol& reply) {
     if (reply.code != 0) return core::Log::Info("保存失败 原因: {}", reply.msg);
-    if (session::Told* const place = openBook.story.Find(reply.question))
+    if (session::Entry* const place = session::FindEntry(reply.question))
         place->time = reply.data.GetText("updateTime");
 }
 
@@ -149,7 +150,7 @@ void GameLogic::SendBookReadEnd() { AskForEnd(ENetProtocolId::BookReadEnd, sessi
 
 void GameLogic::ReceiveChapterCompeted(NetProtocol& reply) {
     const core::Json& data = reply.data;
-    if (state != GameState::Run || !openBook.story.AwaitsEnd()) return;
+    if (state != GameState::Run || !openBook.journal->AwaitsEnd()) return;
     if (reply.code != 0) return TellWithoutEnd(reply);
     if (!TakeEnd(data)) return;
     if (data.GetBool("isFinishBook") || data.GetBool("finishMaxChapter")) {
@@ -166,11 +167,11 @@ void GameLogic::ReceiveChapterCompeted(NetProtocol& reply) {
 void GameLogic::ReceiveBookReadEnd(NetProtocol& reply) {
     if (reply.code != 0) {
         core::Log::Error("快整结束书有错误: {}", reply.msg);
-        if (state == GameState::Run && openBook.story.AwaitsEnd()) TellWithoutEnd(reply);
+        if (state == GameState::Run && openBook.journal->AwaitsEnd()) TellWithoutEnd(reply);
         return;
     }
     // A reader who has left still gets the reward, but not in the middle of another book.
-    const bool inAnotherBook = GetInGameOrLoadGame() && !openBook.story.AwaitsEnd();
+    const bool inAnotherBook = GetInGameOrLoadGame() && !openBook.journal->AwaitsEnd();
     if (inAnotherBook || (onlyTextRead && state != GameState::Run) || !TakeEnd(reply.data)) return;
     if (reply.data.GetBool("isFinishBook")) session::ReportBookEnd();
     ShowBookEnd(reply.data);

@@ -9,16 +9,19 @@
 #include "core/Json.h"
 #include "net/ENetProtocolId.h"
 #include "story/player/GameLogic.h"
+#include "story/player/session/Journal.h"
 
 namespace session {
 
 // What outlives the open book.
 struct State {
-    int load = 0;             // counts the loads, so that what is late can tell that its own is over
-    std::string choicesOf;    // the book that ZelGameJLogic::eventOptioneDict belongs to
-    std::vector<Story> left;  // books that are not open, of which the server has not accepted all
+    int load = 0;           // counts the loads, so that what is late can tell that its own is over
+    std::string choicesOf;  // the book that ZelGameJLogic::eventOptioneDict belongs to
 
-    // The reader's file with these and the open one, and what it holds
+    // The stories of this reader that the server has not accepted as a whole, and the open one. Then the file with
+    // them, and what it holds.
+    std::string reader;
+    std::vector<JournalRef> journals;
     std::string file, kept;
     float sinceKept = 0;
 };
@@ -29,36 +32,32 @@ core::Json BookBody();
 core::Json ChapterBody();
 bool HasReader();                                      // else nothing is told
 void Send(ENetProtocolId id, const core::Json& body);  // the reader waits for the answer
-void Tell(Told entry);                                 // of the open book (session/Journal.h)
+void Tell(Entry entry);                                // of the open book (session/Journal.h)
 void TellValue(const std::string& subject, ENetProtocolId id, const core::Json& body);
-void TellOn();
-void TellRefused();  // what the server has refused since the last call; or an end that waits for its answers
 
 // --- Between the files
-void AskSinceNothingCame(const char* message, const GameLogic::Action& confirm, const GameLogic::Action& cancel);
-void CloseQuestion();          // which AskSinceNothingCame has asked: an answer came after all
-void LeaveSinceNothingCame();  // says so, and that the place is saved
-void LeaveForCover();          // of the book that was read
 void RestoreChoices(const core::Json& optionList);
 void AwaitChoiceAnswer();
 
-// --- A new connection
-void OnConnection(int event, const EventArgs& args);
-void AskWhereItStands();
-void OpenWhereItStands();  // and says that the reader has read on elsewhere
+// --- The stories of this reader. `gameInfo` is the server's answer to message 1006.
+void TellOn();                                // in each frame
+core::Json Open(const core::Json& gameInfo);  // with what the server has not accepted yet
+void Close();
+Entry* FindEntry(const QuestionRef& question);  // null when none was told with it
+void HearWhereItStands(NetProtocol& gameInfo);
+void HearWhichChapter(NetProtocol& detail);
 
-// --- Books that were left
-void OnLogin(int event, const EventArgs& args);
-void Keep();      // in the reader's file, with the open one
-void KeepLeft();  // the same, from time to time
-void RememberLeftBook();
-void ForgetLeft(const std::string& book);
-void AskAbout(const std::string& book);
-void AskAboutLeft();
-void TellOnLeft();
-// True when the server is only now told how far this device had come: then it has to be asked again.
-bool SettleLeft(const NetProtocol& gameInfo);
-Story OpenedStory(const NetProtocol& gameInfo);
+// --- Boxes of the open book, and ways out of it
+void ShowBox(const std::string& key, const std::string& message, const GameLogic::Action& confirm,
+             const GameLogic::Action& cancel = {});
+void CloseBox();
+void AskSinceNothingCame(const char* message, const GameLogic::Action& confirm, const GameLogic::Action& cancel);
+void CloseQuestion();  // which that has asked: an answer came after all
+void LeaveSaying(const char* message);
+void LeaveSinceNothingCame();  // says so, and that the place is saved
+void LeaveForCover();          // of the book that was read
+void LeaveForOtherDevice();    // the same, and says that the reader has read on elsewhere
+void OpenWhereItStands();      // says so, too
 
 // --- For the statistics
 std::string ChapterTag();                                     // "book_3-2"

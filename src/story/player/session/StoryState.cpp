@@ -147,13 +147,6 @@ void GameLogic::ReceiveServerGameInfo(NetProtocol& reply) {
     // A reader who leaves during a load and opens another book gets two answers.
     const bool isOfOther = reply.question && reply.question->body != session::BookBody();
     if (state != GameState::GetServerInfo || reply.isNews || isOfOther) return;
-    // Each choice that was left needs one. Without an end a server that refuses something would never open the book.
-    constexpr int kMostSettlings = 10;
-    if (reply.code == 0 && openBook.settlings < kMostSettlings && session::SettleLeft(reply)) {
-        ++openBook.settlings;
-        return SendGetServerGameInfo();
-    }
-
     UI::UIManager& ui = *UI::UIManager::instance;
     ui.ClosePanel_Waitting();
     EventManager::SendEvent(EEvent::GetBookInfoCompleted);
@@ -166,12 +159,12 @@ void GameLogic::ReceiveServerGameInfo(NetProtocol& reply) {
         return ui.MessageBox("Message_LoadGameServerError", WhileOpen(leave), nullptr, 0, {reply.code});
     }
 
-    currentKey = RestoredKey(reply.data);
+    const core::Json story = session::Open(reply.data);
+    currentKey = RestoredKey(story);
     // The stage is as the chapter before has left it, which fits the beginning alone.
     if (inGameNextChapter && currentKey != startKey) return session::OpenWhereItStands();
-    RestoreChapter(reply.data);
-    openBook.story = session::OpenedStory(reply);
-    RestoreRecords(reply.data["varList"]);
-    session::RestoreChoices(reply.data["optionList"]);
+    RestoreChapter(story);
+    RestoreRecords(story["varList"]);
+    session::RestoreChoices(story["optionList"]);
     LoadServerInfoCompleted();
 }

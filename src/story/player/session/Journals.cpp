@@ -1,0 +1,201 @@
+// All stories of the reader that the server has not accepted as a whole, and the open one. They end with the reader:
+// the next one has others, in a file of their own.
+
+#include <algorithm>
+#include <utility>
+
+#include "app/Config.h"
+#include "core/Files.h"
+#include "core/Log.h"
+#include "core/Utf.h"
+#include "engine/Engine.h"
+#include "net/NetManager.h"
+#include "net/NetProtocolManager.h"
+#include "net/account/LoginLogic.h"
+#include "net/account/UserLogic.h"
+#include "services/ReaderFile.h"
+#include "story/player/session/Session.h"
+
+namespace session {
+namespace {
+
+JournalRef FindJournal(const std::string& book) {
+    const auto found = std::ranges::find(state.journals, book, &Journal::book);
+    return found == state.journals.end() ? nullptr : *found;
+}
+
+JournalRef FindAsking(const NetProtocol& answer) {
+    const auto asks = [&](const JournalRef& each) { return each->Asks(answer.question); };
+    const auto found = std::ranges::find_if(state.journals, asks);
+    return found == state.journals.end() ? nullptr : *found;
+}
+
+void Forget(const JournalRef& journal) { std::erase(state.journals, journal); }
+
+// The server alone knows the place, but not whether its node was shown, nor its words.
+bool IsDone(const JournalRef& journal) {
+    const auto hasMore = [](const Entry& place) { return !place.isShown || !place.texts.IsNull(); };
+    return !journal->isOpen && journal->IsAccepted() && std::ranges::none_of(journal->entries, hasMore);
+}
+
+// --- The file
+
+void Keep() {
+    if (state.file.empty()) return;
+    core::Json books = core::Json::Array();
+    for (const JournalRef& each : state.journals)
+        if (!IsDone(each)) books.Add(each->ToJson());
+    const std::string text = books.Count() == 0 ? "" : books.ToJson();
+    if (text == std::exchange(state.kept, text)) return;
+    try {
+        text.empty() ? void(core::Files::Remove(state.file))
+                     : core::Files::Write(state.file, text, core::Files::Access::Private, core::Files::Flush::Later);
+    } catch (const std::exception& error) {
+        core::Log::Warning("What was read last cannot be kept: {}", error.what());
+    }
+}
+
+void Read() {
+    try {
+        state.kept = state.file.empty() ? "" : core::Files::Read(state.file).value_or("");
+        if (state.kept.empty()) return;
+        const core::Json books = core::Json::Parse(state.kept);
+        for (const core::Json& each : books.Items())
+            state.journals.push_back(std::make_shared<Journal>(Journal::FromJson(each)));
+    } catch (const std::exception& error) {
+        core::Log::Warning("What was read last is not in {}: {}", state.file, error.what());
+    }
+}
+
+void FollowReader() {
+    const bool isAnybody = !LoginLogic::instance->onlyOnce;  // before, the device only knows who it was
+    const std::string& reader = isAnybody ? UserLogic::instance->userData->userId() : "";
+    if (reader == state.reader) return;
+    if (openBook.journal->isOpen) GameLogic::ExitGame();
+    Keep();
+    state.reader = reader;
+    state.file = reader.empty() ? "" : ReaderFile("reading/", ".json");
+    state.journals.clear();
+    Read();
+}
+
+// --- What the server says
+
+void ReadOn(Journal& journal, const core::Json& gameInfo) {
+    const Entry* const place = journal.PlaceOf(gameInfo);
+    const bool isOver = place && !place->IsAt(gameInfo.GetText("rowNo"));
+    const bool leadsToItself = isOver && place->body.GetText("chapterId") == gameInfo.GetText("chapterId");
+    journal.ReadOn(gameInfo);
+    if (!journal.isOpen) return;
+    GameLogic::optionSending = journal.AwaitsChoice();
+    GameLogic::sendTimer = 0;
+    if (!leadsToItself || !journal.AwaitsEnd()) return;
+    // Asked again, the server would end it a second time. The reader has this chapter.
+    NetProtocol end;
+    end.data = core::Json::Object({{"nextChapter", true}, {"purchased", true}, {"chapterId", gameInfo["chapterId"]}});
+    GameLogic::ReceiveChapterCompeted(end);
+}
+
+void EndElsewhere(const JournalRef& journal, void (*leave)()) {
+    Forget(journal);
+    if (!journal->isOpen) return;
+    CloseBox();
+    leave();
+}
+
+// The reader cannot read on before an answer comes.
+bool IsStopped() { return openBook.journal->AwaitsChoice() || openBook.journal->AwaitsEnd(); }
+
+}  // namespace
+
+void HearWhereItStands(NetProtocol& gameInfo) {
+    const JournalRef journal = FindAsking(gameInfo);
+    if (!journal) return;
+    if (gameInfo.code != 0) return journal->AskWhichChapter();
+    journal->PlaceOf(gameInfo.data) ? ReadOn(*journal, gameInfo.data) : EndElsewhere(journal, &OpenWhereItStands);
+}
+
+// The server does not open the chapter at which it has the reader: that may be the next one, which is not bought yet.
+void HearWhichChapter(NetProtocol& detail) {
+    const JournalRef journal = FindAsking(detail);
+    if (!journal || detail.code != 0) return;
+    const core::Json chapter = detail.data["readChapterId"];
+    if (chapter.ToText() == journal->Place()->body.GetText("chapterId")) {
+        if (journal->IsRefusedOften()) ReadOn(*journal, {});
+        return;
+    }
+    const core::Json start = core::Json::Object(
+        {{"chapterId", chapter}, {"mainChptNo", detail.data["readMainChptNo"]}, {"rowNo", GameLogic::startKey}});
+    journal->PlaceOf(start) ? ReadOn(*journal, start) : EndElsewhere(journal, &LeaveForOtherDevice);
+}
+
+core::Json Open(const core::Json& gameInfo) {
+    JournalRef journal = FindJournal(GameLogic::currentBookId);
+    if (!journal || !journal->PlaceOf(gameInfo)) {
+        Forget(journal);
+        journal = NewJournal();
+        journal->book = GameLogic::currentBookId;
+        journal->Add(
+            {.body = BookBody().Set("chapterId", gameInfo.GetText("chapterId")).Set("rowNo", gameInfo["rowNo"])});
+        journal->entries.back().Accept();
+        if (HasReader()) state.journals.push_back(journal);
+    }
+    journal->ReadOn(gameInfo);
+    journal->isOpen = true;
+    openBook.journal = journal;
+    GameLogic::optionSending = journal->AwaitsChoice();
+    return journal->LaidOver(gameInfo);
+}
+
+Entry* FindEntry(const QuestionRef& question) {
+    for (const JournalRef& each : state.journals)
+        if (Entry* const found = each->Find(question)) return found;
+    return nullptr;
+}
+
+void Close() { std::exchange(openBook.journal, NewJournal())->Leave(); }
+
+// --- While the app runs
+
+// The art preview would open a session, and overwrite what a reader has saved.
+bool HasReader() { return !GameLogic::useLocalChapter && !Config::IS_PREVIEW_STATE; }
+
+void Tell(Entry entry) {
+    const bool isPlace = entry.IsPlace();
+    openBook.journal->Add(std::move(entry));
+    if (!HasReader()) return;
+    if (!NetManager::NetIsOpen()) NetManager::Send({}, IsStopped());
+    if (isPlace) Keep();  // the server may accept it and refuse a value, and the app may end before it hears so
+}
+
+void TellValue(const std::string& subject, ENetProtocolId id, const core::Json& body) {
+    Tell({.id = id, .body = body, .subject = subject});
+}
+
+void TellOn() {
+    FollowReader();
+    for (const JournalRef& each : state.journals) NetManager::NetIsOpen() ? each->TellOn() : each->LoseConnection();
+    std::erase_if(state.journals, &IsDone);
+    if (!IsStopped()) CloseQuestion();
+    constexpr float kEvery = 0.5f;  // seconds
+    if ((state.sinceKept += engine::Engine::Get().time.delta) < kEvery) return;
+    state.sinceKept = 0;
+    Keep();
+}
+
+}  // namespace session
+
+void GameLogic::BeginAnew(const std::string& bookId) {
+    if (const session::JournalRef journal = session::FindJournal(core::ToLower(bookId))) journal->GiveUp();
+    session::Keep();
+}
+
+void GameLogic::HearBegunAnew(const std::string& bookId, int code) {
+    const session::JournalRef journal = session::FindJournal(core::ToLower(bookId));
+    if (!journal || !journal->IsGivenUp()) return;
+    code == 0 ? session::Forget(journal) : journal->TakeUp(code != NetProtocol::kLost);
+}
+
+void GameLogic::NetReConnect(int, const EventArgs&) {
+    for (const auto& each : session::state.journals) each->AskSoon();
+}

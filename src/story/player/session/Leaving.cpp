@@ -1,0 +1,77 @@
+// What ends a reading without the reader: they are told why, and asked where they can do something about it.
+
+#include <utility>
+
+#include "app/texts/LanguageLogic.h"
+#include "services/books/BookLogic.h"
+#include "story/player/session/Session.h"
+#include "ui/UIManager.h"
+#include "ui/popups/UIMessageBox.h"
+
+namespace session {
+namespace {
+
+// A table of texts that was downloaded may lack them.
+constexpr const char* kElsewhereText = "You have read on elsewhere";
+
+void SayReadElsewhere() {
+    const std::string words = LanguageLogic::GetText("Notice_ReadElsewhere").value_or(kElsewhereText);
+    UI::UIManager::instance->OpenPanel_Notice(words, UI::NoticeType::Fade);
+}
+
+int BoxesOpened() {
+    const auto* const box = UI::UIManager::instance->GetController<UI::CtrlMessageBox>();
+    return box ? box->Openings() : 0;
+}
+
+}  // namespace
+
+void ShowBox(const std::string& key, const std::string& message, const GameLogic::Action& confirm,
+             const GameLogic::Action& cancel) {
+    const int before = BoxesOpened();
+    UI::UIManager::instance->OpenPanel_MessageBox(key, message, GameLogic::WhileOpen(confirm),
+                                                  cancel ? GameLogic::WhileOpen(cancel) : nullptr, cancel ? 1 : 0);
+    if (BoxesOpened() != before) openBook.box = BoxesOpened();  // else it waits for another box to close
+}
+
+void CloseBox() {
+    const int box = std::exchange(openBook.box, 0);
+    if (box != 0 && box == BoxesOpened()) UI::UIManager::instance->ClosePanel(UI::EUIPanel::UIMessageBox);
+}
+
+void AskSinceNothingCame(const char* message, const GameLogic::Action& confirm, const GameLogic::Action& cancel) {
+    openBook.box = 0;
+    ShowBox(message, {}, confirm, cancel);
+    openBook.question = openBook.box;
+}
+
+void CloseQuestion() {
+    if (std::exchange(openBook.question, 0) == openBook.box) CloseBox();
+}
+
+void LeaveSaying(const char* message) {
+    ShowBox(message, {}, [] { GameLogic::ExitGame(); });
+}
+
+void LeaveSinceNothingCame() { LeaveSaying("Message_DownloadErrorReturnHall"); }
+
+void LeaveForCover() {
+    GameLogic::awardBookId = BookLogic::Instance->OrCurrentBook();
+    GameLogic::exitOpStyle = ExitOPStyle::LeftMenu;
+    GameLogic::ExitGame();
+}
+
+void LeaveForOtherDevice() {
+    LeaveForCover();
+    SayReadElsewhere();
+}
+
+void OpenWhereItStands() {
+    const std::string book = GameLogic::currentBookId;
+    GameLogic::ExitGame();
+    GameLogic::SetCurrentBookID(book);
+    GameLogic::LoadGame(ELoadGameFromWhere::Quick);
+    SayReadElsewhere();
+}
+
+}  // namespace session
