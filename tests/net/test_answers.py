@@ -79,7 +79,7 @@ class Logins(SmallBooks):
                    prices={"3": 3})
         account = f"{START}{ME}{SIGN_IN}server bank freeDiamond 9\n{enter('tale')}read until 1\n{LEAVE}"
         sign_out = ("tap UIMain/menu[3]\nwait UIMain/btn_edit\ntap UIMain/btn_edit\nwait UIViewEdit/btn_logOut\n"
-                    "server heal\nserver delay 1006 0.6\nserver drop\nconnected\nsleep 0.3\ntap UIViewEdit/btn_logOut\nwait gone UIMain/btn_edit\n")
+                    "server heal\nserver delay 1006 1.5\nserver drop\nsleep 0.5\nconnected\nsleep 0.3\ntap UIViewEdit/btn_logOut\nwait gone UIMain/btn_edit\n")
         for name, steps, owner in (
                 ("signed out", f"{ME}{SIGN_IN}{enter('tale')}server swallow 1030 0\nread 3 until 5\n{LEAVE}{sign_out}", 1),
                 ("signed in", f"server bank freeDiamond 9\n{enter('tale')}server delay 1030 7\nread 3 until 6\n{LEAVE}{ME}{SIGN_IN}", 2)):

@@ -29,7 +29,7 @@ BEGIN_ANEW = "open tale\ntap UIBookCover/btn_reset\n"
 WHOLE_STORY = "wait UIReset\ntap UIReset/btn_reset\n"  # a book of text alone does not ask
 CONFIRM = "wait UIMessageBox\ntap UIMessageBox/btn_confirm[1]\nwait gone UIMessageBox\nsleep 1\n"
 # Whatever the app has to say goes out just now.
-BACK_AT_ONCE = "server heal\nserver delay 1006 0.6\nserver drop\nsleep 0.1\nconnected\nsleep 0.3\n"
+BACK_AT_ONCE = "server heal\nserver delay 1006 1.5\nserver drop\nsleep 0.5\nconnected\nsleep 0.3\n"
 ME = "tap UIMain/menu[3]\nwait UIMain/btn_signin\n"
 SIGN_OUT = ("wait UIMain/menu[3]\ntap UIMain/menu[3]\nwait UIMain/btn_edit\ntap UIMain/btn_edit\n"
             f"wait UIViewEdit/btn_logOut\n{BACK_AT_ONCE}tap UIViewEdit/btn_logOut\nwait gone UIMain/btn_edit\nsleep 1\n")

@@ -121,8 +121,8 @@ class Places(SmallBooks):
         self.write("tale", chapter(line("One")), chapter(line("Two"), line("Three"), line("Four"), line("Five")))
         world = self.read(f"{enter('tale')}server bank freeTicket 5\nread\n{NEXT_CHAPTER}read until 2\nserver swallow 1005 0\nread until 4\n{LEAVE}"
                           "open tale\nwait UIBookCover/btn_reset\ntap UIBookCover/btn_reset\nwait UIReset\n"
-                          "tap UIReset/btn_resetChapter\nwait UIMessageBox\nserver heal\nserver delay 1006 0.6\n"
-                          "server drop\nconnected\nsleep 0.3\ntap UIMessageBox/btn_confirm[1]\nwait gone UIReset\n"
+                          "tap UIReset/btn_resetChapter\nwait UIMessageBox\nserver heal\nserver delay 1006 1.5\n"
+                          "server drop\nsleep 0.5\nconnected\nsleep 0.3\ntap UIMessageBox/btn_confirm[1]\nwait gone UIReset\n"
                           f"{PLAY}read until 1\n")
         self.assertEqual(world.texts(), ["One", "Two", "Three", "Four", "Five", "Two"])
 
