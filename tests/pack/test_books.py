@@ -246,7 +246,7 @@ class Packing(unittest.TestCase):
                     "m": module, "a": action, "p": json.loads(parameters.replace("\\|", "|"))}})
         self.assertGreater(len(nodes), 10)
         people = [{"name": name, "displayName": name} for name in ("mira", "teo")]
-        self.write("manual", {"book.json": "{}", "info.json": json.dumps({"characters": people}),
+        self.write("manual", {"book.json": '{"achievements": [{"achieveId": 7}]}', "info.json": json.dumps({"characters": people}),
                               "chapters/1.json": json.dumps({"info": {"start": "0"}, "content": nodes}),
                               "backgrounds/park.svg": PLACE, "audio/rain.ogg": "rain", "audio/bell.ogg": "bell"})
         self.pack()

@@ -78,15 +78,16 @@ void AddWords(std::set<std::string>& words, std::string_view text) {
     words.insert(word);
 }
 
-// Calls use(token, name) for each but the last two; `name` is that of an identifier. A script that cannot be read is a
-// fault of its own.
+// Calls use(before, token, name) for each but the last two: the kind of the one before it, and what an identifier says.
+// A script that cannot be read is a fault of its own.
 template <class Use>
 void ForEachToken(std::string_view text, Use use) {
     try {
         Quelba::ScriptLexer lexer(text, "");
         const std::vector<Quelba::Token>& tokens = lexer.GetTokens();
         for (std::size_t i = 0; i + 2 < tokens.size(); ++i)
-            use(&tokens[i], tokens[i].type == TokenType::Identifier ? lexer.Symbols().Text(tokens[i].symbol) : "");
+            use(i > 0 ? tokens[i - 1].type : TokenType::None, &tokens[i],
+                tokens[i].type == TokenType::Identifier ? lexer.Symbols().Text(tokens[i].symbol) : "");
     } catch (const Quelba::ScriptError&) {
     }
 }
@@ -94,14 +95,12 @@ void ForEachToken(std::string_view text, Use use) {
 // A script's own `tab` is not that of the story.
 void FindOwnVariables(std::string_view text, std::vector<std::string>& found) {
     int depth = 0;
-    bool isOwn = false;
-    ForEachToken(text, [&](const Quelba::Token* token, std::string_view name) {
+    ForEachToken(text, [&](TokenType before, const Quelba::Token* token, std::string_view name) {
         depth += token->type == TokenType::LeftBrace ? 1 : token->type == TokenType::RightBrace ? -1 : 0;
-        if (isOwn && depth == 0 && name == "tab")
+        if (before == TokenType::Var && depth == 0 && name == "tab")
             found.push_back(
                 fmt::format("line {}: \"var\" keeps this \"tab\" from the story: leave it out, and write tab =",
                             token->sourceLine));
-        isOwn = token->type == TokenType::Var;
     });
 }
 
@@ -152,10 +151,12 @@ Proofreader::Proofreader(const fs::path& book, const Json& definition)
     for (const fs::path& each : InsideBook(book, book / "scripts")) {
         const std::string text = core::Files::Read(each).value_or("");
         AddWords(words, text);
-        ForEachToken(text, [this](const Quelba::Token* token, std::string_view name) {
+        ForEachToken(text, [this](TokenType before, const Quelba::Token* token, std::string_view name) {
             const TokenType next = token[1].type, value = token[2].type;
             if (name.empty()) return;
-            if (next == TokenType::LeftPar) functions.emplace(name);
+            // Of the language's own, a chapter may call those that only look at what they are given, like toNumber.
+            const bool isPlain = next == TokenType::LeftPar && (name.starts_with("is") || name.starts_with("to"));
+            if (before == TokenType::Function || isPlain) functions.emplace(name);
             if (next != TokenType::Assign && next != TokenType::Colon) return;
             variables.try_emplace(std::string(name), value);
             if (value == TokenType::Function || value == TokenType::LeftPar || value == TokenType::Identifier)
@@ -342,8 +343,8 @@ private:
 
         ReadWays(node, kind);
         for (const Json& each : node["l"].Items()) ReadStatement(each);
-        if ((kind == "n" || kind == "cd" || kind == "bo") && content.GetText("m").empty())
-            Tell("\"m\", its text, is missing");
+        const bool needsText = kind == "n" || kind == "cd" || (kind == "bo" && content.GetText("inagepath").empty());
+        if (needsText && content.GetText("m").empty()) Tell("\"m\", its text, is missing");
         if (kind != "cmd" && kind != "cmt") ReadBraces(content.GetText("m"), node["l"].Count());
         if (kind == "b") ReadOptions(node, content["bo"]);
         if (kind == "bo") ReadPrice(node.GetText("k"), content.GetText("p"));

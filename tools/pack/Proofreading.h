@@ -37,7 +37,7 @@ private:
 
     Names backgrounds, sounds, scripts;
     Names words;                                         // of the scripts: variables and functions among others
-    Names functions;                                     // that the scripts make or call
+    Names functions;                                     // that a chapter can call
     std::map<std::string, Quelba::TokenType> variables;  // with the kind of their first value
     std::map<std::string, std::map<std::string, Names>> characters;  // with the looks of each part of their figures
     std::map<std::string, Names> figures;                            // with their pictures
