@@ -122,8 +122,13 @@ void ScrollView::Show(RectTransform& part, bool animated) {
     Vec2 way{along(view.x - at.x, view.Right() - at.Right()), -along(at.Top() - view.Top(), at.y - view.y)};
     way = OnAxes(way);
     way = way + Overshoot(way);
+    if (animated) return GlideBy(way);
     StopMovement();
-    if (!animated) return MoveContent(content->AnchoredPosition() + way);
+    MoveContent(content->AnchoredPosition() + way);
+}
+
+void ScrollView::GlideBy(Vec2 way) {
+    StopMovement();
     showing = way != Vec2{};
     toGo = way;
 }

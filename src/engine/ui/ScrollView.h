@@ -43,6 +43,8 @@ protected:
 
     // Every movement goes through here: the content's new anchoredPosition.
     virtual void MoveContent(Vec2 position);
+    // The same with movement, which a finger, StopMovement and the next one end.
+    void GlideBy(Vec2 way);
     // How far the content would have to move to lie where it belongs, after having moved by `moved`.
     Vec2 Overshoot(Vec2 moved = {}) const;
     // Moves `rest` towards 0 as a critically damped spring does; returns the step.

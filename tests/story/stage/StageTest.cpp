@@ -220,6 +220,19 @@ TEST_F(Stage, ALineOfACallIsReadToItsEndBeforeATapGoesOn) {
     }
 }
 
+TEST_F(Stage, AShortLineInACallStandsInItsFrameAlsoWhenTheOneBeforeWasStillTurningItsPage) {
+    const Json call = Json::Parse(
+        R"({"t": "cmd", "cmd": {"m": "stage", "a": "phone", "p": {"stagePhoneT": "Tel", "self": "ann", "tag": "bo"}}})");
+    Play({call, Narration(Repeated("word ", 400)), Narration("Two")});
+    while (Runner::currentNode->key != "3") {
+        Tap();
+        Pass(0.15);
+    }
+    Pass(1);
+    const auto& view = *Runner::stageMono->phone->narractiveText->Owner().GetInParents<OverflowView>();
+    EXPECT_EQ(view.content->AnchoredPosition().y, 0);
+}
+
 TEST_F(Stage, AWindowThatChangesItsSizeShowsTheStageAsOneThatWasOpenedSo) {
     const engine::Vec2 sizes[] = {{996, 2160}, {1600, 1200}, {720, 1280}, {1080, 2400}, {1600, 1200}, {996, 2160}};
     std::vector<engine::Vec2> resized, opened;

@@ -3,7 +3,6 @@
 #include "app/EventManager.h"
 #include "core/Utf.h"
 #include "engine/anim/Motion.h"
-#include "engine/anim/Tween.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/TouchArea.h"
 
@@ -35,12 +34,12 @@ bool OverflowView::HidesEnd() const {
 }
 
 void OverflowView::PageOn() {
-    constexpr float kSeconds = 0.3f, kSeenAgain = 62;  // about a line
-    const float from = content->AnchoredPosition().y, view = Transform().Height();
-    const float to = std::min(from + view - kSeenAgain, content->Height() - view);
-    const auto moveTo = [this](float y) { MoveContent({content->AnchoredPosition().x, y}); };
+    constexpr float kSeenAgain = 62;  // about a line
+    const float at = content->AnchoredPosition().y, view = Transform().Height();
+    const engine::Vec2 way{0, std::min(view - kSeenAgain, content->Height() - view - at)};
+    if (engine::Glides()) return GlideBy(way);
     StopMovement();
-    engine::Glides() ? void(engine::ValueTo(Owner(), from, to, kSeconds, moveTo, engine::Ease::Smooth)) : moveTo(to);
+    MoveContent(content->AnchoredPosition() + way);
 }
 
 void OverflowView::Reach(float depth) {
