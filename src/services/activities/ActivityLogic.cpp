@@ -155,17 +155,24 @@ void ActivityLogic::OnReceive_ActivitySurveyAward(NetProtocol& protocol) {
     OnSurveyClaimed(protocol, GiftOf(ActivityType::Survey));
 }
 
-bool ActivityLogic::AsksWhetherGiven(const NetProtocol& protocol, ActivityType type, const RewardRef& gift) {
+QuestionRef ActivityLogic::AskWhetherDone(const NetProtocol& protocol, ENetProtocolId list,
+                                          const std::function<bool()>& isDone, const std::function<void()>& show) {
     const bool isRefused = protocol.code != 0 && protocol.code != NetProtocol::kLost;
-    if (!isRefused || !protocol.question || !protocol.question->isRepeated) return false;
-    const auto look = [=, this, words = protocol.msg](NetProtocol& list) {
-        OnReceive_Activity(list);
-        const ActivityInformation* const row = FirstOf(type);
-        const bool isGiven = row && row->status != TaskStatus::Available;
-        isGiven ? UI::UIManager::instance->OpenPanel_Reward(gift) : DisplayOfNotification(words);
+    if (!isRefused || !protocol.question || !protocol.question->isRepeated) return nullptr;
+    const auto look = [=, this, words = protocol.msg](NetProtocol& newest) {
+        list == ENetProtocolId::Activity ? OnReceive_Activity(newest) : OnReceive_ActivityInvite(newest);
+        isDone() ? show() : DisplayOfNotification(words);
     };
-    NetProtocolManager::Ask(ENetProtocolId::Activity, {}, {this, look});
-    return true;
+    return NetProtocolManager::Ask(list, {}, {this, look});
+}
+
+bool ActivityLogic::AsksWhetherGiven(const NetProtocol& protocol, ActivityType type, const RewardRef& gift) {
+    const auto isGiven = [=, this] {
+        const ActivityInformation* const row = FirstOf(type);
+        return row && row->status != TaskStatus::Available;
+    };
+    const auto show = [gift] { UI::UIManager::instance->OpenPanel_Reward(gift); };
+    return AskWhetherDone(protocol, ENetProtocolId::Activity, isGiven, show) != nullptr;
 }
 
 void ActivityLogic::OnSurveyClaimed(const NetProtocol& protocol, const RewardRef& gift) {
@@ -278,6 +285,9 @@ void ActivityLogic::RequestActivityInvitedCode(const std::string& code) {
 // The button of a code that was accepted stays until the new state is in, and so long it sends nothing.
 void ActivityLogic::OnReceive_ActivityInvitedCode(NetProtocol& protocol) {
     if (friendsCode.Repeat(protocol)) return;
+    const auto isEntered = [this] { return invite && !invite->invitedCode.empty(); };
+    if (const QuestionRef asked = AskWhetherDone(protocol, ENetProtocolId::ActivityInvite, isEntered, [] {}))
+        return friendsCode.Await(asked);
     Refused(protocol);
     friendsCode.Await(NetProtocolManager::Ask(ENetProtocolId::ActivityInvite));
 }
@@ -312,16 +322,29 @@ TaskInformation* ActivityLogic::FindTask(Tasks list, int ID) const {
 void ActivityLogic::ClaimTask(ENetProtocolId id, Tasks list, int ID) {
     // Its button too stays until the new state is in.
     const TaskInformation* const task = FindTask(list, ID);
-    if (!task || task->status != TaskStatus::Received) claim.Send(id, Json::Object({{"taskId", ID}}));
+    if (task && task->status == TaskStatus::Received) return;
+    const auto then = [=, this, gift = task ? task->rewards : PropList()](NetProtocol& protocol) {
+        OnTaskClaimed(protocol, list, ID, gift);
+    };
+    claim.Send(id, Json::Object({{"taskId", ID}}), {this, then});
 }
 
 void ActivityLogic::OnTaskClaimed(const NetProtocol& protocol, Tasks list) {
-    if (!IsGiven(protocol)) return RequestActivityInvite();
-    const Json& claimed = protocol.question ? protocol.question->body : protocol.data;
-    if (claimed.IsNull()) return;
-    if (TaskInformation* const task = FindTask(list, claimed.GetInt("taskId"))) {
-        task->status = TaskStatus::Received;
-        DisplayOfReward(task->rewards);
+    const int ID = protocol.data.GetInt("taskId");
+    const TaskInformation* const task = FindTask(list, ID);
+    if (protocol.code != 0 || task) OnTaskClaimed(protocol, list, ID, task ? task->rewards : PropList());
+}
+
+void ActivityLogic::OnTaskClaimed(const NetProtocol& protocol, Tasks list, int ID, const PropList& gift) {
+    const auto isGiven = [=, this] {
+        const TaskInformation* const task = FindTask(list, ID);
+        return task && task->status == TaskStatus::Received;
+    };
+    const auto show = [=, this] { DisplayOfReward(gift); };
+    if (AskWhetherDone(protocol, ENetProtocolId::ActivityInvite, isGiven, show)) return;
+    if (IsGiven(protocol)) {
+        if (TaskInformation* const task = FindTask(list, ID)) task->status = TaskStatus::Received;
+        show();
     }
     RequestActivityInvite();
 }

@@ -3,6 +3,7 @@
 // What the reader can take part in: surveys, the daily sign-in, invitations, codes; and the pop-ups that the app opens
 // by itself. A reply changes the records and then sends an event (Refresh_Activity…), on which the screens read them.
 
+#include <functional>
 #include <map>
 
 #include "hotfix/ScriptBase.h"
@@ -83,7 +84,10 @@ private:
     // What is claimed gives what the reader saw. Its row may be gone, or newer, when the answer comes.
     using OnClaimed = void (ActivityLogic::*)(const NetProtocol& protocol, const RewardRef& gift);
     void Claim(ENetProtocolId id, const core::Json& body, OnClaimed answered, const RewardRef& gift);
-    // Refused after an answer was lost, which may have brought the gift: the list tells.
+    // Refused after an answer was lost, which may have done it: then the newest list tells, and `show` what it gave.
+    // Null for every other reply.
+    QuestionRef AskWhetherDone(const NetProtocol& protocol, ENetProtocolId list, const std::function<bool()>& isDone,
+                               const std::function<void()>& show);
     bool AsksWhetherGiven(const NetProtocol& protocol, ActivityType type, const RewardRef& gift);
     void OnSurveyClaimed(const NetProtocol& protocol, const RewardRef& gift);
     void OnFilmClaimed(const NetProtocol& protocol, const RewardRef& gift);
@@ -96,6 +100,7 @@ private:
     TaskInformation* FindTask(Tasks list, int ID) const;
     void ClaimTask(ENetProtocolId id, Tasks list, int ID);
     void OnTaskClaimed(const NetProtocol& protocol, Tasks list);
+    void OnTaskClaimed(const NetProtocol& protocol, Tasks list, int ID, const PropList& gift);
     bool PopOnce(const char* key, UI::EUIPanel panel);
 
     SingleRequest claim, friendsCode;

@@ -132,14 +132,18 @@ void MailLogic::OnReceive_Award(NetProtocol& protocol) { OnAwarded(protocol, Nam
 
 void MailLogic::OnAwarded(const NetProtocol& protocol, const MailList& letters) {
     if (request.Repeat(protocol) || Refused(protocol) || protocol.data.IsNull()) return;
-    PropList given = PropInformation::ListOf(protocol.data["propsList"]);
-    const bool wasGivenBefore = given.empty() && protocol.question && protocol.question->isRepeated;
+    PropList given = PropInformation::ListOf(protocol.data["propsList"]), offered;
     for (const MailRef& mail : letters) {
         mail->endTime = std::min(mail->endTime, Utils::TimeUtils::Ticks() + kKeptAfterClaim);
-        if (wasGivenBefore && !IsDoneWith(mail)) std::ranges::copy(mail->props, std::back_inserter(given));
+        if (!IsDoneWith(mail)) std::ranges::copy(mail->props, std::back_inserter(offered));
     }
+    const bool wasGivenBefore = given.empty() && !offered.empty();
     SetStatus(TaskStatus::Received, letters);
     EventManager::SendEvent(EEvent::Book_Refresh_Mail);
+    if (wasGivenBefore && protocol.question && protocol.question->isRepeated)
+        given = offered;
+    else if (wasGivenBefore)
+        UI::UIManager::instance->OpenPanel_Notice("Notice_TakenElsewhere", UI::NoticeType::Fade);
     ItemLogic::ShowGiven(ItemData::FromProps(given));
     Reddot();
 }

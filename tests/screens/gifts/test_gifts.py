@@ -93,7 +93,8 @@ class Mail(ReadingTest):
             HOME + sign_in + 'wait "UINotice/=Welcome back!"\nwait gone UINotice\n' + open_letter +
             'expect UIMail/txt_title "Mailbox 3/50"\nserver break 1112\ntap mailDetail/btn_award\n' +
             reward(10) + "wait mailDetail/btn_delete\n")
-        first.run(HOME + open_letter + "tap mailDetail/btn_award\nwait mailDetail/btn_delete\nexpect UIReward off\n")
+        first.run(HOME + open_letter + "tap mailDetail/btn_award\nwait mailDetail/btn_delete\nexpect UIReward off\n"
+                  'wait "UINotice/=You have taken this on another device."\n')
         self.assertEqual(diamonds(first)[0], before + 10)
 
 
@@ -114,6 +115,11 @@ class Activities(ReadingTest):
         self.assertEqual(world.complaints(), [])
 
 
+    def test_a_code_whose_answer_was_lost_shows_what_it_gave(self):
+        self.world().run(HOME + activity(CODE) + tap("UIConversionCode/inputField_Code") + 'type "ferry"\n'
+                         "server break 1096\ntap UIConversionCode/btn_Send\n" + reward(5) + "expect UIMessageBox off\n")
+
+
 class Invitation(ReadingTest):
     def test_between_two_readers(self):
         host, guest = self.world("host").run(HOME), self.world("guest")
@@ -130,6 +136,16 @@ class Invitation(ReadingTest):
                  tap_twice("UIInvite/progress[0]", 1119) + reward(5))
         self.assertEqual(len(host.received(1119)), 1)
         self.assertEqual(diamonds(host), [before + 5, before + 5])
+
+    def test_what_was_done_although_the_answer_was_lost_is_shown_as_done(self):
+        host, guest = self.world("host").run(HOME), self.world("guest")
+        (code,), = host.ask("SELECT inviteCode FROM accounts")
+        guest.join(host).run(
+            HOME + activity(INVITE) + tap("UIInvite/input_invite") + f'type "{code}"\nserver break 1115\n'
+            "tap UIInvite/btn_confirm\nwait gone UIInvite/btn_confirm\nexpect UINotice off\nserver break 1117\n" +
+            tap("ownTasks/btn_available") + reward(5) + "wait ownTasks/btn_received\n")
+        host.run(HOME + activity(INVITE) + tap("UIInvite/tab_inviter") + "server break 1119\n" +
+                 tap("UIInvite/progress[0]") + reward(5))
 
 
 class Achievements(ReadingTest):
