@@ -36,11 +36,20 @@ void ReadPage(BookComment& store, int column, const Json& page, Keep keep) {
     store.StepUpdate(column, number + 1, page.GetInt("totalPage"));
 }
 
-void CountOwnComments(int more) {
-    PlayerData& player = *PlayerLogic::playerData;
-    // After a lost connection the login may have told the new number already.
-    player.SetCommentCount(std::max(0, player.commentCount() + more));
+// A login tells how much the reader has written and liked. In between the server's lists know it: a comment that is
+// deleted takes others along, and a vote may be refused.
+void CountAnew(Message list, void (PlayerData::*set)(int), int page = 1, int before = 0) {
+    const auto count = [=](const NetProtocol& reply) {
+        if (reply.code != 0) return;
+        const Json& found = reply.data["page"];
+        const int rows = static_cast<int>(found["rows"].Count()), last = found.GetInt("totalPage");
+        if (page == 1 && last > 1) return CountAnew(list, set, last, (last - 1) * rows);
+        (*PlayerLogic::playerData.*set)(before + rows);
+    };
+    NetProtocolManager::Ask(list, Json::Object({{"currentPage", page}}), {BookLogic::Instance, count});
 }
+void CountOwnComments() { CountAnew(Message::BookCommentDynamicList, &PlayerData::SetCommentCount); }
+void CountOwnLikes() { CountAnew(Message::BookCommentDynamicLikeList, &PlayerData::SetGiveLikeCount); }
 
 template <class Record>
 std::shared_ptr<Record> Drafted(const std::string& bookID, const std::string& text) {
@@ -77,13 +86,16 @@ void LookFor(const CommentRef& text, const QuestionRef& question) {
 bool IsOnline(BookComment& store, const CommentRef& text, const NetProtocol& reply) {
     if (text->ID != 0) return false;  // it was found before its answer came, or the other way round
     const bool isLost = reply.code == NetProtocol::kLost;
-    if (isLost && reply.question && reply.question->isLost) return LookFor(text, reply.question), false;
+    if (isLost && reply.question && reply.question->isLost) {
+        LookFor(text, reply.question);
+        return false;
+    }
     store.onSubmitted.Emit(text->content, reply.code == 0);
-    if (isLost) return BookLogic::DisplayNotice("Notice_CommentNotSent"), false;
-    if (BookLogic::Refused(reply, kCommentError)) return false;
+    if (isLost) BookLogic::DisplayNotice("Notice_CommentNotSent");
+    if (isLost || BookLogic::Refused(reply, kCommentError)) return false;
     if (reply.data.IsNull()) return true;
     text->ID = reply.data.GetInt("commentId");
-    CountOwnComments(1);
+    CountOwnComments();
     BookLogic::DisplayNotice("Notice_SubmitCommentSuccess");
     return true;
 }
@@ -108,7 +120,10 @@ void LookWhetherGone(const NetProtocol& refusal, DeletionHandler handler) {
 // What was deleted; null where nothing was, or nobody knows yet.
 Json Deleted(const NetProtocol& reply, DeletionHandler handler) {
     if (NetProtocolManager::AskAgainIfLost(reply)) return {};
-    if (reply.code != 0 && reply.question && reply.question->isRepeated) return LookWhetherGone(reply, handler), Json();
+    if (reply.code != 0 && reply.question && reply.question->isRepeated) {
+        LookWhetherGone(reply, handler);
+        return {};
+    }
     if (BookLogic::Refused(reply)) return {};
     return reply.question ? reply.question->body : reply.data;
 }
@@ -237,7 +252,8 @@ void BookLogic::RequestCommentDelete(int commentID) {
 void BookLogic::OnReceive_CommentDelete(NetProtocol& protocol) {
     const Json deleted = Deleted(protocol, &BookLogic::OnReceive_CommentDelete);
     if (deleted.IsNull()) return;
-    CountOwnComments(-1);
+    CountOwnComments();
+    CountOwnLikes();
     if (IsBookSelf(GetBookID(deleted))) bookComment->Remove(deleted.GetInt("commentId"));
     EventManager::SendEvent(EEvent::Book_Refresh_Comment);
 }
@@ -252,7 +268,8 @@ void BookLogic::RequestCommentAttitude(const std::string& bookID, int commentID,
 
 // The row has changed the record already, and a refusal does not take that back.
 void BookLogic::OnReceive_CommentAttitude(NetProtocol& protocol) {
-    if (!Refused(protocol, kCommentError)) EventManager::SendEvent(EEvent::Book_Refresh_Comment);
+    if (Refused(protocol, kCommentError)) return CountOwnLikes();
+    EventManager::SendEvent(EEvent::Book_Refresh_Comment);
 }
 
 void BookLogic::RequestCommentReport(int commentID) {
@@ -335,7 +352,8 @@ void BookLogic::RequestCommentAdditionalAttitude(const std::string& bookID, int 
 }
 
 void BookLogic::OnReceive_CommentAdditionalAttitude(NetProtocol& protocol) {
-    if (!Refused(protocol, kCommentError)) EventManager::SendEvent(EEvent::Book_Refresh_CommentAdditional);
+    if (Refused(protocol, kCommentError)) return CountOwnLikes();
+    EventManager::SendEvent(EEvent::Book_Refresh_CommentAdditional);
 }
 
 void BookLogic::RequestCommentAdditionalDelete(const std::string& bookID, int commentID, int additionalID) {
@@ -345,7 +363,8 @@ void BookLogic::RequestCommentAdditionalDelete(const std::string& bookID, int co
 void BookLogic::OnReceive_CommentAdditionalDelete(NetProtocol& protocol) {
     const Json deleted = Deleted(protocol, &BookLogic::OnReceive_CommentAdditionalDelete);
     if (deleted.IsNull()) return;
-    CountOwnComments(-1);
+    CountOwnComments();
+    CountOwnLikes();
     if (IsShownThread(deleted)) {
         const int key = deleted.GetInt("cmntId"), reply = deleted.GetInt("secondCommentId");
         bookComment->RemoveAdditional(key, reply);

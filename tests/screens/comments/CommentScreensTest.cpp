@@ -144,7 +144,7 @@ TEST_F(CommentScreensTest, ATextWhoseAnswerWasLostIsFoundAndCountsOnce) {
         ASSERT_TRUE(Wait([&] { return !IsOpen(EUIPanel::UICommentSubmit); }));
         Settle();
         EXPECT_EQ(Received(1042) - before, 1);
-        EXPECT_EQ(player.commentCount(), own + 1);
+        EXPECT_TRUE(Wait([&] { return player.commentCount() == own + 1; }));
         EXPECT_NE(store.Comments(CommentColumn::New)[0]->ID, 0);
         server->Tell("forget");
     }
@@ -164,7 +164,7 @@ TEST_F(CommentScreensTest, ADeletionWhoseAnswerWasLostIsSeenAllTheSame) {
         return std::ranges::any_of(store.Find(1)->additionals, [&](const auto& each) { return each->ID == reply; });
     };
     EXPECT_TRUE(Wait([&] { return !store.Find(comment) && !isReplyThere(); }));
-    EXPECT_EQ(player.commentCount(), 0);
+    EXPECT_TRUE(Wait([&] { return player.commentCount() == 0; }));
 
     server->Tell("refuse 1043 403 1 Not yours.");
     library.RequestCommentDelete(1);

@@ -113,13 +113,39 @@ TEST_F(CommentTest, EachTextGetsItsOwnIdAlsoWhenOneBetweenIsRefused) {
         EXPECT_EQ(rows[1]->content, "First, a ******");
         EXPECT_EQ(rows[0]->ID, rows[1]->ID + 1);
     }
-    EXPECT_EQ(player.commentCount(), 2);
+    EXPECT_TRUE(Wait([&] { return player.commentCount() == 2; }));
 
     library.RequestCommentDelete(store.Comments(Column::New)[0]->ID);
     library.RequestCommentDelete(store.Comments(Column::New)[2]->ID);  // somebody else's
     Settle();
     EXPECT_EQ(store.Comments(Column::Hot).size(), 11u);
-    EXPECT_EQ(player.commentCount(), 1);
+    EXPECT_TRUE(Wait([&] { return player.commentCount() == 1; }));
+}
+
+TEST_F(CommentTest, WhatTheReaderWroteAndLikedIsCountedByTheServer) {
+    library.RequestComment(CommentType::Normal);
+    library.RequestCommentSubmit("", "Mine");
+    Settle();
+    const int mine = store.Comments(Column::New)[0]->ID;
+    library.RequestCommentAdditionalSubmit(Submitter(kBook, mine), "To myself");
+    const auto like = [&](int comment) {  // as its row does
+        player.SetGiveLikeCount(player.giveLikeCount() + 1);
+        library.RequestCommentAttitude(kBook, comment, CommentAttitude::Laud);
+    };
+    const auto shows = [&](int comments, int likes) {
+        return Wait([&] { return player.commentCount() == comments && player.giveLikeCount() == likes; });
+    };
+    like(mine);
+    EXPECT_TRUE(shows(2, 1));
+    library.RequestCommentDelete(mine);
+    EXPECT_TRUE(shows(0, 0));
+
+    server->Tell("refuse 1045 500");
+    like(1);
+    EXPECT_EQ(player.giveLikeCount(), 1);
+    EXPECT_TRUE(shows(0, 0));
+    for (int each = 1; each <= 12; ++each) library.RequestCommentSubmit("", "On two pages");
+    EXPECT_TRUE(shows(12, 0));
 }
 
 TEST_F(CommentTest, AThreadIsFetchedAnsweredAndThinned) {
