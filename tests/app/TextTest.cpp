@@ -22,6 +22,7 @@ TEST(Texts, AreFoundByKeyAndLanguage) {
     EXPECT_EQ(LanguageLogic::GetText("Chinese"), std::nullopt);
     EXPECT_EQ(LanguageLogic::GetText(""), "no key");
     EXPECT_EQ(LanguageLogic::GetText("B"), std::nullopt);  // the table ends where a key comes again
+    EXPECT_EQ(LanguageLogic::GetText("Notice_BackAgain"), "Press back again to leave");  // which the app has built in
     EXPECT_EQ(LanguageLogic::GetTextParams("Hello"), "Hello {0}");
     EXPECT_EQ(LanguageLogic::GetTextParams("Hello", {"Ines"}), "Hello Ines");
     EXPECT_EQ(LanguageLogic::GetTextParams("Hello", {7}), "Hello 7");

@@ -8,6 +8,7 @@ import shutil
 import subprocess
 import sys
 import tempfile
+import time
 import unittest
 import urllib.request
 import wave
@@ -113,6 +114,20 @@ class Program(unittest.TestCase):
         self.assertRegex(said, r"steps.txt:7: sleep 1\s+the app has quit")
         self.serve()
         self.drive(SIGN_IN + stays + "expect UIMessageBox off\n" + ASKS_TO_QUIT)
+
+    def test_a_data_folder_has_one_app_at_a_time(self):
+        (self.folder / "stay.txt").write_text("stay\n")
+        first = subprocess.Popen([self.program, "--headless", "--drive", self.folder / "stay.txt", "--data", self.data,
+                                  "--ports", self.ports], stderr=subprocess.DEVNULL)
+        self.addCleanup(first.wait)
+        self.addCleanup(first.kill)
+        while not self.data.exists() or not any(self.data.iterdir()):
+            self.assertIsNone(first.poll())
+            time.sleep(0.01)
+        self.assertIn("Vorelle is running already", self.drive("sleep 0.1\n", status=1))
+        first.kill()
+        first.wait()
+        self.drive("sleep 0.1\n")
 
     def test_damaged_files_are_told_and_the_app_has_its_texts(self):
         self.serve()

@@ -17,29 +17,35 @@ void LanguageLogic::ReadData() {
         core::Log::Error("The texts of the app are missing.");
         Resource::ResourceManager::RemoveObjectRes("const", "language");
     }
-    if (languageDict.empty()) ParseText(builtInTexts);
 }
 
 void LanguageLogic::ParseText(const std::string& text) {
-    core::Json table;
+    if (std::optional<Table> table = Parsed(text)) languageDict = std::move(*table);
+}
+
+auto LanguageLogic::Parsed(const std::string& text) -> std::optional<Table> {
+    core::Json entries;
     try {
-        table = core::Json::Parse(text);
-        if (!table.IsArray()) throw std::runtime_error("it is no list");
+        entries = core::Json::Parse(text);
+        if (!entries.IsArray()) throw std::runtime_error("it is no list");
     } catch (const std::exception& error) {
-        return core::Log::Error("The texts of the app cannot be read: {}", error.what());
+        core::Log::Error("The texts of the app cannot be read: {}", error.what());
+        return std::nullopt;
     }
-    languageDict.clear();
-    for (const core::Json& entry : table.Items()) {
+    Table table;
+    for (const core::Json& entry : entries.Items()) {
         const std::string name = entry.GetText(key);
         try {
-            if (languageDict.contains(name)) throw std::runtime_error("it is there a second time");
+            if (table.contains(name)) throw std::runtime_error("it is there a second time");
             Texts texts;
             ParseLanguageText(entry, texts);
-            languageDict.emplace(name, std::move(texts));
+            table.emplace(name, std::move(texts));
         } catch (const std::exception& error) {
-            return core::Log::Warning("The texts of the app end before \"{}\": {}", name, error.what());
+            core::Log::Warning("The texts of the app end before \"{}\": {}", name, error.what());
+            break;
         }
     }
+    return table;
 }
 
 void LanguageLogic::ParseLanguageText(const core::Json& entry, Texts& texts) {
@@ -53,11 +59,15 @@ void LanguageLogic::ParseLanguageText(const core::Json& entry, Texts& texts) {
 }
 
 std::optional<std::string> LanguageLogic::GetText(std::string_view key, LanguageEnum language) {
-    const auto found = languageDict.find(key);
-    if (found == languageDict.end()) return std::nullopt;
+    static const Table builtIn = Parsed(builtInTexts).value();
     if (language == LanguageEnum::Default) language = currentLe;
-    const auto text = found->second.find(std::string(core::EnumName(language)));
-    return text == found->second.end() ? std::nullopt : std::optional(text->second);
+    const std::string column(core::EnumName(language));
+    for (const Table* const table : {&std::as_const(languageDict), &builtIn}) {
+        const auto found = table->find(key);
+        if (found == table->end()) continue;
+        if (const auto text = found->second.find(column); text != found->second.end()) return text->second;
+    }
+    return std::nullopt;
 }
 
 std::optional<std::string> LanguageLogic::GetTextParams(std::string_view key, const std::vector<core::Any>& args) {

@@ -29,13 +29,16 @@ public:
     // Replaces the table; a text that is none leaves the old one.
     static void ParseText(const std::string& text);
 
-    // Nothing for an unknown key, and for one without a text in that language. Default: the current one.
+    // What the table lacks, because it was downloaded for another version of the app, comes from the one that is built
+    // in. Nothing for a key that neither has in that language. Default: the current one.
     static std::optional<std::string> GetText(std::string_view key, LanguageEnum language = LanguageEnum::Default);
     // With values in place of {0}, {1} …
     static std::optional<std::string> GetTextParams(std::string_view key, const std::vector<core::Any>& args = {});
 
 private:
     using Texts = std::map<std::string, std::string>;  // by the name of a LanguageEnum
+    using Table = std::map<std::string, Texts, std::less<>>;
+    static std::optional<Table> Parsed(const std::string& text);
     static void ParseLanguageText(const core::Json& entry, Texts& texts);
-    static inline std::map<std::string, Texts, std::less<>> languageDict;
+    static inline Table languageDict;
 };
