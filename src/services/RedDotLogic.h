@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "hotfix/ScriptBase.h"
-#include "services/RedKey.h"
+#include "ui/items/RedKey.h"
 
 class NetProtocol;
 

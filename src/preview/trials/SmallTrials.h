@@ -1,6 +1,7 @@
 #pragma once
 
-// Components that try one thing of the app each. A layout of assets/layouts/dev places them.
+// Components that try one thing of the app each. The layouts in assets/layouts/dev place them, but for TestJSScriptMono
+// and ZelTestMono, which only scripts still use.
 
 #include <string>
 #include <vector>

@@ -6,7 +6,7 @@
 
 #include "app/EventManager.h"
 #include "engine/scene/SceneObject.h"
-#include "services/RedKey.h"
+#include "ui/items/RedKey.h"
 
 class UIRedDot : public engine::Component {
     CLASS_TYPE(UIRedDot)

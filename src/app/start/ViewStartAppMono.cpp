@@ -1,4 +1,4 @@
-#include "preview/art/ViewStartAppMono.h"
+#include "app/start/ViewStartAppMono.h"
 
 #include "app/Config.h"
 #include "app/start/MainLogic.h"
