@@ -16,6 +16,7 @@
 #include "ui/forscripts/DragButton.h"
 #include "ui/forscripts/SmallEffects.h"
 #include "ui/forscripts/TapButton.h"
+#include "ui/forscripts/TextHelper.h"
 #include "ui/forscripts/TouchUIAnimation.h"
 #include "ui/forscripts/TweenColorEx.h"
 #include "ui/touch/ButtonAnim.h"

@@ -5,15 +5,6 @@
 #include <algorithm>
 #include <cmath>
 
-namespace {
-
-void SetBoth(const engine::Ref<engine::Label>& plain, const engine::Ref<engine::Label>& rich, const std::string& text) {
-    if (plain) plain->SetText(text);
-    if (rich) rich->SetText(text);
-}
-
-}  // namespace
-
 // --- NumberText
 
 void NumberText::OnCreate() {
@@ -41,7 +32,10 @@ std::string NumberText::Format(float value) const {
     return fmt::format("{}{}", static_cast<float>(number), unit);
 }
 
-void NumberText::SetText(const std::string& text) { SetBoth(m_text, m_richText, text); }
+void NumberText::SetText(const std::string& text) {
+    if (m_text) m_text->SetText(text);
+    if (m_richText) m_richText->SetText(text);
+}
 
 void NumberText::SetScrollNumber(float value) {
     origin = step = 0;
@@ -58,44 +52,6 @@ void NumberText::OnFrame(float dt) {
         step = 0;
     }
     SetNumber(current);
-}
-
-// --- TextHelper
-
-void TextHelper::OnCreate() {
-    if (!m_text) m_text = Get<engine::Label>();
-}
-
-void TextHelper::SetText(const std::string& text, bool isKey) {
-    (isKey ? key : value) = text;
-    SetText(value);
-}
-
-void TextHelper::SetText(const std::string& text) { SetBoth(m_text, m_richText, text); }
-
-void TextHelper::SetNumber(int number, bool scroll, float speed) {
-    m_scroll = scroll;
-    if (!scroll) return SetText(std::to_string(number));
-    int before = 0;
-    core::TypeOf<int>().FromText(&before, value);
-    number_current = static_cast<float>(before);
-    value = std::to_string(number);
-    number_target = static_cast<float>(number);
-    number_speed = speed;
-    number_ratio = 0;
-}
-
-void TextHelper::OnFrame(float dt) {
-    if (!m_scroll) return;
-    number_ratio += dt * number_speed;
-    m_scroll = number_ratio < 1;
-    number_current = m_scroll ? engine::Lerp(number_current, number_target, number_ratio) : number_target;
-    SetText(std::to_string(std::lrint(number_current)));
-}
-
-void TextHelper::SetColor(engine::Color color) {
-    if (m_text) m_text->SetColor(color);
-    if (m_richText) m_richText->SetColor(color);
 }
 
 // --- SliderHelper
@@ -125,8 +81,5 @@ void SliderHelper::OnFrame(float dt) {
 
 CLASS_MEMBERS(NumberText, engine::Component, m_digits, m_speed, current, origin, destination, step, scroll, SetNumber,
               SetText, SetScrollNumber, Format, Million, Thousand)
-CLASS_MEMBERS(TextHelper, engine::Component, key, value, m_scroll, OVERLOAD(SetText, void(const std::string&, bool)),
-              OVERLOAD(SetText, void(const std::string&)), SetNumber, Refresh, SetColor, number_current, number_target,
-              number_speed, number_ratio)
 CLASS_MEMBERS(SliderHelper, engine::Component, OnValueChanged, slider, speed, origin, destination, step, play, SetValue,
               Play)

@@ -32,9 +32,4 @@ void LinkText::PointerClick(engine::Pointer& pointer) {
     if (*link == "3") engine::Device::OpenUrl(WordsOfLink(*txt_rich, pointer.position));
 }
 
-void RemoveUIRaycast::OnCreate() {
-    for (engine::Graphic* graphic : Owner().GetAll<engine::Graphic>(true)) graphic->touch = false;
-}
-
 CLASS_MEMBERS(LinkText, engine::Component, txt_rich)
-CLASS_MEMBERS(RemoveUIRaycast, engine::Component)

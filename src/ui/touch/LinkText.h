@@ -16,11 +16,3 @@ public:
 protected:
     void OnCreate() override;
 };
-
-// Nothing in this subtree catches touches.
-class RemoveUIRaycast : public engine::Component {
-    CLASS_TYPE(RemoveUIRaycast)
-
-protected:
-    void OnCreate() override;
-};

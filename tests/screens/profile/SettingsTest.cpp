@@ -6,6 +6,7 @@
 #include "app/audio/AudioManager.h"
 #include "core/Files.h"
 #include "engine/platform/Window.h"
+#include "screens/forscripts/ItemCacheFolder.h"
 #include "screens/user/settings/UIQuickBag.h"
 #include "screens/user/settings/UISet.h"
 #include "story/data/book/ZelBookManager.h"

@@ -154,5 +154,4 @@ void CtrlMain::ShowAfterUpdate() {
 
 CLASS_MEMBERS(UIMain, UIBase, Index, currentIndex, Refresh, SwitchView, GetCurrentIndex, SetActiveActivity, OpenBookAd,
               HideBookAd, ShakeBookAd, RefreshUserData, RefreshButtonActivity)
-CLASS_MEMBERS(UIMainFavorite, UI::UISubView)
 CLASS_MEMBERS(CtrlMain, UI::UICtrlBase, view, GetCurrentIndex, OpenBookAd, HideBookAd, ShakeBookAd)

@@ -41,15 +41,6 @@ private:
     void OnClickActivity();
 };
 
-// A tab with nothing in it.
-class UIMainFavorite : public UI::UISubView {
-    CLASS_TYPE(UIMainFavorite)
-
-public:
-    void Init() override {}
-    void Refresh() override {}
-};
-
 class CtrlMain : public UI::UICtrlBase {
     CLASS_TYPE(CtrlMain)
 

@@ -61,13 +61,6 @@ void UIMainRecommend::ShowPicks() {
     view_empty->SetActive(picks.empty());
 }
 
-void UIBookPackage::Refresh(const BookPackage& package) {
-    const BookList books = package.books();
-    for (std::size_t i = 0; i < books.size(); ++i) prefab.At(items, i).Refresh(books[i]);
-    prefab.HideFrom(items, books.size());
-}
-
 CLASS_MEMBERS(ItemRecommendToday, engine::Component, NAMED(default, &ItemRecommendToday::standIn), package, Refresh,
               RefreshText, OnClick)
 CLASS_MEMBERS(UIMainRecommend, UI::UISubView, items, OnClickRetry)
-CLASS_MEMBERS(UIBookPackage, UIBase, items, Refresh)

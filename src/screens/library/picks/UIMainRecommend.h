@@ -45,15 +45,3 @@ protected:
 private:
     void ShowPicks();
 };
-
-// The books of a pick as a plain list. No panel of the app has one; it is there for layouts and scripts.
-class UIBookPackage : public UIBase {
-    CLASS_TYPE(UIBookPackage)
-    CLASS_FIELDS((engine::Ref<engine::Image>, img_cover), (engine::Ref<engine::Label>, txt_description),
-                 (UI::PrefabAndParent, prefab))
-
-public:
-    std::vector<engine::Ref<ItemBook>> items;
-
-    void Refresh(const BookPackage& package);
-};

@@ -83,5 +83,3 @@ CLASS_MEMBERS(BookDetailInformation, core::Object, CONSTRUCTOR(), CONSTRUCTOR(co
 CLASS_MEMBERS(BookCacheInformation, core::Object, description, tips, PROPERTY(Tips), ToTips)
 CLASS_MEMBERS(Chapter, core::Object, CONSTRUCTOR(), CONSTRUCTOR(const core::Json&), mainChapter, subChapter, revisionId,
               newVersion)
-CLASS_MEMBERS(ReadEndData, core::Object, completedType, isHasAchievement, isNextChapter, bookTicketNum,
-              bookDayPassTicketRemainTime, purchased, nextChapterId)

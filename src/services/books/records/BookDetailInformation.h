@@ -79,15 +79,3 @@ public:
     int mainChapter = 0, subChapter = 0, revisionId = 0;
     std::string newVersion;
 };
-
-// How a reading ended; for scripts.
-class ReadEndData : public core::Object {
-    CLASS_TYPE(ReadEndData)
-
-public:
-    int completedType = 0;
-    bool isHasAchievement = false, isNextChapter = false;
-    int bookTicketNum = 0, bookDayPassTicketRemainTime = 0;
-    bool purchased = false;
-    int nextChapterId = 0;
-};

@@ -1,0 +1,3 @@
+#include "screens/forscripts/UIMainFavorite.h"
+
+CLASS_MEMBERS(UIMainFavorite, UI::UISubView)
