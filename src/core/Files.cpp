@@ -35,16 +35,6 @@ private:
     int number;
 };
 
-bool WriteAll(int file, std::string_view data) {
-    while (!data.empty()) {
-        const ssize_t written = ::write(file, data.data(), data.size());
-        if (written < 0 && errno == EINTR) continue;
-        if (written < 0) return false;
-        data.remove_prefix(static_cast<std::size_t>(written));
-    }
-    return true;
-}
-
 void CheckPart(std::string_view name, std::string_view part) {
     const char* fault = part.empty()                                          ? "it is empty or has an empty part"
                         : part == "." || part == ".."                         ? "it leads to another folder"
@@ -104,6 +94,16 @@ void Files::Write(const std::string& path, std::string_view data, Access access,
     MakeFolders(std::filesystem::path(path).parent_path());
     Descriptor file(temporary, flags, mode);
     fill(file);
+}
+
+bool Files::WriteAll(int descriptor, std::string_view data) {
+    while (!data.empty()) {
+        const ssize_t written = ::write(descriptor, data.data(), data.size());
+        if (written < 0 && errno == EINTR) continue;
+        if (written <= 0) return false;
+        data.remove_prefix(static_cast<std::size_t>(written));
+    }
+    return true;
 }
 
 void Files::Append(const std::string& path, std::string_view data) {

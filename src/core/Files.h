@@ -24,6 +24,8 @@ public:
                       Flush flush = Flush::Now);
 
     static void Append(const std::string& path, std::string_view data);
+    // Into an open descriptor; false when it could not take all.
+    static bool WriteAll(int descriptor, std::string_view data);
     // Cuts the file, which must be that long, to `size` and adds the data there: an interrupted download goes on.
     static void AppendAt(const std::string& path, std::uint64_t size, std::string_view data);
 

@@ -12,6 +12,8 @@
 #include <mutex>
 #include <thread>
 
+#include "core/Files.h"
+
 namespace core {
 
 namespace {
@@ -27,21 +29,12 @@ std::string early;
 std::thread::id listeningThread;
 bool listenersRun = false;
 
-void WriteAll(int target, std::string_view text) {
-    while (!text.empty()) {
-        const ssize_t written = ::write(target, text.data(), text.size());
-        if (written < 0 && errno == EINTR) continue;
-        if (written <= 0) return;
-        text.remove_prefix(static_cast<std::size_t>(written));
-    }
-}
-
 void OpenFile() {
     descriptor = ::open(file.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0644);
     struct stat facts;
     fileSize = descriptor >= 0 && ::fstat(descriptor, &facts) == 0 ? static_cast<std::size_t>(facts.st_size) : 0;
     if (descriptor < 0) {
-        WriteAll(STDERR_FILENO, fmt::format("warning: {} cannot be written: {}\n", file, std::strerror(errno)));
+        Files::WriteAll(STDERR_FILENO, fmt::format("warning: {} cannot be written: {}\n", file, std::strerror(errno)));
     }
 }
 
@@ -56,7 +49,7 @@ void Keep(std::string_view line) {
         std::rename(file.c_str(), oldFile.c_str());
         OpenFile();
     }
-    WriteAll(descriptor, line);
+    Files::WriteAll(descriptor, line);
     fileSize += line.size();
 }
 
@@ -100,7 +93,7 @@ void Log::Write(LogKind kind, std::string_view line) {
     const std::string text = fmt::format("{}{}\n", prefixes[static_cast<int>(kind)], line);
     {
         const std::lock_guard lock(mutex);
-        WriteAll(STDERR_FILENO, text);
+        Files::WriteAll(STDERR_FILENO, text);
         Keep(TimeText() + text);
         if (listeningThread == std::thread::id()) listeningThread = std::this_thread::get_id();
         if (listeningThread != std::this_thread::get_id()) return;

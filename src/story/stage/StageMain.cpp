@@ -39,11 +39,6 @@ void StageMain::OnCreate() {
     EventManager::AddStaticHandler({this, &StageMain::RefreshGameFont}, {EEvent::RefreshGameFont});
 }
 
-void StageMain::OnDestroy() {
-    EventManager::DelStaticHandler(EEvent::Stage_Chapters_ShowFreeActivity, {this, &StageMain::SetChapterFreeState});
-    EventManager::DelStaticHandler(EEvent::RefreshGameFont, {this, &StageMain::RefreshGameFont});
-}
-
 void StageMain::Init() {
     for (const auto& [name, character] : std::exchange(m_Characters, {}))
         if (character) character->Owner().Destroy();

@@ -67,7 +67,6 @@ public:
 
 protected:
     void OnCreate() override;
-    void OnDestroy() override;
     void OnLateFrame(float dt) override;
 
 private:

@@ -31,10 +31,7 @@ void StageMono::Init() {
     curStage = EStage::Null;
 }
 
-void StageMono::OnDestroy() {
-    EventManager::DelStaticHandler(EEvent::Change_UIMatchToHeight, {this, &StageMono::ChangeUIMatchToHeight});
-    FitScreenToStage(false);
-}
+void StageMono::OnDestroy() { FitScreenToStage(false); }
 
 void StageMono::ChangeUIMatchToHeight(int, const EventArgs&) {
     hasScreen = true;

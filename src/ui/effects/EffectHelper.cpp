@@ -13,10 +13,6 @@ void EffectHelper::OnCreate() {
     });
 }
 
-void EffectHelper::OnDestroy() {
-    EventManager::DelStaticHandler(EEvent::Notice_Effect, {this, &EffectHelper::OnNotice});
-}
-
 void EffectHelper::OnStart() {
     ctrlActive = ignore || SetConfig::EffectsOn();
     SetOrder();

@@ -37,7 +37,6 @@ public:
 protected:
     void OnCreate() override;
     void OnStart() override;
-    void OnDestroy() override;
 
 private:
     void OnNotice(int event, const EventArgs& args);

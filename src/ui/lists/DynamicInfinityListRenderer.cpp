@@ -116,7 +116,10 @@ void DynamicInfinityListRenderer::UpdateRender() {
     for (const auto& cell : mList_items) {
         if (!cell || !cell->Rect()) continue;
         const int index = cell->Rect()->Index;
-        index >= begin&& index < end ? void(shown[index - begin] = true) : cell->SetRect(nullptr);
+        if (index >= begin && index < end)
+            shown[index - begin] = true;
+        else
+            cell->SetRect(nullptr);
     }
     for (int index = begin; index < end && index < std::ssize(mDataProviders); ++index) {
         if (shown[index - begin]) continue;

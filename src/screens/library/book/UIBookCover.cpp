@@ -10,6 +10,7 @@
 #include "resource/renewable/RenewableAsset.h"
 #include "resource/renewable/RenewableAudio.h"
 #include "screens/library/book/BookScreens.h"
+#include "screens/user/comments/CommentRows.h"
 #include "services/books/BookLogic.h"
 #include "story/player/GameLogic.h"
 #include "ui/UIManager.h"
@@ -123,7 +124,7 @@ void UIBookCover::RefreshCommentNumber(int number) {
     obj_commentNumber->SetActive(number > 0);
     const float width = number < 10 ? 64 : number < 100 ? 80 : number < 1000 ? 96 : 100;
     obj_commentNumber->Transform().SetSize(engine::Axis::Horizontal, width);
-    txt_message->SetText(number > 999 ? "999+" : std::to_string(number));
+    txt_message->SetText(ItemCommentBase::Number(number));
 }
 
 void UIBookCover::RefreshDiamondFreeChapter(const std::shared_ptr<BookExtraInformation>& period) {

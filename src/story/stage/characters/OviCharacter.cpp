@@ -21,10 +21,6 @@ void OviCharacter::Init() {
                                    {EEvent::CTRL_InputRoleNameCompleted});
 }
 
-void OviCharacter::OnDestroy() {
-    EventManager::DelStaticHandler(EEvent::CTRL_InputRoleNameCompleted, {this, &OviCharacter::InputRoleNameCompleted});
-}
-
 void OviCharacter::Prepare(const std::string& shownName) {
     Init();
     _callback = {};

@@ -60,8 +60,6 @@ public:
     void InputRoleNameCompleted(int event, const EventArgs& args);
 
 protected:
-    void OnDestroy() override;
-
 private:
     void Prepare(const std::string& shownName);
     void Slide(const char* clip, float speed, Action action);

@@ -69,11 +69,6 @@ void OviBranchOptionWidget::OnEnable() {
     }));
 }
 
-void OviBranchOptionWidget::OnDestroy() {
-    ScriptComponentBase::OnDestroy();
-    EventManager::DelStaticHandler(EEvent::CheckUserPayState, {this, &OviBranchOptionWidget::CheckUserPayStateOver});
-}
-
 // --- What it shows
 
 void OviBranchOptionWidget::SetOptionsWidget(int position, ZelJDNode& node, float scale) {

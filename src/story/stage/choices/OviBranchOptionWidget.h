@@ -77,7 +77,6 @@ public:
 
 protected:
     void OnEnable() override;
-    void OnDestroy() override;
     void OnFrame(float dt) override;
 
 private:

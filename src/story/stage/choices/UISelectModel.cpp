@@ -83,11 +83,6 @@ bool UISelectModel::Init() {
     return UIBase::Init();
 }
 
-void UISelectModel::OnDestroy() {
-    UIBase::OnDestroy();
-    EventManager::DelStaticHandler(EEvent::CheckUserPayState, {this, &UISelectModel::CheckUserPayStateOver});
-}
-
 void UISelectModel::RefreshUI(const std::string& character, const std::string& style, const std::string& part,
                               const Looks& list) {
     StopAll();

@@ -72,8 +72,6 @@ public:
     void HideConfirm();
 
 protected:
-    void OnDestroy() override;
-
 private:
     bool Busy() const { return isWaittingCallBack || m_IsPlayConfirm || chosen; }
     void LockWhileBusy();

@@ -11,10 +11,6 @@ void OviTypewriterWidget::OnCreate() {
     EventManager::AddStaticHandler({this, &OviTypewriterWidget::RefreshGameFontSpeed}, {EEvent::RefreshGameFontSpeed});
 }
 
-void OviTypewriterWidget::OnDestroy() {
-    EventManager::DelStaticHandler(EEvent::RefreshGameFontSpeed, {this, &OviTypewriterWidget::RefreshGameFontSpeed});
-}
-
 void OviTypewriterWidget::Init() { typeWriterCharInterval = ZelGameFontLogic::typeWriterCharInterval(); }
 void OviTypewriterWidget::RefreshGameFontSpeed(int, const EventArgs&) { Init(); }
 

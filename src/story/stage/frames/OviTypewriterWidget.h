@@ -38,7 +38,6 @@ public:
 
 protected:
     void OnCreate() override;
-    void OnDestroy() override;
     void OnFrame(float dt) override;
 
 private:

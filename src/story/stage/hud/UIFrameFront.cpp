@@ -89,6 +89,7 @@ void UIFrameFront::HideDiamond() {
 }
 
 void UIFrameFront::ShowDiamondCount(std::int64_t count) {
+    shownDiamonds = count;
     txt_diamond->SetText(std::to_string(count));
     FitTitle();
 }
@@ -176,14 +177,12 @@ void CtrlFrameFront::OnEvent(int id, const EventArgs& args) {
     const auto flag = [&](std::size_t index) { return index < args.size() && args[index].Get<bool>(); };
     if (event == Stage_Chapters_ShowFreeActivity) choicesAreFree = flag(0);
     if (!ui) return;
-    const auto number = [](const std::string& text) { return core::TryParseInteger<std::int64_t>(text).value_or(0); };
     if (event == CTRL_Show_FrameFront_Top) ui->ShowTopPanel(flag(0), flag(1));
     if (event == CTRL_Hide_FrameFront_Top) ui->HideTopPanel();
     if (event == Stage_Chapters_ShowFreeActivity) ui->UpdateHint();
     if (event == CoinChanged) ui->UpdateUI();
-    // Only what is shown; the server tells the true count later.
     if (event == ConsumeDiamond && !args.empty())
-        ui->ShowDiamondCount(number(ui->txt_diamond->Text()) - number(args[0].ToText()));
+        ui->Spend(core::TryParseInteger<std::int64_t>(args[0].ToText()).value_or(0));
 }
 
 void CtrlFrameFront::ShowDiamondAsAsked() {

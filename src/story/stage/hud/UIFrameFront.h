@@ -34,6 +34,8 @@ public:
     void ShowDiamond();
     void HideDiamond();
     void ShowDiamondCount(std::int64_t count);
+    // Only what is shown: the server tells the true count later.
+    void Spend(std::int64_t diamonds) { ShowDiamondCount(shownDiamonds - diamonds); }
 
     void OnAutoPlayChange(bool isOn);
     void OnClickRetHome();
@@ -51,6 +53,7 @@ private:
     void FitTitle();
     void Press(engine::Button& button);
 
+    std::int64_t shownDiamonds = 0;
     bool barIsIn = false, hintIsOwed = false;
     engine::RoutineId leaving = 0;
 };

@@ -47,12 +47,7 @@ void StagePhone::OnCreate() {
     EventManager::AddStaticHandler({this, &StagePhone::RefreshGameFont}, {EEvent::RefreshGameFont});
 }
 
-void StagePhone::OnDestroy() {
-    ZelGameSceneLogic::RemoveBackground(kCallersPlace);
-    EventManager::DelStaticHandler(EEvent::Stage_OnClick, {this, &StagePhone::OnClick});
-    EventManager::DelStaticHandler(EEvent::RefreshGameFont, {this, &StagePhone::RefreshGameFont});
-    EventManager::DelStaticHandler(EEvent::Stage_Chapters_ShowFreeActivity, {this, &StagePhone::SetChapterFreeState});
-}
+void StagePhone::OnDestroy() { ZelGameSceneLogic::RemoveBackground(kCallersPlace); }
 
 // --- Coming and going
 

@@ -100,7 +100,10 @@ void EffectMono::StartLight(const ZelEffect& effect, bool isResume) {
     engine::SceneObject* light = Owner().FindDeep("FlashlightEffect");
     if (!light) {
         const auto layout = EffectManager::GetTemplate("effect/prefab/FlashlightEffect");
-        if (!layout) return isResume ? void() : goOn();
+        if (!layout) {
+            if (!isResume) goOn();
+            return;
+        }
         light = &layout->Make(&Owner());
         effectObjList.push_back(light);
     }
