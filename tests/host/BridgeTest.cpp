@@ -3,6 +3,7 @@
 
 #include <map>
 
+#include "app/EventManager.h"
 #include "core/Any.h"
 #include "core/Json.h"
 #include "hotfix/QuelbaDelegateFactoryInstance.h"
@@ -62,7 +63,7 @@ class Goods : public core::Object {
     Tag Card() const { return tag; }
     std::vector<int> Made() const { return sizes; }
     void Sell() {
-        onSold(1);
+        EventManager::SendEvent(70003);
         ++price;
     }
 
@@ -347,10 +348,13 @@ TEST_F(Bridge, AScriptHearsThatTheDelegateItCalledHasFailed) {
     // What the app does on the way goes on.
     goods.action = {&goods, &Shop::Goods::Sell};
     int heard = 0;
-    goods.onSold.Add([&](int) { ++heard; });
+    Run("importType('EventManager').AddStaticHandler(importType('GlobalEventHandler')(() => { nothing.more() }), "
+        "70003)");
+    EventManager::AddStaticHandler({&goods, [&](int, const EventArgs&) { ++heard; }}, {70003});
     for (const char* call : {"goods.action()", "goods.action += ok; goods.action()"}) {
         EXPECT_EQ(Run(std::string(call) + "; return 'after'"), "after") << call;
     }
+    EventManager::ClearStaticHandler(70003);
     EXPECT_EQ(heard, 2);
     EXPECT_EQ(goods.price, 5);
 }
