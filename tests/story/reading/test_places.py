@@ -83,9 +83,12 @@ class Places(SmallBooks):
 
     def test_what_is_refused_just_before_the_end_of_a_chapter_is_there_in_the_next(self):
         self.write("tale", chapter(line("One"), logic(add("coins"))), chapter(line("Two"), line("{0}", value("coins"))))
-        world = self.read(f"{enter('tale')}read until 1\nserver refuse 1027 500\nread\n{NEXT_CHAPTER}read until 1\n"
-                          f"{LEAVE}{enter('tale')}read\n")
-        self.assertEqual(world.texts(), ["One", "Two", "Two", "1"])
+        for trouble in "refuse 1027 500", "refuse 1005 500 0\nserver refuse 1027 500 2":
+            with self.subTest(trouble):
+                world = self.world(f"{len(trouble)}", self.folder / "books").run(
+                    f"transcript read\n{enter('tale')}read until 1\nserver {trouble}\nread\n{NEXT_CHAPTER}read until 1\n"
+                    f"{LEAVE}{enter('tale')}read\n")
+                self.assertEqual(world.texts(), ["One", "Two", "Two", "1"])
 
     def test_the_end_of_a_chapter_whose_answers_were_lost_is_not_told_again(self):
         self.write("tale", chapter(line("One")), chapter(line("Two")))

@@ -236,6 +236,10 @@ void Journal::ReadOn(const core::Json& gameInfo) {
     question = nullptr;
     if (const Entry* const found = gameInfo.IsNull() ? nullptr : PlaceOf(gameInfo)) {
         Entry& place = entries[static_cast<std::size_t>(found - entries.data())];
+        // The server may have it from before, so whether the values in front of it count is known by its answer alone.
+        if (!place.IsAccepted())
+            for (Entry* each = entries.data(); each != &place; ++each)
+                if (each->IsValue()) each->question = nullptr;
         if (!place.IsAt(gameInfo.GetText("rowNo"))) {
             place = {.body = place.body};
             nextChapter = 0;
