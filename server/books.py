@@ -58,6 +58,8 @@ def _read(folder):
     file = (folder / "book.json").resolve()
     if not file.is_relative_to(folder.resolve()):
         raise ValueError("it is a link that leads out of the book")
+    if not file.is_file():  # but a pipe, at which one may wait for ever
+        raise ValueError("it is no file")
     record = json.loads(file.read_bytes())
     if isinstance(record, dict) and record.get("readType") in READ_TYPES:
         record["readType"] = READ_TYPES.index(record["readType"])

@@ -1,7 +1,9 @@
 #!/usr/bin/python3
 """Book folders as the packer publishes them: test_books.py PACK"""
+import base64
 import gzip
 import json
+import os
 import pathlib
 import re
 import shutil
@@ -205,10 +207,21 @@ class Packing(unittest.TestCase):
         def chunk(kind, data):
             return struct.pack(">I", len(data)) + kind + data + struct.pack(">I", zlib.crc32(kind + data))
         head = struct.pack(">IIBBBBB", 60000, 60000, 8, 6, 0, 0, 0)
-        (self.folder / "shelf/tide/backgrounds/wide.png").write_bytes(
-            b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", head) + chunk(b"IDAT", zlib.compress(b"")) + chunk(b"IEND", b""))
+        wide = b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", head) + chunk(b"IDAT", zlib.compress(b"")) + chunk(b"IEND", b"")
+        (self.folder / "shelf/tide/backgrounds/wide.png").write_bytes(wide)
+        within = f'<image width="9" height="9" href="data:image/png;base64,{base64.encodebytes(wide).decode()}"/></svg>'
+        self.write("tide", {"backgrounds/within.svg": PLACE.replace("</svg>", within)})
         self.pack(status=3)
-        self.assertIn("tide/backgrounds/wide.png: it is larger than 8192 pixels", self.told)
+        for name in "wide.png", "within.svg":
+            self.assertIn(f"tide/backgrounds/{name}: it is larger than 8192 pixels", self.told)
+
+    def test_a_pipe_is_not_waited_for(self):
+        self.write("stuck", {"chapters/1.json": '{"content": []}'})
+        for pipe in "tide/audio/hum.ogg", "stuck/book.json":
+            os.mkfifo(self.folder / "shelf" / pipe)
+        self.pack(status=3)
+        for pipe in "tide/audio/hum.ogg", "stuck/book.json":
+            self.assertIn(f"{pipe}: it is neither a file nor a folder", self.told)
 
     def test_a_writers_mistakes_are_told_with_their_place(self):
         story = {**BOOK, "scripts/common.txt": "tab = { said = 0, sure = false }\nfunction agreed() { return tab.said == 1 }",

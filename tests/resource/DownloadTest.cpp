@@ -121,6 +121,26 @@ TEST_F(DownloadTest, TheFileIsWholeOrNotThereWhateverTheServerAnswers) {
     }
 }
 
+TEST_F(DownloadTest, PartsThatNeverEndMakeRoomForANewOne) {
+    const auto part = [](const std::string& name) {
+        return ResourceManager::PersistentPath("books/" + name) + "_temp";
+    };
+    const auto now = std::filesystem::file_time_type::clock::now();
+    int hours = 0;
+    for (const char* name : {"new", "old", "oldest"}) {
+        Files::Write(part(name) + "_origin", "");
+        Files::Write(part(name), "");
+        std::filesystem::resize_file(part(name), 200 << 20);  // takes no room on the disk
+        std::filesystem::last_write_time(part(name), now - std::chrono::hours(++hours));
+    }
+    Puppet server({Whole(""), Whole("0123456789")});
+    const DownloadItemRef item = queue.AddDownloadItemByUrl("file", server.url);
+    item->autoDownloadSize = 10;
+    ASSERT_TRUE(Wait([&] { return item->complate; }));
+    EXPECT_TRUE(item->successed && Files::Exists(part("new")) && Files::Exists(part("old")));
+    EXPECT_FALSE(Files::Exists(part("oldest")) || Files::Exists(part("oldest") + "_origin"));
+}
+
 TEST_F(DownloadTest, TheQueueWaitsForWhatWasRejected) {
     Puppet server({Whole("xxxxxxxxxx"), Whole("0123456789"), Whole("0123456789")});
     const DownloadItemRef item = queue.AddDownloadItemByUrl("file", server.url);

@@ -163,6 +163,7 @@ bool Book::Try(const fs::path& file, const std::function<void()>& work) {
     try {
         if (fs::exists(file) && !IsOfBook(folder, file))
             throw std::runtime_error("it is a link that leads out of the book; put a copy in its place");
+        if (fs::is_other(file)) throw std::runtime_error("it is neither a file nor a folder");
         work();
         return true;
     } catch (const std::exception& error) {

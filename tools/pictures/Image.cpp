@@ -149,7 +149,21 @@ std::pair<int, int> Image::WholeSize(std::string_view png) {
 
 std::string Image::PremultipliedPng() const { return Encode(*this, Channels::Premultiplied, "png", {}, {}); }
 
+// The library that draws takes a picture within the file at any size.
+static void CheckPicturesWithin(std::string_view text) {
+    constexpr std::string_view kMark = ";base64,";
+    for (std::size_t at = 0; (at = text.find(kMark, at)) != text.npos;) {
+        at += kMark.size();
+        const std::string data(text.substr(at, text.find_first_of("\"')", at) - at));
+        gsize size = 0;
+        const Owned<gchar> bytes(reinterpret_cast<gchar*>(g_base64_decode(data.c_str(), &size)));
+        const std::string_view picture(bytes.get(), size);
+        if (engine::PictureFile::IsBegunBy(picture)) Image::Decode(picture);
+    }
+}
+
 Svg::Svg(std::string_view text) {
+    CheckPicturesWithin(text);
     GError* error = nullptr;
     RsvgHandle* const read =
         rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(text.data()), text.size(), &error);

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
+#include <functional>
+#include <map>
 
 #include "app/time/TimerManager.h"
 #include "core/Digest.h"
@@ -23,6 +25,7 @@ namespace {
 
 constexpr int kPartial = 206, kNotFound = 404;
 constexpr float kRetrySeconds = 5, kForcedRetrySeconds = 1;
+constexpr std::uintmax_t kRoomForParts = 512 << 20;
 
 std::string DigestOfFile(const std::string& path) {
     core::Digest digest(core::Digest::Kind::Md5);
@@ -106,7 +109,9 @@ std::int64_t DownloadItem::Remembered() {
     // Removed and not written over, because the check of an earlier attempt may still have it mapped.
     Files::Remove(TempPath());
     Files::Remove(OriginPath());
-    if (known) Files::Append(OriginPath(), origin);
+    if (!known) return 0;
+    MakeRoomForAPart();
+    Files::Append(OriginPath(), origin);
     return 0;
 }
 
@@ -174,6 +179,23 @@ void DownloadItem::TakePlace() {
     }
     RemoveLeftovers(filePath());
     End(true);
+}
+
+void DownloadItem::MakeRoomForAPart() {
+    namespace fs = std::filesystem;
+    std::multimap<fs::file_time_type, std::pair<std::string, std::uintmax_t>, std::greater<>> newestFirst;
+    std::error_code gone;  // a worker may be moving it
+    for (fs::recursive_directory_iterator each(ResourceManager::PersistentPath(), gone), end; each != end;
+         each.increment(gone)) {
+        std::string file = each->path();
+        if (!file.ends_with(kOrigin)) continue;
+        file.resize(file.size() - std::string_view(kOrigin).size());
+        const std::uintmax_t size = fs::file_size(file + kTemp, gone);
+        if (!gone) newestFirst.emplace(fs::last_write_time(file + kTemp, gone), std::pair(file, size));
+    }
+    std::uintmax_t kept = 0;
+    for (const auto& [time, part] : newestFirst)
+        if ((kept += part.second) > kRoomForParts) RemoveLeftovers(part.first);
 }
 
 void DownloadItem::RemoveLeftovers(const std::string& file) {

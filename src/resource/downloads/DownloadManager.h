@@ -77,6 +77,8 @@ public:
 
     // Of transfers into this file that broke off.
     static void RemoveLeftovers(const std::string& file);
+    // A server may begin any number of files and end none: the parts that have waited longest go.
+    static void MakeRoomForAPart();
 
 private:
     friend class DownloadManager;

@@ -45,6 +45,7 @@ void PrepareTemporaryFile(const BookTransfer::Bundle& bundle) {
     try {
         const std::string note = bundle.Temporary() + "_origin";
         if (core::Files::Read(note).value_or(bundle.hash) != bundle.hash) core::Files::Remove(bundle.Temporary());
+        if (!core::Files::Exists(note)) Resource::DownloadItem::MakeRoomForAPart();
         Resource::ResourceManager::SaveAssetsFile(note, bundle.hash);  // which makes the folder, too
     } catch (const std::exception& error) {
         core::Log::Warning("{}", error.what());
