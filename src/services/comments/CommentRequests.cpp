@@ -51,6 +51,13 @@ void CountAnew(Message list, void (PlayerData::*set)(int), int page = 1, int bef
 void CountOwnComments() { CountAnew(Message::BookCommentDynamicList, &PlayerData::SetCommentCount); }
 void CountOwnLikes() { CountAnew(Message::BookCommentDynamicLikeList, &PlayerData::SetGiveLikeCount); }
 
+// A deleted text leaves today's likes, and its replies with it. `thread` is 0 for a comment.
+void ForgetLikes(int ID, int thread) {
+    BookCommentCache& today = *BookLogic::Instance->bookCommentCache;
+    for (const CommentRef& liked : std::vector(today.List()))
+        if (liked && (liked->Is(ID, thread) || (thread == 0 && liked->deputyID == ID))) today.Remove(liked);
+}
+
 template <class Record>
 std::shared_ptr<Record> Drafted(const std::string& bookID, const std::string& text) {
     auto draft = std::make_shared<Record>();
@@ -252,9 +259,11 @@ void BookLogic::RequestCommentDelete(int commentID) {
 void BookLogic::OnReceive_CommentDelete(NetProtocol& protocol) {
     const Json deleted = Deleted(protocol, &BookLogic::OnReceive_CommentDelete);
     if (deleted.IsNull()) return;
+    const int key = deleted.GetInt("commentId");
     CountOwnComments();
     CountOwnLikes();
-    if (IsBookSelf(GetBookID(deleted))) bookComment->Remove(deleted.GetInt("commentId"));
+    ForgetLikes(key, 0);
+    if (IsBookSelf(GetBookID(deleted))) bookComment->Remove(key);
     EventManager::SendEvent(EEvent::Book_Refresh_Comment);
 }
 
@@ -363,10 +372,11 @@ void BookLogic::RequestCommentAdditionalDelete(const std::string& bookID, int co
 void BookLogic::OnReceive_CommentAdditionalDelete(NetProtocol& protocol) {
     const Json deleted = Deleted(protocol, &BookLogic::OnReceive_CommentAdditionalDelete);
     if (deleted.IsNull()) return;
+    const int key = deleted.GetInt("cmntId"), reply = deleted.GetInt("secondCommentId");
     CountOwnComments();
     CountOwnLikes();
+    ForgetLikes(reply, key);
     if (IsShownThread(deleted)) {
-        const int key = deleted.GetInt("cmntId"), reply = deleted.GetInt("secondCommentId");
         bookComment->RemoveAdditional(key, reply);
         // The list of what the reader has written has a record of its own for it.
         if (const ThreadRef own = bookComment->Find(reply); own && own->deputyID == key) bookComment->Remove(reply);

@@ -190,6 +190,20 @@ TEST_F(CommentTest, ADeletedReplyLeavesTheReadersOwnListToo) {
     EXPECT_THAT(store.Comments(Column::Dynamic), IsEmpty());
 }
 
+TEST_F(CommentTest, ADeletedTextIsNoLongerAmongTodaysLikes) {
+    library.RequestCommentSubmit("", "Mine");
+    Settle();
+    const int mine = store.Comments(Column::New)[0]->ID;
+    const std::string replyToIt = fmt::format(R"("cmntId":{})", mine);
+    for (const ThreadRef& liked : {Row(mine), Row(800, replyToIt), Row(900, R"("cmntId":1)"), Row(1)})
+        likes.AddOrReplace(liked);
+    library.RequestCommentDelete(mine);
+    Settle();
+    EXPECT_THAT(CommentIds(likes.List()), ElementsAre(1, 900));
+    Reply(1103, R"({"bookId":"lantern-quarter","cmntId":1,"secondCommentId":900})");
+    EXPECT_THAT(CommentIds(likes.List()), ElementsAre(1));
+}
+
 TEST_F(CommentTest, TodaysLikesStandFirstAndOnlyOnce) {
     library.RequestCommentAttitude("", 1, CommentAttitude::Laud);
     for (const int id : {1, 700, 1}) likes.AddOrReplace(Row(id));
