@@ -59,6 +59,12 @@ class Place:
             is_last = self.book["updateStatus"] == library.COMPLETE and self.chapter is self.book["chapters"][-1]
             self.set(chapterDone=1, percentage=100, bookDone=is_last)
 
+    def why_not(self, chapterId):
+        """What a reader is told who acts in a chapter other than this one."""
+        if all(each["chapterId"] != chapterId for each in self.book["chapters"]):
+            return "This chapter has been taken out of the book."
+        return "This is not the chapter that you are reading."
+
     def go_on_behind_finished(self):
         chapters = self.book["chapters"]
         finished = [each for each in chapters if self.has_finished(each)]
@@ -419,7 +425,7 @@ def _date(milliseconds):
 def save_progress(reader, bookId: str, chapterId: int, rowNo: str, percentage: int = 0):
     place = Place(reader, bookId)
     if chapterId != place.chapter["chapterId"]:
-        raise Refused("This is not the chapter that you are reading.")
+        raise Refused(place.why_not(chapterId))
     place.accept_values()
     place.set(row=rowNo, percentage=min(max(percentage, 0), 100), savedAt=reader.store.now())
     return {"updateTime": _date(place.row["savedAt"])}
@@ -525,7 +531,7 @@ def _choice(reader, bookId, chapterId, rowNo, keyName, diamond, by_video=False):
     """Returns the place, and what the choice costs this reader: nothing when it was taken before."""
     place = Place(reader, bookId)
     if chapterId != place.chapter["chapterId"] or not place.may_read_on():
-        raise Refused("This is not the chapter that you are reading.", NOT_ALLOWED)
+        raise Refused(place.why_not(chapterId), NOT_ALLOWED)
     if reader.store.one("SELECT 1 FROM choices WHERE account = ? AND book = ? AND chapter = ? AND row = ? AND key = ?",
                         *place.key, place.chapter["chapterId"], rowNo, keyName):
         return place, None

@@ -241,6 +241,22 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                 self.assertEqual((details["readMainChptNo"], details["isBookComplete"]), expected, way)
             self.server.stop()
 
+    async def test_whoever_reads_a_chapter_that_is_taken_out_is_told_so(self):
+        self.server.stop()
+        record = self.folder / "books/shrunk/book.json"
+        (record.parent / "chapters").mkdir(parents=True)
+        (record.parent / "chapters/1.json").touch()
+        record.write_text('{"chapters": [{}, {}]}')
+        self.begin("--books", self.folder / "books")
+        app = await self.app().login("phone")
+        await app.get(1010, bookId="shrunk", chapterId=1)
+        here = {"bookId": "shrunk", "chapterId": 2, "rowNo": "1"}
+        await app.get(1005, **here)
+        record.write_text('{"chapters": [{}]}')
+        await app.control("titles 0")
+        for message, more in {1005: {}, 1030: {"keyName": "4", "diamond": 0}}.items():
+            self.assertEqual((await app.ask(message, **here, **more))["msg"], "This chapter has been taken out of the book.")
+
     async def test_a_record_that_cannot_be_used_keeps_only_its_book_from_the_library(self):
         self.server.stop()
         secret = self.folder / "secret.json"
