@@ -25,9 +25,6 @@ double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::n
 constexpr double kShareOfFrame = 0.008;
 constexpr std::size_t kBurst = 64;  // fewer replies are always handled in one frame
 
-// A table of texts that was downloaded may lack them.
-constexpr const char* kLostText = "No answer came. See whether it worked, then try again.";
-
 bool Is(const std::string& mId, ENetProtocolId id) { return mId == std::to_string(MessageId(id)); }
 
 // Only these may come for another account than the one that is signed in.
@@ -232,7 +229,7 @@ void NetProtocolManager::TellLost(const QuestionRef& question) {
     reply.mId = std::to_string(question->mid);
     reply.userId = question->reader;
     reply.code = NetProtocol::kLost;
-    reply.msg = LanguageLogic::GetText("Notice_AnswerLost").value_or(kLostText);
+    reply.msg = LanguageLogic::GetText("Notice_AnswerLost").value_or("");
     reply.question = question;
     Hand(reply);
 }

@@ -117,6 +117,15 @@ TEST_F(QuestionTest, WhatIsAskedOnceEndsOnceWhateverBecomesOfItsAnswer) {
     EXPECT_THAT(replies, ElementsAre("claim -1", "claim -1 repeated", "claim 0 news", "claim 0"));
 
     replies.clear();
+    Questions::patience = std::chrono::milliseconds(200);
+    server->Tell("refuse 1067 500\ndelay 1067 0.5");
+    NetProtocolManager::AskOnce(kSignIn, {}, Hear("refused"));
+    ASSERT_TRUE(WaitFor(1));
+    Questions::patience = std::chrono::seconds(10);
+    ASSERT_TRUE(WaitForServer());
+    EXPECT_THAT(replies, ElementsAre("refused -1")) << "nobody waits for a late refusal";
+
+    replies.clear();
     server->Tell("swallow 1067\nswallow 1085");
     NetProtocolManager::AskOnce(kSignIn, {}, Hear("once"));
     NetProtocolManager::Ask(kProgress, Json::Object({{"bookId", "lantern-quarter"}}), Hear("again"));

@@ -11,6 +11,7 @@
 #include "net/account/UserLogic.h"
 #include "net/transport/WebSocket.h"
 #include "screens/start/UICheckVersion.h"
+#include "sdk/UserSdk.h"
 #include "story/player/GameLogic.h"
 #include "ui/popups/UIMessageBox.h"
 
@@ -143,7 +144,9 @@ TEST_F(SessionTest, AnAccountIsBoundOnlyOnceTheServerAgrees) {
         return Wait([&] { return Count(EEvent::RefreshUserData) > count || Box(); });
     };
     server->Tell("refuse 1004 220");
+    UserSdk::instance->tokenString = "a secret token";
     ASSERT_TRUE(signIn());
+    EXPECT_EQ(UserSdk::instance->tokenString, "") << "the social account is signed out, so another one can be chosen";
     EXPECT_FALSE(user.isLogin());
     EXPECT_EQ(engine.settings.GetInt("platformId"), 0);
     EXPECT_TRUE(login.loginSuccess) << "the device's account is still logged in";

@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "app/texts/LanguageLogic.h"
 #include "services/books/BookLogic.h"
 #include "story/player/session/Session.h"
 #include "ui/UIManager.h"
@@ -11,13 +10,7 @@
 namespace session {
 namespace {
 
-// A table of texts that was downloaded may lack them.
-constexpr const char* kElsewhereText = "You have read on elsewhere";
-
-void SayReadElsewhere() {
-    const std::string words = LanguageLogic::GetText("Notice_ReadElsewhere").value_or(kElsewhereText);
-    UI::UIManager::instance->OpenPanel_Notice(words, UI::NoticeType::Fade);
-}
+void SayReadElsewhere() { UI::UIManager::instance->OpenPanel_Notice("Notice_ReadElsewhere", UI::NoticeType::Fade); }
 
 int BoxesOpened() {
     const auto* const box = UI::UIManager::instance->GetController<UI::CtrlMessageBox>();
