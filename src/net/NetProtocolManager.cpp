@@ -145,7 +145,9 @@ QuestionRef NetProtocolManager::AskAgainIfLost(const NetProtocol& reply) {
     const QuestionRef& lost = reply.question;
     const bool isLost = reply.code == NetProtocol::kLost && lost && lost->isLost;
     if (!isLost || lost->reader != UserLogic::instance->userData->userId()) return nullptr;
-    return Ask(lost->mid, lost->body, lost->then.value_or(HandleProtocol()));
+    // On the next connection, or on this one until the answer comes.
+    const Way way = NetManager::NetIsOpen() ? Way::AskOnce : Way::Ask;
+    return Put(way, lost->mid, lost->body, lost->then.value_or(HandleProtocol()));
 }
 QuestionRef NetProtocolManager::Tell(MessageId mid, const core::Json& body) { return Put(Way::Tell, mid, body, {}); }
 

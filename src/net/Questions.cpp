@@ -79,7 +79,10 @@ void Questions::Answer(NetProtocol& reply) {
     std::for_each(row.begin(), found, [](const Ref& each) { each->isPassed = true; });
     Ref question = *found;
     const auto rest = row.erase(found);
-    const auto next = std::find_if(rest, row.end(), [&](const Ref& each) { return each->mid == question->mid; });
+    const auto isNext = [&](const Ref& each) {  // past equal ones that were given up, too
+        return each->mid == question->mid && (each->isOpen || !each->IsLike(*question));
+    };
+    const auto next = std::find_if(rest, row.end(), isNext);
     // Whoever gave it up and asked the same again has waited long enough.
     if (!question->isOpen && next != row.end() && (*next)->isOpen && (*next)->IsLike(*question)) question.swap(*next);
     reply.question = question;

@@ -59,6 +59,7 @@ TEST_F(QuestionTest, AReplyEndsTheQuestionThatItFits) {
         {"a late other b = =", "b a:news"},  // unless the server has passed it over
         {"a late a = =", "a a:news"},        // who has asked again has waited long enough
         {"a late b a = = =", "a:news b a"},
+        {"a late a late a = = =", "a a:news a:news"},
         {"a? a? = =", "a news"},  // the second was not written
         {"a? b? a? = = =", "a:news b a"},
         {"a? other a? = =", "a a:news"},

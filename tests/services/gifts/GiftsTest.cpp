@@ -128,6 +128,16 @@ TEST_F(GiftsTest, AClaimWhoseAnswerWasLostShowsWhatItGave) {
     EXPECT_TRUE(Wait([&] { return gift && gift->diamond == 5; }));
 }
 
+TEST_F(GiftsTest, AClaimIsRepeatedUntilItsAnswerComes) {
+    Questions::patience = std::chrono::milliseconds(300);
+    server->Tell("lose 1112 3");
+    const int letter = mail.mails[0]->ID;
+    mail.RequestAward(MailKind::Mail, letter);
+    EXPECT_TRUE(Wait([&] { return mail.Get(MailKind::Mail, letter)->status == TaskStatus::Received; }));
+    EXPECT_TRUE(TakeReward());
+    EXPECT_FALSE(mail.Requesting());
+}
+
 TEST_F(GiftsTest, ActivitiesAreListedInTheirOrder) {
     using enum ActivityType;
     std::string opened;
