@@ -31,10 +31,14 @@ CHAPTER = """{"info": {"script": ["common"], "start": "1"}, "content": [
 {"k": "3", "li": 3, "t": "bo", "ne": "4", "bo": {"m": "No"}},
 {"k": "4", "li": 4, "t": "cd", "ne": "5", "elne": "end", "pre": [{"n": "agreed", "p": []}], "cd": {"m": "{0}!", "c": {"n": "Ann", "f": "glad"}}, "l": [{"n": "said", "p": [], "o": true}]},
 {"k": "5", "li": 5, "t": "cmd", "ne": "end", "cmd": {"m": "background", "a": "set", "p": {"n": "Pier"}}}]}"""
+DRESSING = """{"info": {"start": "1"}, "content": [{"k": "1", "li": 1, "t": "cmd", "ne": "end", "cmd": {"m": "character",
+"a": "dress.select", "p": {"n": "Ann", "style": "tea", "dressSelectPart": "clothes", "dressSelectValue": [{"n": "coat"}]}}}]}"""
 MISTAKES = {  # what is written in place of what, and what the writer is told
     ('"ne": "5"', '"ne": "50"'): 'line 5: "ne" leads to the node "50"',
     ('"elne": "end", ', ""): 'line 5: "elne" is missing',
     ('"bo": ["2", "3"]', '"bo": ["2", "4"]'): 'line 2: the node "4" is no option',
+    ('"bo": ["2", "3"]', '"dt": "20s", "bo": ["2", "3"]'): 'line 2: "20s" is no time limit',
+    ('"bo": ["2", "3"]', '"dt": "said", "di": "3", "bo": ["2", "3"]'): 'line 2: "di" is "3", and no option has that place: it may be 1 to 2',
     ('"k": "3"', '"k": "2"'): 'line 4: the key "2" belongs to the node of line 3',
     ('"start": "1"', '"start": "one"'): 'chapters/1.json: "start"',
     ('"m": "Yes"', '"m": "Yes", "p": "5"'): 'line 3: "2" costs 5 diamonds here and 0 in "prices" of book.json',
@@ -50,7 +54,7 @@ MISTAKES = {  # what is written in place of what, and what the writer is told
     ('"pre"', '"per"'): 'line 5: a node has no "per"; it may have k li d t ne elne pre',
     ('{"m": "Yes"}', "{}"): 'line 3: "m", its text, is missing',
     ('"n": "Ann"', '"n": "Anna"'): 'line 5: info.json has no character "Anna"',
-    ('"f": "glad"', '"f": "gald"'): 'line 5: "Ann" has no face "gald"',
+    ('"f": "glad"', '"f": "gald"'): 'line 5: "Ann" has no face "gald"; it may be glad',
     ('"a": "set"', '"a": "sett"'): 'line 6: there is no command "background.sett"',
     ('"m": "background", "a": "set", "p": {', '"m": "game", "a": "jumpKey", "p": {"key": "6", '): 'line 6: it jumps to the node "6"',
     ('"n": "Pier"', '"n": "pier"'): 'line 6: backgrounds/ has no picture "pier"',
@@ -91,6 +95,10 @@ MISTAKES = {  # what is written in place of what, and what the writer is told
 }
 MISTAKES_ELSEWHERE = {
     ("scripts/common.txt", "tab =", "var tab ="): 'line 1: "var" keeps this "tab" from the story',
+    ("scripts/common.txt", "said = 0", 'said = "0'): "Unexpected character [\\n]  Line:1 Column:33 (a quotation mark is missing",
+    ("scripts/common.txt", "== 1 }", "== 1"): "(the script ends too early: most likely a } is missing)",
+    ("book.json", '"achievements"', '"ticket": 3, "achievements"'): 'book.json has no "ticket"; it may have bookId bookName',
+    ("book.json", '"achievements"', '"chapters": [{}, {}, {}], "achievements"'): "chapters: 3.json is missing, so chapter 3 cannot be read",
     ("info.json", '"path"', '"characterHair": "bob", "path"'): '"Ann" has no hair in art.json, so no "bob" is drawn',
     ("info.json", '"name": "Ann"', '"name": "Ann", "displayName": ["Ann"]'): '"displayName" must be a text or a number',
     ("characters/Ann/art.json", '{"bodies"', '{"size": [60, 90], "bodies"'):
@@ -224,11 +232,11 @@ class Packing(unittest.TestCase):
             self.assertIn(f"{pipe}: it is neither a file nor a folder", self.told)
 
     def test_a_writers_mistakes_are_told_with_their_place(self):
-        story = {**BOOK, "scripts/common.txt": "tab = { said = 0, sure = false }\nfunction agreed() { return tab.said == 1 }",
+        story = {**BOOK, "scripts/common.txt": "\ufefftab = { said = 0, sure = false }\nfunction agreed() { return tab.said == 1 }",
                  "characters/Ann/art.json": json.dumps({
                      "bodies": [{"body": {"name": "base"}, "faces": [{"name": "glad"}]}],
                      "partCollections": [{"name": "Clothes", "parts": [{"name": "coat", "part": "Clothes"}]}]}),
-                 "book.json": '{"achievements": [{"achieveId": 1}]}', "chapters/1.json": CHAPTER}
+                 "book.json": '{"achievements": [{"achieveId": 1}]}', "chapters/1.json": CHAPTER, "chapters/2.json": DRESSING}
         mistakes = {("chapters/1.json", *slip): told for slip, told in MISTAKES.items()} | MISTAKES_ELSEWHERE
         for number, (name, old, new) in enumerate([("book.json", "", ""), *mistakes]):
             self.assertIn(old, story[name])
@@ -239,7 +247,8 @@ class Packing(unittest.TestCase):
         self.assertRegex(self.told, r'book-0/info.json: "Ann" has no "displayName"')
         for number, expected in enumerate(mistakes.values(), 1):
             self.assertIn(expected, "\n".join(re.findall(f"Mistake: .*/book-{number}/.*", self.told)))
-        self.assertNotRegex(self.told, "book-0/chapters/1")
+        self.assertNotRegex(self.told, "book-0/chapters")
+        self.assertNotRegex(self.told, r'book-\d+/.* no function "agreed"')  # not even where the script cannot be read
         self.assertRegex(self.told, r"tide/scripts/common.txt: .*Line:1 .*\(the line before does nothing")
         self.assertRegex(self.told, r'book-0/characters/Ann/art.json: there is no picture "Face_base_glad"')
 

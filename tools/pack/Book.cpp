@@ -96,6 +96,7 @@ std::vector<Book::Job> Book::Jobs() {
 bool Book::ReadRecord() {
     return Try(folder / "book.json", [this] {
         record = ParseObject(ReadText(folder / "book.json"));
+        Note(folder / "book.json", Proofreader::InRecord(record));
         for (const fs::path& each : Inside(folder))
             if (fs::is_directory(each) && !std::ranges::count(kFolders, each.filename().native()))
                 Note(each, {"a book has no folder of that name, so it is not packed"});
@@ -133,10 +134,17 @@ void Book::PlanStory() {
 
 // The library shows as many chapters as book.json lists, or else as there are.
 void Book::CheckNumberOf(const std::vector<fs::path>& chapters) {
-    const std::size_t listed = record["chapters"].Count();
-    if (listed > 0 && listed != chapters.size())
-        Note(folder / "book.json",
-             {fmt::format("it lists {} chapters, and chapters/ has {}", listed, chapters.size())});
+    const std::size_t listed = record["chapters"].Count(), shown = listed > 0 ? listed : chapters.size();
+    std::set<std::string> numbers;
+    for (const fs::path& each : chapters) numbers.insert(each.stem());
+    for (std::size_t number = 1; number <= shown; ++number)
+        if (numbers.erase(std::to_string(number)) == 0)
+            Note(folder / "chapters",
+                 {fmt::format("{}.json is missing, so chapter {} cannot be read", number, number)});
+    for (const std::string& each : numbers)
+        if (listed > 0)
+            Note(folder / "book.json",
+                 {fmt::format("\"chapters\" lists {}, so nobody comes to chapters/{}.json", listed, each)});
 }
 
 void Book::PlanPictures() {

@@ -36,8 +36,11 @@ constexpr std::string_view kLooks[] = {"Normal", "Happy", "Sad", "Ago", "Black"}
 
 constexpr std::string_view kFileKinds = "background character effect atlas ui audio scriptableobject profab";
 
-// The compiler explains some mistakes in Chinese only.
+// What a message of the compiler leaves open, or says in Chinese only. The first that fits counts.
 constexpr std::pair<std::string_view, std::string_view> kInEnglish[] = {
+    {"Unexpected character [\n]", "a quotation mark is missing at the end of this line"},
+    {"End of source reached", "a quotation mark or the end of a comment is missing"},
+    {"Token:Finished", "the script ends too early: most likely a } is missing"},
     {"不支持的语法", "no statement can begin so"},
     {"不支持 [", "-, ~ or ! cannot stand before this value"},
     {"Object起始关键字错误", "a value is missing before this"},
@@ -61,9 +64,18 @@ std::set<std::string> NamesIn(const fs::path& book, const fs::path& folder) {
 // A file that is no JSON is a fault of its own.
 Json ReadJson(const fs::path& file) {
     try {
-        return Json::Parse(core::Files::Read(file).value_or("null"));
-    } catch (const core::JsonError&) {
+        return Json::Parse(ReadText(file));
+    } catch (const std::runtime_error&) {
         return {};
+    }
+}
+
+// A script that is no UTF-8 is a fault of its own, and still has its names.
+std::string ReadScript(const fs::path& file) {
+    try {
+        return ReadText(file);
+    } catch (const std::runtime_error&) {
+        return core::Files::Read(file).value_or("");
     }
 }
 
@@ -149,8 +161,9 @@ Proofreader::Proofreader(const fs::path& book, const Json& definition)
                 looks[core::ToLower(collection.GetText("name"))].insert(part.GetText("name"));
     }
     for (const fs::path& each : InsideBook(book, book / "scripts")) {
-        const std::string text = core::Files::Read(each).value_or("");
+        const std::string text = ReadScript(each);
         AddWords(words, text);
+        areFunctionsKnown &= !ErrorIn(each.stem().native(), text);
         ForEachToken(text, [this](TokenType before, const Quelba::Token* token, std::string_view name) {
             const TokenType next = token[1].type, value = token[2].type;
             if (name.empty()) return;
@@ -169,9 +182,11 @@ Proofreader::Proofreader(const fs::path& book, const Json& definition)
         for (const Json& node : chapter["content"].Items()) {
             const Json& given = node["cmd"]["p"];
             if (node["cmd"].GetText("m") == "open") words.insert(given.GetText("n"));
-            if (const auto wearer = characters.find(given.GetText("n"));
-                wearer != characters.end() && given.Find("style"))
-                for (auto& [part, looks] : wearer->second) looks.insert("dress_" + given.GetText("style"));
+            const auto wearer = characters.find(given.GetText("n"));
+            if (wearer == characters.end() || !given.Find("style")) continue;
+            if (const auto looks = wearer->second.find(core::ToLower(given.GetText("dressSelectPart")));
+                looks != wearer->second.end())
+                looks->second.insert("dress_" + given.GetText("style"));
         }
     }
 }
@@ -188,6 +203,12 @@ std::string Proofreader::LackOf(const std::string& character, const std::string&
 }
 
 // --- What is not a chapter
+
+Proofreader::Mistakes Proofreader::InRecord(const Json& record) {
+    Mistakes found;
+    Fits(record, FormOf("book.json"), "book.json", [&found](const std::string& mistake) { found.push_back(mistake); });
+    return found;
+}
 
 Proofreader::Mistakes Proofreader::InDefinition(const Json& definition) const {
     Mistakes found;
@@ -245,19 +266,28 @@ Proofreader::Mistakes Proofreader::InArt(const std::string& figure, const Json& 
     return found;
 }
 
-Proofreader::Mistakes Proofreader::InScript(std::string_view name, std::string_view text) {
+std::optional<std::string> Proofreader::ErrorIn(std::string_view name, std::string_view text) {
     static std::mutex oneAtATime;  // books are packed side by side, and the language has one table of names
     const std::lock_guard guard(oneAtATime);
     try {
         Quelba::Serializer::Serialize(name, text);
-        Mistakes found;
-        FindOwnVariables(text, found);
-        return found;
+        return {};
     } catch (const Quelba::ScriptError& error) {
+        std::string message = error.Message();
         const auto* const english = std::ranges::find_if(
-            kInEnglish, [&error](const auto& each) { return error.Message().find(each.first) != std::string::npos; });
-        return {error.Message() + (english == std::end(kInEnglish) ? "" : fmt::format(" ({})", english->second))};
+            kInEnglish, [&message](const auto& each) { return message.find(each.first) != message.npos; });
+        if (english != std::end(kInEnglish)) message += fmt::format(" ({})", english->second);
+        if (const std::size_t lineBreak = message.find('\n'); lineBreak != message.npos)
+            message.replace(lineBreak, 1, "\\n");
+        return message;
     }
+}
+
+Proofreader::Mistakes Proofreader::InScript(std::string_view name, std::string_view text) {
+    if (std::optional<std::string> error = ErrorIn(name, text)) return {std::move(*error)};
+    Mistakes found;
+    FindOwnVariables(text, found);
+    return found;
 }
 
 // --- Chapters
@@ -346,7 +376,10 @@ private:
         const bool needsText = kind == "n" || kind == "cd" || (kind == "bo" && content.GetText("inagepath").empty());
         if (needsText && content.GetText("m").empty()) Tell("\"m\", its text, is missing");
         if (kind != "cmd" && kind != "cmt") ReadBraces(content.GetText("m"), node["l"].Count());
-        if (kind == "b") ReadOptions(node, content["bo"]);
+        if (kind == "b") {
+            ReadOptions(node, content["bo"]);
+            ReadTimeLimit(content);
+        }
         if (kind == "bo") ReadPrice(node.GetText("k"), content.GetText("p"));
         if (kind == "cmd") ReadCommand(content);
         for (const Json& each : content["p"]["dressSelectValue"].Items())
@@ -406,7 +439,8 @@ private:
                 Tell("\"{}\" is a function, so the reader sees its name: leave \"o\" out", name);
         } else if (IsVariable(name)) {
             Tell("\"{}\" is a variable and no function: for its value, add \"o\": true", name);
-        } else if (!book.functions.contains(name) && !std::ranges::count(kBuiltInFunctions, name)) {
+        } else if (book.areFunctionsKnown && !book.functions.contains(name) &&
+                   !std::ranges::count(kBuiltInFunctions, name)) {
             Tell("the scripts have no function \"{}\"", name);
         }
         for (const Json& each : given.Items())
@@ -447,6 +481,16 @@ private:
                 Tell("the node \"{}\" is no option: its \"t\" must be \"bo\"", each.ToText());
         }
         if (canBeEmpty) ReadWay(choice, "ne", " when the condition of every option fails");
+    }
+
+    void ReadTimeLimit(const Json& choice) {
+        const std::string seconds = choice.GetText("dt"), place = choice.GetText("di");
+        const std::size_t options = choice["bo"].Count();
+        if (!seconds.empty() && !core::TryParseDouble(seconds) && !book.words.contains(seconds))
+            Tell("\"{}\" is no time limit: \"dt\" may be a number of seconds, or a variable of the scripts", seconds);
+        if (const auto taken = core::TryParseInteger<std::size_t>(place);
+            !place.empty() && (!taken || *taken < 1 || *taken > options))
+            Tell("\"di\" is \"{}\", and no option has that place: it may be 1 to {}", place, options);
     }
 
     // It may also be the name of a variable. The server takes nothing but what book.json says.

@@ -5,6 +5,7 @@
 
 #include <filesystem>
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
@@ -22,6 +23,7 @@ public:
     // Learns what chapters may name. `definition` is the book's info.json.
     Proofreader(const std::filesystem::path& book, const core::Json& definition);
 
+    static Mistakes InRecord(const core::Json& record);  // book.json
     Mistakes InDefinition(const core::Json& definition) const;
     using Sizes = std::map<std::string, std::pair<int, int>>;  // of the pictures that can be drawn
     Mistakes InArt(const std::string& figure, const core::Json& art, const Sizes& sizes) const;
@@ -32,12 +34,14 @@ public:
 private:
     friend class ChapterReading;
     using Names = std::set<std::string>;
+    static std::optional<std::string> ErrorIn(std::string_view name, std::string_view script);  // of the compiler
     // Empty when that part of the character can look so, or nobody would see it.
     std::string LackOf(const std::string& character, const std::string& part, const std::string& look) const;
 
     Names backgrounds, sounds, scripts;
     Names words;                                         // of the scripts: variables and functions among others
     Names functions;                                     // that a chapter can call
+    bool areFunctionsKnown = true;                       // not while a script cannot be compiled
     std::map<std::string, Quelba::TokenType> variables;  // with the kind of their first value
     std::map<std::string, std::map<std::string, Names>> characters;  // with the looks of each part of their figures
     std::map<std::string, Names> figures;                            // with their pictures
