@@ -1,6 +1,7 @@
 """Books of a few nodes that borrow the art of Lantern Quarter."""
 import json
 import pathlib
+import shutil
 import sys
 
 sys.path.append(str(pathlib.Path(__file__).resolve().parents[1] / "reading"))
@@ -53,4 +54,4 @@ def write(shelf, name, *nodes, prices={}, script="", **record):
     for art in ("characters", "backgrounds", "atlases/imageselect", "atlases/uicolor", "pictures/cover.svg"):
         (folder / art).parent.mkdir(exist_ok=True)
         if not (folder / art).exists():
-            (folder / art).symlink_to(LENDER / art)
+            (shutil.copytree if (LENDER / art).is_dir() else shutil.copy)(LENDER / art, folder / art)
