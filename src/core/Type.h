@@ -132,7 +132,8 @@ struct Signature {
     TypeFn result;
     std::span<const Parameter> parameters;
     void (*call)(const void* delegate, void* const* arguments, void* result);
-    void (*bind)(void* delegate, Body body);
+    void (*bind)(void* delegate, Handled* owner, Body body);  // owner: null for none
+    Handled* (*owner)(const void* delegate);
 };
 
 struct Ops;

@@ -401,8 +401,8 @@ inline constexpr Signature signatureOf = {
         }
         (std::index_sequence_for<A...>{});
     },
-    [](void* delegate, Signature::Body body) {
-        *static_cast<Delegate<R(A...)>*>(delegate) = [body = std::move(body)](A... args) -> R {
+    [](void* delegate, Handled* owner, Signature::Body body) {
+        auto call = [body = std::move(body)](A... args) -> R {
             std::tuple<Argument<A>...> values{Argument<A>(args)...};
             void* memory[sizeof...(A) + 1] = {};
             [&]<std::size_t... I>(std::index_sequence<I...>) { ((memory[I] = std::get<I>(values).Memory()), ...); }
@@ -415,7 +415,10 @@ inline constexpr Signature signatureOf = {
                 return Pass<R>(&result);
             }
         };
-    }};
+        using Made = Delegate<R(A...)>;
+        *static_cast<Made*>(delegate) = owner ? Made(owner, std::move(call)) : Made(std::move(call));
+    },
+    [](const void* delegate) { return static_cast<const Delegate<R(A...)>*>(delegate)->Owner(); }};
 
 template <class T>
 constexpr Ops DelegateOps() {

@@ -1,6 +1,7 @@
 #include "hotfix/QuelbaDelegateFactoryInstance.h"
 
 #include <algorithm>
+#include <deque>
 #include <functional>
 
 #include "app/time/TimerManager.h"
@@ -90,40 +91,34 @@ core::Any TimerCall(const CallbackRef& call) {
     });
 }
 
-void CallAll(const std::vector<core::Any>& parts, const auto& call) {
-    const bool tells = Quelba::QuelbaDelegateFactory::scriptListens;
-    for (const core::Any& part : parts) {
-        Quelba::QuelbaDelegateFactory::scriptListens = tells && Quelba::QuelbaDelegateFactory::CallsScripts(part);
-        call(part);
-    }
-}
-
-// The owner of a combined delegate, which is how its parts are found again.
+// The owner of a combined delegate, which is how its parts are found again. One that was joined to another goes on in
+// the same list, so that a script may join thousands one by one; each has only the first `count` of it.
 struct Combination : core::Handled {
-    std::vector<core::Any> parts;
-};
+    static constexpr std::size_t countMax = 100'000;
+    using Parts = std::deque<core::Any>;  // a part that runs may join more
 
-template <class Type>
-core::Any Combined(std::vector<core::Any> parts) {
-    const auto combination = std::make_shared<Combination>();
-    combination->parts = std::move(parts);
-    return Type(combination.get(), [combination](auto&&... args) {
-        const auto alive = combination;  // a part may overwrite the delegate that runs
-        CallAll(alive->parts, [&](const core::Any& part) { (*part.As<Type>())(args...); });
-    });
-}
+    std::shared_ptr<Parts> parts = std::make_shared<Parts>();
+    std::size_t count = 0;
+
+    void Add(const core::Any& delegate);
+    void Call(const core::Signature& signature, void* const* arguments) const {
+        const bool tells = Quelba::QuelbaDelegateFactory::scriptListens;
+        for (std::size_t i = 0; i < count; ++i) {
+            const core::Any& part = (*parts)[i];
+            Quelba::QuelbaDelegateFactory::scriptListens = tells && Quelba::QuelbaDelegateFactory::CallsScripts(part);
+            signature.call(part.Data(), arguments, nullptr);
+        }
+    }
+};
 
 struct Row {
     core::TypeFn type;
     Make make;
-    core::Any (*combine)(std::vector<core::Any> parts);
-    core::Handled* (*owner)(const core::Any& delegate);
 };
 
 template <class Type>
 constexpr Row RowOf(Make make) {
-    return {&core::TypeOf<Type>, make, &Combined<Type>,
-            [](const core::Any& delegate) { return delegate.As<Type>()->Owner(); }};
+    return {&core::TypeOf<Type>, make};
 }
 
 template <class... A>
@@ -155,16 +150,28 @@ const core::Signature* SignatureOfAction(const core::Type& type) {
     return signature && signature->result().kind == core::Kind::Void ? signature : nullptr;
 }
 
-core::Any Bound(const core::Type& type, core::Signature::Body body) {
+core::Any Bound(const core::Type& type, core::Handled& owner, core::Signature::Body body) {
     core::Any made = core::Any::Make(type);
-    type.Signature()->bind(made.Data(), std::move(body));
+    type.Signature()->bind(made.Data(), &owner, std::move(body));
     return made;
 }
 
-// Null for a delegate without a row.
-core::Handled* OwnerOf(const core::Any& delegate) {
-    const Row* const row = Find(*delegate.GetType());
-    return row ? row->owner(delegate) : nullptr;
+core::Handled* OwnerOf(const core::Any& delegate) { return delegate.GetType()->Signature()->owner(delegate.Data()); }
+
+void Combination::Add(const core::Any& delegate) {
+    const auto* const other = dynamic_cast<Combination*>(OwnerOf(delegate));
+    const std::size_t added = other ? other->count : 1;
+    if (count + added > countMax) {
+        throw Quelba::HostException("More than " + std::to_string(countMax) + " functions are joined to one callback");
+    }
+    if (other && count == 0 && other->count == other->parts->size()) {
+        parts = other->parts;
+    } else if (other) {
+        for (std::size_t i = 0; i < added; ++i) parts->push_back((*other->parts)[i]);
+    } else {
+        parts->push_back(delegate);
+    }
+    count += added;
 }
 
 std::string NotFound(const core::Type& type) {
@@ -182,7 +189,7 @@ core::Any QuelbaDelegateFactoryInstance::CreateDelegate(const core::Type& delega
     const auto call = std::make_shared<Callback>(function);
     if (const Row* row = Find(delegateType)) return row->make(call);
     if (const core::Signature* signature = SignatureOfAction(delegateType)) {
-        return Bound(delegateType,
+        return Bound(delegateType, *call,
                      [call, signature](void* const* arguments, void*) { (*call)(*signature, arguments); });
     }
     throw Quelba::HostException(NotFound(delegateType) + "  func : " + function.ToString()->ToUtf8());
@@ -190,18 +197,19 @@ core::Any QuelbaDelegateFactoryInstance::CreateDelegate(const core::Type& delega
 
 core::Any QuelbaDelegateFactoryInstance::Combine(std::vector<core::Any> parts) {
     const core::Type& type = *parts.front().GetType();
-    const Row* const row = Find(type);
-    if (row) return row->combine(std::move(parts));
     const core::Signature* const signature = SignatureOfAction(type);
     if (!signature) throw Quelba::HostException(NotFound(type));
-    return Bound(type, [parts = std::move(parts), signature](void* const* arguments, void*) {
-        CallAll(parts, [&](const core::Any& part) { signature->call(part.Data(), arguments, nullptr); });
-    });
+    const auto combination = std::make_shared<Combination>();
+    for (const core::Any& part : parts) combination->Add(part);
+    return Bound(type, *combination,
+                 [combination, signature](void* const* arguments, void*) { combination->Call(*signature, arguments); });
 }
 
 std::vector<core::Any> QuelbaDelegateFactoryInstance::PartsOf(const core::Any& delegate) {
     const auto* const combination = dynamic_cast<Combination*>(OwnerOf(delegate));
-    return combination ? combination->parts : std::vector{delegate};
+    if (!combination) return {delegate};
+    const auto first = combination->parts->begin();
+    return std::vector<core::Any>(first, first + static_cast<std::ptrdiff_t>(combination->count));
 }
 
 bool QuelbaDelegateFactoryInstance::CallsScripts(const core::Any& delegate) {

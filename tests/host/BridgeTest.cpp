@@ -459,6 +459,9 @@ TEST_F(Bridge, DelegatesAreJoinedAndTakenApart) {
     EXPECT_EQ(Run("return text"), "abb");
     EXPECT_EQ(Run("return a - a"), "null");
     EXPECT_EQ(Run("return a.Type == Action"), "true");
+    // What is joined to one later does not reach the others that were made of it.
+    EXPECT_EQ(Run("text = ''; one = both + a; two = both + b; both(); one(); two(); return text"), "ababaabb");
+    EXPECT_THAT(Run("for (var i = 1, 40) { a += a }"), testing::HasSubstr("More than 100000 functions are joined"));
 }
 
 TEST_F(Bridge, AJoinedDelegateCanBeTakenApartAfterTheHostHeldIt) {

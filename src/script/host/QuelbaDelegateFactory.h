@@ -27,8 +27,8 @@ public:
     virtual ~IDelegateFactory() = default;
     // A delegate of that type; fails for one that scripts cannot make.
     virtual core::Any CreateDelegate(const core::Type& delegateType, ScriptObject& function) = 0;
-    // One that runs these, which are of one type, in their order; and what such a one was made of, wherever it has
-    // been meanwhile. Any other is its own only part.
+    // One that runs these, which are of one type, in their order; and the single ones that such a one was made of,
+    // wherever it has been meanwhile. Any other is its own only part.
     virtual core::Any Combine(std::vector<core::Any> parts) = 0;
     virtual std::vector<core::Any> PartsOf(const core::Any& delegate) = 0;
     // It is known to be a script function, or several joined ones.

@@ -56,11 +56,8 @@ ScriptValue ScriptUserdataDelegate::Join(std::vector<core::Any> parts) {
 }
 
 ScriptValue ScriptUserdataDelegate::Plus(const ScriptValue& other) {
-    std::vector<core::Any> parts = QuelbaDelegateFactory::PartsOf(delegate);
-    if (!other.IsNull()) {
-        const core::Any added = TypeManager::ConversionOf(*delegate.GetType()).Converted(other);
-        std::ranges::move(QuelbaDelegateFactory::PartsOf(added), std::back_inserter(parts));
-    }
+    std::vector<core::Any> parts{delegate};
+    if (!other.IsNull()) parts.push_back(TypeManager::ConversionOf(*delegate.GetType()).Converted(other));
     return Join(std::move(parts));
 }
 

@@ -38,7 +38,7 @@ void KeepResult(const ScriptValue& value, const core::Type& type, void* result) 
 core::Any GeneratedDelegateFactory::Create(const core::Type& delegateType, ScriptObject& called) {
     const core::Signature& signature = *delegateType.Signature();
     core::Any delegate = core::Any::Make(delegateType);
-    signature.bind(delegate.Data(),
+    signature.bind(delegate.Data(), nullptr,
                    [&signature, function = HeapRef<ScriptObject>(&called)](void* const* arguments, void* result) {
                        std::vector<ScriptValue> values;
                        for (const core::Parameter& each : signature.parameters)
@@ -53,9 +53,10 @@ core::Any GeneratedDelegateFactory::Combine(std::vector<core::Any> parts) {
     if (parts.empty()) return {};
     const core::Signature& signature = *parts.front().GetType()->Signature();
     core::Any joined = core::Any::Make(*parts.front().GetType());
-    signature.bind(joined.Data(), [&signature, parts = std::move(parts)](void* const* arguments, void* result) {
-        for (const core::Any& part : parts) signature.call(part.Data(), arguments, result);
-    });
+    signature.bind(joined.Data(), nullptr,
+                   [&signature, parts = std::move(parts)](void* const* arguments, void* result) {
+                       for (const core::Any& part : parts) signature.call(part.Data(), arguments, result);
+                   });
     return joined;
 }
 
