@@ -75,6 +75,11 @@ public:
     void NeedItem(const ScriptValue& value) const {
         if (records && records->form == Shared && value.IsNull()) FailNull();
     }
+    // For a member. A list or map of the app is always there; a null would only empty it.
+    void NeedCollection(const ScriptValue& value) const {
+        const bool isCollection = type->kind == core::Kind::Array || type->kind == core::Kind::Map;
+        if (isCollection && value.IsNull()) FailConversion(value);
+    }
 
 private:
     enum Form : uint8_t {

@@ -184,6 +184,7 @@ void UserdataTypeReflect::SetValue(HostValue* object, ScriptText& name, const Sc
             entry->conversion.FromScript(value, &converted);
             return variable.Set(target, &converted);
         }
+        entry->conversion.NeedCollection(value);
         const core::Any converted = entry->conversion.Converted(value);
         if (variable.address) HostValue::OnReplaced(variable.address(target), variable.type());
         variable.Set(target, converted.Data());
