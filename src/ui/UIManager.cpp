@@ -111,6 +111,14 @@ void UIManager::OpenUIPanel(const std::string& panel, UIShowType showType, Panel
     controller.Open(showType, layer);
 }
 
+void UIManager::WarnUnfilled(EUIPanel panel, const core::Type& wanted) const {
+    const UICtrlBase* const controller = GetController(panel);
+    core::Log::Warning(
+        "The panel {} opens without what the app gave it to show: only a {} can take it, and its "
+        "controller is {}.",
+        NameOf(panel), wanted.fullName, controller ? controller->GetType().fullName : "missing");
+}
+
 UICtrlBase* UIManager::GetController(const std::string& panel) const {
     const auto found = m_panel.find(panel);
     return found == m_panel.end() ? nullptr : found->second.get();

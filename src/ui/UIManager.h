@@ -67,7 +67,11 @@ public:
     }
     template <class Controller>
     void Open(PanelType layer, const auto& fill) {
-        if (Controller* const controller = GetController<Controller>()) fill(*controller);
+        if (Controller* const controller = GetController<Controller>()) {
+            fill(*controller);
+        } else {
+            WarnUnfilled(PanelTable::panelOf<Controller>, Controller::StaticType());
+        }
         OpenPanel(PanelTable::panelOf<Controller>, layer);
     }
     void HidePanel(const std::string& panel);  // keeps the view
@@ -156,6 +160,7 @@ public:
 private:
     void InitUICtrl();
     void Init_UIRoot();
+    void WarnUnfilled(EUIPanel panel, const core::Type& wanted) const;
     void OpenWaitting(EUIPanel panel, const std::string& textKey, bool autoClose, std::optional<float> waitTime,
                       const std::string& command);
 
