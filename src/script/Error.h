@@ -46,7 +46,8 @@ public:
 
 class IndexException : public HostException {
 public:
-    IndexException() : HostException("Index was outside the bounds of the array.") {}
+    explicit IndexException(const std::string& reason = {})
+        : HostException("Index was outside the bounds of the array." + reason) {}
     const char* TypeName() const override { return "Quelba.IndexException"; }
 };
 

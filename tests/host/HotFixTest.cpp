@@ -318,6 +318,20 @@ TEST_F(Runtime, ScriptsLeaveOutWhatTheAppFillsIn) {
     EXPECT_EQ(Run("return shown"), "short");
 }
 
+TEST_F(Runtime, APanelWhoseControllerCannotTakeItsDataIsNamedInTheLog) {
+    Run("importType('UI.UIManager').instance.SetController('UIReward', importType('UI.CtrlTips')())");
+    UI::UIManager::instance->OpenPanel_Reward({});
+    EXPECT_THAT(log, HasSubstr("The panel UIReward opens without what the app gave it to show"));
+}
+
+TEST_F(Runtime, AnEventThatSendsItselfEndsWithAnErrorThatSaysSo) {
+    Run("Events = importType('EventManager'); again = importType('GlobalEventHandler')(() => { Events.SendEvent(70002) "
+        "})");
+    Run("Events.AddStaticHandler(again, 70002); Events.SendEvent(70002)");
+    EventManager::ClearStaticHandler(70002);
+    EXPECT_THAT(log, HasSubstr("the last at Undefined:1. Does one call itself"));
+}
+
 TEST_F(Runtime, ScriptsAddComponentsAndNothingElse) {
     engine::SceneObject::Create("child").SetParent(&engine::SceneObject::Create("plain"));
     Run("child = importType('SceneObject').Find('plain').FindDeep('child')");

@@ -164,8 +164,6 @@ using Operation = ScriptValue (*)(const ScriptValue&, const ScriptValue&);
     to = Operators::Member(object, key, script, opcode);
 }
 
-[[noreturn, gnu::noinline]] inline void FailTooDeep() { throw IndexException(); }
-
 // The number without its fraction; any number when it is too large for 64 bits.
 [[gnu::always_inline]] inline int64_t Truncated(double number) {
 #ifdef __SSE2__

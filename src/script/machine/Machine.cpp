@@ -396,7 +396,7 @@ void Activation::Step(const ScriptInstruction& instruction) {
 
 ScriptValue ScriptContext::ExecutePlain(const ScriptValue& thisObject, const ScriptValue* args, int length,
                                         const HeapRef<InternalValue>* internalValues) {
-    if (depth >= ValueCacheLength) throw IndexException();
+    if (depth >= ValueCacheLength) FailTooDeep();
     Activation activation(*this, thisObject);
     activation.MakeCells(internalValues);
     activation.BindArguments(args, length);

@@ -852,7 +852,7 @@ call:
         frame->next = pc;
         if (frame == machine.frames + ScriptContext::ValueCacheLength) [[unlikely]] {
             LEAVE(-1);
-            FailTooDeep();
+            function.context->FailTooDeep();
         }
         ++frame;
         base = reinterpret_cast<char*>(window);

@@ -102,7 +102,7 @@ ScriptValue ScriptContext::ExecuteFast(const ScriptValue& thisObject, const Scri
     if (!linked->start || !Fast::HasCells(*linked, internalValues)) {
         return ExecutePlain(thisObject, args, length, internalValues);
     }
-    if (depth >= ValueCacheLength) throw IndexException();
+    if (depth >= ValueCacheLength) FailTooDeep();
 
     const Fast::Entry entry(*linked, internalValues);
     ScriptValue* const window = entry.Window();

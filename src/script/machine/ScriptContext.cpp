@@ -24,6 +24,14 @@ ScriptValue ScriptContext::Execute(const ScriptValue& thisObject, const ScriptVa
                         : ExecuteFast(thisObject, args, length, internalValues);
 }
 
+void ScriptContext::FailTooDeep() const {
+    const auto& code = function.scriptInstructions;
+    const std::string place =
+        code.empty() ? "" : ", the last at " + loaded.breviary + ":" + std::to_string(code[0].line);
+    throw IndexException(" More than " + std::to_string(ValueCacheLength) + " functions have called each other" +
+                         place + ". Does one call itself without end?");
+}
+
 ScriptValue ScriptContext::MakeFunction(int64_t index, const HeapRef<InternalValue>* cells,
                                         const ScriptValue* boundTo) const {
     if (index < 0 || index >= static_cast<int64_t>(loaded.functions.size())) throw IndexException();

@@ -59,6 +59,7 @@ public:
 
     // Activations running now.
     static inline int depth = 0;
+    [[noreturn]] void FailTooDeep() const;  // this function would be one too many
 
     ScriptValue ExecutePlain(const ScriptValue& thisObject, const ScriptValue* args, int length,
                              const HeapRef<InternalValue>* internalValues);
