@@ -243,8 +243,9 @@ TEST_F(Made, MapsAndDelegatesWorkWithoutTheirCodeTypes) {
 
     const Type& click = type.Variable("onClick")->type();
     EXPECT_EQ(click.fullName, "TypeTest.Click");
-    click.Signature()->bind(&panel.onClick,
+    click.Signature()->bind(&panel.onClick, &panel,
                             [&](void* const* arguments, void*) { sum = *static_cast<int*>(arguments[0]); });
+    EXPECT_EQ(click.Signature()->owner(&panel.onClick), &panel);
     panel.onClick(31);
     EXPECT_EQ(sum, 31);
     int number = 32;
@@ -260,7 +261,7 @@ TEST_F(Made, ListenersAreAddedToASignalWhereItIs) {
     const Member* add = onTab->type().Methods("AddListener")[0];
     Any listener = Any::Make(add->parameters[0].type());
     int heard = 0;
-    listener.GetType()->Signature()->bind(listener.Data(),
+    listener.GetType()->Signature()->bind(listener.Data(), nullptr,
                                           [&](void* const* given, void*) { heard = *static_cast<int*>(given[0]); });
     void* arguments[] = {listener.Data()};
     add->Call(signal, arguments);
