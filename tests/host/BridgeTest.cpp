@@ -399,6 +399,7 @@ TEST_F(Bridge, ErrorsTellWhatWasAsked) {
          "The list was changed while it was searched"},
         {"return importType('Shop.Size').Huge", "枚举[Shop.Size] 元素[Huge] 不存在"},
         {"goods.sizes = null", "A Null cannot become a "},
+        {"goods.crateRows['a'] = null", "A Null cannot become a "},
         {"goods.onOdd = () => {}", "Delegate Type is not found : "},
         {"return importType('Label')()", "cannot be made this way"},
         {"return importType('Type')()", "cannot be made this way"},

@@ -75,7 +75,7 @@ public:
     void NeedItem(const ScriptValue& value) const {
         if (records && records->form == Shared && value.IsNull()) FailNull();
     }
-    // For a member. A list or map of the app is always there; a null would only empty it.
+    // For a member or an element. A list or map of the app is always there; a null would only empty it.
     void NeedCollection(const ScriptValue& value) const {
         const bool isCollection = type->kind == core::Kind::Array || type->kind == core::Kind::Map;
         if (isCollection && value.IsNull()) FailConversion(value);

@@ -46,6 +46,7 @@ struct Collection : Contents {
     core::Any Item(const ScriptValue& value) const { return Elements().Converted(value); }
     core::Any NewItem(const ScriptValue& value) const {
         TypeManager::ConversionOf(type).NeedItem(value);
+        Elements().NeedCollection(value);
         return Item(value);
     }
     void Put(void* at, const core::Any& item) const {
