@@ -12,6 +12,8 @@
 namespace session {
 namespace {
 
+constexpr int kMostDoublings = 5;  // of the pause between two questions
+
 double Now() { return engine::Engine::Get().time.app; }
 
 bool IsOpenChoice(const Entry& entry) { return entry.IsChoice() && !entry.IsAccepted(); }
@@ -119,10 +121,14 @@ void Journal::TellOn() {
         questions = 0;
         AskSoon();
     }
+    bool isIncomplete = false;
     for (Entry& each : entries) {
         if (!each.question && each.IsEnd() && !MayEnd()) return;
+        // A value that is refused for minutes may never be taken, and the place counts for more.
+        if (!each.question && each.IsPlace() && isIncomplete && questions <= kMostDoublings) return;
         if (!each.question) each.Send();
         if (IsOpenChoice(each)) return;
+        isIncomplete |= each.IsValue() && !each.IsAccepted();
     }
 }
 
@@ -151,7 +157,6 @@ void Journal::AskWhereItStands() {
     if (!isOpen && IsAccepted()) return;  // whoever opens it will ask
     if (Now() < nextQuestion) return;
     constexpr double kFirstPause = 2;  // seconds
-    constexpr int kMostDoublings = 5;
     const bool isAwaited = AwaitsChoice() || AwaitsEnd();
     nextQuestion = Now() + kFirstPause * (1 << (isAwaited ? 0 : std::min(questions, kMostDoublings)));
     ++questions;

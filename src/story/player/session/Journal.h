@@ -13,6 +13,7 @@
 // - A refusal and a lost answer accept nothing. After either, and on each new connection, the server first says where
 //   the story stands, and forgets what it had laid aside; then everything behind that place is told again. It is asked
 //   until it says so. A place from another device wins.
+// - A place waits for the answers to the values in front of it, so no other device opens it without them.
 // - What fails again and again is tried more and more rarely. Nothing is given up for it.
 // - Behind a choice nothing is told until the choice is accepted, because it may cost something.
 // - A choice that the server never got is told again, and one that it has refused is not: it is offered again.
