@@ -169,8 +169,11 @@ void ResourceManager::CompareXmlUpdate() {
         const bool differs = !IsOnDevice(*each);
         if (differs || (newVersion && each->state == State::Force)) updateResList.push_back(each);
     }
-    const bool newGiver = follows && serverXml->giver != localXml->giver;
-    if (!newVersion && !newGiver && updateResList.empty()) {
+    if (!newVersion && updateResList.empty()) {
+        if (follows && serverXml->giver != localXml->giver) {
+            localXml->giver = serverXml->giver;
+            SaveLocalXml();
+        }
         isDownloadXmlRes = true;
         VexTimer::Remove("start2");
         return CheckDownloadCompleted();

@@ -51,7 +51,7 @@ class Program(unittest.TestCase):
         """With nothing to download, so that the app uses the files that it came with."""
         content = self.folder / "content/android/UI_10013"
         content.mkdir(parents=True)
-        (content / "wwwResourceS.xml").write_text('<Root version="1"/>')
+        (content / "wwwResourceS.xml").write_text('<Root version="2000000000"/>')
         (self.folder / "content/information").mkdir()
         (self.folder / "content/information/md5andfile.txt").touch()
         self.server = Server("--content", self.folder / "content")
