@@ -6,6 +6,7 @@
 #include "story/data/download/InstalledHash.h"
 #include "story/data/download/ZelGameDownLogic.h"
 #include "story/player/ForWriters.h"
+#include "story/player/OpenBook.h"
 #include "story/player/ZelGameScriptLogic.h"
 
 core::Json ReadDataAsset(const std::string&, void (*)()) { return {}; }
@@ -13,6 +14,7 @@ std::string FormatText(std::string_view format, std::span<const core::Any>) { re
 void DL::LogWarning(const std::string&) {}
 void DL::LogError(const std::string&) {}
 std::string ForWriters(std::string_view) { return {}; }
+session::JournalRef session::NewJournal() { return nullptr; }
 ReadAhead::ReadAhead(const std::string&) : outer(nullptr) {}
 ReadAhead::~ReadAhead() = default;
 
