@@ -208,8 +208,8 @@ void NetManager::OnError(const std::string& reason, int status) {
         status ? fmt::format("Status Code from Server: {} and Message: {}", status, reason) : reason;
     core::Log::Warning("网络出现错误: {}", answer);
     isConnecting = isReConnect = false;
-    NetProtocolManager::instance->OnDisconnected();
     Ui().ClosePanel_Waitting();
+    NetProtocolManager::instance->OnDisconnected();
     TryConnect();
     Tell(EEvent::Net_Connect_Ret, 0);
     BookLogic::Instance->NetworkConnectionFailure();

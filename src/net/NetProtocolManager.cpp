@@ -171,6 +171,8 @@ QuestionRef NetProtocolManager::Put(Way way, MessageId mid, const core::Json& bo
 }
 
 void NetProtocolManager::OnDisconnected() {
+    // What has arrived before the end is heard before it, or the same would be asked again.
+    for (std::size_t count = netProtocolList.size(); count > 0; --count) DispatchFirst();
     told.clear();
     questions.OnDisconnected();
     if (login != Login::None) login = Login::Awaited;
@@ -214,14 +216,10 @@ void NetProtocolManager::Breathe() {
     const double start = Now();
     // What a handler adds is for the next frame.
     const std::size_t count = self.netProtocolList.size();
-    for (std::size_t done = 0; done < count && (done < kBurst || Now() - start < kShareOfFrame); ++done) {
-        const std::shared_ptr<Reading> reading = std::move(self.netProtocolList.front());
-        self.netProtocolList.pop_front();
-        self.Dispatch(reading->reply);
-    }
+    for (std::size_t done = 0; done < count && (done < kBurst || Now() - start < kShareOfFrame); ++done)
+        self.DispatchFirst();
     for (auto& [name, told] : self.told)
         if (told.until < start) told.outstanding.reset();
-    // What has arrived is heard before anything counts as lost.
     if (self.netProtocolList.empty())
         for (const QuestionRef& each : self.questions.TakeLost()) self.TellLost(each);
 }
@@ -234,6 +232,12 @@ void NetProtocolManager::TellLost(const QuestionRef& question) {
     reply.msg = LanguageLogic::GetText("Notice_AnswerLost").value_or("");
     reply.question = question;
     Hand(reply);
+}
+
+void NetProtocolManager::DispatchFirst() {
+    const std::shared_ptr<Reading> reading = std::move(netProtocolList.front());
+    netProtocolList.pop_front();
+    Dispatch(reading->reply);
 }
 
 void NetProtocolManager::Dispatch(NetProtocol& protocol) {
@@ -254,7 +258,7 @@ void NetProtocolManager::Dispatch(NetProtocol& protocol) {
     if (isLoggedIn) login = Login::Answered;
     Hand(protocol);
     // Its handler may have begun another login.
-    if (isLoggedIn && login == Login::Answered) SendWhatWaits();
+    if (isLoggedIn && login == Login::Answered && NetManager::NetIsOpen()) SendWhatWaits();
 }
 
 void NetProtocolManager::Hand(NetProtocol& protocol) {

@@ -98,6 +98,7 @@ private:
     static void Write(const std::string& name, const core::Json& body, bool isForceNet);
     enum class Way { Ask, AskOnce, Tell };
     static QuestionRef Put(Way way, MessageId mid, const core::Json& body, const HandleProtocol& then);
+    void DispatchFirst();
     void Dispatch(NetProtocol& protocol);
     void SendWhatWaits();
     void Hand(NetProtocol& protocol);

@@ -191,6 +191,15 @@ TEST_F(QuestionTest, ALoginGoesFirstAndTheRestInTheOrderInWhichItWasAsked) {
     EXPECT_THAT(order, ElementsAre("1061", "1008A", "1008B", "1033", "1008C"));
 }
 
+TEST_F(QuestionTest, AnAnswerThatComesWithTheEndOfItsConnectionCounts) {
+    server->Tell("swallow 1067");
+    NetProtocolManager::AskOnce(kSignIn, {}, Hear("a"));
+    NetProtocolManager::AddMessage(R"({"mId":1067,"userId":"","code":0})");
+    NetProtocolManager::instance->OnDisconnected();
+    Tick();
+    EXPECT_THAT(replies, ElementsAre("a 0"));
+}
+
 TEST_F(QuestionTest, WhoAskedIsGoneOrAnotherReader) {
     {
         core::Handled asker;
