@@ -10,7 +10,7 @@ from world import CLAIM, LEAVE, NEXT_CHAPTER, SIGN_IN, World, enter
 START = ("show no-pop-ups\nshow quick-retries\nserver answer 1021 {}\n"
          f"wait UIMain 60\ntap UIMain/menu[3]\nwait UIMain/btn_signin\n{SIGN_IN}")
 UNHEARD = f"{enter('tale')}read until 2\nserver swallow 1005 0\nserver swallow 1027 0\nread until 3\n"
-AWAKE = "sleep 1\nconnected\n"
+AWAKE = "stay 5\nsleep 1\nconnected\n"  # while it stays it is put to sleep
 ELSEWHERE = 'wait "UINotice/=You have read on elsewhere" 60\n'
 
 
@@ -69,7 +69,7 @@ class Devices(SmallBooks):
 
     def test_a_value_that_was_refused_once_is_there_on_the_other(self):
         self.write("tale", chapter(line("One"), logic(add("coins")), line("Two"), line("Coins: {0}", value("coins"))))
-        self.take_turns(f"{enter('tale')}read until 1\nserver delay 1027 0.3\nserver refuse 1027 500\nread until 3\nsleep 1\nreceived asleep\nstay 5\n{LEAVE}",
+        self.take_turns(f"{enter('tale')}read until 1\nserver delay 1027 0.3\nserver refuse 1027 500\nread until 3\nsleep 1\n",
                         f'{enter("tale")}read until 4\nwait "StageMono/=Coins: 1"\n{LEAVE}', AWAKE)
 
     def test_a_book_that_was_begun_anew_on_the_other_is_not_ended_here(self):
@@ -79,6 +79,13 @@ class Devices(SmallBooks):
                 texts, _ = self.take_turns(f"{enter('tale')}{steps}server lose 1010\nread\n", START_AGAIN,
                                            f"{ELSEWHERE}read until 1\n")
                 self.assertEqual(texts, [*chapters, "One"])
+
+    def test_a_chapter_that_was_taken_out_was_not_read_on_elsewhere(self):
+        self.write("tale", chapter(line("One"), line("Two")), chapter(line("Three")))
+        next_one = '{"bookId":"tale","chapterId":2,"mainChptNo":2,"rowNo":"0","updateTime":"later"}'
+        world = self.world("reader", self.folder / "books")
+        world.run(f"{START}{enter('tale')}read until 1\nserver answer 1006 {next_one}\nserver refuse 1025 404\nserver drop\n"
+                  'wait "UINotice/=This chapter has been taken out of the book" 60\n')
 
     def test_a_question_ends_with_its_page(self):
         self.write("tale", chapter(choice("Which?", 2), option("On"), line("Two"), line("Three"), line("Four")))

@@ -48,8 +48,10 @@ void Keep() {
     const std::string text = books.Count() == 0 ? "" : books.ToJson();
     if (text == std::exchange(state.kept, text)) return;
     try {
-        text.empty() ? void(core::Files::Remove(state.file))
-                     : core::Files::Write(state.file, text, core::Files::Access::Private, core::Files::Flush::Later);
+        if (text.empty())
+            core::Files::Remove(state.file);
+        else
+            core::Files::Write(state.file, text, core::Files::Access::Private, core::Files::Flush::Later);
     } catch (const std::exception& error) {
         core::Log::Warning("What was read last cannot be kept: {}", error.what());
     }
@@ -96,11 +98,12 @@ void ReadOn(Journal& journal, const core::Json& gameInfo) {
     GameLogic::ReceiveChapterCompeted(end);
 }
 
-void EndElsewhere(const JournalRef& journal, void (*leave)()) {
+void EndElsewhere(const JournalRef& journal, void (*leave)(const core::Json& place)) {
     Forget(journal);
     if (!journal->isOpen) return;
     CloseBox();
-    leave();
+    const core::Json place = journal->Place()->body;
+    leave(place);
 }
 
 // The reader cannot read on before an answer comes.

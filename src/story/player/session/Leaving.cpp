@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "net/NetProtocolManager.h"
 #include "services/books/BookLogic.h"
 #include "story/player/session/Session.h"
 #include "ui/UIManager.h"
@@ -10,7 +11,17 @@
 namespace session {
 namespace {
 
-void SayReadElsewhere() { UI::UIManager::instance->OpenPanel_Notice("Notice_ReadElsewhere", UI::NoticeType::Fade); }
+// The reader has read on with another device, or the publisher has taken the chapter away.
+void SayWhy(const core::Json& place) {
+    const auto say = [](NetProtocol& reply) {
+        if (reply.isNews) return;
+        constexpr int kNoSuchChapter = 404;
+        const char* const why = reply.code == kNoSuchChapter ? "Notice_ChapterTakenOut" : "Notice_ReadElsewhere";
+        UI::UIManager::instance->OpenPanel_Notice(why, UI::NoticeType::Fade);
+    };
+    const core::Json chapter = core::Json::Object({{"bookId", place["bookId"]}, {"chapterId", place["chapterId"]}});
+    NetProtocolManager::AskOnce(ENetProtocolId::CheckEnterGame, chapter, say);
+}
 
 int BoxesOpened() {
     const auto* const box = UI::UIManager::instance->GetController<UI::CtrlMessageBox>();
@@ -54,17 +65,17 @@ void LeaveForCover() {
     GameLogic::ExitGame();
 }
 
-void LeaveForOtherDevice() {
+void LeaveForOtherDevice(const core::Json& place) {
     LeaveForCover();
-    SayReadElsewhere();
+    SayWhy(place);
 }
 
-void OpenWhereItStands() {
+void OpenWhereItStands(const core::Json& place) {
     const std::string book = GameLogic::currentBookId;
     GameLogic::ExitGame();
     GameLogic::SetCurrentBookID(book);
     GameLogic::LoadGame(ELoadGameFromWhere::Quick);
-    SayReadElsewhere();
+    SayWhy(place);
 }
 
 }  // namespace session

@@ -56,8 +56,9 @@ void CloseQuestion();  // which that has asked: an answer came after all
 void LeaveSaying(const char* message);
 void LeaveSinceNothingCame();  // says so, and that the place is saved
 void LeaveForCover();          // of the book that was read
-void LeaveForOtherDevice();    // the same, and says that the reader has read on elsewhere
-void OpenWhereItStands();      // says so, too
+// Both say that the reader has read on elsewhere, or that the chapter of this place is no longer in the book.
+void LeaveForOtherDevice(const core::Json& place);  // to the cover
+void OpenWhereItStands(const core::Json& place);
 
 // --- For the statistics
 std::string ChapterTag();                                     // "book_3-2"

@@ -164,7 +164,7 @@ void GameLogic::ReceiveServerGameInfo(NetProtocol& reply) {
     const core::Json story = session::Open(reply.data);
     currentKey = RestoredKey(story);
     // The stage is as the chapter before has left it, which fits the beginning alone.
-    if (inGameNextChapter && currentKey != startKey) return session::OpenWhereItStands();
+    if (inGameNextChapter && currentKey != startKey) return session::OpenWhereItStands(story);
     RestoreChapter(story);
     RestoreRecords(story["varList"]);
     session::RestoreChoices(story["optionList"]);
