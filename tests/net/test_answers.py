@@ -31,9 +31,9 @@ class Answers(ReadingTest):
 
         world = self.world().run(
             START + "show real-time\nopen lantern-quarter\nwait UIBookCover/btn_message\ntap UIBookCover/btn_message\n"
-            'wait "UIComment/=Odile R."\ntap UIComment/tab_new\nserver delay 1042 12\n' + send("First words") +
+            'wait "UIComment/=Odile R."\ntap UIComment/tab_new\nserver delay 1042 20\n' + send("First words") +
             "sleep 10\ntap UICommentSubmit/btn_close\nwait gone UICommentSubmit\n" + send("Second words") +
-            'wait "UIComment/=Second words"\nwait gone UICommentSubmit\ntap 890 1066\nwait "UIComment/=Delete"\n'
+            'wait "UIComment/=Second words" 60\nwait gone UICommentSubmit\ntap 890 1066\nwait "UIComment/=Delete"\n'
             'tap "UIComment/=Delete"\ntap 400 1924\nwait gone "UIComment/=First words"\n')
         self.assertEqual(world.ask("SELECT text FROM comments WHERE account > 0"), [("Second words",)])
 
