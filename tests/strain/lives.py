@@ -113,7 +113,7 @@ class Plan:
         self.faults = self.dice.sample(FAULTS, len(FAULTS))  # each comes once at most
         self.steps, self.stretches = "", []
         self.is_open = self.is_offline = False
-        self.is_calm, self.may_lose_choices = True, False
+        self.is_calm, self.may_lose_choices, self.is_refused_long = True, False, False
         self.rewarded = life.rewards()  # so many chapters
 
     def read(self, until, fault="", fault_from=None, is_anew=False):
@@ -128,6 +128,7 @@ class Plan:
             self.steps += f"server {fault}\n"
             self.is_calm, self.is_offline = False, self.is_offline or fault == "stop"
             self.may_lose_choices |= fault == "refuse 1030 500"
+            self.is_refused_long |= fault == "refuse 1027 500 0"
         self.steps += f"read {self.picks}" + f" until {until}" * (until != "end") + "\n"
         self.steps += f"sleep 1.1\ntranscript rested{number}\n"
         self.stretches.append(Stretch(number, until, not self.is_open, is_anew, self.is_calm, self.may_lose_choices))
@@ -189,6 +190,7 @@ class Life:
         self.memory = Memory(self.tale)
         self.story = []  # what was done, to be repeated by hand
         self.count = 0  # of stretches
+        self.is_only_here = False  # what a chapter's end did not wait for any longer: values that were refused
 
     def live(self):
         with self.world:
@@ -219,7 +221,7 @@ class Life:
 
     def choose_device(self):
         device = self.dice.choice(self.devices)
-        if device is not self.device:
+        if device is not self.device and not self.is_only_here:
             self.memory.change_device()
             self.device = device
 
@@ -239,6 +241,7 @@ class Life:
         steps += "stay\n" * (end != "close")
         self.story.append(f"--- With the device {device.folder}; in the end: {end}\n{steps}")
         status = self.run(device, steps, end, plan.stretches[-1].number)
+        self.is_only_here = plan.is_refused_long or (self.is_only_here and end != "settle")
         for stretch in plan.stretches:
             self.look_back(stretch)
         if status == 1:

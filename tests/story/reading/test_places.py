@@ -82,6 +82,10 @@ class Choices(LivesTest):
                    choice("Pay?", 2), option("Yes", price="3"), line("Paid"), line("End"), prices={"2": 3})
 
     def test_a_choice_that_the_server_never_got_stays_chosen(self):
+        self.write("free", chapter(choice("Which?", 2), option("On"), line("Three"), line("End")))
+        world = self.read(f"{enter('free')}server swallow 1030 0\nread 2 until 3\nwait UIMessageBox 30\ntap UIMessageBox/btn_confirm[1]\n"
+                          f"{HOME}{enter('free')}read\n")
+        self.assertEqual(world.texts(), ["Which?", "On", "Three", "Three", "End"])
         self.lives({"left": ("read until 1\nserver lose 1006\nserver drop\nread 3 6 until 8\n" + LEAVE, ["Four", "End"]),
                     "killed": ("read until 2\nserver swallow 1030\nread 3 6 until 8\n", ["Four", "End"])},
                    line("One"), choice("Which?", 3), option("Paid", price="3"), line("Two"), choice("And now?", 6),
@@ -112,6 +116,10 @@ class Ends(SmallBooks):
                 boxes = "".join(f"wait UIMessageBox 30\n{answer}wait gone UIMessageBox\n" for answer in answers)
                 self.world(name, self.folder / "books").run(
                     f"{enter('tale')}server {trouble}\nread 2\n{boxes}wait UIChapterCompleted\n")
+
+    def test_a_choice_goes_out_soon_after_a_refused_value(self):
+        self.write("tale", chapter(logic(add("coins")), choice("Which?", 3), option("On"), line("End")))
+        self.read(f"{enter('tale')}server refuse 1027 500 2\nread 3\nwait UIChapterReward\n")
 
     def test_a_chapter_that_opens_at_its_end_leads_into_the_next(self):
         self.write("tale", chapter(line("One")), chapter(line("Two")))

@@ -26,7 +26,7 @@ core::Json ChoiceBody(const std::string& lineKey, const std::string& actionKey) 
 
 // Who returns chooses again, and pays once, unless the server has stored the choice after all.
 void LeaveAtChoice() {
-    openBook.journal->RefuseOpenChoice();
+    openBook.journal->RefuseOpenPurchase();
     GameLogic::ExitGame();
 }
 

@@ -13,6 +13,8 @@ namespace session {
 namespace {
 
 constexpr int kMostDoublings = 5;  // of the pause between two questions
+// Seconds for which a place waits for values that are refused. At the end of a chapter the reader sees nothing go on.
+constexpr double kPatience = 60, kPatienceAtEnd = 12;
 
 double Now() { return engine::Engine::Get().time.app; }
 
@@ -77,8 +79,9 @@ void Journal::Add(Entry entry) {
     entries.push_back(std::move(entry));
 }
 
-void Journal::RefuseOpenChoice() {
-    const auto choice = std::ranges::find_if(entries, IsOpenChoice);
+void Journal::RefuseOpenPurchase() {
+    const auto choice = std::ranges::find_if(
+        entries, [](const Entry& each) { return IsOpenChoice(each) && each.body.GetInt("diamond") > 0; });
     if (choice != entries.end()) choice->Refuse();
 }
 
@@ -124,8 +127,9 @@ void Journal::TellOn() {
     bool isIncomplete = false;
     for (Entry& each : entries) {
         if (!each.question && each.IsEnd() && !MayEnd()) return;
-        // A value that is refused for minutes may never be taken, and the place counts for more.
-        if (!each.question && each.IsPlace() && isIncomplete && questions <= kMostDoublings) return;
+        // A value that is refused for so long may never be taken, and the place counts for more.
+        const bool hasPatience = questions == 0 || Now() - firstQuestion < (AwaitsEnd() ? kPatienceAtEnd : kPatience);
+        if (!each.question && each.IsPlace() && isIncomplete && hasPatience) return;
         if (!each.question) each.Send();
         if (IsOpenChoice(each)) return;
         isIncomplete |= each.IsValue() && !each.IsAccepted();
@@ -135,8 +139,10 @@ void Journal::TellOn() {
 // Something was refused, or its answer is lost. For a choice and for the end of a chapter the reader waits, and is
 // told.
 bool Journal::Misses() const {
-    const bool isEnding = std::ranges::any_of(entries, [](const Entry& each) { return each.IsEnd() && each.question; });
-    if (isEnding || (isOpen && AwaitsChoice())) return false;
+    const auto isAsked = [this](const Entry& each) {
+        return each.question && (each.IsEnd() || (isOpen && IsOpenChoice(each) && !each.IsRefused()));
+    };
+    if (std::ranges::any_of(entries, isAsked)) return false;
     return std::ranges::any_of(entries, [this](const Entry& each) {
         return each.question && !each.IsAccepted() && !each.IsAwaited() && !(isOpen && each.IsChoice());
     });
@@ -157,9 +163,8 @@ void Journal::AskWhereItStands() {
     if (!isOpen && IsAccepted()) return;  // whoever opens it will ask
     if (Now() < nextQuestion) return;
     constexpr double kFirstPause = 2;  // seconds
-    const bool isAwaited = AwaitsChoice() || AwaitsEnd();
-    nextQuestion = Now() + kFirstPause * (1 << (isAwaited ? 0 : std::min(questions, kMostDoublings)));
-    ++questions;
+    nextQuestion = Now() + kFirstPause * (1 << (IsWaitedFor() ? 0 : std::min(questions, kMostDoublings)));
+    if (questions++ == 0) firstQuestion = Now();
     question =
         NetProtocolManager::Ask(ENetProtocolId::LoadGame, core::Json::Object({{"bookId", book}}), &HearWhereItStands);
 }

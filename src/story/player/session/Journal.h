@@ -13,7 +13,8 @@
 // - A refusal and a lost answer accept nothing. After either, and on each new connection, the server first says where
 //   the story stands, and forgets what it had laid aside; then everything behind that place is told again. It is asked
 //   until it says so. A place from another device wins.
-// - A place waits for the answers to the values in front of it, so no other device opens it without them.
+// - A place waits for the answers to the values in front of it, so no other device opens it without them. When they are
+//   refused for a minute it goes without them, and at the end of a chapter, where the reader waits, after 12 seconds.
 // - What fails again and again is tried more and more rarely. Nothing is given up for it.
 // - Behind a choice nothing is told until the choice is accepted, because it may cost something.
 // - A choice that the server never got is told again, and one that it has refused is not: it is offered again.
@@ -71,8 +72,8 @@ public:
 
     // --- What the story does
     void Add(Entry entry);
-    void RefuseOpenChoice();  // the reader gives it up
-    void TakeEnd();           // of the chapter, which the server has confirmed
+    void RefuseOpenPurchase();  // the reader gives it up; what cost nothing stays chosen
+    void TakeEnd();             // of the chapter, which the server has confirmed
     void Leave();
     // The reader wants to begin anew, so nothing is told. When the server has refused that, or may have, it goes on.
     void GiveUp() { isGivenUp = mayBeAnew = true; }
@@ -91,6 +92,7 @@ public:
     bool HasShown(const std::string& key) const;  // this is the place, and its statements have run
     bool AwaitsChoice() const;                    // its answer, that is
     bool AwaitsEnd() const;
+    bool IsWaitedFor() const { return isOpen && (AwaitsChoice() || AwaitsEnd()); }  // the reader cannot read on
     bool IsUnsure() const { return isUnsure; }  // until the server has said where the story stands
     bool IsAccepted() const;                    // as a whole
 
@@ -118,10 +120,10 @@ private:
     int chapter = 0, nextChapter = 0;  // by number; the second when the story has named it
     bool isGivenUp = false, mayBeAnew = false;
     bool isUnsure = false;
-    QuestionRef question;     // about the place
-    int questions = 0;        // since all was accepted,
-    int refusals = 0;         // and how often in a row it was not answered
-    double nextQuestion = 0;  // not before, in app time
+    QuestionRef question;                        // about the place
+    int questions = 0;                           // since all was accepted,
+    int refusals = 0;                            // and how often in a row it was not answered
+    double firstQuestion = 0, nextQuestion = 0;  // in app time; the next one not before
 };
 
 }  // namespace session

@@ -106,9 +106,6 @@ void EndElsewhere(const JournalRef& journal, void (*leave)(const core::Json& pla
     leave(place);
 }
 
-// The reader cannot read on before an answer comes.
-bool IsStopped() { return openBook.journal->AwaitsChoice() || openBook.journal->AwaitsEnd(); }
-
 }  // namespace
 
 void HearWhereItStands(NetProtocol& gameInfo) {
@@ -167,7 +164,7 @@ void Tell(Entry entry) {
     const bool isPlace = entry.IsPlace();
     openBook.journal->Add(std::move(entry));
     if (!HasReader()) return;
-    if (!NetManager::NetIsOpen()) NetManager::Send({}, IsStopped());
+    if (!NetManager::NetIsOpen()) NetManager::Send({}, openBook.journal->IsWaitedFor());
     if (isPlace) Keep();  // the server may accept it and refuse a value, and the app may end before it hears so
 }
 
@@ -179,7 +176,7 @@ void TellOn() {
     FollowReader();
     for (const JournalRef& each : state.journals) NetManager::NetIsOpen() ? each->TellOn() : each->LoseConnection();
     std::erase_if(state.journals, &IsDone);
-    if (!IsStopped()) CloseQuestion();
+    if (!openBook.journal->IsWaitedFor()) CloseQuestion();
     constexpr float kEvery = 0.5f;  // seconds
     if ((state.sinceKept += engine::Engine::Get().time.delta) < kEvery) return;
     state.sinceKept = 0;
