@@ -21,6 +21,38 @@
 #include "ui/UIManager.h"
 #include "ui/popups/UIMessageBox.h"
 
+namespace {
+
+// A run leaves hundreds of warnings about pictures that this server does not have, so what failed is said once more at
+// its end.
+class FailuresAgain : public testing::EmptyTestEventListener {
+    void OnTestProgramEnd(const testing::UnitTest& all) override {
+        for (int suite = 0; suite < all.total_test_suite_count(); ++suite) {
+            const testing::TestSuite& tests = *all.GetTestSuite(suite);
+            Print(tests.name(), tests.ad_hoc_test_result());
+            for (int test = 0; test < tests.total_test_count(); ++test)
+                Print(fmt::format("{}.{}", tests.name(), tests.GetTestInfo(test)->name()),
+                      *tests.GetTestInfo(test)->result());
+        }
+    }
+
+    static void Print(const std::string& name, const testing::TestResult& result) {
+        for (int part = 0; part < result.total_part_count(); ++part) {
+            const testing::TestPartResult& each = result.GetTestPartResult(part);
+            if (!each.failed()) continue;
+            const char* const file = each.file_name() ? each.file_name() : "?";
+            fmt::print("\n{}\n{}:{}\n{}\n", name, file, each.line_number(), each.message());
+        }
+    }
+};
+const auto* const failuresAgain = [] {
+    auto* const listener = new FailuresAgain;
+    testing::UnitTest::GetInstance()->listeners().Append(listener);  // which deletes it
+    return listener;
+}();
+
+}  // namespace
+
 LocalServer::LocalServer(const std::vector<std::string>& options) {
     int ends[2];
     if (pipe(ends) != 0) throw std::runtime_error("there is no pipe for its first line");
