@@ -99,8 +99,10 @@ TEST_F(ConnectionTest, FiveAttemptsAndThenTheReaderIsAsked) {
 }
 
 TEST_F(ConnectionTest, NobodyTriesAgainWhileRetriesAreClosed) {
+    // Every message opens the retries again, so the home screen must have sent its last. It goes on fetching pictures,
+    // and would report an advert when its own has come.
+    server->Tell("answer 1122 {}");
     StartAndLogIn();
-    // Every message opens the retries again, so the home screen must have sent its last. It goes on fetching pictures.
     ASSERT_TRUE(Wait([] { return UI::UIManager::instance->GetController(UI::EUIPanel::UIMain)->IsShow(); }));
     int quietFrames = 0;
     ASSERT_TRUE(Wait([&] {
