@@ -74,7 +74,7 @@ def _read(folder):
     files = len(list(folder.glob("chapters/[1-9]*.json")))
     book["readable"] = files > 0
     chapters = book["chapters"] or [{}] * max(1, files or book["chapterCount"])
-    form = {**CHAPTER, "brief": book["brief"]}  # a cover without one says "loading..." for good
+    form = {**CHAPTER, "brief": book["brief"] or " "}  # a cover without any says "loading..." for good
     book["chapters"] = [{**_filled(chapter, {**form, "name": f"Chapter {number}"}), "number": number}
                         for number, chapter in enumerate(chapters, 1)]
     _name_chapters(book["chapters"])
