@@ -38,18 +38,29 @@ void ReadPage(BookComment& store, int column, const Json& page, Keep keep) {
 
 // A login tells how much the reader has written and liked. In between the server's lists know it: a comment that is
 // deleted takes others along, and a vote may be refused.
-void CountAnew(Message list, void (PlayerData::*set)(int), int page = 1, int before = 0) {
-    const auto count = [=](const NetProtocol& reply) {
+struct Count {
+    Message list;
+    int (PlayerData::*get)() const;
+    void (PlayerData::*set)(int);
+};
+void CountAnew(const Count& which, int page = 1, int before = 0) {
+    const auto count = [=, shown = (*PlayerLogic::playerData.*which.get)()](const NetProtocol& reply) {
         if (reply.code != 0) return;
+        // The reader has liked or written something since, which this answer does not know.
+        if ((*PlayerLogic::playerData.*which.get)() != shown) return CountAnew(which);
         const Json& found = reply.data["page"];
         const int rows = static_cast<int>(found["rows"].Count()), last = found.GetInt("totalPage");
-        if (page == 1 && last > 1) return CountAnew(list, set, last, (last - 1) * rows);
-        (*PlayerLogic::playerData.*set)(before + rows);
+        if (page == 1 && last > 1) return CountAnew(which, last, (last - 1) * rows);
+        (*PlayerLogic::playerData.*which.set)(before + rows);
     };
-    NetProtocolManager::Ask(list, Json::Object({{"currentPage", page}}), {BookLogic::Instance, count});
+    NetProtocolManager::Ask(which.list, Json::Object({{"currentPage", page}}), {BookLogic::Instance, count});
 }
-void CountOwnComments() { CountAnew(Message::BookCommentDynamicList, &PlayerData::SetCommentCount); }
-void CountOwnLikes() { CountAnew(Message::BookCommentDynamicLikeList, &PlayerData::SetGiveLikeCount); }
+void CountOwnComments() {
+    CountAnew({Message::BookCommentDynamicList, &PlayerData::commentCount, &PlayerData::SetCommentCount});
+}
+void CountOwnLikes() {
+    CountAnew({Message::BookCommentDynamicLikeList, &PlayerData::giveLikeCount, &PlayerData::SetGiveLikeCount});
+}
 
 // A deleted text leaves today's likes, and its replies with it. `thread` is 0 for a comment.
 void ForgetLikes(int ID, int thread) {

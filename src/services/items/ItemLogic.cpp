@@ -7,6 +7,7 @@
 #include "resource/ResourceManager.h"
 #include "services/RedDotLogic.h"
 #include "services/ScheduleLogic.h"
+#include "services/items/LostGift.h"
 #include "services/items/RewardInformation.h"
 #include "ui/UIManager.h"
 
@@ -95,7 +96,9 @@ void ItemLogic::UseMultipleItem(const std::string& ids) { SendUserItem(Json::Obj
 
 void ItemLogic::SendUserItem(const Json& body) {
     UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading", false, 30);
-    NetProtocolManager::AskOnce(ENetProtocolId::UserUseItem, body);
+    const auto tellRefusal = [](const std::string& words) { core::Log::Info("Using an item: {}", words); };
+    NetProtocolManager::AskOnce(ENetProtocolId::UserUseItem, body,
+                                HearOfGift({instance, &ItemLogic::OnReceive_UseItemsData}, tellRefusal));
 }
 
 void ItemLogic::OnReceive_UseItemsData(NetProtocol& protocol) {

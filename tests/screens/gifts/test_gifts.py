@@ -56,8 +56,9 @@ class Mail(ReadingTest):
                   tap("mailDetail/btn_delete") + tap("UIMessageBox/btn_confirm[1]") +
                   'received sent\nexpect UIMail/txt_title "Mailbox 3/50"\ntap UIMail/btn_close\n' +
                   tap("UIQuickBag/btn_myBag") + tap("UIMyBag/items[0]") + shown("UIItemInfo") +
-                  'expect UIItemInfo/nameText "Gift box"\ntap UIItemInfo/useBtn\n' + reward(5) + "wait UIMyBag/empty\n")
-        self.assertEqual((len(world.received(1112)), len(world.received(1087))), (1, 1))
+                  'expect UIItemInfo/nameText "Gift box"\nserver lose 1087\ntap UIItemInfo/useBtn\n' + reward(5) +
+                  "wait UIMyBag/empty\n")
+        self.assertEqual((len(world.received(1112)), len(world.received(1087))), (1, 2))
         self.assertEqual(diamonds(world), [before + 15])
         self.assertEqual(world.complaints(), [])
 
@@ -113,7 +114,6 @@ class Activities(ReadingTest):
         self.assertEqual([len(world.received(each)) for each in (1035, 1096, 1068, 1038)], [1, 1, 1, 0])
         self.assertEqual(diamonds(world), [6 + 20 + 5])
         self.assertEqual(world.complaints(), [])
-
 
     def test_a_code_whose_answer_was_lost_shows_what_it_gave(self):
         self.world().run(HOME + activity(CODE) + tap("UIConversionCode/inputField_Code") + 'type "ferry"\n'

@@ -144,8 +144,13 @@ TEST_F(CommentTest, WhatTheReaderWroteAndLikedIsCountedByTheServer) {
     like(1);
     EXPECT_EQ(player.giveLikeCount(), 1);
     EXPECT_TRUE(shows(0, 0));
+    server->Tell("forget\nrefuse 1045 500\ndelay 1107 0.5");
+    like(1);
+    ASSERT_TRUE(Wait([] { return Received(1107) == 1; }));
+    like(1);  // before the server's count comes, which does not know of it
+    EXPECT_TRUE(Wait([] { return Received(1107) == 2; }) && shows(0, 1));
     for (int each = 1; each <= 12; ++each) library.RequestCommentSubmit("", "On two pages");
-    EXPECT_TRUE(shows(12, 0));
+    EXPECT_TRUE(shows(12, 1));
 }
 
 TEST_F(CommentTest, AThreadIsFetchedAnsweredAndThinned) {

@@ -1,51 +1,17 @@
 #include "screens/user/activities/UIConversionCode.h"
 
-#include <algorithm>
-
 #include "engine/platform/Window.h"
 #include "net/NetProtocolManager.h"
-#include "net/account/PlayerLogic.h"
 #include "services/Links.h"
 #include "services/items/ItemLogic.h"
-#include "services/items/RewardInformation.h"
+#include "services/items/LostGift.h"
 #include "ui/UIManager.h"
 #include "ui/touch/EventTriggerListener.h"
 
 namespace {
 
-// What a code gave whose answer was lost is what the reader has more than when it was sent.
-struct Belongings {
-    std::int64_t diamonds = PlayerLogic::playerData->bank->diamond();
-    std::int64_t tickets = PlayerLogic::playerData->bank->bookcoupons();
-    std::vector<ItemRef> bag = ItemLogic::itemDataList;
-};
-
-std::vector<ItemRef> GainedSince(const Belongings& before) {
-    const Belongings now;
-    std::vector<ItemRef> gained = RewardInformation::CurrencyToList(static_cast<int>(now.diamonds - before.diamonds),
-                                                                    static_cast<int>(now.tickets - before.tickets));
-    for (const ItemRef& each : now.bag) {
-        if (std::ranges::count(before.bag, each->id, &ItemData::id) > 0) continue;
-        each->number = 1;
-        gained.push_back(each);
-    }
-    return gained;
-}
-
 void TellCodeRefusal(const std::string& words) {
     UI::UIManager::instance->OpenPanel_MessageBox("Tips", words, nullptr, nullptr, 0);
-}
-
-void OnAnswer(NetProtocol& reply, const Belongings& before) {
-    if (NetProtocolManager::AskAgainIfLost(reply)) return;
-    const bool mayBeDone = reply.code != 0 && reply.question && reply.question->isRepeated;
-    if (!mayBeDone) return UIConversionCode::RetConversionCodeState(reply);
-    const auto look = [before, words = reply.msg](NetProtocol& bag) {
-        ItemLogic::instance->OnReceive_GetUserItemsData(bag);
-        const std::vector<ItemRef> gained = GainedSince(before);
-        gained.empty() ? TellCodeRefusal(words) : ItemLogic::ShowGiven(gained);
-    };
-    NetProtocolManager::Ask(ENetProtocolId::UserItemData, {}, look);
 }
 
 }  // namespace
@@ -82,8 +48,8 @@ void UIConversionCode::OnClickSend() {
     const std::string code = inputField_Code->Value();
     if (code.empty()) return UI::UIManager::instance->MessageBox("Message_ConversionError", nullptr, nullptr, 0);
     // What could not be sent stays in the field.
-    const auto then = [before = Belongings()](NetProtocol& reply) { OnAnswer(reply, before); };
-    if (request.Send(ENetProtocolId::ConversionCode, core::Json::Object({{"redeemCode", code}}), then))
+    if (request.Send(ENetProtocolId::ConversionCode, core::Json::Object({{"redeemCode", code}}),
+                     HearOfGift(&UIConversionCode::RetConversionCodeState, &TellCodeRefusal)))
         inputField_Code->SetValue("");
 }
 

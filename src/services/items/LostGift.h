@@ -1,0 +1,15 @@
+#pragma once
+
+// Where no list tells what a question has given, the reader has more than when they asked.
+//
+//     NetProtocolManager::AskOnce(ENetProtocolId::ConversionCode, body, HearOfGift(&ShowGift, &ShowRefusal));
+
+#include <string>
+
+#include "core/Delegate.h"
+#include "net/Questions.h"
+
+// Takes the answer. When it is lost, the question goes out again; when the server then says that it was done before,
+// what it gave is shown. `refused` gets the server's words when it gave nothing.
+HandleProtocol HearOfGift(const HandleProtocol& answered,
+                          const core::Delegate<void(const std::string& words)>& refused);
