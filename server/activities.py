@@ -177,8 +177,10 @@ def enter_code(reader, inviteCode: str):
         raise Refused("You have entered a friend's code already.", NOT_ALLOWED)
     if not _is_new(reader):
         raise Refused("A friend's code can be entered in the first week only.", NOT_ALLOWED)
-    if friend == reader.id or reader.store.value("SELECT invitedBy FROM accounts WHERE id = ?", friend) == reader.id:
-        raise Refused("This code cannot be yours to enter.", NOT_ALLOWED)
+    if friend == reader.id:
+        raise Refused("This is your own code. A friend can enter it.", NOT_ALLOWED)
+    if reader.store.value("SELECT invitedBy FROM accounts WHERE id = ?", friend) == reader.id:
+        raise Refused("You have invited this friend yourself.", NOT_ALLOWED)
     reader.store.run("UPDATE accounts SET invitedBy = ? WHERE id = ?", friend, reader.id)
 
 

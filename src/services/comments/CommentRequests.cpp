@@ -4,6 +4,7 @@
 
 #include "app/texts/BlockedTextLogic.h"
 #include "app/time/TimeUtils.h"
+#include "core/Utf.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/PlayerLogic.h"
 #include "net/account/UserLogic.h"
@@ -76,7 +77,7 @@ std::shared_ptr<Record> Drafted(const std::string& bookID, const std::string& te
     draft->name = PlayerLogic::playerData->name();
     draft->head = PlayerLogic::playerData->imgUrl();
     draft->bookID = bookID;
-    draft->content = BlockedTextLogic::Instance->DetectionOfBlockedText(text);
+    draft->content = BlockedTextLogic::Instance->DetectionOfBlockedText(std::string(core::Trim(text)));
     draft->time = Utils::TimeUtils::Ticks();
     return draft;
 }

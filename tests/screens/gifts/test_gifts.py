@@ -98,6 +98,18 @@ class Mail(ReadingTest):
                   'wait "UINotice/=You have taken this on another device."\n')
         self.assertEqual(diamonds(first)[0], before + 10)
 
+    def test_what_is_open_of_one_reader_closes_for_the_next(self):
+        sign_in = tap("UIMain/menu[3]") + shown("UIMain/btn_signin") + SIGN_IN + 'wait "UINotice/=Welcome back!"\n'
+        go_on_here = ('server push 9001 9001\nwait UIMessageBox/txt_title "Signed in on another device" 60\n'
+                      "tap UIMessageBox/btn_confirm[1]\nwait gone UIMessageBox\n")
+        letter = quick_menu("btn_mail") + shown("UIMail") + "tap mails/items[0]\n" + shown("mailDetail/btn_award")
+        item = ("tap mailDetail/btn_award\n" + reward(10) + "tap mailDetail/btn_close\ntap UIMail/btn_close\n" +
+                tap("UIQuickBag/btn_myBag") + tap("UIMyBag/items[0]") + shown("UIItemInfo"))
+        for name, steps, page in ("letter", letter, "mailDetail/btn_award"), ("item", letter + item, "UIItemInfo"):
+            with self.subTest(name):
+                first = self.world(f"first {name}").run(HOME + sign_in)
+                self.world(name).join(first).run(HOME + sign_in + steps + go_on_here + f"wait gone {page}\n")
+
 
 class Activities(ReadingTest):
     def test_the_daily_gift_a_survey_a_film_and_a_code(self):

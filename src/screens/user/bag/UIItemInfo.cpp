@@ -5,6 +5,7 @@
 #include "app/helpers/Extensions.h"
 #include "core/Numbers.h"
 #include "engine/Engine.h"
+#include "screens/user/ServiceViews.h"
 #include "services/items/ItemLogic.h"
 #include "ui/UIManager.h"
 
@@ -17,6 +18,12 @@ void UIItemInfo::OnCreate() {
     subtractBtn->onLongPress.Add(this, &UIItemInfo::OnSubtractBtnPress);
     useBtn->onClick.Add(this, &UIItemInfo::OnClickUse);
     valueInput->onEndEdit.Add(this, &UIItemInfo::OnEndEdit);
+    ServiceViews::WhileShown(*this, EEvent::RefreshUserItem, [this] {
+        const auto isHeld = [](const ItemRef& item) {
+            return std::ranges::count(ItemLogic::itemDataList, item->id, &ItemData::id) > 0;
+        };
+        if (std::ranges::none_of(itemDatas, isHeld)) OnClickClose();
+    });
 }
 
 void UIItemInfo::Refresh(const std::vector<ItemRef>& group) {

@@ -87,7 +87,9 @@ void UIMailDetail::OnCreate() {
     btn_delete->onClick.Add(this, &UIMailDetail::OnClickDelete);
     btn_close->onClick.Add(this, &UIMailDetail::OnClickClose);
     ServiceViews::WhileShown(*this, EEvent::Book_Refresh_Mail, [this] {
-        if (const MailRef mail = MailLogic::Instance->Get(MailKind::Mail, mailID)) Refresh(*mail);
+        const MailRef mail = MailLogic::Instance->Get(MailKind::Mail, mailID);
+        if (!mail) return SetActive(false);  // it was the reader's who was signed in before
+        Refresh(*mail);
     });
 }
 
