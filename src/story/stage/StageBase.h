@@ -14,7 +14,8 @@ class StageBase : public engine::Component {
 public:
     using Callback = core::Delegate<void()>;
 
-    virtual bool GetCompleted() { return true; }  // the node has been shown whole
+    virtual bool GetCompleted() { return true; }       // the node has been shown whole
+    virtual bool HidesWords() const { return false; }  // the line goes on below its window; FastForward turns the page
     virtual void Init() {}
     virtual void Show(ZelStage* stage) { Owner().SetActive(true); }
     // The base does not run the callback.

@@ -180,12 +180,16 @@ void StageMain::EndLine() {
     ZelGameJLogic::animationPlaying = false;
 }
 
-bool StageMain::GetCompleted() {
-    return completed && !(currentCharacter ? currentCharacter->playing() : narrative->playing());
+StoryFrame& StageMain::Frame() const {
+    if (currentCharacter) return currentCharacter->ShownFrame();
+    return *narrative;
 }
+
+bool StageMain::GetCompleted() { return completed && !Frame().playing() && !HidesWords(); }
 
 void StageMain::FastForward() {
     if (!completed) return;
+    if (!Frame().playing()) return Frame().textWindow->PageOn();
     currentCharacter ? currentCharacter->CompleteCurrentDialog() : narrative->CompleteCurrentNarrative();
 }
 

@@ -37,6 +37,7 @@ public:
     // --- A node
     void RunNode(ZelJDNode& node) override;
     bool GetCompleted() override;
+    bool HidesWords() const override { return Frame().textWindow->HidesEnd(); }
     void FastForward() override;
     void CompleteCurrent(Callback callback) override;
     void ExitSelectMono(Callback callback);  // without an open list, not even the callback runs
@@ -71,6 +72,7 @@ protected:
 
 private:
     void Clear(Callback then);
+    StoryFrame& Frame() const;  // of the line
     void PlayWithoutSpeaker(ZelJDNode& node);
     void Open(SelectBranchMono& list, ZelJDNode& node, float scale);
     void EndLine();

@@ -69,6 +69,16 @@ void StageMono::PutUp(ZelStage& stage, bool execNext) {
     EventManager::SendEvent(EEvent::Stage_NextAction, {false});
 }
 
+// Auto-play goes on after its interval, read or not. A long line gets an interval for each of its pages.
+void StageMono::OnLateFrame(float dt) {
+    const StageBase* const stage = StageOf(curStage);
+    if (!ZelGameJLogic::isAutoPlay || !stage || !stage->HidesWords()) return void(pageTime = 0);
+    ZelGameJLogic::delayTime = 0;
+    if ((pageTime += dt) < ZelGameJLogic::autoPlaySpeed) return;
+    pageTime = 0;
+    ZelGameJLogic::OnClickNext();
+}
+
 // --- Of the stage that is up
 
 void StageMono::RunNode(ZelJDNode& node) {

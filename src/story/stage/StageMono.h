@@ -47,9 +47,11 @@ public:
 protected:
     void OnDestroy() override;
     void OnResize() override;
+    void OnLateFrame(float dt) override;
 
 private:
     StageBase* StageOf(EStage kind) const;
     void PutUp(ZelStage& stage, bool execNext);
     bool hasScreen = false;  // the loading screen has left
+    float pageTime = 0;      // for which auto-play has shown a page of a long line
 };

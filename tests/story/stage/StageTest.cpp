@@ -203,19 +203,43 @@ TEST_F(Stage, NothingIsCutOffAndNoFaceIsCovered) {
     }
 }
 
-TEST_F(Stage, ALineOfACallIsReadToItsEndBeforeATapGoesOn) {
+TEST_F(Stage, ALongTextIsReadPageByPageBeforeTheStoryGoesOn) {
     const Json call = Json::Parse(
         R"({"t": "cmd", "cmd": {"m": "stage", "a": "phone", "p": {"stagePhoneT": "Tel", "self": "ann", "tag": "bo"}}})");
-    for (const auto& [words, isWholeAtOnce] : {std::pair(80, true), {400, false}}) {
-        Play({call, Speech("bo", Repeated("word ", words)), Narration("Two")});
-        Tap();
-        Pass(0.5);
-        const auto& view = *Runner::stageMono->phone->dialogCharacterDialogText->Owner().GetInParents<OverflowView>();
-        EXPECT_EQ(view.HidesEnd(), !isWholeAtOnce);
-        for (bool wasWhole = isWholeAtOnce; Runner::currentNode->key == "2"; wasWhole = !view.HidesEnd()) {
-            Tap();
-            Pass(0.5);
-            EXPECT_EQ(Runner::currentNode->key == "3", wasWhole);
+    const std::string text = Repeated("The bridge carries anyone who owes nothing. ", 40);
+    const Nodes cases[] = {{Speech("Ann", text)},      {Speech("Ann", text, true)},       {Narration(text)},
+                           {call, Speech("bo", text)}, {call, Speech("ann", text, true)}, {call, Narration(text)}};
+    enum Way { Taps, HastyTaps, AutoPlay };
+    for (const Nodes& nodes : cases) {
+        for (const Way way : {Taps, HastyTaps, AutoPlay}) {
+            SCOPED_TRACE(fmt::format("case {}, way {}", &nodes - cases, static_cast<int>(way)));
+            Nodes all = nodes;
+            all.push_back(Narration("Two"));
+            Play(all);
+            if (nodes.size() > 1) Tap();
+            Pass(1.5);
+            Runner::SetAutoPlayAction(way == AutoPlay, 2);
+            const auto wait = [this](double seconds) {
+                for (int frames = std::lround(seconds * 60); frames > 0; --frames, Pass(1 / 60.)) Runner::Breathe();
+            };
+            wait(1);  // between two turns of auto-play
+            const std::string key = Runner::currentNode->key;
+            float seen = 0, whole = 1;
+            for (int pages = 0; pages < 20 && Runner::currentNode->key == key; ++pages) {
+                const auto windows = All<OverflowView>();
+                const OverflowView& window = **std::ranges::find_if(windows, &OverflowView::Overflows);
+                const float from = window.content->AnchoredPosition().y, height = window.Transform().Height();
+                const float line = window.content->Get<engine::Label>()->LineHeight();
+                EXPECT_LT(std::abs(std::remainder(from, line)) + std::abs(std::remainder(height, line)), 1);
+                EXPECT_LE(from, seen + 1);
+                seen = from + height;
+                whole = window.content->Height();
+                if (way != AutoPlay) Tap();
+                if (way == HastyTaps) Pass(0.1), Tap();
+                wait(2);
+            }
+            EXPECT_NE(Runner::currentNode->key, key);
+            EXPECT_GE(seen, whole - 1);
         }
     }
 }

@@ -52,6 +52,7 @@ public:
     void RefreshUIFrame() {}
     void CompleteCurrentDialog();
     bool playing() const;  // it is typing
+    OviCharacterDialog& ShownFrame() const { return think->Owner().ActiveSelf() ? *think : *dialog; }
 
     // --- Looks
     void ChangeFace(const std::string& face);  // an empty one is a voice without a figure
@@ -64,7 +65,6 @@ private:
     void Prepare(const std::string& shownName);
     void Slide(const char* clip, float speed, Action action);
     void Speak(OviCharacterDialog& frame, OviCharacterDialog& other, const std::string& text, Action action);
-    OviCharacterDialog& ShownFrame() const { return think->Owner().ActiveSelf() ? *think : *dialog; }
 
     engine::Ref<engine::Animator> _animator;
     Action _callback;

@@ -14,9 +14,13 @@ void OverflowView::OnCreate() {
 void OverflowView::Fit(float contentHeight, float room) {
     if (!content) content = Owner().Children().at(0)->Transform();  // it is fitted before it is first shown
     overflows = contentHeight > room + 0.5f;
+    const auto* const text = content->Get<engine::Label>();
+    line = text ? std::max(1.f, text->LineHeight()) : 1;
+    if (overflows && text) room = std::max(1.f, std::floor(room / line + 0.01f)) * line;
     Transform().Grow({Transform().Width(), std::min(contentHeight, room)});
     content->SetSize(engine::Axis::Vertical, contentHeight);
     ShowOverflow();
+    page = 0;
     followed = 0;
     StopMovement();
     MoveContent({content->AnchoredPosition().x, 0});
@@ -30,13 +34,19 @@ void OverflowView::ShowOverflow() {
 }
 
 bool OverflowView::HidesEnd() const {
-    return overflows && content->AnchoredPosition().y + Transform().Height() < content->Height() - 1;
+    return overflows && Owner().Active() &&
+           content->AnchoredPosition().y + Transform().Height() < content->Height() - 1;
 }
 
 void OverflowView::PageOn() {
-    constexpr float kSeenAgain = 62;  // about a line
+    if (!HidesEnd()) return;
     const float at = content->AnchoredPosition().y, view = Transform().Height();
-    const engine::Vec2 way{0, std::min(view - kSeenAgain, content->Height() - view - at)};
+    // A tap while the page is still being turned only ends that. The last line is seen again.
+    if (at > page - 1) {
+        const float top = std::floor(at / line + 0.01f) * line;
+        page = std::min(top + std::max(line, view - line), content->Height() - view);
+    }
+    const engine::Vec2 way{0, page - at};
     if (engine::Glides()) return GlideBy(way);
     StopMovement();
     MoveContent(content->AnchoredPosition() + way);
@@ -54,7 +64,9 @@ void OverflowView::Follow(const engine::Label& typed) {
     const std::string& plain = typed.PlainText();
     std::size_t end = 0;
     for (int i = 0; i < followed && end < plain.size(); ++i) core::NextCharacter(plain, end);
-    Reach(typed.Lines().CaretAt(static_cast<std::uint32_t>(end)).y + typed.LineHeight());
+    const engine::TextLayout& lines = typed.Lines();
+    const float belowCaret = (typed.LineHeight() + lines.CaretHeight()) / 2;
+    Reach(lines.CaretAt(static_cast<std::uint32_t>(end)).y + belowCaret);
 }
 
 void OverflowView::MoveContent(engine::Vec2 position) {
@@ -68,6 +80,12 @@ void OverflowView::MoveContent(engine::Vec2 position) {
 
 void OverflowView::PointerClick(engine::Pointer&) {
     if (passesTaps) EventManager::SendEvent(EEvent::Stage_OnClick);
+}
+
+// The next page is counted from where the finger leaves it.
+void OverflowView::BeginDrag(engine::Pointer& pointer) {
+    page = 0;
+    ScrollView::BeginDrag(pointer);
 }
 
 CLASS_MEMBERS(OverflowView, engine::ScrollView, passesTaps)

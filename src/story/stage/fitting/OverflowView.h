@@ -13,17 +13,18 @@ class OverflowView : public engine::ScrollView {
 public:
     bool passesTaps = false;  // a tap on it still is one on the stage
 
-    // Becomes as high as its content, or as the room; shows the beginning.
+    // Becomes as high as its content, or as the room, but cuts no line of a text; shows the beginning.
     void Fit(float contentHeight, float room);
     bool Overflows() const { return overflows; }
     bool HidesEnd() const;
-    void PageOn();  // brings what lies below the view into it
+    void PageOn();  // brings the lines below the view into it
     // Scrolls on until so much of the content, from its top, has been in view.
     void Reach(float depth);
     void Follow(const engine::Label& typed);  // brings the last word that is seen of it into view
 
     unsigned Handles() const override { return ScrollView::Handles() | (passesTaps ? Press | Click : 0u); }
     void PointerClick(engine::Pointer&) override;
+    void BeginDrag(engine::Pointer&) override;
 
 protected:
     void OnCreate() override;
@@ -32,5 +33,6 @@ protected:
 private:
     void ShowOverflow();
     bool overflows = false;
-    int followed = 0;  // characters
+    float line = 1, page = 0;  // a line's height; where the view lies, or comes to lie, after the last PageOn
+    int followed = 0;          // characters
 };

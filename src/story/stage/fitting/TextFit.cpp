@@ -59,13 +59,11 @@ engine::Label& StoryText::Text() const {
 }
 
 void StoryText::Settle(float textHeight) {
-    if (upTo > 0) {
-        Transform().Grow({Transform().Width(), std::min(textHeight, upTo)});
-        engine::LayoutGroup::MarkDirty(Owner());
-    }
     OverflowView& window = Window();
-    const float height = Transform().Height();
-    window.Fit(std::max(textHeight, height), height);
+    window.Fit(upTo > 0 ? textHeight : std::max(textHeight, Room()), Room());
+    if (upTo <= 0) return;
+    Transform().Grow({Transform().Width(), window.Transform().Height()});
+    engine::LayoutGroup::MarkDirty(Owner());
 }
 
 void StoryText::OnLateFrame(float dt) {

@@ -207,9 +207,7 @@ void StagePhone::PlaceLine() {
     ShowCaller(rise > 0 ? kPhoneHeight - kTop + rise + (dialogTransform->Active() ? kPortrait : 0) : 0);
 }
 
-bool StagePhone::HidesWords() const {
-    return line && line->Owner().Active() && line->Owner().GetInParents<OverflowView>()->HidesEnd();
-}
+bool StagePhone::HidesWords() const { return line && line->Owner().GetInParents<OverflowView>()->HidesEnd(); }
 
 void StagePhone::FastForward() {
     if (HidesWords()) line->Owner().GetInParents<OverflowView>()->PageOn();

@@ -58,6 +58,7 @@ public:
     float Foot() const override;  // the phone stands in the middle of a taller screen
     bool IsCall() const { return eType == EPhoneType::Tel || eType == EPhoneType::Video; }
     bool GetCompleted() override { return completed && !HidesWords(); }
+    bool HidesWords() const override;  // in a call
     void FastForward() override;
     void SyncInfo(ZelJDNode& node) {}
     void ExitSelectMono(Callback callback);  // without an open list, not even the callback runs
@@ -114,7 +115,6 @@ private:
     void ShowLine(ZelJDNode& node, const std::string& message);
     void WriteLine(engine::Label& label, const std::string& text);
     void PlaceLine();
-    bool HidesWords() const;  // the line of a call is longer than its frame
     void ShowRow(ZelJDNode& node, const std::string& message);
     // In a call, whoever asks the question of a choice keeps their name; null for the story itself, and elsewhere.
     OviCharacterDialog* FrameOfAsker(ZelJDNode& node) const;
