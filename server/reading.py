@@ -57,7 +57,7 @@ class Place:
             self.go_to(self.following(), CHOSEN if self.row["selected"] else 0)
         else:
             is_last = self.book["updateStatus"] == library.COMPLETE and self.chapter is self.book["chapters"][-1]
-            self.set(chapterDone=1, percentage=100, bookDone=is_last)
+            self.set(row="end", chapterDone=1, percentage=100, bookDone=is_last)
 
     def why_not(self, chapterId):
         """What a reader is told who acts in a chapter other than this one."""

@@ -332,6 +332,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertEqual(await stand(app), ["Between", 2, False, False])
         app = await publish(one)
         self.assertEqual(await stand(app), ["Chapter 1", 1, True, True])
+        self.assertEqual((await app.get(1006, **here))["rowNo"], "end")  # and not its beginning once more
         await app.get(1019, **here)
         self.assertEqual(await stand(await publish(between, one)), ["Between", 1, True, False])
 

@@ -43,6 +43,13 @@ class Places(LivesTest):
         world = self.read(f"{enter('tale')}read until 2\n{LEAVE}{START_AGAIN}{PLAY}read\n")
         self.assertEqual(world.texts(), ["One", "One", "1"])
 
+    def test_a_place_in_an_old_text_is_none_in_the_new_one(self):
+        world = self.world(books=self.folder / "books")
+        self.write("tale", chapter(line("One"), line("Two"), line("Three")))
+        world.run(f"open tale\nserver refuse 1005 500 0\n{PLAY}read until 3\n{LEAVE}")
+        self.write("tale", chapter(line("New"), line("End")))
+        self.assertEqual(world.run(f"transcript read\n{enter('tale')}read\n").texts(), ["New", "End"])
+
     def test_a_book_that_was_left_is_told_until_the_server_has_heard_it(self):
         self.write("tale", chapter(*[line(f"{number}", add("coins")) for number in range(1, 7)]))
         for trouble in "refuse 1006 500", "lose 1006":
@@ -110,12 +117,17 @@ class Ends(SmallBooks):
         self.write("tale", chapter(choice("Which?", 2), option("On"), line("End"), logic(add("coins"))), chapter(line("Next")))
         end, again = "tap UIMessageBox/btn_confirm[1]\n", "tap UIMessageBox/btn_cancel[0]\n"
         for name, trouble, answers in (
-                ("end", "lose 1010", [end]), ("value", "swallow 1027 0", []), ("choice", "lose 1030", [again]), ("late answer", "delay 1030 5", ["show real-time\n"]),
-                ("choice, and again", "refuse 1006 500 3\nserver lose 1030", [again, again])):
+                ("end", "lose 1010", [end]), ("refused end", "refuse 1010 500", [end]), ("value", "swallow 1027 0", []), ("choice", "lose 1030", [again]),
+                ("late answer", "delay 1030 5", ["show real-time\n"]), ("choice, and again", "refuse 1006 500 3\nserver lose 1030", [again, again])):
             with self.subTest(name):
                 boxes = "".join(f"wait UIMessageBox 30\n{answer}wait gone UIMessageBox\n" for answer in answers)
                 self.world(name, self.folder / "books").run(
                     f"{enter('tale')}server {trouble}\nread 2\n{boxes}wait UIChapterCompleted\n")
+
+    def test_a_server_that_refuses_everything_at_the_end_is_no_empty_page(self):
+        self.write("tale", chapter(line("One"), line("End")))
+        self.read(f"{enter('tale')}read until 1\nserver refuse all 500 0\nread\nwait UIMessageBox 30\nserver heal\n"
+                  "tap UIMessageBox/btn_confirm[1]\nwait UIChapterReward\n")
 
     def test_a_choice_goes_out_soon_after_a_refused_value(self):
         self.write("tale", chapter(logic(add("coins")), choice("Which?", 3), option("On"), line("End")))
@@ -123,7 +135,7 @@ class Ends(SmallBooks):
 
     def test_a_chapter_that_opens_at_its_end_leads_into_the_next(self):
         self.write("tale", chapter(line("One")), chapter(line("Two")))
-        world = self.read(f"{enter('tale')}server refuse 1010 500\nread\nwait UIMessageBox\ntap UIMessageBox/btn_confirm[0]\n"
+        world = self.read(f"{enter('tale')}server refuse 1010 500\nread\nwait UIMessageBox\ntap UIMessageBox/btn_cancel[0]\n"
                           f"{HOME}{enter('tale')}read\n{NEXT_CHAPTER}read\n")
         self.assertEqual(world.texts(), ["One", "Two"])
 

@@ -250,7 +250,8 @@ class Trouble(SmallBooks):
 
     def test_a_refused_end_is_asked_for_on_entering_again(self):
         self.write("tale", chapter(line("One")), chapter(line("Two")))
-        self.read(f"{enter('tale')}server refuse 1010 500\nread\n{BOX}{enter('tale')}wait UIChapterCompleted\n")
+        leave = f"wait UIMessageBox 60\ntap UIMessageBox/btn_cancel[0]\n{HOME}"
+        self.read(f"{enter('tale')}server refuse 1010 500\nread\n{leave}{enter('tale')}wait UIChapterCompleted\n")
 
     def test_a_price_that_is_never_confirmed_can_be_asked_again(self):
         self.write("tale", chapter(choice("Pay?", 2), option("Yes", price="3")), prices={"2": 3})

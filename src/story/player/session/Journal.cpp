@@ -14,7 +14,7 @@ namespace {
 
 constexpr int kMostDoublings = 5;  // of the pause between two questions
 // Seconds for which a place waits for values that are refused. At the end of a chapter the reader sees nothing go on.
-constexpr double kPatience = 60, kPatienceAtEnd = 12;
+constexpr double kPatience = 60, kPatienceAtEnd = 6;
 
 double Now() { return engine::Engine::Get().time.app; }
 
@@ -227,8 +227,10 @@ const Entry* Journal::PlaceOf(const core::Json& gameInfo) const {
     const auto mayBe = [&](const Entry& each) {
         return each.IsPlace() && each.isSent && (each.time.empty() || time.empty() || each.time == time);
     };
+    const std::string text = gameInfo.GetText("chapterVer");
+    const bool isRewritten = !text.empty() && !version.empty() && text != version;
     const auto isIt = [&](const Entry& each) {
-        return mayBe(each) && each.IsAt(row) && !(mayBeAnew && row == GameLogic::startKey) &&
+        return !isRewritten && mayBe(each) && each.IsAt(row) && !(mayBeAnew && row == GameLogic::startKey) &&
                each.body.GetText("chapterId") == gameInfo.GetText("chapterId");
     };
     // The answer to the end of a chapter was lost, and the next one waits.
@@ -258,6 +260,7 @@ void Journal::ReadOn(const core::Json& gameInfo) {
         place.time = gameInfo.GetText("updateTime");
         place.Accept();
         chapter = gameInfo.GetInt("mainChptNo");
+        version = gameInfo.GetText("chapterVer");
         mayBeAnew = false;
     }
     ForgetAccepted();
@@ -320,8 +323,12 @@ core::Json Journal::ToJson() const {
         if (!each.time.empty()) entry.Set("time", each.time);
         told.Add(entry);
     }
-    return core::Json::Object(
-        {{"book", book}, {"chapter", chapter}, {"next", nextChapter}, {"anew", mayBeAnew}, {"told", told}});
+    return core::Json::Object({{"book", book},
+                               {"chapter", chapter},
+                               {"next", nextChapter},
+                               {"version", version},
+                               {"anew", mayBeAnew},
+                               {"told", told}});
 }
 
 Journal Journal::FromJson(const core::Json& json) {
@@ -329,6 +336,7 @@ Journal Journal::FromJson(const core::Json& json) {
     journal.book = json.GetText("book");
     journal.chapter = json.GetInt("chapter");
     journal.nextChapter = json.GetInt("next");
+    journal.version = json.GetText("version");
     journal.mayBeAnew = json.GetBool("anew");
     journal.isUnsure = true;
     for (const core::Json& each : json["told"].Items()) {

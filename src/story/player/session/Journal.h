@@ -14,7 +14,7 @@
 //   the story stands, and forgets what it had laid aside; then everything behind that place is told again. It is asked
 //   until it says so. A place from another device wins.
 // - A place waits for the answers to the values in front of it, so no other device opens it without them. When they are
-//   refused for a minute it goes without them, and at the end of a chapter, where the reader waits, after 12 seconds.
+//   refused for a minute it goes without them, and at the end of a chapter, where the reader waits, after 6 seconds.
 // - What fails again and again is tried more and more rarely. Nothing is given up for it.
 // - Behind a choice nothing is told until the choice is accepted, because it may cost something.
 // - A choice that the server never got is told again, and one that it has refused is not: it is offered again.
@@ -118,6 +118,7 @@ private:
     void CutAtRefusedChoice();
 
     int chapter = 0, nextChapter = 0;  // by number; the second when the story has named it
+    std::string version;               // of the chapter's text, in which the keys are
     bool isGivenUp = false, mayBeAnew = false;
     bool isUnsure = false;
     QuestionRef question;                        // about the place

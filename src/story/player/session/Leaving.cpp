@@ -44,8 +44,14 @@ void CloseBox() {
 }
 
 void AskSinceNothingCame(const char* message, const GameLogic::Action& confirm, const GameLogic::Action& cancel) {
+    const auto answered = [](const GameLogic::Action& then) {
+        return [then] {
+            openBook.question = 0;
+            then();
+        };
+    };
     openBook.box = 0;
-    ShowBox(message, {}, confirm, cancel);
+    ShowBox(message, {}, answered(confirm), answered(cancel));
     openBook.question = openBook.box;
 }
 

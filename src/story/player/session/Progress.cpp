@@ -33,14 +33,22 @@ session::Entry PlaceAt(const std::string& key, int percentage) {
     return {.body = session::ChapterBody().Set("rowNo", key).Set("percentage", percentage)};
 }
 
+void AskForEndAgain();  // the reader decides
+
 // The stage is empty by now, which would look like a fault when the answer is late.
 void AnnounceWait() {
-    constexpr float kUntilOverlay = 1;  // seconds
-    const auto announce = [] {
-        if (openBook.journal->AwaitsEnd() && NetManager::NetIsOpen())
-            UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading");
+    // Seconds. After the second the overlay would say that there is no connection.
+    constexpr float kUntilOverlay = 1, kUntilQuestion = 10;
+    static int waits = 0;
+    const auto after = [wait = ++waits](float seconds, void (*act)()) {
+        const auto look = [=] {
+            const bool isAwaited = wait == waits && openBook.journal->AwaitsEnd() && openBook.question == 0;
+            if (isAwaited && NetManager::NetIsOpen()) act();
+        };
+        CoroutineManager::WaitForSecondsExec(seconds, GameLogic::WhileOpen(look));
     };
-    CoroutineManager::WaitForSecondsExec(kUntilOverlay, GameLogic::WhileOpen(announce));
+    after(kUntilOverlay, [] { UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading"); });
+    after(kUntilQuestion, &AskForEndAgain);
 }
 
 void AskForEnd(ENetProtocolId id, const core::Json& body) {
@@ -49,18 +57,21 @@ void AskForEnd(ENetProtocolId id, const core::Json& body) {
 }
 
 // The place is saved as the end, so whoever opens the book again asks once more.
-void TellWithoutEnd(const NetProtocol& reply) {
-    if (reply.code != NetProtocol::kLost) {
-        UI::UIManager::instance->ClosePanel_Waitting();
-        return session::LeaveSinceNothingCame();
-    }
-    if (!NetManager::NetIsOpen() || openBook.journal->IsUnsure()) return;  // it is asked again on the next connection
+void AskForEndAgain() {
     UI::UIManager::instance->ClosePanel_Waitting();
     const auto again = [] {
         openBook.journal->AskAgain();
         AnnounceWait();
     };
     session::AskSinceNothingCame("Message_EndUnanswered", again, [] { GameLogic::ExitGame(); });
+}
+
+void TellWithoutEnd(const NetProtocol& reply) {
+    const bool isOfAnother = reply.question && !openBook.journal->Find(reply.question);
+    if (isOfAnother || openBook.question != 0) return;  // it was asked again, or the reader is being asked
+    const bool isLost = reply.code == NetProtocol::kLost;
+    if (isLost && (!NetManager::NetIsOpen() || openBook.journal->IsUnsure())) return;  // the next connection asks again
+    AskForEndAgain();
 }
 
 // What both ends have in common. False when the reader has left with it.

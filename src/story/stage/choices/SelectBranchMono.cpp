@@ -6,6 +6,7 @@
 #include <array>
 
 #include "app/helpers/Util.h"
+#include "app/start/MainLogic.h"
 #include "core/Numbers.h"
 #include "core/Utf.h"
 #include "engine/anim/Animator.h"
@@ -89,8 +90,10 @@ void SelectBranchMono::ShowPayDiamond(engine::SceneObject& parent, int diamond) 
 void SelectBranchMono::OnFrame(float dt) {
     if (isNeedLogTime) stayTime += dt;
     if (!countEffect || !countEffect->ActiveSelf()) return;
-    // It stands while the reader cannot see the choice, and while the server is asked about the option that they took.
-    if (auto* countdown = countEffect->Get<EffectCountTime>()) countdown->SetEnabled(!IsCovered() && !AwaitsAnswer());
+    // It stands while the reader cannot see the choice, while the server is asked about the option that they took, and
+    // while there is no connection, which every option needs.
+    const bool runs = !IsCovered() && !AwaitsAnswer() && MainLogic::OnlyGetNetState();
+    if (auto* countdown = countEffect->Get<EffectCountTime>()) countdown->SetEnabled(runs);
 }
 
 // --- A pick
