@@ -66,12 +66,14 @@ public:
     static inline std::string address;  // of the current connection
     static inline bool isConnecting = false, isReConnect = false;
     static inline int retryCount = 5;
-    static inline float retryDelay = 2, curTryDelay = 1;
+    static inline float curTryDelay = 1;
     // Whether trying again shows its waiting panel and, in the end, its box.
     static inline bool isForeceRetry = true;
-    static inline bool retryWithoutTip = false;
     static inline bool needRetryServerNet = true;
     static inline bool getSeverAddressFirst = false;
+    // Only scripts read these.
+    static inline float retryDelay = 2;
+    static inline bool retryWithoutTip = false;
 
     // --- The event log: a step begins or ends.
     static void SendStaticLoadMain(ELoadMainProcess step, bool isStart, const std::string& errorMsg = {});

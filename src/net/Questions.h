@@ -11,10 +11,10 @@
 //     NetProtocolManager::AskOnce(ENetProtocolId::BookBuy, body);
 //
 //     void BookLogic::OnReceive_Buy(NetProtocol& reply) {
-//         if (Refused(reply)) return AskForDetailAgain();    // also when no answer came
-//         ...                                                // what was bought goes into the records
-//         if (reply.isNews) return;                          // whoever asked has given up, and perhaps gone on
-//         ...                                                // into the chapter
+//         if (TellIfRefused(reply)) return AskForDetailAgain();  // also when no answer came
+//         ...                                                    // what was bought goes into the records
+//         if (reply.isNews) return;                              // whoever asked has given up, and perhaps gone on
+//         ...                                                    // into the chapter
 //     }
 //
 // Three rules make a late answer mean what was asked:

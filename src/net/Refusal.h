@@ -8,3 +8,9 @@ inline void TellRefusal(const NetProtocol& reply) {
     const std::string text = reply.msg.empty() ? "Notice_BookError" : reply.msg;
     UI::UIManager::instance->OpenPanel_Notice(text, UI::NoticeType::Fade, 0, {reply.code});
 }
+
+// True when it is one.
+inline bool TellIfRefused(const NetProtocol& reply) {
+    if (reply.code != 0) TellRefusal(reply);
+    return reply.code != 0;
+}

@@ -279,7 +279,8 @@ void InputField::KeyPressed(int key) {
         case Keys::Cut:
             if (Hidden() || caret == anchor) return;
             Device::SetClipboard(SelectedText());
-            return key == Keys::Cut ? Insert({}) : void();
+            if (key == Keys::Cut) Insert({});
+            return;
         case Keys::Paste:
             return Insert(Device::Clipboard());
         case Keys::Enter:

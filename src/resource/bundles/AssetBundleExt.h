@@ -83,8 +83,9 @@ public:
         return SyncLoadABRes(
             NameAs(resName, core::TypeOf<T>()),
             [addAction, FailedAction](const core::Any& asset) {
-                if (const T* found = asset.As<T>()) return addAction ? addAction(*found) : void();
-                if (FailedAction) FailedAction();
+                const T* const found = asset.As<T>();
+                if (found && addAction) addAction(*found);
+                if (!found && FailedAction) FailedAction();
             },
             FailedAction);
     }

@@ -56,9 +56,8 @@ void ActivityLogic::Dispose() {
     signIn = nullptr;
 }
 
-bool ActivityLogic::Refused(const NetProtocol& protocol) {
-    if (protocol.code != 0) TellRefusal(protocol);
-    return protocol.code != 0;
+bool ActivityLogic::TakeClaim(const NetProtocol& protocol) {
+    return !claim.Repeat(protocol) && !TellIfRefused(protocol);
 }
 
 void ActivityLogic::DisplayOfNotification(const std::string& message) {
@@ -73,7 +72,7 @@ void ActivityLogic::RequestActivity() { NetProtocolManager::Ask(ENetProtocolId::
 
 void ActivityLogic::OnReceive_Activity(NetProtocol& protocol) {
     constexpr int kOrderOfCodes = 9;
-    if (Refused(protocol)) return;
+    if (TellIfRefused(protocol)) return;
     const Json& data = protocol.data;
     activities.clear();
     for (const char* list :
@@ -135,7 +134,7 @@ void ActivityLogic::RequestSurveyOpen(const std::string& questionID) {
 }
 
 void ActivityLogic::OnReceive_ActivitySurveyOpen(NetProtocol& protocol) {
-    if (Refused(protocol)) return;
+    if (TellIfRefused(protocol)) return;
     std::string address;
     if (ActivityInformation* const survey = FirstOf(ActivityType::Survey)) {
         if (survey->status != TaskStatus::Undone) return;  // it has opened already: the reader tapped twice
@@ -177,7 +176,7 @@ bool ActivityLogic::AsksWhetherGiven(const NetProtocol& protocol, ActivityType t
 
 void ActivityLogic::OnSurveyClaimed(const NetProtocol& protocol, const RewardRef& gift) {
     if (AsksWhetherGiven(protocol, ActivityType::Survey, gift)) return;
-    if (!IsGiven(protocol)) return RequestActivity();
+    if (!TakeClaim(protocol)) return RequestActivity();
     if (ActivityInformation* const survey = FirstOf(ActivityType::Survey)) survey->status = TaskStatus::Received;
     EventManager::SendEvent(EEvent::Refresh_Activity);
     UI::UIManager::instance->OpenPanel_Reward(gift);
@@ -194,7 +193,7 @@ void ActivityLogic::OnReceive_ActivityAdvertisementAward(NetProtocol& protocol) 
 
 void ActivityLogic::OnFilmClaimed(const NetProtocol& protocol, const RewardRef& gift) {
     if (AsksWhetherGiven(protocol, ActivityType::Advertisement, gift)) return;
-    if (!IsGiven(protocol)) return RequestActivity();
+    if (!TakeClaim(protocol)) return RequestActivity();
     StatisticsSDK::Instance->OnReward(gift->diamond, "diamond", "activity");
     UI::UIManager::instance->OpenPanel_Reward(gift);
     RequestActivity();
@@ -210,7 +209,7 @@ void ActivityLogic::RequestActivitySignIn() {
 void ActivityLogic::OnReceive_ActivitySignIn(NetProtocol& protocol) {
     NetManager::SendStaticLoadMain(ELoadMainProcess::GetSignInActivity, false,
                                    "code: " + std::to_string(protocol.code));
-    if (Refused(protocol)) return;
+    if (TellIfRefused(protocol)) return;
     signIn = std::make_shared<ActivitySignInInformation>(protocol.data);
     EventManager::SendEvent(EEvent::Refresh_Activity_SignIn);
     ScheduleLogic::Instance->ScheduleUpdate(Schedule::SignIn, 1);
@@ -234,10 +233,13 @@ void ActivityLogic::RequestActivitySignInAward() {
 void ActivityLogic::OnReceive_ActivitySignInAward(NetProtocol& protocol) { OnSignInClaimed(protocol, GiftOfSignIn()); }
 
 void ActivityLogic::OnSignInClaimed(const NetProtocol& protocol, const RewardRef& gift) {
-    if (!IsGiven(protocol)) return RequestActivitySignIn();
+    if (!TakeClaim(protocol)) return RequestActivitySignIn();
     int diamonds = protocol.data.GetInt("freeDiamond"), tickets = protocol.data.GetInt("freeTicket");
     const bool wasGivenBefore = diamonds + tickets == 0 && protocol.question && protocol.question->isRepeated;
-    if (wasGivenBefore) diamonds = gift->diamond, tickets = gift->bookcoupons;
+    if (wasGivenBefore) {
+        diamonds = gift->diamond;
+        tickets = gift->bookcoupons;
+    }
     if (signIn) {
         for (const auto& day : signIn->data)
             if (day && day->status == TaskStatus::Available) day->status = TaskStatus::Received;
@@ -261,7 +263,7 @@ void ActivityLogic::OnSignInClaimed(const NetProtocol& protocol, const RewardRef
 void ActivityLogic::RequestActivityInvite() { NetProtocolManager::Ask(ENetProtocolId::ActivityInvite); }
 
 void ActivityLogic::OnReceive_ActivityInvite(NetProtocol& protocol) {
-    if (Refused(protocol)) return;
+    if (TellIfRefused(protocol)) return;
     if (!protocol.data.IsNull()) {
         invite = std::make_shared<ActivityInviteInformation>(protocol.data);
         RedDotLogic::Instance->SetActive(RedKey::Invite, invite->HasAvailable());
@@ -288,7 +290,7 @@ void ActivityLogic::OnReceive_ActivityInvitedCode(NetProtocol& protocol) {
     const auto isEntered = [this] { return invite && !invite->invitedCode.empty(); };
     if (const QuestionRef asked = AskWhetherDone(protocol, ENetProtocolId::ActivityInvite, isEntered, [] {}))
         return friendsCode.Await(asked);
-    Refused(protocol);
+    TellIfRefused(protocol);
     friendsCode.Await(NetProtocolManager::Ask(ENetProtocolId::ActivityInvite));
 }
 
@@ -342,7 +344,7 @@ void ActivityLogic::OnTaskClaimed(const NetProtocol& protocol, Tasks list, int I
     };
     const auto show = [=, this] { DisplayOfReward(gift); };
     if (AskWhetherDone(protocol, ENetProtocolId::ActivityInvite, isGiven, show)) return;
-    if (IsGiven(protocol)) {
+    if (TakeClaim(protocol)) {
         if (TaskInformation* const task = FindTask(list, ID)) task->status = TaskStatus::Received;
         show();
     }

@@ -78,9 +78,8 @@ private:
     using Tasks = InviteTasks ActivityInviteInformation::*;
 
     void SetRequesting(bool waiting) { claim.SetWaiting(waiting); }
-    bool Refused(const NetProtocol& protocol);  // and the reader was told why
     // Whether what was claimed is the reader's now.
-    bool IsGiven(const NetProtocol& protocol) { return !claim.Repeat(protocol) && !Refused(protocol); }
+    bool TakeClaim(const NetProtocol& protocol);
     // What is claimed gives what the reader saw. Its row may be gone, or newer, when the answer comes.
     using OnClaimed = void (ActivityLogic::*)(const NetProtocol& protocol, const RewardRef& gift);
     void Claim(ENetProtocolId id, const core::Json& body, OnClaimed answered, const RewardRef& gift);

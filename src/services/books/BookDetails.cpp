@@ -53,7 +53,7 @@ bool BookLogic::IsDetailAsked(const std::string& bookID) const {
 
 void BookLogic::OnReceive_Information(NetProtocol& protocol) {
     if (!protocol.isNews) UI::UIManager::instance->ClosePanel_Waitting();
-    if (Refused(protocol, protocol.msg.empty() ? "Notice_BookInfomationError" : nullptr)) {
+    if (TellIfRefused(protocol, protocol.msg.empty() ? "Notice_BookInfomationError" : nullptr)) {
         constexpr int kWithdrawn = 404;
         const bool isShown = protocol.question && IsBookSelf(GetBookID(protocol.question->body));
         if (protocol.code == kWithdrawn && isShown) UI::UIManager::instance->ClosePanel(EUIPanel::UIBookCover);
@@ -135,7 +135,7 @@ void BookLogic::RequestBuy(const std::string& bookID, int chapterID) {
 
 void BookLogic::OnReceive_Buy(NetProtocol& protocol) {
     if (!protocol.isNews) UI::UIManager::instance->ClosePanel_Waitting();
-    if (Refused(protocol)) return AskForDetailAgain();
+    if (TellIfRefused(protocol)) return AskForDetailAgain();
     const std::string id = GetBookID(protocol.data);
     if (!IsBookSelf(id)) return UpdateVariety(id, true);
     const BookDetailRef detail = bookDetail;
@@ -157,7 +157,7 @@ void BookLogic::OnReceive_Buy(NetProtocol& protocol) {
 bool BookLogic::IsDayTicket(const std::string& key) const { return Extensions::GetValue(dayTicket, key) > 0; }
 
 void BookLogic::OnReceive_BuyDayTicket(NetProtocol& protocol) {
-    if (Refused(protocol)) return;
+    if (TellIfRefused(protocol)) return;
     const std::string id = GetBookID(protocol.data);
     const int seconds = protocol.data.GetInt("dayTicketRemain");
     UpdateVariety(id, true);
@@ -175,7 +175,7 @@ void BookLogic::OnReceive_BuyDayTicket(NetProtocol& protocol) {
 void BookLogic::RequestDayTicketRemaining() { NetProtocolManager::Ask(ENetProtocolId::BookDayTicketRemaining); }
 
 void BookLogic::OnReceive_DayTicketRemaining(NetProtocol& protocol) {
-    if (Refused(protocol, "Notice_RemainingDayTicketError")) return;
+    if (TellIfRefused(protocol, "Notice_RemainingDayTicketError")) return;
     if (const Json& list = protocol.data["dayTicketList"]; list.IsArray()) {
         dayTicket.clear();
         std::int64_t first = 0;
@@ -197,7 +197,7 @@ void BookLogic::RequestDayTicketFree() {
 }
 
 void BookLogic::OnReceive_DayTicketFree(NetProtocol& protocol) {
-    if (Refused(protocol, "Notice_FreeDayTicketError")) return;
+    if (TellIfRefused(protocol, "Notice_FreeDayTicketError")) return;
     std::vector<std::string> ids;
     Extensions::GetJsonList(protocol.data, "dayTicketBooks", ids);
     for (const std::string& id : ids) UpdateVariety(id, true);

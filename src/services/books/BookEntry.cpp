@@ -105,7 +105,7 @@ void BookLogic::SendCheckEnterGame() {
 void BookLogic::OnReceive_CheckEnterGame(NetProtocol& protocol) {
     if (protocol.isNews) return;
     Ui().ClosePanel_Waitting();
-    if (Refused(protocol)) return AskForDetailAgain();
+    if (TellIfRefused(protocol)) return AskForDetailAgain();
     protocol.data.GetBool("enterable") ? CheckVersion() : TellNotAllowed();
 }
 
@@ -123,7 +123,7 @@ void BookLogic::OnReceive_CheckChapterVersion(NetProtocol& protocol) {
     if (protocol.isNews) return;
     Ui().ClosePanel_Waitting();
     if (GameLogic::GetInGameOrLoadGame()) return;
-    if (Refused(protocol)) {
+    if (TellIfRefused(protocol)) {
         Ui().ClosePanel(EUIPanel::UILoadingBook);
         return AskForDetailAgain();
     }

@@ -18,7 +18,7 @@ void BookLogic::RequestBookPreview(const BookRef& book) {
 }
 
 void BookLogic::OnReceive_BookPreviewGet(NetProtocol& protocol) {
-    if (Refused(protocol)) return;
+    if (TellIfRefused(protocol)) return;
     if (IsBookSelf(GetBookID(protocol.data))) bookPreview = std::make_shared<BookPreviewInformation>(protocol.data);
     EventManager::SendEvent(EEvent::Book_Refresh_Preview);
 }
@@ -28,7 +28,7 @@ void BookLogic::RequestBookPreviewSubmit() {
 }
 
 void BookLogic::OnReceive_BookPreviewSubmit(NetProtocol& protocol) {
-    if (Refused(protocol)) return;
+    if (TellIfRefused(protocol)) return;
     if (IsBookSelf(GetBookID(protocol.data)) && bookPreview) {
         bookPreview->vote = true;
         bookPreview->poll = protocol.data.GetInt("voteCnt");
@@ -50,7 +50,7 @@ void BookLogic::AskForAchievements() {
 }
 
 void BookLogic::OnReceive_Achievement(NetProtocol& protocol) {
-    if (Refused(protocol)) return;
+    if (TellIfRefused(protocol)) return;
     if (IsBookSelf(GetBookID(protocol.data))) bookAchievement->Read(protocol.data);
     EventManager::SendEvent(EEvent::Book_Refresh_Achievement);
 }
@@ -62,7 +62,7 @@ void BookLogic::RequestAchievementAward(int ID) {
 }
 
 void BookLogic::OnReceive_AchievementAward(NetProtocol& protocol) {
-    if (Refused(protocol)) {
+    if (TellIfRefused(protocol)) {
         AskForDetailAgain();  // for the mark that something can be claimed
         return AskForAchievements();
     }

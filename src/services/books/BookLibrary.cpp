@@ -124,7 +124,7 @@ void BookLogic::EnterNext() {
 }
 
 void BookLogic::OnReceive_Library(NetProtocol& protocol) {
-    if (!Refused(protocol, "Notice_BookLibrary"))
+    if (!TellIfRefused(protocol, "Notice_BookLibrary"))
         for (const Json& each : protocol.data["bookList"].Items()) Store(std::make_shared<BookInformation>(each));
     EndStep(ELoadMainProcess::GetBookInfo, protocol);
 }
@@ -184,7 +184,7 @@ std::optional<BookList> BookLogic::bookTimeLimit() const {
 
 void BookLogic::OnReceive_First(NetProtocol& protocol) {
     EndStep(ELoadMainProcess::GetFirstRecommend, protocol);
-    if (Refused(protocol, "Notice_BookError")) return;
+    if (TellIfRefused(protocol, "Notice_BookError")) return;
     const std::vector<std::string> ids = StoreAll(protocol.data["firstRecommend"]);
     _first = Get(ids);
     // Whoever has gone on by then needs no suggestions.
@@ -201,7 +201,7 @@ void BookLogic::OnReceive_First(NetProtocol& protocol) {
 
 void BookLogic::OnReceive_Today(NetProtocol& protocol) {
     EndStep(ELoadMainProcess::GetRecommendBook, protocol);
-    if (Refused(protocol)) return;
+    if (TellIfRefused(protocol)) return;
     if (const Json& list = protocol.data["todaySpecList"]; list.IsArray()) {
         _today.clear();
         for (const Json& each : list.Items()) _today.push_back(std::make_shared<BookPackage>(each));
@@ -220,7 +220,7 @@ void BookLogic::RequestTodayContent(int id) {
 
 void BookLogic::OnReceive_TodayRecommentContent(NetProtocol& protocol) {
     const Json& article = protocol.data["todaySpecContent"];
-    if (Refused(protocol) || !article.IsObject()) return;
+    if (TellIfRefused(protocol) || !article.IsObject()) return;
     const int id = article.GetInt("id");
     const BookPackageRef package = GetBookPackageById(id);
     if (!package) return core::Log::Error("The article {} belongs to none of today's picks.", id);

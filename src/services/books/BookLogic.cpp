@@ -103,7 +103,7 @@ void BookLogic::DisplayNotice(const std::string& message, const std::vector<core
     UI::UIManager::instance->OpenPanel_Notice(message, UI::NoticeType::Fade, 0, args);
 }
 
-bool BookLogic::Refused(const NetProtocol& protocol, const char* noticeKey, const std::string& about) {
+bool BookLogic::TellIfRefused(const NetProtocol& protocol, const char* noticeKey, const std::string& about) {
     if (!RefusedQuietly(protocol)) return false;
     if (noticeKey && protocol.code != NetProtocol::kLost)
         DisplayNotice(noticeKey, {protocol.code, about});

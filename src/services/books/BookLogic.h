@@ -45,7 +45,8 @@ public:
     static void DisplayNotice(const std::string& message, const std::vector<core::Any>& args = {});
     // The reply is an error, or there is none; the reader has been told, by the text of this key or else the server's.
     // That text may have the code as {0}, and `about` as {1}.
-    static bool Refused(const NetProtocol& protocol, const char* noticeKey = nullptr, const std::string& about = {});
+    static bool TellIfRefused(const NetProtocol& protocol, const char* noticeKey = nullptr,
+                              const std::string& about = {});
 
     // --- The load after a login (BookLibrary.cpp). The shelf's reply runs EnterNext and opens the home screen.
     void Enter(bool isFirst);

@@ -35,7 +35,7 @@ void BookLogic::OnReset(const NetProtocol& protocol, bool wholeBook) {
     UpdateVariety(id, true);
     RequestBookPregress(id);
     if (onItsCover) AskForDetailAgain();
-    if (Refused(protocol, wholeBook ? "Notice_ResetBookFailed" : "Notice_ResetChapterFail", name)) {
+    if (TellIfRefused(protocol, wholeBook ? "Notice_ResetBookFailed" : "Notice_ResetChapterFail", name)) {
         if (onItsCover && !protocol.isNews) ui.OpenPanel(EUIPanel::UIReset);
         return;
     }
@@ -64,7 +64,7 @@ void BookLogic::SendResetChapterByVersion() {
 void BookLogic::OnReceive_ResetChapterByVersion(NetProtocol& protocol) {
     if (!protocol.isNews) EventManager::SendEvent(EEvent::UI_Hide, {UI::NameOf(EUIPanel::UIWaitting)});
     GameLogic::HearBegunAnew(GetBookID(protocol.question ? protocol.question->body : protocol.data), protocol.code);
-    if (Refused(protocol, "Notice_ResetChapterFail")) return AskForDetailAgain();
+    if (TellIfRefused(protocol, "Notice_ResetChapterFail")) return AskForDetailAgain();
     const auto load = [isLate = protocol.isNews] {
         if (!isLate) GameLogic::LoadGame(ELoadGameFromWhere::NewVersion);
     };

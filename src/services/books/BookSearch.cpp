@@ -20,7 +20,7 @@ std::nullopt_t Unknown(const std::string& key) {
 }  // namespace
 
 void BookLogic::OnReceive_BookSearchRecommend(NetProtocol& protocol) {
-    if (Refused(protocol)) return;
+    if (TellIfRefused(protocol)) return;
     if (const Json& ranks = protocol.data["allBookHeat"]; ranks.IsArray()) {
         _searchrank.clear();
         for (const Json& each : ranks.Items()) _searchrank.push_back(std::make_shared<BookRankInformation>(each));
@@ -80,7 +80,7 @@ void BookLogic::RequestUploadSearchRecords(const std::string& value) {
 
 void BookLogic::OnReceive_BookCategories(NetProtocol& protocol) {
     NetManager::SendStaticLoadMain(ELoadMainProcess::GetBookCategories, false, fmt::format("code: {}", protocol.code));
-    if (Refused(protocol)) return;
+    if (TellIfRefused(protocol)) return;
     if (const Json& list = protocol.data["categoryList"]; list.IsArray()) {
         _categories.clear();
         _categoryNames.clear();
@@ -108,7 +108,7 @@ void BookLogic::RequestCategory(const std::string& category) {
 }
 
 void BookLogic::OnReceive_BookCategoryList(NetProtocol& protocol) {
-    if (Refused(protocol)) return;
+    if (TellIfRefused(protocol)) return;
     const auto category = std::make_shared<Bookcase>();
     category->name = protocol.data.GetText("catName");
     category->_books = StoreAll(protocol.data["bookList"]);

@@ -101,8 +101,8 @@ void LookFor(const CommentRef& text, const QuestionRef& question) {
                             {BookLogic::Instance, look});
 }
 
-// Whether the server has this text. False also while nobody knows it yet.
-bool IsOnline(BookComment& store, const CommentRef& text, const NetProtocol& reply) {
+// The answer to a text that was sent. True when it is online; false also while nobody knows it yet.
+bool TakeSubmission(BookComment& store, const CommentRef& text, const NetProtocol& reply) {
     if (text->ID != 0) return false;  // it was found before its answer came, or the other way round
     const bool isLost = reply.code == NetProtocol::kLost;
     if (isLost && reply.question && reply.question->isLost) {
@@ -111,7 +111,7 @@ bool IsOnline(BookComment& store, const CommentRef& text, const NetProtocol& rep
     }
     store.onSubmitted.Emit(text->content, reply.code == 0);
     if (isLost) BookLogic::DisplayNotice("Notice_CommentNotSent");
-    if (isLost || BookLogic::Refused(reply, kCommentError)) return false;
+    if (isLost || BookLogic::TellIfRefused(reply, kCommentError)) return false;
     if (reply.data.IsNull()) return true;
     text->ID = reply.data.GetInt("commentId");
     CountOwnComments();
@@ -143,7 +143,7 @@ Json Deleted(const NetProtocol& reply, DeletionHandler handler) {
         LookWhetherGone(reply, handler);
         return {};
     }
-    if (BookLogic::Refused(reply)) return {};
+    if (BookLogic::TellIfRefused(reply)) return {};
     return reply.question ? reply.question->body : reply.data;
 }
 
@@ -256,7 +256,7 @@ void BookLogic::RequestCommentSubmit(const std::string& bookID, const std::strin
 void BookLogic::OnReceive_CommentSubmit(NetProtocol& protocol) { Submitted(bookComment->current, protocol); }
 
 void BookLogic::Submitted(const ThreadRef& draft, const NetProtocol& reply) {
-    if (!draft || !IsOnline(*bookComment, draft, reply)) return;
+    if (!draft || !TakeSubmission(*bookComment, draft, reply)) return;
     if (IsBookSelf(GetBookID(reply.data)))
         for (const CommentColumn column : {CommentColumn::Hot, CommentColumn::New})
             bookComment->AddOrReplace(IndexOf(column), draft->Clone(), 0);
@@ -289,7 +289,7 @@ void BookLogic::RequestCommentAttitude(const std::string& bookID, int commentID,
 
 // The row has changed the record already, and a refusal does not take that back.
 void BookLogic::OnReceive_CommentAttitude(NetProtocol& protocol) {
-    if (Refused(protocol, kCommentError)) return CountOwnLikes();
+    if (TellIfRefused(protocol, kCommentError)) return CountOwnLikes();
     EventManager::SendEvent(EEvent::Book_Refresh_Comment);
 }
 
@@ -354,7 +354,7 @@ void BookLogic::OnReceive_CommentAdditionalSubmit(NetProtocol& protocol) {
 }
 
 void BookLogic::Submitted(const ReplyRef& draft, const NetProtocol& reply) {
-    if (!draft || !IsOnline(*bookComment, draft, reply)) return;
+    if (!draft || !TakeSubmission(*bookComment, draft, reply)) return;
     if (IsShownThread(reply.data)) {
         bookComment->AddOrReplaceAdditional(draft->deputyID, draft->Clone(), 0);
         bookComment->UpdateCommentAdditionalNumber(draft->deputyID, 1);
@@ -373,7 +373,7 @@ void BookLogic::RequestCommentAdditionalAttitude(const std::string& bookID, int 
 }
 
 void BookLogic::OnReceive_CommentAdditionalAttitude(NetProtocol& protocol) {
-    if (Refused(protocol, kCommentError)) return CountOwnLikes();
+    if (TellIfRefused(protocol, kCommentError)) return CountOwnLikes();
     EventManager::SendEvent(EEvent::Book_Refresh_CommentAdditional);
 }
 

@@ -61,7 +61,7 @@ void MailLogic::RequestMail(MailKind kind) {
 }
 
 void MailLogic::OnReceive_Mail(NetProtocol& protocol) {
-    if (Refused(protocol)) return;
+    if (TellIfRefused(protocol)) return;
     std::string arrived;
     for (const Json& row : protocol.data["mailList"].Items()) {
         const auto mail = std::make_shared<MailInformation>(row);
@@ -94,6 +94,8 @@ void MailLogic::RequestStatus(MailKind kind, TaskStatus status, const std::strin
     NetProtocolManager::Send(ENetProtocolId::MailStatus,
                              Json::Object({{"inId", list}, {"statusType", static_cast<int>(status)}}), true);
 }
+
+void MailLogic::OnReceive_Status(NetProtocol& protocol) { TellIfRefused(protocol); }
 
 void MailLogic::UpdateStatus(MailKind kind, TaskStatus status, int ID) {
     if (kind == MailKind::Mail) SetStatus(status, Named(ID));
@@ -131,7 +133,7 @@ void MailLogic::Request(MailKind kind, ENetProtocolId id, const Json& body, cons
 void MailLogic::OnReceive_Award(NetProtocol& protocol) { OnAwarded(protocol, Named(protocol.data.GetInt("inId"))); }
 
 void MailLogic::OnAwarded(const NetProtocol& protocol, const MailList& letters) {
-    if (request.Repeat(protocol) || Refused(protocol) || protocol.data.IsNull()) return;
+    if (request.Repeat(protocol) || TellIfRefused(protocol) || protocol.data.IsNull()) return;
     PropList given = PropInformation::ListOf(protocol.data["propsList"]), offered;
     for (const MailRef& mail : letters) {
         mail->endTime = std::min(mail->endTime, Utils::TimeUtils::Ticks() + kKeptAfterClaim);
@@ -155,7 +157,7 @@ void MailLogic::OnReceive_Delete(NetProtocol& protocol) {
 }
 
 void MailLogic::OnDeleted(const NetProtocol& protocol, const MailList& letters) {
-    if (request.Repeat(protocol) || Refused(protocol) || protocol.data.IsNull()) return;
+    if (request.Repeat(protocol) || TellIfRefused(protocol) || protocol.data.IsNull()) return;
     std::erase_if(mails, [&](const MailRef& mail) { return std::ranges::count(letters, mail) > 0; });
     SaveMail();
     EventManager::SendEvent(EEvent::Book_Refresh_Mail);
@@ -163,11 +165,6 @@ void MailLogic::OnDeleted(const NetProtocol& protocol, const MailList& letters) 
 }
 
 // --- What all of them share
-
-bool MailLogic::Refused(const NetProtocol& protocol) {
-    if (protocol.code != 0) TellRefusal(protocol);
-    return protocol.code != 0;
-}
 
 MailList MailLogic::Named(int ID) const {
     MailList named = ID == 0 ? mails : MailList{Get(MailKind::Mail, ID)};

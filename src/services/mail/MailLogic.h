@@ -43,10 +43,9 @@ public:
     void OnReceive_Mail(NetProtocol& protocol);
     void OnReceive_Award(NetProtocol& protocol);
     void OnReceive_Delete(NetProtocol& protocol);
-    void OnReceive_Status(NetProtocol& protocol) { Refused(protocol); }
+    void OnReceive_Status(NetProtocol& protocol);
 
 private:
-    static bool Refused(const NetProtocol& protocol);  // and the reader was told why
     void SetRequesting(bool waiting) { request.SetWaiting(waiting); }
     void Request(MailKind kind, ENetProtocolId id, const core::Json& body, const HandleProtocol& then = {});
     // `letters`: those that were asked about. Others may have come, or been read, since.

@@ -154,7 +154,10 @@ void ZelGameSceneLogic::SetCurrentSceneData(const ZelSceneDataRef& state) {
 }
 
 void ZelGameSceneLogic::SetBackGroundRawImage(engine::Image* rimage) {
-    if (!rimage) return backGroundCamera2 ? backGroundCamera2->Close() : void();
+    if (!rimage) {
+        if (backGroundCamera2) backGroundCamera2->Close();
+        return;
+    }
     if (!backGroundCamera2) {
         const engine::SceneObject* const camera = FindStoryCamera("BGCamera2");
         backGroundCamera2 = camera ? camera->Get<BackGroundCamera2>() : nullptr;

@@ -101,17 +101,22 @@ void RestoreRecord(const core::Json& record, RoleName& role) {
         case Default:
             return RestoreDefault(name, record.GetText("varValue"), role);
         case Character:
-            return void(ZelGameCharacterLogic::ParseServerCharacter(name, json));
+            ZelGameCharacterLogic::ParseServerCharacter(name, json);
+            return;
         case Wardrobe:
-            return void(ZelGameCharacterLogic::ParseServerCharacterWardrobe(name, json));
+            ZelGameCharacterLogic::ParseServerCharacterWardrobe(name, json);
+            return;
         case Scene:
-            return void(ZelGameSceneLogic::ParseServerScene(name, json));
+            ZelGameSceneLogic::ParseServerScene(name, json);
+            return;
         case BGM:
-            return void(ZelGameAudioLogic::ParseServerToAudio(name, json));
+            ZelGameAudioLogic::ParseServerToAudio(name, json);
+            return;
         case Stage:
             return ZelGameJLogic::ParseServerToStage(name, json);
         case CharacterBinding:
-            return void(ZelGameCharacterLogic::ParseServerCharacterBinding(name, json));
+            ZelGameCharacterLogic::ParseServerCharacterBinding(name, json);
+            return;
         case UIEffect:
             return ZelGameUILogic::ParseServerToUI(name, json);
         case Effect:
