@@ -194,10 +194,10 @@ class Trouble(SmallBooks):
         faults = {"late": "delay 1006 0.5", "slow": "slow 100", "missing": "http 404 info.xml 0"}
         for name, fault in faults.items():
             with self.subTest(name):
-                self.write("first", chapter(line("First", add("coins"))))
+                self.write("first", chapter(line("First", add("coins")), line("Its second line")))
                 self.write("second", chapter(line("Second {0}", value("coins")), line("On", add("keys"))))
                 world = self.world(name, self.folder / "books").run(
-                    f"transcript read\nopen first\nserver {fault}\n{PLAY}wait UILoadingBook\n"
+                    f"{enter('first')}read until 2\n{LEAVE}server forget\ntranscript read\nopen first\nserver {fault}\n{PLAY}wait UILoadingBook\n"
                     f"swap second\nserver heal\nread\n")
                 self.assertEqual(world.texts(), ["Second 0", "On"])
                 self.assertEqual({each["bookId"] for each in world.received(1005) + world.received(1027)}, {"second"})
