@@ -31,6 +31,7 @@ def read_options():
     parser.add_argument("--control-port", type=int, default=0, help="port of the control address; 0: a free one")
     parser.add_argument("--listen", default="127.0.0.1", help="address to listen on; 0.0.0.0 for phones on the network")
     parser.add_argument("--data", help="folder of the database; without it nothing is kept")
+    parser.add_argument("--earlier-data", help="folder whose database is taken over while that of --data has none")
     parser.add_argument("--content", action="append", default=[],
                         help="folder of bundles, manifests, chapters and pictures; of several, the first goes first")
     parser.add_argument("--books", action="append", default=[], help="folder of books besides those of books/")
@@ -66,6 +67,6 @@ try:
 except InUse as folder:
     sys.exit(f"Vorelle is running already with the data in {folder}. Close it, or give this one its own: --data DIR.")
 except sqlite3.Error as error:
-    sys.exit(f"The server cannot read its records: {error}. To start afresh, delete {options.data}.")
+    sys.exit(f"The server cannot use its records: {error}. To start afresh, move {options.data} away.")
 except OSError as error:
     sys.exit(f"The server cannot start: {error}")

@@ -195,25 +195,28 @@ class Place:
 
 
 def prepare(store):
-    """Once the books are known: brings the records of earlier servers up to date, and notes the prices of choices."""
+    """Once the books are known: names chapters by id in records that count them, and notes the prices of choices."""
     for book in BOOKS.values():
-        if not store.one("SELECT 1 FROM done WHERE account = 0 AND what = 'kept by id' AND key = ?", book["bookId"]):
-            store.run("INSERT INTO done VALUES (0, 'kept by id', ?, ?)", book["bookId"], store.now())
-            _keep_by_id(store, book)
+        if store.run("DELETE FROM counted WHERE book = ?", book["bookId"]).rowcount:
+            _name_chapters(store, book)
         for chapter in book["chapters"]:
             for option, price in chapter["prices"].items():
                 store.run("INSERT OR IGNORE INTO choicePrices VALUES (?, ?, ?, ?)",
                           book["bookId"], chapter["chapterId"], option, price)
 
 
-def _keep_by_id(store, book):
-    """Places, values and choices were kept by the chapter's number."""
+def _name_chapters(store, book):
     renamed = [each for each in book["chapters"] if each["chapterId"] != each["number"]]
     for table in "reading", "choices", "variables", "since":
         for chapter in renamed:
             store.run(f"UPDATE {table} SET chapter = ? WHERE book = ? AND chapter = ?",
                       -chapter["chapterId"], book["bookId"], chapter["number"])
         store.run(f"UPDATE {table} SET chapter = -chapter WHERE book = ? AND chapter < 0", book["bookId"])
+    # Whoever is about to begin a chapter without having read the one before it was sent there, or chose it.
+    for before, chapter in itertools.pairwise(book["chapters"]):
+        store.run("UPDATE reading SET selected = ? WHERE book = ? AND chapter = ? AND row = '0' AND version = '' AND "
+                  "NOT EXISTS (SELECT 1 FROM done WHERE account = reading.account AND what = 'finished' AND key = ?)",
+                  CHOSEN, book["bookId"], chapter["chapterId"], f"{book['bookId']}/{before['chapterId']}")
 
 
 def give_day_ticket(reader, bookId):

@@ -35,7 +35,7 @@ def reserve(address, port):
 class Server:
     def __init__(self, options):
         self.options = options
-        self.store = Store(options.data)
+        self.store = Store(options.data, options.earlier_data)
         add_first_comments(self.store)
         self.faults = Faults()
         self.hub = Hub(self.store, self.faults, options.protocol)

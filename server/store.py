@@ -1,4 +1,5 @@
 """What the server keeps, in one SQLite file, and one account as the handlers see it."""
+import contextlib
 import fcntl
 import json
 import os
@@ -7,7 +8,6 @@ import secrets
 import sqlite3
 import sys
 import time
-import zlib
 
 from messages import Refused, TOO_EXPENSIVE
 
@@ -18,78 +18,107 @@ TICKET_RETURNS_AFTER = 2 * HOUR
 BANK = ("freeDiamond", "paidDiamond", "freeTicket", "paidTicket", "ticketRecoveryEndTime")
 LOCK_PATIENCE = 3  # seconds
 
-SCHEMA = """
-CREATE TABLE IF NOT EXISTS accounts (
+# The tables, in the steps in which they came. Each is run once, and their count is the version of the records and stands
+# in the name of their file. A step that has been released stays as it is: what changes comes as another one.
+STEPS = (
+    """
+CREATE TABLE accounts (
     id INTEGER PRIMARY KEY AUTOINCREMENT, created INTEGER, inviteCode TEXT UNIQUE, invitedBy INTEGER,
     nickName TEXT DEFAULT '', locationName TEXT DEFAULT '', brief TEXT DEFAULT '', avatarUrl TEXT DEFAULT '',
     fontName TEXT DEFAULT '', lineSpace INTEGER DEFAULT 0, fontSpeed INTEGER DEFAULT 0,
     freeDiamond INTEGER DEFAULT 30, paidDiamond INTEGER DEFAULT 0,
     freeTicket INTEGER DEFAULT 5, paidTicket INTEGER DEFAULT 0, ticketRecoveryEndTime INTEGER DEFAULT 0,
     interactionsSeen INTEGER DEFAULT 0, hasEvaluated INTEGER DEFAULT 0);
-CREATE TABLE IF NOT EXISTS devices (id TEXT PRIMARY KEY, account INTEGER, current INTEGER, pushCode TEXT);
-CREATE TABLE IF NOT EXISTS bindings (
+CREATE TABLE devices (id TEXT PRIMARY KEY, account INTEGER, current INTEGER, pushCode TEXT);
+CREATE TABLE bindings (
     platform INTEGER, uid TEXT, account INTEGER, device TEXT, PRIMARY KEY (platform, uid, device));
-CREATE TABLE IF NOT EXISTS reading (
+CREATE TABLE reading (
     account INTEGER, book TEXT, chapter INTEGER DEFAULT 1, row TEXT DEFAULT '0', percentage INTEGER DEFAULT 0,
     chapterDone INTEGER DEFAULT 0, bookDone INTEGER DEFAULT 0, openedAt INTEGER DEFAULT 0, savedAt INTEGER DEFAULT 0,
     collectedAt INTEGER DEFAULT 0, dayTicketEnd INTEGER DEFAULT 0, voted INTEGER DEFAULT 0,
     selected INTEGER DEFAULT 0, version TEXT DEFAULT '',
     PRIMARY KEY (account, book));
-CREATE TABLE IF NOT EXISTS unlocked (
+CREATE TABLE unlocked (
     account INTEGER, book TEXT, chapter INTEGER, PRIMARY KEY (account, book, chapter));
-CREATE TABLE IF NOT EXISTS choices (
+CREATE TABLE choices (
     account INTEGER, book TEXT, chapter INTEGER, row TEXT, key TEXT, diamond INTEGER, info TEXT,
     PRIMARY KEY (account, book, chapter, row, key));
-CREATE TABLE IF NOT EXISTS variables (
+CREATE TABLE variables (
     account INTEGER, book TEXT, chapter INTEGER, kind INTEGER, name TEXT, value TEXT,
     PRIMARY KEY (account, book, chapter, kind, name));
-CREATE TABLE IF NOT EXISTS since (
-    account INTEGER, book TEXT, chapter INTEGER, kind INTEGER, name TEXT, value TEXT,
-    PRIMARY KEY (account, book, chapter, kind, name));
-CREATE TABLE IF NOT EXISTS comments (
+CREATE TABLE comments (
     id INTEGER PRIMARY KEY AUTOINCREMENT, book TEXT, parent INTEGER DEFAULT 0, answered INTEGER DEFAULT 0,
     account INTEGER, nickName TEXT DEFAULT '', avatarUrl TEXT DEFAULT '', text TEXT, time INTEGER,
     likes INTEGER DEFAULT 0, dislikes INTEGER DEFAULT 0);
-CREATE INDEX IF NOT EXISTS comments_of_book ON comments (book, parent);
-CREATE INDEX IF NOT EXISTS comments_of_account ON comments (account);
-CREATE TABLE IF NOT EXISTS votes (
+CREATE INDEX comments_of_book ON comments (book, parent);
+CREATE INDEX comments_of_account ON comments (account);
+CREATE TABLE votes (
     comment INTEGER, account INTEGER, attitude INTEGER, time INTEGER, PRIMARY KEY (comment, account));
-CREATE TABLE IF NOT EXISTS reports (comment INTEGER, account INTEGER, PRIMARY KEY (comment, account));
-CREATE TABLE IF NOT EXISTS mails (
+CREATE TABLE reports (comment INTEGER, account INTEGER, PRIMARY KEY (comment, account));
+CREATE TABLE mails (
     id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER, title TEXT, sender TEXT, content TEXT,
     time INTEGER, expires INTEGER, props TEXT, received INTEGER DEFAULT 0, status INTEGER DEFAULT 0);
-CREATE INDEX IF NOT EXISTS mails_of_account ON mails (account);
-CREATE TABLE IF NOT EXISTS arrivals (mail INTEGER, device TEXT, PRIMARY KEY (mail, device));
-CREATE TABLE IF NOT EXISTS bag (
+CREATE INDEX mails_of_account ON mails (account);
+CREATE TABLE bag (
     id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER, prop INTEGER, expires INTEGER DEFAULT 0);
-CREATE INDEX IF NOT EXISTS bag_of_account ON bag (account);
-CREATE TABLE IF NOT EXISTS done (
+CREATE INDEX bag_of_account ON bag (account);
+CREATE TABLE done (
     account INTEGER, what TEXT, key TEXT, time INTEGER, PRIMARY KEY (account, what, key));
-CREATE TABLE IF NOT EXISTS records (time INTEGER, source TEXT, record TEXT);
-"""
-# These came later, and a database without them gets them.
-ADDED = """
+CREATE TABLE records (time INTEGER, source TEXT, record TEXT);
+""",
+    """
+CREATE TABLE arrivals (mail INTEGER, device TEXT, PRIMARY KEY (mail, device));
+INSERT INTO arrivals SELECT mails.id, devices.id FROM mails JOIN devices ON current = mails.account WHERE received;
+""",
+    """
+CREATE TABLE since (
+    account INTEGER, book TEXT, chapter INTEGER, kind INTEGER, name TEXT, value TEXT,
+    PRIMARY KEY (account, book, chapter, kind, name));
+""",
+    # Places, values and choices name a chapter by its id. What counts the chapters is brought up to date when its book is
+    # there, for only that knows the ids.
+    """
 CREATE TABLE IF NOT EXISTS chapterPrices (
     account INTEGER, book TEXT, chapter INTEGER, tickets INTEGER, PRIMARY KEY (account, book, chapter));
 CREATE TABLE IF NOT EXISTS choicePrices (
     book TEXT, chapter INTEGER, choice TEXT, diamonds INTEGER, PRIMARY KEY (book, chapter, choice, diamonds));
-"""
-VERSION = zlib.crc32(SCHEMA.encode()) >> 1
+CREATE TABLE counted (book TEXT PRIMARY KEY);
+INSERT INTO counted SELECT DISTINCT book FROM reading
+    WHERE book NOT IN (SELECT key FROM done WHERE account = 0 AND what = 'kept by id');
+DELETE FROM done WHERE account = 0 AND what = 'kept by id';
+""",
+)
+VERSION = len(STEPS)
+# Released servers gave their records these versions, and all of them the name server.sqlite.
+RELEASED = {85765593: 1, 119668822: 2, 2134985123: 3}
 
 
 class InUse(Exception):
     """Another server keeps its records in this folder."""
 
 
+def _version_of(database):
+    version = database.execute("PRAGMA user_version").fetchone()[0]
+    return RELEASED.get(version, version)
+
+
+def _reading(file):
+    return contextlib.closing(sqlite3.connect(f"{file.resolve().as_uri()}?mode=ro", uri=True))
+
+
 class Store:
-    def __init__(self, folder):
+    def __init__(self, folder, earlier=None):
+        """Without records in the folder it goes on with those in `earlier`, another folder."""
         if folder:
             self._lock(folder)
         self.database = sqlite3.connect(self._file(folder) if folder else ":memory:", isolation_level=None)
         self.database.row_factory = sqlite3.Row
+        if folder and not _version_of(self.database):
+            self._inherit([pathlib.Path(each) for each in (folder, earlier) if each])
         self.database.execute("PRAGMA journal_mode = WAL")
         self.database.execute("PRAGMA synchronous = NORMAL")
-        self.database.executescript(f"{SCHEMA}{ADDED}PRAGMA user_version = {VERSION}")
+        for number in range(_version_of(self.database), VERSION):
+            self.database.executescript(f"BEGIN; {STEPS[number]}; PRAGMA user_version = {number + 1}; COMMIT")
         self.clock_offset = 0  # milliseconds; tests move the days with it
 
     @staticmethod
@@ -107,21 +136,28 @@ class Store:
 
     @staticmethod
     def _file(folder):
-        """Only its owner can read it, for a device's id logs its reader in. A database with other tables than these is
-        put aside, not read."""
-        path = pathlib.Path(folder) / "server.sqlite"
+        """Each version of the records has a file of its own, so that none meets what another has made of them. Only its
+        owner can read it, for a device's id logs its reader in."""
+        path = pathlib.Path(folder) / f"server.{VERSION}.sqlite"
         path.touch(0o600)
         for file in path.parent.glob("server*.sqlite*"):
             file.chmod(0o600)
-        if path.stat().st_size:
-            database = sqlite3.connect(path)
-            version = database.execute("PRAGMA user_version").fetchone()[0]
-            database.close()
-            if version != VERSION:
-                path.replace(path.with_name("server.old.sqlite"))
-                print("The accounts were kept by another version of the server and now lie in server.old.sqlite.",
-                      file=sys.stderr)
         return path
+
+    def _inherit(self, folders):
+        """A version that runs for the first time goes on with a copy of the newest records from before it."""
+        for folder in folders:
+            found = []
+            for file in folder.glob("server*.sqlite"):
+                with _reading(file) as records:
+                    found.append((_version_of(records), file.name, file))
+            earlier = [each for each in found if 0 < each[0] < VERSION]
+            if earlier:
+                with _reading(max(earlier)[-1]) as records:
+                    return records.backup(self.database)
+            if any(version > VERSION for version, *_ in found):
+                print(f"The accounts in {folder} were kept by another version of the server. They wait there for it, and "
+                      "this one begins anew.", file=sys.stderr)
 
     def now(self):
         return int(time.time() * 1000) + self.clock_offset

@@ -11,8 +11,8 @@ ROOT = pathlib.Path(__file__).resolve().parents[2]
 
 
 class Server:
-    def __init__(self, *options):
-        self.process = subprocess.Popen(["/usr/bin/python3", ROOT / "server", *map(str, options)],
+    def __init__(self, *options, program=ROOT / "server"):
+        self.process = subprocess.Popen(["/usr/bin/python3", program, *map(str, options)],
                                         stdout=subprocess.PIPE, text=True)
         line = self.process.stdout.readline()
         if not line:

@@ -5,6 +5,7 @@ import json
 import logging
 import os
 import pathlib
+import shutil
 import sqlite3
 import tempfile
 import unittest
@@ -16,6 +17,7 @@ from client import App, Server
 from contract import BANK, CONTRACT, UNANSWERED, faults
 
 BOOK = "lantern-quarter"
+RELEASED = pathlib.Path(__file__).parent / "released"
 
 
 class ServerTest(unittest.IsolatedAsyncioTestCase):
@@ -277,10 +279,63 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
 
     async def test_only_its_owner_can_read_what_the_server_keeps(self):
         self.server.stop()
-        (self.folder / "data/server.sqlite").chmod(0o644)  # as an older server left it
+        (self.folder / "data/server.sqlite").touch(0o644)  # as an older server left it
         self.begin()
         await self.app().login("phone")
         self.assertEqual([file for file in (self.folder / "data").iterdir() if file.stat().st_mode & 0o77], [])
+
+    def put(self, released, file):
+        """The records that a released server has left."""
+        with contextlib.closing(sqlite3.connect(self.folder / file)) as records:
+            records.executescript((RELEASED / f"{released}.sql").read_text())
+
+    async def find_reader(self, *options):
+        """What was read with a released server is all there."""
+        self.server.stop()
+        self.begin("--books", RELEASED / "books", *options)
+        app = await self.app().login("phone")
+        bank = {name: app.account["data"][name] for name in ("isFirst", "freeDiamond", "freeTicket")}
+        self.assertEqual(bank, {"isFirst": False, "freeDiamond": 36, "freeTicket": 4})
+        self.assertEqual([item["propId"] for item in (await app.get(1086))["bagPropList"]], [3])
+        self.assertEqual([bool(mail["propsToList"]) for mail in (await app.get(1114, all=True))["mailList"]], [False, True])
+        self.assertEqual((await app.get(1003, bookId="jumps"))["readMainChptNo"], 3)
+        game = await app.get(1006, bookId="plain")
+        self.assertEqual([game["chapterId"], game["rowNo"], game["varList"]],
+                         [22, "20", [{"varType": 0, "varName": "trust", "varValue": "2"}]])
+        return app
+
+    async def test_records_of_released_servers(self):
+        for released in "1", "2", "3", "3-by-id":
+            with self.subTest(released):
+                self.server.stop()
+                shutil.rmtree(self.folder / "data")
+                (self.folder / "data").mkdir()
+                self.put(released, "data/server.sqlite")
+                before = (self.folder / "data/server.sqlite").read_bytes()
+                app = await self.find_reader()
+                await app.get(1019, bookId="jumps")  # and what was paid for stays bought
+                await app.get(1006, bookId="jumps")
+                app.take_pushes()
+                await app.get(1030, bookId="jumps", chapterId=11, rowNo="5", keyName="p", diamond=8)
+                self.assertEqual(app.take_pushes(), {})
+                self.assertEqual((self.folder / "data/server.sqlite").read_bytes(), before)
+
+    async def test_records_outlive_a_look_at_other_versions(self):
+        """Released servers put what they do not know aside under one name."""
+        self.server.stop()
+        shutil.rmtree(self.folder / "data")
+        (self.folder / "build").mkdir()
+        self.put("3", "build/server.old.sqlite")
+        self.put("1", "build/server.sqlite")
+        await self.find_reader("--earlier-data", self.folder / "build")
+        newer = self.folder / "data/server.999.sqlite"
+        with contextlib.closing(sqlite3.connect(newer)) as records:
+            records.execute("PRAGMA user_version = 999")
+        before = newer.read_bytes()
+        for name in "server.sqlite", "server.old.sqlite":
+            (self.folder / "data" / name).write_text("of another version")
+        await self.find_reader()
+        self.assertEqual(newer.read_bytes(), before)
 
     async def test_a_book_that_changes_around_its_reader(self):
         """Places, rights and prices stay what the reader knows."""
@@ -312,12 +367,6 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertEqual(app.take_pushes()["1009"]["freeTicket"], 4)  # one was taken, as the button said
         await app.get(1006, **here)
         await app.get(1005, **here, chapterId=1, rowNo="20")
-
-        self.server.stop()
-        with contextlib.closing(sqlite3.connect(self.folder / "data/server.sqlite")) as records:
-            records.executescript("DELETE FROM done WHERE what = 'kept by id'; DROP TABLE chapterPrices;"
-                                  "UPDATE reading SET chapter = 2")  # as it was while places counted the chapters
-        await publish(one, two)
 
         app = await publish(one, between, {**two, "prices": {"5": 10}})
         self.assertEqual(await stand(app), ["Two", 3, True, False])

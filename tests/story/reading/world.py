@@ -82,16 +82,16 @@ class World:
         return [each["data"] for each in json.loads((self.folder / "received.json").read_text())
                 if each["mid"] == str(message)]
 
+    def records(self):
+        return contextlib.closing(sqlite3.connect(next(self.folder.glob("data/server/server.*.sqlite"))))
+
     def ask(self, query):
-        store = sqlite3.connect(self.folder / "data/server/server.sqlite")
-        try:
+        with self.records() as store:
             return store.execute(query).fetchall()
-        finally:
-            store.close()
 
     def change(self, statement):
         """Between two runs."""
-        with contextlib.closing(sqlite3.connect(self.folder / "data/server/server.sqlite")) as store, store:
+        with self.records() as store, store:
             store.execute(statement)
 
     def saved(self):
