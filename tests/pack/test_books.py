@@ -163,6 +163,8 @@ class Packing(unittest.TestCase):
         self.assertIn(old, second)  # for readers who have begun it
         self.assertNotEqual(new.split("_")[3], old.split("_")[3])
         self.assertGreater(int(new.split("_")[4]), int(old.split("_")[4]))
+        (self.folder / "shelf/tide/backgrounds/Pier.svg").unlink()
+        self.assertIn("android/BOOK_10017/bookdata/tide/background/pier", self.pack())  # the old chapter shows it
 
         shutil.rmtree(self.folder / "shelf/tide")
         self.assertEqual([name for name in self.pack() if "tide" in name.lower()], [])

@@ -22,6 +22,7 @@ namespace {
 
 // What the last run has published: the record of each book (Book::Finish) with its stamp, by its folder.
 constexpr const char* kRecords = ".books.json";
+const std::string kStories = std::string(kBookFolder) + "/bookdata/";
 
 Json ReadRecords(const fs::path& content) {
     try {
@@ -67,19 +68,24 @@ std::size_t PackChanged(const std::vector<fs::path>& folders, const Book::Setup&
     return books.size();
 }
 
-// A chapter's older versions stay as long as it has a newer one.
+// What a published file goes with: a chapter's older versions stay as long as it has a newer one, and the art that they
+// show as long as their book.
+std::string OwnerOf(const std::string& path) {
+    if (path.starts_with("chapters/")) return path.substr(0, path.rfind('_', path.rfind('_') - 1));
+    return path.starts_with(kStories) ? path.substr(0, path.find('/', kStories.size())) : path;
+}
+
 void RemoveWhatIsGone(const Json& before, const Json& now, const fs::path& content) {
-    const auto chapterOf = [](const std::string& path) { return path.substr(0, path.rfind('_', path.rfind('_') - 1)); };
-    std::set<std::string> wanted;
+    std::set<std::string> owners;
     for (const auto& [folder, record] : now.Members())
-        for (const auto& [path, digest] : record["files"].Members())
-            wanted.insert(path.starts_with("chapters/") ? chapterOf(path) : path);
+        for (const auto& [path, digest] : record["files"].Members()) owners.insert(OwnerOf(path));
+    std::vector<std::string> published;
     for (const auto& [folder, record] : before.Members())
-        for (const auto& [path, digest] : record["files"].Members())
-            if (!path.starts_with("chapters/") && !wanted.contains(path))
-                Files::Remove(Files::JoinPath(content.native(), path));
-    for (const Files::Entry& each : Files::List(content / "chapters"))
-        if (!wanted.contains(chapterOf("chapters/" + each.name))) Files::Remove(content / "chapters" / each.name);
+        for (const auto& [path, digest] : record["files"].Members()) published.push_back(path);
+    for (const std::string& folder : {std::string("chapters/"), kStories})
+        for (const Files::Entry& each : Files::List(content / folder)) published.push_back(folder + each.name);
+    for (const std::string& path : published)
+        if (!owners.contains(OwnerOf(path))) Files::Remove(Files::JoinPath(content.native(), path));
 }
 
 // Of two places with one name the later one counts.
