@@ -81,6 +81,11 @@ TEST_F(BookCache, WhatIsNeeded) {
     EXPECT_FALSE(DownloadDataExt::IsNeedDown(item));
     Files::Write(Down::GetSavePath(background, "x"), bytes.substr(1));
     EXPECT_TRUE(DownloadDataExt::IsNeedDown(item));
+    // The app that fetched it may have trusted another publisher.
+    InstalledHash::OnNewList();
+    Files::Write(Down::GetSavePath(background, "x"),
+                 Resource::BundleWriter{"x"}.Write(core::Ed25519::MakeKeys().privateKey));
+    EXPECT_TRUE(DownloadDataExt::IsNeedDown(item));
     for (const char* colour : {"#fff", "Black"}) EXPECT_FALSE(DownloadDataExt::IsNeedDown({background, colour}));
 }
 
@@ -356,7 +361,7 @@ TEST_F(BookDownloads, TheLookAheadNeverJoinsPartsThatDoNotBelongTogether) {
     publisher.Tell("cut 15000\nranges off");
     LookAhead();
     WaitForRequests(3);
-    EXPECT_LE(OnDevice("background/a_temp").value_or("").size(), 15000u);
+    EXPECT_LE(OnDevice("../../_parts/bookdata/tides/background/a_temp").value_or("").size(), 15000u);
     Down::CancelSyncDownload();
 
     publisher.Tell("heal");

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "core/Files.h"
 #include "core/Log.h"
 #include "story/data/ZelConfig.h"
 #include "story/data/book/ZelResourceManager.h"
@@ -41,7 +40,7 @@ bool DownloadDataExt::IsNeedDown(const DownloadData& item) {
         if (error) core::Log::Error("{} cannot be deleted: {}", file, error.message());
         return false;
     }
-    if (core::Files::Exists(file)) return !InstalledHash::IsOf(expected, key, file);
+    if (InstalledHash::HasUsableFile(file)) return !InstalledHash::IsOf(expected, key, file);
     InstalledHash::Forget(key);
     return listed || !ZelGameDownLogic::absentFiles.contains(file);
 }

@@ -21,13 +21,16 @@ std::string InstalledHash::Parse(std::string_view text) {
     return text.size() == kNone.size() && core::FromHex(text) ? core::ToLower(text) : std::string(kNone);
 }
 
+bool InstalledHash::HasUsableFile(const std::string& file) {
+    if (!Resource::BundleFile::HasWholeLength(file)) return false;
+    return opened.contains(file) || (!HashOf(file).empty() && opened.insert(file).second);
+}
+
 std::string InstalledHash::Of(const std::string& key) {
     return Parse(engine::Engine::Get().settings.GetText(SettingOfHash(key)));
 }
 
 bool InstalledHash::IsOf(const std::string& hash, const std::string& key, const std::string& file) {
-    // A power cut may have left less of it than was recorded.
-    if (hash != kNone && !Resource::BundleFile::HasWholeLength(file)) return false;
     if (Of(key) == hash) return true;
     if (const auto asked = served.find(file); asked != served.end() && asked->second == hash) return true;
     if (HashOf(file) != hash) return false;
