@@ -54,6 +54,7 @@ void ResourceManager::Init() {
     if (!rootObject) rootObject = engine::SceneObject::Create("ResourceObject");
     CacheSpriteManager::Init();
     if (PersistentPath().empty()) return;
+    PartialFile::TidyUp();
     TakeArrived();
     engine::Assets::Get().PutInFront(ReadDownloaded);
     engine::Assets::Get().Reload();

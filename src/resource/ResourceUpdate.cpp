@@ -57,6 +57,21 @@ struct ResourceManager::Update {
         const std::string file = engine::Engine::Get().Setup().assetFolder + "/shipped.xml";
         if (core::Files::Exists(file)) shipped.Read(file);
     }
+    // False when its file stays.
+    static bool Delete(const AssetData& entry) {
+        try {
+            const std::string path = PersistentPath(entry.SavePath());
+            PartialFile(path).Remove();
+            // A list may have named any file of the reader's.
+            if (BundleFile::BeginsAsOne(path) && core::Files::Remove(path)) ForgetBundle(path);
+        } catch (const std::invalid_argument&) {
+            // No file of this device has such a name.
+        } catch (const std::exception& error) {
+            core::Log::Error("The old bundle {} stays: {}", entry.name, error.what());
+            return false;
+        }
+        return true;
+    }
     ~Update() {
         list.Abort();
         root.Abort();
@@ -111,8 +126,15 @@ void ResourceManager::OnlyReadLocalXml() {
     if (path.empty()) return;
     const bool exists = core::Files::Exists(path);
     const bool isList = exists && core::Files::Size(path) <= kLargestList;
-    if (isList && localXml->Read(path)) return;
-    if (exists) core::Log::Error("File Xml: {}", path);
+    const bool isRead = isList && localXml->Read(path);
+    if (isRead && localXml->version >= Running().shipped.version) return;
+    if (isRead) {
+        // A newer app has come since, and what it brings is newer than all that was downloaded.
+        for (const AssetDataRef& each : localXml->assetDataList()) Update::Delete(*each);
+        ReloadAssets();
+    } else if (exists) {
+        core::Log::Error("File Xml: {}", path);
+    }
     // Without a list everything counts as new, but for what came with the app.
     localXml = Running().shipped.Copy();
     localXml->giver = ResourceXmlData::Giver::App;
@@ -147,7 +169,7 @@ bool ResourceManager::FollowsServer() {
                                       theirs.assetDataList().size(), bytes));
     }
     // A version that nobody answers for may be any number, and keeps no other list away.
-    if (ours.giver != Giver::Nobody && theirs.version < ours.version)
+    if (theirs.version < std::max(ours.giver == Giver::Nobody ? 0 : ours.version, Running().shipped.version))
         return refuse("it is older than that of this device");
     return true;
 }
@@ -202,19 +224,7 @@ void ResourceManager::DeleteOldRes() {
     for (const AssetDataRef& each : serverXml->assetDataList()) wanted.insert(each->SavePath());
     const auto isGone = [&](const AssetData& each) {
         if (serverXml->GetAssetDataByName(each.name)) return false;
-        if (wanted.contains(each.SavePath())) return true;
-        try {
-            const std::string path = PersistentPath(each.SavePath());
-            DownloadItem::RemoveLeftovers(path);
-            // A list may have named any file of the reader's.
-            if (BundleFile::BeginsAsOne(path) && core::Files::Remove(path)) ForgetBundle(path);
-        } catch (const std::invalid_argument&) {
-            // No file of this device has such a name.
-        } catch (const std::exception& error) {
-            core::Log::Error("The old bundle {} stays: {}", each.name, error.what());
-            return false;
-        }
-        return true;
+        return wanted.contains(each.SavePath()) || Update::Delete(each);
     };
     if (localXml->RemoveIf(isGone) == 0) return;
     SaveLocalXml();

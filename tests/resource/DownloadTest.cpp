@@ -117,13 +117,14 @@ TEST_F(DownloadTest, TheFileIsWholeOrNotThereWhateverTheServerAnswers) {
         EXPECT_EQ(item->successed, each.arrives);
         EXPECT_EQ(Files::Read(item->filePath()), each.arrives ? std::optional(file) : std::nullopt);
         EXPECT_EQ(server.Asked(), each.asked);
-        EXPECT_FALSE(Files::Exists(item->filePath() + "_temp") || Files::Exists(item->filePath() + "_temp_origin"));
+        const PartialFile part(item->filePath());
+        EXPECT_FALSE(Files::Exists(part.Path()) || part.CanGoOn());
     }
 }
 
 TEST_F(DownloadTest, PartsThatNeverEndMakeRoomForANewOne) {
     const auto part = [](const std::string& name) {
-        return ResourceManager::PersistentPath("books/" + name) + "_temp";
+        return PartialFile(ResourceManager::PersistentPath("books/" + name)).Path();
     };
     const auto now = std::filesystem::file_time_type::clock::now();
     int hours = 0;

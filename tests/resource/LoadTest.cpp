@@ -195,7 +195,7 @@ TEST_F(LoadTest, TheAppsOwnFontsAreFoundByTheirFamily) {
 }
 
 TEST_F(LoadTest, APictureIsMadeReadyOnAWorkerAndGoesWithItsGroup) {
-    const std::string name = "picture/ready.jpg", file = ResourceManager::PersistentPath(name);
+    const std::string name = "picture/ready.jpg", file = ResourceManager::PersistentPath(ImageDownload::SavePath(name));
     for (const bool givenBack : {true, false}) {
         core::Files::Write(file, *core::Files::Read(BINARY_DIR "/assets/pictures/me.jpg"));
         CacheSpriteManager::SyncLoadSprite(name, "home");
@@ -381,9 +381,13 @@ TEST_F(LoadTest, PicturesAreFetchedOnceAndKept) {
     ask("../a.png", "outside");
     const std::string elsewhere = publisher->folder.path + "/picture/a.png";
     ask(elsewhere, "by its whole path");
-    ASSERT_TRUE(device.Wait([&] { return downloads == 5 && device.engine.workers->Pending() == 0; }));
+    const std::string list = ResourceManager::PersistentPath("local.xml");
+    core::Files::Write(list, "<Root version='1'/>");
+    ask("local.xml", "a file of the app's");
+    ASSERT_TRUE(device.Wait([&] { return downloads == 6 && device.engine.workers->Pending() == 0; }));
     EXPECT_FALSE(CacheSpriteManager::GetCacheSpriteByUrl(elsewhere, ""));
     EXPECT_TRUE(CacheSpriteManager::LoadTextureFromLocal(elsewhere));  // the app itself may
+    EXPECT_TRUE(core::Files::Exists(list));
     EXPECT_THAT(shown, ElementsAre("first", "second"));
     ask("picture/a.png", "third");  // at once
     EXPECT_EQ(shown.size(), 3u);
@@ -392,7 +396,7 @@ TEST_F(LoadTest, PicturesAreFetchedOnceAndKept) {
     ask("picture/a.png", "fourth");
     EXPECT_EQ(shown.size(), 3u);
     ASSERT_TRUE(device.Wait([&] { return shown.size() == 4; }));
-    EXPECT_EQ(downloads, 5);
+    EXPECT_EQ(downloads, 6);
 
     // What failed is tried again, and then all who waited have it.
     core::Files::Write(publisher->folder.path + "/picture/none.png", picture);

@@ -115,6 +115,26 @@ TEST_F(UpdateTest, ANewDeviceFetchesOnlyWhatDiffersFromWhatCameWithTheApp) {
     core::Files::Remove(shipped);
 }
 
+TEST_F(UpdateTest, ANewerAppTakesNothingThatIsOlderThanWhatItBrings) {
+    const auto start = [&](const char* expected) {
+        Device device(*publisher, data);
+        ASSERT_TRUE(device.Update());
+        EXPECT_EQ(Content("ui/mail"), expected);
+    };
+    publisher->Put("ui/mail", "one");
+    publisher->Publish();
+    start("one");
+    const std::string shipped = publisher->App() + "/shipped.xml";
+    core::Files::Write(shipped, "<Root version='1000'><_0 n='ui/mail' k='ui/mail' s='9' st='1' m='newer'/></Root>");
+    start("missing");
+    start("missing");
+    publisher->Put("ui/mail", "two");
+    publisher->list.version = 1000;
+    publisher->Publish();
+    start("two");
+    core::Files::Remove(shipped);
+}
+
 TEST_F(UpdateTest, APageInPlaceOfTheListDeletesNothing) {
     publisher->Put("text/a", "one");
     publisher->Publish();
@@ -158,7 +178,8 @@ TEST_F(UpdateTest, AFalseListKeepsNoLaterOneAway) {
         const auto list = publisher->list.Copy();
         list->version = std::numeric_limits<int>::max();
         for (int i = 0; i < entries; ++i) {
-            const std::string name = i ? "text/x" + std::to_string(i) : "mail/letters";
+            constexpr const char* harmful[] = {"mail/letters", "local.xml_temp/x"};
+            const std::string name = i < 2 ? harmful[i] : "text/x" + std::to_string(i);
             list->AddAssetData(std::make_shared<AssetData>(name, 0, name, "", 100));
         }
         list->Write(publisher->Path("wwwResourceS.xml"));
@@ -327,13 +348,18 @@ TEST_F(UpdateTest, ALargeDownloadGoesOnInTheNextRun) {
     publisher->Put("text/large", Noise(8'000'000, 1));
     publisher->Publish();
     publisher->Tell("cut 1000000");
-    const std::string part = Installed("text/large_temp"), first = folder.path + "/first";
-    {
+    const std::string part = Installed("_parts/text/large_temp"), first = folder.path + "/first";
+    for (const std::uint64_t arrived : {0, 1'000'000}) {
         Device device(*publisher, data);
         ResourceManager::StartDonwload();
-        ASSERT_TRUE(device.Wait([&] { return core::Files::Exists(part) && core::Files::Size(part) > 0; }));
+        ASSERT_TRUE(device.Wait([&] { return core::Files::Exists(part) && core::Files::Size(part) > arrived; }, 10));
     }
     fs::create_hard_link(part, first);
+    // As earlier versions of the app left it.
+    core::Files::MakeFolders(Installed("text"));
+    for (const char* name : {"text/large_temp", "text/large_temp_origin"})
+        fs::rename(Installed("_parts/") + name, Installed(name));
+    fs::remove_all(Installed("_parts"));
     publisher->Tell("heal");
     Device device(*publisher, data);
     ASSERT_TRUE(device.Update());
@@ -389,7 +415,6 @@ protected:
     // Old or new, none is half a file.
     void ExpectNoneHalf() const {
         for (const auto& each : core::Files::List(Installed("text"))) {
-            if (each.name.find("_temp") != std::string::npos) continue;
             EXPECT_NO_THROW(BundleFile::Open(Installed("text/" + each.name))->CheckAll()) << each.name;
         }
     }

@@ -142,8 +142,9 @@ std::string ResourceXmlData::ToSignedText(std::string_view privateKey) const {
 }
 
 void ResourceXmlData::Write(const std::string& file) const {
-    // Always under the same temporary name, so that the next time clears away what a crash has left.
+    // Always under the same temporary name, so that the next time clears away whatever lies there.
     const std::string temporary = file + "_temp";
+    core::Files::Remove(temporary);
     core::Files::MakeFolders(std::filesystem::absolute(file).parent_path());
     core::Files::AppendAt(temporary, 0, ToText());
     core::Files::Move(temporary, file);

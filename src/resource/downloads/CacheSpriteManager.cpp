@@ -31,26 +31,28 @@ std::size_t SizeOf(const engine::TextureRef& texture) {
 // Content is addressed by its lower-left corner.
 engine::SpriteRef MakeSprite(const CachedTexture& cached) { return engine::Sprite::Whole(cached->texture, {0, 0}); }
 
-// Callers of this app may read a file by its whole path.
-std::string FileOf(const std::string& name) {
-    return name.starts_with('/') ? name : ResourceManager::PersistentPath(name);
-}
-
-// In the folder of downloads: the name may be a server's.
-bool IsKept(const std::string& name) {
+// In the folder of downloads: the path may be made of a server's words.
+bool IsThere(const std::string& path) {
     try {
-        return Files::Exists(ResourceManager::PersistentPath(name));
+        return Files::Exists(ResourceManager::PersistentPath(path));
     } catch (const std::exception& error) {
         core::Log::Warning("{}", error.what());
         return false;
     }
 }
+bool IsKept(const std::string& name) { return IsThere(ImageDownload::SavePath(name)); }
+
+// Callers of this app may read any file by its path, whole or below the folder of downloads.
+std::string FileOf(const std::string& name) {
+    if (name.starts_with('/')) return name;
+    return ResourceManager::PersistentPath(IsKept(name) ? ImageDownload::SavePath(name) : name);
+}
 
 // A downloaded file that is no picture would be trusted for ever; without it the next request fetches it anew.
 void Discard(const std::string& name) {
-    if (name.starts_with('/') || !IsKept(name)) return;
+    if (!IsKept(name)) return;
     try {
-        Files::Remove(ResourceManager::PersistentPath(name));
+        Files::Remove(ResourceManager::PersistentPath(ImageDownload::SavePath(name)));
     } catch (const std::exception& error) {
         core::Log::Warning("{}", error.what());
     }
@@ -258,7 +260,7 @@ void CacheSpriteManager::AsyncSetImage(const std::string& url, const std::string
     if (file.empty() || (!isUseMD5Name && url.find('/') == url.npos)) return;
 
     const std::string name = (std::filesystem::path(relativePath) / file).string();
-    if (IsKept(name)) {
+    if (IsThere(name)) {
         Decode(name, kReadersPicture, [url, imageAction](bool, const engine::TextureRef& texture) {
             if (!texture) return;
             const CachedTexture cached = Keep(url, texture);

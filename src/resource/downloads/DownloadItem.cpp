@@ -1,10 +1,7 @@
 #include <fmt/core.h>
 
 #include <algorithm>
-#include <filesystem>
 #include <fstream>
-#include <functional>
-#include <map>
 
 #include "app/time/TimerManager.h"
 #include "core/Digest.h"
@@ -25,7 +22,6 @@ namespace {
 
 constexpr int kPartial = 206, kNotFound = 404;
 constexpr float kRetrySeconds = 5, kForcedRetrySeconds = 1;
-constexpr std::uintmax_t kRoomForParts = 512 << 20;
 
 std::string DigestOfFile(const std::string& path) {
     core::Digest digest(core::Digest::Kind::Md5);
@@ -63,7 +59,6 @@ void DownloadItem::StartDown() {
         const std::size_t slash = target.rfind('/');
         path = target.substr(0, slash);
         fileName = target.substr(slash + 1);
-        Files::MakeFolders(path);
     } catch (const std::exception& error) {
         core::Log::Error("\"{}\" cannot be downloaded: {}", name, error.what());
         return End(false);
@@ -92,31 +87,23 @@ void DownloadItem::AskServer() {
             return Transfer();
         }
         // Some servers give files and refuse questions about them. But a part that has arrived is worth another try.
-        if (chunkedTransferType == EChuckTransferType::Yes || Files::Exists(OriginPath())) return Fail(response);
+        if (chunkedTransferType == EChuckTransferType::Yes || Part().CanGoOn()) return Fail(response);
         Transfer();
     };
     *transfer = HttpClient::Send(this, {.url = url, .method = HttpRequest::Method::Head}, answered);
 }
 
-// How much of the announced content the temporary file has already. Anything else that it has is thrown away.
 std::int64_t DownloadItem::Remembered() {
     const bool known = Resumes() && announced.length > 0 && (!announced.tag.empty() || HasDigest());
-    const std::string origin = fmt::format("{}\n{}\n{}\n", announced.tag, md5, announced.length);
-    if (known && Files::Exists(TempPath()) && Files::Read(OriginPath()) == origin) {
-        const auto arrived = static_cast<std::int64_t>(Files::Size(TempPath()));
-        if (arrived <= size) return arrived;
-    }
-    // Removed and not written over, because the check of an earlier attempt may still have it mapped.
-    Files::Remove(TempPath());
-    Files::Remove(OriginPath());
-    if (!known) return 0;
-    MakeRoomForAPart();
-    Files::Append(OriginPath(), origin);
-    return 0;
+    const std::string content = known ? fmt::format("{}\n{}\n{}\n", announced.tag, md5, announced.length) : "";
+    const std::int64_t arrived = Part().Begin(content);
+    if (arrived <= size) return arrived;
+    Part().Remove();
+    return Part().Begin(content);
 }
 
 void DownloadItem::Transfer() {
-    HttpRequest request{.url = url, .file = TempPath(), .limit = largest};
+    HttpRequest request{.url = url, .file = Part().Path(), .limit = largest};
     if (announced.length > 0) request.limit = std::min(largest, announced.length);
     try {
         request.resumeAt = Remembered();
@@ -153,12 +140,12 @@ void DownloadItem::Check() {
         if (isStop || attempt != current) return;
         if (verdict == Verdict::Fits) return TakePlace();
         if (verdict == Verdict::Damaged) return Reject("what arrived is not what was announced");
-        RemoveLeftovers(filePath());
+        Part().Remove();
         End(false);
     };
     engine::Engine::Get().workers->Run<Verdict>(
         this,
-        [file = TempPath(), digest = HasDigest() ? core::ToLower(md5) : "", check = DownloadTempFileCheckCorrect] {
+        [file = Part().Path(), digest = HasDigest() ? core::ToLower(md5) : "", check = DownloadTempFileCheckCorrect] {
             if (!digest.empty() && DigestOfFile(file) != digest) return Verdict::Damaged;
             if (!check || check(file)) return Verdict::Fits;
             // Another attempt would only bring the very same file.
@@ -173,39 +160,16 @@ void DownloadItem::Check() {
 
 void DownloadItem::TakePlace() {
     try {
-        if (isForceWrite || !Files::Exists(filePath())) Files::Move(TempPath(), filePath());
+        if (isForceWrite || !Files::Exists(filePath())) Part().TakePlace();
     } catch (const std::exception& error) {
         return Fail(error.what());
     }
-    RemoveLeftovers(filePath());
+    Part().Remove();
     End(true);
 }
 
-void DownloadItem::MakeRoomForAPart() {
-    namespace fs = std::filesystem;
-    std::multimap<fs::file_time_type, std::pair<std::string, std::uintmax_t>, std::greater<>> newestFirst;
-    std::error_code gone;  // a worker may be moving it
-    for (fs::recursive_directory_iterator each(ResourceManager::PersistentPath(), gone), end; each != end;
-         each.increment(gone)) {
-        std::string file = each->path();
-        if (!file.ends_with(kOrigin)) continue;
-        file.resize(file.size() - std::string_view(kOrigin).size());
-        const std::uintmax_t size = fs::file_size(file + kTemp, gone);
-        if (!gone) newestFirst.emplace(fs::last_write_time(file + kTemp, gone), std::pair(file, size));
-    }
-    std::uintmax_t kept = 0;
-    for (const auto& [time, part] : newestFirst)
-        if ((kept += part.second) > kRoomForParts) RemoveLeftovers(part.first);
-}
-
-void DownloadItem::RemoveLeftovers(const std::string& file) {
-    std::error_code stays;  // then the next transfer of the file says why
-    std::filesystem::remove(file + kTemp, stays);
-    std::filesystem::remove(file + kOrigin, stays);
-}
-
 void DownloadItem::Reject(const std::string& reason) {
-    RemoveLeftovers(filePath());
+    Part().Remove();
     Fail(reason);
 }
 
@@ -221,7 +185,7 @@ void DownloadItem::Fail(const HttpResponse& response) {
 void DownloadItem::Fail(const std::string& reason) {
     core::Log::Warning(reason);
     // A part that cannot be continued only takes room, and room may be what is missing.
-    if (!Files::Exists(OriginPath())) RemoveLeftovers(filePath());
+    if (!Part().CanGoOn()) Part().Remove();
     Retry();
 }
 

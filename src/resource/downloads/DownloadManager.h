@@ -8,9 +8,8 @@
 //     queue.downloadCompletedAction = [&queue] { queue.Remove(); };
 //     queue.StartDownLoad();
 //
-// A file arrives under its name with "_temp" behind it, and takes its place only when it is whole and has passed its
-// checks. A large one that broke off goes on where it stopped, also after a restart of the app, as long as the server
-// still has the same content.
+// A file takes its place only when it is whole and has passed its checks (PartialFile.h). A large one that broke off
+// goes on where it stopped, also after a restart of the app, as long as the server still has the same content.
 
 #include <deque>
 #include <functional>
@@ -21,6 +20,7 @@
 
 #include "core/Delegate.h"
 #include "core/Type.h"
+#include "resource/downloads/PartialFile.h"
 
 struct HttpResponse;
 class HttpTransfer;
@@ -75,17 +75,9 @@ public:
     void Stop();
     bool CheckIsDone() const { return complate && (!isNeedDownloadThenComplated || successed); }
 
-    // Of transfers into this file that broke off.
-    static void RemoveLeftovers(const std::string& file);
-    // A server may begin any number of files and end none: the parts that have waited longest go.
-    static void MakeRoomForAPart();
-
 private:
     friend class DownloadManager;
-    static constexpr const char* kTemp = "_temp";
-    static constexpr const char* kOrigin = "_temp_origin";  // names the content that the temporary file is a part of
-    std::string TempPath() const { return filePath() + kTemp; }
-    std::string OriginPath() const { return filePath() + kOrigin; }
+    PartialFile Part() const { return PartialFile(filePath()); }
 
     // The steps of an attempt, in their order.
     bool Resumes() const;

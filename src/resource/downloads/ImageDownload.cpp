@@ -60,7 +60,7 @@ void ImageDownload::DownloadCompleted() { m_DownloadManager->state = DownloadMan
 void ImageDownload::DownloadAddImage(const std::string& name, const std::string& url,
                                      std::function<void(const std::string&)> action) {
     if (!m_DownloadManager) Init();  // a script may have ended the queue
-    const DownloadItemRef item = m_DownloadManager->AddDownloadItemByUrl(name, url);
+    const DownloadItemRef item = m_DownloadManager->AddDownloadItemByUrl(name, url, SavePath(name));
     if (item->complate) {  // in this very frame
         if (action) engine::Engine::Get().AtFrameEnd([action = std::move(action), name] { action(name); });
         return;

@@ -25,6 +25,8 @@ public:
     using FailedAction = std::function<void(int status)>;
 
     static void Init();
+    // Names are a server's and other readers', so these pictures lie below a folder of their own in that of downloads.
+    static std::string SavePath(const std::string& name) { return "picture/named/" + name; }
     // The action runs with the name when the download has ended, whatever came of it.
     static void DownloadAddImage(const std::string& name, const std::string& url,
                                  std::function<void(const std::string& name)> action);

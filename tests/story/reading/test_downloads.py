@@ -21,15 +21,15 @@ class Downloads(ReadingTest):
         world = self.world().run(RICH + steps)
         published = next((ROOT / "build/content").glob(f"android/*/bookdata/{LANTERN}"))
         for folder, source in ((f"bookdata/{LANTERN}", published), ("_temp_sercet2", ROOT / "build/content/chapters")):
-            for cache in (world.folder / "data").glob(f"**/{folder}"):
-                for file in cache.rglob("*"):
-                    if file.is_file() and "_temp" not in file.name:
-                        self.assertTrue(file.read_bytes() == (source / file.relative_to(cache)).read_bytes(), file)
+            cache = world.folder / "data/files" / folder
+            for file in cache.rglob("*"):
+                if file.is_file():
+                    self.assertTrue(file.read_bytes() == (source / file.relative_to(cache)).read_bytes(), file)
         return world
 
     def assert_read_to_the_end(self, world):
         self.assertEqual(len(world.received(1010)), 1)
-        cache = next((world.folder / "data").glob(f"**/bookdata/{LANTERN}"))
+        cache = world.folder / "data/files/bookdata" / LANTERN
         for name in ("audio", "background/ferry_fog", "character/serrat", "atlas/imageselect"):
             self.assertTrue((cache / name).exists(), name)
 

@@ -6,6 +6,7 @@
 #include "core/Files.h"
 #include "core/Log.h"
 #include "resource/ResourceManager.h"
+#include "resource/downloads/PartialFile.h"
 #include "story/player/GameLogic.h"
 
 using core::Files;
@@ -39,7 +40,10 @@ float ZelBook::fileSize() const {
 
 void ZelBook::RemoveCacheFolder() {
     fileSize();  // the record keeps the size that the book had
-    TryToDelete([this] { Files::Remove(cachePath); });
+    TryToDelete([this] {
+        Files::Remove(cachePath);
+        Resource::PartialFile::RemoveBelow(cachePath);
+    });
 }
 
 void ZelBook::RemoveChapter() {

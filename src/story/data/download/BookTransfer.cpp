@@ -1,11 +1,9 @@
 #include "story/data/download/BookTransfer.h"
 
 #include "app/start/MainLogic.h"
-#include "core/Files.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
 #include "engine/io/Workers.h"
-#include "resource/downloads/DownloadManager.h"
 #include "story/data/book/ZelBookManager.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/download/InstalledHash.h"
@@ -55,19 +53,19 @@ std::string BookTransfer::ErrorOf(const HttpResponse& response) {
 engine::Routine BookTransfer::Install(Bundle bundle, bool& installed) {
     Awaited check;
     engine::Engine::Get().workers->Run<bool>(
-        &check, [file = bundle.Temporary()] { return ZelGameDownLogic::CheckABCorrect(file); },
+        &check, [file = bundle.Part().Path()] { return ZelGameDownLogic::CheckABCorrect(file); },
         [&](bool correct) {
             installed = correct;
             check.done = true;
         });
     co_await engine::Until{check.isDone};
     try {
-        if (installed) core::Files::Move(bundle.Temporary(), bundle.file);
+        if (installed) bundle.Part().TakePlace();
     } catch (const std::exception& error) {
         core::Log::Warning("{}", error.what());
         installed = false;
     }
-    Resource::DownloadItem::RemoveLeftovers(bundle.file);
+    bundle.Part().Remove();
     if (installed)
         Record(bundle);
     else

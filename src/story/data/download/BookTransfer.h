@@ -6,6 +6,7 @@
 
 #include "engine/scene/Routine.h"
 #include "net/transport/HttpClient.h"
+#include "resource/downloads/PartialFile.h"
 
 struct BookTransfer {
     static constexpr int kNotFound = 404;
@@ -23,9 +24,9 @@ struct BookTransfer {
     struct Bundle {
         std::string file;
         std::string key, hash;  // what is recorded, and under which name
-        std::string Temporary() const { return file + "_temp"; }
+        Resource::PartialFile Part() const { return Resource::PartialFile(file); }
     };
-    // Checks the temporary file on a worker, and either puts it in the bundle's place or deletes it.
+    // Checks what has arrived on a worker, and either puts it in the bundle's place or deletes it.
     static engine::Routine Install(Bundle bundle, bool& installed);
     static void Record(const Bundle& bundle);  // once its file is in place
 };

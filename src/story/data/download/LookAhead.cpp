@@ -5,9 +5,8 @@
 #include <set>
 
 #include "app/time/CoroutineManager.h"
-#include "core/Files.h"
 #include "core/Log.h"
-#include "resource/downloads/DownloadManager.h"
+#include "resource/ResourceManager.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/data/download/BookTransfer.h"
@@ -40,22 +39,14 @@ void ReportFailedTransfer(const HttpRequest& request, const HttpResponse& respon
     fAction(response.status);
 }
 
-// A temporary file has a note beside it of the version that it is a part of. A part of another one is of no use.
-void PrepareTemporaryFile(const BookTransfer::Bundle& bundle) {
+engine::Routine FetchAhead(DownloadDataRef record, BookTransfer::Bundle bundle) {
+    std::optional<int> failure;
     try {
-        const std::string note = bundle.Temporary() + "_origin";
-        if (core::Files::Read(note).value_or(bundle.hash) != bundle.hash) core::Files::Remove(bundle.Temporary());
-        if (!core::Files::Exists(note)) Resource::DownloadItem::MakeRoomForAPart();
-        Resource::ResourceManager::SaveAssetsFile(note, bundle.hash);  // which makes the folder, too
+        bundle.Part().Begin(bundle.hash);
     } catch (const std::exception& error) {
         core::Log::Warning("{}", error.what());
     }
-}
-
-engine::Routine FetchAhead(DownloadDataRef record, BookTransfer::Bundle bundle) {
-    std::optional<int> failure;
-    PrepareTemporaryFile(bundle);
-    engine::Routine transfer = ZelGameDownLogic::SyncCheckTransfer(bundle.Temporary(), record->downloadUrl(), {},
+    engine::Routine transfer = ZelGameDownLogic::SyncCheckTransfer(bundle.Part().Path(), record->downloadUrl(), {},
                                                                    [&failure](int code) { failure = code; });
     co_await std::move(transfer);
     bool settled = false;
@@ -69,7 +60,7 @@ engine::Routine FetchAhead(DownloadDataRef record, BookTransfer::Bundle bundle) 
         }
         // The book does not list it either, and does without it.
         ZelGameDownLogic::absentFiles.insert(bundle.file);
-        Resource::DownloadItem::RemoveLeftovers(bundle.file);
+        bundle.Part().Remove();
         settled = true;
     }
     co_await engine::Seconds{settled ? ZelGameDownLogic::IntervalSuccessDownloadTime

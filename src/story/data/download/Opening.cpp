@@ -85,7 +85,7 @@ engine::Routine DownloadBookByWeb(HttpRequest request, BookTransfer::Bundle bund
         NetManager::SendStaticLoadBook(step, false, BookTransfer::ErrorOf(response));
         if (response.Ok()) {
             GameLogic::AddLoadGameTimeTick("DownloadBookByWebCompleted");
-            if (Resource::ResourceManager::SaveAssetsFile(bundle.Temporary(), response.body))
+            if (Resource::ResourceManager::SaveAssetsFile(bundle.Part().Path(), response.body))
                 co_await BookTransfer::Install(bundle, installed);
             if (installed) break;
             core::Log::Info("保存失败，进行重试下载!");
