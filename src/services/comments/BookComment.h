@@ -53,8 +53,8 @@ public:
     static std::string VoteOn(int ID, int deputyID);
     ThreadRef current = std::make_shared<CommentInformation>();              // the comment that was sent last
     ReplyRef additional = std::make_shared<CommentInformationAdditional>();  // and the reply
-    // Whether this text is online now.
-    core::Signal<const std::string&, bool> onSubmitted{"BookComment.onSubmitted"};
+    // Whether this one of them is online now.
+    core::Signal<const CommentRef&, bool> onSubmitted{"BookComment.onSubmitted"};
 
     // --- For the screens
     static int FormatCommentID(const Comment& comment) { return comment.deputyID != 0 ? comment.deputyID : comment.ID; }

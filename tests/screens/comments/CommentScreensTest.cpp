@@ -89,8 +89,8 @@ TEST_F(CommentScreensTest, TheEndOfAListAsksOnceForEachPageAndKeepsItsPlace) {
 
 TEST_F(CommentScreensTest, ATextStaysInTheEditorUntilTheServerHasIt) {
     Comments().btn_submit->Click();
-    UICommentSubmit& editor = EditorWith("Caf\u00e9… ok");
-    EXPECT_EQ(editor.txt_count->Text(), "6");
+    UICommentSubmit& editor = EditorWith("Caf\u00e9… ok \n");  // as phones end a text
+    EXPECT_EQ(editor.txt_count->Text(), "8");
     Questions::patience = std::chrono::milliseconds(300);
     for (const char* trouble : {"refuse 1042 500", "swallow 1042"}) {
         server->Tell(trouble);
@@ -99,7 +99,7 @@ TEST_F(CommentScreensTest, ATextStaysInTheEditorUntilTheServerHasIt) {
         EXPECT_FALSE(editor.btn_submit->Interactable());
         ASSERT_TRUE(Wait([&] { return editor.btn_submit->Interactable(); })) << trouble;
         EXPECT_TRUE(IsOpen(EUIPanel::UICommentSubmit));
-        EXPECT_EQ(editor.input_comment->Value(), "Caf ok");
+        EXPECT_EQ(editor.input_comment->Value(), "Caf ok  ");
     }
     EXPECT_EQ(Received(1042), 1) << "but for the one that was swallowed";
 
@@ -136,7 +136,7 @@ TEST_F(CommentScreensTest, ATextWhoseAnswerWasLostIsFoundAndCountsOnce) {
         SCOPED_TRACE(trouble);
         const int before = Received(1042), own = player.commentCount();
         screen.btn_submit->Click();
-        UICommentSubmit& editor = EditorWith(text);
+        UICommentSubmit& editor = EditorWith(text + " ");
         server->Tell(trouble);
         editor.btn_submit->Click();
         ASSERT_TRUE(Wait([&] { return Received(1106) > 0; }));

@@ -16,7 +16,8 @@ WORDS, ANSWER = "Count the <size=200>corners.", "I got eight."
 
 
 def write(text):
-    return f'wait UICommentSubmit\ntap UICommentSubmit/input_comment\ntype "{text}"\n'
+    """As phones do, with a blank behind the last word."""
+    return f'wait UICommentSubmit\ntap UICommentSubmit/input_comment\ntype "{text} "\n'
 
 
 # The second tap is by place: the button may be gone by then.
@@ -30,7 +31,7 @@ class Talk(ReadingTest):
             server refuse 1042 500
             tap UICommentSubmit/btn_submit
             wait UINotice
-            expect UICommentSubmit/text "{WORDS}"
+            expect UICommentSubmit/text "{WORDS} "
             {SEND_TWICE}
             wait "UIComment/={WORDS}"
         """)

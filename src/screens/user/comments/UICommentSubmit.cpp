@@ -25,7 +25,7 @@ void UICommentSubmit::Refresh() {
     const bool answers = submitter && !submitter->reply.empty();
     input_comment->hint->SetText(answers ? BookComment::FormatReply(engine::AsLiteral(submitter->reply), "")
                                          : "Enter your comment");
-    SetSending("");
+    SetSending(nullptr);
     Empty();
     input_comment->Focus();
 }
@@ -49,7 +49,7 @@ void UICommentSubmit::OnEdit(const std::string& value) {
 }
 
 void UICommentSubmit::OnClickSubmit() {
-    if (!sent.empty() || !submitter) return;
+    if (sent || !submitter) return;
     input_comment->StopEditing();
     const bool blank = core::Trim(content).empty();
     if (blank || BlockedTextLogic::Instance->DetectionOfKeyWords(content)) {
@@ -57,22 +57,25 @@ void UICommentSubmit::OnClickSubmit() {
         if (blank) Finish();
         return;
     }
-    SetSending(BlockedTextLogic::Instance->DetectionOfBlockedText(content));
-    if (submitter->commentID == Submitter::kNone)
-        BookLogic::Instance->RequestCommentSubmit(submitter->bookID, content);
-    else
-        BookLogic::Instance->RequestCommentAdditionalSubmit(*submitter, content);
+    BookLogic& library = *BookLogic::Instance;
+    if (submitter->commentID == Submitter::kNone) {
+        library.RequestCommentSubmit(submitter->bookID, content);
+        SetSending(library.bookComment->current);
+    } else {
+        library.RequestCommentAdditionalSubmit(*submitter, content);
+        SetSending(library.bookComment->additional);
+    }
 }
 
-void UICommentSubmit::SetSending(const std::string& text) {
+void UICommentSubmit::SetSending(const CommentRef& text) {
     sent = text;
-    btn_submit->SetInteractable(sent.empty());
-    input_comment->SetInteractable(sent.empty());
+    btn_submit->SetInteractable(!sent);
+    input_comment->SetInteractable(!sent);
 }
 
-void UICommentSubmit::OnSubmitted(const std::string& text, bool online) {
-    if (sent.empty() || text != sent) return;
-    SetSending("");
+void UICommentSubmit::OnSubmitted(const CommentRef& text, bool online) {
+    if (!sent || text != sent) return;
+    SetSending(nullptr);
     if (online) Finish();
 }
 
@@ -87,7 +90,7 @@ void UICommentSubmit::Finish() {
 }
 
 void UICommentSubmit::OnClickClose() {
-    SetSending("");
+    SetSending(nullptr);
     UI::UIManager::instance->ClosePanel(UI::EUIPanel::UICommentSubmit);
 }
 

@@ -25,12 +25,12 @@ protected:
     void OnCreate() override;
 
 private:
-    void SetSending(const std::string& text);  // or nothing
-    void OnSubmitted(const std::string& text, bool online);
+    void SetSending(const CommentRef& text);  // or null
+    void OnSubmitted(const CommentRef& text, bool online);
     void Empty();
     void Finish();
 
-    std::string sent;  // while nobody knows whether the server has it
+    CommentRef sent;  // while nobody knows whether the server has it
 };
 
 class CtrlCommentSubmit : public UI::UICtrlBase {
