@@ -19,13 +19,14 @@ protected:
 };
 
 TEST_F(SearchTest, BooksAreFoundByKeywordNameOrTag) {
-    Reply(&BookLogic::OnReceive_Library, R"({"bookList":[{"bookId":"a","bookName":"Sea Glass","tags":"Storms"},
+    Reply(&BookLogic::OnReceive_Library, R"({"bookList":[{"bookId":"a","bookName":"Sea, Glass","tags":"Storms"},
         {"bookId":"b","bookName":"Overseas"},{"bookId":"c","bookName":"Bells"}]})");
     Reply(&BookLogic::OnReceive_BookSearchRecommend,
           R"({"allSearchKeywordBook":[{"keyword":"Glass","bookList":[{"bookId":"c"}]}]})");
     UIBookAll& page = Open();
-    const std::pair<const char*, Texts> cases[] = {{"SEA", {"a", "b"}}, {"glass", {"c"}},   {"storms", {"a"}},
-                                                   {"storm", {}},       {"be界lls", {"c"}}, {"", {}}};
+    const std::pair<const char*, Texts> cases[] = {
+        {"SEA", {"a", "b"}},   {"glass ", {"c"}}, {"storms ", {"a"}}, {"storm", {}},
+        {"sea glass ", {"a"}}, {"!", {}},         {"be界lls", {"c"}}, {"", {}}};
     for (const auto& [typed, found] : cases) {
         page.search->input->SetValue(typed);
         Pass(0.1);
@@ -47,7 +48,8 @@ TEST_F(SearchTest, TheTenNewestSearchesAreKept) {
     UISearch* search = Open().search.Get();
     EXPECT_EQ(search->placeholder->Text(), "Search");
     EXPECT_TRUE(search->shistory->empty->Active());
-    for (const char* text : {"0", "1", "2", "3", "4", "5", "6", "7", "8", "9", "a,b", "", "3"}) search->OnSubmit(text);
+    for (const char* text : {"0", "1", "2", "3", "4", "5", "6", "7", "8", "9", "a,b", " ", "3 "})
+        search->OnSubmit(text);
     EXPECT_THAT(search->history, ElementsAre("3", "a,b", "9", "8", "7", "6", "5", "4", "2", "1"));
     ViewOf<UIBookAll>(EUIPanel::UIBookAll).btn_cancel->Click();
 

@@ -30,7 +30,7 @@ void UIBookAll::Refresh(const BookList& books) {
 }
 
 void UIBookAll::Search(const std::string& text) {
-    const std::string lower = core::ToLower(text);
+    const std::string lower = core::ToLower(core::Trim(text));
     if (std::exchange(param, lower) == lower) return;
     search_books = param.empty() ? BookList() : Found();
     Refresh(search_books);
@@ -39,15 +39,17 @@ void UIBookAll::Search(const std::string& text) {
 BookList UIBookAll::Found() const {
     if (std::optional<BookList> known = BookLogic::Instance->SearchKeyword(param)) return std::move(*known);
     BookList found;
-    std::ranges::copy_if(source_books, std::back_inserter(found), [this](const BookRef& book) {
-        return book && (book->lowerName.find(param) != param.npos || (label && Exist(book->tags, param)));
+    const std::string words = SearchWords(param);
+    if (words.empty()) return found;
+    std::ranges::copy_if(source_books, std::back_inserter(found), [&](const BookRef& book) {
+        return book && (book->searchName.find(words) != words.npos || (label && Exist(book->tags, words)));
     });
     return found;
 }
 
 bool UIBookAll::Compare(const std::string& source, const std::string& value, bool weak) const {
-    if (weak) return core::ToLower(source).find(core::ToLower(value)) != source.npos;
-    return source.size() == value.size() && core::ToLower(source) == core::ToLower(value);
+    const std::string words = SearchWords(source), sought = SearchWords(value);
+    return weak ? words.find(sought) != words.npos : words == sought;
 }
 
 bool UIBookAll::Exist(const std::vector<std::string>& list, const std::string& value) const {

@@ -26,7 +26,7 @@ public:
     void Release() { Lists().DestroyRows(); }
     void OnClickClose() override;
 
-    // In any case. `weak`: a part of the source is enough.
+    // By their words (SearchWords). `weak`: a part of the source is enough.
     bool Compare(const std::string& source, const std::string& value, bool weak) const;
     bool Exist(const std::vector<std::string>& list, const std::string& value) const;
 

@@ -4,6 +4,7 @@
 
 #include "app/helpers/Extensions.h"
 #include "app/texts/BlockedTextLogic.h"
+#include "core/Utf.h"
 #include "engine/Engine.h"
 #include "services/books/BookLogic.h"
 
@@ -49,8 +50,9 @@ void UISearch::OnValueChanged(const std::string& text) {
 
 void UISearch::OnSubmit(const std::string& text) {
     onSearch(text);
-    BookLogic::Instance->RequestUploadSearchRecords(text);
-    HistoryAddOrReplace(text);
+    const std::string sought(core::Trim(text));
+    BookLogic::Instance->RequestUploadSearchRecords(sought);
+    HistoryAddOrReplace(sought);
     RefreshHistory();
 }
 

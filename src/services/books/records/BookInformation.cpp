@@ -53,12 +53,12 @@ BookInformation::BookInformation(const core::Json& json)
       recommend2(BookConfig::ImagePathRecommend2 + ID),
       description(json.GetText("brief")),
       bookExtra(json.GetLong("limitFreeEndTime") != 0 ? std::make_shared<BookExtraInformation>(json) : nullptr),
-      lowerName(core::ToLower(name)) {}
+      searchName(SearchWords(name)) {}
 
 void BookInformation::Replace(const BookInformation& newer) {
     if (!newer.name.empty() && newer.name != name) {
         name = newer.name;
-        lowerName = core::ToLower(name);
+        searchName = SearchWords(name);
     }
     TakeIfGiven(order, newer.order);
     TakeIfGiven(score, newer.score);
@@ -75,6 +75,22 @@ void BookInformation::Replace(const BookInformation& newer) {
 BookList FreeNow(BookList books) {
     std::erase_if(books, [](const BookRef& book) { return !book || !book->bookExtra || !book->bookExtra->Open(); });
     return books;
+}
+
+std::string SearchWords(std::string_view text) {
+    std::string words;
+    bool isBetweenWords = false;
+    for (std::size_t at = 0; at < text.size();) {
+        const char32_t each = core::NextCharacter(text, at);
+        if (each == U'\'' || each == U'’') continue;  // within a word
+        if (!core::IsLetter(each) && !core::IsDecimalDigit(each)) {
+            isBetweenWords = !words.empty();
+            continue;
+        }
+        if (std::exchange(isBetweenWords, false)) words += ' ';
+        core::AppendUtf8(words, core::ToLower(each));
+    }
+    return words;
 }
 
 BookCharacterInformation::BookCharacterInformation(const core::Json& json, int order)

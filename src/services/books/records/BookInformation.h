@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "core/Json.h"
@@ -70,7 +71,7 @@ public:
     std::string title, icon, cover, banner, square, recommend, recommend2;  // pictures
     std::string description;
     std::shared_ptr<BookExtraInformation> bookExtra;  // null: it has no such time
-    std::string lowerName;                            // for searching
+    std::string searchName;                           // as SearchWords gives it
 
     // Takes over what a newer record has to say. The id, the status and the pictures stay as they were first given.
     void Replace(const BookInformation& newer);
@@ -78,6 +79,8 @@ public:
 using BookRef = std::shared_ptr<BookInformation>;
 using BookList = std::vector<BookRef>;
 BookList FreeNow(BookList books);  // those whose free time is running
+// A text as the search compares it: "table for one twice", whatever its case, blanks and punctuation.
+std::string SearchWords(std::string_view text);
 
 // A character who invites into a book, on the home screen.
 class BookCharacterInformation : public core::Object {
