@@ -80,6 +80,15 @@ std::string BlockedTextLogic::DetectionOfInput(const std::string& input) const {
     return kept;
 }
 
+bool BlockedTextLogic::LosesLetters(std::string_view input) {
+    const auto isAccent = [](char32_t sign) { return sign >= 0x300 && sign < 0x370; };  // that follows its letter
+    for (std::size_t at = 0; at < input.size();)
+        if (const char32_t sign = core::NextCharacter(input, at);
+            sign > 127 && (core::IsLetter(sign) || isAccent(sign)))
+            return true;
+    return false;
+}
+
 static std::vector<std::string> BlockedWords(BlockedTextLogic& logic) {
     std::vector<std::string> words;
     for (const std::u16string& each : logic.BlockedText()) words.push_back(core::ToUtf8(each));

@@ -3,6 +3,7 @@
 // Checks and cleans what readers type.
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "core/Type.h"
@@ -28,6 +29,8 @@ public:
     bool DetectionOfKeyWords(const std::string& input) const;
     // The text without what a name may not have: all but ASCII letters, digits, spaces and most signs.
     std::string DetectionOfInput(const std::string& input) const;
+    // Whether that would take letters out of a word: "Zoë" would be "Zo". Whoever wrote it is asked for another one.
+    static bool LosesLetters(std::string_view input);
 
     const std::vector<std::u16string>& BlockedText() const { return _blockedText; }
 

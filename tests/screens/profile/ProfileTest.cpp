@@ -159,11 +159,14 @@ TEST_F(ProfileTest, TheEditorSendsOnlyWhatTheReaderChangedAndMayHave) {
 
     Type(name, std::string(30, 'n'));
     EXPECT_EQ(editor.txt_number_name->Text(), "25/25");
-    Type(name, "Inês");
+    Type(name, "Ins ");
     Type(name, "Ins");  // the same again, before the answer
     Settle();
     EXPECT_EQ(player.name(), "Ins");
     EXPECT_EQ(Received(kChange), 2);
+    Type(name, "Inês");
+    EXPECT_TRUE(Confirm("Message_ReInput"));
+    EXPECT_EQ(name.Value(), "Inês") << "it can be mended";
     Type(name, "");
     EXPECT_EQ(name.Value(), "Ins");
 
@@ -171,6 +174,15 @@ TEST_F(ProfileTest, TheEditorSendsOnlyWhatTheReaderChangedAndMayHave) {
     Type(name, "Ins");  // back again, before the answer
     Settle();
     EXPECT_EQ(player.name(), "Ins");
+}
+
+TEST_F(ProfileTest, ASchoolStaysOnTheDevice) {
+    SignIn();
+    Type(*Open<UIUC_Edit>(EUIPanel::UIViewEdit).input_school, std::string(61, 's'));
+    ui.RemovePanel(EUIPanel::UIViewEdit);
+    const auto& editor = Open<UIUC_Edit>(EUIPanel::UIViewEdit);
+    EXPECT_EQ(editor.input_school->Value(), std::string(50, 's'));
+    EXPECT_EQ(editor.txt_number_school->Text(), "50/50");
 }
 
 TEST_F(ProfileTest, TheAvatarPickerMarksItsChoiceAndSendsItOnTheWayBack) {

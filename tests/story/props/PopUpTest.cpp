@@ -199,7 +199,7 @@ TEST_F(PopUps, ASocialPostReplacesTheOneBeforeAndTakesNoTouch) {
 TEST_F(PopUps, ANameIsCleanedAndNeverCountsAsATag) {
     BlockedTextLogic::Instance->Load(R"([{"word": "darn"}])");
     for (const auto& [typed, shown] :
-         {std::pair("", "mira"), {"Zoë 灯", "Zo "}, {"<b>Ann<i>", "<b>Ann<i>"}, {"Darn it", "**** it"}}) {
+         {std::pair("", "mira"), {"Zoe 🎉 ", "Zoe"}, {"<b>Ann<i>", "<b>Ann<i>"}, {"Darn it", "**** it"}}) {
         Do("open.inputName", R"({"n": "mira", "openInputNameSn": true})");
         Enter("InputChName", typed);
         ZelGameUILogic::ShowPhoneEmail("", "{mira}", {});
@@ -234,10 +234,12 @@ TEST_F(PopUps, AnEntryThatIsRefusedIsExplainedAndKept) {
     Do("open.inputName", R"({"n": "Wilhelmina12"})");
     Enter("InputChName", "");
     EXPECT_THAT(boxSays(), testing::HasSubstr("Input must be no more than 11 characters"));
-    Enter("InputChName", "灯笼");
-    EXPECT_THAT(boxSays(), testing::Not(testing::HasSubstr("Input must")));
-    EXPECT_EQ(The<engine::InputField>("InputChName/_input_field").Value(), "灯笼");
-    EXPECT_TRUE(Held());
+    for (const char* name : {"灯笼", "Zoë", "Rene\u0301e "}) {
+        Enter("InputChName", name);
+        EXPECT_THAT(boxSays(), testing::HasSubstr("letters A to Z")) << name;
+        EXPECT_EQ(The<engine::InputField>("InputChName/_input_field").Value(), name);
+        EXPECT_TRUE(Held());
+    }
 }
 
 TEST_F(PopUps, AVariableOffersItsOwnValueAndNotThatOfTheOneBefore) {

@@ -5,14 +5,18 @@
 #include "app/texts/BlockedTextLogic.h"
 #include "core/Log.h"
 #include "core/Utf.h"
+#include "engine/Engine.h"
 #include "net/account/LoginLogic.h"
 #include "net/account/PlayerLogic.h"
+#include "net/account/UserLogic.h"
 #include "ui/UIManager.h"
 
 using UI::EUIPanel;
 using UI::UIManager;
 
 namespace {
+std::string SchoolSetting() { return "school_" + UserLogic::instance->userData->userId(); }
+
 void ShowLength(engine::Label& counter, const std::string& text, int limit) {
     counter.SetText(fmt::format("{}/{}", core::Utf16Length(text), limit));
 }
@@ -31,6 +35,10 @@ void UIUC_Edit::OnCreate() {
     input_bio->limit = Number_Bio;
     input_bio->onChange.Add(this, &UIUC_Edit::OnValueChanged_Bio);
     input_bio->onEndEdit.Add(this, &UIUC_Edit::OnChangeEnd_Bio);
+    input_school->limit = Number_School;
+    input_school->onEndEdit.Add(this, [](const std::string& school) {
+        engine::Engine::Get().settings.SetText(SchoolSetting(), std::string(core::Trim(school)));
+    });
     for (const auto& field : {input_name, input_bio, input_school}) field->counter = nullptr;  // this view counts
 
     EventManager::AddStaticHandler({this, &UIUC_Edit::RefreshUserHeader}, {EEvent::RefreshUserHeader});
@@ -43,6 +51,7 @@ void UIUC_Edit::Refresh() {
     txt_region->SetLiteral(PlayerLogic::playerData->position());
     Fill(NameEntry());
     Fill(BioEntry());
+    input_school->SetValueSilently(engine::Engine::Get().settings.GetText(SchoolSetting()));
     OnValueChanged_School(input_school->Value());
 }
 
@@ -68,20 +77,25 @@ void UIUC_Edit::Fill(const Entry& entry) {
 }
 
 void UIUC_Edit::Filter(const Entry& entry, const std::string& value) {
-    const std::string filtered = BlockedTextLogic::Instance->DetectionOfInput(value);
+    // Letters that cannot stay are there until the reader has finished, and is asked for others.
+    const bool isWrong = BlockedTextLogic::LosesLetters(value);
+    const std::string filtered = isWrong ? value : BlockedTextLogic::Instance->DetectionOfInput(value);
     if (entry.field.Value() != filtered) entry.field.SetValueSilently(filtered);
     ShowLength(entry.counter, filtered, entry.limit);
 }
 
 void UIUC_Edit::Save(const Entry& entry, const std::string& value) {
-    if (core::Trim(value).empty()) return Fill(entry);
-    if (value == entry.filled) return;
-    if (BlockedTextLogic::Instance->HaveBlockedText(value)) {
+    const std::string text(core::Trim(value));
+    if (text.empty() || text == core::Trim(entry.filled)) return Fill(entry);
+    if (BlockedTextLogic::LosesLetters(text)) return UIManager::instance->MessageBox("Message_ReInput", {}, {}, 0);
+    if (BlockedTextLogic::Instance->HaveBlockedText(text)) {
         UIManager::instance->OpenPanel_Notice("Notice_ProhibitedWords", UI::NoticeType::Fade);
         return Fill(entry);
     }
     entry.filled.clear();
-    ProfileLogic::instance->Request(entry.kind, value);
+    entry.field.SetValueSilently(text);
+    ShowLength(entry.counter, text, entry.limit);
+    ProfileLogic::instance->Request(entry.kind, text);
 }
 
 void UIUC_Edit::OnValueChanged_School(const std::string& value) {

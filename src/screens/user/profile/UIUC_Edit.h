@@ -24,7 +24,7 @@ public:
     void OnChangeEnd_Name(const std::string& value) { Save(NameEntry(), value); }
     void OnValueChanged_Bio(const std::string& value) { Filter(BioEntry(), value); }
     void OnChangeEnd_Bio(const std::string& value) { Save(BioEntry(), value); }
-    void OnValueChanged_School(const std::string& value);  // which is sent nowhere
+    void OnValueChanged_School(const std::string& value);  // which only this device keeps
 
     void OnClick_Back();
     void OnClick_Head();

@@ -29,7 +29,8 @@ void InputPopUp::OnClickOk() {
         return EventManager::SendEvent(EEvent::MessageBox,
                                        {fmt::format("Input must be no more than {} characters", maxLength)});
     const std::string cleaned = Cleaned(entry);
-    if (core::Trim(cleaned).empty()) return UI::UIManager::instance->MessageBox("Message_ReInput", {}, {}, 0);
+    if (cleaned.empty() || BlockedTextLogic::LosesLetters(_input_field->Value()))
+        return UI::UIManager::instance->MessageBox("Message_ReInput", {}, {}, 0);
     _input_field->StopEditing();
     Store(engine::AsLiteral(cleaned));
     Finish();
@@ -42,7 +43,8 @@ std::string InputPopUp::Cleaned(const std::string& entry) const {
         if (const char32_t character = core::NextCharacter(entry, at); engine::Fonts::Has(family, character))
             core::AppendUtf8(drawable, character);
     const BlockedTextLogic& filter = *BlockedTextLogic::Instance;
-    return filter.DetectionOfBlockedText(filter.DetectionOfInput(drawable));
+    // Phones put a blank behind each word.
+    return filter.DetectionOfBlockedText(std::string(core::Trim(filter.DetectionOfInput(drawable))));
 }
 
 // --- A name
