@@ -80,6 +80,7 @@ class Ways(ReadingTest):
         steps = START + ME
         for button, way_back in (("btn_head", "UILogin/btn_close"), ("pencil", "UILogin/btn_close"),
                                  ("btn_comment", "UIUserComment/btn_close"), ("btn_collect", "UIBookMore/btn_close"),
+                                 ("btn_liked", "UIUserComment/btn_close"),
                                  ("btn_giveLike", "UICommentInteraction/btn_close"), ("btn_help", "UIHelp/btn_close"),
                                  ("btn_services", f"{legal}/btn_close"), ("btn_privcy", f"{legal}/btn_close")):
             steps += go(f"UIMain/{button}", way_back) + back(way_back)

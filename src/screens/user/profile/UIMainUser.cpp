@@ -24,12 +24,13 @@ void UIMainUser::OnCreate() {
     btn_position->onClick.Add(this, &UIMainUser::OnClickPosition);
     btn_comment->onClick.Add(this, &UIMainUser::OnClickComment);
     btn_collect->onClick.Add(this, &UIMainUser::OnClickCollect);
+    btn_liked->onClick.Add(this, &UIMainUser::OnClickLiked);
     btn_giveLike->onClick.Add(this, &UIMainUser::OnClickGiveLike);
     btn_services->onClick.Add(this, &UIMainUser::OnClickUervices);
     btn_privcy->onClick.Add(this, &UIMainUser::OnClickPrivcy);
     btn_setting->onClick.Add(this, &UIMainUser::OnClickSetting);
     btn_help->onClick.Add(this, &UIMainUser::OnClickHelp);
-    for (const auto& button : {btn_comment, btn_collect, btn_giveLike, btn_head, btn_signin})
+    for (const auto& button : {btn_comment, btn_collect, btn_liked, btn_giveLike, btn_head, btn_signin})
         Extensions::AddButtonAnim(*button, ButtonAnimType::Scale);
     if (!UserSdk::instance->isAllowLogin) btn_signin->Owner().SetActive(false);
 }
@@ -131,6 +132,7 @@ void UIMainUser::OnClickHead() { isLogin() ? OnClick_Edit() : OnClick_SignIn(); 
 void UIMainUser::OnClick_Edit() { UIManager::instance->OpenPanel(EUIPanel::UIViewEdit); }
 void UIMainUser::OnClickPosition() { UIManager::instance->OpenPanel(EUIPanel::UIViewEditPos); }
 void UIMainUser::OnClickComment() { BookLogic::Instance->RequestCommentDynamic(0); }
+void UIMainUser::OnClickLiked() { BookLogic::Instance->RequestCommentDynamic(1); }
 void UIMainUser::OnClickCollect() { CtrlBookMore::OpenWith("", BookLogic::Instance->bookCollection->books()); }
 void UIMainUser::OnClickGiveLike() { BookLogic::Instance->RequestCommentInteraction(); }
 void UIMainUser::OnClickSetting() { UIManager::instance->OpenPanel(EUIPanel::UISet); }
@@ -148,5 +150,5 @@ CLASS_MEMBERS(UIMainUser, UI::UISubView, currentType, currentData, PROPERTY(isLo
               OVERLOAD(RefreshUserInfo, void()), OVERLOAD(RefreshUserInfo, void(int, const EventArgs&)),
               RefreshUserData, RefreshUserHeader, RefreshLibrary, RefreshCollect, RefreshUserCollect, RefreshHistory,
               RefreshUserComment, RefreshUserGiveLike, SendToServerUserInfo, ChangeUserInfo, OnClick_SignIn,
-              OnClickHead, OnClick_Edit, OnClickPosition, OnClickComment, OnClickCollect, OnClickGiveLike,
+              OnClickHead, OnClick_Edit, OnClickPosition, OnClickComment, OnClickCollect, OnClickLiked, OnClickGiveLike,
               OnClickUervices, OnClickPrivcy, OnClickSetting, OnClickHelp)

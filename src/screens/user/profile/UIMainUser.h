@@ -16,7 +16,7 @@ class UIMainUser : public UI::UISubView {
                  (engine::Ref<engine::Label>, txt_name, txt_introduce, txt_position, txt_comment, txt_collect,
                   txt_giveLike),
                  (engine::Ref<engine::Button>, btn_position, btn_signin, btn_edit, btn_head, btn_comment, btn_collect,
-                  btn_giveLike, btn_services, btn_setting, btn_privcy, btn_help),
+                  btn_liked, btn_giveLike, btn_services, btn_setting, btn_privcy, btn_help),
                  (engine::Ref<engine::SceneObject>, userExtendPanel, effectObj),
                  (engine::Ref<UIEffectClipAreaSetRepeatedly>, scrollRectArea),
                  (engine::Ref<ItemBookGroupHistory>, historyGroup))
@@ -53,7 +53,8 @@ public:
     void OnClickPosition();
     void OnClickComment();
     void OnClickCollect();
-    void OnClickGiveLike();
+    void OnClickLiked();     // what the reader likes
+    void OnClickGiveLike();  // who likes and answers what the reader wrote
     void OnClickUervices();
     void OnClickPrivcy();
     void OnClickSetting();
