@@ -64,6 +64,15 @@ bool LocalMailLogic::Load(MailKind key, MailList& value) {
     }
 }
 
+void LocalMailLogic::HideExpired(MailKind key, MailList& value) {
+    // One without an end is there until the next start.
+    std::erase_if(value, [&](const MailRef& mail) {
+        const bool isOver = mail && mail->endTime != 0 && Utils::TimeUtils::Remaining(mail->endTime) <= 0;
+        if (isOver) expired[key].push_back(mail);
+        return isOver;
+    });
+}
+
 bool LocalMailLogic::Save(MailKind key, const MailList& value) const {
     const std::string file = FileOf(key);
     if (file.empty()) return false;

@@ -23,6 +23,7 @@ public:
     std::int64_t rcvTime = 0, endTime = 0;
     TaskStatus status = TaskStatus::Undone;  // not opened, opened with gifts to claim, nothing left to claim
     PropList props;
+    bool GiftsWait() const { return status != TaskStatus::Received && !props.empty(); }
 };
 using MailRef = std::shared_ptr<MailInformation>;
 using MailList = std::vector<MailRef>;
@@ -41,7 +42,9 @@ public:
     // Adds those that have not expired. False when there is no file, or a damaged one, which is put aside with
     // ".broken" at its name.
     bool Load(MailKind key, MailList& value);
-    // With those that had expired when they were loaded. False when they are not on the device now; the log says why.
+    // Those whose time has run out since leave the list, and stay in the file.
+    void HideExpired(MailKind key, MailList& value);
+    // With those that had expired. False when they are not on the device now; the log says why.
     bool Save(MailKind key, const MailList& value) const;
 
 private:

@@ -52,6 +52,7 @@ MailRef MailLogic::Get(MailKind kind, int ID) const {
 // --- Arriving
 
 void MailLogic::RequestMail() {
+    Tidy();
     RequestMail(MailKind::Mail);
     UI::UIManager::instance->OpenPanel(UI::EUIPanel::UIMail);
 }
@@ -115,7 +116,7 @@ void MailLogic::RequestAward(MailKind kind, int ID) {
     Request(kind, ENetProtocolId::MailAward, Json::Object({{"inId", ID}}));
 }
 void MailLogic::RequestAwardAll(MailKind kind) {
-    const auto then = [this, all = Named(0)](NetProtocol& protocol) { OnAwarded(protocol, Held(all)); };
+    const auto then = [this, all = WithGifts()](NetProtocol& protocol) { OnAwarded(protocol, Held(all)); };
     Request(kind, ENetProtocolId::MailAward, {}, {this, then});
 }
 void MailLogic::RequestDelete(MailKind kind, int ID) {
@@ -130,16 +131,21 @@ void MailLogic::Request(MailKind kind, ENetProtocolId id, const Json& body, cons
     if (kind == MailKind::Mail) request.Send(id, body, then);
 }
 
-void MailLogic::OnReceive_Award(NetProtocol& protocol) { OnAwarded(protocol, Named(protocol.data.GetInt("inId"))); }
+void MailLogic::OnReceive_Award(NetProtocol& protocol) {
+    const int ID = protocol.data.GetInt("inId");
+    OnAwarded(protocol, ID == 0 ? WithGifts() : Named(ID));
+}
 
 void MailLogic::OnAwarded(const NetProtocol& protocol, const MailList& letters) {
-    if (request.Repeat(protocol) || TellIfRefused(protocol) || protocol.data.IsNull()) return;
+    if (request.Repeat(protocol)) return;
+    if (TellIfRefused(protocol)) return Tidy();  // its time may have run out meanwhile
+    if (protocol.data.IsNull()) return;
     PropList given = PropInformation::ListOf(protocol.data["propsList"]), offered;
     for (const MailRef& mail : letters) {
         mail->endTime = std::min(mail->endTime, Utils::TimeUtils::Ticks() + kKeptAfterClaim);
         if (!IsDoneWith(mail)) std::ranges::copy(mail->props, std::back_inserter(offered));
     }
-    const bool wasGivenBefore = given.empty() && !offered.empty();
+    const bool wasGivenBefore = protocol.data["propsList"].IsArray() && given.empty() && !offered.empty();
     SetStatus(TaskStatus::Received, letters);
     EventManager::SendEvent(EEvent::Book_Refresh_Mail);
     if (wasGivenBefore && protocol.question && protocol.question->isRepeated)
@@ -178,6 +184,12 @@ MailList MailLogic::Done() const {
     return done;
 }
 
+MailList MailLogic::WithGifts() const {
+    MailList waiting = Named(0);
+    std::erase_if(waiting, [](const MailRef& mail) { return !mail->GiftsWait(); });
+    return waiting;
+}
+
 MailList MailLogic::Held(const MailList& letters) const {
     MailList held;
     for (const MailRef& letter : letters) held.push_back(Get(MailKind::Mail, letter->ID));
@@ -187,7 +199,14 @@ MailList MailLogic::Held(const MailList& letters) const {
 
 void MailLogic::Sort() {
     std::erase(mails, nullptr);
+    local->HideExpired(MailKind::Mail, mails);
     std::ranges::stable_sort(mails, {}, [](const MailRef& mail) { return std::pair(mail->status, mail->rcvTime); });
+}
+
+void MailLogic::Tidy() {
+    Sort();
+    Reddot();
+    EventManager::SendEvent(EEvent::Book_Refresh_Mail);
 }
 
 void MailLogic::Reddot() const {

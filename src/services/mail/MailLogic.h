@@ -34,7 +34,7 @@ public:
 
     // --- One at a time
     void RequestAward(MailKind kind, int ID);
-    void RequestAwardAll(MailKind kind);
+    void RequestAwardAll(MailKind kind);  // letters without gifts stay as they are
     void RequestDelete(MailKind kind, int ID);
     void RequestDeleteAll(MailKind kind);  // that have nothing left to claim
     bool Requesting() const { return request.Waiting(); }
@@ -53,10 +53,12 @@ private:
     void OnDeleted(const NetProtocol& protocol, const MailList& letters);
     MailList Named(int ID) const;                  // 0 names all
     MailList Done() const;                         // with nothing left to claim
+    MailList WithGifts() const;                    // that wait
     MailList Held(const MailList& letters) const;  // as they are now: they may have come or been read anew
     bool SetStatus(TaskStatus status, const MailList& letters);
     void AddOrReplaceMail(const MailRef& mail);
-    void Sort();
+    void Sort();  // without those that have run out
+    void Tidy();  // also what the screens show of them
     bool SaveMail() const { return local->Save(MailKind::Mail, mails); }
     void Reddot() const;
 

@@ -8,6 +8,7 @@
 #include "services/books/LibraryFixture.h"
 #include "services/items/ItemLogic.h"
 #include "services/mail/MailLogic.h"
+#include "ui/popups/UINotice.h"
 #include "ui/popups/UIReward.h"
 #include "ui/popups/UIRewardWithEffect.h"
 
@@ -43,8 +44,8 @@ TEST_F(GiftsTest, MailIsSortedClaimedAndDeleted) {
     using enum TaskStatus;
     const std::int64_t now = Utils::TimeUtils::Ticks(), day = 86'400'000;
     mail.mails.clear();
-    Reply(1114, fmt::format(R"({{"mailList":[{{"inId":5,"rcvTime":3,"expireTime":{}}},{{"inId":7,"rcvTime":2}},
-        {{"inId":9,"rcvTime":1}}]}})",
+    Reply(1114, fmt::format(R"({{"mailList":[{{"inId":5,"rcvTime":3,"expireTime":{},"propsToList":[{{"propId":1}}]}},
+        {{"inId":7,"rcvTime":2}},{{"inId":9,"rcvTime":1}}]}})",
                             now + 30 * day));
     EXPECT_THAT(Each(mail.mails, &MailInformation::ID), ElementsAre(9, 7, 5));
     mail.UpdateStatus(MailKind::Mail, Available, 9);
@@ -62,10 +63,29 @@ TEST_F(GiftsTest, MailIsSortedClaimedAndDeleted) {
     EXPECT_TRUE(Dot(RedKey::Mail));
 
     Reply(1112, R"({"propsList":[{"propId":1,"icon":"diamond","qty":10}]})");
-    EXPECT_THAT(Each(mail.mails, &MailInformation::status), ElementsAre(Received, Received));
+    EXPECT_THAT(Each(mail.mails, &MailInformation::status), ElementsAre(Undone, Received))
+        << "nobody has read that one";
     EXPECT_EQ(mail.Get(MailKind::Mail, 5)->endTime, now + 7 * day);
     EXPECT_THAT(Each(TakeReward()->props, &ItemData::number), ElementsAre(10));
+    mail.UpdateStatus(MailKind::Mail, Received, 9);
+    Reply(1113, R"({"inId":5})");
     EXPECT_FALSE(Dot(RedKey::Mail));
+}
+
+TEST_F(GiftsTest, ALetterLeavesWithItsTimeAndAGiftWithoutAListWasNotTakenElsewhere) {
+    const auto& notice = ui.GetController<UI::CtrlNotice>(EUIPanel::UINotice)->content;
+    mail.mails.clear();
+    Reply(1114, fmt::format(R"({{"mailList":[{{"inId":5,"expireTime":{},"propsToList":[{{"propId":1}}]}},
+        {{"inId":7,"propsToList":[{{"propId":1}}]}}]}})",
+                            Utils::TimeUtils::Ticks() + 60'000));
+    Reply(1112, R"({"inId":7})");
+    EXPECT_NE(notice, "Notice_TakenElsewhere");
+    clock->Advance(61);
+    server->Tell("refuse 1112 404 1 This letter is gone.");
+    mail.RequestAward(MailKind::Mail, 5);
+    Settle();
+    EXPECT_THAT(Each(mail.mails, &MailInformation::ID), ElementsAre(7));
+    EXPECT_EQ(notice, "This letter is gone.");
 }
 
 TEST_F(GiftsTest, MailThatIsNotOnTheDeviceIsNeverAcknowledged) {

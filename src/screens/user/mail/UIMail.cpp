@@ -13,7 +13,10 @@
 
 namespace {
 
-std::string Expiry(const MailInformation& mail) { return "Expires in " + Utils::TimeUtils::Remaining(mail.endTime, 0); }
+std::string Expiry(const MailInformation& mail) {
+    const bool isOver = Utils::TimeUtils::Remaining(mail.endTime) <= 0;
+    return isOver ? "" : "Expires in " + Utils::TimeUtils::Remaining(mail.endTime, 0);
+}
 int ShownOf(const MailList& mails) { return std::min(static_cast<int>(mails.size()), UIMail::MAX); }
 
 }  // namespace
@@ -68,7 +71,8 @@ void UIMailContent::Refresh() {
 
 void UIMailContent::RefreshMenu() {
     const auto done = [](const MailRef& mail) { return mail && mail->status == TaskStatus::Received; };
-    btn_award->SetInteractable(!std::ranges::all_of(list(), done));
+    btn_award->SetInteractable(
+        std::ranges::any_of(list(), [](const MailRef& mail) { return mail && mail->GiftsWait(); }));
     btn_clear->SetInteractable(std::ranges::any_of(list(), done));
     menu->SetActive(!list().empty());
 }
