@@ -12,6 +12,8 @@ DAY_TICKET = 3
 GIVEN_WITH_A_WORD = 258  # the app shows what was given, and then the message
 CLAIMED, DELETED = 2, 3  # states of a letter that has nothing left to give
 MINUTE = 60 * 1000
+NO_BOOK = ("Opens every chapter of the book that you are reading, for a day. It stays in your bag until you read one with "
+           "chapters to pay for.")
 
 
 def grant(reader, props):
@@ -89,7 +91,7 @@ def mail_status(reader, inId: str, statusType: int):
 @message(1112)
 def claim_mail(reader, inId: int = 0):
     """Whoever claims again, because the answer was lost or on another device, learns that nothing is left."""
-    mails = _mails(reader, "status < ? AND (id = ? OR ? = 0)", CLAIMED, inId, inId)
+    mails = _mails(reader, "status < ? AND (id = ? OR ? = 0 AND props != '[]')", CLAIMED, inId, inId)
     if inId and not mails and not reader.store.one("SELECT 1 FROM mails WHERE account = ? AND id = ? AND status >= ?",
                                                    reader.id, inId, CLAIMED):
         raise Refused("This letter is gone.", NOT_FOUND)
@@ -111,8 +113,14 @@ def delete_mail(reader, inId: int = 0):
 def bag(reader):
     now = reader.store.now()
     reader.store.run("DELETE FROM bag WHERE account = ? AND expires BETWEEN 1 AND ?", reader.id, now)
-    return {"bagPropList": [item_row(row["prop"], row["id"], row["expires"], now) for row in
-                            reader.store.all("SELECT * FROM bag WHERE account = ? ORDER BY id", reader.id)]}
+    rows = [item_row(row["prop"], row["id"], row["expires"], now) for row in
+            reader.store.all("SELECT * FROM bag WHERE account = ? ORDER BY id", reader.id)]
+    tickets = [row for row in rows if row["propType"] == DAY_TICKET]
+    book = _book_in_hand(reader) if tickets else None
+    for ticket in tickets:
+        ticket.update(brief=f"Opens every chapter of {BOOKS[book]['bookName']} for a day." if book else NO_BOOK,
+                      txtAttr1="1" if book else "0")
+    return {"bagPropList": rows}
 
 
 @message(1087)
@@ -128,7 +136,7 @@ def use_items(reader, bagItemIds: str, bookId: str = ""):
             continue
         prop = PROPS[item["prop"]]
         if prop["propType"] == DAY_TICKET and not book:
-            told = ["A day ticket opens the book that you read last. Begin one: the ticket stays in your bag until then."]
+            told = [NO_BOOK]
             continue
         reader.store.run("DELETE FROM bag WHERE id = ?", number)
         reader.bag_changed = True
@@ -149,10 +157,11 @@ def use_items(reader, bagItemIds: str, bookId: str = ""):
 
 
 def _book_in_hand(reader):
-    """A day ticket that is used from the bag names no book: it opens the one that was read last."""
+    """A day ticket that is used from the bag names no book: it opens the one that was read last and has a chapter to pay
+    for."""
     read = reader.store.all("SELECT book FROM reading WHERE account = ? AND openedAt > 0 ORDER BY openedAt DESC",
                             reader.id)
-    return next((book for book, in read if book in BOOKS and BOOKS[book]["readable"]), None)
+    return reading.book_for_day_ticket(reader, [book for book, in read])
 
 
 @message(1096)

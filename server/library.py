@@ -40,9 +40,13 @@ def book_rows(reader, ids):
     return [book_row(reader, bookId) for bookId in ids if bookId in BOOKS]
 
 
-def _read(reader, order, limit=-1):
-    return reader.store.all(f"SELECT * FROM reading WHERE account = ? AND {order} > 0 ORDER BY {order} DESC LIMIT ?",
-                            reader.id, limit)
+def _read(reader, order):
+    return reader.store.all(f"SELECT * FROM reading WHERE account = ? AND {order} > 0 ORDER BY {order} DESC", reader.id)
+
+
+def _unfinished(reader):
+    """The row is called "Continue reading"."""
+    return [row for row in _read(reader, "openedAt") if row["book"] in BOOKS and share_read(row) < 100]
 
 
 @message(900)
@@ -64,8 +68,7 @@ def shelf(reader):
                         "columnSeq": seq, "bookList": books})
     return {
         "shelf": columns,
-        "lastThreeBooks": [book_row(reader, row["book"], row) for row in _read(reader, "openedAt", 3)
-                           if row["book"] in BOOKS],
+        "lastThreeBooks": [book_row(reader, row["book"], row) for row in _unfinished(reader)[:3]],
         "carouselBook": book_rows(reader, SHELVES["carousel"]),
         "today": SHELVES["characters"]}
 

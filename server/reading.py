@@ -124,6 +124,11 @@ class Place:
     def has(self, chapter):
         return self.book["readable"] and not books.lacks_chapter(self.id, chapter["number"])
 
+    def needs_ticket(self):
+        """Whether there is a chapter to read from here on that is not the reader's yet."""
+        rest = self.book["chapters"][self.chapter["number"] - 1:]
+        return not self.row["chapterDone"] and any(self.has(each) and not self.purchased(each) for each in rest)
+
     def may_open(self, chapter):
         return self.has(chapter) and (self.purchased(chapter) or self.day_ticket_left() > 0)
 
@@ -219,6 +224,17 @@ def _name_chapters(store, book):
                   CHOSEN, book["bookId"], chapter["chapterId"], f"{book['bookId']}/{before['chapterId']}")
 
 
+def book_for_day_ticket(reader, books):
+    """The first of these in which a day ticket opens something, or None."""
+    return next((each for each in books if each in BOOKS and Place(reader, each).needs_ticket()), None)
+
+
+def name_day_ticket(reader):
+    """The bag says which book it opens, and that may be another one now."""
+    if reader.store.one("SELECT 1 FROM bag WHERE account = ?", reader.id):
+        reader.bag_changed = True
+
+
 def give_day_ticket(reader, bookId):
     """Returns the seconds that the book stays open."""
     place = Place(reader, bookId)
@@ -289,8 +305,10 @@ def free_day_tickets(reader):
     week = now // (7 * DAY)
     if now - reader.account["created"] < DAY or reader.did("free day ticket", week):
         return {"dayTicketBooks": []}
+    bookId = book_for_day_ticket(reader, BOOKS)
+    if not bookId:
+        return {"dayTicketBooks": []}
     reader.once("free day ticket", week)
-    bookId = next(book["bookId"] for book in BOOKS.values() if book["readable"])
     give_day_ticket(reader, bookId)
     return {"dayTicketBooks": [bookId]}
 
@@ -333,6 +351,7 @@ def reset_book(reader, bookId: str):
     place = Place(reader, bookId)
     place.forget_since(place.book["chapters"][0])
     place.go_to(place.book["chapters"][0])
+    name_day_ticket(reader)
     return {"bookId": bookId}
 
 
@@ -403,6 +422,7 @@ def load_game(reader, bookId: str):
     begun = place.version()[0]
     place.forget_values()
     place.set(openedAt=now, version=json.dumps([*begun, place.prices()]))
+    name_day_ticket(reader)
     variables = reader.store.all("SELECT kind, name, value, MAX(rowid) AS latest FROM variables "
                                  "WHERE account = ? AND book = ? GROUP BY kind, name ORDER BY latest", *place.key)
     choices = reader.store.all("SELECT * FROM choices WHERE account = ? AND book = ? AND chapter = ? ORDER BY rowid",
@@ -456,6 +476,7 @@ def finish_chapter(reader, bookId: str, chapterId: int):
         place.accept_values()
         rewards = _reward(reader, place, f"{bookId}/{chapterId}", "rewardChapterFreeDiamond", CHAPTER_REWARD)
         place.go_on()
+        name_day_ticket(reader)
     if place.row["chapterDone"]:
         done = bool(place.row["bookDone"])
         return {"isFinishBook": done, "finishMaxChapter": not done, "nextChapter": False,
@@ -474,6 +495,7 @@ def finish_book(reader, bookId: str):
     place.accept_values()
     rewards = _reward(reader, place, bookId, "rewardBookFreeDiamond", BOOK_REWARD)
     place.set(chapterDone=1, bookDone=ENDED_EARLY if place.following() else 1, percentage=100)
+    name_day_ticket(reader)
     return {"isFinishBook": True, "finishMaxChapter": False, "hasAchievement": place.new_achievement(), **rewards,
             **_read_next(reader, place)}
 

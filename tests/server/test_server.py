@@ -399,12 +399,58 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
             await app.get(1005, bookId=BOOK, chapterId=chapter, rowNo="90", percentage=94)
             shares += [(await app.get(1085, bookId=BOOK))["percentage"]]
             end = await app.get(1010, bookId=BOOK, chapterId=chapter)
-            shares += [(await app.get(1002))["lastThreeBooks"][0]["percentage"]]
-        self.assertEqual(shares, [47, 50, 97, 100])
+            shares += [book["percentage"] for book in (await app.get(1002))["lastThreeBooks"]]
+        self.assertEqual(shares, [47, 50, 97])  # and then there is nothing to continue
         self.assertEqual((end["nextChapter"], end["isFinishBook"]), (False, False))
         details = await app.get(1003, bookId=BOOK)
         self.assertEqual([details[name] for name in ("readMainChptNo", "chapterMax", "chapterCnt")], [2, 2, 3])
         self.assertEqual((details["isChapterComplete"], details["isBookComplete"]), (True, False))
+
+    async def test_what_is_over_is_neither_continued_nor_opened_for_a_day(self):
+        short, other = "do-not-feed-the-moon", "the-23-40-to-norrhaven"
+        app = await self.app().login("phone")
+
+        async def finish(book):
+            details = await app.get(1003, bookId=book)
+            await app.get(1024, bookId=book, chapterId=details["readChapterId"])
+            await app.get(1006, bookId=book)
+            await app.get(1010, bookId=book, chapterId=details["readChapterId"])
+
+        async def ticket():
+            return next(item for item in (await app.get(1086))["bagPropList"] if item["propType"] == 3)
+
+        await app.get(1112)
+        await finish(short)
+        self.assertEqual((await app.get(1002))["lastThreeBooks"], [])
+        self.assertEqual((await ticket())["txtAttr1"], "0")
+        await app.ask(1087, bagItemIds=str((await ticket())["bagItemId"]))
+
+        await app.get(1006, bookId=BOOK)
+        await finish(short)
+        self.assertEqual([book["bookId"] for book in (await app.get(1002))["lastThreeBooks"]], [BOOK])
+        app.take_pushes()
+        await app.get(1006, bookId=other)
+        named, = [item for item in app.take_pushes()["1086"]["bagPropList"] if item["propType"] == 3]
+        self.assertIn("The 23:40 to Norrhaven", named["brief"])
+        await app.get(1110, bookId=other)
+        self.assertIn("Lantern Quarter", (await ticket())["brief"])
+        await app.ask(1087, bagItemIds=str((await ticket())["bagItemId"]))
+        self.assertEqual(app.take_pushes()["1023"]["bookId"], BOOK)
+
+        await app.control("bank freeTicket 99\nclock 200")
+        self.assertEqual((await app.get(1058))["dayTicketBooks"], [BOOK])
+        for _ in range(3):
+            await finish(BOOK)
+        await app.control("clock 400")
+        self.assertEqual((await app.get(1058))["dayTicketBooks"], [])
+        await app.get(1019, bookId=other)
+        self.assertEqual((await app.get(1058))["dayTicketBooks"], [other])
+
+    async def test_a_letter_without_gifts_is_not_claimed_with_the_others(self):
+        app = await self.app().login("phone")
+        for message in 1112, 1113:
+            await app.get(message)
+        self.assertEqual([mail["mailTitle"] for mail in (await app.get(1114))["mailList"]], ["How choices are kept"])
 
     async def test_comments(self):
         author, friend = await self.app().login("one"), await self.app().login("two")

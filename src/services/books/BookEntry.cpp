@@ -163,8 +163,10 @@ void BookLogic::RequestBookPregress(const std::string& bookID) {
     NetProtocolManager::Ask(ENetProtocolId::BookProgress, About(bookID));
 }
 
+// What is over cannot be continued, and takes no place from what can.
 void BookLogic::UpdateReadingProgress(const std::string& bookID, float progress) {
     bookFinalReading->UpdateProgress(bookID, progress);
+    if (progress >= 100) bookFinalReading->Remove(bookID);
 }
 
 void BookLogic::OnReceive_BookProgress(NetProtocol& protocol) {

@@ -74,10 +74,11 @@ public:
 
     // --- The reader's own lists
     std::shared_ptr<BookcaseVariable> bookCollection = std::make_shared<BookcaseVariable>(0);
-    std::shared_ptr<BookcaseVariable> bookRecord = std::make_shared<BookcaseVariable>(0);        // all that were read
-    std::shared_ptr<BookcaseVariable> bookFinalReading = std::make_shared<BookcaseVariable>(2);  // the last three
+    std::shared_ptr<BookcaseVariable> bookRecord = std::make_shared<BookcaseVariable>(0);  // all that were read
+    // The last three that are not over.
+    std::shared_ptr<BookcaseVariable> bookFinalReading = std::make_shared<BookcaseVariable>(2);
     const std::shared_ptr<LocalBookLogic> local = std::make_shared<LocalBookLogic>();
-    bool IsCollect(const std::string& ID) const { return bookCollection->Exist(ID); }
+    bool IsCollect(const std::string& ID) const;  // as the reader said last
     BookSimpleRef GetBookSimpleInformation(const std::string& ID) const { return local->Get(ID); }
 
     // --- Search and categories (BookSearch.cpp)

@@ -147,6 +147,8 @@ TEST_F(ShelfTest, WhatWasReadLastStandsWhereTheServerSaysAndASingleBookIsNotRepe
     const ItemBookProgress& card = *tab.final->Owner().GetAll<ItemBookProgress>().at(0);
     EXPECT_EQ(card.txt_progress->Text(), "62%");
     EXPECT_FLOAT_EQ(card.sld_progress->Value(), 0.625f);
+    Reply(&BookLogic::OnReceive_BookProgress, R"({"bookId":"b0","percentage":100})");
+    EXPECT_FALSE(tab.final->Owner().Active()) << "there is nothing to continue";
 }
 
 TEST_F(ShelfTest, HeadingsRunThroughAllRowsAndBeginAnewWithEachHomeScreen) {
