@@ -1,5 +1,19 @@
 #include "services/LastWords.h"
 
+#include "net/NetManager.h"
+
+// While there is a connection, the loss of an answer is noticed; else the word waits for the next one.
+QuestionRef LastWords::Say(MessageId id, const core::Json& body) {
+    return NetManager::NetIsOpen() ? NetProtocolManager::AskOnce(id, body) : NetProtocolManager::Ask(id, body);
+}
+
+bool LastWords::Repeat(const NetProtocol& reply) {
+    if (reply.code != NetProtocol::kLost) return false;
+    for (auto& [about, last] : words)
+        if (last == reply.question) last = Say(last->mid, last->body);
+    return true;
+}
+
 bool LastWords::IsOver(const std::string& about, const NetProtocol& reply) const {
     const auto last = words.find(about);
     return reply.question && last != words.end() && last->second != reply.question && !last->second->isOpen;

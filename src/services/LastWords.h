@@ -4,7 +4,8 @@
 // last word counts, in whatever order the answers come, and also for a record that was sent without knowing it.
 //
 //     hearts.Ask(bookID, ENetProtocolId::BookCollect, body);    // the tap
-//     if (hearts.IsOver(bookID, reply)) return;                 // in the handler
+//     if (hearts.Repeat(reply)) return;                         // in the handler
+//     if (hearts.IsOver(bookID, reply)) return;
 
 #include <map>
 #include <string>
@@ -13,14 +14,16 @@
 
 class LastWords {
 public:
-    void Ask(const std::string& about, ENetProtocolId id, const core::Json& body) {
-        words[about] = NetProtocolManager::Ask(id, body);
-    }
+    void Ask(const std::string& about, ENetProtocolId id, const core::Json& body) { words[about] = Say(id, body); }
+    // True when this reply says that no answer came. The last word is said again then.
+    bool Repeat(const NetProtocol& reply);
     // A later word than the one that this reply answers is done already.
     bool IsOver(const std::string& about, const NetProtocol& reply) const;
     // What the server was asked last, while it has not answered; else null.
     const core::Json& Unanswered(const std::string& about) const;
 
 private:
+    static QuestionRef Say(MessageId id, const core::Json& body);
+
     std::map<std::string, QuestionRef> words;
 };

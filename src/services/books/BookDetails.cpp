@@ -107,7 +107,13 @@ void BookLogic::RequestCollect(const std::string& bookID, bool favourite) {
     hearts.Ask(bookID, ENetProtocolId::BookCollect, About(bookID).Set("favourite", favourite));
 }
 
+bool BookLogic::IsCollect(const std::string& ID) const {
+    const Json& said = hearts.Unanswered(ID)["favourite"];
+    return said.IsNull() ? bookCollection->Exist(ID) : said.ToBool(true);  // playing a book says 1
+}
+
 void BookLogic::OnReceive_Collect(NetProtocol& protocol) {
+    if (hearts.Repeat(protocol)) return;
     if (protocol.code != 0) {
         core::Log::Warning("Book Error: {}", protocol.code);
         return EventManager::SendEvent(EEvent::Book_Refresh_Collect);  // the cover has shown it as done

@@ -109,7 +109,7 @@ bool TakeSubmission(BookComment& store, const CommentRef& text, const NetProtoco
         LookFor(text, reply.question);
         return false;
     }
-    store.onSubmitted.Emit(text->content, reply.code == 0);
+    store.onSubmitted.Emit(text, reply.code == 0);
     if (isLost) BookLogic::DisplayNotice("Notice_CommentNotSent");
     if (isLost || BookLogic::TellIfRefused(reply, kCommentError)) return false;
     if (reply.data.IsNull()) return true;
@@ -289,6 +289,7 @@ void BookLogic::RequestCommentAttitude(const std::string& bookID, int commentID,
 
 // The row has changed the record already, and a refusal does not take that back.
 void BookLogic::OnReceive_CommentAttitude(NetProtocol& protocol) {
+    if (bookComment->votes.Repeat(protocol)) return;
     if (TellIfRefused(protocol, kCommentError)) return CountOwnLikes();
     EventManager::SendEvent(EEvent::Book_Refresh_Comment);
 }
@@ -373,6 +374,7 @@ void BookLogic::RequestCommentAdditionalAttitude(const std::string& bookID, int 
 }
 
 void BookLogic::OnReceive_CommentAdditionalAttitude(NetProtocol& protocol) {
+    if (bookComment->votes.Repeat(protocol)) return;
     if (TellIfRefused(protocol, kCommentError)) return CountOwnLikes();
     EventManager::SendEvent(EEvent::Book_Refresh_CommentAdditional);
 }

@@ -219,6 +219,15 @@ TEST_F(WaysTest, TheHeartShowsTheLastTapAlsoWhenTheRepliesAreLate) {
     EXPECT_FALSE(library.IsCollect(kBook));
 }
 
+TEST_F(WaysTest, AHeartWhoseAnswerWasLostIsSaidAgain) {
+    GoHome();
+    Questions::patience = std::chrono::milliseconds(300);
+    server->Tell("lose 1014 2");
+    library.RequestCollect(kBook, true);
+    EXPECT_TRUE(library.IsCollect(kBook)) << "who comes back to the cover sees it, too";
+    EXPECT_TRUE(Wait([&] { return library.bookCollection->Exist(kBook); }));
+}
+
 TEST_F(WaysTest, EachBookIsResetByItself) {
     GoHome();
     server->Tell("lose 1019 0");
