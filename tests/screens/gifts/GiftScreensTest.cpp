@@ -10,6 +10,7 @@
 #include "screens/user/achievements/UIAchievementOther.h"
 #include "screens/user/activities/UIActivity.h"
 #include "screens/user/activities/UIDayTicketFree.h"
+#include "screens/user/activities/UISignIn.h"
 #include "screens/user/bag/UIItemInfo.h"
 #include "screens/user/bag/UIMyBag.h"
 #include "screens/user/invite/UIInvite.h"
@@ -85,6 +86,7 @@ TEST_F(GiftScreensTest, TheMailboxShowsFiftyAndOtherPeoplesWordsAsTheyAre) {
         MailInformation& each = *mail.mails.emplace_back(std::make_shared<MailInformation>());
         each.title = each.sender = each.content = i == 0 ? words : "";
         each.status = i == 69 ? TaskStatus::Undone : TaskStatus::Received;
+        if (i == 69) each.props.push_back(std::make_shared<PropInformation>());
     }
     EventManager::SendEvent(EEvent::Book_Refresh_Mail);
     Pass(0.05);
@@ -102,6 +104,22 @@ TEST_F(GiftScreensTest, TheMailboxShowsFiftyAndOtherPeoplesWordsAsTheyAre) {
     view.toggle->DesignatedIndex(1);
     EXPECT_EQ(view.txt_title->Text(), "Notification 0/50");
     EXPECT_TRUE(view.contents[1]->empty->Active() && !view.contents[1]->menu->Active() && !Seen(view.btn_tips));
+}
+
+TEST_F(GiftScreensTest, TheDailyGiftSaysWhenTheNextOneComes) {
+    UISignIn& view = Show<UISignIn>("daily-gift", EUIPanel::UISignIn);
+    ActivitySignInInformation& signIn = *ActivityLogic::Instance->signIn;
+    signIn.available = false;
+    for (const auto& [taken, caption, help] :
+         {std::tuple{3, "Come back tomorrow", "Login tomorrow to get awesome reward!"},
+          {7, "Next gift on day 14", "Login every day to get awesome reward"},
+          {10, "All gifts taken", ""}}) {
+        for (int day = 0; day < 10; ++day)
+            signIn.data.at(day)->status = day < taken ? TaskStatus::Received : TaskStatus::Undone;
+        view.Refresh();
+        EXPECT_EQ(view.txt_completed->Text(), caption);
+        EXPECT_EQ(Seen(view.txt_help) ? view.txt_help->Text() : "", help);
+    }
 }
 
 TEST_F(GiftScreensTest, AFilmCountsDownAndThenSaysThatThereIsNone) {

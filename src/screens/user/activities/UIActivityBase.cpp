@@ -60,7 +60,7 @@ void UIActivityFiveComment::OnClickFaceBook() {
 
 void UIActivityFiveComment::OnClickCopy() {
     CopyReaderNumber();
-    ActivityLogic::Instance->DisplayOfNotification("Copy Success!");
+    ActivityLogic::Instance->DisplayOfNotification("Copied");
 }
 
 CLASS_MEMBERS(UIActivityBase, engine::Component, activity, Refresh, SetActive, OnClickClose)

@@ -1,5 +1,9 @@
 #include "screens/user/activities/UISignIn.h"
 
+#include <fmt/core.h>
+
+#include <algorithm>
+
 #include "screens/user/ServiceViews.h"
 #include "services/activities/ActivityLogic.h"
 #include "ui/UIManager.h"
@@ -41,8 +45,17 @@ void UISignIn::Refresh() {
     obj_waiting->SetActive(false);
     btn_award->Owner().SetActive(signIn->available);
     btn_completed->Owner().SetActive(!signIn->available);
-    txt_help->SetText(signIn->available ? "Login every day to get awesome reward"
-                                        : "Login tomorrow to get awesome reward!");
+    const auto& days = signIn->data;
+    const auto next = std::ranges::find(days, TaskStatus::Undone, [](const auto& day) { return day->status; });
+    const bool isTomorrow = next == days.begin() || (next != days.end() && (*next)->day == (*std::prev(next))->day + 1);
+    const bool isLast = next == days.end() && !isTomorrow;
+    txt_completed->SetText(isTomorrow ? "Come back tomorrow"
+                           : isLast   ? "All gifts taken"
+                                      : fmt::format("Next gift on day {}", (*next)->day));
+    btn_completed->SetInteractable(isTomorrow);
+    txt_help->SetText(signIn->available || !isTomorrow ? "Login every day to get awesome reward"
+                                                       : "Login tomorrow to get awesome reward!");
+    txt_help->Owner().SetActive(signIn->available || !isLast);
     for (std::size_t i = 0; i < std::min(items.size(), signIn->data.size()); ++i) items[i]->Refresh(signIn->data[i]);
 }
 

@@ -29,7 +29,7 @@ public:
 
 class UISignIn : public UIBase {
     CLASS_TYPE(UISignIn)
-    CLASS_FIELDS((engine::Ref<engine::Label>, txt_help),
+    CLASS_FIELDS((engine::Ref<engine::Label>, txt_help, txt_completed),
                  (engine::Ref<engine::Button>, btn_award, btn_completed, btn_close),
                  (std::vector<engine::Ref<ItemDay>>, items), (engine::Ref<engine::SceneObject>, obj_waiting))
 

@@ -19,8 +19,7 @@ void ShowPrice(engine::Label& amount, engine::Image& ownedMark, int price, bool 
 }
 
 void TellDiamondsLack(const std::string& key) {
-    const bool toBeHad = Config::showDiamond;
-    UI::UIManager::instance->OpenPanel_MessageBox(toBeHad ? key : key + "_Closed", "", {}, {}, toBeHad ? 1 : 0);
+    UI::UIManager::instance->OpenPanel_MessageBox(Config::showDiamond ? key : key + "_Closed", "", {}, {}, 0);
 }
 
 void TellDiamondsSpent(int price, const core::Any& what) {
