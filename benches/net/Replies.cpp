@@ -8,6 +8,7 @@
 
 #include "app/start/Services.h"
 #include "engine/Engine.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/PlayerLogic.h"
 

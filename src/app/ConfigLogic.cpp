@@ -6,6 +6,7 @@
 #include "app/EventManager.h"
 #include "app/SystemLogic.h"
 #include "core/Numbers.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "screens/library/home/UIMain.h"

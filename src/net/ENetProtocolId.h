@@ -30,11 +30,3 @@ ENUM_TYPE(ENetProtocolId, BookAll = 900, ServerLoginError = 1000, Login = 1001, 
           ActivityInvitedTaskAward = 1117, ActivityInviterTaskAward = 1118, ActivityInviterProgressAward = 1119,
           ActivityInviteReddot = 1120, ChangeGameFont = 1121, BookAdData = 1122, BookCommentInformation = 1123,
           CheckSaveBranchOption = 1130, InformationList = 1141, RetCommonError = 9000, LoginByOtherDevice = 9001)
-
-// A message by its name or its number.
-struct MessageId {
-    int value;
-    MessageId(int value) : value(value) {}
-    MessageId(ENetProtocolId id) : value(static_cast<int>(id)) {}
-    operator int() const { return value; }
-};

@@ -15,6 +15,7 @@
 #include "core/Numbers.h"
 #include "engine/Engine.h"
 #include "engine/platform/Window.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/transport/HttpClient.h"

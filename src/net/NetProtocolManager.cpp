@@ -13,6 +13,7 @@
 #include "app/texts/LanguageLogic.h"
 #include "core/Log.h"
 #include "core/Numbers.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
 #include "net/account/LoginLogic.h"
 #include "net/account/UserLogic.h"
@@ -252,9 +253,9 @@ void NetProtocolManager::Dispatch(NetProtocol& protocol) {
     }
     const bool isThrownOut = protocol.code == MessageId(ENetProtocolId::LoginByOtherDevice);
     if (isThrownOut) login = Login::Awaited;
-    // Whoever may not sign in stays who they are.
-    const bool isRefusedSignIn = !isThrownOut && Is(protocol.mId, ENetProtocolId::LoginByThirdPlatform);
-    const bool isLoggedIn = isRefusedSignIn || (protocol.code == 0 && IsLogin(protocol.mId));
+    // Whoever may not sign in stays who they are, and so is logged in all the same.
+    const bool isSignIn = !isThrownOut && Is(protocol.mId, ENetProtocolId::LoginByThirdPlatform);
+    const bool isLoggedIn = isSignIn || (protocol.code == 0 && IsLogin(protocol.mId));
     if (isLoggedIn) login = Login::Answered;
     Hand(protocol);
     // Its handler may have begun another login.

@@ -20,7 +20,7 @@
 #include "core/Json.h"
 #include "engine/Engine.h"
 #include "hotfix/ScriptBase.h"
-#include "net/ENetProtocolId.h"
+#include "net/MessageId.h"
 #include "net/Questions.h"
 
 // One reply.

@@ -5,6 +5,7 @@
 
 #include "app/EventManager.h"
 #include "app/time/CoroutineManager.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/UserLogic.h"

@@ -6,6 +6,7 @@
 #include "app/ConfigLogic.h"
 #include "app/texts/BlockedTextLogic.h"
 #include "app/texts/LanguageLogic.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "sdk/Adsdk.h"

@@ -6,6 +6,7 @@
 #include "app/Config.h"
 #include "core/Digest.h"
 #include "core/Gzip.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetFixture.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"

@@ -1,5 +1,6 @@
 // Which answer belongs to which question, and what becomes of those without one.
 
+#include "net/ENetProtocolId.h"
 #include "net/NetFixture.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "app/Config.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetFixture.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"

@@ -10,6 +10,7 @@
 #include "core/Log.h"
 #include "engine/Engine.h"
 #include "hotfix/ScriptManager.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/PlayerLogic.h"

@@ -9,7 +9,7 @@
 #include "app/EventManager.h"
 #include "core/Json.h"
 #include "hotfix/ScriptBase.h"
-#include "net/ENetProtocolId.h"
+#include "net/MessageId.h"
 
 class NetProtocol;
 

@@ -7,6 +7,7 @@
 #include "core/Numbers.h"
 #include "engine/Engine.h"
 #include "engine/ui/Image.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/UserLogic.h"

@@ -1,5 +1,6 @@
 #include "net/account/ProfileLogic.h"
 
+#include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
 #include "net/Refusal.h"
 #include "net/account/PlayerLogic.h"

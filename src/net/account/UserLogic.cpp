@@ -4,6 +4,7 @@
 #include "app/SystemLogic.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/PlayerLogic.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/ConfigLogic.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/Refusal.h"

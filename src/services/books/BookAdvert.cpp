@@ -5,6 +5,7 @@
 #include "app/ConfigLogic.h"
 #include "app/helpers/Extensions.h"
 #include "core/Numbers.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "resource/downloads/CacheSpriteManager.h"

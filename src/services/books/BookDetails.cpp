@@ -6,6 +6,7 @@
 #include "app/start/MainLogic.h"
 #include "core/Log.h"
 #include "core/Utf.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/PlayerLogic.h"
 #include "sdk/StatisticsSDK.h"

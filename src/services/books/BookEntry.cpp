@@ -6,6 +6,7 @@
 #include "app/helpers/Extensions.h"
 #include "app/time/TimeUtils.h"
 #include "core/Utf.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
 #include "sdk/StatisticsSDK.h"
 #include "services/Screens.h"

@@ -1,6 +1,7 @@
 // What lies around a book: its outline and the votes for it, and its achievements.
 
 #include "app/helpers/Extensions.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
 #include "sdk/StatisticsSDK.h"
 #include "services/books/BookLogic.h"

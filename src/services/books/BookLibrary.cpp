@@ -10,6 +10,7 @@
 #include "app/time/CoroutineManager.h"
 #include "core/Log.h"
 #include "core/Numbers.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/UserLogic.h"

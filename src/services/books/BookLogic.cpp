@@ -4,6 +4,7 @@
 
 #include "app/helpers/Extensions.h"
 #include "core/Log.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
 #include "net/Refusal.h"
 #include "services/comments/BookComment.h"

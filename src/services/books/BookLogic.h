@@ -15,7 +15,7 @@
 #include "app/EventManager.h"
 #include "app/time/TimerManager.h"
 #include "hotfix/ScriptBase.h"
-#include "net/ENetProtocolId.h"
+#include "net/MessageId.h"
 #include "services/LastWords.h"
 #include "services/SingleRequest.h"
 #include "services/books/records/BookAchievement.h"

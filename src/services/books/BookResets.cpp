@@ -1,6 +1,7 @@
 // A book or a chapter begins anew: because the reader wants it, or because it was rewritten.
 
 #include "app/start/MainLogic.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/PlayerLogic.h"
 #include "sdk/StatisticsSDK.h"

@@ -6,6 +6,7 @@
 
 #include "core/Log.h"
 #include "core/Utf.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "services/books/BookLogic.h"

@@ -6,6 +6,7 @@
 #include "app/time/TimeUtils.h"
 #include "core/Log.h"
 #include "core/Numbers.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
 #include "sdk/StatisticsSDK.h"
 #include "services/ScheduleLogic.h"

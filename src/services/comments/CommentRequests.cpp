@@ -5,6 +5,7 @@
 #include "app/texts/BlockedTextLogic.h"
 #include "app/time/TimeUtils.h"
 #include "core/Utf.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/PlayerLogic.h"
 #include "net/account/UserLogic.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/Log.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
 #include "resource/ResourceManager.h"
 #include "services/RedDotLogic.h"

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/PlayerLogic.h"
 #include "services/items/ItemLogic.h"

@@ -5,6 +5,7 @@
 #include <ranges>
 
 #include "app/time/TimeUtils.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
 #include "net/Refusal.h"
 #include "services/RedDotLogic.h"

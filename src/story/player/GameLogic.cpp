@@ -8,6 +8,7 @@
 #include "core/Utf.h"
 #include "engine/render/SleepingPictures.h"
 #include "hotfix/ForScripts.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/PlayerLogic.h"

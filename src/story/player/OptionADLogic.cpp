@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/Engine.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
 
 void OptionADLogic::Init() {

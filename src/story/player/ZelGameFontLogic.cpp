@@ -2,6 +2,7 @@
 
 #include "engine/Engine.h"
 #include "engine/ui/Label.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/UserLogic.h"

@@ -2,6 +2,7 @@
 
 // The app, logged in at the local server, and replies that a test makes up itself.
 
+#include "net/ENetProtocolId.h"
 #include "net/NetFixture.h"
 #include "net/NetProtocolManager.h"
 #include "services/books/BookLogic.h"

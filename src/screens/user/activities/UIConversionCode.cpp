@@ -1,6 +1,7 @@
 #include "screens/user/activities/UIConversionCode.h"
 
 #include "engine/platform/Window.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
 #include "services/Links.h"
 #include "services/items/ItemLogic.h"

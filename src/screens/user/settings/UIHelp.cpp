@@ -4,6 +4,7 @@
 #include "app/audio/AudioManager.h"
 #include "app/helpers/Extensions.h"
 #include "app/texts/LanguageLogic.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
 #include "ui/UIManager.h"
 #include "ui/touch/ButtonAnim.h"

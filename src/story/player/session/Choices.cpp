@@ -8,6 +8,7 @@
 #include "app/time/VexTimer.h"
 #include "core/Numbers.h"
 #include "engine/Engine.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "story/player/OptionADLogic.h"

@@ -6,6 +6,7 @@
 #include "core/Files.h"
 #include "core/Log.h"
 #include "core/Utf.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
 #include "resource/ResourceManager.h"
 #include "story/data/chapter/ChapterFile.h"

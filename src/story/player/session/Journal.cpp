@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/Engine.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
 #include "story/player/session/Session.h"
 

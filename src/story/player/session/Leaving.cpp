@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
 #include "services/books/BookLogic.h"
 #include "story/player/session/Session.h"

@@ -11,6 +11,7 @@
 #include "engine/io/Assets.h"
 #include "engine/layout/Layout.h"
 #include "engine/render/SleepingPictures.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
 #include "resource/renewable/RenewablePool.h"
 #include "screens/library/picks/UIRecommentContent.h"

@@ -5,6 +5,7 @@
 #include "app/time/CoroutineManager.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "resource/renewable/RenewableUtils.h"

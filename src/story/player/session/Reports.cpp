@@ -8,6 +8,7 @@
 #include "app/time/VexTimer.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
 #include "sdk/StatisticsSDK.h"
 #include "story/player/session/Session.h"

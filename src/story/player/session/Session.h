@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "core/Json.h"
-#include "net/ENetProtocolId.h"
+#include "net/MessageId.h"
 #include "story/player/GameLogic.h"
 #include "story/player/session/Journal.h"
 
