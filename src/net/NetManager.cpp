@@ -28,6 +28,13 @@ constexpr float kFirstDelay = 1, kNextDelay = 3;  // seconds
 
 UI::UIManager& Ui() { return *UI::UIManager::instance; }
 
+// The publisher wants the socket's certificate checked. Then nobody on the way may say where else the socket is.
+bool IsSecure() {
+    const int entry = Config::connectServerIndex;
+    return entry >= 0 && entry < std::ssize(Config::serverInfoList) &&
+           Config::serverInfoList.begin()[entry].second.serverPath.starts_with("wss:");
+}
+
 // --- Frames. Both run on the I/O thread.
 
 std::string Pack(std::string text) { return core::ToBase64(core::Gzip(text)); }
@@ -103,7 +110,9 @@ void NetManager::AskAgainLater(const char* box) {
 
 std::string NetManager::AddressServiceUrl(const std::string& path) {
     const std::string& host = Config::choiceServerAddress;
-    return (host.find("://") == std::string::npos ? "http://" : "") + host + path;
+    const std::size_t scheme = host.find("://");
+    if (IsSecure()) return "https://" + host.substr(scheme == host.npos ? 0 : scheme + 3) + path;
+    return (scheme == host.npos ? "http://" : "") + host + path;
 }
 
 void NetManager::GetAddressFromServer() {
@@ -112,7 +121,7 @@ void NetManager::GetAddressFromServer() {
     const std::string url = AddressServiceUrl(
         fmt::format("/srv/whichsrv?appver={}&platform={}", HttpClient::Escape(Config::appVersion), platform));
     core::Log::Info("get serverAddress：{}", url);
-    HttpClient::Send(instance, {.url = url}, &NetManager::OnRequestFinishedCallBack);
+    HttpClient::Send(instance, {.url = url, .onlySecure = IsSecure()}, &NetManager::OnRequestFinishedCallBack);
 }
 
 void NetManager::OnRequestFinishedCallBack(HttpResponse& response) {
@@ -129,7 +138,9 @@ void NetManager::OnRequestFinishedCallBack(HttpResponse& response) {
     }
     const std::string socket = reply.GetText("serverWsUrl");
     std::string content = reply.GetText("cdnUrl");
-    if (!socket.empty() && !content.empty()) {
+    if (IsSecure() && !(socket.starts_with("wss:") && content.starts_with("https:"))) {
+        core::Log::Warning("The address service names no secure addresses, so those in assets/config.json stay.");
+    } else if (!socket.empty() && !content.empty()) {
         if (!content.ends_with('/')) content += '/';
         Config::ChangeServerAddress(socket, content);
     }

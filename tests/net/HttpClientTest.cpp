@@ -57,6 +57,8 @@ TEST_F(HttpClientTest, AnswersTellTheirStatusHeadersAndBody) {
     EXPECT_EQ(nobody.status, 0);
     EXPECT_FALSE(nobody.error.empty());
 
+    EXPECT_EQ(Get({.url = "big.bin", .onlySecure = true}).status, 0);
+
     const HttpResponse local = Get({.url = "file:///etc/hostname"});
     EXPECT_FALSE(local.Ok());
 }

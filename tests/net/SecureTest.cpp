@@ -24,8 +24,10 @@ protected:
                 Folder(), name);
             ASSERT_EQ(std::system(make.c_str()), 0);
         }
+        core::Files::Write(Folder() + "/plain/srv/whichsrv",
+                           R"({"serverWsUrl": "ws://127.0.0.1:1/ws", "cdnUrl": "https://localhost:1"})");
         server = std::make_unique<LocalServer>(
-            std::vector<std::string>{"--tls", Folder() + "/known.pem", Folder() + "/known.key"});
+            std::vector<std::string>{"--tls", Folder() + "/known.pem", Folder() + "/known.key", "--content", Folder()});
     }
     ~SecureTest() override { IoThread::authorities.clear(); }
 
@@ -33,6 +35,19 @@ protected:
     static void Trust(const std::string& file) {
         delete std::exchange(IoThread::instance, new IoThread);  // one that has read no certificates yet
         IoThread::authorities = file.empty() ? "" : Folder() + "/" + file;
+    }
+
+    static std::string Host() { return fmt::format("localhost:{}", server->Port()); }
+
+    // With these in the app's configuration.
+    void Connect(const std::string& socket, const std::string& addressService) {
+        Trust("known.pem");
+        ServerInfo& entry = Config::serverInfoList.begin()[Config::connectServerIndex].second;
+        entry.serverPath = socket;
+        entry.getServerPath = addressService;
+        Config::UpdateConfig();
+        Start();
+        EXPECT_TRUE(Wait([] { return NetManager::NetIsOpen(); }));
     }
 
     // What comes of both; the socket's first.
@@ -57,6 +72,16 @@ TEST_F(SecureTest, OnlyAKnownCertificateOfTheRightHostCounts) {
     EXPECT_EQ(Reach("localhost", "stranger.pem"), "refused, refused");
     EXPECT_EQ(Reach("localhost", "missing.pem"), "refused, refused");
     EXPECT_EQ(Reach("localhost", ""), "refused, refused");
+}
+
+TEST_F(SecureTest, ASecureSocketIsLookedUpSecurely) {
+    Connect("wss://localhost:1/ws", Host());
+    EXPECT_EQ(NetManager::address, "wss://" + Host() + "/ws");
+}
+
+TEST_F(SecureTest, NoAnswerLeadsFromASecureSocketToAPlainOne) {
+    Connect("wss://" + Host() + "/ws", "http://" + Host() + "/plain");
+    EXPECT_EQ(NetManager::address, "wss://" + Host() + "/ws");
 }
 
 TEST_F(SecureTest, TheAppLogsInAndReadsALargeReply) {

@@ -101,8 +101,9 @@ void HttpTransfer::State::Start() {
     const auto set = [this](CURLoption option, auto value) { curl_easy_setopt(handle, option, value); };
     set(CURLOPT_PRIVATE, static_cast<IoRequest*>(this));
     set(CURLOPT_URL, WithoutSpaces(request.url).c_str());
-    set(CURLOPT_PROTOCOLS_STR, "http,https");
-    set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+    const char* const protocols = request.onlySecure ? "https" : "http,https";
+    set(CURLOPT_PROTOCOLS_STR, protocols);
+    set(CURLOPT_REDIR_PROTOCOLS_STR, protocols);
     set(CURLOPT_FOLLOWLOCATION, 1L);
     set(CURLOPT_MAXREDIRS, 5L);
     set(CURLOPT_NOSIGNAL, 1L);

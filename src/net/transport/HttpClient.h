@@ -26,9 +26,10 @@ struct HttpRequest {
 
     std::string url;
     Method method = Method::Get;
-    Fields form{};       // the body of a Post
-    Fields headers{};    // {{"If-None-Match", tag}}
-    double timeout = 0;  // seconds for the whole request; 0: any, as long as something arrives every 15 s
+    Fields form{};            // the body of a Post
+    Fields headers{};         // {{"If-None-Match", tag}}
+    double timeout = 0;       // seconds for the whole request; 0: any, as long as something arrives every 15 s
+    bool onlySecure = false;  // nothing is asked by plain HTTP, also not where the server sends it on
 
     // A successful body goes into this file as it arrives, and not into the response. What the file holds is replaced,
     // but for its first `resumeAt` bytes, which are asked for no more: when the server cannot go on there, it sends all
