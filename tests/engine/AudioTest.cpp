@@ -16,6 +16,8 @@ namespace engine {
 
 namespace {
 
+using namespace std::literals;
+
 constexpr int kRate = 44100;
 
 // A second of a low tone, as a WAV file.
@@ -39,11 +41,11 @@ std::string Tone(float seconds = 1) {
     return file;
 }
 
-// The same tone as an OGG file.
-std::string OggTone(float loudness, int seconds = 2) {
+// The same tone as an OGG file, or as another one.
+std::string OggTone(float loudness, int seconds = 2, int format = SF_FORMAT_OGG | SF_FORMAT_VORBIS) {
     const TemporaryFolder folder;
-    const std::string path = folder.path + "/tone.ogg";
-    SF_INFO info{0, kRate, 1, SF_FORMAT_OGG | SF_FORMAT_VORBIS, 0, 0};
+    const std::string path = folder.path + "/tone";
+    SF_INFO info{0, kRate, 1, format, 0, 0};
     SNDFILE* file = sf_open(path.c_str(), SFM_WRITE, &info);
     for (int i = 0; i < seconds * kRate; ++i) {
         const auto sample = static_cast<float>(loudness * std::sin(i * 2 * std::numbers::pi / 210));
@@ -51,6 +53,11 @@ std::string OggTone(float loudness, int seconds = 2) {
     }
     sf_close(file);
     return core::Files::Read(path).value();
+}
+
+// The head says so many frames, in its last five bytes; 0: nobody knows.
+std::string FlacTone(int seconds, std::string_view saidFrames) {
+    return OggTone(0.36f, seconds, SF_FORMAT_FLAC | SF_FORMAT_PCM_16).replace(22, 4, saidFrames);
 }
 
 }  // namespace
@@ -107,21 +114,24 @@ TEST_F(AudioTest, SoundsEndInTimeWithoutADevice) {
 
 // Twelve seconds hold whole waves, so the loop has no seam. The first five pass while nobody listens.
 TEST_F(AudioTest, LongMusicIsDecodedWhileItPlays) {
-    source.clip = SoundClip::Decode(OggTone(0.36f, 12), "music");
-    EXPECT_EQ(source.clip->Length(), 12);
-    EXPECT_LT(source.clip->BytesHeld(), 12 * kRate * 2 / 10);
-    source.loop = true;
-    source.Play();
-    Run(5);
-    source.Pause();
-    Run(0.1f);
-    engine.audio->Record(path);
-    source.Resume();
-    Run(9);
-    EXPECT_NEAR(source.Position(), 2, 0.1);
-    const Heard heard = Listen();
-    EXPECT_GT(heard.loudest, 11000);
-    EXPECT_LT(heard.largestStep, 700);
+    for (const std::string& file : {OggTone(0.36f, 12), FlacTone(12, "\0\0\0\0"sv), FlacTone(12, "\xff\xff\xff\xff")}) {
+        source.clip = SoundClip::Decode(file, "music");
+        EXPECT_EQ(source.clip->Length(), 12);
+        EXPECT_LT(source.clip->BytesHeld(), file.size() + 5000);
+        source.loop = true;
+        source.Play();
+        Run(5);
+        source.Pause();
+        Run(0.1f);
+        engine.audio->Record(path);
+        source.Resume();
+        Run(9);
+        EXPECT_NEAR(source.Position(), 2, 0.1);
+        const Heard heard = Listen();
+        EXPECT_GT(heard.loudest, 11000);
+        EXPECT_LT(heard.largestStep, 700);
+    }
+    EXPECT_EQ(SoundClip::Decode(FlacTone(2, "\0\0\0\0"sv), "short")->BytesHeld(), 2 * kRate * sizeof(std::int16_t));
 }
 
 // The tone itself never changes by more than 360 from one sample to the next, so a larger step is a click.

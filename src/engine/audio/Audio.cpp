@@ -40,15 +40,16 @@ std::shared_ptr<SoundClip> SoundClip::Decode(std::string_view bytes, std::string
     data->channels = reader.channels;
     data->rate = reader.rate;
     const std::int64_t longest = std::int64_t{reader.rate} * kLongestSeconds;
-    if (reader.statedFrames > reader.rate * kLongestDecodedSeconds && reader.statedFrames <= longest) {
+    // Some files do not say how long they are, and some lie.
+    const std::int64_t frames = reader.statedFrames <= longest ? reader.statedFrames : reader.CountFrames(longest);
+    if (frames > longest) throw std::runtime_error("the sound is longer than 20 minutes");
+    if (frames > reader.rate * kLongestDecodedSeconds) {
         reader.ReadOn(data->samples);
-        data->frames = static_cast<std::size_t>(reader.statedFrames);
+        data->frames = static_cast<std::size_t>(frames);
         data->packed = bytes;
     } else {
-        // The stated length is outside input, so the samples are taken as they come.
-        while (reader.ReadOn(data->samples))
-            if (std::ssize(data->samples) > longest * data->channels)
-                throw std::runtime_error("the sound is longer than 20 minutes");
+        while (reader.ReadOn(data->samples)) {
+        }
         data->frames = data->samples.size() / data->channels;
     }
     if (data->samples.empty()) throw std::runtime_error("the sound is empty");

@@ -64,6 +64,14 @@ SoundReader::SoundReader(std::string_view given) : bytes(given) {
 
 SoundReader::~SoundReader() { sf_close(file); }
 
+std::int64_t SoundReader::CountFrames(std::int64_t most) {
+    std::int64_t frames = 0;
+    for (std::vector<std::int16_t> piece; frames <= most && ReadOn(piece); piece.clear())
+        frames += std::ssize(piece) / channels;
+    sf_seek(file, 0, SEEK_SET);
+    return frames;
+}
+
 // As floats, because loud music overshoots a little when decoded, and the decoder's own 16 bits would wrap around.
 bool SoundReader::ReadOn(std::vector<std::int16_t>& samples) {
     float piece[kFramesOfAPiece * 2];

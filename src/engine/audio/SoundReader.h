@@ -21,6 +21,8 @@ public:
     int channels = 1, rate = 0;
     std::int64_t statedFrames = 0;  // what the file says; it may have fewer
 
+    // Of a file that does not say it; up to a little more than `most`. Reading begins anew.
+    std::int64_t CountFrames(std::int64_t most);
     // Adds the samples of the next frames; false at the end.
     bool ReadOn(std::vector<std::int16_t>& samples);
     // For a sound that is decoded while it plays: cheap as long as the frames follow each other. Silence where the file
