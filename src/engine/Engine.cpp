@@ -94,7 +94,7 @@ void Engine::Tick(float dt) {
     RunFrameEnd();
     scene.EndOfFrame(time);
     scene.Free();
-    workers->GiveMemoryBack(time.real);
+    workers->Tick(time.real);
     RunLogged("Settings", [this] { settings.Save(); });
 }
 

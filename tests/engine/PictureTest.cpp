@@ -72,6 +72,22 @@ TEST(Pictures, DamagedOnesAreRefusedWithTheirName) {
     }
 }
 
+// Grey, 8 x 8, with a thumbnail's marks in a segment. Each scan after the first brings another bit of all waves.
+std::string JpegOf(int scans) {
+    std::string jpeg = "\xff\xd8\xff\xe1\0\x52"s;
+    for (int i = 0; i < 40; ++i) jpeg += "\xff\xda";
+    jpeg += "\xff\xdb\0\x43\0"s + std::string(64, '\1') + "\xff\xc2\0\x0b\x08\0\x08\0\x08\1\1\x11\0"s;
+    for (const char table : {'\0', '\x10'}) jpeg += "\xff\xc4\0\x14"s + table + '\1' + std::string(16, '\0');
+    jpeg += "\xff\xda\0\x08\1\1\0\0\0\0\0"s;
+    for (int i = 1; i < scans; ++i) jpeg += "\xff\xda\0\x08\1\1\0\1\x3f"s + (i == 1 ? '\1' : '\x10') + '\0';
+    return jpeg + "\xff\xd9";
+}
+
+TEST(Pictures, ThatGoOverTheirPixelsForEverAreRefused) {
+    EXPECT_EQ(Texture::Decode(JpegOf(32), "usual")->Pixels()[0], 128);
+    EXPECT_THROW(Texture::Decode(JpegOf(33), "endless"), std::runtime_error);
+}
+
 TEST(Pictures, AreSavedWholeOrNotAtAll) {
     // Stands for a full disk.
     std::signal(SIGXFSZ, SIG_IGN);

@@ -1,5 +1,9 @@
 #include "engine/io/Workers.h"
 
+#include <atomic>
+#include <future>
+#include <thread>
+
 #include "EngineFixture.h"
 #include "engine/io/Network.h"
 
@@ -24,6 +28,33 @@ TEST_F(EngineTest, WorkersAnswerOnTheMainThreadUnlessNobodyWaits) {
     EXPECT_THAT(answers, testing::ElementsAre(1));
     EXPECT_EQ(error, "no bytes");
     EXPECT_EQ(Outstanding::Count(), 0);
+}
+
+TEST_F(EngineTest, WhatReadersHaveSentHoldsNobodyUpAndEndsWithWhoeverWantedIt) {
+    SceneObject& gone = Make("gone");
+    std::promise<void> open;
+    const std::shared_future<void> gate(open.get_future());
+    std::vector<std::string> ended;
+    std::atomic<int> begun = 0;
+    const auto add = [&](SceneObject* owner, Workers::From from) {
+        const auto work = [&begun, gate, from] {
+            if (from == Workers::From::App) return "app";
+            ++begun;
+            gate.wait_for(std::chrono::seconds(10));
+            return "reader";
+        };
+        engine.workers->Run<std::string>(
+            owner, work, [&](const std::string& name) { ended.push_back(name); }, {}, from);
+    };
+    for (SceneObject* const owner : {(SceneObject*)nullptr, &gone, &gone, &gone}) add(owner, Workers::From::Readers);
+    while (!begun) std::this_thread::yield();
+    gone.Destroy();
+    add(nullptr, Workers::From::App);
+    while (ended.empty()) engine.Tick(0.001f);
+    open.set_value();
+    while (engine.workers->Pending()) engine.Tick(0.001f);
+    EXPECT_THAT(ended, testing::ElementsAre("app", "reader"));
+    EXPECT_EQ(begun, 1);
 }
 
 TEST_F(EngineTest, APingTellsItsTimeOrThatNobodyAnswered) {

@@ -109,38 +109,46 @@ std::shared_ptr<const engine::Clip> Extensions::GetAnimationClipByName(
 
 namespace {
 
-// Stands beside an image: what it was asked for last.
+// Stands beside an image: what it was asked for last. The wish ends with the next one.
 class PictureRequest : public engine::Component {
 public:
     std::string url;
+    std::unique_ptr<core::Handled> wish;
 };
 
 // A picture of the content server that cannot be had is answered with none, one of the web is not answered.
-void LoadPicture(const std::string& url, const std::string& key, const Extensions::SpriteAction& answer) {
+using Answer = Resource::CacheSpriteManager::SpriteAction;
+void LoadPicture(const std::string& url, const std::string& key, const Answer& answer) {
     if (url.empty()) return;
     if (url.find("http") == std::string::npos)
-        return Resource::CacheSpriteManager::AsyncLoadSprite(url, key, answer, [answer] { answer(nullptr); });
-    Resource::CacheSpriteManager::AsyncSetImage(url, "picture/url/", true, [answer](const engine::SpriteRef& sprite) {
-        if (sprite) answer(sprite);
-    });
+        Resource::CacheSpriteManager::AsyncLoadSprite(url, key, answer, [answer] { answer(nullptr); });
+    else
+        Resource::CacheSpriteManager::AsyncSetImage(url, "picture/url/", true, answer);
+}
+
+Answer AnswerFor(engine::Image& image, const std::string& url) {
+    auto& request = image.Owner().GetOrAdd<PictureRequest>();
+    if (!request.wish || request.url != url) request.wish = std::make_unique<core::Handled>();
+    request.url = url;
+    return {request.wish.get(), [image = engine::Ref<engine::Image>(image)](const engine::SpriteRef& sprite) {
+                if (image && sprite) image->SetSprite(sprite);
+            }};
 }
 
 }  // namespace
 
 Extensions::SpriteAction Extensions::ShowOn(engine::Image& image, const std::string& url) {
-    image.Owner().GetOrAdd<PictureRequest>().url = url;
-    return [image = engine::Ref<engine::Image>(image), url](const engine::SpriteRef& sprite) {
-        if (image && image->Get<PictureRequest>()->url == url) image->SetSprite(sprite);
-    };
+    return AnswerFor(image, url);
 }
 
 void Extensions::LoadSpriteByUrl(engine::Image& image, const std::string& url, const std::string& key,
                                  SpriteAction successAction) {
-    LoadPicture(url, key,
-                [show = ShowOn(image, url), successAction = std::move(successAction)](const engine::SpriteRef& sprite) {
-                    if (sprite) show(sprite);
-                    if (successAction) successAction(sprite);
-                });
+    const Answer show = AnswerFor(image, url);
+    if (!successAction) return LoadPicture(url, key, show);
+    LoadPicture(url, key, [show, successAction = std::move(successAction)](const engine::SpriteRef& sprite) {
+        show(sprite);
+        successAction(sprite);
+    });
 }
 
 void Extensions::LoadSpriteByUrl(const std::string& url, const std::string& key, SpriteAction successAction) {

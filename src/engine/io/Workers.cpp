@@ -26,7 +26,8 @@ struct Workers::State {
     };
     std::mutex mutex;
     std::condition_variable wake;
-    std::deque<std::shared_ptr<Job>> jobs;
+    std::deque<std::shared_ptr<Job>> jobs, fromReaders;
+    bool readersHaveWorker = false;
     std::vector<std::thread> threads;
     bool closing = false;
     int pending = 0;
@@ -38,12 +39,17 @@ struct Workers::State {
     void Work() {
         for (;;) {
             std::shared_ptr<Job> job;
+            bool isFromReader = false;
             {
                 std::unique_lock lock(mutex);
-                wake.wait(lock, [&] { return closing || !jobs.empty(); });
+                wake.wait(lock,
+                          [&] { return closing || !jobs.empty() || (!fromReaders.empty() && !readersHaveWorker); });
                 if (closing) return;
-                job = std::move(jobs.front());
-                jobs.pop_front();
+                isFromReader = jobs.empty();
+                readersHaveWorker |= isFromReader;
+                auto& row = isFromReader ? fromReaders : jobs;
+                job = std::move(row.front());
+                row.pop_front();
             }
             std::string error;
             bool failed = false;
@@ -52,6 +58,10 @@ struct Workers::State {
             } catch (const std::exception& e) {
                 failed = true;
                 error = e.what();
+            }
+            if (isFromReader) {
+                const std::lock_guard lock(mutex);
+                readersHaveWorker = false;
             }
             // The job goes back as a whole, so all that it holds is freed on the main thread.
             Engine::Get().Post([this, job = std::move(job), failed, error = std::move(error)] {
@@ -82,18 +92,34 @@ Workers::~Workers() {
 }
 
 void Workers::Add(core::Ref<core::Handled> owner, std::function<void()> job, std::function<void()> done,
-                  std::function<void(const std::string&)> failed) {
+                  std::function<void(const std::string&)> failed, From from) {
     ++state->pending;
     auto added =
         std::make_shared<State::Job>(State::Job{std::move(job), std::move(done), std::move(failed), owner, {}});
     {
         const std::lock_guard lock(state->mutex);
-        state->jobs.push_back(std::move(added));
+        (from == From::App ? state->jobs : state->fromReaders).push_back(std::move(added));
     }
     state->wake.notify_one();
 }
 
 int Workers::Pending() const { return state->pending; }
+
+void Workers::Tick(double realSeconds) {
+    if (state->pending) DropWhatNobodyWaitsFor();
+    GiveMemoryBack(realSeconds);
+}
+
+void Workers::DropWhatNobodyWaitsFor() {
+    std::vector<std::shared_ptr<State::Job>> dropped;  // to be freed without the lock
+    const std::lock_guard lock(state->mutex);
+    for (auto* const row : {&state->jobs, &state->fromReaders})
+        std::erase_if(*row, [&](const std::shared_ptr<State::Job>& job) {
+            if (job->owner.Lost()) dropped.push_back(job);
+            return job->owner.Lost();
+        });
+    state->pending -= static_cast<int>(dropped.size());
+}
 
 void Workers::GiveMemoryBack(double realSeconds) {
     const std::uint64_t uploadsBefore = std::exchange(state->uploads, Uploads::Arrived());

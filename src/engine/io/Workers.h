@@ -15,25 +15,31 @@ public:
     explicit Workers(int threads);
     ~Workers();  // waits for the jobs that run
 
+    // What other readers have sent may be made to take long. So it waits for everything else, and has one worker.
+    enum class From { App, Readers };
+
     // `job` runs on a worker and touches nothing but its own data; `done` runs on the main thread with its result, in
-    // the order in which jobs finish, unless `owner` is gone by then. An error in `job` reaches `failed` as its
-    // message, or the log.
+    // the order in which jobs finish, unless `owner` is gone by then. A job that has not begun ends with its owner. An
+    // error in `job` reaches `failed` as its message, or the log.
     template <class T>
     void Run(core::Ref<core::Handled> owner, std::function<T()> job, std::function<void(T)> done,
-             std::function<void(const std::string&)> failed = nullptr) {
+             std::function<void(const std::string&)> failed = nullptr, From from = From::App) {
         auto result = std::make_shared<T>();
         Add(
             owner, [result, job = std::move(job)] { *result = job(); },
-            [result, done = std::move(done)] { done(std::move(*result)); }, std::move(failed));
+            [result, done = std::move(done)] { done(std::move(*result)); }, std::move(failed), from);
     }
     int Pending() const;
-    // The heap keeps what pictures were decoded in, for the next ones. Called in each frame, this gives it back to the
-    // system a second after the last.
-    void GiveMemoryBack(double realSeconds);
+    // Called in each frame.
+    void Tick(double realSeconds);
 
 private:
     void Add(core::Ref<core::Handled> owner, std::function<void()> job, std::function<void()> done,
-             std::function<void(const std::string&)> failed);
+             std::function<void(const std::string&)> failed, From from);
+    void DropWhatNobodyWaitsFor();
+    // The heap keeps what pictures were decoded in, for the next ones. A second after the last it goes back to the
+    // system.
+    void GiveMemoryBack(double realSeconds);
     struct State;
     std::unique_ptr<State> state;
 };

@@ -52,7 +52,28 @@ void ReadPng(PictureReading& reading) {
     throw std::runtime_error(std::string("it is damaged: ") + file.message);
 }
 
+// How often a JPEG goes over its pixels, each time with a little more of them. What its segments hold, as a thumbnail,
+// does not count.
+int ScansOf(std::string_view jpeg) {
+    constexpr int kFirstAlone = 0xd0, kEnd = 0xd9, kScan = 0xda, kFill = 0xff;
+    const auto byte = [&](std::size_t at) { return at < jpeg.size() ? static_cast<std::uint8_t>(jpeg[at]) : 0; };
+    int scans = 0;
+    for (std::size_t at = 2; (at = jpeg.find('\xff', at)) != jpeg.npos;) {
+        const int marker = byte(++at);
+        if (marker == kEnd) break;
+        scans += marker == kScan;
+        const bool isAlone = marker <= 1 || (marker >= kFirstAlone && marker < kEnd) || marker == kFill;
+        if (!isAlone) at += 1 + byte(at + 1) * 256 + byte(at + 2);
+    }
+    return scans;
+}
+
 void ReadJpeg(PictureReading& reading) {
+    // Usual ones have up to 10, and 18 for print. A tiny file can have hundreds, and take seconds.
+    constexpr int kMostScans = 32;
+    if (const int scans = ScansOf(reading.bytes); scans > kMostScans)
+        throw std::runtime_error("it has " + std::to_string(scans) + " scans, and at most " +
+                                 std::to_string(kMostScans) + " are read");
     const std::unique_ptr<void, int (*)(tjhandle)> decoder(tjInitDecompress(), tjDestroy);
     const auto size = static_cast<unsigned long>(reading.bytes.size());
     int width = 0, height = 0, sampling = 0, colours = 0;

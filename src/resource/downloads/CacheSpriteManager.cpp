@@ -268,9 +268,11 @@ void CacheSpriteManager::AsyncSetImage(const std::string& url, const std::string
             imageAction(MakeSprite(cached));
         });
     } else {
-        ImageDownload::DownloadImage(url, [url, imageAction](const engine::TextureRef& texture) {
+        core::Handled* const owner = imageAction.Owner();
+        const auto show = [url, imageAction](const engine::TextureRef& texture) {
             imageAction(MakeSprite(Keep(url, texture)));
-        });
+        };
+        ImageDownload::DownloadImage(url, {owner ? owner : ResourceManager::instance, show});
     }
 }
 

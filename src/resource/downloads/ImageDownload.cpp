@@ -29,21 +29,23 @@ bool IsPicture(const std::string& path) {
     return engine::PictureFile::IsBegunBy(head);
 }
 
-void Fetch(const std::string& url, engine::Texture::Limits limits, std::function<void(Picture picture)> done,
-           ImageDownload::FailedAction failedAction) {
+using engine::Workers;
+
+void Fetch(core::Ref<core::Handled> owner, Workers::From from, const std::string& url, engine::Texture::Limits limits,
+           std::function<void(Picture picture)> done, ImageDownload::FailedAction failedAction) {
     const HttpRequest request{.url = url, .limit = kLargestPicture};
-    HttpClient::Send(ResourceManager::instance, request, [=](HttpResponse& response) {
+    HttpClient::Send(owner, request, [=](HttpResponse& response) {
         const auto failed = [url, failedAction, status = response.status](const std::string& reason) {
             core::Log::Error("图片url错误加载出错{}: {}", url, reason);
             if (failedAction) failedAction(status);
         };
         if (!response.Ok()) return failed(response.error.empty() ? std::to_string(response.status) : response.error);
         engine::Engine::Get().workers->Run<Picture>(
-            ResourceManager::instance,
+            owner,
             [url, limits, bytes = std::move(response.body)] {
                 return Picture{engine::Texture::Decode(bytes, url, engine::Texture::Use::Picture, limits), bytes};
             },
-            done, failed);
+            done, failed, from);
     });
 }
 
@@ -74,10 +76,10 @@ void ImageDownload::DownloadAddImage(const std::string& name, const std::string&
     m_DownloadManager->StartDownLoad();
 }
 
-void ImageDownload::DownloadImage(const std::string& url, ImageAction imageAction, FailedAction failedAction) {
+void ImageDownload::DownloadImage(const std::string& url, const ImageAction& imageAction, FailedAction failedAction) {
     Fetch(
-        url, kReadersPicture, [imageAction](Picture picture) { imageAction(picture.texture); },
-        std::move(failedAction));
+        imageAction.Owner(), Workers::From::Readers, url, kReadersPicture,
+        [imageAction](Picture picture) { imageAction(picture.texture); }, std::move(failedAction));
 }
 
 void ImageDownload::DownloadSaveImage(const std::string& url, const std::string& savePath, std::function<void()> action,
@@ -87,7 +89,7 @@ void ImageDownload::DownloadSaveImage(const std::string& url, const std::string&
         if (saved && action) action();
         if (!saved && failedAction) failedAction(0);
     };
-    Fetch(url, kNamedPicture, save, std::move(failedAction));
+    Fetch(ResourceManager::instance, Workers::From::App, url, kNamedPicture, save, std::move(failedAction));
 }
 
 CLASS_MEMBERS(ImageDownload, core::Object, Init, ADAPTED(DownloadAddImage), ADAPTED(DownloadImage),

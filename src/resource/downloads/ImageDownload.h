@@ -6,6 +6,7 @@
 #include <string>
 
 #include "app/helpers/Singleton.h"
+#include "core/Delegate.h"
 #include "core/Type.h"
 #include "engine/render/Sprite.h"
 
@@ -21,7 +22,7 @@ class ImageDownload : public Singleton<ImageDownload> {
     CLASS_TYPE(ImageDownload)
 
 public:
-    using ImageAction = std::function<void(const engine::TextureRef& image)>;
+    using ImageAction = core::Delegate<void(const engine::TextureRef& image)>;
     using FailedAction = std::function<void(int status)>;
 
     static void Init();
@@ -30,7 +31,8 @@ public:
     // The action runs with the name when the download has ended, whatever came of it.
     static void DownloadAddImage(const std::string& name, const std::string& url,
                                  std::function<void(const std::string& name)> action);
-    static void DownloadImage(const std::string& url, ImageAction imageAction, FailedAction failedAction = {});
+    // Of another reader. Nothing is decoded any more when the action's owner is gone.
+    static void DownloadImage(const std::string& url, const ImageAction& imageAction, FailedAction failedAction = {});
     static void DownloadSaveImage(const std::string& url, const std::string& savePath, std::function<void()> action,
                                   FailedAction failedAction = {});
 
