@@ -5,7 +5,7 @@ import time
 
 from test_places import START_AGAIN
 from test_rules import SmallBooks, add, chapter, choice, command, line, logic, option, value
-from world import CLAIM, LEAVE, NEXT_CHAPTER, SIGN_IN, World, enter
+from world import CLAIM, LEAVE, NEXT_CHAPTER, PLAY, SIGN_IN, World, enter
 
 START = ("show no-pop-ups\nshow quick-retries\nserver answer 1021 {}\n"
          f"wait UIMain 60\ntap UIMain/menu[3]\nwait UIMain/btn_signin\n{SIGN_IN}")
@@ -48,6 +48,13 @@ class Devices(SmallBooks):
                 texts, saved = self.take_turns(UNHEARD + asleep, f"{enter('tale')}read until 6\n{LEAVE}", f"{woken}read until 7\n")
                 self.assertEqual(texts, ["1", "2", "3", "6", "7"])
                 self.assertEqual((saved["place"], saved["state"]), ([("tale", 1, "7", 0)], [("tale", 1, 0, "coins", '"7"')]))
+
+    def test_a_story_that_came_to_the_same_line_on_another_way_is_another(self):
+        self.write("tale", chapter(choice("Which?", 2, 3), option("Left", ne="4"), option("Right", ne="5"), logic(add("coins")),
+                                   line("{0}", value("coins")), line("Coins: {0}", value("coins"))))
+        texts, _ = self.take_turns(f"{enter('tale')}read 2 until 5\nsleep 1\n",
+                                   f"{START_AGAIN}{PLAY}read 3 until 5\n{LEAVE}", f"{ELSEWHERE}read until 6\n")
+        self.assertEqual(texts, ["Which?", "Left", "1", "0", "Coins: 0"])
 
     def test_the_next_chapter_opens_where_the_other_has_come(self):
         self.write("tale", chapter(line("One")), chapter(line("Two"), line("Three"), line("Four")))

@@ -3,7 +3,7 @@ import time
 import unittest
 
 from test_rules import SmallBooks, add, call, chapter, choice, command, line, logic, option, value
-from world import HOME, LEAVE, NEXT_CHAPTER, PLAY, enter
+from world import CLAIM, HOME, LEAVE, NEXT_CHAPTER, PLAY, enter
 
 LATER = command("open.typeText", openTypeTextC="Later")
 START_AGAIN = ("open tale\nwait UIBookCover/btn_reset\ntap UIBookCover/btn_reset\nwait UIReset\n"
@@ -32,6 +32,24 @@ class Places(LivesTest):
             "killed while the server hears no places": ("read 2 until 2\nserver swallow 1005 0\nread until 4\n", ["Trust 1.", *behind_it]),
         }, choice("Which?", 2), option("On"), logic(add("coins")), line("Trust {0}.", value("coins")),
             line("{0} and {1}", value("coins"), value("coins")), line("End"))
+
+    def test_a_slow_answer_is_not_taken_for_a_lost_one(self):
+        self.write("tale", chapter(*[line(f"{number}", add("coins")) for number in range(1, 5)]))
+        world = self.read(f"{enter('tale')}read until 1\nsleep 1\nserver delay 1027 3 0\nshow real-time\nread\n"
+                          "wait UIChapterReward 60\n")
+        self.assertEqual([len(world.received(message)) for message in (1006, 1027, 1005)], [1, 4, 5])
+
+    def test_a_server_that_answers_no_values_has_the_place_soon(self):
+        self.write("tale", chapter(*[line(f"{number}", add("coins")) for number in range(1, 9)]))
+        world = self.read(f"{enter('tale')}server lose 1027 0\nread until 1\nsleep 12\nread until 7\nsleep 1\n")
+        self.assertEqual(world.saved()["place"], [("tale", 1, "7", 0)])
+        self.assertEqual([len(world.received(message)) for message in (1006, 1027)], [2, 8])
+
+    def test_a_value_between_two_stays_at_the_same_line_is_not_lost(self):
+        self.write("tale", chapter(line("One"), line("Two", add("coins"), ne="1")))
+        world = self.read(f"{enter('tale')}read until 1\nsleep 1\nserver swallow 1005 0\nread until 2\nread until 1\nsleep 1\n"
+                          f"server heal\nserver drop\nsleep 1\nconnected\nsleep 1\n{LEAVE}")
+        self.assertEqual(world.saved()["state"], [("tale", 1, 0, "coins", '"1"')])
 
     def test_what_is_read_without_a_server_stays_read(self):
         book = [line("One", add("coins")), line("Two", add("coins")), LATER, line("{0}", value("coins")), line("End")]
@@ -64,6 +82,12 @@ class Places(LivesTest):
                     self.assertLess(time.monotonic(), end, "Nothing was told.")
                     time.sleep(0.05)
                 self.assertEqual(world.saved()["state"], [("tale", 1, 0, "coins", '"5"')])
+
+    def test_a_new_connection_does_not_wait_for_the_failures_of_the_old_one(self):
+        self.write("tale", chapter(*[line(f"{number}", add("coins")) for number in range(1, 7)]))
+        world = self.read(f"{enter('tale')}read until 2\nserver refuse 1005 500 0\nread until 5\nsleep 300\n{LEAVE}server heal\n"
+                          "server refuse 1006 500\nserver drop\nsleep 1\nconnected\nsleep 15\n")
+        self.assertEqual(world.saved()["place"], [("tale", 1, "5", 0)])
 
     def test_what_a_server_refuses_for_a_while_is_kept_and_seldom_told(self):
         self.write("tale", chapter(*[line(f"{number} is {{1}}", add("coins"), value("coins")) for number in range(1, 24)]))
@@ -147,6 +171,13 @@ class Ends(SmallBooks):
                     f"transcript read\n{enter('tale')}read until 1\nserver {trouble}\nread\n{NEXT_CHAPTER}read until 1\n"
                     f"{LEAVE}{enter('tale')}read\n")
                 self.assertEqual(world.texts(), ["One", "Two", "Two", "1"])
+
+    def test_a_next_chapter_with_the_values_of_the_last_one_is_not_read_yet(self):
+        self.write("tale", chapter(line("One"), logic(add("coins"))), chapter(line("Two"), line("Three")))
+        world = self.read(f"{enter('tale')}read until 1\nserver refuse 1027 500 0\nread\n{CLAIM}server heal\nserver drop\n"
+                          "sleep 1\nconnected\nsleep 5\n")
+        self.assertEqual(world.ask("SELECT chapter, percentage FROM reading WHERE openedAt > 0"), [(2, 0)])
+        self.assertEqual(world.saved()["state"], [("tale", 2, 0, "coins", '"1"')])
 
     def test_the_end_of_a_chapter_whose_answers_were_lost_is_not_told_again(self):
         self.write("tale", chapter(line("One")), chapter(line("Two")))

@@ -19,7 +19,7 @@ constexpr double kPatience = 60, kPatienceAtEnd = 6;
 
 double Now() { return engine::Engine::Get().time.app; }
 
-bool IsOpenChoice(const Entry& entry) { return entry.IsChoice() && !entry.IsAccepted(); }
+bool IsOpenChoice(const Entry& entry) { return entry.IsChoice() && !entry.Is(Telling::Accepted); }
 
 bool HasChoice(const core::Json& gameInfo, const core::Json& choice) {
     const auto isIt = [&choice](const core::Json& each) {
@@ -46,20 +46,25 @@ JournalRef NewJournal() { return std::make_shared<Journal>(); }
 
 // --- One entry
 
-void Entry::End(bool isRefused) {
-    const auto ended = std::make_shared<Question>();
-    ended->isOpen = false;
-    ended->isSent = isSent = true;
-    ended->isRefused = isRefused;
-    question = ended;
+Telling Entry::GetTelling() const {
+    if (!question) return telling;
+    if (question->IsAnswered()) return question->isRefused ? Telling::Refused : Telling::Accepted;
+    return question->isOpen && !question->isPassed ? telling : Telling::Missing;
+}
+
+void Entry::Settle(Telling known) {
+    telling = known;
+    question = nullptr;
+    isSent |= known != Telling::Untold;
 }
 
 void Entry::Send() {
     if (id == ENetProtocolId::PreSelectChapter || id == ENetProtocolId::Achievement) {
         NetProtocolManager::Send(id, body, false);
-        return Accept();  // the server never answers these
+        return Settle(Telling::Accepted);  // the server never answers these
     }
     isSent = true;
+    telling = Telling::Awaited;
     time.clear();
     question = IsEnd() ? NetProtocolManager::AskOnce(id, body) : NetProtocolManager::Tell(id, body);
 }
@@ -83,7 +88,7 @@ void Journal::Add(Entry entry) {
 void Journal::RefuseOpenPurchase() {
     const auto choice = std::ranges::find_if(
         entries, [](const Entry& each) { return IsOpenChoice(each) && each.body.GetInt("diamond") > 0; });
-    if (choice != entries.end()) choice->Refuse();
+    if (choice != entries.end()) choice->Settle(Telling::Refused);
 }
 
 void Journal::Leave() {
@@ -93,7 +98,7 @@ void Journal::Leave() {
 
 void Journal::TakeEnd() {
     CutBehindPlace();
-    if (!entries.empty()) entries.back().Accept();
+    if (!entries.empty()) entries.back().Settle(Telling::Accepted);
     ForgetAccepted();
 }
 
@@ -103,7 +108,7 @@ void Journal::CutBehindPlace() {
 }
 
 void Journal::CutAtRefusedChoice() {
-    const auto isIt = [](const Entry& each) { return each.IsChoice() && each.IsRefused(); };
+    const auto isIt = [](const Entry& each) { return each.IsChoice() && each.Is(Telling::Refused); };
     entries.erase(std::ranges::find_if(entries, isIt), entries.end());
     CutBehindPlace();
 }
@@ -117,42 +122,75 @@ void Journal::TakeUp(bool isRefused) {
 // --- In each frame
 
 void Journal::TellOn() {
+    using enum Telling;
     if (isGivenUp) return;
+    GiveUpAnswers();
+    ForgetAccepted();
     isUnsure |= Now() >= nextQuestion && Misses();
     if (isUnsure) return AskWhereItStands();
-    ForgetAccepted();
     if (IsAccepted()) {
         questions = 0;
+        firstQuestion = 0;
         AskSoon();
     }
+    // A value that is refused for so long may never be taken, and the place counts for more.
+    const double patience = AwaitsEnd() ? kPatienceAtEnd : kPatience;
+    const bool hasPatience = firstQuestion == 0 || Now() - firstQuestion < patience;
     bool isIncomplete = false;
     for (Entry& each : entries) {
-        if (!each.question && each.IsEnd() && !MayEnd()) return;
-        // A value that is refused for so long may never be taken, and the place counts for more.
-        const bool hasPatience = questions == 0 || Now() - firstQuestion < (AwaitsEnd() ? kPatienceAtEnd : kPatience);
-        if (!each.question && each.IsPlace() && isIncomplete && hasPatience) return;
-        if (!each.question) each.Send();
+        if (each.Is(Untold)) {
+            if (each.IsEnd() && !MayEnd()) return;
+            if (each.IsPlace() && isIncomplete && hasPatience) return;
+            each.Send();
+        }
         if (IsOpenChoice(each)) return;
-        isIncomplete |= each.IsValue() && !each.IsAccepted();
+        if (each.IsValue()) isIncomplete |= isSilentOnValues ? each.Is(Refused) : !each.Is(Accepted);
+    }
+}
+
+// A slow line brings one answer after the other, so each has the whole patience.
+void Journal::GiveUpAnswers() {
+    using enum Telling;
+    const auto isAnsweredValue = [](const Entry& each) {
+        return each.IsValue() && each.question && each.question->IsAnswered();
+    };
+    if (std::ranges::any_of(entries, isAnsweredValue)) isSilentOnValues = false;
+    const auto now = std::ranges::count(entries, Awaited, &Entry::GetTelling) + IsAsked();
+    if (std::exchange(awaited, now) != now) lastAnswer = Now();
+    const double patience = AwaitsEnd() ? kPatienceAtEnd : Questions::patience.count();
+    if (awaited == 0 || Now() - lastAnswer < patience) return;
+    if (IsAsked()) question = nullptr;
+    for (Entry& each : entries) {
+        if (!each.Is(Awaited)) continue;
+        each.telling = Missing;
+        isSilentOnValues |= each.IsValue();
     }
 }
 
 // Something was refused, or its answer is lost. For a choice and for the end of a chapter the reader waits, and is
 // told.
 bool Journal::Misses() const {
-    const auto isAsked = [this](const Entry& each) {
-        return each.question && (each.IsEnd() || (isOpen && IsOpenChoice(each) && !each.IsRefused()));
-    };
-    if (std::ranges::any_of(entries, isAsked)) return false;
-    return std::ranges::any_of(entries, [this](const Entry& each) {
-        return each.question && !each.IsAccepted() && !each.IsAwaited() && !(isOpen && each.IsChoice());
-    });
+    using enum Telling;
+    bool misses = false;
+    for (const Entry& each : entries) {
+        const bool isReaders = isOpen && each.IsChoice();
+        if (each.IsEnd() && !each.Is(Untold)) return false;
+        if (isReaders && (each.Is(Awaited) || each.Is(Missing))) return false;
+        misses |= !isReaders && (each.Is(Missing) || each.Is(Refused));
+    }
+    return misses;
 }
 
 // What is refused in front of the end has to be told again before it.
 bool Journal::MayEnd() const {
     return std::ranges::none_of(
-        entries, [](const Entry& each) { return IsOpenChoice(each) || (each.IsValue() && each.IsAwaited()); });
+        entries, [](const Entry& each) { return IsOpenChoice(each) || (each.IsValue() && each.Is(Telling::Awaited)); });
+}
+
+void Journal::LoseConnection() {
+    isUnsure = true;
+    questions = 0;
+    awaited = 0;
 }
 
 void Journal::AskAgain() {
@@ -162,10 +200,11 @@ void Journal::AskAgain() {
 
 void Journal::AskWhereItStands() {
     if (!isOpen && IsAccepted()) return;  // whoever opens it will ask
-    if (Now() < nextQuestion) return;
+    if (IsAsked() || Now() < nextQuestion) return;
     constexpr double kFirstPause = 2;  // seconds
     nextQuestion = Now() + kFirstPause * (1 << (IsWaitedFor() ? 0 : std::min(questions, kMostDoublings)));
-    if (questions++ == 0) firstQuestion = Now();
+    ++questions;
+    if (firstQuestion == 0) firstQuestion = Now();
     question =
         NetProtocolManager::Ask(ENetProtocolId::LoadGame, core::Json::Object({{"bookId", book}}), &HearWhereItStands);
 }
@@ -178,13 +217,17 @@ void Journal::AskWhichChapter() {
 
 // In front of an accepted place remains what the server has refused or never got.
 void Journal::ForgetAccepted() {
-    const auto isAcceptedPlace = [](const Entry& each) { return each.IsPlace() && each.IsAccepted(); };
+    using enum Telling;
+    const auto isAcceptedPlace = [](const Entry& each) { return each.IsPlace() && each.Is(Accepted); };
+    const auto isThere = [this](const Entry& each) {
+        return each.Is(Accepted) || (isSilentOnValues && each.Is(Missing));
+    };
     const auto place = std::find_if(entries.rbegin(), entries.rend(), isAcceptedPlace);
     if (place == entries.rend()) return;
     std::vector<Entry> missing;
     Newer newer;
     for (auto each = std::next(place); each != entries.rend(); ++each)
-        if (each->IsValue() && IsNewest(*each, newer) && !each->IsAccepted()) missing.push_back(std::move(*each));
+        if (each->IsValue() && IsNewest(*each, newer) && !isThere(*each)) missing.push_back(std::move(*each));
     entries.erase(entries.begin(), std::prev(place.base()));
     entries.insert(entries.begin(), std::move_iterator(missing.rbegin()), std::move_iterator(missing.rend()));
 }
@@ -207,12 +250,15 @@ bool Journal::HasShown(const std::string& key) const {
 }
 
 bool Journal::AwaitsChoice() const {
-    return std::ranges::any_of(entries, [](const Entry& each) { return IsOpenChoice(each) && !each.IsRefused(); });
+    return std::ranges::any_of(entries,
+                               [](const Entry& each) { return IsOpenChoice(each) && !each.Is(Telling::Refused); });
 }
 
 bool Journal::AwaitsEnd() const { return std::ranges::any_of(entries, &Entry::IsEnd); }
 
-bool Journal::IsAccepted() const { return std::ranges::all_of(entries, &Entry::IsAccepted); }
+bool Journal::IsAccepted() const {
+    return std::ranges::all_of(entries, [](const Entry& each) { return each.Is(Telling::Accepted); });
+}
 
 // --- Where the server has it
 
@@ -244,22 +290,23 @@ const Entry* Journal::PlaceOf(const core::Json& gameInfo) const {
 }
 
 void Journal::ReadOn(const core::Json& gameInfo) {
+    using enum Telling;
     isUnsure = isGivenUp = false;
     refusals = 0;
     question = nullptr;
     if (const Entry* const found = gameInfo.IsNull() ? nullptr : PlaceOf(gameInfo)) {
         Entry& place = entries[static_cast<std::size_t>(found - entries.data())];
         // The server may have it from before, so whether the values in front of it count is known by its answer alone.
-        if (!place.IsAccepted())
+        if (!place.Is(Accepted))
             for (Entry* each = entries.data(); each != &place; ++each)
-                if (each->IsValue()) each->question = nullptr;
+                if (each->IsValue()) each->Settle(Untold);
         if (!place.IsAt(gameInfo.GetText("rowNo"))) {
-            place = {.body = place.body};
+            place = {.body = place.body.Set("percentage", 0)};
             nextChapter = 0;
         }
         place.body.Set("rowNo", gameInfo["rowNo"]).Set("chapterId", gameInfo.GetText("chapterId"));
         place.time = gameInfo.GetText("updateTime");
-        place.Accept();
+        place.Settle(Accepted);
         chapter = gameInfo.GetInt("mainChptNo");
         version = gameInfo.GetText("chapterVer");
         mayBeAnew = false;
@@ -267,11 +314,11 @@ void Journal::ReadOn(const core::Json& gameInfo) {
     ForgetAccepted();
     const bool misses = !entries.empty() && entries.front().IsValue();  // which only count with a place behind them
     for (Entry& each : entries) {
-        if (each.IsChoice() && HasChoice(gameInfo, each.body)) each.Accept();
+        if (each.IsChoice() && HasChoice(gameInfo, each.body)) each.Settle(Accepted);
         // A choice may cost something, so it is never repeated on a guess.
-        const bool mayBeTold = each.IsChoice() ? !gameInfo.IsNull() && !each.IsRefused() : true;
-        const bool isThere = each.IsAccepted() && (each.IsChoice() || (each.IsPlace() && !misses));
-        if (mayBeTold && !isThere) each.question = nullptr;
+        const bool mayBeTold = each.IsChoice() ? !gameInfo.IsNull() && !each.Is(Refused) : true;
+        const bool isThere = each.Is(Accepted) && (each.IsChoice() || (each.IsPlace() && !misses));
+        if (mayBeTold && !isThere) each.Settle(Untold);
     }
     if (!gameInfo.IsNull()) Shorten();
     if (!isOpen) CutAtRefusedChoice();
@@ -317,8 +364,8 @@ core::Json Journal::ToJson() const {
         core::Json entry = core::Json::Object({{"id", static_cast<int>(each.id)}, {"body", each.body}});
         if (each.IsValue()) entry.Set("subject", each.subject);
         if (each.isSent) entry.Set("sent", true);
-        if (each.IsAccepted()) entry.Set("accepted", true);
-        if (each.IsChoice() && each.IsRefused()) entry.Set("refused", true);
+        if (each.Is(Telling::Accepted)) entry.Set("accepted", true);
+        if (each.IsChoice() && each.Is(Telling::Refused)) entry.Set("refused", true);
         if (!each.isShown) entry.Set("shown", false);
         if (!each.texts.IsNull()) entry.Set("texts", each.texts);
         if (!each.time.empty()) entry.Set("time", each.time);
@@ -346,8 +393,8 @@ Journal Journal::FromJson(const core::Json& json) {
         entry.body = each["body"];
         entry.subject = each.GetText("subject");
         entry.isSent = each.GetBool("sent");
-        if (each.GetBool("accepted")) entry.Accept();
-        if (each.GetBool("refused")) entry.Refuse();
+        if (each.GetBool("accepted")) entry.Settle(Telling::Accepted);
+        if (each.GetBool("refused")) entry.Settle(Telling::Refused);
         entry.isShown = each.GetBool("shown", true);
         entry.texts = each["texts"];
         entry.time = each.GetText("time");

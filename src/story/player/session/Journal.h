@@ -13,8 +13,10 @@
 // - A refusal and a lost answer accept nothing. After either, and on each new connection, the server first says where
 //   the story stands, and forgets what it had laid aside; then everything behind that place is told again. It is asked
 //   until it says so. A place from another device wins.
+// - An answer is lost with its connection, or when none has come for as long as any question has patience.
 // - A place waits for the answers to the values in front of it, so no other device opens it without them. When they are
 //   refused for a minute it goes without them, and at the end of a chapter, where the reader waits, after 6 seconds.
+//   A server that answers no values has them all the same, and is not waited for again.
 // - What fails again and again is tried more and more rarely. Nothing is given up for it.
 // - Behind a choice nothing is told until the choice is accepted, because it may cost something.
 // - A choice that the server never got is told again, and one that it has refused is not: it is offered again.
@@ -32,12 +34,22 @@
 
 namespace session {
 
+// What has become of an entry.
+enum class Telling {
+    Untold,   // or the server has forgotten it since
+    Awaited,  // it was told, and the answer is on its way
+    Missing,  // the answer did not come, so the server may have it or not
+    Accepted,
+    Refused,
+};
+
 struct Entry {
     ENetProtocolId id = ENetProtocolId::UpdateCurProcess;
     core::Json body;
     std::string subject = {};        // of a value: a newer one about the same replaces it
     bool isSent = false;             // at least once, so the server may have it
-    QuestionRef question = nullptr;  // while the server still knows that it was told
+    QuestionRef question = nullptr;  // with which it was told; its answer counts more than `telling`
+    Telling telling = Telling::Untold;
 
     // Of a place: whether its node was on the stage, and what was said there, by key, when its own statements have
     // since changed the variables that it names.
@@ -52,16 +64,10 @@ struct Entry {
     bool IsValue() const { return !IsPlace() && !IsChoice() && !IsEnd(); }
     bool IsAt(std::string_view key) const { return IsPlace() && body.GetText("rowNo") == key; }
 
-    bool IsAccepted() const { return question && question->IsAccepted(); }
-    bool IsRefused() const { return question && question->isRefused; }
-    bool IsAwaited() const { return question && question->isOpen && !question->IsLate(); }
+    bool Is(Telling one) const { return GetTelling() == one; }
+    Telling GetTelling() const;
     void Send();
-    // The server has said so by other words, or the reader was told so.
-    void Accept() { End(false); }
-    void Refuse() { End(true); }
-
-private:
-    void End(bool isRefused);
+    void Settle(Telling known);  // the server has said so by other words, or the reader was told so
 };
 
 class Journal {
@@ -82,7 +88,7 @@ public:
 
     // --- In each frame
     void TellOn();
-    void LoseConnection() { isUnsure = true; }
+    void LoseConnection();
     void AskSoon() { nextQuestion = 0; }  // something has changed, so it may work now
     void AskAgain();                      // where the story stands
 
@@ -108,6 +114,8 @@ public:
     static Journal FromJson(const core::Json& json);
 
 private:
+    void GiveUpAnswers();
+    bool IsAsked() const { return question && question->isOpen && !question->isPassed; }
     bool Misses() const;
     bool MayEnd() const;
     bool IsFollowing(const core::Json& gameInfo) const;
@@ -121,10 +129,15 @@ private:
     std::string version;               // of the chapter's text, in which the keys are
     bool isGivenUp = false, mayBeAnew = false;
     bool isUnsure = false;
-    QuestionRef question;                        // about the place
-    int questions = 0;                           // since all was accepted,
-    int refusals = 0;                            // and how often in a row it was not answered
-    double firstQuestion = 0, nextQuestion = 0;  // in app time; the next one not before
+    QuestionRef question;  // about the place
+    int questions = 0;     // since all was accepted, and on this connection
+    int refusals = 0;      // how often in a row it was not answered
+
+    // In app time. The first since all was accepted, or 0; the next one not before.
+    double firstQuestion = 0, nextQuestion = 0;
+    double lastAnswer = 0;          // since then
+    std::ptrdiff_t awaited = 0;     // so many have not come
+    bool isSilentOnValues = false;  // the server may never answer them, and be well
 };
 
 }  // namespace session

@@ -137,7 +137,7 @@ core::Json Open(const core::Json& gameInfo) {
         journal->book = GameLogic::currentBookId;
         journal->Add(
             {.body = BookBody().Set("chapterId", gameInfo.GetText("chapterId")).Set("rowNo", gameInfo["rowNo"])});
-        journal->entries.back().Accept();
+        journal->entries.back().Settle(Telling::Accepted);
         if (HasReader()) state.journals.push_back(journal);
     }
     journal->ReadOn(gameInfo);
