@@ -44,7 +44,7 @@ void MakeRoom() {
     std::multimap<fs::file_time_type, std::string, std::greater<>> newestFirst;
     std::error_code gone;
     for (const std::string& each : AllBelow(ResourceManager::PersistentPath(kFolder)))
-        if (const auto time = fs::last_write_time(each, gone); !gone && fs::exists(NoteOf(each)))
+        if (const auto time = fs::last_write_time(each, gone); !gone && fs::exists(NoteOf(each), gone))
             newestFirst.emplace(time, each);
     std::uintmax_t kept = 0;
     for (const auto& [time, part] : newestFirst) {
@@ -59,10 +59,13 @@ void MakeRoom() {
 
 PartialFile::PartialFile(std::string place) : file(std::move(place)), path(PathOf(file) + std::string(kTemp)) {}
 
-std::string PartialFile::Content() const { return Files::Read(NoteOf(path)).value_or(""); }
+bool PartialFile::CanGoOn() const {
+    std::error_code unknown;
+    return fs::exists(NoteOf(path), unknown);
+}
 
 std::int64_t PartialFile::Begin(const std::string& content) const {
-    if (!content.empty() && Content() == content)
+    if (!content.empty() && Files::Read(NoteOf(path)) == content)
         return Files::Exists(path) ? static_cast<std::int64_t>(Files::Size(path)) : 0;
     // Removed and not written over, because the check of an earlier attempt may still have it mapped.
     Remove();
@@ -94,7 +97,7 @@ void PartialFile::TidyUp() {
         // Earlier versions of the app kept each beside its place.
         for (const std::string& each : AllBelow(root)) {
             if (!each.ends_with(kTemp) && !each.ends_with(NoteOf(std::string(kTemp)))) continue;
-            if (!fs::is_regular_file(each)) continue;  // a book may have such a name
+            if (!fs::is_regular_file(each, stays)) continue;  // a book may have such a name
             const fs::path part = parts + each.substr(root.size());
             fs::create_directories(part.parent_path(), stays);
             fs::rename(each, part, stays);

@@ -22,7 +22,7 @@ public:
     // How many bytes have arrived of the content with this name. A part of any other is thrown away, and so is one
     // whose content has no name. May throw.
     std::int64_t Begin(const std::string& content) const;
-    bool CanGoOn() const { return !Content().empty(); }
+    bool CanGoOn() const;
     void TakePlace() const;  // throws when it cannot
     void Remove() const;
     static void RemoveBelow(const std::string& folder);  // all that were to lie there; throws when one stays
@@ -31,7 +31,6 @@ public:
     static void TidyUp();
 
 private:
-    std::string Content() const;
     std::string file, path;
 };
 
