@@ -12,8 +12,7 @@ DAY_TICKET = 3
 GIVEN_WITH_A_WORD = 258  # the app shows what was given, and then the message
 CLAIMED, DELETED = 2, 3  # states of a letter that has nothing left to give
 MINUTE = 60 * 1000
-NO_BOOK = ("Opens every chapter of the book that you are reading, for a day. It stays in your bag until you read one with "
-           "chapters to pay for.")
+NO_BOOK = "Opens every chapter of a book for a day. First begin one that has chapters to pay for."
 
 
 def grant(reader, props):

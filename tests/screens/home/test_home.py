@@ -6,7 +6,7 @@ import sys
 import unittest.mock
 
 sys.path.insert(0, str(pathlib.Path(__file__).resolve().parents[2] / "story/reading"))
-from world import ROOT, ReadingTest  # noqa: E402
+from world import LEAVE, ROOT, ReadingTest, enter  # noqa: E402
 
 AT_HOME = "show no-pop-ups\nserver answer 1021 {}\nwait UIMain 60\n"
 
@@ -42,6 +42,11 @@ class Home(ReadingTest):
 
     def test_a_first_recommendation_begins_at_once(self):
         self.world().run("wait UIRecommend 60\ntap 498 1000\nwait gone UIRecommend\nread until 27\n")
+
+    def test_only_what_is_not_over_is_continued_also_when_the_server_says_nothing(self):
+        self.world().run(AT_HOME + enter("lantern-quarter") + "read until 29\n" + LEAVE + "wait UIMainBook/txt_progress\n" +
+                         enter("do-not-feed-the-moon") + "read 11 33 37 48\nwait UIBookCompleted\nserver lose 1085 0\n" +
+                         LEAVE + 'expect UIMainBook/txt_progress "7%"\n')
 
     def test_a_cover_that_failed_once_comes_by_itself(self):
         for fault in ("500", "page"):
