@@ -124,6 +124,22 @@ TEST_F(ProfileTest, AChangeThatWasLostIsSentAgainAndTakesNoLaterAnswer) {
     ASSERT_TRUE(Wait([&] { return player.name() == "Ada"; }));
 }
 
+TEST_F(ProfileTest, AChangeThatWasLostIsNotMadeInTheNextReadersProfile) {
+    SignIn();
+    server->Tell("swallow 1008");
+    Change(ChangeUserInfoType::Name, "Ines");
+    Settle();
+    UserData& user = *UserLogic::instance->userData;
+    const std::string first = user.userId();
+    user.SetUserId("another");
+    Questions::patience = std::chrono::milliseconds(0);
+    Tick();
+    Questions::patience = std::chrono::seconds(10);
+    user.SetUserId(first);
+    Settle();
+    EXPECT_EQ(Received(kChange), 0);
+}
+
 TEST_F(ProfileTest, ARefusedNameLeavesTheEditorAndTheReaderIsTold) {
     SignIn();
     auto& editor = Open<UIUC_Edit>(EUIPanel::UIViewEdit);

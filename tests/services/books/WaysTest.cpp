@@ -228,6 +228,19 @@ TEST_F(WaysTest, AHeartWhoseAnswerWasLostIsSaidAgain) {
     EXPECT_TRUE(Wait([&] { return library.bookCollection->Exist(kBook); }));
 }
 
+TEST_F(WaysTest, AHeartThatWasTakenBackIsNotSaidAgain) {
+    GoHome();
+    server->Tell("lose 1014");
+    for (const bool favourite : {true, false}) library.RequestCollect(kBook, favourite);
+    Settle();
+    Questions::patience = std::chrono::milliseconds(0);
+    Tick();
+    Questions::patience = std::chrono::seconds(10);
+    Settle();
+    EXPECT_EQ(Received(1014), 2);
+    EXPECT_FALSE(library.IsCollect(kBook));
+}
+
 TEST_F(WaysTest, EachBookIsResetByItself) {
     GoHome();
     server->Tell("lose 1019 0");
