@@ -413,10 +413,16 @@ TEST_F(LoadTest, PicturesAreFetchedOnceAndKept) {
     ask("picture/b.png", "patient");
     ASSERT_TRUE(device.Wait([&] { return shown.size() == 9; }, 30));
 
-    // One of the web may be anybody's, so it takes little memory.
+    // One of the web may be anybody's, so it takes little memory, and nothing at all once nobody waits for it.
     engine::SpriteRef web;
-    CacheSpriteManager::AsyncSetImage(publisher->addresses.GetText("content") + "picture/a.png", "picture/url/", true,
-                                      [&](const engine::SpriteRef& sprite) { web = sprite; });
+    const std::string address = publisher->addresses.GetText("content") + "picture/a.png";
+    const auto take = [&](const engine::SpriteRef& sprite) { web = sprite; };
+    auto row = std::make_unique<core::Handled>();
+    CacheSpriteManager::AsyncSetImage(address, "picture/url/", true, {row.get(), take});
+    row.reset();
+    ASSERT_TRUE(device.Wait([] { return engine::Outstanding::Count() == 0; }));
+    CacheSpriteManager::AsyncSetImage(address, "picture/url/", true, take);
+    EXPECT_FALSE(web) << "it was decoded for nobody";
     ASSERT_TRUE(device.Wait([&] { return web != nullptr; }));
     EXPECT_LE(web->texture->width, 400);
     EXPECT_NEAR(web->Size().x, CacheSpriteManager::LoadTextureFromLocal("picture/a.png")->width, 2.5);
