@@ -1,11 +1,9 @@
 """The three services on their ports: the socket, the address service with its event log, and the content."""
 import asyncio
 import collections
-import ctypes
 import pathlib
 import socket
 import ssl
-import struct
 
 from aiohttp import web
 
@@ -18,7 +16,6 @@ from faults import SERVICES, Faults
 from hub import Hub
 from store import Store
 
-SO_ATTACH_FILTER = 26  # of Linux
 PAGE = """<!DOCTYPE html>
 <html><head><title>Sign in to the network</title></head><body><p>Please sign in.</p></body></html>
 """
@@ -54,6 +51,7 @@ class Server:
             self.tls = ssl.create_default_context(ssl.Purpose.CLIENT_AUTH)
             self.tls.load_cert_chain(*options.tls)
         self.listeners = []
+        self.stranded = []  # sockets that nobody serves
         app = web.Application(middlewares=[self.make_trouble])
         app.add_routes([
             web.get("/ws", self.hub.connect),
@@ -96,15 +94,16 @@ class Server:
         connections = [connection for connection in self.runner.server.connections if connection.transport]
         for connection in connections:
             connection.transport.abort()
+        while self.stranded:
+            self.stranded.pop().close()
         return len(connections)
 
     def strand_connections(self):
-        """Both ends take these connections for open, but this machine drops what arrives on them."""
-        nothing = ctypes.create_string_buffer(struct.pack("HBBI", 6, 0, 0, 0))  # BPF: return 0 bytes of each packet
-        program = struct.pack("HL", 1, ctypes.addressof(nothing))
+        """Both ends take these connections for open, and nobody reads or writes at this one any more."""
         connections = [connection for connection in self.runner.server.connections if connection.transport]
         for connection in connections:
-            connection.transport.get_extra_info("socket").setsockopt(socket.SOL_SOCKET, SO_ATTACH_FILTER, program)
+            self.stranded.append(connection.transport.get_extra_info("socket").dup())
+            connection.transport.abort()  # ends all but the socket, which the copy keeps open
         return len(connections)
 
     async def tell_addresses(self, request):
