@@ -169,6 +169,45 @@ TEST_F(Text, AParagraphWithoutEndIsCut) {
               page.size() + TextLayout::kLongestParagraph);
 }
 
+TEST_F(Text, LinesAndTagsWithoutEndAreCut) {
+    const auto times = [](int count, std::string_view unit) {
+        std::string text;
+        while (count-- > 0) text += unit;
+        return text;
+    };
+    for (const char* unit : {"\n", "a\n", "a\r", "a\u2029"}) {
+        EXPECT_LE(TextLayout({times(100'000, unit), {}}, Format("body"), 800).LineCount(), 1000) << unit;
+        EXPECT_EQ(TextLayout({times(500, unit), {}}, Format("body"), 800).LineCount(), 501) << unit;
+    }
+    TextFormat title = Format("body");
+    title.maxLines = 2;
+    const TextLayout twoLines({times(100'000, "a\n"), {}}, title, 800);
+    EXPECT_EQ(twoLines.LineCount(), 2);
+    EXPECT_EQ(twoLines.VisibleBytes(), 3u);
+    EXPECT_LE(ParseTags(times(100'000, "<b>a") + times(100'000, "</i>")).spans.size(), 1000u);
+}
+
+TEST_F(Text, AShortLastWordHasCompanyWhereTheTextIsCentred) {
+    const std::tuple<const char*, int, int, const char*> cases[] = {
+        {"The rice serves forty. The crust serves two.", 1, 2, "serves two."},
+        {"The rice serves forty. The crust serves two.", 0, 2, "two."},
+        {"The rice serves forty. The crust serves two.\nServes the whole beach. Serves her right.", 1, 4,
+         "Serves her right."},
+        {"Find your note about the drinks. Sell lemonade.", 1, 2, "lemonade."},
+        {"Supercalifragilisticexpialidocious again.", 1, 2, "again."},
+    };
+    for (const auto& [text, align, lines, lastLine] : cases) {
+        TextFormat format = Format("story");
+        format.align = align;
+        const TextLayout layout({text, {}}, format, 716);
+        EXPECT_EQ(layout.LineCount(), lines) << text;
+        const auto end = static_cast<std::uint32_t>(std::string_view(text).size());
+        std::uint32_t begin = end;
+        while (begin > 0 && layout.CaretAt(begin - 1).y == layout.CaretAt(end).y) --begin;
+        EXPECT_STREQ(text + begin, lastLine) << text;
+    }
+}
+
 TEST_F(Text, AnEndlessWordIsLaidOutAboutAsFastAsAPage) {
     const auto time = [&](const std::string& unit) {
         std::string text;

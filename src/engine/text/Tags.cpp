@@ -11,6 +11,7 @@ namespace engine {
 namespace {
 
 constexpr std::size_t kLongestTag = 1024;
+constexpr std::size_t kMostSpans = 1000;  // tags behind them are shown as they stand
 
 struct NamedColor {
     std::string_view name;
@@ -100,7 +101,7 @@ std::string AsLiteral(std::string_view text) {
 RichText ParseTags(std::string_view text) {
     RichText result;
     result.plain.reserve(text.size());
-    std::vector<std::size_t> open;  // spans not closed yet, in the order of their opening
+    std::vector<std::size_t> open[TextSpan::Underline + 1];  // spans not closed yet, by kind
     while (!text.empty()) {
         const std::size_t start = std::min(text.find('<'), text.size());
         result.plain += text.substr(0, start);
@@ -117,11 +118,9 @@ RichText ParseTags(std::string_view text) {
         bool obeyed = false;
         if (inside.starts_with('/')) {
             const std::optional<TextSpan::Kind> kind = KindOf(Lower(inside.substr(1)));
-            const auto last = std::find_if(open.rbegin(), open.rend(),
-                                           [&](std::size_t i) { return kind && result.spans[i].kind == *kind; });
-            if (last != open.rend()) {
-                result.spans[*last].end = here;
-                open.erase(std::next(last).base());
+            if (kind && !open[*kind].empty()) {
+                result.spans[open[*kind].back()].end = here;
+                open[*kind].pop_back();
                 obeyed = true;
             }
         } else if (const std::string lower = Lower(inside); lower == "br" || lower == "br/" || lower == "br /") {
@@ -134,10 +133,10 @@ RichText ParseTags(std::string_view text) {
             if (value.size() >= 2 && (value.front() == '"' || value.front() == '\'') && value.back() == value.front())
                 value = value.substr(1, value.size() - 2);
             TextSpan span;
-            if (ReadTag(name, value, span)) {
+            if (result.spans.size() < kMostSpans && ReadTag(name, value, span)) {
                 span.begin = here;
                 span.end = ~0u;
-                open.push_back(result.spans.size());
+                open[span.kind].push_back(result.spans.size());
                 result.spans.push_back(std::move(span));
                 obeyed = true;
             }
@@ -147,7 +146,8 @@ RichText ParseTags(std::string_view text) {
         if (!obeyed) result.plain += '<';
         text.remove_prefix(taken);
     }
-    for (std::size_t i : open) result.spans[i].end = static_cast<std::uint32_t>(result.plain.size());
+    for (const auto& ofKind : open)
+        for (const std::size_t i : ofKind) result.spans[i].end = static_cast<std::uint32_t>(result.plain.size());
     std::erase_if(result.spans, [](const TextSpan& span) { return span.begin >= span.end; });
     return result;
 }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "core/Utf.h"
 #include "engine/render/Painter.h"
@@ -35,17 +36,24 @@ void MakeShapeable(std::string& text) {
     for (const char* bad = text.data(); !g_utf8_validate(bad, end - bad, &bad);) text[bad - text.data()] = '?';
 }
 
-// The time to break a paragraph grows with the square of its length, and texts come from outside.
-void EndAtEndlessParagraph(std::string& text) {
-    for (std::size_t begin = 0; text.size() - begin > TextLayout::kLongestParagraph;) {
-        std::size_t end = text.find('\n', begin);
-        if (end - begin <= TextLayout::kLongestParagraph) {
-            begin = end + 1;
-            continue;
-        }
-        for (end = begin + TextLayout::kLongestParagraph; (text[end] & 0xc0) == 0x80;) --end;
-        text.resize(end);
+// Texts come from outside, and the time to lay one out grows with the square of a paragraph's length and of the number
+// of paragraphs. Of what stands behind the last line that is shown, only that it is there matters.
+void EndEndlessText(std::string& text, int maxLines) {
+    constexpr std::size_t kLongestText = 100'000, kCostOfParagraph = 100, kMostOnLine = 2000;  // bytes
+    const std::size_t longest =
+        maxLines > 0 ? std::min(TextLayout::kLongestParagraph, maxLines * kMostOnLine) : TextLayout::kLongestParagraph;
+    std::size_t begin = 0, room = kLongestText;
+    for (int line = 1; begin < text.size(); ++line) {
+        int length = 0, next = 0;
+        pango_find_paragraph_boundary(text.data() + begin, static_cast<int>(text.size() - begin), &length, &next);
+        const std::size_t most = std::min(room, longest);
+        const bool isEndless = static_cast<std::size_t>(length) > most;
+        begin += isEndless ? most : static_cast<std::size_t>(next);
+        room -= std::min(room, static_cast<std::size_t>(next) + kCostOfParagraph);
+        if (isEndless || room == 0 || line == maxLines) break;
     }
+    while (begin < text.size() && (text[begin] & 0xc0) == 0x80) --begin;
+    text.resize(begin);
 }
 
 // Chinese and Japanese share their characters, but draw many of them differently. A sentence with kana is Japanese.
@@ -142,6 +150,8 @@ struct TextLayout::Lines {
 
     LayoutPointer Shape(std::string_view part, std::uint32_t offset) const;
     void Break();
+    void AccompanyLastWords();
+    std::optional<std::uint32_t> CompanyOf(const PangoLayoutLine& last, const PangoLayoutLine& before) const;
     std::size_t WholeWordsOf(const Line& line) const;
     void ShortenLastLine();
     void FindLooks();
@@ -208,6 +218,7 @@ void TextLayout::Lines::Break() {
     all = Shape(text.plain, 0);
     const bool oneLine = !format.wrap && format.maxLines > 0 && width >= 0;
     if (!format.wrap) pango_layout_set_width(all.get(), -1);
+    if (format.wrap && width >= 0) AccompanyLastWords();
     for (GSList* each = pango_layout_get_lines_readonly(all.get()); each; each = each->next) {
         PangoLayoutLine* line = static_cast<PangoLayoutLine*>(each->data);
         lines.push_back({line, 0, static_cast<std::uint32_t>(line->start_index),
@@ -222,6 +233,55 @@ void TextLayout::Lines::Break() {
         tooLong = extents.width * kUnit > width + 0.01f;
     }
     if (tooLong) ShortenLastLine();
+}
+
+// A centred paragraph that ends in one short word looks as if that had been forgotten. Words of the line before join
+// it; never so that there are more lines.
+void TextLayout::Lines::AccompanyLastWords() {
+    PangoAttrList* const given = pango_layout_get_attributes(all.get());
+    PangoAttrList* together = nullptr;
+    for (GSList* each = pango_layout_get_lines_readonly(all.get()); each->next; each = each->next) {
+        const auto* const last = static_cast<PangoLayoutLine*>(each->next->data);
+        const GSList* const after = each->next->next;
+        if (last->is_paragraph_start || (after && !static_cast<PangoLayoutLine*>(after->data)->is_paragraph_start))
+            continue;
+        const auto from = CompanyOf(*last, *static_cast<PangoLayoutLine*>(each->data));
+        if (!from) continue;
+        if (!together) together = pango_attr_list_copy(given);
+        AddAttribute(together, pango_attr_allow_breaks_new(FALSE), *from, last->start_index + last->length);
+    }
+    if (!together) return;
+    const int count = pango_layout_get_line_count(all.get());
+    pango_attr_list_ref(given);
+    pango_layout_set_attributes(all.get(), together);
+    if (pango_layout_get_line_count(all.get()) > count) pango_layout_set_attributes(all.get(), given);
+    pango_attr_list_unref(given);
+    pango_attr_list_unref(together);
+}
+
+// Where the words begin that are to stand on the last line; nothing when it is well as it is.
+std::optional<std::uint32_t> TextLayout::Lines::CompanyOf(const PangoLayoutLine& last,
+                                                          const PangoLayoutLine& before) const {
+    const std::string_view plain = text.plain;
+    const auto wordsOf = [&](const PangoLayoutLine& line) {
+        const std::string_view words = plain.substr(line.start_index, line.length);
+        return words.substr(0, words.find_last_not_of(' ') + 1);
+    };
+    if (looks[LookAt(last.start_index)].align != 1 || wordsOf(last).find(' ') != plain.npos) return {};
+    const auto reach = [](const PangoLayoutLine& line, std::size_t byte) {
+        int x = 0;
+        pango_layout_line_index_to_x(const_cast<PangoLayoutLine*>(&line), static_cast<int>(byte), false, &x);
+        return x * kUnit;
+    };
+    const float least = width / 4;
+    const float length = std::abs(reach(last, last.start_index + last.length) - reach(last, last.start_index));
+    if (length >= least) return {};
+    const std::string_view words = wordsOf(before);
+    const float end = reach(before, before.start_index + words.size());
+    for (std::size_t space = words.rfind(' '); space != plain.npos && space > 0; space = words.rfind(' ', space - 1))
+        if (length + std::abs(end - reach(before, before.start_index + space)) >= least)
+            return before.start_index + space + 1;
+    return {};
 }
 
 // The bytes of a line that leave room for "…" and end with a word; 0 when those would fill less than half of it.
@@ -382,7 +442,7 @@ TextLayout::TextLayout(RichText text, TextFormat format, float width) : lines(st
     lines->format = std::move(format);
     lines->width = width;
     MakeShapeable(lines->text.plain);
-    EndAtEndlessParagraph(lines->text.plain);
+    EndEndlessText(lines->text.plain, lines->format.maxLines);
     lines->FindLooks();
     if (Faces::Any()) {
         lines->Break();
