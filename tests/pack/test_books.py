@@ -174,11 +174,13 @@ class Packing(unittest.TestCase):
         self.write("blank", {"book.json": "{"})
         self.write("sly", {"book.json": '{"bookId": "../up"}'})
         self.write("old", {"book.json": "{}", "chapters/1.json": '{\n"content": []}'})
+        self.write("old", {"chapters/3.json": json.dumps({"content": [{"k": 1, "cmd": {"p": {"c": ["Dear Ann"] * 1001}}}]})})
         (self.folder / "shelf/old/chapters/2.json").write_bytes(b'{"content": [],\n"title": "Caf\xe9"}')
         for _ in range(2):
             files = self.pack(status=3)
             for told in (r"torn/chapters/1.json: .*line 2", "torn/backgrounds/Pier.svg: ", "blank/book.json: ",
-                         "sly/book.json: ", "old/chapters/2.json: line 2: "):
+                         "sly/book.json: ", "old/chapters/2.json: line 2: ",
+                         'old/chapters/3.json: "c" has 1001 items'):
                 self.assertRegex(self.told, told)
         chapters = sorted(name.split("_0_")[0] for name in files if name.startswith("chapters/"))
         self.assertEqual(chapters, ["chapters/old_1", "chapters/tide_1", "chapters/tide_2", "chapters/torn_2"])

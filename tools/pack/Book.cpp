@@ -251,6 +251,7 @@ Json Book::NeedsOf(const std::string& chapter) const {
 void Book::PackChapter(const fs::path& file) {
     std::string text = ReadText(file);
     Json written = ParseObject(text);
+    ChapterFile::CheckSize(written);
     const int number = std::atoi(file.stem().c_str());
     Note(file, proofreader->InChapter(text, record, number));
     if (!written.Find("download")) text = written.Set("download", NeedsOf(text)).ToJson();

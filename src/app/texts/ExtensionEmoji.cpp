@@ -7,6 +7,7 @@
 namespace {
 
 constexpr std::string_view kEmojiOpens = "<emoji=", kEmojiCloses = "/>";
+constexpr std::size_t kMostEmojis = 100;  // each has the text read once more
 constexpr std::string_view kEmojiRoom = "<color=#FFFFFF00>X#</color>";
 
 // The name may be a server's, and becomes that of a file.
@@ -23,7 +24,7 @@ void ExtensionEmoji::SetTextWithEmoji(engine::Label& label, const std::string& c
     std::string text;
     std::vector<std::unique_ptr<EmojiInformation>> emojis;
     std::string_view rest = content;
-    for (std::size_t tag; (tag = rest.find(kEmojiOpens)) != rest.npos;) {
+    for (std::size_t tag; emojis.size() < kMostEmojis && (tag = rest.find(kEmojiOpens)) != rest.npos;) {
         const std::size_t name = tag + kEmojiOpens.size(), end = rest.find(kEmojiCloses, name + 1);
         if (end == rest.npos) break;
         text.append(rest.substr(0, tag)).append(kEmojiRoom);

@@ -1,5 +1,9 @@
 // A chapter's nodes, and the records of the story's state.
 
+#include <fmt/core.h>
+
+#include <ctime>
+
 #include "story/data/DataFixture.h"
 #include "story/data/chapter/ChapterFile.h"
 #include "story/data/fonts/GameFontProfile.h"
@@ -86,6 +90,43 @@ TEST_F(Chapter, UnitsCoverTheirLinesAndKeepWhatCanBeFetched) {
     EXPECT_THAT(ZelDataManager::data->GetDownloadItemsByKey("a")->downloadItem(),
                 ElementsAre(Pointee(Property(&DownloadData::GetKey, "character_ann2")),
                             Pointee(Property(&DownloadData::downloadUrl, "prefab/box"))));
+}
+
+TEST_F(Chapter, WhatNoDeviceCouldShowIsRefused) {
+    const auto list = [](std::size_t count, const std::string& item) {
+        std::string text = item;
+        while (--count > 0) text += ',' + item;
+        return '[' + text + ']';
+    };
+    const std::pair<std::string, const char*> cases[] = {
+        {R"({"content": )" + list(ChapterFile::kMostNodes + 1, "{}") + "}", "50001 nodes"},
+        {R"({"content": [{"k": 1, "cmd": {"p": {"c": )" + list(1001, "0") + "}}}]}", "\"c\" has 1001 items"},
+        {R"({"content": [{"k": 1, "n": {"m": ")" + std::string(20'001, 'a') + "\"}}]}", "\"m\" has 20001 bytes"},
+        {R"({"download": [{"n": "a", "down": )" + list(5000, "{}") + "}]}", "\"download\" lists 5001 files"},
+    };
+    for (const auto& [text, complaint] : cases) {
+        ZelDataManager::Reset();
+        EXPECT_FALSE(ZelDataManager::ParseJson(text));
+        EXPECT_THAT(log.Take(), ElementsAre(HasSubstr(complaint)));
+    }
+    EXPECT_ANY_THROW(ChapterFile::Pack(std::string(ChapterFile::kMostBytes + 1, ' ')));
+}
+
+TEST_F(Chapter, ManyPlacesOnOneLineTakeHardlyLongerThanOnManyLines) {
+    const auto time = [](int lines) {
+        std::string nodes;
+        for (int i = 0; i < 20'000; ++i)
+            nodes +=
+                fmt::format(R"({}{{"k":{},"li":{},"t":"cmd","cmd":{{"m":"background","a":"set","p":{{"n":"p{}"}}}}}})",
+                            i ? "," : "", i, i % lines, i);
+        ZelDataManager::Reset();
+        ZelGameDownLogic::Reset(false);
+        const std::clock_t start = std::clock();  // of the processor's, so that a busy machine changes little
+        EXPECT_TRUE(ZelDataManager::ParseJson(R"({"content": [)" + nodes + "]}"));
+        return std::clock() - start;
+    };
+    time(20'000);
+    EXPECT_LT(time(1), 10 * time(20'000));
 }
 
 TEST_F(Chapter, LinesAndChoices) {

@@ -3,6 +3,7 @@
 #include "app/helpers/Extensions.h"
 #include "core/Log.h"
 #include "core/Numbers.h"
+#include "story/data/chapter/ChapterFile.h"
 #include "story/data/download/ZelGameDownLogic.h"
 #include "story/data/text/ZelDataNode.h"
 #include "story/player/GameLogic.h"
@@ -45,6 +46,7 @@ ChapterDownload::ChapterDownload(const Json& unit) {
 void ZelChapterData::ParseJson(const Json& document) {
     jdataDict.clear();
     firstOfLine.clear();
+    ChapterFile::CheckSize(document);
     m_JsonData = document;
     if (const Json* const info = document.Find("info")) chapterInfo->ParseJson(*info);
 

@@ -1,6 +1,5 @@
 #include "story/data/download/DownloadData.h"
 
-#include <algorithm>
 #include <filesystem>
 
 #include "core/Log.h"
@@ -46,9 +45,7 @@ bool DownloadDataExt::IsNeedDown(const DownloadData& item) {
 }
 
 void DownloadDataList::AddDownloadData(const DownloadDataRef& item) {
-    if (!item || std::ranges::count(downloadDataList, item)) return;
-    const auto same = [&](const DownloadDataRef& each) { return each && each->GetKey() == item->GetKey(); };
-    if (std::ranges::none_of(downloadDataList, same)) downloadDataList.push_back(item);
+    if (item && keys.insert(item->GetKey()).second) downloadDataList.push_back(item);
 }
 
 DownloadDataRef DownloadDataList::IsNeedDown() const {

@@ -7,6 +7,7 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 #include "core/Json.h"
@@ -61,4 +62,7 @@ public:
     std::vector<DownloadDataRef> downloadDataList;
     void AddDownloadData(const DownloadDataRef& item);
     DownloadDataRef IsNeedDown() const;  // the first that is needed, or null
+
+private:
+    std::unordered_set<std::string> keys;
 };

@@ -8,6 +8,7 @@
 #include "net/HttpManager.h"
 #include "net/NetManager.h"
 #include "story/data/book/ZelResourceManager.h"
+#include "story/data/chapter/ChapterFile.h"
 #include "story/data/download/BookTransfer.h"
 #include "story/data/download/InstalledHash.h"
 #include "story/data/download/ZelBookEnumConst.h"
@@ -18,6 +19,8 @@
 namespace {
 
 constexpr engine::Seconds kPauseBeforeRetry{0.5};
+// In bytes; a book has some 70 for each file.
+constexpr std::int64_t kLargestCompareFile = 1 << 20;
 constexpr float kWhileChapter = 0.04f, kWhileCompareFile = 0.07f, kWhileBook = 0.09f;  // of the progress bar
 
 engine::RoutineId openingStep = 0;
@@ -108,12 +111,13 @@ void ZelGameDownLogic::DownLoadBookChapter(Action action) {
     std::erase(version, '.');
     const std::string name = fmt::format("{}_{}_{}_{}_{}", GameLogic::currentBookId, chapter.chapterIndex,
                                          chapter.chapterSubIndex, version, chapter.time);
-    RunOpeningStep(DownloadBookChapterByWeb({.url = Config::abServerPath + "chapters/" + HttpClient::Escape(name)},
-                                            GameLogic::CurrentChapterFile(), std::move(action)));
+    RunOpeningStep(DownloadBookChapterByWeb(
+        {.url = Config::abServerPath + "chapters/" + HttpClient::Escape(name), .limit = ChapterFile::kMostBytes},
+        GameLogic::CurrentChapterFile(), std::move(action)));
 }
 
 void ZelGameDownLogic::DownloadBookCompareFile() {
-    RunOpeningStep(DownloadBookCompareFileByWeb({.url = downBookCompareFileUrl}));
+    RunOpeningStep(DownloadBookCompareFileByWeb({.url = downBookCompareFileUrl, .limit = kLargestCompareFile}));
 }
 
 void ZelGameDownLogic::DownloadBookInfo() {
