@@ -19,6 +19,7 @@
 #include "net/transport/HttpClient.h"
 #include "net/transport/WebSocket.h"
 #include "services/books/BookLogic.h"
+#include "story/player/GameLogic.h"
 #include "ui/UIManager.h"
 
 namespace {
@@ -238,6 +239,16 @@ void NetManager::RemoveNetErrorCallBack(const NetErrorAction& callback) {
     if (found != netErrorAction.end()) netErrorAction.erase(found);
 }
 
+// Nothing may replace or cover the box about another device: only its answer leads to a login again.
+static bool TellsReader() { return LoginLogic::instance->isResourcesReady && !LoginLogic::instance->isPause; }
+
+// A book goes on without a connection, and says itself when it cannot (session/Waiting.cpp).
+static bool StopsReader() { return TellsReader() && NetManager::isForeceRetry && !GameLogic::GetInGameOrLoadGame(); }
+
+static void ShowReconnecting() {
+    if (StopsReader()) Ui().OpenPanel_Waitting("Waitting_NetWorkError", false, 1e8f);
+}
+
 void NetManager::TryConnect() {
     if (isReConnect) return;
     core::Log::Info("retry connect{}", retryCount);
@@ -249,18 +260,13 @@ void NetManager::TryConnect() {
         retryCount = kAttempts;
         TryConnect();
     };
-    // Nothing may replace or cover the box about another device: only its answer leads to a login again.
-    const bool tellsReader = LoginLogic::instance->isResourcesReady && !LoginLogic::instance->isPause;
     if (retryCount < 1) {
         Ui().ClosePanel_Waitting();
-        if (tellsReader) {
-            if (isForeceRetry) return Ui().OpenPanel_MessageBox("Message_NetError", "", beginAnew, nullptr, 0);
-            Ui().OpenPanel_Notice("Notice_ConnectionTimedOut", UI::NoticeType::Fade);
-        }
+        if (StopsReader()) return Ui().OpenPanel_MessageBox("Message_NetError", "", beginAnew, nullptr, 0);
+        if (TellsReader()) Ui().OpenPanel_Notice("Notice_ConnectionTimedOut", UI::NoticeType::Fade);
         return beginAnew();
     }
-    if (retryCount < kAttempts && tellsReader && isForeceRetry)
-        Ui().OpenPanel_Waitting("Waitting_NetWorkError", false, 1e8f);
+    if (retryCount < kAttempts) ShowReconnecting();
     isReConnect = true;
     // A driven run waits for it in real time.
     const auto again = [waiting = engine::Outstanding()](Timer& timer, const TimerArgs& args) {
@@ -271,10 +277,30 @@ void NetManager::TryConnect() {
     --retryCount;
 }
 
+// On a dead line, one attempt takes longer than five that are refused. The reader is told and asked as soon.
+static void WatchAttempt(const std::function<void()>& giveUp) {
+    constexpr float kUntilOverlay = 1, kUntilQuestion = 8;  // seconds; one has passed before the attempt
+    static int attempts = 0;
+    const auto after = [attempt = ++attempts](float seconds, const std::function<void()>& act) {
+        const auto look = [=](Timer&, const TimerArgs&) {
+            if (attempt == attempts && NetManager::isConnecting && StopsReader()) act();
+        };
+        TimerManager::AddRealTimer(seconds, {NetManager::instance, look});
+    };
+    after(kUntilOverlay, &ShowReconnecting);
+    after(kUntilQuestion, giveUp);
+}
+
 void NetManager::ReConnectCallBack(Timer&, const TimerArgs&) {
     core::Log::Warning("try connect");
     try {
-        if (!NetIsOpen()) return ConnectServer();
+        if (!NetIsOpen()) {
+            ConnectServer();
+            return WatchAttempt([] {
+                retryCount = 0;
+                instance->webSocket->Abandon("the server does not answer");
+            });
+        }
         isReConnect = false;
         Ui().ClosePanel_Waitting();
     } catch (const std::exception& error) {

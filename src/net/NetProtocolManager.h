@@ -32,9 +32,10 @@ public:
     int code = 0;  // 0: it worked
     core::Json data;
 
-    static constexpr int kLost = -1;  // the code where no answer came
-    QuestionRef question;             // null when it answers none
-    bool isNews = false;              // nobody waits for it: pushed, doubled, or too late for whoever asked
+    static constexpr int kLost = -1;       // the code where no answer came
+    static constexpr int kTakenOut = 404;  // what was asked about is no longer there, and `msg` tells readers so
+    QuestionRef question;                  // null when it answers none
+    bool isNews = false;                   // nobody waits for it: pushed, doubled, or too late for whoever asked
 
     // False when a member is missing that every reply has. Throws when one of them is null.
     bool Parse(const core::Json& reply);

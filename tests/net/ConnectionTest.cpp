@@ -99,6 +99,21 @@ TEST_F(ConnectionTest, FiveAttemptsAndThenTheReaderIsAsked) {
     EXPECT_EQ(Received(1123), 0) << "what was sent meanwhile is not kept";
 }
 
+TEST_F(ConnectionTest, ADeadLineIsToldAsSoonAsOneThatIsRefused) {
+    StartAndLogIn();
+    server->Tell("hang\ndrop");
+    WaitForItsEnd();
+    NetProtocolManager::Send(ENetProtocolId::BookCommentInformation, {}, true);
+    const double start = engine.time.real;
+    ASSERT_TRUE(Wait([] { return IsWaiting(); }));
+    EXPECT_LT(engine.time.real - start, 2.5);
+    ASSERT_TRUE(Wait([] { return Shows("Message_NetError"); }));
+    EXPECT_LT(engine.time.real - start, 10);
+    server->Tell("heal");
+    ASSERT_TRUE(Confirm("Message_NetError"));
+    EXPECT_TRUE(Wait([&] { return Count(EEvent::Net_ReConnect_Success) == 1; }));
+}
+
 TEST_F(ConnectionTest, NobodyTriesAgainWhileRetriesAreClosed) {
     // Every message opens the retries again, so the home screen must have sent its last. It goes on fetching pictures,
     // and would report an advert when its own has come.

@@ -41,7 +41,7 @@ class Answers(ReadingTest):
         world = self.world().run(
             START + "tap UIMain/btn_activity\nwait UIActivity\nwait gone UIActivity/obj_waiting\n"
             "tap UIActivity/items[0]\nwait UISignIn/btn_award\n"
-            "server swallow 1068\nserver refuse 1068 500 1 The gift is not ready.\ntap UISignIn/btn_award\n"
+            "server swallow 1068\nserver refuse 1068 403 1 The gift is not ready.\ntap UISignIn/btn_award\n"
             'wait "UINotice/=The gift is not ready." 30\nexpect UIRewardWithEffect off\nwait UISignIn/btn_award\n'
             "tap UISignIn/btn_award\nwait UIRewardWithEffect\nwait UISignIn/btn_completed\n")
         self.assertEqual(len(world.received(1068)), 2)  # without the one that was lost

@@ -54,10 +54,10 @@ bool BookLogic::IsDetailAsked(const std::string& bookID) const {
 
 void BookLogic::OnReceive_Information(NetProtocol& protocol) {
     if (!protocol.isNews) UI::UIManager::instance->ClosePanel_Waitting();
-    if (TellIfRefused(protocol, protocol.msg.empty() ? "Notice_BookInfomationError" : nullptr)) {
-        constexpr int kWithdrawn = 404;
+    const bool isTakenOut = protocol.code == NetProtocol::kTakenOut;
+    if (TellIfRefused(protocol, isTakenOut && !protocol.msg.empty() ? nullptr : "Notice_BookInfomationError")) {
         const bool isShown = protocol.question && IsBookSelf(GetBookID(protocol.question->body));
-        if (protocol.code == kWithdrawn && isShown) UI::UIManager::instance->ClosePanel(EUIPanel::UIBookCover);
+        if (isTakenOut && isShown) UI::UIManager::instance->ClosePanel(EUIPanel::UIBookCover);
         return;
     }
     const std::string id = GetBookID(protocol.data);

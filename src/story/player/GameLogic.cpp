@@ -102,8 +102,8 @@ void GameLogic::InitForBook() {
 
 void GameLogic::Breathe() {
     if (inGame && !onlyTextRead) ZelGameJLogic::Breathe();
-    if (optionSending) session::AwaitChoiceAnswer();
     session::TellOn();
+    session::AwaitAnswers();
 }
 
 bool GameLogic::GetInGameOrLoadGame() { return inGame || (state >= GameState::LoadGame && state <= GameState::Run); }

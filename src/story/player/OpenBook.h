@@ -6,6 +6,7 @@
 
 #include <memory>
 #include <string>
+#include <string_view>
 #include <unordered_map>
 #include <vector>
 
@@ -69,7 +70,11 @@ struct OpenBook {
 
     // --- Message boxes, by their number
     int box = 0;       // the last one about this book
-    int question = 0;  // the same, while it asks what to do because no answer came
+    int question = 0;  // the same, when it asks about what is awaited
+
+    // --- What the reader waits for (session/Waiting.cpp)
+    std::string_view awaited, overlay;  // by the keys of their texts
+    float endTimer = 0;                 // seconds since the chapter has ended, or they were asked
 
     // --- Choices on their way
     bool optionSending = false, isWaitForNetBack = false;

@@ -114,7 +114,7 @@ class Choices(LivesTest):
 
     def test_a_choice_that_the_server_never_got_stays_chosen(self):
         self.write("free", chapter(choice("Which?", 2), option("On"), line("Three"), line("End")))
-        world = self.read(f"{enter('free')}server swallow 1030 0\nread 2 until 3\nwait UIMessageBox 30\ntap UIMessageBox/btn_confirm[1]\n"
+        world = self.read(f"{enter('free')}server swallow 1030 0\nread 2 until 3\nwait UIMessageBox 30\ntap UIMessageBox/btn_cancel[0]\n"
                           f"{HOME}{enter('free')}read\n")
         self.assertEqual(world.texts(), ["Which?", "On", "Three", "Three", "End"])
         self.lives({"left": ("read until 1\nserver lose 1006\nserver drop\nread 3 6 until 8\n" + LEAVE, ["Four", "End"]),
@@ -128,6 +128,12 @@ class Choices(LivesTest):
                           f"{LEAVE}{enter('tale')}read 2\n")
         self.assertEqual(world.texts(), 2 * ["Which?", "On", "End"])
 
+    def test_a_choice_that_is_refused_at_the_end_of_its_chapter_is_offered_again(self):
+        self.write("tale", chapter(choice("Which?", 2), option("On"), line("End")))
+        world = self.read(f"{enter('tale')}server refuse 1030 500\nserver delay 1030 1.5\nread 2\nwait \"UIMessageBox/=Please choose again\"\n"
+                          "tap UIMessageBox/btn_confirm[1]\nwait UILoadingBook\nread 2\n")
+        self.assertEqual(world.texts(), 2 * ["Which?", "On", "End"])
+
     def test_what_was_offered_is_offered_again_when_the_app_ends_at_once(self):
         poor = {"pre": [call("below", "coins", 1)]}
         self.write("tale", chapter(choice("Which?", 2, 3), option("Poor", **poor), option("Rich", add("coins"))))
@@ -139,14 +145,19 @@ class Choices(LivesTest):
 class Ends(SmallBooks):
     def test_who_gets_no_answer_can_ask_again(self):
         self.write("tale", chapter(choice("Which?", 2), option("On"), line("End"), logic(add("coins"))), chapter(line("Next")))
-        end, again = "tap UIMessageBox/btn_confirm[1]\n", "tap UIMessageBox/btn_cancel[0]\n"
+        again = "tap UIMessageBox/btn_confirm[1]\n"
         for name, trouble, answers in (
-                ("end", "lose 1010", [end]), ("refused end", "refuse 1010 500", [end]), ("value", "swallow 1027 0", []), ("choice", "lose 1030", [again]),
+                ("end", "lose 1010", [again]), ("refused end", "refuse 1010 500 2", [again, again]), ("value", "swallow 1027 0", []), ("choice", "lose 1030", [again]),
                 ("late answer", "delay 1030 5", ["show real-time\n"]), ("choice, and again", "refuse 1006 500 3\nserver lose 1030", [again, again])):
             with self.subTest(name):
                 boxes = "".join(f"wait UIMessageBox 30\n{answer}wait gone UIMessageBox\n" for answer in answers)
                 self.world(name, self.folder / "books").run(
                     f"{enter('tale')}server {trouble}\nread 2\n{boxes}wait UIChapterCompleted\n")
+
+    def test_who_ends_a_chapter_on_a_dead_line_is_told_and_asked(self):
+        self.write("tale", chapter(line("One"), line("End")))
+        self.read(f"{enter('tale')}read until 2\nserver hang\nserver drop\ntap 498 1500\nwait \"UIWaitting/=Connecting again...\" 3\n"
+                  "wait \"UIMessageBox/=Not confirmed yet\" 10\nserver heal\nwait UIChapterReward 60\n")
 
     def test_a_server_that_refuses_everything_at_the_end_is_no_empty_page(self):
         self.write("tale", chapter(line("One"), line("End")))

@@ -223,9 +223,9 @@ class Trouble(SmallBooks):
     def test_who_leaves_with_a_choice_that_was_not_stored_chooses_again(self):
         self.write("tale", chapter(choice("Pay?", 2), option("Yes", add("keys"), pre=[call("below", "keys", 1)], price="3"),
                                    line("Paid{0} {1}", add("coins"), value("coins")), line("On")), prices={"2": 3})
-        refused = f"server refuse 1030 7\nread 2 until 2\n{BOX}"
-        unanswered = f"server swallow 1030\nread 2 until 2\nwait UIMessageBox 30\ntap UIMessageBox/btn_confirm[1]\n{HOME}"
-        world = self.read(f"{enter('tale')}{refused}{enter('tale')}{unanswered}{enter('tale')}read 2\n")
+        leave = f"wait UIMessageBox 30\ntap UIMessageBox/btn_cancel[0]\n{HOME}"
+        steps = "".join(f"{enter('tale')}server {trouble}\nread 2 until 2\n{leave}" for trouble in ("refuse 1030 7", "swallow 1030"))
+        world = self.read(f"{steps}{enter('tale')}read 2\n")
         self.assertEqual(world.texts(), 3 * ["Pay?", "Yes", "Paid 1"] + ["On"])
         self.assertEqual(world.saved()["choices"], [("tale", 1, "2", "p", 3)])
 

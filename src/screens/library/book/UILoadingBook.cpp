@@ -30,7 +30,7 @@ void HideLoadingBook() { EventManager::SendEvent(EEvent::UI_Hide, {UI::NameOf(UI
 void UILoadingBase::OnEnable() {
     UIBase::OnEnable();
     loadingTempSizeChange = tipsTimer = 0;
-    m_CurrentProcess = -1000;
+    m_CurrentProcess = GameLogic::process;  // on a dead line, nothing ever moves
     m_IsWaitClick = false;
 }
 

@@ -1,13 +1,10 @@
 // What the reader has chosen and paid.
 
-#include <fmt/core.h>
-
 #include "app/Config.h"
-#include "app/start/MainLogic.h"
 #include "app/time/CoroutineManager.h"
 #include "app/time/VexTimer.h"
+#include "core/Log.h"
 #include "core/Numbers.h"
-#include "engine/Engine.h"
 #include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
@@ -18,22 +15,11 @@
 
 namespace {
 
-constexpr float kChoicePatience = 10, kUntilPayOverlay = 1;  // seconds
+constexpr float kUntilPayOverlay = 1;  // seconds
 constexpr int kNoMoreVideos = 213;
 
 core::Json ChoiceBody(const std::string& lineKey, const std::string& actionKey) {
     return session::ChapterBody().Set("rowNo", lineKey).Set("keyName", actionKey);
-}
-
-// Who returns chooses again, and pays once, unless the server has stored the choice after all.
-void LeaveAtChoice() {
-    openBook.journal->RefuseOpenPurchase();
-    GameLogic::ExitGame();
-}
-
-// The answer can be lost on a connection that lives on. A new connection asks by itself.
-void AskForChoice() {
-    if (MainLogic::ForceCheckNet(true, true)) openBook.journal->AskAgain();
 }
 
 void EndPayCheck(bool canPay) {
@@ -103,14 +89,6 @@ void GameLogic::SendBranchSelect(const std::string& lineKey, const std::string& 
     session::Tell({.id = ENetProtocolId::SaveBranchOption, .body = body});
 }
 
-void session::AwaitChoiceAnswer() {
-    GameLogic::sendTimer += engine::Engine::Get().time.delta;
-    if (GameLogic::sendTimer <= kChoicePatience) return;
-    GameLogic::optionSending = false;
-    GameLogic::sendTimer = 0;
-    AskSinceNothingCame("Message_SendOptionFalse", &LeaveAtChoice, &AskForChoice);
-}
-
 void GameLogic::ReceiveSelectBranchOption(NetProtocol& reply) {
     if (reply.question && !openBook.journal->Find(reply.question)) return;  // of a book that was left
     optionSending = false;
@@ -120,7 +98,7 @@ void GameLogic::ReceiveSelectBranchOption(NetProtocol& reply) {
         return;
     }
     if (reply.code == kNoMoreVideos) OptionADLogic::instance->open = false;
-    session::ShowBox("Error", fmt::format("Error Code:{},Error Msg:{}", reply.code, reply.msg), &LeaveAtChoice);
+    core::Log::Error("Error Code:{},Error Msg:{}", reply.code, reply.msg);
 }
 
 // --- Whether the reader can pay

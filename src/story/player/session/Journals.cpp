@@ -176,7 +176,6 @@ void TellOn() {
     FollowReader();
     for (const JournalRef& each : state.journals) NetManager::NetIsOpen() ? each->TellOn() : each->LoseConnection();
     std::erase_if(state.journals, &IsDone);
-    if (!openBook.journal->IsWaitedFor()) CloseQuestion();
     constexpr float kEvery = 0.5f;  // seconds
     if ((state.sinceKept += engine::Engine::Get().time.delta) < kEvery) return;
     state.sinceKept = 0;

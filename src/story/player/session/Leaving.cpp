@@ -16,8 +16,8 @@ namespace {
 void SayWhy(const core::Json& place) {
     const auto say = [](NetProtocol& reply) {
         if (reply.isNews) return;
-        constexpr int kNoSuchChapter = 404;
-        const char* const why = reply.code == kNoSuchChapter ? "Notice_ChapterTakenOut" : "Notice_ReadElsewhere";
+        const char* const why =
+            reply.code == NetProtocol::kTakenOut ? "Notice_ChapterTakenOut" : "Notice_ReadElsewhere";
         UI::UIManager::instance->OpenPanel_Notice(why, UI::NoticeType::Fade);
     };
     const core::Json chapter = core::Json::Object({{"bookId", place["bookId"]}, {"chapterId", place["chapterId"]}});
@@ -31,10 +31,9 @@ int BoxesOpened() {
 
 }  // namespace
 
-void ShowBox(const std::string& key, const std::string& message, const GameLogic::Action& confirm,
-             const GameLogic::Action& cancel) {
+void ShowBox(const char* message, const GameLogic::Action& confirm, const GameLogic::Action& cancel) {
     const int before = BoxesOpened();
-    UI::UIManager::instance->OpenPanel_MessageBox(key, message, GameLogic::WhileOpen(confirm),
+    UI::UIManager::instance->OpenPanel_MessageBox(message, {}, GameLogic::WhileOpen(confirm),
                                                   cancel ? GameLogic::WhileOpen(cancel) : nullptr, cancel ? 1 : 0);
     if (BoxesOpened() != before) openBook.box = BoxesOpened();  // else it waits for another box to close
 }
@@ -44,24 +43,8 @@ void CloseBox() {
     if (box != 0 && box == BoxesOpened()) UI::UIManager::instance->ClosePanel(UI::EUIPanel::UIMessageBox);
 }
 
-void AskSinceNothingCame(const char* message, const GameLogic::Action& confirm, const GameLogic::Action& cancel) {
-    const auto answered = [](const GameLogic::Action& then) {
-        return [then] {
-            openBook.question = 0;
-            then();
-        };
-    };
-    openBook.box = 0;
-    ShowBox(message, {}, answered(confirm), answered(cancel));
-    openBook.question = openBook.box;
-}
-
-void CloseQuestion() {
-    if (std::exchange(openBook.question, 0) == openBook.box) CloseBox();
-}
-
 void LeaveSaying(const char* message) {
-    ShowBox(message, {}, [] { GameLogic::ExitGame(); });
+    ShowBox(message, [] { GameLogic::ExitGame(); });
 }
 
 void LeaveSinceNothingCame() { LeaveSaying("Message_DownloadErrorReturnHall"); }
@@ -77,11 +60,15 @@ void LeaveForOtherDevice(const core::Json& place) {
     SayWhy(place);
 }
 
-void OpenWhereItStands(const core::Json& place) {
+void OpenAgain() {
     const std::string book = GameLogic::currentBookId;
     GameLogic::ExitGame();
     GameLogic::SetCurrentBookID(book);
     GameLogic::LoadGame(ELoadGameFromWhere::Quick);
+}
+
+void OpenWhereItStands(const core::Json& place) {
+    OpenAgain();
     SayWhy(place);
 }
 

@@ -2,11 +2,9 @@
 
 #include <algorithm>
 
-#include "app/time/CoroutineManager.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
 #include "net/ENetProtocolId.h"
-#include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "resource/renewable/RenewableUtils.h"
 #include "screens/library/ending/UIChapterReward.h"
@@ -34,53 +32,17 @@ session::Entry PlaceAt(const std::string& key, int percentage) {
     return {.body = session::ChapterBody().Set("rowNo", key).Set("percentage", percentage)};
 }
 
-void AskForEndAgain();  // the reader decides
-
-// The stage is empty by now, which would look like a fault when the answer is late.
-void AnnounceWait() {
-    // Seconds. After the second the overlay would say that there is no connection.
-    constexpr float kUntilOverlay = 1, kUntilQuestion = 10;
-    static int waits = 0;
-    const auto after = [wait = ++waits](float seconds, void (*act)()) {
-        const auto look = [=] {
-            const bool isAwaited = wait == waits && openBook.journal->AwaitsEnd() && openBook.question == 0;
-            if (isAwaited && NetManager::NetIsOpen()) act();
-        };
-        CoroutineManager::WaitForSecondsExec(seconds, GameLogic::WhileOpen(look));
-    };
-    after(kUntilOverlay, [] { UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading"); });
-    after(kUntilQuestion, &AskForEndAgain);
-}
-
-void AskForEnd(ENetProtocolId id, const core::Json& body) {
-    session::Tell({.id = id, .body = body});
-    AnnounceWait();
-}
-
 // The place is saved as the end, so whoever opens the book again asks once more.
-void AskForEndAgain() {
-    UI::UIManager::instance->ClosePanel_Waitting();
-    const auto again = [] {
-        openBook.journal->AskAgain();
-        AnnounceWait();
-    };
-    session::AskSinceNothingCame("Message_EndUnanswered", again, [] { GameLogic::ExitGame(); });
-}
-
 void TellWithoutEnd(const NetProtocol& reply) {
-    const bool isOfAnother = reply.question && !openBook.journal->Find(reply.question);
-    if (isOfAnother || openBook.question != 0) return;  // it was asked again, or the reader is being asked
-    const bool isLost = reply.code == NetProtocol::kLost;
-    if (isLost && (!NetManager::NetIsOpen() || openBook.journal->IsUnsure())) return;  // the next connection asks again
-    AskForEndAgain();
+    const bool wasAskedAgain = reply.question && !openBook.journal->Find(reply.question);
+    if (!wasAskedAgain && reply.code != NetProtocol::kLost) session::HearEndRefused();
 }
 
 // What both ends have in common. False when the reader has left with it.
 bool TakeEnd(const core::Json& data) {
     openBook.journal->TakeEnd();
     session::Close();
-    UI::UIManager::instance->ClosePanel_Waitting();
-    session::CloseQuestion();
+    session::AwaitAnswers();  // of which there are none now, so no question stays open
     GameLogic::isReadOver = true;
     if (GameLogic::onlyTextRead) {
         session::LeaveForCover();
@@ -159,8 +121,10 @@ void GameLogic::SendAchievement(const std::string& achieveId) {
 
 // --- Ends
 
-void GameLogic::SendCompletedChapter() { AskForEnd(ENetProtocolId::ChapterCompleted, session::ChapterBody()); }
-void GameLogic::SendBookReadEnd() { AskForEnd(ENetProtocolId::BookReadEnd, session::BookBody()); }
+void GameLogic::SendCompletedChapter() {
+    session::Tell({.id = ENetProtocolId::ChapterCompleted, .body = session::ChapterBody()});
+}
+void GameLogic::SendBookReadEnd() { session::Tell({.id = ENetProtocolId::BookReadEnd, .body = session::BookBody()}); }
 
 void GameLogic::ReceiveChapterCompeted(NetProtocol& reply) {
     const core::Json& data = reply.data;

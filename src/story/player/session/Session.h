@@ -37,7 +37,6 @@ void TellValue(const std::string& subject, ENetProtocolId id, const core::Json& 
 
 // --- Between the files
 void RestoreChoices(const core::Json& optionList);
-void AwaitChoiceAnswer();
 
 // --- The stories of this reader. `gameInfo` is the server's answer to message 1006.
 void TellOn();                                // in each frame
@@ -47,15 +46,17 @@ Entry* FindEntry(const QuestionRef& question);  // null when none was told with 
 void HearWhereItStands(NetProtocol& gameInfo);
 void HearWhichChapter(NetProtocol& detail);
 
+// --- What the reader is told while they wait for the server
+void AwaitAnswers();    // in each frame
+void HearEndRefused();  // nothing more will come
+
 // --- Boxes of the open book, and ways out of it
-void ShowBox(const std::string& key, const std::string& message, const GameLogic::Action& confirm,
-             const GameLogic::Action& cancel = {});
+void ShowBox(const char* message, const GameLogic::Action& confirm, const GameLogic::Action& cancel = {});
 void CloseBox();
-void AskSinceNothingCame(const char* message, const GameLogic::Action& confirm, const GameLogic::Action& cancel);
-void CloseQuestion();  // which that has asked: an answer came after all
 void LeaveSaying(const char* message);
 void LeaveSinceNothingCame();  // says so, and that the place is saved
 void LeaveForCover();          // of the book that was read
+void OpenAgain();              // at the place that the server has
 // Both say that the reader has read on elsewhere, or that the chapter of this place is no longer in the book.
 void LeaveForOtherDevice(const core::Json& place);  // to the cover
 void OpenWhereItStands(const core::Json& place);

@@ -162,7 +162,7 @@ void GameLogic::ReceiveServerGameInfo(NetProtocol& reply) {
     if (reply.code != 0) {
         core::Log::Error("The server does not open the book {}: {} {}", currentBookId, reply.code, reply.msg);
         const auto leave = [] { ExitGame([] { EventManager::SendEvent(EEvent::UI_Hide, {"UILoadingBook"}); }); };
-        if (reply.code != NetProtocol::kLost && !reply.msg.empty())
+        if (reply.code == NetProtocol::kTakenOut && !reply.msg.empty())
             return ui.OpenPanel_MessageBox("Tips", reply.msg, WhileOpen(leave), nullptr, 0);
         return ui.MessageBox("Message_LoadGameServerError", WhileOpen(leave), nullptr, 0, {reply.code});
     }
