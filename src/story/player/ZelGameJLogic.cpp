@@ -172,7 +172,9 @@ void ZelGameJLogic::Breathe() {
     if (isAutoPlay && completed && !animationPlaying) {
         delayTime += engine::Engine::Get().time.delta;
         if (delayTime >= autoPlaySpeed) {
-            AutoNextAction();
+            // Read or not. A long line gets an interval for each of its pages.
+            const bool isPage = isPlaying() && stageMono && stageMono->HidesWords();
+            isPage ? FastForward() : AutoNextAction();
             delayTime -= autoPlaySpeed;
         }
     }

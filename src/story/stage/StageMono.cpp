@@ -69,16 +69,6 @@ void StageMono::PutUp(ZelStage& stage, bool execNext) {
     EventManager::SendEvent(EEvent::Stage_NextAction, {false});
 }
 
-// Auto-play goes on after its interval, read or not. A long line gets an interval for each of its pages.
-void StageMono::OnLateFrame(float dt) {
-    const StageBase* const stage = StageOf(curStage);
-    if (!ZelGameJLogic::isAutoPlay || !stage || !stage->HidesWords()) return void(pageTime = 0);
-    ZelGameJLogic::delayTime = 0;
-    if ((pageTime += dt) < ZelGameJLogic::autoPlaySpeed) return;
-    pageTime = 0;
-    ZelGameJLogic::OnClickNext();
-}
-
 // --- Of the stage that is up
 
 void StageMono::RunNode(ZelJDNode& node) {
@@ -89,6 +79,11 @@ void StageMono::RunNode(ZelJDNode& node) {
 bool StageMono::GetCompleted() {
     StageBase* const stage = StageOf(curStage);
     return !stage || stage->GetCompleted();
+}
+
+bool StageMono::HidesWords() const {
+    const StageBase* const stage = StageOf(curStage);
+    return stage && stage->HidesWords();
 }
 
 void StageMono::CompleteCurrent(Callback callback) {

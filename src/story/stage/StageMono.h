@@ -34,6 +34,7 @@ public:
     // --- Of the stage that is up
     void RunNode(ZelJDNode& node);
     bool GetCompleted();
+    bool HidesWords() const;  // of a long line; FastForward shows its next page
     void CompleteCurrent(Callback callback = {});
     void FastForward();
     void ExitSelectMono(Callback callback = {});
@@ -47,11 +48,9 @@ public:
 protected:
     void OnDestroy() override;
     void OnResize() override;
-    void OnLateFrame(float dt) override;
 
 private:
     StageBase* StageOf(EStage kind) const;
     void PutUp(ZelStage& stage, bool execNext);
     bool hasScreen = false;  // the loading screen has left
-    float pageTime = 0;      // for which auto-play has shown a page of a long line
 };
