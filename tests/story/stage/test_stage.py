@@ -68,8 +68,11 @@ class Choices(StageTest):
         self.assert_taken(["A"], 14)
 
     def test_who_cannot_pay_is_told_is_offered_a_video_and_may_choose_again(self):
-        decline = "wait UIMessageBox\ntap UIMessageBox/btn_cancel[0]\nwait gone UIMessageBox\nsleep 0.5\n"
-        world = self.three(f"{FIRST}{decline}{FIRST_VIDEO}{decline}read 4 until 5\n", diamonds=2)
+        def close(button):
+            return f"wait UIMessageBox\ntap UIMessageBox/{button}\nwait gone UIMessageBox\nsleep 0.5\n"
+
+        world = self.three(f"{FIRST}{close('btn_confirm[0]')}{FIRST_VIDEO}{close('btn_cancel[0]')}read 4 until 5\n",
+                           diamonds=2)
         self.assert_taken(["C"], 2)
         self.assertEqual(world.received(1130), [])
 
