@@ -312,6 +312,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                 (self.folder / "data").mkdir()
                 self.put(released, "data/server.sqlite")
                 before = (self.folder / "data/server.sqlite").read_bytes()
+                self.begin()  # without the reader's books, which come later
                 app = await self.find_reader()
                 await app.get(1019, bookId="jumps")  # and what was paid for stays bought
                 await app.get(1006, bookId="jumps")
