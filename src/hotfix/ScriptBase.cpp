@@ -23,7 +23,7 @@ ScriptValue FindTable(Quelba::Script& script, const std::string& name) {
     std::vector<std::string> names = Common::SplitNames(name);
     const ScriptValue found = Common::FindDeepScriptValueByArr(script, {}, names);
     if (names.empty() && IsTable(found)) return found;
-    if (!script.GetGlobal(name).IsNull() || !IsTable(found)) return GlobalTable(script, name);
+    if (!script.GetOwnGlobal(name).IsNull() || !IsTable(found)) return GlobalTable(script, name);
     return found;
 }
 
@@ -63,7 +63,7 @@ void ScriptBase::ScriptBreathe() { RunFrameFunction("Breathe", BreatheFunc); }
 bool CallClassHook(const core::Type& type, std::string_view name, std::span<const core::Any> args,
                    ScriptValue* result) {
     if (!Quelba::ScriptManager::script) return false;
-    const ScriptValue table = Quelba::ScriptManager::script->GetGlobal(type.fullName);
+    const ScriptValue table = Quelba::ScriptManager::script->GetOwnGlobal(type.fullName);
     return !table.IsNull() && TryCallMember(table, name, args, result);
 }
 

@@ -33,7 +33,7 @@ ScriptValue FindDeepScriptValue(Quelba::Script& script, const ScriptValue& root,
 ScriptValue FindDeepScriptValueByArr(Quelba::Script& script, const ScriptValue& root, std::vector<std::string>& names) {
     ScriptValue reached = root;
     while (!names.empty()) {
-        ScriptValue next = reached.IsNull() ? script.GetGlobal(names.front())
+        ScriptValue next = reached.IsNull() ? script.GetOwnGlobal(names.front())
                                             : reached.GetValue(*Quelba::ScriptText::Intern(names.front()));
         if (next.IsNull()) break;
         reached = std::move(next);
@@ -51,7 +51,7 @@ bool IsTable(const ScriptValue& value) {
 }
 
 ScriptValue GlobalTable(Quelba::Script& script, const std::string& name) {
-    const ScriptValue known = script.GetGlobal(name);
+    const ScriptValue known = script.GetOwnGlobal(name);
     if (IsTable(known)) return known;
     if (!known.IsNull()) {
         throw Quelba::HostException("The global " + name + " is a " + known.ValueTypeName() +

@@ -9,6 +9,7 @@
 #include "hotfix/ScriptTexts.h"
 #include "net/NetManager.h"
 #include "script/Error.h"
+#include "script/Guest.h"
 #include "script/HostBridge.h"
 #include "script/Script.h"
 #include "script/host/TypeManager.h"
@@ -25,6 +26,7 @@ std::string HostText(const ScriptValue& value) {
 // The global `print`: a line of the log for each argument.
 class ScriptPrint final : public QuelbaHandle {
 public:
+    ScriptPrint() : QuelbaHandle(Effect::None) {}
     ScriptValue Call(const ScriptValue&, const ScriptValue* args, int length) override {
         for (int i = 0; i < length; ++i) {
             if (args[i].IsNull()) continue;
@@ -69,17 +71,25 @@ void ScriptManager::Init() {
 
 void ScriptManager::LoadMainScript() {
     NetManager::SendStaticLoadMain(ELoadMainProcess::LoadQuelbaScript, true);
-    for (const auto& [bundle, name] : {std::pair("hotfix", "main"), std::pair("ingamescript", "gameCommon")}) {
-        const std::string text = HotFix::ScriptTexts::Load(bundle, name);
-        if (!text.empty()) Execute(text, name);
-    }
+    if (const std::string text = HotFix::ScriptTexts::Load("hotfix", "main"); !text.empty()) Execute(text, "main");
+    // What books have in common.
+    if (const std::string text = HotFix::ScriptTexts::Load("ingamescript", "gameCommon"); !text.empty())
+        Run(text, [&text] { return script->LoadOffered("gameCommon", text); });
 }
 
 ScriptValue ScriptManager::Execute(const std::string& text, const std::string& source) {
+    return Run(text, [&] { return script->LoadString(source, text); });
+}
+
+ScriptValue ScriptManager::ExecuteFor(Guest& guest, const std::string& text, const std::string& source) {
+    return Run(text, [&] { return guest.LoadString(source, text); });
+}
+
+ScriptValue ScriptManager::Run(const std::string& text, const std::function<ScriptValue()>& load) {
     ScriptValue result;
     std::string message;
     try {
-        result = script->LoadString(source, text);
+        result = load();
     } catch (const std::exception& error) {
         message = error.what();
         core::Log::Error("Exec Code{} \n StackInfo: {}", text, message);

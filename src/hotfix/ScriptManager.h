@@ -3,6 +3,7 @@
 // The one script runtime of the app, and the scripts that run in it. A script that fails never takes the app down: the
 // error is logged with its place, and the result is null.
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -20,6 +21,8 @@ class ScriptComponentBase;
 }  // namespace HotFix
 
 namespace Quelba {
+
+class Guest;
 
 class ScriptManager : public core::Object {
     CLASS_TYPE(ScriptManager)
@@ -41,6 +44,7 @@ public:
 
     // --- Running. `source` names the text in error messages.
     ScriptValue Execute(const std::string& text, const std::string& source = "Undefined");
+    ScriptValue ExecuteFor(Guest& guest, const std::string& text, const std::string& source);
     // A text that ships with the app, by its path below assets/scripts, without ".script".
     ScriptValue RunScriptFile(const std::string& path);
 
@@ -65,6 +69,8 @@ public:
     void Test();
 
 private:
+    static ScriptValue Run(const std::string& text, const std::function<ScriptValue()>& load);
+
     std::unique_ptr<Script> runtime;
 };
 

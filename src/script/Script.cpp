@@ -7,6 +7,7 @@
 
 #include "core/Files.h"
 #include "script/Error.h"
+#include "script/Guest.h"
 #include "script/HostBridge.h"
 #include "script/Serializer.h"
 #include "script/library/LibraryBasis.h"
@@ -40,7 +41,7 @@ Script::Script(const Options& options)
 
     TypeObject = new ScriptTypeObject(ScriptText::Intern("Object"));
     TypeObjectValue = TypeObject;
-    SetGlobal(TypeObject->TypeName(), TypeObjectValue);
+    OfferGlobal(TypeObject->TypeName(), TypeObjectValue);
     TypeBoolean = AddBasicType("Bool", TypeBooleanValue);
     TypeNumber = AddBasicType("Number", TypeNumberValue);
     TypeString = AddBasicType("String", TypeStringValue);
@@ -64,6 +65,7 @@ Script::Script(const Options& options)
 
 // Types, globals and functions refer to each other in circles.
 Script::~Script() {
+    if (Global->guest) Global->guest->Leave();
     for (ScriptType* type : {TypeObject, TypeBoolean, TypeNumber, TypeString, TypeArray, TypeMap, TypeFunction}) {
         type->DropReferences();
     }
@@ -76,7 +78,7 @@ Script::~Script() {
 ScriptType* Script::AddBasicType(const char* name, ScriptValue& value) {
     auto* type = new ScriptBasicType(ScriptText::Intern(name), TypeObjectValue);
     value = type;
-    SetGlobal(name, value);
+    OfferGlobal(name, value);
     return type;
 }
 
@@ -91,6 +93,13 @@ void Script::LoadLibrary() {
 ScriptValue Script::LoadString(std::string_view breviary, std::string_view buffer) {
     if (buffer.empty()) return {};
     return Execute(breviary, Serializer::Serialize(breviary, buffer));
+}
+
+ScriptValue Script::LoadOffered(std::string_view breviary, std::string_view buffer) {
+    SerializeData data = Serializer::Serialize(breviary, buffer);
+    for (const auto& each : data.GlobalUses())
+        if (each.isSet) Global->Offer(*ScriptText::Intern(each.name));
+    return Execute(breviary, std::move(data), nullptr, true);
 }
 
 ScriptValue Script::LoadBuffer(std::string_view breviary, std::string_view buffer) {
@@ -109,8 +118,14 @@ std::string Script::ReadFile(const std::string& fileName) {
 
 ScriptValue Script::LoadFile(const std::string& fileName) { return LoadBuffer(fileName, ReadFile(fileName)); }
 
-ScriptValue Script::Execute(std::string_view breviary, SerializeData data) {
-    const ContextRef main((new LoadedScript(*this, std::string(breviary), std::move(data)))->main);
+ScriptValue Script::Execute(std::string_view breviary, SerializeData data, std::shared_ptr<Guest> guest,
+                            bool isOffered) {
+    if (!guest) {
+        for (const auto& each : data.GlobalUses())
+            if (each.isSet) Global->Claim(*ScriptText::Intern(each.name));
+    }
+    const ContextRef main(
+        (new LoadedScript(*this, std::string(breviary), std::move(data), std::move(guest), isOffered))->main);
     return main->Execute(ScriptValue::Null, nullptr, 0, nullptr);
 }
 
@@ -132,6 +147,21 @@ ScriptValue Script::LoadSearchPathFile(std::string_view fileName) {
         }
     }
     throw ExecutionException("require 找不到文件 : " + std::string(fileName));
+}
+
+void Script::NewNameGlobal(std::string_view name, std::string_view newName) {
+    SetGlobal(newName, GetGlobal(name));
+    if (Global->IsOffered(*ScriptText::Intern(name))) Global->Offer(*ScriptText::Intern(newName));
+}
+
+void Script::OfferGlobal(std::string_view key, const ScriptValue& value) {
+    SetGlobal(key, value);
+    Global->Offer(*ScriptText::Intern(key));
+}
+
+ScriptValue Script::GetOwnGlobal(std::string_view key) {
+    Global->Claim(*ScriptText::Intern(key));
+    return GetGlobal(key);
 }
 
 ScriptValue Script::Call(std::string_view name, const ScriptValue* args, int length) {
@@ -164,6 +194,7 @@ double Seconds(clockid_t clock) {
 void Script::Attend() {
     if (stepLimit && ++steps > stepLimit) FailForLength();
     if (timeLimit) timeLimit->Check();
+    const Guest::Turn turn(nullptr);  // destructors of the host are nobody's doing
     Heap::Attend();
 }
 

@@ -53,8 +53,11 @@ public:
     ScriptValue LoadBuffer(std::string_view buffer) { return LoadBuffer(Undefined, buffer); }
     ScriptValue LoadBuffer(std::string_view breviary, std::string_view buffer);
     ScriptValue LoadFile(const std::string& fileName);
+    // Source text whose globals and functions are for guests, too (Guest.h).
+    ScriptValue LoadOffered(std::string_view breviary, std::string_view buffer);
     static std::string ReadFile(const std::string& fileName);
-    ScriptValue Execute(std::string_view breviary, SerializeData data);
+    ScriptValue Execute(std::string_view breviary, SerializeData data, std::shared_ptr<Guest> guest = nullptr,
+                        bool isOffered = false);
 
     // Places in which `require` looks for a text.
     void PushSearchPath(std::string_view path);
@@ -68,7 +71,11 @@ public:
     void SetGlobal(std::string_view key, const ScriptValue& value) { Global->SetMember(key, value); }
     ScriptValue GetGlobal(std::string_view key) { return Global->Member(key); }
     bool HasGlobal(std::string_view key) { return Global->HasValue(*ScriptText::Intern(key)); }
-    void NewNameGlobal(std::string_view name, std::string_view newName) { SetGlobal(newName, GetGlobal(name)); }
+    void NewNameGlobal(std::string_view name, std::string_view newName);
+    // What guests may read.
+    void OfferGlobal(std::string_view key, const ScriptValue& value);
+    // For names under which the host looks for what the app's own scripts have put there: never a guest's value.
+    ScriptValue GetOwnGlobal(std::string_view key);
 
     // Calls the global function of that name.
     ScriptValue Call(std::string_view name, const ScriptValue* args, int length);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "script/Error.h"
+#include "script/Guest.h"
 
 namespace Quelba {
 
@@ -23,6 +24,7 @@ ScriptValue ScriptGlobal::GetValueByIndex(int32_t key) {
 }
 
 void ScriptGlobal::SetValue(ScriptText& key, const ScriptValue& value) {
+    if (guest) guest->GiveWay(key);
     int32_t slot = Find(key);
     if (slot < 0) {
         const ScriptValue kept = value;  // it may lie in the array that is about to move
@@ -39,6 +41,13 @@ void ScriptGlobal::SetValueByIndex(int32_t key, const ScriptValue& value) {
     if (key < 0 || key >= capacity) throw IndexException();
     objects[key] = value;
 }
+
+void ScriptGlobal::Claim(ScriptText& name) {
+    if (guest) guest->GiveWay(name);
+    if (!IsClaimed(name)) claims.Set(name, {});
+}
+
+void ScriptGlobal::Offer(ScriptText& name) { claims.Set(name, {.isOffered = true}); }
 
 void ScriptGlobal::EnsureCapacity(int32_t least) {
     if (capacity >= least) return;

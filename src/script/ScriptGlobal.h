@@ -12,6 +12,8 @@
 // once go to its slot directly from then on.
 namespace Quelba {
 
+class Guest;
+
 class ScriptGlobal final : public ScriptObject {
 public:
     static constexpr uint16_t Mark = ClassMark::Global;
@@ -28,6 +30,19 @@ public:
     void SetValue(ScriptText& key, const ScriptValue& value) override;
     void SetValueByIndex(int32_t key, const ScriptValue& value) override;
     bool HasValue(ScriptText& key) const { return Find(key) >= 0; }
+
+    // --- Whose a name is (Guest.h)
+
+    // A name that the app's scripts set is the app's as soon as they are loaded: a guest cannot be there first.
+    void Claim(ScriptText& name);
+    // Guests may read it, whatever it holds.
+    void Offer(ScriptText& name);
+    bool IsClaimed(ScriptText& name) const { return claims.Find(ScriptText::FindInterned(name)); }
+    bool IsOffered(ScriptText& name) const {
+        const Claimed* claim = claims.Find(ScriptText::FindInterned(name));
+        return claim && claim->isOffered;
+    }
+    Guest* guest = nullptr;
 
     int32_t Count() const { return indexes.Count(); }
     std::vector<TextRef> GetKeys() const;  // by slot
@@ -58,6 +73,10 @@ private:
     int32_t Find(ScriptText& key) const { return indexes.IndexOf(ScriptText::FindInterned(key)); }
     void EnsureCapacity(int32_t least);
 
+    struct Claimed {
+        bool isOffered = false;
+    };
+    QuelbaDictionaryString<Claimed> claims;
     QuelbaDictionaryString<int32_t> indexes;  // names are never removed, so a name's place is its slot too
     std::shared_ptr<ScriptValue[]> storage;
     int32_t capacity = 0;

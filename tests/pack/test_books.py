@@ -94,6 +94,7 @@ MISTAKES = {  # what is written in place of what, and what the writer is told
         '"download" has no kind "backgrounds"',
 }
 MISTAKES_ELSEWHERE = {
+    ("scripts/common.txt", "tab =", "tab = importType('SystemLogic')\ntab ="): 'line 1: "importType" is the app\'s own',
     ("scripts/common.txt", "tab =", "var tab ="): 'line 1: "var" keeps this "tab" from the story',
     ("scripts/common.txt", "said = 0", 'said = "0'): "Unexpected character [\\n]  Line:1 Column:33 (a quotation mark is missing",
     ("scripts/common.txt", "== 1 }", "== 1"): "(the script ends too early: most likely a } is missing)",

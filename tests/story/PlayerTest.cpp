@@ -10,6 +10,7 @@
 #include "engine/ui/Label.h"
 #include "hotfix/ScriptManager.h"
 #include "net/NetProtocolManager.h"
+#include "script/Script.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/data/chapter/ZelJDNode.h"
 #include "story/data/fonts/GameFontProfile.h"
@@ -59,16 +60,17 @@ TEST_F(Player, Assignments) {
 }
 
 // A chapter may be anybody's, and scripts are the publisher's.
-TEST_F(Player, AChapterCallsWhatTheScriptsOfItsBookDefine) {
+TEST_F(Player, AChapterCallsWhatTheScriptsOfItsBookMayCall) {
+    Quelba::ScriptManager::instance->Execute(
+        "function fix() { return 'hot-fix' } function exitChapter() { } "
+        "write = io.writeAllString",
+        "main");
+    Quelba::ScriptManager::script->LoadOffered("gameCommon", "function shared() { return 'shared' } held = write");
+    GameLogic::SetCurrentBookID("two");
+    ZelGameScriptLogic::RunForBook("function other() { return 'other' }", "common");
+    ZelGameScriptLogic::Exit();
     GameLogic::SetCurrentBookID("one");
-    for (const auto& [text, source] : std::initializer_list<std::pair<const char*, const char*>>{
-             {"function fix() { return 'hot-fix' } T = importType", "main"},
-             {"function shared() { return 'shared' }", "gameCommon"},
-             {"function other() { return 'other' }", "books/two/common"},
-             {"function own(a) { return 'own ' + a } class Own {} write = io.writeAllString text = 'own' "
-              "held = importType('SystemLogic') bound = write.bind(io)",
-              "books/one/common"}})
-        Quelba::ScriptManager::instance->Execute(text, source);
+    ZelGameScriptLogic::RunForBook("function own(a) { return 'own ' + a } class Own {} text = 'own'", "common");
     std::string log;
     core::Object guard;
     core::Log::onLine.Add(&guard, [&](core::LogKind, const std::string& line) { log += line + "\n"; });
@@ -76,10 +78,9 @@ TEST_F(Player, AChapterCallsWhatTheScriptsOfItsBookDefine) {
         return ZelGameScriptLogic::ExecuteSCode(SCode(statement)).ToUtf8();
     };
     EXPECT_EQ(called("own(a)") + called("shared()") + called("toString(5)"), "own ashared5");
-    EXPECT_EQ(log, "");
-    for (const std::string name :
-         {"pushSearch", "require", "importType", "import_type", "print", "setPropertys", "fix", "other", "T", "Own",
-          "write", "bound", "held", "text", "GameObject", "_G", "_SCRIPT", "io", "Function"}) {
+    EXPECT_EQ(called("fix()") + called("other()") + called("write(a)") + log, "nullnullnull");
+    for (const std::string name : {"pushSearch", "require", "importType", "import_type", "setPropertys", "Own", "held",
+                                   "text", "GameObject", "_G", "_SCRIPT", "io", "Function"}) {
         log.clear();
         EXPECT_EQ(called(name + "(a)"), "null");
         EXPECT_THAT(log, testing::HasSubstr("\"" + name + "\"")) << "a writer is told";
@@ -88,7 +89,7 @@ TEST_F(Player, AChapterCallsWhatTheScriptsOfItsBookDefine) {
 
 TEST_F(Player, AConditionWithoutAnEndFails) {
     GameLogic::SetCurrentBookID("one");
-    Quelba::ScriptManager::instance->Execute("function isKind() {\n  while (true) { }\n}", "books/one/common");
+    ZelGameScriptLogic::RunForBook("function isKind() {\n  while (true) { }\n}", "common");
     std::string log;
     core::Object guard;
     core::Log::onLine.Add(&guard, [&](core::LogKind, const std::string& line) { log += line + "\n"; });

@@ -16,8 +16,10 @@
 #include "core/Numbers.h"
 #include "core/Type.h"
 #include "core/Utf.h"
+#include "script/Script.h"
 #include "script/Serializer.h"
 #include "script/compiler/ScriptLexer.h"
+#include "script/values/Function.h"
 #include "story/data/StoryNode.h"
 #include "story/data/ZelConfig.h"
 
@@ -104,6 +106,43 @@ void ForEachToken(std::string_view text, Use use) {
     }
 }
 
+std::mutex language;  // books are packed side by side, and the language has one table of names
+
+// What scripts find among the globals.
+struct Globals {
+    std::set<std::string, std::less<>> functions;            // that books and chapters may call
+    std::set<std::string, std::less<>> ofApp{"GameObject"};  // its own scripts' alone; the language lacks this one
+};
+
+const Globals& KnownGlobals() {
+    static const Globals globals = [] {
+        Globals found;
+        Quelba::Script script;
+        for (const Quelba::TextRef& name : script.Global->GetKeys()) {
+            if (!script.Global->IsOffered(*name))
+                found.ofApp.insert(name->ToUtf8());
+            else if (script.Global->GetValue(*name).Get<Quelba::ScriptFunction>())
+                found.functions.insert(name->ToUtf8());
+        }
+        return found;
+    }();
+    return globals;
+}
+
+void FindWhatIsTheApps(std::string_view text, std::vector<std::string>& found) {
+    const std::lock_guard guard(language);
+    const Quelba::SerializeData script = Quelba::Serializer::Serialize("", text);
+    const std::vector<Quelba::SerializeData::GlobalUse> uses = script.GlobalUses();
+    std::set<std::string_view> own;
+    for (const auto& each : uses)
+        if (each.isSet) own.insert(each.name);
+    std::set<std::pair<int, std::string_view>> refused;
+    for (const auto& each : uses)
+        if (!own.contains(each.name) && KnownGlobals().ofApp.contains(each.name)) refused.emplace(each.line, each.name);
+    for (const auto& [line, name] : refused)
+        found.push_back(fmt::format("line {}: \"{}\" is the app's own, so the script fails here", line, name));
+}
+
 // A script's own `tab` is not that of the story.
 void FindOwnVariables(std::string_view text, std::vector<std::string>& found) {
     int depth = 0;
@@ -160,6 +199,10 @@ Proofreader::Proofreader(const fs::path& book, const Json& definition)
             for (const Json& part : collection["parts"].Items())
                 looks[core::ToLower(collection.GetText("name"))].insert(part.GetText("name"));
     }
+    {
+        const std::lock_guard guard(language);
+        functions.insert(KnownGlobals().functions.begin(), KnownGlobals().functions.end());
+    }
     for (const fs::path& each : InsideBook(book, book / "scripts")) {
         const std::string text = ReadScript(each);
         AddWords(words, text);
@@ -167,9 +210,7 @@ Proofreader::Proofreader(const fs::path& book, const Json& definition)
         ForEachToken(text, [this](TokenType before, const Quelba::Token* token, std::string_view name) {
             const TokenType next = token[1].type, value = token[2].type;
             if (name.empty()) return;
-            // Of the language's own, a chapter may call those that only look at what they are given, like toNumber.
-            const bool isPlain = next == TokenType::LeftPar && (name.starts_with("is") || name.starts_with("to"));
-            if (before == TokenType::Function || isPlain) functions.emplace(name);
+            if (before == TokenType::Function) functions.emplace(name);
             if (next != TokenType::Assign && next != TokenType::Colon) return;
             variables.try_emplace(std::string(name), value);
             if (value == TokenType::Function || value == TokenType::LeftPar || value == TokenType::Identifier)
@@ -267,8 +308,7 @@ Proofreader::Mistakes Proofreader::InArt(const std::string& figure, const Json& 
 }
 
 std::optional<std::string> Proofreader::ErrorIn(std::string_view name, std::string_view text) {
-    static std::mutex oneAtATime;  // books are packed side by side, and the language has one table of names
-    const std::lock_guard guard(oneAtATime);
+    const std::lock_guard guard(language);
     try {
         Quelba::Serializer::Serialize(name, text);
         return {};
@@ -286,6 +326,7 @@ std::optional<std::string> Proofreader::ErrorIn(std::string_view name, std::stri
 Proofreader::Mistakes Proofreader::InScript(std::string_view name, std::string_view text) {
     if (std::optional<std::string> error = ErrorIn(name, text)) return {std::move(*error)};
     Mistakes found;
+    FindWhatIsTheApps(text, found);
     FindOwnVariables(text, found);
     return found;
 }

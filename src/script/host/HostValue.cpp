@@ -146,6 +146,8 @@ std::shared_ptr<void> HostValue::Share() const {
 std::string HostValue::TypeName() const { return TypeManager::NameOf(*type); }
 
 TextRef HostValue::ToString() const {
+    // A guest may have been handed a list or a map with this in it, and turn all of that into a text.
+    if (ScriptObject::maker) return ScriptText::FromUtf8(TypeName());
     const void* const found = Seek();
     if (!found) return ScriptText::FromUtf8("null");
     if (type->kind == core::Kind::TypeObject) {

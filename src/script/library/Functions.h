@@ -16,7 +16,7 @@
 //         for (int i = 0; i < call.length; ++i) array.Add(call[i]);
 //         return call.thisObject;
 //     }
-//     const LibraryFunction functions[] = {{"add", Handle<Add>}, {"push", Handle<Add>, "add"}};
+//     const LibraryFunction functions[] = {{"add", Changes<Add>}, {"push", Changes<Add>, "add"}};
 //     AddFunctions(script, *script.TypeArray, "Quelba.ProtoArray", functions);
 namespace Quelba {
 
@@ -50,10 +50,14 @@ private:
     }
 };
 
-template <ScriptValue (*function)(const LibraryCall&)>
+// The word in front of a function says who may call it. `Handle`: only the app's own scripts, and nobody but them
+// should reach files, host types or other scripts. The others are open to guests too (Guest.h): `Reads` for what only
+// looks at what it is given, `Changes` and `ChangesFirst` for what does nothing but change `this` or its first
+// argument.
+template <ScriptValue (*function)(const LibraryCall&), QuelbaHandle::Effect declared = QuelbaHandle::Effect::Any>
 std::unique_ptr<QuelbaHandle> Handle(Script& script) {
     struct FunctionHandle final : QuelbaHandle {
-        explicit FunctionHandle(Script& script) : script(script) {}
+        explicit FunctionHandle(Script& script) : QuelbaHandle(declared), script(script) {}
         ScriptValue Call(const ScriptValue& thisObject, const ScriptValue* args, int length) override {
             return function({script, thisObject, args, length});
         }
@@ -61,6 +65,13 @@ std::unique_ptr<QuelbaHandle> Handle(Script& script) {
     };
     return std::make_unique<FunctionHandle>(script);
 }
+
+template <ScriptValue (*function)(const LibraryCall&)>
+constexpr auto Reads = Handle<function, QuelbaHandle::Effect::None>;
+template <ScriptValue (*function)(const LibraryCall&)>
+constexpr auto Changes = Handle<function, QuelbaHandle::Effect::OnThis>;
+template <ScriptValue (*function)(const LibraryCall&)>
+constexpr auto ChangesFirst = Handle<function, QuelbaHandle::Effect::OnFirst>;
 
 struct LibraryFunction {
     std::string_view name;

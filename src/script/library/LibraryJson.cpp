@@ -194,8 +194,8 @@ ScriptValue Decode(const LibraryCall& call) {
 }
 
 const LibraryFunction functions[] = {
-    {"encode", Handle<Encode>},
-    {"decode", Handle<Decode>},
+    {"encode", Reads<Encode>},
+    {"decode", Reads<Decode>},
 };
 
 }  // namespace
@@ -203,7 +203,7 @@ const LibraryFunction functions[] = {
 void LibraryJson::Load(Script& script) {
     const HeapRef<ScriptMap> json = script.CreateMap();
     AddFunctions(script, *json, "Quelba.LibraryJson", functions);
-    script.SetGlobal("json", json);
+    script.OfferGlobal("json", json);
 }
 
 }  // namespace Quelba

@@ -86,24 +86,24 @@ ScriptValue Log(const LibraryCall& call) {
 }
 
 const LibraryFunction functions[] = {
-    {"min", Handle<Min>},
-    {"max", Handle<Max>},
-    {"abs", Handle<Abs>},
-    {"floor", Handle<Floor>},
-    {"round", Handle<Round>},
-    {"clamp", Handle<Clamp>},
-    {"sqrt", Handle<Of<std::sqrt>>},
-    {"pow", Handle<Pow>},
-    {"log", Handle<Log>},
-    {"sin", Handle<Of<std::sin>>},
-    {"sinh", Handle<Of<std::sinh>>},
-    {"asin", Handle<Of<std::asin>>},
-    {"cos", Handle<Of<std::cos>>},
-    {"cosh", Handle<Of<std::cosh>>},
-    {"acos", Handle<Of<std::acos>>},
-    {"tan", Handle<Of<std::tan>>},
-    {"tanh", Handle<Of<std::tanh>>},
-    {"atan", Handle<Of<std::atan>>},
+    {"min", Reads<Min>},
+    {"max", Reads<Max>},
+    {"abs", Reads<Abs>},
+    {"floor", Reads<Floor>},
+    {"round", Reads<Round>},
+    {"clamp", Reads<Clamp>},
+    {"sqrt", Reads<Of<std::sqrt>>},
+    {"pow", Reads<Pow>},
+    {"log", Reads<Log>},
+    {"sin", Reads<Of<std::sin>>},
+    {"sinh", Reads<Of<std::sinh>>},
+    {"asin", Reads<Of<std::asin>>},
+    {"cos", Reads<Of<std::cos>>},
+    {"cosh", Reads<Of<std::cosh>>},
+    {"acos", Reads<Of<std::acos>>},
+    {"tan", Reads<Of<std::tan>>},
+    {"tanh", Reads<Of<std::tanh>>},
+    {"atan", Reads<Of<std::atan>>},
 };
 
 // The same for doubles alone, which is how scripts mostly call them.
@@ -131,7 +131,7 @@ void LibraryMath::Load(Script& script) {
         math->Member(name).Get<ScriptHandleFunction>()->ofOneNumber = function;
     for (const auto& [name, function] : ofTwoNumbers)
         math->Member(name).Get<ScriptHandleFunction>()->ofTwoNumbers = function;
-    script.SetGlobal("math", math);
+    script.OfferGlobal("math", math);
 }
 
 }  // namespace Quelba

@@ -43,7 +43,10 @@ struct OldFunction {
 class OldHandle final : public QuelbaHandle {
 public:
     OldHandle(Script& script, std::unique_ptr<QuelbaHandle> member, Adapter adapter)
-        : script(script), member(std::move(member)), adapter(adapter) {}
+        : QuelbaHandle(member->effect == Effect::OnThis ? Effect::OnFirst : member->effect),
+          script(script),
+          member(std::move(member)),
+          adapter(adapter) {}
     ScriptValue Call(const ScriptValue& thisObject, const ScriptValue* args, int length) override {
         return adapter(*member, {script, thisObject, args, length});
     }
@@ -106,7 +109,7 @@ void LibraryArray::Load(Script& script) {
           {"poplast", "popLast"},
           {"safepoplast", "safePopLast"},
           {"toObjectArr", "toObjectArr"}});
-    script.SetGlobal("array", module);
+    script.OfferGlobal("array", module);
 }
 
 void LibraryString::Load(Script& script) {
@@ -132,7 +135,7 @@ void LibraryString::Load(Script& script) {
           {"contains", "contains", OfText},
           {"split", "split", SplitWhereAsked},
           {"at", "at", OfText}});
-    script.SetGlobal("string", module);
+    script.OfferGlobal("string", module);
 }
 
 void LibraryTable::Load(Script& script) {
@@ -144,7 +147,7 @@ void LibraryTable::Load(Script& script) {
           {"containskey", "containsKey"},
           {"keys", "keys"},
           {"values", "values"}});
-    script.SetGlobal("table", module);
+    script.OfferGlobal("table", module);
 }
 
 }  // namespace Quelba::LibraryV1

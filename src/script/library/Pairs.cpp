@@ -121,8 +121,10 @@ struct Globals {
 template <class Items>
 class ItemPairs final : public PairsStep {
 public:
+    // Who is handed a walk over the globals has not been handed the globals.
     template <class Collection>
-    explicit ItemPairs(Collection& collection) : items(collection) {}
+    explicit ItemPairs(Collection& collection)
+        : PairsStep(std::is_same_v<Items, Globals> ? Effect::Any : Effect::None), items(collection) {}
     bool Next() override {
         if (!items || !items->Next()) return false;
         Give(items->Key(), items->Value());

@@ -12,6 +12,7 @@ class Shape;
 // that map, under "key" and "value", also when it is called through another object.
 class PairsStep : public QuelbaHandle {
 public:
+    using QuelbaHandle::QuelbaHandle;
     // False at the end, and from then on; "key" and "value" stay as they are.
     virtual bool Next() = 0;
     ScriptValue Call(const ScriptValue&, const ScriptValue*, int) final { return Next(); }

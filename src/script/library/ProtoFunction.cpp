@@ -17,7 +17,7 @@ ScriptValue CallWith(const LibraryCall& call) {
 }
 
 const LibraryFunction functions[] = {
-    {"bind", Handle<Bind>}, {"bindObject", Handle<BindObject>}, {"call", Handle<CallWith>}};
+    {"bind", Reads<Bind>}, {"bindObject", Handle<BindObject>}, {"call", Reads<CallWith>}};
 
 }  // namespace
 

@@ -61,18 +61,18 @@ ScriptValue Minus(const LibraryCall& call) {
 }
 
 const LibraryFunction functions[] = {
-    {"length", Handle<Length>},
-    {"count", Handle<Length>, "length"},
-    {"clear", Handle<Clear>},
-    {"remove", Handle<Remove>},
-    {"containsKey", Handle<ContainsKey>},
-    {"containsValue", Handle<ContainsValue>},
-    {"keys", Handle<Keys>},
-    {"values", Handle<Values>},
-    {"forEach", Handle<ForEach>},
-    {"forEachValue", Handle<ForEachValue>},
-    {"+", Handle<Plus>, "plus"},
-    {"-", Handle<Minus>, "minus"},
+    {"length", Reads<Length>},
+    {"count", Reads<Length>, "length"},
+    {"clear", Changes<Clear>},
+    {"remove", Changes<Remove>},
+    {"containsKey", Reads<ContainsKey>},
+    {"containsValue", Reads<ContainsValue>},
+    {"keys", Reads<Keys>},
+    {"values", Reads<Values>},
+    {"forEach", Reads<ForEach>},
+    {"forEachValue", Reads<ForEachValue>},
+    {"+", Reads<Plus>, "plus"},
+    {"-", Reads<Minus>, "minus"},
 };
 
 }  // namespace

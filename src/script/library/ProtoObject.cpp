@@ -33,7 +33,7 @@ ScriptValue InstanceOf(const LibraryCall& call) {
     return HostBridge::Current().IsType(*value.Get(), call.Argument<ScriptUserdata>(0));
 }
 
-const LibraryFunction functions[] = {{"toString", Handle<ToString>}, {"instanceOf", Handle<InstanceOf>}};
+const LibraryFunction functions[] = {{"toString", Reads<ToString>}, {"instanceOf", Reads<InstanceOf>}};
 
 }  // namespace
 

@@ -266,4 +266,25 @@ SerializeData& SerializeData::Parser(std::string_view data) {
     return *this;
 }
 
+std::vector<SerializeData::GlobalUse> SerializeData::GlobalUses() const {
+    std::vector<GlobalUse> uses;
+    const auto add = [&](int32_t name, int32_t line, bool isSet) {
+        if (name >= 0 && name < std::ssize(constString)) uses.push_back({constString[name], line, isSet});
+    };
+    const auto addAll = [&](const ScriptFunctionData& function) {
+        for (const ScriptInstruction& each : function.scriptInstructions) {
+            if (each.opcode == Opcode::LoadGlobalString) {
+                add(each.opvalue, each.line, false);
+            } else if (each.opcode == Opcode::StoreGlobalString || each.opcode == Opcode::StoreGlobalStringAssign) {
+                add(each.opvalue, each.line, true);
+            } else if (each.opcode == Opcode::NewType && each.opvalue >= 0 && each.opvalue < std::ssize(classes)) {
+                add(classes[each.opvalue].parent, each.line, false);
+            }
+        }
+    };
+    addAll(context);
+    for (const ScriptFunctionData& function : functions) addAll(function);
+    return uses;
+}
+
 }  // namespace Quelba

@@ -90,6 +90,14 @@ struct SerializeData {
     static constexpr char Marker = '\0';
     static bool IsCompiledForm(std::string_view data) { return !data.empty() && data[0] == Marker; }
 
+    // Each place where its code names a global.
+    struct GlobalUse {
+        std::string_view name;
+        int32_t line;
+        bool isSet;
+    };
+    std::vector<GlobalUse> GlobalUses() const;
+
     bool operator==(const SerializeData&) const = default;
 };
 

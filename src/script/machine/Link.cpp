@@ -254,6 +254,7 @@ namespace Quelba {
 
 std::unique_ptr<LinkedFunction> Link(ScriptContext& context) {
     auto linked = std::make_unique<LinkedFunction>(context);
+    if (context.loaded.guest) return linked;  // its rules are the plain machine's
     if (!Linking::Linker(*linked).Run()) return std::make_unique<LinkedFunction>(context);
     linked->start = linked->code.data() + 1;
     return linked;

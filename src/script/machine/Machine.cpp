@@ -10,6 +10,7 @@
 
 #include <algorithm>
 
+#include "script/Guest.h"
 #include "script/Script.h"
 #include "script/values/Array.h"
 #include "script/values/Function.h"
@@ -42,6 +43,7 @@ public:
         : context(context),
           loaded(context.loaded),
           script(loaded.script),
+          guest(loaded.guest.get()),
           globals(*script.Global),
           code(context.function.scriptInstructions),
           frame(FrameAt(ScriptContext::depth)),
@@ -102,6 +104,7 @@ private:
     ScriptValue& Top(int64_t below = 0) { return Stack(top - below); }
 
     void Push(ScriptValue value) {
+        if (guest && Guest::IsOfHost(value)) value = {};
         Stack(top + 1) = std::move(value);
         ++top;
         stackUsed = std::max<int64_t>(stackUsed, top + 1);
@@ -111,6 +114,12 @@ private:
         Push(std::move(value));
     }
     void Pop(int32_t count = 1) { top -= count; }
+
+    // An object whose member is about to be set.
+    const ScriptValue& ToChange(int64_t below) {
+        if (guest) Guest::MayChange(Top(below));
+        return Top(below);
+    }
 
     // Where the topmost `count` values begin.
     const ScriptValue* Topmost(int64_t count) {
@@ -135,8 +144,18 @@ private:
 
     void Step(const ScriptInstruction& instruction);
 
-    // A global keeps its slot, so from now on the running instruction goes there directly.
+    // A global keeps its slot, so from now on the running instruction goes there directly. Guests go by name.
     void Rewrite(Opcode bySlot, ScriptText& name) { code[next - 1].SetOpcode(bySlot, globals.GetIndex(name)); }
+    void LoadGlobal(ScriptText& name) {
+        if (guest) return Push(guest->Read(name));
+        Push(globals.GetValue(name));
+        Rewrite(Opcode::LoadGlobal, name);
+    }
+    void StoreGlobal(Opcode bySlot, ScriptText& name) {
+        if (guest) return guest->Write(name, Top());
+        globals.SetValue(name, Top());
+        Rewrite(bySlot, name);
+    }
 
     using Binary = ScriptValue (*)(const ScriptValue&, const ScriptValue&);
     void Compute(Binary operation) { Replace(2, operation(Top(1), Top())); }
@@ -157,6 +176,7 @@ private:
     ScriptContext& context;
     LoadedScript& loaded;
     Script& script;
+    Guest* const guest;
     ScriptGlobal& globals;
     std::vector<ScriptInstruction>& code;
     Frame& frame;
@@ -241,11 +261,8 @@ void Activation::Step(const ScriptInstruction& instruction) {
             return Push(Cell(n));
         case Opcode::LoadGlobal:
             return Push(globals.GetValueByIndex(n));
-        case Opcode::LoadGlobalString: {
-            ScriptText& name = context.StringAt(n);
-            Push(globals.GetValue(name));
-            return Rewrite(Opcode::LoadGlobal, name);
-        }
+        case Opcode::LoadGlobalString:
+            return LoadGlobal(context.StringAt(n));
         case Opcode::LoadValue:
             receiver = Top();
             return Replace(1, receiver.GetValueByIndex(n, script));
@@ -283,18 +300,17 @@ void Activation::Step(const ScriptInstruction& instruction) {
             Cell(n) = Top();
             return;
         case Opcode::StoreValueStringAssign:
-            Top(1).SetValue(context.StringAt(n), Top());
+            ToChange(1).SetValue(context.StringAt(n), Top());
             return Replace(2, Top());
         case Opcode::StoreValueObjectAssign:
-            Operators::SetMember(Top(2), Top(1), Top());
+            Operators::SetMember(ToChange(2), Top(1), Top());
             return Replace(3, Top());
         case Opcode::StoreGlobalAssign:
             return globals.SetValueByIndex(n, Top());
         case Opcode::StoreGlobalStringAssign:
-            globals.SetValue(context.StringAt(n), Top());
-            return Rewrite(Opcode::StoreGlobalAssign, context.StringAt(n));
+            return StoreGlobal(Opcode::StoreGlobalAssign, context.StringAt(n));
         case Opcode::StoreValueAssign:
-            Top(1).SetValueByIndex(n, Top());
+            ToChange(1).SetValueByIndex(n, Top());
             return Replace(2, Top());
         case Opcode::StoreLocal:
             Local(n) = Top();
@@ -306,11 +322,10 @@ void Activation::Step(const ScriptInstruction& instruction) {
             globals.SetValueByIndex(n, Top());
             return Pop();
         case Opcode::StoreGlobalString:
-            globals.SetValue(context.StringAt(n), Top());
-            Rewrite(Opcode::StoreGlobal, context.StringAt(n));
+            StoreGlobal(Opcode::StoreGlobal, context.StringAt(n));
             return Pop();
         case Opcode::StoreValueString:
-            Top(1).SetValue(context.StringAt(n), Top());
+            ToChange(1).SetValue(context.StringAt(n), Top());
             return Pop(2);
 
         case Opcode::Plus:

@@ -131,7 +131,8 @@ struct RepeatedCall::Prepared {
 RepeatedCall::RepeatedCall(ScriptFunction& called) : function(&called) {
     // Outside of any script a run also begins and ends the machine's work.
     const bool inside = ScriptContext::depth > 0 && ScriptContext::depth < ScriptContext::ValueCacheLength;
-    if (!inside || !(called.marks & ClassMark::ScriptFunction)) return;
+    // On behalf of a guest each call must say whose code it is.
+    if (!inside || ScriptObject::maker || !(called.marks & ClassMark::ScriptFunction)) return;
     auto& code = static_cast<ScriptScriptFunction&>(called);
     ScriptContext& context = *code.context;
     if (!context.linked) context.linked.reset(Link(context).release());

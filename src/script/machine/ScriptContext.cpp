@@ -1,5 +1,8 @@
 #include "script/machine/ScriptContext.h"
 
+#include <optional>
+
+#include "script/Guest.h"
 #include "script/Script.h"
 #include "script/values/Convert.h"
 #include "script/values/Function.h"
@@ -7,8 +10,14 @@
 
 namespace Quelba {
 
-LoadedScript::LoadedScript(Script& script, std::string breviary, SerializeData compiled)
-    : script(script), breviary(std::move(breviary)), data(std::move(compiled)), main(*this, data.context) {
+LoadedScript::LoadedScript(Script& script, std::string breviary, SerializeData compiled, std::shared_ptr<Guest> guest,
+                           bool isOffered)
+    : script(script),
+      guest(std::move(guest)),
+      isOffered(isOffered),
+      breviary(std::move(breviary)),
+      data(std::move(compiled)),
+      main(*this, data.context) {
     strings.reserve(data.constString.size());
     for (const std::string& text : data.constString) strings.push_back(ScriptValue::Constant(text));
     functions.reserve(data.functions.size());
@@ -20,8 +29,25 @@ ScriptValue ScriptContext::Execute(const ScriptValue& thisObject, const ScriptVa
     Script& script = loaded.script;
     if (depth == 0) script.BeginRun();
     const Heap::Running running;
+    if (loaded.guest || ScriptObject::maker) [[unlikely]]
+        return ExecuteAmongGuests(thisObject, args, length, internalValues);
     return script.plain ? ExecutePlain(thisObject, args, length, internalValues)
                         : ExecuteFast(thisObject, args, length, internalValues);
+}
+
+ScriptValue ScriptContext::ExecuteAmongGuests(const ScriptValue& thisObject, const ScriptValue* args, int length,
+                                              const HeapRef<InternalValue>* internalValues) {
+    const bool isCalledByGuest = ScriptObject::maker;
+    const Guest::Turn turn(loaded.guest.get());
+    if (!loaded.guest) {
+        if (!loaded.isOffered)
+            throw HostException("The functions of " + loaded.breviary + " are not for the scripts of a book");
+        return Execute(thisObject, args, length, internalValues);
+    }
+    loaded.guest->FailIfLeft();
+    std::optional<Script::TimeLimit> limit;
+    if (!isCalledByGuest) limit.emplace(loaded.script, Guest::longestRun);
+    return ExecutePlain(thisObject, args, length, internalValues);
 }
 
 void ScriptContext::FailTooDeep() const {
@@ -50,7 +76,10 @@ ScriptValue ScriptContext::MakeClass(int32_t index, const HeapRef<InternalValue>
     if (index < 0 || index >= static_cast<int32_t>(loaded.data.classes.size())) throw IndexException();
     const ScriptClassData& made = loaded.data.classes[index];
     ScriptValue parent;
-    if (made.parent >= 0) parent = loaded.script.Global->GetValue(StringAt(made.parent));
+    if (made.parent >= 0) {
+        ScriptText& name = StringAt(made.parent);
+        parent = loaded.guest ? loaded.guest->Read(name) : loaded.script.Global->GetValue(name);
+    }
     if (parent.IsNull()) parent = loaded.script.TypeObjectValue;
     HeapRef<ScriptType> type = new ScriptType(&StringAt(made.name), parent);
     for (const int64_t method : made.functions) {

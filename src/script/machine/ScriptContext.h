@@ -15,6 +15,7 @@
 // run. Both give the same results and the same errors, down to the instruction numbers in their texts.
 namespace Quelba {
 
+class Guest;
 class Script;
 class LoadedScript;
 
@@ -55,6 +56,10 @@ public:
     };
     std::unique_ptr<LinkedFunction, DeleteLinked> linked;  // the fast machine's
 
+    // A guest is called, or calls (Guest.h).
+    ScriptValue ExecuteAmongGuests(const ScriptValue& thisObject, const ScriptValue* args, int length,
+                                   const HeapRef<InternalValue>* internalValues);
+
     // --- What both machines share
 
     // Activations running now.
@@ -80,13 +85,16 @@ public:
 // to one of them.
 class LoadedScript {
 public:
-    LoadedScript(Script& script, std::string breviary, SerializeData data);
+    LoadedScript(Script& script, std::string breviary, SerializeData data, std::shared_ptr<Guest> guest = nullptr,
+                 bool isOffered = false);
     LoadedScript(const LoadedScript&) = delete;
 
     Script& script;
-    const std::string breviary;        // source name, as error texts show it
-    SerializeData data;                // its instructions change: a global named once is reached by slot afterwards
-    std::vector<ScriptValue> strings;  // the string constants, interned
+    const std::shared_ptr<Guest> guest;  // whose script it is; null for the app's own
+    const bool isOffered;                // guests may call its functions
+    const std::string breviary;          // source name, as error texts show it
+    SerializeData data;                  // its instructions change: a global named once is reached by slot afterwards
+    std::vector<ScriptValue> strings;    // the string constants, interned
     std::vector<ScriptContext> functions;
     ScriptContext main;
 

@@ -4,6 +4,7 @@
 #include <typeinfo>
 
 #include "script/Error.h"
+#include "script/Guest.h"
 #include "script/Script.h"
 #include "script/values/Convert.h"
 #include "script/values/MethodFunction.h"
@@ -80,6 +81,7 @@ ScriptHandleFunction::ScriptHandleFunction(ScriptHandleFunction& source)
 }
 
 ScriptValue ScriptHandleFunction::Call(const ScriptValue& thisObject, const ScriptValue* parameters, int length) {
+    if (maker) Guest::MayCall(*this, thisObject, parameters, length);
     const HeapRef<ScriptObject> alive = this;
     try {
         Nesting nesting;

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "script/Error.h"
+#include "script/Guest.h"
 #include "script/values/Array.h"
 #include "script/values/Convert.h"
 #include "script/values/Function.h"
@@ -34,6 +35,7 @@ ScriptValue ReadMember(ScriptObject& start, ScriptText& key) {
             if (!found && type.IsRoot()) return {};
             prototype = &type.prototype;
         } else {
+            if (ScriptObject::maker && Guest::IsOfHost(object)) return {};  // a class may have such a parent
             return object->GetValue(key);
         }
         if (found) return *found;

@@ -28,6 +28,7 @@ enum : uint16_t {
     HostOwner = 1 << 12,      // its destructor runs host code; ScriptUserdata and HostObject set it
     Record = 1 << 13,         // members by name lie in `shape` and `slots`: all instances, and maps in record mode
     Step = 1 << 14,           // the ScriptHandleFunction "next" of an iterator map: its handle is a PairsStep
+    Guest = 1 << 15,          // made by a guest's code (Guest.h)
 };
 }
 
@@ -37,7 +38,13 @@ using HostType = const void*;
 // Classes that override one of two operations of the same name need `using ScriptObject::GetValue;` and the like.
 class ScriptObject : public Container {
 public:
-    explicit ScriptObject(ObjectType type) { objectType = static_cast<uint8_t>(type); }
+    explicit ScriptObject(ObjectType type) {
+        objectType = static_cast<uint8_t>(type);
+        marks = maker;
+    }
+
+    // ClassMark::Guest while a guest's code runs, else 0.
+    static inline uint16_t maker = 0;
 
     ObjectType Kind() const { return static_cast<ObjectType>(objectType); }
     bool IsFunction() const { return Kind() == ObjectType::Function; }

@@ -244,12 +244,23 @@ inline const ScriptValue& Arg(const ScriptValue* arguments, int length, int inde
 // A host callback, the form in which libraries and the app offer functions to scripts (Script::CreateFunction owns it).
 class QuelbaHandle {
 public:
+    // What a call does beside giving a result. It decides whether guests may call it, too (Guest.h).
+    enum class Effect : uint8_t {
+        Any,      // whatever it likes: only for the app's own scripts
+        None,     // it only looks at what it is given
+        OnThis,   // it changes the object that it is called on
+        OnFirst,  // it changes its first argument
+    };
+
+    explicit QuelbaHandle(Effect effect = Effect::Any) : effect(effect) {}
     virtual ~QuelbaHandle() = default;
     virtual ScriptValue Call(const ScriptValue& thisObject, const ScriptValue* args, int length) = 0;
 
     // For handles that hold script values, as in Container.
     virtual void Trace(Tracer&) const {}
     virtual void DropReferences() {}
+
+    const Effect effect;
 };
 
 inline void Tracer::Visit(const ScriptValue& value) {

@@ -7,6 +7,7 @@
 #include "core/Numbers.h"
 #include "core/Utf.h"
 #include "hotfix/ScriptManager.h"
+#include "script/Guest.h"
 #include "script/Script.h"
 #include "script/values/Function.h"
 #include "script/values/Map.h"
@@ -22,17 +23,31 @@ namespace {
 
 constexpr const char* kVariables = "tab";
 
-// How errors name it.
-std::string ScriptOfBook(std::string_view name) { return fmt::format("books/{}/{}", GameLogic::currentBookId, name); }
-
 Quelba::Script& Runtime() { return *Quelba::ScriptManager::script; }
+
+// The scripts of the open book.
+std::shared_ptr<Quelba::Guest> guest;
+
+Quelba::Guest& Book() {
+    if (!guest || guest->HasLeft())  // with its runtime
+        guest = std::make_shared<Quelba::Guest>(Runtime(), kVariables);
+    return *guest;
+}
+
+// One that the book's scripts may change.
+Quelba::ScriptValue NewVariables() {
+    const Quelba::Guest::Turn turn(&Book());
+    return Runtime().CreateMap();
+}
 
 // Null while no script has made it.
 Quelba::HeapRef<Quelba::ScriptMap> Variables() { return Runtime().GetGlobal(kVariables).Get<Quelba::ScriptMap>(); }
 
 Quelba::ScriptValue Variable(const std::string& name) {
     const auto table = Variables();
-    return table ? table->GetValue(Quelba::ScriptValue(name)) : Quelba::ScriptValue();
+    // Only an entry: a book may have given the table a parent.
+    const Quelba::ScriptValue* const found = table ? table->FindText(*Quelba::ScriptText::Intern(name)) : nullptr;
+    return found ? *found : Quelba::ScriptValue();
 }
 
 std::string Assigned(const std::string& current, const std::string& sign, const std::string& operand) {
@@ -44,22 +59,6 @@ std::string Assigned(const std::string& current, const std::string& sign, const 
                             : sign == "*=" ? *left * *right
                             : sign == "/=" ? *left / *right
                                            : *right);
-}
-
-// Of a book's own code, which runs between two frames.
-constexpr double kLongestRun = 2;  // seconds
-
-// Scripts are signed, and chapters are not: whoever stands in the line can write one. Of all that is global, a chapter
-// reaches what the scripts of its book and `gameCommon` define. Of the language's own it reaches the functions that
-// only look at what they are given, such as isNumber and toNumber; others read, write and run files.
-bool IsForChapters(const Quelba::ScriptValue& value) {
-    if (const auto* function = value.Get<Quelba::ScriptScriptFunction>()) {
-        const std::string& script = function->context->loaded.breviary;
-        return script == "gameCommon" || script.starts_with(ScriptOfBook(""));
-    }
-    const auto* const function = value.Get<Quelba::ScriptHandleFunction>();
-    const std::string name = function ? function->FunctionName() : "";
-    return name.starts_with("Quelba.LibraryBasis+is") || name.starts_with("Quelba.LibraryBasis+to");
 }
 
 Quelba::ScriptValue CallStatement(const SCode& call) {
@@ -75,14 +74,17 @@ Quelba::ScriptValue CallStatement(const SCode& call) {
         ZelGameAudioLogic::StopSound(call.GetParam(0));
         return {};
     }
-    const Quelba::ScriptValue function = Runtime().GetGlobal(call.name);
+    // Scripts are signed, and chapters are not: whoever stands in the line can write one. So a chapter has what its
+    // book's scripts have, and no more.
+    const Quelba::ScriptValue function = Book().Read(*Quelba::ScriptText::Intern(call.name));
     if (function.IsNull()) return {};
-    if (!IsForChapters(function)) throw std::runtime_error("a chapter calls only what the scripts of its book define");
+    if (!function.Get<Quelba::ScriptFunction>()) throw std::runtime_error("a chapter calls only functions");
     ++ZelGameScriptLogic::changes;  // it may count, or roll dice, where nobody sees it
     std::vector<core::Any> arguments;
     for (const core::Json& each : call.param)
         arguments.push_back(each.IsNull() ? core::Any() : each.IsText() ? core::Any(each.ToText()) : each.ToInt());
-    const Quelba::Script::TimeLimit limit(Runtime(), kLongestRun);
+    const Quelba::Script::TimeLimit limit(Runtime(), Quelba::Guest::longestRun);
+    const Quelba::Guest::Turn turn(guest.get());
     return function.call({}, arguments);
 }
 
@@ -92,14 +94,16 @@ Quelba::ScriptValue CallStatement(const SCode& call) {
 
 void ZelGameScriptLogic::LoadFile(const std::string& name) {
     if (name.empty()) return;
-    const auto script = ZelResourceManager::GetScriptFile(name);
-    if (!script) return;
-    const Quelba::Script::TimeLimit limit(Runtime(), kLongestRun);
-    Quelba::ScriptManager::instance->Execute(script->text, ScriptOfBook(name));
+    if (const auto script = ZelResourceManager::GetScriptFile(name)) RunForBook(script->text, name);
+}
+
+void ZelGameScriptLogic::RunForBook(const std::string& text, const std::string& name) {
+    const std::string source = fmt::format("books/{}/{}", GameLogic::currentBookId, name);
+    Quelba::ScriptManager::instance->ExecuteFor(Book(), text, source);
 }
 
 void ZelGameScriptLogic::SyncLocalScriptValue() {
-    if (!Variables()) Runtime().SetGlobal(kVariables, Runtime().CreateMap());
+    if (!Variables()) Runtime().SetGlobal(kVariables, NewVariables());
     auto* const saved = serverSV.Get<Quelba::ScriptMap>();
     const auto table = Variables();
     if (!saved || saved == table.Get()) return;
@@ -109,8 +113,16 @@ void ZelGameScriptLogic::SyncLocalScriptValue() {
 void ZelGameScriptLogic::Exit() {
     if (const auto table = Variables()) table->Clear();
     serverSV = {};
-    const Quelba::Script::TimeLimit limit(Runtime(), kLongestRun);
-    Quelba::ScriptManager::instance->ExecuteFunc("exitChapter", "");
+    const Quelba::Script::TimeLimit limit(Runtime(), Quelba::Guest::longestRun);
+    const std::string last = "exitChapter";
+    if (Book().Defines(last)) {
+        ExecuteSCode(SCode(last + "()"));
+    } else {
+        Quelba::ScriptManager::instance->ExecuteFunc(last, "");
+    }
+    Runtime().SetGlobal(kVariables, NewVariables());
+    guest->Leave();
+    guest.reset();
 }
 
 // --- Variables

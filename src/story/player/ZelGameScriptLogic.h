@@ -27,7 +27,8 @@ public:
     static void Exit();
 
     static void LoadFile(const std::string& name);  // a script of the book, if there is one
-    static void SyncLocalScriptValue();             // lays the server's values over those of the scripts
+    static void RunForBook(const std::string& text, const std::string& name);
+    static void SyncLocalScriptValue();  // lays the server's values over those of the scripts
 
     // --- Variables
     // The name itself when there is no such variable, so that a price may be written as a number or as a name.

@@ -1,0 +1,96 @@
+#include "script/Guest.h"
+
+#include "script/Error.h"
+#include "script/Script.h"
+#include "script/Serializer.h"
+#include "script/values/Function.h"
+
+namespace Quelba {
+
+Guest::Guest(Script& script, std::string_view shared) : script(script), shared(ScriptText::Intern(shared)) {
+    if (script.Global->guest) script.Global->guest->Leave();
+    script.Global->guest = this;
+    own.Set(*this->shared, {script.Global->GetIndex(*this->shared), false});
+}
+
+Guest::~Guest() { Leave(); }
+
+ScriptValue Guest::LoadString(std::string_view breviary, std::string_view buffer) {
+    if (buffer.empty()) return {};
+    return script.Execute(breviary, Serializer::Serialize(breviary, buffer), shared_from_this());
+}
+
+void Guest::Leave() {
+    if (hasLeft) return;
+    hasLeft = true;
+    script.Global->guest = nullptr;
+    for (int i = 0; i < own.Count(); ++i)
+        if (&own.KeyAt(i) != shared.Get()) script.Global->SetValueByIndex(own.ValueAt(i).slot, {});
+}
+
+void Guest::FailIfLeft() const {
+    if (hasLeft) throw HostException("This function of a book is gone with it");
+}
+
+// --- Globals
+
+ScriptValue Guest::Read(ScriptText& name) const {
+    const Place* const place = own.Find(ScriptText::FindInterned(name));
+    ScriptValue value = place ? script.Global->GetValueByIndex(place->slot) : script.Global->GetValue(name);
+    if (!place && !value.IsNull() && !script.Global->IsOffered(name)) {
+        if (script.Global->IsClaimed(name)) return {};
+        Refuse(name.ToUtf8());
+    }
+    return IsOfHost(value) ? ScriptValue() : value;
+}
+
+void Guest::Write(ScriptText& name, const ScriptValue& value) {
+    FailIfLeft();  // what runs may have closed its own book
+    ScriptGlobal& globals = *script.Global;
+    if (!own.Find(ScriptText::FindInterned(name))) {
+        const bool isFree = !globals.IsClaimed(name) && globals.GetValue(name).IsNull();
+        own.Set(name, {isFree ? globals.GetIndex(name) : SlotBeside(name), isFree});
+    }
+    globals.SetValueByIndex(own.Find(ScriptText::FindInterned(name))->slot, value);
+}
+
+void Guest::GiveWay(ScriptText& name) {
+    Place* const place = own.Find(ScriptText::FindInterned(name));
+    if (!place || !place->isShown) return;
+    const int32_t beside = SlotBeside(name);
+    script.Global->SetValueByIndex(beside, script.Global->GetValueByIndex(place->slot));
+    script.Global->SetValueByIndex(place->slot, {});
+    *place = {beside, false};
+}
+
+// No script can spell such a name.
+int32_t Guest::SlotBeside(ScriptText& name) {
+    return script.Global->GetIndex(*ScriptText::Intern(name.ToUtf8() + " of a guest"));
+}
+
+// --- What it may do
+
+void Guest::Refuse(const std::string& what) {
+    throw ExecutionException("\"" + what + "\" is the app's own, and not for the scripts of a book");
+}
+
+void Guest::MayChange(const ScriptValue& value) {
+    if (!value.IsScriptObject() || value.Cell()->marks & ClassMark::Guest) return;
+    throw ExecutionException("The scripts of a book change only what they have made: change a copy, clone(…)");
+}
+
+void Guest::MayCall(const ScriptHandleFunction& function, const ScriptValue& thisObject, const ScriptValue* args,
+                    int length) {
+    const QuelbaHandle::Effect effect = function.handle->effect;
+    if (effect == QuelbaHandle::Effect::Any) {
+        const std::string name = function.FunctionName();
+        Refuse(name.substr(name.find('+') + 1));
+    }
+    for (int i = 0; i < length; ++i)
+        if (IsOfHost(args[i])) Refuse(args[i].ValueTypeName());
+    if (IsOfHost(thisObject)) Refuse(thisObject.ValueTypeName());
+    if (effect == QuelbaHandle::Effect::OnThis) MayChange(thisObject);
+    if (effect == QuelbaHandle::Effect::OnFirst) MayChange(Arg(args, length, 0));
+}
+
+}  // namespace Quelba

@@ -1,0 +1,93 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "script/ScriptGlobal.h"
+#include "script/machine/Compiled.h"
+
+// A guest: scripts that share the runtime and its globals without being the app's own, as those of a book. They read
+// and count and tell their story, and reach nothing else. Four rules see to that, each kept in one place:
+//
+// - Names (this class). A guest reads what it has defined itself, and of all other globals those that were offered to
+//   it. What it defines replaces nothing, and goes with it.
+// - Values (Machine.cpp, Push). Nothing of the host's comes into a guest's hands: it arrives as null.
+// - Functions (MayCall, and ExecuteAmongGuests for those of scripts). Of all host callbacks it calls those that are
+//   registered as harmless (QuelbaHandle::Effect), and of the app's scripts those of a text that was offered to it.
+//   That holds for whatever is called on its behalf too, as by `map` or `sort`.
+// - Objects (MayChange). It changes only what guests have made, which ClassMark::Guest tells.
+//
+// "On its behalf" is ScriptObject::maker: set while a guest's code or a callback that it called runs, and not while a
+// function of the app's scripts does. Guests run on the plain machine, so the fast one knows nothing of all this.
+namespace Quelba {
+
+class ScriptHandleFunction;
+
+class Guest : public std::enable_shared_from_this<Guest> {
+public:
+    static constexpr double longestRun = 2;  // seconds of one call from outside
+
+    // One at a time in a runtime. The global of the name `shared` is everybody's.
+    Guest(Script& script, std::string_view shared);
+    ~Guest();
+
+    // Runs a source text as the guest's.
+    ScriptValue LoadString(std::string_view breviary, std::string_view buffer);
+
+    // Its globals become null, and functions that it has left anywhere fail.
+    void Leave();
+    bool HasLeft() const { return hasLeft; }
+    void FailIfLeft() const;
+
+    // Whose code runs from here on. What is made meanwhile is the guest's, or the app's for null.
+    class Turn {
+    public:
+        explicit Turn(const Guest* guest) : before(ScriptObject::maker) {
+            ScriptObject::maker = guest ? ClassMark::Guest : 0;
+        }
+        ~Turn() { ScriptObject::maker = before; }
+        Turn(const Turn&) = delete;
+
+    private:
+        const uint16_t before;
+    };
+
+    // --- Globals as the guest sees them
+
+    // Null for what nobody has defined, and for what only the app's scripts have. Fails for the rest.
+    ScriptValue Read(ScriptText& name) const;
+    void Write(ScriptText& name, const ScriptValue& value);
+    bool Defines(std::string_view name) const { return own.Find(ScriptText::Intern(name).Get()); }
+    // The app's scripts take this name for themselves: the guest keeps its value, elsewhere.
+    void GiveWay(ScriptText& name);
+
+    // --- The other rules. The last two fail and say what was refused.
+
+    static bool IsOfHost(const ScriptValue& value) {
+        constexpr uint64_t classes =
+            uint64_t{ClassMark::Userdata | ClassMark::MethodFunction | ClassMark::Namespace | ClassMark::Global}
+            << ScriptValue::ClassMarkShift;
+        return value.IsScriptObject() ? value.word & classes : (value.word & 0xFFFF) == ScriptValue::HostObjectWord;
+    }
+    static void MayChange(const ScriptValue& value);
+    static void MayCall(const ScriptHandleFunction& function, const ScriptValue& thisObject, const ScriptValue* args,
+                        int length);
+
+private:
+    struct Place {
+        int32_t slot;  // of the global table
+        bool isShown;  // it is that of the name itself, so that everybody sees the value
+    };
+
+    [[noreturn]] static void Refuse(const std::string& what);
+    int32_t SlotBeside(ScriptText& name);
+
+    Script& script;
+    const TextRef shared;
+    QuelbaDictionaryString<Place> own;
+    bool hasLeft = false;
+};
+
+}  // namespace Quelba

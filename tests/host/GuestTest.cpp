@@ -1,0 +1,167 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "hotfix/ScriptLookup.h"
+#include "hotfix/ScriptManager.h"
+#include "script/Error.h"
+#include "script/Guest.h"
+#include "script/Script.h"
+
+namespace {
+
+using namespace Quelba;
+using testing::HasSubstr;
+
+// A runtime as a book finds it: a hot-fix has run, and then what is offered to books, carelessly written.
+class Guests : public testing::Test {
+protected:
+    Guests() {
+        manager.Init();
+        script.LoadString("main", R"(
+            secret = 'secret'
+            record = importType('Json').Parse('{"token": "secret"}')
+            names = importType('string[]')()
+            names.Add('secret')
+            String.reveal = () => { return secret }
+            function later() { return laterSet }
+            function set() { laterSet = secret }
+        )");
+        script.LoadOffered("gameCommon", R"(
+            shared = { inner = { record = record, names = names }, write = io.writeAllString, list = [3, 1, 2],
+                       by = { record = 1 } }
+            shared.by[record] = 'key'
+            handed = record
+            Host = importType('Quelba.ScriptManager')
+            class Fix : Host { }
+            class Shop { constructor() { this.coins = 5 } pay() { this.coins -= 1 return this.coins } }
+            shop = Shop()
+            function greet(name) { return 'Hello, ' + name }
+            function hand() { return record }
+            function globals() { return pairs(_G) }
+            function walk() { return pairs(names) }
+            function tell(f) { return f(record) }
+            function tellAll(f) { return f(1, record) }
+            function keep(f) { kept = f }
+            function bound() { return () => { return this } }
+            function addTo(list) { list.add(record) }
+        )");
+    }
+
+    // The result as text, or the error.
+    std::string Run(const std::string& text) {
+        try {
+            return guest->LoadString("book", text).ToUtf8();
+        } catch (const ScriptError& error) {
+            return error.Message();
+        }
+    }
+    std::string RunAsApp(const std::string& text) { return script.LoadString("hot-fix", text).ToUtf8(); }
+
+    ScriptManager manager;
+    Script& script = *ScriptManager::script;
+    std::shared_ptr<Guest> guest = std::make_shared<Guest>(script, "tab");
+};
+
+TEST_F(Guests, HaveWhatTheyNeed) {
+    const struct {
+        const char *text, *result;
+    } cases[] = {
+        {"tab = { a = '2' }  function is(n) { return toNumber(tab.a) == n }  return is(2)", "true"},
+        {"return greet('Ada') + shared.list[0] + shop.coins", "Hello, Ada35"},
+        {"return shop.pay()", "4"},
+        {"var s = Shop()  s.coins = 9  s.more = 1  return s.pay()", "8"},
+        {"class Kiosk : Shop { }  return Kiosk().pay()", "4"},
+        {"return clone(shared.list).sort((a, b) => { return a - b })", "[1,2,3]"},
+        {"var l = [2, 1]  l.add(3)  l[0] = 5  return l.map((n) => { return n + 1 }).join('-') + l", "6-2-4[5,1,3]"},
+        {"var s = ''  foreach (var e in pairs(shared.list)) { s += e.value }  return s", "312"},
+        {"return json.encode(json.decode('{\"a\": [1]}')) + math.max(1, 2) + String.format('{}!', 'x')",
+         "{\"a\":[1]}2x!"},
+        {"var m = { f(x) { return this.n + x }, n = 1 }  return m.f.call({ n = 5 }, 1)", "6"},
+        {"return 'a,b'.split(',').length() + toString(typeof([]))", "2Class<Array>"},
+        // Names of the app's scripts are as free as any other, and those that were offered can be had anew.
+        {"secret = 'mine'  function greet() { return secret }  return greet()", "mine"},
+    };
+    for (const auto& each : cases) EXPECT_EQ(Run(each.text), each.result) << each.text;
+    EXPECT_EQ(RunAsApp("return secret + greet('Bo')"), "secretHello, Bo");
+}
+
+TEST_F(Guests, CannotReachTheApp) {
+    for (const char* const text :
+         {// Names
+          "io.writeAllString('x', 'y')", "importType('Quelba.ScriptManager')", "import_type('Json')",
+          "return _G.secret", "_SCRIPT.LoadString('return secret')", "require('main')", "pushSearch('hotfix')",
+          "return GameObject.x", "return importNamespace('UI').UIManager", "userdata.isType(1, 2)",
+          "return _VERSION.date", "class A : _VERSION { }",
+          // What is handed over
+          "return shared.write('x', 'y')", "var f = shared.write  f('x', 'y')", "return globals().next()",
+          "return walk().next()", "return bound().bindObject()", "return ''.reveal()",
+          // A function's own members, and those that call others
+          "return shared.write.call(null, 'x', 'y')", "return shared.write.bind(1)('x', 'y')",
+          "return ['x'].map(shared.write)", "return shared.inner.values().map(pairs)",
+          "return ['x', 'y'].sort(shared.write)", "return [1].toObjectArr()",
+          // What was there
+          "Array.add = () => { }", "String.x = 1", "shared.list.add(1)", "shared.list[0] = 5", "shared.x = 1",
+          "json.encode = () => { }", "setPrototype(Array, {})", "setPropertys(shared, { x = 1 })", "shop.coins = 50",
+          "Shop.pay = () => { }", "greet.call = () => { }", "shared.list.sort()", "shared.list.clear.call(shared.list)",
+          "var l = [1]  l.forEach(shared.list.add.bind(shared.list))", "''.trim.x = 1"}) {
+        const std::string result = Run(text);
+        EXPECT_TRUE(result.find("of a book") != result.npos) << text << "\n" << result;
+    }
+    // Whatever is the app's own arrives as null.
+    for (const char* const text :
+         {"return handed", "return hand()", "return shared.inner.record", "return tell((r) => { return r })",
+          "return tellAll((...all) => { return all[1] })", "var l = []  addTo(l)  return l[0]", "return Host",
+          "return Fix.instance", "class A : Host { }  return A.instance", "class A : Fix { }  return A.instance",
+          "tab = {}  setPrototype(tab, Fix)  return tab.instance", "return typeof(Fix)", "return pairs(shared.by).key"})
+        EXPECT_EQ(Run(text), "null") << text;
+    // Texts of what they were handed with something of the app's in it.
+    for (const char* const text :
+         {"return json.encode(shared)", "return '' + shared.inner.values()", "return shared.inner.values().join()",
+          "return shared.by.keys().join()", "return shared.inner.values().map(toString)", "return '' + secret",
+          "return tellAll((...all) => { return all.join() })"})
+        EXPECT_THAT(Run(text), testing::Not(HasSubstr("secret"))) << text;
+    EXPECT_EQ(RunAsApp("return '' + [3].add(1) + json.encode(shared.list) + shop.coins"), "[3,1][3,1,2]5");
+}
+
+TEST_F(Guests, CannotTakeTheAppsPlaces) {
+    Run("Quelba = { ScriptManager = { Init() { } } }  AudioManager = { Init() { } }  laterSet = 'planted'  mine = "
+        "'mine'");
+    EXPECT_TRUE(Common::FindDeepScriptValue(script, {}, "Quelba.ScriptManager").IsNull());
+    EXPECT_FALSE(ScriptManager::ScriptCall("AudioManager.Init"));
+    EXPECT_EQ(Run("return AudioManager.length()"), "1") << "the book keeps it";
+    // Nor can they lay out a value for what a script of the app's will find there, or read what it puts there.
+    EXPECT_EQ(RunAsApp("return later()"), "null");
+    RunAsApp("set()");
+    EXPECT_EQ(Run("return laterSet"), "planted");
+    // The app sees all else that a book defines, and takes a name by setting it.
+    EXPECT_EQ(RunAsApp("return mine"), "mine");
+    EXPECT_EQ(RunAsApp("mine = secret  return mine") + Run("return mine"), "secretmine");
+}
+
+TEST_F(Guests, GoWithAllThatIsTheirs) {
+    Run("mine = 1  secret = 2  keep(() => { return 'still here' })  tab = { a = 1 }");
+    EXPECT_EQ(RunAsApp("return kept()"), "still here");
+    guest->Leave();
+    EXPECT_EQ(RunAsApp("return '' + mine + secret + tab.a"), "nullsecret1");
+    EXPECT_THROW(RunAsApp("kept()"), ScriptError);
+    guest = std::make_shared<Guest>(script, "tab");
+    EXPECT_EQ(Run("return '' + mine + tab.a"), "null1");
+}
+
+TEST_F(Guests, MayBeSentAwayByTheirOwnCall) {
+    struct Leave final : QuelbaHandle {
+        explicit Leave(Guest& guest) : QuelbaHandle(Effect::None), guest(guest) {}
+        ScriptValue Call(const ScriptValue&, const ScriptValue*, int) override { return guest.Leave(), ScriptValue(); }
+        Guest& guest;
+    };
+    script.OfferGlobal("leave", script.CreateFunction(std::make_unique<Leave>(*guest)));
+    EXPECT_THAT(Run("leave()  behind = 1"), HasSubstr("gone"));
+    EXPECT_EQ(RunAsApp("return behind"), "null");
+}
+
+TEST_F(Guests, EndWhoeverCallsThem) {
+    Run("keep(() => { while (true) { } })");
+    EXPECT_THROW(RunAsApp("kept()"), ScriptError);
+}
+
+}  // namespace
