@@ -1,5 +1,9 @@
 #include "engine/ui/ScrollView.h"
 
+#include <cmath>
+#include <utility>
+#include <vector>
+
 #include "engine/EngineFixture.h"
 #include "engine/ui/LayoutGroup.h"
 
@@ -83,6 +87,25 @@ TEST_F(ScrollViewTest, ADragTheOtherWayMovesTheOuterView) {
     EXPECT_FALSE(inner.Dragging());
     EXPECT_LT(outer.Normalized().y, 0.95f);
     EXPECT_FLOAT_EQ(inner.Normalized().x, 0);
+}
+
+TEST_F(ScrollViewTest, AWheelOverARowMovesTheListAroundIt) {
+    ScrollView& list = MakeView({400, 1000});
+    ScrollView& row = MakeView({900, 200}, &list.content->Owner());
+    row.Transform().Place(0, 0, 400, 200);
+    row.horizontal = true;
+    row.vertical = false;
+    const auto turn = [&](Vec2 steps) {
+        Send(RawInput::Move, {0, 150});
+        engine.pointers->Feed({.kind = RawInput::Wheel, .pixels = steps});
+        engine.Tick(1 / 60.f);
+        return std::pair{std::lround(100 * row.Normalized().x), std::lround(100 - 100 * list.Normalized().y)};
+    };
+    EXPECT_EQ(turn({0, -1}), (std::pair{0l, 20l})) << "down";
+    EXPECT_EQ(turn({0, 1}), (std::pair{0l, 0l})) << "and up";
+    EXPECT_EQ(turn({1, 0}), (std::pair{24l, 0l})) << "to the right";
+    list.vertical = false;
+    EXPECT_EQ(turn({0, -1}), (std::pair{48l, 0l})) << "nothing else takes it";
 }
 
 TEST_F(ScrollViewTest, ShowsARowThatWasAddedJustNow) {

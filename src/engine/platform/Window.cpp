@@ -145,9 +145,11 @@ void Window::State::Take(const SDL_Event& event) {
         case SDL_MOUSEMOTION:
             Feed(RawInput::Move, FromPoints(event.motion.x, event.motion.y));
             break;
-        case SDL_MOUSEWHEEL:
-            Feed(RawInput::Wheel, {event.wheel.preciseX, event.wheel.preciseY});
+        case SDL_MOUSEWHEEL: {
+            const Vec2 steps{event.wheel.preciseX, event.wheel.preciseY};
+            Feed(RawInput::Wheel, SDL_GetModState() & KMOD_SHIFT ? Vec2{steps.x - steps.y, 0} : steps);
             break;
+        }
         case SDL_TEXTINPUT:
             Feed(RawInput::Text, {}, event.text.text);
             break;

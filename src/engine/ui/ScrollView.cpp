@@ -22,6 +22,8 @@ float Rubber(float over, float size) {
     if (size <= 0) return 0;
     return (1 - 1 / (std::abs(over) * 0.55f / size + 1)) * size * (over < 0 ? -1.f : 1.f);
 }
+
+bool IsSideways(Vec2 way) { return std::abs(way.x) > std::abs(way.y); }
 }  // namespace
 
 float ScrollView::Spring(float& rest, float& speed, float seconds, float dt) {
@@ -143,15 +145,15 @@ ScrollView* ScrollView::Outer(bool sideways) const {
     return nullptr;
 }
 
+bool ScrollView::HasRoom(bool sideways) const {
+    if (!(sideways ? horizontal : vertical) || !content || !viewport) return false;
+    const Vec2 room = Measure().room;
+    return (sideways ? room.x : room.y) > 0;
+}
+
 void ScrollView::BeginDrag(Pointer& pointer) {
-    const Vec2 way = pointer.position - pointer.pressPosition;
-    const bool sideways = std::abs(way.x) > std::abs(way.y);
-    bool mine = (sideways ? horizontal : vertical) && content && viewport;
-    if (mine) {
-        const Vec2 room = Measure().room;
-        mine = (sideways ? room.x : room.y) > 0;
-    }
-    if (ScrollView* outer = mine ? nullptr : Outer(sideways)) {
+    const bool sideways = IsSideways(pointer.position - pointer.pressPosition);
+    if (ScrollView* outer = HasRoom(sideways) ? nullptr : Outer(sideways)) {
         return Engine::Get().pointers->HandOver(outer->Owner());
     }
     if (!content || !viewport) return;
@@ -179,9 +181,12 @@ void ScrollView::EndDrag(Pointer&) {
     if (!inertia) velocity = {};
 }
 
-void ScrollView::Wheeled(Pointer&, Vec2 steps) {
+void ScrollView::Wheeled(Pointer& pointer, Vec2 steps) {
+    const bool sideways = IsSideways(steps);
+    if (ScrollView* outer = HasRoom(sideways) ? nullptr : Outer(sideways)) return outer->Wheeled(pointer, steps);
     if (!content || !viewport) return;
-    const Vec2 way = OnAxes({vertical ? steps.x : steps.x - steps.y, -steps.y}) * kWheelUnits;
+    // A row that stands alone also takes the steps of an ordinary wheel.
+    const Vec2 way = OnAxes({vertical ? -steps.x : steps.y - steps.x, -steps.y}) * kWheelUnits;
     StopMovement();
     MoveContent(content->AnchoredPosition() + way + Overshoot(way));
 }

@@ -29,7 +29,8 @@ public:
 
     core::Signal<Vec2> onChange{"ScrollView.onChange"};  // the normalized place, once a frame while it moves
 
-    // A drag that goes the other way, or has nothing to move here, is handed to the scroll view around this one.
+    // What goes the other way, or has nothing to move here, is handed to the scroll view around this one: drags, and
+    // the steps of a wheel.
     unsigned Handles() const override { return Drag | Wheel; }
     void BeginDrag(Pointer&) override;
     void Dragged(Pointer&) override;
@@ -57,6 +58,7 @@ private:
     };
     Areas Measure() const;
     Vec2 OnAxes(Vec2 value) const { return {horizontal ? value.x : 0, vertical ? value.y : 0}; }
+    bool HasRoom(bool sideways) const;
     ScrollView* Outer(bool sideways) const;
     void Glide(float dt);
 
