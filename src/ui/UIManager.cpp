@@ -31,18 +31,9 @@ constexpr float kDesignRatio = 0.4611111f;
 
 // The app itself loads no layout ahead.
 void InitPreLoad(UIManager& ui) { ui.ScriptCall("InitPreLoad"); }
-
-// The controllers that scripts have made, with a share of each: scripts may hold them for as long as they like.
-std::map<const UICtrlBase*, std::shared_ptr<core::Object>> ofScripts;
-void EndController(UICtrlBase* controller) {
-    if (ofScripts.erase(controller) == 0) delete controller;
-}
 }  // namespace
 
 UIManager::UIManager() { scriptName = "UI.UIManager"; }
-UIManager::~UIManager() {
-    for (auto& [panel, controller] : m_panel) EndController(controller.release());
-}
 
 void UIManager::Init() {
     if (ScriptCall("InitB")) return;
@@ -70,12 +61,14 @@ void UIManager::InitUICtrl() {
     ScriptCall("InitUICtrlE");
 }
 
-void UIManager::SetController(const std::string& panel, std::unique_ptr<UICtrlBase> controller) {
-    std::unique_ptr<UICtrlBase>& place = m_panel[panel];
+void UIManager::SetController(const std::string& panel, std::shared_ptr<UICtrlBase> controller) {
+    for (const auto& [name, other] : m_panel)
+        if (other == controller) throw std::invalid_argument("this controller is in use already");
+    std::shared_ptr<UICtrlBase>& place = m_panel[panel];
     if (place) {
         place->Remove();
         // A script may replace the very controller that is at work.
-        engine::Engine::Get().AtFrameEnd([old = std::shared_ptr<UICtrlBase>(place.release(), &EndController)] {});
+        engine::Engine::Get().AtFrameEnd([old = place] {});
     }
     place = std::move(controller);
     HotFix::BindIfRegistered(*place);
@@ -402,12 +395,11 @@ core::Object* PanelAs(UIManager& ui, const core::Type* type, const std::string& 
     return OnlyAs(type, ui.GetPanel<UIBase>(panel));
 }
 
-// A controller that a script has made.
+// A controller that a script has made, and may hold for as long as it likes.
 void TakeController(UIManager& ui, const std::string& panel, const std::shared_ptr<core::Object>& made) {
     auto* const controller = core::As<UICtrlBase>(made.get());
     if (!controller) throw std::invalid_argument("a panel needs a controller");
-    if (!ofScripts.emplace(controller, made).second) throw std::invalid_argument("this controller is in use already");
-    ui.SetController(panel, std::unique_ptr<UICtrlBase>(controller));
+    ui.SetController(panel, {made, controller});
 }
 }  // namespace
 

@@ -50,7 +50,6 @@ public:
     static inline UIManager* instance = nullptr;
 
     UIManager();
-    ~UIManager() override;
     void Init();
     void Breathe();
 
@@ -90,7 +89,7 @@ public:
     void OpenPanel_Main(int index);  // the home screen, on one of its tabs
 
     // In place of the controller that the name has. Scripts and tests bring their own.
-    void SetController(const std::string& panel, std::unique_ptr<UICtrlBase> controller);
+    void SetController(const std::string& panel, std::shared_ptr<UICtrlBase> controller);
     // --- Null when there is none, or none of that class.
     UICtrlBase* GetController(const std::string& panel) const;
     UICtrlBase* GetController(EUIPanel panel) const { return GetController(NameOf(panel)); }
@@ -173,7 +172,7 @@ private:
     void OnReceiveNotice(int event, const EventArgs& args);
 
     std::map<std::string, engine::Ref<engine::SceneObject>> m_Parent;  // layers by name
-    std::map<std::string, std::unique_ptr<UICtrlBase>> m_panel;
+    std::map<std::string, std::shared_ptr<UICtrlBase>> m_panel;
     engine::Ref<engine::RectTransform> root;
     bool onlyOnce = true;
 };
