@@ -88,6 +88,7 @@ MISTAKES = {  # what is written in place of what, and what the writer is told
         'line 6: "Ann" has no clothes "caot"; it may be coat',
     ('"a": "set", "p": {"n": "Pier"', '"a": "act", "p": {"move": 0.1'): 'line 6: "move" needs a value and its seconds, {"v": 0.1, "t": 1}',
     ('"a": "set", "p": {"n": "Pier"', '"a": "act", "p": {"move": {"v": 0.1, "t": 3000}'): 'line 6: "t" is in seconds, and 3000 are 50 minutes',
+    ('"a": "set", "p": {"n": "Pier"', '"a": "set", "p": {"n": "Pier", "backgroundSetFi": "3 s"'): 'line 6: "backgroundSetFi" must be a number of seconds, and not "3 s"',
     ('"content": [', '"download": [{"l": [0, 9]}], "content": ['): 'chapters/1.json: a unit of "download" needs a name',
     ('"content": [', '"download": [{"n": "a", "l": [0, "all"]}], "content": ['): '"l" of the unit "a" in "download" must be two lines',
     ('"content": [', '"download": [{"n": "a", "l": [0, 9], "down": [{"t": "backgrounds", "n": "Pier"}]}], "content": ['):

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/Numbers.h"
 #include "story/data/StoryNode.h"
 
 namespace pack {
@@ -100,8 +101,11 @@ bool FitsSlot(const Json& value, const Slot& slot, const OnMistake& tell) {
         return form.empty() || Fits(value, form, name, tell);
     }
     if (value.IsArray() || value.IsObject()) return fail("must be a text or a number");
-    if (slot.mark == ":" && value.ToDouble() > kLongestWait)
-        fail(fmt::format("is in seconds, and {} are {:.0f} minutes", value.ToText(), value.ToDouble() / 60));
+    if (slot.mark != ":") return true;
+    if (const std::string text = value.ToText(); slot.inside == "s" && !text.empty() && !core::TryParseDouble(text))
+        fail(fmt::format("must be a number of seconds, and not \"{}\"", text));
+    else if (value.ToDouble() > kLongestWait)
+        fail(fmt::format("is in seconds, and {} are {:.0f} minutes", text, value.ToDouble() / 60));
     return true;
 }
 
