@@ -1,8 +1,7 @@
 #pragma once
 
 // Small pictures inside a label: "A gift for you <emoji=wrapped_present/>". Their names are Unicode's, in lower case
-// with
-// "_" between the words; the build takes the pictures out of the emoji font (tools/emoji.py).
+// with "_" between the words; the build takes the pictures out of the emoji font (tools/emoji.py).
 //
 // The label shows an unseen "X#" in each tag's place, and a child of it lies over that.
 

@@ -21,7 +21,7 @@ constexpr double kBlinkSeconds = 0.5, kDoubleClickSeconds = 0.35;
 
 int CountCharacters(std::string_view utf8) { return static_cast<int>(CharacterStarts(utf8).size()) - 1; }
 
-// The whole characters in the first `size` bytes, at most `count`.
+// At most so many whole characters from the beginning.
 std::string_view FirstCharacters(std::string_view utf8, int count) {
     const std::vector<std::uint32_t> starts = CharacterStarts(utf8);
     return utf8.substr(0, starts[std::min<std::size_t>(std::max(0, count), starts.size() - 1)]);

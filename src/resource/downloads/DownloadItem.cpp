@@ -1,8 +1,8 @@
 #include <fmt/core.h>
 
 #include <algorithm>
-#include <fstream>
 
+#include "app/helpers/CommonFunc.h"
 #include "app/time/TimerManager.h"
 #include "core/Digest.h"
 #include "core/Files.h"
@@ -22,15 +22,6 @@ namespace {
 
 constexpr int kPartial = 206, kNotFound = 404;
 constexpr float kRetrySeconds = 5, kForcedRetrySeconds = 1;
-
-std::string DigestOfFile(const std::string& path) {
-    core::Digest digest(core::Digest::Kind::Md5);
-    std::ifstream file(path, std::ios::binary);
-    std::string piece(1 << 18, '\0');
-    while (file.read(piece.data(), static_cast<std::streamsize>(piece.size())), file.gcount() > 0)
-        digest.Add({piece.data(), static_cast<std::size_t>(file.gcount())});
-    return core::ToHex(digest.Finish());
-}
 
 }  // namespace
 
@@ -146,7 +137,7 @@ void DownloadItem::Check() {
     engine::Engine::Get().workers->Run<Verdict>(
         this,
         [file = Part().Path(), digest = HasDigest() ? core::ToLower(md5) : "", check = DownloadTempFileCheckCorrect] {
-            if (!digest.empty() && DigestOfFile(file) != digest) return Verdict::Damaged;
+            if (!digest.empty() && Common::CommonFunc::ComputeMD5(file) != digest) return Verdict::Damaged;
             if (!check || check(file)) return Verdict::Fits;
             // Another attempt would only bring the very same file.
             return digest.empty() ? Verdict::Damaged : Verdict::Refused;
