@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 #include <ranges>
+#include <unordered_map>
 
 #include "app/time/TimeUtils.h"
 #include "net/ENetProtocolId.h"
@@ -64,22 +65,21 @@ void MailLogic::RequestMail(MailKind kind) {
 
 void MailLogic::OnReceive_Mail(NetProtocol& protocol) {
     if (TellIfRefused(protocol)) return;
+    std::unordered_map<int, std::size_t> places;
+    for (std::size_t i = 0; i < mails.size(); ++i)
+        if (mails[i]) places.try_emplace(mails[i]->ID, i);
     std::string arrived;
     for (const Json& row : protocol.data["mailList"].Items()) {
         const auto mail = std::make_shared<MailInformation>(row);
         arrived += (arrived.empty() ? "" : ",") + std::to_string(mail->ID);
-        AddOrReplaceMail(mail);
+        const auto [held, isNew] = places.try_emplace(mail->ID, mails.size());
+        (isNew ? mails.emplace_back() : mails[held->second]) = mail;
     }
     Sort();
     if (SaveMail() && !arrived.empty()) RequestStatus(MailKind::Mail, TaskStatus::Undone, arrived);
     EventManager::SendEvent(EEvent::Book_Refresh_Mail);
     Reddot();
     ScheduleLogic::Instance->ScheduleUpdate(Schedule::Mail, 1);
-}
-
-void MailLogic::AddOrReplaceMail(const MailRef& mail) {
-    const auto held = std::ranges::find_if(mails, HasMailId(mail->ID));
-    (held == mails.end() ? mails.emplace_back() : *held) = mail;
 }
 
 // --- Reading

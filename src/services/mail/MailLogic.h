@@ -56,7 +56,6 @@ private:
     MailList WithGifts() const;                    // that wait
     MailList Held(const MailList& letters) const;  // as they are now: they may have come or been read anew
     bool SetStatus(TaskStatus status, const MailList& letters);
-    void AddOrReplaceMail(const MailRef& mail);
     void Sort();  // without those that have run out
     void Tidy();  // also what the screens show of them
     bool SaveMail() const { return local->Save(MailKind::Mail, mails); }

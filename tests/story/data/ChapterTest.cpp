@@ -102,7 +102,7 @@ TEST_F(Chapter, WhatNoDeviceCouldShowIsRefused) {
         {R"({"content": )" + list(ChapterFile::kMostNodes + 1, "{}") + "}", "50001 nodes"},
         {R"({"content": [{"k": 1, "cmd": {"p": {"c": )" + list(1001, "0") + "}}}]}", "\"c\" has 1001 items"},
         {R"({"content": [{"k": 1, "n": {"m": ")" + std::string(20'001, 'a') + "\"}}]}", "\"m\" has 20001 bytes"},
-        {R"({"download": [{"n": "a", "down": )" + list(5000, "{}") + "}]}", "\"download\" lists 5001 files"},
+        {R"({"download": [{"n": "a", "down": )" + list(10'000, "{}") + "}]}", "\"download\" lists 10001 files"},
     };
     for (const auto& [text, complaint] : cases) {
         ZelDataManager::Reset();

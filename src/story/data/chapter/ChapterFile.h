@@ -16,7 +16,7 @@ struct ChapterFile {
     static constexpr std::size_t kMostNodes = 50'000;    // in "content"
     static constexpr std::size_t kMostItems = 1'000;     // of any list in a node
     static constexpr std::size_t kLongestText = 20'000;  // bytes, of any in a node
-    static constexpr std::size_t kMostFiles = 5'000;     // in "download"
+    static constexpr std::size_t kMostFiles = 10'000;    // in "download"
     static void CheckSize(const core::Json& chapter);    // throws with what is too much
 
     static std::string Pack(std::string_view text);  // throws when it is too long
