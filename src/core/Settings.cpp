@@ -76,11 +76,11 @@ std::string Settings::GetText(std::string_view key, std::string_view fallback) c
     return value ? value->ToText() : std::string(fallback);
 }
 
-void Settings::Set(std::string_view key, Json value) {
+bool Settings::Set(std::string_view key, Json value) {
     Json& place = values.At(key);
-    if (place == value) return;
+    if (place == value) return false;
     place = std::move(value);
-    changed = true;
+    return true;
 }
 
 void Settings::DeleteAll() {
@@ -96,6 +96,7 @@ void Settings::Save() {
     onDevice = now >= nextFlush;
     if (onDevice) nextFlush = now + std::chrono::seconds(1);
     const bool isNew = std::exchange(changed, false);
+    changedForLater = false;
     std::string text = "{\n";
     for (const auto& [key, value] : values.Members()) {
         if (text.size() > 2) text += ",\n";
@@ -110,9 +111,12 @@ void Settings::Save() {
     }
 }
 
-Settings::~Settings() {
+void Settings::SaveAll() {
+    changed |= changedForLater;
     nextFlush = {};
     Save();
 }
+
+Settings::~Settings() { SaveAll(); }
 
 }  // namespace core

@@ -24,9 +24,11 @@ public:
     float GetFloat(std::string_view key, float fallback = 0) const;
     std::string GetText(std::string_view key, std::string_view fallback = {}) const;
 
-    void SetInt(std::string_view key, int value) { Set(key, value); }
-    void SetFloat(std::string_view key, float value) { Set(key, value); }
-    void SetText(std::string_view key, std::string_view value) { Set(key, value); }
+    void SetInt(std::string_view key, int value) { changed |= Set(key, value); }
+    void SetFloat(std::string_view key, float value) { changed |= Set(key, value); }
+    void SetText(std::string_view key, std::string_view value) { changed |= Set(key, value); }
+    // For what changes all the time and may be lost: it is written with the next other change, or by SaveAll.
+    void SetTextLater(std::string_view key, std::string_view value) { changedForLater |= Set(key, value); }
 
     bool Has(std::string_view key) const { return values.Find(key) != nullptr; }
     void Delete(std::string_view key) { changed |= values.Remove(key); }
@@ -34,14 +36,15 @@ public:
 
     // Writes the file if anything changed. The engine calls it at the end of each frame.
     void Save();
+    void SaveAll();  // the app is put away
 
 private:
     void Read(const std::string& text);
-    void Set(std::string_view key, Json value);
+    bool Set(std::string_view key, Json value);  // true when it is another one
 
     std::string file;
     Json values = Json::Object();
-    bool changed = false;
+    bool changed = false, changedForLater = false;
     bool onDevice = true;  // what was written also survives a power cut
     std::chrono::steady_clock::time_point nextFlush{};
 };

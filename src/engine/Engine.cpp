@@ -134,6 +134,7 @@ void Engine::DrawNow() {
 void Engine::Pause(bool paused) {
     if (paused) pointers->Cancel();
     scene.TellPause(paused);
+    if (paused) settings.SaveAll();  // the system may end an app that is put away
 }
 
 void Engine::Focus(bool focused) {

@@ -61,9 +61,7 @@ struct Question {
     std::optional<engine::Outstanding> outstanding;
 
     bool CanBeAnswered() const { return isSent && isOut; }
-    bool IsLate() const { return isPassed || !outstanding; }  // the answer has not come, and may never
     bool IsAnswered() const { return isSent && !isOpen && !isLost; }
-    bool IsAccepted() const { return IsAnswered() && !isRefused; }
     bool IsLike(const Question& other) const {
         return mid == other.mid && reader == other.reader && body == other.body;
     }

@@ -48,6 +48,24 @@ TEST_F(SettingsTest, AreWrittenOnlyWhenTheyChanged) {
     EXPECT_TRUE(Files::Exists(file));
 }
 
+TEST_F(SettingsTest, WhatMayBeLostIsWrittenWithTheRestOrInTheEnd) {
+    {
+        Settings settings(file);
+        settings.SetTextLater("place", "34");
+        settings.Save();
+        EXPECT_EQ(settings.GetText("place"), "34");
+        EXPECT_FALSE(Settings(file).Has("place"));
+        settings.SetInt("Key_Effect", 2);
+        settings.Save();
+        EXPECT_EQ(Settings(file).GetText("place"), "34");
+        settings.SetTextLater("place", "35");
+        settings.SaveAll();
+        EXPECT_EQ(Settings(file).GetText("place"), "35");
+        settings.SetTextLater("place", "36");
+    }
+    EXPECT_EQ(Settings(file).GetText("place"), "36");
+}
+
 TEST_F(SettingsTest, AreSavedLaterWhenTheyCannotBeNow) {
     const std::string inTheWay = folder.path + "/data", later = inTheWay + "/settings.json";
     Files::Write(inTheWay, "");

@@ -88,10 +88,10 @@ void GameLogic::ReceiveCurrentProcess(NetProtocol& reply) {
 }
 
 std::string GameLogic::GetPrefCurBookProc() { return DeviceSettings().GetText(currentBookId + "_proc"); }
-void GameLogic::SetPrefCurBookProc() { DeviceSettings().SetText(currentBookId + "_proc", currentKey); }
+void GameLogic::SetPrefCurBookProc() { DeviceSettings().SetTextLater(currentBookId + "_proc", currentKey); }
 std::string GameLogic::GetPrefCurBookUpdateTime() { return DeviceSettings().GetText(currentBookId + "_updateTime"); }
 void GameLogic::SetPrefCurBookUpdateTime() {
-    DeviceSettings().SetText(currentBookId + "_updateTime", updateProcDataTime);
+    DeviceSettings().SetTextLater(currentBookId + "_updateTime", updateProcDataTime);
 }
 
 void GameLogic::ClearPlayerData() {
