@@ -87,6 +87,7 @@ void GameLogic::ReceiveCurrentProcess(NetProtocol& reply) {
         place->time = reply.data.GetText("updateTime");
 }
 
+// The server's place counts, unless a script sets updateProcDataTime.
 std::string GameLogic::GetPrefCurBookProc() { return DeviceSettings().GetText(currentBookId + "_proc"); }
 void GameLogic::SetPrefCurBookProc() { DeviceSettings().SetTextLater(currentBookId + "_proc", currentKey); }
 std::string GameLogic::GetPrefCurBookUpdateTime() { return DeviceSettings().GetText(currentBookId + "_updateTime"); }

@@ -8,8 +8,7 @@
 // - The connection speaks where no book is open (NetManager::TryConnect). In a book, the story says what it waits for,
 //   and while it is opened, the loading screen (UILoadingBook).
 // - Where the button that was tapped is still there to be tapped again, as that of a purchase or of a price, the
-// overlay
-//   ends with a notice in place of a question (Questions::patience).
+//   overlay ends with a notice in place of a question (Questions::patience).
 
 #include <algorithm>
 #include <string_view>
