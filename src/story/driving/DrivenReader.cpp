@@ -111,13 +111,13 @@ void DrivenReader::AwaitShowing(ZelJDNode& node) {
 void DrivenReader::CheckProgress() {
     if (engine::Engine::Get().QuitAsked()) throw std::runtime_error("the app has quit");
     std::string seen = fmt::format("{} {}", runner::turn, GameLogic::process);
-    if (std::exchange(lastSeen, seen) != seen) lastChange = AppTime();
+    if (std::exchange(lastSeen, seen) != seen) {
+        lastChange = AppTime();
+        lastNotice.clear();
+    }
     engine::SceneObject* const box = driver.IsShown("UIMessageBox") ? driver.Find("UIMessageBox") : nullptr;
     if (!box) boxSince = AppTime();
-    if (GameLogic::GetInGameOrLoadGame())
-        lastNotice.clear();
-    else if (driver.IsShown("UINotice"))
-        lastNotice = driver.Find("UINotice/txt_notice")->Get<engine::Label>()->PlainText();
+    if (driver.IsShown("UINotice")) lastNotice = driver.Find("UINotice/txt_notice")->Get<engine::Label>()->PlainText();
     if (AppTime() < lastChange + kStandstill && AppTime() < boxSince + kStandstillAtBox) return;
 
     const ZelGameJLogic::Node& node = ZelGameJLogic::currentNode;

@@ -34,6 +34,6 @@ private:
 
     engine::Driver& driver;
     std::string lastSeen;                 // what the story was doing
-    std::string lastNotice;               // while no book was being read
+    std::string lastNotice;               // since the story moved
     double lastChange = 0, boxSince = 0;  // app seconds
 };
