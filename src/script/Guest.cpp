@@ -41,7 +41,7 @@ ScriptValue Guest::Read(ScriptText& name) const {
         if (script.Global->IsClaimed(name)) return {};
         Refuse(name.ToUtf8());
     }
-    return IsOfHost(value) ? ScriptValue() : value;
+    return IsClosed(value) ? ScriptValue() : value;
 }
 
 void Guest::Write(ScriptText& name, const ScriptValue& value) {
@@ -70,6 +70,13 @@ int32_t Guest::SlotBeside(ScriptText& name) {
 
 // --- What it may do
 
+bool Guest::IsClosedFunction(const ScriptValue& function) {
+    if (const auto* ofLibrary = function.Get<ScriptHandleFunction>())
+        return ofLibrary->handle->effect == QuelbaHandle::Effect::Any;
+    const auto* const ofScript = function.Get<ScriptScriptFunction>();
+    return ofScript && !ofScript->context->loaded.guest && !ofScript->context->loaded.isOffered;
+}
+
 void Guest::Refuse(const std::string& what) {
     throw ExecutionException("\"" + what + "\" is the app's own, and not for the scripts of a book");
 }
@@ -87,8 +94,8 @@ void Guest::MayCall(const ScriptHandleFunction& function, const ScriptValue& thi
         Refuse(name.substr(name.find('+') + 1));
     }
     for (int i = 0; i < length; ++i)
-        if (IsOfHost(args[i])) Refuse(args[i].ValueTypeName());
-    if (IsOfHost(thisObject)) Refuse(thisObject.ValueTypeName());
+        if (IsClosed(args[i])) Refuse(args[i].ValueTypeName());
+    if (IsClosed(thisObject)) Refuse(thisObject.ValueTypeName());
     if (effect == QuelbaHandle::Effect::OnThis) MayChange(thisObject);
     if (effect == QuelbaHandle::Effect::OnFirst) MayChange(Arg(args, length, 0));
 }

@@ -13,7 +13,8 @@
 //
 // - Names (this class). A guest reads what it has defined itself, and of all other globals those that were offered to
 //   it. What it defines replaces nothing, and goes with it.
-// - Values (Machine.cpp, Push). Nothing of the host's comes into a guest's hands: it arrives as null.
+// - Values (Machine.cpp, Push). Nothing of the host's comes into a guest's hands, nor a function that it may not call,
+//   which it could have others call: they arrive as null.
 // - Functions (MayCall, and ExecuteAmongGuests for those of scripts). Of all host callbacks it calls those that are
 //   registered as harmless (QuelbaHandle::Effect), and of the app's scripts those of a text that was offered to it.
 //   That holds for whatever is called on its behalf too, as by `map` or `sort`.
@@ -65,11 +66,13 @@ public:
 
     // --- The other rules. The last two fail and say what was refused.
 
-    static bool IsOfHost(const ScriptValue& value) {
-        constexpr uint64_t classes =
+    static bool IsClosed(const ScriptValue& value) {
+        constexpr uint64_t ofHost =
             uint64_t{ClassMark::Userdata | ClassMark::MethodFunction | ClassMark::Namespace | ClassMark::Global}
             << ScriptValue::ClassMarkShift;
-        return value.IsScriptObject() ? value.word & classes : (value.word & 0xFFFF) == ScriptValue::HostObjectWord;
+        constexpr uint64_t function = uint64_t{ClassMark::Function} << ScriptValue::ClassMarkShift;
+        if (!value.IsScriptObject()) return (value.word & 0xFFFF) == ScriptValue::HostObjectWord;
+        return value.word & ofHost || (value.word & function && IsClosedFunction(value));
     }
     static void MayChange(const ScriptValue& value);
     static void MayCall(const ScriptHandleFunction& function, const ScriptValue& thisObject, const ScriptValue* args,
@@ -81,6 +84,7 @@ private:
         bool isShown;  // it is that of the name itself, so that everybody sees the value
     };
 
+    static bool IsClosedFunction(const ScriptValue& function);
     [[noreturn]] static void Refuse(const std::string& what);
     int32_t SlotBeside(ScriptText& name);
 

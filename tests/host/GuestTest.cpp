@@ -39,6 +39,7 @@ protected:
             function hand() { return record }
             function globals() { return pairs(_G) }
             function walk() { return pairs(names) }
+            function collect(list, f) { return list.map(f) }
             function tell(f) { return f(record) }
             function tellAll(f) { return f(1, record) }
             function keep(f) { kept = f }
@@ -92,13 +93,6 @@ TEST_F(Guests, CannotReachTheApp) {
           "return _G.secret", "_SCRIPT.LoadString('return secret')", "require('main')", "pushSearch('hotfix')",
           "return GameObject.x", "return importNamespace('UI').UIManager", "userdata.isType(1, 2)",
           "return _VERSION.date", "class A : _VERSION { }",
-          // What is handed over
-          "return shared.write('x', 'y')", "var f = shared.write  f('x', 'y')", "return globals().next()",
-          "return walk().next()", "return bound().bindObject()", "return ''.reveal()",
-          // A function's own members, and those that call others
-          "return shared.write.call(null, 'x', 'y')", "return shared.write.bind(1)('x', 'y')",
-          "return ['x'].map(shared.write)", "return shared.inner.values().map(pairs)",
-          "return ['x', 'y'].sort(shared.write)", "return [1].toObjectArr()",
           // What was there
           "Array.add = () => { }", "String.x = 1", "shared.list.add(1)", "shared.list[0] = 5", "shared.x = 1",
           "json.encode = () => { }", "setPrototype(Array, {})", "setPropertys(shared, { x = 1 })", "shop.coins = 50",
@@ -108,11 +102,26 @@ TEST_F(Guests, CannotReachTheApp) {
         EXPECT_TRUE(result.find("of a book") != result.npos) << text << "\n" << result;
     }
     // Whatever is the app's own arrives as null.
-    for (const char* const text :
-         {"return handed", "return hand()", "return shared.inner.record", "return tell((r) => { return r })",
-          "return tellAll((...all) => { return all[1] })", "var l = []  addTo(l)  return l[0]", "return Host",
-          "return Fix.instance", "class A : Host { }  return A.instance", "class A : Fix { }  return A.instance",
-          "tab = {}  setPrototype(tab, Fix)  return tab.instance", "return typeof(Fix)", "return pairs(shared.by).key"})
+    for (const char* const text : {"return shared.write",
+                                   "return ''.reveal",
+                                   "return collect([1], ''.reveal)[0]",
+                                   "return globals().next",
+                                   "return walk().next",
+                                   "return bound().bindObject",
+                                   "return [1].toObjectArr",
+                                   "return handed",
+                                   "return hand()",
+                                   "return shared.inner.record",
+                                   "return tell((r) => { return r })",
+                                   "return tellAll((...all) => { return all[1] })",
+                                   "var l = []  addTo(l)  return l[0]",
+                                   "return Host",
+                                   "return Fix.instance",
+                                   "class A : Host { }  return A.instance",
+                                   "class A : Fix { }  return A.instance",
+                                   "tab = {}  setPrototype(tab, Fix)  return tab.instance",
+                                   "return typeof(Fix)",
+                                   "return pairs(shared.by).key"})
         EXPECT_EQ(Run(text), "null") << text;
     // Texts of what they were handed with something of the app's in it.
     for (const char* const text :

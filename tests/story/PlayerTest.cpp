@@ -78,9 +78,9 @@ TEST_F(Player, AChapterCallsWhatTheScriptsOfItsBookMayCall) {
         return ZelGameScriptLogic::ExecuteSCode(SCode(statement)).ToUtf8();
     };
     EXPECT_EQ(called("own(a)") + called("shared()") + called("toString(5)"), "own ashared5");
-    EXPECT_EQ(called("fix()") + called("other()") + called("write(a)") + log, "nullnullnull");
-    for (const std::string name : {"pushSearch", "require", "importType", "import_type", "setPropertys", "Own", "held",
-                                   "text", "GameObject", "_G", "_SCRIPT", "io", "Function"}) {
+    EXPECT_EQ(called("fix()") + called("other()") + called("held(a)") + log, "nullnullnull");
+    for (const std::string name : {"pushSearch", "require", "importType", "import_type", "setPropertys", "Own", "text",
+                                   "GameObject", "_G", "_SCRIPT", "io", "Function"}) {
         log.clear();
         EXPECT_EQ(called(name + "(a)"), "null");
         EXPECT_THAT(log, testing::HasSubstr("\"" + name + "\"")) << "a writer is told";

@@ -35,7 +35,7 @@ ScriptValue ReadMember(ScriptObject& start, ScriptText& key) {
             if (!found && type.IsRoot()) return {};
             prototype = &type.prototype;
         } else {
-            if (ScriptObject::maker && Guest::IsOfHost(object)) return {};  // a class may have such a parent
+            if (ScriptObject::maker && Guest::IsClosed(object)) return {};  // a class may have such a parent
             return object->GetValue(key);
         }
         if (found) return *found;
