@@ -15,7 +15,8 @@ ROOT = pathlib.Path(__file__).resolve().parents[3]
 RICH = "wait UIMain 60\nserver bank freeTicket 50\n"
 PLAY = "wait UIBookCover/btn_play\ntap UIBookCover/btn_play\n"
 HOME = "wait gone StageMono\nwait UIMain\n"
-LEAVE = "key back\nkey back\nwait UIMessageBox\ntap UIMessageBox/btn_confirm[1]\n" + HOME
+# The box may be one that asks about a lost answer, where another button is the large one.
+LEAVE = 'key back\nkey back\nwait UIMessageBox\ntap "UIMessageBox/=Leave"\n' + HOME
 # While the bar leaves or is away, the first touches bring it. "Leave" has one place, with a recommended book and without.
 MENU = 3 * "tap 76 144\nsleep 0.4\n" + "wait UIPauseAndRecommend\ntap 700 1562\n" + HOME
 CLAIM = "wait UIChapterReward/btn_claim\ntap UIChapterReward/btn_claim\nwait gone UIChapterReward\n"
