@@ -140,7 +140,7 @@ TEST_F(ProfileTest, AChangeThatWasLostIsNotMadeInTheNextReadersProfile) {
     EXPECT_EQ(Received(kChange), 0);
 }
 
-TEST_F(ProfileTest, ARefusedNameLeavesTheEditorAndTheReaderIsTold) {
+TEST_F(ProfileTest, ARefusedNameStaysInTheEditorToBeChanged) {
     SignIn();
     auto& editor = Open<UIUC_Edit>(EUIPanel::UIViewEdit);
     server->Tell("refuse 1008 400 1 This name is taken.");
@@ -148,7 +148,7 @@ TEST_F(ProfileTest, ARefusedNameLeavesTheEditorAndTheReaderIsTold) {
     editor.input_bio->Focus();
     editor.input_bio->SetValue("Half a sen");
     Settle();
-    EXPECT_EQ(editor.input_name->Value(), "Robin");
+    EXPECT_EQ(editor.input_name->Value(), "Ines");
     EXPECT_EQ(editor.input_bio->Value(), "Half a sen") << "what is being written stays";
     EXPECT_EQ(ui.GetController<UI::CtrlNotice>(EUIPanel::UINotice)->content, "This name is taken.");
 }

@@ -220,6 +220,12 @@ class Trouble(SmallBooks):
         self.assertEqual([each["rowNo"] for each in world.received(1030)], ["2", "4"])
         self.assertEqual(world.saved()["choices"], [("tale", 1, "2", "p", 3), ("tale", 1, "4", "p", 4)])
 
+    def test_the_clock_of_a_choice_begins_anew_with_the_connection(self):
+        timed = choice("Well?", 2, 3)
+        timed["b"]["dt"] = "8"
+        self.write("tale", chapter(timed, option("Run"), option("Hide")))
+        self.read(f'{enter("tale")}wait StageMono/CountText "6"\nserver drop\nwait StageMono/CountText "8"\n')
+
     def test_who_leaves_with_a_choice_that_was_not_stored_chooses_again(self):
         self.write("tale", chapter(choice("Pay?", 2), option("Yes", add("keys"), pre=[call("below", "keys", 1)], price="3"),
                                    line("Paid{0} {1}", add("coins"), value("coins")), line("On")), prices={"2": 3})

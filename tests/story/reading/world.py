@@ -110,6 +110,8 @@ class ReadingTest(unittest.TestCase):
 
     def setUp(self):
         kept = os.environ.get("KEEP_IN")  # a folder in which pictures and logs stay
+        if kept:
+            os.makedirs(kept, exist_ok=True)
         self.folder = pathlib.Path(tempfile.mkdtemp(dir=kept) if kept else self.enterContext(tempfile.TemporaryDirectory()))
 
     def world(self, name="world", books=None):

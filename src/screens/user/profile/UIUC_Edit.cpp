@@ -64,8 +64,12 @@ void UIUC_Edit::RefreshUserPos(int, const EventArgs& args) {
 }
 
 void UIUC_Edit::RefreshTexts(int, const EventArgs&) {
-    for (const Entry& entry : {NameEntry(), BioEntry()})
-        if (!entry.field.Focused()) Fill(entry);
+    for (const Entry& entry : {NameEntry(), BioEntry()}) {
+        // What was refused stays, to be changed or sent again.
+        const bool isRefused =
+            entry.filled.empty() && entry.field.Value() != ProfileLogic::instance->Expected(entry.kind);
+        if (!entry.field.Focused() && !isRefused) Fill(entry);
+    }
 }
 
 // --- Typing

@@ -92,8 +92,13 @@ void SelectBranchMono::OnFrame(float dt) {
     if (!countEffect || !countEffect->ActiveSelf()) return;
     // It stands while the reader cannot see the choice, while the server is asked about the option that they took, and
     // while there is no connection, which every option needs.
-    const bool runs = !IsCovered() && !AwaitsAnswer() && MainLogic::OnlyGetNetState();
-    if (auto* countdown = countEffect->Get<EffectCountTime>()) countdown->SetEnabled(runs);
+    const bool isOnline = MainLogic::OnlyGetNetState();
+    if (auto* countdown = countEffect->Get<EffectCountTime>()) {
+        // A tap was in vain meanwhile, and the reader needs to see that they may choose again.
+        if (isOnline && !wasOnline) countdown->Play();
+        countdown->SetEnabled(isOnline && !IsCovered() && !AwaitsAnswer());
+    }
+    wasOnline = isOnline;
 }
 
 // --- A pick

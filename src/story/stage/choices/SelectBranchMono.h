@@ -61,6 +61,8 @@ protected:
 private:
     void StopCountdown();
     void Report(int index);
+
+    bool wasOnline = true;  // in the last frame of the countdown
 };
 
 // Buttons with texts, below a frame.
