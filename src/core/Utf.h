@@ -17,8 +17,8 @@ std::string ToUtf8(std::u16string_view units);
 // The number of 16-bit units that ToUtf16 would give.
 std::size_t Utf16Length(std::string_view utf8);
 
-// The character at `position`, which moves past it: for (std::size_t i = 0; i < text.size();) Use(NextCharacter(text,
-// i))
+// The character at `position`, which moves past it:
+//     for (std::size_t i = 0; i < text.size();) Use(NextCharacter(text, i));
 char32_t NextCharacter(std::string_view utf8, std::size_t& position);
 void AppendUtf8(std::string& text, char32_t character);
 

@@ -99,8 +99,7 @@ public:
     bool AwaitsChoice() const;                    // its answer, that is
     bool AwaitsEnd() const;
     bool IsWaitedFor() const { return isOpen && (AwaitsChoice() || AwaitsEnd()); }  // the reader cannot read on
-    bool IsUnsure() const { return isUnsure; }  // until the server has said where the story stands
-    bool IsAccepted() const;                    // as a whole
+    bool IsAccepted() const;                                                        // as a whole
 
     // --- Where the server has it. `gameInfo` is its answer to message 1006.
     bool Asks(const QuestionRef& answered) const { return answered && question == answered && !isGivenUp; }
@@ -128,10 +127,10 @@ private:
     int chapter = 0, nextChapter = 0;  // by number; the second when the story has named it
     std::string version;               // of the chapter's text, in which the keys are
     bool isGivenUp = false, mayBeAnew = false;
-    bool isUnsure = false;
-    QuestionRef question;  // about the place
-    int questions = 0;     // since all was accepted, and on this connection
-    int refusals = 0;      // how often in a row it was not answered
+    bool isUnsure = false;  // until the server has said where the story stands
+    QuestionRef question;   // about the place
+    int questions = 0;      // since all was accepted, and on this connection
+    int refusals = 0;       // how often in a row it was not answered
 
     // In app time. The first since all was accepted, or 0; the next one not before.
     double firstQuestion = 0, nextQuestion = 0;
