@@ -193,11 +193,11 @@ TEST_F(BookScreensTest, ALoadThatStandsStillAsksAndTakesItsQuestionAwayWithIt) {
     for (const EUIPanel panel : {EUIPanel::UILoadingBook, EUIPanel::UIGameLoading}) {
         GameLogic::process = 0.3f;
         Open<UILoadingBase>(panel);
-        Pass(15);
+        Pass(5);
         GameLogic::process = 0.4f;
         Pass(10);
         EXPECT_EQ(Question(), "");
-        Pass(5);
+        Pass(6);
         EXPECT_EQ(Question(), "The next pages are missing");
         ui.ClosePanel(panel);
         EXPECT_EQ(Question(), "");

@@ -41,13 +41,13 @@ def phone(kind, other, **more):
     return command("stage.phone", stagePhoneT=kind, self="mira", tag=other, **more)
 
 
-def write(shelf, name, *nodes, prices={}, script="", **record):
+def write(shelf, name, *nodes, prices={}, **record):
     folder = pathlib.Path(shelf) / name
     info = json.loads((LENDER / "info.json").read_text())
     info["characters"].append(NO_FIGURE)
     book = {"bookName": "Lantern Quarter", "chapters": [{"prices": prices}], **record}
     files = {"info.json": json.dumps(info), "book.json": json.dumps(book),
-             "scripts/common.txt": COMMON + script, "chapters/1.json": chapter(*({"d": 0, **each} for each in nodes))}
+             "scripts/common.txt": COMMON, "chapters/1.json": chapter(*({"d": 0, **each} for each in nodes))}
     for path, text in files.items():
         (folder / path).parent.mkdir(parents=True, exist_ok=True)
         (folder / path).write_text(text)

@@ -11,14 +11,6 @@ FIRST_VIDEO = "tap 800 1636\n"
 
 # A new reader's recommendations may come so late that they cover the book's cover.
 NO_FIRST_CHOICE = "server answer 1021 {}\n"
-# Stands in for a video service: what the reader asks for in the next six seconds has then been watched to its end.
-WATCH_VIDEO = """
-function watchVideo() {
-    importType("CoroutineManager").WaitForSecondsExec(6, () => {
-        importType("ZelGameJLogic").stageMono.main.m_CurrentBranch.m_BranchOptions[0].VideoPlayOver()
-    })
-}
-"""
 
 
 class StageTest(ReadingTest):
@@ -77,11 +69,8 @@ class Choices(StageTest):
         self.assertEqual(world.received(1130), [])
 
     def test_a_watched_video_pays_for_its_option(self):
-        question = {**asks("mira", "Well?", 2, 3, 4), "l": [call("watchVideo")]}
-        world = self.play([question, option("A", price="6", ne="5"), option("B", price="8", ne="5"), option("C", ne="5"),
-                           line("After"), line("End")],
-                          f"read until 1\n{FIRST_VIDEO}wait UIMessageBox\ntap UIMessageBox/btn_confirm[1]\n"
-                          "sleep 8\nread until 5\n", diamonds=2, prices={"2": 6, "3": 8}, script=WATCH_VIDEO)
+        world = self.three(f"{FIRST_VIDEO}wait UIMessageBox\ntap UIMessageBox/btn_confirm[1]\nwait gone UIMessageBox\n"
+                           "show video-watched\nread until 5\n", diamonds=2)
         self.assert_taken(["A"], 2)
         self.assertEqual([each["viewAdv"] for each in world.received(1030)], [1])
 

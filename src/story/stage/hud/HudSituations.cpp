@@ -4,6 +4,7 @@
 #include "engine/Engine.h"
 #include "story/data/state/ZelCharacter.h"
 #include "story/player/BookPlotLookBackLogic.h"
+#include "story/stage/choices/OviBranchOptionWidget.h"
 #include "story/stage/choices/UISelectModel.h"
 #include "story/stage/hud/UIFrameFront.h"
 #include "story/stage/hud/UISetInGame.h"
@@ -99,6 +100,13 @@ const UI::Situations kHudSituations = {
     {"outfit", [] { Outfit(0); }},
     {"outfit-priced", [] { Outfit(12); }},
     {"outfit-long", [] { Outfit(0, 8); }, UI::Situation::DrivenOnly},
+    // The advert that pays for the first option of the open choice, to its end.
+    {"video-watched",
+     [] {
+         for (const auto& option : engine::Engine::Get().scene.Root().GetAll<OviBranchOptionWidget>())
+             if (option->Owner().Active()) return option->VideoPlayOver();
+     },
+     UI::Situation::DrivenOnly},
 };
 
 }  // namespace
