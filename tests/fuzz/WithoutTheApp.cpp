@@ -21,6 +21,7 @@ ReadAhead::~ReadAhead() = default;
 std::string ZelResourceManager::GetArtPath(const std::string& characterName) { return characterName; }
 std::string ZelResourceManager::GetHash128(const std::string&) { return {}; }
 std::string ZelGameScriptLogic::GetVariousValue(const std::string& paramName, bool) { return paramName; }
+bool InstalledHash::HasUsableFile(const std::string&) { return true; }
 bool InstalledHash::IsOf(const std::string&, const std::string&, const std::string&) { return true; }
 void InstalledHash::Forget(const std::string&) {}
 std::string ZelGameDownLogic::GetSavePath(DownLoadType, const std::string&) { return {}; }

@@ -2,10 +2,10 @@
 
 #include <fmt/core.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <functional>
 #include <map>
-#include <ranges>
 #include <vector>
 
 #include "core/Files.h"
@@ -104,7 +104,9 @@ void PartialFile::TidyUp() {
         }
         fs::create_directories(parts, stays);
     }
-    for (const std::string& each : AllBelow(parts) | std::views::reverse) {
+    std::vector<std::string> contentsFirst = AllBelow(parts);
+    std::ranges::reverse(contentsFirst);
+    for (const std::string& each : contentsFirst) {
         const std::string other = IsNote(each) ? each.substr(0, each.size() - kNote.size()) : NoteOf(each);
         if (!fs::exists(other, stays)) fs::remove(each, stays);  // but a folder that has something in it
     }
