@@ -22,6 +22,7 @@ ScriptValue Guest::LoadString(std::string_view breviary, std::string_view buffer
 
 void Guest::Leave() {
     if (hasLeft) return;
+    const std::shared_ptr<Guest> untilAllIsGone = weak_from_this().lock();  // only its functions may still hold it
     hasLeft = true;
     script.Global->guest = nullptr;
     for (int i = 0; i < own.Count(); ++i)
