@@ -4,6 +4,7 @@
 #include <functional>
 #include <ranges>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "app/time/TimeUtils.h"
 #include "net/ENetProtocolId.h"
@@ -165,7 +166,8 @@ void MailLogic::OnReceive_Delete(NetProtocol& protocol) {
 
 void MailLogic::OnDeleted(const NetProtocol& protocol, const MailList& letters) {
     if (request.Repeat(protocol) || TellIfRefused(protocol) || protocol.data.IsNull()) return;
-    std::erase_if(mails, [&](const MailRef& mail) { return std::ranges::count(letters, mail) > 0; });
+    const std::unordered_set<MailRef> deleted(letters.begin(), letters.end());
+    std::erase_if(mails, [&](const MailRef& mail) { return deleted.contains(mail); });
     SaveMail();
     EventManager::SendEvent(EEvent::Book_Refresh_Mail);
     Reddot();
@@ -192,9 +194,10 @@ MailList MailLogic::WithGifts() const {
 }
 
 MailList MailLogic::Held(const MailList& letters) const {
-    MailList held;
-    for (const MailRef& letter : letters) held.push_back(Get(MailKind::Mail, letter->ID));
-    std::erase(held, nullptr);
+    std::unordered_set<int> IDs;
+    for (const MailRef& letter : letters) IDs.insert(letter->ID);
+    MailList held = Named(0);
+    std::erase_if(held, [&](const MailRef& mail) { return !IDs.contains(mail->ID); });
     return held;
 }
 
