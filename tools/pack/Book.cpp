@@ -5,9 +5,9 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "core/Digest.h"
 #include "core/Files.h"
 #include "core/Utf.h"
+#include "resource/renewable/RenewalDigest.h"
 #include "story/data/chapter/ChapterFile.h"
 
 namespace pack {
@@ -63,15 +63,6 @@ Json ParseObject(const std::string& text) {
     Json read = Json::Parse(text);
     if (!read.IsObject()) throw std::runtime_error("it must be a JSON object, between { and }");
     return read;
-}
-
-// As the app's list of renewed files spells it: no byte has a leading zero.
-std::string RenewalDigest(const std::string& bytes) {
-    core::Digest digest(core::Digest::Kind::Md5);
-    digest.Add(bytes);
-    std::string text;
-    for (const unsigned char each : digest.Finish()) text += fmt::format("{:x}", each);
-    return text;
 }
 
 }  // namespace

@@ -6,7 +6,6 @@
 
 #include "app/Config.h"
 #include "app/helpers/Extensions.h"
-#include "core/Digest.h"
 #include "core/Files.h"
 #include "core/Log.h"
 #include "engine/io/Workers.h"
@@ -14,6 +13,7 @@
 #include "net/NetManager.h"
 #include "net/transport/HttpClient.h"
 #include "resource/ResourceManager.h"
+#include "resource/renewable/RenewalDigest.h"
 
 namespace {
 
@@ -229,14 +229,7 @@ bool RenewableResourceUpdate::ValidationOfDigest(const std::string& key, const s
     return true;
 }
 
-std::string RenewableResourceUpdate::ComputeMD5(const std::string& buffer) {
-    if (buffer.empty()) return {};
-    core::Digest digest(core::Digest::Kind::Md5);
-    digest.Add(buffer);
-    std::string text;
-    for (const unsigned char byte : digest.Finish()) text += fmt::format("{:x}", byte);
-    return text;
-}
+std::string RenewableResourceUpdate::ComputeMD5(const std::string& buffer) { return RenewalDigest(buffer); }
 
 // --- Files
 
