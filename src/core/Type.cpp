@@ -113,8 +113,6 @@ struct Type::Tables {
     struct Entry {
         const Member* variable = nullptr;
         std::vector<const Member*> methods;
-        const Type* nested = nullptr;
-        bool soughtNested = false;
     };
     std::unordered_map<std::string_view, Entry> byName;
     std::vector<const Member*> constructors;
