@@ -7,9 +7,11 @@
 
 #include "app/ConfigLogic.h"
 #include "app/helpers/Extensions.h"
+#include "app/helpers/Singleton.h"
 #include "app/time/CoroutineManager.h"
 #include "core/Log.h"
 #include "core/Numbers.h"
+#include "engine/input/Pointers.h"
 #include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
@@ -53,6 +55,26 @@ void LogFirstRecommendations(const std::vector<std::string>& ids) {
     NetManager::SendStatisticsData("firstshow", {}, {}, {}, id(0), {}, id(1), {}, id(2));
     settings.SetInt("SignRecommend", 1);
 }
+
+// The first books, or their screen, may come late, and then not over what a new reader has begun at home.
+struct NewReader : Singleton<NewReader> {
+    bool hasBegun = false;
+
+    void Watch() {
+        hasBegun = false;
+        const auto isOffered = [] { return UI::InFront() == UI::NameOf(UI::EUIPanel::UIRecommend); };
+        const auto begins = [] {
+            const engine::Pointer& finger = engine::Engine::Get().pointers->First();
+            return (finger.pressed || finger.dragging) && UI::InFront() == UI::NameOf(UI::EUIPanel::UIMain);
+        };
+        CoroutineManager::StartCoroutine([=] { return isOffered() || begins(); },
+                                         [=, this] {
+                                             if (isOffered()) return;
+                                             hasBegun = true;
+                                             UI::UIManager::instance->RemovePanel(UI::EUIPanel::UIRecommend);
+                                         });
+    }
+};
 
 }  // namespace
 
@@ -117,6 +139,7 @@ void BookLogic::EnterNext() {
     if (UserLogic::instance->isFirst_Login) {
         BeginStep(ELoadMainProcess::GetFirstRecommend);
         NetProtocolManager::Ask(ENetProtocolId::BookFirst);
+        NewReader::Instance()->Watch();
     } else {
         RequestDayTicketFree();
         RequestDayTicketRemaining();
@@ -191,7 +214,7 @@ void BookLogic::OnReceive_First(NetProtocol& protocol) {
     // Whoever has gone on by then needs no suggestions.
     const std::string front = UI::InFront();
     const bool isAtHome = front.empty() || front == UI::NameOf(UI::EUIPanel::UIMain);
-    if (!_first.empty() && isAtHome && !GameLogic::GetInGameOrLoadGame()) {
+    if (!_first.empty() && isAtHome && !NewReader::Instance()->hasBegun && !GameLogic::GetInGameOrLoadGame()) {
         LogFirstRecommendations(ids);
         UI::UIManager::instance->OpenPanel(UI::EUIPanel::UIRecommend);
     }

@@ -4,6 +4,7 @@
 #include "net/account/UserLogic.h"
 #include "net/transport/WebSocket.h"
 #include "screens/library/book/UIBookCover.h"
+#include "screens/library/home/UIMain.h"
 #include "screens/user/activities/UIDayTicketFree.h"
 #include "story/player/GameLogic.h"
 #include "ui/popups/UINotice.h"
@@ -265,6 +266,19 @@ TEST_F(WaysTest, WhoeverHasChosenABookIsOfferedNoFirstOnes) {
     GoHome();
     OpenCover(kBook);
     Reply(1021, R"({"firstRecommend":[{"bookId":"saffron-at-six"}]})");
+    EXPECT_FALSE(ui.IsOpen(EUIPanel::UIRecommend));
+}
+
+TEST_F(WaysTest, FirstBooksThatComeLateDoNotCoverWhatTheReaderHasBegunAtHome) {
+    const std::string books = R"({"firstRecommend":[{"bookId":"saffron-at-six"}]})";
+    GoHome();
+    Reply(1021, books);
+    EXPECT_TRUE(ui.IsOpen(EUIPanel::UIRecommend)) << "as soon as its layout is there";
+    const engine::Rect tab = ui.GetPanel<UIMain>(EUIPanel::UIMain)->menu[0]->Transform().WorldRect();
+    engine.pointers->Feed({engine::RawInput::Down, engine.pointers->ToPixels(tab.Center())});
+    Tick();
+    EXPECT_FALSE(ui.IsOpen(EUIPanel::UIRecommend));
+    Reply(1021, books);
     EXPECT_FALSE(ui.IsOpen(EUIPanel::UIRecommend));
 }
 
