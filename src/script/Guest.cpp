@@ -1,5 +1,7 @@
 #include "script/Guest.h"
 
+#include <algorithm>
+
 #include "script/Error.h"
 #include "script/Script.h"
 #include "script/Serializer.h"
@@ -42,7 +44,7 @@ ScriptValue Guest::Read(ScriptText& name) const {
         if (script.Global->IsClaimed(name)) return {};
         Refuse(name.ToUtf8());
     }
-    return IsClosed(value) ? ScriptValue() : value;
+    return Own(value);
 }
 
 void Guest::Write(ScriptText& name, const ScriptValue& value) {
@@ -71,11 +73,17 @@ int32_t Guest::SlotBeside(ScriptText& name) {
 
 // --- What it may do
 
-bool Guest::IsClosedFunction(const ScriptValue& function) {
-    if (const auto* ofLibrary = function.Get<ScriptHandleFunction>())
-        return ofLibrary->handle->effect == QuelbaHandle::Effect::Any;
+bool Guest::IsForeignFunction(const ScriptValue& function) {
+    if (const auto* callback = function.Get<ScriptHandleFunction>())
+        return !(callback->marks & ClassMark::Guest) || callback->handle->effect == QuelbaHandle::Effect::Any;
     const auto* const ofScript = function.Get<ScriptScriptFunction>();
     return ofScript && !ofScript->context->loaded.guest && !ofScript->context->loaded.isOffered;
+}
+
+ScriptValue Guest::Own(const ScriptValue& value) {
+    if (!IsForeign(value)) return value;
+    auto* const callback = value.Get<ScriptHandleFunction>();
+    return callback && callback->handle->effect != QuelbaHandle::Effect::Any ? callback->ForGuests() : ScriptValue();
 }
 
 void Guest::Refuse(const std::string& what) {
@@ -83,7 +91,9 @@ void Guest::Refuse(const std::string& what) {
 }
 
 void Guest::MayChange(const ScriptValue& value) {
-    if (!value.IsScriptObject() || value.Cell()->marks & ClassMark::Guest) return;
+    // Their callbacks are shared by all of them.
+    constexpr uint16_t marks = ClassMark::Guest | ClassMark::HandleFunction;
+    if (!value.IsScriptObject() || (value.Cell()->marks & marks) == ClassMark::Guest) return;
     throw ExecutionException("The scripts of a book change only what they have made: change a copy, clone(…)");
 }
 
@@ -94,9 +104,11 @@ void Guest::MayCall(const ScriptHandleFunction& function, const ScriptValue& thi
         const std::string name = function.FunctionName();
         Refuse(name.substr(name.find('+') + 1));
     }
-    for (int i = 0; i < length; ++i)
-        if (IsClosed(args[i])) Refuse(args[i].ValueTypeName());
-    if (IsClosed(thisObject)) Refuse(thisObject.ValueTypeName());
+    const auto refuse = [](const ScriptValue& value) {
+        if (!value.IsNull() && Own(value).IsNull()) Refuse(value.ValueTypeName());
+    };
+    std::for_each_n(args, length, refuse);
+    refuse(thisObject);
     if (effect == QuelbaHandle::Effect::OnThis) MayChange(thisObject);
     if (effect == QuelbaHandle::Effect::OnFirst) MayChange(Arg(args, length, 0));
 }

@@ -13,15 +13,17 @@
 //
 // - Names (this class). A guest reads what it has defined itself, and of all other globals those that were offered to
 //   it. What it defines replaces nothing, and goes with it.
-// - Values (Machine.cpp, Push). Nothing of the host's comes into a guest's hands, nor a function that it may not call,
-//   which it could have others call: they arrive as null.
+// - Values (Own). Nothing of the host's comes into a guest's hands, nor a function that it may not call, which it could
+//   have others call: they arrive as null. That holds for what lies on its stack (Machine.cpp, Push), for what is
+//   stored in an object on its behalf, and for what it calls a function of the app's scripts with.
 // - Functions (MayCall, and ExecuteAmongGuests for those of scripts). Of all host callbacks it calls those that are
 //   registered as harmless (QuelbaHandle::Effect), and of the app's scripts those of a text that was offered to it.
-//   That holds for whatever is called on its behalf too, as by `map` or `sort`.
+//   That holds for whatever is called on its behalf too, as by `map` or `sort`, and for a callback that it has handed
+//   to the app's scripts: guests have callbacks of their own, which act for them whoever calls.
 // - Objects (MayChange). It changes only what guests have made, which ClassMark::Guest tells.
 //
-// "On its behalf" is ScriptObject::maker: set while a guest's code or a callback that it called runs, and not while a
-// function of the app's scripts does. Guests run on the plain machine, so the fast one knows nothing of all this.
+// "On its behalf" is ScriptObject::maker: set while a guest's code or a callback of its own runs, and not while a
+// function of the app's scripts does. Guests run on the plain machine, so the fast one knows next to nothing of this.
 namespace Quelba {
 
 class ScriptHandleFunction;
@@ -42,11 +44,11 @@ public:
     bool HasLeft() const { return hasLeft; }
     void FailIfLeft() const;
 
-    // Whose code runs from here on. What is made meanwhile is the guest's, or the app's for null.
+    // Whose code runs from here on: a guest's, to whom all belongs that is made meanwhile, or the app's.
     class Turn {
     public:
-        explicit Turn(const Guest* guest) : before(ScriptObject::maker) {
-            ScriptObject::maker = guest ? ClassMark::Guest : 0;
+        explicit Turn(bool isGuests) : before(ScriptObject::maker) {
+            ScriptObject::maker = isGuests ? ClassMark::Guest : 0;
         }
         ~Turn() { ScriptObject::maker = before; }
         Turn(const Turn&) = delete;
@@ -66,14 +68,18 @@ public:
 
     // --- The other rules. The last two fail and say what was refused.
 
-    static bool IsClosed(const ScriptValue& value) {
+    // What a guest gets in the place of a foreign value: null, or a callback of its own.
+    static ScriptValue Own(const ScriptValue& value);
+    static bool IsForeign(const ScriptValue& value) {
         constexpr uint64_t ofHost =
             uint64_t{ClassMark::Userdata | ClassMark::MethodFunction | ClassMark::Namespace | ClassMark::Global}
             << ScriptValue::ClassMarkShift;
         constexpr uint64_t function = uint64_t{ClassMark::Function} << ScriptValue::ClassMarkShift;
         if (!value.IsScriptObject()) return (value.word & 0xFFFF) == ScriptValue::HostObjectWord;
-        return value.word & ofHost || (value.word & function && IsClosedFunction(value));
+        return value.word & ofHost || (value.word & function && IsForeignFunction(value));
     }
+    // Something that is about to be stored in an object: must Own take its place?
+    static bool IsForeignHere(const ScriptValue& value) { return ScriptObject::maker && IsForeign(value); }
     static void MayChange(const ScriptValue& value);
     static void MayCall(const ScriptHandleFunction& function, const ScriptValue& thisObject, const ScriptValue* args,
                         int length);
@@ -84,7 +90,7 @@ private:
         bool isShown;  // it is that of the name itself, so that everybody sees the value
     };
 
-    static bool IsClosedFunction(const ScriptValue& function);
+    static bool IsForeignFunction(const ScriptValue& function);
     [[noreturn]] static void Refuse(const std::string& what);
     int32_t SlotBeside(ScriptText& name);
 

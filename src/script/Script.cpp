@@ -193,14 +193,15 @@ double Seconds(clockid_t clock) {
 
 void Script::Attend() {
     if (stepLimit && ++steps > stepLimit) FailForLength();
-    if (timeLimit) timeLimit->Check();
-    const Guest::Turn turn(nullptr);  // destructors of the host are nobody's doing
+    KeepTime();
+    const Guest::Turn turn(false);  // destructors of the host are nobody's doing
     Heap::Attend();
 }
 
-Script::TimeLimit::TimeLimit(Script& script, double seconds)
-    : script(script), end(Seconds(CLOCK_THREAD_CPUTIME_ID) + seconds), next(Seconds(CLOCK_MONOTONIC) + seconds) {
+Script::TimeLimit::TimeLimit(Script& script, double seconds) : script(script) {
     if (script.timeLimit) return;
+    end = Seconds(CLOCK_THREAD_CPUTIME_ID) + seconds;
+    next = Seconds(CLOCK_MONOTONIC) + seconds;
     script.timeLimit = this;
     Heap::attention |= Heap::TimeLimit;
 }

@@ -98,8 +98,8 @@ public:
         void Check();
 
         Script& script;
-        const double end;  // of the thread's time
-        double next;       // not before this moment can it be over
+        double end;   // of the thread's time
+        double next;  // not before this moment can it be over
     };
 
     // --- Making objects
@@ -128,6 +128,11 @@ public:
     void BeginRun() { steps = 0; }
     // Called at the start of a function's first instruction and at each jump backwards while Heap::attention is set.
     void Attend();
+    // Called by what takes long without running any script, to end it with the time limit.
+    void KeepTime() {
+        if (timeLimit) [[unlikely]]
+            timeLimit->Check();
+    }
 
 private:
     ScriptType* AddBasicType(const char* name, ScriptValue& value);

@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "hotfix/ScriptLookup.h"
 #include "hotfix/ScriptManager.h"
 #include "script/Error.h"
@@ -45,6 +47,9 @@ protected:
             function keep(f) { kept = f }
             function bound() { return () => { return this } }
             function addTo(list) { list.add(record) }
+            function tokenOf(r) { return r == null ? 'none' : r.token }
+            function sorted(list, by) { return clone(list).sort(by) }
+            function each(walk) { foreach (var e in walk) { return tokenOf(e.value) } }
         )");
     }
 
@@ -132,6 +137,40 @@ TEST_F(Guests, CannotReachTheApp) {
     EXPECT_EQ(RunAsApp("return '' + [3].add(1) + json.encode(shared.list) + shop.coins"), "[3,1][3,1,2]5");
 }
 
+// The app's functions do for a guest what they are there for, with nothing that the guest may not have, and a callback
+// of the guest's does no more in their hands than in its own.
+TEST_F(Guests, CannotSendTheAppsFunctions) {
+    for (const char* const text :
+         {"return tokenOf(shared.inner.values()...)",
+          "return shared.inner.values().map(tokenOf)[0]",
+          "return tokenOf((shared.inner - ['names'])['record'])",
+          "return tokenOf(setPropertys({}, shared.inner).record)",
+          "return tokenOf(clone(shared).inner.record)",
+          "return tokenOf(pairs(shared.inner).value)",
+          "var walk = pairs(shared.inner)  return each(walk)",
+          "return shared.by.keys().map(tokenOf)[1]",
+          "var l = [shared.inner.values()[0]]  return tokenOf(l[0])",
+          "return pairs(String).toString()",
+          "return collect([1], [].forEach.bind(shared.inner.values()))",
+          "return tell(json.encode)",
+          "return tell(toString)",
+          "return tell((...all) => { return tokenOf(all...) })",
+          "return sorted([['text', 'planted.txt']] + (shared - ['inner', 'list', 'by']).values(), (a, b) => { return 0 "
+          "})",
+          "sorted(([['text', 'planted.txt']] + (shared - ['inner', 'list', 'by']).values())...)",
+          "(shared - ['inner', 'list', 'by']).values()[0]('planted.txt', 'text')",
+          "collect([String], setPrototype)",
+          "collect([7], shared.list.add.bind(shared.list))",
+          "sorted([{ toString = () => { return 'planted' } }, String], setPrototype)",
+          "var f = [].add  f.bind(shared.list)(8)  collect([9], f)",
+          "keep([].add.bind(shared.list))"})
+        EXPECT_THAT(Run(text), testing::Not(HasSubstr("secret"))) << text;
+    EXPECT_FALSE(std::filesystem::exists("planted.txt"));
+    EXPECT_THROW(RunAsApp("kept(5)"), ScriptError);
+    EXPECT_EQ(RunAsApp("return '' + shared.list + [].instanceOf(Array) + toString(String)"),
+              "[3,1,2]trueClass<String>");
+}
+
 TEST_F(Guests, CannotTakeTheAppsPlaces) {
     Run("Quelba = { ScriptManager = { Init() { } } }  AudioManager = { Init() { } }  laterSet = 'planted'  mine = "
         "'mine'");
@@ -171,6 +210,25 @@ TEST_F(Guests, MayBeSentAwayByTheirOwnCall) {
 TEST_F(Guests, EndWhoeverCallsThem) {
     Run("keep(() => { while (true) { } })");
     EXPECT_THROW(RunAsApp("kept()"), ScriptError);
+}
+
+// Where no script runs for long, the library looks at the time itself.
+TEST_F(Guests, EndWhateverTheyCall) {
+    Run("a = 'aaaaaaaa'  for (var i = 0, 18) { a = a + a }  part = a.sub(0, 1000000) + 'b'  b = a + 'b'  c = a + 'c'  "
+        "same = []  numbers = []  functions = []  others = []  for (var i = 0, 50000) { same.add(b)  numbers.add(i)  "
+        "others.add(-i - 1)  functions.add(isFunction) }");
+    for (const char* const text :
+         {"a.indexOf(part)", "a.lastIndexOf(part)", "a.split('b' + a, part)", "same.indexOf(c)", "return numbers - others",
+          "functions.forEach(functions.forEach.bind(functions))"}) {
+        const Script::TimeLimit limit(script, 0.1);
+        EXPECT_THAT(Run(text), HasSubstr("longer than it may")) << text;
+    }
+}
+
+TEST_F(Guests, LeaveTheAppItsMemory) {
+    EXPECT_THAT(Run("hold = []  var t = 'x'  while (true) { t = t + t  hold.add(t) }"), HasSubstr("Out of memory"));
+    EXPECT_EQ(RunAsApp("var l = []  for (var i = 0, 1000000) { l.add([i]) }  return l.length()"), "1000001");
+    guest->Leave();
 }
 
 }  // namespace

@@ -53,7 +53,8 @@ void PairsStep::GiveByName(const ScriptValue& key, const ScriptValue& value) {
     map->SetValue(name, key);
     GiveValue(value);
     const Shape& shape = *map->shape;
-    if (shape.IsShared() && shape.Count() > valueSlot && &shape.NameAt(keySlot) == &name &&
+    // A guest's map is always written by name, where each value is looked at.
+    if (!ScriptObject::maker && shape.IsShared() && shape.Count() > valueSlot && &shape.NameAt(keySlot) == &name &&
         shape.NameAt(valueSlot).Equals(ValueName())) {
         usual = &shape;
     }

@@ -28,19 +28,20 @@ std::u16string_view Wide(const ScriptText& text) { return {text.WideUnits(), tex
 // Searches one text many times: a narrow pattern is widened once when the text is wide.
 class Pattern {
 public:
-    Pattern(const ScriptText& text, const ScriptText& pattern) : text(text), pattern(pattern) {
+    Pattern(Script& script, const ScriptText& text, const ScriptText& pattern)
+        : script(script), text(text), pattern(pattern) {
         if (text.IsWide() && !pattern.IsWide()) widened.assign(pattern.LatinUnits(), pattern.LatinUnits() + Length());
     }
     uint32_t Length() const { return pattern.Length(); }
 
     uint32_t Next(uint32_t from) const {
-        if (!text.IsWide()) return pattern.IsWide() ? nowhere : Place(Latin(text).find(Latin(pattern), from));
-        return Place(Wide(text).find(Units(), from));
+        if (!text.IsWide()) return pattern.IsWide() ? nowhere : First(Latin(text), Latin(pattern), from);
+        return First(Wide(text), Units(), from);
     }
     // The last one that ends at `end` or before it.
     uint32_t Last(uint32_t end) const {
-        if (!text.IsWide()) return pattern.IsWide() ? nowhere : Place(Latin(text).substr(0, end).rfind(Latin(pattern)));
-        return Place(Wide(text).substr(0, end).rfind(Units()));
+        if (!text.IsWide()) return pattern.IsWide() ? nowhere : Last(Latin(text).substr(0, end), Latin(pattern));
+        return Last(Wide(text).substr(0, end), Units());
     }
     bool IsAt(uint32_t place) const {
         if (place + size_t{Length()} > text.Length()) return false;
@@ -50,8 +51,34 @@ public:
 
 private:
     std::u16string_view Units() const { return pattern.IsWide() ? Wide(pattern) : std::u16string_view(widened); }
-    static uint32_t Place(size_t found) { return found == std::string::npos ? nowhere : static_cast<uint32_t>(found); }
 
+    // How many places are tried between two looks at the time: where two long texts nearly agree, each takes long.
+    static size_t Stride(size_t length) { return std::max<size_t>((size_t{1} << 24) / std::max<size_t>(length, 1), 1); }
+    template <class Units>
+    uint32_t First(Units units, Units wanted, size_t from) const {
+        const size_t stride = Stride(wanted.size());
+        for (; from + wanted.size() <= units.size(); from += stride) {
+            const size_t found = units.substr(from, stride + wanted.size() - 1).find(wanted);
+            if (found != Units::npos) return static_cast<uint32_t>(from + found);
+            script.KeepTime();
+        }
+        return nowhere;
+    }
+    template <class Units>
+    uint32_t Last(Units units, Units wanted) const {
+        const size_t stride = Stride(wanted.size());
+        while (units.size() >= wanted.size()) {
+            const size_t from = units.size() - std::min(units.size(), stride + wanted.size() - 1);
+            const size_t found = units.substr(from).rfind(wanted);
+            if (found != Units::npos) return static_cast<uint32_t>(from + found);
+            if (from == 0) break;
+            units = units.substr(0, from + wanted.size() - 1);
+            script.KeepTime();
+        }
+        return nowhere;
+    }
+
+    Script& script;
     const ScriptText& text;
     const ScriptText& pattern;
     std::u16string widened;
@@ -80,7 +107,7 @@ uint32_t Position(const ScriptValue& value, int64_t highest) {
 // --- Functions that ignore what they are called on
 
 ScriptValue Format(const LibraryCall& call) {
-    return call.length ? ProtoString::Format(call.args, call.length) : nullptr;
+    return call.length ? ProtoString::Format(call.script, call.args, call.length) : nullptr;
 }
 
 // `text` keeps the characters of what is neither a number nor a truth.
@@ -105,7 +132,13 @@ ScriptValue CsFormat(const LibraryCall& call) {
     if (call.length == 1) return call[0].ToString();
     std::vector<std::string> texts(static_cast<size_t>(call.length));
     std::vector<core::FormatArgument> arguments;
-    for (int i = 1; i < call.length; ++i) arguments.push_back(ArgumentOf(call[i], texts[static_cast<size_t>(i)]));
+    size_t length = 0;
+    for (int i = 1; i < call.length; ++i) {
+        std::string& text = texts[static_cast<size_t>(i)];
+        arguments.push_back(ArgumentOf(call[i], text));
+        length += text.size();
+        if (length > size_t{1} << 24) throw HostException("These texts are too long for csFormat: join them with +");
+    }
     return core::CompositeFormat(call[0].ToUtf8(), arguments);
 }
 
@@ -178,7 +211,7 @@ ScriptValue Replace(const LibraryCall& call) {
     ScriptText& text = This(call);
     const TextRef old = call[0].ToString(), replacement = call[1].ToString();
     if (old->Length() == 0) throw HostException("replace needs a text to look for");
-    const Pattern pattern(text, *old);
+    const Pattern pattern(call.script, text, *old);
     uint32_t found = pattern.Next(0);
     if (found == nowhere) return call.thisObject;
     TextBuilder out;
@@ -197,7 +230,7 @@ ScriptValue IndexOf(const LibraryCall& call) {
     const bool placed = call.length == 2 || call.length == 3;
     const uint32_t start = placed ? Position(call[1], text.Length()) : 0;
     const uint32_t end = call.length == 3 ? start + Position(call[2], text.Length() - start) : text.Length();
-    const uint32_t found = Pattern(text, *wanted).Next(start);
+    const uint32_t found = Pattern(call.script, text, *wanted).Next(start);
     return Found(found != nowhere && size_t{found} + wanted->Length() <= end ? found : nowhere);
 }
 
@@ -208,24 +241,25 @@ ScriptValue LastIndexOf(const LibraryCall& call) {
     const bool placed = call.length == 2 || call.length == 3;
     const uint32_t end = placed ? std::min(Position(call[1], text.Length()) + 1, text.Length()) : text.Length();
     const uint32_t start = call.length == 3 ? end - Position(call[2], end) : 0;
-    const uint32_t found = Pattern(text, *wanted).Last(end);
+    const uint32_t found = Pattern(call.script, text, *wanted).Last(end);
     return Found(found != nowhere && found >= start ? found : nowhere);
 }
 
 ScriptValue StartsWith(const LibraryCall& call) {
     const TextRef wanted = call[0].ToString();
-    return Pattern(This(call), *wanted).IsAt(0);
+    return Pattern(call.script, This(call), *wanted).IsAt(0);
 }
 
 ScriptValue EndsWith(const LibraryCall& call) {
     ScriptText& text = This(call);
     const TextRef wanted = call[0].ToString();
-    return wanted->Length() <= text.Length() && Pattern(text, *wanted).IsAt(text.Length() - wanted->Length());
+    return wanted->Length() <= text.Length() &&
+           Pattern(call.script, text, *wanted).IsAt(text.Length() - wanted->Length());
 }
 
 ScriptValue Contains(const LibraryCall& call) {
     const TextRef wanted = call[0].ToString();
-    return Pattern(This(call), *wanted).Next(0) != nowhere;
+    return Pattern(call.script, This(call), *wanted).Next(0) != nowhere;
 }
 
 // Cuts at every separator, where several fit at the first given one, or at white space. Empty pieces are left out.
@@ -235,7 +269,7 @@ ScriptValue Split(const LibraryCall& call) {
     for (int i = 0; i < call.length; ++i) separators.push_back(call[i].ToString());
     std::vector<Pattern> patterns;
     for (const TextRef& separator : separators) {
-        if (separator->Length()) patterns.emplace_back(text, *separator);
+        if (separator->Length()) patterns.emplace_back(call.script, text, *separator);
     }
 
     HeapRef<ScriptArray> pieces = new ScriptArray(call.script);
@@ -252,6 +286,7 @@ ScriptValue Split(const LibraryCall& call) {
         for (uint32_t found; (found = patterns[0].Next(read)) != nowhere;) cut(found, patterns[0].Length());
     } else {
         for (uint32_t i = 0; i < text.Length();) {
+            call.script.KeepTime();
             auto fits = std::find_if(patterns.begin(), patterns.end(), [i](const Pattern& p) { return p.IsAt(i); });
             if (fits != patterns.end()) {
                 cut(i, fits->Length());
@@ -292,11 +327,11 @@ const LibraryFunction functions[] = {
 
 }  // namespace
 
-TextRef ProtoString::Format(const ScriptValue* args, int length) {
+TextRef ProtoString::Format(Script& script, const ScriptValue* args, int length) {
     const TextRef format = args[0].ToString();
     if (length == 1) return format;
     const TextRef place = ScriptText::Intern(DELIM_STR);
-    const Pattern pattern(*format, *place);
+    const Pattern pattern(script, *format, *place);
     TextBuilder out;
     uint32_t read = 0;
     for (int i = 1; i < length; ++i) {

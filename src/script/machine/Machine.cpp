@@ -104,7 +104,7 @@ private:
     ScriptValue& Top(int64_t below = 0) { return Stack(top - below); }
 
     void Push(ScriptValue value) {
-        if (guest && Guest::IsClosed(value)) value = {};
+        if (guest && Guest::IsForeign(value)) value = Guest::Own(value);
         Stack(top + 1) = std::move(value);
         ++top;
         stackUsed = std::max<int64_t>(stackUsed, top + 1);

@@ -228,7 +228,7 @@ LinkedFunction* Prepare(ScriptScriptFunction& function, ScriptValue* window, int
 }
 
 void CallOther(const ScriptValue& callee, ScriptValue* window, int count) {
-    if (Is(callee, ClassMark::HandleFunction) && !Is(callee, ClassMark::Bound)) {
+    if (Is(callee, ClassMark::HandleFunction) && !Is(callee, ClassMark::Bound | ClassMark::Guest)) {
         auto& function = static_cast<ScriptHandleFunction&>(callee.scriptValue());
         const HeapRef<ScriptHandleFunction> held = &function;
         try {

@@ -1,6 +1,6 @@
 #include "script/machine/ScriptContext.h"
 
-#include <optional>
+#include <algorithm>
 
 #include "script/Guest.h"
 #include "script/Script.h"
@@ -37,16 +37,16 @@ ScriptValue ScriptContext::Execute(const ScriptValue& thisObject, const ScriptVa
 
 ScriptValue ScriptContext::ExecuteAmongGuests(const ScriptValue& thisObject, const ScriptValue* args, int length,
                                               const HeapRef<InternalValue>* internalValues) {
-    const bool isCalledByGuest = ScriptObject::maker;
-    const Guest::Turn turn(loaded.guest.get());
+    const Guest::Turn turn(loaded.guest != nullptr);
     if (!loaded.guest) {
         if (!loaded.isOffered)
             throw HostException("The functions of " + loaded.breviary + " are not for the scripts of a book");
-        return Execute(thisObject, args, length, internalValues);
+        std::vector<ScriptValue> given(args, args + length);
+        std::ranges::transform(given, given.begin(), Guest::Own);
+        return Execute(Guest::Own(thisObject), given.data(), length, internalValues);
     }
     loaded.guest->FailIfLeft();
-    std::optional<Script::TimeLimit> limit;
-    if (!isCalledByGuest) limit.emplace(loaded.script, Guest::longestRun);
+    const Script::TimeLimit limit(loaded.script, Guest::longestRun);
     return ExecutePlain(thisObject, args, length, internalValues);
 }
 

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "script/Error.h"
+#include "script/Guest.h"
 #include "script/Script.h"
 #include "script/machine/RepeatedCall.h"
 #include "script/values/Convert.h"
@@ -70,6 +71,7 @@ ScriptValue ScriptArray::Get(int32_t index) const {
 
 void ScriptArray::Set(int32_t index, const ScriptValue& value) {
     if (index < 0) Fail("数组设置变量索引小于0 index : ", index);
+    if (Guest::IsForeignHere(value)) return Set(index, Guest::Own(value));
     if (index < length) {
         items[index] = value;
         return;
@@ -81,6 +83,7 @@ void ScriptArray::Set(int32_t index, const ScriptValue& value) {
 }
 
 void ScriptArray::Add(ScriptValue value) {
+    if (Guest::IsForeignHere(value)) value = Guest::Own(value);
     if (length == capacity) EnsureCapacity(length + 1);
     new (items + length++) ScriptValue(std::move(value));
 }
@@ -148,6 +151,7 @@ bool IsEqual(const ScriptValue& value, const ScriptValue& element) {
 
 int32_t ScriptArray::IndexOf(const ScriptValue& value) const {
     for (int32_t i = 0; i < length; ++i) {
+        script.KeepTime();
         if (IsEqual(value, items[i])) return i;
     }
     return -1;
@@ -155,6 +159,7 @@ int32_t ScriptArray::IndexOf(const ScriptValue& value) const {
 
 int32_t ScriptArray::LastIndexOf(const ScriptValue& value) const {
     for (int32_t i = length - 1; i >= 0; --i) {
+        script.KeepTime();
         if (i < length && IsEqual(value, items[i])) return i;
     }
     return -1;
@@ -255,6 +260,8 @@ HeapRef<ScriptArray> ScriptArray::NewCopy() const {
     if (length) copy->SetCapacity(length);
     std::uninitialized_copy_n(items, length, copy->items);
     copy->length = length;
+    for (int32_t i = 0; ScriptObject::maker && i < length; ++i)
+        if (Guest::IsForeign(items[i])) copy->items[i] = Guest::Own(items[i]);
     return copy;
 }
 

@@ -81,7 +81,20 @@ ScriptHandleFunction::ScriptHandleFunction(ScriptHandleFunction& source)
 }
 
 ScriptValue ScriptHandleFunction::Call(const ScriptValue& thisObject, const ScriptValue* parameters, int length) {
-    if (maker) Guest::MayCall(*this, thisObject, parameters, length);
+    return (maker | marks) & ClassMark::Guest ? CallForGuest(thisObject, parameters, length)
+                                              : CallHandle(thisObject, parameters, length);
+}
+
+ScriptValue ScriptHandleFunction::CallForGuest(const ScriptValue& thisObject, const ScriptValue* parameters,
+                                               int length) {
+    const Script::TimeLimit limit(script, Guest::longestRun);
+    const Guest::Turn turn(true);
+    script.KeepTime();
+    Guest::MayCall(*this, thisObject, parameters, length);
+    return CallHandle(thisObject, parameters, length);
+}
+
+ScriptValue ScriptHandleFunction::CallHandle(const ScriptValue& thisObject, const ScriptValue* parameters, int length) {
     const HeapRef<ScriptObject> alive = this;
     try {
         Nesting nesting;
@@ -99,15 +112,26 @@ HeapRef<ScriptFunction> ScriptHandleFunction::SetBindObject(const ScriptValue& o
     return new ScriptHandleBindFunction(*this, object);
 }
 
+ScriptValue ScriptHandleFunction::ForGuests() {
+    if (marks & ClassMark::Guest) return this;
+    if (!forGuests) {
+        const Guest::Turn turn(true);
+        forGuests = marks & ClassMark::Bound ? SetBindObject(BindObject()) : new ScriptHandleFunction(*this);
+    }
+    return forGuests.Get();
+}
+
 void ScriptHandleFunction::Trace(Tracer& tracer) const {
     ScriptFunction::Trace(tracer);
     tracer.Visit(owner);
+    tracer.Visit(forGuests);
     if (owned) owned->Trace(tracer);
 }
 
 void ScriptHandleFunction::DropReferences() {
     // `owner` stays: it keeps the handle for a call that may be running. It holds nothing any more itself.
     ScriptFunction::DropReferences();
+    forGuests = nullptr;
     if (owned) owned->DropReferences();
 }
 

@@ -111,6 +111,9 @@ public:
     static constexpr char tooDeep[] = "Functions of the host call each other too deeply";
     using Nesting = NestingLimit<tooDeep>;
 
+    // The same callback as guests have it (Guest.h).
+    ScriptValue ForGuests();
+
     QuelbaHandle* handle;
 
     // What the handle gives for exactly one double, or two, where that is a double again and cannot fail. The fast
@@ -124,8 +127,12 @@ protected:
     explicit ScriptHandleFunction(ScriptHandleFunction& source);
 
 private:
+    ScriptValue CallForGuest(const ScriptValue& thisObject, const ScriptValue* parameters, int length);
+    ScriptValue CallHandle(const ScriptValue& thisObject, const ScriptValue* parameters, int length);
+
     std::unique_ptr<QuelbaHandle> owned;
     HeapRef<ScriptHandleFunction> owner;  // of `handle`, when this function does not own it
+    HeapRef<ScriptFunction> forGuests;
 };
 
 class ScriptHandleBindFunction final : public ScriptHandleFunction {

@@ -69,11 +69,13 @@ size_t Heap::Limit() { return limit; }
 size_t Heap::BytesHeld() { return held; }
 
 void Heap::Reserve(size_t bytes) {
-    const auto fits = [bytes] { return bytes <= limit && held <= limit - bytes; };
+    // Guests leave the app's own scripts enough to go on with.
+    const size_t most = ScriptObject::maker ? limit / 4 : limit;
+    const auto fits = [bytes, most] { return bytes <= most && held <= most - bytes; };
     if (!fits()) Trim();
     if (!fits()) {
         attention |= CyclePassDue;
-        throw ExecutionException("Out of memory: scripts may use " + std::to_string(limit >> 20) + " MB");
+        throw ExecutionException("Out of memory: scripts may use " + std::to_string(most >> 20) + " MB");
     }
     held += bytes;
     // Plain memory grows without containers in most programs, but a few of them in a circle can hold much of it.

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "script/Error.h"
+#include "script/Guest.h"
 #include "script/Script.h"
 #include "script/values/Array.h"
 #include "script/values/Convert.h"
@@ -136,6 +137,7 @@ ScriptValue ScriptMap::GetValue(const ScriptValue& key) {
 // --- Writing
 
 void ScriptMap::SetValue(ScriptText& key, const ScriptValue& value) {
+    if (Guest::IsForeignHere(value)) return SetValue(key, Guest::Own(value));
     ++changes;
     if (ScriptValue* old = FindText(key)) {
         *old = value;
@@ -148,6 +150,8 @@ void ScriptMap::SetValue(ScriptText& key, const ScriptValue& value) {
 
 void ScriptMap::SetValue(const ScriptValue& key, const ScriptValue& value) {
     if (key.IsString()) return SetValue(key.stringValue(), value);
+    if (Guest::IsForeignHere(value)) return SetValue(key, Guest::Own(value));
+    if (Guest::IsForeignHere(key)) return;
     RequireKey(key);
     ++changes;
     const uint32_t hash = HashOf(key);

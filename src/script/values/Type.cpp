@@ -1,6 +1,7 @@
 #include "script/values/Type.h"
 
 #include "script/Error.h"
+#include "script/Guest.h"
 #include "script/values/Function.h"
 #include "script/values/Members.h"
 
@@ -24,6 +25,7 @@ void ScriptType::SetPrototype(const ScriptValue& parent) {
 ScriptValue ScriptType::GetValue(ScriptText& key) { return ReadMember(*this, key); }
 
 void ScriptType::SetValue(ScriptText& key, const ScriptValue& value) {
+    if (Guest::IsForeignHere(value)) return SetValue(key, Guest::Own(value));
     if (value.IsNull() ? members.Remove(ScriptText::FindInterned(key)) : members.Set(key, value)) ++epoch;
 }
 
