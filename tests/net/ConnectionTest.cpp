@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "app/Config.h"
+#include "app/start/MainLogic.h"
 #include "core/Digest.h"
 #include "core/Gzip.h"
 #include "net/ENetProtocolId.h"
@@ -112,6 +113,16 @@ TEST_F(ConnectionTest, ADeadLineIsToldAsSoonAsOneThatIsRefused) {
     server->Tell("heal");
     ASSERT_TRUE(Confirm("Message_NetError"));
     EXPECT_TRUE(Wait([&] { return Count(EEvent::Net_ReConnect_Success) == 1; }));
+}
+
+TEST_F(ConnectionTest, ABoxAboutAConnectionThatCameBackNeedsNoAnswer) {
+    StartAndLogIn();
+    server->Tell("drop");
+    WaitForItsEnd();
+    EXPECT_FALSE(MainLogic::ForceCheckNet(false, true));
+    ASSERT_TRUE(Wait([] { return Shows("Message_NetError"); }));
+    EXPECT_TRUE(Wait([] { return !Box(); }));
+    EXPECT_TRUE(NetManager::NetIsOpen());
 }
 
 TEST_F(ConnectionTest, NobodyTriesAgainWhileRetriesAreClosed) {
