@@ -6,13 +6,17 @@
 #include "script/Script.h"
 #include "script/Serializer.h"
 #include "script/values/Function.h"
+#include "script/values/Type.h"
 
 namespace Quelba {
+
+constexpr int mostOverruns = 3;
 
 Guest::Guest(Script& script, std::string_view shared) : script(script), shared(ScriptText::Intern(shared)) {
     if (script.Global->guest) script.Global->guest->Leave();
     script.Global->guest = this;
     own.Set(*this->shared, {script.Global->GetIndex(*this->shared), false});
+    Heap::BeginShare();
 }
 
 Guest::~Guest() { Leave(); }
@@ -27,12 +31,19 @@ void Guest::Leave() {
     const std::shared_ptr<Guest> untilAllIsGone = weak_from_this().lock();  // only its functions may still hold it
     hasLeft = true;
     script.Global->guest = nullptr;
+    // Whoever has kept one of its functions can do nothing with what that holds.
+    Heap::Empty([this](const Container& each) {
+        return each.marks & ClassMark::ScriptFunction &&
+               static_cast<const ScriptScriptFunction&>(each).context->loaded.guest.get() == this;
+    });
     for (int i = 0; i < own.Count(); ++i)
         if (&own.KeyAt(i) != shared.Get()) script.Global->SetValueByIndex(own.ValueAt(i).slot, {});
 }
 
 void Guest::FailIfLeft() const {
     if (hasLeft) throw HostException("This function of a book is gone with it");
+    if (overruns >= mostOverruns)
+        throw HostException("The scripts of this book took too long too often, and run no more");
 }
 
 // --- Globals
@@ -48,7 +59,8 @@ ScriptValue Guest::Read(ScriptText& name) const {
 }
 
 void Guest::Write(ScriptText& name, const ScriptValue& value) {
-    FailIfLeft();  // what runs may have closed its own book
+    if (&name == shared.Get()) MayChange(value);  // since others will
+    FailIfLeft();                                 // what runs may have closed its own book
     ScriptGlobal& globals = *script.Global;
     if (!own.Find(ScriptText::FindInterned(name))) {
         const bool isFree = !globals.IsClaimed(name) && globals.GetValue(name).IsNull();
@@ -77,13 +89,32 @@ bool Guest::IsForeignFunction(const ScriptValue& function) {
     if (const auto* callback = function.Get<ScriptHandleFunction>())
         return !(callback->marks & ClassMark::Guest) || callback->handle->effect == QuelbaHandle::Effect::Any;
     const auto* const ofScript = function.Get<ScriptScriptFunction>();
-    return ofScript && !ofScript->context->loaded.guest && !ofScript->context->loaded.isOffered;
+    return !ofScript || !ofScript->context->loaded.guest;
 }
 
 ScriptValue Guest::Own(const ScriptValue& value) {
     if (!IsForeign(value)) return value;
-    auto* const callback = value.Get<ScriptHandleFunction>();
-    return callback && callback->handle->effect != QuelbaHandle::Effect::Any ? callback->ForGuests() : ScriptValue();
+    const auto* const callback = value.Get<ScriptHandleFunction>();
+    const auto* const ofScript = value.Get<ScriptScriptFunction>();
+    const bool isOpen = callback ? callback->handle->effect != QuelbaHandle::Effect::Any
+                                 : ofScript && ofScript->context->loaded.isOffered;
+    return isOpen ? value.Get<ScriptFunction>()->Lent() : ScriptValue();
+}
+
+bool Guest::IsForeignType(const ScriptValue& type) {
+    return !(type.Cell()->marks & ClassMark::Guest) && !dynamic_cast<ScriptBasicType*>(type.Get());
+}
+
+ScriptValue Guest::Handed(const ScriptValue& value) {
+    const auto* const type = value.Get<ScriptType>();
+    if (!type || !IsForeignType(value)) return Own(value);
+    const Turn turn(true);
+    return new ScriptType(ScriptText::Intern(type->TypeName()), value);
+}
+
+Guest::Arguments::Arguments(const ScriptValue* given, int length, ScriptValue (*change)(const ScriptValue&)) {
+    values.reserve(static_cast<size_t>(length));
+    std::transform(given, given + length, std::back_inserter(values), change);
 }
 
 void Guest::Refuse(const std::string& what) {
@@ -91,7 +122,7 @@ void Guest::Refuse(const std::string& what) {
 }
 
 void Guest::MayChange(const ScriptValue& value) {
-    // Their callbacks are shared by all of them.
+    // Lent functions are shared by all of them.
     constexpr uint16_t marks = ClassMark::Guest | ClassMark::HandleFunction;
     if (!value.IsScriptObject() || (value.Cell()->marks & marks) == ClassMark::Guest) return;
     throw ExecutionException("The scripts of a book change only what they have made: change a copy, clone(…)");
@@ -104,11 +135,6 @@ void Guest::MayCall(const ScriptHandleFunction& function, const ScriptValue& thi
         const std::string name = function.FunctionName();
         Refuse(name.substr(name.find('+') + 1));
     }
-    const auto refuse = [](const ScriptValue& value) {
-        if (!value.IsNull() && Own(value).IsNull()) Refuse(value.ValueTypeName());
-    };
-    std::for_each_n(args, length, refuse);
-    refuse(thisObject);
     if (effect == QuelbaHandle::Effect::OnThis) MayChange(thisObject);
     if (effect == QuelbaHandle::Effect::OnFirst) MayChange(Arg(args, length, 0));
 }

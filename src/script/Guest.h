@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "script/ScriptGlobal.h"
 #include "script/machine/Compiled.h"
@@ -15,11 +16,12 @@
 //   it. What it defines replaces nothing, and goes with it.
 // - Values (Own). Nothing of the host's comes into a guest's hands, nor a function that it may not call, which it could
 //   have others call: they arrive as null. That holds for what lies on its stack (Machine.cpp, Push), for what is
-//   stored in an object on its behalf, and for what it calls a function of the app's scripts with.
+//   stored in an object on its behalf, and for what a function is called with.
 // - Functions (MayCall, and ExecuteAmongGuests for those of scripts). Of all host callbacks it calls those that are
 //   registered as harmless (QuelbaHandle::Effect), and of the app's scripts those of a text that was offered to it.
-//   That holds for whatever is called on its behalf too, as by `map` or `sort`, and for a callback that it has handed
-//   to the app's scripts: guests have callbacks of their own, which act for them whoever calls.
+//   That holds for whatever is called on its behalf too, as by `map` or `sort`, and for what it hands to the app's
+//   scripts: each function that is not its own comes into its hands lent (ScriptFunction::Lent), and a lent one acts
+//   for guests whoever calls it.
 // - Objects (MayChange). It changes only what guests have made, which ClassMark::Guest tells.
 //
 // "On its behalf" is ScriptObject::maker: set while a guest's code or a callback of its own runs, and not while a
@@ -43,6 +45,8 @@ public:
     void Leave();
     bool HasLeft() const { return hasLeft; }
     void FailIfLeft() const;
+    // Its time was up. When that has happened too often, none of its functions runs any more.
+    void CountOverrun() { ++overruns; }
 
     // Whose code runs from here on: a guest's, to whom all belongs that is made meanwhile, or the app's.
     class Turn {
@@ -68,7 +72,7 @@ public:
 
     // --- The other rules. The last two fail and say what was refused.
 
-    // What a guest gets in the place of a foreign value: null, or a callback of its own.
+    // What a guest gets in the place of a foreign value: null, or a lent function.
     static ScriptValue Own(const ScriptValue& value);
     static bool IsForeign(const ScriptValue& value) {
         constexpr uint64_t ofHost =
@@ -78,8 +82,23 @@ public:
         if (!value.IsScriptObject()) return (value.word & 0xFFFF) == ScriptValue::HostObjectWord;
         return value.word & ofHost || (value.word & function && IsForeignFunction(value));
     }
-    // Something that is about to be stored in an object: must Own take its place?
-    static bool IsForeignHere(const ScriptValue& value) { return ScriptObject::maker && IsForeign(value); }
+    // The same for what leaves its hands, to be stored in an object or given to a function of the app's scripts, which
+    // could call a class, too: in the place of a class of the app's goes one of the guest's that is derived from it.
+    static ScriptValue Handed(const ScriptValue& value);
+    static bool IsHandedOtherwise(const ScriptValue& value) {
+        constexpr uint64_t type = uint64_t{ClassMark::Type} << ScriptValue::ClassMarkShift;
+        return ScriptObject::maker &&
+               (IsForeign(value) || (value.IsScriptObject() && value.word & type && IsForeignType(value)));
+    }
+    // The arguments of a call, each as `change` has it.
+    class Arguments {
+    public:
+        Arguments(const ScriptValue* given, int length, ScriptValue (*change)(const ScriptValue&));
+        const ScriptValue* Get() const { return values.data(); }
+
+    private:
+        std::vector<ScriptValue> values;
+    };
     static void MayChange(const ScriptValue& value);
     static void MayCall(const ScriptHandleFunction& function, const ScriptValue& thisObject, const ScriptValue* args,
                         int length);
@@ -91,6 +110,7 @@ private:
     };
 
     static bool IsForeignFunction(const ScriptValue& function);
+    static bool IsForeignType(const ScriptValue& type);
     [[noreturn]] static void Refuse(const std::string& what);
     int32_t SlotBeside(ScriptText& name);
 
@@ -98,6 +118,7 @@ private:
     const TextRef shared;
     QuelbaDictionaryString<Place> own;
     bool hasLeft = false;
+    int overruns = 0;
 };
 
 }  // namespace Quelba

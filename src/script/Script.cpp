@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <utility>
 
 #include "core/Files.h"
 #include "script/Error.h"
@@ -217,7 +218,10 @@ void Script::TimeLimit::Check() {
     const double now = Seconds(CLOCK_MONOTONIC);
     if (now < next) return;
     const double left = end - Seconds(CLOCK_THREAD_CPUTIME_ID);
-    if (left <= 0) FailForLength();
+    if (left <= 0) {
+        if (!std::exchange(isOver, true) && script.Global->guest) script.Global->guest->CountOverrun();
+        FailForLength();
+    }
     next = now + left;
 }
 

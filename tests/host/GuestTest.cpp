@@ -49,7 +49,13 @@ protected:
             function addTo(list) { list.add(record) }
             function tokenOf(r) { return r == null ? 'none' : r.token }
             function sorted(list, by) { return clone(list).sort(by) }
-            function each(walk) { foreach (var e in walk) { return tokenOf(e.value) } }
+            function first(walk) { foreach (var e in walk) { return tokenOf(e.value) } }
+            function each(table, f) { foreach (var e in pairs(table)) { f(e.value) } }
+            function once(f) { var done = false return (...a) => { if (!done) { done = true return f(a...) } } }
+            function listen(to) { return to.onDone(record) }
+            class Box { constructor(v) { this.value = v } text() { return tokenOf(this.value) } }
+            things = []
+            function add(thing) { things.add(thing) }
         )");
     }
 
@@ -100,9 +106,10 @@ TEST_F(Guests, CannotReachTheApp) {
           "return _VERSION.date", "class A : _VERSION { }",
           // What was there
           "Array.add = () => { }", "String.x = 1", "shared.list.add(1)", "shared.list[0] = 5", "shared.x = 1",
-          "json.encode = () => { }", "setPrototype(Array, {})", "setPropertys(shared, { x = 1 })", "shop.coins = 50",
-          "Shop.pay = () => { }", "greet.call = () => { }", "shared.list.sort()", "shared.list.clear.call(shared.list)",
-          "var l = [1]  l.forEach(shared.list.add.bind(shared.list))", "''.trim.x = 1"}) {
+          "json.encode = () => { }", "tab = json", "setPrototype(Array, {})", "setPropertys(shared, { x = 1 })",
+          "shop.coins = 50", "Shop.pay = () => { }", "greet.call = () => { }", "shared.list.sort()",
+          "shared.list.clear.call(shared.list)", "var l = [1]  l.forEach(shared.list.add.bind(shared.list))",
+          "''.trim.x = 1"}) {
         const std::string result = Run(text);
         EXPECT_TRUE(result.find("of a book") != result.npos) << text << "\n" << result;
     }
@@ -147,7 +154,7 @@ TEST_F(Guests, CannotSendTheAppsFunctions) {
           "return tokenOf(setPropertys({}, shared.inner).record)",
           "return tokenOf(clone(shared).inner.record)",
           "return tokenOf(pairs(shared.inner).value)",
-          "var walk = pairs(shared.inner)  return each(walk)",
+          "var walk = pairs(shared.inner)  return first(walk)",
           "return shared.by.keys().map(tokenOf)[1]",
           "var l = [shared.inner.values()[0]]  return tokenOf(l[0])",
           "return pairs(String).toString()",
@@ -209,26 +216,57 @@ TEST_F(Guests, MayBeSentAwayByTheirOwnCall) {
 
 TEST_F(Guests, EndWhoeverCallsThem) {
     Run("keep(() => { while (true) { } })");
-    EXPECT_THROW(RunAsApp("kept()"), ScriptError);
+    const auto failure = [this] {
+        try {
+            return RunAsApp("return kept()");
+        } catch (const ScriptError& error) {
+            return error.Message();
+        }
+    };
+    for (const char* const why : {"longer than it may", "longer than it may", "longer than it may", "too often"}) {
+        const Script::TimeLimit limit(script, 0.05);
+        EXPECT_THAT(failure(), HasSubstr(why));
+    }
 }
 
-// Where no script runs for long, the library looks at the time itself.
+// Where no loop of a script runs, others look at the time.
 TEST_F(Guests, EndWhateverTheyCall) {
-    Run("a = 'aaaaaaaa'  for (var i = 0, 18) { a = a + a }  part = a.sub(0, 1000000) + 'b'  b = a + 'b'  c = a + 'c'  "
-        "same = []  numbers = []  functions = []  others = []  for (var i = 0, 50000) { same.add(b)  numbers.add(i)  "
-        "others.add(-i - 1)  functions.add(isFunction) }");
+    Run(R"(
+        var a = 'aaaaaaaa'
+        for (var i = 0, 18) { a = a + a }
+        tab = { a = a, part = a.sub(0, 1000000) + 'b', b = a + 'b', c = a + 'c',
+                same = [], numbers = [], others = [], functions = [], texts = { }, members = { }, maps = [] }
+        for (var i = 0, 30000) {
+            tab.same.add(tab.b)
+            tab.numbers.add(i)
+            tab.others.add(-i - 1)
+            tab.functions.add(isFunction)
+            tab.texts[i] = tab.b
+            tab.members[i] = isFunction
+            tab.maps.add(tab.members)
+        }
+    )");
+    std::string lines;
+    for (int i = 0; i < 3000; ++i) lines += "t = tab.a + 1\n";
     for (const char* const text :
-         {"a.indexOf(part)", "a.lastIndexOf(part)", "a.split('b' + a, part)", "same.indexOf(c)", "return numbers - others",
-          "functions.forEach(functions.forEach.bind(functions))"}) {
+         {"tab.a.indexOf(tab.part)", "tab.a.lastIndexOf(tab.part)", "tab.a.split('b' + tab.a, tab.part)",
+          "tab.same.indexOf(tab.c)", "return tab.numbers - tab.others", "tab.texts.containsValue(tab.c)",
+          "tab.functions.forEach(tab.functions.forEach.bind(tab.functions))", "json.encode(tab.maps)", lines.c_str()}) {
+        guest = std::make_shared<Guest>(script, "tab");
         const Script::TimeLimit limit(script, 0.1);
-        EXPECT_THAT(Run(text), HasSubstr("longer than it may")) << text;
+        EXPECT_THAT(Run(text), HasSubstr("longer than it may")) << std::string_view(text).substr(0, 100);
     }
 }
 
 TEST_F(Guests, LeaveTheAppItsMemory) {
-    EXPECT_THAT(Run("hold = []  var t = 'x'  while (true) { t = t + t  hold.add(t) }"), HasSubstr("Out of memory"));
-    EXPECT_EQ(RunAsApp("var l = []  for (var i = 0, 1000000) { l.add([i]) }  return l.length()"), "1000001");
-    guest->Leave();
+    Heap::SetLimit(size_t{1} << 26);  // until the next runtime is made
+    const char* const fill =
+        "var all = []  var t = 'x'  add(() => { return all })  while (true) { t = t + t  all.add(t) }";
+    for (int book = 0; book < 6; ++book) {
+        EXPECT_THAT(Run(fill), HasSubstr("Out of memory"));
+        EXPECT_EQ(RunAsApp("var l = []  for (var i = 0, 100000) { l.add([i]) }  return l.length()"), "100001");
+        guest = std::make_shared<Guest>(script, "tab");
+    }
 }
 
 }  // namespace

@@ -1,7 +1,5 @@
 #include "script/machine/ScriptContext.h"
 
-#include <algorithm>
-
 #include "script/Guest.h"
 #include "script/Script.h"
 #include "script/values/Convert.h"
@@ -41,9 +39,8 @@ ScriptValue ScriptContext::ExecuteAmongGuests(const ScriptValue& thisObject, con
     if (!loaded.guest) {
         if (!loaded.isOffered)
             throw HostException("The functions of " + loaded.breviary + " are not for the scripts of a book");
-        std::vector<ScriptValue> given(args, args + length);
-        std::ranges::transform(given, given.begin(), Guest::Own);
-        return Execute(Guest::Own(thisObject), given.data(), length, internalValues);
+        return Execute(Guest::Own(thisObject), Guest::Arguments(args, length, Guest::Handed).Get(), length,
+                       internalValues);
     }
     loaded.guest->FailIfLeft();
     const Script::TimeLimit limit(loaded.script, Guest::longestRun);

@@ -71,7 +71,7 @@ ScriptValue ScriptArray::Get(int32_t index) const {
 
 void ScriptArray::Set(int32_t index, const ScriptValue& value) {
     if (index < 0) Fail("数组设置变量索引小于0 index : ", index);
-    if (Guest::IsForeignHere(value)) return Set(index, Guest::Own(value));
+    if (Guest::IsHandedOtherwise(value)) return Set(index, Guest::Handed(value));
     if (index < length) {
         items[index] = value;
         return;
@@ -83,7 +83,7 @@ void ScriptArray::Set(int32_t index, const ScriptValue& value) {
 }
 
 void ScriptArray::Add(ScriptValue value) {
-    if (Guest::IsForeignHere(value)) value = Guest::Own(value);
+    if (Guest::IsHandedOtherwise(value)) value = Guest::Handed(value);
     if (length == capacity) EnsureCapacity(length + 1);
     new (items + length++) ScriptValue(std::move(value));
 }
@@ -293,6 +293,7 @@ void ScriptArray::WriteJson(TextBuilder& out, bool supportKeyNumber) {
     const Util::Nesting nesting(this);
     out.Append(u'[');
     for (int32_t i = 0; i < length && !Util::Excerpt::IsFull(out); ++i) {
+        script.KeepTime();
         if (i) out.Append(u',');
         const ScriptValue element = items[i];
         element.WriteJson(out, supportKeyNumber);

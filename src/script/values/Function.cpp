@@ -13,6 +13,24 @@ namespace Quelba {
 
 TextRef ScriptFunction::ToString() { return ScriptText::FromUtf8("Function<" + FunctionName() + ">"); }
 
+ScriptValue ScriptFunction::Lent() {
+    if (!lent) {
+        const Guest::Turn turn(true);
+        lent = NewLent();
+    }
+    return lent.Get();
+}
+
+void ScriptFunction::Trace(Tracer& tracer) const {
+    ScriptInstance::Trace(tracer);
+    tracer.Visit(lent);
+}
+
+void ScriptFunction::DropReferences() {
+    ScriptInstance::DropReferences();
+    lent = nullptr;
+}
+
 // --- Compiled code
 
 ScriptScriptFunction::~ScriptScriptFunction() {
@@ -37,6 +55,8 @@ HeapRef<ScriptFunction> ScriptScriptFunction::SetBindObject(const ScriptValue& o
     if (cells) std::copy_n(cells, context->function.internalCount, bound->cells);
     return bound;
 }
+
+HeapRef<ScriptFunction> ScriptScriptFunction::NewLent() { return LendCallable(script, context->loaded.breviary, this); }
 
 void ScriptScriptFunction::Trace(Tracer& tracer) const {
     ScriptFunction::Trace(tracer);
@@ -90,8 +110,10 @@ ScriptValue ScriptHandleFunction::CallForGuest(const ScriptValue& thisObject, co
     const Script::TimeLimit limit(script, Guest::longestRun);
     const Guest::Turn turn(true);
     script.KeepTime();
-    Guest::MayCall(*this, thisObject, parameters, length);
-    return CallHandle(thisObject, parameters, length);
+    const ScriptValue receiver = Guest::Own(thisObject);
+    const Guest::Arguments arguments(parameters, length, Guest::Own);
+    Guest::MayCall(*this, receiver, arguments.Get(), length);
+    return CallHandle(receiver, arguments.Get(), length);
 }
 
 ScriptValue ScriptHandleFunction::CallHandle(const ScriptValue& thisObject, const ScriptValue* parameters, int length) {
@@ -112,26 +134,32 @@ HeapRef<ScriptFunction> ScriptHandleFunction::SetBindObject(const ScriptValue& o
     return new ScriptHandleBindFunction(*this, object);
 }
 
-ScriptValue ScriptHandleFunction::ForGuests() {
-    if (marks & ClassMark::Guest) return this;
-    if (!forGuests) {
-        const Guest::Turn turn(true);
-        forGuests = marks & ClassMark::Bound ? SetBindObject(BindObject()) : new ScriptHandleFunction(*this);
-    }
-    return forGuests.Get();
+HeapRef<ScriptFunction> ScriptHandleFunction::NewLent() {
+    return marks & ClassMark::Bound ? SetBindObject(BindObject()) : new ScriptHandleFunction(*this);
+}
+
+HeapRef<ScriptFunction> LendCallable(Script& script, std::string_view name, const ScriptValue& callable) {
+    struct Lent final : QuelbaHandle {
+        explicit Lent(ScriptValue callable) : QuelbaHandle(Effect::None), callable(std::move(callable)) {}
+        ScriptValue Call(const ScriptValue& thisObject, const ScriptValue* args, int length) override {
+            return callable.Call(thisObject, args, length);
+        }
+        void Trace(Tracer& tracer) const override { tracer.Visit(callable); }
+        void DropReferences() override { callable = {}; }
+        ScriptValue callable;
+    };
+    return new ScriptHandleFunction(script, name, std::make_unique<Lent>(callable));
 }
 
 void ScriptHandleFunction::Trace(Tracer& tracer) const {
     ScriptFunction::Trace(tracer);
     tracer.Visit(owner);
-    tracer.Visit(forGuests);
     if (owned) owned->Trace(tracer);
 }
 
 void ScriptHandleFunction::DropReferences() {
     // `owner` stays: it keeps the handle for a call that may be running. It holds nothing any more itself.
     ScriptFunction::DropReferences();
-    forGuests = nullptr;
     if (owned) owned->DropReferences();
 }
 

@@ -29,9 +29,19 @@ public:
 
     TextRef ToString() override;
 
+    // This function in the hands of guests (Guest.h), always the same one.
+    ScriptValue Lent();
+    void Trace(Tracer& tracer) const override;
+    void DropReferences() override;
+
 protected:
+    virtual HeapRef<ScriptFunction> NewLent() = 0;
+
     Script& script;
     TextRef name;
+
+private:
+    HeapRef<ScriptFunction> lent;
 };
 
 // --- Compiled code
@@ -58,6 +68,7 @@ public:
         return context->Execute(thisObject, parameters, length, cells);
     }
     HeapRef<ScriptFunction> SetBindObject(const ScriptValue& object) override;
+    HeapRef<ScriptFunction> NewLent() override;
     void Trace(Tracer& tracer) const override;
     void DropReferences() override;
 
@@ -103,6 +114,7 @@ public:
     [[noreturn]] void RaiseCallError(const std::exception& error) const;
 
     HeapRef<ScriptFunction> SetBindObject(const ScriptValue& object) override;
+    HeapRef<ScriptFunction> NewLent() override;
     void Trace(Tracer& tracer) const override;
     void DropReferences() override;
 
@@ -110,9 +122,6 @@ public:
     // calls a handle itself holds one of these meanwhile.
     static constexpr char tooDeep[] = "Functions of the host call each other too deeply";
     using Nesting = NestingLimit<tooDeep>;
-
-    // The same callback as guests have it (Guest.h).
-    ScriptValue ForGuests();
 
     QuelbaHandle* handle;
 
@@ -132,8 +141,10 @@ private:
 
     std::unique_ptr<QuelbaHandle> owned;
     HeapRef<ScriptHandleFunction> owner;  // of `handle`, when this function does not own it
-    HeapRef<ScriptFunction> forGuests;
 };
+
+// A function or a class of the app's scripts as guests have it: what calls it gives it no more than it may have.
+HeapRef<ScriptFunction> LendCallable(Script& script, std::string_view name, const ScriptValue& callable);
 
 class ScriptHandleBindFunction final : public ScriptHandleFunction {
 public:

@@ -27,6 +27,7 @@ constexpr size_t LeastPlainGrowth = 64 * 1024 * 1024;  // of everything
 size_t limit = size_t{1} << 30;
 size_t held = 0;
 size_t heldAtLastPass = 0;
+size_t heldBeforeShare = 0;
 
 // Blocks of each size that were free after the last pass. When all of them are in use again, that many bytes of new
 // containers exist.
@@ -67,10 +68,10 @@ struct Heap::Chunk {
 void Heap::SetLimit(size_t bytes) { limit = bytes; }
 size_t Heap::Limit() { return limit; }
 size_t Heap::BytesHeld() { return held; }
+void Heap::BeginShare() { heldBeforeShare = held; }
 
 void Heap::Reserve(size_t bytes) {
-    // Guests leave the app's own scripts enough to go on with.
-    const size_t most = ScriptObject::maker ? limit / 4 : limit;
+    const size_t most = attention & TimeLimit ? std::min(heldBeforeShare, limit / 2) + limit / 4 : limit;
     const auto fits = [bytes, most] { return bytes <= most && held <= most - bytes; };
     if (!fits()) Trim();
     if (!fits()) {
@@ -293,6 +294,16 @@ public:
         for (const HeapRef<Container>& container : dead) container->DropReferences();
     }
 
+    template <class F>
+    static void ForEach(F visit) {
+        for (Chunk* chunk = containers.chunks; chunk; chunk = chunk->next) {
+            for (size_t i = 0; i < chunk->carved; ++i) {
+                auto* container = static_cast<Container*>(chunk->At(i));
+                if (container->kind != CellKind::Free) visit(*container);
+            }
+        }
+    }
+
 private:
     static constexpr uint32_t Alive = ~0u;
 
@@ -309,16 +320,6 @@ private:
         } else if (container.traceCount != Alive) {
             container.traceCount = Alive;
             open.push_back(&container);
-        }
-    }
-
-    template <class F>
-    static void ForEach(F visit) {
-        for (Chunk* chunk = containers.chunks; chunk; chunk = chunk->next) {
-            for (size_t i = 0; i < chunk->carved; ++i) {
-                auto* container = static_cast<Container*>(chunk->At(i));
-                if (container->kind != CellKind::Free) visit(*container);
-            }
         }
     }
 
@@ -345,13 +346,17 @@ void Heap::CollectCycles() {
     heldAtLastPass = held;
 }
 
+void Heap::Empty(const std::function<bool(const Container&)>& wanted) {
+    std::vector<HeapRef<Container>> found;  // held until all are empty: clearing one frees others
+    CyclePass::ForEach([&](Container& container) {
+        if (container.refs > 0 && wanted(container)) found.push_back(&container);
+    });
+    for (const HeapRef<Container>& container : found) container->DropReferences();
+}
+
 size_t Heap::ContainerCount() {
     size_t count = 0;
-    for (Chunk* chunk = containers.chunks; chunk; chunk = chunk->next) {
-        for (size_t i = 0; i < chunk->carved; ++i) {
-            count += static_cast<Container*>(chunk->At(i))->kind != CellKind::Free;
-        }
-    }
+    CyclePass::ForEach([&count](Container&) { ++count; });
     return count;
 }
 

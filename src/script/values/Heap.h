@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <utility>
 
 // Memory of the language: texts, objects and their storage.
@@ -140,6 +141,8 @@ public:
     static void SetLimit(size_t bytes);
     static size_t Limit();
     static size_t BytesHeld();  // taken from the system, whether in use or on free lists
+    // Scripts with a time limit may have a quarter more than was held at this moment, so that the others can go on.
+    static void BeginShare();
 
     // Not zero when the machines must call Attend() at the next call or loop back-edge.
     enum : uint32_t {
@@ -156,6 +159,8 @@ public:
     // reference, which is true between two instructions.
     static void CollectCycles();
     static size_t ContainerCount();
+    // Takes from all of these what they hold.
+    static void Empty(const std::function<bool(const Container&)>& wanted);
     // Gives memory in which nothing lives back to the system.
     static void Trim();
 

@@ -35,7 +35,7 @@ ScriptValue ReadMember(ScriptObject& start, ScriptText& key) {
             if (!found && type.IsRoot()) return {};
             prototype = &type.prototype;
         } else {
-            if (Guest::IsForeignHere(object)) return {};  // a class may have such a parent
+            if (ScriptObject::maker && Guest::IsForeign(object)) return {};  // a class may have such a parent
             return object->GetValue(key);
         }
         if (found) return *found;
@@ -75,7 +75,7 @@ ScriptInstance::~ScriptInstance() { FreeMembers(*shape, slots, slotCapacity); }
 ScriptValue ScriptInstance::GetValue(ScriptText& key) { return ReadMember(*this, key); }
 
 void ScriptInstance::SetValue(ScriptText& key, const ScriptValue& value) {
-    if (Guest::IsForeignHere(value)) return SetValue(key, Guest::Own(value));
+    if (Guest::IsHandedOtherwise(value)) return SetValue(key, Guest::Handed(value));
     TextRef name = ScriptText::Intern(key);
     if (ScriptValue* member = FindMember(name.Get())) {
         *member = value;

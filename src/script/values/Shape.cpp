@@ -41,9 +41,7 @@ Shape* Shape::With(ScriptText& name) {
         Add(name);
         return this;
     }
-    for (Shape* next : following) {
-        if (next->names.back().Get() == &name) return next;
-    }
+    if (Shape* const* next = following.Find(&name)) return *next;
     const bool share = count < MostSharedNames && sharedShapes < MostSharedShapes;
     auto* next = new Shape;
     next->shared = share;
@@ -54,7 +52,7 @@ Shape* Shape::With(ScriptText& name) {
     if (share) {
         next->firstHint = static_cast<uint32_t>(++sharedShapes) * MostSharedNames;
         next->Reindex(next->count < LeastIndexed ? 0 : 4 * std::bit_ceil(size_t(next->count)));
-        following.push_back(next);
+        following.Set(name, next);
     } else {
         next->Reindex(4 * std::bit_ceil(size_t(next->count)));
     }

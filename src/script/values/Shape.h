@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "script/values/Text.h"
+#include "script/values/Dictionary.h"
 
 // The member names of objects, in the order in which they were first set. Objects that got the same names in the same
 // order share one shape, so an object itself stores only its values, and the machines remember per instruction "in
@@ -53,8 +53,8 @@ private:
     bool shared = true;
     uint32_t firstHint = 1u << 31;  // each shared shape has numbers of its own; no text ever has this one
     std::vector<TextRef> names;
-    std::vector<int32_t> index;     // slot + 1 by hash of the name's address, 0 free; only with many names
-    std::vector<Shape*> following;  // shared shapes that have one name more
+    std::vector<int32_t> index;                // slot + 1 by hash of the name's address, 0 free; only with many names
+    QuelbaDictionaryString<Shape*> following;  // shared shapes that have one name more
 };
 
 }  // namespace Quelba

@@ -25,11 +25,12 @@ void ScriptType::SetPrototype(const ScriptValue& parent) {
 ScriptValue ScriptType::GetValue(ScriptText& key) { return ReadMember(*this, key); }
 
 void ScriptType::SetValue(ScriptText& key, const ScriptValue& value) {
-    if (Guest::IsForeignHere(value)) return SetValue(key, Guest::Own(value));
+    if (Guest::IsHandedOtherwise(value)) return SetValue(key, Guest::Handed(value));
     if (value.IsNull() ? members.Remove(ScriptText::FindInterned(key)) : members.Set(key, value)) ++epoch;
 }
 
 ScriptValue ScriptType::Call(const ScriptValue&, const ScriptValue* parameters, int length) {
+    const Guest::Turn turn(maker || marks & ClassMark::Guest);
     static TextRef* const name = new TextRef(ScriptText::Intern(ScriptOperator::Constructor));
     ScriptValue instance = new ScriptInstance(ObjectType::Instance, this);
     const ScriptValue constructor = GetValue(**name);
