@@ -199,7 +199,7 @@ void Script::Attend() {
     Heap::Attend();
 }
 
-Script::TimeLimit::TimeLimit(Script& script, double seconds) : script(script) {
+Script::TimeLimit::TimeLimit(Script& script, double seconds) : script(script), isOver(seconds <= 0) {
     if (script.timeLimit) return;
     end = Seconds(CLOCK_THREAD_CPUTIME_ID) + seconds;
     next = Seconds(CLOCK_MONOTONIC) + seconds;

@@ -100,7 +100,7 @@ public:
         Script& script;
         double end;   // of the thread's time
         double next;  // not before this moment can it be over
-        bool isOver = false;
+        bool isOver;  // and nobody need be told
     };
 
     // --- Making objects
