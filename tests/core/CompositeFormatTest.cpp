@@ -20,6 +20,15 @@ TEST(CompositeFormat, FillsThePlaces) {
     }
 }
 
+// A short format may ask for gigabytes.
+TEST(CompositeFormat, MakesNoEndlessText) {
+    const FormatArgument arguments[] = {std::string_view("x")};
+    std::string places;
+    for (int i = 0; i < 100; ++i) places += "{0,100000}";
+    EXPECT_EQ(CompositeFormat(places, arguments).size(), 10'000'000);
+    EXPECT_THROW(CompositeFormat(places + places, arguments), CompositeFormatError);
+}
+
 TEST(CompositeFormat, WritesNumbersInTheirForms) {
     const std::tuple<double, const char*, const char*> cases[] = {
         {5, "D2", "05"},
