@@ -47,6 +47,11 @@ ScriptValue Logged(auto action) {
 
 ScriptValue Runtime() { return HostBridge::Current().RuntimeValue(*ScriptManager::script); }
 
+// For the app's own scripts.
+auto ReportWith(const std::string& text) {
+    return [&text](const std::string& message) { core::Log::Error("Exec Code{} \n StackInfo: {}", text, message); };
+}
+
 }  // namespace
 
 ScriptManager::ScriptManager() {
@@ -74,25 +79,28 @@ void ScriptManager::LoadMainScript() {
     if (const std::string text = HotFix::ScriptTexts::Load("hotfix", "main"); !text.empty()) Execute(text, "main");
     // What books have in common.
     if (const std::string text = HotFix::ScriptTexts::Load("ingamescript", "gameCommon"); !text.empty())
-        Run(text, [&text] { return script->LoadOffered("gameCommon", text); });
+        Run([&] { return script->LoadOffered("gameCommon", text); }, ReportWith(text));
 }
 
 ScriptValue ScriptManager::Execute(const std::string& text, const std::string& source) {
-    return Run(text, [&] { return script->LoadString(source, text); });
+    return Run([&] { return script->LoadString(source, text); }, ReportWith(text));
 }
 
 ScriptValue ScriptManager::ExecuteFor(Guest& guest, const std::string& text, const std::string& source) {
-    return Run(text, [&] { return guest.LoadString(source, text); });
+    // An error would reach the crash service, where a writer's slips and words do not belong. The message names the
+    // source.
+    return Run([&] { return guest.LoadString(source, text); },
+               [](const std::string& message) { core::Log::Warning("A script of the book has failed: {}", message); });
 }
 
-ScriptValue ScriptManager::Run(const std::string& text, const std::function<ScriptValue()>& load) {
+ScriptValue ScriptManager::Run(const std::function<ScriptValue()>& load, const Report& report) {
     ScriptValue result;
     std::string message;
     try {
         result = load();
     } catch (const std::exception& error) {
         message = error.what();
-        core::Log::Error("Exec Code{} \n StackInfo: {}", text, message);
+        report(message);
     }
     NetManager::SendStaticLoadMain(ELoadMainProcess::LoadQuelbaScript, false, message);
     return result;

@@ -69,7 +69,8 @@ public:
     void Test();
 
 private:
-    static ScriptValue Run(const std::string& text, const std::function<ScriptValue()>& load);
+    using Report = std::function<void(const std::string& message)>;
+    static ScriptValue Run(const std::function<ScriptValue()>& load, const Report& report);
 
     std::unique_ptr<Script> runtime;
 };

@@ -11,6 +11,7 @@
 #include "hotfix/ScriptManager.h"
 #include "net/NetProtocolManager.h"
 #include "script/Script.h"
+#include "story/data/chapter/ChapterFile.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/data/chapter/ZelJDNode.h"
 #include "story/data/fonts/GameFontProfile.h"
@@ -98,6 +99,61 @@ TEST_F(Player, AConditionWithoutAnEndFails) {
     EXPECT_THAT(log, testing::ContainsRegex("isKind.*books/one/common:[23]"));
 }
 
+TEST_F(Player, AllThatANodeAsksSharesTheTimeOfOneCall) {
+    ZelGameScriptLogic::RunForBook("function stand() { while (true) { } }  function go() { return 'on' }", "common");
+    const SCode stand(std::string("stand()")), go(std::string("go()"));
+    ZelGameScriptLogic::ExecuteSCode(stand);
+    EXPECT_TRUE(ZelGameScriptLogic::ExecuteSCode(go).IsNull());
+    engine.Tick(1 / 60.f);
+    EXPECT_EQ(ZelGameScriptLogic::ExecuteSCode(go).ToUtf8(), "on");
+}
+
+TEST_F(Player, ABookThatHasFilledTheMemoryCanBeLeft) {
+    Quelba::ScriptManager::script->LoadOffered("gameCommon", "function keep(value) { kept = value }");
+    for (const char* const fill :
+         {"while (true) { hold = { n = hold } }", "while (true) { held = { n = held } keep(held) }"}) {
+        Quelba::Heap::SetLimit(Quelba::Heap::BytesHeld() + (8 << 20));
+        ZelGameScriptLogic::RunForBook(std::string("function fill() { ") + fill + " }", "common");
+        for (int i = 0; i < 12; ++i) ZelGameScriptLogic::ExecuteSCode(SCode(std::string("fill()")));
+        EXPECT_NO_THROW(ZelGameScriptLogic::Exit()) << fill;
+    }
+    Quelba::ScriptManager::instance->Execute("kept = null");
+    ZelGameScriptLogic::RunForBook("tab = { trust = 4 }", "common");
+    EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("trust"), "4") << "the next book has all it needs";
+}
+
+TEST_F(Player, OnlyNumbersAndTextsAreVariables) {
+    ZelGameScriptLogic::RunForBook("var l = []  l.add(l)  tab = { price = l, trust = 4 }  tab[l] = 'key'", "common");
+    EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("price"), "price");
+    EXPECT_EQ(ZelGameScriptLogic::GetDisplayName("PRICE"), "PRICE");
+    EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("trust", true), "4");
+    EXPECT_EQ(ZelGameScriptLogic::Values(), (std::map<std::string, std::string>{{"trust", "4"}}));
+}
+
+TEST_F(Player, AStoryAssignsToNothingOfTheApps) {
+    Quelba::ScriptManager::script->LoadOffered("gameCommon", "prices = { tea = 5 }");
+    ZelGameScriptLogic::RunForBook("tab = prices", "common");
+    ZelGameScriptLogic::SyncLocalScriptValue();
+    ZelGameScriptLogic::ExecuteSCode(SCode(std::string("tea=0")));
+    EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("tea"), "0");
+    ZelGameScriptLogic::Exit();
+    EXPECT_EQ(Quelba::ScriptManager::instance->Execute("return prices.tea").ToUtf8(), "5");
+}
+
+// The log's errors go to the crash service.
+TEST_F(Player, WhatAWriterWroteIsNoErrorOfTheApps) {
+    GameLogic::SetCurrentBookID("one");
+    std::string log;
+    core::Object guard;
+    core::Log::onLine.Add(&guard, [&](core::LogKind kind, const std::string& line) {
+        log += (kind == core::LogKind::Error ? "error " : "") + line;
+    });
+    ZelGameScriptLogic::RunForBook("plot = 'the butler'\nnobody.knows()", "common");
+    EXPECT_THAT(log,
+                testing::AllOf(testing::HasSubstr("books/one/common:2"), testing::Not(testing::HasSubstr("error ")),
+                               testing::Not(testing::HasSubstr("butler"))));
+}
+
 TEST_F(Player, SavedValuesLieOverTheScriptsAndLeaveWithTheirBook) {
     ZelGameScriptLogic::SetVarious("trust", "4");
     Quelba::ScriptManager::instance->Execute("tab = { trust = 0, Price = 8 }");
@@ -182,6 +238,28 @@ TEST_F(Runner, GoingBackLeadsToTheLineThatWasShownBefore) {
     ZelGameJLogic::RunActionByKey("3");
     ZelGameJLogic::FrontActionEv(0, {false});
     EXPECT_EQ(KeyAfterAFrame(), "1");
+}
+
+// Whatever a script gives, the stage gets no more than it can show.
+TEST_F(Runner, TextsOfScriptsHaveTheLengthOfWrittenOnes) {
+    ZelGameScriptLogic::RunForBook(R"(
+        function long() { var s = 'é'  for (var i = 1, 21) { s = s + s }  return s }
+        function list() { var l = [long()]  l.add(l)  return l }
+        tab = { long = long() })",
+                                   "common");
+    std::string log;
+    core::Log::onLine.Add(&guard, [&](core::LogKind, const std::string& line) { log += line + "\n"; });
+    const std::size_t most = 3 * ChapterFile::kLongestText;
+    for (const char* const statement :
+         {R"({"fn": "long", "p": []})", R"({"n": "long", "p": [], "o": true})", R"({"fn": "list", "p": []})"}) {
+        ZelJDNode node(core::Json::Parse(std::string(R"({"k": "5", "t": "n", "n": {"m": "{0}{0}{0}{0}!"}, "l": [)") +
+                                         statement + "]}"));
+        openBook.chapter.texts.clear();
+        EXPECT_LT(ZelGameJLogic::GetMessage(node).size(), most) << statement;
+    }
+    EXPECT_LT(ZelGameScriptLogic::GetVariousValue("long").size(), most);
+    EXPECT_LT(log.size(), 2000) << log.substr(0, 2000);
+    EXPECT_THAT(log, testing::HasSubstr("\"list\" returned no text"));
 }
 
 TEST_F(Player, TheTimeInABookIsReportedOnce) {

@@ -12,7 +12,6 @@
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/PlayerLogic.h"
-#include "script/values/Heap.h"
 #include "services/activities/ActivityLogic.h"
 #include "services/books/BookLogic.h"
 #include "services/books/RecommendBookLogic.h"
@@ -176,7 +175,6 @@ void GameLogic::ExitGame(Action then) {
     RecommendBookLogic::instance->SendGetRecommendBookData();
     BookPlotLookBackLogic::Instance->Exit();
     ZelGameJLogic::SetAutoPlayAction(false, 5);
-    Quelba::Heap::CollectCycles();
     session::ReportReadingTime();
     session::Close();
     openBook = {};

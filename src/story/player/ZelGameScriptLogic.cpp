@@ -2,16 +2,20 @@
 
 #include <fmt/core.h>
 
+#include <ctime>
+
 #include "app/helpers/CommonFunc.h"
 #include "core/Log.h"
 #include "core/Numbers.h"
 #include "core/Utf.h"
+#include "engine/Engine.h"
 #include "hotfix/ScriptManager.h"
 #include "script/Guest.h"
 #include "script/Script.h"
 #include "script/values/Function.h"
 #include "script/values/Map.h"
 #include "story/data/book/ZelResourceManager.h"
+#include "story/data/chapter/ChapterFile.h"
 #include "story/data/chapter/ZelJDNode.h"
 #include "story/player/ForWriters.h"
 #include "story/player/GameLogic.h"
@@ -25,23 +29,64 @@ constexpr const char* kVariables = "tab";
 
 Quelba::Script& Runtime() { return *Quelba::ScriptManager::script; }
 
+double SecondsOfThread() {
+    timespec spent{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &spent);
+    return static_cast<double>(spent.tv_sec) + 1e-9 * static_cast<double>(spent.tv_nsec);
+}
+
+// Held while the story calls a function. All that it calls in one frame, as for a node's line, its options and their
+// conditions, shares the time of one call: what comes after an endless loop fails at once, and the story goes on.
+class SharedTime {
+public:
+    ~SharedTime() { taken += SecondsOfThread() - begin; }
+    static void Renew() { taken = 0; }
+
+private:
+    static double Left() {
+        const std::uint64_t now = engine::Engine::Get().time.frame;
+        if (std::exchange(frame, now) != now) Renew();
+        return Quelba::Guest::longestRun - taken;
+    }
+
+    static inline std::uint64_t frame = 0;
+    static inline double taken = 0;  // seconds of that frame
+
+    const double begin = SecondsOfThread();
+    const Quelba::Script::TimeLimit limit{Runtime(), Left()};
+};
+
 // The scripts of the open book.
 std::shared_ptr<Quelba::Guest> guest;
 
 Quelba::Guest& Book() {
-    if (!guest || guest->HasLeft())  // with its runtime
+    if (!guest || guest->HasLeft()) {  // with its runtime
         guest = std::make_shared<Quelba::Guest>(Runtime(), kVariables);
+        SharedTime::Renew();
+    }
     return *guest;
 }
 
 // One that the book's scripts may change.
-Quelba::ScriptValue NewVariables() {
-    const Quelba::Guest::Turn turn(&Book());
+Quelba::ScriptValue NewVariables(const Quelba::Guest& book) {
+    const Quelba::Guest::Turn turn(&book);
     return Runtime().CreateMap();
 }
 
 // Null while no script has made it.
 Quelba::HeapRef<Quelba::ScriptMap> Variables() { return Runtime().GetGlobal(kVariables).Get<Quelba::ScriptMap>(); }
+
+// To write to. The book may have put a map of the app's there: that one stays as it is, and the story has a copy.
+Quelba::HeapRef<Quelba::ScriptMap> OwnVariables() {
+    const auto table = Variables();
+    if (!table || table->marks & Quelba::ClassMark::Guest) return table;
+    const Quelba::Guest::Turn turn(&Book());
+    const auto copy = table->NewCopy();
+    Runtime().SetGlobal(kVariables, copy);
+    return copy;
+}
+
+bool IsPlain(const Quelba::ScriptValue& value) { return !value.IsNull() && !value.IsScriptObject(); }
 
 Quelba::ScriptValue Variable(const std::string& name) {
     const auto table = Variables();
@@ -83,9 +128,28 @@ Quelba::ScriptValue CallStatement(const SCode& call) {
     std::vector<core::Any> arguments;
     for (const core::Json& each : call.param)
         arguments.push_back(each.IsNull() ? core::Any() : each.IsText() ? core::Any(each.ToText()) : each.ToInt());
-    const Quelba::Script::TimeLimit limit(Runtime(), Quelba::Guest::longestRun);
+    const SharedTime time;
     const Quelba::Guest::Turn turn(guest.get());
     return function.call({}, arguments);
+}
+
+void Try(auto action) {
+    try {
+        action();
+    } catch (const std::exception& error) {
+        core::Log::Warning("The scripts of {} could not end in order: {}", GameLogic::currentBookId, error.what());
+    }
+}
+
+void RunLastFunction() {
+    if (const auto table = OwnVariables()) table->Clear();
+    const Quelba::Script::TimeLimit limit(Runtime(), Quelba::Guest::longestRun);
+    const std::string last = "exitChapter";
+    if (Book().Defines(last)) {
+        ZelGameScriptLogic::ExecuteSCode(SCode(last + "()"));
+    } else {
+        Quelba::ScriptManager::instance->ExecuteFunc(last, "");
+    }
 }
 
 }  // namespace
@@ -103,26 +167,25 @@ void ZelGameScriptLogic::RunForBook(const std::string& text, const std::string& 
 }
 
 void ZelGameScriptLogic::SyncLocalScriptValue() {
-    if (!Variables()) Runtime().SetGlobal(kVariables, NewVariables());
+    if (!Variables()) Runtime().SetGlobal(kVariables, NewVariables(Book()));
     auto* const saved = serverSV.Get<Quelba::ScriptMap>();
-    const auto table = Variables();
+    const auto table = OwnVariables();
     if (!saved || saved == table.Get()) return;
     for (Quelba::ScriptMap::Walk walk(*saved); walk.Next();) table->SetValue(walk.Key(), walk.Value());
 }
 
+// A book may have filled the scripts' memory. Then whatever needs some fails until the book is gone, and its reader
+// gets home all the same.
 void ZelGameScriptLogic::Exit() {
-    if (const auto table = Variables()) table->Clear();
     serverSV = {};
-    const Quelba::Script::TimeLimit limit(Runtime(), Quelba::Guest::longestRun);
-    const std::string last = "exitChapter";
-    if (Book().Defines(last)) {
-        ExecuteSCode(SCode(last + "()"));
-    } else {
-        Quelba::ScriptManager::instance->ExecuteFunc(last, "");
-    }
-    Runtime().SetGlobal(kVariables, NewVariables());
-    guest->Leave();
-    guest.reset();
+    Try(&RunLastFunction);
+    const std::shared_ptr<Quelba::Guest> book = std::exchange(guest, nullptr);
+    if (!book) return;
+    Runtime().SetGlobal(kVariables, {});
+    book->Leave();
+    Quelba::Heap::CollectCycles();
+    Quelba::Heap::Trim();
+    Try([&] { Runtime().SetGlobal(kVariables, NewVariables(*book)); });
 }
 
 // --- Variables
@@ -132,10 +195,10 @@ std::string ZelGameScriptLogic::GetVariousValue(const std::string& paramName, bo
     if (!ignoreCase) {
         value = Variable(paramName);
     } else if (const auto table = Variables()) {
-        for (Quelba::ScriptMap::Walk walk(*table); value.IsNull() && walk.Next();)
-            if (core::ToLower(walk.Key().ToUtf8()) == paramName) value = walk.Value();
+        for (Quelba::ScriptMap::Walk walk(*table); !IsPlain(value) && walk.Next();)
+            if (IsPlain(walk.Key()) && core::ToLower(TextOf(walk.Key())) == paramName) value = walk.Value();
     }
-    return value.IsNull() ? paramName : value.ToUtf8();
+    return IsPlain(value) ? TextOf(value) : paramName;
 }
 
 std::map<std::string, std::string> ZelGameScriptLogic::Values() {
@@ -143,8 +206,17 @@ std::map<std::string, std::string> ZelGameScriptLogic::Values() {
     const auto table = Variables();
     if (!table) return values;
     for (Quelba::ScriptMap::Walk walk(*table); walk.Next();)
-        if (walk.Value().IsNumber() || walk.Value().IsString()) values[walk.Key().ToUtf8()] = walk.Value().ToUtf8();
+        if (IsPlain(walk.Key()) && (walk.Value().IsNumber() || walk.Value().IsString()))
+            values[TextOf(walk.Key())] = TextOf(walk.Value());
     return values;
+}
+
+std::string ZelGameScriptLogic::TextOf(const Quelba::ScriptValue& value) {
+    constexpr std::uint32_t most = ChapterFile::kLongestText;
+    if (!value.IsString() || value.stringValue().Length() <= most) return value.ToUtf8();
+    std::u16string beginning;
+    for (std::uint32_t i = 0; i < most; ++i) beginning += value.stringValue().At(i);
+    return core::ToUtf8(beginning);
 }
 
 std::string ZelGameScriptLogic::GetDisplayName(const std::string& inputname) {
@@ -160,7 +232,7 @@ void ZelGameScriptLogic::SetVarious(const std::string& varName, const std::strin
     if (!serverSV.Get<Quelba::ScriptMap>()) serverSV = Runtime().CreateMap();
     const Quelba::ScriptValue name(varName), value(varVal);
     serverSV.SetValue(name, value);
-    if (const auto table = Variables()) table->SetValue(name, value);
+    if (const auto table = OwnVariables()) table->SetValue(name, value);
 }
 
 void ZelGameScriptLogic::UpdateVarious(const std::string& varName, const std::string& varVal) {
@@ -192,7 +264,7 @@ void ZelGameScriptLogic::ExecVarioutCode(const SCode& assignment) {
     if (!variable.IsNumber() && !variable.IsString())
         return core::Log::Warning("Nothing is assigned{}",
                                   ForWriters("\"" + assignment.name + "\" must begin as a number or a text"));
-    const std::string before = variable.ToUtf8(), after = Assigned(before, assignment.sign, assignment.GetParam(0));
+    const std::string before = TextOf(variable), after = Assigned(before, assignment.sign, assignment.GetParam(0));
     if (after != before) ++changes;
     UpdateVarious(assignment.name, after);
 }

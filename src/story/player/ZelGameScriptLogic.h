@@ -30,13 +30,14 @@ public:
     static void RunForBook(const std::string& text, const std::string& name);
     static void SyncLocalScriptValue();  // lays the server's values over those of the scripts
 
-    // --- Variables
+    // --- Variables. Lists, maps and functions are the scripts' own, and count as not there.
     // The name itself when there is no such variable, so that a price may be written as a number or as a name.
     static std::string GetVariousValue(const std::string& paramName, bool ignoreCase = false);
     // The reader's own name for "name", else that of a character, else a variable; in capitals when asked for in them.
     static std::string GetDisplayName(const std::string& inputname);
-    static std::map<std::string, std::string> Values();  // of all that are numbers or texts
-    static inline unsigned changes = 0;                  // counts the calls, and the assignments that made a difference
+    static std::map<std::string, std::string> Values();           // of all that are numbers or texts
+    static std::string TextOf(const Quelba::ScriptValue& value);  // as much of it as a chapter may have in a text
+    static inline unsigned changes = 0;  // counts the calls, and the assignments that made a difference
     static void SetVarious(const std::string& varName, const std::string& varVal);  // without telling the server
     static void UpdateVarious(const std::string& varName, const std::string& varVal);
     static void UpdateDefaultVarious(const std::string& varName, const std::string& varValue);  // the reader typed it

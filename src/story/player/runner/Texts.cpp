@@ -6,6 +6,7 @@
 
 #include "core/CompositeFormat.h"
 #include "core/Log.h"
+#include "story/data/chapter/ChapterFile.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/player/ZelGameScriptLogic.h"
 #include "story/player/runner/Runner.h"
@@ -20,6 +21,14 @@ std::string Unescaped(std::string text) {
     for (const auto& [written, meant] : kEscapes)
         for (std::size_t at = 0; (at = text.find(written, at)) != text.npos; at += meant.size())
             text.replace(at, written.size(), meant);
+    return text;
+}
+
+// A text with its places filled is no longer than one without any may be.
+std::string Shortened(std::string text) {
+    std::size_t end = std::min(text.size(), ChapterFile::kLongestText);
+    while (end < text.size() && (text[end] & 0xc0) == 0x80) --end;
+    text.resize(end);
     return text;
 }
 
@@ -43,13 +52,14 @@ std::string Composed(ZelJDNode& node, Runs which) {
         const Quelba::ScriptValue result = runs ? ZelGameScriptLogic::ExecuteSCode(*statement) : nullptr;
         if (!result.IsString() && !result.IsNull() && text.find(fmt::format("{{{}}}", results.size())) != text.npos)
             core::Log::Warning("The text of node {} lacks a value: \"{}\" returned no text, but {}", node.key,
-                               statement->name, result.ToUtf8());
-        results.push_back(result.IsString() ? result.ToUtf8() : "");
+                               statement->name,
+                               result.IsScriptObject() ? "a list, a map or a function" : result.ToUtf8());
+        results.push_back(result.IsString() ? ZelGameScriptLogic::TextOf(result) : "");
     }
     std::vector<core::FormatArgument> arguments;
     for (const std::string& each : results) arguments.emplace_back(std::string_view(each));
     try {
-        return core::CompositeFormat(text, arguments);
+        return Shortened(core::CompositeFormat(text, arguments));
     } catch (const core::CompositeFormatError& error) {
         core::Log::Warning("The braces in the text of node {} cannot be filled: {}", node.key, error.what());
         return text;
