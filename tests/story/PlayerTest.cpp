@@ -262,6 +262,24 @@ TEST_F(Runner, TextsOfScriptsHaveTheLengthOfWrittenOnes) {
     EXPECT_THAT(log, testing::HasSubstr("\"list\" returned no text"));
 }
 
+TEST_F(Runner, OptionsAreNoLongerThanAReaderCanSee) {
+    core::Json keys = core::Json::Array(), content = core::Json::Array();
+    for (int key = 2; key < 22; ++key) {
+        const core::Json text = core::Json::Object({{"m", std::string(10'000, 'x')}});
+        content.Add(core::Json::Object({{"k", std::to_string(key)}, {"li", key}, {"t", "bo"}, {"bo", text}}));
+        keys.Add(std::to_string(key));
+    }
+    const core::Json choice = core::Json::Object({{"m", "Which?"}, {"bo", keys}});
+    content.Add(core::Json::Object({{"k", "1"}, {"li", 1}, {"t", "b"}, {"b", choice}}));
+    ASSERT_TRUE(ZelDataManager::ParseJson(
+        core::Json::Object({{"info", core::Json::Object({{"start", "1"}})}, {"content", content}}).ToJson()));
+    ZelGameJLogic::RunActionByKey("1");
+    std::size_t together = 0;
+    for (const auto& option : ZelGameJLogic::GetOptions(*ZelGameJLogic::currentNode))
+        together += ZelGameJLogic::GetMessage(*option).size();
+    EXPECT_EQ(together, 100'000);
+}
+
 TEST_F(Player, TheTimeInABookIsReportedOnce) {
     VexTimer::Begin("readingBook");
     session::ReportReadingTime();

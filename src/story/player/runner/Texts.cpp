@@ -24,9 +24,11 @@ std::string Unescaped(std::string text) {
     return text;
 }
 
-// A text with its places filled is no longer than one without any may be.
-std::string Shortened(std::string text) {
-    std::size_t end = std::min(text.size(), ChapterFile::kLongestText);
+// All options of a choice are laid out at once. Of texts that nobody could read, hundreds take many seconds.
+constexpr std::size_t kMostOfOptions = 100'000;  // bytes, together
+
+std::string Shortened(std::string text, std::size_t most) {
+    std::size_t end = std::min(text.size(), most);
     while (end < text.size() && (text[end] & 0xc0) == 0x80) --end;
     text.resize(end);
     return text;
@@ -59,7 +61,7 @@ std::string Composed(ZelJDNode& node, Runs which) {
     std::vector<core::FormatArgument> arguments;
     for (const std::string& each : results) arguments.emplace_back(std::string_view(each));
     try {
-        return Shortened(core::CompositeFormat(text, arguments));
+        return Shortened(core::CompositeFormat(text, arguments), ChapterFile::kLongestText);
     } catch (const core::CompositeFormatError& error) {
         core::Log::Warning("The braces in the text of node {} cannot be filled: {}", node.key, error.what());
         return text;
@@ -104,7 +106,13 @@ void runner::ComposeTexts(ZelJDNode& node) {
     const core::Json seen = counts ? core::Json() : openBook.journal->Place()->texts;
     if (isChoice) {
         const std::vector<ZelJDNodeRef> options = OpenOptions(node, seen);
-        for (const ZelJDNodeRef& option : options) Compose(*option, which);
+        std::size_t room = kMostOfOptions;
+        for (const ZelJDNodeRef& option : options) {
+            Compose(*option, which);
+            std::string& text = openBook.chapter.texts[option->key];
+            text = Shortened(std::move(text), room);
+            room -= text.size();
+        }
         openBook.chapter.offered = options;
         openBook.chapter.offeredBy = node.key;
     }
