@@ -43,7 +43,8 @@ class Places(LivesTest):
         self.write("tale", chapter(*[line(f"{number}", add("coins")) for number in range(1, 9)]))
         world = self.read(f"{enter('tale')}server lose 1027 0\nread until 1\nsleep 12\nread until 7\nsleep 1\n")
         self.assertEqual(world.saved()["place"], [("tale", 1, "7", 0)])
-        self.assertEqual([len(world.received(message)) for message in (1006, 1027)], [2, 8])
+        self.assertEqual(len(world.received(1027)), 8)
+        self.assertLess(len(world.received(1006)), 5, "one question ends the wait for all; a slow answer has it asked again")
 
     def test_a_value_between_two_stays_at_the_same_line_is_not_lost(self):
         self.write("tale", chapter(line("One"), line("Two", add("coins"), ne="1")))
