@@ -46,7 +46,6 @@ std::string TextOf(Digest::Kind kind, std::string_view data) {
 }  // namespace
 
 std::string Md5Text(std::string_view data) { return TextOf(Digest::Kind::Md5, data); }
-std::string Sha1Text(std::string_view data) { return TextOf(Digest::Kind::Sha1, data); }
 std::string Sha256Text(std::string_view data) { return TextOf(Digest::Kind::Sha256, data); }
 
 std::uint32_t Crc32(std::string_view data, std::uint32_t before) {

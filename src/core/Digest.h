@@ -29,7 +29,6 @@ private:
 
 // As lower-case hexadecimal digits.
 std::string Md5Text(std::string_view data);
-std::string Sha1Text(std::string_view data);
 std::string Sha256Text(std::string_view data);
 
 // Give the result of the pieces before to go on with it.

@@ -11,7 +11,6 @@ namespace {
 
 TEST(Digest, KnownSums) {
     EXPECT_EQ(core::Md5Text("abc"), "900150983cd24fb0d6963f7d28e17f72");
-    EXPECT_EQ(core::Sha1Text("abc"), "a9993e364706816aba3e25717850c26c9cd0d89d");
     EXPECT_EQ(core::Sha256Text(""), "e3b0c44298fc1c149afbf4c8996fb92427ae41e4649b934ca495991b7852b855");
     EXPECT_EQ(core::Crc32("123456789"), 0xCBF43926u);
     EXPECT_EQ(core::Crc32("56789", core::Crc32("1234")), 0xCBF43926u);
