@@ -297,7 +297,8 @@ class Life:
         self.remember(read, stretch.opens)
         if rested.exists():
             self.memory.rest(stretch)
-            self.remember(rested, False)
+            # `home` says yes to "Please choose again", so a refused choice is shown once more before they leave.
+            self.remember(rested, stretch.may_lose_choices)
 
     def remember(self, transcript, returns):
         for number, line in enumerate(self.device.transcript(transcript.stem)):
