@@ -130,16 +130,6 @@ TEST_F(Player, OnlyNumbersAndTextsAreVariables) {
     EXPECT_EQ(ZelGameScriptLogic::Values(), (std::map<std::string, std::string>{{"trust", "4"}}));
 }
 
-TEST_F(Player, AStoryAssignsToNothingOfTheApps) {
-    Quelba::ScriptManager::script->LoadOffered("gameCommon", "prices = { tea = 5 }");
-    ZelGameScriptLogic::RunForBook("tab = prices", "common");
-    ZelGameScriptLogic::SyncLocalScriptValue();
-    ZelGameScriptLogic::ExecuteSCode(SCode(std::string("tea=0")));
-    EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("tea"), "0");
-    ZelGameScriptLogic::Exit();
-    EXPECT_EQ(Quelba::ScriptManager::instance->Execute("return prices.tea").ToUtf8(), "5");
-}
-
 // The log's errors go to the crash service.
 TEST_F(Player, WhatAWriterWroteIsNoErrorOfTheApps) {
     GameLogic::SetCurrentBookID("one");

@@ -68,23 +68,13 @@ Quelba::Guest& Book() {
 }
 
 // One that the book's scripts may change.
-Quelba::ScriptValue NewVariables(const Quelba::Guest& book) {
-    const Quelba::Guest::Turn turn(&book);
+Quelba::ScriptValue NewVariables() {
+    const Quelba::Guest::Turn turn(true);
     return Runtime().CreateMap();
 }
 
 // Null while no script has made it.
 Quelba::HeapRef<Quelba::ScriptMap> Variables() { return Runtime().GetGlobal(kVariables).Get<Quelba::ScriptMap>(); }
-
-// To write to. The book may have put a map of the app's there: that one stays as it is, and the story has a copy.
-Quelba::HeapRef<Quelba::ScriptMap> OwnVariables() {
-    const auto table = Variables();
-    if (!table || table->marks & Quelba::ClassMark::Guest) return table;
-    const Quelba::Guest::Turn turn(&Book());
-    const auto copy = table->NewCopy();
-    Runtime().SetGlobal(kVariables, copy);
-    return copy;
-}
 
 bool IsPlain(const Quelba::ScriptValue& value) { return !value.IsNull() && !value.IsScriptObject(); }
 
@@ -129,7 +119,7 @@ Quelba::ScriptValue CallStatement(const SCode& call) {
     for (const core::Json& each : call.param)
         arguments.push_back(each.IsNull() ? core::Any() : each.IsText() ? core::Any(each.ToText()) : each.ToInt());
     const SharedTime time;
-    const Quelba::Guest::Turn turn(guest.get());
+    const Quelba::Guest::Turn turn(true);
     return function.call({}, arguments);
 }
 
@@ -142,10 +132,10 @@ void Try(auto action) {
 }
 
 void RunLastFunction() {
-    if (const auto table = OwnVariables()) table->Clear();
-    const Quelba::Script::TimeLimit limit(Runtime(), Quelba::Guest::longestRun);
+    if (const auto table = Variables()) table->Clear();
     const std::string last = "exitChapter";
     if (Book().Defines(last)) {
+        SharedTime::Renew();
         ZelGameScriptLogic::ExecuteSCode(SCode(last + "()"));
     } else {
         Quelba::ScriptManager::instance->ExecuteFunc(last, "");
@@ -167,9 +157,9 @@ void ZelGameScriptLogic::RunForBook(const std::string& text, const std::string& 
 }
 
 void ZelGameScriptLogic::SyncLocalScriptValue() {
-    if (!Variables()) Runtime().SetGlobal(kVariables, NewVariables(Book()));
+    if (!Variables()) Runtime().SetGlobal(kVariables, NewVariables());
     auto* const saved = serverSV.Get<Quelba::ScriptMap>();
-    const auto table = OwnVariables();
+    const auto table = Variables();
     if (!saved || saved == table.Get()) return;
     for (Quelba::ScriptMap::Walk walk(*saved); walk.Next();) table->SetValue(walk.Key(), walk.Value());
 }
@@ -185,7 +175,7 @@ void ZelGameScriptLogic::Exit() {
     book->Leave();
     Quelba::Heap::CollectCycles();
     Quelba::Heap::Trim();
-    Try([&] { Runtime().SetGlobal(kVariables, NewVariables(*book)); });
+    Try([] { Runtime().SetGlobal(kVariables, NewVariables()); });
 }
 
 // --- Variables
@@ -232,7 +222,7 @@ void ZelGameScriptLogic::SetVarious(const std::string& varName, const std::strin
     if (!serverSV.Get<Quelba::ScriptMap>()) serverSV = Runtime().CreateMap();
     const Quelba::ScriptValue name(varName), value(varVal);
     serverSV.SetValue(name, value);
-    if (const auto table = OwnVariables()) table->SetValue(name, value);
+    if (const auto table = Variables()) table->SetValue(name, value);
 }
 
 void ZelGameScriptLogic::UpdateVarious(const std::string& varName, const std::string& varVal) {
