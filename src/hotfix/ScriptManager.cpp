@@ -23,14 +23,18 @@ std::string HostText(const ScriptValue& value) {
     return value.IsTrue() ? "True" : value.IsFalse() ? "False" : value.ToUtf8();
 }
 
-// The global `print`: a line of the log for each argument.
+// The global `print`: a line of the log for each argument, of what can still be read there.
 class ScriptPrint final : public QuelbaHandle {
+    static constexpr uint32_t longest = 100'000;
+
 public:
     ScriptPrint() : QuelbaHandle(Effect::None) {}
     ScriptValue Call(const ScriptValue&, const ScriptValue* args, int length) override {
         for (int i = 0; i < length; ++i) {
             if (args[i].IsNull()) continue;
-            core::Log::Info("<color=#ff0000>[Quelba Log]:  {}</color>", HostText(args[i]));
+            const bool isLong = args[i].IsString() && args[i].stringValue().Length() > longest;
+            core::Log::Info("<color=#ff0000>[Quelba Log]:  {}</color>",
+                            isLong ? args[i].stringValue().Sub(0, longest)->ToUtf8() + "…" : HostText(args[i]));
         }
         return {};
     }
