@@ -83,11 +83,6 @@ bool Settings::Set(std::string_view key, Json value) {
     return true;
 }
 
-void Settings::DeleteAll() {
-    changed |= values.Count() > 0;
-    values = Json::Object();
-}
-
 void Settings::Save() {
     // Waiting for the device takes half a frame, too long for each step of a slider. It may come up to a second late:
     // only a power cut could tell, not a crash of the app.

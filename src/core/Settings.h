@@ -32,7 +32,6 @@ public:
 
     bool Has(std::string_view key) const { return values.Find(key) != nullptr; }
     void Delete(std::string_view key) { changed |= values.Remove(key); }
-    void DeleteAll();
 
     // Writes the file if anything changed. The engine calls it at the end of each frame.
     void Save();

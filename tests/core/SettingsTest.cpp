@@ -32,9 +32,6 @@ TEST_F(SettingsTest, AreThereAfterARestart) {
     EXPECT_FALSE(settings.Has("search"));
     settings.Save();
     EXPECT_FALSE(Settings(file).Has("search"));
-    settings.DeleteAll();
-    settings.Save();
-    EXPECT_FALSE(Settings(file).Has("volume"));
 }
 
 TEST_F(SettingsTest, AreWrittenOnlyWhenTheyChanged) {
