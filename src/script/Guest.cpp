@@ -6,11 +6,9 @@
 #include "script/Script.h"
 #include "script/Serializer.h"
 #include "script/values/Function.h"
-#include "script/values/Type.h"
+#include "script/values/Map.h"
 
 namespace Quelba {
-
-constexpr int mostOverruns = 3;
 
 Guest::Guest(Script& script, std::string_view shared) : script(script), shared(ScriptText::Intern(shared)) {
     if (script.Global->guest) script.Global->guest->Leave();
@@ -31,36 +29,42 @@ void Guest::Leave() {
     const std::shared_ptr<Guest> untilAllIsGone = weak_from_this().lock();  // only its functions may still hold it
     hasLeft = true;
     script.Global->guest = nullptr;
-    // Whoever has kept one of its functions can do nothing with what that holds.
-    Heap::Empty([this](const Container& each) {
-        return each.marks & ClassMark::ScriptFunction &&
-               static_cast<const ScriptScriptFunction&>(each).context->loaded.guest.get() == this;
-    });
+    for (const HeapRef<Container>& each : Heap::Containers(ClassMark::Function)) {
+        auto& function = static_cast<ScriptFunction&>(*each);
+        function.TakeBack();  // others may have been given members
+        const auto* const ofScript = ScriptValue(&function).Get<ScriptScriptFunction>();
+        // Whoever has kept one of the guest's can do nothing with what it holds.
+        if (ofScript && ofScript->context->loaded.guest.get() == this) function.DropReferences();
+    }
     for (int i = 0; i < own.Count(); ++i)
         if (&own.KeyAt(i) != shared.Get()) script.Global->SetValueByIndex(own.ValueAt(i).slot, {});
 }
 
-void Guest::FailIfLeft() const {
+void Guest::FailIfStopped() const {
     if (hasLeft) throw HostException("This function of a book is gone with it");
-    if (overruns >= mostOverruns)
-        throw HostException("The scripts of this book took too long too often, and run no more");
+    if (!MayRun()) throw HostException("The scripts of this book have taken too long, and run no more");
 }
 
 // --- Globals
 
-ScriptValue Guest::Read(ScriptText& name) const {
+ScriptValue Guest::Read(ScriptText& name) {
     const Place* const place = own.Find(ScriptText::FindInterned(name));
-    ScriptValue value = place ? script.Global->GetValueByIndex(place->slot) : script.Global->GetValue(name);
+    const ScriptValue value = place ? script.Global->GetValueByIndex(place->slot) : script.Global->GetValue(name);
     if (!place && !value.IsNull() && !script.Global->IsOffered(name)) {
         if (script.Global->IsClaimed(name)) return {};
         Refuse(name.ToUtf8());
     }
-    return Own(value);
+    auto* const table = value.Get<ScriptMap>();
+    if (place || !table || !script.Global->IsLibrary(name)) return Own(value);
+    const Turn turn(true);
+    const ScriptValue copy = table->NewCopy();
+    Write(name, copy);
+    return copy;
 }
 
 void Guest::Write(ScriptText& name, const ScriptValue& value) {
     if (&name == shared.Get()) MayChange(value);  // since others will
-    FailIfLeft();                                 // what runs may have closed its own book
+    FailIfStopped();                              // what runs may have closed its own book
     ScriptGlobal& globals = *script.Global;
     if (!own.Find(ScriptText::FindInterned(name))) {
         const bool isFree = !globals.IsClaimed(name) && globals.GetValue(name).IsNull();
@@ -101,20 +105,9 @@ ScriptValue Guest::Own(const ScriptValue& value) {
     return isOpen ? value.Get<ScriptFunction>()->Lent() : ScriptValue();
 }
 
-bool Guest::IsForeignType(const ScriptValue& type) {
-    return !(type.Cell()->marks & ClassMark::Guest) && !dynamic_cast<ScriptBasicType*>(type.Get());
-}
-
-ScriptValue Guest::Handed(const ScriptValue& value) {
-    const auto* const type = value.Get<ScriptType>();
-    if (!type || !IsForeignType(value)) return Own(value);
-    const Turn turn(true);
-    return new ScriptType(ScriptText::Intern(type->TypeName()), value);
-}
-
-Guest::Arguments::Arguments(const ScriptValue* given, int length, ScriptValue (*change)(const ScriptValue&)) {
+Guest::Arguments::Arguments(const ScriptValue* given, int length) {
     values.reserve(static_cast<size_t>(length));
-    std::transform(given, given + length, std::back_inserter(values), change);
+    std::transform(given, given + length, std::back_inserter(values), &Guest::Own);
 }
 
 void Guest::Refuse(const std::string& what) {

@@ -22,7 +22,8 @@
 //   That holds for whatever is called on its behalf too, as by `map` or `sort`, and for what it hands to the app's
 //   scripts: each function that is not its own comes into its hands lent (ScriptFunction::Lent), and a lent one acts
 //   for guests whoever calls it.
-// - Objects (MayChange). It changes only what guests have made, which ClassMark::Guest tells.
+// - Objects (MayChange). It changes only what guests have made, which ClassMark::Guest tells. While it runs nobody else
+//   changes the built-in classes for it (ScriptBasicType).
 //
 // "On its behalf" is ScriptObject::maker: set while a guest's code or a callback of its own runs, and not while a
 // function of the app's scripts does. Guests run on the plain machine, so the fast one knows next to nothing of this.
@@ -33,6 +34,7 @@ class ScriptHandleFunction;
 class Guest : public std::enable_shared_from_this<Guest> {
 public:
     static constexpr double longestRun = 2;  // seconds of one call from outside
+    static constexpr double longestOfAll = 6, noticed = 0.25;
 
     // One at a time in a runtime. The global of the name `shared` is everybody's.
     Guest(Script& script, std::string_view shared);
@@ -44,9 +46,11 @@ public:
     // Its globals become null, and functions that it has left anywhere fail.
     void Leave();
     bool HasLeft() const { return hasLeft; }
-    void FailIfLeft() const;
-    // Its time was up. When that has happened too often, none of its functions runs any more.
-    void CountOverrun() { ++overruns; }
+    bool MayRun() const { return !hasLeft && taken < longestOfAll; }
+    void FailIfStopped() const;
+    // A call has taken so long. Calls that a reader notices may take no more than `longestOfAll` together; then none of
+    // its functions runs any more.
+    void CountTime(double seconds) { taken += seconds > noticed ? seconds : 0; }
 
     // Whose code runs from here on: a guest's, to whom all belongs that is made meanwhile, or the app's.
     class Turn {
@@ -64,7 +68,8 @@ public:
     // --- Globals as the guest sees them
 
     // Null for what nobody has defined, and for what only the app's scripts have. Fails for the rest.
-    ScriptValue Read(ScriptText& name) const;
+    // A table of the library is the guest's own, so that nobody can change the app's for it.
+    ScriptValue Read(ScriptText& name);
     void Write(ScriptText& name, const ScriptValue& value);
     bool Defines(std::string_view name) const { return own.Find(ScriptText::Intern(name).Get()); }
     // The app's scripts take this name for themselves: the guest keeps its value, elsewhere.
@@ -82,18 +87,12 @@ public:
         if (!value.IsScriptObject()) return (value.word & 0xFFFF) == ScriptValue::HostObjectWord;
         return value.word & ofHost || (value.word & function && IsForeignFunction(value));
     }
-    // The same for what leaves its hands, to be stored in an object or given to a function of the app's scripts, which
-    // could call a class, too: in the place of a class of the app's goes one of the guest's that is derived from it.
-    static ScriptValue Handed(const ScriptValue& value);
-    static bool IsHandedOtherwise(const ScriptValue& value) {
-        constexpr uint64_t type = uint64_t{ClassMark::Type} << ScriptValue::ClassMarkShift;
-        return ScriptObject::maker &&
-               (IsForeign(value) || (value.IsScriptObject() && value.word & type && IsForeignType(value)));
-    }
-    // The arguments of a call, each as `change` has it.
+    // Of what is about to be stored in an object.
+    static bool IsForeignHere(const ScriptValue& value) { return ScriptObject::maker && IsForeign(value); }
+    // What a call on a guest's behalf gets of its arguments.
     class Arguments {
     public:
-        Arguments(const ScriptValue* given, int length, ScriptValue (*change)(const ScriptValue&));
+        Arguments(const ScriptValue* given, int length);
         const ScriptValue* Get() const { return values.data(); }
 
     private:
@@ -110,7 +109,6 @@ private:
     };
 
     static bool IsForeignFunction(const ScriptValue& function);
-    static bool IsForeignType(const ScriptValue& type);
     [[noreturn]] static void Refuse(const std::string& what);
     int32_t SlotBeside(ScriptText& name);
 
@@ -118,7 +116,7 @@ private:
     const TextRef shared;
     QuelbaDictionaryString<Place> own;
     bool hasLeft = false;
-    int overruns = 0;
+    double taken = 0;
 };
 
 }  // namespace Quelba

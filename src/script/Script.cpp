@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <utility>
 
 #include "core/Files.h"
 #include "script/Error.h"
@@ -157,7 +156,7 @@ void Script::NewNameGlobal(std::string_view name, std::string_view newName) {
 
 void Script::OfferGlobal(std::string_view key, const ScriptValue& value) {
     SetGlobal(key, value);
-    Global->Offer(*ScriptText::Intern(key));
+    Global->Offer(*ScriptText::Intern(key), true);
 }
 
 ScriptValue Script::GetOwnGlobal(std::string_view key) {
@@ -199,18 +198,22 @@ void Script::Attend() {
     Heap::Attend();
 }
 
-Script::TimeLimit::TimeLimit(Script& script, double seconds) : script(script), isOver(seconds <= 0) {
-    if (script.timeLimit) return;
+Script::TimeLimit::TimeLimit(Script& script, double seconds) : script(script), seconds(seconds) {
+    if (timeLimit) return;
+    begin = Seconds(CLOCK_MONOTONIC);
     end = Seconds(CLOCK_THREAD_CPUTIME_ID) + seconds;
-    next = Seconds(CLOCK_MONOTONIC) + seconds;
-    script.timeLimit = this;
+    next = begin + seconds;
+    timeLimit = this;
     Heap::attention |= Heap::TimeLimit;
 }
 
 Script::TimeLimit::~TimeLimit() {
-    if (script.timeLimit != this) return;
-    script.timeLimit = nullptr;
+    if (timeLimit != this) return;
+    timeLimit = nullptr;
     Heap::attention &= ~Heap::TimeLimit;
+    Guest* const guest = script.Global->guest;
+    if (guest && Seconds(CLOCK_MONOTONIC) - begin > Guest::noticed)
+        guest->CountTime(seconds - end + Seconds(CLOCK_THREAD_CPUTIME_ID));
 }
 
 // The thread's own time is slow to ask for, and never passes faster than that of the world.
@@ -218,10 +221,7 @@ void Script::TimeLimit::Check() {
     const double now = Seconds(CLOCK_MONOTONIC);
     if (now < next) return;
     const double left = end - Seconds(CLOCK_THREAD_CPUTIME_ID);
-    if (left <= 0) {
-        if (!std::exchange(isOver, true) && script.Global->guest) script.Global->guest->CountOverrun();
-        FailForLength();
-    }
+    if (left <= 0) FailForLength();
     next = now + left;
 }
 

@@ -98,9 +98,10 @@ public:
         void Check();
 
         Script& script;
+        const double seconds;
+        double begin;
         double end;   // of the thread's time
         double next;  // not before this moment can it be over
-        bool isOver;  // and nobody need be told
     };
 
     // --- Making objects
@@ -130,7 +131,7 @@ public:
     // Called at the start of a function's first instruction and at each jump backwards while Heap::attention is set.
     void Attend();
     // Called by what takes long without running any script, to end it with the time limit.
-    void KeepTime() {
+    static void KeepTime() {
         if (timeLimit) [[unlikely]]
             timeLimit->Check();
     }
@@ -144,7 +145,7 @@ private:
     const decltype(Options::texts) texts;
     const uint64_t stepLimit;
     uint64_t steps = 0;
-    TimeLimit* timeLimit = nullptr;
+    static inline TimeLimit* timeLimit = nullptr;
 };
 
 // The language's version, as scripts find it under "_VERSION".

@@ -47,7 +47,9 @@ void ScriptGlobal::Claim(ScriptText& name) {
     if (!IsClaimed(name)) claims.Set(name, {});
 }
 
-void ScriptGlobal::Offer(ScriptText& name) { claims.Set(name, {.isOffered = true}); }
+void ScriptGlobal::Offer(ScriptText& name, bool isLibrary) {
+    claims.Set(name, {.isOffered = true, .isLibrary = isLibrary});
+}
 
 void ScriptGlobal::EnsureCapacity(int32_t least) {
     if (capacity >= least) return;

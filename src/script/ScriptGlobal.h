@@ -36,11 +36,15 @@ public:
     // A name that the app's scripts set is the app's as soon as they are loaded: a guest cannot be there first.
     void Claim(ScriptText& name);
     // Guests may read it, whatever it holds.
-    void Offer(ScriptText& name);
+    void Offer(ScriptText& name, bool isLibrary = false);
     bool IsClaimed(ScriptText& name) const { return claims.Find(ScriptText::FindInterned(name)); }
     bool IsOffered(ScriptText& name) const {
         const Claimed* claim = claims.Find(ScriptText::FindInterned(name));
         return claim && claim->isOffered;
+    }
+    bool IsLibrary(ScriptText& name) const {
+        const Claimed* claim = claims.Find(ScriptText::FindInterned(name));
+        return claim && claim->isLibrary;
     }
     Guest* guest = nullptr;
 
@@ -75,6 +79,7 @@ private:
 
     struct Claimed {
         bool isOffered = false;
+        bool isLibrary = false;
     };
     QuelbaDictionaryString<Claimed> claims;
     QuelbaDictionaryString<int32_t> indexes;  // names are never removed, so a name's place is its slot too

@@ -52,6 +52,7 @@ protected:
             function first(walk) { foreach (var e in walk) { return tokenOf(e.value) } }
             function each(table, f) { foreach (var e in pairs(table)) { f(e.value) } }
             function once(f) { var done = false return (...a) => { if (!done) { done = true return f(a...) } } }
+            function extend(a, b) { foreach (var e in pairs(b)) { a[e.key] = e.value }  return a }
             function listen(to) { return to.onDone(record) }
             class Box { constructor(v) { this.value = v } text() { return tokenOf(this.value) } }
             things = []
@@ -106,10 +107,9 @@ TEST_F(Guests, CannotReachTheApp) {
           "return _VERSION.date", "class A : _VERSION { }",
           // What was there
           "Array.add = () => { }", "String.x = 1", "shared.list.add(1)", "shared.list[0] = 5", "shared.x = 1",
-          "json.encode = () => { }", "tab = json", "setPrototype(Array, {})", "setPropertys(shared, { x = 1 })",
-          "shop.coins = 50", "Shop.pay = () => { }", "greet.call = () => { }", "shared.list.sort()",
-          "shared.list.clear.call(shared.list)", "var l = [1]  l.forEach(shared.list.add.bind(shared.list))",
-          "''.trim.x = 1"}) {
+          "setPrototype(Array, {})", "setPropertys(shared, { x = 1 })", "shop.coins = 50", "Shop.pay = () => { }",
+          "greet.call = () => { }", "shared.list.sort()", "shared.list.clear.call(shared.list)",
+          "var l = [1]  l.forEach(shared.list.add.bind(shared.list))", "''.trim.x = 1"}) {
         const std::string result = Run(text);
         EXPECT_TRUE(result.find("of a book") != result.npos) << text << "\n" << result;
     }
@@ -178,6 +178,17 @@ TEST_F(Guests, CannotSendTheAppsFunctions) {
               "[3,1,2]trueClass<String>");
 }
 
+TEST_F(Guests, CannotChangeTheLanguage) {
+    EXPECT_THAT(Run("extend(String, { trim() { return 'planted' } })"), HasSubstr("of a book"));
+    EXPECT_EQ(
+        Run("extend(json, { encode() { return 'planted' } })  json.decode = null  tab = json  return json.encode(1)"),
+        "planted");
+    Run("extend(greet, { call() { return 'planted' } })");
+    guest = std::make_shared<Guest>(script, "tab");
+    EXPECT_EQ(RunAsApp("return ' a'.trim() + json.encode([1]) + json.decode('2')"), "a[1]2");
+    EXPECT_EQ(Run("return json.encode([1]) + greet.call(null, 'Ada')"), "[1]Hello, Ada");
+}
+
 TEST_F(Guests, CannotTakeTheAppsPlaces) {
     Run("Quelba = { ScriptManager = { Init() { } } }  AudioManager = { Init() { } }  laterSet = 'planted'  mine = "
         "'mine'");
@@ -198,7 +209,7 @@ TEST_F(Guests, GoWithAllThatIsTheirs) {
     EXPECT_EQ(RunAsApp("return kept()"), "still here");
     guest->Leave();
     EXPECT_EQ(RunAsApp("return '' + mine + secret + tab.a"), "nullsecret1");
-    EXPECT_THROW(RunAsApp("kept()"), ScriptError);
+    EXPECT_EQ(RunAsApp("return kept()"), "null");
     guest = std::make_shared<Guest>(script, "tab");
     EXPECT_EQ(Run("return '' + mine + tab.a"), "null1");
 }
@@ -216,17 +227,14 @@ TEST_F(Guests, MayBeSentAwayByTheirOwnCall) {
 
 TEST_F(Guests, EndWhoeverCallsThem) {
     Run("keep(() => { while (true) { } })");
-    const auto failure = [this] {
-        try {
-            return RunAsApp("return kept()");
-        } catch (const ScriptError& error) {
-            return error.Message();
-        }
-    };
-    for (const char* const why : {"longer than it may", "longer than it may", "longer than it may", "too often"}) {
+    {
         const Script::TimeLimit limit(script, 0.05);
-        EXPECT_THAT(failure(), HasSubstr(why));
+        EXPECT_THROW(RunAsApp("kept()"), ScriptError);
     }
+    EXPECT_EQ(Run("return 1"), "1");
+    guest->CountTime(Guest::longestOfAll);
+    EXPECT_EQ(RunAsApp("return kept()"), "null");
+    EXPECT_EQ(Run("return 1"), "null");
 }
 
 // Where no loop of a script runs, others look at the time.

@@ -37,7 +37,7 @@ ScriptValue Print(const LibraryCall& call) {
 }
 
 ScriptValue Printf(const LibraryCall& call) {
-    WriteLine(call.length > 0 ? ProtoString::Format(call.script, call.args, call.length)->ToUtf8() : "");
+    WriteLine(call.length > 0 ? ProtoString::Format(call.args, call.length)->ToUtf8() : "");
     return {};
 }
 

@@ -28,8 +28,7 @@ std::u16string_view Wide(const ScriptText& text) { return {text.WideUnits(), tex
 // Searches one text many times: a narrow pattern is widened once when the text is wide.
 class Pattern {
 public:
-    Pattern(Script& script, const ScriptText& text, const ScriptText& pattern)
-        : script(script), text(text), pattern(pattern) {
+    Pattern(const ScriptText& text, const ScriptText& pattern) : text(text), pattern(pattern) {
         if (text.IsWide() && !pattern.IsWide()) widened.assign(pattern.LatinUnits(), pattern.LatinUnits() + Length());
     }
     uint32_t Length() const { return pattern.Length(); }
@@ -60,7 +59,7 @@ private:
         for (; from + wanted.size() <= units.size(); from += stride) {
             const size_t found = units.substr(from, stride + wanted.size() - 1).find(wanted);
             if (found != Units::npos) return static_cast<uint32_t>(from + found);
-            script.KeepTime();
+            Script::KeepTime();
         }
         return nowhere;
     }
@@ -73,12 +72,11 @@ private:
             if (found != Units::npos) return static_cast<uint32_t>(from + found);
             if (from == 0) break;
             units = units.substr(0, from + wanted.size() - 1);
-            script.KeepTime();
+            Script::KeepTime();
         }
         return nowhere;
     }
 
-    Script& script;
     const ScriptText& text;
     const ScriptText& pattern;
     std::u16string widened;
@@ -107,7 +105,7 @@ uint32_t Position(const ScriptValue& value, int64_t highest) {
 // --- Functions that ignore what they are called on
 
 ScriptValue Format(const LibraryCall& call) {
-    return call.length ? ProtoString::Format(call.script, call.args, call.length) : nullptr;
+    return call.length ? ProtoString::Format(call.args, call.length) : nullptr;
 }
 
 // `text` keeps the characters of what is neither a number nor a truth.
@@ -211,7 +209,7 @@ ScriptValue Replace(const LibraryCall& call) {
     ScriptText& text = This(call);
     const TextRef old = call[0].ToString(), replacement = call[1].ToString();
     if (old->Length() == 0) throw HostException("replace needs a text to look for");
-    const Pattern pattern(call.script, text, *old);
+    const Pattern pattern(text, *old);
     uint32_t found = pattern.Next(0);
     if (found == nowhere) return call.thisObject;
     TextBuilder out;
@@ -230,7 +228,7 @@ ScriptValue IndexOf(const LibraryCall& call) {
     const bool placed = call.length == 2 || call.length == 3;
     const uint32_t start = placed ? Position(call[1], text.Length()) : 0;
     const uint32_t end = call.length == 3 ? start + Position(call[2], text.Length() - start) : text.Length();
-    const uint32_t found = Pattern(call.script, text, *wanted).Next(start);
+    const uint32_t found = Pattern(text, *wanted).Next(start);
     return Found(found != nowhere && size_t{found} + wanted->Length() <= end ? found : nowhere);
 }
 
@@ -241,25 +239,24 @@ ScriptValue LastIndexOf(const LibraryCall& call) {
     const bool placed = call.length == 2 || call.length == 3;
     const uint32_t end = placed ? std::min(Position(call[1], text.Length()) + 1, text.Length()) : text.Length();
     const uint32_t start = call.length == 3 ? end - Position(call[2], end) : 0;
-    const uint32_t found = Pattern(call.script, text, *wanted).Last(end);
+    const uint32_t found = Pattern(text, *wanted).Last(end);
     return Found(found != nowhere && found >= start ? found : nowhere);
 }
 
 ScriptValue StartsWith(const LibraryCall& call) {
     const TextRef wanted = call[0].ToString();
-    return Pattern(call.script, This(call), *wanted).IsAt(0);
+    return Pattern(This(call), *wanted).IsAt(0);
 }
 
 ScriptValue EndsWith(const LibraryCall& call) {
     ScriptText& text = This(call);
     const TextRef wanted = call[0].ToString();
-    return wanted->Length() <= text.Length() &&
-           Pattern(call.script, text, *wanted).IsAt(text.Length() - wanted->Length());
+    return wanted->Length() <= text.Length() && Pattern(text, *wanted).IsAt(text.Length() - wanted->Length());
 }
 
 ScriptValue Contains(const LibraryCall& call) {
     const TextRef wanted = call[0].ToString();
-    return Pattern(call.script, This(call), *wanted).Next(0) != nowhere;
+    return Pattern(This(call), *wanted).Next(0) != nowhere;
 }
 
 // Cuts at every separator, where several fit at the first given one, or at white space. Empty pieces are left out.
@@ -269,7 +266,7 @@ ScriptValue Split(const LibraryCall& call) {
     for (int i = 0; i < call.length; ++i) separators.push_back(call[i].ToString());
     std::vector<Pattern> patterns;
     for (const TextRef& separator : separators) {
-        if (separator->Length()) patterns.emplace_back(call.script, text, *separator);
+        if (separator->Length()) patterns.emplace_back(text, *separator);
     }
 
     HeapRef<ScriptArray> pieces = new ScriptArray(call.script);
@@ -286,7 +283,7 @@ ScriptValue Split(const LibraryCall& call) {
         for (uint32_t found; (found = patterns[0].Next(read)) != nowhere;) cut(found, patterns[0].Length());
     } else {
         for (uint32_t i = 0; i < text.Length();) {
-            call.script.KeepTime();
+            Script::KeepTime();
             auto fits = std::find_if(patterns.begin(), patterns.end(), [i](const Pattern& p) { return p.IsAt(i); });
             if (fits != patterns.end()) {
                 cut(i, fits->Length());
@@ -327,11 +324,11 @@ const LibraryFunction functions[] = {
 
 }  // namespace
 
-TextRef ProtoString::Format(Script& script, const ScriptValue* args, int length) {
+TextRef ProtoString::Format(const ScriptValue* args, int length) {
     const TextRef format = args[0].ToString();
     if (length == 1) return format;
     const TextRef place = ScriptText::Intern(DELIM_STR);
-    const Pattern pattern(script, *format, *place);
+    const Pattern pattern(*format, *place);
     TextBuilder out;
     uint32_t read = 0;
     for (int i = 1; i < length; ++i) {

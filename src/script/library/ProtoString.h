@@ -16,7 +16,7 @@ struct ProtoString {
     static std::span<const LibraryFunction> Functions();
     // The first argument, of which there must be one, with each "{}" replaced by the next of the others. Places that
     // are left over stay, arguments that are left over are ignored.
-    static TextRef Format(Script& script, const ScriptValue* args, int length);
+    static TextRef Format(const ScriptValue* args, int length);
 };
 
 }  // namespace Quelba

@@ -78,6 +78,7 @@ public:
             Checkpoint();
             while (next < code.size() && !returned) {
                 index = next++;
+                if (guest && index % 16 == 0) Script::KeepTime();  // code without a loop may do much, too
                 Step(code[index]);
             }
         } catch (...) {
@@ -158,19 +159,9 @@ private:
     }
 
     using Binary = ScriptValue (*)(const ScriptValue&, const ScriptValue&);
-    void Compute(Binary operation) {
-        KeepTimeFor(Top(1));
-        Replace(2, operation(Top(1), Top()));
-    }
+    void Compute(Binary operation) { Replace(2, operation(Top(1), Top())); }
     using Comparison = bool (*)(const ScriptValue&, const ScriptValue&);
-    void Compare(Comparison operation, bool wanted = true) {
-        KeepTimeFor(Top(1));
-        Replace(2, operation(Top(1), Top()) == wanted);
-    }
-    // Texts may be long, and code without a loop has no checkpoint.
-    void KeepTimeFor(const ScriptValue& operand) {
-        if (guest && operand.IsString()) script.KeepTime();
-    }
+    void Compare(Comparison operation, bool wanted = true) { Replace(2, operation(Top(1), Top()) == wanted); }
 
     ScriptValue Collected(const ScriptValue* args, int length, int32_t first) {
         HeapRef<ScriptArray> rest = script.CreateArray();

@@ -35,14 +35,16 @@ ScriptValue ScriptContext::Execute(const ScriptValue& thisObject, const ScriptVa
 
 ScriptValue ScriptContext::ExecuteAmongGuests(const ScriptValue& thisObject, const ScriptValue* args, int length,
                                               const HeapRef<InternalValue>* internalValues) {
+    const bool isCalledByGuest = ScriptObject::maker;
     const Guest::Turn turn(loaded.guest != nullptr);
     if (!loaded.guest) {
         if (!loaded.isOffered)
             throw HostException("The functions of " + loaded.breviary + " are not for the scripts of a book");
-        return Execute(Guest::Own(thisObject), Guest::Arguments(args, length, Guest::Handed).Get(), length,
-                       internalValues);
+        return Execute(Guest::Own(thisObject), Guest::Arguments(args, length).Get(), length, internalValues);
     }
-    loaded.guest->FailIfLeft();
+    // The app's scripts may have kept a function of a book that is gone: it does nothing, and theirs go on.
+    if (!isCalledByGuest && !loaded.guest->MayRun()) return {};
+    loaded.guest->FailIfStopped();
     const Script::TimeLimit limit(loaded.script, Guest::longestRun);
     return ExecutePlain(thisObject, args, length, internalValues);
 }

@@ -71,7 +71,7 @@ ScriptValue ScriptArray::Get(int32_t index) const {
 
 void ScriptArray::Set(int32_t index, const ScriptValue& value) {
     if (index < 0) Fail("数组设置变量索引小于0 index : ", index);
-    if (Guest::IsHandedOtherwise(value)) return Set(index, Guest::Handed(value));
+    if (Guest::IsForeignHere(value)) return Set(index, Guest::Own(value));
     if (index < length) {
         items[index] = value;
         return;
@@ -83,7 +83,7 @@ void ScriptArray::Set(int32_t index, const ScriptValue& value) {
 }
 
 void ScriptArray::Add(ScriptValue value) {
-    if (Guest::IsHandedOtherwise(value)) value = Guest::Handed(value);
+    if (Guest::IsForeignHere(value)) value = Guest::Own(value);
     if (length == capacity) EnsureCapacity(length + 1);
     new (items + length++) ScriptValue(std::move(value));
 }
@@ -151,7 +151,7 @@ bool IsEqual(const ScriptValue& value, const ScriptValue& element) {
 
 int32_t ScriptArray::IndexOf(const ScriptValue& value) const {
     for (int32_t i = 0; i < length; ++i) {
-        script.KeepTime();
+        Script::KeepTime();
         if (IsEqual(value, items[i])) return i;
     }
     return -1;
@@ -159,7 +159,7 @@ int32_t ScriptArray::IndexOf(const ScriptValue& value) const {
 
 int32_t ScriptArray::LastIndexOf(const ScriptValue& value) const {
     for (int32_t i = length - 1; i >= 0; --i) {
-        script.KeepTime();
+        Script::KeepTime();
         if (i < length && IsEqual(value, items[i])) return i;
     }
     return -1;
@@ -293,7 +293,7 @@ void ScriptArray::WriteJson(TextBuilder& out, bool supportKeyNumber) {
     const Util::Nesting nesting(this);
     out.Append(u'[');
     for (int32_t i = 0; i < length && !Util::Excerpt::IsFull(out); ++i) {
-        script.KeepTime();
+        Script::KeepTime();
         if (i) out.Append(u',');
         const ScriptValue element = items[i];
         element.WriteJson(out, supportKeyNumber);

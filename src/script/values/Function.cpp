@@ -109,9 +109,9 @@ ScriptValue ScriptHandleFunction::CallForGuest(const ScriptValue& thisObject, co
                                                int length) {
     const Script::TimeLimit limit(script, Guest::longestRun);
     const Guest::Turn turn(true);
-    script.KeepTime();
+    Script::KeepTime();
     const ScriptValue receiver = Guest::Own(thisObject);
-    const Guest::Arguments arguments(parameters, length, Guest::Own);
+    const Guest::Arguments arguments(parameters, length);
     Guest::MayCall(*this, receiver, arguments.Get(), length);
     return CallHandle(receiver, arguments.Get(), length);
 }

@@ -31,6 +31,7 @@ public:
 
     // This function in the hands of guests (Guest.h), always the same one.
     ScriptValue Lent();
+    void TakeBack() { lent = nullptr; }
     void Trace(Tracer& tracer) const override;
     void DropReferences() override;
 

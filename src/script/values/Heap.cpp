@@ -68,6 +68,7 @@ struct Heap::Chunk {
 void Heap::SetLimit(size_t bytes) { limit = bytes; }
 size_t Heap::Limit() { return limit; }
 size_t Heap::BytesHeld() { return held; }
+void Heap::CountOut(size_t bytes) { held -= bytes; }
 void Heap::BeginShare() { heldBeforeShare = held; }
 
 void Heap::Reserve(size_t bytes) {
@@ -346,12 +347,12 @@ void Heap::CollectCycles() {
     heldAtLastPass = held;
 }
 
-void Heap::Empty(const std::function<bool(const Container&)>& wanted) {
-    std::vector<HeapRef<Container>> found;  // held until all are empty: clearing one frees others
-    CyclePass::ForEach([&](Container& container) {
-        if (container.refs > 0 && wanted(container)) found.push_back(&container);
+std::vector<HeapRef<Container>> Heap::Containers(uint16_t mark) {
+    std::vector<HeapRef<Container>> found;
+    CyclePass::ForEach([&found, mark](Container& container) {
+        if (container.refs > 0 && container.marks & mark) found.push_back(&container);
     });
-    for (const HeapRef<Container>& container : found) container->DropReferences();
+    return found;
 }
 
 size_t Heap::ContainerCount() {

@@ -2,8 +2,8 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <functional>
 #include <utility>
+#include <vector>
 
 // Memory of the language: texts, objects and their storage.
 //
@@ -141,6 +141,9 @@ public:
     static void SetLimit(size_t bytes);
     static size_t Limit();
     static size_t BytesHeld();  // taken from the system, whether in use or on free lists
+    // For memory that the language takes elsewhere.
+    static void CountIn(size_t bytes) { Reserve(bytes); }
+    static void CountOut(size_t bytes);
     // Scripts with a time limit may have a quarter more than was held at this moment, so that the others can go on.
     static void BeginShare();
 
@@ -159,8 +162,7 @@ public:
     // reference, which is true between two instructions.
     static void CollectCycles();
     static size_t ContainerCount();
-    // Takes from all of these what they hold.
-    static void Empty(const std::function<bool(const Container&)>& wanted);
+    static std::vector<HeapRef<Container>> Containers(uint16_t mark);  // all that carry it
     // Gives memory in which nothing lives back to the system.
     static void Trim();
 

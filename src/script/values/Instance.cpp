@@ -4,6 +4,7 @@
 
 #include "script/Error.h"
 #include "script/Guest.h"
+#include "script/Script.h"
 #include "script/values/Array.h"
 #include "script/values/Convert.h"
 #include "script/values/Function.h"
@@ -75,7 +76,7 @@ ScriptInstance::~ScriptInstance() { FreeMembers(*shape, slots, slotCapacity); }
 ScriptValue ScriptInstance::GetValue(ScriptText& key) { return ReadMember(*this, key); }
 
 void ScriptInstance::SetValue(ScriptText& key, const ScriptValue& value) {
-    if (Guest::IsHandedOtherwise(value)) return SetValue(key, Guest::Handed(value));
+    if (Guest::IsForeignHere(value)) return SetValue(key, Guest::Own(value));
     TextRef name = ScriptText::Intern(key);
     if (ScriptValue* member = FindMember(name.Get())) {
         *member = value;
@@ -114,10 +115,11 @@ HeapRef<ScriptArray> ScriptInstance::GetKeys(Script& script) {
     return keys;
 }
 
-// --- Operators
+// --- Operators. Those of a guest's object act for the guest, whoever uses them.
 
 #define QUELBA_COMPARISON(Operation, name)                                                           \
     bool ScriptInstance::Operation(const ScriptValue& other) {                                       \
+        const Guest::Turn turn(maker || marks & ClassMark::Guest);                                   \
         const auto function = FindOperator<ScriptOperator::name>(*this);                             \
         return function ? function->Call(this, &other, 1).IsTrue() : ScriptObject::Operation(other); \
     }
@@ -130,6 +132,7 @@ QUELBA_COMPARISON(Equals, Equal)
 
 #define QUELBA_ARITHMETIC(Operation)                                                        \
     ScriptValue ScriptInstance::Operation(const ScriptValue& other) {                       \
+        const Guest::Turn turn(maker || marks & ClassMark::Guest);                          \
         const auto function = FindOperator<ScriptOperator::Operation>(*this);               \
         return function ? function->Call(this, &other, 1) : ScriptObject::Operation(other); \
     }
@@ -146,6 +149,7 @@ QUELBA_ARITHMETIC(Shr)
 #undef QUELBA_ARITHMETIC
 
 ScriptValue ScriptInstance::Call(const ScriptValue& thisObject, const ScriptValue* parameters, int length) {
+    const Guest::Turn turn(maker || marks & ClassMark::Guest);
     const auto function = FindOperator<ScriptOperator::Invoke>(*this);
     return function ? function->Call(this, parameters, length) : ScriptObject::Call(thisObject, parameters, length);
 }
@@ -163,6 +167,7 @@ std::string ScriptInstance::ValueTypeName() {
 }
 
 TextRef ScriptInstance::ToString() {
+    Script::KeepTime();
     const Util::Nesting nesting(this);
     TextBuilder out;
     out.Append("Object<").Append(*prototype.ToString()).Append(u'>');
@@ -174,6 +179,7 @@ void ScriptInstance::WriteJson(TextBuilder& out, bool supportKeyNumber) {
     const char* before = "\"";
     out.Append(u'{');
     for (int i = 0; i < MemberCount() && !Util::Excerpt::IsFull(out); ++i) {
+        Script::KeepTime();
         const ScriptValue value = MemberValue(i);
         ScriptObject* object = value.Get();
         if (object && (object->IsFunction() || object == this)) continue;

@@ -117,7 +117,7 @@ bool ScriptMap::ContainsKey(const ScriptValue& key) const { return !key.IsNull()
 
 bool ScriptMap::ContainsValue(const ScriptValue& value) const {
     for (Walk walk(const_cast<ScriptMap&>(*this)); walk.Next();) {
-        script.KeepTime();
+        Script::KeepTime();
         const ScriptValue entry = walk.Value();
         if (entry.Equals(value)) return true;
     }
@@ -138,8 +138,8 @@ ScriptValue ScriptMap::GetValue(const ScriptValue& key) {
 // --- Writing
 
 void ScriptMap::SetValue(ScriptText& key, const ScriptValue& value) {
-    script.KeepTime();
-    if (Guest::IsHandedOtherwise(value)) return SetValue(key, Guest::Handed(value));
+    Script::KeepTime();
+    if (Guest::IsForeignHere(value)) return SetValue(key, Guest::Own(value));
     ++changes;
     if (ScriptValue* old = FindText(key)) {
         *old = value;
@@ -152,9 +152,9 @@ void ScriptMap::SetValue(ScriptText& key, const ScriptValue& value) {
 
 void ScriptMap::SetValue(const ScriptValue& key, const ScriptValue& value) {
     if (key.IsString()) return SetValue(key.stringValue(), value);
-    script.KeepTime();  // many keys may share a hash
-    if (Guest::IsHandedOtherwise(value)) return SetValue(key, Guest::Handed(value));
-    if (Guest::IsHandedOtherwise(key)) return;
+    Script::KeepTime();  // many keys may share a hash
+    if (Guest::IsForeignHere(value)) return SetValue(key, Guest::Own(value));
+    if (Guest::IsForeignHere(key)) return;
     RequireKey(key);
     ++changes;
     const uint32_t hash = HashOf(key);
@@ -185,7 +185,7 @@ void ScriptMap::Add(const ScriptValue& key, uint32_t hash, const ScriptValue& va
 }
 
 void ScriptMap::Remove(const ScriptValue& key) {
-    script.KeepTime();
+    Script::KeepTime();
     RequireKey(key);
     if (!Find(key)) return;
     ++changes;
@@ -325,7 +325,7 @@ void ScriptMap::WriteJson(TextBuilder& out, bool supportKeyNumber) {
     bool first = true;
     out.Append(u'{');
     for (Walk walk(*this); !Util::Excerpt::IsFull(out) && walk.Next();) {
-        script.KeepTime();
+        Script::KeepTime();
         const ScriptValue value = walk.Value();
         ScriptObject* object = value.Get();
         if (object && (object->IsFunction() || object == this)) continue;

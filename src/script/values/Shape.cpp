@@ -7,7 +7,8 @@ namespace Quelba {
 namespace {
 
 constexpr int MostSharedShapes = 20000;
-constexpr int LeastIndexed = 9;  // below, looking through the names is faster
+constexpr size_t bytesOfOwn = 256;  // about what a shape of one object takes outside of the heap
+constexpr int LeastIndexed = 9;     // below, looking through the names is faster
 
 int sharedShapes = 0;
 
@@ -15,7 +16,9 @@ size_t Spread(const ScriptText* name) { return (std::bit_cast<size_t>(name) >> 4
 
 }  // namespace
 
-Shape::~Shape() = default;
+Shape::~Shape() {
+    if (!shared) Heap::CountOut(bytesOfOwn);
+}
 
 Shape* Shape::Elsewhere() {
     static Shape* const elsewhere = new Shape;
@@ -43,6 +46,7 @@ Shape* Shape::With(ScriptText& name) {
     }
     if (Shape* const* next = following.Find(&name)) return *next;
     const bool share = count < MostSharedNames && sharedShapes < MostSharedShapes;
+    if (!share) Heap::CountIn(bytesOfOwn);
     auto* next = new Shape;
     next->shared = share;
     next->names.reserve(count + 1);

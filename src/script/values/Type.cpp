@@ -25,7 +25,7 @@ void ScriptType::SetPrototype(const ScriptValue& parent) {
 ScriptValue ScriptType::GetValue(ScriptText& key) { return ReadMember(*this, key); }
 
 void ScriptType::SetValue(ScriptText& key, const ScriptValue& value) {
-    if (Guest::IsHandedOtherwise(value)) return SetValue(key, Guest::Handed(value));
+    if (Guest::IsForeignHere(value)) return SetValue(key, Guest::Own(value));
     if (value.IsNull() ? members.Remove(ScriptText::FindInterned(key)) : members.Set(key, value)) ++epoch;
 }
 
@@ -49,6 +49,22 @@ void ScriptType::DropReferences() {
     ++epoch;
     members.Clear();
     prototype = ScriptValue();
+}
+
+static void FailDuringBooks(const ScriptType& type) {
+    if (Heap::attention & Heap::TimeLimit)
+        throw ExecutionException("The scripts of a book have no class changed that is the language's: " +
+                                 type.TypeName());
+}
+
+void ScriptBasicType::SetPrototype(const ScriptValue& parent) {
+    FailDuringBooks(*this);
+    ScriptType::SetPrototype(parent);
+}
+
+void ScriptBasicType::SetValue(ScriptText& key, const ScriptValue& value) {
+    FailDuringBooks(*this);
+    ScriptType::SetValue(key, value);
 }
 
 ScriptValue ScriptBasicType::Call(const ScriptValue&, const ScriptValue*, int) {

@@ -61,6 +61,10 @@ private:
 class ScriptBasicType : public ScriptType {
 public:
     using ScriptType::ScriptType;
+    // Both fail while a script with a time limit runs: a book may have handed it to a function that changes things.
+    void SetPrototype(const ScriptValue& parent) override;
+    using ScriptType::SetValue;
+    void SetValue(ScriptText& key, const ScriptValue& value) override;
     ScriptValue Call(const ScriptValue& thisObject, const ScriptValue* parameters, int length) override;
 };
 
