@@ -159,7 +159,7 @@ ScriptValue MakeIterator(Script& script, std::string_view name, std::unique_ptr<
     static ScriptText& next = *ScriptText::Intern(ScriptConst::IteratorNext).Detach();
     const HeapRef<IteratorMap> map = new IteratorMap(script, *step);
     const HeapRef<ScriptHandleFunction> function = new ScriptHandleFunction(script, name, std::move(step));
-    function->marks |= ClassMark::Step;
+    if (!ScriptObject::maker) function->marks |= ClassMark::Step;  // a guest's is called as such (Guest.h)
     map->SetValue(next, function);
     return map;
 }

@@ -759,8 +759,7 @@ opForLoop : {
 
 opEachStep : {
     const ScriptValue& callee = A;
-    if (Is(callee, ClassMark::HandleFunction) &&
-        (callee.Cell()->marks & (ClassMark::Step | ClassMark::Guest)) == ClassMark::Step) [[likely]] {
+    if (Is(callee, ClassMark::HandleFunction) && callee.Cell()->marks & ClassMark::Step) [[likely]] {
         LEAVE(0);
         if (!NextItem(static_cast<ScriptHandleFunction&>(callee.scriptValue()))) JUMP();
         pc = pc[2].target;
