@@ -16,7 +16,7 @@ namespace {
 
 constexpr int widthMax = 100'000;
 constexpr int precisionMax = 99;
-constexpr std::size_t resultMax = 16 << 20;  // bytes: texts from outside may ask for gigabytes
+constexpr std::size_t resultMax = 1 << 20;  // bytes: texts from outside may ask for gigabytes
 
 // The digits that are written: 0.d₁d₂d₃… × 10^point. Rounding works on them, so that 2.345 with two decimals gives 2.35
 // as people expect, not what its binary form is nearer to.
@@ -371,7 +371,7 @@ std::string CompositeFormat(std::string_view format, std::span<const FormatArgum
         auto field = static_cast<std::size_t>(std::abs(width));
         std::size_t length = width ? Utf16Length(text) : 0;
         std::string space(length < field ? field - length : 0, ' ');
-        if (result.size() + text.size() + space.size() > resultMax) fail("More text than 16 MB");
+        if (result.size() + text.size() + space.size() > resultMax) fail("More text than 1 MB");
         result += width < 0 ? text + space : space + text;
     }
     return result;

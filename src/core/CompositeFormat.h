@@ -15,7 +15,7 @@ namespace core {
 // Nothing stands for null and gives an empty text.
 using FormatArgument = std::variant<std::monostate, bool, std::int64_t, double, std::string_view>;
 
-// A brace without its partner, a place beyond the arguments, an unknown number form, or a result of more than 16 MB.
+// A brace without its partner, a place beyond the arguments, an unknown number form, or a result of more than 1 MB.
 struct CompositeFormatError : std::runtime_error {
     using std::runtime_error::runtime_error;
 };

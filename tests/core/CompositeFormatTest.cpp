@@ -24,8 +24,8 @@ TEST(CompositeFormat, FillsThePlaces) {
 TEST(CompositeFormat, MakesNoEndlessText) {
     const FormatArgument arguments[] = {std::string_view("x")};
     std::string places;
-    for (int i = 0; i < 100; ++i) places += "{0,100000}";
-    EXPECT_EQ(CompositeFormat(places, arguments).size(), 10'000'000);
+    for (int i = 0; i < 10; ++i) places += "{0,100000}";
+    EXPECT_EQ(CompositeFormat(places, arguments).size(), 1'000'000);
     EXPECT_THROW(CompositeFormat(places + places, arguments), CompositeFormatError);
 }
 

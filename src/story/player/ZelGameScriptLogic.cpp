@@ -36,11 +36,12 @@ double SecondsOfThread() {
 }
 
 // Held while the story calls a function. All that it calls in one frame, as for a node's line, its options and their
-// conditions, shares the time of one call: what comes after an endless loop fails at once, and the story goes on.
+// conditions, shares the time of one call: what comes after an endless loop is left out, and the story goes on.
 class SharedTime {
 public:
     ~SharedTime() { taken += SecondsOfThread() - begin; }
     static void Renew() { taken = 0; }
+    static bool IsOver() { return Left() <= 0; }
 
 private:
     static double Left() {
@@ -111,6 +112,7 @@ Quelba::ScriptValue CallStatement(const SCode& call) {
     }
     // Scripts are signed, and chapters are not: whoever stands in the line can write one. So a chapter has what its
     // book's scripts have, and no more.
+    if (SharedTime::IsOver()) return {};
     const Quelba::ScriptValue function = Book().Read(*Quelba::ScriptText::Intern(call.name));
     if (function.IsNull()) return {};
     if (!function.Get<Quelba::ScriptFunction>()) throw std::runtime_error("a chapter calls only functions");

@@ -31,6 +31,7 @@ std::string Shortened(std::string text, std::size_t most) {
     std::size_t end = std::min(text.size(), most);
     while (end < text.size() && (text[end] & 0xc0) == 0x80) --end;
     text.resize(end);
+    text.shrink_to_fit();
     return text;
 }
 
@@ -48,6 +49,7 @@ std::string Composed(ZelJDNode& node, Runs which) {
     node.ParseJson();
     const std::string text = Unescaped(node.GetText());
     std::vector<std::string> results;
+    std::size_t room = ChapterFile::kLongestText;  // for all of them
     for (const SCodeRef& statement : std::vector(node.codeList)) {
         const bool runs = statement && (which == Runs::All || !IsAssignment(statement)) &&
                           (which != Runs::ButAssignmentsAndSounds || !IsSound(statement));
@@ -56,7 +58,8 @@ std::string Composed(ZelJDNode& node, Runs which) {
             core::Log::Warning("The text of node {} lacks a value: \"{}\" returned no text, but {}", node.key,
                                statement->name,
                                result.IsScriptObject() ? "a list, a map or a function" : result.ToUtf8());
-        results.push_back(result.IsString() ? ZelGameScriptLogic::TextOf(result) : "");
+        results.push_back(result.IsString() && room ? Shortened(ZelGameScriptLogic::TextOf(result), room) : "");
+        room -= results.back().size();
     }
     std::vector<core::FormatArgument> arguments;
     for (const std::string& each : results) arguments.emplace_back(std::string_view(each));
