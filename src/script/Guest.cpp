@@ -118,7 +118,8 @@ void Guest::MayChange(const ScriptValue& value) {
     // Lent functions are shared by all of them.
     constexpr uint16_t marks = ClassMark::Guest | ClassMark::HandleFunction;
     if (!value.IsScriptObject() || (value.Cell()->marks & marks) == ClassMark::Guest) return;
-    throw ExecutionException("The scripts of a book change only what they have made: change a copy, clone(…)");
+    throw ExecutionException(
+        "The scripts of a book change only what they have made: of a list or a map change a copy, clone(…)");
 }
 
 void Guest::MayCall(const ScriptHandleFunction& function, const ScriptValue& thisObject, const ScriptValue* args,
