@@ -41,13 +41,14 @@ void Guest::Leave() {
 }
 
 void Guest::FailIfStopped() const {
-    if (hasLeft) throw HostException("This function of a book is gone with it");
+    if (hasLeft) throw HostException("This book is gone, and its scripts with it");
     if (!MayRun()) throw HostException("The scripts of this book have taken too long, and run no more");
 }
 
 // --- Globals
 
 ScriptValue Guest::Read(ScriptText& name) {
+    FailIfStopped();
     const Place* const place = own.Find(ScriptText::FindInterned(name));
     const ScriptValue value = place ? script.Global->GetValueByIndex(place->slot) : script.Global->GetValue(name);
     if (!place && !value.IsNull() && !script.Global->IsOffered(name)) {

@@ -22,7 +22,7 @@
 //   That holds for whatever is called on its behalf too, as by `map` or `sort`, and for what it hands to the app's
 //   scripts: each function that is not its own comes into its hands lent (ScriptFunction::Lent), and a lent one acts
 //   for guests whoever calls it.
-// - Objects (MayChange). It changes only what guests have made, which ClassMark::Guest tells. While it runs nobody else
+// - Objects (MayChange). It changes only what guests have made, which ClassMark::Guest tells. While it runs, nobody
 //   changes the built-in classes for it (ScriptBasicType).
 //
 // "On its behalf" is ScriptObject::maker: set while a guest's code or a callback of its own runs, and not while a
@@ -43,7 +43,7 @@ public:
     // Runs a source text as the guest's.
     ScriptValue LoadString(std::string_view breviary, std::string_view buffer);
 
-    // Its globals become null, and functions that it has left anywhere fail.
+    // Its globals become null. Functions that it has left with the app's scripts hold nothing and give null.
     void Leave();
     bool HasLeft() const { return hasLeft; }
     bool MayRun() const { return !hasLeft && taken < longestOfAll; }
@@ -67,8 +67,8 @@ public:
 
     // --- Globals as the guest sees them
 
-    // Null for what nobody has defined, and for what only the app's scripts have. Fails for the rest.
-    // A table of the library is the guest's own, so that nobody can change the app's for it.
+    // Null for what nobody has defined, and for what only the app's scripts have. Fails for the rest. Of a table of the
+    // library it gets a copy of its own, so that nobody can change the app's for it.
     ScriptValue Read(ScriptText& name);
     void Write(ScriptText& name, const ScriptValue& value);
     bool Defines(std::string_view name) const { return own.Find(ScriptText::Intern(name).Get()); }

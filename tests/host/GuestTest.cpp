@@ -53,6 +53,8 @@ protected:
             function each(table, f) { foreach (var e in pairs(table)) { f(e.value) } }
             function once(f) { var done = false return (...a) => { if (!done) { done = true return f(a...) } } }
             function extend(a, b) { foreach (var e in pairs(b)) { a[e.key] = e.value }  return a }
+            function bind(f, to) { return f.bind(to) }
+            function equal(a, b) { return a == b }
             function listen(to) { return to.onDone(record) }
             class Box { constructor(v) { this.value = v } text() { return tokenOf(this.value) } }
             things = []
@@ -161,6 +163,15 @@ TEST_F(Guests, CannotSendTheAppsFunctions) {
           "return collect([1], [].forEach.bind(shared.inner.values()))",
           "return tell(json.encode)",
           "return tell(toString)",
+          "return tell(tokenOf)",
+          "return tell(tokenOf.bind(null))",
+          "return tell(bind(tokenOf, null))",
+          "return tell(once(tokenOf))",
+          "return listen({ onDone = tokenOf })",
+          "class Mine : Box { }  return tell(Mine).text()",
+          "each(shared, add)  foreach (var e in pairs(collect(things, once))) { e.value('planted.txt', 'text') }",
+          "collect([9], bind([].add, shared.list))",
+          "once(setPropertys)(shared, { list = 0 })",
           "return tell((...all) => { return tokenOf(all...) })",
           "return sorted([['text', 'planted.txt']] + (shared - ['inner', 'list', 'by']).values(), (a, b) => { return 0 "
           "})",
@@ -205,11 +216,13 @@ TEST_F(Guests, CannotTakeTheAppsPlaces) {
 }
 
 TEST_F(Guests, GoWithAllThatIsTheirs) {
-    Run("mine = 1  secret = 2  keep(() => { return 'still here' })  tab = { a = 1 }");
+    Run("mine = 1  secret = 2  keep(() => { return 'still here' })  class P { '=='(o) { return true } }  add(P())  tab "
+        "= { a = 1 }");
     EXPECT_EQ(RunAsApp("return kept()"), "still here");
     guest->Leave();
     EXPECT_EQ(RunAsApp("return '' + mine + secret + tab.a"), "nullsecret1");
     EXPECT_EQ(RunAsApp("return kept()"), "null");
+    EXPECT_EQ(RunAsApp("return equal(things[0], 1)"), "false");
     guest = std::make_shared<Guest>(script, "tab");
     EXPECT_EQ(Run("return '' + mine + tab.a"), "null1");
 }

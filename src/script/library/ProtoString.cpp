@@ -188,6 +188,7 @@ ScriptValue ChangeCase(const LibraryCall& call) {
     ScriptText& text = This(call);
     std::u16string units(text.Length(), u'\0');
     for (uint32_t i = 0; i < text.Length(); ++i) {
+        if (i % 65536 == 0) Script::KeepTime();
         // Halves of pairs have no case of their own.
         units[i] = static_cast<char16_t>(convert(text.At(i)));
     }

@@ -35,7 +35,6 @@ ScriptValue ScriptContext::Execute(const ScriptValue& thisObject, const ScriptVa
 
 ScriptValue ScriptContext::ExecuteAmongGuests(const ScriptValue& thisObject, const ScriptValue* args, int length,
                                               const HeapRef<InternalValue>* internalValues) {
-    const bool isCalledByGuest = ScriptObject::maker;
     const Guest::Turn turn(loaded.guest != nullptr);
     if (!loaded.guest) {
         if (!loaded.isOffered)
@@ -43,8 +42,7 @@ ScriptValue ScriptContext::ExecuteAmongGuests(const ScriptValue& thisObject, con
         return Execute(Guest::Own(thisObject), Guest::Arguments(args, length).Get(), length, internalValues);
     }
     // The app's scripts may have kept a function of a book that is gone: it does nothing, and theirs go on.
-    if (!isCalledByGuest && !loaded.guest->MayRun()) return {};
-    loaded.guest->FailIfStopped();
+    if (!loaded.guest->MayRun()) return {};
     const Script::TimeLimit limit(loaded.script, Guest::longestRun);
     return ExecutePlain(thisObject, args, length, internalValues);
 }

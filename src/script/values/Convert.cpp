@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "script/Error.h"
+#include "script/Script.h"
 
 namespace Quelba {
 
@@ -13,6 +14,11 @@ void Util::WriteJsonString(TextBuilder& out, const ScriptText& text) {
     static constexpr char hex[] = "0123456789abcdef";
     std::string piece = "\"";
     for (uint32_t i = 0; i < text.Length(); ++i) {
+        if (piece.size() > 4096) {
+            Script::KeepTime();
+            out.Append(piece);
+            piece.clear();
+        }
         const char16_t unit = text.At(i);
         switch (unit) {
             case '\b':

@@ -97,7 +97,7 @@ ScriptHandleFunction::ScriptHandleFunction(ScriptHandleFunction& source)
     : ScriptFunction(source.script, source.name),
       handle(source.handle),
       owner(source.owner ? source.owner : HeapRef<ScriptHandleFunction>(&source)) {
-    marks |= Mark;
+    marks |= Mark | (source.marks & ClassMark::Guest);  // a copy of a lent function is lent
 }
 
 ScriptValue ScriptHandleFunction::Call(const ScriptValue& thisObject, const ScriptValue* parameters, int length) {

@@ -92,12 +92,10 @@ bool ScriptInstance::HasValue(ScriptText& key) {
 
 void ScriptInstance::AddMember(ScriptText& name, const ScriptValue& value) {
     const auto count = static_cast<uint32_t>(shape->Count());
-    if (count < slotCapacity) {
-        new (slots + count) ScriptValue(value);
-    } else {
+    ScriptValue added = value;  // it may lie in the old slots
+    if (count == slotCapacity) {
         const uint32_t newCapacity = slotCapacity ? slotCapacity * 2 : 3;
         auto* grown = static_cast<ScriptValue*>(Heap::Allocate(newCapacity * sizeof(ScriptValue)));
-        new (grown + count) ScriptValue(value);  // before the old slots go: it may be one of them
         if (slots) {
             // Values may be moved as bytes.
             std::memcpy(static_cast<void*>(grown), static_cast<void*>(slots), count * sizeof(ScriptValue));
@@ -106,7 +104,8 @@ void ScriptInstance::AddMember(ScriptText& name, const ScriptValue& value) {
         slots = grown;
         slotCapacity = newCapacity;
     }
-    shape = shape->With(name);
+    shape = shape->With(name);  // the last step that may fail
+    new (slots + count) ScriptValue(std::move(added));
 }
 
 HeapRef<ScriptArray> ScriptInstance::GetKeys(Script& script) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <new>
+#include <random>
 #include <type_traits>
 #include <vector>
 
@@ -85,7 +86,11 @@ uint64_t Load(const unsigned char* bytes) {
 }
 
 uint32_t HashBytes(const unsigned char* bytes, size_t size) {
-    constexpr uint64_t factor = 0x9E3779B97F4A7C15;
+    // Another one in each process: a script could make names that all belong in the same place.
+    static const uint64_t factor = [] {
+        std::random_device dice;
+        return uint64_t{dice()} << 32 | dice() | 1;
+    }();
     uint64_t hash = size * factor;
     auto mix = [&](uint64_t word) {
         hash = (hash ^ word) * factor;
