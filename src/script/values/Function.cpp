@@ -56,7 +56,18 @@ HeapRef<ScriptFunction> ScriptScriptFunction::SetBindObject(const ScriptValue& o
     return bound;
 }
 
-HeapRef<ScriptFunction> ScriptScriptFunction::NewLent() { return LendCallable(script, context->loaded.breviary, this); }
+HeapRef<ScriptFunction> ScriptScriptFunction::NewLent() {
+    struct Lender final : QuelbaHandle {
+        explicit Lender(ScriptFunction& function) : QuelbaHandle(Effect::None), function(&function) {}
+        ScriptValue Call(const ScriptValue& thisObject, const ScriptValue* args, int length) override {
+            return function.Call(thisObject, args, length);
+        }
+        void Trace(Tracer& tracer) const override { tracer.Visit(function); }
+        void DropReferences() override { function = {}; }
+        ScriptValue function;
+    };
+    return new ScriptHandleFunction(script, context->loaded.breviary, std::make_unique<Lender>(*this));
+}
 
 void ScriptScriptFunction::Trace(Tracer& tracer) const {
     ScriptFunction::Trace(tracer);
@@ -136,19 +147,6 @@ HeapRef<ScriptFunction> ScriptHandleFunction::SetBindObject(const ScriptValue& o
 
 HeapRef<ScriptFunction> ScriptHandleFunction::NewLent() {
     return marks & ClassMark::Bound ? SetBindObject(BindObject()) : new ScriptHandleFunction(*this);
-}
-
-HeapRef<ScriptFunction> LendCallable(Script& script, std::string_view name, const ScriptValue& callable) {
-    struct Lent final : QuelbaHandle {
-        explicit Lent(ScriptValue callable) : QuelbaHandle(Effect::None), callable(std::move(callable)) {}
-        ScriptValue Call(const ScriptValue& thisObject, const ScriptValue* args, int length) override {
-            return callable.Call(thisObject, args, length);
-        }
-        void Trace(Tracer& tracer) const override { tracer.Visit(callable); }
-        void DropReferences() override { callable = {}; }
-        ScriptValue callable;
-    };
-    return new ScriptHandleFunction(script, name, std::make_unique<Lent>(callable));
 }
 
 void ScriptHandleFunction::Trace(Tracer& tracer) const {

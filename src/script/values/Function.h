@@ -144,9 +144,6 @@ private:
     HeapRef<ScriptHandleFunction> owner;  // of `handle`, when this function does not own it
 };
 
-// A function or a class of the app's scripts as guests have it: what calls it gives it no more than it may have.
-HeapRef<ScriptFunction> LendCallable(Script& script, std::string_view name, const ScriptValue& callable);
-
 class ScriptHandleBindFunction final : public ScriptHandleFunction {
 public:
     ScriptHandleBindFunction(ScriptHandleFunction& source, ScriptValue bindObject)
