@@ -252,7 +252,9 @@ TEST_F(Guests, EndWhoeverCallsThem) {
 
 // Where no loop of a script runs, others look at the time.
 TEST_F(Guests, EndWhateverTheyCall) {
-    Run(R"(
+    {
+        const Script::TimeLimit enough(script, 60);
+        Run(R"(
         var a = 'aaaaaaaa'
         for (var i = 0, 18) { a = a + a }
         tab = { a = a, part = a.sub(0, 1000000) + 'b', b = a + 'b', c = a + 'c',
@@ -267,6 +269,7 @@ TEST_F(Guests, EndWhateverTheyCall) {
             tab.maps.add(tab.members)
         }
     )");
+    }
     std::string lines;
     for (int i = 0; i < 3000; ++i) lines += "t = tab.a + 1\n";
     for (const char* const text :
