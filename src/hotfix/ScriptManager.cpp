@@ -32,9 +32,8 @@ public:
     ScriptValue Call(const ScriptValue&, const ScriptValue* args, int length) override {
         for (int i = 0; i < length; ++i) {
             if (args[i].IsNull()) continue;
-            const bool isLong = args[i].IsString() && args[i].stringValue().Length() > longest;
             core::Log::Info("<color=#ff0000>[Quelba Log]:  {}</color>",
-                            isLong ? args[i].stringValue().Sub(0, longest)->ToUtf8() + "…" : HostText(args[i]));
+                            args[i].IsString() ? Util::Shown(args[i].stringValue(), longest) : HostText(args[i]));
         }
         return {};
     }

@@ -106,9 +106,10 @@ ScriptValue Guest::Own(const ScriptValue& value) {
     return isOpen ? value.Get<ScriptFunction>()->Lent() : ScriptValue();
 }
 
-Guest::Arguments::Arguments(const ScriptValue* given, int length) {
-    values.reserve(static_cast<size_t>(length));
-    std::transform(given, given + length, std::back_inserter(values), &Guest::Own);
+Guest::Arguments::Arguments(const ScriptValue* given, int length) : first(given) {
+    if (std::none_of(given, given + length, &Guest::IsForeign)) return;
+    std::transform(given, given + length, std::back_inserter(changed), &Guest::Own);
+    first = changed.data();
 }
 
 void Guest::Refuse(const std::string& what) {

@@ -93,10 +93,11 @@ public:
     class Arguments {
     public:
         Arguments(const ScriptValue* given, int length);
-        const ScriptValue* Get() const { return values.data(); }
+        const ScriptValue* Get() const { return first; }
 
     private:
-        std::vector<ScriptValue> values;
+        const ScriptValue* first;
+        std::vector<ScriptValue> changed;  // mostly none has to be
     };
     static void MayChange(const ScriptValue& value);
     static void MayCall(const ScriptHandleFunction& function, const ScriptValue& thisObject, const ScriptValue* args,

@@ -209,11 +209,14 @@ Script::TimeLimit::TimeLimit(Script& script, double seconds) : script(script), s
 
 Script::TimeLimit::~TimeLimit() {
     if (timeLimit != this) return;
+    Guest* const guest = script.Global->guest;
+    if (guest && Seconds(CLOCK_MONOTONIC) - begin > Guest::noticed) guest->CountTime(Taken());
     timeLimit = nullptr;
     Heap::attention &= ~Heap::TimeLimit;
-    Guest* const guest = script.Global->guest;
-    if (guest && Seconds(CLOCK_MONOTONIC) - begin > Guest::noticed)
-        guest->CountTime(seconds - end + Seconds(CLOCK_THREAD_CPUTIME_ID));
+}
+
+double Script::TimeLimit::Taken() const {
+    return timeLimit == this ? seconds - end + Seconds(CLOCK_THREAD_CPUTIME_ID) : 0;
 }
 
 // The thread's own time is slow to ask for, and never passes faster than that of the world.

@@ -93,6 +93,8 @@ public:
         ~TimeLimit();
         TimeLimit(const TimeLimit&) = delete;
 
+        double Taken() const;  // seconds so far; 0 inside another one
+
     private:
         friend class Script;
         void Check();

@@ -81,9 +81,9 @@ std::string Util::FullText(const std::exception& error) {
 
 void Util::Nesting::Fail() { throw ExecutionException("The objects are nested too deeply, or contain themselves"); }
 
-std::string Util::Shown(const ScriptText& text) {
-    if (text.Length() <= shownMax) return text.ToUtf8();
-    return text.Sub(0, shownMax)->ToUtf8() + "…";
+std::string Util::Shown(const ScriptText& text, uint32_t most) {
+    if (text.Length() <= most) return text.ToUtf8();
+    return text.Sub(0, most)->ToUtf8() + "…";
 }
 
 }  // namespace Quelba

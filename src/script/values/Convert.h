@@ -37,8 +37,8 @@ struct Util {
         return key.valueType() == ScriptValue::objectValueType && key.hostKind() < HostKind::UInt64;
     }
 
-    // For texts inside error messages, which are cut when they are long.
-    static std::string Shown(const ScriptText& text);
+    // For texts in messages and logs, which are cut when they are long.
+    static std::string Shown(const ScriptText& text, uint32_t most = shownMax);
     static constexpr uint32_t shownMax = 500;
 
     // While one is held, arrays and maps write no more of themselves than an error message shows: an object may be far

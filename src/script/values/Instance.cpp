@@ -36,7 +36,7 @@ ScriptValue ReadMember(ScriptObject& start, ScriptText& key) {
             if (!found && type.IsRoot()) return {};
             prototype = &type.prototype;
         } else {
-            if (ScriptObject::maker && Guest::IsForeign(object)) return {};  // a class may have such a parent
+            if (Guest::IsForeignHere(object)) return {};  // a class may have such a parent
             return object->GetValue(key);
         }
         if (found) return *found;

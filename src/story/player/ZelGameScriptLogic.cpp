@@ -2,8 +2,6 @@
 
 #include <fmt/core.h>
 
-#include <ctime>
-
 #include "app/helpers/CommonFunc.h"
 #include "core/Log.h"
 #include "core/Numbers.h"
@@ -12,6 +10,7 @@
 #include "hotfix/ScriptManager.h"
 #include "script/Guest.h"
 #include "script/Script.h"
+#include "script/values/Convert.h"
 #include "script/values/Function.h"
 #include "script/values/Map.h"
 #include "story/data/book/ZelResourceManager.h"
@@ -29,17 +28,11 @@ constexpr const char* kVariables = "tab";
 
 Quelba::Script& Runtime() { return *Quelba::ScriptManager::script; }
 
-double SecondsOfThread() {
-    timespec spent{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &spent);
-    return static_cast<double>(spent.tv_sec) + 1e-9 * static_cast<double>(spent.tv_nsec);
-}
-
 // Held while the story calls a function. All that it calls in one frame, as for a node's line, its options and their
 // conditions, shares the time of one call: what comes after an endless loop is left out, and the story goes on.
 class SharedTime {
 public:
-    ~SharedTime() { taken += SecondsOfThread() - begin; }
+    ~SharedTime() { taken += limit.Taken(); }
     static void Renew() { taken = 0; }
     static bool IsOver() { return Left() <= 0; }
 
@@ -53,7 +46,6 @@ private:
     static inline std::uint64_t frame = 0;
     static inline double taken = 0;  // seconds of that frame
 
-    const double begin = SecondsOfThread();
     const Quelba::Script::TimeLimit limit{Runtime(), Left()};
 };
 
@@ -110,9 +102,9 @@ Quelba::ScriptValue CallStatement(const SCode& call) {
         ZelGameAudioLogic::StopSound(call.GetParam(0));
         return {};
     }
+    if (SharedTime::IsOver()) return {};
     // Scripts are signed, and chapters are not: whoever stands in the line can write one. So a chapter has what its
     // book's scripts have, and no more.
-    if (SharedTime::IsOver()) return {};
     const Quelba::ScriptValue function = Book().Read(*Quelba::ScriptText::Intern(call.name));
     if (function.IsNull()) return {};
     if (!function.Get<Quelba::ScriptFunction>()) throw std::runtime_error("a chapter calls only functions");
@@ -204,11 +196,7 @@ std::map<std::string, std::string> ZelGameScriptLogic::Values() {
 }
 
 std::string ZelGameScriptLogic::TextOf(const Quelba::ScriptValue& value) {
-    constexpr std::uint32_t most = ChapterFile::kLongestText;
-    if (!value.IsString() || value.stringValue().Length() <= most) return value.ToUtf8();
-    std::u16string beginning;
-    for (std::uint32_t i = 0; i < most; ++i) beginning += value.stringValue().At(i);
-    return core::ToUtf8(beginning);
+    return value.IsString() ? Quelba::Util::Shown(value.stringValue(), ChapterFile::kLongestText) : value.ToUtf8();
 }
 
 std::string ZelGameScriptLogic::GetDisplayName(const std::string& inputname) {
