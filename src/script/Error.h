@@ -30,6 +30,12 @@ public:
     const char* TypeName() const override { return "Quelba.ExecutionException"; }
 };
 
+// What was called is no function. The machine adds by what name.
+class NoFunctionException : public ExecutionException {
+public:
+    explicit NoFunctionException(const std::string& type) : ExecutionException("类型[" + type + "]不支持函数调用") {}
+};
+
 // An error that already carries a place in a script.
 class ExecutionStackException : public ScriptError {
 public:

@@ -179,7 +179,9 @@ TEST(Compiler, Errors) {
     const std::string_view nested = "The source is nested deeper than 500 levels.";
     const std::pair<std::string, std::string_view> cases[] = {
         {"if (a) x = 1", "test Line:1 Column:7 Token:Identifier(x) : Left brace '{' expected."},
-        {"x", "test Line:1 Column:1 Token:Finished(\uFFFF) : 语法错误 Quelba.CodeMemberString"},
+        {"x\n\ny",
+         "test Line:3 Column:1 Token:Identifier(y) : 语法错误 Quelba.CodeMemberString (line 1: Identifier(x) "
+         "does nothing. A statement calls a function or sets a variable)"},
         {"\n(a)", "test Line:2 Column:1 Token:LeftPar(() : 不支持的语法 "},
         {"f(a,)", "test Line:1 Column:4 Token:RightPar()) : Object起始关键字错误 "},
         {"a = {b}", "test Line:1 Column:5 Token:Identifier(b) : Map变量赋值符号为[=]或者[:]"},
@@ -197,7 +199,9 @@ TEST(Compiler, Errors) {
          "test Line:1 Column:18 Token:Comma(,) : Comma ',' or right parenthesis ')' "
          "expected in function declararion."},
         {"F() { a, }", "test  解析错误 : 不支持的语法 : "},
-        {"a = (1", "test  解析错误 : Unexpected end of token stream."},
+        {"a =\n(1\n", "test  解析错误 : Unexpected end of token stream. (line 2: the ( there is never closed)"},
+        {"class A {\nm() { }\n",
+         "test Line:3 Column:1 Token:Finished(\uFFFF) : Class 开始关键字必须为[变量名称]或者[function]关键字"},
         {"f(1, 2, 3, 4, 5, 6, 7, 8, a...)",
          "test Line:1 Column:29 Token:Params(...) : Only the first eight arguments of a call can be spread."},
         {"{ a()", "test Line:1 Column:5 Token:Finished(\uFFFF) : 不支持的语法 "},

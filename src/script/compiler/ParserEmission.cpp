@@ -1,4 +1,5 @@
 #include "script/compiler/ScriptParser.h"
+#include "script/machine/ScriptContext.h"
 
 namespace Quelba {
 namespace {
@@ -64,6 +65,10 @@ Opcode OpcodeOfPrefix(TokenType prefix) {
     }
 }
 
+// Most values of a list or a map that lie on the stack together, which is half of it. A longer one is begun empty, and
+// takes its elements one by one.
+constexpr int32_t mostAtOnce = ScriptContext::StackValueLength / 2;
+
 }  // namespace
 
 size_t ScriptParser::Emit(Opcode opcode, int32_t opvalue, int32_t line) {
@@ -112,12 +117,9 @@ void ScriptParser::PushObject(CodeObject* node) {
         case CodeKind::Class:
             Emit(Opcode::NewType, As<CodeClass>(*node).index, line);
             break;
-        case CodeKind::Array: {
-            const auto& array = As<CodeArray>(*node);
-            for (CodeObject* element : array.elements) PushObject(element);
-            Emit(Opcode::NewArray, array.elements.count, line);
+        case CodeKind::Array:
+            PushArray(As<CodeArray>(*node));
             break;
-        }
         case CodeKind::Map:
             PushMap(As<CodeMap>(*node));
             break;
@@ -236,14 +238,47 @@ void ScriptParser::PushCall(const CodeCallFunction& call, bool isMember) {
     }
 }
 
+void ScriptParser::PushArray(const CodeArray& array) {
+    const bool isLong = array.elements.count > mostAtOnce;
+    if (isLong) Emit(Opcode::NewArray, 0, array.line);
+    double place = 0;
+    for (CodeObject* element : array.elements) {
+        if (isLong) {
+            Emit(Opcode::CopyStackTop, 0, array.line);
+            Emit(Opcode::LoadConstDouble, GetConstDouble(place++), array.line);
+        }
+        PushObject(element);
+        if (isLong) {
+            Emit(Opcode::StoreValueObjectAssign, 0, array.line);
+            Emit(Opcode::Pop, 0, array.line);
+        }
+    }
+    if (!isLong) Emit(Opcode::NewArray, array.elements.count, array.line);
+}
+
 void ScriptParser::PushMap(const CodeMap& map) {
-    for (const CodeMap::MapVariable& variable : map.variables) {
+    const auto value = [&](const CodeMap::MapVariable& variable) {
         if (variable.value) {
             PushObject(variable.value);
         } else {
             Emit(Opcode::LoadConstNull, 0, map.line);
         }
+    };
+    bool isLong = map.variables.count * 2 > mostAtOnce;
+    for (const CodeMap::MapVariable& variable : map.variables)
+        isLong &= variable.key.type != TokenType::Boolean;  // which no later store takes
+    if (isLong) {
+        Emit(Opcode::NewMap, 0, map.line);
+        for (const CodeMap::MapVariable& variable : map.variables) {
+            Emit(Opcode::CopyStackTop, 0, map.line);
+            PushNative(variable.key, map.line);
+            value(variable);
+            Emit(Opcode::StoreValueObjectAssign, 0, map.line);
+            Emit(Opcode::Pop, 0, map.line);
+        }
+        return;
     }
+    for (const CodeMap::MapVariable& variable : map.variables) value(variable);
     bool hasOnlyNames = true;
     for (const CodeMap::MapVariable& variable : map.variables) {
         PushNative(variable.key, map.line);

@@ -1,3 +1,5 @@
+#include <fmt/format.h>
+
 #include <array>
 
 #include "script/compiler/ScriptParser.h"
@@ -199,8 +201,11 @@ CodeCallFunction* ScriptParser::GetCallFunction(CodeObject* callee) {
 
 // A "=>" behind the first closing parenthesis makes the opening one that of a lambda.
 CodeObject* ScriptParser::GetRegionOrFunction() {
+    const int32_t open = tokens[next - 1].sourceLine;
     size_t close = 0;
-    while (TokenAhead(close).type != TokenType::RightPar) ++close;
+    for (; TokenAhead(close).type != TokenType::RightPar; ++close)
+        if (TokenAhead(close).type == TokenType::Finished)
+            Fail(fmt::format("Unexpected end of token stream. (line {}: the ( there is never closed)", open));
     const int32_t line = TokenAhead(close).sourceLine;
     if (TokenAhead(close + 1).type == TokenType::Lambda) {
         UndoToken();

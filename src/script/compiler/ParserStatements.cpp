@@ -377,6 +377,7 @@ void ScriptParser::StoreDeclared(const FunctionName& name) {
 }
 
 void ScriptParser::ParseExpression() {
+    const Token first = PeekToken();
     CodeObject* node = GetObject();
     if (const auto* assign = TryAs<CodeAssign>(node)) {
         PushAssign(*assign);
@@ -385,7 +386,10 @@ void ScriptParser::ParseExpression() {
         PushObject(node);
         Emit(Opcode::Pop, 0, node->line);
     } else {
-        Fail(fmt::format("语法错误 {}", nodeNames[static_cast<size_t>(node->kind)]), PeekToken());
+        // The token is the one behind it, which may stand far below.
+        Fail(fmt::format("语法错误 {} (line {}: {} does nothing. A statement calls a function or sets a variable)",
+                         nodeNames[static_cast<size_t>(node->kind)], first.sourceLine, lexer.Describe(first)),
+             PeekToken());
     }
 }
 
@@ -453,7 +457,7 @@ int32_t ScriptParser::ParseClassContent(FunctionName& name) {
         const Token token = ReadToken();
         if (token.type == TokenType::SemiColon) continue;
         const bool isNamed = token.type == TokenType::Identifier || token.type == TokenType::String;
-        const TokenType following = PeekToken().type;
+        const TokenType following = isNamed ? PeekToken().type : TokenType::None;
         FunctionName method;
         if (token.type == TokenType::Function || token.type == TokenType::Sharp) {
             UndoToken();

@@ -2,8 +2,12 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "script/CompileError.h"
+#include "script/Script.h"
 #include "script/Serializer.h"
+#include "script/machine/ScriptContext.h"
 
 namespace Quelba {
 namespace {
@@ -93,6 +97,7 @@ ScriptParser::Nesting::Nesting(ScriptParser& parser) : parser(parser) {
         parser.Fail(fmt::format("The source is nested deeper than {} levels.", deepestNesting), parser.PeekToken());
     }
     ++parser.nesting;
+    Script::KeepTime();
 }
 
 void ScriptParser::BeginFunction(ExecutableBlock block) {
@@ -104,15 +109,16 @@ void ScriptParser::BeginFunction(ExecutableBlock block) {
 }
 
 // Moves captured locals to their cells, closes the gaps they leave among the slots, and takes the code out of the
-// common list.
+// common list. Locals for which an activation has no slot get cells, too.
 ScriptFunctionData ScriptParser::EndFunction() {
     EndScope();
     ScriptExecutable& function = executables.back();
     for (const int32_t captured : function.declarations) declarations[static_cast<size_t>(captured)].cells.pop_back();
 
+    constexpr int32_t mostSlots = ScriptContext::VariableValueLength;
     std::vector<int32_t>& cellOfSlot = function.cellOfSlot;
     int32_t moved = 0;
-    if (!cellOfSlot.empty()) {
+    if (!cellOfSlot.empty() || function.slots > mostSlots) {
         cellOfSlot.resize(static_cast<size_t>(function.slots), -1);
         std::vector<int32_t> slotNow(cellOfSlot.size());
         for (size_t slot = 0; slot < cellOfSlot.size(); ++slot) {
@@ -136,6 +142,7 @@ ScriptFunctionData ScriptParser::EndFunction() {
                     continue;
             }
             const auto slot = static_cast<size_t>(instruction.opvalue);
+            if (cellOfSlot[slot] < 0 && slotNow[slot] >= mostSlots) cellOfSlot[slot] = function.cells++;
             if (cellOfSlot[slot] >= 0) {
                 instruction.SetOpcode(captured, cellOfSlot[slot]);
             } else {
@@ -147,7 +154,7 @@ ScriptFunctionData ScriptParser::EndFunction() {
     ScriptFunctionData data;
     const auto first = code.begin() + static_cast<ptrdiff_t>(function.codeStart);
     data.scriptInstructions.assign(first, code.end());
-    data.variableCount = function.slots - moved;
+    data.variableCount = std::min(function.slots - moved, mostSlots);
     data.internalCount = function.cells;
     data.internals = std::move(function.internals);
     code.erase(first, code.end());

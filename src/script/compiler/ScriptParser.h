@@ -159,6 +159,7 @@ private:
     void PushOperators(CodeObject* node);
     void PushChain(CodeObject* node);
     void PushCall(const CodeCallFunction& call, bool isMember);
+    void PushArray(const CodeArray& array);
     void PushMap(const CodeMap& map);
     void PushTernary(const CodeTernary& node);
     void PushAssign(const CodeAssign& assign);

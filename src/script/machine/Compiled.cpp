@@ -14,7 +14,8 @@ namespace {
 static_assert(std::endian::native == std::endian::little, "the compiled form is little-endian and copied as it is");
 
 // Each run of a function makes all the cells that its record states, so a false count would cost time and memory
-// without end. A script needs no more cells than it has links, and a function stores each of its parameters.
+// without end. A cell belongs to a link or to an instruction that uses it, and a function stores each of its
+// parameters.
 void CheckCounts(const SerializeData& data) {
     constexpr size_t spare = 256;
     size_t links = 0;
@@ -22,7 +23,8 @@ void CheckCounts(const SerializeData& data) {
     const auto check = [links](const ScriptFunctionData& function) {
         const auto parameters = static_cast<size_t>(function.parameterCount);
         const auto cells = static_cast<size_t>(function.internalCount);
-        if (parameters <= function.scriptInstructions.size() + spare && cells <= links + spare) return;
+        const size_t room = function.scriptInstructions.size() + spare;
+        if (parameters <= room && cells <= links + room) return;
         throw CompiledFormException(fmt::format("The compiled script is damaged: {} parameters, {} cells.",
                                                 function.parameterCount, function.internalCount));
     };

@@ -92,12 +92,28 @@ ScriptText& ScriptContext::StringAt(int64_t index) const {
     return loaded.strings[index].stringValue();
 }
 
+std::string ScriptContext::CalleeAt(size_t call) const {
+    if (call == 0) return "";
+    const ScriptInstruction& before = function.scriptInstructions[call - 1];
+    const auto name = static_cast<uint32_t>(before.opvalue);
+    if (before.opcode == Opcode::LoadGlobal) {
+        const std::vector<TextRef> globals = loaded.script.Global->GetKeys();
+        return name < globals.size() ? Util::Shown(*globals[name]) : "";
+    }
+    const bool isNamed = before.opcode == Opcode::LoadGlobalString || before.opcode == Opcode::LoadValueString;
+    return isNamed && name < loaded.strings.size() ? Util::Shown(loaded.strings[name].stringValue()) : "";
+}
+
 void ScriptContext::RethrowWithPlace(size_t index) const {
     if (function.scriptInstructions.empty()) throw;  // the step limit, at the call of a function without any place
     const std::string place = loaded.breviary + ":" + std::to_string(function.scriptInstructions[index].line) + "(" +
                               std::to_string(index + 1) + ")";
     try {
         throw;
+    } catch (const NoFunctionException& error) {
+        const std::string name = CalleeAt(index);
+        throw ExecutionStackException(place + "\n    " + error.FullText() +
+                                      (name.empty() ? "" : " (\"" + name + "\" is no function)"));
     } catch (const ExecutionException& error) {
         throw ExecutionStackException(place + "\n    " + error.FullText());
     } catch (const ExecutionStackException& error) {

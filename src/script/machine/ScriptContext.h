@@ -79,6 +79,9 @@ public:
 
     // Called from a catch block while the instruction at `index` runs: throws the error again with its place in front.
     [[noreturn]] void RethrowWithPlace(size_t index) const;
+
+private:
+    std::string CalleeAt(size_t call) const;  // the name that the script calls there; empty: it has none
 };
 
 // One load of a script: the compiled data and a context for each of its functions. It lives as long as anything refers

@@ -61,7 +61,9 @@ ScriptValue ScriptObject::XOR(const ScriptValue&) { FailOperator(*this, ScriptOp
 ScriptValue ScriptObject::Shi(const ScriptValue&) { FailOperator(*this, ScriptOperator::Shi); }
 ScriptValue ScriptObject::Shr(const ScriptValue&) { FailOperator(*this, ScriptOperator::Shr); }
 
-ScriptValue ScriptObject::Call(const ScriptValue&, const ScriptValue*, int) { Fail(*this, "不支持函数调用"); }
+ScriptValue ScriptObject::Call(const ScriptValue&, const ScriptValue*, int) {
+    throw NoFunctionException(ValueTypeName());
+}
 
 TextRef ScriptObject::ToString() { return ScriptText::FromUtf8(Util::ClassName(typeid(*this))); }
 

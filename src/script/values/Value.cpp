@@ -322,7 +322,7 @@ void ScriptValue::SetValue(const ScriptValue& key, const ScriptValue& value) con
 }
 
 ScriptValue ScriptValue::Call(const ScriptValue& thisObject, const ScriptValue* parameters, int length) const {
-    if (!IsScriptObject()) Fail(*this, "不支持函数调用");
+    if (!IsScriptObject()) throw NoFunctionException(ValueTypeName());
     return scriptValue().Call(thisObject, parameters, length);
 }
 
