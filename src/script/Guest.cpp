@@ -7,6 +7,7 @@
 #include "script/Serializer.h"
 #include "script/values/Function.h"
 #include "script/values/Map.h"
+#include "script/values/Type.h"
 
 namespace Quelba {
 
@@ -45,6 +46,12 @@ void Guest::FailIfStopped() const {
     if (!MayRun()) throw HostException("The scripts of this book have taken too long, and run no more");
 }
 
+void Guest::CountTime(double seconds) {
+    const double counted = takenInFrame > noticed ? takenInFrame : 0;
+    takenInFrame += seconds;
+    if (takenInFrame > noticed) taken += takenInFrame - counted;
+}
+
 // --- Globals
 
 ScriptValue Guest::Read(ScriptText& name) {
@@ -56,6 +63,7 @@ ScriptValue Guest::Read(ScriptText& name) {
         Refuse(name.ToUtf8());
     }
     auto* const table = value.Get<ScriptMap>();
+    if (&name == shared.Get() && table) table->marks |= ClassMark::Guest;  // its variables, whoever has made the table
     if (place || !table || !script.Global->IsLibrary(name)) return Own(value);
     const Turn turn(true);
     const ScriptValue copy = table->NewCopy();
@@ -120,6 +128,9 @@ void Guest::MayChange(const ScriptValue& value) {
     // Lent functions are shared by all of them.
     constexpr uint16_t marks = ClassMark::Guest | ClassMark::HandleFunction;
     if (!value.IsScriptObject() || (value.Cell()->marks & marks) == ClassMark::Guest) return;
+    if (const auto* type = value.Get<ScriptType>())
+        throw ExecutionException("The scripts of a book cannot change the class " + type->TypeName() +
+                                 ": write a function of your own, which takes the value");
     throw ExecutionException(
         "The scripts of a book change only what they have made: of a list or a map change a copy, clone(…)");
 }

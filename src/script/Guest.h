@@ -48,9 +48,10 @@ public:
     bool HasLeft() const { return hasLeft; }
     bool MayRun() const { return !hasLeft && taken < longestOfAll; }
     void FailIfStopped() const;
-    // A call has taken so long. Calls that a reader notices may take no more than `longestOfAll` together; then none of
-    // its functions runs any more.
-    void CountTime(double seconds) { taken += seconds > noticed ? seconds : 0; }
+    // A call has taken so long. What a reader notices, which is all that one frame spends, may be no more than
+    // `longestOfAll` together; then none of its functions runs any more.
+    void CountTime(double seconds);
+    void BeginFrame() { takenInFrame = 0; }
 
     // Whose code runs from here on: a guest's, to whom all belongs that is made meanwhile, or the app's.
     class Turn {
@@ -117,7 +118,7 @@ private:
     const TextRef shared;
     QuelbaDictionaryString<Place> own;
     bool hasLeft = false;
-    double taken = 0;
+    double taken = 0, takenInFrame = 0;
 };
 
 }  // namespace Quelba

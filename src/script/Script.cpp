@@ -200,17 +200,15 @@ void Script::Attend() {
 
 Script::TimeLimit::TimeLimit(Script& script, double seconds) : script(script), seconds(seconds) {
     if (timeLimit) return;
-    begin = Seconds(CLOCK_MONOTONIC);
     end = Seconds(CLOCK_THREAD_CPUTIME_ID) + seconds;
-    next = begin + seconds;
+    next = Seconds(CLOCK_MONOTONIC) + seconds;
     timeLimit = this;
     Heap::attention |= Heap::TimeLimit;
 }
 
 Script::TimeLimit::~TimeLimit() {
     if (timeLimit != this) return;
-    Guest* const guest = script.Global->guest;
-    if (guest && Seconds(CLOCK_MONOTONIC) - begin > Guest::noticed) guest->CountTime(Taken());
+    if (script.Global->guest) script.Global->guest->CountTime(Taken());
     timeLimit = nullptr;
     Heap::attention &= ~Heap::TimeLimit;
 }

@@ -101,7 +101,6 @@ public:
 
         Script& script;
         const double seconds;
-        double begin;
         double end;   // of the thread's time
         double next;  // not before this moment can it be over
     };

@@ -93,6 +93,7 @@ TEST_F(Guests, HaveWhatTheyNeed) {
          "{\"a\":[1]}2x!"},
         {"var m = { f(x) { return this.n + x }, n = 1 }  return m.f.call({ n = 5 }, 1)", "6"},
         {"return 'a,b'.split(',').length() + toString(typeof([]))", "2Class<Array>"},
+        {"return io.unixNow() > 1500000000000L", "true"},
         // Names of the app's scripts are as free as any other, and those that were offered can be had anew.
         {"secret = 'mine'  function greet() { return secret }  return greet()", "mine"},
     };
@@ -103,10 +104,10 @@ TEST_F(Guests, HaveWhatTheyNeed) {
 TEST_F(Guests, CannotReachTheApp) {
     for (const char* const text :
          {// Names
-          "io.writeAllString('x', 'y')", "importType('Quelba.ScriptManager')", "import_type('Json')",
-          "return _G.secret", "_SCRIPT.LoadString('return secret')", "require('main')", "pushSearch('hotfix')",
-          "return GameObject.x", "return importNamespace('UI').UIManager", "userdata.isType(1, 2)",
-          "return _VERSION.date", "class A : _VERSION { }",
+          "importType('Quelba.ScriptManager')", "import_type('Json')", "return _G.secret",
+          "_SCRIPT.LoadString('return secret')", "require('main')", "pushSearch('hotfix')", "return GameObject.x",
+          "return importNamespace('UI').UIManager", "userdata.isType(1, 2)", "return _VERSION.date",
+          "class A : _VERSION { }",
           // What was there
           "Array.add = () => { }", "String.x = 1", "shared.list.add(1)", "shared.list[0] = 5", "shared.x = 1",
           "setPrototype(Array, {})", "setPropertys(shared, { x = 1 })", "shop.coins = 50", "Shop.pay = () => { }",
@@ -116,7 +117,8 @@ TEST_F(Guests, CannotReachTheApp) {
         EXPECT_TRUE(result.find("of a book") != result.npos) << text << "\n" << result;
     }
     // Whatever is the app's own arrives as null.
-    for (const char* const text : {"return shared.write",
+    for (const char* const text : {"return io.writeAllString",
+                                   "return shared.write",
                                    "return ''.reveal",
                                    "return collect([1], ''.reveal)[0]",
                                    "return globals().next",
@@ -215,6 +217,14 @@ TEST_F(Guests, CannotTakeTheAppsPlaces) {
     EXPECT_EQ(RunAsApp("mine = secret  return mine") + Run("return mine"), "secretmine");
 }
 
+TEST_F(Guests, OwnTheirVariablesWhoeverHasMadeTheTable) {
+    RunAsApp("tab = { coins = 1 }");
+    EXPECT_EQ(Run("function earn() { tab.coins += 1  return tab.coins }  return earn()"), "2");
+    RunAsApp("tab = { coins = 5 }");
+    EXPECT_EQ(Run("return earn()"), "6");
+    EXPECT_EQ(RunAsApp("return tab.coins"), "6");
+}
+
 TEST_F(Guests, GoWithAllThatIsTheirs) {
     Run("mine = 1  secret = 2  keep(() => { return 'still here' })  class P { '=='(o) { return true } }  add(P())  tab "
         "= { a = 1 }");
@@ -250,6 +260,20 @@ TEST_F(Guests, EndWhoeverCallsThem) {
     EXPECT_EQ(Run("return 1"), "null");
 }
 
+// Nobody notices a short call, and everybody a frame that is full of them.
+TEST_F(Guests, EndWhenTheirFramesTakeTooLong) {
+    for (int frame = 0; frame < 400; ++frame) {
+        guest->BeginFrame();
+        for (int call = 0; call < 8; ++call) guest->CountTime(0.025);
+    }
+    EXPECT_TRUE(guest->MayRun());
+    for (int frame = 0; guest->MayRun() && frame < 10; ++frame) {
+        guest->BeginFrame();
+        for (int call = 0; call < 60; ++call) guest->CountTime(0.025);
+    }
+    EXPECT_FALSE(guest->MayRun());
+}
+
 // Where no loop of a script runs, others look at the time.
 TEST_F(Guests, EndWhateverTheyCall) {
     {
@@ -270,12 +294,16 @@ TEST_F(Guests, EndWhateverTheyCall) {
         }
     )");
     }
-    std::string lines;
+    std::string lines, nested = "t = " + std::string(400, '(') + "1";
     for (int i = 0; i < 3000; ++i) lines += "t = tab.a + 1\n";
+    for (int i = 0; i < 1'000'000; ++i) nested += "+1";  // each ( is matched with a ) behind all this
+    nested += std::string(400, ')');
     for (const char* const text :
          {"tab.a.indexOf(tab.part)", "tab.a.lastIndexOf(tab.part)", "tab.a.split('b' + tab.a, tab.part)",
           "tab.same.indexOf(tab.c)", "return tab.numbers - tab.others", "tab.texts.containsValue(tab.c)",
-          "tab.functions.forEach(tab.functions.forEach.bind(tab.functions))", "json.encode(tab.maps)", lines.c_str()}) {
+          "tab.functions.forEach(tab.functions.forEach.bind(tab.functions))", "json.encode(tab.maps)",
+          "json.decode('[' + tab.a.replace('a', '1,') + ']')", "tab.a.split(tab.b, tab.c, tab.part + 'é')",
+          lines.c_str(), nested.c_str()}) {
         guest = std::make_shared<Guest>(script, "tab");
         const Script::TimeLimit limit(script, 0.1);
         EXPECT_THAT(Run(text), HasSubstr("longer than it may")) << std::string_view(text).substr(0, 100);

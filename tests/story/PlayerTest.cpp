@@ -99,7 +99,23 @@ TEST_F(Player, AConditionWithoutAnEndFails) {
     EXPECT_THAT(log, testing::ContainsRegex("isKind.*books/one/common:[23]"));
 }
 
+TEST_F(Player, AConditionThatGivesNoTruthIsTold) {
+    ZelGameScriptLogic::RunForBook("function one() { return 1 }  function no() { return false }", "common");
+    std::string log;
+    core::Object guard;
+    core::Log::onLine.Add(&guard, [&](core::LogKind, const std::string& line) { log += line + "\n"; });
+    const SCode one(std::string("one()")), no(std::string("no()"));
+    EXPECT_FALSE(ZelGameScriptLogic::ExecFirstCode(&no));
+    EXPECT_EQ(log, "");
+    EXPECT_FALSE(ZelGameScriptLogic::ExecFirstCode(&one));
+    EXPECT_THAT(log, testing::HasSubstr("\"one\" returned 1, and only true counts"));
+}
+
 TEST_F(Player, AllThatANodeAsksSharesTheTimeOfOneCall) {
+    ZelGameScriptLogic::RunForBook("while (true) { }", "common");
+    ZelGameScriptLogic::RunForBook("never = 1", "chapter");
+    EXPECT_TRUE(Quelba::ScriptManager::script->GetGlobal("never").IsNull());
+    engine.Tick(1 / 60.f);
     ZelGameScriptLogic::RunForBook("function stand() { while (true) { } }  function go() { return 'on' }", "common");
     const SCode stand(std::string("stand()")), go(std::string("go()"));
     ZelGameScriptLogic::ExecuteSCode(stand);

@@ -50,6 +50,8 @@ private:
     }
 };
 
+// A function with a loop over what a script gives it calls Script::KeepTime() there, for nobody else ends it.
+//
 // The word in front of a function says who may call it. `Handle`: only the app's own scripts, and nobody but them
 // should reach files, host types or other scripts. The others are open to guests too (Guest.h): `Reads` for what only
 // looks at what it is given, `Changes` and `ChangesFirst` for what does nothing but change `this` or its first

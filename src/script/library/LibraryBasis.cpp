@@ -36,9 +36,13 @@ ScriptValue Print(const LibraryCall& call) {
     return {};
 }
 
+// The app may have put a `print` of its own in the place of the one above, which bounds what it writes.
 ScriptValue Printf(const LibraryCall& call) {
-    WriteLine(call.length > 0 ? ProtoString::Format(call.args, call.length)->ToUtf8() : "");
-    return {};
+    ScriptValue line;
+    if (call.length > 0) line = ProtoString::Format(call.args, call.length);
+    const ScriptValue print = call.script.GetGlobal("print");
+    auto* const function = print.Get<ScriptHandleFunction>();
+    return function ? function->handle->Call({}, &line, call.length > 0) : ScriptValue();
 }
 
 // --- What a value is

@@ -235,7 +235,7 @@ ScriptValue LineArgs(const LibraryCall&) {
 }
 
 const LibraryFunction functions[] = {
-    {"unixNow", Handle<UnixNow>},
+    {"unixNow", Reads<UnixNow>},
     {"toString", Handle<ToString>},
     {"toBytes", Handle<ToBytes>},
     {"readAll", Handle<ReadAll>},
@@ -258,7 +258,7 @@ const LibraryFunction functions[] = {
 void LibraryIO::Load(Script& script) {
     const HeapRef<ScriptMap> io = script.CreateMap();
     AddFunctions(script, *io, "Quelba.LibraryIO", functions);
-    script.SetGlobal("io", io);
+    script.OfferGlobal("io", io);  // guests find nothing in it but the clock
 }
 
 }  // namespace Quelba

@@ -20,6 +20,7 @@ public:
         : script(script), at(text), end(text + length), supportLong(supportLong) {}
 
     ScriptValue ReadObject() {
+        Script::KeepTime();
         const char16_t first = EatWhiteSpace();
         switch (first) {
             case '"':

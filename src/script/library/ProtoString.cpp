@@ -25,12 +25,10 @@ std::string_view Latin(const ScriptText& text) {
 }
 std::u16string_view Wide(const ScriptText& text) { return {text.WideUnits(), text.Length()}; }
 
-// Searches one text many times: a narrow pattern is widened once when the text is wide.
+// Searches one text many times: a narrow pattern is widened once to look through a wide text.
 class Pattern {
 public:
-    Pattern(const ScriptText& text, const ScriptText& pattern) : text(text), pattern(pattern) {
-        if (text.IsWide() && !pattern.IsWide()) widened.assign(pattern.LatinUnits(), pattern.LatinUnits() + Length());
-    }
+    Pattern(const ScriptText& text, const ScriptText& pattern) : text(text), pattern(pattern) {}
     uint32_t Length() const { return pattern.Length(); }
 
     uint32_t Next(uint32_t from) const {
@@ -45,11 +43,16 @@ public:
     bool IsAt(uint32_t place) const {
         if (place + size_t{Length()} > text.Length()) return false;
         if (!text.IsWide()) return !pattern.IsWide() && Latin(text).substr(place, Length()) == Latin(pattern);
-        return Wide(text).substr(place, Length()) == Units();
+        if (pattern.IsWide()) return Wide(text).substr(place, Length()) == Wide(pattern);
+        return std::equal(pattern.LatinUnits(), pattern.LatinUnits() + Length(), text.WideUnits() + place);
     }
 
 private:
-    std::u16string_view Units() const { return pattern.IsWide() ? Wide(pattern) : std::u16string_view(widened); }
+    std::u16string_view Units() const {
+        if (pattern.IsWide()) return Wide(pattern);
+        if (widened.empty()) widened.assign(pattern.LatinUnits(), pattern.LatinUnits() + Length());
+        return widened;
+    }
 
     // How many places are tried between two looks at the time: where two long texts nearly agree, each takes long.
     static size_t Stride(size_t length) { return std::max<size_t>((size_t{1} << 24) / std::max<size_t>(length, 1), 1); }
@@ -79,7 +82,7 @@ private:
 
     const ScriptText& text;
     const ScriptText& pattern;
-    std::u16string widened;
+    mutable std::u16string widened;
 };
 
 ScriptValue Found(uint32_t place) { return place == nowhere ? ScriptValue::InvalidIndex : ScriptValue(double(place)); }
@@ -216,6 +219,7 @@ ScriptValue Replace(const LibraryCall& call) {
     TextBuilder out;
     uint32_t read = 0;
     for (; found != nowhere; found = pattern.Next(read)) {
+        Script::KeepTime();
         out.Append(*text.Sub(read, found - read)).Append(*replacement);
         read = found + old->Length();
     }
@@ -273,6 +277,7 @@ ScriptValue Split(const LibraryCall& call) {
     HeapRef<ScriptArray> pieces = new ScriptArray(call.script);
     uint32_t read = 0;
     auto cut = [&](uint32_t end, uint32_t width) {
+        Script::KeepTime();
         if (end > read) pieces->Add(text.Sub(read, end - read));
         read = end + width;
     };
@@ -284,8 +289,10 @@ ScriptValue Split(const LibraryCall& call) {
         for (uint32_t found; (found = patterns[0].Next(read)) != nowhere;) cut(found, patterns[0].Length());
     } else {
         for (uint32_t i = 0; i < text.Length();) {
-            Script::KeepTime();
-            auto fits = std::find_if(patterns.begin(), patterns.end(), [i](const Pattern& p) { return p.IsAt(i); });
+            const auto fits = std::find_if(patterns.begin(), patterns.end(), [i](const Pattern& each) {
+                Script::KeepTime();
+                return each.IsAt(i);
+            });
             if (fits != patterns.end()) {
                 cut(i, fits->Length());
                 i = read;

@@ -7,8 +7,9 @@ namespace Quelba {
 namespace {
 
 constexpr int MostSharedShapes = 20000;
-constexpr size_t bytesOfOwn = 256;  // about what a shape of one object takes outside of the heap
-constexpr int LeastIndexed = 9;     // below, looking through the names is faster
+constexpr uint32_t longestShared = 100;  // units of a name: shared shapes hold theirs for ever
+constexpr size_t bytesOfOwn = 256;       // about what a shape of one object takes outside of the heap
+constexpr int LeastIndexed = 9;          // below, looking through the names is faster
 
 int sharedShapes = 0;
 
@@ -45,7 +46,7 @@ Shape* Shape::With(ScriptText& name) {
         return this;
     }
     if (Shape* const* next = following.Find(&name)) return *next;
-    const bool share = count < MostSharedNames && sharedShapes < MostSharedShapes;
+    const bool share = count < MostSharedNames && sharedShapes < MostSharedShapes && name.Length() <= longestShared;
     if (!share) Heap::CountIn(bytesOfOwn);
     auto* next = new Shape;
     next->shared = share;

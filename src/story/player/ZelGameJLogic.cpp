@@ -169,6 +169,7 @@ int ZelGameJLogic::GetCurLine() {
 // --- The reader, and the modules
 
 void ZelGameJLogic::Breathe() {
+    ZelGameScriptLogic::Breathe();
     if (isAutoPlay && completed && !animationPlaying) {
         delayTime += engine::Engine::Get().time.delta;
         if (delayTime >= autoPlaySpeed) {

@@ -28,8 +28,9 @@ constexpr const char* kVariables = "tab";
 
 Quelba::Script& Runtime() { return *Quelba::ScriptManager::script; }
 
-// Held while the story calls a function. All that it calls in one frame, as for a node's line, its options and their
-// conditions, shares the time of one call: what comes after an endless loop is left out, and the story goes on.
+// Held while the story runs a script or calls a function. All that it runs in one frame, as a chapter's scripts, the
+// line of a node, its options and their conditions, shares the time of one call: what comes after an endless loop is
+// left out, and the story goes on.
 class SharedTime {
 public:
     ~SharedTime() { taken += limit.Taken(); }
@@ -140,6 +141,10 @@ void RunLastFunction() {
 
 // --- Scripts
 
+void ZelGameScriptLogic::Breathe() {
+    if (guest) guest->BeginFrame();
+}
+
 void ZelGameScriptLogic::LoadFile(const std::string& name) {
     if (name.empty()) return;
     if (const auto script = ZelResourceManager::GetScriptFile(name)) RunForBook(script->text, name);
@@ -147,7 +152,9 @@ void ZelGameScriptLogic::LoadFile(const std::string& name) {
 
 void ZelGameScriptLogic::RunForBook(const std::string& text, const std::string& name) {
     const std::string source = fmt::format("books/{}/{}", GameLogic::currentBookId, name);
-    Quelba::ScriptManager::instance->ExecuteFor(Book(), text, source);
+    Quelba::Guest& book = Book();
+    const SharedTime time;
+    Quelba::ScriptManager::instance->ExecuteFor(book, text, source);
 }
 
 void ZelGameScriptLogic::SyncLocalScriptValue() {
@@ -250,7 +257,14 @@ void ZelGameScriptLogic::ExecVarioutCode(const SCode& assignment) {
 }
 
 bool ZelGameScriptLogic::ExecFirstCode(const SCode* precondition) {
-    return !precondition || ExecuteSCode(*precondition).IsTrue();
+    if (!precondition) return true;
+    const Quelba::ScriptValue holds = ExecuteSCode(*precondition);
+    if (!holds.IsNull() && !holds.IsTrue() && !holds.IsFalse())
+        core::Log::Warning(
+            "A condition does not hold{}",
+            ForWriters("\"" + precondition->name + "\" returned " +
+                       (IsPlain(holds) ? TextOf(holds) : "a list, a map or a function") + ", and only true counts"));
+    return holds.IsTrue();
 }
 
 void ZelGameScriptLogic::ExecCurrentNodeScript(ZelJDNode& node) { ExecCodeList(node.codeList); }

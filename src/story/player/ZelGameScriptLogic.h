@@ -24,6 +24,7 @@ public:
 
     ~ZelGameScriptLogic() override { serverSV = {}; }
     static void Init() {}
+    static void Breathe();
     static void Exit();
 
     static void LoadFile(const std::string& name);  // a script of the book, if there is one
