@@ -27,15 +27,17 @@ void GMToolLogic::KeepPast() {
 void GMToolLogic::Note(ZelJDNode& node) {
     const ZelJDNodeRef& first = ZelDataManager::data->jdataDict.begin()->second;
     if (std::exchange(firstNode, first) != first) past.clear();
-    past[node.line] = ZelGameScriptLogic::Values();
+    past[node.line] = {ZelGameScriptLogic::Values(), openBook.chapter.returning};
 }
 
 void GMToolLogic::GoBackTo(const ZelJDNode& node) {
     if (const auto later = past.upper_bound(node.line); later != past.begin()) {
         const std::map<std::string, std::string> now = ZelGameScriptLogic::Values();
-        for (const auto& [name, value] : std::prev(later)->second)
+        const auto& [line, then] = *std::prev(later);
+        for (const auto& [name, value] : then.values)
             if (const auto known = now.find(name); known == now.end() || known->second != value)
                 ZelGameScriptLogic::UpdateVarious(name, value);
+        openBook.chapter.returning = line == node.line && then.hasCounted;
     }
     ZelGameJLogic::DebugRunActionByLine(node.line);
 }

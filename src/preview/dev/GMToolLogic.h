@@ -30,7 +30,12 @@ public:
 private:
     void Note(ZelJDNode& node);
 
+    struct Moment {
+        std::map<std::string, std::string> values;
+        bool hasCounted;  // the line's own statements are in them: the reader had come back to it
+    };
+
     bool keepsPast = false;
-    std::shared_ptr<ZelJDNode> firstNode;                    // of the chapter whose past this is
-    std::map<int, std::map<std::string, std::string>> past;  // by line
+    std::shared_ptr<ZelJDNode> firstNode;  // of the chapter whose past this is
+    std::map<int, Moment> past;            // by line
 };

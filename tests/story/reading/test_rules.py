@@ -90,6 +90,15 @@ class Statements(SmallBooks):
         self.assertEqual(world.texts(), 2 * ["Coins: 0 to 1\\n{tide}"] + 2 * ["Which?"] + ["Keys 1", "{0} {1} {2} {oops", "1 1 3"])
         self.assertEqual([each["varName"] for each in world.received(1027)], ["coins", "keys"])
 
+    def test_a_mended_script_speaks_also_on_the_line_where_its_reader_stopped(self):
+        world = self.world(books=self.folder / "books")
+        for greeting in "Helo", "Hello":
+            script = f"{COMMON}function greet() {{ return '{greeting}' }}"
+            self.write("tale", chapter(line("{0}!", call("greet"), add("coins")), line("{0}", value("coins"))),
+                       files={"scripts/common.txt": script})
+            world.run(f"transcript {greeting}\n{enter('tale')}read until 1\n{LEAVE}")
+        self.assertEqual(world.texts("Helo") + world.texts("Hello"), ["Helo!", "Hello!"])
+
     def test_what_was_counted_behind_the_saved_place_is_taken_back(self):
         self.write("tale", chapter(line("Before"), logic(add("coins")), command("open.typeText", openTypeTextC="Later"),
                                    line("{0}", value("coins"))))

@@ -6,6 +6,7 @@
 
 #include "core/CompositeFormat.h"
 #include "core/Log.h"
+#include "story/data/book/ZelResourceManager.h"
 #include "story/data/chapter/ChapterFile.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/player/ZelGameScriptLogic.h"
@@ -71,6 +72,19 @@ std::string Composed(ZelJDNode& node, Runs which) {
     }
 }
 
+// Beside the texts that are kept stands what the book's scripts were then: a mended one says something else. No node
+// has this key.
+constexpr const char* kScripts = "";
+std::string ScriptsNow() { return ZelResourceManager::GetHash128String("book").value_or(""); }
+
+// What the reader was shown at this node before they left, by key; null when it comes out the same by itself.
+core::Json TextsSeenAt(const ZelJDNode& node) {
+    if (!openBook.journal->HasShown(node.key)) return {};
+    const core::Json& texts = openBook.journal->Place()->texts;
+    const core::Json* const scripts = texts.Find(kScripts);
+    return scripts && scripts->TextView() != ScriptsNow() ? core::Json() : texts;
+}
+
 void Compose(ZelJDNode& node, Runs which) {
     std::string text = Composed(node, which);
     openBook.chapter.texts[node.key] = std::move(text);
@@ -106,7 +120,7 @@ void runner::ComposeTexts(ZelJDNode& node) {
     if (isChoice && GameLogic::onlyTextRead) return;
     const Runs which = counts ? Runs::All : Runs::ButAssignments;
     Compose(node, which);
-    const core::Json seen = counts ? core::Json() : openBook.journal->Place()->texts;
+    const core::Json seen = counts ? core::Json() : TextsSeenAt(node);
     if (isChoice) {
         const std::vector<ZelJDNodeRef> options = OpenOptions(node, seen);
         std::size_t room = kMostOfOptions;
@@ -127,7 +141,7 @@ core::Json runner::TextsToKeep(ZelJDNode& node) {
     said.push_back(node.shared_from_this());
     const auto counts = [](const ZelJDNodeRef& each) { return std::ranges::any_of(each->codeList, IsAssignment); };
     if (std::ranges::none_of(said, counts)) return {};
-    core::Json texts = core::Json::Object();
+    core::Json texts = core::Json::Object({{kScripts, ScriptsNow()}});
     for (const ZelJDNodeRef& each : said)
         if (openBook.chapter.texts.contains(each->key)) texts.Set(each->key, openBook.chapter.texts[each->key]);
     return texts;
