@@ -25,7 +25,7 @@ BOOK = {
     "backgrounds/Pier.svg": PLACE, "characters/Ann/art.json": "{}", "characters/Ann/Body_base.svg": SVG.format(10),
     "audio/waves.ogg": "waves", "pictures/cover.svg": PLACE, "pictures/character-ann.svg": SVG.format(10)}
 
-CHAPTER = """{"info": {"script": ["common"], "start": "1"}, "content": [
+CHAPTER = """{"info": {"script": ["common", "mine"], "start": "1"}, "content": [
 {"k": "1", "li": 1, "t": "b", "ne": "2", "b": {"m": "Well?", "bo": ["2", "3"]}},
 {"k": "2", "li": 2, "t": "bo", "ne": "4", "bo": {"m": "Yes"}, "l": [{"n": "=", "p": ["said", 1]}]},
 {"k": "3", "li": 3, "t": "bo", "ne": "4", "bo": {"m": "No"}},
@@ -93,11 +93,30 @@ MISTAKES = {  # what is written in place of what, and what the writer is told
     ('"content": [', '"download": [{"n": "a", "l": [0, "all"]}], "content": ['): '"l" of the unit "a" in "download" must be two lines',
     ('"content": [', '"download": [{"n": "a", "l": [0, 9], "down": [{"t": "backgrounds", "n": "Pier"}]}], "content": ['):
         '"download" has no kind "backgrounds"',
+    ('"content": [', '"download": [{"n": "a", "l": [0, 9], "down": [{"t": "background", "n": "Peer"}]}], "content": ['):
+        '"download" lists the background "Peer", and the book has none of that name',
+    ('"m": "Yes"', '"inagepath": "yes"'): 'line 3: atlases/imageselect has no picture "yes"',
+    ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "bgm", "a": "stop", "p": {"bgmStopFi": 2.5'):
+        'line 6: "bgmStopFi" is "2.5", and may be whole seconds, or a variable of the scripts',
+    ('"n": "agreed"', '"n": "elsewhere"'): 'line 5: "elsewhere" stands in the script "other", which this chapter does not load',
+    ('["common", "mine"]', '["common", "mine", "other"]'): '"other" is never loaded: a chapter has common and one more script',
 }
+# What is no mistake in this story, though it may look like one.
+SOUND = [
+    ('["said", 1]', '["said", 2.5]'), ('["said", 1]', '["tone", true]'), ('"n": "agreed"', '"n": "isRich"'), ('"n": "agreed"', '"n": "own"'),
+    ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "bgm", "a": "stop", "p": {"bgmStopFi": "said"'),
+    ('"content": [', '"download": [{"n": "a", "l": [0, 9], "down": [{"t": "background", "n": "pier"}, {"t": "character", "n": "Ann"}]}], "content": ['),
+]
 MISTAKES_ELSEWHERE = {
     ("scripts/common.txt", "tab =", "tab = importType('SystemLogic')\ntab ="): 'line 1: "importType" is the app\'s own',
+    ("scripts/common.txt", "tab =", "io.readAll('x')\ntab ="): 'line 1: books have no "io.readAll"',
+    ("scripts/common.txt", "tab =", "n = math.random(6)\ntab ="): 'line 1: books have no "math.random"',
+    ("scripts/common.txt", "tab =", "String.cap = () => { }\ntab ="): 'line 1: a book cannot change the class "String"',
+    ("scripts/mine.txt", "tab.late =", "tab = { late = 0 }\ntab.late ="): 'line 1: this new "tab" wipes the variables of common',
+    ("scripts/common.txt", "== 1 }", "== 1\n\nand tab.sure }"): "(line 4: Identifier(and) does nothing. A statement calls a function or sets a variable) (and is written &&)",
+    ("scripts/common.txt", "== 1 }", "== 1 }\nclass A { f() { }"): "(the script ends too early: most likely a } is missing)",
     ("scripts/common.txt", "tab =", "var tab ="): 'line 1: "var" keeps this "tab" from the story',
-    ("scripts/common.txt", "said = 0", 'said = "0'): "Unexpected character [\\n]  Line:1 Column:33 (a quotation mark is missing",
+    ("scripts/common.txt", "said = 0", 'said = "0'): "Unexpected character [\\n]  Line:1 Column:47 (a quotation mark is missing",
     ("scripts/common.txt", "== 1 }", "== 1"): "(the script ends too early: most likely a } is missing)",
     ("book.json", '"achievements"', '"ticket": 3, "achievements"'): 'book.json has no "ticket"; it may have bookId bookName',
     ("book.json", '"achievements"', '"chapters": [{}, {}, {}], "achievements"'): "chapters: 3.json is missing, so chapter 3 cannot be read",
@@ -122,7 +141,8 @@ class Packing(unittest.TestCase):
 
     def pack(self, status=0):
         """Returns when each published file was written, by its name."""
-        ended = subprocess.run([PACK, "books", *(self.folder / each for each in ("content", "keys", "drawn", "shelf"))],
+        ended = subprocess.run([PACK, "books", "--common", self.folder / "gameCommon.script",
+                                *(self.folder / each for each in ("content", "keys", "drawn", "shelf"))],
                                capture_output=True, text=True)
         self.assertEqual(ended.returncode, status, ended.stderr)
         self.told = ended.stderr
@@ -238,24 +258,29 @@ class Packing(unittest.TestCase):
             self.assertIn(f"{pipe}: it is neither a file nor a folder", self.told)
 
     def test_a_writers_mistakes_are_told_with_their_place(self):
-        story = {**BOOK, "scripts/common.txt": "\ufefftab = { said = 0, sure = false }\nfunction agreed() { return tab.said == 1 }",
+        story = {**BOOK, "scripts/common.txt": "\ufefftab = { said = 0, sure = false, tone = 'dry' }\nfunction agreed() { return tab.said == 1 }",
+                 "scripts/mine.txt": "tab.late = 1\nfunction own() { return io.unixNow() > 0 }",
+                 "scripts/other.txt": "function elsewhere() { return true }",
                  "characters/Ann/art.json": json.dumps({
                      "bodies": [{"body": {"name": "base"}, "faces": [{"name": "glad"}]}],
                      "partCollections": [{"name": "Clothes", "parts": [{"name": "coat", "part": "Clothes"}]}]}),
                  "book.json": '{"achievements": [{"achieveId": 1}]}', "chapters/1.json": CHAPTER, "chapters/2.json": DRESSING}
         mistakes = {("chapters/1.json", *slip): told for slip, told in MISTAKES.items()} | MISTAKES_ELSEWHERE
-        for number, (name, old, new) in enumerate([("book.json", "", ""), *mistakes]):
+        books = {f"book-{number}": slip for number, slip in enumerate([("book.json", "", ""), *mistakes])}
+        books |= {f"sound-{number}": ("chapters/1.json", *slip) for number, slip in enumerate(SOUND)}
+        for book, (name, old, new) in books.items():
             self.assertIn(old, story[name])
-            self.write(f"book-{number}", {**story, name: story[name].replace(old, new, 1)})
+            self.write(book, {**story, name: story[name].replace(old, new, 1)})
         self.write("alone", {"book.json": "{}", "chapters/1.json": CHAPTER})
+        (self.folder / "gameCommon.script").write_text("function isRich() { return importType('PlayerLogic').instance.DiamondEnough(100) }")
         self.pack()
         self.assertRegex(self.told, r'alone/chapters/1.json: line 5: info.json has no character "Ann"')
         self.assertRegex(self.told, r'book-0/info.json: "Ann" has no "displayName"')
         for number, expected in enumerate(mistakes.values(), 1):
             self.assertIn(expected, "\n".join(re.findall(f"Mistake: .*/book-{number}/.*", self.told)))
-        self.assertNotRegex(self.told, "book-0/chapters")
+        self.assertNotRegex(self.told, r"(book-0|sound-\d+)/(chapters|scripts)")
         self.assertNotRegex(self.told, r'book-\d+/.* no function "agreed"')  # not even where the script cannot be read
-        self.assertRegex(self.told, r"tide/scripts/common.txt: .*Line:1 .*\(the line before does nothing")
+        self.assertRegex(self.told, r"tide/scripts/common.txt: .*Line:1 .*Identifier\(no\) does nothing")
         self.assertRegex(self.told, r'book-0/characters/Ann/art.json: there is no picture "Face_base_glad"')
 
     def test_an_added_book_with_the_id_of_another_is_told(self):

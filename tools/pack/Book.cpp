@@ -106,7 +106,7 @@ void Book::PlanStory() {
     if (!definition.Find("scenes"))  // the art preview shows what is there
         for (const fs::path& each : InsideBook(folder, folder / "backgrounds"))
             definition.At("scenes").Add(Json::Object({{"name", each.stem().string()}}));
-    proofreader.emplace(folder, definition);
+    proofreader.emplace(folder, definition, setup.gameCommon);
     Note(folder / "info.json", proofreader->InDefinition(definition));
     CheckNumberOf(chapters);
 
@@ -200,7 +200,7 @@ void Book::PackDefinition() {
     for (const fs::path& each : FilesIn(folder / "scripts", IsScript, "script (.txt)"))
         Try(each, [&] {
             assets.push_back({each.stem(), AssetType::Text, ReadText(each)});
-            Note(each, Proofreader::InScript(assets.back().name, assets.back().bytes));
+            Note(each, proofreader->InScript(assets.back().name, assets.back().bytes));
         });
     PutPreview("book", PutBundle("book", std::move(assets)));
 }

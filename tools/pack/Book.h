@@ -28,6 +28,7 @@ public:
         fs::path content;
         std::string key;
         Drawings drawings;
+        std::string gameCommon;
     };
     using Job = std::function<void()>;
 

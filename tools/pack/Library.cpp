@@ -55,7 +55,7 @@ std::size_t PackChanged(const std::vector<fs::path>& folders, const Book::Setup&
     std::vector<std::pair<fs::path, std::string>> stamps;
     std::vector<Book::Job> jobs;
     for (const fs::path& folder : folders) {
-        const std::string stamp = core::Sha256Text(StampOf(folder, Links::Left) + setup.key);
+        const std::string stamp = core::Sha256Text(StampOf(folder, Links::Left) + setup.key + setup.gameCommon);
         const Json& last = before[folder.native()];
         records.Set(folder.native(), last);
         if (last.GetText("stamp") == stamp && IsWhole(last, setup.content)) continue;
@@ -148,7 +148,7 @@ bool TellFaults(const Json& records) {
 bool Library::Publish(const std::vector<fs::path>& shelves) const {
     pictures::PrepareToDraw();
     const core::FolderLock lock(content);
-    const Book::Setup setup{content, PrivateKey(keys), Drawings(drawings)};
+    const Book::Setup setup{content, PrivateKey(keys), Drawings(drawings), gameCommon};
     const Json before = ReadRecords(content);
     Json records = Json::Object();
     const std::size_t packed = PackChanged(FindBooks(shelves), setup, before, records);

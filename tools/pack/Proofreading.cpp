@@ -7,6 +7,7 @@
 #include <cctype>
 #include <mutex>
 #include <optional>
+#include <ranges>
 #include <utility>
 
 #include "Forms.h"
@@ -16,10 +17,13 @@
 #include "core/Numbers.h"
 #include "core/Type.h"
 #include "core/Utf.h"
+#include "script/Guest.h"
 #include "script/Script.h"
 #include "script/Serializer.h"
 #include "script/compiler/ScriptLexer.h"
 #include "script/values/Function.h"
+#include "script/values/Map.h"
+#include "script/values/Type.h"
 #include "story/data/StoryNode.h"
 #include "story/data/ZelConfig.h"
 
@@ -31,6 +35,8 @@ using Quelba::TokenType;
 namespace {
 
 constexpr std::string_view kEnd = "end";
+constexpr std::string_view kCommon = "common";  // the script that every chapter loads
+constexpr std::string_view kVariables = "tab";
 constexpr std::string_view kBuiltInFunctions[] = {"soundPlay", "soundStop"};
 constexpr std::string_view kPhones[] = {"Tel", "Video", "Sms", "Twitter"};
 constexpr std::string_view kWeathers[] = {"rain", "snow", "sunlight", "nightSky", "whiteCloud", "lightning", "null"};
@@ -40,6 +46,9 @@ constexpr std::string_view kFileKinds = "background character effect atlas ui au
 
 // What a message of the compiler leaves open, or says in Chinese only. The first that fits counts.
 constexpr std::pair<std::string_view, std::string_view> kInEnglish[] = {
+    {"(and) does nothing", "and is written &&"},
+    {"(or) does nothing", "or is written ||"},
+    {"does nothing", ""},
     {"Unexpected character [\n]", "a quotation mark is missing at the end of this line"},
     {"End of source reached", "a quotation mark or the end of a comment is missing"},
     {"Token:Finished", "the script ends too early: most likely a } is missing"},
@@ -49,7 +58,6 @@ constexpr std::pair<std::string_view, std::string_view> kInEnglish[] = {
     {"Map开始关键字", "a name must stand here, as in { brave = 0 }"},
     {"Map变量赋值符号", "= is missing behind this name"},
     {"当前代码块不支持", "this may only stand in a loop or a switch"},
-    {"语法错误", "the line before does nothing: a statement calls a function or gives a variable a value"},
     {"Class 开始关键字", "a name or a function must stand here"},
 };
 
@@ -92,18 +100,34 @@ void AddWords(std::set<std::string>& words, std::string_view text) {
     words.insert(word);
 }
 
-// Calls use(before, token, name) for each but the last two: the kind of the one before it, and what an identifier says.
-// A script that cannot be read is a fault of its own.
-template <class Use>
-void ForEachToken(std::string_view text, Use use) {
+struct Word {
+    TokenType type = TokenType::None;
+    int line = 0, depth = 0;  // in how many braces it stands
+    std::string name = {};    // of an identifier
+};
+
+// The tokens of a script, between some that are none, so that a look around needs no care. One that cannot be read is a
+// fault of its own.
+std::vector<Word> WordsOf(std::string_view text) {
+    std::vector<Word> words(1);
     try {
         Quelba::ScriptLexer lexer(text, "");
-        const std::vector<Quelba::Token>& tokens = lexer.GetTokens();
-        for (std::size_t i = 0; i + 2 < tokens.size(); ++i)
-            use(i > 0 ? tokens[i - 1].type : TokenType::None, &tokens[i],
-                tokens[i].type == TokenType::Identifier ? lexer.Symbols().Text(tokens[i].symbol) : "");
+        int depth = 0;
+        for (const Quelba::Token& each : lexer.GetTokens()) {
+            depth += each.type == TokenType::LeftBrace ? 1 : each.type == TokenType::RightBrace ? -1 : 0;
+            words.push_back({each.type, each.sourceLine, depth});
+            if (each.type == TokenType::Identifier) words.back().name = lexer.Symbols().Text(each.symbol);
+        }
     } catch (const Quelba::ScriptError&) {
     }
+    words.resize(words.size() + 3);
+    return words;
+}
+
+// Calls use(word) for each name in a script that is not a member of something.
+void ForEachName(const std::vector<Word>& words, auto use) {
+    for (std::size_t i = 1; i + 3 < words.size(); ++i)
+        if (!words[i].name.empty() && words[i - 1].type != TokenType::Period) use(&words[i]);
 }
 
 std::mutex language;  // books are packed side by side, and the language has one table of names
@@ -112,6 +136,8 @@ std::mutex language;  // books are packed side by side, and the language has one
 struct Globals {
     std::set<std::string, std::less<>> functions;            // that books and chapters may call
     std::set<std::string, std::less<>> ofApp{"GameObject"};  // its own scripts' alone; the language lacks this one
+    std::set<std::string, std::less<>> classes;
+    std::map<std::string, std::set<std::string>, std::less<>> libraries;  // with what books find in each
 };
 
 const Globals& KnownGlobals() {
@@ -119,40 +145,74 @@ const Globals& KnownGlobals() {
         Globals found;
         Quelba::Script script;
         for (const Quelba::TextRef& name : script.Global->GetKeys()) {
+            const Quelba::ScriptValue value = script.Global->GetValue(*name);
             if (!script.Global->IsOffered(*name))
                 found.ofApp.insert(name->ToUtf8());
-            else if (script.Global->GetValue(*name).Get<Quelba::ScriptFunction>())
+            else if (value.Get<Quelba::ScriptFunction>())
                 found.functions.insert(name->ToUtf8());
+            else if (value.Get<Quelba::ScriptType>())
+                found.classes.insert(name->ToUtf8());
+            else if (auto* const library = value.Get<Quelba::ScriptMap>())
+                for (Quelba::ScriptMap::Walk walk(*library); walk.Next();)
+                    if (!Quelba::Guest::Own(walk.Value()).IsNull())
+                        found.libraries[name->ToUtf8()].insert(walk.Key().ToUtf8());
         }
         return found;
     }();
     return globals;
 }
 
-void FindWhatIsTheApps(std::string_view text, std::vector<std::string>& found) {
+// What fails when a book's script runs, and would be nobody's mistake in one of the app's.
+void FindWhatIsTheApps(std::string_view text, const std::vector<Word>& words, std::vector<std::string>& found) {
     const std::lock_guard guard(language);
     const Quelba::SerializeData script = Quelba::Serializer::Serialize("", text);
     const std::vector<Quelba::SerializeData::GlobalUse> uses = script.GlobalUses();
     std::set<std::string_view> own;
     for (const auto& each : uses)
         if (each.isSet) own.insert(each.name);
-    std::set<std::pair<int, std::string_view>> refused;
-    for (const auto& each : uses)
-        if (!own.contains(each.name) && KnownGlobals().ofApp.contains(each.name)) refused.emplace(each.line, each.name);
+    std::set<std::pair<int, std::string>> refused, read;
+    for (const auto& each : uses) {
+        if (own.contains(each.name)) continue;
+        (KnownGlobals().ofApp.contains(each.name) ? refused : read).emplace(each.line, each.name);
+    }
+    std::set<std::string> given;  // members that it sets itself
+    ForEachName(words, [&](const Word* word) {
+        if (word[1].type != TokenType::Period || !read.contains({word->line, word->name})) return;
+        const std::string member = word->name + "." + word[2].name;
+        const auto library = KnownGlobals().libraries.find(word->name);
+        if (word[3].type == TokenType::Assign) {
+            given.insert(member);
+            if (KnownGlobals().classes.contains(word->name))
+                found.push_back(
+                    fmt::format("line {}: a book cannot change the class \"{}\", so the script fails here: "
+                                "write a function of your own, which takes the value",
+                                word->line, word->name));
+        } else if (library != KnownGlobals().libraries.end() && word[3].type == TokenType::LeftPar &&
+                   !library->second.contains(word[2].name) && !given.contains(member)) {
+            found.push_back(fmt::format("line {}: books have no \"{}\", so the script fails here", word->line, member));
+        }
+    });
     for (const auto& [line, name] : refused)
         found.push_back(fmt::format("line {}: \"{}\" is the app's own, so the script fails here", line, name));
 }
 
 // A script's own `tab` is not that of the story.
-void FindOwnVariables(std::string_view text, std::vector<std::string>& found) {
-    int depth = 0;
-    ForEachToken(text, [&](TokenType before, const Quelba::Token* token, std::string_view name) {
-        depth += token->type == TokenType::LeftBrace ? 1 : token->type == TokenType::RightBrace ? -1 : 0;
-        if (before == TokenType::Var && depth == 0 && name == "tab")
-            found.push_back(
-                fmt::format("line {}: \"var\" keeps this \"tab\" from the story: leave it out, and write tab =",
-                            token->sourceLine));
+void FindOwnVariables(const std::vector<Word>& words, std::vector<std::string>& found) {
+    ForEachName(words, [&](const Word* word) {
+        if (word[-1].type == TokenType::Var && word->depth == 0 && word->name == kVariables)
+            found.push_back(fmt::format(
+                "line {}: \"var\" keeps this \"tab\" from the story: leave it out, and write tab =", word->line));
     });
+}
+
+// Where a script makes the table of the story's variables; 0: it does not.
+int LineOfNewVariables(const std::vector<Word>& words) {
+    int line = 0;
+    ForEachName(words, [&](const Word* word) {
+        const bool isNew = word[1].type == TokenType::Assign && word[2].type == TokenType::LeftBrace;
+        if (isNew && word[-1].type != TokenType::Var && word->depth == 0 && word->name == kVariables) line = word->line;
+    });
+    return line;
 }
 
 // The line on which each object of the list "content" begins.
@@ -180,11 +240,12 @@ std::vector<int> LinesOfNodes(std::string_view text) {
 
 }  // namespace
 
-Proofreader::Proofreader(const fs::path& book, const Json& definition)
+Proofreader::Proofreader(const fs::path& book, const Json& definition, const std::string& gameCommon)
     : backgrounds(NamesIn(book, book / "backgrounds")),
       sounds(NamesIn(book, book / "audio")),
       scripts(NamesIn(book, book / "scripts")) {
-    for (const fs::path& each : InsideBook(book, book / "atlases")) atlases[each.filename()] = NamesIn(book, each);
+    for (const fs::path& each : InsideBook(book, book / "atlases"))
+        atlases[core::ToLower(each.filename().native())] = NamesIn(book, each);
     for (const fs::path& each : InsideBook(book, book / "characters")) figures[each.filename()] = NamesIn(book, each);
     for (const Json& each : definition["characters"].Items()) {
         auto& looks = characters[each.GetText("name")];
@@ -201,22 +262,10 @@ Proofreader::Proofreader(const fs::path& book, const Json& definition)
     }
     {
         const std::lock_guard guard(language);
-        functions.insert(KnownGlobals().functions.begin(), KnownGlobals().functions.end());
+        functions[""].insert(KnownGlobals().functions.begin(), KnownGlobals().functions.end());
     }
-    for (const fs::path& each : InsideBook(book, book / "scripts")) {
-        const std::string text = ReadScript(each);
-        AddWords(words, text);
-        areFunctionsKnown &= !ErrorIn(each.stem().native(), text);
-        ForEachToken(text, [this](TokenType before, const Quelba::Token* token, std::string_view name) {
-            const TokenType next = token[1].type, value = token[2].type;
-            if (name.empty()) return;
-            if (before == TokenType::Function) functions.emplace(name);
-            if (next != TokenType::Assign && next != TokenType::Colon) return;
-            variables.try_emplace(std::string(name), value);
-            if (value == TokenType::Function || value == TokenType::LeftPar || value == TokenType::Identifier)
-                functions.emplace(name);
-        });
-    }
+    Learn("", gameCommon);
+    for (const fs::path& each : InsideBook(book, book / "scripts")) Learn(each.stem(), ReadScript(each));
     // What the reader names, and the outfits that they choose.
     for (const fs::path& each : InsideBook(book, book / "chapters")) {
         const Json chapter = ReadJson(each);
@@ -229,6 +278,23 @@ Proofreader::Proofreader(const fs::path& book, const Json& definition)
                 looks != wearer->second.end())
                 looks->second.insert("dress_" + given.GetText("style"));
         }
+    }
+}
+
+void Proofreader::Learn(const std::string& script, const std::string& text) {
+    AddWords(words, text);
+    areFunctionsKnown &= !ErrorIn(script, text);
+    const std::vector<Word> read = WordsOf(text);
+    hasCommonVariables |= script == kCommon && LineOfNewVariables(read) > 0;
+    for (std::size_t i = 1; i + 3 < read.size(); ++i) {
+        const std::string& name = read[i].name;
+        const TokenType next = read[i + 1].type, value = read[i + 2].type;
+        if (name.empty()) continue;
+        if (read[i - 1].type == TokenType::Function) functions[script].insert(name);
+        if (next != TokenType::Assign && next != TokenType::Colon) continue;
+        variables.try_emplace(name, value);
+        if (value == TokenType::Function || value == TokenType::LeftPar || value == TokenType::Identifier)
+            functions[script].insert(name);
     }
 }
 
@@ -316,18 +382,23 @@ std::optional<std::string> Proofreader::ErrorIn(std::string_view name, std::stri
         std::string message = error.Message();
         const auto* const english = std::ranges::find_if(
             kInEnglish, [&message](const auto& each) { return message.find(each.first) != message.npos; });
-        if (english != std::end(kInEnglish)) message += fmt::format(" ({})", english->second);
+        if (english != std::end(kInEnglish) && !english->second.empty())
+            message += fmt::format(" ({})", english->second);
         if (const std::size_t lineBreak = message.find('\n'); lineBreak != message.npos)
             message.replace(lineBreak, 1, "\\n");
         return message;
     }
 }
 
-Proofreader::Mistakes Proofreader::InScript(std::string_view name, std::string_view text) {
+Proofreader::Mistakes Proofreader::InScript(std::string_view name, std::string_view text) const {
     if (std::optional<std::string> error = ErrorIn(name, text)) return {std::move(*error)};
     Mistakes found;
-    FindWhatIsTheApps(text, found);
-    FindOwnVariables(text, found);
+    const std::vector<Word> words = WordsOf(text);
+    FindWhatIsTheApps(text, words, found);
+    FindOwnVariables(words, found);
+    if (const int line = name == kCommon || !hasCommonVariables ? 0 : LineOfNewVariables(words))
+        found.push_back(
+            fmt::format("line {}: this new \"tab\" wipes the variables of common: write tab.name = 0 for each", line));
     return found;
 }
 
@@ -344,7 +415,7 @@ public:
         for (const Json& each : chapter["content"].Items())
             if (each.IsObject()) nodes.push_back(each);
         for (const Json& unit : chapter["download"].Items())
-            for (const Json& each : unit["down"].Items()) listed.insert(each.GetText("n"));
+            for (const Json& each : unit["down"].Items()) listed.insert(core::ToLower(each.GetText("n")));
     }
 
     Proofreader::Mistakes Read() {
@@ -379,8 +450,13 @@ private:
         line = 0;
         if (const std::string start = info.GetText("start"); start.empty() || !places.contains(start))
             Tell("\"start\" in \"info\" names the node \"{}\", and there is none", start);
-        for (const Json& each : info["script"].Items())
-            if (!book.scripts.contains(each.ToText())) Tell("scripts/ has no \"{}\"", each.ToText());
+        for (const Json& each : info["script"].Items()) {
+            const std::string script = each.ToText();
+            if (!book.scripts.contains(script)) Tell("scripts/ has no \"{}\"", script);
+            if (script == kCommon || script == ownScript) continue;
+            if (!ownScript.empty()) Tell("\"{}\" is never loaded: a chapter has common and one more script", script);
+            if (ownScript.empty()) ownScript = script;
+        }
     }
 
     void ReadDownload(const Json& units) {
@@ -393,10 +469,19 @@ private:
             if (stretch.Count() != 2 || !core::TryParseInteger<int>(stretch[0].ToText()) ||
                 !core::TryParseInteger<int>(stretch[1].ToText()))
                 Tell("\"l\" of the unit \"{}\" in \"download\" must be two lines, [10, 20]", name);
-            for (const Json& each : unit["down"].Items())
-                if (const std::string kind = each.GetText("t"); !IsOneOf(kFileKinds, kind))
-                    Tell("\"download\" has no kind \"{}\"; it may be {}", kind, kFileKinds);
+            for (const Json& each : unit["down"].Items()) ReadFile(each.GetText("t"), each.GetText("n"));
         }
+    }
+    void ReadFile(const std::string& kind, const std::string& name) {
+        const auto isOneOf = [name = core::ToLower(name)](const auto& names) {
+            return std::ranges::any_of(names, [&](const std::string& each) { return core::ToLower(each) == name; });
+        };
+        if (!IsOneOf(kFileKinds, kind)) return Tell("\"download\" has no kind \"{}\"; it may be {}", kind, kFileKinds);
+        if (kind == "background"  ? !isOneOf(book.backgrounds) && !ZelConfig::IsColor(name)
+            : kind == "character" ? !book.characters.contains(name)
+            : kind == "atlas"     ? !isOneOf(book.atlases | std::views::keys)
+                                  : false)
+            Tell("\"download\" lists the {} \"{}\", and the book has none of that name", kind, name);
     }
 
     void ReadNode(const Json& node) {
@@ -422,6 +507,8 @@ private:
             ReadTimeLimit(content);
         }
         if (kind == "bo") ReadPrice(node.GetText("k"), content.GetText("p"));
+        if (const std::string picture = content.GetText("inagepath"); kind == "bo" && !picture.empty())
+            ReadSprite("imageselect", picture);
         if (kind == "cmd") ReadCommand(content);
         for (const Json& each : content["p"]["dressSelectValue"].Items())
             ReadPrice(node.GetText("k") + "/" + each.GetText("n"), each.GetText("cost"));
@@ -461,27 +548,38 @@ private:
     }
 
     static std::string NameOf(const Json& statement) { return statement.GetText(statement.Find("n") ? "n" : "fn"); }
-    bool IsVariable(const std::string& name) const {
-        return book.variables.contains(name) && !book.functions.contains(name);
+    // A script that has this function, of those that this chapter loads if possible; null: there is none.
+    const std::string* ScriptOf(const std::string& function) const {
+        const std::string* found = nullptr;
+        for (const auto& [script, functions] : book.functions)
+            if (functions.contains(function) && (!found || IsLoaded(script))) found = &script;
+        return found;
     }
+    bool IsLoaded(const std::string& script) const {
+        return script.empty() || script == kCommon || script == ownScript;
+    }
+    bool IsVariable(const std::string& name) const { return book.variables.contains(name) && !ScriptOf(name); }
 
     void ReadStatement(const Json& statement) {
         const std::string name = NameOf(statement);
+        const std::string* const script = ScriptOf(name);
         const Json& given = statement["p"];
         if (name.empty() || !given.IsArray()) return Tell("a statement needs a name \"n\" and a list \"p\"");
         if (std::ranges::count(kAssignments, name)) {
             if (given.Count() != 2) return Tell("\"{}\" needs a variable and a value in \"p\"", name);
-            ReadAssignment(given[0].ToText(), given[1]);
+            return ReadAssignment(given[0].ToText(), given[1]);
         } else if (statement.GetBool("o")) {
             if (book.characters.contains(name) || core::ToLower(name) == "name") return;
             if (!book.words.contains(name))
                 Tell("the scripts have no variable \"{}\", so the reader sees its name", name);
-            else if (book.functions.contains(name) && !book.variables.contains(name))
+            else if (script && !book.variables.contains(name))
                 Tell("\"{}\" is a function, so the reader sees its name: leave \"o\" out", name);
         } else if (IsVariable(name)) {
             Tell("\"{}\" is a variable and no function: for its value, add \"o\": true", name);
-        } else if (book.areFunctionsKnown && !book.functions.contains(name) &&
-                   !std::ranges::count(kBuiltInFunctions, name)) {
+        } else if (script && !IsLoaded(*script)) {
+            Tell("\"{}\" stands in the script \"{}\", which this chapter does not load: move it to common", name,
+                 *script);
+        } else if (book.areFunctionsKnown && !script && !std::ranges::count(kBuiltInFunctions, name)) {
             Tell("the scripts have no function \"{}\"", name);
         }
         for (const Json& each : given.Items())
@@ -569,7 +667,7 @@ private:
         if (name == ZelConfig::background_set && !ZelConfig::IsColor(what)) {
             if (!book.backgrounds.contains(what))
                 Tell("backgrounds/ has no picture \"{}\"", what);
-            else if (!listed.empty() && !listed.contains(what))
+            else if (!listed.empty() && !listed.contains(core::ToLower(what)))
                 Tell("\"download\" does not list the background \"{}\", so it is not shown", what);
         }
         if ((name == ZelConfig::sound_auido_play || name == ZelConfig::background_audio_set) &&
@@ -583,6 +681,10 @@ private:
             Tell("there is no weather \"{}\"; it may be {}", what, fmt::join(kWeathers, ", "));
         if (name == ZelConfig::effect_set && !what.empty() && !std::ranges::count(kLooks, look))
             Tell("there is no look \"{}\"; it may be {}", look, fmt::join(kLooks, ", "));
+        for (const char* fade : {"bgmSetFo", "bgmStopFi", "ft"})
+            if (const std::string seconds = given.GetText(fade);
+                !seconds.empty() && !core::TryParseInteger<int>(seconds) && !book.words.contains(seconds))
+                Tell("\"{}\" is \"{}\", and may be whole seconds, or a variable of the scripts", fade, seconds);
         if (name == ZelConfig::open_ui_sign || name == ZelConfig::open_ui_sign2)
             ReadSign(given.GetText("openAnimType"), given.GetText("openAnimNamepath"));
     }
@@ -592,10 +694,12 @@ private:
         if (kind != ZelUIKey::ICON && kind != ZelUIKey::PICTURE)
             return Tell("\"openAnimType\" is \"{}\"; it may be icon or picture", kind);
         const std::string picture = sign.substr(0, sign.find('&'));
-        const std::string atlas = kind == ZelUIKey::ICON ? "uisigniconatlas" : "uisignpictureatlas";
+        if (!picture.empty() && picture != ZelUIKey::CLOSE)
+            ReadSprite(kind == ZelUIKey::ICON ? "uisigniconatlas" : "uisignpictureatlas", picture);
+    }
+    void ReadSprite(const char* atlas, const std::string& picture) {
         const auto found = book.atlases.find(atlas);
-        if (!picture.empty() && picture != ZelUIKey::CLOSE &&
-            (found == book.atlases.end() || !found->second.contains(picture)))
+        if (found == book.atlases.end() || !found->second.contains(picture))
             Tell("atlases/{} has no picture \"{}\"", atlas, picture);
     }
 
@@ -629,7 +733,8 @@ private:
     const std::vector<int> lines;
     std::vector<Json> nodes;
     std::map<std::string, std::size_t> places;  // of the nodes, by key
-    std::set<std::string> listed;               // in "download"
+    std::set<std::string> listed;               // in "download", in small letters
+    std::string ownScript;                      // beside common
     int line = 0, lastPlace = -1;
     Proofreader::Mistakes mistakes;
 };

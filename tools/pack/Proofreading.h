@@ -20,8 +20,9 @@ class Proofreader {
 public:
     using Mistakes = std::vector<std::string>;  // those with a place begin with it: "line 12: …"
 
-    // Learns what chapters may name. `definition` is the book's info.json.
-    Proofreader(const std::filesystem::path& book, const core::Json& definition);
+    // Learns what chapters may name. `definition` is the book's info.json, and `gameCommon` the text that the publisher
+    // offers to all books.
+    Proofreader(const std::filesystem::path& book, const core::Json& definition, const std::string& gameCommon);
 
     static Mistakes InRecord(const core::Json& record);  // book.json
     Mistakes InDefinition(const core::Json& definition) const;
@@ -29,19 +30,21 @@ public:
     Mistakes InArt(const std::string& figure, const core::Json& art, const Sizes& sizes) const;
     // The text is sound JSON; `record` is book.json.
     Mistakes InChapter(const std::string& text, const core::Json& record, int number) const;
-    static Mistakes InScript(std::string_view name, std::string_view text);
+    Mistakes InScript(std::string_view name, std::string_view text) const;
 
 private:
     friend class ChapterReading;
     using Names = std::set<std::string>;
     static std::optional<std::string> ErrorIn(std::string_view name, std::string_view script);  // of the compiler
+    void Learn(const std::string& script, const std::string& text);
     // Empty when that part of the character can look so, or nobody would see it.
     std::string LackOf(const std::string& character, const std::string& part, const std::string& look) const;
 
     Names backgrounds, sounds, scripts;
     Names words;                                         // of the scripts: variables and functions among others
-    Names functions;                                     // that a chapter can call
+    std::map<std::string, Names> functions;              // that chapters can call, by script; "": those of all books
     bool areFunctionsKnown = true;                       // not while a script cannot be compiled
+    bool hasCommonVariables = false;                     // the script that all chapters load makes their table
     std::map<std::string, Quelba::TokenType> variables;  // with the kind of their first value
     std::map<std::string, std::map<std::string, Names>> characters;  // with the looks of each part of their figures
     std::map<std::string, Names> figures;                            // with their pictures

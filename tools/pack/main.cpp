@@ -30,6 +30,7 @@ pack publish ASSETS CONTENT KEYS
     change, so it rises with every change and only then.
 pack add BASE CONTENT KEYS DRAWINGS BOOKS...
     Like "books", into a folder that the server puts in front of BASE: its lists name the files of both.
+    --common FILE before CONTENT or BASE is the script gameCommon, whose functions every book may use.
 pack bundle NAME FOLDER FILE KEYS
     One bundle from all files of a folder, each under its name without the ending. Prints its hash.
 
@@ -61,8 +62,12 @@ void MakeBundle(const std::string& name, const fs::path& folder, const std::stri
     fmt::print("{}\n", BundleWriter::HashOf(bytes));
 }
 
-int Books(char** words, char** end, const fs::path& base) {
-    const Library library{.content = words[0], .base = base, .keys = words[1], .drawings = words[2]};
+int Books(char** words, char** end, const fs::path& base, const std::string& gameCommon) {
+    const Library library{.content = words[0],
+                          .base = base,
+                          .keys = words[1],
+                          .drawings = words[2],
+                          .gameCommon = Files::Read(gameCommon).value_or("")};
     return library.Publish({words + 3, end}) ? 0 : 3;
 }
 
@@ -70,9 +75,15 @@ int Books(char** words, char** end, const fs::path& base) {
 
 int main(int count, char** words) {
     const std::string_view what = count > 1 ? words[1] : "";
+    std::string gameCommon;
+    if (count > 3 && words[2] == std::string_view("--common")) {
+        gameCommon = words[3];
+        words += 2;
+        count -= 2;
+    }
     try {
-        if (what == "books" && count >= 6) return Books(words + 2, words + count, {});
-        if (what == "add" && count >= 7) return Books(words + 3, words + count, words[2]);
+        if (what == "books" && count >= 6) return Books(words + 2, words + count, {}, gameCommon);
+        if (what == "add" && count >= 7) return Books(words + 3, words + count, words[2], gameCommon);
         if (what == "publish" && count == 5) {
             PublishApp(words[2], words[3], words[4]);
         } else if (what == "bundle" && count == 6) {

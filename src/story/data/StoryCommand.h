@@ -9,14 +9,14 @@
 //   the constant of ZelConfig that holds its name, the name, its traits, its parameters
 // Chapters in JSON and as text differ in what they wait for. All parameters may be left out, and others are passed
 // over. One is a text or a number, unless it has a mark behind it:
-//   :s a time in seconds   [] a list   {} {"v": its value, "t": a time in seconds}
+//   :s a time in seconds   :v or a variable that has one   [] a list   {} {"v": its value, "t": a time in seconds}
 // "[]" alone: a list stands in place of them all.
 #define STORY_COMMANDS(X)                                                                                            \
     X(background_set, "background.set", Waits | Place, "n p e a backgroundSetFi:s backgroundSetFo:s")                \
     X(background_act, "background.act", Waits, "move{} scale{} blur{} shake{}")                                      \
-    X(background_audio_set, "bgm.set", GoesOn, "n bgmSetFo:s")                                                       \
-    X(background_audio_stop, "bgm.stop", GoesOn, "bgmStopFi:s")                                                      \
-    X(background_audio_fade, "bgm.fade", GoesOn, "ft:s bgmFadeV")                                                    \
+    X(background_audio_set, "bgm.set", GoesOn, "n bgmSetFo:v")                                                       \
+    X(background_audio_stop, "bgm.stop", GoesOn, "bgmStopFi:v")                                                      \
+    X(background_audio_fade, "bgm.fade", GoesOn, "ft:v bgmFadeV")                                                    \
     X(sound_auido_play, "sound.play", GoesOn, "n loop ts soundPlayV")                                                \
     X(sound_auido_stop, "sound.stop", GoesOn, "n")                                                                   \
     X(ui_set, "ui.set", GoesOn, "n")                                                                                 \
