@@ -54,10 +54,10 @@ bool BookLogic::IsDetailAsked(const std::string& bookID) const {
 
 void BookLogic::OnReceive_Information(NetProtocol& protocol) {
     if (!protocol.isNews) UI::UIManager::instance->ClosePanel_Waitting();
-    const bool isTakenOut = protocol.code == NetProtocol::kTakenOut;
-    if (TellIfRefused(protocol, isTakenOut && !protocol.msg.empty() ? nullptr : "Notice_BookInfomationError")) {
+    if (TellIfRefused(protocol, "Notice_BookInfomationError")) {
         const bool isShown = protocol.question && IsBookSelf(GetBookID(protocol.question->body));
-        if (isTakenOut && isShown) UI::UIManager::instance->ClosePanel(EUIPanel::UIBookCover);
+        if (protocol.code == NetProtocol::kTakenOut && isShown)
+            UI::UIManager::instance->ClosePanel(EUIPanel::UIBookCover);
         return;
     }
     const std::string id = GetBookID(protocol.data);

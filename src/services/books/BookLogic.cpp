@@ -106,7 +106,8 @@ void BookLogic::DisplayNotice(const std::string& message, const std::vector<core
 
 bool BookLogic::TellIfRefused(const NetProtocol& protocol, const char* noticeKey, const std::string& about) {
     if (!RefusedQuietly(protocol)) return false;
-    if (noticeKey && protocol.code != NetProtocol::kLost)
+    const bool isTakenOut = protocol.code == NetProtocol::kTakenOut && !protocol.msg.empty();
+    if (noticeKey && protocol.code != NetProtocol::kLost && !isTakenOut)
         DisplayNotice(noticeKey, {protocol.code, about});
     else
         TellRefusal(protocol);

@@ -52,13 +52,14 @@ ThreadRef BookComment::Find(int key) const { return Extensions::GetValue(comment
 void BookComment::AddOrReplace(int index, const ThreadRef& information, int insert) {
     if (!information) return;
     KeepVote(*information);
-    ThreadRef& known = comment[information->ID];
+    const int key = KeyOf(information->ID, information->deputyID);
+    ThreadRef& known = comment[key];
     if (known && known->deputyID == information->deputyID)
         known->Update(*information);
     else
         known = information;
-    if (HasPlace(column, index) && std::ranges::count(column[index], information->ID) == 0)
-        InsertOrAppend(column[index], information->ID, insert);
+    if (HasPlace(column, index) && std::ranges::count(column[index], key) == 0)
+        InsertOrAppend(column[index], key, insert);
 }
 
 void BookComment::AddOrReplaceLike(const ThreadRef& information) {
@@ -83,12 +84,23 @@ void BookComment::KeepVote(Comment& arrived) const {
 
 void BookComment::AttitudeChange(int key, CommentAttitude attitude, int laud, int trample) {
     SetVotes(Find(key).get(), attitude, laud, trample);
-    SetVotes(LikedOf(like, key, 0), attitude, laud, trample);
+    VoteAmongLiked(key, 0, attitude, laud, trample);
+}
+
+// What is no longer liked leaves the server's list.
+void BookComment::VoteAmongLiked(int ID, int deputyID, CommentAttitude attitude, int laud, int trample) {
+    Comment* const liked = LikedOf(like, ID, deputyID);
+    SetVotes(liked, attitude, laud, trample);
+    if (liked && attitude != CommentAttitude::Laud) RowGone(CommentColumn::Like);
 }
 
 void BookComment::Remove(int key) {
-    comment.erase(key);
-    for (std::vector<int>& ids : column) std::erase(ids, key);
+    const auto isReply = [key](const ThreadRef& each) { return each && key > 0 && each->deputyID == key; };
+    for (int index = 0; index < std::ssize(column); ++index) {
+        auto goes = std::erase_if(column[index], [&](int each) { return each == key || isReply(Find(each)); });
+        for (; goes > 0; --goes) RowGone(static_cast<CommentColumn>(index));
+    }
+    std::erase_if(comment, [&](const auto& each) { return each.first == key || isReply(each.second); });
 }
 
 void BookComment::Reset(const std::vector<CommentColumn>& columns) {
@@ -105,12 +117,6 @@ void BookComment::Reset(const std::vector<CommentColumn>& columns) {
     }
 }
 
-void BookComment::ForgetUnlisted() {
-    std::erase_if(comment, [this](const auto& record) {
-        return std::ranges::none_of(column, [&](const auto& ids) { return std::ranges::count(ids, record.first) > 0; });
-    });
-}
-
 // --- Pages
 
 int BookComment::Step(int index) const { return HasPlace(step, index) ? step[index] : 1; }
@@ -124,6 +130,16 @@ void BookComment::StepUpdate(int index, int next, int pages) {
     if (!HasPlace(step, index) || !HasPlace(count, index)) return;
     step[index] = next;
     count[index] = pages;
+}
+
+void BookComment::PageRead(int index, int page, int pages, int rows) {
+    StepUpdate(index, page + 1, pages);
+    if (HasPlace(gone, index)) gone[index] = {rows};
+}
+
+void BookComment::RowGone(CommentColumn which) {
+    const int index = static_cast<int>(which);
+    if (!Complete(which) && gone[index].ReachAnotherPage()) step[index] = std::max(1, step[index] - 1);
 }
 
 // --- Replies
@@ -142,13 +158,38 @@ void BookComment::AttitudeChangeAdditional(int key, int additionalID, CommentAtt
     if (const ThreadRef thread = Find(key))
         if (const auto known = ReplyOf(*thread, additionalID); known != thread->additionals.end())
             SetVotes(known->get(), attitude, laud, trample);
-    SetVotes(LikedOf(like, additionalID, key), attitude, laud, trample);
+    VoteAmongLiked(additionalID, key, attitude, laud, trample);
 }
 
 void BookComment::RemoveAdditional(int key, int additionalID) {
-    if (const ThreadRef thread = Find(key))
-        if (const auto known = ReplyOf(*thread, additionalID); known != thread->additionals.end())
-            thread->additionals.erase(known);
+    const ThreadRef thread = Find(key);
+    if (!thread) return;
+    const auto known = ReplyOf(*thread, additionalID);
+    if (known == thread->additionals.end()) return;
+    thread->additionals.erase(known);
+    if (!thread->Completed() && thread->gone.ReachAnotherPage()) thread->step = std::max(0, thread->step - 1);
+}
+
+// The first page of a thread that is read anew ends what was known of it: some replies were deleted, and new ones stand
+// first.
+void BookComment::ReadPageOfAdditionals(int key, const core::Json& page) {
+    const ThreadRef thread = Find(key);
+    const int number = page.GetInt("currentPage");
+    if (!thread || number > thread->step + 1) return;  // a later page than the next was asked for before
+    std::vector<int> ids;
+    for (const core::Json& row : page["rows"].Items()) {
+        const auto reply = std::make_shared<CommentInformationAdditional>(row);
+        AddOrReplaceAdditional(key, reply, -1);
+        ids.push_back(reply->ID);
+    }
+    const auto placeOnPage = [&](const ReplyRef& reply) { return std::ranges::find(ids, reply->ID) - ids.begin(); };
+    if (thread->step == 0) {
+        std::erase_if(thread->additionals,
+                      [&](const ReplyRef& each) { return !each || placeOnPage(each) == std::ssize(ids); });
+        std::ranges::stable_sort(thread->additionals, {}, placeOnPage);
+    }
+    StepUpdateAdditional(key, number, page.GetInt("totalPage"));
+    thread->gone = {static_cast<int>(ids.size())};
 }
 
 void BookComment::StepUpdateAdditional(int key, int last, int pages) {

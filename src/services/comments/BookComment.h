@@ -1,8 +1,9 @@
 #pragma once
 
 // The comments that the screens are showing. BookLogic's requests fill it (CommentRequests.cpp), and a screen that
-// closes resets its columns. Hot, New and Dynamic are lists of ids into one table, so a comment that stands in two of
-// them is one record.
+// closes resets its columns. Hot, New and Dynamic are lists of keys into one table, so a comment that stands in two of
+// them is one record. Its key is its id. Among what the reader has written are replies too, which a server may number
+// apart: theirs is below 0.
 
 #include <map>
 
@@ -21,10 +22,11 @@ public:
     CommentLevel level = CommentLevel::EveryOne;
 
     // --- Columns
-    std::vector<ThreadRef> Comments(CommentColumn column) const;  // null for an id that has no record
+    std::vector<ThreadRef> Comments(CommentColumn column) const;  // null for a key that has no record
     const std::vector<ThreadRef>& Like() const { return like; }
     const std::vector<InteractionRef>& Interactions() const { return interactions; }
     ThreadRef Find(int key) const;
+    static int KeyOf(int ID, int deputyID) { return deputyID != 0 ? ~ID : ID; }
 
     // `index`: a column, or -1 for none. `insert`: a place in it, or -1 for its end. What is there keeps its place, its
     // replies, and the vote that is still on its way.
@@ -32,17 +34,19 @@ public:
     void AddOrReplaceLike(const ThreadRef& information);
     void AddOrReplaceInteraction(const InteractionRef& information);
     void AttitudeChange(int key, CommentAttitude attitude, int laud, int trample);
-    void Remove(int key);  // it stays among the liked ones
+    void Remove(int key);  // with its replies; it stays among the liked ones
     void Reset(const std::vector<CommentColumn>& columns);
-    void ForgetUnlisted();  // records that no column has
 
     // --- Their pages
     int Step(int index) const;  // the one to ask for next
     bool Complete(CommentColumn column) const;
     void StepUpdate(int index, int step, int count);
+    void PageRead(int index, int page, int pages, int rows);
+    void RowGone(CommentColumn column);  // on the server too
 
     // --- The replies of the comment `key`
     void AddOrReplaceAdditional(int key, const ReplyRef& information, int insert);
+    void ReadPageOfAdditionals(int key, const core::Json& page);
     void AttitudeChangeAdditional(int key, int additionalID, CommentAttitude attitude, int laud, int trample);
     void RemoveAdditional(int key, int additionalID);
     void StepUpdateAdditional(int key, int step, int count);
@@ -64,10 +68,12 @@ public:
 
 private:
     void KeepVote(Comment& arrived) const;
+    void VoteAmongLiked(int ID, int deputyID, CommentAttitude attitude, int laud, int trample);
 
     std::map<int, ThreadRef> comment;
     std::vector<ThreadRef> like;
     std::vector<InteractionRef> interactions;
     std::vector<std::vector<int>> column = std::vector<std::vector<int>>(3);
     std::vector<int> step = std::vector<int>(Capacity, 1), count = std::vector<int>(Capacity, 0);
+    std::vector<GoneRows> gone = std::vector<GoneRows>(Capacity);
 };

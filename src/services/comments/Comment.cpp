@@ -64,8 +64,8 @@ ThreadRef CommentInformation::Clone() const {
 
 void CommentInformation::Update(const CommentInformation& newer) {
     CloneWithPlace(newer);
-    // Somebody has answered: whoever looks next asks from the first page on.
-    if (std::exchange(number, newer.number) != newer.number) step = 0;
+    number = newer.number;
+    step = 0;
 }
 
 CommentInformationInteraction::CommentInformationInteraction(const core::Json& row) : Comment(row) {

@@ -3,6 +3,7 @@
 // What readers write. A reply is called an "additional"; replies have no replies of their own, but may name the one
 // that they answer.
 
+#include <algorithm>
 #include <memory>
 #include <string>
 #include <vector>
@@ -53,6 +54,14 @@ public:
 };
 using ReplyRef = std::shared_ptr<CommentInformationAdditional>;
 
+// Rows that have gone from a list since its last page came. Those behind them have moved up, in the end onto a page
+// that was read, which has to be asked for once more then.
+struct GoneRows {
+    int onPage = 1;  // so many rows has a page
+    int count = 0;
+    bool ReachAnotherPage() { return count++ % std::max(1, onPage) == 0; }
+};
+
 // A comment with its replies.
 class CommentInformation : public Comment {
     CLASS_TYPE(CommentInformation)
@@ -64,11 +73,13 @@ public:
     int number = 0;                     // of its replies
     int count = 0, step = 0;            // their pages, and the last one that came
     std::vector<ReplyRef> additionals;  // so far
+    GoneRows gone;
 
     bool Completed() const { return step >= count; }
     using Comment::Clone;
     std::shared_ptr<CommentInformation> Clone() const;  // without its replies
-    void Update(const CommentInformation& newer);       // keeps those that have come
+    // Its replies stay until the first page has come anew, for which whoever opens the thread asks.
+    void Update(const CommentInformation& newer);
 };
 using ThreadRef = std::shared_ptr<CommentInformation>;
 

@@ -7,6 +7,7 @@
 #include "core/Utf.h"
 #include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
+#include "net/Refusal.h"
 #include "net/account/PlayerLogic.h"
 #include "net/account/UserLogic.h"
 #include "services/RedDotLogic.h"
@@ -35,7 +36,7 @@ void ReadPage(BookComment& store, int column, const Json& page, Keep keep) {
     // A later page than the next was asked for before the list was opened anew.
     if (page.IsNull() || number > store.Step(column)) return;
     for (const Json& row : page["rows"].Items()) keep(std::make_shared<Record>(row));
-    store.StepUpdate(column, number + 1, page.GetInt("totalPage"));
+    store.PageRead(column, number, page.GetInt("totalPage"), static_cast<int>(page["rows"].Count()));
 }
 
 // A login tells how much the reader has written and liked. In between the server's lists know it: a comment that is
@@ -125,10 +126,11 @@ using DeletionHandler = void (BookLogic::*)(NetProtocol&);
 // A deletion whose answer was lost was asked for again, and then refused. Its handler is told whether the text is gone.
 void LookWhetherGone(const NetProtocol& refusal, DeletionHandler handler) {
     const Json& asked = refusal.question->body;
-    const int id = asked.GetInt(asked.Find("secondCommentId") ? "secondCommentId" : "commentId");
+    const bool isReply = asked.Find("secondCommentId");
+    const int id = asked.GetInt(isReply ? "secondCommentId" : "commentId"), thread = asked.GetInt("cmntId");
     const auto look = [=, code = refusal.code, words = refusal.msg](const NetProtocol& comment) {
         NetProtocol answer;
-        answer.code = comment.data["bookCmnt"].GetInt("id") == id ? code : 0;
+        answer.code = Comment(comment.data["bookCmnt"]).Is(id, thread) ? code : 0;
         answer.msg = words;
         answer.data = asked;
         (BookLogic::Instance->*handler)(answer);
@@ -146,6 +148,26 @@ Json Deleted(const NetProtocol& reply, DeletionHandler handler) {
     }
     if (BookLogic::TellIfRefused(reply)) return {};
     return reply.question ? reply.question->body : reply.data;
+}
+
+// A cover tells how many there are of its book. It may be open below the comments.
+void CountCommentsOf(const std::string& bookID) {
+    BookLogic& library = *BookLogic::Instance;
+    library.UpdateVariety(bookID, true);
+    if (library.IsBookSelf(bookID) && UI::UIManager::instance->IsOpen(EUIPanel::UIBookCover))
+        NetProtocolManager::Ask(
+            Message::BookInformation,
+            Json::Object({{"bookId", bookID}, {"isFirst", library.IsFirst(bookID)}, {"enter", false}}));
+}
+
+// True when the comment that was asked about has been deleted meanwhile. It leaves the lists, and its thread closes.
+bool TakeDeletion(BookComment& store, const NetProtocol& reply) {
+    if (reply.code != NetProtocol::kTakenOut || !reply.question) return false;
+    TellRefusal(reply);
+    store.Remove(reply.question->body.GetInt("cmntId"));
+    EventManager::SendEvent(EEvent::Book_Refresh_Comment);
+    EventManager::SendEvent(EEvent::Book_Refresh_CommentAdditional);
+    return true;
 }
 
 }  // namespace
@@ -201,7 +223,9 @@ void BookLogic::ForgetComments() {
     bookComment->type = type;
     bookComment->votes = {};
     EventManager::SendEvent(EEvent::Book_Refresh_Comment);
+    EventManager::SendEvent(EEvent::Book_Refresh_CommentAdditional);  // an open thread closes
     if (UserLogic::instance->userData->userId().empty()) return;
+    if (RedDotLogic::Instance->Get({RedKey::Interact})) RedDotLogic::Instance->RequestReddotInteract();
     for (const auto& [column, screen] : kScreens)
         if (UI::UIManager::instance->IsOpen(screen)) RequestComment(column);
 }
@@ -261,6 +285,7 @@ void BookLogic::Submitted(const ThreadRef& draft, const NetProtocol& reply) {
     if (IsBookSelf(GetBookID(reply.data)))
         for (const CommentColumn column : {CommentColumn::Hot, CommentColumn::New})
             bookComment->AddOrReplace(IndexOf(column), draft->Clone(), 0);
+    CountCommentsOf(draft->bookID);
     EventManager::SendEvent(EEvent::Book_Refresh_Comment);
 }
 
@@ -277,6 +302,7 @@ void BookLogic::OnReceive_CommentDelete(NetProtocol& protocol) {
     CountOwnLikes();
     ForgetLikes(key, 0);
     if (IsBookSelf(GetBookID(deleted))) bookComment->Remove(key);
+    CountCommentsOf(GetBookID(deleted));
     EventManager::SendEvent(EEvent::Book_Refresh_Comment);
 }
 
@@ -316,7 +342,7 @@ void BookLogic::RequestCommentInformation(const std::string& bookID, int comment
 }
 
 void BookLogic::OnReceive_CommentInformation(NetProtocol& protocol) {
-    if (RefusedQuietly(protocol)) return;
+    if (TakeDeletion(*bookComment, protocol) || TellIfRefused(protocol)) return;
     const auto thread = std::make_shared<CommentInformation>(protocol.data["bookCmnt"]);
     if (thread->ID == 0) return;
     bookComment->AddOrReplace(-1, thread, -1);
@@ -330,12 +356,10 @@ void BookLogic::RequestCommentAdditional(const std::string& bookID, int commentI
 }
 
 void BookLogic::OnReceive_CommentAdditional(NetProtocol& protocol) {
-    if (RefusedQuietly(protocol)) return EventManager::SendEvent(EEvent::Book_Refresh_CommentAdditional);
-    const int key = protocol.data["page"].GetInt("cmntId");
-    if (const Json& page = protocol.data["page"]["datas"]; IsShownThread(protocol.data) && !page.IsNull()) {
-        for (const Json& row : page["rows"].Items())
-            bookComment->AddOrReplaceAdditional(key, std::make_shared<CommentInformationAdditional>(row), -1);
-        bookComment->StepUpdateAdditional(key, page.GetInt("currentPage"), page.GetInt("totalPage"));
+    if (TakeDeletion(*bookComment, protocol)) return;
+    if (!RefusedQuietly(protocol) && IsShownThread(protocol.data)) {
+        const Json& page = protocol.data["page"];
+        if (!page["datas"].IsNull()) bookComment->ReadPageOfAdditionals(page.GetInt("cmntId"), page["datas"]);
     }
     EventManager::SendEvent(EEvent::Book_Refresh_CommentAdditional);
 }
@@ -361,6 +385,7 @@ void BookLogic::Submitted(const ReplyRef& draft, const NetProtocol& reply) {
         bookComment->AddOrReplaceAdditional(draft->deputyID, draft->Clone(), 0);
         bookComment->UpdateCommentAdditionalNumber(draft->deputyID, 1);
     }
+    CountCommentsOf(draft->bookID);
     EventManager::SendEvent(EEvent::Book_Refresh_CommentAdditional);
 }
 
@@ -394,9 +419,12 @@ void BookLogic::OnReceive_CommentAdditionalDelete(NetProtocol& protocol) {
     if (IsShownThread(deleted)) {
         bookComment->RemoveAdditional(key, reply);
         // The list of what the reader has written has a record of its own for it.
-        if (const ThreadRef own = bookComment->Find(reply); own && own->deputyID == key) bookComment->Remove(reply);
+        const int own = BookComment::KeyOf(reply, key);
+        if (const ThreadRef record = bookComment->Find(own); record && record->deputyID == key)
+            bookComment->Remove(own);
         bookComment->UpdateCommentAdditionalNumber(key, -1);
     }
+    CountCommentsOf(GetBookID(deleted));
     EventManager::SendEvent(EEvent::Book_Refresh_CommentAdditional);
 }
 
@@ -438,8 +466,8 @@ void BookLogic::OnReceive_CommentDynamicLikeList(NetProtocol& protocol) {
 }
 
 void BookLogic::RequestCommentInteraction() {
-    bookComment->Reset({CommentColumn::Interaction});
-    bookComment->ForgetUnlisted();  // a thread from the last visit would lack the very answer that is news now
+    // A thread that is still held, as of a comment written at a book's end, lacks the very answer that is news now.
+    bookComment->Reset({CommentColumn::Hot, CommentColumn::New, CommentColumn::Interaction});
     bookComment->book.clear();
     RequestCommentInteractList();
     RedDotLogic::Instance->SetActive(RedKey::Interact, false);

@@ -85,6 +85,11 @@ void VirtualRows::ShowEnd() {
     CoverWithinEnds();
 }
 
+bool VirtualRows::ShowsEnd() const {
+    constexpr float kNearly = 1;
+    return !content || !viewport || Extent().bottom <= View().bottom + kNearly;
+}
+
 SceneObject* VirtualRows::RowOf(int index) const {
     if (index < first || index >= first + ShownCount()) return nullptr;
     return shown[static_cast<std::size_t>(index - first)].object.Get();

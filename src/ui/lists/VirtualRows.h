@@ -44,6 +44,7 @@ public:
     // --- The place
     void ShowFrom(int index);  // that row at the top, as far as the list reaches
     void ShowEnd();
+    bool ShowsEnd() const;  // the last row is in view, as always that of a short list
     int FirstShown() const { return first; }
     int ShownCount() const { return static_cast<int>(shown.size()); }
     engine::SceneObject* RowOf(int index) const;  // null while it is not in view

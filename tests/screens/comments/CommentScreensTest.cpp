@@ -236,6 +236,58 @@ TEST_F(CommentScreensTest, NothingIsWrittenBlankOrAgainstTheLevelOrToAnOutlinesC
     EXPECT_TRUE(Sent(1062).empty());
 }
 
+TEST_F(CommentScreensTest, WhatMovesUpWhenRowsGoIsSeenWithoutATouch) {
+    OpenCover("nine-minutes-of-rain");
+    for (int i = 0; i < 24; ++i) library.RequestCommentSubmit("", std::to_string(i));
+    Settle();
+    UIComment& screen = Comments();
+    const UICommentContent& list = *screen.contents[1];
+    const auto oldest = [&] {
+        const auto rows = store.Comments(CommentColumn::New);
+        return rows.empty() ? "" : rows.back()->content;
+    };
+    screen.toggle->DesignatedIndex(1);
+    ScrollToEnd(*list.scroll);
+    Settle();
+    ASSERT_EQ(oldest(), "4");
+    for (int i = 0; i < 12; ++i) library.RequestCommentDelete(store.Comments(CommentColumn::New)[i]->ID);
+    ASSERT_TRUE(Wait([&] {
+        ScrollToEnd(*list.scroll);
+        return oldest() == "0";
+    }));
+    EXPECT_EQ(list.scroll->Count(), 12);
+
+    server->Tell("forget");
+    for (int i = 0; i < 11; ++i) library.RequestCommentDelete(store.Comments(CommentColumn::New)[i]->ID);
+    EXPECT_TRUE(Wait([&] { return screen.contents[0]->scroll->Count() == 1; }));
+    EXPECT_LE(Sent(1044).size(), 3u);
+}
+
+TEST_F(CommentScreensTest, AShortListWaitsForTheReaderAfterARefusal) {
+    server->Tell(fmt::format(
+        R"(answer 1044 {{"bookId":"{}","page":{{"currentPage":1,"totalPage":9,"rows":[{{"id":1}}]}}}})", kBook));
+    UICommentContent& list = *Comments().contents[0];
+    Settle();
+    server->Tell("refuse 1044 500 0\nforget");
+    EventManager::SendEvent(EEvent::Book_Refresh_Comment);
+    for (int i = 0; i < 3; ++i) Settle();
+    EXPECT_LE(Sent(1044).size(), 1u);
+    server->Tell("forget");
+    ScrollToEnd(*list.scroll);
+    EXPECT_EQ(Sent(1044).size(), 1u);
+}
+
+TEST_F(CommentScreensTest, AThreadWhoseCommentIsGoneClosesAndSaysSo) {
+    UIComment& screen = Comments();
+    const int comment = store.Comments(CommentColumn::Hot)[0]->ID;
+    server->Tell("refuse 1100 404 1 This comment is gone.");
+    RowAt<ItemComment>(*screen.contents[0]->scroll, 0).btn_additional->Click();
+    ASSERT_TRUE(Wait([&] { return !store.Find(comment); }));
+    EXPECT_TRUE(Wait([] { return !IsOpen(EUIPanel::UICommentAdditional); }));
+    EXPECT_EQ(ui.GetController<UI::CtrlNotice>(EUIPanel::UINotice)->content, "This comment is gone.");
+    EXPECT_NE(store.Comments(CommentColumn::Hot)[0]->ID, comment);
+}
+
 TEST_F(CommentScreensTest, AThreadPagesAndItsMenuKnowsWhoseReplyItIs) {
     for (int i = 0; i < 8; ++i) library.RequestCommentAdditionalSubmit(Submitter(kBook, 1), "Again");
     RowAt<ItemComment>(*Comments().contents[0]->scroll, 0).btn_additional->Click();

@@ -44,6 +44,13 @@ TEST_F(CommentTest, ColumnsShareRecordsAndKeepTheirOrder) {
     store.UpdateCommentAdditionalNumber(1, -1);
     EXPECT_EQ(store.Find(1)->number, 0);
 
+    // A server may number replies apart from comments.
+    store.AddOrReplace(2, Row(3, R"("cmntId":9)"), -1);
+    EXPECT_EQ(store.Find(3)->deputyID, 0);
+    EXPECT_EQ(store.Comments(Column::Dynamic)[0]->deputyID, 9);
+    store.Remove(9);
+    EXPECT_THAT(store.Comments(Column::Dynamic), IsEmpty()) << "it went with its comment";
+
     store.AddOrReplace(2, Row(7), -1);
     store.Reset({Column::Hot, Column::New});
     EXPECT_TRUE(store.Find(1)) << "the reader's own list still shows records";
@@ -67,11 +74,26 @@ TEST_F(CommentTest, WhatComesAgainKeepsItsRepliesAndAVoteThatIsOnItsWay) {
     store.Reset({Column::Like});
     arrive();
     EXPECT_EQ(store.Find(1), thread);
-    EXPECT_EQ(thread->step, 1);
     ASSERT_EQ(thread->additionals.size(), 1u);
     EXPECT_EQ(thread->additionals[0]->attitude, CommentAttitude::Trample);
     for (const ThreadRef& each : {thread, store.Like().at(0)})
         EXPECT_EQ(std::pair(each->attitude, each->laud), std::pair(CommentAttitude::Laud, 8));
+}
+
+TEST_F(CommentTest, AThreadThatIsReadAnewHasItsNewestFirstAndNoneThatIsGone) {
+    const auto arrive = [&](int page, const char* rows) {
+        store.ReadPageOfAdditionals(
+            1, core::Json::Parse(fmt::format(R"({{"currentPage":{},"totalPage":2,"rows":[{}]}})", page, rows)));
+        return CommentIds(store.Find(1)->additionals);
+    };
+    store.AddOrReplace(0, Row(1), -1);
+    arrive(1, R"({"id":4},{"id":3})");
+    const ReplyRef third = store.Find(1)->additionals[1];
+    EXPECT_THAT(arrive(2, R"({"id":2})"), ElementsAre(4, 3, 2));
+    store.AddOrReplace(0, Row(1), -1);
+    EXPECT_THAT(arrive(2, R"({"id":9})"), ElementsAre(4, 3, 2)) << "asked for before";
+    EXPECT_THAT(arrive(1, R"({"id":5},{"id":3})"), ElementsAre(5, 3));
+    EXPECT_EQ(store.Find(1)->additionals[1], third) << "a row shows it";
 }
 
 TEST_F(CommentTest, ABookIsPagedToItsEndAndAnOutlineByItsOwnMessages) {
@@ -114,12 +136,14 @@ TEST_F(CommentTest, EachTextGetsItsOwnIdAlsoWhenOneBetweenIsRefused) {
         EXPECT_EQ(rows[0]->ID, rows[1]->ID + 1);
     }
     EXPECT_TRUE(Wait([&] { return player.commentCount() == 2; }));
+    const int shown = library.bookDetail->commentNumber;
 
     library.RequestCommentDelete(store.Comments(Column::New)[0]->ID);
     library.RequestCommentDelete(store.Comments(Column::New)[2]->ID);  // somebody else's
     Settle();
     EXPECT_EQ(store.Comments(Column::Hot).size(), 11u);
     EXPECT_TRUE(Wait([&] { return player.commentCount() == 1; }));
+    EXPECT_EQ(library.bookDetail->commentNumber, shown - 1) << "on the cover";
 }
 
 TEST_F(CommentTest, WhatTheReaderWroteAndLikedIsCountedByTheServer) {

@@ -4,11 +4,19 @@
 #include "services/comments/BookComment.h"
 #include "ui/WaitAnew.h"
 
+bool NextPage::IsDue(int page, const VirtualRows& list) {
+    if (page == asked) return false;
+    asked = 0;
+    return list.ShowsEnd();
+}
+
 void UICommentContent::OnCreate() {
-    scroll->onChange.Add(this, [this](engine::Vec2 place) {
-        if (IsAtEnd(place)) OnScrollEnd();
+    scroll->onChange.Add(this, [this](engine::Vec2) {
+        if (scroll->ShowsEnd()) OnScrollEnd();
     });
 }
+
+int UICommentContent::Page() const { return BookLogic::Instance->bookComment->Step(static_cast<int>(column)); }
 
 // A list that lies behind another tab is filled before it was ever shown.
 void UICommentContent::ShowRecords(std::vector<CommentRef> all, bool isComplete) {
@@ -18,7 +26,7 @@ void UICommentContent::ShowRecords(std::vector<CommentRef> all, bool isComplete)
     // What the reader has just written stands first, and is to be seen.
     const bool newFirst = all.size() > records.size() && !records.empty() && all.front()->ID != records.front()->ID;
     records = std::move(all);
-    const bool known = BookLogic::Instance->bookComment->Step(static_cast<int>(column)) > 1;
+    const bool known = Page() > 1;
     empty->SetActive(records.empty() && known);
     obj_waiting->SetActive(records.empty() && !known);
 
@@ -29,12 +37,14 @@ void UICommentContent::ShowRecords(std::vector<CommentRef> all, bool isComplete)
     };
     const int count = static_cast<int>(records.size());
     newFirst ? scroll->Reload(count) : scroll->Update(count);
+    if (next.IsDue(Page(), *scroll)) OnScrollEnd();
 }
 
 void UICommentContent::Clear() {
     DestroyRows(*scroll, items);
     records.clear();
     request = false;
+    next = {};
 }
 
 void UICommentContent::DestroyRows(VirtualRows& scroll, std::vector<engine::Ref<ItemCommentBase>>& rows) {
@@ -46,6 +56,7 @@ void UICommentContent::DestroyRows(VirtualRows& scroll, std::vector<engine::Ref<
 void UICommentContent::OnScrollEnd() {
     if (request || complete) return;
     request = true;
+    next.Ask(Page());
     onRequest(column);
 }
 

@@ -6,6 +6,16 @@
 #include "ui/UISubView.h"
 #include "ui/lists/VirtualRows.h"
 
+// Which page a list asks for by itself because its end is in view. One that was refused waits until the reader pulls.
+class NextPage {
+public:
+    bool IsDue(int page, const VirtualRows& list);
+    void Ask(int page) { asked = page; }
+
+private:
+    int asked = 1;  // by whoever has opened the list
+};
+
 class UICommentContent : public UI::UISubView {
     CLASS_TYPE(UICommentContent)
     CLASS_FIELDS((UI::PrefabAndParent, prefab), (engine::Ref<VirtualRows>, scroll),
@@ -31,7 +41,6 @@ public:
 
     // A thread's list has these too.
     static void DestroyRows(VirtualRows& scroll, std::vector<engine::Ref<ItemCommentBase>>& rows);
-    static bool IsAtEnd(engine::Vec2 normalized) { return normalized.y <= 1e-4f; }
 
 protected:
     void OnCreate() override;
@@ -39,7 +48,10 @@ protected:
     virtual void Fill(engine::SceneObject& row, const CommentRef& record) {}
 
 private:
+    int Page() const;
+
     std::vector<CommentRef> records;
+    NextPage next;
 };
 
 // The comments of a book.

@@ -17,9 +17,9 @@ void UICommentAdditional::OnCreate() {
     scroll->kindOf = [](int index) { return index == 0 ? kHeadRow : kReplyRow; };
     scroll->make = {this, &UICommentAdditional::MakeRow};
     scroll->fill = {this, &UICommentAdditional::FillRow};
-    scroll->onChange.Add(this, [this](engine::Vec2 place) {
+    scroll->onChange.Add(this, [this](engine::Vec2) {
         PlaceCard();
-        if (UICommentContent::IsAtEnd(place)) OnScrollEnd();
+        if (scroll->ShowsEnd()) OnScrollEnd();
     });
     btn_submit->onClick.Add({this, &UICommentAdditional::OnClickSubmit});
     btn_back->onClick.Add({this, &UICommentAdditional::OnClickBack});
@@ -38,7 +38,11 @@ void UICommentAdditional::Init(const std::string& book, int comment) {
     widget->Close();
 }
 
-void UICommentAdditional::Refresh() { Refresh(BookLogic::Instance->bookComment->Find(commentID)); }
+void UICommentAdditional::Refresh() {
+    const ThreadRef thread = BookLogic::Instance->bookComment->Find(commentID);
+    if (!thread && current) return OnClickBack();  // it was deleted meanwhile
+    Refresh(thread);
+}
 
 void UICommentAdditional::Refresh(const ThreadRef& comment) {
     if (!comment) return;
@@ -53,12 +57,14 @@ void UICommentAdditional::Refresh(const ThreadRef& comment) {
     newFirst ? scroll->Reload(rows) : scroll->Update(rows);
     PlaceCard();
     obj_waiting->SetActive(replies.empty() && current->number > 0 && current->step == 0);
+    if (next.IsDue(current->step + 1, *scroll)) OnScrollEnd();
 }
 
 void UICommentAdditional::Clear() {
     UICommentContent::DestroyRows(*scroll, items);
     replies.clear();
     current = nullptr;
+    next = {};
 }
 
 // --- The list
@@ -96,6 +102,7 @@ void UICommentAdditional::PlaceCard() {
 void UICommentAdditional::OnScrollEnd() {
     if (!current || request || current->Completed()) return;
     request = true;
+    next.Ask(current->step + 1);
     BookLogic::Instance->RequestCommentAdditional(current->bookID, current->ID, current->step + 1);
 }
 

@@ -52,6 +52,7 @@ private:
     void PlaceCard();
 
     std::vector<ReplyRef> replies;  // that the list has
+    NextPage next;
 };
 
 class CtrlCommentAdditional : public UI::UICtrlBase {
