@@ -27,6 +27,11 @@ RewardRef CurrencyReward(int diamonds, int tickets = 0) {
 }
 }  // namespace
 
+void ActivityLogic::Init() {
+    Register();
+    nextGift = Timer::Create(TimerType::Clock, {this, [this](Timer&, const TimerArgs&) { LookForNextGift(); }});
+}
+
 void ActivityLogic::Register() {
     using Id = ENetProtocolId;
     constexpr std::pair<Id, void (ActivityLogic::*)(NetProtocol&)> handlers[] = {
@@ -49,7 +54,10 @@ void ActivityLogic::First() {
     RequestActivitySignIn();
     // It may be another reader, and the last one's may still be on the screen.
     if (!activities.empty()) RequestActivity();
-    if (invite) RequestActivityInvite();
+    if (invite)
+        RequestActivityInvite();
+    else if (RedDotLogic::Instance->Get({RedKey::Invite}))
+        RequestActivityInviteRedddot();
 }
 
 void ActivityLogic::Dispose() {
@@ -108,14 +116,16 @@ void ActivityLogic::Sort() {
     std::ranges::stable_sort(activities, {}, &ActivityInformation::order);
 }
 
-ActivityInformation* ActivityLogic::FirstOf(ActivityType type) const {
-    const auto found = std::ranges::find_if(activities, [type](const auto& row) { return row && row->type == type; });
+ActivityInformation* ActivityLogic::FirstOf(ActivityType type, const std::string& deputyID) const {
+    const auto found = std::ranges::find_if(activities, [&](const ActivityRef& row) {
+        return row && row->type == type && (deputyID.empty() || row->deputyID == deputyID);
+    });
     return found == activities.end() ? nullptr : found->get();
 }
 
-RewardRef ActivityLogic::GiftOf(ActivityType type) const {
+RewardRef ActivityLogic::GiftOf(ActivityType type, const std::string& deputyID) const {
     constexpr float kMost = 2e9f;  // within an int
-    const ActivityInformation* const row = FirstOf(type);
+    const ActivityInformation* const row = FirstOf(type, deputyID);
     return CurrencyReward(row && std::abs(row->diamondFree) < kMost ? static_cast<int>(row->diamondFree) : 0);
 }
 
@@ -123,7 +133,16 @@ void ActivityLogic::Claim(ENetProtocolId id, const Json& body, OnClaimed answere
     claim.Send(id, body, {this, [=, this](NetProtocol& protocol) { (this->*answered)(protocol, gift); }});
 }
 
-// --- Surveys and films. Their replies name none, so the first row of its kind is meant.
+// --- Surveys and films. Their replies name none, but the question does; without one, the first of its kind is meant.
+
+namespace {
+std::string SurveyOf(const NetProtocol& reply) {
+    return reply.question ? reply.question->body.GetText("questionId") : std::string();
+}
+std::string FilmOf(const NetProtocol& reply) {
+    return reply.question ? std::to_string(reply.question->body.GetInt("advId")) : std::string();
+}
+}  // namespace
 
 void ActivityLogic::RequestSurveyOpen(const std::string& questionID) {
     // No browser opens once the reader has gone on.
@@ -137,7 +156,7 @@ void ActivityLogic::RequestSurveyOpen(const std::string& questionID) {
 void ActivityLogic::OnReceive_ActivitySurveyOpen(NetProtocol& protocol) {
     if (TellIfRefused(protocol)) return;
     std::string address;
-    if (ActivityInformation* const survey = FirstOf(ActivityType::Survey)) {
+    if (ActivityInformation* const survey = FirstOf(ActivityType::Survey, SurveyOf(protocol))) {
         if (survey->status != TaskStatus::Undone) return;  // it has opened already: the reader tapped twice
         survey->status = TaskStatus::Available;
         address = survey->address;
@@ -148,7 +167,7 @@ void ActivityLogic::OnReceive_ActivitySurveyOpen(NetProtocol& protocol) {
 
 void ActivityLogic::RequestSurveyAward(const std::string& questionID) {
     Claim(ENetProtocolId::ActivitySurveyAward, Json::Object({{"questionId", questionID}}),
-          &ActivityLogic::OnSurveyClaimed, GiftOf(ActivityType::Survey));
+          &ActivityLogic::OnSurveyClaimed, GiftOf(ActivityType::Survey, questionID));
 }
 
 void ActivityLogic::OnReceive_ActivitySurveyAward(NetProtocol& protocol) {
@@ -166,9 +185,10 @@ QuestionRef ActivityLogic::AskWhetherDone(const NetProtocol& protocol, ENetProto
     return NetProtocolManager::Ask(list, {}, {this, look});
 }
 
-bool ActivityLogic::AsksWhetherGiven(const NetProtocol& protocol, ActivityType type, const RewardRef& gift) {
+bool ActivityLogic::AsksWhetherGiven(const NetProtocol& protocol, ActivityType type, const std::string& deputyID,
+                                     const RewardRef& gift) {
     const auto isGiven = [=, this] {
-        const ActivityInformation* const row = FirstOf(type);
+        const ActivityInformation* const row = FirstOf(type, deputyID);
         return row && row->status != TaskStatus::Available;
     };
     const auto show = [gift] { UI::UIManager::instance->OpenPanel_Reward(gift); };
@@ -176,16 +196,17 @@ bool ActivityLogic::AsksWhetherGiven(const NetProtocol& protocol, ActivityType t
 }
 
 void ActivityLogic::OnSurveyClaimed(const NetProtocol& protocol, const RewardRef& gift) {
-    if (AsksWhetherGiven(protocol, ActivityType::Survey, gift)) return;
+    const std::string id = SurveyOf(protocol);
+    if (AsksWhetherGiven(protocol, ActivityType::Survey, id, gift)) return;
     if (!TakeClaim(protocol)) return RequestActivity();
-    if (ActivityInformation* const survey = FirstOf(ActivityType::Survey)) survey->status = TaskStatus::Received;
+    if (ActivityInformation* const survey = FirstOf(ActivityType::Survey, id)) survey->status = TaskStatus::Received;
     EventManager::SendEvent(EEvent::Refresh_Activity);
     UI::UIManager::instance->OpenPanel_Reward(gift);
 }
 
 void ActivityLogic::RequestAdvertisementAward(int ID) {
     Claim(ENetProtocolId::ActivityAdvertisementAward, Json::Object({{"advId", ID}}), &ActivityLogic::OnFilmClaimed,
-          GiftOf(ActivityType::Advertisement));
+          GiftOf(ActivityType::Advertisement, std::to_string(ID)));
 }
 
 void ActivityLogic::OnReceive_ActivityAdvertisementAward(NetProtocol& protocol) {
@@ -193,7 +214,7 @@ void ActivityLogic::OnReceive_ActivityAdvertisementAward(NetProtocol& protocol) 
 }
 
 void ActivityLogic::OnFilmClaimed(const NetProtocol& protocol, const RewardRef& gift) {
-    if (AsksWhetherGiven(protocol, ActivityType::Advertisement, gift)) return;
+    if (AsksWhetherGiven(protocol, ActivityType::Advertisement, FilmOf(protocol), gift)) return;
     if (!TakeClaim(protocol)) return RequestActivity();
     StatisticsSDK::Instance->OnReward(gift->diamond, "diamond", "activity");
     UI::UIManager::instance->OpenPanel_Reward(gift);
@@ -211,9 +232,34 @@ void ActivityLogic::OnReceive_ActivitySignIn(NetProtocol& protocol) {
     NetManager::SendStaticLoadMain(ELoadMainProcess::GetSignInActivity, false,
                                    "code: " + std::to_string(protocol.code));
     if (TellIfRefused(protocol)) return;
-    signIn = std::make_shared<ActivitySignInInformation>(protocol.data);
-    EventManager::SendEvent(EEvent::Refresh_Activity_SignIn);
+    TakeSignIn(protocol.data);
     ScheduleLogic::Instance->ScheduleUpdate(Schedule::SignIn, 1);
+}
+
+void ActivityLogic::TakeSignIn(const Json& state) {
+    signIn = std::make_shared<ActivitySignInInformation>(state);
+    if (RedDotLogic::Instance->Get({RedKey::SignIn}) != signIn->available) {
+        RedDotLogic::Instance->SetActive(RedKey::SignIn, signIn->available);
+        if (!activities.empty()) RequestActivity();  // its row stands elsewhere now
+    }
+    EventManager::SendEvent(EEvent::Refresh_Activity_SignIn);
+    AwaitNextGift();
+}
+
+// The app may stay open overnight. Wherever the server is, its day begins at a full hour.
+void ActivityLogic::AwaitNextGift() {
+    constexpr std::int64_t kHour = 3600, kClocksDiffer = 30;  // seconds
+    const std::int64_t sinceHour = Timer::RealNowTime() / 1000 % kHour;
+    nextGift->ResetLength(static_cast<float>(kHour - sinceHour + kClocksDiffer));
+}
+
+// Nobody has asked, so a refusal is not told.
+void ActivityLogic::LookForNextGift() {
+    AwaitNextGift();
+    const auto take = [this](NetProtocol& protocol) {
+        if (protocol.code == 0) TakeSignIn(protocol.data);
+    };
+    NetProtocolManager::Ask(ENetProtocolId::ActivitySignIn, {}, {this, take});
 }
 
 RewardRef ActivityLogic::GiftOfSignIn() const {
@@ -365,6 +411,8 @@ bool ActivityLogic::PopSignIn() {
 }
 
 bool ActivityLogic::PopTimeLimitFreeDiamond() {
+    const auto free = BookLogic::Instance->bookTimeLimit();
+    if (!free || free->empty()) return false;  // their time is over, or they were another reader's
     return ConfigLogic::Instance->GetInformation(ConfigLogic::InformationKey::PopupTimeLimitFreeDiamond) == "1" &&
            RedDotLogic::Instance->Get({RedKey::TimeLimitFreeDiamond}) &&
            PopOnce("FreeDiamond", EUIPanel::UITimeLimitFreeDiamond);

@@ -6,6 +6,7 @@
 #include <functional>
 #include <map>
 
+#include "app/time/TimerManager.h"
 #include "hotfix/ScriptBase.h"
 #include "services/SingleRequest.h"
 #include "services/activities/ActivityInformation.h"
@@ -20,7 +21,7 @@ public:
     static inline ActivityLogic* Instance = nullptr;
     static inline int ToBottom = 999;  // the order of the sign-in's row while it has nothing to give
 
-    void Init() { Register(); }
+    void Init();
     void Register();
     void First();    // what a login needs
     void Dispose();  // the screen of activities has closed
@@ -87,13 +88,17 @@ private:
     // Null for every other reply.
     QuestionRef AskWhetherDone(const NetProtocol& protocol, ENetProtocolId list, const std::function<bool()>& isDone,
                                const std::function<void()>& show);
-    bool AsksWhetherGiven(const NetProtocol& protocol, ActivityType type, const RewardRef& gift);
+    bool AsksWhetherGiven(const NetProtocol& protocol, ActivityType type, const std::string& deputyID,
+                          const RewardRef& gift);
     void OnSurveyClaimed(const NetProtocol& protocol, const RewardRef& gift);
     void OnFilmClaimed(const NetProtocol& protocol, const RewardRef& gift);
     void OnSignInClaimed(const NetProtocol& protocol, const RewardRef& gift);
-    RewardRef GiftOf(ActivityType type) const;
+    RewardRef GiftOf(ActivityType type, const std::string& deputyID = {}) const;
     RewardRef GiftOfSignIn() const;
-    ActivityInformation* FirstOf(ActivityType type) const;
+    void TakeSignIn(const core::Json& state);
+    void AwaitNextGift();
+    void LookForNextGift();
+    ActivityInformation* FirstOf(ActivityType type, const std::string& deputyID = {}) const;
     void AddOwnRow(ActivityType type, int order);
     void Sort();
     TaskInformation* FindTask(Tasks list, int ID) const;
@@ -103,4 +108,5 @@ private:
     bool PopOnce(const char* key, UI::EUIPanel panel);
 
     SingleRequest claim, friendsCode;
+    TimerRef nextGift;
 };

@@ -1,5 +1,7 @@
 // What lies around a book: its outline and the votes for it, and its achievements.
 
+#include <algorithm>
+
 #include "app/helpers/Extensions.h"
 #include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
@@ -39,6 +41,38 @@ void BookLogic::OnReceive_BookPreviewSubmit(NetProtocol& protocol) {
 
 // --- Achievements
 
+namespace {
+
+std::optional<AchievementType> TypeOfClaimed(const BookAchievement& all, int ID) {
+    const auto isClaimed = [ID](const auto& each) {
+        return each && each->ID == ID && each->status == TaskStatus::Received;
+    };
+    if (std::ranges::any_of(all.achievement, isClaimed)) return AchievementType::Other;
+    if (std::ranges::any_of(all.poster, isClaimed)) return AchievementType::Poster;
+    if (std::ranges::any_of(all.chapter, isClaimed)) return AchievementType::ExtraChapter;
+    return {};
+}
+
+// A claim that is refused after its answer was lost may have been done then. The newest lists tell, and its handler
+// hears so.
+QuestionRef AskWhetherClaimed(const NetProtocol& refusal) {
+    const auto look = [claim = refusal.question->body, code = refusal.code, words = refusal.msg](NetProtocol& newest) {
+        BookLogic& library = *BookLogic::Instance;
+        library.OnReceive_Achievement(newest);
+        const auto claimed = TypeOfClaimed(*library.bookAchievement, claim.GetInt("achieveId"));
+        NetProtocol answer;
+        answer.code = claimed ? 0 : code;
+        answer.msg = words;
+        answer.data = claim;
+        if (claimed) answer.data.Set("rewardType", static_cast<int>(*claimed));
+        library.OnReceive_AchievementAward(answer);
+    };
+    const Json book = Json::Object({{"bookId", refusal.question->body.GetText("bookId")}});
+    return NetProtocolManager::Ask(ENetProtocolId::BookAchievement, book, {BookLogic::Instance, look});
+}
+
+}  // namespace
+
 void BookLogic::RequestAchievement() {
     if (!bookDetail) return;
     bookAchievement->Reset();
@@ -63,6 +97,9 @@ void BookLogic::RequestAchievementAward(int ID) {
 }
 
 void BookLogic::OnReceive_AchievementAward(NetProtocol& protocol) {
+    if (claiming.Repeat(protocol)) return;
+    if (protocol.code != 0 && protocol.question && protocol.question->isRepeated)
+        return claiming.Await(AskWhetherClaimed(protocol));
     if (TellIfRefused(protocol)) {
         AskForDetailAgain();  // for the mark that something can be claimed
         return AskForAchievements();

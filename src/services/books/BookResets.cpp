@@ -6,6 +6,7 @@
 #include "net/account/PlayerLogic.h"
 #include "sdk/StatisticsSDK.h"
 #include "services/books/BookLogic.h"
+#include "services/items/LostGift.h"
 #include "story/player/GameLogic.h"
 #include "ui/UIManager.h"
 
@@ -58,7 +59,12 @@ void BookLogic::SendResetChapterByVersion() {
         .Set("chapterVer", detail ? detail->newVersion : chapter->newVersion)
         .Set("revisionId", detail ? detail->revisionId : chapter->revisionId);
     GameLogic::BeginAnew(GameLogic::currentBookId);
-    NetProtocolManager::AskOnce(ENetProtocolId::ResetChapterByVersion, body);
+    // What comes back for the old version is shown also when the answer is lost.
+    const auto then = [this, before = Belongings()](NetProtocol& reply) {
+        if (reply.code == NetProtocol::kLost) ShowGiftSince(before);
+        OnReceive_ResetChapterByVersion(reply);
+    };
+    NetProtocolManager::AskOnce(ENetProtocolId::ResetChapterByVersion, body, {this, then});
     UI::UIManager::instance->OpenPanel_Waitting("Waiting...", false, 30);
 }
 

@@ -11,12 +11,6 @@
 
 namespace {
 
-struct Belongings {
-    std::int64_t diamonds = PlayerLogic::playerData->bank->diamond();
-    std::int64_t tickets = PlayerLogic::playerData->bank->bookcoupons();
-    std::vector<ItemRef> bag = ItemLogic::itemDataList;
-};
-
 std::vector<ItemRef> GainedSince(const Belongings& before) {
     const Belongings now;
     std::vector<ItemRef> gained = RewardInformation::CurrencyToList(static_cast<int>(now.diamonds - before.diamonds),
@@ -31,18 +25,27 @@ std::vector<ItemRef> GainedSince(const Belongings& before) {
 
 }  // namespace
 
+Belongings::Belongings()
+    : diamonds(PlayerLogic::playerData->bank->diamond()),
+      tickets(PlayerLogic::playerData->bank->bookcoupons()),
+      bag(ItemLogic::itemDataList) {}
+
+void ShowGiftSince(const Belongings& before, const core::Delegate<void()>& nothing) {
+    const auto look = [before, nothing](NetProtocol& bag) {
+        ItemLogic::instance->OnReceive_GetUserItemsData(bag);
+        const std::vector<ItemRef> gained = GainedSince(before);
+        gained.empty() ? nothing() : ItemLogic::ShowGiven(gained);
+    };
+    NetProtocolManager::Ask(ENetProtocolId::UserItemData, {}, look);
+}
+
 HandleProtocol HearOfGift(const HandleProtocol& answered,
                           const core::Delegate<void(const std::string& words)>& refused) {
     return [answered, refused, before = Belongings()](NetProtocol& reply) {
         if (NetProtocolManager::AskAgainIfLost(reply)) return;
         const bool mayBeDone = reply.code != 0 && reply.question && reply.question->isRepeated;
         if (!mayBeDone) return answered(reply);
-        const auto look = [refused, before, words = reply.msg](NetProtocol& bag) {
-            UI::UIManager::instance->ClosePanel_Waitting();
-            ItemLogic::instance->OnReceive_GetUserItemsData(bag);
-            const std::vector<ItemRef> gained = GainedSince(before);
-            gained.empty() ? refused(words) : ItemLogic::ShowGiven(gained);
-        };
-        NetProtocolManager::Ask(ENetProtocolId::UserItemData, {}, look);
+        UI::UIManager::instance->ClosePanel_Waitting();
+        ShowGiftSince(before, [refused, words = reply.msg] { refused(words); });
     };
 }

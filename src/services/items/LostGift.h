@@ -8,6 +8,15 @@
 
 #include "core/Delegate.h"
 #include "net/Questions.h"
+#include "services/items/ItemData.h"
+
+struct Belongings {
+    Belongings();  // what the reader has now, as far as the app knows
+    std::int64_t diamonds, tickets;
+    std::vector<ItemRef> bag;
+};
+// Asks the server what there is, and shows what has come since. `nothing` is called when nothing has.
+void ShowGiftSince(const Belongings& before, const core::Delegate<void()>& nothing = {});
 
 // Takes the answer. When it is lost, the question goes out again; when the server then says that it was done before,
 // what it gave is shown. `refused` gets the server's words when it gave nothing.

@@ -125,7 +125,16 @@ TEST_F(GiftsTest, AClaimWhoseAnswerWasLostShowsWhatItGave) {
     const std::string survey = row(ActivityType::Survey)->deputyID;
     activity.RequestSurveyOpen(survey);
     const int letter = mail.mails[0]->ID;
+    OpenCover(kBook);
+    constexpr int kDeed = 2;
+    NetProtocolManager::Send(ENetProtocolId::Achievement,
+                             core::Json::Object({{"bookId", kBook}, {"achieveId", kDeed}}));
     const std::tuple<int, std::function<void()>, std::function<bool()>> claims[] = {
+        {1055, [&] { library.RequestAchievementAward(kDeed); },
+         [&] {
+             const auto& deeds = library.bookAchievement->achievement;
+             return !deeds.empty() && deeds[0]->status == TaskStatus::Received;
+         }},
         {1112, [&] { mail.RequestAward(MailKind::Mail, letter); },
          [&] { return mail.Get(MailKind::Mail, letter)->status == TaskStatus::Received; }},
         {1113, [&] { mail.RequestDelete(MailKind::Mail, letter); }, [&] { return !mail.Get(MailKind::Mail, letter); }},
@@ -139,7 +148,7 @@ TEST_F(GiftsTest, AClaimWhoseAnswerWasLostShowsWhatItGave) {
         activity.RequestActivitySignIn();
         claim();
         EXPECT_TRUE(Wait(isShown)) << message;
-        const bool hasBox = message == 1112 || message == 1035 || message == 1038;
+        const bool hasBox = message != 1113 && message != 1068;
         EXPECT_TRUE(!hasBox || Wait([&] { return TakeReward() != nullptr; })) << message;
         EXPECT_FALSE(TakeReward()) << message;
         EXPECT_FALSE(mail.Requesting() || activity.Requesting());
@@ -180,11 +189,34 @@ TEST_F(GiftsTest, ActivitiesAreListedInTheirOrder) {
     Reply(1035, "{}");
     EXPECT_EQ(TakeReward()->diamond, 6);
 
+    // Of two surveys, the one that was asked about
+    activity.activities.push_back(std::make_shared<ActivityInformation>(
+        core::Json::Parse(R"({"activityType":1,"questionId":"2","questionUrl":"https://b.example/"})")));
+    NetProtocol about;
+    Question second;
+    second.body = core::Json::Object({{"questionId", "2"}});
+    about.question = std::make_shared<Question>(second);
+    activity.OnReceive_ActivitySurveyOpen(about);
+    EXPECT_EQ(opened, "https://a.example/https://b.example/");
+
     Reply(1068, "{}");
     EXPECT_FALSE(Dot(RedKey::SignIn));
     EXPECT_EQ(activity.activities.back()->type, SignIn);
     Reply(1031, list);
     EXPECT_EQ(activity.activities.back()->type, SignIn);
+}
+
+TEST_F(GiftsTest, TheMarkOfTheDailyGiftIsThatOfTheAccountAndOfTheDay) {
+    const char* const claimed = R"({"activityLogin":{},"userLoginPeriodList":[{"got":1,"received":1}]})";
+    ASSERT_TRUE(Dot(RedKey::SignIn));
+    Reply(1067, claimed);
+    EXPECT_FALSE(Dot(RedKey::SignIn));
+    server->Tell("refuse 1067 500\nforget");
+    for (int asked = 1; asked <= 2; ++asked) {
+        clock->Advance(3700);
+        ASSERT_TRUE(Wait([&] { return NetTest::Received(1067) == asked; }));
+    }
+    EXPECT_TRUE(Wait([] { return Dot(RedKey::SignIn); })) << "the server has one";
 }
 
 TEST_F(GiftsTest, TheSignInHasTenDaysAndTasksTheirBounds) {
