@@ -2,6 +2,8 @@
 
 #include <fmt/core.h>
 
+#include <algorithm>
+
 #include "app/helpers/Extensions.h"
 #include "engine/platform/Window.h"
 #include "screens/user/ServiceViews.h"
@@ -54,9 +56,10 @@ void UIInvite::RefreshTitle() {
     ServiceViews::ShowOnly(titles, invite->invitedStatus ? 0 : 1);
     const bool first = std::exchange(once, false);
     if (!invite->invitedStatus) return Switch(1);
-    if (!first) return;
-    toggle->DesignatedIndex(0);
-    Switch(0);
+    if (first) toggle->DesignatedIndex(0);
+    // Without tabs, as for another account, the other view was shown.
+    const auto chosen = std::ranges::find_if(toggle->toggles, [](const auto& tab) { return tab && tab->On(); });
+    Switch(static_cast<int>(chosen - toggle->toggles.begin()));
 }
 
 void UIInvite::RefreshInvited() {
