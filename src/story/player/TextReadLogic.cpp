@@ -17,16 +17,26 @@ bool HasLineForList(const ZelJDNode& node) {
 }
 
 // The one command that counts without the stage: it tells whose lines stand on the right.
+bool IsRole(ZelJDNode& node) {
+    return node.type() == ZelType::Command && node.cmd()->cmd() == ZelConfig::character_role;
+}
 void BindRoleOf(ZelJDNode& node) {
-    if (node.command() == ZelConfig::character_role)
-        ZelGameCharacterLogic::SetCharacterRole(node.cmd()->GetText("n"), node.cmd()->GetText("a"));
+    if (IsRole(node)) ZelGameCharacterLogic::SetCharacterRole(node.cmd()->GetText("n"), node.cmd()->GetText("a"));
 }
 
-// Looking back never moves the story on.
+ZelJDNodeRef RoleBefore(const ZelJDNode& node) {
+    ZelJDNodeRef front = ZelDataManager::GetJFrontNode(node);
+    while (front && !IsRole(*front)) front = ZelDataManager::GetJFrontNode(*front);
+    return front;
+}
+
+// Looking back neither moves the story on nor changes who the reader is in it.
 void PutAtTopOfList(ZelJDNode& node) {
     node.ParseJson();
     if (HasLineForList(node)) TextReadLogic::m_TrMono->AddItem(node, true);
-    if (node.type() == ZelType::Command) BindRoleOf(node);
+    if (!IsRole(node)) return;
+    const ZelJDNodeRef before = RoleBefore(node);
+    TextReadLogic::frontRole = (before ? *before : node).cmd()->GetText("n");
 }
 
 }  // namespace
@@ -46,7 +56,14 @@ void TextReadLogic::SetFrontNode(const ZelJDNodeRef& node) {
 
 void TextReadLogic::SyncTextItem(bool first) {
     if (!m_TrMono || !jFrontNode) return;
-    if (first) PutAtTopOfList(*jFrontNode);
+    if (first) {
+        // The chapter may begin with it, or have got it since the reader passed there.
+        const bool isUntold = ZelGameCharacterLogic::protagonist.empty();
+        if (const ZelJDNodeRef role = isUntold ? RoleBefore(*jFrontNode) : nullptr) BindRoleOf(*role);
+        BindRoleOf(*jFrontNode);
+        frontRole = ZelGameCharacterLogic::protagonist;
+        PutAtTopOfList(*jFrontNode);
+    }
     for (int left = first ? kEarlierNodesAtFirst : kEarlierNodesAPull; left > 0 && jFrontNode; --left) {
         jFrontNode = ZelDataManager::GetJFrontNode(*jFrontNode);
         if (jFrontNode) PutAtTopOfList(*jFrontNode);

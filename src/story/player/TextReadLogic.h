@@ -18,6 +18,7 @@ public:
     static inline TextReadLogic* instance = nullptr;
     static inline core::Ref<TextReadMono> m_TrMono;
     static inline std::shared_ptr<ZelJDNode> jFrontNode;  // the earliest one that the list has
+    static inline std::string frontRole;                  // who the reader was there
 
     static void Init() { jFrontNode = nullptr; }
     static void Start();

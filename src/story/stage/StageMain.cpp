@@ -57,8 +57,15 @@ void StageMain::SetCharacterPosByScreenHeight() {
     const float ratio = GameLogic::userMatchHeight ? 1 : UI::UIManager::instance->ScreenRatio();
     const float pixels = std::clamp(engine::Engine::Get().ScreenPixels().y, kLowScreen, kHighScreen);
     const float y = engine::Lerp(kOnLow, kOnHigh, (pixels - kLowScreen) / (kHighScreen - kLowScreen));
+    const float risen = y / ratio - m_CharacterTr->AnchoredPosition().y;
+    if (risen == 0) return;
     m_CharacterTr->SetLocalScale({1 / ratio, 1 / ratio, 1 / ratio});
     m_CharacterTr->SetAnchoredPosition({0, y / ratio});
+    // What they say stays where it is: it stands on the foot of the stage.
+    for (StoryFrame* frame : m_CharacterTr->Owner().GetAll<StoryFrame>(true)) {
+        const engine::Vec3 place = frame->Transform().LocalPosition();
+        frame->Transform().SetLocalPosition({place.x, place.y - risen * ratio});
+    }
 }
 
 void StageMain::Show(ZelStage* stage) {
@@ -286,7 +293,10 @@ void StageMain::RefreshUIFrame() {
 }
 
 // Alone it lies under the signs, on a canvas of its own; a figure stands above the signs and is shaded, too.
-void StageMain::OnLateFrame(float) { shade->SetEnabled(!currentCharacter); }
+void StageMain::OnLateFrame(float) {
+    shade->SetEnabled(!currentCharacter);
+    if (m_CharacterTr) SetCharacterPosByScreenHeight();  // a window may have another height by now
+}
 
 void StageMain::ChangeFrameColor() {
     narrative->ChangeFrameColor();

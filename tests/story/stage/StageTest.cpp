@@ -23,6 +23,7 @@
 #include "story/stage/hud/UIHistoryBack.h"
 #include "story/stage/hud/UISetInGame.h"
 #include "story/stage/phone/StagePhone.h"
+#include "story/stage/text/TextReadMono.h"
 #include "ui/UIManager.h"
 
 namespace {
@@ -257,19 +258,86 @@ TEST_F(Stage, AShortLineInACallStandsInItsFrameAlsoWhenTheOneBeforeWasStillTurni
     EXPECT_EQ(view.content->AnchoredPosition().y, 0);
 }
 
+TEST_F(Stage, TheLastMessageOfAChatWaitsForTheReader) {
+    const auto command = [](const char* module, const char* action, const char* parameters = "{}") {
+        return Json::Object(
+            {{"t", "cmd"}, {"cmd", Json::Object({{"m", module}, {"a", action}, {"p", Json::Parse(parameters)}})}});
+    };
+    const Json chat = command("stage", "phone", R"({"stagePhoneT": "Sms", "self": "ann", "tag": "bo"})"),
+               home = command("stage", "main"), place = command("background", "set", R"({"n": "Red"})"),
+               note = Json::Object({{"t", "cmt"}, {"cmt", Json::Object()}});
+    const struct {
+        Nodes behind;
+        bool isLast;
+    } cases[] = {{{home}, true},
+                 {{note, place, home}, true},
+                 {{note}, true},  // the chapter ends
+                 {{command("game", "bookReadEnd"), Speech("bo", "Unread")}, true},
+                 {{command("game", "jumpKey", R"({"key": "5"})"), home, Speech("bo", "Two"), home}, false},
+                 {{chat, Speech("bo", "Two")}, false},
+                 {{place, note, Speech("bo", "Two"), home}, false}};
+    for (const auto& each : cases) {
+        Nodes nodes{chat, Speech("bo", "One")};
+        nodes.insert(nodes.end(), each.behind.begin(), each.behind.end());
+        Play(nodes);
+        Tap();
+        Pass(0.9);
+        ASSERT_EQ(Runner::currentNode->key, "2");
+        Pass(0.3);
+        EXPECT_EQ(Runner::currentNode->key == "2", each.isLast) << &each - cases;
+    }
+}
+
+TEST_F(Stage, AListOfLinesShowsWhoTheReaderWasInEach) {
+    const auto role = [](const std::string& name) {
+        return Json::Object(
+            {{"t", "cmd"},
+             {"cmd", Json::Object({{"m", "character"}, {"a", "role"}, {"p", Json::Object({{"n", name}})}})}});
+    };
+    ZelResourceManager::bookInfoObject =
+        std::make_shared<BookInfoObject>(Json::Parse(R"({"characters": [{"name": "ann"}, {"name": "bo"}]})"));
+    Json content = Json::Array();
+    for (int key = 1;
+         Json node : {role("ann"), Speech("ann", "I"), role("bo"), Speech("ann", "You"), Speech("bo", "I")}) {
+        content.Add(node.Set("k", std::to_string(key)).Set("li", key));
+        ++key;
+    }
+    ASSERT_TRUE(ZelDataManager::ParseJson(Json::Object({{"content", content}}).ToJson()));
+    GameLogic::onlyTextRead = true;
+    for (const std::string before : {"bo", ""}) {  // as the server tells, or does not
+        ZelGameCharacterLogic::protagonist = before;
+        TextReadLogic::Start();
+        TextReadLogic::SetFrontNode(ZelDataManager::GetJNodeByKey("5"));
+        TextReadLogic::SyncTextItem(true);
+        EXPECT_EQ(ZelGameCharacterLogic::protagonist, "bo");
+        Pass(0.1);
+        std::map<float, TextReadLogic::ETRItem> sides;  // by height
+        for (const TextReadItemMono* row : All<TextReadItemMono>())
+            sides[row->Transform().WorldPosition().y] = row->itemPos;
+        using enum TextReadLogic::ETRItem;
+        EXPECT_THAT(sides, testing::ElementsAre(testing::Pair(testing::_, Right), testing::Pair(testing::_, Left),
+                                                testing::Pair(testing::_, Right)));
+        TextReadLogic::m_TrMono->Owner().Destroy();
+    }
+    GameLogic::onlyTextRead = false;
+}
+
 TEST_F(Stage, AWindowThatChangesItsSizeShowsTheStageAsOneThatWasOpenedSo) {
     const engine::Vec2 sizes[] = {{996, 2160}, {1600, 1200}, {720, 1280}, {1080, 2400}, {1600, 1200}, {996, 2160}};
-    std::vector<engine::Vec2> resized, opened;
+    std::vector<std::pair<engine::Vec2, float>> resized, opened;  // with where the figures stand
+    const auto seen = [this] {
+        Pass(0.1);
+        return std::pair(ui.Resolution(), Main().m_CharacterTr->AnchoredPosition().y);
+    };
     Play({Narration("One")});
     for (const engine::Vec2 pixels : sizes) {
         engine.Resize(pixels);
-        Pass(0.1);
-        resized.push_back(ui.Resolution());
+        resized.push_back(seen());
     }
     for (const engine::Vec2 pixels : sizes) {
         engine.Resize(pixels);
         Play({Narration("One")});
-        opened.push_back(ui.Resolution());
+        opened.push_back(seen());
     }
     EXPECT_EQ(resized, opened);
 }

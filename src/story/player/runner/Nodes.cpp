@@ -90,6 +90,21 @@ ZelJDNodeRef ZelGameJLogic::GetNextNode() {
     return node ? WayOn(*node).next : nullptr;
 }
 
+ZelJDNodeRef ZelGameJLogic::NextOnStage(ZelJDNode& line) {
+    ZelJDNodeRef node = WayOn(line).next;
+    for (std::size_t passed = 0; node && passed <= ZelDataManager::data->jdataDict.size(); ++passed) {
+        node->ParseJson();
+        if (WaitsForReader(*node)) return node;
+        const std::string command = node->command();
+        const bool ends = command == ZelConfig::game_complete || command == ZelConfig::game_bookReadEnd;
+        const ZelStageRef other = node->ownStage();
+        if (ends || (other && stage && other->eStage != stage->eStage)) return nullptr;
+        node = command == ZelConfig::game_jumpKey ? ZelDataManager::GetJNodeByKey(node->cmd()->GetText("key"))
+                                                  : WayOn(*node).next;
+    }
+    return nullptr;
+}
+
 void ZelGameJLogic::RunNextNode() {
     const Node node = currentNode;
     if (!node || openBook.chapter.asked || openBook.chapter.fetching) return;

@@ -5,7 +5,6 @@
 #include "app/time/TimeUtils.h"
 #include "core/Log.h"
 #include "engine/ui/LayoutGroup.h"
-#include "story/data/chapter/ZelDataManager.h"
 #include "story/data/fonts/GameFontProfile.h"
 #include "story/player/ForWriters.h"
 #include "story/player/ZelGameFontLogic.h"
@@ -31,13 +30,6 @@ void PutPlaceOutOfFocus(bool out) {
     constexpr float kLevel = 20, kSeconds = 0.2f;
     if (BackGroundMono* const place = ZelGameSceneLogic::GetSceneMonoByName("BGMain"))
         place->SetLeastBlur(out ? kLevel : 0, out ? kSeconds : 0);
-}
-
-bool LeavesPhoneAfter(ZelJDNode& node) {
-    const ZelJDNodeRef next = ZelDataManager::GetJNodeByKey(node.nextKey());
-    if (!next) return false;
-    next->ParseJson();
-    return next->ownStage() && next->ownStage()->eStage == EStage::Main;
 }
 
 }  // namespace
@@ -150,7 +142,7 @@ float StagePhone::Foot() const { return Transform().LocalRect().Center().y - kPh
 void StagePhone::RunNode(ZelJDNode& node) {
     const std::string message = ZelGameJLogic::GetMessage(node);
     m_currentNode = node.shared_from_this();
-    nextIsExit = !IsCall() && LeavesPhoneAfter(node);
+    nextIsExit = !IsCall() && !ZelGameJLogic::NextOnStage(node);
     CancelExecNext();
     ApplyFonts();
     if (IsCall())

@@ -90,9 +90,8 @@ float TextReadMono::Fill(engine::SceneObject& row, int index) {
 void TextReadMono::AddItem(ZelJDNode& node, bool isAddup) {
     node.ParseJson();
     const std::string speaker = node.character() ? node.character()->Name() : std::string();
-    const ETRItem kind = !node.character()                               ? ETRItem::Midden
-                         : speaker == ZelGameCharacterLogic::protagonist ? ETRItem::Right
-                                                                         : ETRItem::Left;
+    const std::string& self = isAddup ? TextReadLogic::frontRole : ZelGameCharacterLogic::protagonist;
+    const ETRItem kind = !node.character() ? ETRItem::Midden : speaker == self ? ETRItem::Right : ETRItem::Left;
     lines.insert(isAddup ? lines.begin() : lines.end(), {kind, speaker, ZelGameJLogic::GetMessage(node)});
     if (isAddup) return scrollView->Prepend(1);
     scrollView->Append(1);
