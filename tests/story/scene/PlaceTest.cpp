@@ -64,6 +64,9 @@ TEST_F(PlaceTest, AReaderComesBackToWhatTheyLeft) {
         {{rain, quay, closer, light, {"background.set", R"("n": "hall")"}}, "hall at 0 x1.00 rain"},
         {{quay, closer, {"background.set", R"("n": "quay", "p": 0, "e": "Sad")"}}, "quay at -231 x1.50 blur 120"},
         {{quay, {"background.set", R"("n": "hall", "e": "Sad")"}}, "hall at 0 x1.00 effects/look-sad 1.0"},
+        {{quay, closer, {"background.set", R"("e": "Sad")"}}, "quay at -231 x1.50 blur 120 effects/look-sad 1.0"},
+        {{quay, {"background.set", R"("p": 0.75)"}, {"background.set", ""}}, "quay at -231 x1.00"},
+        {{quay, {"background.act", R"("n": "hall", "scale": {"v": 1.5})"}}, "quay at 231 x1.50"},
         {{quay, {"effect.set", R"("n": "Black|0.5")"}}, "quay at 231 x1.00 effects/look-black 0.5"},
         {{quay, {"effect.set", R"("n": "Ago")"}, {"effect.set", R"("n": "Merry")"}}, "quay at 231 x1.00"},
         {{quay, light}, "quay at 231 x1.00 light at 70"},
@@ -121,6 +124,7 @@ TEST_F(PlaceTest, TheStoryGoesOnOnceAfterWhatItWaitsFor) {
             EXPECT_THAT(std::exchange(log, {}), ElementsAre(HasSubstr(each.logged)));
         }
     }
+    EXPECT_EQ(Scenes::GetSceneDataByName("BGMain")->backgroundName, "hall") << "who returns finds what is shown";
     Play({{"effect.weather", R"("n": "hail")"}, {"effect.weather", R"("n": "hail")"}});
     EXPECT_THAT(log, ElementsAre(HasSubstr("hail")));
 }

@@ -41,6 +41,12 @@ bool ZelGameSceneLogic::CheckAndCreateABExt(const std::string& name) {
     return true;
 }
 
+bool ZelGameSceneLogic::HasPlace(const std::string& name) {
+    if (!CheckAndCreateABExt(name)) return false;
+    const auto bundle = Extensions::GetValue(bgABExtDict, name);
+    return !bundle || !bundle->ab || bundle->ab->Find(name);
+}
+
 core::Any ZelGameSceneLogic::GetBackGroundByName(const std::string& name, bool& isPrefab) {
     isPrefab = false;
     if (name.empty() || IsColorBG(name)) return {};

@@ -200,18 +200,23 @@ void ZelGameSceneLogic::ExeCommand(ZelJDNode& curNode) {
     if (what == ZelConfig::effect_act_colorShake) return StartAct(*command, EEfect::ColorShake);
 }
 
+// Without a name it is the place that stands there, with only that changed which is given.
 void ZelGameSceneLogic::SetBackground(const ZelCommand& command) {
     const core::Json& given = command.param();
-    ZelSceneData change;
-    change.backgroundName = given.GetText("n");
-    change.m_Position = NumberIn(given, "p", 0.5f);
+    const auto change = std::make_shared<ZelSceneData>();
+    change->backgroundName = given.GetText("n");
+    const bool isNamed = !change->backgroundName.empty();
+    if (isNamed || given.Find("p")) change->m_Position = NumberIn(given, "p", 0.5f);
     if (!given.GetText("e").empty()) {
-        change.effect = given.GetText("e");
-        change.m_Alpha = NumberIn(given, "a", 1);
+        change->effect = given.GetText("e");
+        change->m_Alpha = NumberIn(given, "a", 1);
     }
+    const bool isMissing = isNamed && !HasPlace(change->backgroundName);
     ZelSceneData& state = CurrentState();
-    if (!currentBG->IsShown(change.backgroundName)) {  // else it stays as the story has left it
-        MergeScene(state, change);
+    const core::Json before = state.ToJson();
+    // Else it stays as the story has left it.
+    if (!isMissing && !currentBG->IsShown(change->backgroundName)) {
+        MergeScene(state, *change);
         state.fadeInTime = NumberIn(given, "backgroundSetFi", ZelSceneData::kNotSet);
         state.fadeOutTime = NumberIn(given, "backgroundSetFo", ZelSceneData::kNotSet);
         UpdateServerScene(CurrentViewName());
@@ -220,10 +225,12 @@ void ZelGameSceneLogic::SetBackground(const ZelCommand& command) {
     ZelGameJLogic::animationPlaying = true;
     currentBG->completed = false;
     // The picture is decoded while the last line leaves the stage; the change begins when both are through.
-    const Action through = [view = currentBG, before = exits, waits = std::make_shared<int>(2)] {
-        if (--*waits > 0 || exits != before || !view || view != currentBG) return;
+    const bool comesAgain = !isNamed && state.ToJson() != before;
+    const Action through = [=, view = currentBG, session = exits, waits = std::make_shared<int>(2)] {
+        if (--*waits > 0 || exits != session || !view || view != currentBG) return;
         curSwing = ESwing::Midden;
-        Show(*view, CurrentState(), false);
+        if (comesAgain) view->m_CurrentName.clear();
+        Show(*view, isMissing ? *change : CurrentState(), false);
     };
     PreLoadSceneMemRes(state.backgroundName, through);
     StageMain* const stage = ZelGameJLogic::stageMono ? ZelGameJLogic::stageMono->main.Get() : nullptr;
@@ -239,7 +246,6 @@ void ZelGameSceneLogic::ActOnBackground(const ZelCommand& command) {
     Swing(ESwing::Midden);
 
     ZelSceneData change;
-    change.backgroundName = command.GetText("n");
     float longest = 0;
     for (const auto& [act, given] : command.param().Members()) {
         const float value = NumberIn(given, "v", 0), seconds = NumberIn(given, "t", 1);

@@ -100,6 +100,7 @@ private:
     static ZelSceneData& CurrentState();
     static void Show(BackGroundMono& view, const ZelSceneData& state, bool first);
 
+    static bool HasPlace(const std::string& name);  // a colour, or a picture that the book has
     static void SetBackground(const ZelCommand& command);
     static void ActOnBackground(const ZelCommand& command);
     static void SetLook(const ZelCommand& command);
