@@ -23,14 +23,16 @@ constexpr const char* kArt = R"({"size": [4, 4],
         {"name": "Hair", "parts": [{"name": "bob", "part": "Hair", "order": 5}, {"name": "long", "part": "Hair", "order": 5},
                                    {"name": "long", "part": "Hair", "param": "back", "order": 1}]},
         {"name": "Clothes", "parts": [{"name": "coat", "part": "Clothes", "order": 3}, {"name": "gown", "part": "Clothes", "order": 3}]},
-        {"name": "Charm", "parts": [{"name": "ring", "part": "Charm", "order": 7}, {"name": "pin", "part": "Charm", "order": 6}]}]})";
+        {"name": "Charm", "parts": [{"name": "ring", "part": "Charm", "order": 7}, {"name": "pin", "part": "Charm", "order": 6}]},
+        {"name": "Glasses", "parts": [{"name": "round", "part": "Glasses"}, {"name": "square", "part": "Glasses", "order": 5}]}]})";
 
 class CharacterTest : public SceneFixture {
 protected:
     CharacterTest() {
         std::vector<Asset> main{{"ann_art", Resource::AssetType::Data, kArt}};
-        for (const char* name : {"Body_base", "Face_base_calm", "Face_base_sad", "Part_Hair_bob", "Part_Hair_long",
-                                 "Part_Hair_long_back", "Part_Clothes_coat", "Part_Charm_ring", "Part_Charm_pin"})
+        for (const char* name :
+             {"Body_base", "Face_base_calm", "Face_base_sad", "Part_Hair_bob", "Part_Hair_long", "Part_Hair_long_back",
+              "Part_Clothes_coat", "Part_Charm_ring", "Part_Charm_pin", "Part_Glasses_round", "Part_Glasses_square"})
             main.push_back(Picture(name));
         Install(DownLoadType::character, "ann_art", main);
         Install(DownLoadType::character, "ann_gown", {Picture("Part_Clothes_gown")});
@@ -92,6 +94,14 @@ TEST_F(CharacterTest, CommandsDressHerAndTheLookComesBack) {
     EXPECT_EQ(Characters::displayName, "Nan");
     EXPECT_EQ(Characters::GetCharacterByPartAndSuit("Ann", "Clothes", "ball"), "gown");
     EXPECT_THAT(log, IsEmpty());
+}
+
+TEST_F(CharacterTest, WhatIsPutOnBeforeTheFirstLineLiesOnTop) {
+    for (const std::string glasses : {"round", "square"}) {  // one names no order, the other that of the hair
+        Characters::Exit();
+        Do("character.part.set", R"("n": "Ann", "part": "glasses", "value": ")" + glasses + "\"");
+        EXPECT_EQ(Speak(OnStage("Ann")), "back base coat calm long " + glasses + " ");
+    }
 }
 
 TEST_F(CharacterTest, WhatALineChangesOfHerLookIsSavedButNotHerFace) {

@@ -122,12 +122,17 @@ void OviCharacterArt::ReportLack(const std::string& part, const std::string& nam
     ZelGameCharacterLogic::WarnOnce("The character \"" + characterName + "\" has no " + part + " \"" + name + "\".");
 }
 
+// Of equal layers the one lies on top that is put on later.
 void OviCharacterArt::PartOrder() {
+    const auto place = [](const OviCharacterPartArt* layer) {
+        constexpr std::string_view kPutOnFirst[] = {"body", "face", "hair", "clothes"};
+        return std::pair(layer->order(), std::ranges::find(kPutOnFirst, layer->partName) - kPutOnFirst);
+    };
     std::vector<OviCharacterPartArt*> layers;
     for (const auto& child : Owner().Children())
         if (auto* const layer = child->Get<OviCharacterPartArt>()) layers.push_back(layer);
-    if (std::ranges::is_sorted(layers, {}, &OviCharacterPartArt::order)) return;
-    std::ranges::stable_sort(layers, {}, &OviCharacterPartArt::order);
+    if (std::ranges::is_sorted(layers, {}, place)) return;
+    std::ranges::stable_sort(layers, {}, place);
     for (OviCharacterPartArt* each : layers) each->Owner().SetAsLastSibling();
 }
 

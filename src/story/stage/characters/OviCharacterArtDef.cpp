@@ -1,6 +1,7 @@
 #include "story/stage/characters/OviCharacterArtDef.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "core/Utf.h"
 
@@ -10,7 +11,7 @@ engine::Vec2 ReadArtVector(const core::Json& pair, float otherwise = 0) {
     return {static_cast<float>(pair[0].ToDouble(otherwise)), static_cast<float>(pair[1].ToDouble(otherwise))};
 }
 
-PartArtDefRef ReadArtLayer(const core::Json& json) {
+PartArtDefRef ReadArtLayer(const core::Json& json, int usualOrder = 0) {
     auto layer = std::make_shared<OviCharacterPartArtDef>();
     layer->name = json.GetText("name");
     layer->part = json.GetText("part");
@@ -19,16 +20,16 @@ PartArtDefRef ReadArtLayer(const core::Json& json) {
     layer->param = json.GetText("param");
     layer->ID = json.GetInt("ID");
     layer->position = ReadArtVector(json["position"]);
-    layer->order = json.GetInt("order");
+    layer->order = json.GetInt("order", usualOrder);
     layer->cost = json.GetInt("cost");
     layer->effect = static_cast<std::uint8_t>(json.GetInt("effect"));
     layer->description = json.GetText("description");
     return layer;
 }
 
-std::vector<PartArtDefRef> ReadArtLayers(const core::Json& list) {
+std::vector<PartArtDefRef> ReadArtLayers(const core::Json& list, int usualOrder = 0) {
     std::vector<PartArtDefRef> layers;
-    for (const core::Json& each : list.Items()) layers.push_back(ReadArtLayer(each));
+    for (const core::Json& each : list.Items()) layers.push_back(ReadArtLayer(each, usualOrder));
     return layers;
 }
 
@@ -74,7 +75,9 @@ ArtDefRef OviCharacterArtDef::Read(const core::Json& json) {
     for (const core::Json& each : json["partCollections"].Items()) {
         auto& collection = *art->partCollections.emplace_back(std::make_shared<OviCharacterPartArtCollection>());
         collection.name = each.GetText("name");
-        collection.parts = ReadArtLayers(each["parts"]);
+        const std::string part = core::ToLower(collection.name);
+        const bool isExtra = part != "hair" && part != "clothes";
+        collection.parts = ReadArtLayers(each["parts"], isExtra ? std::numeric_limits<int>::max() : 0);
         collection.maxLayer = each.GetInt("maxLayer");
         collection.currentPartIndex = each.GetInt("currentPartIndex");
     }

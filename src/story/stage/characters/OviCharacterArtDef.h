@@ -19,7 +19,7 @@ public:
     std::string name, part, characterName, body, param;
     int ID = 0;
     engine::Vec2 position;
-    int order = 0;  // higher lies on top
+    int order = 0;  // higher lies on top, and so does an extra part that names none
     int cost = 0;
     std::uint8_t effect = 0;
     std::string description;
