@@ -43,7 +43,7 @@ void AudioChannel::Fade(float from, float to, float seconds, std::function<void(
 
 AudioManager::~AudioManager() {
     audioClipDict.clear();
-    soundEnds.clear();
+    storySounds.clear();
     systemPause = false;
 }
 
@@ -75,7 +75,16 @@ void AudioManager::SetSoundValume(float val) {
 
 void AudioManager::SetMusicShare(float share) {
     musicShare = share;
-    if (musicSource) musicSource->SetVolume(MusicValume * share);
+    if (musicSource) musicSource->SetVolume(MusicValume * share * shareUnderSounds);
+}
+
+// For the last of the story's sounds that still has its channel.
+void AudioManager::MakeMusicGiveWay() {
+    std::erase_if(storySounds, [](const StorySound& each) {
+        return each.end->IsOver() || !each.channel || each.channel->plays != each.play;
+    });
+    shareUnderSounds = storySounds.empty() ? 1 : storySounds.back().musicShare;
+    SetMusicShare(musicShare);
 }
 
 void AudioManager::Start(AudioChannel& channel, const engine::SoundRef& clip, bool loop, float fadeIn) {
@@ -95,6 +104,7 @@ void AudioManager::StartEffect(AudioChannel& channel, const engine::SoundRef& cl
     channel.Stop();
     channel.SetVolume(SoundValume);
     Start(channel, clip, loop);
+    MakeMusicGiveWay();
 }
 
 const AudioClipRef& AudioManager::Cached(const std::string& key, engine::SoundRef (*load)(const std::string& name),
@@ -143,11 +153,11 @@ void AudioManager::StartStorySound(const AudioClipRef& clipStruct, AudioChannel&
     clipStruct->audioSrouce = channel;
     clipStruct->isAutoComplete = sec <= 0;
     clipStruct->seconed = sec > 0 ? sec : clipStruct->clip ? clipStruct->clip->Length() : 0;
-    std::erase_if(soundEnds, [](const TimerRef& each) { return each->IsOver(); });
-    soundEnds.push_back(TimerManager::AddGameTimer(clipStruct->seconed, &AudioManager::SoundTimerCallBack,
-                                                   {clipStruct, engine::Ref<AudioChannel>(channel), channel.plays}));
-    if (systemPause) soundEnds.back()->Pause();
-    SetMusicShare(bgmVol);
+    const TimerRef end = TimerManager::AddGameTimer(clipStruct->seconed, &AudioManager::SoundTimerCallBack,
+                                                    {clipStruct, engine::Ref<AudioChannel>(channel), channel.plays});
+    if (systemPause) end->Pause();
+    storySounds.push_back({clipStruct, end, channel, channel.plays, clipStruct->isAutoComplete, bgmVol});
+    MakeMusicGiveWay();
 }
 
 void AudioManager::SoundTimerCallBack(Timer&, const TimerArgs& args) {
@@ -158,20 +168,30 @@ void AudioManager::SoundTimerCallBack(Timer&, const TimerArgs& args) {
         // Two more channels are kept for the next sounds.
         if (core::TryParseInteger<int>(channel->Name()).value_or(0) > 2) channel->Owner().Destroy();
     }
-    SetMusicShare(1);
+    MakeMusicGiveWay();
 }
 
 void AudioManager::StopStaticSound(const std::string& sound) {
-    if (!Hook("StopStaticSound", {sound}) && soundSource) soundSource->Stop();
+    if (Hook("StopStaticSound", {sound}) || !soundSource) return;
+    soundSource->Stop();
+    ++soundSource->plays;
+    MakeMusicGiveWay();
 }
 
 void AudioManager::StopSound(const std::string& sound) {
     if (Hook("StopSound", {sound}) || !soundSource) return;
     const auto found = audioClipDict.find("sound_" + sound);
-    if (found == audioClipDict.end() || !found->second->isAutoComplete) return;
-    // Another sound may have the channel by now.
-    const auto& channel = found->second->audioSrouce;
-    if (channel && channel->clip == found->second->clip) channel->Stop();
+    if (found != audioClipDict.end()) StopSoundByStruct(found->second);
+}
+
+// Their ends come early.
+void AudioManager::StopSoundByStruct(const AudioClipRef& clipStruct) {
+    for (const StorySound& each : std::vector(storySounds))
+        if (each.sound == clipStruct && each.isAutoComplete) each.end->Call();
+}
+
+void AudioManager::StopStorySounds() {
+    for (const StorySound& each : std::vector(storySounds)) each.end->Call();
 }
 
 void AudioManager::SoundFade(const std::string& sound, float toVolume, float durtime) {
@@ -262,7 +282,7 @@ void AudioManager::ResumeBackGroundMusic() {
 void AudioManager::SystemPause() {
     if (!gameObject) return;
     systemPause = true;
-    for (const TimerRef& each : soundEnds) each->Pause();
+    for (const StorySound& each : storySounds) each.end->Pause();
     for (AudioChannel* each : gameObject->GetAll<AudioChannel>()) {
         if (!each->Playing()) continue;
         each->Pause();
@@ -272,7 +292,7 @@ void AudioManager::SystemPause() {
 
 void AudioManager::SystemResume() {
     systemPause = false;
-    for (const TimerRef& each : soundEnds) each->Play();
+    for (const StorySound& each : storySounds) each.end->Play();
     for (const auto& each : std::exchange(paused, {}))
         if (each) each->Resume();
 }

@@ -64,6 +64,8 @@ public:
     static void PlayStaticSoundByStruct(const AudioClipRef& clipStruct, bool loop, float bgmVol, float sec);
     static void StopStaticSound(const std::string& sound);
     static void StopSound(const std::string& sound);
+    static void StopSoundByStruct(const AudioClipRef& clipStruct);  // but not where it plays for a given time
+    static void StopStorySounds();                                  // all of them
     static void SoundFade(const std::string& sound, float toVolume, float durtime);
     static void AllSoundFade(float toVolume, float durtime);
     static void PushPlaySoundByStruct(const AudioClipRef& clipStruct);
@@ -97,6 +99,7 @@ private:
     static const AudioClipRef& Cached(const std::string& key, engine::SoundRef (*load)(const std::string& name),
                                       const std::string& name);
     static void SetMusicShare(float share);
+    static void MakeMusicGiveWay();
     static void Start(AudioChannel& channel, const engine::SoundRef& clip, bool loop, float fadeIn = 0);
     static void StartEffect(AudioChannel& channel, const engine::SoundRef& clip, bool loop);
     static void StartStorySound(const AudioClipRef& clipStruct, AudioChannel& channel, bool loop, float bgmVol,
@@ -104,12 +107,22 @@ private:
 
     static inline engine::Ref<engine::SceneObject> gameObject;
     static inline engine::Ref<AudioChannel> soundSource, musicSource;
-    static inline float musicShare = 1;      // of the reader's volume
-    static inline bool musicEnds = false;    // the fade leads to silence
+    static inline float musicShare = 1;        // of the reader's volume
+    static inline float shareUnderSounds = 1;  // and of that, while a story's sound plays
+    static inline bool musicEnds = false;      // the fade leads to silence
     static inline std::string awaitedMusic;  // plays when it has been loaded, unless other music or silence came first
     static inline std::map<std::string, AudioClipRef> audioClipDict;
     static inline std::vector<AudioClipRef> audioClipStructList;
     static inline bool systemPause = false;                       // the app is in the background
     static inline std::vector<engine::Ref<AudioChannel>> paused;  // go on when it comes back
-    static inline std::vector<std::shared_ptr<Timer>> soundEnds;  // of story sounds; they wait with them
+
+    struct StorySound {
+        AudioClipRef sound;
+        std::shared_ptr<Timer> end;  // waits while the app is in the background
+        engine::Ref<AudioChannel> channel;
+        int play;  // of the channel
+        bool isAutoComplete;
+        float musicShare;  // meanwhile
+    };
+    static inline std::vector<StorySound> storySounds;
 };

@@ -10,7 +10,8 @@ protected:
     StoryAudioTest() {
         const std::string bytes = *core::Files::Read(SOURCE_DIR "/assets/sounds/U_007.ogg");
         std::vector<Asset> clips;
-        for (const char* name : {"waltz", "march", "bell"}) clips.push_back({name, Resource::AssetType::Audio, bytes});
+        for (const char* name : {"waltz", "march", "bell", "gong"})
+            clips.push_back({name, Resource::AssetType::Audio, bytes});
         Install(DownLoadType::audio, "audio", clips);
         Enter();
     }
@@ -78,14 +79,35 @@ TEST_F(StoryAudioTest, OnlyALineThatTheStoryShowsIsHeard) {
     EXPECT_EQ(Heard(), "");
 }
 
+TEST_F(StoryAudioTest, MusicIsLowOnlyWhileAStorysSoundPlays) {
+    Do("bgm.set", R"("n": "march")");
+    Pass(0.1);
+    const struct {
+        const char *command, *parameters, *heard;
+    } steps[] = {
+        {"sound.play", R"("n": "bell", "loop": 9, "ts": 2, "soundPlayV": 0.5)", "bell 1.0 march 0.5 "},
+        {"sound.play", R"("n": "gong", "soundPlayV": 0.2)", "bell 1.0 gong 1.0 march 0.2 "},
+        {"sound.stop", R"("n": "gong")", "bell 1.0 march 0.5 "},
+        {"sound.stop", R"("n": "bell")", "bell 1.0 march 0.5 "},  // its time was given
+    };
+    for (const auto& each : steps) {
+        Do(each.command, each.parameters);
+        EXPECT_EQ(Heard(), each.heard) << each.command << each.parameters;
+    }
+    AudioManager::SetMusicValume(0.8f);
+    EXPECT_EQ(Heard(), "bell 1.0 march 0.4 ");
+    AudioManager::PlaySound("U_001");  // takes the bell's channel
+    EXPECT_EQ(Heard(), "U_001 1.0 march 0.8 ");
+}
+
 TEST_F(StoryAudioTest, TheMusicComesBackWithTheReaderAndNothingSoundsMeanwhile) {
     Do("bgm.set", R"("n": "march")");
     Do("sound.play", R"("n": "bell", "loop": 9, "ts": 30)");
     Do("sound.stop", R"("n": "bell")");
-    Do("sound.play", R"("n": "gong")");
+    Do("sound.play", R"("n": "horn")");
     Pass(0.1);
     EXPECT_EQ(Heard(), "bell 1.0 march 1.0 ");
-    EXPECT_THAT(log, ElementsAre(HasSubstr("gong")));
+    EXPECT_THAT(log, ElementsAre(HasSubstr("horn")));
 
     ZelGameAudioLogic::Exit();
     EXPECT_EQ(Heard(), "");

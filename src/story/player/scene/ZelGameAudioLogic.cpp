@@ -29,11 +29,6 @@ void ReportMissingAudio(const std::string& key) {
     core::Log::Warning("没有找到音频文件: {}{}", key, ForWriters("audio/ has no such sound"));
 }
 
-// Another sound may have its channel by now.
-void SilenceSound(const AudioClipStruct& sound) {
-    if (sound.audioSrouce && sound.audioSrouce->clip == sound.clip) sound.audioSrouce->Stop();
-}
-
 }  // namespace
 
 ZelGameAudioLogic::~ZelGameAudioLogic() {
@@ -53,8 +48,8 @@ void ZelGameAudioLogic::PreLoadABFile() {
 
 void ZelGameAudioLogic::Exit() {
     StopBackGroundMusic();
-    for (const auto& [key, sound] : std::exchange(audioClipDict, {}))
-        if (sound) SilenceSound(*sound);
+    AudioManager::StopStorySounds();
+    audioClipDict.clear();
     if (audioAb) audioAb->ReleaseRes();
     UnLoadABFile();
     m_CurrentBGM.clear();  // or the next book would begin with it
@@ -172,8 +167,7 @@ void ZelGameAudioLogic::PlaySound(const std::string& key, int loopCount, float b
 }
 
 void ZelGameAudioLogic::StopSound(const std::string& key) {
-    const AudioClipRef sound = Extensions::GetValue(audioClipDict, key);
-    if (sound && sound->isAutoComplete) SilenceSound(*sound);
+    AudioManager::StopSoundByStruct(Extensions::GetValue(audioClipDict, key));
 }
 
 void ZelGameAudioLogic::PlaySelectAudio() {
