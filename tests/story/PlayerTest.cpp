@@ -341,6 +341,14 @@ TEST_F(Player, APreviewOfTheFontCountsOnlyWhenItIsSaved) {
     EXPECT_FLOAT_EQ(Fonts::typeWriterCharInterval(), interval / Fonts::slowSpeed);
 }
 
+TEST_F(Player, ALineThatNamesItsFontByTheFamilyLeavesTheReadersChoice) {
+    using Fonts = ZelGameFontLogic;
+    Fonts::ChangeFontsDataByNode("EB Garamond");
+    EXPECT_EQ(Fonts::node_FontData, Fonts::GetFontDataByIndex(1));
+    Fonts::SetDataByServer("Garamond", 0, 0);
+    EXPECT_EQ(Fonts::currentFontIndex, 1);
+}
+
 TEST_F(Player, TheFontTipComesOnceInEachOfTheFirstThreeBooks) {
     std::string tips;
     for (const char* book : {"one", "one", "two", "one", "three", "four"}) {

@@ -106,7 +106,7 @@ void ZelGameFontLogic::SetFontsDataByPos(engine::Label* text, FontSettingPos pos
 
 void ZelGameFontLogic::ChangeFontsDataByNode(const std::string& fontDisplayName) {
     isNodeFont = !fontDisplayName.empty();
-    node_FontData = isNodeFont ? GameFontProfile::instance()->GetDataByFontName(fontDisplayName) : nullptr;
+    node_FontData = isNodeFont ? GameFontProfile::instance()->FindFont(fontDisplayName) : nullptr;
 }
 
 float ZelGameFontLogic::typeWriterCharInterval() { return IntervalAt(currentFontSpeedIndex); }

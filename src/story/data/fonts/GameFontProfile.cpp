@@ -77,11 +77,14 @@ std::shared_ptr<GameFontProfile> GameFontProfile::instance() {
 
 void GameFontProfile::Destroy() { loadedProfile = nullptr; }
 
+FontDataRef GameFontProfile::FindFont(const std::string& name) const {
+    if (const int index = GetDataIndexByFontName(name); index >= 0) return GetDataByFontIndex(index);
+    return Extensions::GetValueByIndex(fontDataList, IndexOfFont(fontDataList, &FontData::fontAsset, name));
+}
+
 FontDataRef GameFontProfile::GetDataByFontName(const std::string& fontDisplayName) {
-    if (const int index = GetDataIndexByFontName(fontDisplayName); index >= 0) return GetDataByFontIndex(index);
-    const FontDataRef font =
-        Extensions::GetValueByIndex(fontDataList, IndexOfFont(fontDataList, &FontData::fontAsset, fontDisplayName));
-    if (font) font->fontDisplayName = fontDisplayName;
+    const FontDataRef font = FindFont(fontDisplayName);
+    if (font && !fontDisplayName.empty()) font->fontDisplayName = fontDisplayName;
     return font;
 }
 

@@ -54,7 +54,9 @@ public:
     std::vector<FontDataRef> fontDataList;
     float fontSlowSpeed = 0.8f;  // factor of the slow typing speed
 
-    // An empty name gives the first font. One that is found by its family takes that name for its own.
+    // By its name or its family; an empty name gives the first.
+    FontDataRef FindFont(const std::string& name) const;
+    // The reader's choice: one that is found by its family takes that name for its own.
     FontDataRef GetDataByFontName(const std::string& fontDisplayName);
     FontDataRef GetDataByFontIndex(int index) const;                       // the first for an index outside the list
     int GetDataIndexByFontName(const std::string& fontDisplayName) const;  // 0 for an empty name; -1: there is none
