@@ -8,6 +8,7 @@
 #include <optional>
 #include <stdexcept>
 
+#include "core/Colors.h"
 #include "core/Utf.h"
 #include "engine/scene/MathText.h"
 
@@ -48,18 +49,10 @@ std::string WriteNumbers(std::span<const float> numbers) {
 namespace {
 std::map<std::string, Color, std::less<>> palette;
 
-std::optional<Color> ReadHex(std::string_view digits) {
-    std::string doubled;  // "f80" is short for "ff8800"
-    if (digits.size() == 3 || digits.size() == 4) {
-        for (const char digit : digits) doubled.append(2, digit);
-        digits = doubled;
-    }
-    std::uint32_t value = 0;
-    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value, 16);
-    if (error != std::errc() || end != digits.data() + digits.size()) return std::nullopt;
-    if (digits.size() == 6) return Color::Hex(value);
-    if (digits.size() == 8) return Color::Hex(value >> 8, (value & 255) / 255.f);
-    return std::nullopt;
+std::optional<Color> ReadHtmlColor(std::string_view text) {
+    const std::optional<std::uint32_t> color = core::TryParseColor(text);
+    if (!color) return {};
+    return Color::Hex(*color >> 8, static_cast<float>(*color & 255) / 255);
 }
 
 // A share behind the colour: "62%".
@@ -71,10 +64,15 @@ std::optional<float> ReadShare(std::string_view text) {
 }
 }  // namespace
 
+std::optional<Color> ReadColor(std::string_view text) {
+    Color color;
+    return core::TextForm<Color>::From(text, color) ? color : ReadHtmlColor(text);
+}
+
 void UsePalette(const core::Json& colors) {
     for (const auto& [name, written] : colors.Members()) {
         const std::string_view text = written.TextView();
-        const std::optional<Color> color = text.starts_with('#') ? ReadHex(text.substr(1)) : std::nullopt;
+        const std::optional<Color> color = text.starts_with('#') ? ReadHtmlColor(text) : std::nullopt;
         if (!color) throw std::runtime_error("\"" + std::string(name) + "\" needs a colour like \"#C42A5B\"");
         palette.insert_or_assign(std::string(name), *color);
     }
@@ -144,7 +142,7 @@ bool TextForm<Color>::From(std::string_view text, Color& value) {
         text = text.substr(0, space);
     }
     std::optional<Color> color;
-    if (text.starts_with('#')) color = ReadHex(text.substr(1));
+    if (text.starts_with('#')) color = ReadHtmlColor(text);
     if (const auto named = palette.find(text); named != palette.end()) color = named->second;
     if (text == "clear") color = Color{0, 0, 0, 0};
     if (!color || !share) return false;

@@ -13,27 +13,6 @@ namespace {
 constexpr std::size_t kLongestTag = 1024;
 constexpr std::size_t kMostSpans = 1000;  // tags behind them are shown as they stand
 
-struct NamedColor {
-    std::string_view name;
-    std::uint32_t rgb;
-};
-constexpr NamedColor kColors[] = {
-    {"black", 0x000000},     {"white", 0xffffff},    {"red", 0xff0000},    {"green", 0x008000}, {"blue", 0x0000ff},
-    {"yellow", 0xffff00},    {"orange", 0xffa500},   {"purple", 0x800080}, {"brown", 0xa52a2a}, {"grey", 0x808080},
-    {"gray", 0x808080},      {"silver", 0xc0c0c0},   {"cyan", 0x00ffff},   {"aqua", 0x00ffff},  {"magenta", 0xff00ff},
-    {"fuchsia", 0xff00ff},   {"lime", 0x00ff00},     {"maroon", 0x800000}, {"navy", 0x000080},  {"olive", 0x808000},
-    {"lightblue", 0xadd8e6}, {"darkblue", 0x0000a0},
-};
-
-// "#RRGGBB", "#RRGGBBAA", a name of the design, or one of the names above.
-std::optional<Color> ColorFrom(std::string_view text) {
-    Color color;
-    if (core::TextForm<Color>::From(text, color)) return color;
-    for (const NamedColor& each : kColors)
-        if (each.name == text) return Color::Hex(each.rgb);
-    return {};
-}
-
 std::string Lower(std::string_view text) {
     std::string lower(text);
     for (char& c : lower)
@@ -51,7 +30,7 @@ bool ReadTag(std::string_view name, std::string_view value, TextSpan& span) {
         return false;
     }
     if (name == "color") {
-        const std::optional<Color> color = ColorFrom(lower);
+        const std::optional<Color> color = ReadColor(lower);
         if (color) span.color = *color;
         return span.kind = TextSpan::ColorOf, color.has_value();
     }

@@ -76,8 +76,8 @@ void EffectMono::StartPulse(const core::Json& settings) {
         shakeTime = static_cast<float>(settings.GetDouble("effectActColorShakeShakeTime", delayTime));
     }
     const auto read = [&](const char* key, engine::Color& color) {
-        const core::Json* const text = settings.Find(key);
-        if (text && !core::TextForm<engine::Color>::From(text->ToText(), color)) color = {};
+        if (const core::Json* const text = settings.Find(key))
+            color = engine::ReadColor(text->ToText()).value_or(engine::Color());
     };
     read("effectActColorShakeBeginColor", beginColor);
     read("effectActColorShakeTargetColor", targetColor);

@@ -27,7 +27,7 @@ void FlashlightEffect::MoveAnimation(const ZelEffect& effect, bool isResume, cor
     move.Stop();
     m_Action = std::move(action);
     isPlayOver = false;
-    flashLightObj->SetColor({1, 1, 1, std::min(positive("effectActAlpha", 1), 1.f)});
+    engine::SetAlphaOf(flashLightObj->Owner(), std::min(positive("effectActAlpha", 1), 1.f));
     ReadPath(effect.effectJson["effectActPaths"]);
     if (isResume) {
         if (!paths.empty()) flashLightObj->Transform().SetLocalPosition(paths.back());
