@@ -53,6 +53,17 @@ void Keep(std::string_view line) {
     fileSize += line.size();
 }
 
+// Scripts and strangers write some of it, and may not steer the terminal.
+std::string WithoutControls(std::string text) {
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        const auto byte = static_cast<unsigned char>(text[at]);
+        const bool isWide = byte == 0xC2 && (text[at + 1] & 0xE0) == 0x80;
+        if ((byte < ' ' && byte != '\n' && byte != '\t') || byte == 0x7F || isWide) text[at] = '?';
+        if (isWide) text[at + 1] = '?';
+    }
+    return text;
+}
+
 std::string TimeText() {
     const auto now = std::chrono::system_clock::now();
     const std::time_t seconds = std::chrono::system_clock::to_time_t(now);
@@ -90,7 +101,7 @@ void Log::Format(LogKind kind, fmt::string_view format, fmt::format_args argumen
 
 void Log::Write(LogKind kind, std::string_view line) {
     static constexpr const char* prefixes[] = {"", "warning: ", "error: "};
-    const std::string text = fmt::format("{}{}\n", prefixes[static_cast<int>(kind)], line);
+    const std::string text = WithoutControls(fmt::format("{}{}\n", prefixes[static_cast<int>(kind)], line));
     {
         const std::lock_guard lock(mutex);
         Files::WriteAll(STDERR_FILENO, text);

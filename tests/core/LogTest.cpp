@@ -48,6 +48,11 @@ TEST_F(LogTest, KeepsLinesAsTheyAre) {
     }
 }
 
+TEST_F(LogTest, SteersNoTerminal) {
+    Log::Warning("\x1b[2J\u009b1mAda\u00a0\té\r\x7f");
+    EXPECT_NE(Text().find("warning: ?[2J??1mAda\u00a0\té??\n"), std::string::npos) << Text();
+}
+
 TEST_F(LogTest, StaysSmall) {
     const std::string line(100000, 'x');
     for (int i = 0; i < 25; ++i) Log::Warning(line);
