@@ -312,9 +312,12 @@ TEST_F(Guests, EndWhateverTheyCall) {
 
 TEST_F(Guests, LeaveTheAppItsMemory) {
     Heap::SetLimit(size_t{1} << 26);  // until the next runtime is made
-    const char* const fill =
-        "var all = []  var t = 'x'  add(() => { return all })  while (true) { t = t + t  all.add(t) }";
+    constexpr const char* fills[] = {
+        "var all = []  var t = 'x'  add(() => { return all })  while (true) { t = t + t  all.add(t) }",
+        "class A { }  var all = []  var t = 'x'  for (var i = 1, 20) { t = t + t }"
+        "while (true) { var a = A()  a[t + all.length()] = 1  all.add(a) }"};
     for (int book = 0; book < 6; ++book) {
+        const char* const fill = fills[book % 2];
         EXPECT_THAT(Run(fill), HasSubstr("Out of memory"));
         EXPECT_EQ(RunAsApp("var l = []  for (var i = 0, 100000) { l.add([i]) }  return l.length()"), "100001");
         guest = std::make_shared<Guest>(script, "tab");

@@ -52,10 +52,12 @@ private:
 
 // The scripts of the open book.
 std::shared_ptr<Quelba::Guest> guest;
+bool hasToldEnd = false;  // that they have taken too long, which every line would say again
 
 Quelba::Guest& Book() {
     if (!guest || guest->HasLeft()) {  // with its runtime
         guest = std::make_shared<Quelba::Guest>(Runtime(), kVariables);
+        hasToldEnd = false;
         SharedTime::Renew();
     }
     return *guest;
@@ -103,7 +105,7 @@ Quelba::ScriptValue CallStatement(const SCode& call) {
         ZelGameAudioLogic::StopSound(call.GetParam(0));
         return {};
     }
-    if (SharedTime::IsOver()) return {};
+    if (SharedTime::IsOver() || (!Book().MayRun() && std::exchange(hasToldEnd, true))) return {};
     // Scripts are signed, and chapters are not: whoever stands in the line can write one. So a chapter has what its
     // book's scripts have, and no more.
     const Quelba::ScriptValue function = Book().Read(*Quelba::ScriptText::Intern(call.name));
