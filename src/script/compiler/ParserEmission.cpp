@@ -65,9 +65,9 @@ Opcode OpcodeOfPrefix(TokenType prefix) {
     }
 }
 
-// Most values of a list or a map that lie on the stack together, which is half of it. A longer one is begun empty, and
-// takes its elements one by one.
-constexpr int32_t mostAtOnce = ScriptContext::StackValueLength / 2;
+// Most values of a list or a map that lie on the stack together: a quarter of it, for they may lie in each other. A
+// longer one is begun empty, and takes its elements one by one.
+constexpr int32_t mostAtOnce = ScriptContext::StackValueLength / 4;
 
 }  // namespace
 
