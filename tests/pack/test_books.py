@@ -99,6 +99,7 @@ MISTAKES = {  # what is written in place of what, and what the writer is told
     ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "bgm", "a": "stop", "p": {"bgmStopFi": 2.5'):
         'line 6: "bgmStopFi" is "2.5", and may be whole seconds, or a variable of the scripts',
     ('"n": "agreed"', '"n": "elsewhere"'): 'line 5: "elsewhere" stands in the script "other", which this chapter does not load',
+    ('["said", 1]', '["far", 1]'): 'line 3: "far" begins in a script that this chapter does not load: let it begin in common',
     ('["common", "mine"]', '["common", "mine", "other"]'): '"other" is never loaded: a chapter has common and one more script',
 }
 # What is no mistake in this story, though it may look like one.
@@ -260,7 +261,7 @@ class Packing(unittest.TestCase):
     def test_a_writers_mistakes_are_told_with_their_place(self):
         story = {**BOOK, "scripts/common.txt": "\ufefftab = { said = 0, sure = false, tone = 'dry' }\nfunction agreed() { return tab.said == 1 }",
                  "scripts/mine.txt": "tab.late = 1\nfunction own() { return io.unixNow() > 0 }",
-                 "scripts/other.txt": "function elsewhere() { return true }",
+                 "scripts/other.txt": "tab.far = 1\nfunction elsewhere() { return true }",
                  "characters/Ann/art.json": json.dumps({
                      "bodies": [{"body": {"name": "base"}, "faces": [{"name": "glad"}]}],
                      "partCollections": [{"name": "Clothes", "parts": [{"name": "coat", "part": "Clothes"}]}]}),

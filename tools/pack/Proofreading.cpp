@@ -215,6 +215,13 @@ int LineOfNewVariables(const std::vector<Word>& words) {
     return line;
 }
 
+// The script that a chapter loads beside common; empty: none.
+std::string OwnScript(const Json& info) {
+    for (const Json& each : info["script"].Items())
+        if (each.ToText() != kCommon) return each.ToText();
+    return "";
+}
+
 // The line on which each object of the list "content" begins.
 std::vector<int> LinesOfNodes(std::string_view text) {
     std::vector<int> lines;
@@ -269,7 +276,12 @@ Proofreader::Proofreader(const fs::path& book, const Json& definition, const std
     // What the reader names, and the outfits that they choose.
     for (const fs::path& each : InsideBook(book, book / "chapters")) {
         const Json chapter = ReadJson(each);
+        const std::string script = OwnScript(chapter["info"]);
         for (const Json& node : chapter["content"].Items()) {
+            for (const Json& statement : node["l"].Items())
+                if (const std::string variable = statement["p"][0].ToText();
+                    Begins(variable, script) && std::ranges::count(kAssignments, statement.GetText("n")))
+                    kept.insert(variable);
             const Json& given = node["cmd"]["p"];
             if (node["cmd"].GetText("m") == "open") words.insert(given.GetText("n"));
             const auto wearer = characters.find(given.GetText("n"));
@@ -293,9 +305,17 @@ void Proofreader::Learn(const std::string& script, const std::string& text) {
         if (read[i - 1].type == TokenType::Function) functions[script].insert(name);
         if (next != TokenType::Assign && next != TokenType::Colon) continue;
         variables.try_emplace(name, value);
+        begun[script].insert(name);
         if (value == TokenType::Function || value == TokenType::LeftPar || value == TokenType::Identifier)
             functions[script].insert(name);
     }
+}
+
+bool Proofreader::Begins(const std::string& variable, const std::string& ownScript) const {
+    return std::ranges::any_of(begun, [&](const auto& each) {
+        const std::string& script = each.first;
+        return (script.empty() || script == kCommon || script == ownScript) && each.second.contains(variable);
+    });
 }
 
 std::string Proofreader::LackOf(const std::string& character, const std::string& part, const std::string& look) const {
@@ -411,6 +431,7 @@ public:
           prices(record["chapters"][number - 1]["prices"]),
           achievements(record["achievements"]),
           chapter(Json::Parse(text)),
+          ownScript(OwnScript(chapter["info"])),
           lines(LinesOfNodes(text)) {
         for (const Json& each : chapter["content"].Items())
             if (each.IsObject()) nodes.push_back(each);
@@ -453,9 +474,7 @@ private:
         for (const Json& each : info["script"].Items()) {
             const std::string script = each.ToText();
             if (!book.scripts.contains(script)) Tell("scripts/ has no \"{}\"", script);
-            if (script == kCommon || script == ownScript) continue;
-            if (!ownScript.empty()) Tell("\"{}\" is never loaded: a chapter has common and one more script", script);
-            if (ownScript.empty()) ownScript = script;
+            if (!IsLoaded(script)) Tell("\"{}\" is never loaded: a chapter has common and one more script", script);
         }
     }
 
@@ -574,6 +593,7 @@ private:
                 Tell("the scripts have no variable \"{}\", so the reader sees its name", name);
             else if (script && !book.variables.contains(name))
                 Tell("\"{}\" is a function, so the reader sees its name: leave \"o\" out", name);
+            CheckBeginning(name);
         } else if (IsVariable(name)) {
             Tell("\"{}\" is a variable and no function: for its value, add \"o\": true", name);
         } else if (script && !IsLoaded(*script)) {
@@ -588,11 +608,18 @@ private:
                      each.ToText());
     }
 
+    // What a chapter has assigned comes back with its reader. All else is there only for who reads straight on.
+    void CheckBeginning(const std::string& variable) {
+        if (book.variables.contains(variable) && !book.kept.contains(variable) && !book.Begins(variable, ownScript))
+            Tell("\"{}\" begins in a script that this chapter does not load: let it begin in common", variable);
+    }
+
     void ReadAssignment(const std::string& variable, const Json& value) {
         if (!book.words.contains(variable))
             return Tell("the scripts have no variable \"{}\", so it gets no value", variable);
         const auto kind = book.variables.find(variable);
         if (kind == book.variables.end()) return;
+        CheckBeginning(variable);
         if (kind->second == TokenType::Boolean)
             Tell("\"{0}\" keeps its value, since it begins as true or false: let it begin as 0 or 1", variable);
         if (kind->second == TokenType::Number && !core::TryParseDouble(value.ToText()))
@@ -730,11 +757,11 @@ private:
     const Proofreader& book;
     const OnMistake tell = [this](const std::string& mistake) { Tell("{}", mistake); };
     const Json prices, achievements, chapter;
+    const std::string ownScript;  // beside common
     const std::vector<int> lines;
     std::vector<Json> nodes;
     std::map<std::string, std::size_t> places;  // of the nodes, by key
     std::set<std::string> listed;               // in "download", in small letters
-    std::string ownScript;                      // beside common
     int line = 0, lastPlace = -1;
     Proofreader::Mistakes mistakes;
 };

@@ -37,6 +37,8 @@ private:
     using Names = std::set<std::string>;
     static std::optional<std::string> ErrorIn(std::string_view name, std::string_view script);  // of the compiler
     void Learn(const std::string& script, const std::string& text);
+    // Whether a chapter with that script beside common has the variable, also when the book is opened there.
+    bool Begins(const std::string& variable, const std::string& ownScript) const;
     // Empty when that part of the character can look so, or nobody would see it.
     std::string LackOf(const std::string& character, const std::string& part, const std::string& look) const;
 
@@ -46,6 +48,8 @@ private:
     bool areFunctionsKnown = true;                       // not while a script cannot be compiled
     bool hasCommonVariables = false;                     // the script that all chapters load makes their table
     std::map<std::string, Quelba::TokenType> variables;  // with the kind of their first value
+    std::map<std::string, Names> begun;                  // the same, by the script that gives it
+    Names kept;                                          // that a chapter which has them assigns
     std::map<std::string, std::map<std::string, Names>> characters;  // with the looks of each part of their figures
     std::map<std::string, Names> figures;                            // with their pictures
     std::map<std::string, Names> atlases;                            // likewise
