@@ -1,5 +1,7 @@
 #include "core/CompositeFormat.h"
 
+#include <fmt/chrono.h>
+
 #include <algorithm>
 #include <charconv>
 #include <cmath>
@@ -238,8 +240,8 @@ std::optional<StandardForm> ReadStandardForm(std::string_view form) {
     return standard;
 }
 
-[[noreturn]] void ThrowUnknownForm(std::string_view form) {
-    throw CompositeFormatError("Unknown number form: " + std::string(form.substr(0, 64)));
+[[noreturn]] void ThrowUnknownForm(std::string_view form, const char* what = "number") {
+    throw CompositeFormatError(std::string("Unknown ") + what + " form: " + std::string(form.substr(0, 64)));
 }
 
 template <class Number>
@@ -306,6 +308,52 @@ std::string Format(Number number, std::string_view form) {
     }
 }
 
+// --- Dates ---
+
+constexpr std::pair<char, std::string_view> standardPictures[] = {
+    {'d', "MM/dd/yyyy"},
+    {'D', "dddd, dd MMMM yyyy"},
+    {'f', "dddd, dd MMMM yyyy HH:mm"},
+    {'F', "dddd, dd MMMM yyyy HH:mm:ss"},
+    {'g', "MM/dd/yyyy HH:mm"},
+    {'G', "MM/dd/yyyy HH:mm:ss"},
+    {'m', "MMMM dd"},
+    {'M', "MMMM dd"},
+    {'r', "ddd, dd MMM yyyy HH':'mm':'ss 'GMT'"},
+    {'R', "ddd, dd MMM yyyy HH':'mm':'ss 'GMT'"},
+    {'s', "yyyy'-'MM'-'dd'T'HH':'mm':'ss"},
+    {'t', "HH:mm"},
+    {'T', "HH:mm:ss"},
+    {'u', "yyyy'-'MM'-'dd HH':'mm':'ss'Z'"},
+    {'y', "yyyy MMMM"},
+    {'Y', "yyyy MMMM"},
+};
+
+// So many of one letter, the longest first. A single one leaves out the zero before a digit.
+struct DatePiece {
+    char letter;
+    std::size_t count;
+    const char* form;
+};
+constexpr DatePiece datePieces[] = {
+    {'y', 3, "{:%Y}"}, {'y', 1, "{:%y}"}, {'M', 4, "{:%B}"}, {'M', 3, "{:%b}"}, {'M', 1, "{:%m}"},
+    {'d', 4, "{:%A}"}, {'d', 3, "{:%a}"}, {'d', 1, "{:%d}"}, {'H', 1, "{:%H}"}, {'h', 1, "{:%I}"},
+    {'m', 1, "{:%M}"}, {'s', 1, "{:%S}"}, {'t', 1, "{:%p}"},
+};
+
+std::string PieceOfDate(Time time, char letter, std::size_t count) {
+    const auto seconds = std::chrono::floor<std::chrono::seconds>(time);
+    if (letter == 'f' || letter == 'F')
+        return fmt::format("{:06}0", (time - seconds).count()).substr(0, std::min<std::size_t>(count, 7));
+    const auto* const piece = std::ranges::find_if(
+        datePieces, [&](const DatePiece& each) { return each.letter == letter && count >= each.count; });
+    if (piece == std::end(datePieces)) return std::string(count, letter);
+    const std::string text =
+        fmt::format(fmt::runtime(piece->form), fmt::gmtime(std::chrono::system_clock::to_time_t(seconds)));
+    if (count > 1) return text;
+    return letter == 't' ? text.substr(0, 1) : text.substr(text.starts_with('0'));
+}
+
 std::string Format(const FormatArgument& argument, std::string_view form) {
     struct Visitor {
         std::string_view form;
@@ -313,6 +361,7 @@ std::string Format(const FormatArgument& argument, std::string_view form) {
         std::string operator()(bool value) const { return value ? "True" : "False"; }
         std::string operator()(std::int64_t number) const { return FormatNumber(number, form); }
         std::string operator()(double number) const { return FormatNumber(number, form); }
+        std::string operator()(Time time) const { return FormatTime(time, form); }
         std::string operator()(std::string_view text) const { return std::string(text); }
     };
     return std::visit(Visitor{form}, argument);
@@ -322,6 +371,33 @@ std::string Format(const FormatArgument& argument, std::string_view form) {
 
 std::string FormatNumber(double number, std::string_view form) { return Format(number, form); }
 std::string FormatNumber(std::int64_t number, std::string_view form) { return Format(number, form); }
+
+std::string FormatTime(Time time, std::string_view form) {
+    if (form.empty()) form = "G";
+    if (form.size() == 1) {
+        const auto* const standard =
+            std::ranges::find_if(standardPictures, [&](const auto& each) { return each.first == form[0]; });
+        if (standard == std::end(standardPictures)) ThrowUnknownForm(form, "date");
+        form = standard->second;
+    }
+    std::string text;
+    for (std::size_t i = 0; i < form.size();) {
+        const char c = form[i];
+        if (c == '\'' || c == '"') {
+            const std::size_t end = std::min(form.find(c, i + 1), form.size());
+            text += form.substr(i + 1, end - i - 1);
+            i = end + 1;
+        } else if (c == '\\' || c == '%') {  // the latter only makes a picture of a single letter
+            if (c == '\\' && i + 1 < form.size()) text += form[++i];
+            ++i;
+        } else {
+            const std::size_t count = std::min(form.find_first_not_of(c, i), form.size()) - i;
+            text += PieceOfDate(time, c, count);
+            i += count;
+        }
+    }
+    return text;
+}
 
 std::string CompositeFormat(std::string_view format, std::span<const FormatArgument> arguments) {
     std::string result;

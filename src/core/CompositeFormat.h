@@ -10,12 +10,14 @@
 #include <string_view>
 #include <variant>
 
+#include "core/Clock.h"
+
 namespace core {
 
 // Nothing stands for null and gives an empty text.
-using FormatArgument = std::variant<std::monostate, bool, std::int64_t, double, std::string_view>;
+using FormatArgument = std::variant<std::monostate, bool, std::int64_t, double, Time, std::string_view>;
 
-// A brace without its partner, a place beyond the arguments, an unknown number form, or a result of more than 1 MB.
+// A brace without its partner, a place beyond the arguments, an unknown form, or a result of more than 1 MB.
 struct CompositeFormatError : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
@@ -29,5 +31,9 @@ std::string CompositeFormat(std::string_view format, std::span<const FormatArgum
 //     "0,k" leaves thousands out; what stands between quotes or behind a backslash is text.
 std::string FormatNumber(double number, std::string_view form);
 std::string FormatNumber(std::int64_t number, std::string_view form);
+
+// A date in such a form: one letter (d 12/26/2026   t 09:30   G both, as without a form   s 2026-12-26T09:30:00) or a
+// picture such as "yyyy-MM-dd HH:mm:ss", "ddd, d MMM", "h:mm tt".
+std::string FormatTime(Time time, std::string_view form);
 
 }  // namespace core

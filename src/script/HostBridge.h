@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "core/Clock.h"
 #include "script/values/Object.h"
 
 // What the language asks of the world of host types: types by name, wrappers around host objects, enumerations. The
@@ -49,6 +50,8 @@ public:
     virtual ScriptValue Wrap(const ScriptValue& hostObject) { return hostObject; }
     // The number in a wrapped character or unsigned 64-bit integer; null for other host objects.
     virtual ScriptValue IntegerOf(const ScriptValue& hostView) { return {}; }
+    // The date in a wrapped one; nothing for all others.
+    virtual std::optional<core::Time> TimeOf(const ScriptValue& hostView) { return std::nullopt; }
     // The runtime itself and the language's version, as the globals "_SCRIPT" and "_VERSION".
     virtual ScriptValue RuntimeValue(Script& script) { return {}; }
     virtual ScriptValue VersionValue(Script& script) { return {}; }

@@ -29,6 +29,26 @@ TEST(CompositeFormat, MakesNoEndlessText) {
     EXPECT_THROW(CompositeFormat(places + places, arguments), CompositeFormatError);
 }
 
+TEST(CompositeFormat, WritesDatesInTheirForms) {
+    const Time date = std::chrono::sys_days(std::chrono::year(2026) / 3 / 7) + std::chrono::hours(14) +
+                      std::chrono::minutes(5) + std::chrono::milliseconds(9250);
+    const struct {
+        const char *form, *text;
+    } cases[] = {
+        {"", "03/07/2026 14:05:09"},
+        {"d", "03/07/2026"},
+        {"s", "2026-03-07T14:05:09"},
+        {"yyyy-MM-dd", "2026-03-07"},
+        {"ddd, d MMMM yy", "Sat, 7 March 26"},
+        {"h:mm tt 'o''clock' ff", "2:05 PM oclock 25"},
+        {"%d", "7"},
+    };
+    for (const auto& each : cases) EXPECT_EQ(FormatTime(date, each.form), each.text) << each.form;
+    EXPECT_THROW(FormatTime(date, "x"), CompositeFormatError);
+    const FormatArgument arguments[] = {date};
+    EXPECT_EQ(CompositeFormat("{0:HH:mm}|{0,12:t}", arguments), "14:05|       14:05");
+}
+
 TEST(CompositeFormat, WritesNumbersInTheirForms) {
     const std::tuple<double, const char*, const char*> cases[] = {
         {5, "D2", "05"},

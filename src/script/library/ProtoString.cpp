@@ -5,6 +5,7 @@
 
 #include "core/CompositeFormat.h"
 #include "core/Utf.h"
+#include "script/HostBridge.h"
 #include "script/library/Functions.h"
 #include "script/library/ProtoArray.h"
 #include "script/values/Array.h"
@@ -122,6 +123,7 @@ core::FormatArgument ArgumentOf(const ScriptValue& given, std::string& text) {
         const bool isExact =
             value.hostKind() < HostKind::UInt64 || (value.hostKind() == HostKind::UInt64 && value.hostNumber() >= 0);
         if (isExact) return value.hostNumber();
+        if (const auto time = HostBridge::Current().TimeOf(value)) return *time;
     }
     text = value.ToUtf8();
     return std::string_view(text);
