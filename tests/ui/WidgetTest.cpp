@@ -121,7 +121,11 @@ TEST_F(WidgetTest, ASwipeCountsOneWayOrBoth) {
     for (const Case& each : {Case{false, 200, 1}, {false, -200, 0}, {false, 60, 0}, {true, -200, 1}}) {
         button.reverse = each.reverse;
         Feed(engine::RawInput::Down, middle);
-        for (int i = 1; i <= 10; ++i) Feed(engine::RawInput::Move, middle + engine::Vec2{each.way * i / 10, 0});
+        // A mouse tells of several moves in a frame.
+        for (int i = 1; i <= 9; ++i)
+            engine.pointers->Feed(
+                {.kind = engine::RawInput::Move, .pixels = middle + engine::Vec2{each.way * i / 10, 0}});
+        Feed(engine::RawInput::Move, middle + engine::Vec2{each.way, 0});
         Feed(engine::RawInput::Up, middle + engine::Vec2{each.way, 0});
         EXPECT_EQ(std::exchange(fired, 0), each.fires) << each.way;
     }
@@ -135,6 +139,7 @@ TEST_F(WidgetTest, APressMovesOnlyWhenItLastsAndGoesBack) {
         Pass(seconds);
         EXPECT_EQ(press.Transform().LocalScale().x, scale);
         Feed(engine::RawInput::Up, middle);
+        Tap({10, 10});  // elsewhere, while it goes back
         Pass(1);
         EXPECT_EQ(press.Transform().LocalScale().x, 1);
     }

@@ -3,16 +3,17 @@
 #include "app/audio/AudioManager.h"
 #include "engine/ui/Controls.h"
 
-// Wired, so that a view which takes its own listeners off does not silence the button.
+// Wired, so that a view which takes its own listeners off does not silence the button; and both, because a script sets
+// the trigger after it has added this.
 void AudioHelper::OnCreate() {
-    if (trigger == SoundTrigger::Toggle) {
-        const auto playIfOn = [this](bool on) {
-            if (on) Play();
-        };
-        if (auto* toggle = Get<engine::Toggle>()) toggle->onChange.AddWired({this, playIfOn});
-    } else if (trigger == SoundTrigger::Button) {
-        if (auto* button = Get<engine::Button>()) button->onClick.AddWired({this, [this] { Play(); }});
-    }
+    const auto playAt = [this](SoundTrigger heard) {
+        if (trigger == heard) Play();
+    };
+    const auto playIfOn = [playAt](bool on) {
+        if (on) playAt(SoundTrigger::Toggle);
+    };
+    if (auto* toggle = Get<engine::Toggle>()) toggle->onChange.AddWired({this, playIfOn});
+    if (auto* button = Get<engine::Button>()) button->onClick.AddWired({this, [=] { playAt(SoundTrigger::Button); }});
 }
 
 void AudioHelper::OnEnable() {

@@ -155,7 +155,7 @@ void Pointers::Take(const RawInput& input, double now) {
     const Vec2 before = pointer.position;
     pointer.pixels = input.pixels;
     pointer.position = ToWorld(input.pixels);
-    if (pointer.down) pointer.delta = pointer.delta + pointer.position - before;
+    pointer.delta = pointer.down ? pointer.position - before : Vec2{};
     if (input.kind == RawInput::Down) Down(now);
     if (input.kind == RawInput::Move) Move();
     if (input.kind == RawInput::Up) Lift(true);

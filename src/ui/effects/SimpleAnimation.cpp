@@ -23,7 +23,6 @@ void SimpleAnimation::NeedCanvas() {
 
 void SimpleAnimation::OnCreate() {
     if (!target) target = Transform();
-    if (alphaOrigin != alphaDestination) NeedCanvas();
     if (useConfig) speed = ANIMATION_SPEED;
 }
 
@@ -66,7 +65,7 @@ void SimpleAnimation::Transition(float at) {
     const bool moves = positionOrigin != positionDestination || rotationOrigin != rotationDestination ||
                        scaleOrigin != scaleDestination;
     const bool fadesInstead = moves && !SetConfig::EffectsOn();
-    if (fadesInstead) NeedCanvas();
+    if (fadesInstead || alphaOrigin != alphaDestination) NeedCanvas();
     const float part = fadesInstead ? 1 : shown;
     const auto between = [&](engine::Vec3 from, engine::Vec3 to) { return from + (to - from) * part; };
     // What does not move keeps the place that the layout gave it.
@@ -105,7 +104,6 @@ void SimpleAnimation::ShiftAnimation(engine::Vec3 origin, engine::Vec3 destinati
 void SimpleAnimation::FadeAnimation(float origin, float destination) {
     alphaOrigin = origin;
     alphaDestination = destination;
-    NeedCanvas();
     Changed();
 }
 

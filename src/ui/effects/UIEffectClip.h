@@ -20,7 +20,7 @@ public:
     void ComputeOffset();
 
 protected:
-    void OnCreate() override { Compute(); }
+    void OnStart() override { Compute(); }
     virtual bool NeedsInit() const { return once; }
 
 private:
@@ -35,6 +35,6 @@ public:
     bool allowInitRepeatedly = true;
 
 protected:
-    void OnCreate() override {}
+    void OnStart() override {}
     bool NeedsInit() const override { return allowInitRepeatedly || once; }
 };

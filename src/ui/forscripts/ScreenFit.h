@@ -40,6 +40,7 @@ public:
 
 protected:
     void OnEnable() override { Suit(); }
+    void OnStart() override { Suit(); }  // a script has given it its content by now
 };
 
 // The same on the stage, unless the reader has it fitted to the height.
@@ -51,7 +52,7 @@ public:
     void Suit();
 
 protected:
-    void OnCreate() override { Suit(); }
+    void OnStart() override { Suit(); }
 };
 
 // Gives the grid beside it one row of upright cells, as high as it is.

@@ -63,7 +63,7 @@ void TypewriterEffect::OverDelay() {
     if (m_Label) m_Label->SetText(m_Text);
 }
 
-void GradientImage::OnEnable() {
+void GradientImage::OnFrame(float) {
     if (auto* graphic = Get<engine::Graphic>()) graphic->SetGradient(engine::Gradient{startColor, endColor, axis == 0});
 }
 
@@ -79,6 +79,10 @@ CLASS_MEMBERS(TypewriterEffect, engine::Component, charsPerSecond, m_Label, m_Te
 CLASS_MEMBERS(GradientImage, engine::Component, startColor, endColor, axis)
 
 namespace Game::UI {
+
+void UIWaiting::OnStart() {
+    if (vector == engine::Vec3{}) vector = {0, 0, forward ? angle : -angle};
+}
 
 void UIWaiting::OnFrame(float dt) {
     if (icon) icon->SetLocalEuler(icon->LocalEuler() + vector * dt);

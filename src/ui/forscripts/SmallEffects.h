@@ -75,7 +75,7 @@ public:
     void OverDelay();
 };
 
-// Colours a picture from one side to the other.
+// Colours a picture from one side to the other, as its fields are in each frame.
 class GradientImage : public engine::Component {
     CLASS_TYPE(GradientImage)
 
@@ -84,7 +84,8 @@ public:
     int axis = 0;  // 0 from left to right, else from top to foot
 
 protected:
-    void OnEnable() override;
+    void OnEnable() override { OnFrame(0); }
+    void OnFrame(float) override;
     void OnDisable() override;
 };
 
@@ -102,7 +103,7 @@ public:
     void SetActive(bool active);
 
 protected:
-    void OnCreate() override { vector = {0, 0, forward ? angle : -angle}; }
+    void OnStart() override;
     void OnFrame(float dt) override;
 };
 

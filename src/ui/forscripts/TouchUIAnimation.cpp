@@ -46,10 +46,7 @@ void TouchUIAnimation::OnFrame(float dt) {
     if (!play) return;
     if (touchType == TouchType::Press || touchType == TouchType::Drag) {
         timer += dt;
-        if (timer < interval) {
-            play = forward;  // too short a press starts nothing
-            return;
-        }
+        if (forward && timer < interval) return;
     }
     step += dt * speed * (forward ? 1.f : -1.f);
     if (touchType == TouchType::Click)

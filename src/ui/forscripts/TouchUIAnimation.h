@@ -37,7 +37,8 @@ public:
 
 protected:
     void OnCreate() override;
-    void OnEnable() override { Transition(0); }
+    void OnEnable() override { Default(); }
+    void OnStart() override { Default(); }  // a script has set it up by now
     void OnFrame(float dt) override;
 
 private:

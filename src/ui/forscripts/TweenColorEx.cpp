@@ -1,5 +1,8 @@
 #include "ui/forscripts/TweenColorEx.h"
 
+#include <algorithm>
+
+#include "engine/anim/Tween.h"
 #include "engine/ui/Image.h"
 #include "engine/ui/Material.h"
 
@@ -10,17 +13,21 @@ engine::Graphic* FirstGraphic(const engine::SceneObject& object) {
 }
 }  // namespace
 
+void PictureTween::OnFrame(float dt) {
+    if (part >= 1) return;
+    part = duration > 0 ? std::min(part + dt / duration, 1.f) : 1;
+    Show(part);
+}
+
 void TweenColorEx::OnCreate() {
     mWidget = FirstGraphic(Owner());
     if (mWidget) src = mWidget->GetColor();
 }
 
-void TweenColorEx::OnEnable() {
-    tween = engine::ValueTo(Owner(), 0, 1, duration, [self = engine::Ref<TweenColorEx>(this)](float part) {
-        if (!self || !self->mWidget) return;
-        const bool odd = static_cast<int>(part * static_cast<float>(self->repeat)) % 2 == 1;
-        self->mWidget->SetColor(part >= 1 ? self->src : odd ? self->from : self->to);
-    });
+void TweenColorEx::Show(float at) {
+    if (!mWidget) return;
+    const bool odd = static_cast<int>(at * static_cast<float>(repeat)) % 2 == 1;
+    mWidget->SetColor(at >= 1 ? src : odd ? from : to);
 }
 
 void TweenColorEx::Begin(engine::SceneObject* object, float duration, engine::Color color) {
@@ -34,12 +41,6 @@ void TweenBlur::OnCreate() {
     _image = Get<engine::Image>();
     if (!_image || (_image->GetMaterial() && _image->GetMaterial()->name == blurMatName)) return;
     _image->SetMaterial(std::make_shared<engine::Material>("blur", blurMatName));
-}
-
-void TweenBlur::OnEnable() {
-    tween = engine::ValueTo(Owner(), from, to, duration, [self = engine::Ref<TweenBlur>(this)](float blur) {
-        if (self) self->SetValue(blur);
-    });
 }
 
 TweenBlur* TweenBlur::Begin(engine::SceneObject* object, float duration, float to) {
@@ -59,6 +60,7 @@ void TweenBlur::SetValue(float blur) {
     if (_image && _image->GetMaterial()) _image->GetMaterial()->Set("_Blur", blur);
 }
 
-CLASS_MEMBERS(TweenColorEx, engine::Component, src, from, to, repeat, duration, Begin)
-CLASS_MEMBERS(TweenBlur, engine::Component, from, to, duration, Begin, SetStartToCurrentValue, SetEndToCurrentValue,
+CLASS_MEMBERS(PictureTween, engine::Component, duration)
+CLASS_MEMBERS(TweenColorEx, PictureTween, src, from, to, repeat, Begin)
+CLASS_MEMBERS(TweenBlur, PictureTween, from, to, Begin, SetStartToCurrentValue, SetEndToCurrentValue,
               SetCurrentValueToStart, SetCurrentValueToEnd, blurMatName, ACCESSOR(value, Value, SetValue))

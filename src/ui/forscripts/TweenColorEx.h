@@ -1,38 +1,51 @@
 #pragma once
 
-// Blinks a picture between two colours, and ends on its own.
+// Changes of a picture. Scripts set one up after they have added it, so its fields count as they are in each frame.
 
-#include "engine/anim/Tween.h"
 #include "engine/ui/Graphic.h"
 
-class TweenColorEx : public engine::Component {
+// Runs once whenever it is switched on.
+class PictureTween : public engine::Component {
+    CLASS_TYPE(PictureTween)
+
+public:
+    float duration = 1;
+
+protected:
+    void OnEnable() override { part = 0; }
+    void OnFrame(float dt) override;
+    virtual void Show(float part) = 0;  // 0 to 1
+
+    float part = 0;
+};
+
+// Blinks between two colours, and ends on its own.
+class TweenColorEx : public PictureTween {
     CLASS_TYPE(TweenColorEx)
 
 public:
     engine::Color src, from, to;
     int repeat = 3;  // changes
-    float duration = 1;
 
     // A plain change to one colour; at once without a duration.
     static void Begin(engine::SceneObject* object, float duration, engine::Color color);
 
 protected:
     void OnCreate() override;
-    void OnEnable() override;
-    void OnDisable() override { tween.Stop(true); }
+    void OnDisable() override { Show(1); }
+    void Show(float part) override;
 
 private:
-    engine::TweenHandle tween;
     engine::Ref<engine::Graphic> mWidget;
 };
 
 // Changes how blurred a picture is.
-class TweenBlur : public engine::Component {
+class TweenBlur : public PictureTween {
     CLASS_TYPE(TweenBlur)
 
 public:
     static constexpr const char* blurMatName = "ImageBlurMat";
-    float from = 0, to = 0, duration = 1;  // 0 sharp, 1 the most
+    float from = 0, to = 0;  // 0 sharp, 1 the most
 
     static TweenBlur* Begin(engine::SceneObject* object, float duration, float to);
     void SetStartToCurrentValue() { from = Value(); }
@@ -44,10 +57,8 @@ public:
 
 protected:
     void OnCreate() override;
-    void OnEnable() override;
-    void OnDisable() override { tween.Stop(); }
+    void Show(float part) override { SetValue(engine::Lerp(from, to, part)); }
 
 private:
-    engine::TweenHandle tween;
     engine::Ref<engine::Graphic> _image;
 };
