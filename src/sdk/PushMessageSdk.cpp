@@ -24,8 +24,10 @@ void PushMessageSdk::OnDependencies(const core::Json& answer) {
 
 void PushMessageSdk::InitializeService() {
     PlatformBridge& bridge = PlatformBridge::Get();
-    bridge.onPushMessage.Add({this, &PushMessageSdk::OnMessageReceived});
-    bridge.onPushToken.Add({this, &PushMessageSdk::OnTokenReceived});
+    if (!isInit) {  // a script may begin it again
+        bridge.onPushMessage.Add({this, &PushMessageSdk::OnMessageReceived});
+        bridge.onPushToken.Add({this, &PushMessageSdk::OnTokenReceived});
+    }
     bridge.Call("push.listen");
     const auto logged = [](const char* operation) {
         return [operation](const core::Json& answer) { LogTaskCompletion(answer, operation); };

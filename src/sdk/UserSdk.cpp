@@ -18,10 +18,15 @@ void UserSdk::Init() {
         "google.configure", Json::Object({{"clientId", Config::Value("google.clientId")}, {"requestIdToken", true}}));
     isAllowLogin = true;
     SocialSdk::Init();
-    const auto signIn = [this](int event, const EventArgs&) {
-        Login(event == EventId(EEvent::GoogleLogin) ? LoginType::Google : LoginType::FaceBook);
-    };
-    EventManager::AddStaticHandler({this, signIn}, {EEvent::GoogleLogin, EEvent::FaceBookLogin});
+    const GlobalEventHandler signIn(this, &UserSdk::OnSignIn);
+    for (const EventId event : {EEvent::GoogleLogin, EEvent::FaceBookLogin}) {
+        EventManager::DelStaticHandler(event, signIn);  // a script may call this again
+        EventManager::AddStaticHandler(signIn, {event});
+    }
+}
+
+void UserSdk::OnSignIn(int event, const EventArgs&) {
+    Login(event == EventId(EEvent::GoogleLogin) ? LoginType::Google : LoginType::FaceBook);
 }
 
 void UserSdk::Login(LoginType type) {

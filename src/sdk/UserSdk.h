@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "app/EventManager.h"
 #include "core/Json.h"
 #include "hotfix/ScriptBase.h"
 #include "sdk/LoginType.h"
@@ -26,4 +27,7 @@ public:
     void LoginSuccess(const std::string& accessToken);
     void GetUsrInfo(const core::Json& result);
     void LoginFalse(bool isCancel, const std::string& errorInfo);
+
+private:
+    void OnSignIn(int event, const EventArgs& args);
 };

@@ -54,9 +54,9 @@ void SaveReadData::WriteSaveData(const std::string& key, const std::string& valu
     WriteFileEncrypt(path, SavedRecord(path).Set(key, value).ToJson());
 }
 
-std::string SaveReadData::ReadSaveData(const std::string& key, const std::string& value, const std::string& file) {
+SaveReadData::Text SaveReadData::ReadSaveData(const std::string& key, const Text& value, const std::string& file) {
     const core::Json record = SavedRecord(core::Files::JoinPath(saveDataPath(), file));
-    return record[key].IsNull() ? value : record[key].ToText();
+    return record[key].IsNull() ? value : Text(record[key].ToText());
 }
 
 void SaveReadData::WriteFileEncrypt(const Text& path, const Text& content) {

@@ -34,7 +34,7 @@ public:
 
     // --- Encrypted; an empty file counts as missing
     static void WriteSaveData(const std::string& key, const std::string& value, const std::string& file);
-    static std::string ReadSaveData(const std::string& key, const std::string& value, const std::string& file);
+    static Text ReadSaveData(const std::string& key, const Text& value, const std::string& file);
     static void WriteFileEncrypt(const Text& path, const Text& content);
     static Text ReadFileEncrypt(const Text& path);
 

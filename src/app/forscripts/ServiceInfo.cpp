@@ -35,10 +35,13 @@ std::int64_t ServiceInfo::ServerTime2ClientTimeMs(std::int64_t time) {
 
 std::int64_t ServiceInfo::GetServerTimeMs() { return ClientTime2ServerTimeMs(Common::TimeUtils::GetClientTimeMs()); }
 
+// The device counts from the year 1, and servers from 1970. Which of them the time is, it tells by itself: as the other
+// one it would be thousands of years away.
 core::Time ServiceInfo::CurrentServerDateTime() {
-    constexpr std::int64_t kYear9999 = 253'370'764'800;
-    return core::Time(
-        std::chrono::seconds(std::clamp<std::int64_t>(CurrentServerTimeSec() + timeZoneOffset, 0, kYear9999)));
+    constexpr std::int64_t kYear9999 = 253'370'764'800, kYear1To1970 = 62'135'596'800;
+    const std::int64_t now = CurrentServerTimeSec();
+    const std::int64_t since1970 = now < kYear1To1970 ? now : now - kYear1To1970;
+    return core::Time(std::chrono::seconds(std::clamp<std::int64_t>(since1970 + timeZoneOffset, 0, kYear9999)));
 }
 
 std::string ServiceInfo::CurrentServerDataTimeStr() {

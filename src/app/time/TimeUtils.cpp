@@ -45,8 +45,28 @@ namespace Common {
 
 namespace {
 
+// Whatever a script names as the owner of its calls: an object of the app, with which they end, or a text, a table …
+class Owner {
+public:
+    explicit Owner(const core::Any& given) : object(given.Object()) {
+        if (!given) throw std::invalid_argument("a call that repeats needs an owner");
+        const core::Type& type = *given.GetType();
+        const bool isDestroyed = type.kind == core::Kind::Reference && !type.Target(given.Data());
+        if (!object && !isDestroyed) value = given;
+    }
+    bool IsGone() const { return !value && !object; }
+    friend bool operator==(const Owner& a, const Owner& b) {
+        if (!a.value || !b.value) return !a.value && !b.value && a.object == b.object;
+        return a.value.GetType() == b.value.GetType() && a.value.GetType()->Equals(a.value.Data(), b.value.Data());
+    }
+
+private:
+    core::Ref<core::Object> object;
+    core::Any value;  // of all others
+};
+
 struct TimerItem {
-    core::Ref<core::Object> owner;
+    Owner owner;
     std::string actionName;
     TimeUtils::Action callback;
     float delayTime;
@@ -121,9 +141,9 @@ void RemoveWhere(std::function<bool(const TimerItem&)> matches) {
 
 }  // namespace
 
-void TimeUtils::Register(core::Object* owner, float delayTime, Action callback, std::string actionName) {
+void TimeUtils::Register(const core::Any& owner, float delayTime, Action callback, std::string actionName) {
     if (!(delayTime > 0)) throw std::invalid_argument("a call that repeats needs a period above 0");
-    TimerItem added{owner, std::move(actionName), std::move(callback), delayTime, State::Instance()->time};
+    TimerItem added{Owner(owner), std::move(actionName), std::move(callback), delayTime, State::Instance()->time};
     State::Instance()->changes.push_back([added = std::move(added)](std::vector<TimerItem>& items) {
         const auto same = std::ranges::find_if(
             items, [&](const TimerItem& each) { return each.owner == added.owner && each.callback == added.callback; });
@@ -133,16 +153,16 @@ void TimeUtils::Register(core::Object* owner, float delayTime, Action callback, 
             same->delayTime = added.delayTime;
     });
 }
-void TimeUtils::UnRegister(core::Object* owner) {
-    RemoveWhere([owner = core::Ref<core::Object>(owner)](const TimerItem& each) { return each.owner == owner; });
+void TimeUtils::UnRegister(const core::Any& owner) {
+    RemoveWhere([owner = Owner(owner)](const TimerItem& each) { return each.owner == owner; });
 }
-void TimeUtils::RemoveAction(core::Object* owner, Action callback) {
-    RemoveWhere([owner = core::Ref<core::Object>(owner), callback](const TimerItem& each) {
+void TimeUtils::RemoveAction(const core::Any& owner, Action callback) {
+    RemoveWhere([owner = Owner(owner), callback](const TimerItem& each) {
         return each.owner == owner && each.callback == callback;
     });
 }
-void TimeUtils::RemoveActionByStr(core::Object* owner, std::string actionName) {
-    RemoveWhere([owner = core::Ref<core::Object>(owner), actionName](const TimerItem& each) {
+void TimeUtils::RemoveActionByStr(const core::Any& owner, std::string actionName) {
+    RemoveWhere([owner = Owner(owner), actionName](const TimerItem& each) {
         return each.owner == owner && each.actionName == actionName;
     });
 }
@@ -151,9 +171,9 @@ void TimeUtils::Run() {
     State& state = *State::Instance();
     state.time = engine::Engine::Get().time.app;
     for (TimerItem& each : state.items)
-        if (each.owner) each.Run(state.time);
+        if (!each.owner.IsGone()) each.Run(state.time);
     for (const auto& change : std::exchange(state.changes, {})) change(state.items);
-    std::erase_if(state.items, [](const TimerItem& each) { return !each.owner; });
+    std::erase_if(state.items, [](const TimerItem& each) { return each.owner.IsGone(); });
 }
 
 // Any value of a script is a key: objects by what they are, the others by their text.

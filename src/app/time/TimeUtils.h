@@ -7,6 +7,7 @@
 #include <optional>
 #include <string>
 
+#include "core/Any.h"
 #include "core/Clock.h"
 #include "core/Delegate.h"
 #include "core/Type.h"
@@ -36,13 +37,14 @@ public:
     static core::Time GetDateTimeByHHMM(const std::string& text);     // today at 09:30
     static std::int64_t GetClientTimeMs();                            // local time, since the year 1
 
-    // --- Calls that repeat, for as long as something calls Run in each frame. They end with their owner.
+    // --- Calls that repeat, for as long as something calls Run in each frame. They end with their owner, if that is an
+    // object; a text or a script's table may be one too.
     using Action = core::Delegate<void()>;
     // The same callback again only changes its period, which must be above 0.
-    static void Register(core::Object* owner, float delayTime, Action callback, std::string actionName = {});
-    static void UnRegister(core::Object* owner);
-    static void RemoveAction(core::Object* owner, Action callback);
-    static void RemoveActionByStr(core::Object* owner, std::string actionName);
+    static void Register(const core::Any& owner, float delayTime, Action callback, std::string actionName = {});
+    static void UnRegister(const core::Any& owner);
+    static void RemoveAction(const core::Any& owner, Action callback);
+    static void RemoveActionByStr(const core::Any& owner, std::string actionName);
     static void Run();
 };
 

@@ -1,5 +1,7 @@
 #include "story/forscripts/SceneObjectWrapper.h"
 
+#include "engine/Engine.h"
+
 using engine::SceneObject;
 using engine::Vec3;
 
@@ -60,8 +62,10 @@ void SceneObjectWrapper::SetScale(Vec3 scale) {
     if (sceneObject) sceneObject->Transform().SetLocalScale(scale);
 }
 
+// What lies in nothing else lies in the scene's root, which is nobody's parent.
 SceneObject* SceneObjectWrapper::Parent() {
-    if (sceneObject) m_Parent = sceneObject->Parent();
+    SceneObject* const around = sceneObject ? sceneObject->Parent() : m_Parent.Get();
+    m_Parent = around == &engine::Engine::Get().scene.Root() ? nullptr : around;
     return m_Parent.Get();
 }
 

@@ -220,30 +220,40 @@ void UIBookCover::RefreshButtonStatus() {
 void UIBookCover::RefreshPlay(bool allowed) {
     if (!m_book) return;
     const BookDetailInformation& book = *m_book;
-    const auto shown = !allowed                                 ? obj_default
-                       : book.end || book.completed             ? obj_completed
-                       : book.dayTicketCountdown > 0            ? obj_countdown
-                       : book.IsOpen()                          ? obj_normal
-                       : book.costType == CurrencyType::Diamond ? obj_costDiamond
-                                                                : obj_costBookCoupons;
-    for (const auto& look :
-         {obj_default, obj_completed, obj_countdown, obj_normal, obj_costDiamond, obj_costBookCoupons})
-        look->SetActive(look == shown);
-    btn_play->SetPriced(shown == obj_costBookCoupons || shown == obj_costDiamond);
-    obj_flowLight->SetActive(shown != obj_default && shown != obj_completed);
+    const auto shown = !allowed                      ? obj_default
+                       : book.end || book.completed  ? obj_completed
+                       : book.dayTicketCountdown > 0 ? obj_countdown
+                                                     : LookOf(book.costType);
+    ShowPlay(shown, book.costValue);
 
     const bool goesOn = !book.end && book.completed && book.chapterNo < book.chapterCount;
     txt_completed->SetText(goesOn ? "To be continued" : "Completed");
     img_sign->SetSpriteName(goesOn ? "icons/clock" : "icons/check");
-    for (const auto& price : {txt_diamond, txt_bookcoupons}) price->SetText(std::to_string(book.costValue));
-
-    txt_countdown->Stop();
     if (shown != obj_countdown) return;
     const auto isOver = [this, detail = m_book] {
         detail->dayTicketCountdown = 0;
         RefreshButtonStatus();
     };
     txt_countdown->CountDown(book.dayTicketCountdown, {this, isOver});
+}
+
+void UIBookCover::RefreshPlay(CurrencyType costType, int value) {
+    if (m_book) ShowPlay(LookOf(costType), value);
+}
+
+engine::Ref<engine::SceneObject> UIBookCover::LookOf(CurrencyType costType) const {
+    if (m_book->purchased || costType == CurrencyType::None) return obj_normal;
+    return costType == CurrencyType::Diamond ? obj_costDiamond : obj_costBookCoupons;
+}
+
+void UIBookCover::ShowPlay(const engine::Ref<engine::SceneObject>& shown, int price) {
+    for (const auto& look :
+         {obj_default, obj_completed, obj_countdown, obj_normal, obj_costDiamond, obj_costBookCoupons})
+        look->SetActive(look == shown);
+    btn_play->SetPriced(shown == obj_costBookCoupons || shown == obj_costDiamond);
+    obj_flowLight->SetActive(shown != obj_default && shown != obj_completed);
+    for (const auto& text : {txt_diamond, txt_bookcoupons}) text->SetText(std::to_string(price));
+    txt_countdown->Stop();
 }
 
 void UIBookCover::OnClickPlay() {
@@ -304,7 +314,8 @@ void CtrlBookCover::ShowBeforeUpdate() {
 }
 
 CLASS_MEMBERS(UIBookCover, UIBase, defaultCover, status_close, active, m_favorite, m_book, Refresh, RefreshButtonStatus,
-              RefreshPlay, RefreshLabel, RefreshCover, RefreshDescription, SetActiveDescription, RefreshCommentNumber,
-              RefreshDiamondFreeChapter, PlayMusic, OnClickPlay, OnClickRetry, OnClickAchievement, OnClickCollect,
-              OnClickMessage, OnClickReset, OnClickDescription, EnterGame, EnterGameNext)
+              OVERLOAD(RefreshPlay, void(bool)), OVERLOAD(RefreshPlay, void(CurrencyType, int)), RefreshLabel,
+              RefreshCover, RefreshDescription, SetActiveDescription, RefreshCommentNumber, RefreshDiamondFreeChapter,
+              PlayMusic, OnClickPlay, OnClickRetry, OnClickAchievement, OnClickCollect, OnClickMessage, OnClickReset,
+              OnClickDescription, EnterGame, EnterGameNext)
 CLASS_MEMBERS(CtrlBookCover, UI::UICtrlBase, view)

@@ -43,6 +43,7 @@ public:
     void Refresh();
     void RefreshButtonStatus();
     void RefreshPlay(bool allowed);
+    void RefreshPlay(CurrencyType costType, int value);  // as if this were the price
     void RefreshLabel();
     void RefreshCover(const BookInformation& book);
     void RefreshDescription();
@@ -75,6 +76,8 @@ private:
     void RefreshFavorite();
     void LoadCover(const BookInformation& book);
     void FoldDescription();
+    engine::Ref<engine::SceneObject> LookOf(CurrencyType costType) const;  // of the play button
+    void ShowPlay(const engine::Ref<engine::SceneObject>& look, int price);
 
     std::string shownCover, playedMusic;  // a refresh does not begin them anew
     float waited = 0;                     // seconds without the server's word on this book

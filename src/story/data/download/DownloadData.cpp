@@ -45,6 +45,10 @@ bool DownloadDataExt::IsNeedDown(const DownloadData& item) {
 }
 
 void DownloadDataList::AddDownloadData(const DownloadDataRef& item) {
+    if (keys.size() != downloadDataList.size()) {  // a script has changed the list
+        keys.clear();
+        for (const DownloadDataRef& each : downloadDataList) keys.insert(each->GetKey());
+    }
     if (item && keys.insert(item->GetKey()).second) downloadDataList.push_back(item);
 }
 

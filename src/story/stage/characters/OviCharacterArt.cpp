@@ -91,8 +91,10 @@ void OviCharacterArt::ChangeAll(const std::string& part, const std::vector<std::
         layers.insert(layers.end(), found.begin(), found.end());
     }
     // A slip of the pen undresses nobody: they keep what they wear, or come in what they usually do.
-    if (layers.empty() && (part == "hair" || part == "clothes")) {
-        if (m_PartDict.contains(part)) return;
+    const bool isNeeded = part == "hair" || part == "clothes";
+    const bool isSlip = std::ranges::any_of(names, [](const std::string& name) { return !name.empty(); });
+    if (layers.empty() && (isNeeded || isSlip)) {
+        if (m_PartDict.contains(part) || !isNeeded) return;
         ZelCharacter usual;
         usual.name = characterName;
         ZelGameCharacterLogic::SetCharacterDefault(usual);
