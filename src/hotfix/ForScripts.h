@@ -8,7 +8,8 @@
 //     EXTENSION_PROPERTY(size, &Get, &Set)   the same for a property; the setter may be left out
 //     STATIC_PROPERTY(all, &All)             a static property made of a function
 //     NAMED_ADAPTED(Walk, &Walk)             a static method made of a function that needs adapting
-//     READ_ONLY(table)                       a field that the app relies on: scripts get a copy
+//     RETYPED(Read, Bytes(const std::string&))   a static method with other types than in C++, which convert by
+//     themselves READ_ONLY(table)                       a field that the app relies on: scripts get a copy
 //
 // Default values do not hold for these.
 
@@ -22,6 +23,7 @@
 #include "core/Json.h"
 #include "engine/scene/Routine.h"
 #include "hotfix/ScriptManager.h"
+#include "script/host/Bytes.h"
 #include "script/host/Conversion.h"
 #include "script/host/Extension.h"
 
@@ -56,16 +58,6 @@ template <>
 struct Given<std::span<const core::Any>> {
     using Type = const std::vector<core::Any>&;
     static std::span<const core::Any> Take(Type list) { return list; }
-};
-template <class T>
-struct Given<std::vector<T>&> {
-    using Type = const Quelba::ScriptValue&;
-    static std::vector<T>& Take(Type list) { return HeldBy<std::vector<T>>(list); }
-};
-template <class K, class V>
-struct Given<std::map<K, V>&> {
-    using Type = const Quelba::ScriptValue&;
-    static std::map<K, V>& Take(Type map) { return HeldBy<std::map<K, V>>(map); }
 };
 template <class T>
 struct Given<std::optional<T>> {
@@ -119,6 +111,13 @@ struct Adapted<Self, method, R (C::*)(A...)> {
     static constexpr core::Member Make(const char* name) { return Quelba::Method<&Call>(name); }
 };
 
+template <class Self, class Call, class Signature>
+struct Retyped;
+template <class Self, class Call, class R, class... A>
+struct Retyped<Self, Call, R(A...)> {
+    static R Run(A... given) { return Call()(static_cast<Self*>(nullptr), std::forward<A>(given)...); }
+};
+
 constexpr core::Member ReadOnly(core::Member field) {
     field.writable = false;
     return field;
@@ -134,4 +133,7 @@ constexpr core::Member ReadOnly(core::Member field) {
 #define EXTENSION_PROPERTY(name, ...) (::Quelba::Property<__VA_ARGS__>(#name))
 #define STATIC_PROPERTY(name, getter) (::core::detail::DescribeAccessor<Self, getter>(#name))
 #define NAMED_ADAPTED(name, function) (::HotFix::detail::Adapted<Self, function>::Make(#name))
+#define RETYPED(name, ...)                                                                                          \
+    (::core::detail::Describe<void, &::HotFix::detail::Retyped<Self, decltype(CORE_CALL(name)), __VA_ARGS__>::Run>( \
+        #name))
 #define READ_ONLY(name) (::HotFix::detail::ReadOnly(::core::detail::Describe<Self, &Self::name>(#name)))

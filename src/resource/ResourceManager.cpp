@@ -414,23 +414,24 @@ engine::Routine ResourceManager::SyncLoadLocalRes(std::string path, std::functio
 CLASS_MEMBERS(TextAsset, core::Object, name, text)
 CLASS_MEMBERS(SpriteAtlas, core::Object, GetSprite, Names)
 CLASS_MEMBERS(DataAsset, core::Object, name, values)
-// A script's bytes are a list.
-static bool SaveBytes(const std::string& filePath, const std::vector<unsigned char>& bytes, bool forceWrite) {
-    return ResourceManager::SaveAssetsFile(filePath, std::string(bytes.begin(), bytes.end()), forceWrite);
-}
-static bool SaveBytesIn(const std::string& path, const std::string& name, const std::vector<unsigned char>& bytes,
-                        bool forceWrite) {
-    return SaveBytes(path + "/" + name, bytes, forceWrite);
+
+using Quelba::Bytes;
+static engine::Routine LoadBytes(std::string path, std::function<void(const Bytes&)> success,
+                                 std::function<void()> fail) {
+    return ResourceManager::SyncLoadLocalRes(std::move(path), std::move(success), std::move(fail));
 }
 
 CLASS_MEMBERS(ResourceManager, core::Object, PROPERTY(instance), Init, LoadTextRes, LoadSpriteAtlasRes, LoadAudio,
               LoadSound, LoadMusic, LoadUIRes, LoadPrefabRes, LoadEffectRes, LoadMatRes, LoadFont, RemoveObjectRes,
               RemoveABAllRes, UnloadAssetBundle, AddHookGameObject, GetHookGameObject, RemoveHookGameObject,
-              GetDependence, CreateFolder, SaveAssetsFile, SaveAssets, StartDonwload, UpdateProcess, TryDownLoadCurrent,
-              process, isDownloadXmlRes, LoadObjectRes, LoadFontShader, CreateSprite, GetResByKey, AddResByKey,
-              AddABFile, GetObjectExtByName, GetObjectExtByKey, IsObjectExtByName, AddObjectExtByName, RemoveObjectExt,
-              GetABEByPath, IsABEByPath, LoadAssetBundleExt, GetABFile, OnlyReadLocalXml, GetResourcePathByResType,
-              ADAPTED(SyncLoadLocalRes), NAMED(SaveAssetsFile, &SaveBytes), NAMED(SaveAssets, &SaveBytesIn),
+              GetDependence, CreateFolder, RETYPED(SaveAssetsFile, bool(const std::string&, const Bytes&)),
+              RETYPED(SaveAssetsFile, bool(const std::string&, const Bytes&, bool)),
+              RETYPED(SaveAssets, bool(const std::string&, const std::string&, const Bytes&)),
+              RETYPED(SaveAssets, bool(const std::string&, const std::string&, const Bytes&, bool)), StartDonwload,
+              UpdateProcess, TryDownLoadCurrent, process, isDownloadXmlRes, LoadObjectRes, LoadFontShader, CreateSprite,
+              GetResByKey, AddResByKey, AddABFile, GetObjectExtByName, GetObjectExtByKey, IsObjectExtByName,
+              AddObjectExtByName, RemoveObjectExt, GetABEByPath, IsABEByPath, LoadAssetBundleExt, GetABFile,
+              OnlyReadLocalXml, GetResourcePathByResType, NAMED_ADAPTED(SyncLoadLocalRes, &LoadBytes),
               READ_ONLY(abDict), READ_ONLY(s_ResourceDict), READ_ONLY(objectExtDict), READ_ONLY(updateResList),
               READ_ONLY(localXml), READ_ONLY(serverXml), READ_ONLY(downloadManager), READ_ONLY(remoteABRoot),
               READ_ONLY(remoteManifest), rootObject, countSize, downloadXmlCompleted, downloadBundleRootCompleted,

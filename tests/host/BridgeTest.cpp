@@ -52,6 +52,7 @@ class Goods : public core::Object {
     core::Delegate<void()> action;
     std::function<void()> later;
     Tag tag;
+    engine::Vec2 place;
     std::vector<Tag> tags{1};
     std::map<std::string, std::map<std::string, std::string>> texts{{"Tips", {{"En", "Tips"}}}};
     std::vector<core::Any> anything{1, "two", core::Json::Object({{"n", 3}})};
@@ -61,6 +62,7 @@ class Goods : public core::Object {
 
     std::vector<std::string> Labels() const { return {name}; }
     Tag Card() const { return tag; }
+    void Restock(std::vector<int>& found) const { found.push_back(price); }
     std::vector<int> Made() const { return sizes; }
     void Sell() {
         EventManager::SendEvent(70003);
@@ -96,13 +98,13 @@ class Goods : public core::Object {
     std::string Wrap(double) { return "exactly"; }
     static int Tax(int percent = 7) { return percent; }
 };
-CLASS_MEMBERS(Goods, core::Object, name, crates, crateRows, PROPERTY(Labels), PROPERTY(Card), Made, Sell, price, made,
-              size, state, sizes, stock, partner, onSold, onOdd, fixed, ACCESSOR(double, Double, SetDouble),
-              PROPERTY(Double), Add, Cheapen, OVERLOAD(Take, std::string(int)), OVERLOAD(Take, std::string(double)),
-              OVERLOAD(Take, std::string(const std::string&)), OVERLOAD(Take, std::string(Size)), Sum, Count, Halve,
-              Twice, Same, Meet, Fail, Kind, fixedSizes, others, data, serial, action, later, tag, tags, texts,
-              anything, shelf, Total, OVERLOAD(Wrap, std::string(int, int, const std::string&)),
-              OVERLOAD(Wrap, std::string(double)), Tax)
+CLASS_MEMBERS(Goods, core::Object, place, Restock, name, crates, crateRows, PROPERTY(Labels), PROPERTY(Card), Made,
+              Sell, price, made, size, state, sizes, stock, partner, onSold, onOdd, fixed,
+              ACCESSOR(double, Double, SetDouble), PROPERTY(Double), Add, Cheapen, OVERLOAD(Take, std::string(int)),
+              OVERLOAD(Take, std::string(double)), OVERLOAD(Take, std::string(const std::string&)),
+              OVERLOAD(Take, std::string(Size)), Sum, Count, Halve, Twice, Same, Meet, Fail, Kind, fixedSizes, others,
+              data, serial, action, later, tag, tags, texts, anything, shelf, Total,
+              OVERLOAD(Wrap, std::string(int, int, const std::string&)), OVERLOAD(Wrap, std::string(double)), Tax)
 
 class Receipt : public core::Object {
     CLASS_TYPE(Receipt)
@@ -164,6 +166,7 @@ TEST_F(Bridge, ScriptsUseMembersOfTheHost) {
         {"goods.Meet(goods); return goods.partner == goods", "true"},
         {"goods.serial = toNumber(goods.serial) + 1; goods.serial = goods.serial; return toLong(goods.serial)", "41"},
         {"goods.data['n'] = 2; return goods.data.n", "2"},
+        {"goods.place = '3 4'; return goods.place.y", "4"},
         // Enumerations: a number fits a field, and no parameter
         {"goods.size = 2; return goods.size", "Large"},
         {"return goods.size == importType('Shop.Size').Large", "true"},
@@ -180,6 +183,8 @@ TEST_F(Bridge, ScriptsUseMembersOfTheHost) {
         {"return goods.Count(1, 'a') + goods.Count([1, 2, 3].toObjectArr())", "5"},
         {"var n = {value = 9}; goods.Halve(n); return n.value", "4"},
         {"var n = {}; goods.Total(n, 1, 2); return n.value", "3"},
+        {"var l = importType('int[]')(); goods.Restock(l); goods.Restock({ value = l }); return l.Count", "2"},
+        {"var n = { value = goods.fixedSizes }; goods.Restock(n); return n.value.Count + goods.fixedSizes.Count", "3"},
         {"return importType('Shop.Goods').Twice(4)", "8"},
         {"return goods.Same().name", "lamp"},
         {"return goods.Kind(importType('Label'))", "Label"},
@@ -399,6 +404,7 @@ TEST_F(Bridge, ErrorsTellWhatWasAsked) {
          "The list was changed while it was searched"},
         {"return importType('Shop.Size').Huge", "枚举[Shop.Size] 元素[Huge] 不存在"},
         {"goods.sizes = null", "A Null cannot become a "},
+        {"goods.Restock(goods.fixedSizes)", "is only a copy"},
         {"goods.crateRows['a'] = null", "A Null cannot become a "},
         {"goods.onOdd = () => {}", "Delegate Type is not found : "},
         {"return importType('Label')()", "cannot be made this way"},

@@ -61,6 +61,8 @@ protected:
 };
 
 TEST_F(RunningApp, EveryServiceIsCalledAsItsUsersKnowIt) {
+    core::Files::Write(Resource::ResourceManager::PersistentPath("mine.png"),
+                       core::Files::Read(BINARY_DIR "/assets/logo/logo-mark.png").value());
     std::istringstream lines(core::Files::Read(SOURCE_DIR "/tests/host/calls.script").value());
     for (std::string line; std::getline(lines, line);) {
         if (line.empty() || line.starts_with("//")) continue;

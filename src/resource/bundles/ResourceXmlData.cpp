@@ -100,7 +100,7 @@ ResourceXmlData::Found ResourceXmlData::Parse(std::string_view text) {
     giver = Giver::Nobody;
     for (const auto& [each, name] : kGivers)
         if (root.attribute(kGiver).value() == std::string_view(name)) giver = each;
-    Clear();
+    DropEntries();
     for (const pugi::xml_node& each : root.children())
         if (each.type() == pugi::node_element)
             if (const AssetDataRef entry = ReadEntry(each)) Append(entry);
@@ -150,7 +150,7 @@ void ResourceXmlData::Write(const std::string& file) const {
     core::Files::Move(temporary, file);
 }
 
-void ResourceXmlData::Clear() {
+void ResourceXmlData::DropEntries() {
     entries.clear();
     byName.clear();
     byKey.clear();
@@ -184,7 +184,7 @@ bool ResourceXmlData::Remove(const AssetDataRef& entry) {
 
 std::size_t ResourceXmlData::RemoveIf(const std::function<bool(const AssetData& entry)>& isGone) {
     const std::vector<AssetDataRef> before = std::exchange(entries, {});
-    Clear();
+    DropEntries();
     for (const AssetDataRef& each : before)
         if (!isGone(*each)) Append(each);
     return before.size() - entries.size();

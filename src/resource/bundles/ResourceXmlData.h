@@ -17,6 +17,7 @@
 #include <vector>
 
 #include "core/Type.h"
+#include "script/host/Bytes.h"
 
 namespace Resource {
 
@@ -73,7 +74,7 @@ public:
     // One of this device tells by itself who gave it.
     bool Read(const std::string& file);
     bool ReadByText(std::string_view text);  // as the content server has it; false when it is no XML
-    bool ReadByByte(std::string_view bytes) { return ReadByText(bytes); }
+    bool ReadByByte(const Quelba::Bytes& bytes) { return ReadByText(bytes); }
 
     std::string ToText() const;
     std::string ToSignedText(std::string_view privateKey) const;
@@ -90,7 +91,7 @@ public:
     // One of a name that is there already only gives it its key, digest, size and version.
     void AddAssetData(const AssetDataRef& entry);
     void AddVersion() { ++version; }
-    void Clear();
+    void Clear() {}  // scripts may call it before they write: the entries stay
 
     // With entries of its own.
     std::shared_ptr<ResourceXmlData> Copy() const;
@@ -99,6 +100,7 @@ private:
     using Index = std::map<std::string, AssetDataRef, std::less<>>;
     enum class Found { NoXml, NoVersion, Manifest };
     Found Parse(std::string_view text);
+    void DropEntries();
     void Append(const AssetDataRef& entry);
     bool Remove(const AssetDataRef& entry);
     void Reindex(Index& index, std::string AssetData::*field, const std::string& value);

@@ -41,6 +41,8 @@ bool IsThere(const std::string& path) {
     }
 }
 bool IsKept(const std::string& name) { return IsThere(ImageDownload::SavePath(name)); }
+// A script that fetches a picture by itself puts it under its very name.
+bool IsOnDevice(const std::string& name) { return IsKept(name) || IsThere(name); }
 
 // Callers of this app may read any file by its path, whole or below the folder of downloads.
 std::string FileOf(const std::string& name) {
@@ -135,7 +137,7 @@ CachedTexture CacheSpriteManager::LoadTextureByUrl(const std::string& name, cons
         if (action) action(cached);
         return cached;
     }
-    if (IsKept(name)) return load();
+    if (IsOnDevice(name)) return load();
     if (!loadingName.insert(name).second) return nullptr;
     ImageDownload::DownloadAddImage(name, url, [=](const std::string&) {
         loadingName.erase(name);
@@ -148,7 +150,7 @@ CachedTexture CacheSpriteManager::LoadTextureByUrl(const std::string& name, cons
 
 void CacheSpriteManager::SyncLoadSprite(const std::string& name, const std::string& key) {
     if (name.empty() || Find(name)) return;
-    const bool grouped = !key.empty() && IsKept(name);
+    const bool grouped = !key.empty() && IsOnDevice(name);
     if (grouped) textKeyMangerTextureDict[key].push_back(name);
     if (decodingName.contains(name)) return;
     LoadTextureByUrl(name, Config::abServerPath + name, true, true, true, [=](const CachedTexture&) {
@@ -160,7 +162,7 @@ engine::SpriteRef CacheSpriteManager::GetCacheSpriteByUrl(const std::string& nam
     if (name.empty()) return nullptr;
     CachedTexture cached = Find(name);
     if (!cached) {
-        const engine::TextureRef texture = IsKept(name) ? LoadTextureFromLocal(name) : nullptr;
+        const engine::TextureRef texture = IsOnDevice(name) ? LoadTextureFromLocal(name) : nullptr;
         if (!texture) return nullptr;
         cached = Keep(name, texture);
         if (!key.empty()) textKeyMangerTextureDict[key].push_back(name);
@@ -294,8 +296,8 @@ void CacheSpriteManager::SyncCheckDeleteTexture() {
     std::erase_if(textureDict, [](const auto& entry) { return entry.second->refCount < 1; });
 }
 
-static engine::TextureRef ImageOfBytes(const std::string& name, const std::vector<unsigned char>& bytes) {
-    return CacheSpriteManager::LoadImageByBytes(name, std::string(bytes.begin(), bytes.end()), kNamedPicture);
+static engine::TextureRef ImageOfBytes(const std::string& name, const Quelba::Bytes& bytes) {
+    return CacheSpriteManager::LoadImageByBytes(name, bytes, kNamedPicture);
 }
 
 CLASS_MEMBERS(TextureRef, void, READ_ONLY(texture), refCount)

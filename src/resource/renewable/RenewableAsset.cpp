@@ -19,11 +19,12 @@ engine::Image* RenewableImageCompontent::Found(engine::Ref<engine::Image>& targe
 }
 
 void RenewableImageCompontent::SetTexture(const core::Any& source) {
-    const engine::SpriteRef* const sprite = source.As<engine::SpriteRef>();
-    if (!sprite) return core::Log::Warning("The Object is unknow Type!");
-    if (type == RenewableImageType::Image) SetImage(*sprite);
-    if (type == RenewableImageType::RawImage) SetRawImage(*sprite);
-    if (type == RenewableImageType::SpriteRenderer) SetSpriteRenderer(*sprite);
+    const auto* const texture = source.As<engine::TextureRef>();  // as scripts have it
+    if (!texture && !source.As<engine::SpriteRef>()) return core::Log::Warning("The Object is unknow Type!");
+    const engine::SpriteRef sprite = texture ? engine::Sprite::Whole(*texture) : source.Get<engine::SpriteRef>();
+    if (type == RenewableImageType::Image) SetImage(sprite);
+    if (type == RenewableImageType::RawImage) SetRawImage(sprite);
+    if (type == RenewableImageType::SpriteRenderer) SetSpriteRenderer(sprite);
 }
 
 void RenewableImageCompontent::SetImage(const engine::SpriteRef& sprite) {

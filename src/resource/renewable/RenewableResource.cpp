@@ -10,6 +10,7 @@
 #include "core/Log.h"
 #include "engine/io/Workers.h"
 #include "engine/scene/SceneObject.h"
+#include "hotfix/ForScripts.h"
 #include "net/NetManager.h"
 #include "net/transport/HttpClient.h"
 #include "resource/ResourceManager.h"
@@ -269,11 +270,34 @@ void RenewableFile::Delete(const std::string& path) {
     if (Exists(path)) std::filesystem::remove(path, none);
 }
 
+// --- As scripts call them
+
+namespace {
+
+using Quelba::Bytes;
+
+Bytes BufferOf(RenewableDownloadHandler& handle) { return handle.buffer(); }
+// Null when it is none of that type.
+core::Any SourceAs(RenewableDownloadHandler& handle, const core::Type* wanted) {
+    if (!handle.source || !wanted) return {};
+    const core::Type& type = *handle.source.GetType();
+    const bool isReference = type.kind == core::Kind::Reference;
+    return wanted->AssignableFrom(isReference ? type.TargetType(handle.source.Data()) : type) ? handle.source
+                                                                                              : core::Any();
+}
+core::Any SourceOf(RenewableDownloadHandler& handle) { return handle.source; }
+
+}  // namespace
+
 CLASS_MEMBERS(RenewableRequest, void, CONSTRUCTOR(), key, parameter, order, store, type, PROPERTY(Url), PROPERTY(Path))
-CLASS_MEMBERS(RenewableDownloadHandler, void, key, parameter, secret, recent, PROPERTY(buffer), source)
+CLASS_MEMBERS(RenewableDownloadHandler, void, key, parameter, secret, recent, EXTENSION_PROPERTY(buffer, &BufferOf),
+              source, EXTENSION(Get, &SourceAs), EXTENSION(Get, &SourceOf))
 CLASS_MEMBERS(RenewableResource, engine::Component, PROPERTY(Instance), DownloadLimit, Init, Get, SetOrder, Next,
               TryAgainDownload, PROPERTY(NetworkConnection), PROPERTY(Count))
 CLASS_MEMBERS(RenewableResourceUpdate, core::Object, PROPERTY(Instance), PROPERTY(Md5Path),
               OVERLOAD(Load, void(const std::string&)), OVERLOAD(Load, void(const RenewableDownloadHandler&)), Done,
-              Validation, ComputeMD5, Remove)
-CLASS_MEMBERS(RenewableFile, core::Object, FolderCheck, Exists, Read, ReadAysnc, Write, Delete)
+              RETYPED(Validation, bool(const std::string&, const Bytes&)),
+              RETYPED(ComputeMD5, std::string(const Bytes&)), Remove)
+CLASS_MEMBERS(RenewableFile, core::Object, FolderCheck, Exists, RETYPED(Read, Bytes(const std::string&)),
+              RETYPED(ReadAysnc, void(const std::string&, core::Delegate<void(const Bytes&)>)),
+              RETYPED(Write, void(const std::string&, const Bytes&)), Delete)

@@ -4,6 +4,7 @@
 
 #include "core/Log.h"
 #include "engine/io/Workers.h"
+#include "hotfix/ForScripts.h"
 #include "resource/bundles/AssetDecoder.h"
 #include "resource/renewable/RenewablePool.h"
 #include "resource/renewable/RenewableResource.h"
@@ -107,9 +108,9 @@ void RenewableUtils::SetImages(const std::vector<engine::Ref<engine::Image>>& im
 }
 
 CLASS_MEMBERS(RenewableAssetBundle, engine::Component, PROPERTY(Instance),
-              OVERLOAD(LoadAsync, void(const std::string&, const std::string&, const std::string&, Loaded)),
+              RETYPED(LoadAsync, void(const std::string&, const Quelba::Bytes&, const std::string&, Loaded)),
               OVERLOAD(LoadAsync, void(const std::string&, const Resource::BundleRef&, const std::string&, Loaded)),
-              OVERLOAD(Load, core::Any(const std::string&, const std::string&)),
+              RETYPED(Load, core::Any(const Quelba::Bytes&, const std::string&)),
               OVERLOAD(Load, core::Any(const Resource::BundleRef&, const std::string&)))
 CLASS_MEMBERS(RenewableUtils, core::Object, AssetKey, Preload, SetImages,
               OVERLOAD(SetImage, void(engine::Image&, const std::string&, RPKey, core::Delegate<void()>)),

@@ -2,9 +2,13 @@
 
 #include <optional>
 
+#include "core/Clock.h"
 #include "core/Json.h"
 #include "core/Numbers.h"
+#include "core/Utf.h"
+#include "engine/render/Sprite.h"
 #include "script/Error.h"
+#include "script/host/Bytes.h"
 #include "script/host/QuelbaDelegateFactory.h"
 #include "script/host/ScriptUserdataDelegate.h"
 #include "script/host/TypeManager.h"
@@ -17,6 +21,7 @@ namespace {
 
 using OptionalString = std::optional<std::string>;
 using Action = core::Delegate<void()>;
+using ByteArray = std::vector<unsigned char>;
 
 bool IsSharedReference(const core::Type& type) {
     return type.kind == core::Kind::Reference && !type.ops.bytes && &type.ops != &core::detail::refOps;
@@ -67,6 +72,17 @@ bool IsRecord(const core::Type& type) {
     return type.kind == core::Kind::Struct && !type.members.empty() && !type.ops.toText;
 }
 
+// Letters and nothing else.
+bool IsWritten(std::string_view bytes) {
+    constexpr std::string_view replacement = "\uFFFD";
+    for (std::size_t at = 0; at < bytes.size();) {
+        const std::size_t from = at;
+        const char32_t letter = core::NextCharacter(bytes, at);
+        if (letter == 0 || (letter == U'\uFFFD' && bytes.substr(from, at - from) != replacement)) return false;
+    }
+    return true;
+}
+
 template <class T>
 void Put(void* to, T value) {
     *static_cast<T*>(to) = std::move(value);
@@ -81,6 +97,7 @@ core::Any Exact(const ScriptValue& value) {
 
 Conversion::Form Conversion::FormOf(const core::Type& type) {
     if (&type == &core::TypeOf<OptionalString>()) return OptionalText;
+    if (&type == &core::TypeOf<Bytes>()) return Binary;
     if (&type == &core::TypeOf<core::Json>()) return Json;
     if (&type == &core::TypeOf<std::function<void()>>()) return Callback;
     switch (type.kind) {
@@ -143,6 +160,11 @@ ScriptValue Conversion::ToScriptOther(const void* value) const {
             const auto& text = *static_cast<const OptionalString*>(value);
             return text ? ScriptValue(*text) : ScriptValue();
         }
+        case Binary: {
+            const auto& bytes = *static_cast<const Bytes*>(value);
+            if (IsWritten(bytes)) return static_cast<const std::string&>(bytes);
+            return TypeManager::Wrap(new HostValue(ByteArray(bytes.begin(), bytes.end())));
+        }
         case Enum:
             return ScriptValue::Enum(enumNumber, type->ReadInteger(value));
         case Reference: {
@@ -180,7 +202,9 @@ ScriptValue Conversion::ToScriptOther(const void* value) const {
         case Void:
             return {};
         default:
-            break;
+            if (type != &core::TypeOf<std::optional<core::Time>>()) break;
+            const auto& time = *static_cast<const std::optional<core::Time>*>(value);
+            return time ? FromAny(*time) : ScriptValue();
     }
     return TypeManager::Wrap(new HostValue(core::Any::Copy(*type, value)));
 }
@@ -215,7 +239,8 @@ bool Conversion::AcceptsOther(const ScriptValue& value) const {
         case ScriptValue::falseValueType:
             return form == Bool || form == Json;
         case ScriptValue::stringValueType:
-            return form == Text || form == OptionalText || form == Json;
+            return form == Text || form == OptionalText || form == Binary || form == Json ||
+                   type == &core::TypeOf<ByteArray>() || IsSign(value);
         case ScriptValue::objectValueType:
             if (value.hostKind() == HostKind::Enum) return form == Enum && value.enumType() == enumNumber;
             if (value.hostKind() != HostKind::Object) return &TypeManager::ExactType(value.hostKind()) == type;
@@ -237,13 +262,26 @@ bool Conversion::AcceptsHost(const HostValue& value) const {
         case Reference:
             return type->element->AssignableFrom(given);
         case Shared:
+            if (TextureFor(value)) return true;
             return type->element->AssignableFrom(given) && value.Held() &&
                    value.Held().GetType()->kind == core::Kind::Reference;
         case Callback:
             return &given == &core::TypeOf<Action>();
+        case Binary:
+            return &given == &core::TypeOf<ByteArray>();
         default:
             return type == &given || (form == Value && given.DerivesFrom(*type));
     }
+}
+
+// A text of one letter, where a letter is wanted.
+bool Conversion::IsSign(const ScriptValue& text) const {
+    return type->kind == core::Kind::Char && text.stringValue().Length() == 1;
+}
+
+// Where a picture is wanted, a texture is one: the whole of it.
+const engine::TextureRef* Conversion::TextureFor(const HostValue& value) const {
+    return type == &core::TypeOf<engine::SpriteRef>() ? value.Held().As<engine::TextureRef>() : nullptr;
 }
 
 core::Any Conversion::Converted(const ScriptValue& value) const {
@@ -256,6 +294,8 @@ void Conversion::FromScriptOther(const ScriptValue& value, void* to) const {
     if (form == ScriptForm) return Put(to, value);
     if (form == Root) return Put(to, ToAny(value));
     if (value.IsNumber()) return FromNumber(value, to);
+    // As layouts write it: nobody can make a curve otherwise.
+    if (value.IsString() && form == Value && type->FromText(to, value.ToUtf8())) return;
     if (!Accepts(value)) FailConversion(value);
     if (value.IsNull()) return type->Assign(to, core::Any::Make(*type).Data());
 
@@ -293,11 +333,18 @@ void Conversion::FromPlain(const ScriptValue& value, void* to) const {
             return Put(to, value.ToUtf8());
         case OptionalText:
             return Put(to, OptionalString(value.ToUtf8()));
+        case Binary:
+            return Put(to, Bytes(value.ToUtf8()));
         case Json:
             return Put(to, ToJson(value));
+        case Integer:
+            return type->WriteInteger(to, value.stringValue().At(0));
         default:
-            FailConversion(value);
+            break;
     }
+    if (!value.IsString() || type != &core::TypeOf<ByteArray>()) FailConversion(value);
+    const std::string text = value.ToUtf8();
+    Put(to, ByteArray(text.begin(), text.end()));
 }
 
 void Conversion::FromNumber(const ScriptValue& value, void* to) const {
@@ -335,6 +382,11 @@ void Conversion::FromInteger(const ScriptValue& value, void* to) const {
 
 void Conversion::FromHost(const HostValue& value, void* to) const {
     if (form == Callback) return Put(to, std::function<void()>(*static_cast<const Action*>(value.Target())));
+    if (form == Binary) {
+        const auto& bytes = *static_cast<const ByteArray*>(value.Target());
+        return Put(to, Bytes(std::string(bytes.begin(), bytes.end())));
+    }
+    if (const engine::TextureRef* const texture = TextureFor(value)) return Put(to, engine::Sprite::Whole(*texture));
     if (form != Reference && form != Shared) {
         if (records && value.Held()) NeedItems(value.Target());  // the app may have nulls in its own
         return type->Assign(to, value.Target());

@@ -7,6 +7,10 @@
 
 #include "script/host/HostValue.h"
 
+namespace engine {
+class Texture;
+}
+
 namespace Quelba {
 
 class Conversion {
@@ -91,6 +95,7 @@ private:
         lastPrimitive = Double,
         Text,
         OptionalText,
+        Binary,  // Quelba::Bytes
         Enum,
         Reference,
         Shared,
@@ -111,6 +116,8 @@ private:
     bool AcceptsOther(const ScriptValue& value) const;
     void FromScriptOther(const ScriptValue& value, void* to) const;
     bool AcceptsHost(const HostValue& value) const;
+    bool IsSign(const ScriptValue& text) const;
+    const std::shared_ptr<engine::Texture>* TextureFor(const HostValue& value) const;
     void FromPlain(const ScriptValue& value, void* to) const;
     void FromNumber(const ScriptValue& value, void* to) const;
     void FromInteger(const ScriptValue& value, void* to) const;

@@ -1,7 +1,9 @@
 #include "script/host/HostValue.h"
 
+#include "core/CompositeFormat.h"
 #include "core/Json.h"
 #include "core/Stack.h"
+#include "core/Utf.h"
 #include "script/Error.h"
 #include "script/host/HostCollection.h"
 #include "script/host/TypeManager.h"
@@ -145,6 +147,16 @@ std::shared_ptr<void> HostValue::Share() const {
 
 std::string HostValue::TypeName() const { return TypeManager::NameOf(*type); }
 
+// The name of its type, where nothing says more.
+static std::string Shown(const core::Type& type, const void* value) {
+    if (type.ops.toText || type.kind == core::Kind::Enum) return type.ToText(value);
+    if (&type == &core::TypeOf<core::Time>()) return core::FormatTime(*static_cast<const core::Time*>(value), {});
+    if (type.kind != core::Kind::Char) return TypeManager::NameOf(type);
+    std::string letter;
+    core::AppendUtf8(letter, static_cast<char32_t>(type.ReadInteger(value)));
+    return letter;
+}
+
 TextRef HostValue::ToString() const {
     // A guest may have been handed a list or a map with this in it, and turn all of that into a text.
     if (ScriptObject::maker) return ScriptText::FromUtf8(TypeName());
@@ -153,8 +165,7 @@ TextRef HostValue::ToString() const {
     if (type->kind == core::Kind::TypeObject) {
         return ScriptText::FromUtf8(TypeManager::NameOf(**static_cast<const core::Type* const*>(found)));
     }
-    const bool hasText = type->ops.toText || type->kind == core::Kind::Enum;
-    return ScriptText::FromUtf8(hasText ? type->ToText(found) : TypeName());
+    return ScriptText::FromUtf8(Shown(*type, found));
 }
 
 bool HostValue::Equals(const HostObject& other) const {
@@ -163,6 +174,7 @@ bool HostValue::Equals(const HostObject& other) const {
     const auto& value = static_cast<const HostValue&>(other);
     // A record lies where its first member does. An object that is gone is still the same one.
     const void* const place = moves ? SeekPart() : target;
+    if (guard.Lost() != value.guard.Lost()) return false;  // another one lies in its place now
     if (place && type == value.type && place == (value.moves ? value.SeekPart() : value.target)) return true;
     // Values of their own are equal by content, objects and parts only to themselves.
     const bool compares = Held() && value.Held() && held.GetType() == value.held.GetType();

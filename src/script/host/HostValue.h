@@ -70,6 +70,7 @@ public:
         return Target();
     }
     bool IsGone() const { return !Seek(); }
+    bool IsCopy() const { return isCopy; }
     core::Object* Object() const;  // null when it is none, or gone
     // A JSON record to be changed: it shares its content with its copies until then, and so do those around it.
     core::Json& OwnJson();

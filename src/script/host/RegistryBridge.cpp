@@ -155,6 +155,11 @@ public:
         const int64_t number = type.ReadInteger(value->Target());
         return type.ops.isSigned ? ScriptValue(number) : ScriptValue::Exact(static_cast<uint64_t>(number));
     }
+    std::optional<core::Time> TimeOf(const ScriptValue& hostView) override {
+        const HostValue* const value = HostValue::Of(hostView);
+        if (!value || &value->GetType() != &core::TypeOf<core::Time>()) return std::nullopt;
+        return *static_cast<const core::Time*>(value->Target());
+    }
     ScriptValue RuntimeValue(Script& script) override {
         return TypeManager::Wrap(new HostValue(RuntimeTypes::Runtime(), &script));
     }
@@ -190,6 +195,7 @@ public:
     // --- Bytes and texts
     ScriptValue MakeBytes(std::string bytes) override { return HostValue::View(Bytes(bytes.begin(), bytes.end())); }
     std::optional<std::string> BytesOf(const ScriptValue& hostView) override {
+        if (hostView.IsString()) return hostView.ToUtf8();
         const HostValue* value = HostValue::Of(hostView);
         if (!value || &value->GetType() != &core::TypeOf<Bytes>()) return std::nullopt;
         const Bytes& bytes = *static_cast<const Bytes*>(value->Target());

@@ -3,6 +3,7 @@
 
 #include <map>
 
+#include "core/Clock.h"
 #include "core/Json.h"
 #include "engine/anim/Animator.h"
 #include "engine/audio/Audio.h"
@@ -170,6 +171,7 @@ const TypeName names[] = {
     {"string", Of<std::string>},
     {"object", Of<core::Any>},
     {"Type", Of<const core::Type*>},
+    {"DateTime", Of<core::Time>},
 
     {"List", &HostCollection::List},
     {"Dictionary", &HostCollection::Dictionary},

@@ -18,6 +18,14 @@ ScriptText& RefOutValue() {
     return value;
 }
 
+// The value when it is a list or map of this type.
+HostValue* CollectionIn(const ScriptValue& value, const core::Type& type) {
+    if (type.kind != core::Kind::Array && type.kind != core::Kind::Map) return nullptr;
+    const ScriptValue view = value.Value();  // the wrapper keeps it
+    HostValue* const host = HostValue::Of(view);
+    return host && &host->GetType() == &type ? host : nullptr;
+}
+
 // Room for the arguments of one call, which is on the stack for all but very long lists of parameters.
 template <class T>
 class Room {
@@ -52,6 +60,10 @@ bool FunctionData::IsGeneric(size_t types) const {
                        [](const Conversion& each) { return each.Type().kind == core::Kind::TypeObject; });
 }
 
+ScriptValue FunctionData::Changeable(size_t index, const ScriptValue& argument) const {
+    return CollectionIn(argument, parameters[index].Type()) ? argument : argument.GetValue(RefOutValue());
+}
+
 inline bool FunctionData::Accept(const ScriptValue* arguments, int count) const {
     for (int i = 0; i < count; ++i) {
         const Conversion& wanted = parameters[static_cast<size_t>(i)];
@@ -60,7 +72,7 @@ inline bool FunctionData::Accept(const ScriptValue* arguments, int count) const 
             continue;
         }
         // What the method only gives back may be empty before.
-        const ScriptValue given = arguments[i].GetValue(RefOutValue());
+        const ScriptValue given = Changeable(static_cast<size_t>(i), arguments[i]);
         if (!given.IsNull() && !wanted.Accepts(given)) return false;
     }
     return true;
@@ -109,7 +121,14 @@ ScriptValue FunctionData::InvokeAny(void* object, const ScriptValue* arguments, 
         if (i >= fixed) continue;
         if (!IsByReference(static_cast<int>(i))) {
             parameters[i].FromScript(arguments[i], places[i]);
-        } else if (const ScriptValue given = arguments[i].GetValue(RefOutValue()); !given.IsNull()) {
+            continue;
+        }
+        const ScriptValue given = Changeable(i, arguments[i]);
+        const HostValue* const collection = CollectionIn(given, parameters[i].Type());
+        if (collection && (!collection->IsCopy() || given.Get() == arguments[i].Get())) {
+            places[i] = collection->ToChange();
+            HostValue::OnReplaced(places[i], parameters[i].Type());
+        } else if (!given.IsNull()) {
             parameters[i].FromScript(given, places[i]);
         }
     }
@@ -120,7 +139,7 @@ ScriptValue FunctionData::InvokeAny(void* object, const ScriptValue* arguments, 
     Run(object, places, returns ? returned.Become(result.Type()) : nullptr);
 
     for (size_t i = 0; hasReferences && i < fixed; ++i) {
-        if (!member->parameters[i].byReference) continue;
+        if (!member->parameters[i].byReference || places[i] != values.Data()[i].Data()) continue;
         auto* carrier = arguments[i].Get<ScriptInstance>();
         if (!carrier) {
             throw ExecutionException("带 ref out 标识的字段,必须传入 map, Index : " + std::to_string(i));

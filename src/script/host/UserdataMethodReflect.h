@@ -5,6 +5,9 @@
 // rest, each in the order of declaration.
 //
 // A last parameter that is a list takes a host list or collects any number of arguments, as the caller likes.
+//
+// What a method changes comes back in the `value` of the map that was given for it. A host list or map, given by itself
+// or in there, is changed where it lies.
 
 #include <span>
 #include <string>
@@ -44,6 +47,8 @@ private:
 
     bool IsByReference(int index) const { return hasReferences && member->parameters[index].byReference; }
     bool Accept(const ScriptValue* parameters, int count) const;  // the first parameters, one argument each
+    // What is given for a parameter that the method may change.
+    ScriptValue Changeable(size_t index, const ScriptValue& argument) const;
     ScriptValue InvokeSmall(void* object, const ScriptValue* parameters) const;
     ScriptValue InvokeAny(void* object, const ScriptValue* parameters, int length, bool collect) const;
     void Run(void* object, void* const* arguments, void* returned) const;

@@ -40,6 +40,9 @@ bool IsSameKey(const ScriptValue& a, const ScriptValue& b) {
     return a.Equals(b);
 }
 
+// Each way to an object of the host has a wrapper of its own, so what is wrapped is the key.
+bool IsWrapped(const ScriptValue& key) { return key.IsScriptObject() && !key.Value().IsScriptObject(); }
+
 void RequireKey(const ScriptValue& key) {
     if (key.IsNull()) throw HostException("Null is no key of a map");
 }
@@ -99,6 +102,7 @@ ScriptMap::Entry* ScriptMap::FindEntry(const ScriptValue& key, uint32_t hash) co
 
 ScriptValue* ScriptMap::Find(const ScriptValue& key) const {
     if (key.IsString()) return FindText(key.stringValue());
+    if (IsWrapped(key)) return Find(key.Value());
     if (IsRecord()) return nullptr;
     if (key.valueType() == ScriptValue::doubleValueType && !std::isnan(key.doubleValue())) {
         const double number = key.doubleValue();
@@ -155,6 +159,7 @@ void ScriptMap::SetValue(const ScriptValue& key, const ScriptValue& value) {
     Script::KeepTime();  // many keys may share a hash
     if (Guest::IsForeignHere(value)) return SetValue(key, Guest::Own(value));
     if (Guest::IsForeignHere(key)) return;
+    if (IsWrapped(key)) return SetValue(key.Value(), value);
     RequireKey(key);
     ++changes;
     const uint32_t hash = HashOf(key);
@@ -187,6 +192,7 @@ void ScriptMap::Add(const ScriptValue& key, uint32_t hash, const ScriptValue& va
 void ScriptMap::Remove(const ScriptValue& key) {
     Script::KeepTime();
     RequireKey(key);
+    if (IsWrapped(key)) return Remove(key.Value());
     if (!Find(key)) return;
     ++changes;
     if (IsRecord()) MakeHashed();

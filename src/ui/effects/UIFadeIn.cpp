@@ -2,8 +2,6 @@
 
 #include <utility>
 
-#include "hotfix/ForScripts.h"
-
 void UIFadeIn::OnCreate() {
     if (!graphic) graphic = Get<engine::Graphic>();
 }
@@ -63,11 +61,6 @@ void UIFadeIn::Default() {
     play = false;
 }
 
-static void FadeToTexture(UIFadeIn& fade, const engine::TextureRef& next, core::Delegate<void()> end) {
-    fade.Fade(next ? engine::Sprite::Whole(next) : nullptr, std::move(end));
-}
-
 CLASS_MEMBERS(UIFadeIn, engine::Component, callBack, graphic, type, origin, destination, speed, progress, graphic_base,
               play, OVERLOAD(Fade, void(core::Delegate<void()>)),
-              OVERLOAD(Fade, void(engine::SpriteRef, core::Delegate<void()>)), EXTENSION(Fade, &FadeToTexture), Default,
-              Begin, Stop)
+              OVERLOAD(Fade, void(engine::SpriteRef, core::Delegate<void()>)), Default, Begin, Stop)

@@ -1,7 +1,6 @@
 #include "ui/forscripts/KelSequences.h"
 
 #include <algorithm>
-#include <optional>
 
 #include "hotfix/ForScripts.h"
 
@@ -97,8 +96,8 @@ void KelSegment::Relevance() {
 }
 
 // Scripts get a copy, as of every plain record.
-static std::optional<SegmentAnimation> RunningAnimation(KelSegment& segment) {
-    return segment.current() ? std::optional(*segment.current()) : std::nullopt;
+static core::Any RunningAnimation(KelSegment& segment) {
+    return segment.current() ? core::Any(*segment.current()) : core::Any();
 }
 
 CLASS_MEMBERS(KelController, engine::Component, enable, sams, onCompleted, current, index, Begin, Next, Break)
