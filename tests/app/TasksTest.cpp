@@ -92,7 +92,7 @@ TEST_F(Tasks, SaveFilesNeedTheirKeyAndAreNeverReplacedUnread) {
     core::Files::Write(file, "");
     SaveReadData::WriteSaveData("a", "lantern", "game");
     SaveReadData::WriteSaveData("b", "2", "game");
-    EXPECT_EQ(SaveReadData::ReadSaveData("a", "", "game") + SaveReadData::ReadSaveData("c", "!", "game"), "lantern!");
+    EXPECT_EQ(*SaveReadData::ReadSaveData("a", "", "game") + *SaveReadData::ReadSaveData("c", "!", "game"), "lantern!");
     const std::string stored = core::Files::Read(file).value();
     EXPECT_THAT(stored, testing::Not(testing::HasSubstr("lantern")));
 

@@ -6,6 +6,7 @@
 #include "app/EventManager.h"
 #include "core/Any.h"
 #include "core/Json.h"
+#include "engine/scene/Math.h"
 #include "hotfix/QuelbaDelegateFactoryInstance.h"
 #include "hotfix/ScriptManager.h"
 #include "script/Error.h"

@@ -41,8 +41,10 @@ bool IsThere(const std::string& path) {
     }
 }
 bool IsKept(const std::string& name) { return IsThere(ImageDownload::SavePath(name)); }
-// A script that fetches a picture by itself puts it under its very name.
-bool IsOnDevice(const std::string& name) { return IsKept(name) || IsThere(name); }
+// A script that fetches a picture by itself puts it under its very name, where other files lie too.
+bool IsOnDevice(const std::string& name) {
+    return IsKept(name) || (IsThere(name) && ImageDownload::IsPicture(ResourceManager::PersistentPath(name)));
+}
 
 // Callers of this app may read any file by its path, whole or below the folder of downloads.
 std::string FileOf(const std::string& name) {

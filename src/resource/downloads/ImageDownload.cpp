@@ -22,13 +22,6 @@ struct Picture {
     std::string bytes;  // as they arrived
 };
 
-// What a network's log-in page answers in its place must not be kept under the picture's name.
-bool IsPicture(const std::string& path) {
-    std::string head(12, '\0');
-    std::ifstream(path, std::ios::binary).read(head.data(), static_cast<std::streamsize>(head.size()));
-    return engine::PictureFile::IsBegunBy(head);
-}
-
 using engine::Workers;
 
 void Fetch(core::Ref<core::Handled> owner, Workers::From from, const std::string& url, engine::Texture::Limits limits,
@@ -59,6 +52,12 @@ void ImageDownload::Init() {
 
 void ImageDownload::DownloadCompleted() { m_DownloadManager->state = DownloadManager::EState::Null; }
 
+bool ImageDownload::IsPicture(const std::string& path) {
+    std::string head(12, '\0');
+    std::ifstream(path, std::ios::binary).read(head.data(), static_cast<std::streamsize>(head.size()));
+    return engine::PictureFile::IsBegunBy(head);
+}
+
 void ImageDownload::DownloadAddImage(const std::string& name, const std::string& url,
                                      std::function<void(const std::string&)> action) {
     if (!m_DownloadManager) Init();  // a script may have ended the queue
@@ -68,6 +67,7 @@ void ImageDownload::DownloadAddImage(const std::string& name, const std::string&
         return;
     }
     item->largest = kLargestPicture;
+    // What a network's log-in page answers in its place must not be kept under the picture's name.
     item->DownloadTempFileCheckCorrect = IsPicture;
     item->LoadCompletedEvent = [action = std::move(action), before = item->LoadCompletedEvent](DownloadItem& ended) {
         if (before) before(ended);

@@ -28,6 +28,8 @@ public:
     static void Init();
     // Names are a server's and other readers', so these pictures lie below a folder of their own in that of downloads.
     static std::string SavePath(const std::string& name) { return "picture/named/" + name; }
+    // By its first bytes.
+    static bool IsPicture(const std::string& path);
     // The action runs with the name when the download has ended, whatever came of it.
     static void DownloadAddImage(const std::string& name, const std::string& url,
                                  std::function<void(const std::string& name)> action);
