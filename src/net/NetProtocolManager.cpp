@@ -145,15 +145,19 @@ QuestionRef NetProtocolManager::AskOnce(MessageId mid, const core::Json& body, c
 QuestionRef NetProtocolManager::AskAgainIfLost(const NetProtocol& reply) {
     const QuestionRef& lost = reply.question;
     const bool isLost = reply.code == NetProtocol::kLost && lost && lost->isLost;
-    if (!isLost || lost->reader != UserLogic::instance->userData->userId()) return nullptr;
+    return isLost && lost->reader == UserLogic::instance->userData->userId() ? AskAgain(*lost) : nullptr;
+}
+QuestionRef NetProtocolManager::AskAgain(const Question& lost) {
     // On the next connection, or on this one until the answer comes.
     const Way way = NetManager::NetIsOpen() ? Way::AskOnce : Way::Ask;
-    return Put(way, lost->mid, lost->body, lost->then.value_or(HandleProtocol()));
+    return Put(way, lost.mid, lost.body, lost.then.value_or(HandleProtocol()), lost.repeats + 1);
 }
 QuestionRef NetProtocolManager::Tell(MessageId mid, const core::Json& body) { return Put(Way::Tell, mid, body, {}); }
 
-QuestionRef NetProtocolManager::Put(Way way, MessageId mid, const core::Json& body, const HandleProtocol& then) {
+QuestionRef NetProtocolManager::Put(Way way, MessageId mid, const core::Json& body, const HandleProtocol& then,
+                                    int repeats) {
     Question question;
+    question.repeats = repeats;
     question.mid = mid;
     question.body = body;
     question.reader = UserLogic::instance->userData->userId();

@@ -67,6 +67,7 @@ public:
     // For what was asked once in order to learn of its loss, but may be asked twice: the question is out again. Null
     // when this reply is no such loss.
     static QuestionRef AskAgainIfLost(const NetProtocol& reply);
+    static QuestionRef AskAgain(const Question& lost);  // also when nothing can have come of it
     static QuestionRef Tell(MessageId mid, const core::Json& body = {});
     static bool IsAsked(MessageId mid, const core::Json& body = {}) { return instance->questions.IsAsked(mid, body); }
     // The first handler of a message stays.
@@ -98,7 +99,7 @@ private:
     bool IsLoggingIn() const { return login == Login::Awaited || login == Login::Answered; }
     static void Write(const std::string& name, const core::Json& body, bool isForceNet);
     enum class Way { Ask, AskOnce, Tell };
-    static QuestionRef Put(Way way, MessageId mid, const core::Json& body, const HandleProtocol& then);
+    static QuestionRef Put(Way way, MessageId mid, const core::Json& body, const HandleProtocol& then, int repeats = 0);
     void DispatchFirst();
     void Dispatch(NetProtocol& protocol);
     void SendWhatWaits();

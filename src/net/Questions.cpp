@@ -8,6 +8,7 @@
 namespace {
 
 constexpr std::ptrdiff_t kMostGivenUp = 100;
+constexpr int kLongestWait = 5;  // 32 times as long as the first
 
 std::string ValueText(const core::Json& value) {
     return value.GetKind() == core::Json::Kind::Bool ? std::to_string(value.ToBool()) : core::ToLower(value.ToText());
@@ -32,6 +33,10 @@ void End(Question& question) {
 }
 
 }  // namespace
+
+std::chrono::duration<double> Question::Patience() const {
+    return Questions::patience * (1 << std::min(repeats, kLongestWait));
+}
 
 QuestionRef Questions::Add(Question question) {
     question.isRepeated =
@@ -106,7 +111,7 @@ std::vector<QuestionRef> Questions::TakeLost() {
         if (!each->isOpen) return !each->isLost && !each->isOut;
         const bool isAwaited = each->isOnce && !each->isTold;
         if (!isAwaited && now - each->time > kAttention) each->outstanding.reset();
-        if (!each->isOnce || (each->isOut && (each->isTold || now - each->time < patience))) return false;
+        if (!each->isOnce || (each->isOut && (each->isTold || now - each->time < each->Patience()))) return false;
         End(*each);
         each->isLost = each->isSent;
         if (isAwaited) taken.push_back(each);

@@ -52,6 +52,7 @@ struct Question {
     bool isOpen = true;                          // somebody waits for the answer
     bool isLost = false;                         // none came, so it may have been done or not
     bool isRepeated = false;                     // the same was lost before, and may have been done then
+    int repeats = 0;                             // by the app itself: each waits twice as long as the one before
     std::optional<HandleProtocol> then;          // takes the answer in place of the message's handler
     bool isRefused = false;                      // the answer came, and accepts nothing
 
@@ -60,6 +61,7 @@ struct Question {
     bool isPassed = false;  // and a later one was answered before it
     std::optional<engine::Outstanding> outstanding;
 
+    std::chrono::duration<double> Patience() const;
     bool CanBeAnswered() const { return isSent && isOut; }
     bool IsAnswered() const { return isSent && !isOpen && !isLost; }
     bool IsLike(const Question& other) const {

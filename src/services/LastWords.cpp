@@ -3,14 +3,14 @@
 #include "net/NetManager.h"
 
 // While there is a connection, the loss of an answer is noticed; else the word waits for the next one.
-QuestionRef LastWords::Say(MessageId id, const core::Json& body) {
-    return NetManager::NetIsOpen() ? NetProtocolManager::AskOnce(id, body) : NetProtocolManager::Ask(id, body);
+void LastWords::Ask(const std::string& about, ENetProtocolId id, const core::Json& body) {
+    words[about] = NetManager::NetIsOpen() ? NetProtocolManager::AskOnce(id, body) : NetProtocolManager::Ask(id, body);
 }
 
 bool LastWords::Repeat(const NetProtocol& reply) {
     if (reply.code != NetProtocol::kLost) return false;
     for (auto& [about, last] : words)
-        if (last == reply.question) last = Say(last->mid, last->body);
+        if (last == reply.question) last = NetProtocolManager::AskAgain(*last);
     return true;
 }
 

@@ -14,8 +14,8 @@
 
 class LastWords {
 public:
-    void Ask(const std::string& about, ENetProtocolId id, const core::Json& body) { words[about] = Say(id, body); }
-    // True when this reply says that no answer came. The last word is said again then.
+    void Ask(const std::string& about, ENetProtocolId id, const core::Json& body);
+    // True when this reply says that no answer came. The last word is said again then, each time more patiently.
     bool Repeat(const NetProtocol& reply);
     // A later word than the one that this reply answers is done already.
     bool IsOver(const std::string& about, const NetProtocol& reply) const;
@@ -23,7 +23,5 @@ public:
     const core::Json& Unanswered(const std::string& about) const;
 
 private:
-    static QuestionRef Say(MessageId id, const core::Json& body);
-
     std::map<std::string, QuestionRef> words;
 };

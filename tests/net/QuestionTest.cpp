@@ -105,6 +105,19 @@ TEST_F(QuestionTest, AReplyEndsTheQuestionThatItFits) {
     }
 }
 
+TEST_F(QuestionTest, WhatTheAppRepeatsByItselfWaitsLongerEachTime) {
+    Questions::patience = std::chrono::milliseconds(100);
+    server->Tell("swallow 1067 0");
+    Question lost;
+    lost.mid = MessageId(kSignIn);
+    lost.then = Hear("repeated");
+    lost.repeats = 6;
+    EXPECT_EQ(NetProtocolManager::AskAgain(lost)->repeats, 7);
+    NetProtocolManager::AskOnce(kSignIn, Json::Object({{"new", true}}), Hear("new"));
+    ASSERT_TRUE(WaitFor(1));
+    EXPECT_THAT(replies, ElementsAre("new -1"));
+}
+
 TEST_F(QuestionTest, WhatIsAskedOnceEndsOnceWhateverBecomesOfItsAnswer) {
     Questions::patience = std::chrono::milliseconds(200);
     server->Tell("lose 1067");
