@@ -83,7 +83,8 @@ TEST_F(FitTest, NothingIsCutOff) {
             ExpectAllFits(!std::string_view(situation.name).ends_with("-many"));  // whose names are long already
             start.Destroy();
             ui.CloseAllPanel();
-            ui.RemovePanel(EUIPanel::UIMessageBox);
+            // These stay, and their texts would grow with each situation.
+            for (const EUIPanel each : {EUIPanel::UIMessageBox, EUIPanel::UILoadingBook}) ui.RemovePanel(each);
         }
     }
     ForgetNetworkTrouble();

@@ -207,7 +207,12 @@ void FillBag(int kinds) {
          "remainSecond": 26130},
         {"count": 4, "propId": 2, "propName": "Book ticket", "icon": "book-ticket", "brief": "Opens one chapter.",
          "txtAttr1": "0"},
-        {"count": 25, "propId": 1, "propName": "Diamonds", "icon": "diamond"}])");
+        {"count": 25, "propId": 1, "propName": "Diamonds", "icon": "diamond"},
+        {"count": 1, "propId": 5, "propName": "Ferryman’s trunk", "icon": "gift",
+         "brief": "What passengers forgot in nineteen years, sorted by nobody, and given to whoever dares to open it.",
+         "propGroupList": [{"propList": [{"icon": "diamond", "quantity": 120}, {"icon": "book-ticket", "quantity": 10},
+            {"icon": "day-ticket", "quantity": 2}, {"icon": "gift", "quantity": 1}, {"icon": "lucky-coin", "quantity": 3}]}]}
+        ])");
     NetProtocol reply;
     for (const Json& item : items.Items().first(kinds))
         for (int i = 0; i < item.GetInt("count"); ++i) reply.data.At("bagPropList").Add(item);
@@ -220,7 +225,7 @@ void ShowBag(int kinds) {
 }
 
 void ShowItem(const char* group) {
-    FillBag(5);
+    FillBag(6);
     UIManager::instance->GetController<CtrlItemInfo>()->itemDatas = ItemLogic::itemDataWithCountDic[group];
     OpenAnew(EUIPanel::UIItemInfo);
 }
@@ -277,6 +282,7 @@ const Situations kGiftSituations = {
     {"bag", [] { ShowBag(5); }},
     {"bag-empty", [] { ShowBag(0); }},
     {"item", [] { ShowItem("3_0"); }},
+    {"item-full", [] { ShowItem("5_0"); }},
     {"item-unusable", [] { ShowItem("2_0"); }},
     {"no-pop-ups", DoWithoutPopUps, Situation::DrivenOnly},
 };
