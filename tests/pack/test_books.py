@@ -62,6 +62,10 @@ MISTAKES = {  # what is written in place of what, and what the writer is told
         'line 2: "ne" is missing, so the chapter ends here when the condition of every option fails',
     ('"m": "background", "a": "set", "p": {', '"m": "stage", "a": "phone", "p": {"stagePhoneT": "SMS", '): 'line 6: "stagePhoneT" is "SMS"',
     ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "effect", "a": "weather", "p": {"n": "rian"'): 'line 6: there is no weather "rian"',
+    ('"m": "background", "a": "set", "p": {"n": "Pier"',
+     '"m": "effect", "a": "act.colorShake", "p": {"effectActColorShakeBeginColor": "Red", "effectActColorShakeTargetColor": "rde"'):
+        'line 6: "rde" is no colour',
+    ('"n": "Pier"', '"n": "#C4"'): 'line 6: "#C4" is no colour',
     ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "open", "a": "letter", "p": {"m": ["Dear Ann"]'):
         'line 6: "open.letter" has no "m"; it may have c',
     ('"m": "background", "a": "set", "p": {', '"m": "open", "a": "anim", "p": {"openAnimType": "icon", "openAnimNamepath": "key&7"}, "x": {'):
@@ -105,7 +109,7 @@ MISTAKES = {  # what is written in place of what, and what the writer is told
 # What is no mistake in this story, though it may look like one.
 SOUND = [
     ('["said", 1]', '["said", 2.5]'), ('["said", 1]', '["tone", true]'), ('"n": "agreed"', '"n": "isRich"'), ('"n": "agreed"', '"n": "own"'),
-    ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "bgm", "a": "stop", "p": {"bgmStopFi": "said"'),
+    ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "bgm", "a": "stop", "p": {"bgmStopFi": "said"'), ('"n": "Pier"', '"n": "#C42"'),
     ('"content": [', '"download": [{"n": "a", "l": [0, 9], "down": [{"t": "background", "n": "pier"}, {"t": "character", "n": "Ann"}]}], "content": ['),
 ]
 MISTAKES_ELSEWHERE = {

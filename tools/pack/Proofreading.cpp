@@ -12,6 +12,7 @@
 
 #include "Forms.h"
 #include "Publishing.h"
+#include "core/Colors.h"
 #include "core/CompositeFormat.h"
 #include "core/Files.h"
 #include "core/Numbers.h"
@@ -712,8 +713,16 @@ private:
             if (const std::string seconds = given.GetText(fade);
                 !seconds.empty() && !core::TryParseInteger<int>(seconds) && !book.words.contains(seconds))
                 Tell("\"{}\" is \"{}\", and may be whole seconds, or a variable of the scripts", fade, seconds);
+        if (name == ZelConfig::background_set && what.starts_with('#')) ReadColor(what, "black");
+        for (const char* const color : {"effectActColorShakeBeginColor", "effectActColorShakeTargetColor"})
+            if (name == ZelConfig::effect_act_colorShake && given.Find(color)) ReadColor(given.GetText(color), "white");
         if (name == ZelConfig::open_ui_sign || name == ZelConfig::open_ui_sign2)
             ReadSign(given.GetText("openAnimType"), given.GetText("openAnimNamepath"));
+    }
+
+    void ReadColor(const std::string& color, std::string_view instead) {
+        if (!core::TryParseColor(color))
+            Tell("\"{}\" is no colour, so the reader sees {}: write it as \"#C42A5B\"", color, instead);
     }
 
     // "key&Room 7" is the picture "key" with words on it.
