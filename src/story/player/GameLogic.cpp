@@ -1,5 +1,6 @@
 #include "story/player/GameLogic.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "app/time/CoroutineManager.h"
@@ -100,7 +101,7 @@ void GameLogic::InitForBook() {
 }
 
 void GameLogic::Breathe() {
-    if (inGame && !onlyTextRead) ZelGameJLogic::Breathe();
+    if (inGame) ZelGameJLogic::Breathe();
     session::TellOn();
     session::AwaitAnswers();
 }
@@ -112,10 +113,24 @@ void GameLogic::SetCurrentBookID(const std::string& bookId) { currentBookId = co
 void GameLogic::Pause() { ZelGameJLogic::PauseEv(); }
 void GameLogic::Resume() { ZelGameJLogic::ResumeEv(); }
 
+bool GameLogic::IsCovered() {
+    using enum UI::EUIPanel;
+    constexpr UI::EUIPanel kPanels[] = {UISetInGame, UIChangeFont, UIHistoryBack, UIPauseAndRecommend, UIMessageBox};
+    const UI::UIManager* const ui = UI::UIManager::instance;
+    return ui && std::ranges::any_of(kPanels, [=](auto panel) { return ui->IsOpen(panel); });
+}
+
+bool GameLogic::Stands() { return ZelGameJLogic::runState == GameRunState::Pause || IsCovered(); }
+
 GameLogic::Action GameLogic::WhileOpen(Action action) {
     return [load = session::state.load, action = std::move(action)] {
         if (load == session::state.load && state != GameState::Exit) action();
     };
+}
+
+void GameLogic::WhenInView(Action action) {
+    if (state != GameState::Run || !IsCovered()) return action();
+    CoroutineManager::StartCoroutine([] { return !IsCovered(); }, WhileOpen(std::move(action)));
 }
 
 // --- The next chapter
@@ -160,6 +175,7 @@ void GameLogic::AbandonChapter(const std::string& reason) {
 
 void GameLogic::ExitGame(Action then) {
     state = GameState::Exit;
+    session::StopWaiting();
     engine::SleepingPictures::WakeSoon();  // the library's, while the stage is taken down
     ZelGameJLogic::Exit();
     ZelGameCharacterLogic::Exit();

@@ -84,10 +84,16 @@ public:
     static void Reset(bool inGame);  // before the next chapter
     static void Pause();
     static void Resume();
+    // A panel that the reader has opened, or a box that waits for an answer, lies over the story.
+    static bool IsCovered();
+    // Covered or paused: until it goes on, none of its clocks run, and nothing moves it.
+    static bool Stands();
     // For a chapter that cannot be read: forgets its file and shows the reader the way out. It never counts as read.
     static void AbandonChapter(const std::string& reason);
     // The action, for a timer or a download: it does nothing once this chapter has been left.
     static Action WhileOpen(Action action);
+    // Runs it at once, or as soon as the open story is covered no longer.
+    static void WhenInView(Action action);
 
     static void ReturnHome(int event, const EventArgs& args);
     static void Chapters_Continue(int event, const EventArgs& args);

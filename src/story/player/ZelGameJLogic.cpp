@@ -169,8 +169,11 @@ int ZelGameJLogic::GetCurLine() {
 // --- The reader, and the modules
 
 void ZelGameJLogic::Breathe() {
+    const bool stands = GameLogic::Stands();
+    if (!stands && std::exchange(openBook.chapter.askedInPause, false)) RunNextNode();
+    if (GameLogic::onlyTextRead) return;
     ZelGameScriptLogic::Breathe();
-    if (isAutoPlay && completed && !animationPlaying) {
+    if (isAutoPlay && completed && !animationPlaying && !stands) {
         delayTime += engine::Engine::Get().time.delta;
         if (delayTime >= autoPlaySpeed) {
             // Read or not. A long line gets an interval for each of its pages.
@@ -212,10 +215,7 @@ void ZelGameJLogic::CurrentActionCompleted(int, const EventArgs&) {
 
 void ZelGameJLogic::PauseEv(int, const EventArgs&) { runState = GameRunState::Pause; }
 
-void ZelGameJLogic::ResumeEv(int, const EventArgs&) {
-    runState = GameRunState::Playing;
-    if (std::exchange(openBook.chapter.askedInPause, false)) RunNextNode();
-}
+void ZelGameJLogic::ResumeEv(int, const EventArgs&) { runState = GameRunState::Playing; }
 
 // --- Auto-play
 

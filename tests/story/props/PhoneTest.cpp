@@ -110,15 +110,30 @@ TEST_F(Phone, PuttingItAwayLeavesNoRowToMoveTheStory) {
     EXPECT_FALSE(advances > 0 || ZelGameJLogic::animationPlaying);
 }
 
-TEST_F(Phone, TheNextMessageWaitsForAReaderInTheSettings) {
+TEST_F(Phone, MessagesAndMailsWaitForAReaderWhoLooksAtSomethingElse) {
+    using enum UI::EUIPanel;
     Write({"teo: One", "teo: Two"});
-    Open(Sms);
-    ZelGameJLogic::runState = GameRunState::Pause;
-    Run(1, 2.5);
-    EXPECT_EQ(advances, 0);
-    ZelGameJLogic::runState = GameRunState::Null;
-    Pass(1.1);
-    EXPECT_EQ(advances, 1);
+    for (const auto panel : {UISetInGame, UIHistoryBack, UIPauseAndRecommend, UIMessageBox}) {
+        SCOPED_TRACE(UI::NameOf(panel));
+        advances = 0;
+        Open(Sms);
+        Run(1);
+        ui.OpenPanel(panel);
+        Pass(2);
+        EXPECT_EQ(advances, 0);
+        ui.ClosePanel(panel);
+        Pass(1.1);
+        EXPECT_EQ(advances, 1);
+
+        Do("open.phoneMail");
+        ui.OpenPanel(panel);
+        Pass(11);
+        EXPECT_TRUE(Shown("PhoneMail"));
+        ui.ClosePanel(panel);
+        Pass(10.2);
+        EXPECT_EQ(advances, 2);
+        phone.Hide({});
+    }
 }
 
 TEST_F(Phone, ALongChatKeepsItsNewestRowInViewAndStillPassesTapsOn) {

@@ -160,6 +160,17 @@ class Ends(SmallBooks):
         self.read(f"{enter('tale')}read until 2\nserver hang\nserver drop\ntap 498 1500\nwait \"UIWaitting/=Connecting again...\" 3\n"
                   "wait \"UIMessageBox/=Not confirmed yet\" 10\nserver heal\nwait UIChapterReward 60\n")
 
+    def test_who_looks_away_at_an_unconfirmed_end_is_told_again_and_leaves_the_overlay_behind(self):
+        self.write("tale", chapter(line("One"), line("End")))
+        awaits = 'wait "UIWaitting/=One moment..." 3\n'
+        self.read(f"{enter('tale')}read until 2\nserver swallow 1010 0\ntap 498 1500\n{awaits}key back\nkey back\nwait UIMessageBox\n"
+                  f"sleep 12\ntap UIMessageBox/btn_cancel[0]\n{awaits}{LEAVE}expect UIWaitting off\n")
+
+    def test_the_gift_waits_for_a_reader_in_the_settings(self):
+        self.write("tale", chapter(line("One"), line("End")))
+        self.read(f"{enter('tale')}read until 2\nserver delay 1010 2\nshow reading-bar\nsleep 0.6\ntap 498 1500\ntap UIFrameFront/btn_set\n"
+                  "wait UISetInGame\nsleep 4\nexpect UIChapterReward off\ntap UISetInGame/btn_close\nwait UIChapterReward\n")
+
     def test_a_server_that_refuses_everything_at_the_end_is_no_empty_page(self):
         self.write("tale", chapter(line("One"), line("End")))
         self.read(f"{enter('tale')}read until 1\nserver refuse all 500 0\nread\nwait UIMessageBox 30\nserver heal\n"

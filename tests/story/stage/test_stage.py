@@ -59,6 +59,12 @@ class Choices(StageTest):
                    + f"sleep 0.4\nshow real-time\nserver delay 1130 6\n{FIRST}wait StageMono/=After 30\nread until 5\n", dt="8")
         self.assert_taken(["A"], 14)
 
+    def test_what_ends_behind_a_panel_moves_the_story_when_that_is_closed(self):
+        world = self.play([place("canal_night"), line("One"), command("background.act", move={"v": 0.9, "t": 2}), line("Two"), line("End")],
+                          "read until 2\nshow reading-bar\nsleep 0.6\ntap 498 1500\nsleep 0.3\ntap UIFrameFront/btn_home\n"
+                          "wait UIPauseAndRecommend\nsleep 4\ntranscript later\ntap 300 1562\nwait StageMono/=Two\n")
+        self.assertEqual((world.texts(), world.texts("later")), (["One"], ["Two"]))
+
     def test_who_cannot_pay_is_told_is_offered_a_video_and_may_choose_again(self):
         def close(button):
             return f"wait UIMessageBox\ntap UIMessageBox/{button}\nwait gone UIMessageBox\nsleep 0.5\n"
@@ -81,7 +87,7 @@ class Choices(StageTest):
         self.assertEqual(world.received(1130), [])
 
     def test_a_choice_that_offers_nothing_is_no_dead_end(self):
-        tap = "sleep 2\ntap 498 700\n"
+        tap = "wait UIClick/effect_tips\ntap 498 700\n"
         self.play([{**asks("mira", "Well?", 2), "ne": "3"}, option("A", pre=[call("never")]),
                    {**asks(None, "Which one?", 2, type="selectImage"), "ne": "4"}, line("After"), line("End")],
                   f"read until 1\n{tap}read until 3\n{tap}read until 5\n")

@@ -108,8 +108,9 @@ ZelJDNodeRef ZelGameJLogic::NextOnStage(ZelJDNode& line) {
 void ZelGameJLogic::RunNextNode() {
     const Node node = currentNode;
     if (!node || openBook.chapter.asked || openBook.chapter.fetching) return;
-    if (runState == GameRunState::Pause && !WaitsForReader(*node)) openBook.chapter.askedInPause = true;
-    if (!isPlaying()) return;
+    const bool stands = GameLogic::Stands();
+    if (stands && !WaitsForReader(*node)) openBook.chapter.askedInPause = true;
+    if (stands || !isPlaying()) return;
     const Way way = WayOn(*node);
     if (way.next) return runner::RunAtFrameEnd(way.next->key, false);
     if (way.isCircle) return GameLogic::AbandonChapter("the preconditions behind node " + node->key + " form a circle");

@@ -45,15 +45,17 @@ bool TakeEnd(const core::Json& data) {
     session::AwaitAnswers();  // of which there are none now, so no question stays open
     GameLogic::isReadOver = true;
     if (GameLogic::onlyTextRead) {
-        session::LeaveForCover();
+        GameLogic::WhenInView(&session::LeaveForCover);
         return false;
     }
     const int diamonds = data.GetInt("rewardChapterFreeDiamond") + data.GetInt("rewardBookFreeDiamond");
     const int tickets = data.GetInt("rewardChapterFreeTicket") + data.GetInt("rewardBookFreeTicket");
-    if (diamonds + tickets > 0)
+    const auto showGift = [=] {
         UI::UIManager::instance->Open<CtrlChapterReward>([&](CtrlChapterReward& screen) {
             screen.reward = std::make_shared<RewardInformation>(diamonds, tickets, std::vector<ItemRef>());
         });
+    };
+    if (diamonds + tickets > 0) GameLogic::WhenInView(showGift);
     return true;
 }
 

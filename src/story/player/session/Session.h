@@ -48,6 +48,7 @@ void HearWhichChapter(NetProtocol& detail);
 
 // --- What the reader is told while they wait for the server
 void AwaitAnswers();    // in each frame
+void StopWaiting();     // they leave
 void HearEndRefused();  // nothing more will come
 
 // --- Boxes of the open book, and ways out of it

@@ -3,8 +3,9 @@
 // - Nobody looks at a still screen. After a second an overlay says what the app does, and within ten the reader is
 //   asked whether to try again, which is the large button, or to leave. An answer that comes after all ends both.
 // - Who can go on meanwhile sees no overlay: a choice is only asked about.
-// - One speaks at a time. A box that is open is answered first. Then a choice goes before the end of its chapter, which
-//   waits for it as well.
+// - One speaks at a time. A box or a panel that is open over the story comes first. Then a choice goes before the end
+// of
+//   its chapter, which waits for it as well.
 // - The connection speaks where no book is open (NetManager::TryConnect). In a book, the story says what it waits for,
 //   and while it is opened, the loading screen (UILoadingBook).
 // - Where the button that was tapped is still there to be tapped again, as that of a purchase or of a price, the
@@ -71,7 +72,7 @@ void AwaitAnswers() {
     const std::string_view awaited = WhatIsAwaited(story);
     if (std::exchange(openBook.awaited, awaited) != awaited && std::exchange(openBook.question, 0) == openBook.box)
         CloseBox();
-    if (UI::UIManager::instance->IsOpen(UI::EUIPanel::UIMessageBox)) return;
+    if (GameLogic::IsCovered()) return ShowOverlay("");
 
     const float seconds = engine::Engine::Get().time.delta;
     const bool isAtEnd = story.AwaitsEnd();
@@ -82,6 +83,8 @@ void AwaitAnswers() {
     const bool isSeen = openBook.endTimer > kUntilOverlay;
     ShowOverlay(!isSeen ? "" : NetManager::NetIsOpen() ? "Waitting_Loading" : "Waitting_NetWorkError");
 }
+
+void StopWaiting() { ShowOverlay(""); }
 
 void HearEndRefused() { openBook.endTimer = kUntilQuestion; }
 

@@ -122,8 +122,10 @@ void ZelGameUILogic::Run(ZelJDNode& node) {
     if (!m_CtrlClick) return;
     m_CtrlClick->ResetTiming();
     const bool line = node.type() == ZelType::Narrative || node.type() == ZelType::CharactorDialog;
+    const bool isDeadEnd = node.type() == ZelType::Branch && ZelGameJLogic::GetOptions(node).empty();
     const ZelStageRef stage = node.ownStage() ? node.ownStage() : ZelGameJLogic::stage;
-    if (ZelGameJLogic::isPlaying() && line && stage && stage->eStage == EStage::Main) m_CtrlClick->StartTiming();
+    const bool isMain = stage && stage->eStage == EStage::Main;
+    if (ZelGameJLogic::isPlaying() && (line || isDeadEnd) && isMain) m_CtrlClick->StartTiming();
 }
 
 void ZelGameUILogic::Reset(bool) {
@@ -189,7 +191,7 @@ void ZelGameUILogic::ShowChapterCompleted(bool isHasAchievement, bool isNextChap
     panel->bookDayPassTicketRemainTime = time;
     panel->nextChapterId = chapterId;
     CountChapterRead();
-    ShowUI(EUIPanel::UIChapterCompleted);
+    GameLogic::WhenInView([] { ShowUI(EUIPanel::UIChapterCompleted); });
 }
 
 void ZelGameUILogic::ShowBookCompleted(bool isMaxBookChapter, bool isHasAchievement,
@@ -203,8 +205,8 @@ void ZelGameUILogic::ShowBookCompleted(bool isMaxBookChapter, bool isHasAchievem
     panel->bookId = recommentBookId;
     CountChapterRead();
     ConditionLogic::Instance->ChangeCondition(ConditionEnum::ReadBookOver);
-    CoroutineManager::WaitForSecondsExec(kLastLineLeaves,
-                                         GameLogic::WhileOpen([] { ShowUI(EUIPanel::UIBookCompleted); }));
+    const auto show = [] { GameLogic::WhenInView([] { ShowUI(EUIPanel::UIBookCompleted); }); };
+    CoroutineManager::WaitForSecondsExec(kLastLineLeaves, GameLogic::WhileOpen(show));
 }
 
 // --- The hint to tap

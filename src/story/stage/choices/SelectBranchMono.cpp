@@ -3,7 +3,6 @@
 #include <fmt/core.h>
 
 #include <algorithm>
-#include <array>
 
 #include "app/helpers/Util.h"
 #include "app/start/MainLogic.h"
@@ -22,21 +21,6 @@
 #include "story/stage/choices/OviBranchOptionWidget.h"
 #include "story/stage/fitting/ShrinkText.h"
 #include "story/stage/frames/StoryFrame.h"
-#include "ui/UIManager.h"
-
-namespace {
-
-// By a panel that the reader opened from the reading bar, or a box that waits for an answer.
-bool IsCovered() {
-    using enum UI::EUIPanel;
-    return std::ranges::any_of(std::array{UISetInGame, UIHistoryBack, UIPauseAndRecommend, UIMessageBox},
-                               [](auto panel) {
-                                   UI::UICtrlBase* const controller = UI::UIManager::instance->GetController(panel);
-                                   return controller && controller->IsShow();
-                               });
-}
-
-}  // namespace
 
 void SelectBranchMono::Init() {
     itemModel->Owner().SetActive(false);
@@ -90,13 +74,13 @@ void SelectBranchMono::ShowPayDiamond(engine::SceneObject& parent, int diamond) 
 void SelectBranchMono::OnFrame(float dt) {
     if (isNeedLogTime) stayTime += dt;
     if (!countEffect || !countEffect->ActiveSelf()) return;
-    // It stands while the reader cannot see the choice, while the server is asked about the option that they took, and
-    // while there is no connection, which every option needs.
+    // It stands with the story, while the server is asked about the option that they took, and while there is no
+    // connection, which every option needs.
     const bool isOnline = MainLogic::OnlyGetNetState();
     if (auto* countdown = countEffect->Get<EffectCountTime>()) {
         // A tap was in vain meanwhile, and the reader needs to see that they may choose again.
         if (isOnline && !wasOnline) countdown->Play();
-        countdown->SetEnabled(isOnline && !IsCovered() && !AwaitsAnswer());
+        countdown->SetEnabled(isOnline && !GameLogic::Stands() && !AwaitsAnswer());
     }
     wasOnline = isOnline;
 }

@@ -1,5 +1,7 @@
 #include "story/stage/hud/IdlePanel.h"
 
+#include "story/player/GameLogic.h"
+
 void IdlePanel::ResetTiming() {
     tips_timer = 0;
     tips_state = false;
@@ -11,7 +13,7 @@ void IdlePanel::StartTiming() {
 }
 
 void IdlePanel::OnFrame(float dt) {
-    if (tips_state && !tips_pause && (tips_timer += dt) > tips_interval) OnIdle();
+    if (tips_state && !tips_pause && !GameLogic::Stands() && (tips_timer += dt) > tips_interval) OnIdle();
 }
 
 CLASS_MEMBERS(IdlePanel, UIBase, tips_interval, tips_timer, tips_state, tips_pause,

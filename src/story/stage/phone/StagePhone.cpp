@@ -124,7 +124,7 @@ void StagePhone::Hide(Callback callback) {
 }
 
 void StagePhone::OnFrame(float dt) {
-    if (eType != EPhoneType::Tel || (tempTime += dt) < 1) return;
+    if (eType != EPhoneType::Tel || GameLogic::Stands() || (tempTime += dt) < 1) return;
     tempTime -= 1;
     ++countTime;
     ShowCallTime();
@@ -250,7 +250,7 @@ void StagePhone::InvokeExecNext() {
 void StagePhone::ExecNext() {
     CancelExecNext();
     // Whoever is in the settings misses no message.
-    if (ZelGameJLogic::runState == GameRunState::Pause) return InvokeExecNext();
+    if (GameLogic::Stands()) return InvokeExecNext();
     EventManager::SendEvent(EEvent::Stage_NextAction);
 }
 

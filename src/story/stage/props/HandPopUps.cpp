@@ -5,6 +5,7 @@
 #include "app/helpers/Extensions.h"
 #include "core/Numbers.h"
 #include "engine/Engine.h"
+#include "story/player/GameLogic.h"
 
 // --- The clock
 
@@ -46,6 +47,7 @@ void PunchCardUI::Breathe() {
 }
 
 void PunchCardUI::OnFrame(float dt) {
+    if (GameLogic::Stands()) return;
     const engine::Engine& app = engine::Engine::Get();
     Refresh(static_cast<float>(punchCardTimer += double{dt}));
     if ((breatheTimer += dt) > 1) Breathe();

@@ -4,6 +4,7 @@
 #include "engine/Engine.h"
 #include "engine/ui/LayoutGroup.h"
 #include "story/data/book/ZelResourceManager.h"
+#include "story/player/GameLogic.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
 #include "story/stage/characters/Cast.h"
 
@@ -42,6 +43,7 @@ void PhonePopUp::InitClickState() {
 
 void PhonePopUp::OnFrame(float dt) {
     constexpr float kLongestStay = 10;
+    if (GameLogic::Stands()) return;
     if (clickCount > 0 && (timer += dt) > intervalTime) InitClickState();
     if (engine::Engine::Get().pointers->First().dragging) allTimer = 0;  // who scrolls still reads
     if ((allTimer += dt) > kLongestStay && TimesOut()) Finish();
