@@ -123,6 +123,20 @@ TEST_F(PopUps, ALetterIsIndentedAndSignedOnTheRight) {
     EXPECT_GT(label.Lines().CaretAt(6).x, label.Transform().Width() - label.FontSize());
 }
 
+TEST_F(PopUps, TheReadingBarLiesUnderWhatAChapterBeginsWithButOverAWarning) {
+    const auto isOverBar = [&](const char* command, const char* parameters, const char* layout) {
+        Do(command, parameters);
+        ui.OpenPanel(UI::EUIPanel::UIFrameFront);
+        Pass(0.5);
+        const bool over = Part(layout).SiblingIndex() > Part("UIFrameFront").SiblingIndex();
+        ui.RemovePanel(UI::EUIPanel::UIFrameFront);
+        ZelGameUILogic::CloseUI(layout);
+        return over;
+    };
+    EXPECT_TRUE(isOverBar("open.letter", R"({"c": ["Dear you,", "Me"]})", "Letter"));
+    EXPECT_FALSE(isOverBar("effect.warningText", R"({"effectWarningTextC": "No"})", "WarningText"));
+}
+
 TEST_F(PopUps, ANewspaperOfTwoPartsHasItsHeadlineAlone) {
     ZelGameUILogic::ShowNewsPaper({"No*news", "BRIDGE*NIGHT"}, {});
     EXPECT_EQ(Text("NewsPaper/txt_paper") + "/" + Text("NewsPaper/textOnlyMid"), "No news/BRIDGE NIGHT");
@@ -199,7 +213,7 @@ TEST_F(PopUps, ASocialPostReplacesTheOneBeforeAndTakesNoTouch) {
 TEST_F(PopUps, ANameIsCleanedAndNeverCountsAsATag) {
     BlockedTextLogic::Instance->Load(R"([{"word": "darn"}])");
     for (const auto& [typed, shown] :
-         {std::pair("", "mira"), {"Zoe 🎉 ", "Zoe"}, {"<b>Ann<i>", "<b>Ann<i>"}, {"Darn it", "**** it"}}) {
+         {std::pair("", "mira"), {"Wilhelmina🎉", "Wilhelmina"}, {"<b>Ann<i>", "<b>Ann<i>"}, {"Darn it", "**** it"}}) {
         Do("open.inputName", R"({"n": "mira", "openInputNameSn": true})");
         Enter("InputChName", typed);
         ZelGameUILogic::ShowPhoneEmail("", "{mira}", {});
@@ -231,7 +245,7 @@ TEST_F(PopUps, AnEntryThatIsRefusedIsExplainedAndKept) {
         Pass(0.5);
         return words;
     };
-    Do("open.inputName", R"({"n": "Wilhelmina12"})");
+    Do("open.inputName", R"({"n": ""})");
     Enter("InputChName", "");
     EXPECT_THAT(boxSays(), testing::HasSubstr("Input must be no more than 11 characters"));
     for (const char* name : {"灯笼", "Zoë", "Rene\u0301e "}) {
@@ -244,11 +258,12 @@ TEST_F(PopUps, AnEntryThatIsRefusedIsExplainedAndKept) {
 
 TEST_F(PopUps, AVariableOffersItsOwnValueAndNotThatOfTheOneBefore) {
     Quelba::ScriptManager::instance->Execute("tab = { first = 'a', second = 'b' }");
-    for (const char* input : {R"({"n": "first", "defaultStr": "Sorry"})", R"({"n": "second"})"}) {
+    for (const char* input : {R"({"n": "first", "defaultStr": "Don’t go, Zoë"})", R"({"n": "second"})"}) {
         Do("open.inputVar", input);
         Enter("InputVar", "");
     }
-    EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("first") + ZelGameScriptLogic::GetVariousValue("second"), "Sorryb");
+    EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("first") + ZelGameScriptLogic::GetVariousValue("second"),
+              "Don’t go, Zoëb");
     EXPECT_EQ(advances, 2);
 }
 
@@ -320,7 +335,8 @@ TEST_F(PopUps, TheMapRemembersWhereTheReaderHasBeen) {
     EXPECT_EQ(Saved("maze"), "1,1,0,0,1");
     Do("open.maze", R"({"op": false})");
     EXPECT_EQ(Saved("maze"), "");
-    EXPECT_EQ(advances, 4);
+    EXPECT_THAT(visit(1), ElementsAre("000", "001 blurred", "110", "001 blurred", "001 blurred"));
+    EXPECT_EQ(advances, 5);
 }
 
 TEST_F(PopUps, AMapWithoutItsPlaceStillLetsTheReaderOn) {

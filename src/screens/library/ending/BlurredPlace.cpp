@@ -11,7 +11,7 @@ void BlurredPlace::OnEnable() {
     const engine::Image* const place =
         view && view->currentNodeMono ? view->currentNodeMono->background.Get() : nullptr;
     ground->SetSprite(place ? place->GetSprite() : nullptr);
-    ground->SetColor(place ? place->GetColor() : engine::Color{0, 0, 0, 0});
+    ground->SetColor(place ? place->GetColor() : engine::Color{0, 0, 0});
 }
 
 CLASS_MEMBERS(BlurredPlace, engine::Component)

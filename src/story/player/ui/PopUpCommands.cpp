@@ -49,6 +49,14 @@ View* Fresh(const std::string& layout) {
 
 std::string Saved(const std::string& key) { return Extensions::GetValue(Logic::m_data().m_information, key); }
 
+// One that the story has closed is made anew, so that it shows nothing of what it was.
+template <class Game>
+Game* FindGame(const std::string& layout, const char* progress, const char* names) {
+    engine::SceneObject* const before = Logic::GetStageObject(layout);
+    if (before && Saved(progress).empty() && Saved(names).empty()) before->Destroy();
+    return Find<Game>(layout);
+}
+
 // The saved list of that key, with at least so many fields.
 Texts SavedFields(const std::string& key, std::size_t count) {
     Texts fields = Extensions::ToStringList(Saved(key), ',');
@@ -314,7 +322,7 @@ void ZelGameUILogic::ShowUISign(const std::string& kind, const std::string& imag
 // --- The map and the book of names
 
 void ZelGameUILogic::ShowUIMaze(int index, int type, Callback done) {
-    auto* const map = popups::Find<UIMaze>("UIMaze");
+    auto* const map = popups::FindGame<UIMaze>("UIMaze", ZelUIKey::MAZE, ZelUIKey::MAZERES);
     if (!map) return;
     map->Init(index, popups::Saved(ZelUIKey::MAZE), popups::Saved(ZelUIKey::MAZERES), std::move(done));
     type == 1 ? map->ShowMain() : type == 0 ? map->ShowSimple() : map->ShowDetail();
@@ -334,7 +342,7 @@ void ZelGameUILogic::UploadMazeToServer(int index) {
 }
 
 void ZelGameUILogic::ShowUIEliminate(const std::string& position, Callback done) {
-    auto* const book = popups::Find<UIEliminate>("UIEliminate");
+    auto* const book = popups::FindGame<UIEliminate>("UIEliminate", ZelUIKey::ELIMINATE, ZelUIKey::ELIMINATERES);
     if (!book) return;
     book->Init(std::move(done));
     book->Refresh(popups::Saved(ZelUIKey::ELIMINATE), position, popups::Saved(ZelUIKey::ELIMINATERES));

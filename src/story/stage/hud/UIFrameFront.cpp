@@ -11,6 +11,7 @@
 #include "services/books/BookLogic.h"
 #include "story/player/ZelGameFontLogic.h"
 #include "story/player/ZelGameJLogic.h"
+#include "story/stage/props/TypedPopUps.h"
 #include "ui/UIManager.h"
 
 namespace {
@@ -27,6 +28,14 @@ bool UIFrameFront::Init() {
     toggle_autoPlay->onChange.Add(this, &UIFrameFront::OnAutoPlayChange);
     entry_debuger->onClick.Add(this, [] { GMToolLogic::Instance->OpenDebugerView(); });
     return UIBase::Init();
+}
+
+// A chapter may begin with a letter, which lies over the bar like any other; only a warning leaves it free.
+void UIFrameFront::Show() {
+    IdlePanel::Show();
+    for (const auto& other : Owner().Parent()->Children())
+        if (other->ActiveSelf() && !other->Get<UIBase>() && !other->Get<WarningTextMono>())
+            return Owner().SetSiblingIndex(other->SiblingIndex());
 }
 
 std::string UIFrameFront::OpenBookName() {

@@ -24,6 +24,7 @@ public:
     engine::Ref<engine::Animator> animator;  // without one, the bar is switched on and off
 
     bool Init() override;
+    void Show() override;
     void UpdateUI() override;
     static std::string OpenBookName();
 

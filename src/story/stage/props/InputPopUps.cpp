@@ -24,23 +24,23 @@ void InputPopUp::Show(Callback completion) {
 void InputPopUp::OnClickOk() {
     if (!IsOpen()) return;
     AudioManager::PlayButton1();
-    const std::string entry = _input_field->Value().empty() ? Offer() : _input_field->Value();
-    if (entry.empty() || std::cmp_greater(core::Utf16Length(entry), maxLength))
+    const std::string typed = _input_field->Value();  // which the field keeps to the limit
+    const std::string entry = typed.empty() ? Offer() : Cleaned(typed);
+    if (typed.empty() && entry.empty())
         return EventManager::SendEvent(EEvent::MessageBox,
                                        {fmt::format("Input must be no more than {} characters", maxLength)});
-    const std::string cleaned = Cleaned(entry);
-    if (cleaned.empty() || BlockedTextLogic::LosesLetters(_input_field->Value()))
+    if (entry.empty() || BlockedTextLogic::LosesLetters(typed))
         return UI::UIManager::instance->MessageBox("Message_ReInput", {}, {}, 0);
     _input_field->StopEditing();
-    Store(engine::AsLiteral(cleaned));
+    Store(engine::AsLiteral(entry));
     Finish();
 }
 
-std::string InputPopUp::Cleaned(const std::string& entry) const {
+std::string InputPopUp::Cleaned(const std::string& typed) const {
     const std::string family = _input_field->text->Family();
     std::string drawable;
-    for (std::size_t at = 0; at < entry.size();)
-        if (const char32_t character = core::NextCharacter(entry, at); engine::Fonts::Has(family, character))
+    for (std::size_t at = 0; at < typed.size();)
+        if (const char32_t character = core::NextCharacter(typed, at); engine::Fonts::Has(family, character))
             core::AppendUtf8(drawable, character);
     const BlockedTextLogic& filter = *BlockedTextLogic::Instance;
     // Phones put a blank behind each word.

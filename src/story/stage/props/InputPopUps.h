@@ -1,7 +1,7 @@
 #pragma once
 
 // The reader writes something that the story keeps: a name, or the value of a variable. There is no way on but an entry
-// that is accepted; an empty field takes what it offers.
+// that is accepted; an empty field takes what it offers, as it stands.
 
 #include <string>
 
@@ -16,7 +16,7 @@ class InputPopUp : public StoryPopUp {
 
 public:
     static constexpr int kUsualLength = 11;
-    int maxLength = kUsualLength;  // in 16-bit units
+    int maxLength = kUsualLength;  // of what is typed, as the field counts
     std::string bindingName;
 
     void Show(Callback completion);
@@ -28,7 +28,7 @@ protected:
     virtual void Store(const std::string& entry) {}
 
 private:
-    std::string Cleaned(const std::string& entry) const;
+    std::string Cleaned(const std::string& typed) const;
 };
 
 class InputChNameUI : public InputPopUp {
