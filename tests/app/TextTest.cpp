@@ -44,6 +44,7 @@ TEST(Words, AreMaskedWhereTheyStand) {
         EXPECT_EQ(words.HaveBlockedText(text), text != masked);
     }
     EXPECT_EQ(words.DetectionOfInput("Héllo 你好! \\ / `\"'"), "Hllo !   \"'");
+    EXPECT_EQ(words.DetectionOfInput("“Don’t”"), "\"Don't\"");
     EXPECT_TRUE(words.DetectionOfKeyWords("well…"));
     EXPECT_FALSE(words.DetectionOfKeyWords("well..."));
 }

@@ -15,6 +15,12 @@ namespace {
 // Has as many 16-bit units as the text itself, so that a place in one is the same place in the other.
 std::u16string Lower(const std::string& text) { return core::ToUtf16(core::ToLower(text)); }
 
+// Phones make the quotes of a printed book out of those that are typed.
+char32_t AsTyped(char32_t sign) {
+    if (sign == U'‘' || sign == U'’') return U'\'';
+    return sign == U'“' || sign == U'”' ? U'"' : sign;
+}
+
 }  // namespace
 
 void BlockedTextLogic::Load() {
@@ -75,8 +81,11 @@ std::string BlockedTextLogic::DetectionOfInput(const std::string& input) const {
     static constexpr std::string_view allowed =
         "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789 _[]{}|+:;~!@#$%^&*()-=?<>,.\"'";
     std::string kept;
-    std::copy_if(input.begin(), input.end(), std::back_inserter(kept),
-                 [](char sign) { return allowed.find(sign) != std::string_view::npos; });
+    for (std::size_t at = 0; at < input.size();) {
+        const char32_t sign = AsTyped(core::NextCharacter(input, at));
+        if (sign < 128 && allowed.find(static_cast<char>(sign)) != std::string_view::npos)
+            kept += static_cast<char>(sign);
+    }
     return kept;
 }
 

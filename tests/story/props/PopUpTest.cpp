@@ -212,8 +212,11 @@ TEST_F(PopUps, ASocialPostReplacesTheOneBeforeAndTakesNoTouch) {
 
 TEST_F(PopUps, ANameIsCleanedAndNeverCountsAsATag) {
     BlockedTextLogic::Instance->Load(R"([{"word": "darn"}])");
-    for (const auto& [typed, shown] :
-         {std::pair("", "mira"), {"Wilhelmina🎉", "Wilhelmina"}, {"<b>Ann<i>", "<b>Ann<i>"}, {"Darn it", "**** it"}}) {
+    for (const auto& [typed, shown] : {std::pair("", "mira"),
+                                       {"Wilhelmina🎉", "Wilhelmina"},
+                                       {"O’Neill", "O'Neill"},
+                                       {"<b>Ann<i>", "<b>Ann<i>"},
+                                       {"Darn it", "**** it"}}) {
         Do("open.inputName", R"({"n": "mira", "openInputNameSn": true})");
         Enter("InputChName", typed);
         ZelGameUILogic::ShowPhoneEmail("", "{mira}", {});
@@ -223,7 +226,7 @@ TEST_F(PopUps, ANameIsCleanedAndNeverCountsAsATag) {
         EXPECT_EQ(ZelGameCharacterLogic::displayName, Text("PhoneMail/msgText"));
         ZelGameUILogic::CloseUI("PhoneMail");
     }
-    EXPECT_EQ(advances, 4);
+    EXPECT_EQ(advances, 5);
 }
 
 TEST_F(PopUps, TheEnterKeyConfirmsAnEntry) {
