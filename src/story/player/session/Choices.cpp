@@ -112,7 +112,7 @@ void GameLogic::CheckPayOpitionState(const std::string& lineKey, const std::stri
     const QuestionRef check = NetProtocolManager::AskOnce(ENetProtocolId::CheckSaveBranchOption, body);
     openBook.payCheck = check;
     CoroutineManager::WaitForSecondsExec(kUntilPayOverlay, [check] {
-        if (check == openBook.payCheck) ShowWaittingPanel();
+        if (check == openBook.payCheck) WhenInView(&ShowWaittingPanel);
     });
 }
 
