@@ -1,7 +1,10 @@
 #include "app/EventManager.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
+#include "app/SendOrFail.h"
 #include "core/Log.h"
 
 void EventManager::Handlers::Add(const GlobalEventHandler& handler) {
@@ -33,6 +36,42 @@ void EventManager::Handlers::Send(int event, const EventArgs& args) {
     }
 }
 
+namespace {
+
+// Arguments on their way.
+class Sending {
+public:
+    explicit Sending(const EventArgs& given) : args(std::make_shared<EventArgs>(given)) { last = this; }
+    ~Sending() { last = outer; }
+    Sending(const Sending&) = delete;
+
+    const std::shared_ptr<EventArgs> args;
+    Sending* const outer = last;
+    static inline Sending* last = nullptr;
+};
+
+bool senderListens = false;  // to the failures of what is sent next
+
+// The one place where the app's own events are kept from failing.
+void Guarded(EventId event, auto send) {
+    const bool tells = std::exchange(senderListens, false);
+    try {
+        send();
+    } catch (const std::exception& error) {
+        if (tells) throw;
+        core::Log::Error("Not everybody has heard of the event {}: {}", core::TypeOf<EEvent>().ToText(&event.value),
+                         error.what());
+    }
+}
+
+}  // namespace
+
+std::shared_ptr<EventArgs> ShareArguments(const EventArgs& args) {
+    for (const Sending* each = Sending::last; each; each = each->outer)
+        if (each->args.get() == &args) return each->args;
+    return std::make_shared<EventArgs>(args);
+}
+
 EventManager::Handlers* EventManager::Find(Table& table, int event) {
     const auto found = table.find(event);
     return found == table.end() ? nullptr : &found->second;
@@ -48,7 +87,14 @@ void EventManager::ClearStaticHandler(EventId event) {
     if (Handlers* handlers = Find(eventStaticDict, event)) handlers->Clear();
 }
 void EventManager::SendEvent(EventId event, const EventArgs& args) {
-    if (Handlers* handlers = Find(eventStaticDict, event)) handlers->Send(event, args);
+    Handlers* const handlers = Find(eventStaticDict, event);
+    Guarded(event, [&] {
+        if (handlers && !handlers->list.empty()) handlers->Send(event, *Sending(args).args);
+    });
+}
+void SendOrFail(EventId event, const EventArgs& args) {
+    senderListens = true;
+    EventManager::SendEvent(event, args);
 }
 
 EventManager::EventManager() {
@@ -69,12 +115,29 @@ void EventManager::ClearAllHandler() {
     for (auto& [event, handlers] : eventDict) handlers.Clear();
 }
 void EventManager::SendEv(EventId event, const EventArgs& args) {
-    if (Handlers* handlers = Find(eventDict, event)) handlers->Send(event, args);
-    SendEvent(event, args);
+    Guarded(event, [&] {
+        const Sending sending(args);
+        for (Table* const table : {&eventDict, &eventStaticDict})
+            if (Handlers* handlers = Find(*table, event)) handlers->Send(event, *sending.args);
+    });
+}
+void SendEvOrFail(EventId event, const EventArgs& args) {
+    senderListens = true;
+    EventManager::instance->SendEv(event, args);
 }
 
 // Scripts name an event by its value of EEvent or by a number, which are two types to them.
 namespace {
+// They write 1800 and mean the integer, which is what the app's own handlers ask for.
+EventArgs WithIntegers(EventArgs args) {
+    for (core::Any& each : args) {
+        const double* const number = each.As<double>();
+        if (!number || std::abs(*number) > std::numeric_limits<int>::max()) continue;
+        if (const int whole = static_cast<int>(*number); whole == *number) each = whole;
+    }
+    return args;
+}
+
 template <class Event>
 struct BusBy {
     using Events = std::vector<Event>;
@@ -85,7 +148,7 @@ struct BusBy {
         EventManager::DelStaticHandler(event, handler);
     }
     static void ClearStaticHandler(Event event) { EventManager::ClearStaticHandler(event); }
-    static void SendEvent(Event event, const EventArgs& args) { EventManager::SendEvent(event, args); }
+    static void SendEvent(Event event, const EventArgs& args) { SendOrFail(event, WithIntegers(args)); }
 
     static void AddHandler(const GlobalEventHandler& handler, const Events& events) {
         EventManager::instance->AddHandler(handler, {events.begin(), events.end()});
@@ -94,7 +157,7 @@ struct BusBy {
         EventManager::instance->DelHandler(event, handler);
     }
     static void ClearHandler(Event event) { EventManager::instance->ClearHandler(event); }
-    static void SendEv(Event event, const EventArgs& args) { EventManager::instance->SendEv(event, args); }
+    static void SendEv(Event event, const EventArgs& args) { SendEvOrFail(event, WithIntegers(args)); }
 };
 }  // namespace
 

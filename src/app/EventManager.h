@@ -6,8 +6,9 @@
 //     EventManager::AddStaticHandler({this, &UITitle::OnCoins}, {EEvent::CoinChanged});
 //     EventManager::SendEvent(EEvent::CTRL_LogicInit, {"books"});
 //
-// A handler that fails ends the sending, and the sender gets its error. So does one that changes the list of the very
-// event that is being sent; what registers for the event that created it does so at the end of the frame.
+// A handler that fails ends the sending, and so does one that changes the list of the very event that is being sent;
+// what registers for the event that created it does so at the end of the frame. The app logs that and goes on with what
+// it was doing; who wants the error uses SendOrFail.h, as scripts do.
 
 #include <cstdint>
 #include <initializer_list>

@@ -4,6 +4,7 @@
 #include <deque>
 #include <functional>
 
+#include "app/SendOrFail.h"
 #include "app/time/TimerManager.h"
 #include "engine/scene/Math.h"
 #include "hotfix/ScriptManager.h"
@@ -91,6 +92,12 @@ core::Any TimerCall(const CallbackRef& call) {
     });
 }
 
+core::Any EventCall(const CallbackRef& call) {
+    return GlobalEventHandler(call.get(), [call](int event, const EventArgs& args) {
+        (*call)(ScriptValue::Null, event, ShareArguments(args));
+    });
+}
+
 // The owner of a combined delegate, which is how its parts are found again. One that was joined to another goes on in
 // the same list, so that a script may join thousands one by one; each has only the first `count` of it.
 struct Combination : core::Handled {
@@ -131,6 +138,7 @@ constexpr Row rows[] = {
     ActionOf<>(),
     RowOf<TextAction>(&FirstAsThis<TextAction>),
     RowOf<TimerCallBack>(&TimerCall),
+    RowOf<GlobalEventHandler>(&EventCall),
     RowOf<LogCallback>(&FirstAsThis<LogCallback, const std::string&, core::LogKind>),
     ActionOf<bool>(),
     ActionOf<int>(),

@@ -85,9 +85,6 @@ void ScriptComponentBase::InitScript(Quelba::Script* script) {
     auto* table = map.Get<Quelba::ScriptMap>();
     if (!table) return;
     for (const char* key : {"Update", "LateUpdate", "FixedUpdate"}) ScriptScriptFunctionSwitch(key, table->Member(key));
-    if (!UpdateFunc.IsNull() || !LateUpdateFunc.IsNull() || !FixedUpdateFunc.IsNull()) {
-        Attach<ScriptFrames>(*this, frames);
-    }
 }
 
 void ScriptComponentBase::ScriptScriptFunctionSwitch(std::string_view key, const ScriptValue& value) {
@@ -95,6 +92,8 @@ void ScriptComponentBase::ScriptScriptFunctionSwitch(std::string_view key, const
     if (key == "Update") UpdateFunc = function;
     if (key == "LateUpdate") LateUpdateFunc = function;
     if (key == "FixedUpdate") FixedUpdateFunc = function;
+    if (!UpdateFunc.IsNull() || !LateUpdateFunc.IsNull() || !FixedUpdateFunc.IsNull())
+        Attach<ScriptFrames>(*this, frames);
 }
 
 CLASS_MEMBERS(ScriptComponentBase, engine::Component, scriptName, map, PROPERTY(scriptLocalPath), ADAPTED(InitScript),

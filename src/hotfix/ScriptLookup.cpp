@@ -42,6 +42,14 @@ ScriptValue FindDeepScriptValueByArr(Quelba::Script& script, const ScriptValue& 
     return reached;
 }
 
+ScriptValue FindForScripts(Quelba::Script& script, const ScriptValue& root, std::vector<std::string>& names) {
+    if (!root.IsNull() || names.empty()) return FindDeepScriptValueByArr(script, root, names);
+    const ScriptValue first = script.GetGlobal(names.front());
+    if (first.IsNull()) return first;
+    names.erase(names.begin());
+    return FindDeepScriptValueByArr(script, first, names);
+}
+
 }  // namespace Common
 
 namespace HotFix {
@@ -113,9 +121,11 @@ bool TryCallMember(const ScriptValue& table, std::string_view name, std::span<co
     return TryCall(name, args, result, [&] { return table.GetValue(*Quelba::ScriptText::Intern(name)); });
 }
 
-bool TryCallPath(std::string_view path, std::span<const core::Any> args) {
-    return TryCall(path, args, nullptr,
-                   [&] { return Common::FindDeepScriptValue(*Quelba::ScriptManager::script, {}, path); });
+bool TryCallPath(std::string_view path, std::span<const core::Any> args, decltype(&Common::FindForScripts) find) {
+    return TryCall(path, args, nullptr, [&] {
+        std::vector<std::string> names = Common::SplitNames(path);
+        return find(*Quelba::ScriptManager::script, {}, names);
+    });
 }
 
 }  // namespace HotFix

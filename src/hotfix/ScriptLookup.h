@@ -19,6 +19,9 @@ Quelba::ScriptValue FindDeepScriptValue(Quelba::Script& script, const Quelba::Sc
 // Takes the names that it followed out of the list.
 Quelba::ScriptValue FindDeepScriptValueByArr(Quelba::Script& script, const Quelba::ScriptValue& root,
                                              std::vector<std::string>& names);
+// The same for a hot-fix that asks: it also finds what the open book defines, and takes no name from it.
+Quelba::ScriptValue FindForScripts(Quelba::Script& script, const Quelba::ScriptValue& root,
+                                   std::vector<std::string>& names);
 
 }  // namespace Common
 
@@ -40,6 +43,7 @@ bool HasHook(const Quelba::ScriptValue& table, std::string_view name);
 bool TryCallMember(const Quelba::ScriptValue& table, std::string_view name, std::span<const core::Any> args,
                    Quelba::ScriptValue* result = nullptr);
 // The function at a path like "Class.function".
-bool TryCallPath(std::string_view path, std::span<const core::Any> args);
+bool TryCallPath(std::string_view path, std::span<const core::Any> args,
+                 decltype(&Common::FindForScripts) find = &Common::FindDeepScriptValueByArr);
 
 }  // namespace HotFix

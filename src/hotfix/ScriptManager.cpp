@@ -1,6 +1,10 @@
 #include "hotfix/ScriptManager.h"
 
+#include "app/helpers/Singleton.h"
+#include "app/helpers/Util.h"
+#include "app/time/CoroutineManager.h"
 #include "core/Log.h"
+#include "engine/Engine.h"
 #include "hotfix/ForScripts.h"
 #include "hotfix/HotFixManager.h"
 #include "hotfix/QuelbaDelegateFactoryInstance.h"
@@ -14,6 +18,7 @@
 #include "script/Script.h"
 #include "script/host/TypeManager.h"
 #include "script/values/Convert.h"
+#include "ui/InFront.h"
 
 namespace Quelba {
 
@@ -55,6 +60,37 @@ auto ReportWith(const std::string& text) {
     return [&text](const std::string& message) { core::Log::Error("Exec Code{} \n StackInfo: {}", text, message); };
 }
 
+// A hot-fix runs at every start, and may crash the app or take every screen away. So it is on trial until the reader
+// has seen one for a while. A start that did not get so far is followed by one without the same hot-fix.
+struct Trial : Singleton<Trial> {
+    std::string begun;  // the digest of the text
+};
+
+bool MayTry(const std::string& text) {
+    constexpr const char* kOnTrial = "hotFixOnTrial";
+    core::Settings& settings = engine::Engine::Get().settings;
+    const std::string digest = Common::Util::GetMD5WithString(text);
+    const bool isNew = std::exchange(Trial::Instance()->begun, digest) != digest;
+    if (isNew && settings.GetText(kOnTrial) == digest) {
+        settings.Delete(kOnTrial);
+        core::Log::Error("The hot-fix is left out this time: the last start with it ended before there was a screen");
+        return false;
+    }
+    settings.SetText(kOnTrial, digest);
+    settings.Save();
+    constexpr double kAWhile = 1;  // seconds
+    const engine::Condition hasStayed = [since = std::optional<double>()]() mutable {
+        const double now = engine::Engine::Get().time.app;
+        if (UI::InFront().empty())
+            since.reset();
+        else if (!since)
+            since = now;
+        return since && now - *since > kAWhile;
+    };
+    CoroutineManager::StartCoroutine(hasStayed, [] { engine::Engine::Get().settings.Delete(kOnTrial); });
+    return true;
+}
+
 }  // namespace
 
 ScriptManager::ScriptManager() {
@@ -79,7 +115,8 @@ void ScriptManager::Init() {
 
 void ScriptManager::LoadMainScript() {
     NetManager::SendStaticLoadMain(ELoadMainProcess::LoadQuelbaScript, true);
-    if (const std::string text = HotFix::ScriptTexts::Load("hotfix", "main"); !text.empty()) Execute(text, "main");
+    if (const std::string text = HotFix::ScriptTexts::Load("hotfix", "main"); !text.empty() && MayTry(text))
+        Execute(text, "main");
     // What books have in common.
     if (const std::string text = HotFix::ScriptTexts::Load("ingamescript", "gameCommon"); !text.empty())
         Run([&] { return script->LoadOffered("gameCommon", text); }, ReportWith(text));
@@ -137,6 +174,11 @@ ScriptValue ScriptManager::ExecuteVariable(const std::string& name) {
 bool ScriptManager::ScriptCall(std::string_view path, std::span<const core::Any> args) {
     return HotFix::TryCallPath(path, args);
 }
+namespace {
+bool CallForScripts(std::string_view path, std::span<const core::Any> args) {
+    return HotFix::TryCallPath(path, args, &Common::FindForScripts);
+}
+}  // namespace
 
 void ScriptManager::AddBindScript(HotFix::ScriptBase& obj, const std::optional<std::string>& scriptName) {
     if (scriptName != "") obj.scriptName = scriptName.value_or("");
@@ -171,7 +213,7 @@ void ScriptManager::Test() {
 CLASS_MEMBERS(ScriptManager, core::Object, PROPERTY(instance), Init, LoadMainScript, Execute, RunScriptFile,
               OVERLOAD(ExecuteFunc, ScriptValue(const std::string&, const std::optional<std::string>&)),
               OVERLOAD(ExecuteFunc, ScriptValue(const std::string&, const std::vector<core::Any>&)), ExecuteVariable,
-              AddBindScript, AddMonoBindScript, InstanceBindScript, Test, ADAPTED(ScriptCall), Breathe,
-              STATIC_PROPERTY(script, &Runtime))
+              AddBindScript, AddMonoBindScript, InstanceBindScript, Test, NAMED_ADAPTED(ScriptCall, &CallForScripts),
+              Breathe, STATIC_PROPERTY(script, &Runtime))
 
 }  // namespace Quelba

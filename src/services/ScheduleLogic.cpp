@@ -6,6 +6,7 @@
 #include "app/ConfigLogic.h"
 #include "app/texts/BlockedTextLogic.h"
 #include "app/texts/LanguageLogic.h"
+#include "core/Log.h"
 #include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
@@ -40,30 +41,24 @@ void LoadVideos() {
 
 }  // namespace
 
-void ScheduleLogic::ScheduleAdd(Schedule key) {
-    if (states.try_emplace(key, kPending).second) order.push_back(key);
-}
-
-void ScheduleLogic::ScheduleClear() {
-    states.clear();
-    order.clear();
-}
+void ScheduleLogic::ScheduleAdd(Schedule key) { schedule.emplace(key, kPending); }
+void ScheduleLogic::ScheduleClear() { schedule.clear(); }
 
 void ScheduleLogic::SetState(Schedule key, int state) {
-    if (const auto listed = states.find(key); listed != states.end()) listed->second = state;
+    if (const auto listed = schedule.find(key); listed != schedule.end()) listed->second = state;
 }
 
 void ScheduleLogic::ScheduleUpdate(Schedule key, int value) {
     SetState(key, value);
     Notice();
-    const auto pending = std::ranges::find(order, kPending, [this](Schedule step) { return states.at(step); });
-    if (pending != order.end()) Next(*pending);
+    const auto pending = std::ranges::find(schedule, kPending, &std::pair<Schedule, int>::second);
+    if (pending != schedule.end()) Next(pending->first);
 }
 
 void ScheduleLogic::Notice() const {
-    const auto done = std::ranges::count_if(states, [](const auto& step) { return step.second > 0; });
+    const auto done = std::ranges::count_if(schedule, [](const auto& step) { return step.second > 0; });
     EventManager::SendEvent(EEvent::Schedule,
-                            {static_cast<float>(done) / static_cast<float>(std::max<std::size_t>(states.size(), 1))});
+                            {static_cast<float>(done) / static_cast<float>(std::max<std::size_t>(schedule.size(), 1))});
 }
 
 void ScheduleLogic::Next(Schedule key) {
@@ -72,7 +67,13 @@ void ScheduleLogic::Next(Schedule key) {
 }
 
 void ScheduleLogic::LoadAfterLogin(bool isFirst) {
-    for (const Schedule step : isFirst ? std::span<const Schedule>(kFirstLogin) : kLaterLogin) Load(step, isFirst);
+    for (const Schedule step : isFirst ? std::span<const Schedule>(kFirstLogin) : kLaterLogin) {
+        try {
+            Load(step, isFirst);
+        } catch (const std::exception& error) {  // the others are no worse for it
+            core::Log::Error("After the login, {} could not be loaded: {}", core::EnumName(step), error.what());
+        }
+    }
 }
 
 void ScheduleLogic::Load(Schedule step, bool isFirst) {
@@ -105,5 +106,5 @@ void ScheduleLogic::Load(Schedule step, bool isFirst) {
     }
 }
 
-CLASS_MEMBERS(ScheduleLogic, HotFix::ScriptBase, PROPERTY(Instance), Init, NAMED(schedule, &ScheduleLogic::states),
-              ScheduleAdd, ScheduleClear, ScheduleUpdate, Notice, Next)
+CLASS_MEMBERS(ScheduleLogic, HotFix::ScriptBase, PROPERTY(Instance), Init, schedule, ScheduleAdd, ScheduleClear,
+              ScheduleUpdate, Notice, Next)

@@ -3,9 +3,7 @@
 // Knows what is loaded after a login, and how. The app asks for all steps at once; a script may list some, which then
 // load one after another. Each report sends the event Schedule with the share that is done.
 
-#include <map>
-#include <vector>
-
+#include "core/OrderedMap.h"
 #include "hotfix/ScriptBase.h"
 
 ENUM_TYPE(Schedule, Shelf = 0, Recomment = 1, Mail = 2, Bag = 3, SignIn = 8, Reddot = 10, Config = 11, Language = 12,
@@ -20,8 +18,8 @@ public:
     void Init() {}
     // The first login of a run also fetches what belongs to no account.
     void LoadAfterLogin(bool isFirst);
-    // The state of each listed step: 0 pending, -1 asked for, above 0 done.
-    const std::map<Schedule, int>& schedule() const { return states; }
+    // The state of each listed step, in the order in which they were added: 0 pending, -1 asked for, above 0 done.
+    core::OrderedMap<Schedule, int> schedule;
     void ScheduleAdd(Schedule key);
     void ScheduleClear();
     // A step reports back, and the first pending one begins.
@@ -32,7 +30,4 @@ public:
 private:
     static void Load(Schedule step, bool isFirst);
     void SetState(Schedule key, int state);
-
-    std::map<Schedule, int> states;
-    std::vector<Schedule> order;
 };

@@ -338,10 +338,12 @@ E EnumIn(const EventArgs& args, std::size_t index) {
     throw std::invalid_argument("\"" + text + "\" is no " + std::string(core::TypeOf<E>().name));
 }
 
+// A script's function will do.
 Callback CallbackIn(const EventArgs& args, std::size_t index) {
-    if (index >= args.size() || !args[index]) return {};
-    if (const Callback* callback = args[index].As<Callback>()) return *callback;
-    throw std::invalid_argument("a message box was given something else than a callback");
+    if (index >= args.size()) return {};
+    return Quelba::TypeManager::ConversionOf(core::TypeOf<Callback>())
+        .Converted(Quelba::FromAny(args[index]))
+        .Get<Callback>();
 }
 
 }  // namespace

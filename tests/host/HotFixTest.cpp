@@ -3,6 +3,7 @@
 
 #include <sstream>
 
+#include "app/helpers/Singleton.h"
 #include "app/start/Services.h"
 #include "app/start/StartAppMono.h"
 #include "app/texts/LanguageLogic.h"
@@ -24,9 +25,11 @@
 #include "resource/ResourceManager.h"
 #include "resource/bundles/BundleFile.h"
 #include "resource/bundles/PublisherKey.h"
+#include "script/Guest.h"
 #include "script/Script.h"
 #include "script/host/MethodRedirect.h"
 #include "script/values/Convert.h"
+#include "story/player/GameLogic.h"
 #include "ui/popups/UIMessageBox.h"
 #include "ui/popups/UINotice.h"
 
@@ -219,6 +222,12 @@ TEST_F(Hooks, ComponentsGetTheirFramesFromTheScriptToo) {
     banner.Owner().SetActive(false);
     Frames(2);
     EXPECT_EQ(Run("return Banner.frames + '' + Banner.off"), "5true");
+
+    auto& late = engine::SceneObject::Create("late").Add<Banner>();
+    ScriptManager::instance->AddMonoBindScript(late, "Late");
+    Run("Late.com.ScriptScriptFunctionSwitch('Update', () => { late = true })");
+    Frames(1);
+    EXPECT_EQ(Run("return late"), "true");
     banner.Owner().Destroy();
     EXPECT_EQ(Run("return Banner.com == null"), "true");
 }
@@ -295,6 +304,11 @@ TEST_F(Runtime, ScriptsCallFunctionsByPath) {
     Run("Shop = { Sell(a, b) { sold = a + b } }; Call = importType('Quelba.ScriptManager').ScriptCall");
     EXPECT_EQ(Run("return Call('Shop.Sell', 1, 2) + ' ' + sold"), "true 3");
     EXPECT_EQ(Run("return Call('Nothing.Sell')"), "false");
+    EXPECT_EQ(log, "");
+
+    const auto book = std::make_shared<Quelba::Guest>(*ScriptManager::script, "tab");
+    book->LoadString("book", "function f() { return 'read' }");
+    EXPECT_EQ(Run("return Call('f') + ' ' + f()"), "true read");
     EXPECT_EQ(log, "");
     EXPECT_FALSE(HotFix::ScriptBase::ScriptStaticCall("Shop", "Buy"));
     EXPECT_THAT(log, HasSubstr("ScriptComponent.Call is error func:Shop.Buy  "));
@@ -376,6 +390,47 @@ TEST_F(Runtime, ScriptsSendEvents) {
     EventManager::ClearStaticHandler(70001);
 }
 
+TEST_F(Runtime, NumbersAndNamesInEventsAreTheAppsOwn) {
+    EventArgs heard;
+    EventManager::AddStaticHandler([&](int, const EventArgs& args) { heard = args; }, {70001});
+    Run("importType('EventManager').SendEvent(70001, 1800, 2.5, 10000000000)");
+    ASSERT_EQ(heard.size(), 3u);
+    EXPECT_EQ(heard[0].Get<int>(), 1800);
+    EXPECT_EQ(heard[1].Get<double>(), 2.5);
+    EXPECT_EQ(heard[2].Get<double>(), 1e10);
+    EventManager::ClearStaticHandler(70001);
+
+    Run("asked = false; importType('EventManager').SendEvent(21, 'Go on?', '', () => { asked = true }, null, 1)");
+    Frames();
+    UI::UIManager::instance->GetPanel<UI::UIMessageBox>(UI::EUIPanel::UIMessageBox)->btn_confirm[1]->Click();
+    EXPECT_EQ(Run("return asked"), "true");
+
+    for (const auto& [style, expected] :
+         {std::pair("3", ExitOPStyle::FinishBookMenu), {"'LeftMenu'", ExitOPStyle::LeftMenu}}) {
+        Run("importType('EventManager').SendEvent(1001, " + std::string(style) + ")");
+        EXPECT_EQ(GameLogic::exitOpStyle, expected);
+    }
+}
+
+TEST_F(Runtime, ListenersOfAnEventShareItsArguments) {
+    std::string heard;
+    Run("keep = importType('GlobalEventHandler')((id, args) => { args[0] += 1; args.Add('new'); kept = args })");
+    Run("importType('EventManager').AddStaticHandler(keep, 70001)");
+    EventManager::AddStaticHandler([&](int, const EventArgs& args) { heard = args[0].ToText() + args.at(1).ToText(); },
+                                   {70001});
+    EventManager::SendEvent(70001, {1});
+    EXPECT_EQ(heard, "2new");
+    EXPECT_EQ(Run("return kept[0] + kept[1]"), "2new");
+    EventManager::ClearStaticHandler(70001);
+}
+
+TEST_F(Runtime, ScriptsHearOfThePanelsThatTheStoryOpens) {
+    Run("panels = ''; listen = importType('GlobalEventHandler')((id, args) => { panels += args[0] })");
+    Run("importType('EventManager').AddStaticHandler(listen, importType('EEvent').UI_Show)");
+    Run("importType('ZelGameUILogic').ShowFrontFrame()");
+    EXPECT_EQ(Run("return panels"), "UIFrameFront");
+}
+
 // --- Where texts come from
 
 class Publisher : public RunningApp {
@@ -403,6 +458,22 @@ TEST_F(Publisher, SignedTextsReplaceThoseOfTheApp) {
     Publish("hotfix", "from = 'the publisher'");
     EXPECT_EQ(Start(), "the publisher");
     EXPECT_TRUE(HotFix::ScriptTexts::Load("hotfix", "../../secret").empty());
+}
+
+TEST_F(Publisher, AHotFixThatKeptTheReaderOutIsLeftOutOnce) {
+    const auto startAnew = [this] {
+        Run("from = null");
+        Singletons::End();
+        return Start();
+    };
+    EXPECT_EQ(Start(), "the app");
+    EXPECT_EQ(startAnew(), "null");
+    EXPECT_EQ(startAnew(), "the app");
+    Publish("hotfix", "from = 'the publisher'");
+    EXPECT_EQ(startAnew(), "the publisher");
+    UI::UIManager::instance->OpenPanel(UI::EUIPanel::UIHelp);
+    while (engine.settings.Has("hotFixOnTrial")) Frames(1);
+    EXPECT_EQ(startAnew(), "the publisher");
 }
 
 TEST_F(Publisher, RequireReadsTheirTextsAndNoFiles) {

@@ -37,9 +37,9 @@ TEST_F(CountersTest, ListedStepsBeginOneAfterAnother) {
                                    {EEvent::Schedule});
     for (const Schedule step : {Schedule::Bag, Schedule::Mail, Schedule::Bag}) steps.ScheduleAdd(step);
     steps.ScheduleUpdate(Schedule::Shelf, 1);
-    EXPECT_EQ(steps.schedule(), (std::map<Schedule, int>{{Schedule::Bag, -1}, {Schedule::Mail, 0}}));
+    EXPECT_THAT(steps.schedule, testing::ElementsAre(std::pair(Schedule::Bag, -1), std::pair(Schedule::Mail, 0)));
     steps.ScheduleUpdate(Schedule::Bag, 1);
-    EXPECT_EQ(steps.schedule().at(Schedule::Mail), -1);
+    EXPECT_EQ(steps.schedule[Schedule::Mail], -1);
     steps.ScheduleUpdate(Schedule::Mail, 1);
     EXPECT_THAT(shares, testing::ElementsAre(0, 0.5f, 1));
 }

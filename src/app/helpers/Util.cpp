@@ -127,6 +127,10 @@ engine::SpriteRef SpriteOf(const core::Any& asset) {
     const auto* const texture = asset.As<engine::TextureRef>();
     return texture ? Util::GetSpriteByTS(*texture) : asset.Get<engine::SpriteRef>();
 }
+Quelba::ScriptValue FindByPath(Quelba::Script& script, const Quelba::ScriptValue& root, std::string_view names) {
+    std::vector<std::string> parts = SplitNames(names);
+    return FindForScripts(script, root, parts);
+}
 }  // namespace
 
 CLASS_MEMBERS(Tag, engine::Component, tag)
@@ -134,7 +138,7 @@ CLASS_MEMBERS(Util, core::Object, NAMED(FindDeepChild, &FindDeepObject), NAMED(F
               NAMED(Instantiate, &CopyBeside), NAMED(Instantiate, &CopyUnder), NAMED(Instantiate, &CopyAt),
               NAMED(Instantiate, &CopyComponent), AddChildToTarget, SetTag, SetTargetMinPanel, GetMaxTargetDepth,
               GetPanelDepthMaxMin, SetAnimationEvent, SetAnimationEventTimeProc, NAMED(GetSpriteByTS, &SpriteOf),
-              CompressTexture2D, ClampAngle, GetMD5WithString, NAMED_ADAPTED(FindDeepScriptValue, &FindDeepScriptValue),
-              NAMED_ADAPTED(FindDeepScriptValueByArr, &FindDeepScriptValueByArr))
+              CompressTexture2D, ClampAngle, GetMD5WithString, NAMED_ADAPTED(FindDeepScriptValue, &FindByPath),
+              NAMED_ADAPTED(FindDeepScriptValueByArr, &FindForScripts))
 
 }  // namespace Common

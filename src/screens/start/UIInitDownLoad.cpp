@@ -15,6 +15,8 @@
 #include "resource/ResourceManager.h"
 #include "resource/renewable/RenewableResource.h"
 #include "screens/start/Tips.h"
+#include "services/books/BookLogic.h"
+#include "ui/InFront.h"
 #include "ui/UIManager.h"
 #include "ui/popups/UIMessageBox.h"
 
@@ -93,6 +95,17 @@ void UIInitDownLoad::OnFrame(float dt) {
     CheckNetState();
     SayWhy(dt);
     RepareProgressValue();
+    OpenMissingHome(dt);
+}
+
+// A hot-fix may have come in between, or have taken the place of what opens it.
+void UIInitDownLoad::OpenMissingHome(float dt) {
+    constexpr float kUsual = 3;  // seconds, also on a slow device
+    const bool isMissing = !BookLogic::Instance->bookShelf().empty() && UI::InFront().empty();
+    homeless = isMissing ? homeless + dt : 0;
+    if (homeless < kUsual) return;
+    homeless = 0;
+    UI::UIManager::instance->OpenPanel(UI::EUIPanel::UIMain, UI::PanelType::Bottom);
 }
 
 // --- The bar

@@ -52,10 +52,12 @@ protected:
 private:
     void Connect();
     void TryAgain();
+    void OpenMissingHome(float dt);
     engine::Routine ShowTips();
     void HideEvent(int event, const EventArgs& args);
     void TipMsgGetOk(int event, const EventArgs& args);
     void VersionIsAlready(int event, const EventArgs& args);
     engine::RoutineId tipRoutine = 0;
-    float silence = 0;  // seconds in which the server was waited for and no box said why
+    float silence = 0;   // seconds in which the server was waited for and no box said why
+    float homeless = 0;  // seconds in which there were shelves, and no screen for them
 };

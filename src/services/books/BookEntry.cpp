@@ -29,7 +29,7 @@ void ReturnHome() {
 
 void TellNotAllowed() { Ui().MessageBox("Notice_NoGamesAllowed", &ReturnHome, nullptr, 0); }
 
-void AskAboutVersion() { Ui().OpenPanel(EUIPanel::UIConfirmChapterVersion); }
+void AskAboutVersion() { EventManager::SendEvent(EEvent::UI_Show, {UI::NameOf(EUIPanel::UIConfirmChapterVersion)}); }
 
 void SetReadingMode(bool textOnly) {
     GameLogic::SetOnlyTextRead(textOnly);

@@ -158,7 +158,8 @@ void GameLogic::Reset(bool inGame) {
 // --- Leaving
 
 void GameLogic::ReturnHome(int, const EventArgs& args) {
-    if (!args.empty()) core::TypeOf<ExitOPStyle>().FromText(&exitOpStyle, args[0].ToText());
+    if (!args.empty() && !core::TypeOf<ExitOPStyle>().FromText(&exitOpStyle, args[0].ToText()))
+        core::TypeOf<int>().FromText(&exitOpStyle, args[0].ToText());
     ExitGame();
 }
 

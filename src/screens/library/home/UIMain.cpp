@@ -59,6 +59,7 @@ void UIMain::OnCreate() {
 void UIMain::OnStart() {
     UIBase::OnStart();
     LogOnce("firstbookcase");
+    if (currentIndex < 0) Refresh();  // nobody has told its controller that it is shown
 }
 
 bool UIMain::Init() {
@@ -147,9 +148,9 @@ void CtrlMain::ShakeBookAd() {
 }
 
 void CtrlMain::ShowAfterUpdate() {
+    if (StartAppMono::instance && StartAppMono::instance->initDownLoad) StartAppMono::instance->initDownLoad->Hide();
     if (view) view->Refresh();
     ReportStartTimes();
-    if (StartAppMono::instance && StartAppMono::instance->initDownLoad) StartAppMono::instance->initDownLoad->Hide();
 }
 
 CLASS_MEMBERS(UIMain, UIBase, Index, currentIndex, Refresh, SwitchView, GetCurrentIndex, SetActiveActivity, OpenBookAd,

@@ -161,7 +161,7 @@ void ZelGameUILogic::UnLoadABFile() {
 
 // --- Panels. Also a book that brings a bundle of a panel's name gets the app's own.
 
-void ZelGameUILogic::ShowUI(EUIPanel panel) { UI::UIManager::instance->OpenPanel(panel); }
+void ZelGameUILogic::ShowUI(EUIPanel panel) { EventManager::SendEvent(EEvent::UI_Show, {UI::NameOf(panel)}); }
 void ZelGameUILogic::HideUI(EUIPanel panel) { EventManager::SendEvent(EEvent::UI_Hide, {UI::NameOf(panel)}); }
 void ZelGameUILogic::RemoveUI(EUIPanel panel) { EventManager::SendEvent(EEvent::UI_Remove, {UI::NameOf(panel)}); }
 void ZelGameUILogic::ShowFrontFrame() { ShowUI(EUIPanel::UIFrameFront); }
