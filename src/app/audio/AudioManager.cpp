@@ -161,6 +161,11 @@ void AudioManager::StartStorySound(const AudioClipRef& clipStruct, AudioChannel&
 }
 
 void AudioManager::SoundTimerCallBack(Timer&, const TimerArgs& args) {
+    if (args.size() == 1) {  // a script names the sound alone: its time is over now
+        for (const StorySound& each : std::vector(storySounds))
+            if (each.sound.get() == args[0].Object()) each.end->Call();
+        return;
+    }
     if (args.size() != 3 || !args[0].As<AudioClipRef>()) return;
     const auto channel = args[1].Get<engine::Ref<AudioChannel>>();
     if (channel && channel->plays == args[2].Get<int>()) {
