@@ -1,8 +1,8 @@
 #pragma once
 
-// Where script texts come from. A downloaded one replaces what shipped with the app, assets/scripts/BUNDLE/NAME.script,
-// and is given out only from a bundle of that name that the publisher signed: code that anybody else could have written
-// never runs.
+// Where script texts come from. A downloaded bundle stands in the place of all that shipped with the app for it,
+// assets/scripts/BUNDLE/NAME.script, so that the publisher can also take a text away. It counts only if the publisher
+// signed it for that name: code that anybody else could have written never runs.
 
 #include <string>
 
@@ -10,7 +10,7 @@ namespace HotFix {
 
 class ScriptTexts {
 public:
-    // Empty when there is none.
+    // Empty when there is none; a text without a word comes as an empty line.
     static std::string Load(const std::string& bundle, const std::string& name);
 
     // By path below assets/scripts.

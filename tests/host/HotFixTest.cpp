@@ -438,7 +438,7 @@ protected:
     Publisher() {
         Resource::PublisherKey::Trust(keys.publicKey);
         engine.assets->PutInFront([](std::string_view path) -> std::optional<std::string> {
-            return path == "scripts/hotfix/main.script" ? std::optional("from = 'the app'") : std::nullopt;
+            return path.starts_with("scripts/hotfix/") ? std::optional("from = 'the app'") : std::nullopt;
         });
     }
     void Publish(const std::string& bundle, const std::string& text) {
@@ -455,8 +455,10 @@ protected:
 
 TEST_F(Publisher, SignedTextsReplaceThoseOfTheApp) {
     EXPECT_EQ(Start(), "the app");
+    EXPECT_EQ(HotFix::ScriptTexts::Load("hotfix", "LoginLogic"), "from = 'the app'");
     Publish("hotfix", "from = 'the publisher'");
     EXPECT_EQ(Start(), "the publisher");
+    EXPECT_EQ(HotFix::ScriptTexts::Load("hotfix", "LoginLogic"), "") << "he has taken it away";
     EXPECT_TRUE(HotFix::ScriptTexts::Load("hotfix", "../../secret").empty());
 }
 
@@ -482,6 +484,11 @@ TEST_F(Publisher, RequireReadsTheirTextsAndNoFiles) {
     EXPECT_EQ(Run("pushSearch('" + folder.path + "') pushSearch('hotfix') return require('main')"), "the publisher");
     EXPECT_EQ(Run("return require('other')"), "null");
     EXPECT_THAT(errors, HasSubstr("require 找不到文件 : other"));
+}
+
+TEST_F(Publisher, AnEmptyTextIsOneToo) {
+    Publish("hotfix", "");
+    EXPECT_EQ(Run("pushSearch('hotfix') return require('main') == null"), "true");
 }
 
 TEST_F(Publisher, TextsOfOthersAreRefused) {
