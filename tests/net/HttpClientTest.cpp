@@ -90,6 +90,10 @@ TEST_F(HttpClientTest, MoreThanMayComeIsNotTaken) {
         EXPECT_TRUE(Get({.url = "big.bin", .file = file, .limit = size}).Ok());
         EXPECT_TRUE(Get({.url = "big.bin", .file = file, .limit = size - 1}).isTooLong);
     }
+    for (const std::int64_t length : {size, size - 1}) {
+        const auto tells = [&](const std::string& file) { return core::Files::Size(file) > 0 ? length : 0; };
+        EXPECT_EQ(Get({.url = "big.bin", .file = target, .limit = 1, .limitOf = tells}).isTooLong, length < size);
+    }
     const HttpResponse missing = Get({.url = "nothing.bin", .limit = 1});
     EXPECT_TRUE(missing.status == 404 && missing.error.empty()) << "a page in place of it may be longer";
 }

@@ -212,6 +212,16 @@ class Packing(unittest.TestCase):
         chapters = sorted(name.split("_0_")[0] for name in files if name.startswith("chapters/"))
         self.assertEqual(chapters, ["chapters/old_1", "chapters/tide_1", "chapters/tide_2", "chapters/torn_2"])
 
+    def test_sounds_that_devices_do_not_take_are_named(self):
+        for book, sound, size, told in (("hash", "rain#1", 9, 'as "bgm" its name may not have'),
+                                        ("song", "song", 65 << 20, "for the library it may have 64 MB, and it has 65"),
+                                        ("opera", "opera", 513 << 20, "with it, the book's sounds have more than")):
+            self.write(book, {"book.json": json.dumps({"bgm": sound}), "info.json": "{}", f"audio/{sound}.wav": ""})
+            os.truncate(self.folder / f"shelf/{book}/audio/{sound}.wav", size)  # takes no room on the disk
+            files = self.pack(status=3)
+            self.assertIn(f"{book}/audio/{sound}.wav: {told}", self.told)
+            self.assertNotIn(f"audio/cover/{sound}", files)
+
     def test_a_link_may_lead_to_the_book_and_within_it_and_not_out_of_it(self):
         shelf = self.folder / "shelf"
         shelf.rename(self.folder / "real")

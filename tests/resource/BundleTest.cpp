@@ -1,7 +1,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "core/Ed25519.h"
+#include "core/Files.h"
+#include "core/TemporaryFolder.h"
+#include "resource/bundles/ArrivingBundle.h"
 #include "resource/bundles/AssetPlace.h"
 #include "resource/bundles/BundleFile.h"
 #include "resource/bundles/PublisherKey.h"
@@ -54,13 +59,20 @@ TEST_F(BundleTest, TheSameAssetsGiveTheSameFile) {
 // A change of any byte, a cut at any place, and another's signature are found before the bundle is trusted.
 TEST_F(BundleTest, DamageIsFound) {
     const std::string good = Example().Write(keys.privateKey);
-    const auto isTrusted = [](std::string bytes) {
+    const TemporaryFolder folder;
+    const auto fits = [](const std::function<void()>& check) {
         try {
-            BundleFile::FromBytes(std::move(bytes))->CheckAll();
+            check();
             return true;
         } catch (const BundleError&) {
             return false;
         }
+    };
+    const auto isTrusted = [&](const std::string& bytes) {
+        core::Files::Write(folder.path + "/ui/mail", bytes, core::Files::Access::Normal, core::Files::Flush::Later);
+        const bool arrived = fits([&] { ArrivingBundle::Check(folder.path + "/ui/mail"); });
+        EXPECT_EQ(fits([&] { BundleFile::FromBytes(bytes)->CheckAll(); }), arrived);
+        return arrived;
     };
     ASSERT_TRUE(isTrusted(good));
     EXPECT_FALSE(isTrusted(Example().Write(core::Ed25519::MakeKeys().privateKey)));

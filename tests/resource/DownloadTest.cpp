@@ -7,6 +7,7 @@
 #include <mutex>
 
 #include "resource/UpdateFixture.h"
+#include "resource/bundles/PublisherKey.h"
 
 using namespace Resource;
 using core::Files;
@@ -122,6 +123,37 @@ TEST_F(DownloadTest, TheFileIsWholeOrNotThereWhateverTheServerAnswers) {
     }
 }
 
+TEST_F(DownloadTest, MoreThanUsualIsTakenOnlyOfWhatThePublisherHasSigned) {
+    const core::Ed25519::KeyPair keys = core::Ed25519::MakeKeys();
+    PublisherKey::Trust(keys.publicKey);
+    const std::string song = Noise(300'000, 1);
+    const auto signedAs = [&](const char* name) {
+        return BundleWriter{.name = name, .assets = {{"song", AssetType::Audio, song}}}.Write(keys.privateKey);
+    };
+    const std::string bundle = signedAs("tides/audio");
+    const struct {
+        std::string comes;
+        std::size_t announced;
+        bool arrives;
+    } cases[] = {{bundle, bundle.size(), true},
+                 {song, song.size(), false},
+                 {signedAs("moon/audio"), bundle.size(), false},
+                 {bundle + song, bundle.size() + song.size(), false}};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(&each - cases);
+        const std::string head = fmt::format("ETag: \"a\"\r\nContent-Length: {}\r\n", each.announced);
+        Puppet server({Answer(200, head), Answer(200, head, each.comes)});
+        const DownloadItemRef item =
+            queue.AddDownloadItemByUrl(std::to_string(&each - cases), server.url, "tides/audio");
+        item->largest = 100'000;
+        item->isBundle = true;
+        ASSERT_TRUE(Wait([&] { return item->complate; }));
+        EXPECT_EQ(item->successed, each.arrives);
+        EXPECT_EQ(server.Asked(), "HEAD GET") << "it is not asked for again";
+        EXPECT_FALSE(Files::Exists(PartialFile(item->filePath()).Path()));
+    }
+}
+
 TEST_F(DownloadTest, PartsThatNeverEndMakeRoomForANewOne) {
     const auto part = [](const std::string& name) {
         return PartialFile(ResourceManager::PersistentPath("books/" + name)).Path();
@@ -131,7 +163,7 @@ TEST_F(DownloadTest, PartsThatNeverEndMakeRoomForANewOne) {
     for (const char* name : {"new", "old", "oldest"}) {
         Files::Write(part(name) + "_origin", "");
         Files::Write(part(name), "");
-        std::filesystem::resize_file(part(name), 200 << 20);  // takes no room on the disk
+        std::filesystem::resize_file(part(name), 400 << 20);  // takes no room on the disk
         std::filesystem::last_write_time(part(name), now - std::chrono::hours(++hours));
     }
     Puppet server({Whole(""), Whole("0123456789")});

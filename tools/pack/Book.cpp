@@ -7,6 +7,7 @@
 
 #include "core/Files.h"
 #include "core/Utf.h"
+#include "resource/bundles/ArrivingBundle.h"
 #include "resource/renewable/RenewalDigest.h"
 #include "story/data/chapter/ChapterFile.h"
 
@@ -209,12 +210,21 @@ void Book::PackAudio() {
     const std::string music = record.GetText("bgm");
     bool hasMusic = music.empty();
     Assets assets;
+    std::uintmax_t room = Resource::ArrivingBundle::kLargest - (1 << 20);  // and a little for their names
     for (const fs::path& each : FilesIn(folder / "audio", IsSound, "sound (.ogg, .wav, .mp3)")) {
         Try(each, [&] {
+            const std::uintmax_t size = fs::file_size(each);
+            if (size > room)
+                throw std::runtime_error(
+                    "with it, the book's sounds have more than the 500 MB that a device takes; save them as .ogg");
+            room -= size;
             assets.push_back({each.stem(), AssetType::Audio, ReadFile(each)});
             if (each.stem() != music) return;
-            Put("audio/cover/" + music, assets.back().bytes, Renewed::Yes);
             hasMusic = true;
+            // It is the end of an address.
+            if (music.find_first_of("#%?|") != music.npos)
+                throw std::runtime_error("as \"bgm\" its name may not have # % ? |, so the cover is silent");
+            Put("audio/cover/" + music, assets.back().bytes, Renewed::Yes);
         });
     }
     if (!hasMusic) Note(folder / "book.json", {fmt::format("\"bgm\": audio/ has no sound \"{}\"", music)});
@@ -350,6 +360,10 @@ void Book::PackPicture(const fs::path& file, const std::vector<std::string>& kin
 // --- What comes of it
 
 void Book::Put(const std::string& path, const std::string& bytes, Renewed renewed) {
+    const std::int64_t most = path.starts_with("audio/") ? kLargestRenewedSound : kLargestRenewed;
+    if (renewed == Renewed::Yes && std::ssize(bytes) > most)
+        throw std::runtime_error(
+            fmt::format("for the library it may have {} MB, and it has {}", most >> 20, bytes.size() >> 20));
     WriteIfChanged(setup.content / path, bytes);
     const std::string digest = renewed == Renewed::Yes ? RenewalDigest(bytes) : "";
     const std::lock_guard guard(lock);

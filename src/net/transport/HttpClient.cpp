@@ -177,8 +177,15 @@ bool HttpTransfer::State::TakeBody(std::string_view piece) {
     const int status = Status();
     lastPiece = std::chrono::steady_clock::now();
     if (!bodyBegan) BeginBody(status);
-    const std::int64_t limit = status < 300 ? request.limit : kLargestError;
-    response.isTooLong = std::max(total.load(), received + std::ssize(piece)) > limit;
+    const std::int64_t expected = std::max(total.load(), received + std::ssize(piece));
+    std::int64_t limit = status < 300 ? request.limit : kLargestError;
+    if (expected > limit && request.limitOf && ToFile(status)) {
+        constexpr std::int64_t kBeginning = 64 << 10;
+        const bool hasBegun = received >= kBeginning;
+        if (hasBegun) request.limit = std::max(limit, std::exchange(request.limitOf, {})(request.file));
+        limit = hasBegun ? request.limit : expected;
+    }
+    response.isTooLong = expected > limit;
     if (response.isTooLong)
         throw std::runtime_error(fmt::format("more comes than the {} bytes that it may have", limit));
     if (ToFile(status)) {

@@ -38,6 +38,9 @@ struct HttpRequest {
     std::int64_t resumeAt = 0;
     // The request fails as soon as more bytes come than this, with those that the file had before.
     std::int64_t limit = 64 << 20;
+    // For a file whose own beginning tells how long it may be: asked once that has come, if the limit does not do. On
+    // the I/O thread.
+    std::function<std::int64_t(const std::string& file)> limitOf{};
     // Or each piece of it is given to this function, on the I/O thread; false ends the request.
     std::function<bool(std::string_view piece)> onData{};
 };

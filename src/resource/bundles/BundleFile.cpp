@@ -15,6 +15,7 @@
 #include "core/Ed25519.h"
 #include "core/Gzip.h"
 #include "core/Utf.h"
+#include "resource/bundles/ArrivingBundle.h"
 #include "resource/bundles/PublisherKey.h"
 
 namespace Resource {
@@ -71,6 +72,56 @@ void AddText(std::string& to, std::string_view text) {
 
 auto Order(const BundleFile::Entry& entry) { return std::tie(entry.name, entry.type); }
 
+struct Head {
+    std::uint64_t length = 0;  // of the file
+    std::string name, directoryDigest;
+    std::vector<std::string> dependencies{};
+    std::size_t directory = 0, directoryLength = 0;  // where it begins
+};
+
+Head ReadHead(std::string_view start) {
+    Reader reader(start);
+    if (reader.Bytes(kMagic.size()) != kMagic) throw BundleError("it begins like another kind of file");
+    if (reader.Number<std::uint32_t>() != kFormat) throw BundleError("its format is not known to this app");
+    Head head;
+    head.length = reader.Number<std::uint64_t>();
+    head.directoryLength = reader.Number<std::uint32_t>();
+    head.directoryDigest = reader.Bytes(kDigest);
+    head.name = reader.Text();
+    for (int left = reader.Number<std::uint16_t>(); left > 0; --left) head.dependencies.push_back(reader.Text());
+    const std::string_view signedPart = start.substr(0, reader.Place());
+    if (!PublisherKey::Fits(reader.Bytes(kSignature), signedPart))
+        throw BundleError("it was not signed by the publisher");
+    head.directory = reader.Place();
+    return head;
+}
+
+std::vector<BundleFile::Entry> ReadDirectory(std::string_view text, std::string_view digest, std::uint64_t length) {
+    if (DigestOf(text) != digest) throw BundleError("its directory is damaged");
+    Reader directory(text);
+    std::vector<BundleFile::Entry> entries;
+    for (auto left = directory.Number<std::uint32_t>(); left > 0; --left) {
+        BundleFile::Entry entry;
+        entry.name = directory.Text();
+        entry.type = static_cast<AssetType>(directory.Number<std::uint8_t>());
+        entry.codec = static_cast<BundleFile::Entry::Codec>(directory.Number<std::uint8_t>());
+        entry.place = directory.Number<std::uint64_t>();
+        entry.packed = directory.Number<std::uint64_t>();
+        entry.size = directory.Number<std::uint64_t>();
+        entry.digest = directory.Bytes(kDigest);
+        if (entry.place > length || entry.packed > length - entry.place)
+            throw BundleError("its directory leads out of the file");
+        entries.push_back(std::move(entry));
+    }
+    return entries;
+}
+
+bool IsNameFor(std::string_view path, const std::string& name) {
+    constexpr std::string_view kOnItsWay = "_temp";
+    if (path.ends_with(kOnItsWay) && !name.ends_with(kOnItsWay)) path.remove_suffix(kOnItsWay.size());
+    return core::ToLower(path).ends_with('/' + core::ToLower(name));
+}
+
 }  // namespace
 
 BundleRef BundleFile::Open(const std::string& path) {
@@ -106,34 +157,12 @@ BundleFile::~BundleFile() {
 }
 
 void BundleFile::Parse() {
-    Reader head(bytes);
-    if (head.Bytes(kMagic.size()) != kMagic) throw BundleError("it begins like another kind of file");
-    if (head.Number<std::uint32_t>() != kFormat) throw BundleError("its format is not known to this app");
-    if (head.Number<std::uint64_t>() != bytes.size()) throw BundleError("its length is not the one it was made with");
-    const auto directoryLength = head.Number<std::uint32_t>();
-    directoryDigest = head.Bytes(kDigest);
-    name = head.Text();
-    for (int left = head.Number<std::uint16_t>(); left > 0; --left) dependencies.push_back(head.Text());
-    const std::string_view signedPart = bytes.substr(0, head.Place());
-    if (!PublisherKey::Fits(head.Bytes(kSignature), signedPart))
-        throw BundleError("it was not signed by the publisher");
-
-    const std::string_view text = head.Bytes(directoryLength);
-    if (DigestOf(text) != directoryDigest) throw BundleError("its directory is damaged");
-    Reader directory(text);
-    for (auto left = directory.Number<std::uint32_t>(); left > 0; --left) {
-        Entry entry;
-        entry.name = directory.Text();
-        entry.type = static_cast<AssetType>(directory.Number<std::uint8_t>());
-        entry.codec = static_cast<Entry::Codec>(directory.Number<std::uint8_t>());
-        entry.place = directory.Number<std::uint64_t>();
-        entry.packed = directory.Number<std::uint64_t>();
-        entry.size = directory.Number<std::uint64_t>();
-        entry.digest = directory.Bytes(kDigest);
-        if (entry.place > bytes.size() || entry.packed > bytes.size() - entry.place)
-            throw BundleError("its directory leads out of the file");
-        entries.push_back(std::move(entry));
-    }
+    Head head = ReadHead(bytes);
+    if (head.length != bytes.size()) throw BundleError("its length is not the one it was made with");
+    name = std::move(head.name);
+    dependencies = std::move(head.dependencies);
+    directoryDigest = std::move(head.directoryDigest);
+    entries = ReadDirectory(bytes.substr(head.directory, head.directoryLength), directoryDigest, head.length);
 }
 
 std::string BundleFile::Hash() const { return core::ToHex(directoryDigest.substr(0, kHash)); }
@@ -171,11 +200,7 @@ void BundleFile::CheckAll() const {
     }
 }
 
-bool BundleFile::BelongsAt(std::string_view path) const {
-    constexpr std::string_view kOnItsWay = "_temp";
-    if (path.ends_with(kOnItsWay) && !name.ends_with(kOnItsWay)) path.remove_suffix(kOnItsWay.size());
-    return core::ToLower(path).ends_with('/' + core::ToLower(name));
-}
+bool BundleFile::BelongsAt(std::string_view path) const { return IsNameFor(path, name); }
 
 bool BundleFile::HasWholeLength(const std::string& path) {
     const int file = ::open(path.c_str(), O_RDONLY | O_CLOEXEC);
@@ -191,6 +216,57 @@ bool BundleFile::HasWholeLength(const std::string& path) {
 bool BundleFile::BeginsAsOne(const std::string& path) {
     std::string head(kMagic.size(), '\0');
     return std::ifstream(path, std::ios::binary).read(head.data(), std::ssize(head)) && head == kMagic;
+}
+
+// --- On its way
+
+namespace {
+
+std::string PieceOf(std::ifstream& file, std::uint64_t place, std::uint64_t most) {
+    std::string piece(most, '\0');
+    file.clear();
+    file.seekg(static_cast<std::streamoff>(place)).read(piece.data(), std::ssize(piece));
+    piece.resize(static_cast<std::size_t>(file.gcount()));
+    return piece;
+}
+
+Head HeadOf(std::ifstream& file, const std::string& path) {
+    constexpr std::uint64_t kLongest = 64 << 10;
+    Head head = ReadHead(PieceOf(file, 0, kLongest));
+    if (!IsNameFor(path, head.name)) throw BundleError("it is another one, " + head.name);
+    return head;
+}
+
+std::string DigestOf(std::ifstream& file, const BundleFile::Entry& entry) {
+    constexpr std::uint64_t kAtATime = 1 << 20;
+    core::Digest digest(core::Digest::Kind::Sha256);
+    for (std::uint64_t done = 0; done < entry.packed;) {
+        const std::string piece = PieceOf(file, entry.place + done, std::min(entry.packed - done, kAtATime));
+        if (piece.empty()) break;
+        digest.Add(piece);
+        done += piece.size();
+    }
+    return digest.Finish();
+}
+
+}  // namespace
+
+void ArrivingBundle::Check(const std::string& path) {
+    std::ifstream file(path, std::ios::binary);
+    const Head head = HeadOf(file, path);
+    if (!BundleFile::HasWholeLength(path)) throw BundleError("its length is not the one it was made with");
+    const std::string directory = PieceOf(file, head.directory, head.directoryLength);
+    for (const BundleFile::Entry& each : ReadDirectory(directory, head.directoryDigest, head.length))
+        if (DigestOf(file, each) != each.digest) throw BundleError("\"" + each.name + "\" is damaged");
+}
+
+std::int64_t ArrivingBundle::MayHave(const std::string& path) {
+    try {
+        std::ifstream file(path, std::ios::binary);
+        return static_cast<std::int64_t>(std::min(HeadOf(file, path).length, kLargest));
+    } catch (const BundleError&) {
+        return 0;
+    }
 }
 
 std::string BundleWriter::Write(std::string_view privateKey) const {

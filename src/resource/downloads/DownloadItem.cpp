@@ -12,6 +12,7 @@
 #include "engine/io/Workers.h"
 #include "net/transport/HttpClient.h"
 #include "resource/ResourceManager.h"
+#include "resource/bundles/ArrivingBundle.h"
 #include "resource/downloads/DownloadManager.h"
 
 using core::Files;
@@ -95,7 +96,10 @@ std::int64_t DownloadItem::Remembered() {
 
 void DownloadItem::Transfer() {
     HttpRequest request{.url = url, .file = Part().Path(), .limit = largest};
-    if (announced.length > 0) request.limit = std::min(largest, announced.length);
+    if (isBundle && (announced.length == 0 || announced.length > largest))
+        request.limitOf = &ArrivingBundle::MayHave;
+    else if (announced.length > 0)
+        request.limit = std::min(largest, announced.length);
     try {
         request.resumeAt = Remembered();
     } catch (const std::exception& error) {
@@ -165,6 +169,11 @@ void DownloadItem::Reject(const std::string& reason) {
 }
 
 void DownloadItem::Fail(const HttpResponse& response) {
+    if (response.isTooLong) {  // and would be again
+        core::Log::Error("{} is not downloaded: {}", url, response.error);
+        Part().Remove();
+        return End(false);
+    }
     if (!response.error.empty()) return Fail("下载下载DonwloadItem:  出现Network Error: " + response.error);
     if (response.status != kNotFound)
         return Fail(fmt::format("下载下载DonwloadItem:  出现Http Error: {}", response.status));

@@ -50,6 +50,7 @@ public:
     std::int64_t autoDownloadSize = 8'000'000;  // from this size on, Auto goes on where it stopped
     std::int64_t size = 0;                      // 0: not known
     std::int64_t largest = 64 << 20;            // more than this, or than was announced, is not taken
+    bool isBundle = false;                      // one may be larger, if the publisher has signed so much
     bool isForceWrite = true;                   // else a file that is there already stays
     bool isNeedDownloadThenComplated = false;   // a failed one keeps its place in the queue
     std::string md5;                            // of the whole file, 32 digits; empty: not known

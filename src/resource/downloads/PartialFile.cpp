@@ -10,6 +10,7 @@
 
 #include "core/Files.h"
 #include "resource/ResourceManager.h"
+#include "resource/bundles/ArrivingBundle.h"
 
 namespace fs = std::filesystem;
 using core::Files;
@@ -20,7 +21,7 @@ namespace {
 
 constexpr std::string_view kFolder = "_parts", kTemp = "_temp";
 constexpr std::string_view kNote = "_origin";  // behind a part's name: the file that names its content
-constexpr std::uintmax_t kRoom = 512 << 20;
+constexpr std::uintmax_t kRoom = 2 * ArrivingBundle::kLargest;
 
 std::string NoteOf(const std::string& part) { return part + std::string(kNote); }
 bool IsNote(const std::string& file) { return file.ends_with(kNote); }

@@ -19,7 +19,6 @@
 namespace {
 
 constexpr int kFetchesAtATime = 3, kNotFound = 404;
-constexpr std::int64_t kLargestRenewable = 16 << 20;
 
 bool StaysInDataFolder(const std::string& key) {
     try {
@@ -128,12 +127,13 @@ void RenewableResource::OnFrame(float dt) {
 }
 
 void RenewableResource::Download(const TaskRef& task) {
-    HttpClient::Send(this, {.url = task->request.Url(), .limit = kLargestRenewable},
+    const bool isSound = task->request.type == DownloadFileType::Audio;
+    HttpClient::Send(this, {.url = task->request.Url(), .limit = isSound ? kLargestRenewedSound : kLargestRenewed},
                      [this, task](HttpResponse& response) {
                          if (response.Ok()) return Decode(task, std::move(response.body));
                          const std::string reason =
                              response.error.empty() ? fmt::format("HTTP {}", response.status) : response.error;
-                         GiveUp(task, reason, response.status == kNotFound);
+                         GiveUp(task, reason, response.status == kNotFound || response.isTooLong);
                      });
 }
 

@@ -37,7 +37,8 @@ public:
 
     // A copy that is out of date is delivered first, and then the new one. All who ask for a key while it is fetched
     // get the same delivery. What has not begun when the owners of all its callbacks are gone is not fetched. What
-    // fails while there is a network is asked for again for views only, unless the server has no such file.
+    // fails while there is a network is asked for again for views only, unless the server has no such file or a larger
+    // one than the app takes.
     static void Get(const RenewableRequest& request, Success success, Failure fail = {});
     static void SetOrder(const std::string& key, int order);
     static void Next();

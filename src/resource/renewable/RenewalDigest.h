@@ -1,16 +1,20 @@
 #pragma once
 
-// What the content server's list of renewed files says of a file's bytes: their MD5, each byte without a leading zero.
-// The packer writes it, and the app compares.
+// What the packer and the app agree on for the pictures and the music of the library.
 
 #include <fmt/core.h>
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
 #include "core/Digest.h"
 
-// Empty for no bytes.
+// In bytes. A song as a WAV file has some 10 MB a minute.
+constexpr std::int64_t kLargestRenewed = 16 << 20, kLargestRenewedSound = 64 << 20;
+
+// What the content server's list of renewed files says of a file: the MD5 of its bytes, each byte without a leading
+// zero. Empty for no bytes.
 inline std::string RenewalDigest(std::string_view bytes) {
     if (bytes.empty()) return {};
     core::Digest digest(core::Digest::Kind::Md5);

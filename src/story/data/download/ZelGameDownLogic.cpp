@@ -6,7 +6,7 @@
 #include "core/Files.h"
 #include "core/Log.h"
 #include "core/Utf.h"
-#include "resource/bundles/BundleFile.h"
+#include "resource/bundles/ArrivingBundle.h"
 #include "resource/bundles/ResourceXmlData.h"
 #include "resource/downloads/DownloadManager.h"
 #include "story/data/book/ZelBookManager.h"
@@ -84,12 +84,7 @@ std::string ZelGameDownLogic::GetSavePath(DownLoadType type, const std::string& 
 
 bool ZelGameDownLogic::CheckABCorrect(const std::string& path) {
     try {
-        // Read and not mapped: a transfer that begins anew may cut the file short meanwhile.
-        std::optional<std::string> bytes = core::Files::Read(path);
-        if (!bytes) return true;
-        const Resource::BundleRef bundle = Resource::BundleFile::FromBytes(std::move(*bytes));
-        if (!bundle->BelongsAt(path)) throw Resource::BundleError("it is another one, " + bundle->Name());
-        bundle->CheckAll();
+        if (core::Files::Exists(path)) Resource::ArrivingBundle::Check(path);
         return true;
     } catch (const std::exception& error) {
         core::Log::Warning("The bundle {} is not used: {}", path, error.what());
