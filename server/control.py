@@ -1,6 +1,7 @@
 """The control address: tests and people tell the server in words what to do, one command a line."""
 import inspect
 import json
+import pathlib
 
 from aiohttp import web
 
@@ -249,6 +250,14 @@ def rewrite(server, book: str, chapter: int):
     """offers a chapter as if a new version of it had been published"""
     if not books.rewrite(book, chapter):
         raise Unclear("The content server has no such chapter.")
+
+
+@command
+def publish(server, folder: pathlib.Path):
+    """serves this folder in place of the first one: the next edition of its books, as the packer has made it"""
+    if not folder.is_dir():
+        raise Unclear("There is no such folder.")
+    server.content.folders[:1] = books.CONTENT[:1] = [folder.resolve()]
 
 
 @command

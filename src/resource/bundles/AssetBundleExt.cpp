@@ -23,7 +23,7 @@ void ObjectExt::Release() {
     refCount = -1;
 }
 
-AssetBundleExt::~AssetBundleExt() = default;
+AssetBundleExt::~AssetBundleExt() { all.erase(this); }
 
 // The result comes back as a function that gives it or throws the job's own error, which tells whether the file is to
 // blame.
@@ -82,6 +82,10 @@ void AssetBundleExt::Refuse(const std::exception& error) {
     } catch (const std::exception& second) {
         core::Log::Error("{}", second.what());
     }
+}
+
+bool AssetBundleExt::IsOpen(const std::string& path) {
+    return std::ranges::any_of(all, [&](const AssetBundleExt* each) { return each->ab && each->path == path; });
 }
 
 bool AssetBundleExt::OpenNow() {

@@ -5,6 +5,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -49,7 +50,9 @@ public:
     using BundleAction = core::Delegate<void(AssetBundleExt& bundle)>;
 
     explicit AssetBundleExt(std::string name = {}, std::string path = {})
-        : name(std::move(name)), path(std::move(path)) {}
+        : name(std::move(name)), path(std::move(path)) {
+        all.insert(this);
+    }
     ~AssetBundleExt() override;
 
     std::string name, path;
@@ -62,6 +65,7 @@ public:
     virtual std::string GetKey(const std::string& resName) { return name + "_" + resName; }
 
     // --- Opening
+    static bool IsOpen(const std::string& path);                                 // by anybody
     bool OpenNow();                                                              // false when there is no whole file
     void AddABFile(ResourceBase& loader);                                        // at once, for a loader
     void LoadABFile();                                                           // at once
@@ -119,6 +123,7 @@ private:
     void Refuse(const std::exception& error);
     void Answer(const std::string& resName, bool success);
 
+    static inline std::set<const AssetBundleExt*> all;
     int releases = 0, resReleases = 0, replacements = 0;  // what was begun before one of them is out of date
     std::vector<std::function<void(bool open)>> LoadAbAction;
     std::map<std::string, std::vector<LoadCallBack>> m_LoadCallBackDict;  // by name of the asset

@@ -3,6 +3,7 @@
 #include <fmt/core.h>
 
 #include "app/helpers/CommonFunc.h"
+#include "app/helpers/Extensions.h"
 #include "core/Log.h"
 #include "core/Numbers.h"
 #include "core/Utf.h"
@@ -52,7 +53,8 @@ private:
 
 // The scripts of the open book.
 std::shared_ptr<Quelba::Guest> guest;
-bool hasToldEnd = false;  // that they have taken too long, which every line would say again
+bool hasToldEnd = false;                         // that they have taken too long, which every line would say again
+std::map<std::string, std::string> firstValues;  // the variables as they have made them
 
 Quelba::Guest& Book() {
     if (!guest || guest->HasLeft()) {  // with its runtime
@@ -161,6 +163,7 @@ void ZelGameScriptLogic::RunForBook(const std::string& text, const std::string& 
 
 void ZelGameScriptLogic::SyncLocalScriptValue() {
     if (!Variables()) Runtime().SetGlobal(kVariables, NewVariables());
+    if (firstValues.empty()) firstValues = Values();
     auto* const saved = serverSV.Get<Quelba::ScriptMap>();
     const auto table = Variables();
     if (!saved || saved == table.Get()) return;
@@ -171,6 +174,7 @@ void ZelGameScriptLogic::SyncLocalScriptValue() {
 // gets home all the same.
 void ZelGameScriptLogic::Exit() {
     serverSV = {};
+    firstValues.clear();
     Try(&RunLastFunction);
     const std::shared_ptr<Quelba::Guest> book = std::exchange(guest, nullptr);
     if (!book) return;
@@ -202,6 +206,17 @@ std::map<std::string, std::string> ZelGameScriptLogic::Values() {
         if (IsPlain(walk.Key()) && (walk.Value().IsNumber() || walk.Value().IsString()))
             values[TextOf(walk.Key())] = TextOf(walk.Value());
     return values;
+}
+
+Quelba::ScriptValue ZelGameScriptLogic::Changed() {
+    Quelba::ScriptValue changed = Runtime().CreateMap();
+    const auto table = Variables();
+    if (!table) return changed;
+    for (Quelba::ScriptMap::Walk walk(*table); walk.Next();)
+        if (IsPlain(walk.Key()) && IsPlain(walk.Value()) &&
+            Extensions::GetValue(firstValues, TextOf(walk.Key())) != TextOf(walk.Value()))
+            changed.SetValue(walk.Key(), walk.Value());
+    return changed;
 }
 
 std::string ZelGameScriptLogic::TextOf(const Quelba::ScriptValue& value) {

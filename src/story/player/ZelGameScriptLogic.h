@@ -37,6 +37,7 @@ public:
     // The reader's own name for "name", else that of a character, else a variable; in capitals when asked for in them.
     static std::string GetDisplayName(const std::string& inputname);
     static std::map<std::string, std::string> Values();           // of all that are numbers or texts
+    static Quelba::ScriptValue Changed();                         // a map of those that the story has changed
     static std::string TextOf(const Quelba::ScriptValue& value);  // as much of it as a chapter may have in a text
     static inline unsigned changes = 0;  // counts the calls, and the assignments that made a difference
     static void SetVarious(const std::string& varName, const std::string& varVal);  // without telling the server

@@ -336,9 +336,14 @@ TEST_F(BookDownloads, TheLookAheadGoesThroughTheUnitsAndRestsAtAMissingFile) {
          ',' + Unit(70, 80, "d") + ',' + Unit(80, 90, "e"));
     ZelResourceManager::hash128Dict["background_d"] = kNew;
     LookAhead();
-    ASSERT_TRUE(Wait([&] { return log.lines.size() > 1; }));
-    EXPECT_THAT(Fetched(), ElementsAre("b", "c"));
+    std::vector<std::string> fetched;
+    ASSERT_TRUE(Wait([&] {
+        std::ranges::move(Fetched(), std::back_inserter(fetched));
+        return fetched.size() > 2;
+    }));
+    EXPECT_THAT(fetched, ElementsAre("b", "c", "info.xml")) << "it may no longer list d";
 
+    Down::StopDownload();
     Publish("background/d");
     LookAhead();
     ASSERT_TRUE(Wait([] { return !Down::m_CurDownload; }));

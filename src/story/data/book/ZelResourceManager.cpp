@@ -60,6 +60,8 @@ void ZelResourceManager::LoadInit() {
         GameLogic::currentBookId + "_book",
         Config::IS_PREVIEW_STATE ? ZelGameDownLogic::preViewCachePath + "/book" : ZelGameDownLogic::bookPath);
     hash128Dict.clear();
+    openedWith.clear();
+    hasReplaced = false;
     InstalledHash::OnNewList();
 }
 
@@ -126,6 +128,7 @@ void ZelResourceManager::FileReplaced(const std::string& path) {
         entry.second->Release();
         return true;
     });
+    hasReplaced |= Resource::AssetBundleExt::IsOpen(path);
 }
 
 // --- The definition
@@ -255,19 +258,29 @@ bool ZelResourceManager::SetBookCompareFile(std::string_view bytes) {
     return true;
 }
 
-bool ZelResourceManager::Parse(std::string_view text) {
+std::optional<ZelResourceManager::Hashes> ZelResourceManager::ReadList(std::string_view text) {
     pugi::xml_document document;
-    if (!document.load_buffer(text.data(), text.size(), pugi::parse_default | pugi::parse_comments)) return false;
+    if (!document.load_buffer(text.data(), text.size(), pugi::parse_default | pugi::parse_comments)) return {};
     const pugi::xml_node root = document.document_element();
-    if (!core::TryParseInteger<int>(root.attribute("version").value())) return false;
-    hash128Dict.clear();
-    InstalledHash::OnNewList();
+    if (!core::TryParseInteger<int>(root.attribute("version").value())) return {};
+    Hashes listed;
     for (const pugi::xml_node& each : root.children()) {
-        if (each.type() != pugi::node_element) return false;
-        if (!hash128Dict.emplace(each.name(), each.attribute("hc").value()).second) return false;
+        if (each.type() != pugi::node_element) return {};
+        if (!listed.emplace(each.name(), each.attribute("hc").value()).second) return {};
     }
+    return listed;
+}
+
+bool ZelResourceManager::Parse(std::string_view text) {
+    std::optional<Hashes> listed = ReadList(text);
+    if (!listed) return false;
+    hash128Dict = std::move(*listed);
+    InstalledHash::OnNewList();
+    if (openedWith.empty()) openedWith = hash128Dict;
     return true;
 }
+
+bool ZelResourceManager::IsOfOldEdition() { return hasReplaced || !std::ranges::includes(hash128Dict, openedWith); }
 
 std::optional<std::string> ZelResourceManager::GetHash128String(const std::string& name) {
     const auto found = hash128Dict.find(name);

@@ -87,10 +87,14 @@ public:
     }
 
     // --- The book's info.xml: <Root version="1"><background_park hc="32 digits"/> … </Root>
-    static inline std::map<std::string, std::string> hash128Dict;
+    using Hashes = std::map<std::string, std::string>;
+    static inline Hashes hash128Dict;
     // Lets the session go on; false, and it does not, when the bytes are no such document.
     static bool SetBookCompareFile(std::string_view bytes);
     static bool Parse(std::string_view document);
+    static std::optional<Hashes> ReadList(std::string_view document);  // nothing when it is none
+    // Whether a bundle that the book was opened with has been replaced or dropped since. What is open stays as it is.
+    static bool IsOfOldEdition();
     static std::optional<std::string> GetHash128String(const std::string& name);
     static std::string GetHash128(const std::string& name);  // in lower case; all zeros when it is not listed
 
@@ -101,9 +105,11 @@ public:
     static void LoadAtlasABFile();
     static void LoadPrefabABFile();
     static void UnLoadBookABFile();
-    static void FileReplaced(const std::string& path);  // the next use takes the new one
+    static void FileReplaced(const std::string& path);  // the next use of an atlas takes the new one
 
 private:
+    static inline Hashes openedWith;
+    static inline bool hasReplaced = false;  // a file of which something is open
     static engine::SpriteRef BookOrCommonSprite(const std::string& atlas, const std::string& resName);
     static PrefabABExt& Templates(const std::string& abName);
     static core::Any AnyOfTemplates(const std::string& abName, const std::string& resName);

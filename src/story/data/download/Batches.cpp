@@ -24,7 +24,15 @@ constexpr int kLinesBehind = 20, kLinesAhead = 120;
 constexpr int kParallelTransfers = 3, kRetriesOfAFile = 20;
 constexpr float kBatchBegins = 0.15f, kBatchEnds = 0.9f;  // on the progress bar
 
-int batchNumber = 0;  // the answer of an earlier one is dropped
+int batchNumber = 0;                         // the answer of an earlier one is dropped
+std::vector<BookTransfer::Bundle> notFound;  // of the running one, though info.xml lists them
+
+engine::Routine EndBatch(std::vector<BookTransfer::Bundle> missing, ZelGameDownLogic::BatchAction callback) {
+    const int number = batchNumber;
+    bool dropped = false;
+    co_await BookTransfer::AskIfDropped(missing, dropped);
+    if (number == batchNumber) callback(dropped);
+}
 
 // The records of a batch, each key once. Each is looked at once, too, and joins the table if it is not there yet.
 class Selection {
@@ -155,9 +163,11 @@ void ZelGameDownLogic::DownLoadHanle(const Records& items, BatchAction callback,
         if (each && keys.insert(each->GetKey()).second) AddToBatch(*each, isGame);
 
     queue.downloadCompletedAction = [callback] {
+        const auto missing = std::exchange(notFound, {});
         const bool allThere = failedCount == 0;
         StopBatch();
-        callback(allThere);
+        if (!allThere || missing.empty()) return callback(allThere);
+        CoroutineManager::StartCoroutine(EndBatch(missing, callback));
     };
     queue.maxLoading = kParallelTransfers;
     queue.StartDownLoad();
@@ -175,6 +185,7 @@ void ZelGameDownLogic::AddToBatch(const DownloadData& record, bool isGame) {
         m_DownloadManager->AddDownloadItemByUrl(key, BookTransfer::AddressOf(path), BookTransfer::PathOf(path));
     if (isGame) item->chunkedTransferType = Resource::EChuckTransferType::No;
     item->retryTimes = kRetriesOfAFile;
+    item->isBundle = true;
     item->userData = needDownLoadADList.emplace_back(std::make_shared<Resource::AssetData>("", 0, key, "", 0));
     item->GetContentSize([](Resource::DownloadItem& asked) {
         if (!asked.isStop) downLoadCountSize += static_cast<float>(asked.size);
@@ -182,10 +193,12 @@ void ZelGameDownLogic::AddToBatch(const DownloadData& record, bool isGame) {
     item->DownloadTempFileCheckCorrect = &CheckABCorrect;
     item->LoadCompletedEvent = [bundle](Resource::DownloadItem& ended) {
         if (ended.successed) return BookTransfer::Record(bundle);
-        if (ended.isNotFound && bundle.hash == InstalledHash::kNone)
+        if (!ended.isNotFound)
+            ++failedCount;
+        else if (bundle.hash == InstalledHash::kNone)
             absentFiles.insert(bundle.file);
         else
-            ++failedCount;
+            notFound.push_back(bundle);
     };
 }
 
@@ -193,6 +206,7 @@ void ZelGameDownLogic::StopBatch() {
     if (m_DownloadManager) std::exchange(m_DownloadManager, nullptr)->Remove();
     ++batchNumber;
     needDownLoadADList.clear();
+    notFound.clear();
     downLoadCountSize = 0;
     failedCount = 0;
 }

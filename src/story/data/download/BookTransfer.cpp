@@ -9,6 +9,7 @@
 #include "story/data/download/InstalledHash.h"
 #include "story/data/download/ZelGameDownLogic.h"
 #include "story/player/GameLogic.h"
+#include "story/player/scene/ZelGameAudioLogic.h"
 
 namespace {
 
@@ -75,4 +76,21 @@ engine::Routine BookTransfer::Install(Bundle bundle, bool& installed) {
 void BookTransfer::Record(const Bundle& bundle) {
     InstalledHash::RecordFile(bundle.key, bundle.file, bundle.hash);
     ZelResourceManager::FileReplaced(bundle.file);
+    ZelGameAudioLogic::FileArrived(bundle.file);
+}
+
+engine::Routine BookTransfer::AskIfDropped(std::vector<Bundle> missing, bool& dropped) {
+    const HttpRequest request{.url = ZelGameDownLogic::downBookCompareFileUrl, .limit = kLargestList};
+    HttpResponse response;
+    co_await Request(request, response);
+    const auto listed = response.Ok() ? ZelResourceManager::ReadList(response.body) : std::nullopt;
+    dropped = listed.has_value();
+    for (const Bundle& each : missing) {
+        if (!listed || listed->contains(each.key)) {
+            dropped = false;
+        } else {
+            ZelResourceManager::hash128Dict.erase(each.key);
+            ZelGameDownLogic::absentFiles.insert(each.file);
+        }
+    }
 }

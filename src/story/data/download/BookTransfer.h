@@ -3,6 +3,7 @@
 // The steps that all downloads of a book share. Each ends at once when the routine that waits for it is stopped.
 
 #include <string>
+#include <vector>
 
 #include "engine/scene/Routine.h"
 #include "net/transport/HttpClient.h"
@@ -10,7 +11,9 @@
 
 struct BookTransfer {
     static constexpr int kNotFound = 404;
+    static constexpr int kTooLong = 413;    // as a server says of what it is sent
     static constexpr int kNoStatus = 1000;  // in place of a status, where the fault is not the server's answer
+    static constexpr std::int64_t kLargestList = 1 << 20;  // of info.xml: some 70 bytes for each file
 
     // "bookdata/ID/background/park": below the books' address on the server, and below the folder of downloads.
     static std::string PathOf(const std::string& contentPath);
@@ -29,4 +32,7 @@ struct BookTransfer {
     // Checks what has arrived on a worker, and either puts it in the bundle's place or deletes it.
     static engine::Routine Install(Bundle bundle, bool& installed);
     static void Record(const Bundle& bundle);  // once its file is in place
+    // The server has none of these, which info.xml lists. A newer info.xml may have dropped them, and then the story
+    // does without them.
+    static engine::Routine AskIfDropped(std::vector<Bundle> missing, bool& dropped);
 };

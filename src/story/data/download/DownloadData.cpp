@@ -39,9 +39,10 @@ bool DownloadDataExt::IsNeedDown(const DownloadData& item) {
         if (error) core::Log::Error("{} cannot be deleted: {}", file, error.message());
         return false;
     }
+    if (!listed && ZelGameDownLogic::absentFiles.contains(file)) return false;
     if (InstalledHash::HasUsableFile(file)) return !InstalledHash::IsOf(expected, key, file);
     InstalledHash::Forget(key);
-    return listed || !ZelGameDownLogic::absentFiles.contains(file);
+    return true;
 }
 
 void DownloadDataList::AddDownloadData(const DownloadDataRef& item) {

@@ -7,6 +7,7 @@
 #include "app/time/CoroutineManager.h"
 #include "core/Log.h"
 #include "resource/ResourceManager.h"
+#include "resource/bundles/ArrivingBundle.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/data/download/BookTransfer.h"
@@ -36,7 +37,7 @@ void ReportFailedTransfer(const HttpRequest& request, const HttpResponse& respon
         core::Log::Error("下载DonwloadItem:  出现Http 404 Error: {}", request.url);
     else
         core::Log::Warning("下载下载DonwloadItem:  出现Http Error: {}", BookTransfer::ErrorOf(response));
-    fAction(response.status);
+    fAction(response.isTooLong ? BookTransfer::kTooLong : response.status);
 }
 
 engine::Routine FetchAhead(DownloadDataRef record, BookTransfer::Bundle bundle) {
@@ -53,15 +54,19 @@ engine::Routine FetchAhead(DownloadDataRef record, BookTransfer::Bundle bundle) 
     if (!failure) {
         record->state = DownState::DownCompleted;
         co_await BookTransfer::Install(bundle, settled);
-    } else if (failure == BookTransfer::kNotFound) {
-        if (bundle.hash != InstalledHash::kNone) {
-            lookAhead = 0;
-            co_return;
-        }
+    } else if (failure == BookTransfer::kNotFound && bundle.hash == InstalledHash::kNone) {
         // The book does not list it either, and does without it.
         ZelGameDownLogic::absentFiles.insert(bundle.file);
-        bundle.Part().Remove();
         settled = true;
+    } else if (failure == BookTransfer::kNotFound) {
+        const std::vector missing(1, bundle);
+        co_await BookTransfer::AskIfDropped(missing, settled);
+    }
+    const bool isRefused = failure == BookTransfer::kNotFound || failure == BookTransfer::kTooLong;
+    if (isRefused) bundle.Part().Remove();
+    if (isRefused && !settled) {
+        lookAhead = 0;
+        co_return;
     }
     co_await engine::Seconds{settled ? ZelGameDownLogic::IntervalSuccessDownloadTime
                                      : ZelGameDownLogic::IntervalFailedDownloadTime};
@@ -153,6 +158,7 @@ engine::Routine ZelGameDownLogic::SyncCheckTransfer(std::string savePath, std::s
     if (request.resumeAt < response.length) {
         request.method = HttpRequest::Method::Get;
         request.file = savePath;
+        request.limitOf = &Resource::ArrivingBundle::MayHave;
         co_await BookTransfer::Request(request, response);
         if (!response.Ok()) co_return ReportFailedTransfer(request, response, fAction);
     }

@@ -19,8 +19,6 @@
 namespace {
 
 constexpr engine::Seconds kPauseBeforeRetry{0.5};
-// In bytes; a book has some 70 for each file.
-constexpr std::int64_t kLargestCompareFile = 1 << 20;
 constexpr float kWhileChapter = 0.04f, kWhileCompareFile = 0.07f, kWhileBook = 0.09f;  // of the progress bar
 
 engine::RoutineId openingStep = 0;
@@ -117,7 +115,7 @@ void ZelGameDownLogic::DownLoadBookChapter(Action action) {
 }
 
 void ZelGameDownLogic::DownloadBookCompareFile() {
-    RunOpeningStep(DownloadBookCompareFileByWeb({.url = downBookCompareFileUrl, .limit = kLargestCompareFile}));
+    RunOpeningStep(DownloadBookCompareFileByWeb({.url = downBookCompareFileUrl, .limit = BookTransfer::kLargestList}));
 }
 
 void ZelGameDownLogic::DownloadBookInfo() {

@@ -53,7 +53,8 @@ public:
     static std::string GetSavePath(DownLoadType type, const std::string& name);
     // Whether every byte of the file is as it was packed; also true when there is no file. Any thread may ask.
     static bool CheckABCorrect(const std::string& path);
-    // Files that a chapter asks for, info.xml does not list and the server does not have. The story does without them.
+    // Files that a chapter asks for, info.xml does not list and the server does not have. The story does without them,
+    // or with the copy of an earlier edition.
     static inline std::set<std::string> absentFiles;
 
     // --- Opening a book. Each of these tries again until it succeeds or the book is left.

@@ -46,6 +46,11 @@ void ZelGameAudioLogic::PreLoadABFile() {
     if (audioAb) audioAb->LoadABFile();
 }
 
+void ZelGameAudioLogic::FileArrived(const std::string& path) {
+    if (audioAb && !audioAb->ab && audioAb->path == path && audioAb->OpenNow() && GameLogic::inGame)
+        UpdateCurrentAudio();
+}
+
 void ZelGameAudioLogic::Exit() {
     StopBackGroundMusic();
     AudioManager::StopStorySounds();

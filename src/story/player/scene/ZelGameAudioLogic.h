@@ -40,6 +40,8 @@ public:
     static void Reset(bool inGame) {}
     static void Exit();
     static void UnLoadABFile();
+    // What came too late for the beginning is heard from now on.
+    static void FileArrived(const std::string& path);
 
     // --- Music. isSync: a worker decodes it, and it begins a little later.
     static inline std::string m_CurrentBGM;  // that should be playing; empty: none

@@ -22,6 +22,7 @@
 #include "story/data/download/ZelGameDownLogic.h"
 #include "story/player/BookPlotLookBackLogic.h"
 #include "story/player/ZelGameJLogic.h"
+#include "story/player/ZelGameScriptLogic.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
 #include "story/player/scene/ZelGameAudioLogic.h"
 #include "story/player/scene/ZelGameEffectLogic.h"
@@ -185,11 +186,20 @@ void GameLogic::LoadChapterCompleted() {
     ZelResourceManager::LoadBookInfo();
 }
 
+// The publisher has replaced something of the book since it was opened. All of it is opened anew, as for a reader who
+// comes back; but what the book's functions have changed stays with one who has never left.
+static void OpenNewEdition() {
+    const Quelba::ScriptValue changed = ZelGameScriptLogic::Changed();
+    session::OpenAgain();
+    ZelGameScriptLogic::serverSV = changed;
+}
+
 static engine::Routine FetchBook() {
     GameLogic::process = 0.08f;
     Tick("DownloadBookCompareFileCompleted");
     Ends(Report::DownloadBookCompareFileCompleted);
     co_await Pause(kAfterFile);
+    if (GameLogic::inGameNextChapter && ZelResourceManager::IsOfOldEdition()) co_return OpenNewEdition();
     ZelGameDownLogic::DownloadBookInfo();
 }
 

@@ -1,0 +1,109 @@
+"""A book is published again while somebody reads it, as ./run --books does it."""
+import json
+import math
+import os
+import pathlib
+import struct
+import subprocess
+import sys
+import unittest
+import wave
+
+sys.path.append(str(pathlib.Path(__file__).resolve().parents[1] / "stage"))
+from rehearsal import says  # noqa: E402
+from test_rules import DOT, SmallBooks, add, call, chapter, choice, command, line, logic, option, value  # noqa: E402
+from world import LEAVE, NEXT_CHAPTER, ROOT, enter  # noqa: E402
+
+PACK = ROOT / "build" / os.environ.get("PRESET", "release") / "pack"
+
+
+def with_units(text, *units):
+    """Each is its first and last line, and what it brings."""
+    download = [{"n": f"unit {lines}", "l": lines, "down": [{"t": kind, "n": name} for kind, name in needs]}
+                for lines, needs in units]
+    return json.dumps({**json.loads(text), "download": download})
+
+
+class Editions(SmallBooks):
+    def publish(self):
+        """Packs the books as they are now. Returns the step that publishes them."""
+        build, content = ROOT / "build", self.folder / f"edition-{len(list(self.folder.glob('edition-*')))}"
+        packed = subprocess.run([PACK, "add", build / "content", content, build / "keys", build / "drawings",
+                                 self.folder / "books"], capture_output=True, text=True)
+        self.assertIn(packed.returncode, (0, 3), packed.stderr)
+        return f"server publish {content}\n"
+
+    def write_sounds(self, *names):
+        for name in names:
+            path = self.folder / f"books/tale/audio/{name}.wav"
+            path.parent.mkdir(exist_ok=True)
+            with wave.open(str(path), "wb") as sound:
+                sound.setparams((1, 2, 8000, 0, "NONE", ""))
+                sound.writeframes(b"".join(struct.pack("<h", int(9000 * math.sin(i / 5))) for i in range(16000)))
+
+
+class DroppedPictures(Editions):
+    def test_the_story_goes_on_without_them(self):
+        self.write("tale", with_units(
+            chapter(line("One"), line("Two"), command("game.down"), command("background.set", n="quay"), line("Three")),
+            ([0, 1], []), ([2, 2], []), ([3, 9], [("background", "quay")])), files={"backgrounds/quay.svg": DOT})
+        first, quay = self.publish(), self.folder / "books/tale/backgrounds/quay.svg"
+        quay.unlink()
+        second = self.publish()
+        quay.write_text(DOT)
+        cases = {"on the device": ("", f"sleep 5\n{LEAVE}{second}{enter('tale')}"),
+                 "only listed": ("server http 503 quay\n", f"{second}server http off\n")}
+        for name, (before, between) in cases.items():
+            with self.subTest(name):
+                world = self.world(name, self.folder / "books")
+                world.run(f"transcript read\n{first}{before}{enter('tale')}read until 2\n{between}read\n")
+                self.assertEqual(world.texts()[-1], "Three")
+
+
+class LateSound(Editions):
+    def test_it_is_heard_as_soon_as_it_is_there(self):
+        self.write("tale", with_units(
+            chapter(command("bgm.set", n="waltz"), line("One"), command("game.down"), line("Two")),
+            ([0, 2], [("audio", "audio")]), ([3, 9], [("audio", "audio")])))
+        self.write_sounds("waltz")
+        world = self.read(f"server http 404 tale/audio\n{enter('tale')}read until 2\nserver heal\nread until 4\nrecord heard\nsleep 1\n")
+        with wave.open(str(world.folder / "heard.wav")) as heard:
+            self.assertTrue(any(heard.readframes(heard.getnframes())))
+
+
+class NextChapter(Editions):
+    INFO = {"characters": [{"name": "mira", "displayName": "Mira", "path": "mira", "type": "mira"}],
+            "characterTypes": [{"name": "mira", "pos": [0.5, 0.4], "scale": [1, 1]}]}
+    FIGURE = '<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="1800"><rect x="300" width="400" height="900"/></svg>'
+    COMMON = "tab = { coins = 0, looks = 0 }\nfunction look() { tab.looks += 1 }\n"
+
+    def write_edition(self, common, info, hair, *sounds):
+        layer = {"characterName": "mira", "order": 20}
+        art = {"size": [1000, 1800],
+               "bodies": [{"body": {**layer, "name": "base", "part": "Body"}, "faces": [{**layer, "name": "calm", "part": "Face", "body": "base"}]}],
+               "partCollections": [{"name": "Hair", "parts": [{**layer, "name": each, "part": "Hair"} for each in hair]}]}
+        layers = ["Body_base", "Face_base_calm", *(f"Part_Hair_{each}" for each in hair)]
+        self.write("tale",
+                   chapter(line("One", add("coins", 2)), logic(call("look")), command("bgm.set", n="waltz"), says("mira", "Hello")),
+                   chapter(command("bgm.set", n="bell"), says("mira", "{0} {1}", value("coins"), value("looks")),
+                           choice("Well?", 4), option("Yes", price="cost"), line("New", pre=[call("isNew")], elne="end")),
+                   files={"info.json": json.dumps(info), "scripts/common.txt": common, "characters/mira/art.json": json.dumps(art),
+                          **{f"characters/mira/{each}.svg": self.FIGURE for each in layers}},
+                   chapters=[{}, {"prices": {"4": 5}}], tickets=1)
+        self.write_sounds(*sounds)
+        return self.publish()
+
+    def test_it_has_all_that_is_new_and_the_readers_values(self):
+        first = self.write_edition(self.COMMON, self.INFO, [], "waltz")
+        info = json.loads(json.dumps(self.INFO).replace("Mira", "Mirabel"))
+        second = self.write_edition(self.COMMON.replace("0 }", "0, cost = 5 }") + "function isNew() { return true }", info, ["bob"], "waltz", "bell")
+        world = self.read(f"wait UIMain 60\nserver bank freeDiamond 20\n{first}{enter('tale')}read\n"
+                          f"{second}{NEXT_CHAPTER}read until 2\nstage seen\nread 4\n")
+        self.assertEqual(world.transcript()[2:], [("2", "Mirabel", "2 1"), ("3", "", "Well?"), ("4", ">", "Yes"), ("5", "", "New")])
+        self.assertIn("Part_Hair_bob", (world.folder / "seen.tsv").read_text())
+        self.assertEqual([each["diamond"] for each in world.received(1030)], [5])
+        self.assertEqual(world.complaints(), [])
+
+
+if __name__ == "__main__":
+    unittest.main()
