@@ -100,7 +100,8 @@ class NextChapter(Editions):
         world = self.read(f"wait UIMain 60\nserver bank freeDiamond 20\n{first}{enter('tale')}read\n"
                           f"{second}{NEXT_CHAPTER}read until 2\nstage seen\nread 4\n")
         self.assertEqual(world.transcript()[2:], [("2", "Mirabel", "2 1"), ("3", "", "Well?"), ("4", ">", "Yes"), ("5", "", "New")])
-        self.assertIn("Part_Hair_bob", (world.folder / "seen.tsv").read_text())
+        for new in "Part_Hair_bob", "nameText\tMirabel":
+            self.assertIn(new, (world.folder / "seen.tsv").read_text())
         self.assertEqual([each["diamond"] for each in world.received(1030)], [5])
         self.assertEqual(world.complaints(), [])
 
