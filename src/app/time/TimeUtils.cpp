@@ -202,18 +202,39 @@ milliseconds Span(std::int64_t ticks) {
     return milliseconds(std::clamp(ticks, -kYears, kYears));
 }
 Time Moment(std::int64_t ticks) { return Time(Span(ticks)); }
+
+// Of one run of the app.
+struct ServerClock : Singleton<ServerClock> {
+    std::optional<Time> said;
+    double saidAt = 0;  // real time
+};
+Time ServerNow() {
+    const ServerClock& server = *ServerClock::Instance();
+    if (!server.said) return Clock().Now();
+    const std::chrono::duration<double> since(Clock().Real() - server.saidAt);
+    return *server.said + std::chrono::round<std::chrono::microseconds>(since);
+}
 }  // namespace
 
-std::int64_t TimeUtils::Ticks() { return std::chrono::floor<milliseconds>(Clock().Now()).time_since_epoch().count(); }
+void TimeUtils::TakeServerTime(std::int64_t ticks) {
+    // The servers say it in whole seconds, and some of them pass on the way.
+    constexpr std::chrono::seconds kExact{10};
+    ServerClock& server = *ServerClock::Instance();
+    const Time own = Clock().Now(), said = Moment(ticks);
+    server.said = std::chrono::abs(said - own) < kExact ? own : said;
+    server.saidAt = Clock().Real();
+}
+
+std::int64_t TimeUtils::Ticks() { return std::chrono::floor<milliseconds>(ServerNow()).time_since_epoch().count(); }
 
 float TimeUtils::Remaining(std::int64_t ticks) {
-    return std::chrono::duration<float>(Moment(ticks) - Clock().Now()).count();
+    return std::chrono::duration<float>(Moment(ticks) - ServerNow()).count();
 }
 
 std::string TimeUtils::Remaining(std::int64_t ticks, std::int64_t interval, TimeDisplay display) {
     if (display != TimeDisplay::None) return {};
     const double minutes =
-        std::chrono::duration<double, std::ratio<60>>(Moment(ticks) + Span(interval) - Clock().Now()).count();
+        std::chrono::duration<double, std::ratio<60>>(Moment(ticks) + Span(interval) - ServerNow()).count();
     const auto text = [](double number, const char* unit) {
         return fmt::format("{} {}(s)", core::ToInteger<std::int64_t>(number), unit);
     };

@@ -57,6 +57,8 @@ class TimeUtils : public core::Object {
 
 public:
     static std::int64_t Ticks();  // now, as servers count
+    // The time of a server. From then on it is this one that counts, for the device's may have been set wrong.
+    static void TakeServerTime(std::int64_t ticks);
 
     CLASS_ENUM(TimeDisplay, None = 0)
     static float Remaining(std::int64_t ticks);  // seconds; negative when the moment has passed

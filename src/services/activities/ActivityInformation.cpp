@@ -123,7 +123,8 @@ engine::SpriteRef TaskResources::GetTaskIcon(const std::string& key) {
 }
 
 CLASS_MEMBERS(ActivityInformation, core::Object, CONSTRUCTOR(), CONSTRUCTOR(const core::Json&), type, ID, deputyID,
-              name, order, picture, address, status, number, countdown, diamondFree, bookcouponsFree)
+              name, order, picture, address, status, number, ACCESSOR(countdown, Seconds, SetSeconds), diamondFree,
+              bookcouponsFree)
 CLASS_MEMBERS(ActivitySignInDayInformation, core::Object, day, diamond, bookcoupons, status)
 CLASS_MEMBERS(ActivitySignInInformation, core::Object, CONSTRUCTOR(), CONSTRUCTOR(const core::Json&), available, data)
 CLASS_MEMBERS(TaskInformation, core::Object, CONSTRUCTOR(), CONSTRUCTOR(const core::Json&), ToParseInviteProgress, ID,

@@ -3,6 +3,7 @@
 // What the server says of activities, of the daily sign-in and of invitations.
 
 #include "app/helpers/Singleton.h"
+#include "app/time/Countdown.h"
 #include "services/books/records/BookAchievement.h"
 
 namespace Resource {
@@ -30,8 +31,12 @@ public:
     std::string picture, address;
     TaskStatus status = TaskStatus::Undone;
     int number = 0;       // of films that are left today
-    float countdown = 0;  // seconds until the next one
+    Countdown countdown;  // until the next one
     float diamondFree = 0, bookcouponsFree = 0;
+
+private:
+    float Seconds() const { return countdown; }
+    void SetSeconds(float seconds) { countdown = seconds; }
 };
 using ActivityRef = std::shared_ptr<ActivityInformation>;
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/time/TimeUtils.h"
 #include "engine/Engine.h"
 #include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
@@ -10,9 +11,7 @@ void OptionADLogic::Init() {
     NetProtocolManager::Add(ENetProtocolId::ADVideoForOption, {this, &OptionADLogic::GetADVideoForOption});
 }
 
-std::int64_t OptionADLogic::GetTimeStamps() {
-    return std::chrono::round<std::chrono::milliseconds>(engine::Engine::Get().clock.Now()).time_since_epoch().count();
-}
+std::int64_t OptionADLogic::GetTimeStamps() { return Utils::TimeUtils::Ticks(); }
 
 int OptionADLogic::SecondsLeft() const {
     const std::int64_t now = GetTimeStamps();

@@ -18,10 +18,13 @@ constexpr float kLongest = 1e9f;
 void TimerText::CountDown(float seconds, core::Delegate<void()> end) {
     callBack = std::move(end);
     type = TimeType::Countdown;
-    terminal = engine::Engine::Get().time.app + static_cast<double>(seconds);
+    left = seconds;
     SetText(seconds);
     StartUp();
 }
+
+double TimerText::Terminal() const { return engine::Engine::Get().time.app + static_cast<double>(left); }
+void TimerText::SetTerminal(double time) { left = static_cast<float>(time - engine::Engine::Get().time.app); }
 
 void TimerText::StartUp() {
     work = true;
@@ -48,17 +51,16 @@ void TimerText::OnFrame(float dt) {
 }
 
 void TimerText::ShowNow() {
-    const double now = engine::Engine::Get().time.app;
     switch (type) {
         case TimeType::Real:
             return ShowDate();
         case TimeType::Game:
-            return SetText(static_cast<float>(now));
+            return SetText(static_cast<float>(engine::Engine::Get().time.app));
         case TimeType::Countdown:
             break;
     }
-    SetText(static_cast<float>(std::max(0.0, terminal - now)));
-    if (terminal > now) return;
+    SetText(left);
+    if (left > 0) return;
     Stop();
     std::exchange(callBack, {})();
 }
@@ -149,5 +151,5 @@ void TimerText::Create() {
 }
 
 CLASS_MEMBERS(TimerText, engine::Component, callBack, type, display, interval, number, countdown, breathe, work,
-              respire, reverse, terminal, total, day, hour, minute, second, CountDown, StartUp, Stop, SetText, Create,
-              Day, Hour, Minute)
+              respire, reverse, ACCESSOR(terminal, Terminal, SetTerminal), total, day, hour, minute, second, CountDown,
+              StartUp, Stop, SetText, Create, Day, Hour, Minute)

@@ -2,6 +2,7 @@
 
 // A clock, or a countdown that hides itself at its end, spread over labels for days, hours, minutes and seconds.
 
+#include "app/time/Countdown.h"
 #include "core/Delegate.h"
 #include "engine/ui/Label.h"
 
@@ -26,7 +27,6 @@ public:
     int number = -1;
     bool breathe = false;  // obj_respire blinks once a second
     bool work = false, respire = false, reverse = false;
-    double terminal = 0;  // app time at which the countdown ends
     int total = 0, day = 0, hour = 0, minute = 0, second = 0;
 
     void CountDown(float seconds, core::Delegate<void()> callBack);
@@ -40,10 +40,14 @@ protected:
     void OnFrame(float dt) override;
 
 private:
+    // What scripts know of the end: the app time at which it is reached, if the app does not sleep until then.
+    double Terminal() const;
+    void SetTerminal(double time);
     void SetActive(bool active);
     void ShowNow();
     void ShowDate();
     void ShowUnits(int month, int year);
     void Breathe(float dt);
+    Countdown left;
     float timer_update = 0, timer_breathe = 0;
 };

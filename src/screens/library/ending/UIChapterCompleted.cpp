@@ -37,13 +37,18 @@ void UIChapterCompleted::UpdateUI() {
     engine::RectTransform& back = btnBack->Transform();
     back.SetAnchoredPosition({back.AnchoredPosition().x, ctrl->isNextChapter ? -110.f : -204.f});
 
-    const bool priced = !ctrl->purchased && ctrl->bookTicketNum != 0 && ctrl->bookDayPassTicketRemainTime < 1;
-    m_NeedBuyBookTicketNum = priced ? ctrl->bookTicketNum : 0;
+    m_NeedBuyBookTicketNum = ctrl->PriceNow();
+    const bool priced = m_NeedBuyBookTicketNum != 0;
     btnContinue->SetPriced(priced);
     textBookTicketNum->SetText(std::to_string(ctrl->bookTicketNum));
     bookTicketPanel->Owner().SetActive(priced);
     textNextChapter->Transform().SetAnchoredPosition({priced ? kBesidePrice : 0, 0});
     if (remainTimePanel) remainTimePanel->Owner().SetActive(false);
+}
+
+// The day ticket may end while the reader looks at it.
+void UIChapterCompleted::OnFrame(float) {
+    if (ctrl && ctrl->PriceNow() != m_NeedBuyBookTicketNum) UpdateUI();
 }
 
 void UIChapterCompleted::OnClickContinue() {
@@ -93,7 +98,7 @@ void CtrlChapterCompleted::ShowBeforeUpdate() {
 // The arguments are the book and the seconds; a ticket for another book opens nothing here.
 void CtrlChapterCompleted::BuyDayPassTicketSuccess(int, const EventArgs& args) {
     if (args.size() < 2 || args[0].ToText() != BookLogic::Instance->OrCurrentBook()) return;
-    bookDayPassTicketRemainTime = args[1].Get<int>();
+    SetTicketSeconds(args[1].Get<int>());
     ShowBeforeUpdate();
 }
 
@@ -103,7 +108,7 @@ void CtrlChapterCompleted::TakeDetail(int, const EventArgs&) {
     if (!detail || detail->preview || detail->chapterID != nextChapterId) return;
     bookTicketNum = detail->costValue;
     purchased = detail->purchased;
-    bookDayPassTicketRemainTime = static_cast<int>(detail->dayTicketCountdown);
+    bookDayPassTicketRemainTime = detail->dayTicketCountdown;
     ShowBeforeUpdate();
 }
 
@@ -115,5 +120,6 @@ void UIChapterFree::OnEnable() {
 CLASS_MEMBERS(UIChapterCompleted, UIBase, ctrl, m_NeedBuyBookTicketNum, OnClickContinue, OnClickBack,
               OnClickAchievement, OnClickFavorite)
 CLASS_MEMBERS(CtrlChapterCompleted, UI::UICtrlBase, isHasAchievement, isNextChapter, bookTicketNum,
-              bookDayPassTicketRemainTime, purchased, nextChapterId, ui, BuyDayPassTicketSuccess)
+              ACCESSOR(bookDayPassTicketRemainTime, TicketSeconds, SetTicketSeconds), purchased, nextChapterId, ui,
+              BuyDayPassTicketSuccess)
 CLASS_MEMBERS(UIChapterFree, engine::Component)

@@ -2,6 +2,7 @@
 
 // The end of a chapter: on to the next one, which may cost book tickets, or back to the books.
 
+#include "app/time/Countdown.h"
 #include "engine/ui/Controls.h"
 #include "engine/ui/Label.h"
 #include "ui/UICtrlBase.h"
@@ -28,6 +29,9 @@ public:
     void OnClickAchievement();
     void OnClickFavorite();
 
+protected:
+    void OnFrame(float dt) override;
+
 private:
     void ShowFavorite(int event = 0, const EventArgs& args = {});
 };
@@ -38,10 +42,11 @@ class CtrlChapterCompleted : public UI::UICtrlBase {
 public:
     bool isHasAchievement = false, isNextChapter = false;
     // --- The next chapter
-    int bookTicketNum = 0;                // its price
-    int bookDayPassTicketRemainTime = 0;  // seconds for which a day ticket opens it
+    int bookTicketNum = 0;                  // its price
+    Countdown bookDayPassTicketRemainTime;  // for which a day ticket opens it
     bool purchased = false;
     int nextChapterId = 0;
+    int PriceNow() const { return purchased || bookDayPassTicketRemainTime > 0 ? 0 : bookTicketNum; }
     engine::Ref<UIChapterCompleted> ui;
 
     CtrlChapterCompleted();
@@ -51,6 +56,8 @@ public:
 
 private:
     void TakeDetail(int event, const EventArgs& args);
+    int TicketSeconds() const { return static_cast<int>(bookDayPassTicketRemainTime); }
+    void SetTicketSeconds(int seconds) { bookDayPassTicketRemainTime = static_cast<float>(seconds); }
 };
 
 // Says in which chapters of the open book the choices cost nothing.

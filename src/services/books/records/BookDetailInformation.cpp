@@ -77,9 +77,10 @@ Chapter::Chapter(const core::Json& json)
 CLASS_MEMBERS(BookDetailInformation, core::Object, CONSTRUCTOR(), CONSTRUCTOR(const core::Json&),
               ACCESSOR(simple, Book, SetBook), music, chapterID, chapterNo, chapterMax, chapterCount, chapterName,
               chapterDescription, readType, costType, costValue, dynamic, readerNumber, followNumber, commentNumber,
-              time, achievement, purchased, completed, end, dayTicket, dayTicketCountdown, resetBookCost,
-              resetChapterCost, tips, enterAble, verChanged, newVerMainChapter, newVerSubChapter, newVerChapterId,
-              newVersion, revisionId, preview, variety)
+              time, achievement, purchased, completed, end, dayTicket,
+              ACCESSOR(dayTicketCountdown, TicketSeconds, SetTicketSeconds), resetBookCost, resetChapterCost, tips,
+              enterAble, verChanged, newVerMainChapter, newVerSubChapter, newVerChapterId, newVersion, revisionId,
+              preview, variety)
 CLASS_MEMBERS(BookCacheInformation, core::Object, description, tips, PROPERTY(Tips), ToTips)
 CLASS_MEMBERS(Chapter, core::Object, CONSTRUCTOR(), CONSTRUCTOR(const core::Json&), mainChapter, subChapter, revisionId,
               newVersion)

@@ -2,6 +2,7 @@
 
 // Where the reader stands in a book, and what it takes to read on: all that its cover shows.
 
+#include "app/time/Countdown.h"
 #include "net/account/Bank.h"
 #include "services/books/records/BookInformation.h"
 
@@ -33,7 +34,7 @@ public:
     bool purchased = false;
     bool completed = false, end = false;  // the chapter, the book
     bool dayTicket = false;
-    float dayTicketCountdown = 0;  // seconds; 0: none runs
+    Countdown dayTicketCountdown;  // 0: none runs
     int resetBookCost = 0, resetChapterCost = 0;
     std::vector<std::string> tips;  // for the loading screen
     bool enterAble = false;
@@ -53,6 +54,8 @@ public:
 private:
     BookRef Book() const { return simple; }
     void SetBook(BookRef book) { simple = book ? std::move(book) : std::make_shared<BookInformation>(); }
+    float TicketSeconds() const { return dayTicketCountdown; }
+    void SetTicketSeconds(float seconds) { dayTicketCountdown = seconds; }
 };
 using BookDetailRef = std::shared_ptr<BookDetailInformation>;
 

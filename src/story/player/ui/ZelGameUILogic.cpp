@@ -188,7 +188,7 @@ void ZelGameUILogic::ShowChapterCompleted(bool isHasAchievement, bool isNextChap
     panel->isHasAchievement = isHasAchievement;
     panel->purchased = purchased;
     panel->bookTicketNum = bookTicketNum;
-    panel->bookDayPassTicketRemainTime = time;
+    panel->bookDayPassTicketRemainTime = static_cast<float>(time);
     panel->nextChapterId = chapterId;
     CountChapterRead();
     GameLogic::WhenInView([] { ShowUI(EUIPanel::UIChapterCompleted); });
