@@ -1,6 +1,7 @@
 """The three services on their ports: the socket, the address service with its event log, and the content."""
 import asyncio
 import collections
+import email.utils
 import pathlib
 import socket
 import ssl
@@ -109,7 +110,8 @@ class Server:
     async def tell_addresses(self, request):
         """All services answer at the address where this one was reached, also from a phone."""
         s = "s" if self.tls else ""
-        return web.json_response({"serverWsUrl": f"ws{s}://{request.host}/ws", "cdnUrl": f"http{s}://{request.host}"})
+        return web.json_response({"serverWsUrl": f"ws{s}://{request.host}/ws", "cdnUrl": f"http{s}://{request.host}"},
+                                 headers={"Date": email.utils.formatdate(self.store.now() / 1000, usegmt=True)})
 
     async def log_event(self, request):
         """Keeps the query, and the text fields of a form that was posted."""

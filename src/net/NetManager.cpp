@@ -1,5 +1,6 @@
 #include "net/NetManager.h"
 
+#include <curl/curl.h>
 #include <fmt/core.h>
 
 #include <algorithm>
@@ -8,6 +9,7 @@
 #include "app/DL.h"
 #include "app/EventManager.h"
 #include "app/Platform.h"
+#include "app/time/TimeUtils.h"
 #include "core/Digest.h"
 #include "core/Gzip.h"
 #include "core/Log.h"
@@ -144,8 +146,11 @@ void NetManager::OnRequestFinishedCallBack(HttpResponse& response) {
     } else if (!socket.empty() && !content.empty()) {
         if (!content.ends_with('/')) content += '/';
         Config::ChangeServerAddress(socket, content);
+        const std::int64_t seconds = curl_getdate(std::string(response.Header("date")).c_str(), nullptr);
+        if (seconds > 0) Utils::TimeUtils::TakeServerTime(seconds * 1000);
     }
-    ConnectServer();
+    // A service that was slow was asked twice, and the first answer may have done.
+    if (!NetIsOpen()) ConnectServer();
 }
 
 void NetManager::ConnectServer() {
@@ -155,6 +160,8 @@ void NetManager::ConnectServer() {
 }
 
 void NetManager::UpdateCurrentConnectServer() {
+    // One that is replaced says nothing of its end.
+    if (NetIsOpen()) NetProtocolManager::instance->OnDisconnected();
     address = Config::serverPath;
     isConnecting = false;
     core::Log::Info("server URL={}", address);

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <cstdlib>
+#include <map>
 
 #include "app/Config.h"
 #include "app/start/MainLogic.h"
@@ -60,10 +61,76 @@ TEST_F(ConnectionTest, AStartGetsPastNoNetworkNoServiceAndAnAnswerThatIsNone) {
     EXPECT_TRUE(Wait([] { return LoginLogic::instance->loginSuccess; }));
 }
 
-TEST_F(ConnectionTest, ThisMachineIsReachedWithoutTheProxy) {
+TEST_F(ConnectionTest, ASecondAnswerOfTheServiceLeavesAConnectionThatWorks) {
+    StartAndLogIn();
+    Config::abServerPath.clear();
+    NetManager::ChoiceServerAddress();
+    ASSERT_TRUE(Wait([] { return !Config::abServerPath.empty(); }));
+    EXPECT_TRUE(NetManager::NetIsOpen());
+}
+
+TEST_F(ConnectionTest, WhatAReplacedConnectionLeftUnansweredIsAskedOnTheNewOne) {
+    StartAndLogIn();
+    server->Tell("lose 1094");
+    NetProtocolManager::Ask(ENetProtocolId::BookHistory);
+    ASSERT_TRUE(Wait([] { return Received(1094) > 0; }));
+    const int before = Received(1094);
+    NetManager::ConnectServer();
+    EXPECT_TRUE(Wait([&] { return Received(1094) > before; }, 5));
+}
+
+class ProxyTest : public ConnectionTest {
+protected:
+    ~ProxyTest() override {
+        for (const char* name : kNames) unsetenv(name);
+    }
+    static constexpr const char* kNames[] = {"http_proxy", "HTTP_PROXY", "https_proxy", "all_proxy", "no_proxy"};
+    const LocalServer proxy{{}, "tests/net/proxy.py"};
+    const std::string address = fmt::format("127.0.0.1:{}", proxy.Port());
+};
+
+TEST_F(ProxyTest, ThisMachineIsReachedWithoutIt) {
     setenv("http_proxy", "http://127.0.0.1:1", 1);
     StartAndLogIn();
-    unsetenv("http_proxy");
+}
+
+TEST_F(ProxyTest, AServerThatOnlyTheProxyKnowsIsReached) {
+    setenv("http_proxy", address.c_str(), 1);
+    const std::string host = fmt::format("vorelle.test:{}", server->Port());
+    Config::choiceServerAddress = host;
+    StartAndLogIn();
+    EXPECT_EQ(NetManager::address, "ws://" + host + "/ws");
+}
+
+// Nobody listens at 127.0.0.2, and the proxy leads there all the same.
+TEST_F(ProxyTest, TheSocketFollowsTheSameRuleAsRequests) {
+    using Names = std::map<std::string, std::string>;
+    const std::pair<Names, bool> cases[] = {
+        {{}, false},
+        {{{"http_proxy", "http://name:p%40ss@" + address + "/"}}, true},
+        {{{"all_proxy", address}}, true},
+        {{{"HTTP_PROXY", address}}, false},
+        {{{"https_proxy", address}}, false},
+        {{{"http_proxy", address}, {"no_proxy", "example.test, 127.0.0.2"}}, false},
+        {{{"http_proxy", address}, {"no_proxy", "127.0.0.0/30"}}, false},
+        {{{"http_proxy", address}, {"no_proxy", "127.0.0.4/30,0.0.2"}}, true},
+        {{{"http_proxy", address}, {"no_proxy", "*"}}, false},
+    };
+    for (const auto& [names, isLedThere] : cases) {
+        for (const char* name : kNames) unsetenv(name);
+        for (const auto& [name, value] : names) setenv(name.c_str(), value.c_str(), 1);
+        std::string socketEnd, requestEnd;
+        const std::string place = fmt::format("://127.0.0.2:{}/", server->Port());
+        WebSocket socket({.url = "ws" + place + "ws", .protocol = "vorelle01", .read = nullptr});
+        socket.onOpen = [&] { socketEnd = "came"; };
+        socket.onError = [&](const std::string&, int) { socketEnd = "failed"; };
+        socket.Open();
+        HttpClient::Send(nullptr, {.url = "http" + place + "srv/whichsrv"},
+                         [&](HttpResponse& response) { requestEnd = response.Ok() ? "came" : "failed"; });
+        EXPECT_TRUE(Wait([&] { return !socketEnd.empty() && !requestEnd.empty(); }));
+        EXPECT_THAT((std::vector{socketEnd, requestEnd}), testing::Each(isLedThere ? "came" : "failed"))
+            << testing::PrintToString(names);
+    }
 }
 
 TEST_F(ConnectionTest, BadFramesCostOneLineEachAndABurstKeepsItsOrder) {

@@ -53,10 +53,10 @@ const auto* const failuresAgain = [] {
 
 }  // namespace
 
-LocalServer::LocalServer(const std::vector<std::string>& options) {
+LocalServer::LocalServer(const std::vector<std::string>& options, const std::string& program) {
     int ends[2];
     if (pipe(ends) != 0) throw std::runtime_error("there is no pipe for its first line");
-    std::vector<std::string> words{"/usr/bin/python3", SOURCE_DIR "/server"};
+    std::vector<std::string> words{"/usr/bin/python3", SOURCE_DIR "/" + program};
     words.insert(words.end(), options.begin(), options.end());
     std::vector<char*> arguments;
     for (std::string& word : words) arguments.push_back(word.data());

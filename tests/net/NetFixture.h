@@ -21,11 +21,11 @@ namespace UI {
 class UIMessageBox;
 }
 
-// A process of server/, which ends with this object. There is one for all tests of a suite; each test begins with a
-// server that has forgotten everything.
+// A process of server/, or of another program that names its ports, which ends with this object. There is one for all
+// tests of a suite; each test begins with a server that has forgotten everything.
 class LocalServer {
 public:
-    explicit LocalServer(const std::vector<std::string>& options = {});
+    explicit LocalServer(const std::vector<std::string>& options = {}, const std::string& program = "server");
     ~LocalServer();
     LocalServer(const LocalServer&) = delete;
 

@@ -20,7 +20,8 @@ protected:
         for (const char* name : {"known", "stranger"}) {
             const std::string make = fmt::format(
                 "openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -days 2 -subj /CN=localhost "
-                "-addext subjectAltName=DNS:localhost -keyout '{0}/{1}.key' -out '{0}/{1}.pem' 2>/dev/null",
+                "-addext subjectAltName=DNS:localhost,DNS:vorelle.test -keyout '{0}/{1}.key' -out '{0}/{1}.pem' "
+                "2>/dev/null",
                 Folder(), name);
             ASSERT_EQ(std::system(make.c_str()), 0);
         }
@@ -72,6 +73,14 @@ TEST_F(SecureTest, OnlyAKnownCertificateOfTheRightHostCounts) {
     EXPECT_EQ(Reach("localhost", "stranger.pem"), "refused, refused");
     EXPECT_EQ(Reach("localhost", "missing.pem"), "refused, refused");
     EXPECT_EQ(Reach("localhost", ""), "refused, refused");
+}
+
+TEST_F(SecureTest, AProxySeesNothingOfWhatIsSaid) {
+    const LocalServer proxy({}, "tests/net/proxy.py");
+    setenv("https_proxy", fmt::format("http://127.0.0.1:{}", proxy.Port()).c_str(), 1);
+    EXPECT_EQ(Reach("vorelle.test", "known.pem"), "open, ok");
+    EXPECT_EQ(Reach("stranger.test", "known.pem"), "refused, refused");
+    unsetenv("https_proxy");
 }
 
 TEST_F(SecureTest, ASecureSocketIsLookedUpSecurely) {

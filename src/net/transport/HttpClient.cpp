@@ -16,6 +16,7 @@
 #include "core/Utf.h"
 #include "engine/Engine.h"
 #include "net/transport/IoLoop.h"
+#include "net/transport/Proxy.h"
 
 namespace {
 
@@ -36,14 +37,6 @@ std::string WithoutSpaces(std::string_view url) {
     std::string text;
     for (const char c : url) text += c == ' ' ? std::string_view("%20") : std::string_view(&c, 1);
     return text;
-}
-
-// Those that the environment names, and this machine, which a proxy would take for itself.
-std::string HostsWithoutProxy() {
-    const char* named = std::getenv("no_proxy");
-    if (!named) named = std::getenv("NO_PROXY");
-    if (named && std::string_view(named) == "*") return named;
-    return fmt::format("localhost,127.0.0.1,::1,{}", named ? named : "");
 }
 
 }  // namespace
@@ -107,7 +100,7 @@ void HttpTransfer::State::Start() {
     set(CURLOPT_FOLLOWLOCATION, 1L);
     set(CURLOPT_MAXREDIRS, 5L);
     set(CURLOPT_NOSIGNAL, 1L);
-    set(CURLOPT_NOPROXY, HostsWithoutProxy().c_str());
+    set(CURLOPT_NOPROXY, Proxy::DirectHosts().c_str());
     set(CURLOPT_BUFFERSIZE, 256L << 10);
     set(CURLOPT_ERRORBUFFER, problem);
     set(CURLOPT_CONNECTTIMEOUT, kPatience);

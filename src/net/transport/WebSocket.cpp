@@ -12,6 +12,7 @@
 #include "core/Log.h"
 #include "engine/Engine.h"
 #include "net/transport/IoLoop.h"
+#include "net/transport/Proxy.h"
 
 namespace {
 
@@ -38,8 +39,6 @@ std::optional<Address> ParseAddress(std::string url) {
     return Address{
         .secure = kind == "wss", .host = host, .path = *path == '/' ? path : std::string("/") + path, .port = port};
 }
-
-bool IsLoopback(const std::string& numericHost) { return numericHost.starts_with("127.") || numericHost == "::1"; }
 
 // Numeric addresses of a host, the best one first; looking up a name can take many seconds.
 std::vector<std::string> Resolve(const std::string& host, bool isName) {
@@ -82,7 +81,7 @@ private:
     int Write();
     void Receive(std::string_view piece);
 
-    static lws_context* Context(bool secure, bool direct);
+    static lws_context* Context(bool secure, const std::string& proxy);
     static int OnEvent(lws* wsi, lws_callback_reasons reason, void* user, void* in, std::size_t length);
     int Handle(lws_callback_reasons reason, std::string_view in);
 
@@ -90,7 +89,8 @@ private:
     const Setup setup;
     const Patience patience = WebSocket::patience;
     Address address;
-    std::vector<std::string> hosts;  // numeric, those that were not tried yet
+    std::optional<Proxy> proxy;
+    std::vector<std::string> hosts;  // numeric, the server's or the proxy's, those that were not tried yet
     bool resolving = false;
     std::string lastProblem = "the server's address cannot be found";
 
@@ -110,11 +110,14 @@ void WebSocket::Connection::Start() {
     const std::optional<Address> parsed = ParseAddress(setup.url);
     if (!parsed) return Tell(true, fmt::format("\"{}\" is no address of a server", setup.url));
     address = *parsed;
-    hosts = Resolve(address.host, false);
+    // Where only a proxy leads out, nobody but the proxy may know the server's name.
+    proxy = Proxy::For(address.host, address.secure);
+    const std::string& next = proxy ? proxy->host : address.host;
+    hosts = Resolve(next, false);
     if (!hosts.empty()) return Connect();
 
     resolving = true;
-    std::thread([inbox = loop.inbox, self = weak_from_this(), host = address.host] {
+    std::thread([inbox = loop.inbox, self = weak_from_this(), host = next] {
         inbox->Add([self, found = Resolve(host, true)] {
             const auto connection = self.lock();
             if (!connection) return;
@@ -124,10 +127,10 @@ void WebSocket::Connection::Start() {
     }).detach();
 }
 
-// Null when the library does not start. Unless `direct`, its connections go through the proxy that http_proxy names.
-lws_context* WebSocket::Connection::Context(bool secure, bool direct) {
+// Null when the library does not start. The proxy is "name:password@127.0.0.1:3128", or empty for none.
+lws_context* WebSocket::Connection::Context(bool secure, const std::string& proxy) {
     // Reading the system's certificates takes a tenth of a second, so plain connections have a context of their own.
-    std::shared_ptr<void>& kept = IoThread::Loop::Here().webSockets[{secure, direct}];
+    std::shared_ptr<void>& kept = IoThread::Loop::Here().webSockets[{secure, proxy}];
     if (kept) return static_cast<lws_context*>(kept.get());
     static const lws_protocols protocols[] = {{"app", &OnEvent, 0, 64 << 10, 0, nullptr, 0}, {}};
     lws_set_log_level(0, nullptr);
@@ -135,7 +138,7 @@ lws_context* WebSocket::Connection::Context(bool secure, bool direct) {
     info.port = CONTEXT_PORT_NO_LISTEN;
     info.protocols = protocols;
     if (secure) info.options = LWS_SERVER_OPTION_DO_SSL_GLOBAL_INIT;
-    if (direct) info.http_proxy_address = "";
+    info.http_proxy_address = proxy.c_str();
     info.timeout_secs = 60;  // Turn decides when a handshake has taken too long
     info.gid = info.uid = -1;
     info.fd_limit_per_thread = 16;
@@ -147,10 +150,12 @@ lws_context* WebSocket::Connection::Context(bool secure, bool direct) {
 }
 
 void WebSocket::Connection::Connect() {
-    const std::string host = std::exchange(hosts.front(), {});
+    const std::string next = std::exchange(hosts.front(), {});
     hosts.erase(hosts.begin());
+    const std::string host = proxy ? address.host : next;
     const std::string name = fmt::format("{}:{}", address.host, address.port);
-    context = Context(address.secure, IsLoopback(host));
+    const std::string login = proxy && !proxy->login.empty() ? proxy->login + "@" : "";
+    context = Context(address.secure, proxy ? fmt::format("{}{}:{}", login, next, proxy->port) : "");
     if (!context) return Tell(true, "the WebSocket library does not start");
     lws_client_connect_info info{};
     info.context = context;
