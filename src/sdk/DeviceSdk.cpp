@@ -45,8 +45,8 @@ bool DeviceSdk::OpenAppStrore(std::string downLoadUrl, bool isEvaluate) {
     if (downLoadUrl.empty())
         downLoadUrl = fmt::format("itms-apps://{}/cn/app/id{}?mt=8{}", host, Config::iosAppId,
                                   isEvaluate ? "&action=write-review" : "");
-    PlatformBridge::Get().Call("device.openUrl", core::Json::Object({{"url", downLoadUrl}}));
-    return true;
+    if (!downLoadUrl.starts_with("itms-apps:")) return engine::Device::OpenUrl(downLoadUrl);
+    return PlatformBridge::Get().Call("device.openUrl", core::Json::Object({{"url", downLoadUrl}})).ToBool();
 }
 
 bool DeviceSdk::GetGooglePlayStore(const std::string& downUrl) {

@@ -158,20 +158,22 @@ TEST_F(Sdk, ErrorsAreReportedAndOtherLinesAreNot) {
 }
 
 TEST_F(Sdk, TheStoreIsThatOfThePlatform) {
+    std::string inBrowser;
+    engine::Device::openUrlHook = [&](const std::string& url) { inBrowser = url; };
     for (const bool hasStoreApp : {true, false}) {
-        std::string inBrowser;
-        engine::Device::openUrlHook = [&](const std::string& url) { inBrowser = url; };
         Start(hasStoreApp ? Json::Object({{"device.openStoreDownLoadApp", true}}) : Json::Object());
         EXPECT_TRUE(DeviceSdk::instance->OpenAppStrore("https://store.example/app", true));
         EXPECT_THAT(Sent("device.openStoreDownLoadApp"),
                     ElementsAre(HasSubstr(R"("url":"https://store.example/app")")));
         EXPECT_EQ(inBrowser, hasStoreApp ? "" : "https://store.example/app");
     }
-    engine::Device::openUrlHook = nullptr;
     const std::string before = std::exchange(Platform::folder, std::string(Platform::iOS));
-    DeviceSdk::instance->OpenAppStrore("", true);
-    Platform::folder = before;
+    EXPECT_TRUE(DeviceSdk::instance->OpenAppStrore("https://store.example/ios", true));
+    EXPECT_EQ(inBrowser, "https://store.example/ios");
+    EXPECT_FALSE(DeviceSdk::instance->OpenAppStrore("", true)) << "there is no store on a desktop";
     EXPECT_THAT(Sent("device.openUrl"), ElementsAre(HasSubstr("/cn/app/id0?mt=8&action=write-review")));
+    Platform::folder = before;
+    engine::Device::openUrlHook = nullptr;
 }
 
 TEST_F(Sdk, WithoutPushMessagesNothingIsReported) {
