@@ -19,12 +19,13 @@ def free_period(book, now):
 
 
 def share_read(reading):
-    """Of all the chapters that are out, in per cent."""
+    """Of all the chapters that are out, in per cent. The last line is not the end: that is reached behind it."""
     if reading["bookDone"] == ENDED_EARLY:
         return 100
     book = BOOKS[reading["book"]]
     number = chapter_at(book, reading["chapter"])["number"]
-    return (100 * (number - 1) + reading["percentage"]) // max(number, last_chapter(book))
+    share = (100 * (number - 1) + reading["percentage"]) // max(number, last_chapter(book))
+    return share if reading["chapterDone"] else min(share, 99)
 
 
 def book_row(reader, bookId, reading=None):

@@ -17,7 +17,14 @@ Time SystemClock::Now() const {
 }
 
 double SystemClock::Real() const {
-    return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+#ifdef CLOCK_BOOTTIME
+    constexpr clockid_t kAlsoAsleep = CLOCK_BOOTTIME;
+#else
+    constexpr clockid_t kAlsoAsleep = CLOCK_MONOTONIC;
+#endif
+    timespec now{};
+    clock_gettime(kAlsoAsleep, &now);
+    return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) / 1e9;
 }
 
 std::chrono::seconds SystemClock::LocalOffset() const {

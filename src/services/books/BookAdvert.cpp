@@ -115,7 +115,7 @@ void RecommendBookLogic::Breathe() {
 }
 
 void RecommendBookLogic::StartDownBookAdTime() {
-    if (!bookAdCouldShow) return;
+    if (!bookAdCouldShow || bookAdIsShow) return;
     if (GameLogic::inGame) return StopDownBookAdTime();
     if (bookAdIsDownTime || Screens::isOwnPageOpen()) return;
     bookAdTimer = 0;

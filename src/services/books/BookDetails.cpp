@@ -64,6 +64,7 @@ void BookLogic::OnReceive_Information(NetProtocol& protocol) {
     const BookDetailRef detail = KeepDetail(protocol.data);
     const bool ticketRanOut = IsDayTicket(id) && detail->dayTicketCountdown <= 0;
     if (ticketRanOut) dayTicket[id] = 0;
+    if (detail->end || detail->completed) EndReading(id);
 
     // The reader may have turned to another book meanwhile.
     const bool current = IsBookSelf(id);
@@ -135,7 +136,12 @@ void BookLogic::OnReceive_Collect(NetProtocol& protocol) {
 // --- Buying a chapter
 
 void BookLogic::RequestBuy(const std::string& bookID, int chapterID) {
+    RequestBuy(bookID, chapterID, bookDetail ? bookDetail->costValue : 0);
+}
+
+void BookLogic::RequestBuy(const std::string& bookID, int chapterID, int price) {
     if (!MainLogic::ForceCheckNet(true, true) || buying.Waiting()) return;
+    priceOfBuying = price;
     buying.Send(ENetProtocolId::BookBuy, Json::Object({{"bookId", bookID}, {"chapterId", chapterID}}));
     UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading", false, 30);
 }
@@ -151,7 +157,7 @@ void BookLogic::OnReceive_Buy(NetProtocol& protocol) {
     const bool left = GameLogic::currentBookId != core::ToLower(id);
     if (left || !PlayDetection(*detail->simple)) return;
     const int tickets = static_cast<int>(PlayerLogic::instance->bookCoupons());
-    StatisticsSDK::Instance->OnPurchase("buy chapter", detail->costValue, tickets, 0, "");
+    StatisticsSDK::Instance->OnPurchase("buy chapter", priceOfBuying, tickets, 0, "");
     if (GameLogic::inGameNextChapter) return EventManager::SendEvent(EEvent::Stage_Chapters_Continue);
     EventManager::SendEvent(EEvent::Book_Refresh_Detail);
     GameLogic::SetOnlyTextRead(detail->readType == ETypeRead::TextRead);
@@ -193,8 +199,10 @@ void BookLogic::OnReceive_DayTicketRemaining(NetProtocol& protocol) {
             UpdateVariety(id, true);  // its cover may still name a price
             if (IsBookSelf(id) && !bookDetail->preview && !bookDetail->IsOpen()) AskForDetailAgain();
         }
-        // The tiles of that book have a ribbon until then.
-        ticketEnd->ResetCheckLength(static_cast<float>(first - Timer::RealNowTime()) / 1000);
+        // The tiles of that book have a ribbon until then. What the server lists is not over, whatever the clock says.
+        constexpr float kAtLeast = 10;
+        if (first != 0)
+            ticketEnd->ResetLength(std::max(kAtLeast, static_cast<float>(first - Timer::RealNowTime()) / 1000));
     }
     EventManager::SendEvent(EEvent::Book_Refresh_Library);
 }

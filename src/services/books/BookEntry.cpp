@@ -78,7 +78,10 @@ bool BookLogic::EnterOrShowCover() {
         Ui().OpenPanel(EUIPanel::UIBookCover);
         return false;
     }
-    if (!PlayDetection(*detail->simple)) return false;
+    if (!PlayDetection(*detail->simple)) {
+        DisplayNotice("Notice_NoGamesAllowed");
+        return false;
+    }
     Play(detail->simple, ETypeRead::Common);
     QuickEnterBook(detail->readType == ETypeRead::TextRead);
     return true;
@@ -164,10 +167,14 @@ void BookLogic::RequestBookPregress(const std::string& bookID) {
     NetProtocolManager::Ask(ENetProtocolId::BookProgress, About(bookID));
 }
 
-// What is over cannot be continued, and takes no place from what can.
 void BookLogic::UpdateReadingProgress(const std::string& bookID, float progress) {
     bookFinalReading->UpdateProgress(bookID, progress);
-    if (progress >= 100) bookFinalReading->Remove(bookID);
+}
+
+void BookLogic::EndReading(const std::string& bookID) {
+    if (!bookFinalReading->Exist(bookID)) return;
+    bookFinalReading->Remove(bookID);
+    EventManager::SendEvent(EEvent::Book_Refresh_FinalReading);
 }
 
 void BookLogic::OnReceive_BookProgress(NetProtocol& protocol) {

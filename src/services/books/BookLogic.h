@@ -87,6 +87,7 @@ public:
     const std::vector<BookcaseRef>& searchBookKeywords() const { return _searchkeywords; }
     const std::vector<std::shared_ptr<BookRankInformation>>& searchBookRank() const { return _searchrank; }
     std::optional<BookList> SearchKeyword(const std::string& key) const;  // `key` in lower case
+    core::Signal<> onKeywords{"BookLogic.onKeywords"};                    // they have come, with the ranking
     void RequestUploadSearchRecords(const std::string& value);
 
     // In the server's order. The bookcase of a category is null until its books have come.
@@ -118,7 +119,8 @@ public:
 
     void RequestCollect(const std::string& bookID, bool favourite);
     // Unlocks a chapter with book tickets and goes on into it. Once, however often the reader taps meanwhile.
-    void RequestBuy(const std::string& bookID, int chapterID);
+    void RequestBuy(const std::string& bookID, int chapterID, int price);
+    void RequestBuy(const std::string& bookID, int chapterID);  // the chapter that the current detail prices
     // What its next chapter costs is not known for sure.
     bool IsDetailAsked(const std::string& bookID) const;
 
@@ -147,7 +149,10 @@ public:
     void UpdateReadingRecord();  // it is being read
     void ExitChapter();          // the home screen is back
     void RequestBookPregress(const std::string& bookID);
+    // In per cent of the book or of a chapter, as the server counts. It says nothing of the end.
     void UpdateReadingProgress(const std::string& bookID, float progress);
+    // What is over cannot be continued, and takes no place from what can.
+    void EndReading(const std::string& bookID);
 
     // --- Beginning anew (BookResets.cpp)
     void RequestResetBook();
@@ -301,6 +306,7 @@ private:
     std::map<std::string, bool> initial;  // what is asked for once in a run
     LastWords hearts;                     // by the book's id
     SingleRequest entering, buying, claiming;
+    int priceOfBuying = 0;
     std::map<std::string, SingleRequest> resetting;  // by the book's id
     TimerRef ticketEnd;                              // of the day ticket that ends first
 };

@@ -13,6 +13,7 @@
 #include "services/books/BookLogic.h"
 #include "services/books/RecommendBookLogic.h"
 #include "ui/PanelFixture.h"
+#include "ui/popups/UINotice.h"
 
 using UI::EUIPanel;
 
@@ -144,6 +145,16 @@ TEST_F(BookScreensTest, WhatTheReaderCannotPayForIsNotOffered) {
     give(R"({"freeTicket":0})");
 }
 
+TEST_F(BookScreensTest, AChapterThatMayNotBeOpenedIsNotSold) {
+    library.Store(Detail(R"("coinCnt":1)").simple);
+    PlayerLogic::playerData->bank->UpdateCurrency(core::Json::Parse(R"({"freeTicket":2})"));
+    BookLogic::whiteList = {"another"};
+    Open<UIBookCover>(EUIPanel::UIBookCover).OnClickPlay();
+    BookLogic::whiteList.clear();
+    PlayerLogic::playerData->bank->UpdateCurrency(core::Json::Parse(R"({"freeTicket":0})"));
+    EXPECT_EQ(ui.GetController<UI::CtrlNotice>(EUIPanel::UINotice)->content, "Notice_NoGamesAllowed");
+}
+
 TEST_F(BookScreensTest, ABookOfTextAloneIsResetAsAWhole) {
     Detail(R"("readType":"TextRead")");
     UIBookCover& cover = Open<UIBookCover>(EUIPanel::UIBookCover);
@@ -233,6 +244,9 @@ TEST_F(BookScreensTest, TheNextChapterCostsOnlyWhatIsNotPaidFor) {
         EventManager::SendEvent(EEvent::Book_BuyDayPass, {book, 60});
         EXPECT_EQ(goesOn(), book == "A");
     }
+    end.bookDayPassTicketRemainTime = 0.2f;
+    Pass(0.3);
+    EXPECT_FALSE(goesOn()) << "the ticket has ended while the reader looked at it";
 }
 
 TEST_F(BookScreensTest, TheEndOfAChapterWaitsBehindItsReward) {

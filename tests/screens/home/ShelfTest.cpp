@@ -61,6 +61,8 @@ TEST_F(ShelfTest, TheAdvertComesToAnIdleReaderButNotOnTheOwnPage) {
     EXPECT_TRUE(adverts.bookAdIsDownTime);
 
     adverts.ShowBookAd();
+    Home().menu[UIMain::kBooks]->SetOn(true);
+    EXPECT_FALSE(adverts.bookAdIsDownTime) << "it would come, and count, once more";
     UIBOOKAd& advert = *Home().bookAd->Get<UIBOOKAd>();
     EXPECT_EQ(advert.text->Text().PlainText(), "Look up.");
     for (int shake = 0; shake < 2; ++shake) {
@@ -144,10 +146,12 @@ TEST_F(ShelfTest, WhatWasReadLastStandsWhereTheServerSaysAndASingleBookIsNotRepe
                                   R"(,"lastThreeBooks":)" + Books(1, R"(,"percentage":62.5)"));
     EXPECT_EQ(tab.final->Owner().SiblingIndex(), 3);
     EXPECT_THAT(Shown(*tab.final), ElementsAre("b0"));
-    const ItemBookProgress& card = *tab.final->Owner().GetAll<ItemBookProgress>().at(0);
-    EXPECT_EQ(card.txt_progress->Text(), "62%");
-    EXPECT_FLOAT_EQ(card.sld_progress->Value(), 0.625f);
+    const auto card = [&tab] { return tab.final->Owner().GetAll<ItemBookProgress>().at(0); };
+    EXPECT_EQ(card()->txt_progress->Text(), "62%");
+    EXPECT_FLOAT_EQ(card()->sld_progress->Value(), 0.625f);
     Reply(&BookLogic::OnReceive_BookProgress, R"({"bookId":"b0","percentage":100})");
+    EXPECT_EQ(card()->txt_progress->Text(), "100%") << "of a chapter, or all but its end";
+    Reply(&BookLogic::OnReceive_Information, R"({"bookId":"b0","isChapterComplete":true})");
     EXPECT_FALSE(tab.final->Owner().Active()) << "there is nothing to continue";
 }
 
@@ -174,7 +178,8 @@ TEST_F(ShelfTest, ABookLeavesTheFreeRowWhenItsTimeIsOver) {
     EXPECT_EQ(row.Owner().FindDeep("txt_free")->Get<engine::Label>()->Text(), "CH.1 - 3");
     for (const Texts& left : {Texts{"b1"}, Texts{}}) {
         row.items[0]->book->bookExtra->endTime = 1;
-        row.Owner().GetAll<TimerText>().at(0)->terminal = 0;
+        TimerText& timer = *row.Owner().GetAll<TimerText>().at(0);
+        timer.CountDown(0, timer.callBack);
         Pass(1);
         EXPECT_EQ(Shown(row), left);
     }

@@ -6,6 +6,7 @@
 #include "screens/library/book/UIBookCover.h"
 #include "screens/library/home/UIMain.h"
 #include "screens/user/activities/UIDayTicketFree.h"
+#include "sdk/StatisticsSDK.h"
 #include "story/player/GameLogic.h"
 #include "ui/popups/UINotice.h"
 
@@ -175,7 +176,8 @@ TEST_F(WaysTest, AChapterIsBoughtOnceAndOpenedOnceHoweverLateTheReplyIs) {
     EventManager::ClearStaticHandler(EEvent::Stage_Chapters_Continue);
     const int& continued = Counter(EEvent::Stage_Chapters_Continue);
     GameLogic::SetInGameNextChapter(true);
-    for (int tap = 0; tap < 3; ++tap) library.RequestBuy(kBook, 2);
+    StatisticsSDK::ClearAccumlative("buy chapter");
+    for (int tap = 0; tap < 3; ++tap) library.RequestBuy(kBook, 2, 1);
     Settle();
     EXPECT_EQ(Received(1024), 1);
 
@@ -183,12 +185,13 @@ TEST_F(WaysTest, AChapterIsBoughtOnceAndOpenedOnceHoweverLateTheReplyIs) {
     Tick();
     EXPECT_FALSE(IsWaiting());
     Questions::patience = std::chrono::seconds(10);
-    library.RequestBuy(kBook, 2);
+    library.RequestBuy(kBook, 2, 1);
     Settle();
     EXPECT_EQ(Received(1003), 2) << "what it costs now";
     EXPECT_EQ(Received(1024), 2);
     for (int reply = 0; reply < 2; ++reply) Reply(1024, R"({"bookId":"lantern-quarter"})");
     EXPECT_EQ(continued, 1);
+    EXPECT_EQ(StatisticsSDK::GetAccumlative("buy chapter"), 1) << "also from a chapter that cost nothing";
     GameLogic::SetInGameNextChapter(false);
 }
 
@@ -287,9 +290,10 @@ TEST_F(WaysTest, WhenADayTicketRunsOutTheCoverShowsThePrice) {
     server->Tell(R"(answer 1003 {"bookId":"lantern-quarter","coinCnt":2})");
     OpenCover(kBook);
     const UIBookCover& cover = *ui.GetPanel<UIBookCover>(EUIPanel::UIBookCover);
-    Reply(1023, R"({"bookId":"lantern-quarter","dayTicketRemain":3})");
+    Reply(1023, R"({"bookId":"lantern-quarter","dayTicketRemain":70})");
     EXPECT_TRUE(library.IsDayTicket(kBook) && cover.obj_countdown->ActiveSelf());
-    Pass(4);
+    clock->Advance(75);  // the device sleeps
+    Pass(1);
     EXPECT_TRUE(cover.obj_costBookCoupons->ActiveSelf());
     OpenCover(kBook);
     EXPECT_FALSE(library.IsDayTicket(kBook));

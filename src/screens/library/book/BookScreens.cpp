@@ -58,7 +58,9 @@ bool CheckTickets(int price) {
 
 void BuyChapter(const std::string& bookID, int chapterID, int price) {
     BookLogic& library = *BookLogic::Instance;
-    if (library.IsDetailAsked(bookID) || CheckTickets(price)) library.RequestBuy(bookID, chapterID);
+    if (const BookRef book = library.Get(bookID); book && !library.PlayDetection(*book))
+        return BookLogic::DisplayNotice("Notice_NoGamesAllowed");
+    if (library.IsDetailAsked(bookID) || CheckTickets(price)) library.RequestBuy(bookID, chapterID, price);
 }
 
 void ShowCategories(const BookInformation& book, const std::vector<engine::Ref<ItemLabel>>& labels, bool alternate) {

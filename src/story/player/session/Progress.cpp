@@ -62,6 +62,7 @@ bool TakeEnd(const core::Json& data) {
 void ShowBookEnd(const core::Json& data) {
     BookLogic& library = *BookLogic::Instance;
     library.UpdateReadingProgress(library.OrCurrentBook(), 100);
+    library.EndReading(library.OrCurrentBook());
     ZelGameUILogic::ShowBookCompleted(data.GetBool("finishMaxChapter"), data.GetBool("hasAchievement"),
                                       GameLogic::AddTicketBook(data["dayTicketBook"]));
 }
