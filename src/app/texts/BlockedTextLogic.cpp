@@ -77,7 +77,7 @@ bool BlockedTextLogic::DetectionOfKeyWords(const std::string& input) const {
                        [&](std::string_view sign) { return input.find(sign) != std::string::npos; });
 }
 
-std::string BlockedTextLogic::DetectionOfInput(const std::string& input) const {
+std::string BlockedTextLogic::Typable(std::string_view input) {
     static constexpr std::string_view allowed =
         "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789 _[]{}|+:;~!@#$%^&*()-=?<>,.\"'";
     std::string kept;

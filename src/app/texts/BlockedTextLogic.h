@@ -28,7 +28,8 @@ public:
     // True when the text has one of … — ；
     bool DetectionOfKeyWords(const std::string& input) const;
     // The text without what a name may not have: all but ASCII letters, digits, spaces and most signs.
-    std::string DetectionOfInput(const std::string& input) const;
+    static std::string Typable(std::string_view input);
+    std::string DetectionOfInput(const std::string& input) const { return Typable(input); }
     // Whether that would take letters out of a word: "Zoë" would be "Zo". Whoever wrote it is asked for another one.
     static bool LosesLetters(std::string_view input);
 

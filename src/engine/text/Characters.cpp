@@ -2,6 +2,10 @@
 
 #include <pango/pango.h>
 
+#include <memory>
+
+#include "core/Utf.h"
+
 namespace engine {
 
 std::vector<std::uint32_t> CharacterStarts(std::string_view utf8) {
@@ -24,6 +28,14 @@ std::vector<std::uint32_t> CharacterStarts(std::string_view utf8) {
         at = g_utf8_next_char(at);
     }
     return starts;
+}
+
+std::string PlainLetter(char32_t letter) {
+    std::string own;
+    core::AppendUtf8(own, letter);
+    if (letter < 128) return own;
+    const std::unique_ptr<char, decltype(&g_free)> plain(g_str_to_ascii(own.c_str(), "C"), &g_free);
+    return *plain && *plain != '?' ? plain.get() : own;
 }
 
 }  // namespace engine

@@ -36,6 +36,7 @@ void BookLogic::OnReceive_BookSearchRecommend(NetProtocol& protocol) {
             keyword._books = StoreAll(each["bookList"]);
         }
     }
+    onKeywords.Emit();
 }
 
 // By their weights; any of them when they weigh nothing.
@@ -68,8 +69,9 @@ std::vector<std::string> BookLogic::searchParameter() const {
 }
 
 std::optional<BookList> BookLogic::SearchKeyword(const std::string& key) const {
+    const bool isLower = core::ToLower(key) == key;
     for (const BookcaseRef& keyword : _searchkeywords)
-        if (core::ToLower(keyword->name) == key) return keyword->books();
+        if (isLower && IsSought(SearchForms(keyword->name), SearchWords(key), true)) return keyword->books();
     return Unknown(key);
 }
 

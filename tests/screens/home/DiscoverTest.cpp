@@ -20,13 +20,27 @@ protected:
 
 TEST_F(SearchTest, BooksAreFoundByKeywordNameOrTag) {
     Reply(&BookLogic::OnReceive_Library, R"({"bookList":[{"bookId":"a","bookName":"Sea, Glass","tags":"Storms"},
-        {"bookId":"b","bookName":"Overseas"},{"bookId":"c","bookName":"Bells"}]})");
-    Reply(&BookLogic::OnReceive_BookSearchRecommend,
-          R"({"allSearchKeywordBook":[{"keyword":"Glass","bookList":[{"bookId":"c"}]}]})");
+        {"bookId":"b","bookName":"Overseas"},{"bookId":"c","bookName":"Bells"},
+        {"bookId":"d","bookName":"Café Lumière","tags":"Été"},{"bookId":"e","bookName":"Rosa’s Day/Night"}]})");
     UIBookAll& page = Open();
-    const std::pair<const char*, Texts> cases[] = {
-        {"SEA", {"a", "b"}},   {"glass ", {"c"}}, {"storms ", {"a"}}, {"storm", {}},
-        {"sea glass ", {"a"}}, {"!", {}},         {"be界lls", {"c"}}, {"", {}}};
+    EXPECT_TRUE(page.search->fhistory->empty->Active());
+    Reply(&BookLogic::OnReceive_BookSearchRecommend,
+          R"({"allSearchKeywordBook":[{"keyword":"Café nights","bookList":[{"bookId":"c"}]}]})");
+    const std::pair<const char*, Texts> cases[] = {{"SEA", {"a", "b"}},
+                                                   {"storms ", {"a"}},
+                                                   {"storm", {}},
+                                                   {"sea glass ", {"a"}},
+                                                   {"!", {}},
+                                                   {"be界lls", {"c"}},
+                                                   {"Café Lumière", {"d"}},
+                                                   {"cafe lumiere", {"d"}},
+                                                   {"rosa’s day", {"e"}},
+                                                   {"Day/Night", {"e"}},
+                                                   {"day night", {"e"}},
+                                                   {"ete", {"d"}},
+                                                   {"Café nights", {"c"}},
+                                                   {"cafe nights", {"c"}},
+                                                   {"", {}}};
     for (const auto& [typed, found] : cases) {
         page.search->input->SetValue(typed);
         Pass(0.1);
@@ -36,7 +50,7 @@ TEST_F(SearchTest, BooksAreFoundByKeywordNameOrTag) {
         EXPECT_EQ(page.search->btn_cancel->Owner().Active(), *typed != 0) << typed;
     }
     page.search->fhistory->items.at(0)->button->Click();
-    EXPECT_EQ(page.search->input->Value(), "Glass");
+    EXPECT_EQ(page.search->input->Value(), "Café nights");
     EXPECT_THAT(Shown(page), ElementsAre("c"));
     EXPECT_THAT(page.search->history, testing::IsEmpty());
 

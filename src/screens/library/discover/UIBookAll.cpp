@@ -42,14 +42,13 @@ BookList UIBookAll::Found() const {
     const std::string words = SearchWords(param);
     if (words.empty()) return found;
     std::ranges::copy_if(source_books, std::back_inserter(found), [&](const BookRef& book) {
-        return book && (book->searchName.find(words) != words.npos || (label && Exist(book->tags, words)));
+        return book && (IsSought(book->searchForms, words, false) || (label && Exist(book->tags, words)));
     });
     return found;
 }
 
 bool UIBookAll::Compare(const std::string& source, const std::string& value, bool weak) const {
-    const std::string words = SearchWords(source), sought = SearchWords(value);
-    return weak ? words.find(sought) != words.npos : words == sought;
+    return IsSought(SearchForms(source), SearchWords(value), !weak);
 }
 
 bool UIBookAll::Exist(const std::vector<std::string>& list, const std::string& value) const {

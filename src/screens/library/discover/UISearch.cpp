@@ -22,11 +22,11 @@ void UISearch::OnCreate() {
     btn_return->onClick.Add(this, &UISearch::OnClickReturn);
     btn_recomment->onClick.Add(this, &UISearch::OnClickRecomment);
 
+    BookLogic::Instance->onKeywords.Add(this, &UISearch::RefreshKeywords);
+
     HistoryInit();
-    RefreshFirst();
     RefreshHistory();
-    RefreshLabel();
-    RefreshRank();
+    RefreshKeywords();
 }
 
 std::string UISearch::Suggestion() {
@@ -41,11 +41,12 @@ void UISearch::SetActive(bool active) {
 
 // --- The box
 
-void UISearch::OnValueChanged(const std::string& text) {
-    const std::string allowed = BlockedTextLogic::Instance->DetectionOfInput(text);
-    if (allowed != input->Value()) input->SetValueSilently(allowed);
-    onSearch(allowed);
-    btn_cancel->Owner().SetActive(!allowed.empty());
+void UISearch::OnValueChanged(const std::string& text) { Seek(BlockedTextLogic::Instance->DetectionOfInput(text)); }
+
+void UISearch::Seek(const std::string& text) {
+    if (text != input->Value()) input->SetValueSilently(text);
+    onSearch(text);
+    btn_cancel->Owner().SetActive(!text.empty());
 }
 
 void UISearch::OnSubmit(const std::string& text) {
@@ -57,7 +58,7 @@ void UISearch::OnSubmit(const std::string& text) {
 }
 
 void UISearch::OnSearch(const std::string& text) {
-    input->SetValue(text);
+    Seek(text);  // the app's own words are shown as they are
     BookLogic::Instance->RequestUploadSearchRecords(text);
 }
 
@@ -71,7 +72,6 @@ void UISearch::OnClickCancel() {
 void UISearch::HistoryInit() {
     history = Extensions::ToStringList(engine::Engine::Get().settings.GetText(HISTORY_KEY), ',');
     std::erase(history, "");
-    placeholder->SetLiteral(Suggestion());
 }
 
 void UISearch::HistoryAddOrReplace(const std::string& text) {
@@ -99,6 +99,13 @@ void UISearch::OnClickClear() {
 }
 
 // --- Below the box
+
+void UISearch::RefreshKeywords() {
+    placeholder->SetLiteral(Suggestion());
+    RefreshFirst();
+    RefreshLabel();
+    RefreshRank();
+}
 
 void UISearch::RefreshFirst() { fhistory->Refresh(BookLogic::Instance->searchFirst()); }
 

@@ -48,6 +48,8 @@ protected:
     void OnCreate() override;
 
 private:
+    void Seek(const std::string& text);
+    void RefreshKeywords();
     void SaveHistory() const;
     void RefreshPopular();
 

@@ -37,6 +37,7 @@ void UIMainBook::OnCreate() {
     EventManager::AddStaticHandler({this, onLibrary}, {EEvent::Book_Refresh_Library});
     EventManager::AddStaticHandler({this, &UIMainBook::RefreshCollect}, {EEvent::Book_Refresh_Collect});
     EventManager::AddStaticHandler({this, &UIMainBook::RefreshFinalReading}, {EEvent::Book_Refresh_FinalReading});
+    BookLogic::Instance->onKeywords.Add(this, &UIMainBook::ShowSuggestion);
     scroll_banner->onValueChanged = {this, &UIMainBook::OnValueChanged};
     btn_search->onClick.Add(this, &UIMainBook::OnClickSearch);
 }
@@ -50,7 +51,7 @@ void UIMainBook::Refresh() {
     LogOnce("show_bookmain");
     if (std::exchange(IgnoreRefresh, true)) return;
     const BookLogic& library = *BookLogic::Instance;
-    placeholder->SetLiteral(UISearch::Suggestion());
+    ShowSuggestion();
     RefreshBanners();
     if (const auto& characters = library.engagement(); characters.empty())
         HideArea(kCharacters);
@@ -60,6 +61,8 @@ void UIMainBook::Refresh() {
     PlaceByServer();
     FillView();
 }
+
+void UIMainBook::ShowSuggestion() { placeholder->SetLiteral(UISearch::Suggestion()); }
 
 void UIMainBook::HideArea(Area area) {
     if (area < std::ssize(view)) view[area]->SetActive(false);

@@ -47,6 +47,7 @@ private:
     };
 
     UI::PrefabAndParent BannerTemplate() const { return {scroll_banner->prefab}; }
+    void ShowSuggestion();
     void HideArea(Area area);
     void RefreshBanners();
     void RefreshRows();

@@ -1,9 +1,11 @@
 #include "services/books/records/BookInformation.h"
 
 #include "app/helpers/Extensions.h"
+#include "app/texts/BlockedTextLogic.h"
 #include "app/time/TimeUtils.h"
 #include "core/Utf.h"
 #include "engine/Engine.h"
+#include "engine/text/Characters.h"
 
 namespace {
 
@@ -53,12 +55,12 @@ BookInformation::BookInformation(const core::Json& json)
       recommend2(BookConfig::ImagePathRecommend2 + ID),
       description(json.GetText("brief")),
       bookExtra(json.GetLong("limitFreeEndTime") != 0 ? std::make_shared<BookExtraInformation>(json) : nullptr),
-      searchName(SearchWords(name)) {}
+      searchForms(SearchForms(name)) {}
 
 void BookInformation::Replace(const BookInformation& newer) {
     if (!newer.name.empty() && newer.name != name) {
         name = newer.name;
-        searchName = SearchWords(name);
+        searchForms = SearchForms(name);
     }
     TakeIfGiven(order, newer.order);
     TakeIfGiven(score, newer.score);
@@ -82,15 +84,27 @@ std::string SearchWords(std::string_view text) {
     bool isBetweenWords = false;
     for (std::size_t at = 0; at < text.size();) {
         const char32_t each = core::NextCharacter(text, at);
-        if (each == U'\'' || each == U'’') continue;  // within a word
+        const bool isAccent = each >= 0x300 && each < 0x370;      // that follows its letter
+        if (isAccent || each == U'\'' || each == U'’') continue;  // within a word
         if (!core::IsLetter(each) && !core::IsDecimalDigit(each)) {
             isBetweenWords = !words.empty();
             continue;
         }
         if (std::exchange(isBetweenWords, false)) words += ' ';
-        core::AppendUtf8(words, core::ToLower(each));
+        words += core::ToLower(engine::PlainLetter(each));
     }
     return words;
+}
+
+std::string SearchForms(std::string_view text) {
+    const std::string words = SearchWords(text), typed = SearchWords(BlockedTextLogic::Typable(text));
+    return typed == words ? words : words + '\n' + typed;
+}
+
+bool IsSought(std::string_view forms, const std::string& words, bool alone) {
+    if (!alone) return forms.find(words) != forms.npos;
+    const std::size_t end = std::min(forms.find('\n'), forms.size());
+    return forms.substr(0, end) == words || (end < forms.size() && forms.substr(end + 1) == words);
 }
 
 BookCharacterInformation::BookCharacterInformation(const core::Json& json, int order)

@@ -71,7 +71,7 @@ public:
     std::string title, icon, cover, banner, square, recommend, recommend2;  // pictures
     std::string description;
     std::shared_ptr<BookExtraInformation> bookExtra;  // null: it has no such time
-    std::string searchName;                           // as SearchWords gives it
+    std::string searchForms;                          // of its name
 
     // Takes over what a newer record has to say. The id, the status and the pictures stay as they were first given.
     void Replace(const BookInformation& newer);
@@ -79,8 +79,13 @@ public:
 using BookRef = std::shared_ptr<BookInformation>;
 using BookList = std::vector<BookRef>;
 BookList FreeNow(BookList books);  // those whose free time is running
-// A text as the search compares it: "table for one twice", whatever its case, blanks and punctuation.
+// A text as the search compares it: "table for one twice", whatever its case, accents, blanks and punctuation.
 std::string SearchWords(std::string_view text);
+// The words of a text in each form in which a reader may write them, one a line: "cafe lumiere", and "caf lumire" for
+// who types the accents, which the search box takes out.
+std::string SearchForms(std::string_view text);
+// Whether one of these forms has those words in it, or is made of them alone.
+bool IsSought(std::string_view forms, const std::string& words, bool alone);
 
 // A character who invites into a book, on the home screen.
 class BookCharacterInformation : public core::Object {
