@@ -89,7 +89,7 @@ DELETE FROM done WHERE account = 0 AND what = 'kept by id';
 """,
 )
 VERSION = len(STEPS)
-# Released servers gave their records these versions, and all of them the name server.sqlite.
+# Released servers called their records server.sqlite, and wrote a checksum of the tables into them: of which version.
 RELEASED = {85765593: 1, 119668822: 2, 2134985123: 3}
 
 

@@ -10,7 +10,7 @@
 #include "script/machine/Compiled.h"
 
 // A guest: scripts that share the runtime and its globals without being the app's own, as those of a book. They read
-// and count and tell their story, and reach nothing else. Four rules see to that, each kept in one place:
+// and count and tell their story, and reach nothing else. Four rules see to that:
 //
 // - Names (this class). A guest reads what it has defined itself, and of all other globals those that were offered to
 //   it. What it defines replaces nothing, and goes with it.

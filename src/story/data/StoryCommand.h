@@ -1,7 +1,7 @@
 #pragma once
 
 // The commands of stories. The player, the packer and writers' tools all read this one table: a new command is a line
-// here, and its body in the module that runs it.
+// here, and its body in the module that runs it; a new first half of a name is also one of ECmdModule (ZelCommand.h).
 
 #include <string_view>
 

@@ -128,7 +128,8 @@ public:
     static void InGameDownByDownList(const std::vector<std::shared_ptr<DownloadData>>& list, Action action);
     static void DownloadInGameCompleted(bool success);
 
-    // --- The story's state. Each change goes to the server at once, and again after a lost connection.
+    // --- The story's state. Each change goes into its journal, which tells the server all in order
+    // (session/Journal.h).
     CLASS_ENUM(EVariourType, Common = 0, Default = 1, Character = 2, Wardrobe = 3, Scene = 4, Effect = 5, BGM = 6,
                Stage = 7, CharacterBinding = 8, UIEffect = 9)
     // Records of the kind Default that are no variables.

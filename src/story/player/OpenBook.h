@@ -69,8 +69,8 @@ struct OpenBook {
     session::JournalRef journal = session::NewJournal();
 
     // --- Message boxes, by their number
-    int box = 0;       // the last one about this book
-    int question = 0;  // the same, when it asks about what is awaited
+    int box = 0;         // the last one about this book
+    int awaitedBox = 0;  // the same, when it asks about what is awaited
 
     // --- What the reader waits for (session/Waiting.cpp)
     std::string_view awaited, overlay;  // by the keys of their texts

@@ -5,6 +5,7 @@
 #include <ctime>
 
 #include "story/data/DataFixture.h"
+#include "story/data/StoryCommand.h"
 #include "story/data/chapter/ChapterFile.h"
 #include "story/data/fonts/GameFontProfile.h"
 
@@ -149,13 +150,19 @@ TEST_F(Chapter, LinesAndChoices) {
     EXPECT_THAT(log.Take(), ElementsAre("BranchOptions: 12"));
 }
 
-TEST_F(Chapter, CommandsTellWhetherTheStoryWaits) {
+TEST_F(Chapter, CommandsAreReadAndTellWhetherTheStoryWaits) {
     const auto command = [](const char* module, const char* action, const char* parameters = "") {
         return Parsed(
             fmt::format(R"("t": "cmd", "cmd": {{"m": "{}", "a": "{}", "p": {{{}}}}})", module, action, parameters));
     };
     EXPECT_TRUE(command("open", "letter")->instant && command("game", "unheardOf")->instant);
     EXPECT_FALSE(command("open", "newpaper")->instant || command("open", "phoneSocial")->instant);
+#define NAME(constant, name, ...) name,
+    for (const std::string name : {STORY_COMMANDS(NAME)}) {
+        const std::size_t dot = name.find('.');
+        EXPECT_EQ(command(name.substr(0, dot).c_str(), name.substr(dot + 1).c_str())->command(), name);
+    }
+#undef NAME
     EXPECT_EQ(command("Open", "letter")->command(), "Null.");
     EXPECT_THAT(log.Take(), ElementsAre(HasSubstr("(node 12 of chapter -1: no command begins with \"Open\")")));
 

@@ -86,7 +86,7 @@ void runner::LoadCallers(const ZelStage& stage) {
 }
 
 void ZelGameJLogic::ExecCommand(ZelJDNode& node, bool& isAddKey) {
-    isAddKey = false;
+    isAddKey = StoryCommand::Of(node.command()).Is(StoryCommand::Place);
     if (node.cmd()->cmdModule() == ECmdModule::Null)
         return core::Log::Error("BookId: {}  ChapterId: {}CMD is Null!", GameLogic::currentBookId,
                                 GameLogic::m_CurrentChapter.GetChapterCombineId());

@@ -156,9 +156,9 @@ void Journal::GiveUpAnswers() {
     };
     if (std::ranges::any_of(entries, isAnsweredValue)) isSilentOnValues = false;
     const auto now = std::ranges::count(entries, Awaited, &Entry::GetTelling) + IsAsked();
-    if (std::exchange(awaited, now) != now) lastAnswer = Now();
+    if (std::exchange(awaited, now) != now) lastChange = Now();
     const double patience = AwaitsEnd() ? kPatienceAtEnd : Questions::patience.count();
-    if (awaited == 0 || Now() - lastAnswer < patience) return;
+    if (awaited == 0 || Now() - lastChange < patience) return;
     if (IsAsked()) question = nullptr;
     for (Entry& each : entries) {
         if (!each.Is(Awaited)) continue;

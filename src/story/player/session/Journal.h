@@ -134,8 +134,8 @@ private:
 
     // In app time. The first since all was accepted, or 0; the next one not before.
     double firstQuestion = 0, nextQuestion = 0;
-    double lastAnswer = 0;          // since then
-    std::ptrdiff_t awaited = 0;     // so many have not come
+    double lastChange = 0;          // of the following
+    std::ptrdiff_t awaited = 0;     // so many answers have not come
     bool isSilentOnValues = false;  // the server may never answer them, and be well
 };
 

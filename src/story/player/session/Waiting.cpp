@@ -61,7 +61,7 @@ void Ask(std::string_view about) {
     GameLogic::optionSending = false;
     GameLogic::sendTimer = openBook.endTimer = 0;
     ShowBox(about.data(), about == kRefused ? &OpenAgain : &TryAgain, &Leave);
-    openBook.question = openBook.box;
+    openBook.awaitedBox = openBook.box;
 }
 
 }  // namespace
@@ -70,7 +70,7 @@ void AwaitAnswers() {
     if (!HasReader()) return;
     const Journal& story = *openBook.journal;
     const std::string_view awaited = WhatIsAwaited(story);
-    if (std::exchange(openBook.awaited, awaited) != awaited && std::exchange(openBook.question, 0) == openBook.box)
+    if (std::exchange(openBook.awaited, awaited) != awaited && std::exchange(openBook.awaitedBox, 0) == openBook.box)
         CloseBox();
     if (GameLogic::IsCovered()) return ShowOverlay("");
 

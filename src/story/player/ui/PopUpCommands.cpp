@@ -214,7 +214,6 @@ void PlayEliminate(const ZelCommand& cmd) {
 void ZelGameUILogic::ExeCommand(ZelJDNode& node, bool& isAddKey) {
     const ZelCommandRef cmd = node.cmd();
     const std::string name = cmd->cmd();
-    isAddKey |= StoryCommand::Of(name).Is(StoryCommand::Place);
     if (name == ZelConfig::ui_set) {
         currentColor = cmd->GetText("n");
         UpdateStageUI();

@@ -75,7 +75,7 @@ public:
 
     // --- Commands that open pop-ups. `done` runs when the reader has finished with one, and it is hidden.
     using Texts = std::vector<std::string>;
-    static void ExeCommand(ZelJDNode& node, bool& isAddKey);
+    static void ExeCommand(ZelJDNode& node, bool& isAddKey);  // false: a sign that goes marks no place
     static void ShowBlackTypeWrite(ZelCommand& cmd, Callback done);
     static void ShowBlackTypeWrite(const Texts& list, Callback done);  // text, font size, speed, duration
     static void ShowWarningText(ZelCommand& cmd, Callback done);
