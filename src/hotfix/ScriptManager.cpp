@@ -61,7 +61,8 @@ auto ReportWith(const std::string& text) {
 }
 
 // A hot-fix runs at every start, and may crash the app or take every screen away. So it is on trial until the reader
-// has seen one for a while. A start that did not get so far is followed by one without the same hot-fix.
+// has seen one for a while. Two starts in a row that did not get so far are followed by one without the same hot-fix:
+// one alone may have been closed by an impatient reader.
 struct Trial : Singleton<Trial> {
     std::string begun;  // the digest of the text
 };
@@ -69,14 +70,15 @@ struct Trial : Singleton<Trial> {
 bool MayTry(const std::string& text) {
     constexpr const char* kOnTrial = "hotFixOnTrial";
     core::Settings& settings = engine::Engine::Get().settings;
-    const std::string digest = Common::Util::GetMD5WithString(text);
-    const bool isNew = std::exchange(Trial::Instance()->begun, digest) != digest;
-    if (isNew && settings.GetText(kOnTrial) == digest) {
+    const std::string once = Common::Util::GetMD5WithString(text), twice = once + " twice";
+    if (std::exchange(Trial::Instance()->begun, once) == once) return true;
+    const std::string before = settings.GetText(kOnTrial);
+    if (before == twice) {
         settings.Delete(kOnTrial);
-        core::Log::Error("The hot-fix is left out this time: the last start with it ended before there was a screen");
+        core::Log::Error("The hot-fix is left out this time: two starts with it ended before there was a screen");
         return false;
     }
-    settings.SetText(kOnTrial, digest);
+    settings.SetText(kOnTrial, before == once ? twice : once);
     settings.Save();
     constexpr double kAWhile = 1;  // seconds
     const engine::Condition hasStayed = [since = std::optional<double>()]() mutable {

@@ -469,9 +469,11 @@ TEST_F(Publisher, AHotFixThatKeptTheReaderOutIsLeftOutOnce) {
         return Start();
     };
     EXPECT_EQ(Start(), "the app");
+    EXPECT_EQ(startAnew(), "the app") << "a reader may close the app while it starts";
     EXPECT_EQ(startAnew(), "null");
     EXPECT_EQ(startAnew(), "the app");
     Publish("hotfix", "from = 'the publisher'");
+    EXPECT_EQ(startAnew(), "the publisher");
     EXPECT_EQ(startAnew(), "the publisher");
     UI::UIManager::instance->OpenPanel(UI::EUIPanel::UIHelp);
     while (engine.settings.Has("hotFixOnTrial")) Frames(1);
