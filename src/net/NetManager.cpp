@@ -58,21 +58,6 @@ WebSocket::Setup::Task ReadPacked(std::string frame) {
     };
 }
 
-// --- Listeners. One that fails must not keep the connection from coming back.
-
-template <class Call>
-void Guard(const Call& call) {
-    try {
-        call();
-    } catch (const std::exception& error) {
-        DL::LogException(error);
-    }
-}
-
-void Tell(EEvent event, int value) {
-    Guard([=] { EventManager::SendEvent(event, {value}); });
-}
-
 }  // namespace
 
 NetManager::NetManager() {
@@ -207,7 +192,7 @@ void NetManager::Abandon(const std::string& reason) {
 
 void NetManager::OnOpen() {
     isConnecting = false;
-    Tell(EEvent::Net_Connect_Ret, 1);
+    EventManager::SendEvent(EEvent::Net_Connect_Ret, {1});
     retryCount = kAttempts;
     isReConnect = false;
     Ui().ClosePanel_Waitting();
@@ -217,7 +202,7 @@ void NetManager::OnOpen() {
 void NetManager::OnClosed() {
     isConnecting = false;
     NetProtocolManager::instance->OnDisconnected();
-    Tell(EEvent::Net_Close_Ret, 0);
+    EventManager::SendEvent(EEvent::Net_Close_Ret, {0});
     core::Log::Warning("网络被断开: ");
     Ui().ClosePanel_Waitting();
 }
@@ -230,7 +215,7 @@ void NetManager::OnError(const std::string& reason, int status) {
     Ui().ClosePanel_Waitting();
     NetProtocolManager::instance->OnDisconnected();
     TryConnect();
-    Tell(EEvent::Net_Connect_Ret, 0);
+    EventManager::SendEvent(EEvent::Net_Connect_Ret, {0});
     BookLogic::Instance->NetworkConnectionFailure();
 }
 
@@ -253,13 +238,18 @@ static bool TellsReader() { return LoginLogic::instance->isResourcesReady && !Lo
 static bool StopsReader() { return TellsReader() && NetManager::isForeceRetry && !GameLogic::GetInGameOrLoadGame(); }
 
 static void ShowReconnecting() {
-    if (StopsReader()) Ui().OpenPanel_Waitting("Waitting_NetWorkError", false, 1e8f);
+    if (StopsReader()) Ui().OpenPanel_Waitting("Waitting_NetWorkError");
 }
 
 void NetManager::TryConnect() {
     if (isReConnect) return;
     core::Log::Info("retry connect{}", retryCount);
-    for (const NetErrorAction& action : std::vector(netErrorAction)) Guard(action);
+    // One that fails must not keep the connection from coming back.
+    for (const NetErrorAction& action : std::vector(netErrorAction)) try {
+            action();
+        } catch (const std::exception& error) {
+            DL::LogException(error);
+        }
     if (!needRetryServerNet) return;
 
     const auto beginAnew = [] {

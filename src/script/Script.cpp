@@ -198,27 +198,27 @@ void Script::Attend() {
     Heap::Attend();
 }
 
-Script::TimeLimit::TimeLimit(Script& script, double seconds) : script(script), seconds(seconds) {
-    if (timeLimit) return;
+Script::GuestCall::GuestCall(Script& script, double seconds) : script(script), seconds(seconds) {
+    if (guestCall) return;
     end = Seconds(CLOCK_THREAD_CPUTIME_ID) + seconds;
     next = Seconds(CLOCK_MONOTONIC) + seconds;
-    timeLimit = this;
-    Heap::attention |= Heap::TimeLimit;
+    guestCall = this;
+    Heap::attention |= Heap::GuestCall;
 }
 
-Script::TimeLimit::~TimeLimit() {
-    if (timeLimit != this) return;
+Script::GuestCall::~GuestCall() {
+    if (guestCall != this) return;
     if (script.Global->guest) script.Global->guest->CountTime(Taken());
-    timeLimit = nullptr;
-    Heap::attention &= ~Heap::TimeLimit;
+    guestCall = nullptr;
+    Heap::attention &= ~Heap::GuestCall;
 }
 
-double Script::TimeLimit::Taken() const {
-    return timeLimit == this ? seconds - end + Seconds(CLOCK_THREAD_CPUTIME_ID) : 0;
+double Script::GuestCall::Taken() const {
+    return guestCall == this ? seconds - end + Seconds(CLOCK_THREAD_CPUTIME_ID) : 0;
 }
 
 // The thread's own time is slow to ask for, and never passes faster than that of the world.
-void Script::TimeLimit::Check() {
+void Script::GuestCall::Check() {
     const double now = Seconds(CLOCK_MONOTONIC);
     if (now < next) return;
     const double left = end - Seconds(CLOCK_THREAD_CPUTIME_ID);

@@ -85,13 +85,14 @@ public:
         return Call(name, values, sizeof...(arguments));
     }
 
-    // While one lives, scripts end with an error once they have taken so many seconds of the processor's time. One that
-    // is made inside another changes nothing.
-    class TimeLimit {
+    // While one lives, a guest's scripts are called (Guest.h). They end with an error once they have taken so many
+    // seconds of the processor's time, which is counted as the guest's; they have a share of the memory; and nobody
+    // changes the built-in classes. One that is made inside another changes nothing.
+    class GuestCall {
     public:
-        TimeLimit(Script& script, double seconds);
-        ~TimeLimit();
-        TimeLimit(const TimeLimit&) = delete;
+        GuestCall(Script& script, double seconds);
+        ~GuestCall();
+        GuestCall(const GuestCall&) = delete;
 
         double Taken() const;  // seconds so far; 0 inside another one
 
@@ -131,10 +132,10 @@ public:
     void BeginRun() { steps = 0; }
     // Called at the start of a function's first instruction and at each jump backwards while Heap::attention is set.
     void Attend();
-    // Called by what takes long without running any script, to end it with the time limit.
+    // Called by what takes long without running any script, to end it when a guest has no time left.
     static void KeepTime() {
-        if (timeLimit) [[unlikely]]
-            timeLimit->Check();
+        if (guestCall) [[unlikely]]
+            guestCall->Check();
     }
 
 private:
@@ -146,7 +147,7 @@ private:
     const decltype(Options::texts) texts;
     const uint64_t stepLimit;
     uint64_t steps = 0;
-    static inline TimeLimit* timeLimit = nullptr;
+    static inline GuestCall* guestCall = nullptr;
 };
 
 // The language's version, as scripts find it under "_VERSION".

@@ -251,7 +251,7 @@ TEST_F(Guests, MayBeSentAwayByTheirOwnCall) {
 TEST_F(Guests, EndWhoeverCallsThem) {
     Run("keep(() => { while (true) { } })");
     {
-        const Script::TimeLimit limit(script, 0.05);
+        const Script::GuestCall limit(script, 0.05);
         EXPECT_THROW(RunAsApp("kept()"), ScriptError);
     }
     EXPECT_EQ(Run("return 1"), "1");
@@ -277,7 +277,7 @@ TEST_F(Guests, EndWhenTheirFramesTakeTooLong) {
 // Where no loop of a script runs, others look at the time.
 TEST_F(Guests, EndWhateverTheyCall) {
     {
-        const Script::TimeLimit enough(script, 60);
+        const Script::GuestCall enough(script, 60);
         Run(R"(
         var a = 'aaaaaaaa'
         for (var i = 0, 18) { a = a + a }
@@ -305,7 +305,7 @@ TEST_F(Guests, EndWhateverTheyCall) {
           "json.decode('[' + tab.a.replace('a', '1,') + ']')", "tab.a.split(tab.b, tab.c, tab.part + 'é')",
           lines.c_str(), nested.c_str()}) {
         guest = std::make_shared<Guest>(script, "tab");
-        const Script::TimeLimit limit(script, 0.1);
+        const Script::GuestCall limit(script, 0.1);
         EXPECT_THAT(Run(text), HasSubstr("longer than it may")) << std::string_view(text).substr(0, 100);
     }
 }

@@ -101,7 +101,7 @@ TEST(Runtime, EndsWhatTakesTooLong) {
     const auto errorOf = [](const char* body, double seconds, bool plain) {
         Script script({.plain = plain});
         script.LoadString("s", "function f() {\n" + std::string(body) + "\n}");
-        const Script::TimeLimit limit(script, seconds), inner(script, 1000);
+        const Script::GuestCall limit(script, seconds), inner(script, 1000);
         return ErrorOf([&] { script.call("f"); });
     };
     const std::pair<const char*, const char*> cases[] = {{"while (true) {\n}", "s:4(3)"},

@@ -245,7 +245,7 @@ void LoginLogic::NetErrorLoginAgain(NetProtocol& protocol) {
 void LoginLogic::LoginInByToken(std::uint16_t platformId, const std::string& userName, const std::string& userId,
                                 const std::string& imgUrl, const std::string& token) {
     core::Log::Info("login By thirdPlatform,userName={},thirdUserId={}", userName, userId);
-    UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading", false, 30);
+    UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading");
     UserLogic::instance->SetUserThirdData(platformId, userName, userId, imgUrl, token);
     core::Json body = core::Json::Object({{"thirdPlatform", std::to_string(platformId)}});
     body.Set("thirdUid", userId).Set("thirdAccount", userName).Set("thirdToken", token).Set("thirdAvatar", imgUrl);

@@ -80,7 +80,6 @@ std::int64_t PartialFile::Begin(const std::string& content) const {
 void PartialFile::TakePlace() const {
     Files::MakeFolders(fs::path(file).parent_path());
     Files::Move(path, file);
-    Remove();
 }
 
 void PartialFile::Remove() const {

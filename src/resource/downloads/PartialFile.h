@@ -7,7 +7,8 @@
 //     const PartialFile part(file);
 //     request.resumeAt = part.Begin(etag);
 //     request.file = part.Path();
-//     ... part.TakePlace();
+//     ... if (isWhole) part.TakePlace();
+//     part.Remove();    // what is left of it
 
 #include <cstdint>
 #include <string>

@@ -58,7 +58,7 @@ public:
           function(context.function),
           code(function.scriptInstructions),
           size(static_cast<int>(code.size())),
-          exactSteps(Heap::attention & (Heap::StepLimit | Heap::TimeLimit)) {}
+          exactSteps(Heap::attention & (Heap::StepLimit | Heap::GuestCall)) {}
 
     bool Run() {
         if (!CheckOperands()) return false;

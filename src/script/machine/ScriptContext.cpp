@@ -43,7 +43,7 @@ ScriptValue ScriptContext::ExecuteAmongGuests(const ScriptValue& thisObject, con
     }
     // The app's scripts may have kept a function of a book that is gone: it does nothing, and theirs go on.
     if (!loaded.guest->MayRun()) return {};
-    const Script::TimeLimit limit(loaded.script, Guest::longestRun);
+    const Script::GuestCall limit(loaded.script, Guest::longestRun);
     return ExecutePlain(thisObject, args, length, internalValues);
 }
 

@@ -118,7 +118,7 @@ ScriptValue ScriptHandleFunction::Call(const ScriptValue& thisObject, const Scri
 
 ScriptValue ScriptHandleFunction::CallForGuest(const ScriptValue& thisObject, const ScriptValue* parameters,
                                                int length) {
-    const Script::TimeLimit limit(script, Guest::longestRun);
+    const Script::GuestCall limit(script, Guest::longestRun);
     const Guest::Turn turn(true);
     Script::KeepTime();
     const ScriptValue receiver = Guest::Own(thisObject);

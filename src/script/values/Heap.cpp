@@ -72,7 +72,7 @@ void Heap::CountOut(size_t bytes) { held -= bytes; }
 void Heap::BeginShare() { heldBeforeShare = held; }
 
 void Heap::Reserve(size_t bytes) {
-    const size_t most = attention & TimeLimit ? std::min(heldBeforeShare, limit / 2) + limit / 4 : limit;
+    const size_t most = attention & GuestCall ? std::min(heldBeforeShare, limit / 2) + limit / 4 : limit;
     // A script may be about to begin that gives up what fills the memory: it must not fail before.
     const size_t spare = running ? 0 : size_t{1} << 20;
     const auto fits = [bytes, end = most + spare] { return bytes <= end && held <= end - bytes; };

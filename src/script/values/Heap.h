@@ -144,7 +144,7 @@ public:
     // For memory that the language takes elsewhere.
     static void CountIn(size_t bytes) { Reserve(bytes); }
     static void CountOut(size_t bytes);
-    // Scripts with a time limit may have a quarter more than was held at this moment, so that the others can go on.
+    // Guests may have a quarter more than was held at this moment, so that the app can go on.
     static void BeginShare();
 
     // Not zero when the machines must call Attend() at the next call or loop back-edge.
@@ -153,7 +153,7 @@ public:
         HostObjectsWait = 2,  // for their destructors, which may run scripts
         FunctionsWait = 4,    // many script functions lost their last reference while scripts ran
         StepLimit = 8,        // set while a runtime counts steps or time; Attend() leaves these two alone
-        TimeLimit = 16,
+        GuestCall = 16,       // a guest has less time and memory
     };
     static inline uint32_t attention = 0;
     static void Attend();
@@ -175,7 +175,7 @@ public:
     public:
         Running() { ++running; }
         ~Running() {
-            if (--running == 0 && (attention & ~(StepLimit | TimeLimit) || waitingFunctions)) Attend();
+            if (--running == 0 && (attention & ~(StepLimit | GuestCall) || waitingFunctions)) Attend();
         }
         Running(const Running&) = delete;
     };

@@ -52,7 +52,7 @@ void ScriptType::DropReferences() {
 }
 
 static void FailDuringBooks(const ScriptType& type) {
-    if (Heap::attention & Heap::TimeLimit)
+    if (Heap::attention & Heap::GuestCall)
         throw ExecutionException("The scripts of a book have no class changed that is the language's: " +
                                  type.TypeName());
 }

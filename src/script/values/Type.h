@@ -61,7 +61,7 @@ private:
 class ScriptBasicType : public ScriptType {
 public:
     using ScriptType::ScriptType;
-    // Both fail while a script with a time limit runs: a book may have handed it to a function that changes things.
+    // Both fail while a guest is called: a book may have handed it to a function that changes things.
     void SetPrototype(const ScriptValue& parent) override;
     using ScriptType::SetValue;
     void SetValue(ScriptText& key, const ScriptValue& value) override;

@@ -30,7 +30,7 @@ void BookLogic::RequestBookDetail(const std::string& id, bool enter) {
     if (enter) {
         // A book does not open by itself once the connection is back.
         entering.Send(ENetProtocolId::BookInformation, DetailBody(bookID, true));
-        return UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading", false, 30);
+        return UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading");
     }
     if (!known) NetProtocolManager::Ask(ENetProtocolId::BookInformation, DetailBody(bookID, false));
     UI::UIManager::instance->OpenPanel(EUIPanel::UIBookCover);
@@ -143,7 +143,7 @@ void BookLogic::RequestBuy(const std::string& bookID, int chapterID, int price) 
     if (!MainLogic::ForceCheckNet(true, true) || buying.Waiting()) return;
     priceOfBuying = price;
     buying.Send(ENetProtocolId::BookBuy, Json::Object({{"bookId", bookID}, {"chapterId", chapterID}}));
-    UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading", false, 30);
+    UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading");
 }
 
 void BookLogic::OnReceive_Buy(NetProtocol& protocol) {

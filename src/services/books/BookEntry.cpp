@@ -103,7 +103,7 @@ void BookLogic::SendCheckEnterGame() {
     if (!bookDetail) return;
     NetProtocolManager::AskOnce(ENetProtocolId::CheckEnterGame, Json::Object({{"bookId", bookDetail->simple->ID},
                                                                               {"chapterId", bookDetail->chapterID}}));
-    Ui().OpenPanel_Waitting("Waiting...", false, 30);
+    Ui().OpenPanel_Waitting("Waiting...");
 }
 
 void BookLogic::OnReceive_CheckEnterGame(NetProtocol& protocol) {
@@ -120,7 +120,7 @@ void BookLogic::CheckVersion() {
 void BookLogic::SendGetVersionInfo() {
     chapter = std::make_shared<Chapter>();
     NetProtocolManager::AskOnce(ENetProtocolId::CheckChapterVersion, About(GameLogic::currentBookId));
-    Ui().OpenPanel_Waitting("Waitting_Loading", false, 30);
+    Ui().OpenPanel_Waitting("Waitting_Loading");
 }
 
 void BookLogic::OnReceive_CheckChapterVersion(NetProtocol& protocol) {

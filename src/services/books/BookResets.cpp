@@ -65,7 +65,7 @@ void BookLogic::SendResetChapterByVersion() {
         OnReceive_ResetChapterByVersion(reply);
     };
     NetProtocolManager::AskOnce(ENetProtocolId::ResetChapterByVersion, body, {this, then});
-    UI::UIManager::instance->OpenPanel_Waitting("Waiting...", false, 30);
+    UI::UIManager::instance->OpenPanel_Waitting("Waiting...");
 }
 
 void BookLogic::OnReceive_ResetChapterByVersion(NetProtocol& protocol) {

@@ -96,7 +96,7 @@ void ItemLogic::UseItem(int itemId, const std::map<std::string, std::string>& ex
 void ItemLogic::UseMultipleItem(const std::string& ids) { SendUserItem(Json::Object({{"bagItemIds", ids}})); }
 
 void ItemLogic::SendUserItem(const Json& body) {
-    UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading", false, 30);
+    UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading");
     const auto tellRefusal = [](const std::string& words) { core::Log::Info("Using an item: {}", words); };
     NetProtocolManager::AskOnce(ENetProtocolId::UserUseItem, body,
                                 HearOfGift({instance, &ItemLogic::OnReceive_UseItemsData}, tellRefusal));

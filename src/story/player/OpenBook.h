@@ -76,6 +76,9 @@ struct OpenBook {
     std::string_view awaited, overlay;  // by the keys of their texts
     float endTimer = 0;                 // seconds since the chapter has ended, or they were asked
 
+    // --- What the reader had when the chapter ended
+    std::optional<std::pair<std::int64_t, std::int64_t>> balances;  // diamonds and tickets
+
     // --- Choices on their way
     bool optionSending = false, isWaitForNetBack = false;
     float sendTimer = 0;

@@ -48,7 +48,7 @@ private:
     static inline std::uint64_t frame = 0;
     static inline double taken = 0;  // seconds of that frame
 
-    const Quelba::Script::TimeLimit limit{Runtime(), Left()};
+    const Quelba::Script::GuestCall limit{Runtime(), Left()};
 };
 
 // The scripts of the open book.
@@ -276,11 +276,13 @@ void ZelGameScriptLogic::ExecVarioutCode(const SCode& assignment) {
 bool ZelGameScriptLogic::ExecFirstCode(const SCode* precondition) {
     if (!precondition) return true;
     const Quelba::ScriptValue holds = ExecuteSCode(*precondition);
-    if (!holds.IsNull() && !holds.IsTrue() && !holds.IsFalse())
-        core::Log::Warning(
-            "A condition does not hold{}",
-            ForWriters("\"" + precondition->name + "\" returned " +
-                       (IsPlain(holds) ? TextOf(holds) : "a list, a map or a function") + ", and only true counts"));
+    if (!holds.IsNull() && !holds.IsTrue() && !holds.IsFalse()) {
+        const std::string given = holds.IsString() ? "the text \"" + TextOf(holds) + '"'
+                                  : IsPlain(holds) ? TextOf(holds)
+                                                   : "a list, a map or a function";
+        core::Log::Warning("A condition does not hold{}",
+                           ForWriters('"' + precondition->name + "\" returned " + given + ", and only true counts"));
+    }
     return holds.IsTrue();
 }
 

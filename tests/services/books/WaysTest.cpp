@@ -141,6 +141,13 @@ TEST_F(WaysTest, ADayTicketThatHasRunOutLeavesTheTilesOfItsBook) {
     EXPECT_TRUE(Wait([&] { return !library.IsDayTicket(kBook); }));
 }
 
+TEST_F(WaysTest, WhereTheDevicesClockIsWrongTheServersCounts) {
+    const std::int64_t now = Timer::RealNowTime();
+    clock->now += std::chrono::hours(5);
+    GoHome();
+    EXPECT_NEAR(static_cast<double>(Timer::RealNowTime() - now), 0, 3'600'000);
+}
+
 TEST_F(WaysTest, ADetailToEnterLeadsIntoTheBookUnlessSomethingIsToBeDecided) {
     enum Outcome { Loads, Cover, Version, Box };
     const std::pair<const char*, Outcome> cases[] = {

@@ -216,7 +216,7 @@ class Ends(SmallBooks):
             with self.subTest(trouble):
                 world = self.world(f"{len(trouble)}", self.folder / "books").run(
                     f"transcript read\n{enter('tale')}server lose 1010\nread\n{trouble}"
-                    "wait UIChapterCompleted/btnContinue 30\ntap UIChapterCompleted/btnContinue\nread until 1\n")
+                    f"wait UIChapterReward 30\n{NEXT_CHAPTER}read until 1\n")
                 self.assertEqual(world.texts(), ["One", "One"])
 
 

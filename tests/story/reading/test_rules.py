@@ -247,8 +247,8 @@ class Trouble(SmallBooks):
     def test_a_lost_end_is_asked_for_again_and_a_chosen_chapter_is_not(self):
         self.write("tale", chapter(line("One"), command("game.jumpChapter", gameJumpChapterCi=3, gameJumpChapterSi=0)),
                    chapter(line("Two")), chapter(line("Three")), chapter(line("Four")))
-        on = "wait UIChapterCompleted\nsleep 2\ntap UIChapterCompleted/btnContinue\nread\n"
-        world = self.read(f"show quick-retries\n{enter('tale')}server lose 1010\nread\nwait UIMessageBox\nserver drop\n{on}{NEXT_CHAPTER}read\n")
+        world = self.read(f"show quick-retries\n{enter('tale')}server lose 1010\nread\nwait UIMessageBox\nserver drop\n"
+                          f"{NEXT_CHAPTER}read\n{NEXT_CHAPTER}read\n")
         self.assertEqual(world.texts(), ["One", "Three", "Four"])
 
     def test_a_reader_who_leaves_without_a_connection_returns_to_their_line(self):

@@ -42,7 +42,7 @@ BookList UIBookAll::Found() const {
     const std::string words = SearchWords(param);
     if (words.empty()) return found;
     std::ranges::copy_if(source_books, std::back_inserter(found), [&](const BookRef& book) {
-        return book && (IsSought(book->searchForms, words, false) || (label && Exist(book->tags, words)));
+        return book && (IsSought(book->SearchedName(), words, false) || (label && Exist(book->tags, words)));
     });
     return found;
 }

@@ -54,14 +54,10 @@ BookInformation::BookInformation(const core::Json& json)
       recommend(BookConfig::ImagePathRecommend + ID),
       recommend2(BookConfig::ImagePathRecommend2 + ID),
       description(json.GetText("brief")),
-      bookExtra(json.GetLong("limitFreeEndTime") != 0 ? std::make_shared<BookExtraInformation>(json) : nullptr),
-      searchForms(SearchForms(name)) {}
+      bookExtra(json.GetLong("limitFreeEndTime") != 0 ? std::make_shared<BookExtraInformation>(json) : nullptr) {}
 
 void BookInformation::Replace(const BookInformation& newer) {
-    if (!newer.name.empty() && newer.name != name) {
-        name = newer.name;
-        searchForms = SearchForms(name);
-    }
+    TakeIfGiven(name, newer.name);
     TakeIfGiven(order, newer.order);
     TakeIfGiven(score, newer.score);
     TakeIfGiven(time, newer.time);
@@ -72,6 +68,11 @@ void BookInformation::Replace(const BookInformation& newer) {
     TakeIfGiven(recommend, newer.recommend);
     TakeIfGiven(description, newer.description);
     TakeIfGiven(bookExtra, newer.bookExtra);
+}
+
+const std::string& BookInformation::SearchedName() const {
+    if (searchedName != name) searchForms = SearchForms(searchedName = name);
+    return searchForms;
 }
 
 BookList FreeNow(BookList books) {

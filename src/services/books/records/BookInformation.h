@@ -71,10 +71,14 @@ public:
     std::string title, icon, cover, banner, square, recommend, recommend2;  // pictures
     std::string description;
     std::shared_ptr<BookExtraInformation> bookExtra;  // null: it has no such time
-    std::string searchForms;                          // of its name
 
     // Takes over what a newer record has to say. The id, the status and the pictures stay as they were first given.
     void Replace(const BookInformation& newer);
+
+    const std::string& SearchedName() const;  // in all forms; a hot-fix may have given the book another name
+
+private:
+    mutable std::string searchedName, searchForms;
 };
 using BookRef = std::shared_ptr<BookInformation>;
 using BookList = std::vector<BookRef>;

@@ -46,6 +46,7 @@ Way WayOn(ZelJDNode& from) {
             return {};
         }
         const ZelJDNodeRef node = ZelDataManager::GetJNodeByKey(key);
+        const ReadAhead here(key);
         if (!node || ZelGameScriptLogic::ExecFirstCode(node->preCode().get())) return {node};
         key = node->elseNextKey();
     }
@@ -114,6 +115,8 @@ void ZelGameJLogic::RunNextNode() {
     const Way way = WayOn(*node);
     if (way.next) return runner::RunAtFrameEnd(way.next->key, false);
     if (way.isCircle) return GameLogic::AbandonChapter("the preconditions behind node " + node->key + " form a circle");
+    // Closed settings set the runner going again, also at an end that the server has not answered yet.
+    if (openBook.journal->AwaitsEnd()) return;
     core::Log::Info("阅读完成本章节!!");
     EventManager::SendEvent(EEvent::Stage_End);
 }

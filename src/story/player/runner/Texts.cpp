@@ -96,6 +96,7 @@ std::vector<ZelJDNodeRef> OpenOptions(ZelJDNode& choice, const core::Json& seen 
     for (const std::string& key : std::vector(choice.branchOptions())) {
         const ZelJDNodeRef option = ZelDataManager::GetJNodeByKey(key);
         if (!option) continue;
+        const ReadAhead here(key);
         const bool isOpen =
             seen.IsNull() ? ZelGameScriptLogic::ExecFirstCode(option->preCode().get()) : bool(seen.Find(key));
         if (!isOpen) continue;

@@ -117,7 +117,7 @@ void GameLogic::CheckPayOpitionState(const std::string& lineKey, const std::stri
 }
 
 void GameLogic::ShowWaittingPanel() {
-    if (isWaitForNetBack) UI::UIManager::instance->OpenPanel_Waitting("CheckSaveBranchOption", false, 30);
+    if (isWaitForNetBack) UI::UIManager::instance->OpenPanel_Waitting("CheckSaveBranchOption");
 }
 
 void GameLogic::ReceiveCheckSaveBranchOption(NetProtocol& reply) {

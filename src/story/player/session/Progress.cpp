@@ -6,6 +6,7 @@
 #include "engine/Engine.h"
 #include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
+#include "net/account/PlayerLogic.h"
 #include "resource/renewable/RenewableUtils.h"
 #include "screens/library/ending/UIChapterReward.h"
 #include "sdk/StatisticsSDK.h"
@@ -33,13 +34,33 @@ session::Entry PlaceAt(const std::string& key, int percentage) {
 }
 
 // The place is saved as the end, so whoever opens the book again asks once more.
-void TellWithoutEnd(const NetProtocol& reply) {
+void KeepAwaitingEnd(const NetProtocol& reply) {
     const bool wasAskedAgain = reply.question && !openBook.journal->Find(reply.question);
     if (!wasAskedAgain && reply.code != NetProtocol::kLost) session::HearEndRefused();
 }
 
+auto Balances() {
+    const auto& bank = *PlayerLogic::playerData->bank;
+    return std::pair(bank.diamond(), bank.bookcoupons());
+}
+
+// The gift of an end. When the answer that named it was lost, the next one does not name it again, and the balances
+// tell.
+RewardRef GiftOf(const NetProtocol& end) {
+    const core::Json& data = end.data;
+    int diamonds = data.GetInt("rewardChapterFreeDiamond") + data.GetInt("rewardBookFreeDiamond");
+    int tickets = data.GetInt("rewardChapterFreeTicket") + data.GetInt("rewardBookFreeTicket");
+    const bool mayBeLost = !end.question || end.question->isRepeated;
+    if (diamonds + tickets == 0 && mayBeLost && openBook.balances) {
+        const auto now = Balances();
+        diamonds = static_cast<int>(std::max<std::int64_t>(now.first - openBook.balances->first, 0));
+        tickets = static_cast<int>(std::max<std::int64_t>(now.second - openBook.balances->second, 0));
+    }
+    return std::make_shared<RewardInformation>(diamonds, tickets, std::vector<ItemRef>());
+}
+
 // What both ends have in common. False when the reader has left with it.
-bool TakeEnd(const core::Json& data) {
+bool TakeEnd(const NetProtocol& end) {
     openBook.journal->TakeEnd();
     session::Close();
     session::AwaitAnswers();  // of which there are none now, so no question stays open
@@ -48,14 +69,11 @@ bool TakeEnd(const core::Json& data) {
         GameLogic::WhenInView(&session::LeaveForCover);
         return false;
     }
-    const int diamonds = data.GetInt("rewardChapterFreeDiamond") + data.GetInt("rewardBookFreeDiamond");
-    const int tickets = data.GetInt("rewardChapterFreeTicket") + data.GetInt("rewardBookFreeTicket");
-    const auto showGift = [=] {
-        UI::UIManager::instance->Open<CtrlChapterReward>([&](CtrlChapterReward& screen) {
-            screen.reward = std::make_shared<RewardInformation>(diamonds, tickets, std::vector<ItemRef>());
-        });
+    const RewardRef gift = GiftOf(end);
+    const auto showGift = [gift] {
+        UI::UIManager::instance->Open<CtrlChapterReward>([&](CtrlChapterReward& screen) { screen.reward = gift; });
     };
-    if (diamonds + tickets > 0) GameLogic::WhenInView(showGift);
+    if (gift->diamond + gift->bookcoupons > 0) GameLogic::WhenInView(showGift);
     return true;
 }
 
@@ -126,15 +144,19 @@ void GameLogic::SendAchievement(const std::string& achieveId) {
 // --- Ends
 
 void GameLogic::SendCompletedChapter() {
+    openBook.balances = Balances();
     session::Tell({.id = ENetProtocolId::ChapterCompleted, .body = session::ChapterBody()});
 }
-void GameLogic::SendBookReadEnd() { session::Tell({.id = ENetProtocolId::BookReadEnd, .body = session::BookBody()}); }
+void GameLogic::SendBookReadEnd() {
+    openBook.balances = Balances();
+    session::Tell({.id = ENetProtocolId::BookReadEnd, .body = session::BookBody()});
+}
 
 void GameLogic::ReceiveChapterCompeted(NetProtocol& reply) {
     const core::Json& data = reply.data;
     if (state != GameState::Run || !openBook.journal->AwaitsEnd()) return;
-    if (reply.code != 0) return TellWithoutEnd(reply);
-    if (!TakeEnd(data)) return;
+    if (reply.code != 0) return KeepAwaitingEnd(reply);
+    if (!TakeEnd(reply)) return;
     if (data.GetBool("isFinishBook") || data.GetBool("finishMaxChapter")) {
         StatisticsSDK::Instance->Trigger("finishBook", {currentBookId});
         session::ReportBookEnd();
@@ -149,12 +171,12 @@ void GameLogic::ReceiveChapterCompeted(NetProtocol& reply) {
 void GameLogic::ReceiveBookReadEnd(NetProtocol& reply) {
     if (reply.code != 0) {
         core::Log::Error("快整结束书有错误: {}", reply.msg);
-        if (state == GameState::Run && openBook.journal->AwaitsEnd()) TellWithoutEnd(reply);
+        if (state == GameState::Run && openBook.journal->AwaitsEnd()) KeepAwaitingEnd(reply);
         return;
     }
     // A reader who has left still gets the reward, but not in the middle of another book.
     const bool inAnotherBook = GetInGameOrLoadGame() && !openBook.journal->AwaitsEnd();
-    if (inAnotherBook || (onlyTextRead && state != GameState::Run) || !TakeEnd(reply.data)) return;
+    if (inAnotherBook || (onlyTextRead && state != GameState::Run) || !TakeEnd(reply)) return;
     if (reply.data.GetBool("isFinishBook")) session::ReportBookEnd();
     ShowBookEnd(reply.data);
 }

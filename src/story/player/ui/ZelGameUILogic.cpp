@@ -136,7 +136,7 @@ void ZelGameUILogic::Reset(bool) {
 void ZelGameUILogic::Exit() {
     DestroyStageObjects();
     ForgetBook();
-    UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading", false, 30);
+    UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading");
     using enum EUIPanel;
     for (const EUIPanel panel :
          {UIFrameFront, UIClick, UIChapterCompleted, UIBookCompleted, UIPauseAndRecommend, UISelectModel, UISetInGame,
