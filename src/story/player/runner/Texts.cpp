@@ -9,6 +9,7 @@
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/chapter/ChapterFile.h"
 #include "story/data/chapter/ZelDataManager.h"
+#include "story/player/ForWriters.h"
 #include "story/player/ZelGameScriptLogic.h"
 #include "story/player/runner/Runner.h"
 #include "story/player/session/Journal.h"
