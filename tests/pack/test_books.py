@@ -85,6 +85,9 @@ MISTAKES = {  # what is written in place of what, and what the writer is told
     (', "c": {"n": "Ann", "f": "glad"}}', '}, "c": {"n": "Ann", "f": "glad"}'): 'line 5: "c" does nothing beside "cd"',
     ('["said", 1]', '["sure", 1]'): 'line 3: "sure" keeps its value',
     ('["said", 1]', '["said", "yes"]'): 'line 3: "said" begins as a number',
+    ('"=", "p": ["said", 1]', '"-=", "p": ["said", "late"]'): 'line 3: "-=" takes "late" as it stands: it calls no function and reads no variable',
+    ('["said", 1]', '["tone", "agreed"]'): 'line 3: "=" takes "agreed" as it stands',
+    ('"n": "agreed"', '"n": "arrow"'): 'line 5: "var" keeps "arrow" in its script',
     ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "open", "a": "letter", "p": {"c": "Dear Ann"'): 'line 6: "c" must be a list',
     ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "game", "a": "achievement", "p": {"n": "2"'):
         'line 6: nobody gets it: "achievements" of book.json has no "achieveId" 2',
@@ -106,9 +109,13 @@ MISTAKES = {  # what is written in place of what, and what the writer is told
     ('["said", 1]', '["far", 1]'): 'line 3: "far" begins in a script that this chapter does not load: let it begin in common',
     ('["common", "mine"]', '["common", "mine", "other"]'): '"other" is never loaded: a chapter has common and one more script',
 }
+STOCK = """foreach (var ware in pairs(["soap", "comb"])) { tab["stock_" + ware.value] = 4 }
+function last(list) { var found = null while (list = list.next) { found = list } if (found = clone(found)) { return found } }"""
 # What is no mistake in this story, though it may look like one.
 SOUND = [
-    ('["said", 1]', '["said", 2.5]'), ('["said", 1]', '["tone", true]'), ('"n": "agreed"', '"n": "isRich"'), ('"n": "agreed"', '"n": "own"'),
+    ('["said", 1]', '["said", 2.5]'), ('["said", 1]', '["tone", true]'), ('["said", 1]', '["tone", "late"]'), ('"n": "agreed"', '"n": "isRich"'), ('"n": "agreed"', '"n": "own"'),
+    ('"mine"], "start": "1"}, "content": [', '"other"], "start": "0"}, "content": [{"k": "0", "li": 0, "t": "n", "ne": "1", '
+     '"n": {"m": "{0}"}, "l": [{"n": "stock_comb", "p": [], "o": true}]},'),
     ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "bgm", "a": "stop", "p": {"bgmStopFi": "said"'), ('"n": "Pier"', '"n": "#C42"'),
     ('"content": [', '"download": [{"n": "a", "l": [0, 9], "down": [{"t": "background", "n": "pier"}, {"t": "character", "n": "Ann"}]}], "content": ['),
 ]
@@ -120,6 +127,10 @@ MISTAKES_ELSEWHERE = {
     ("scripts/mine.txt", "tab.late =", "tab = { late = 0 }\ntab.late ="): 'line 1: this new "tab" wipes the variables of common',
     ("scripts/common.txt", "== 1 }", "== 1\n\nand tab.sure }"): "(line 4: Identifier(and) does nothing. A statement calls a function or sets a variable) (and is written &&)",
     ("scripts/common.txt", "== 1 }", "== 1 }\nclass A { f() { }"): "(the script ends too early: most likely a } is missing)",
+    ("scripts/common.txt", "== 1 }", "== 1 }\nfunction f() { if (tab.said = 1) { return 2 } }"): 'line 3: "=" sets, "==" compares',
+    ("scripts/common.txt", "tone =", "\nsaid = 3, tone ="): 'line 2: "said" stands in line 1 already, and this one replaces it',
+    ("scripts/common.txt", "== 1 }", "== 1 }\nfunction agreed() { }"): 'line 3: "agreed" stands in line 2 already',
+    ("scripts/mine.txt", "function own", "function agreed"): 'line 3: "agreed" stands in line 2 of common already',
     ("scripts/common.txt", "tab =", "var tab ="): 'line 1: "var" keeps this "tab" from the story',
     ("scripts/common.txt", "said = 0", 'said = "0'): "Unexpected character [\\n]  Line:1 Column:47 (a quotation mark is missing",
     ("scripts/common.txt", "== 1 }", "== 1"): "(the script ends too early: most likely a } is missing)",
@@ -274,8 +285,8 @@ class Packing(unittest.TestCase):
 
     def test_a_writers_mistakes_are_told_with_their_place(self):
         story = {**BOOK, "scripts/common.txt": "\ufefftab = { said = 0, sure = false, tone = 'dry' }\nfunction agreed() { return tab.said == 1 }",
-                 "scripts/mine.txt": "tab.late = 1\nfunction own() { return io.unixNow() > 0 }",
-                 "scripts/other.txt": "tab.far = 1\nfunction elsewhere() { return true }",
+                 "scripts/mine.txt": "tab.late = 1\nvar arrow = () => { return true }\nfunction own() { return io.unixNow() > 0 }",
+                 "scripts/other.txt": "tab.far = 1\nfunction elsewhere() { return true }\n" + STOCK,
                  "characters/Ann/art.json": json.dumps({
                      "bodies": [{"body": {"name": "base"}, "faces": [{"name": "glad"}]}],
                      "partCollections": [{"name": "Clothes", "parts": [{"name": "coat", "part": "Clothes"}]}]}),

@@ -38,6 +38,7 @@ namespace {
 constexpr std::string_view kEnd = "end";
 constexpr std::string_view kCommon = "common";  // the script that every chapter loads
 constexpr std::string_view kVariables = "tab";
+constexpr const char* kComputed = "[";  // stands among a script's variables for those whose names are computed
 constexpr std::string_view kBuiltInFunctions[] = {"soundPlay", "soundStop"};
 constexpr std::string_view kPhones[] = {"Tel", "Video", "Sms", "Twitter"};
 constexpr std::string_view kWeathers[] = {"rain", "snow", "sunlight", "nightSky", "whiteCloud", "lightning", "null"};
@@ -206,6 +207,49 @@ void FindOwnVariables(const std::vector<Word>& words, std::vector<std::string>& 
     });
 }
 
+// if (tab.brave = 1). What a call gives may be kept on purpose, and so may what ends a loop: while (each = each.next)
+void FindConditionsThatSet(const std::vector<Word>& words, std::vector<std::string>& found) {
+    constexpr TokenType kInMembers[] = {TokenType::Identifier, TokenType::Period, TokenType::LeftBracket,
+                                        TokenType::String, TokenType::RightBracket};
+    const auto behindMember = [&](std::size_t at) {
+        while (std::ranges::count(kInMembers, words[at].type)) ++at;
+        return at;
+    };
+    for (std::size_t i = 1; i + 3 < words.size(); ++i) {
+        const TokenType start = words[i].type;
+        if (start != TokenType::If && start != TokenType::ElseIf && start != TokenType::While) continue;
+        const std::size_t sign = behindMember(i + 2);
+        if (words[sign].type != TokenType::Assign || words[behindMember(sign + 1)].type == TokenType::LeftPar) continue;
+        if (start != TokenType::While || words[sign + 1].type != TokenType::Identifier)
+            found.push_back(fmt::format("line {}: \"=\" sets, \"==\" compares", words[sign].line));
+    }
+}
+
+bool IsFunctionOfStory(const Word* word) {
+    return word->depth == 0 && word[-1].type == TokenType::Function && word[1].type == TokenType::LeftPar;
+}
+
+// Variables in the table, and functions. `functions` are those of the script that is loaded before, with their lines.
+void FindNamesGivenTwice(const std::vector<Word>& words, const std::map<std::string, int>& functions,
+                         std::vector<std::string>& found) {
+    std::map<std::pair<bool, std::string>, std::string> places;
+    for (const auto& [name, line] : functions) places[{true, name}] = fmt::format("line {} of common", line);
+    bool isInTable = false;
+    ForEachName(words, [&](const Word* word) {
+        const TokenType next = word[1].type;
+        if (word->depth == 0)
+            isInTable = word->name == kVariables && next == TokenType::Assign && word[2].type == TokenType::LeftBrace;
+        const bool isVariable = isInTable && word->depth == 1 && word[-1].type != TokenType::QuestionMark &&
+                                (next == TokenType::Assign || next == TokenType::Colon);
+        if (!isVariable && !IsFunctionOfStory(word)) return;
+        std::string& place = places[{!isVariable, word->name}];
+        if (!place.empty())
+            found.push_back(fmt::format("line {}: \"{}\" stands in {} already, and this one replaces it", word->line,
+                                        word->name, place));
+        place = fmt::format("line {}", word->line);
+    });
+}
+
 // Where a script makes the table of the story's variables; 0: it does not.
 int LineOfNewVariables(const std::vector<Word>& words) {
     int line = 0;
@@ -214,6 +258,22 @@ int LineOfNewVariables(const std::vector<Word>& words) {
         if (isNew && word[-1].type != TokenType::Var && word->depth == 0 && word->name == kVariables) line = word->line;
     });
     return line;
+}
+
+// Whether a script gives a variable whose name is computed: tab["stock_" + ware] = 4
+bool ComputesNames(const std::vector<Word>& words) {
+    bool computes = false;
+    ForEachName(words, [&](const Word* word) {
+        const bool isWritten = word[2].type == TokenType::String && word[3].type == TokenType::RightBracket;
+        if (word->name != kVariables || word[1].type != TokenType::LeftBracket || isWritten) return;
+        int open = 0;
+        do {
+            ++word;
+            open += word->type == TokenType::LeftBracket ? 1 : word->type == TokenType::RightBracket ? -1 : 0;
+        } while (open > 0 && word->type != TokenType::Finished);
+        computes |= open == 0 && word[1].type == TokenType::Assign;
+    });
+    return computes;
 }
 
 // The script that a chapter loads beside common; empty: none.
@@ -298,24 +358,32 @@ void Proofreader::Learn(const std::string& script, const std::string& text) {
     AddWords(words, text);
     areFunctionsKnown &= !ErrorIn(script, text);
     const std::vector<Word> read = WordsOf(text);
+    if (ComputesNames(read)) begun[script].insert(kComputed);
     hasCommonVariables |= script == kCommon && LineOfNewVariables(read) > 0;
     for (std::size_t i = 1; i + 3 < read.size(); ++i) {
         const std::string& name = read[i].name;
         const TokenType next = read[i + 1].type, value = read[i + 2].type;
         if (name.empty()) continue;
         if (read[i - 1].type == TokenType::Function) functions[script].insert(name);
+        if (script == kCommon && IsFunctionOfStory(&read[i])) commonFunctions[name] = read[i].line;
         if (next != TokenType::Assign && next != TokenType::Colon) continue;
+        const bool canBeCalled =
+            value == TokenType::Function || value == TokenType::LeftPar || value == TokenType::Identifier;
+        if (canBeCalled && read[i - 1].type == TokenType::Var) {
+            ownFunctions.insert(name);
+            continue;
+        }
         variables.try_emplace(name, value);
         begun[script].insert(name);
-        if (value == TokenType::Function || value == TokenType::LeftPar || value == TokenType::Identifier)
-            functions[script].insert(name);
+        if (canBeCalled) functions[script].insert(name);
     }
 }
 
 bool Proofreader::Begins(const std::string& variable, const std::string& ownScript) const {
     return std::ranges::any_of(begun, [&](const auto& each) {
-        const std::string& script = each.first;
-        return (script.empty() || script == kCommon || script == ownScript) && each.second.contains(variable);
+        const auto& [script, names] = each;
+        return (script.empty() || script == kCommon || script == ownScript) &&
+               (names.contains(variable) || names.contains(kComputed));
     });
 }
 
@@ -417,6 +485,8 @@ Proofreader::Mistakes Proofreader::InScript(std::string_view name, std::string_v
     const std::vector<Word> words = WordsOf(text);
     FindWhatIsTheApps(text, words, found);
     FindOwnVariables(words, found);
+    FindConditionsThatSet(words, found);
+    FindNamesGivenTwice(words, name == kCommon ? std::map<std::string, int>() : commonFunctions, found);
     if (const int line = name == kCommon || !hasCommonVariables ? 0 : LineOfNewVariables(words))
         found.push_back(
             fmt::format("line {}: this new \"tab\" wipes the variables of common: write tab.name = 0 for each", line));
@@ -578,6 +648,7 @@ private:
     bool IsLoaded(const std::string& script) const {
         return script.empty() || script == kCommon || script == ownScript;
     }
+    bool IsKnown(const std::string& name) const { return book.words.contains(name) || book.Begins(name, ownScript); }
     bool IsVariable(const std::string& name) const { return book.variables.contains(name) && !ScriptOf(name); }
 
     void ReadStatement(const Json& statement) {
@@ -587,10 +658,10 @@ private:
         if (name.empty() || !given.IsArray()) return Tell("a statement needs a name \"n\" and a list \"p\"");
         if (std::ranges::count(kAssignments, name)) {
             if (given.Count() != 2) return Tell("\"{}\" needs a variable and a value in \"p\"", name);
-            return ReadAssignment(given[0].ToText(), given[1]);
+            return ReadAssignment(name, given[0].ToText(), given[1].ToText());
         } else if (statement.GetBool("o")) {
             if (book.characters.contains(name) || core::ToLower(name) == "name") return;
-            if (!book.words.contains(name))
+            if (!IsKnown(name))
                 Tell("the scripts have no variable \"{}\", so the reader sees its name", name);
             else if (script && !book.variables.contains(name))
                 Tell("\"{}\" is a function, so the reader sees its name: leave \"o\" out", name);
@@ -600,6 +671,8 @@ private:
         } else if (script && !IsLoaded(*script)) {
             Tell("\"{}\" stands in the script \"{}\", which this chapter does not load: move it to common", name,
                  *script);
+        } else if (!script && book.ownFunctions.contains(name)) {
+            Tell("\"var\" keeps \"{}\" in its script, so no chapter can call it: leave \"var\" out", name);
         } else if (book.areFunctionsKnown && !script && !std::ranges::count(kBuiltInFunctions, name)) {
             Tell("the scripts have no function \"{}\"", name);
         }
@@ -615,17 +688,20 @@ private:
             Tell("\"{}\" begins in a script that this chapter does not load: let it begin in common", variable);
     }
 
-    void ReadAssignment(const std::string& variable, const Json& value) {
-        if (!book.words.contains(variable))
-            return Tell("the scripts have no variable \"{}\", so it gets no value", variable);
+    void ReadAssignment(const std::string& sign, const std::string& variable, const std::string& value) {
+        if (!IsKnown(variable)) return Tell("the scripts have no variable \"{}\", so it gets no value", variable);
         const auto kind = book.variables.find(variable);
         if (kind == book.variables.end()) return;
         CheckBeginning(variable);
+        const std::string* const script = ScriptOf(value);
+        const bool isNumber = kind->second == TokenType::Number, hasVariable = book.variables.contains(value);
         if (kind->second == TokenType::Boolean)
             Tell("\"{0}\" keeps its value, since it begins as true or false: let it begin as 0 or 1", variable);
-        if (kind->second == TokenType::Number && !core::TryParseDouble(value.ToText()))
-            Tell("\"{}\" begins as a number, so \"{}\" leaves it empty: let it begin as a text", variable,
-                 value.ToText());
+        // A text may well be a word that is also a variable or one of the language's functions.
+        else if (isNumber ? script || hasVariable : script && !script->empty() && !hasVariable)
+            Tell("\"{}\" takes \"{}\" as it stands: it calls no function and reads no variable", sign, value);
+        else if (isNumber && !core::TryParseDouble(value))
+            Tell("\"{}\" begins as a number, so \"{}\" leaves it empty: let it begin as a text", variable, value);
     }
 
     void ReadBraces(const std::string& text, std::size_t values) {
@@ -653,7 +729,7 @@ private:
     void ReadTimeLimit(const Json& choice) {
         const std::string seconds = choice.GetText("dt"), place = choice.GetText("di");
         const std::size_t options = choice["bo"].Count();
-        if (!seconds.empty() && !core::TryParseDouble(seconds) && !book.words.contains(seconds))
+        if (!seconds.empty() && !core::TryParseDouble(seconds) && !IsKnown(seconds))
             Tell("\"{}\" is no time limit: \"dt\" may be a number of seconds, or a variable of the scripts", seconds);
         if (const auto taken = core::TryParseInteger<std::size_t>(place);
             !place.empty() && (!taken || *taken < 1 || *taken > options))
@@ -663,7 +739,7 @@ private:
     // It may also be the name of a variable. The server takes nothing but what book.json says.
     void ReadPrice(const std::string& choice, const std::string& price) {
         const std::optional<int> asked = price.empty() ? 0 : core::TryParseInteger<int>(price);
-        if (!asked && !book.words.contains(price))
+        if (!asked && !IsKnown(price))
             Tell("\"{}\" is no price: it may be a number of diamonds, or a variable of the scripts", price);
         if (const int listed = prices.GetInt(choice); asked && *asked != listed)
             Tell("\"{}\" costs {} diamonds here and {} in \"prices\" of book.json, so it is refused", choice, *asked,
@@ -711,7 +787,7 @@ private:
             Tell("there is no look \"{}\"; it may be {}", look, fmt::join(kLooks, ", "));
         for (const char* fade : {"bgmSetFo", "bgmStopFi", "ft"})
             if (const std::string seconds = given.GetText(fade);
-                !seconds.empty() && !core::TryParseInteger<int>(seconds) && !book.words.contains(seconds))
+                !seconds.empty() && !core::TryParseInteger<int>(seconds) && !IsKnown(seconds))
                 Tell("\"{}\" is \"{}\", and may be whole seconds, or a variable of the scripts", fade, seconds);
         if (name == ZelConfig::background_set && what.starts_with('#')) ReadColor(what, "black");
         for (const char* const color : {"effectActColorShakeBeginColor", "effectActColorShakeTargetColor"})

@@ -45,6 +45,8 @@ private:
     Names backgrounds, sounds, scripts;
     Names words;                                         // of the scripts: variables and functions among others
     std::map<std::string, Names> functions;              // that chapters can call, by script; "": those of all books
+    std::map<std::string, int> commonFunctions;          // with their lines
+    Names ownFunctions;                                  // that a script keeps to itself, by "var"
     bool areFunctionsKnown = true;                       // not while a script cannot be compiled
     bool hasCommonVariables = false;                     // the script that all chapters load makes their table
     std::map<std::string, Quelba::TokenType> variables;  // with the kind of their first value
