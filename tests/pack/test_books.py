@@ -128,7 +128,7 @@ MISTAKES_ELSEWHERE = {
     ("scripts/common.txt", "== 1 }", "== 1\n\nand tab.sure }"): "(line 4: Identifier(and) does nothing. A statement calls a function or sets a variable) (and is written &&)",
     ("scripts/common.txt", "== 1 }", "== 1 }\nclass A { f() { }"): "(the script ends too early: most likely a } is missing)",
     ("scripts/common.txt", "== 1 }", "== 1 }\nfunction f() { if (tab.said = 1) { return 2 } }"): 'line 3: "=" sets, "==" compares',
-    ("scripts/common.txt", "tone =", "\nsaid = 3, tone ="): 'line 2: "said" stands in line 1 already, and this one replaces it',
+    ("scripts/common.txt", "tone =", "\n'said': 3, tone ="): 'line 2: "said" stands in line 1 already, and this one replaces it',
     ("scripts/common.txt", "== 1 }", "== 1 }\nfunction agreed() { }"): 'line 3: "agreed" stands in line 2 already',
     ("scripts/mine.txt", "function own", "function agreed"): 'line 3: "agreed" stands in line 2 of common already',
     ("scripts/common.txt", "tab =", "var tab ="): 'line 1: "var" keeps this "tab" from the story',

@@ -105,7 +105,7 @@ void AddWords(std::set<std::string>& words, std::string_view text) {
 struct Word {
     TokenType type = TokenType::None;
     int line = 0, depth = 0;  // in how many braces it stands
-    std::string name = {};    // of an identifier
+    std::string name = {};    // of an identifier, and of a member that is written as a text: { "brave": 0 }
 };
 
 // The tokens of a script, between some that are none, so that a look around needs no care. One that cannot be read is a
@@ -116,9 +116,12 @@ std::vector<Word> WordsOf(std::string_view text) {
         Quelba::ScriptLexer lexer(text, "");
         int depth = 0;
         for (const Quelba::Token& each : lexer.GetTokens()) {
+            const TokenType before = words.back().type;
+            const bool isMember = each.type == TokenType::String && (&each)[1].type == TokenType::Colon &&
+                                  (before == TokenType::LeftBrace || before == TokenType::Comma);
             depth += each.type == TokenType::LeftBrace ? 1 : each.type == TokenType::RightBrace ? -1 : 0;
             words.push_back({each.type, each.sourceLine, depth});
-            if (each.type == TokenType::Identifier) words.back().name = lexer.Symbols().Text(each.symbol);
+            if (each.type == TokenType::Identifier || isMember) words.back().name = lexer.Symbols().Text(each.symbol);
         }
     } catch (const Quelba::ScriptError&) {
     }
