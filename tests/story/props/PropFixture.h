@@ -6,6 +6,7 @@
 #include "app/audio/AudioManager.h"
 #include "engine/input/Pointers.h"
 #include "engine/ui/Label.h"
+#include "story/data/StoryCommand.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/data/state/ZelGameUIData.h"
@@ -43,7 +44,7 @@ protected:
     }
     // Runs it, and waits until what it opens has arrived. Answers whether it marks the reader's place.
     bool Do(const std::string& name, const std::string& parameters = "{}") {
-        bool marksPlace = false;
+        bool marksPlace = StoryCommand::Of(name).Is(StoryCommand::Place);
         ZelGameUILogic::ExeCommand(*Command(name, parameters), marksPlace);
         Pass(0.4);
         return marksPlace;
