@@ -7,7 +7,6 @@
 #include <cctype>
 #include <mutex>
 #include <optional>
-#include <ranges>
 #include <utility>
 
 #include "Forms.h"
@@ -566,13 +565,12 @@ private:
         }
     }
     void ReadFile(const std::string& kind, const std::string& name) {
-        const auto isOneOf = [name = core::ToLower(name)](const auto& names) {
-            return std::ranges::any_of(names, [&](const std::string& each) { return core::ToLower(each) == name; });
-        };
+        const auto isIt = [name = core::ToLower(name)](const std::string& each) { return core::ToLower(each) == name; };
+        const auto isAtlas = [&](const auto& each) { return isIt(each.first); };
         if (!IsOneOf(kFileKinds, kind)) return Tell("\"download\" has no kind \"{}\"; it may be {}", kind, kFileKinds);
-        if (kind == "background"  ? !isOneOf(book.backgrounds) && !ZelConfig::IsColor(name)
+        if (kind == "background"  ? std::ranges::none_of(book.backgrounds, isIt) && !ZelConfig::IsColor(name)
             : kind == "character" ? !book.characters.contains(name)
-            : kind == "atlas"     ? !isOneOf(book.atlases | std::views::keys)
+            : kind == "atlas"     ? std::ranges::none_of(book.atlases, isAtlas)
                                   : false)
             Tell("\"download\" lists the {} \"{}\", and the book has none of that name", kind, name);
     }
