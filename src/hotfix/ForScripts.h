@@ -8,8 +8,8 @@
 //     EXTENSION_PROPERTY(size, &Get, &Set)   the same for a property; the setter may be left out
 //     STATIC_PROPERTY(all, &All)             a static property made of a function
 //     NAMED_ADAPTED(Walk, &Walk)             a static method made of a function that needs adapting
-//     RETYPED(Read, Bytes(const std::string&))   a static method with other types than in C++, which convert by
-//     themselves READ_ONLY(table)                       a field that the app relies on: scripts get a copy
+//     RETYPED(Read, Bytes(const std::string&))   a static method whose types convert by themselves
+//     READ_ONLY(table)                       a field that the app relies on: scripts get a copy
 //
 // Default values do not hold for these.
 

@@ -171,10 +171,14 @@ void NetManager::Connect() {
 bool NetManager::NetIsOpen() { return instance->webSocket && instance->webSocket->IsOpen(); }
 
 void NetManager::Send(const std::string& text, bool isForceNet) {
+    WantConnection(isForceNet);
+    if (NetIsOpen()) instance->webSocket->Send(text);
+}
+
+void NetManager::WantConnection(bool isForceNet) {
     needRetryServerNet = true;
     isForeceRetry = isForceNet;
-    if (NetIsOpen()) return instance->webSocket->Send(text);
-    if (!isForceNet) return;
+    if (NetIsOpen() || !isForceNet) return;
     TryConnect();
     core::Log::Warning("网络连接websocket服务器 未连接，请检查网络!!");
 }
@@ -245,11 +249,13 @@ void NetManager::TryConnect() {
     if (isReConnect) return;
     core::Log::Info("retry connect{}", retryCount);
     // One that fails must not keep the connection from coming back.
-    for (const NetErrorAction& action : std::vector(netErrorAction)) try {
+    for (const NetErrorAction& action : std::vector(netErrorAction)) {
+        try {
             action();
         } catch (const std::exception& error) {
             DL::LogException(error);
         }
+    }
     if (!needRetryServerNet) return;
 
     const auto beginAnew = [] {

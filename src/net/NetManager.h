@@ -51,6 +51,8 @@ public:
     static bool NetIsOpen();
     // Only for NetProtocolManager::Send.
     static void Send(const std::string& text, bool isForceNet);
+    // Lets a lost connection come back. With isForceNet, a reader waits for it: it is tried now.
+    static void WantConnection(bool isForceNet);
     static void Close();
     // Ends it as an error, so that a new one is tried.
     static void Abandon(const std::string& reason);

@@ -2,7 +2,6 @@
 
 #include <arpa/inet.h>
 #include <curl/curl.h>
-#include <fmt/core.h>
 
 #include <algorithm>
 #include <array>

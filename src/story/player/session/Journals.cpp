@@ -164,7 +164,7 @@ void Tell(Entry entry) {
     const bool isPlace = entry.IsPlace();
     openBook.journal->Add(std::move(entry));
     if (!HasReader()) return;
-    if (!NetManager::NetIsOpen()) NetManager::Send({}, openBook.journal->IsWaitedFor());
+    if (!NetManager::NetIsOpen()) NetManager::WantConnection(openBook.journal->IsWaitedFor());
     if (isPlace) Keep();  // the server may accept it and refuse a value, and the app may end before it hears so
 }
 

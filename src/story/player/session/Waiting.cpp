@@ -4,8 +4,7 @@
 //   asked whether to try again, which is the large button, or to leave. An answer that comes after all ends both.
 // - Who can go on meanwhile sees no overlay: a choice is only asked about.
 // - One speaks at a time. A box or a panel that is open over the story comes first. Then a choice goes before the end
-// of
-//   its chapter, which waits for it as well.
+//   of its chapter, which waits for it as well.
 // - The connection speaks where no book is open (NetManager::TryConnect). In a book, the story says what it waits for,
 //   and while it is opened, the loading screen (UILoadingBook).
 // - Where the button that was tapped is still there to be tapped again, as that of a purchase or of a price, the
