@@ -80,6 +80,12 @@ EventManager::Handlers* EventManager::Find(Table& table, int event) {
 void EventManager::AddStaticHandler(const GlobalEventHandler& handler, const std::vector<EventId>& events) {
     for (const int event : events) eventStaticDict[event].Add(handler);
 }
+void EventManager::AddStaticHandlerOnce(const GlobalEventHandler& handler, const std::vector<EventId>& events) {
+    for (const int event : events)
+        if (Handlers& handlers = eventStaticDict[event];
+            std::ranges::find(handlers.list, handler) == handlers.list.end())
+            handlers.Add(handler);
+}
 void EventManager::DelStaticHandler(EventId event, const GlobalEventHandler& handler) {
     if (Handlers* handlers = Find(eventStaticDict, event)) handlers->Remove(handler);
 }

@@ -40,6 +40,8 @@ public:
     static void Init() {}
 
     static void AddStaticHandler(const GlobalEventHandler& handler, const std::vector<EventId>& events);
+    // For the start of a service, which a script may call again: who listens already stays where they are.
+    static void AddStaticHandlerOnce(const GlobalEventHandler& handler, const std::vector<EventId>& events);
     static void DelStaticHandler(EventId event, const GlobalEventHandler& handler);
     static void ClearStaticHandler(EventId event);
     // Costs nothing worth counting when nobody listens.

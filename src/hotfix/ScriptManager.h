@@ -14,6 +14,7 @@
 #include "core/Any.h"
 #include "core/Type.h"
 #include "script/host/HostType.h"
+#include "script/machine/LongRuns.h"
 
 namespace HotFix {
 class ScriptBase;
@@ -73,6 +74,7 @@ private:
     static ScriptValue Run(const std::function<ScriptValue()>& load, const Report& report);
 
     std::unique_ptr<Script> runtime;
+    LongRuns longRuns{4};  // seconds; a phone offers to end an app that gives no answer for longer
 };
 
 }  // namespace Quelba

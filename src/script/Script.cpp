@@ -22,6 +22,7 @@
 #include "script/library/ProtoNumber.h"
 #include "script/library/ProtoObject.h"
 #include "script/library/ProtoString.h"
+#include "script/machine/LongRuns.h"
 #include "script/values/Array.h"
 #include "script/values/Function.h"
 #include "script/values/Map.h"
@@ -190,6 +191,11 @@ double Seconds(clockid_t clock) {
 }
 
 }  // namespace
+
+void Script::CheckTime() {
+    if (guestCall) guestCall->Check();
+    if (Heap::attention & Heap::LongRun && LongRuns::MustEnd()) FailForLength();
+}
 
 void Script::Attend() {
     if (stepLimit && ++steps > stepLimit) FailForLength();

@@ -132,15 +132,16 @@ public:
     void BeginRun() { steps = 0; }
     // Called at the start of a function's first instruction and at each jump backwards while Heap::attention is set.
     void Attend();
-    // Called by what takes long without running any script, to end it when a guest has no time left.
+    // Called by what takes long without running any script, to end it when its time is over.
     static void KeepTime() {
-        if (guestCall) [[unlikely]]
-            guestCall->Check();
+        if (Heap::attention & (Heap::GuestCall | Heap::LongRun)) [[unlikely]]
+            CheckTime();
     }
 
 private:
     ScriptType* AddBasicType(const char* name, ScriptValue& value);
     void LoadLibrary();
+    static void CheckTime();
 
     std::vector<std::string> searchPath;
     const bool files;

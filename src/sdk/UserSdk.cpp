@@ -18,11 +18,7 @@ void UserSdk::Init() {
         "google.configure", Json::Object({{"clientId", Config::Value("google.clientId")}, {"requestIdToken", true}}));
     isAllowLogin = true;
     SocialSdk::Init();
-    const GlobalEventHandler signIn(this, &UserSdk::OnSignIn);
-    for (const EventId event : {EEvent::GoogleLogin, EEvent::FaceBookLogin}) {
-        EventManager::DelStaticHandler(event, signIn);  // a script may call this again
-        EventManager::AddStaticHandler(signIn, {event});
-    }
+    EventManager::AddStaticHandlerOnce({this, &UserSdk::OnSignIn}, {EEvent::GoogleLogin, EEvent::FaceBookLogin});
 }
 
 void UserSdk::OnSignIn(int event, const EventArgs&) {

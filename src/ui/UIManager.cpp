@@ -37,13 +37,13 @@ UIManager::UIManager() { scriptName = "UI.UIManager"; }
 
 void UIManager::Init() {
     if (ScriptCall("InitB")) return;
-    EventManager::AddStaticHandler({this, &UIManager::Show}, {EEvent::UI_Show});
-    EventManager::AddStaticHandler({this, &UIManager::Remove}, {EEvent::UI_Remove});
-    EventManager::AddStaticHandler({this, &UIManager::Hide}, {EEvent::UI_Hide});
-    EventManager::AddStaticHandler({this, &UIManager::Show_Ctrl}, {EEvent::UI_ShowAfterUpdate});
-    EventManager::AddStaticHandler({this, &UIManager::Hide_Ctrl}, {EEvent::UI_HideAfter});
-    EventManager::AddStaticHandler({this, &UIManager::OnReceiveMessageBox}, {EEvent::MessageBox});
-    EventManager::AddStaticHandler({this, &UIManager::OnReceiveNotice}, {EEvent::Notice});
+    EventManager::AddStaticHandlerOnce({this, &UIManager::Show}, {EEvent::UI_Show});
+    EventManager::AddStaticHandlerOnce({this, &UIManager::Remove}, {EEvent::UI_Remove});
+    EventManager::AddStaticHandlerOnce({this, &UIManager::Hide}, {EEvent::UI_Hide});
+    EventManager::AddStaticHandlerOnce({this, &UIManager::Show_Ctrl}, {EEvent::UI_ShowAfterUpdate});
+    EventManager::AddStaticHandlerOnce({this, &UIManager::Hide_Ctrl}, {EEvent::UI_HideAfter});
+    EventManager::AddStaticHandlerOnce({this, &UIManager::OnReceiveMessageBox}, {EEvent::MessageBox});
+    EventManager::AddStaticHandlerOnce({this, &UIManager::OnReceiveNotice}, {EEvent::Notice});
     engine::glidesWanted = &SetConfig::EffectsOn;
     InitUICtrl();
     Init_UIRoot();

@@ -46,6 +46,12 @@ TEST_F(Bus, HandlersRunInTheirOrderAndAreFoundByObjectAndMethod) {
     EXPECT_THAT(heard, ElementsAre("a5", "a5", "b5"));
 
     heard.clear();
+    EventManager::AddStaticHandlerOnce({&b, &Listener::Hear}, {1, 2});
+    EventManager::SendEvent(2, {5});
+    EventManager::SendEvent(1, {6});
+    EXPECT_THAT(heard, ElementsAre("a5", "b5", "a6", "a6", "b6"));
+
+    heard.clear();
     EventManager::DelStaticHandler(1, {&a, &Listener::Hear});
     EventManager::DelStaticHandler(7, {&a, &Listener::Hear});
     {

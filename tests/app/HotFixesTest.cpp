@@ -49,6 +49,7 @@ constexpr Slip kSlips[] = {
         heard = T("GlobalEventHandler")((id, args) => { Events.DelStaticHandler(id, heard) })
         for (var event = 0, 10002) { Events.AddStaticHandler(heard, event) })"},
     {"FailsInEveryEvent", "listenToAll(() => { nothing.more() })"},
+    {"NeverEndsInAnyEvent", "listenToAll(() => { while (true) {} })"},
     {"SendsItsOwnEvent", "listen(E.Book_Refresh_Library, (id, args) => { Events.SendEvent(id) })"},
     {"ClearsWhoListens", "listen(E.Book_Refresh_Library, (id, args) => { Events.ClearStaticHandler(id) })"},
     {"ClearsWhoWaitsForHome", "Events.ClearStaticHandler(E.UI_ShowAfterUpdate)"},
@@ -69,6 +70,13 @@ constexpr Slip kSlips[] = {
     {"HasNoReader", "T('UserLogic').instance.userData = null"},
     {"HasNoSettings", "T('ConfigLogic').Instance.information.Clear()"},
     {"HasNoReplies", "T('NetProtocolManager').Remove('1021')"},
+    {"StartsServicesAgain", R"(
+        foreach (var name in pairs(["LoginLogic", "ScheduleLogic", "UserLogic", "PlayerLogic",
+                                    "GameLogic", "ConfigLogic", "UI.UIManager", "AudioManager", "BookLogic",
+                                    "ActivityLogic", "RedDotLogic", "BlockedTextLogic", "LanguageLogic",
+                                    "ConditionLogic", "OptionADLogic", "ItemLogic", "RecommendBookLogic"])) {
+            T(name.value).Init()
+        })"},
     {"StopsTimers", "T('TimerManager').instance.Shutdown()"},
 
     // Functions in the place of the app's

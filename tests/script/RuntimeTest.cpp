@@ -1,3 +1,4 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -7,6 +8,7 @@
 #include "script/Error.h"
 #include "script/Script.h"
 #include "script/Serializer.h"
+#include "script/machine/LongRuns.h"
 #include "script/values/Array.h"
 
 // The runtime as its host uses it. What scripts themselves can show is in tests/language.
@@ -113,6 +115,21 @@ TEST(Runtime, EndsWhatTakesTooLong) {
                       "Quelba.ExecutionStackException: " + std::string(place) +
                           "\n    Quelba.ExecutionException: The script ran longer than it may.");
     EXPECT_EQ(errorOf("for (var i = 1, 1000) { }", 1000, false), "no error");
+}
+
+TEST(Runtime, EndsWhatHasNoEndAndCallsItOnlyOnce) {
+    for (const char* loop : {"while (true) {}", "for (var i = 0, 1) { i = 0 }", "while (x == null) { y = x }",
+                             "var list = [1, 2] while (true) { list.forEach(f) }"}) {
+        for (const bool plain : {true, false}) {
+            Script script({.plain = plain});
+            const LongRuns limit(0.02);
+            script.LoadString("s", "function f() { return 7 } function endless() { f() " + std::string(loop) + " }");
+            EXPECT_THAT(ErrorOf([&] { script.call("endless"); }),
+                        testing::HasSubstr("The script ran longer than it may."));
+            EXPECT_THAT(ErrorOf([&] { script.call("endless"); }), testing::HasSubstr("It is not called again."));
+            EXPECT_EQ(script.call("f").ToInt32(), 7);
+        }
+    }
 }
 
 class Limits : public testing::TestWithParam<bool> {};

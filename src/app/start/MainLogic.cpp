@@ -38,7 +38,7 @@ void MainLogic::Init() {
             throw std::runtime_error(fmt::format("{} could not start: {}", service.name(), error.what()));
         }
     }
-    EventManager::AddStaticHandler({this, &MainLogic::InitCompletedCB}, {EEvent::CTRL_LogicInit});
+    EventManager::AddStaticHandlerOnce({this, &MainLogic::InitCompletedCB}, {EEvent::CTRL_LogicInit});
 }
 
 void MainLogic::Breathe() {

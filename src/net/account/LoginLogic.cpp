@@ -50,9 +50,9 @@ void LoginLogic::Init() {
     NetProtocolManager::Add(ENetProtocolId::LoginByThirdPlatform, {this, &LoginLogic::LoginByThirdPlayform});
     NetProtocolManager::Add(ENetProtocolId::CheckVersion, {this, &LoginLogic::CheckVersion});
     NetProtocolManager::Add(ENetProtocolId::NetErrorLogin, {this, &LoginLogic::NetErrorLoginAgain});
-    EventManager::AddStaticHandler({this, &LoginLogic::OnNetConnectRetrun}, {EEvent::Net_Connect_Ret});
-    EventManager::AddStaticHandler({this, &LoginLogic::OnResouresReady}, {EEvent::Res_IsReady});
-    EventManager::AddStaticHandler({this, &LoginLogic::OnNetClose}, {EEvent::Net_Close_Ret});
+    EventManager::AddStaticHandlerOnce({this, &LoginLogic::OnNetConnectRetrun}, {EEvent::Net_Connect_Ret});
+    EventManager::AddStaticHandlerOnce({this, &LoginLogic::OnResouresReady}, {EEvent::Res_IsReady});
+    EventManager::AddStaticHandlerOnce({this, &LoginLogic::OnNetClose}, {EEvent::Net_Close_Ret});
 }
 
 void LoginLogic::Breathe() {

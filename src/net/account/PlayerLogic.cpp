@@ -58,9 +58,9 @@ void PlayerData::SetGiveLikeCount(int count) { SetCount(_giveLikeCount, count, E
 void PlayerLogic::Init() {
     NetProtocolManager::Add(ENetProtocolId::GetEvaluateInfo, {this, &PlayerLogic::GetEvaluateInfo});
     NetProtocolManager::Add(ENetProtocolId::UpdatePlayerBank, {this, &PlayerLogic::UpdatePlayerBank});
-    EventManager::AddStaticHandler({this, &PlayerLogic::OnReset},
-                                   {EEvent::CTRL_Reset_Book, EEvent::CTRL_Reset_Chapter});
-    EventManager::AddStaticHandler({this, &PlayerLogic::ConsumeDiamond}, {EEvent::ConsumeDiamond});
+    EventManager::AddStaticHandlerOnce({this, &PlayerLogic::OnReset},
+                                       {EEvent::CTRL_Reset_Book, EEvent::CTRL_Reset_Chapter});
+    EventManager::AddStaticHandlerOnce({this, &PlayerLogic::ConsumeDiamond}, {EEvent::ConsumeDiamond});
 }
 
 void PlayerLogic::UpdatePlayerBank(NetProtocol& protocol) {

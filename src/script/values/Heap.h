@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstddef>
 #include <cstdint>
 #include <utility>
@@ -152,10 +153,21 @@ public:
         CyclePassDue = 1,
         HostObjectsWait = 2,  // for their destructors, which may run scripts
         FunctionsWait = 4,    // many script functions lost their last reference while scripts ran
-        StepLimit = 8,        // set while a runtime counts steps or time; Attend() leaves these two alone
-        GuestCall = 16,       // a guest has less time and memory
+        // Attend() leaves these alone.
+        StepLimit = 8,   // set while a runtime counts steps
+        GuestCall = 16,  // a guest has less time and memory
+        LongRun = 32,    // set by another thread: a run does not seem to end
     };
-    static inline uint32_t attention = 0;
+    class Attention {
+    public:
+        operator uint32_t() const { return bits.load(std::memory_order_relaxed); }
+        void operator|=(uint32_t more) { bits.fetch_or(more, std::memory_order_relaxed); }
+        void operator&=(uint32_t kept) { bits.fetch_and(kept, std::memory_order_relaxed); }
+
+    private:
+        std::atomic<uint32_t> bits;
+    };
+    static inline Attention attention;
     static void Attend();
 
     // Frees all circles that nothing outside refers to. Allowed wherever every live object is held by a counted
@@ -175,7 +187,7 @@ public:
     public:
         Running() { ++running; }
         ~Running() {
-            if (--running == 0 && (attention & ~(StepLimit | GuestCall) || waitingFunctions)) Attend();
+            if (--running == 0 && (attention & ~(StepLimit | GuestCall | LongRun) || waitingFunctions)) Attend();
         }
         Running(const Running&) = delete;
     };

@@ -16,7 +16,7 @@ BookLogic::BookLogic()
 
 void BookLogic::Init() {
     Register();
-    EventManager::AddStaticHandler({this, &BookLogic::OnReconnected}, {EEvent::Net_ReConnect_Success});
+    EventManager::AddStaticHandlerOnce({this, &BookLogic::OnReconnected}, {EEvent::Net_ReConnect_Success});
     ticketEnd =
         Timer::Create(TimerType::Clock, {this, [this](Timer&, const TimerArgs&) { RequestDayTicketRemaining(); }});
     local->Load();

@@ -72,10 +72,10 @@ void GameLogic::Init() {
     ZelGameCommandLogic::Init();
     ZelGameFontLogic::Init();
 
-    EventManager::AddStaticHandler(&ReturnHome, {EEvent::CTRL_ReturnHome});
-    EventManager::AddStaticHandler(&LoadBookInfoCompleted, {EEvent::Res_BookLoaded});
-    EventManager::AddStaticHandler(&Chapters_Continue, {EEvent::Stage_Chapters_Continue});
-    EventManager::AddStaticHandler(&NetReConnect, {EEvent::Net_ReConnect_Success});
+    EventManager::AddStaticHandlerOnce(&ReturnHome, {EEvent::CTRL_ReturnHome});
+    EventManager::AddStaticHandlerOnce(&LoadBookInfoCompleted, {EEvent::Res_BookLoaded});
+    EventManager::AddStaticHandlerOnce(&Chapters_Continue, {EEvent::Stage_Chapters_Continue});
+    EventManager::AddStaticHandlerOnce(&NetReConnect, {EEvent::Net_ReConnect_Success});
 
     using enum ENetProtocolId;
     NetProtocolManager::Add(ENetProtocolId::LoadGame, &ReceiveServerGameInfo);

@@ -197,8 +197,10 @@ public:
     // The server takes the diamonds, so a choice is sent only once.
     static void SendBranchSelect(const std::string& lineKey, const std::string& actionKey, const core::Json& content,
                                  int diamond, bool viewAdv, const std::string& optionMd5);
-    // The event CheckUserPayState tells whether the reader can pay; false also when no answer came.
-    static void CheckPayOpitionState(const std::string& lineKey, const std::string& actionKey, int diamond);
+    // The event CheckUserPayState tells whether the reader can pay; false also when no answer came. `asker` is called
+    // with it in any case: it may have ended with a listener before them.
+    static void CheckPayOpitionState(const std::string& lineKey, const std::string& actionKey, int diamond,
+                                     const GlobalEventHandler& asker = {});
     static void ShowWaittingPanel();
     static void ReceiveSelectBranchOption(NetProtocol& reply);
     static void ReceiveCheckSaveBranchOption(NetProtocol& reply);

@@ -83,5 +83,6 @@ struct OpenBook {
     bool optionSending = false, isWaitForNetBack = false;
     float sendTimer = 0;
     QuestionRef payCheck;  // whether the reader can pay
+    core::Delegate<void(int event, const std::vector<core::Any>& args)> payAsker;
 };
 inline OpenBook openBook;

@@ -55,6 +55,10 @@ void TellChosenFont() {
     NetProtocolManager::AskOnce(ENetProtocolId::GetEvaluateInfo, {}, next);
 }
 
+void TellAgain(int, const EventArgs&) {
+    if (IsUntold()) TellChosenFont();
+}
+
 float IntervalAt(int speedIndex) {
     return ZelGameFontLogic::_typeWriterCharInterval() /
            (speedIndex == 0 ? ZelGameFontLogic::normalSpeed : ZelGameFontLogic::slowSpeed);
@@ -66,10 +70,7 @@ void ZelGameFontLogic::Init() {
     TakeChosenFont();
     fontSetDic.clear();
     slowSpeed = GameFontProfile::instance()->fontSlowSpeed;
-    const auto tellAgain = [](int, const EventArgs&) {
-        if (IsUntold()) TellChosenFont();
-    };
-    EventManager::AddStaticHandler(tellAgain, {EEvent::Net_ReConnect_Success});
+    EventManager::AddStaticHandlerOnce(&TellAgain, {EEvent::Net_ReConnect_Success});
 }
 
 void ZelGameFontLogic::SetDataByServer(const std::string& fontName, int lineSpace, int fontSpeed) {

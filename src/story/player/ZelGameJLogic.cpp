@@ -65,14 +65,14 @@ ZelGameJLogic::~ZelGameJLogic() {
 }
 
 void ZelGameJLogic::Init() {
-    EventManager::AddStaticHandler(&FrontActionEv, {EEvent::Stage_FrontAction});
-    EventManager::AddStaticHandler(&NextActionEv, {EEvent::Stage_NextAction});
-    EventManager::AddStaticHandler(&CurrentActionCompleted, {EEvent::Stage_CurActionCompleted});
-    EventManager::AddStaticHandler(&JumpActionEv, {EEvent::Stage_JumpKeyAction});
-    EventManager::AddStaticHandler(&OnClickNext, {EEvent::Stage_OnClick});
-    EventManager::AddStaticHandler(&PauseEv, {EEvent::Stage_Pause});
-    EventManager::AddStaticHandler(&ResumeEv, {EEvent::Stage_Resume});
-    EventManager::AddStaticHandler(&Stage_End, {EEvent::Stage_End});
+    EventManager::AddStaticHandlerOnce(&FrontActionEv, {EEvent::Stage_FrontAction});
+    EventManager::AddStaticHandlerOnce(&NextActionEv, {EEvent::Stage_NextAction});
+    EventManager::AddStaticHandlerOnce(&CurrentActionCompleted, {EEvent::Stage_CurActionCompleted});
+    EventManager::AddStaticHandlerOnce(&JumpActionEv, {EEvent::Stage_JumpKeyAction});
+    EventManager::AddStaticHandlerOnce(&OnClickNext, {EEvent::Stage_OnClick});
+    EventManager::AddStaticHandlerOnce(&PauseEv, {EEvent::Stage_Pause});
+    EventManager::AddStaticHandlerOnce(&ResumeEv, {EEvent::Stage_Resume});
+    EventManager::AddStaticHandlerOnce(&Stage_End, {EEvent::Stage_End});
     stageMono = nullptr;
 }
 

@@ -127,6 +127,9 @@ TEST_F(CommentTest, EachTextGetsItsOwnIdAlsoWhenOneBetweenIsRefused) {
     BlockedTextLogic::Instance->Load(R"([{"word":"kraken"}])");
     library.RequestComment(CommentType::Normal);
     Settle();
+    const auto onCover = [&, before = library.bookDetail->commentNumber](int written) {
+        return Wait([&] { return library.bookDetail->commentNumber == before + written; });
+    };
     for (const char* text : {"First, a Kraken", " ", "Third"}) library.RequestCommentSubmit("", text);
     EXPECT_EQ(Sent(1042).front().GetText("commentText"), "First, a ******");
     for (const Column column : {Column::Hot, Column::New}) {
@@ -136,14 +139,14 @@ TEST_F(CommentTest, EachTextGetsItsOwnIdAlsoWhenOneBetweenIsRefused) {
         EXPECT_EQ(rows[0]->ID, rows[1]->ID + 1);
     }
     EXPECT_TRUE(Wait([&] { return player.commentCount() == 2; }));
-    const int shown = library.bookDetail->commentNumber;
+    EXPECT_TRUE(onCover(2));
 
     library.RequestCommentDelete(store.Comments(Column::New)[0]->ID);
     library.RequestCommentDelete(store.Comments(Column::New)[2]->ID);  // somebody else's
     Settle();
     EXPECT_EQ(store.Comments(Column::Hot).size(), 11u);
     EXPECT_TRUE(Wait([&] { return player.commentCount() == 1; }));
-    EXPECT_EQ(library.bookDetail->commentNumber, shown - 1) << "on the cover";
+    EXPECT_TRUE(onCover(1));
 }
 
 TEST_F(CommentTest, WhatTheReaderWroteAndLikedIsCountedByTheServer) {

@@ -157,15 +157,15 @@ protected:
     }
 
     // What has been asked for since the last call, each with the range that was wanted.
-    std::vector<std::string> Fetched() const {
+    std::vector<std::string> Fetched() {
         std::vector<std::string> paths;
-        for (const core::Json list = core::Json::Parse(publisher.Tell("fetched"));
-             const core::Json& each : list.Items()) {
+        const core::Json list = core::Json::Parse(publisher.Tell("fetched"));
+        for (; fetchedBefore < list.Count(); ++fetchedBefore) {
+            const core::Json& each = list[fetchedBefore];
             const std::string path = each.GetText("path");
             if (each.GetText("method") == "GET")
                 paths.push_back(path.substr(path.rfind('/') + 1) + each.GetText("range"));
         }
-        publisher.Tell("forget");
         return paths;
     }
     bool Wait(const std::function<bool()>& holds) { return device.Wait(holds, 100); }
@@ -203,6 +203,7 @@ protected:
     Folder data;
     Device device{publisher, data.path};
     LogWatch log;
+    std::size_t fetchedBefore = 0;
 };
 
 TEST_F(BookDownloads, OnlyAChapterThatUnpacksIsKept) {

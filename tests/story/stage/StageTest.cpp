@@ -6,6 +6,7 @@
 #include "app/time/CoroutineManager.h"
 #include "engine/ui/Canvas.h"
 #include "hotfix/ScriptManager.h"
+#include "net/account/PlayerLogic.h"
 #include "story/data/chapter/ZelJDNode.h"
 #include "story/data/state/ZelGameUIData.h"
 #include "story/player/ZelGameFontLogic.h"
@@ -388,6 +389,19 @@ TEST_F(Stage, PricesAreNumbersVariablesOrPaidAlready) {
     EXPECT_THAT(prices, testing::ElementsAre(6, 7, 0, 0));
     EXPECT_TRUE(All<OviBranchOptionWidget>().back()->payMoneyImageForText->Owner().Active());
     EXPECT_TRUE(UI::CtrlFrameFront::showDiamond);
+}
+
+TEST_F(Stage, APaidOptionGetsItsAnswerBehindAListenerThatEndsTheEvent) {
+    EventManager::AddStaticHandler([](int, const EventArgs&) { throw std::runtime_error("a slip"); },
+                                   {EEvent::CheckUserPayState});
+    PlayerLogic::playerData->bank->UpdateCurrency(Json::Object({{"freeDiamond", 9}}));
+    Play(Choice("Well?", Json::Object(), "Yes", {"6"}));
+    Pass(3.2);
+    OviBranchOptionWidget& option = *All<OviBranchOptionWidget>().at(0);
+    option.ExecClicked();
+    ASSERT_TRUE(option.isWaittingCallBack);
+    Pass(0.1);
+    EXPECT_FALSE(option.isWaittingCallBack);
 }
 
 TEST_F(Stage, ATapMeantForTheLineBeforePicksNoPicture) {

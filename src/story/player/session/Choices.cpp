@@ -25,7 +25,10 @@ core::Json ChoiceBody(const std::string& lineKey, const std::string& actionKey) 
 void EndPayCheck(bool canPay) {
     UI::UIManager::instance->ClosePanel_Waitting();
     GameLogic::isWaitForNetBack = false;
-    EventManager::SendEvent(EEvent::CheckUserPayState, {canPay});
+    const EventId event = EEvent::CheckUserPayState;
+    const GlobalEventHandler asker = std::exchange(openBook.payAsker, {});
+    EventManager::SendEvent(event, {canPay});
+    asker(event, {canPay});
 }
 
 }  // namespace
@@ -103,7 +106,9 @@ void GameLogic::ReceiveSelectBranchOption(NetProtocol& reply) {
 
 // --- Whether the reader can pay
 
-void GameLogic::CheckPayOpitionState(const std::string& lineKey, const std::string& actionKey, int diamond) {
+void GameLogic::CheckPayOpitionState(const std::string& lineKey, const std::string& actionKey, int diamond,
+                                     const GlobalEventHandler& asker) {
+    openBook.payAsker = asker;
     if (useLocalChapter) return CoroutineManager::NextFrameExec(WhileOpen([] { EndPayCheck(true); }));
     core::Json body = ChoiceBody(lineKey, actionKey);
     if (diamond > 0) body.Set("diamond", diamond);

@@ -186,7 +186,7 @@ void OviBranchOptionWidget::ExecClicked() {
     if (const auto* list = Owner().GetInParents<SelectBranchMono>(); list && list->AwaitsAnswer()) return;
     if (!Owner().ActiveSelf()) ShowPlayAnimation();  // the countdown was shorter than its way onto the stage
     isWaittingCallBack = true;
-    GameLogic::CheckPayOpitionState(currentKey, "p", payDiamond);
+    GameLogic::CheckPayOpitionState(currentKey, "p", payDiamond, {this, &OviBranchOptionWidget::CheckUserPayStateOver});
 }
 
 void OviBranchOptionWidget::CheckUserPayStateOver(int, const EventArgs& args) {

@@ -187,7 +187,8 @@ void UISelectModel::OnClick_Buy() {
         return CheckBuyStateSuccess();
     isWaittingCallBack = true;
     LockWhileBusy();
-    GameLogic::CheckPayOpitionState(ChooserRow(), m_CurrentSelectData->val, price);
+    GameLogic::CheckPayOpitionState(ChooserRow(), m_CurrentSelectData->val, price,
+                                    {this, &UISelectModel::CheckUserPayStateOver});
 }
 
 void UISelectModel::CheckUserPayStateOver(int, const EventArgs& args) {
