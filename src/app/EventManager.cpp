@@ -4,7 +4,6 @@
 #include <cmath>
 #include <limits>
 
-#include "app/SendOrFail.h"
 #include "core/Log.h"
 
 void EventManager::Handlers::Add(const GlobalEventHandler& handler) {
@@ -50,15 +49,10 @@ public:
     static inline Sending* last = nullptr;
 };
 
-bool senderListens = false;  // to the failures of what is sent next
-
-// The one place where the app's own events are kept from failing.
-void Guarded(EventId event, auto send) {
-    const bool tells = std::exchange(senderListens, false);
+void LogFailure(EventId event, auto send) {
     try {
         send();
     } catch (const std::exception& error) {
-        if (tells) throw;
         core::Log::Error("Not everybody has heard of the event {}: {}", core::TypeOf<EEvent>().ToText(&event.value),
                          error.what());
     }
@@ -66,7 +60,7 @@ void Guarded(EventId event, auto send) {
 
 }  // namespace
 
-std::shared_ptr<EventArgs> ShareArguments(const EventArgs& args) {
+std::shared_ptr<EventArgs> EventManager::ShareArguments(const EventArgs& args) {
     for (const Sending* each = Sending::last; each; each = each->outer)
         if (each->args.get() == &args) return each->args;
     return std::make_shared<EventArgs>(args);
@@ -93,14 +87,11 @@ void EventManager::ClearStaticHandler(EventId event) {
     if (Handlers* handlers = Find(eventStaticDict, event)) handlers->Clear();
 }
 void EventManager::SendEvent(EventId event, const EventArgs& args) {
-    Handlers* const handlers = Find(eventStaticDict, event);
-    Guarded(event, [&] {
-        if (handlers && !handlers->list.empty()) handlers->Send(event, *Sending(args).args);
-    });
+    LogFailure(event, [&] { SendOrFail(event, args); });
 }
-void SendOrFail(EventId event, const EventArgs& args) {
-    senderListens = true;
-    EventManager::SendEvent(event, args);
+void EventManager::SendOrFail(EventId event, const EventArgs& args) {
+    Handlers* const handlers = Find(eventStaticDict, event);
+    if (handlers && !handlers->list.empty()) handlers->Send(event, *Sending(args).args);
 }
 
 EventManager::EventManager() {
@@ -121,15 +112,12 @@ void EventManager::ClearAllHandler() {
     for (auto& [event, handlers] : eventDict) handlers.Clear();
 }
 void EventManager::SendEv(EventId event, const EventArgs& args) {
-    Guarded(event, [&] {
-        const Sending sending(args);
-        for (Table* const table : {&eventDict, &eventStaticDict})
-            if (Handlers* handlers = Find(*table, event)) handlers->Send(event, *sending.args);
-    });
+    LogFailure(event, [&] { SendEvOrFail(event, args); });
 }
-void SendEvOrFail(EventId event, const EventArgs& args) {
-    senderListens = true;
-    EventManager::instance->SendEv(event, args);
+void EventManager::SendEvOrFail(EventId event, const EventArgs& args) {
+    const Sending sending(args);
+    for (Table* const table : {&eventDict, &eventStaticDict})
+        if (Handlers* handlers = Find(*table, event)) handlers->Send(event, *sending.args);
 }
 
 // Scripts name an event by its value of EEvent or by a number, which are two types to them.
@@ -154,7 +142,7 @@ struct BusBy {
         EventManager::DelStaticHandler(event, handler);
     }
     static void ClearStaticHandler(Event event) { EventManager::ClearStaticHandler(event); }
-    static void SendEvent(Event event, const EventArgs& args) { SendOrFail(event, WithIntegers(args)); }
+    static void SendEvent(Event event, const EventArgs& args) { EventManager::SendOrFail(event, WithIntegers(args)); }
 
     static void AddHandler(const GlobalEventHandler& handler, const Events& events) {
         EventManager::instance->AddHandler(handler, {events.begin(), events.end()});
@@ -163,7 +151,9 @@ struct BusBy {
         EventManager::instance->DelHandler(event, handler);
     }
     static void ClearHandler(Event event) { EventManager::instance->ClearHandler(event); }
-    static void SendEv(Event event, const EventArgs& args) { SendEvOrFail(event, WithIntegers(args)); }
+    static void SendEv(Event event, const EventArgs& args) {
+        EventManager::instance->SendEvOrFail(event, WithIntegers(args));
+    }
 };
 }  // namespace
 

@@ -8,7 +8,8 @@
 //
 // A handler that fails ends the sending, and so does one that changes the list of the very event that is being sent;
 // what registers for the event that created it does so at the end of the frame. The app logs that and goes on with what
-// it was doing; who wants the error uses SendOrFail.h, as scripts do.
+// it was doing: nearly every step of the start and of a book's opening sends an event, and whoever listens may have
+// come after the release.
 
 #include <cstdint>
 #include <initializer_list>
@@ -46,6 +47,11 @@ public:
     static void ClearStaticHandler(EventId event);
     // Costs nothing worth counting when nobody listens.
     static void SendEvent(EventId event, const EventArgs& args = {});
+    // The sender gets the error of a handler that fails. So does a script.
+    static void SendOrFail(EventId event, const EventArgs& args = {});
+    // What a handler has been given, to be kept. All handlers of one event have the same arguments, and each finds what
+    // those before it have changed.
+    static std::shared_ptr<EventArgs> ShareArguments(const EventArgs& args);
 
     // Handlers of this object, for scripts; only events of EEvent have them.
     EventManager();
@@ -55,6 +61,7 @@ public:
     void ClearHandler(EventId event);
     void ClearAllHandler();
     void SendEv(EventId event, const EventArgs& args = {});
+    void SendEvOrFail(EventId event, const EventArgs& args = {});
 
 private:
     struct Handlers {

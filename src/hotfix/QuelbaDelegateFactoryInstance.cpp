@@ -4,7 +4,7 @@
 #include <deque>
 #include <functional>
 
-#include "app/SendOrFail.h"
+#include "app/EventManager.h"
 #include "app/time/TimerManager.h"
 #include "engine/scene/Math.h"
 #include "hotfix/ScriptManager.h"
@@ -94,7 +94,7 @@ core::Any TimerCall(const CallbackRef& call) {
 
 core::Any EventCall(const CallbackRef& call) {
     return GlobalEventHandler(call.get(), [call](int event, const EventArgs& args) {
-        (*call)(ScriptValue::Null, event, ShareArguments(args));
+        (*call)(ScriptValue::Null, event, EventManager::ShareArguments(args));
     });
 }
 

@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include "app/EventManager.h"
-#include "app/SendOrFail.h"
 #include "app/time/CoroutineManager.h"
 #include "app/time/TimerManager.h"
 #include "engine/Engine.h"
@@ -65,19 +64,19 @@ TEST_F(Bus, HandlersRunInTheirOrderAndAreFoundByObjectAndMethod) {
 TEST_F(Bus, AFailureOrAChangedListReachesTheSenderThatWantsIt) {
     EventManager::AddStaticHandler({&a, &Listener::Leave}, {1});
     EventManager::AddStaticHandler({&b, &Listener::Hear}, {1});
-    EXPECT_THROW(SendOrFail(1), std::logic_error);
+    EXPECT_THROW(EventManager::SendOrFail(1), std::logic_error);
     EXPECT_THAT(heard, ElementsAre("a leaves"));
     EventManager::SendEvent(1);
     EXPECT_THAT(heard, ElementsAre("a leaves", "b"));
 
     // The last handler changes it, too late for anybody but the sender.
     EventManager::AddStaticHandler({&a, &Listener::Leave}, {1});
-    EXPECT_THROW(SendOrFail(1), std::logic_error);
+    EXPECT_THROW(EventManager::SendOrFail(1), std::logic_error);
 
     EventManager::AddStaticHandler({&a, &Listener::Fail}, {2});
     EventManager::AddStaticHandler({&b, &Listener::Hear}, {2});
     heard.clear();
-    EXPECT_THROW(SendOrFail(2), std::runtime_error);
+    EXPECT_THROW(EventManager::SendOrFail(2), std::runtime_error);
     EXPECT_NO_THROW(EventManager::SendEvent(2));
     EXPECT_NO_THROW(manager.SendEv(2));
     EXPECT_TRUE(heard.empty());

@@ -8,7 +8,7 @@
 
 #include "app/Config.h"
 #include "app/ConfigLogic.h"
-#include "app/SendOrFail.h"
+#include "app/EventManager.h"
 #include "app/SystemLogic.h"
 #include "app/audio/AudioManager.h"
 #include "app/start/MainLogic.h"
@@ -190,8 +190,8 @@ TEST(Start, EventOfAStartedServiceIsCounted) {
     EventManager::SendEvent(EEvent::CTRL_LogicInit, {core::Any()});
     EventManager::SendEvent(EEvent::CTRL_LogicInit, {"books"});
     EXPECT_EQ(MainLogic::instance->initCompletedCount, 1);
-    EXPECT_THROW(SendOrFail(EEvent::CTRL_LogicInit, {5}), std::exception);
-    EXPECT_THROW(SendOrFail(EEvent::CTRL_LogicInit), std::exception);
+    EXPECT_THROW(EventManager::SendOrFail(EEvent::CTRL_LogicInit, {5}), std::exception);
+    EXPECT_THROW(EventManager::SendOrFail(EEvent::CTRL_LogicInit), std::exception);
 }
 
 TEST(Start, ScriptsReachBothTablesOfTheBus) {

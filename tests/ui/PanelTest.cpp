@@ -1,7 +1,7 @@
 #include <functional>
 
 #include "PanelFixture.h"
-#include "app/SendOrFail.h"
+#include "app/EventManager.h"
 #include "core/Ed25519.h"
 #include "core/Files.h"
 #include "core/TemporaryFolder.h"
@@ -310,7 +310,8 @@ TEST_F(PanelsTest, OpenedByEventsWithNamesOrNumbers) {
     EventManager::SendEvent(EEvent::UI_Show, {std::string("UISet"), std::string("Null"), 3});
     Pass(0.05);
     EXPECT_EQ(Set().GetBaseUI()->Owner().Parent()->name, "Window");
-    EXPECT_THROW(SendOrFail(EEvent::UI_Show, {std::string("UISet"), std::string("Nope")}), std::invalid_argument);
+    EXPECT_THROW(EventManager::SendOrFail(EEvent::UI_Show, {std::string("UISet"), std::string("Nope")}),
+                 std::invalid_argument);
     EventManager::SendEvent(EEvent::UI_Remove, {std::string("UISet")});
     EXPECT_FALSE(Set().GetBaseUI());
 }

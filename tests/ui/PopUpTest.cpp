@@ -1,5 +1,5 @@
 #include "PanelFixture.h"
-#include "app/SendOrFail.h"
+#include "app/EventManager.h"
 #include "engine/anim/Emitter.h"
 #include "engine/input/Pointers.h"
 #include "engine/ui/ScrollView.h"
@@ -171,7 +171,7 @@ TEST_F(PopUpTest, AnOverlayTakesEveryTouchButThoseForAQuestion) {
 TEST_F(PopUpTest, AnEventMayNameOnlyAText) {
     EventManager::SendEvent(EEvent::MessageBox, {std::string("T_All")});
     EXPECT_EQ(Shown<UIMessageBox>(EUIPanel::UIMessageBox).txt_title->Text(), "Title");
-    EXPECT_THROW(SendOrFail(EEvent::MessageBox, {std::string("a"), std::string("b"), 1}), std::exception);
+    EXPECT_THROW(EventManager::SendOrFail(EEvent::MessageBox, {std::string("a"), std::string("b"), 1}), std::exception);
 }
 
 TEST_F(PopUpTest, ANoticeRisesAndFalls) {
