@@ -64,6 +64,15 @@ TEST_F(BadgeTest, TheDiamondRocksFirstAndThenTheTicket) {
     EXPECT_EQ(bar.animator->Current(), "Bookcoupons");
 }
 
+TEST_F(BadgeTest, ThePillsGrowWithWhatTheyShow) {
+    const UITitle& bar = Block<UITitle>(R"(<Use template="money"/>)");
+    for (const auto& number : {bar.txt_diamond, bar.txt_coupons}) {
+        number->SetNumber(888'888);
+        Pass(0.1);
+        EXPECT_GE(number->Transform().Width(), number->m_text->PreferredWidth()) << number->m_text->Text();
+    }
+}
+
 TEST_F(BadgeTest, ATileShowsItsBookAndOpensWhatItsStatusAllows) {
     ItemBook& tile = Block<ItemBook>(R"(<Use template="book-row"/>)");
     const auto book = std::make_shared<BookInformation>(core::Json::Parse(
