@@ -25,7 +25,8 @@ TEST_F(SearchTest, BooksAreFoundByKeywordNameOrTag) {
     UIBookAll& page = Open();
     EXPECT_TRUE(page.search->fhistory->empty->Active());
     Reply(&BookLogic::OnReceive_BookSearchRecommend,
-          R"({"allSearchKeywordBook":[{"keyword":"Café nights","bookList":[{"bookId":"c"}]}]})");
+          R"({"allSearchKeywordBook":[{"keyword":"Café nights","weight":1,"bookList":[{"bookId":"c"}]},
+              {"keyword":"夜","bookList":[{"bookId":"b"}]}]})");
     const std::pair<const char*, Texts> cases[] = {{"SEA", {"a", "b"}},
                                                    {"storms ", {"a"}},
                                                    {"storm", {}},

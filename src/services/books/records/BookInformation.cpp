@@ -99,7 +99,7 @@ std::string SearchWords(std::string_view text) {
 
 std::string SearchForms(std::string_view text) {
     const std::string words = SearchWords(text), typed = SearchWords(BlockedTextLogic::Typable(text));
-    return typed == words ? words : words + '\n' + typed;
+    return typed.empty() || typed == words ? words : words + '\n' + typed;
 }
 
 bool IsSought(std::string_view forms, const std::string& words, bool alone) {
