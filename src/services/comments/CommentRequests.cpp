@@ -466,8 +466,10 @@ void BookLogic::OnReceive_CommentDynamicLikeList(NetProtocol& protocol) {
 }
 
 void BookLogic::RequestCommentInteraction() {
-    // A thread that is still held, as of a comment written at a book's end, lacks the very answer that is news now.
-    bookComment->Reset({CommentColumn::Hot, CommentColumn::New, CommentColumn::Interaction});
+    // A thread that is still held, as of a comment written at a book's end, or from a list whose page came after it was
+    // closed, lacks the very answer that is news now.
+    using enum CommentColumn;
+    bookComment->Reset({Hot, New, Dynamic, Interaction});
     bookComment->book.clear();
     RequestCommentInteractList();
     RedDotLogic::Instance->SetActive(RedKey::Interact, false);

@@ -204,6 +204,7 @@ TEST_F(CommentTest, AThreadIsFetchedAnsweredAndThinned) {
     EXPECT_EQ(thread->number, 5);
     EXPECT_EQ(thread->additionals[0]->content, "To the comment");
 
+    store.AddOrReplace(2, thread, -1);  // a page that came after its list was closed
     library.RequestCommentInteraction();
     Reply(1109, R"({"interactStatus":true})");
     EXPECT_FALSE(RedDotLogic::Instance->Get({RedKey::Interact})) << "the reader is looking at them";
