@@ -309,6 +309,7 @@ TEST_F(Runtime, ScriptsCallFunctionsByPath) {
     const auto book = std::make_shared<Quelba::Guest>(*ScriptManager::script, "tab");
     book->LoadString("book", "function f() { return 'read' }");
     EXPECT_EQ(Run("return Call('f') + ' ' + f()"), "true read");
+    EXPECT_EQ(Run("return importType('HotFix.ScriptBase').ScriptStaticCall('f') + ' ' + f()"), "true read");
     EXPECT_EQ(log, "");
     EXPECT_FALSE(HotFix::ScriptBase::ScriptStaticCall("Shop", "Buy"));
     EXPECT_THAT(log, HasSubstr("ScriptComponent.Call is error func:Shop.Buy  "));
