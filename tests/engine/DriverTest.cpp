@@ -140,6 +140,15 @@ TEST_F(DriverTest, AWaitEndsWhenAllHasComeToRest) {
     EXPECT_NEAR(waited("wait Panel/ok"), 2, 0.2);
 }
 
+TEST_F(DriverTest, AButtonThatWasWaitedForTakesTheNextTap) {
+    SceneObject& small = *panel.Child("row/small");
+    small.Get<Button>()->onClick.Add(core::Delegate<void()>([&] { small.SetActive(false); }));
+    int clicks = 0;
+    panel.Child("row")->Get<Button>()->onClick.Add(core::Delegate<void()>([&] { ++clicks; }));
+    EXPECT_EQ(Drive("tap Panel/row/small\nwait Panel/row\ntap 450 450"), "");
+    EXPECT_EQ(clicks, 1);
+}
+
 TEST_F(DriverTest, TheLastStepMayEndTheApp) {
     Driver::AddSituation("quit", [this] { engine.Quit(); });
     EXPECT_EQ(Drive("show quit\n# nothing more\n"), "");

@@ -15,6 +15,7 @@
 #include "engine/anim/Animator.h"
 #include "engine/input/Pointers.h"
 #include "engine/platform/StepWords.h"
+#include "engine/ui/Controls.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/InputField.h"
 #include "engine/ui/Label.h"
@@ -95,6 +96,12 @@ bool IsMoving(const SceneObject& object) {
         for (const auto& component : around->Components())
             if (moves(component.get())) return true;
     return std::ranges::any_of(object.GetAll<Component>(), moves);
+}
+
+// A button that has just come under the finger, or named its price, takes no tap for a moment.
+bool MayBeTapped(SceneObject& object) {
+    Pointers& pointers = *Engine::Get().pointers;
+    return !object.Get<Button>() || pointers.TakesTap(pointers.ToPixels(object.Transform().WorldRect().Center()));
 }
 
 bool IsWithin(const SceneObject* object, const SceneObject& around) {
@@ -272,6 +279,7 @@ void Driver::Wait(StepWords& words) {
             lack = gone                                       ? " is still shown"
                    : still < kStill                           ? " does not come to rest"
                    : !text.empty() && TextOf(*object) != text ? " shows \"" + TextOf(*object) + "\""
+                   : !MayBeTapped(*object)                    ? " takes no tap yet"
                                                               : "";
             if (lack.empty()) return;
         } else if (gone) {

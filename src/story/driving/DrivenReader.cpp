@@ -12,6 +12,7 @@
 #include "story/player/ui/ZelGameUILogic.h"
 #include "story/stage/StageMono.h"
 #include "story/stage/choices/OviBranchOptionWidget.h"
+#include "story/stage/frames/OviTypewriterWidget.h"
 
 namespace {
 
@@ -27,6 +28,13 @@ bool ChapterHasEnded() { return ZelGameJLogic::runState == GameRunState::End && 
 std::vector<OviBranchOptionWidget*> OptionsOnStage() {
     if (!ZelGameJLogic::stageMono) return {};
     return ZelGameJLogic::stageMono->Owner().GetAll<OviBranchOptionWidget>();
+}
+
+// Of a long line, which waits for a tap to go on.
+bool StandsAtPage() {
+    StageMono* const stage = ZelGameJLogic::stageMono.Get();
+    return stage && stage->HidesWords() &&
+           std::ranges::none_of(stage->Owner().GetAll<OviTypewriterWidget>(), &OviTypewriterWidget::playing);
 }
 
 // A point at which a touch reaches no button and no panel. Without the stage, the list of lines takes it.
@@ -95,7 +103,8 @@ void DrivenReader::AwaitShowing(ZelJDNode& node) {
     const auto isShown = [&] {
         if (!GameLogic::inGame || driver.IsShown("UILoadingBook")) return false;
         if (node.type() == ZelType::Command) return true;
-        if (node.type() != ZelType::Branch) return !ZelGameJLogic::animationPlaying && ZelGameJLogic::GetCompleted();
+        if (node.type() != ZelType::Branch)
+            return !ZelGameJLogic::animationPlaying && (ZelGameJLogic::GetCompleted() || StandsAtPage());
         const auto options = OptionsOnStage();
         engine::Pointers& pointers = *engine::Engine::Get().pointers;
         return options.size() >= ZelGameJLogic::GetOptions(node).size() &&

@@ -73,13 +73,19 @@ void AwaitConnection(engine::Driver& driver, engine::StepWords&) {
     Await(driver, "the connection", NetManager::NetIsOpen);
 }
 
-// Until each fetched picture on the screen is the one that was asked for.
+// Until each fetched picture on the screen is the one that was asked for, or the server does not have it.
 void AwaitPictures(engine::Driver& driver, engine::StepWords&) {
+    constexpr double kAnswered = 1;  // seconds without a request
+    const double& now = engine::Engine::Get().time.app;
+    double asked = now;
     const engine::SceneObject& root = engine::Engine::Get().scene.Root();
     const auto lacks = [&root](const RenewableAsset* view) {
         return view->key != view->current && view->Transform().WorldRect().Overlaps(root.Transform().WorldRect());
     };
-    Await(driver, "a picture", [&] { return std::ranges::none_of(root.GetAll<RenewableAsset>(), lacks); });
+    Await(driver, "a picture", [&] {
+        if (engine::Outstanding::Count() > 0) asked = now;
+        return now > asked + kAnswered || std::ranges::none_of(root.GetAll<RenewableAsset>(), lacks);
+    });
     driver.Frame();
 }
 

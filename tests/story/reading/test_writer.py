@@ -14,7 +14,7 @@ class Writer(ReadingTest):
             (self.folder / name).parent.mkdir(parents=True, exist_ok=True)
             (self.folder / name).write_text(text)
         steps = re.search(r"```\n(wait .*?)```", manual, re.S)[1]
-        steps += f"{CLAIM}wait UIBookCompleted\n{LEAVE}open night-bus\nwait UIBookCover/txt_completed \"To be continued\"\n"
+        steps += f"{CLAIM}wait UIBookCompleted\n{LEAVE}open night-bus\npictures\nwait UIBookCover/txt_completed \"To be continued\"\n"
         world = self.world(books=self.folder / "shelf").run(steps)
         self.assertEqual(world.texts("night")[3:], [
             "Step out", "The grass is warm, as if somebody had just got up.",

@@ -131,6 +131,11 @@ class OtherViews(StageTest):
                   "expect StageMono/videoDefaultHead on\nexpect BGTel/BlurEffect on\n"
                   "read until 6\nexpect StageMono/videoDefaultHead off\nexpect BGTel/BlurEffect off\n")
 
+    def test_a_driven_reader_does_not_stand_still_at_a_long_line_in_a_call(self):
+        world = self.play([phone("Tel", "bram"), says("bram", 60 * "Up or down? "), command("stage.main"), line("End")],
+                          "read until 2\nsleep 1\nstage call\nread until 4\n")
+        self.assertRegex((world.folder / "call.tsv").read_text(), r"\t00:0\d\t")
+
     def test_whoever_asks_in_a_call_keeps_their_name(self):
         self.play([phone("Tel", "bram"), asks("bram", "Well?", 3), option("One"), asks("mira", "What now?", 5, ml=True), option("Two"),
                    command("stage.main"), line("End")],
