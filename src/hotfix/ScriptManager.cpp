@@ -210,7 +210,7 @@ void ScriptManager::Test() {
 CLASS_MEMBERS(ScriptManager, core::Object, PROPERTY(instance), Init, LoadMainScript, Execute, RunScriptFile,
               OVERLOAD(ExecuteFunc, ScriptValue(const std::string&, const std::optional<std::string>&)),
               OVERLOAD(ExecuteFunc, ScriptValue(const std::string&, const std::vector<core::Any>&)), ExecuteVariable,
-              AddBindScript, AddMonoBindScript, InstanceBindScript, Test, ADAPTED(ScriptCall),
-              Breathe, STATIC_PROPERTY(script, &Runtime))
+              AddBindScript, AddMonoBindScript, InstanceBindScript, Test, ADAPTED(ScriptCall), Breathe,
+              STATIC_PROPERTY(script, &Runtime))
 
 }  // namespace Quelba

@@ -81,11 +81,11 @@ TEST_F(PackTest, TheVersionRisesWithEveryChangeAndOnlyThen) {
 
 TEST_F(PackTest, WhatTheAppCouldNotReadIsNotPublished) {
     const int version = Version();
-    const auto complaint = [&] {
+    const auto complaint = [&](bool isRefused = true) {
         const std::string log = folder.path + "/log";
         const auto line =
             fmt::format(BINARY_DIR "/pack publish {} {} {}/keys >/dev/null 2>{}", assets, content, folder.path, log);
-        EXPECT_NE(std::system(line.c_str()), 0);
+        EXPECT_EQ(std::system(line.c_str()) != 0, isRefused);
         return *Files::Read(log);
     };
     Edit("layouts/blocks/row.xml", "<Block>\n    <Object/>\n<Block>");
@@ -95,6 +95,8 @@ TEST_F(PackTest, WhatTheAppCouldNotReadIsNotPublished) {
     EXPECT_THAT(complaint(), testing::HasSubstr("texts/language.json, line 2, column 2: "));
     Edit("texts/language.json", "[]");
     EXPECT_GE(Version(), version);
+    fs::remove_all(folder.path + "/keys");
+    EXPECT_THAT(complaint(false), testing::HasSubstr("/keys had no keys, and has new ones now"));
 }
 
 // The app itself ships none of this.

@@ -1,5 +1,6 @@
 #include "script/machine/LongRuns.h"
 
+#include <fmt/format.h>
 #include <pthread.h>
 
 #include <chrono>
@@ -28,7 +29,9 @@ LongRuns::~LongRuns() {
 }
 
 void LongRuns::BeginCall(ScriptContext& begun) {
-    if (begun.isEndless) throw ExecutionException("This function ran without end before. It is not called again.");
+    if (begun.isEndless)
+        throw ExecutionException(fmt::format("The function at {}:{} ran without end before. It is not called again.",
+                                             begun.loaded.breviary, begun.function.scriptInstructions[0].line));
     called = &begun;
     last.store(last.load(std::memory_order_relaxed) + 1, std::memory_order_relaxed);
 }
