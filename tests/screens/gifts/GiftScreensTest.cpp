@@ -228,6 +228,11 @@ TEST_F(GiftScreensTest, TheAmountStaysWithinWhatIsOwned) {
     EXPECT_TRUE(!Seen(view.useBtn) && !Seen(view.valueInput) && view.content->Height() == 520);
 }
 
+TEST_F(GiftScreensTest, NoLongTextHidesWhatABoxHolds) {
+    const UIItemInfo& view = Show<UIItemInfo>("item-full", EUIPanel::UIItemInfo);
+    EXPECT_GT(view.giftObj->Transform().WorldRect().y, view.obj_use->Transform().WorldRect().Top());
+}
+
 TEST_F(GiftScreensTest, AnItemThatRanOutGoesWhenItIsPressed) {
     UIMyBag& view = Show<UIMyBag>("bag", EUIPanel::UIMyBag);
     view.items[1]->itemDatas[0]->remainSecond = 0;
