@@ -89,8 +89,9 @@ class Choices(StageTest):
     def test_a_choice_that_offers_nothing_is_no_dead_end(self):
         tap = "wait UIClick/effect_tips\ntap 498 700\n"
         self.play([{**asks("mira", "Well?", 2), "ne": "3"}, option("A", pre=[call("never")]),
-                   {**asks(None, "Which one?", 2, type="selectImage"), "ne": "4"}, line("After"), line("End")],
-                  f"read until 1\n{tap}read until 3\n{tap}read until 5\n")
+                   {**asks(None, "Which one?", 2, type="selectImage"), "ne": "4"}, phone("Sms", "teo"),
+                   {**asks("", "And now?", 2), "ne": "6"}, command("stage.main"), line("End")],
+                  f"read until 1\n{tap}read until 3\n{tap}read until 5\n{tap}read until 7\n")
 
     def test_one_picture_choice_after_another(self):
         self.play([asks(None, "First?", 2, 3, type="selectImage"), picture("A", "coin", "6", ne="4"), picture("B", "key", ne="4"),

@@ -122,10 +122,12 @@ void ZelGameUILogic::Run(ZelJDNode& node) {
     if (!m_CtrlClick) return;
     m_CtrlClick->ResetTiming();
     const bool line = node.type() == ZelType::Narrative || node.type() == ZelType::CharactorDialog;
-    const bool isDeadEnd = node.type() == ZelType::Branch && ZelGameJLogic::GetOptions(node).empty();
     const ZelStageRef stage = node.ownStage() ? node.ownStage() : ZelGameJLogic::stage;
     const bool isMain = stage && stage->eStage == EStage::Main;
-    if (ZelGameJLogic::isPlaying() && (line || isDeadEnd) && isMain) m_CtrlClick->StartTiming();
+    // On the phone, too, nobody would think of a tap where a choice offers nothing.
+    const bool isDeadEnd =
+        !GameLogic::onlyTextRead && node.type() == ZelType::Branch && ZelGameJLogic::GetOptions(node).empty();
+    if (ZelGameJLogic::isPlaying() && ((line && isMain) || isDeadEnd)) m_CtrlClick->StartTiming();
 }
 
 void ZelGameUILogic::Reset(bool) {
