@@ -317,7 +317,7 @@ TEST_F(PopUps, ASignsPictureSlidesTheWayThatItsPresetSays) {
 
 TEST_F(PopUps, TheMapRemembersWhereTheReaderHasBeen) {
     const auto visit = [&](int place) {
-        Do("open.maze", fmt::format(R"({{"op": true, "position": "{}"}})", place));
+        Do("open.maze", fmt::format(R"({{"op": true, "paths": ["quay"], "position": "{}"}})", place));
         std::vector<std::string> seen{Marks(The<UIMaze>("UIMaze").handles)};
         for (const auto& each : The<UIMaze>("UIMaze").item_maze)
             seen.push_back(Marks(each->obj_status) +

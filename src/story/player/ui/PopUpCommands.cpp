@@ -51,9 +51,9 @@ std::string Saved(const std::string& key) { return Extensions::GetValue(Logic::m
 
 // One that the story has closed is made anew, so that it shows nothing of what it was.
 template <class Game>
-Game* FindGame(const std::string& layout, const char* progress, const char* names) {
+Game* FindGame(const std::string& layout, const char* progress) {
     engine::SceneObject* const before = Logic::GetStageObject(layout);
-    if (before && Saved(progress).empty() && Saved(names).empty()) before->Destroy();
+    if (before && Saved(progress).empty()) before->Destroy();
     return Find<Game>(layout);
 }
 
@@ -321,7 +321,7 @@ void ZelGameUILogic::ShowUISign(const std::string& kind, const std::string& imag
 // --- The map and the book of names
 
 void ZelGameUILogic::ShowUIMaze(int index, int type, Callback done) {
-    auto* const map = popups::FindGame<UIMaze>("UIMaze", ZelUIKey::MAZE, ZelUIKey::MAZERES);
+    auto* const map = popups::FindGame<UIMaze>("UIMaze", ZelUIKey::MAZE);
     if (!map) return;
     map->Init(index, popups::Saved(ZelUIKey::MAZE), popups::Saved(ZelUIKey::MAZERES), std::move(done));
     type == 1 ? map->ShowMain() : type == 0 ? map->ShowSimple() : map->ShowDetail();
@@ -341,7 +341,7 @@ void ZelGameUILogic::UploadMazeToServer(int index) {
 }
 
 void ZelGameUILogic::ShowUIEliminate(const std::string& position, Callback done) {
-    auto* const book = popups::FindGame<UIEliminate>("UIEliminate", ZelUIKey::ELIMINATE, ZelUIKey::ELIMINATERES);
+    auto* const book = popups::FindGame<UIEliminate>("UIEliminate", ZelUIKey::ELIMINATE);
     if (!book) return;
     book->Init(std::move(done));
     book->Refresh(popups::Saved(ZelUIKey::ELIMINATE), position, popups::Saved(ZelUIKey::ELIMINATERES));
