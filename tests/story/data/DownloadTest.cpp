@@ -351,6 +351,14 @@ TEST_F(BookDownloads, TheLookAheadGoesThroughTheUnitsAndRestsAtAMissingFile) {
     EXPECT_THAT(Fetched(), ElementsAre("d", "e"));
 }
 
+// As in a chapter whose writer has listed nothing: it has no unit for any stretch of lines.
+TEST_F(BookDownloads, TheLookAheadBringsWhatTheOpeningLacked) {
+    Open(R"({"n": "init", "l": [0, 0], "down": [{"t": "audio", "n": "audio"}]})");
+    Publish("audio");
+    LookAhead();
+    EXPECT_TRUE(Wait([] { return OnDevice("audio").has_value(); }));
+}
+
 TEST_F(BookDownloads, TheLookAheadGoesOnWhereATransferBroke) {
     Open(Unit(0, 60, "a"));
     const std::string bytes = Publish("background/a");

@@ -98,7 +98,10 @@ DownloadDataRef ZelGameDownLogic::CaleNextDownloadRes(bool isUseJson) {
     const ZelJDNodeRef node = ZelDataManager::GetJNodeByKey(GameLogic::currentKey);
     if (!node) return nullptr;
     if (isUseJson) {
-        for (const ChapterDownloadRef& unit : ZelDataManager::data->GetDownloadsByLine(node->line, INT_MAX))
+        const ZelChapterData& chapter = *ZelDataManager::data;
+        std::vector<ChapterDownloadRef> units = chapter.GetDownloadsByLine(node->line, INT_MAX);
+        if (const auto always = chapter.GetDownloadItemsByKey(ChapterDownload::kAlwaysNeeded)) units.push_back(always);
+        for (const ChapterDownloadRef& unit : units)
             for (const DownloadDataRef& each : unit->downloadItem())
                 if (IsDue(each)) return each;
         return nullptr;
