@@ -83,6 +83,16 @@ Quelba::ScriptValue Variable(const std::string& name) {
     return found ? *found : Quelba::ScriptValue();
 }
 
+std::map<std::string, std::string> ValuesThat(auto count) {
+    std::map<std::string, std::string> values;
+    const auto table = Variables();
+    if (!table) return values;
+    for (Quelba::ScriptMap::Walk walk(*table); walk.Next();)
+        if (IsPlain(walk.Key()) && count(walk.Value()))
+            values[ZelGameScriptLogic::TextOf(walk.Key())] = ZelGameScriptLogic::TextOf(walk.Value());
+    return values;
+}
+
 std::string Assigned(const std::string& current, const std::string& sign, const std::string& operand) {
     const std::optional<double> left = core::TryParseDouble(current), right = core::TryParseDouble(operand);
     if (!left) return sign == "=" ? operand : "";
@@ -163,7 +173,7 @@ void ZelGameScriptLogic::RunForBook(const std::string& text, const std::string& 
 
 void ZelGameScriptLogic::SyncLocalScriptValue() {
     if (!Variables()) Runtime().SetGlobal(kVariables, NewVariables());
-    if (firstValues.empty()) firstValues = Values();
+    if (firstValues.empty()) firstValues = ValuesThat(&IsPlain);
     auto* const saved = serverSV.Get<Quelba::ScriptMap>();
     const auto table = Variables();
     if (!saved || saved == table.Get()) return;
@@ -199,13 +209,7 @@ std::string ZelGameScriptLogic::GetVariousValue(const std::string& paramName, bo
 }
 
 std::map<std::string, std::string> ZelGameScriptLogic::Values() {
-    std::map<std::string, std::string> values;
-    const auto table = Variables();
-    if (!table) return values;
-    for (Quelba::ScriptMap::Walk walk(*table); walk.Next();)
-        if (IsPlain(walk.Key()) && (walk.Value().IsNumber() || walk.Value().IsString()))
-            values[TextOf(walk.Key())] = TextOf(walk.Value());
-    return values;
+    return ValuesThat([](const Quelba::ScriptValue& value) { return value.IsNumber() || value.IsString(); });
 }
 
 Quelba::ScriptValue ZelGameScriptLogic::Changed() {

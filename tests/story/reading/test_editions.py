@@ -75,7 +75,7 @@ class NextChapter(Editions):
     INFO = {"characters": [{"name": "mira", "displayName": "Mira", "path": "mira", "type": "mira"}],
             "characterTypes": [{"name": "mira", "pos": [0.5, 0.4], "scale": [1, 1]}]}
     FIGURE = '<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="1800"><rect x="300" width="400" height="900"/></svg>'
-    COMMON = "tab = { coins = 0, looks = 0 }\nfunction look() { tab.looks += 1 }\n"
+    COMMON = "tab = { isNew = false, coins = 0, looks = 0 }\nfunction look() { tab.looks += 1 }\n"
 
     def write_edition(self, common, info, hair, *sounds):
         layer = {"characterName": "mira", "order": 20}
@@ -96,7 +96,7 @@ class NextChapter(Editions):
     def test_it_has_all_that_is_new_and_the_readers_values(self):
         first = self.write_edition(self.COMMON, self.INFO, [], "waltz")
         info = json.loads(json.dumps(self.INFO).replace("Mira", "Mirabel"))
-        second = self.write_edition(self.COMMON.replace("0 }", "0, cost = 5 }") + "function isNew() { return true }", info, ["bob"], "waltz", "bell")
+        second = self.write_edition(self.COMMON.replace("0 }", "0, cost = 5 }").replace("false", "true") + "function isNew() { return tab.isNew }", info, ["bob"], "waltz", "bell")
         world = self.read(f"wait UIMain 60\nserver bank freeDiamond 20\n{first}{enter('tale')}read\n"
                           f"{second}{NEXT_CHAPTER}read until 2\nstage seen\nread 4\n")
         self.assertEqual(world.transcript()[2:], [("2", "Mirabel", "2 1"), ("3", "", "Well?"), ("4", ">", "Yes"), ("5", "", "New")])
