@@ -78,6 +78,7 @@ void ZelGameJLogic::Init() {
 
 void ZelGameJLogic::RunPre() {
     if (!GameLogic::onlyTextRead) ZelGameScriptLogic::LoadFile(ChapterInfo::loadScriptCommon);
+    ZelGameScriptLogic::KeepChangedBefore();
     RunChapterScript();
     ZelGameUILogic::RunPre();
     ZelGameCharacterLogic::RunPre();

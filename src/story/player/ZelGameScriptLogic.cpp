@@ -171,19 +171,25 @@ void ZelGameScriptLogic::RunForBook(const std::string& text, const std::string& 
     Quelba::ScriptManager::instance->ExecuteFor(book, text, source);
 }
 
-void ZelGameScriptLogic::SyncLocalScriptValue() {
+static void LayOver(const Quelba::ScriptValue& values) {
     if (!Variables()) Runtime().SetGlobal(kVariables, NewVariables());
     if (firstValues.empty()) firstValues = ValuesThat(&IsPlain);
-    auto* const saved = serverSV.Get<Quelba::ScriptMap>();
+    auto* const saved = values.Get<Quelba::ScriptMap>();
     const auto table = Variables();
     if (!saved || saved == table.Get()) return;
     for (Quelba::ScriptMap::Walk walk(*saved); walk.Next();) table->SetValue(walk.Key(), walk.Value());
 }
 
+void ZelGameScriptLogic::SyncLocalScriptValue() { LayOver(serverSV); }
+
+void ZelGameScriptLogic::KeepChangedBefore() {
+    if (!changedBefore.IsNull()) LayOver(std::exchange(changedBefore, {}));
+}
+
 // A book may have filled the scripts' memory. Then whatever needs some fails until the book is gone, and its reader
 // gets home all the same.
 void ZelGameScriptLogic::Exit() {
-    serverSV = {};
+    serverSV = changedBefore = {};
     firstValues.clear();
     Try(&RunLastFunction);
     const std::shared_ptr<Quelba::Guest> book = std::exchange(guest, nullptr);

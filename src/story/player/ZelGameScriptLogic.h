@@ -22,7 +22,10 @@ public:
     static inline ZelGameScriptLogic* instance = nullptr;
     static inline Quelba::ScriptValue serverSV;  // a map of the variables that the server has; null while it has none
 
-    ~ZelGameScriptLogic() override { serverSV = {}; }
+    // A map of what the story has changed in the edition that was open before; null while there was none.
+    static inline Quelba::ScriptValue changedBefore;
+
+    ~ZelGameScriptLogic() override { serverSV = changedBefore = {}; }
     static void Init() {}
     static void Breathe();
     static void Exit();
@@ -30,6 +33,7 @@ public:
     static void LoadFile(const std::string& name);  // a script of the book, if there is one
     static void RunForBook(const std::string& text, const std::string& name);
     static void SyncLocalScriptValue();  // lays the server's values over those of the scripts
+    static void KeepChangedBefore();     // the same with changedBefore, under what the chapter's own script sets
 
     // --- Variables. Lists, maps and functions are the scripts' own, and count as not there.
     // The name itself when there is no such variable, so that a price may be written as a number or as a name.

@@ -191,7 +191,7 @@ void GameLogic::LoadChapterCompleted() {
 static void OpenNewEdition() {
     const Quelba::ScriptValue changed = ZelGameScriptLogic::Changed();
     session::OpenAgain();
-    ZelGameScriptLogic::serverSV = changed;
+    ZelGameScriptLogic::changedBefore = changed;
 }
 
 static engine::Routine FetchBook() {
