@@ -51,11 +51,11 @@ bool ScriptBound::CallHook(std::string_view name, std::span<const core::Any> arg
 }
 
 bool ScriptBase::ScriptStaticCall(std::string_view classFuncName, std::span<const core::Any> args) {
-    return TryCallPath(classFuncName, args);
+    return TryCallPath(classFuncName, args, &Common::FindForScripts);
 }
 
 bool ScriptBase::ScriptStaticCall(std::string_view className, std::string_view func, std::span<const core::Any> args) {
-    return TryCallPath(std::string(className).append(".").append(func), args);
+    return TryCallPath(std::string(className).append(".").append(func), args, &Common::FindForScripts);
 }
 
 void ScriptBase::ScriptBreathe() { RunFrameFunction("Breathe", BreatheFunc); }

@@ -121,10 +121,10 @@ bool TryCallMember(const ScriptValue& table, std::string_view name, std::span<co
     return TryCall(name, args, result, [&] { return table.GetValue(*Quelba::ScriptText::Intern(name)); });
 }
 
-bool TryCallPath(std::string_view path, std::span<const core::Any> args) {
+bool TryCallPath(std::string_view path, std::span<const core::Any> args, decltype(&Common::FindForScripts) find) {
     return TryCall(path, args, nullptr, [&] {
         std::vector<std::string> names = Common::SplitNames(path);
-        return Common::FindForScripts(*Quelba::ScriptManager::script, {}, names);
+        return find(*Quelba::ScriptManager::script, {}, names);
     });
 }
 

@@ -43,6 +43,7 @@ bool HasHook(const Quelba::ScriptValue& table, std::string_view name);
 bool TryCallMember(const Quelba::ScriptValue& table, std::string_view name, std::span<const core::Any> args,
                    Quelba::ScriptValue* result = nullptr);
 // The function at a path like "Class.function".
-bool TryCallPath(std::string_view path, std::span<const core::Any> args);
+bool TryCallPath(std::string_view path, std::span<const core::Any> args,
+                 decltype(&Common::FindForScripts) find = &Common::FindDeepScriptValueByArr);
 
 }  // namespace HotFix

@@ -176,6 +176,11 @@ ScriptValue ScriptManager::ExecuteVariable(const std::string& name) {
 bool ScriptManager::ScriptCall(std::string_view path, std::span<const core::Any> args) {
     return HotFix::TryCallPath(path, args);
 }
+namespace {
+bool CallForScripts(std::string_view path, std::span<const core::Any> args) {
+    return HotFix::TryCallPath(path, args, &Common::FindForScripts);
+}
+}  // namespace
 
 void ScriptManager::AddBindScript(HotFix::ScriptBase& obj, const std::optional<std::string>& scriptName) {
     if (scriptName != "") obj.scriptName = scriptName.value_or("");
@@ -210,7 +215,7 @@ void ScriptManager::Test() {
 CLASS_MEMBERS(ScriptManager, core::Object, PROPERTY(instance), Init, LoadMainScript, Execute, RunScriptFile,
               OVERLOAD(ExecuteFunc, ScriptValue(const std::string&, const std::optional<std::string>&)),
               OVERLOAD(ExecuteFunc, ScriptValue(const std::string&, const std::vector<core::Any>&)), ExecuteVariable,
-              AddBindScript, AddMonoBindScript, InstanceBindScript, Test, ADAPTED(ScriptCall), Breathe,
-              STATIC_PROPERTY(script, &Runtime))
+              AddBindScript, AddMonoBindScript, InstanceBindScript, Test, NAMED_ADAPTED(ScriptCall, &CallForScripts),
+              Breathe, STATIC_PROPERTY(script, &Runtime))
 
 }  // namespace Quelba
