@@ -1,10 +1,9 @@
 #include "app/EventManager.h"
 
 #include <algorithm>
-#include <cmath>
-#include <limits>
 
 #include "core/Log.h"
+#include "core/Numbers.h"
 
 void EventManager::Handlers::Add(const GlobalEventHandler& handler) {
     // Handlers whose objects are gone would stay for ever: nobody can name them any more.
@@ -66,6 +65,13 @@ std::shared_ptr<EventArgs> EventManager::ShareArguments(const EventArgs& args) {
     return std::make_shared<EventArgs>(args);
 }
 
+void EventManager::MakeIntegers(EventArgs& args) {
+    for (core::Any& each : args) {
+        if (!each.As<double>() && !each.As<std::int64_t>()) continue;
+        if (const auto whole = core::TryParseInteger<int>(each.ToText())) each = *whole;
+    }
+}
+
 EventManager::Handlers* EventManager::Find(Table& table, int event) {
     const auto found = table.find(event);
     return found == table.end() ? nullptr : &found->second;
@@ -122,13 +128,8 @@ void EventManager::SendEvOrFail(EventId event, const EventArgs& args) {
 
 // Scripts name an event by its value of EEvent or by a number, which are two types to them.
 namespace {
-// They write 1800 and mean the integer, which is what the app's own handlers ask for.
 EventArgs WithIntegers(EventArgs args) {
-    for (core::Any& each : args) {
-        const double* const number = each.As<double>();
-        if (!number || std::abs(*number) > std::numeric_limits<int>::max()) continue;
-        if (const int whole = static_cast<int>(*number); whole == *number) each = whole;
-    }
+    EventManager::MakeIntegers(args);
     return args;
 }
 

@@ -52,6 +52,8 @@ public:
     // What a handler has been given, to be kept. All handlers of one event have the same arguments, and each finds what
     // those before it have changed.
     static std::shared_ptr<EventArgs> ShareArguments(const EventArgs& args);
+    // Scripts write 1800 or 1800L and mean the int, which is what the app's own handlers ask for.
+    static void MakeIntegers(EventArgs& args);
 
     // Handlers of this object, for scripts; only events of EEvent have them.
     EventManager();

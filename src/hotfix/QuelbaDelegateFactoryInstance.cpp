@@ -94,7 +94,9 @@ core::Any TimerCall(const CallbackRef& call) {
 
 core::Any EventCall(const CallbackRef& call) {
     return GlobalEventHandler(call.get(), [call](int event, const EventArgs& args) {
-        (*call)(ScriptValue::Null, event, EventManager::ShareArguments(args));
+        const std::shared_ptr<EventArgs> shared = EventManager::ShareArguments(args);
+        (*call)(ScriptValue::Null, event, shared);
+        EventManager::MakeIntegers(*shared);
     });
 }
 

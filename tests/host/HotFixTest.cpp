@@ -394,11 +394,12 @@ TEST_F(Runtime, ScriptsSendEvents) {
 TEST_F(Runtime, NumbersAndNamesInEventsAreTheAppsOwn) {
     EventArgs heard;
     EventManager::AddStaticHandler([&](int, const EventArgs& args) { heard = args; }, {70001});
-    Run("importType('EventManager').SendEvent(70001, 1800, 2.5, 10000000000)");
-    ASSERT_EQ(heard.size(), 3u);
+    Run("importType('EventManager').SendEvent(70001, 1800, 2.5, 10000000000, 1800L)");
+    ASSERT_EQ(heard.size(), 4u);
     EXPECT_EQ(heard[0].Get<int>(), 1800);
     EXPECT_EQ(heard[1].Get<double>(), 2.5);
     EXPECT_EQ(heard[2].Get<double>(), 1e10);
+    EXPECT_EQ(heard[3].Get<int>(), 1800);
     EventManager::ClearStaticHandler(70001);
 
     Run("asked = false; importType('EventManager').SendEvent(21, 'Go on?', '', () => { asked = true }, null, 1)");
@@ -417,8 +418,10 @@ TEST_F(Runtime, ListenersOfAnEventShareItsArguments) {
     std::string heard;
     Run("keep = importType('GlobalEventHandler')((id, args) => { args[0] += 1; args.Add('new'); kept = args })");
     Run("importType('EventManager').AddStaticHandler(keep, 70001)");
-    EventManager::AddStaticHandler([&](int, const EventArgs& args) { heard = args[0].ToText() + args.at(1).ToText(); },
-                                   {70001});
+    const auto hear = [&](int, const EventArgs& args) {
+        heard = std::to_string(args[0].Get<int>()) + args.at(1).ToText();
+    };
+    EventManager::AddStaticHandler(hear, {70001});
     EventManager::SendEvent(70001, {1});
     EXPECT_EQ(heard, "2new");
     EXPECT_EQ(Run("return kept[0] + kept[1]"), "2new");
