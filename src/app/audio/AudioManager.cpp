@@ -316,12 +316,17 @@ void AudioManager::PreLoadResource() {
     PreLoadAudio("DaAo_2");
 }
 
+// A script has no timer for it.
+static void EndSound(Timer*, const TimerArgs& args) {
+    AudioManager::SoundTimerCallBack(*Timer::Create(TimerType::Game, {}), args);
+}
+
 CLASS_MEMBERS(AudioChannel, engine::AudioSource, plays)
 CLASS_MEMBERS(AudioClipStruct, core::Object, audioSrouce, isAutoComplete, seconed, bgmVol, loop, clip)
 CLASS_MEMBERS(AudioManager, HotFix::ScriptBase, PROPERTY(instance), SoundValume, MusicValume, SetMusicValume,
               SetSoundValume, PlaySound, PlayButton1, PlaySoundByStruct, PlayStaticSound, PlayStaticSoundByStruct,
               StopStaticSound, StopSound, SoundFade, AllSoundFade, PushPlaySoundByStruct, PlayMusicVal, PlayBackGround,
               BackGroundFade, BGMTimerCallBack, StopBackGroundMusic, PauseBackGroundMusic, ResumeBackGroundMusic,
-              SystemPause, SystemResume, Release, PreLoadAudio, PreLoadResource, Init, SoundTimerCallBack,
-              READ_ONLY(gameObject), READ_ONLY(soundSource), READ_ONLY(musicSource), audioClipDict, audioClipStructList,
-              READ_ONLY(systemPause))
+              SystemPause, SystemResume, Release, PreLoadAudio, PreLoadResource, Init,
+              NAMED(SoundTimerCallBack, &EndSound), READ_ONLY(gameObject), READ_ONLY(soundSource),
+              READ_ONLY(musicSource), audioClipDict, audioClipStructList, READ_ONLY(systemPause))
