@@ -47,8 +47,8 @@ constexpr std::string_view kFileKinds = "background character effect atlas ui au
 
 // What a message of the compiler leaves open, or says in Chinese only. The first that fits counts.
 constexpr std::pair<std::string_view, std::string_view> kInEnglish[] = {
-    {"(and) does nothing", "and is written &&"},
-    {"(or) does nothing", "or is written ||"},
+    {"Identifier(and)", "and is written &&"},
+    {"Identifier(or)", "or is written ||"},
     {"does nothing", ""},
     {"Unexpected character [\n]", "a quotation mark is missing at the end of this line"},
     {"End of source reached", "a quotation mark or the end of a comment is missing"},
