@@ -294,16 +294,17 @@ TEST_F(Guests, EndWhateverTheyCall) {
         }
     )");
     }
-    std::string lines, nested = "t = " + std::string(400, '(') + "1";
+    std::string lines, sum = "1";
     for (int i = 0; i < 3000; ++i) lines += "t = tab.a + 1\n";
-    for (int i = 0; i < 1'000'000; ++i) nested += "+1";  // each ( is matched with a ) behind all this
-    nested += std::string(400, ')');
+    for (int i = 0; i < 1'000'000; ++i) sum += "+1";
+    const std::string nested = "t = " + std::string(400, '(') + sum + std::string(400, ')');  // each ( looks for a )
+    const std::string unfinished = "t = " + sum + "+";                                        // nobody reads so far
     for (const char* const text :
          {"tab.a.indexOf(tab.part)", "tab.a.lastIndexOf(tab.part)", "tab.a.split('b' + tab.a, tab.part)",
           "tab.same.indexOf(tab.c)", "return tab.numbers - tab.others", "tab.texts.containsValue(tab.c)",
           "tab.functions.forEach(tab.functions.forEach.bind(tab.functions))", "json.encode(tab.maps)",
           "json.decode('[' + tab.a.replace('a', '1,') + ']')", "tab.a.split(tab.b, tab.c, tab.part + 'é')",
-          lines.c_str(), nested.c_str()}) {
+          lines.c_str(), nested.c_str(), unfinished.c_str()}) {
         guest = std::make_shared<Guest>(script, "tab");
         const Script::GuestCall limit(script, 0.1);
         EXPECT_THAT(Run(text), HasSubstr("longer than it may")) << std::string_view(text).substr(0, 100);

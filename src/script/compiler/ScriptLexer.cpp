@@ -10,6 +10,7 @@
 #include "core/Numbers.h"
 #include "core/Utf.h"
 #include "script/CompileError.h"
+#include "script/Script.h"
 
 namespace Quelba {
 namespace {
@@ -75,6 +76,7 @@ const std::vector<Token>& ScriptLexer::GetTokens() {
 
 bool ScriptLexer::ReadMore() {
     if (isFinished) return false;
+    Script::KeepTime();
     const size_t enough = tokens.size() + 256;
     while (at < text.size() && tokens.size() < enough) ReadNext();
     if (at == text.size()) {
