@@ -46,11 +46,16 @@ bool DownloadDataExt::IsNeedDown(const DownloadData& item) {
 }
 
 void DownloadDataList::AddDownloadData(const DownloadDataRef& item) {
-    if (keys.size() != downloadDataList.size()) {  // a script has changed the list
-        keys.clear();
-        for (const DownloadDataRef& each : downloadDataList) keys.insert(each->GetKey());
+    if (!item) return;
+    const std::vector<DownloadDataRef>& list = downloadDataList;
+    const std::string key = item->GetKey();
+    const auto known = places.find(key);
+    if (known != places.end() && known->second < list.size() && list[known->second]->GetKey() == key) return;
+    if (known != places.end() || places.size() != list.size()) {  // a script has changed the list
+        places.clear();
+        for (std::size_t place = 0; place < list.size(); ++place) places.emplace(list[place]->GetKey(), place);
     }
-    if (item && keys.insert(item->GetKey()).second) downloadDataList.push_back(item);
+    if (places.emplace(key, list.size()).second) downloadDataList.push_back(item);
 }
 
 DownloadDataRef DownloadDataList::IsNeedDown() const {

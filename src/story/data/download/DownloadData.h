@@ -7,7 +7,7 @@
 #include <functional>
 #include <memory>
 #include <string>
-#include <unordered_set>
+#include <unordered_map>
 #include <vector>
 
 #include "core/Json.h"
@@ -64,5 +64,5 @@ public:
     DownloadDataRef IsNeedDown() const;  // the first that is needed, or null
 
 private:
-    std::unordered_set<std::string> keys;
+    std::unordered_map<std::string, std::size_t> places;  // in the list, by key
 };
