@@ -403,8 +403,9 @@ TEST_F(Runtime, NumbersAndNamesInEventsAreTheAppsOwn) {
     EventManager::ClearStaticHandler(70001);
 
     Run("asked = false; importType('EventManager').SendEvent(21, 'Go on?', '', () => { asked = true }, null, 1)");
-    Frames();
-    UI::UIManager::instance->GetPanel<UI::UIMessageBox>(UI::EUIPanel::UIMessageBox)->btn_confirm[1]->Click();
+    const auto box = [] { return UI::UIManager::instance->GetPanel<UI::UIMessageBox>(UI::EUIPanel::UIMessageBox); };
+    while (!box()) Frames(1);  // no longer: soon the app says in the same box that there is no server
+    box()->btn_confirm[1]->Click();
     EXPECT_EQ(Run("return asked"), "true");
 
     for (const auto& [style, expected] :
