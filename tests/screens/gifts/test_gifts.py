@@ -95,7 +95,7 @@ class Mail(ReadingTest):
             'expect UIMail/txt_title "Mailbox 3/50"\nserver break 1112\ntap mailDetail/btn_award\n' +
             reward(10) + "wait mailDetail/btn_delete\n")
         first.run(HOME + open_letter + "tap mailDetail/btn_award\nwait mailDetail/btn_delete\nexpect UIReward off\n"
-                  'wait "UINotice/=You have taken this on another device."\n')
+                  'wait "UINotice/=You have taken these gifts already."\n')
         self.assertEqual(diamonds(first)[0], before + 10)
 
     def test_what_is_open_of_one_reader_closes_for_the_next(self):
