@@ -1,10 +1,11 @@
 """The books of the library, each from the book.json of its folder, and what the content server has of them."""
-import glob
 import itertools
 import json
+import os
 import pathlib
 import re
 import sys
+from time import time_ns
 
 from messages import NOT_FOUND, Refused, read_data
 
@@ -14,32 +15,57 @@ BOOKS = {}
 ADDED = []  # further folders of books
 REWRITTEN = {}  # the names of chapter files that only pretend to be new versions, and the files behind them
 CONTENT = []  # the folders of the content server; the first one that has a file counts
+LISTED = {}  # when each of them had changed last, and what _texts found there
+SETTLED = 10**8  # nanoseconds; the clock of a folder is coarse, and another file may come within the same tick
 
-# What a record may say, by a value of its type, which it has when it says nothing.
-BOOK = {"bookName": "", "score": 0, "updateStatus": 0, "categorys": "", "tags": "", "updateWeekday": "", "brief": "",
-        "tips": "", "bgm": "", "tickets": 0, "minutes": 0, "readers": 0, "favourites": 0, "votes": 0, "readType": 0,
-        "chapterCount": 1, "chapters": [], "achievements": []}
-CHAPTER = {"chapterId": 0, "name": "", "brief": "", "prices": {}}
-ACHIEVEMENT = {"achieveId": 0, "kind": "otherList"}
+# What a record may say, each with what it says when it is left out, and the most that it may be or hold. Only this reaches
+# readers, and the records of them.
+NUMBER, GIFT, TEXT, LONG_TEXT, ENTRIES = 2_000_000_000, 10_000, 500, 5000, 10_000
+BOOK = {"bookId": ("", 100), "bookName": ("", TEXT), "score": (0, NUMBER), "updateStatus": (0, 3), "categorys": ("", TEXT),
+        "tags": ("", TEXT), "updateWeekday": ("", TEXT), "brief": ("", LONG_TEXT), "outline": ("", LONG_TEXT),
+        "tips": ("", LONG_TEXT), "bgm": ("", TEXT), "tickets": (0, NUMBER), "minutes": (0, NUMBER), "readers": (0, NUMBER),
+        "favourites": (0, NUMBER), "votes": (0, NUMBER), "readType": (0, 1), "chapterCount": (1, ENTRIES), "free": ([], 2),
+        "chapters": ([], ENTRIES), "achievements": ([], ENTRIES)}
+CHAPTER = {"chapterId": (0, NUMBER), "name": ("", TEXT), "brief": ("", LONG_TEXT), "prices": ({}, ENTRIES)}
+ACHIEVEMENT = {"achieveId": (0, NUMBER), "kind": ("otherList", TEXT), "description": ("", LONG_TEXT), "picUrl": ("", TEXT),
+               "chapterName": ("", TEXT), "brief": ("", LONG_TEXT), "freeDiamond": (0, GIFT), "freeTicket": (0, GIFT)}
+LARGEST_RECORD = 16 << 20
 READ_TYPES = ("Common", "TextRead")
-MOST_CHAPTERS = 10_000
+ACHIEVEMENTS = ("otherList", "posterList", "extraList")  # by their number in replies
+
+
+def _value(name, value, like, most):
+    value = int(value) if isinstance(value, bool) else value
+    if type(value) is not type(like) and not (name == "score" and type(value) is float):
+        raise ValueError(f'"{name}" must be like {json.dumps(like)}, not {json.dumps(value)[:40]}')
+    size = value if type(value) in (int, float) else len(value)
+    if not 0 <= size <= most:
+        raise ValueError(f'"{name}" {"has a length of" if size is not value else "is"} {size}, and may have 0 to {most}')
+    if isinstance(value, str) and re.search("[\ud800-\udfff]", value):
+        raise ValueError(f'"{name}" has a part of a sign in it, as of an emoji that was cut: {json.dumps(value)[-40:]}')
+    return value
 
 
 def _filled(record, form):
     if not isinstance(record, dict):
         raise ValueError(f"{json.dumps(record)[:40]} must be an object, between {{ and }}")
-    for name, value in form.items():
-        kind = (int, float) if name == "score" else type(value)
-        if not isinstance(record.get(name, value), kind):
-            raise ValueError(f'"{name}" must be like {json.dumps(value)}, not {json.dumps(record[name])[:40]}')
-    return {**form, **record}
+    return {name: _value(name, record.get(name, like), like, most) for name, (like, most) in form.items()}
+
+
+def _entries(name, entries, form):
+    for number, entry in enumerate(entries, 1):
+        try:
+            yield _filled(entry, form)
+        except ValueError as error:
+            raise ValueError(f'entry {number} of "{name}": {error}') from None
 
 
 def _prices(prices):
     """By option. A chapter file writes them as text, and who writes a book may do so here too."""
     for option, price in prices.items():
-        if not re.fullmatch(r"\d+", str(price)):
-            raise ValueError(f'the price of "{option}" must be a number of diamonds, not {json.dumps(price)}')
+        _value("the key of a price", option, "", TEXT)
+        if not re.fullmatch(r"\d{1,9}", str(price)):
+            raise ValueError(f'the price of "{option}" must be a number of diamonds, not {json.dumps(price)[:40]}')
     return {option: int(price) for option, price in prices.items()}
 
 
@@ -54,47 +80,65 @@ def _name_chapters(chapters):
         chapter["chapterId"] = chapter["chapterId"] or next(free)
 
 
-def _read(folder):
-    file = (folder / "book.json").resolve()
-    if not file.is_relative_to(folder.resolve()):
+def _load(file):
+    if not file.resolve().is_relative_to(file.parent.resolve()):
         raise ValueError("it is a link that leads out of the book")
     if not file.is_file():  # but a pipe, at which one may wait for ever
         raise ValueError("it is no file")
-    record = json.loads(file.read_bytes())
-    if isinstance(record, dict) and record.get("readType") in READ_TYPES:
-        record["readType"] = READ_TYPES.index(record["readType"])
-    book = _filled(record, {**BOOK, "bookId": folder.name, "bookName": folder.name})
+    if file.stat().st_size > LARGEST_RECORD:
+        raise ValueError(f"it has more than {LARGEST_RECORD >> 20} MB")
+    return json.loads(file.read_bytes())
+
+
+def _read(folder):
+    record = _load(folder / "book.json")
+    if isinstance(record, dict):
+        record = {"bookId": folder.name, "bookName": folder.name, **record}
+        if record.get("readType") in READ_TYPES:
+            record["readType"] = READ_TYPES.index(record["readType"])
+    book = _filled(record, BOOK)
     if not re.fullmatch(r"[\w-][\w.-]*", book["bookId"]):
         raise ValueError('"bookId" may only have letters, digits and _ - .')
-    book["bookId"] = book["bookId"].lower()  # the player spells every id so
-    if "free" in book and not (isinstance(book["free"], list) and list(map(type, book["free"])) == [int, int]):
+    book.update(bookId=book["bookId"].lower(), folder=folder)  # the player spells every id so
+    book["free"] = [_value("free", number, 1, ENTRIES) for number in book["free"]]
+    if len(book["free"]) == 1:
         raise ValueError('"free" must be like [1, 3]')
-    if not 0 <= book["chapterCount"] <= MOST_CHAPTERS:
-        raise ValueError(f'"chapterCount" must be 0 to {MOST_CHAPTERS}')
-    files = len(list(folder.glob("chapters/[1-9]*.json")))
-    book["readable"] = files > 0
-    chapters = book["chapters"] or [{}] * max(1, files or book["chapterCount"])
-    form = {**CHAPTER, "brief": book["brief"] or " "}  # a cover without any says "loading..." for good
-    book["chapters"] = [{**_filled(chapter, {**form, "name": f"Chapter {number}"}), "number": number}
-                        for number, chapter in enumerate(chapters, 1)]
+    # One that is missing among them is not out, and those behind it keep their places.
+    files = [int(file.stem) for file in folder.glob("chapters/*.json") if re.fullmatch("[1-9][0-9]{0,4}", file.stem)]
+    book["readable"] = bool(files)
+    chapters = book["chapters"] or [{}] * min(max(files, default=max(1, book["chapterCount"])), ENTRIES)
+    book["chapters"] = list(_entries("chapters", chapters, CHAPTER))
+    for number, chapter in enumerate(book["chapters"], 1):
+        chapter.update(number=number, name=chapter["name"] or f"Chapter {number}", prices=_prices(chapter["prices"]),
+                       brief=chapter["brief"] or book["brief"] or " ")  # a cover without any says "loading..." for good
     _name_chapters(book["chapters"])
-    for chapter in book["chapters"]:
-        chapter["prices"] = _prices(chapter["prices"])
     # What a cover says of a book whose record leaves it out.
     book["minutes"] = book["minutes"] or 3 * len(chapters)
     book["updateWeekday"] = book["updateWeekday"] or ("Complete" if book["updateStatus"] == 1 else "More to come")
-    book["achievements"] = [_filled(each, ACHIEVEMENT) for each in book["achievements"]]
+    book["achievements"] = list(_entries("achievements", book["achievements"], ACHIEVEMENT))
+    for achievement in book["achievements"]:
+        if achievement["kind"] not in ACHIEVEMENTS:
+            raise ValueError(f'the "kind" of an achievement must be one of {", ".join(ACHIEVEMENTS)}')
     return book
 
 
 def _read_all(shelf):
-    """A book whose record cannot be used is named, and the others go on."""
+    """Whatever is wrong with a book, it is named, and the others go on."""
+    read, owners = [], {}
     for file in list(shelf.glob("book.json")) or sorted(shelf.glob("[!.]*/book.json")):
         try:
-            yield _read(file.parent)
-        except (OSError, ValueError, RecursionError) as error:
-            reason = "too many values lie inside each other" if isinstance(error, RecursionError) else error
-            print(f"Not in the library: {file}: {reason}", file=sys.stderr)
+            read.append(_read(file.parent))
+        except Exception as error:
+            _leave_out(file, "too many values lie inside each other" if isinstance(error, RecursionError) else error)
+    # Whoever learns from a book begins with a copy of it. The book itself has its folder's name.
+    for book in sorted(read, key=lambda book: book["folder"].name.lower() != book["bookId"]):
+        if owners.setdefault(book["bookId"], book) is not book:
+            _leave_out(book["folder"] / "book.json", f'its "bookId" is that of {owners[book["bookId"]]["folder"]}')
+    return [book for book in read if owners[book["bookId"]] is book]
+
+
+def _leave_out(file, reason):
+    print(f"Not in the library: {file}: {reason}", file=sys.stderr)
 
 
 def fill(extra=0):
@@ -117,28 +161,40 @@ def book_of(bookId):
     return BOOKS[bookId]
 
 
-def chapter_at(book, chapterId):
-    """The first one when there is none with this id."""
-    return next((each for each in book["chapters"] if each["chapterId"] == chapterId), book["chapters"][0])
-
-
 def picture_of(bookId):
     """The book's plain picture on the content server, for articles and adverts."""
     return f"covers/{bookId}.jpg"
 
 
 def has_content(name):
-    return any((folder / name).is_file() for folder in CONTENT)
+    return any(os.path.isfile(folder / name) for folder in CONTENT)
+
+
+def _texts(folder):
+    """Version and time of each chapter's texts, by book and number: a file's name is BOOK_CHAPTER_0_VERSION_TIME."""
+    place, now = folder / "chapters", time_ns()
+    try:
+        changed = place.stat().st_mtime_ns
+        if LISTED.get(folder, (0,))[0] != changed:
+            found = {}
+            for name in os.listdir(place):
+                book, *numbers = name.rsplit("_", 4)
+                if len(numbers) == 4 and all(map(str.isdecimal, numbers)):
+                    found.setdefault(book, {}).setdefault(int(numbers[0]), []).append(numbers[2:])
+            LISTED[folder] = changed if now - changed > SETTLED else 0, found
+        return LISTED[folder][1]
+    except OSError:
+        return {}
 
 
 def chapter_versions(bookId, number):
-    """Version and time of each file of a chapter, the newest first: both end its name, BOOK_CHAPTER_0_VERSION_TIME."""
+    """Version and time of each text of a chapter, the newest first."""
     stem = _chapter_stem(bookId, number)
     for folder in CONTENT:
-        names = [path.name for path in folder.glob(f"{glob.escape(stem)}*_*[0-9]")]
-        if names:
-            found = [name.rsplit("_", 2)[1:] for name in names + [name for name in REWRITTEN if name.startswith(stem)]]
-            return sorted(found, key=lambda parts: (parts[1].zfill(20), parts[0].zfill(20)), reverse=True)
+        found = _texts(folder).get(bookId, {}).get(number)
+        if found:
+            found = found + [name.rsplit("_", 2)[1:] for name in REWRITTEN if name.startswith(stem)]
+            return sorted(found, key=lambda text: (int(text[1]), int(text[0])), reverse=True)
     return []
 
 
@@ -158,10 +214,13 @@ def rewrite(bookId, number):
 
 def lacks_chapter(bookId, number):
     """The book was published without it."""
-    return has_content(f"preview/{bookId}/book") and not chapter_versions(bookId, number)
+    return not chapter_versions(bookId, number) and has_content(f"preview/{bookId}/book")
 
 
 def last_chapter(book):
     """The number of the last one that can be read."""
-    numbers = [chapter["number"] for chapter in book["chapters"]]
-    return max((number for number in numbers if not lacks_chapter(book["bookId"], number)), default=1)
+    count = len(book["chapters"])
+    if not has_content(f"preview/{book['bookId']}/book"):
+        return count
+    out = (number for folder in CONTENT for number in _texts(folder).get(book["bookId"], ()) if number <= count)
+    return max(out, default=1)

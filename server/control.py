@@ -242,7 +242,7 @@ def videos(server, on: str):
 @command
 def titles(server, extra: int):
     """adds so many made-up titles to the library"""
-    books.fill(extra)
+    server.read_books(extra)
 
 
 @command
@@ -254,10 +254,11 @@ def rewrite(server, book: str, chapter: int):
 
 @command
 def publish(server, folder: pathlib.Path):
-    """serves this folder in place of the first one: the next edition of its books, as the packer has made it"""
+    """serves this folder in place of the first one, and reads the books' records again: their next edition is out"""
     if not folder.is_dir():
         raise Unclear("There is no such folder.")
     server.content.folders[:1] = books.CONTENT[:1] = [folder.resolve()]
+    server.read_books()
 
 
 @command
@@ -310,11 +311,10 @@ def reset(server):
     """ends every fault, forgets all accounts and lists, and breaks every connection"""
     heal(server)
     forget(server)
-    titles(server, 0)
     books.REWRITTEN.clear()
     videos(server, "off")
     clock(server, 0)
     server.store.empty()
     add_first_comments(server.store)
-    reading.prepare(server.store)
+    server.read_books()
     server.drop_connections()

@@ -1,16 +1,15 @@
 """The library, the home screen, search and categories."""
-from books import BOOKS, SHELVES, chapter_at, last_chapter, picture_of
+from books import BOOKS, SHELVES, picture_of
 from messages import NOT_FOUND, Refused, message
+from place import Place
 from store import DAY
 
-COMPLETE, PREVIEW = 1, 3
-ENDED_EARLY = 2  # bookDone of a story that came to its end while there were further chapters; 1: there were none
 SENT = ("bookId", "bookName", "score", "updateStatus", "categorys", "tags", "updateWeekday", "brief")
 
 
 def free_period(book, now):
     """The chapters in which no choice costs diamonds. That time always ends with the third day from today."""
-    if "free" not in book:
+    if not book["free"]:
         return {}
     begin, end = book["free"]
     today = now - now % DAY
@@ -18,22 +17,12 @@ def free_period(book, now):
             "limitFreeBeginTime": today, "limitFreeEndTime": today + 3 * DAY}
 
 
-def share_read(reading):
-    """Of all the chapters that are out, in per cent. The last line is not the end: that is reached behind it."""
-    if reading["bookDone"] == ENDED_EARLY:
-        return 100
-    book = BOOKS[reading["book"]]
-    number = chapter_at(book, reading["chapter"])["number"]
-    share = (100 * (number - 1) + reading["percentage"]) // max(number, last_chapter(book))
-    return share if reading["chapterDone"] else min(share, 99)
-
-
 def book_row(reader, bookId, reading=None):
     book, now = BOOKS[bookId], reader.store.now()
     row = {name: book[name] for name in SENT}
     row.update(seq=book["seq"], updateTime=now - now % DAY, **free_period(book, now))
     if reading:
-        row.update(percentage=share_read(reading), updateTime=reading["collectedAt"] or reading["openedAt"])
+        row.update(percentage=Place(reader, bookId).share_read(), updateTime=reading["collectedAt"] or reading["openedAt"])
     return row
 
 
@@ -42,12 +31,14 @@ def book_rows(reader, ids):
 
 
 def _read(reader, order):
-    return reader.store.all(f"SELECT * FROM reading WHERE account = ? AND {order} > 0 ORDER BY {order} DESC", reader.id)
+    rows = reader.store.all(f"SELECT * FROM reading WHERE account = ? AND {order} > 0 ORDER BY {order} DESC", reader.id)
+    return [row for row in rows if row["book"] in BOOKS]
 
 
 def _unfinished(reader):
     """The row is called "Continue reading"."""
-    return [row for row in _read(reader, "openedAt") if row["book"] in BOOKS and share_read(row) < 100]
+    rows = (book_row(reader, row["book"], row) for row in _read(reader, "openedAt"))
+    return [row for row in rows if row["percentage"] < 100]
 
 
 @message(900)
@@ -64,12 +55,12 @@ def shelf(reader):
     for seq, column in enumerate(first + SHELVES["columns"], 1):
         books = book_rows(reader, BOOKS if column["books"] == "all" else column["books"])
         if column["columnType"] == 1:
-            books = [book_row(reader, row["book"], row) for row in _read(reader, "collectedAt") if row["book"] in BOOKS]
+            books = [book_row(reader, row["book"], row) for row in _read(reader, "collectedAt")]
         columns.append({**{name: value for name, value in column.items() if name != "books"},
                         "columnSeq": seq, "bookList": books})
     return {
         "shelf": columns,
-        "lastThreeBooks": [book_row(reader, row["book"], row) for row in _unfinished(reader)[:3]],
+        "lastThreeBooks": _unfinished(reader)[:3],
         "carouselBook": book_rows(reader, SHELVES["carousel"]),
         "today": SHELVES["characters"]}
 

@@ -1,227 +1,20 @@
 """Books as their readers play them: details, rights and prices, progress, choices, story state and achievements."""
 import datetime
-import itertools
 import json
 
 import books
 import library
-from books import BOOKS, book_of, chapter_at
-from library import ENDED_EARLY
+from books import ACHIEVEMENTS, BOOKS, book_of
 from messages import NOT_ALLOWED, NOT_FOUND, Refused, as_text, message
+from place import COMPLETE, Place
 from store import DAY
 
-RESET_CHAPTER_TICKETS = 1
-CHOSEN = -1  # in place of the chapter that the story has selected: it, or the reader, wants to be in this one
-PAUSE = 10 * 60 * 1000  # after a longer one the chapter is entered anew
 CHAPTER_REWARD = 2  # diamonds, the first time a chapter is finished
 BOOK_REWARD = 5
 NO_MORE_VIDEOS = 213  # the app stops offering videos in place of diamonds when it reads this code
 TEXT_KINDS = (0, 1)
 VIDEOS = {"open": False, "viewTimes": 3, "intervalSeconds": 120}
-
-
-class Place:
-    """Where an account stands in a book, and what it may open there."""
-
-    def __init__(self, reader, bookId):
-        self.reader, self.store = reader, reader.store
-        self.book = book_of(bookId)
-        self.id = self.book["bookId"]
-        self.key = reader.id, self.id
-        self.store.run("INSERT OR IGNORE INTO reading (account, book, chapter) VALUES (?, ?, ?)",
-                       *self.key, self.book["chapters"][0]["chapterId"])
-        self.load()
-        if self.row["chapter"] != self.chapter["chapterId"]:  # it was taken away
-            self.go_on_behind_finished()
-        elif self.row["chapterDone"] and self.row["bookDone"] != ENDED_EARLY and self.following():  # it came later
-            self.go_to(self.following())
-        elif not self.has_begun() and self.row["row"] == "0" and self.row["selected"] != CHOSEN:
-            self.go_to_what_was_put_in_front()
-
-    def load(self):
-        self.row = self.store.one("SELECT * FROM reading WHERE account = ? AND book = ?", *self.key)
-        self.chapter = chapter_at(self.book, self.row["chapter"])
-
-    def set(self, **values):
-        for name, value in values.items():
-            self.store.run(f"UPDATE reading SET {name} = ? WHERE account = ? AND book = ?", value, *self.key)
-        self.load()
-
-    def go_to(self, chapter, selected=0):
-        self.set(chapter=chapter["chapterId"], row="0", percentage=0, chapterDone=0, bookDone=0, selected=selected,
-                 version="")
-
-    def go_on(self):
-        """To the next chapter, or it is left as finished until there is one."""
-        if self.following():
-            self.go_to(self.following(), CHOSEN if self.row["selected"] else 0)
-        else:
-            is_last = self.book["updateStatus"] == library.COMPLETE and self.chapter is self.book["chapters"][-1]
-            self.set(row="end", chapterDone=1, percentage=100, bookDone=is_last)
-
-    def why_not(self, chapterId):
-        """What a reader is told who acts in a chapter other than this one."""
-        if all(each["chapterId"] != chapterId for each in self.book["chapters"]):
-            return "This chapter has been taken out of the book."
-        return "This is not the chapter that you are reading."
-
-    def go_on_behind_finished(self):
-        chapters = self.book["chapters"]
-        finished = [each for each in chapters if self.has_finished(each)]
-        self.go_to(finished[-1] if finished else chapters[0])
-        if finished:
-            self.go_on()
-
-    def go_to_what_was_put_in_front(self):
-        before = self.book["chapters"][:self.chapter["number"] - 1]
-        new = list(itertools.takewhile(lambda each: not self.has_finished(each), reversed(before)))
-        if new and self.has(new[-1]):
-            self.go_to(new[-1])
-
-    def has_finished(self, chapter):
-        return self.reader.did("finished", f"{self.id}/{chapter['chapterId']}")
-
-    def following(self):
-        """None when it is not out yet."""
-        number = self.row["selected"] if self.row["selected"] > 0 else self.chapter["number"] + 1
-        return next((each for each in self.book["chapters"] if each["number"] == number and self.has(each)), None)
-
-    def is_free(self, chapter):
-        begin, end = self.book.get("free", (0, 0))
-        return begin <= chapter["number"] <= end
-
-    def price(self, chapter):
-        """In tickets. The first chapter costs nothing."""
-        return 0 if chapter["number"] == 1 or self.is_free(chapter) else self.book["tickets"]
-
-    def tell_price(self, chapter):
-        """A reader never pays more than this, whatever the price becomes before the tap."""
-        price = self.price(chapter)
-        self.store.run("INSERT OR REPLACE INTO chapterPrices VALUES (?, ?, ?, ?)", *self.key, chapter["chapterId"], price)
-        return price
-
-    def owed(self, chapter):
-        told = self.store.value("SELECT tickets FROM chapterPrices WHERE account = ? AND book = ? AND chapter = ?",
-                                *self.key, chapter["chapterId"])
-        return self.price(chapter) if told is None else min(told, self.price(chapter))
-
-    def reset_price(self):
-        """A chapter that stands at its start costs nothing, so an app that lost the answer may ask again. Nor does the
-        first one, with which the whole book begins anew."""
-        begun = self.row["row"] != "0" or self.row["chapterDone"]
-        return RESET_CHAPTER_TICKETS if begun and self.chapter["number"] > 1 else 0
-
-    def purchased(self, chapter):
-        """Who has come to the end of a chapter and missed the answer owes nothing for it."""
-        is_read = chapter is self.chapter and self.has_begun() and self.row["row"] == "end"
-        return not self.owed(chapter) or is_read or self.store.one(
-            "SELECT 1 FROM unlocked WHERE account = ? AND book = ? AND chapter = ?",
-            *self.key, chapter["chapterId"]) is not None
-
-    def day_ticket_left(self):
-        return max(0, self.row["dayTicketEnd"] - self.store.now()) // 1000
-
-    def has(self, chapter):
-        return self.book["readable"] and not books.lacks_chapter(self.id, chapter["number"])
-
-    def needs_ticket(self):
-        """Whether there is a chapter to read from here on that is not the reader's yet."""
-        rest = self.book["chapters"][self.chapter["number"] - 1:]
-        return not self.row["chapterDone"] and any(self.has(each) and not self.purchased(each) for each in rest)
-
-    def may_open(self, chapter):
-        return self.has(chapter) and (self.purchased(chapter) or self.day_ticket_left() > 0)
-
-    def has_begun(self):
-        return bool(self.row["version"])
-
-    def may_read_on(self):
-        """Who has begun a chapter may finish it, also when the day ticket has ended meanwhile."""
-        return self.may_open(self.chapter) or self.has_begun()
-
-    def may_come_back(self):
-        """An app that lost its connection asks where the story stands, and has not left the chapter."""
-        is_recent = self.store.now() - self.row["savedAt"] < PAUSE
-        return self.may_open(self.chapter) or self.has_begun() and is_recent
-
-    def prices(self):
-        """Of the choices. A rewritten chapter keeps those with which it was begun."""
-        begun, newest = self.version()
-        kept = json.loads(self.row["version"] or "[]")[2:]
-        return kept[0] if kept and begun != newest else self.chapter["prices"]
-
-    def version(self):
-        """The version in which the current chapter was begun, and the newest that the content server has."""
-        published = books.chapter_versions(self.id, self.chapter["number"]) or [["1", "1"]]
-        if not self.row["version"] or self.row["row"] == "0":
-            return published[0], published[0]
-        begun = json.loads(self.row["version"])[0]
-        # The same text may have been published again, at another time. One that is gone cannot be finished.
-        return next((each for each in published if each[0] == begun), published[0]), published[0]
-
-    def changed_version(self):
-        begun, newest = self.version()
-        if begun == newest:
-            return {"verChanged": False}
-        return {"verChanged": True, "newMainChapterNo": self.chapter["number"], "newSubChapterNo": 0,
-                "newChapterId": self.chapter["chapterId"], "revisionId": 1, "newVer": newest[0]}
-
-    def achievements(self):
-        for entry in self.book["achievements"]:
-            key = f"{self.id}/{entry['achieveId']}"
-            yield entry, self.reader.did("achievement", key), self.reader.did("achievement claimed", key)
-
-    def new_achievement(self):
-        return any(got and not claimed for _, got, claimed in self.achievements())
-
-    def chapter_of(self, chapterId):
-        for chapter in self.book["chapters"]:
-            if chapter["chapterId"] == chapterId:
-                return chapter
-        raise Refused("This book has no such chapter.", NOT_FOUND)
-
-    def accept_values(self):
-        """What was told since the last place begins to count, now that another one follows it."""
-        self.store.run("INSERT OR REPLACE INTO variables SELECT * FROM since WHERE account = ? AND book = ? ORDER BY rowid",
-                       *self.key)
-        self.forget_values()
-
-    def forget_values(self):
-        """The story is played again from its place, and tells them again."""
-        self.store.run("DELETE FROM since WHERE account = ? AND book = ?", *self.key)
-
-    def forget_since(self, chapter):
-        """Choices that were paid for stay bought."""
-        self.forget_values()
-        before = json.dumps([each["chapterId"] for each in self.book["chapters"][:chapter["number"] - 1]])
-        for table, condition in ("variables", ""), ("choices", "AND diamond <= 0"):
-            self.store.run(f"DELETE FROM {table} WHERE account = ? AND book = ? {condition} "
-                           "AND chapter NOT IN (SELECT value FROM json_each(?))", *self.key, before)
-
-
-def prepare(store):
-    """Once the books are known: names chapters by id in records that count them, and notes the prices of choices."""
-    for book in BOOKS.values():
-        if store.run("DELETE FROM counted WHERE book = ?", book["bookId"]).rowcount:
-            _name_chapters(store, book)
-        for chapter in book["chapters"]:
-            for option, price in chapter["prices"].items():
-                store.run("INSERT OR IGNORE INTO choicePrices VALUES (?, ?, ?, ?)",
-                          book["bookId"], chapter["chapterId"], option, price)
-
-
-def _name_chapters(store, book):
-    renamed = [each for each in book["chapters"] if each["chapterId"] != each["number"]]
-    for table in "reading", "choices", "variables", "since":
-        for chapter in renamed:
-            store.run(f"UPDATE {table} SET chapter = ? WHERE book = ? AND chapter = ?",
-                      -chapter["chapterId"], book["bookId"], chapter["number"])
-        store.run(f"UPDATE {table} SET chapter = -chapter WHERE book = ? AND chapter < 0", book["bookId"])
-    # Whoever is about to begin a chapter without having read the one before it was sent there, or chose it.
-    for before, chapter in itertools.pairwise(book["chapters"]):
-        store.run("UPDATE reading SET selected = ? WHERE book = ? AND chapter = ? AND row = '0' AND version = '' AND "
-                  "NOT EXISTS (SELECT 1 FROM done WHERE account = reading.account AND what = 'finished' AND key = ?)",
-                  CHOSEN, book["bookId"], chapter["chapterId"], f"{book['bookId']}/{before['chapterId']}")
+PREVIEW = 3  # a book for which readers vote
 
 
 def book_for_day_ticket(reader, books):
@@ -247,16 +40,16 @@ def give_day_ticket(reader, bookId):
 @message(1003)
 def book_details(reader, bookId: str, isFirst: bool = False, enter: bool = False):
     place = Place(reader, bookId)
-    book, chapter, row = place.book, place.chapter, place.row
+    book, chapter = place.book, place.chapter
     count = reader.store.value
     out = books.last_chapter(book)
-    announced = max(len(book["chapters"]), out + (book["updateStatus"] != library.COMPLETE))
+    announced = max(len(book["chapters"]), out + (book["updateStatus"] != COMPLETE))
     details = {
         "bookId": bookId, "enterable": place.has(chapter), "readChapterId": chapter["chapterId"],
         "readMainChptNo": chapter["number"], "chapterMax": out, "chapterCnt": announced,
         "chapterName": chapter["name"], "chapterBrief": chapter["brief"], "brief": book["brief"], "enter": enter,
         "coinCnt": place.tell_price(chapter), "purchased": place.purchased(chapter),
-        "isChapterComplete": bool(row["chapterDone"]), "isBookComplete": bool(row["bookDone"]),
+        "isChapterComplete": place.is_over, "isBookComplete": place.is_complete(),
         "dayTicketRemain": place.day_ticket_left(), "isDayTicket": place.day_ticket_left() > 0,
         "resetChapterTicket": place.reset_price(), "readType": book["readType"], "readingLong": book["minutes"],
         "readingCnt": book["readers"], "newAchievement": place.new_achievement(),
@@ -285,9 +78,9 @@ def buy_chapter(reader, bookId: str, chapterId: int):
         raise Refused("This book cannot be read yet.", NOT_ALLOWED)
     if not place.purchased(chapter):
         reader.pay(tickets=place.owed(chapter))
-        reader.store.run("INSERT INTO unlocked VALUES (?, ?, ?)", *place.key, chapterId)
-        if not place.has_begun():
-            place.go_to(chapter, CHOSEN)
+        place.unlock(chapter, place.owed(chapter))
+        if chapter is not place.chapter and not place.has_begun:  # it was the next one when its price was told
+            place.set(selected=chapterId)
     return {"bookId": bookId}
 
 
@@ -334,8 +127,7 @@ def begin_new_version(reader, bookId: str, mainChptNo: int = 0, subChptNo: int =
     here = *place.key, place.chapter["chapterId"]
     spent = reader.store.value("SELECT SUM(diamond) FROM choices WHERE account = ? AND book = ? AND chapter = ?", *here)
     reader.store.run("DELETE FROM choices WHERE account = ? AND book = ? AND chapter = ?", *here)
-    place.forget_since(place.chapter)
-    place.go_to(place.chapter, CHOSEN)
+    place.restart_chapter()
     if spent:
         reader.give(diamonds=spent)
     return {"refundDiamond": spent} if spent else {}
@@ -343,14 +135,12 @@ def begin_new_version(reader, bookId: str, mainChptNo: int = 0, subChptNo: int =
 
 @message(1085)
 def progress(reader, bookId: str):
-    return {"bookId": bookId, "percentage": library.share_read(Place(reader, bookId).row)}
+    return {"bookId": bookId, "percentage": Place(reader, bookId).share_read()}
 
 
 @message(1019)
 def reset_book(reader, bookId: str):
-    place = Place(reader, bookId)
-    place.forget_since(place.book["chapters"][0])
-    place.go_to(place.book["chapters"][0])
+    Place(reader, bookId).restart_book()
     name_day_ticket(reader)
     return {"bookId": bookId}
 
@@ -359,8 +149,7 @@ def reset_book(reader, bookId: str):
 def reset_chapter(reader, bookId: str):
     place = Place(reader, bookId)
     reader.pay(tickets=place.reset_price())
-    place.forget_since(place.chapter)
-    place.go_to(place.chapter, CHOSEN)
+    place.restart_chapter()
     return {"bookId": bookId}
 
 
@@ -368,13 +157,13 @@ def reset_chapter(reader, bookId: str):
 def preview(reader, bookId: str):
     place = Place(reader, bookId)
     return {"bookId": bookId, "bookName": place.book["bookName"], "voted": bool(place.row["voted"]),
-            "voteCnt": _votes(place), "outlineContent": place.book.get("outline", place.book["brief"])}
+            "voteCnt": _votes(place), "outlineContent": place.book["outline"] or place.book["brief"]}
 
 
 @message(1037)
 def vote(reader, bookId: str):
     place = Place(reader, bookId)
-    if place.book["updateStatus"] != library.PREVIEW:
+    if place.book["updateStatus"] != PREVIEW:
         raise Refused("This book needs no votes any more.")
     place.set(voted=1)
     return {"bookId": bookId, "voteCnt": _votes(place)}
@@ -386,7 +175,7 @@ def _votes(place):
 
 @message(1054)
 def achievements(reader, bookId: str):
-    lists = {"posterList": [], "extraList": [], "otherList": []}
+    lists = {kind: [] for kind in ACHIEVEMENTS}
     for entry, got, claimed in Place(reader, bookId).achievements():
         shown = {name: value for name, value in entry.items() if name != "kind"}
         lists[entry["kind"]].append({**shown, "bookId": bookId, "get": got, "receive": claimed})
@@ -400,9 +189,8 @@ def claim_achievement(reader, bookId: str, achieveId: int):
             if not got:
                 raise Refused("You have not reached this yet.", NOT_ALLOWED)
             reader.once("achievement claimed", f"{bookId}/{achieveId}")
-            reader.give(entry.get("freeDiamond", 0), entry.get("freeTicket", 0))
-            return {"bookId": bookId, "achieveId": achieveId,
-                    "rewardType": ("otherList", "posterList", "extraList").index(entry["kind"])}
+            reader.give(entry["freeDiamond"], entry["freeTicket"])
+            return {"bookId": bookId, "achieveId": achieveId, "rewardType": ACHIEVEMENTS.index(entry["kind"])}
     raise Refused("This book has no such achievement.", NOT_FOUND)
 
 
@@ -419,9 +207,11 @@ def load_game(reader, bookId: str):
     chapter, now = place.chapter, reader.store.now()
     if not place.may_come_back():
         raise Refused("This chapter is not open to you yet.", NOT_ALLOWED)
-    begun = place.version()[0]
     place.forget_values()
-    place.set(openedAt=now, version=json.dumps([*begun, place.prices()]))
+    if not place.is_over:
+        place.open()
+    place.set(openedAt=now)
+    version, time = place.texts()[0]
     name_day_ticket(reader)
     variables = reader.store.all("SELECT kind, name, value, MAX(rowid) AS latest FROM variables "
                                  "WHERE account = ? AND book = ? GROUP BY kind, name ORDER BY latest", *place.key)
@@ -429,8 +219,8 @@ def load_game(reader, bookId: str):
                                *place.key, chapter["chapterId"])
     free = library.free_period(place.book, now)
     return {
-        "bookId": bookId, "rowNo": place.row["row"], "mainChptNo": chapter["number"], "subChptNo": 0,
-        "chapterId": chapter["chapterId"], "chapterVer": begun[0], "contentUpdateTime": begun[1],
+        "bookId": bookId, "rowNo": place.rowNo, "mainChptNo": chapter["number"], "subChptNo": 0,
+        "chapterId": chapter["chapterId"], "chapterVer": version, "contentUpdateTime": time,
         "updateTime": _date(place.row["savedAt"]),
         "varList": [{"varType": row["kind"], "varName": row["name"],
                      "varValue" if row["kind"] in TEXT_KINDS else "jsonValue": json.loads(row["value"])}
@@ -449,8 +239,13 @@ def save_progress(reader, bookId: str, chapterId: int, rowNo: str, percentage: i
     place = Place(reader, bookId)
     if chapterId != place.chapter["chapterId"]:
         raise Refused(place.why_not(chapterId))
-    place.accept_values()
-    place.set(row=rowNo, percentage=min(max(percentage, 0), 100), savedAt=reader.store.now())
+    if not place.is_over:
+        if not place.may_read_on():
+            raise Refused("This chapter is not open to you yet.", NOT_ALLOWED)
+        if not place.has_begun:
+            place.open()
+        place.accept_values()
+        place.set(row=rowNo, percentage=min(max(percentage, 0), 100), savedAt=reader.store.now())
     return {"updateTime": _date(place.row["savedAt"])}
 
 
@@ -460,8 +255,8 @@ def choose_next_chapter(reader, bookId: str, mainChptNo: int, subChptNo: int = 0
     if not 1 <= mainChptNo <= len(place.book["chapters"]):
         raise Refused("This book has no such chapter.", NOT_FOUND)
     # An app that lost its connection says it again, perhaps when the reader stands at that chapter's start already.
-    if mainChptNo != place.chapter["number"] or place.row["row"] != "0":
-        place.set(selected=mainChptNo)
+    if mainChptNo != place.chapter["number"] or place.rowNo != "0":
+        place.set(selected=place.book["chapters"][mainChptNo - 1]["chapterId"])
 
 
 @message(1010)
@@ -470,15 +265,13 @@ def finish_chapter(reader, bookId: str, chapterId: int):
     place = Place(reader, bookId)
     chapter = place.chapter_of(chapterId)
     rewards = {}
-    if chapter is place.chapter and not place.row["chapterDone"]:
-        if not place.may_read_on():
-            raise Refused("This chapter is not open to you yet.", NOT_ALLOWED)
+    if chapter is place.chapter and place.has_begun:
         place.accept_values()
-        rewards = _reward(reader, place, f"{bookId}/{chapterId}", "rewardChapterFreeDiamond", CHAPTER_REWARD)
-        place.go_on()
+        rewards = _reward(reader, f"{bookId}/{chapterId}", "rewardChapterFreeDiamond", CHAPTER_REWARD)
+        place.finish()
         name_day_ticket(reader)
-    if place.row["chapterDone"]:
-        done = bool(place.row["bookDone"])
+    if place.is_over:
+        done = place.is_complete()
         return {"isFinishBook": done, "finishMaxChapter": not done, "nextChapter": False,
                 "hasAchievement": place.new_achievement(), **rewards, **_read_next(reader, place)}
     return {"isFinishBook": False, "finishMaxChapter": False, "nextChapter": True,
@@ -489,13 +282,13 @@ def finish_chapter(reader, bookId: str, chapterId: int):
 
 @message(1110)
 def finish_book(reader, bookId: str):
-    place = Place(reader, bookId)
-    if not place.may_read_on():
-        raise Refused("This chapter is not open to you yet.", NOT_ALLOWED)
-    place.accept_values()
-    rewards = _reward(reader, place, bookId, "rewardBookFreeDiamond", BOOK_REWARD)
-    place.set(chapterDone=1, bookDone=ENDED_EARLY if place.following() else 1, percentage=100)
-    name_day_ticket(reader)
+    """An app that lost the answer asks again, perhaps when the book has one more chapter already."""
+    place, rewards = Place(reader, bookId), {}
+    if place.has_begun:
+        place.accept_values()
+        rewards = _reward(reader, bookId, "rewardBookFreeDiamond", BOOK_REWARD)
+        place.finish(ends_book=True)
+        name_day_ticket(reader)
     return {"isFinishBook": True, "finishMaxChapter": False, "hasAchievement": place.new_achievement(), **rewards,
             **_read_next(reader, place)}
 
@@ -512,7 +305,7 @@ def _read_next(reader, place):
     return {"dayTicketBook": library.book_row(reader, bookId)}
 
 
-def _reward(reader, place, key, name, diamonds):
+def _reward(reader, key, name, diamonds):
     if reader.did("finished", key):
         return {}
     reader.once("finished", key)

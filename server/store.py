@@ -16,6 +16,7 @@ DAY = 24 * HOUR
 TICKETS_THAT_RETURN = 3
 TICKET_RETURNS_AFTER = 2 * HOUR
 BANK = ("freeDiamond", "paidDiamond", "freeTicket", "paidTicket", "ticketRecoveryEndTime")
+MOST_IN_PURSE = 1_000_000_000  # of each kind; both kinds together are still a number for the app
 LOCK_PATIENCE = 3  # seconds
 
 # The tables, in the steps in which they came. Each is run once, and their count is the version of the records and stands
@@ -86,6 +87,20 @@ CREATE TABLE counted (book TEXT PRIMARY KEY);
 INSERT INTO counted SELECT DISTINCT book FROM reading
     WHERE book NOT IN (SELECT key FROM done WHERE account = 0 AND what = 'kept by id');
 DELETE FROM done WHERE account = 0 AND what = 'kept by id';
+""",
+    # What a reader has finished on the way to where they stand, and the chapters of each book as they were last. The book
+    # must be there for the former, too. A purse holds whole numbers; some books have given other things.
+    """
+CREATE TABLE finished (account INTEGER, book TEXT, chapter INTEGER, PRIMARY KEY (account, book, chapter));
+CREATE TABLE chapters (book TEXT, chapter INTEGER, name TEXT, PRIMARY KEY (book, chapter));
+CREATE TABLE unplaced (book TEXT PRIMARY KEY);
+INSERT INTO unplaced SELECT DISTINCT book FROM reading;
+ALTER TABLE unlocked ADD COLUMN tickets INTEGER;
+INSERT OR IGNORE INTO unlocked SELECT account, book, chapter, 0 FROM reading JOIN chapterPrices USING (account, book, chapter)
+    WHERE version != '' AND tickets = 0;
+UPDATE accounts SET
+    freeDiamond = CASE WHEN freeDiamond >= 0 THEN CAST(MIN(freeDiamond, 1000000000) AS INTEGER) ELSE 30 END,
+    freeTicket = CASE WHEN freeTicket >= 0 THEN CAST(MIN(freeTicket, 1000000000) AS INTEGER) ELSE 5 END;
 """,
 )
 VERSION = len(STEPS)
@@ -223,8 +238,8 @@ class Reader:
         self.pushes.append((number, data))
 
     def give(self, diamonds=0, tickets=0):
-        self.store.run("UPDATE accounts SET freeDiamond = freeDiamond + ?, freeTicket = freeTicket + ? WHERE id = ?",
-                       diamonds, tickets, self.id)
+        self.store.run("UPDATE accounts SET freeDiamond = MIN(freeDiamond + ?, ?), freeTicket = MIN(freeTicket + ?, ?) "
+                       "WHERE id = ?", diamonds, MOST_IN_PURSE, tickets, MOST_IN_PURSE, self.id)
 
     def pay(self, diamonds=0, tickets=0):
         """Takes free amounts before paid ones."""

@@ -174,6 +174,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         app = await self.app().login("phone")
         for chapter, choice, free, left in ((102, {"rowNo": "58", "keyName": "festival_dress", "diamond": 12}, False, 8),
                                             (103, {"rowNo": "98", "keyName": "p", "diamond": 6}, True, 20)):
+            await app.get(1006, bookId=BOOK)
             end = await app.get(1010, bookId=BOOK, chapterId=chapter - 1)
             self.assertEqual((end["ticketCnt"], end["purchased"]), (0, True) if free else (1, False))
             await app.get(1024, bookId=BOOK, chapterId=chapter)
@@ -238,10 +239,64 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
             for (way, steps), expected in zip(ways.items(), reached):
                 app = await self.app().login(way)
                 for chapter, step in enumerate(steps if count == 2 else [], 1):
+                    await app.get(1006, bookId="grown")
                     await app.get(step, bookId="grown", **({"chapterId": chapter} if step == 1010 else {}))
                 details = await app.get(1003, bookId="grown")
                 self.assertEqual((details["readMainChptNo"], details["isBookComplete"]), expected, way)
             self.server.stop()
+
+    async def test_a_new_edition_takes_nothing_from_its_readers(self):
+        """A letter is a chapter. What was read: "a." to its end, "a!" to the book's end, "b" as far as a line, "b$" only
+        bought, "R" all from the beginning again. A capital is the same chapter with another id."""
+        record = self.folder / "books/b/book.json"
+        (record.parent / "chapters").mkdir(parents=True)
+        (record.parent / "chapters/1.json").touch()
+
+        def publish(chapters):
+            record.write_text(json.dumps({"tickets": 1, "chapters": [
+                {"name": letter.lower(), "chapterId": ord(letter)} for letter in chapters]}))
+
+        publish("a")
+        self.server.stop()
+        self.begin("--books", self.folder / "books")
+        for before, read, editions, expected in (
+                ("ab", "a. b!", ["abc"], "c 0 ab"),  # one more behind the last
+                ("ab", "a", ["pab"], "a 5 a"),
+                ("ab", "a. b$", ["axb"], "x 0 a"),
+                ("ab", "a. b", ["axb"], "b 5 ab"),
+                ("abc", "a. b", ["ac"], "c 0 ab"),
+                ("abc", "a. b", ["ac", "abc"], "b 5 ab"),  # forgotten for a day
+                ("abc", "a. b. c. R a. b", ["ac"], "c 0 ab"),
+                ("abc", "a. b. c", ["cba"], "c 5 abc"),
+                ("abc", "a. b.", ["bac"], "c 0 ab"),
+                ("abc", "a. b", ["Abc"], "b 5 ab"),
+                ("ab", "a.", ["Ab"], "b 0 a")):
+            with self.subTest(f"{before}, read {read}, then {editions}"):
+                publish(before)
+                app = await self.app().login(f"{before} {read} {editions}")
+                await app.control("titles 0\nbank freeTicket 9")
+                for letter, *end in read.split():
+                    here = {"bookId": "b", "chapterId": ord(letter)}
+                    if letter == "R":
+                        await app.get(1019, bookId="b")
+                        continue
+                    await app.get(1024, **here)
+                    if end != ["$"]:
+                        self.assertEqual((await app.get(1006, bookId="b"))["chapterId"], ord(letter))
+                        await app.get(1027, bookId="b", varType=0, varName=letter, varValue="1")
+                        await app.get(1005, **here, rowNo="5")
+                    if end in (["."], ["!"]):
+                        await app.get(1010 if end == ["."] else 1110, **here)
+                for chapters in editions:
+                    publish(chapters)
+                    await app.control("titles 0")
+                    details = [await app.get(1003, bookId="b") for _ in range(2)][1]  # looking changes nothing
+                self.assertFalse(details["isChapterComplete"])
+                self.assertTrue(details["purchased"] or expected[2] == "0")  # what was begun stays open
+                await app.get(1024, bookId="b", chapterId=details["readChapterId"])
+                game = await app.get(1006, bookId="b")
+                values = "".join(sorted(value["varName"] for value in game["varList"]))
+                self.assertEqual(f"{details['chapterName']} {game['rowNo']} {values}", expected)
 
     async def test_whoever_reads_a_chapter_that_is_taken_out_is_told_so(self):
         self.server.stop()
@@ -251,6 +306,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         record.write_text('{"chapters": [{}, {}]}')
         self.begin("--books", self.folder / "books")
         app = await self.app().login("phone")
+        await app.get(1006, bookId="shrunk")
         await app.get(1010, bookId="shrunk", chapterId=1)
         here = {"bookId": "shrunk", "chapterId": 2, "rowNo": "1"}
         await app.get(1005, **here)
@@ -263,8 +319,12 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.server.stop()
         secret = self.folder / "secret.json"
         secret.write_text('{"bookName": "A secret"}')
-        for name, record in {"good": "{}", "deep": "[" * 100_000, "long": '{"chapterCount": 1000000000}',
-                             "outside": secret}.items():
+        odd = {"deep": "[" * 100_000, "long": '{"chapterCount": 1000000000}', "outside": secret,
+               "cut": '{"brief": "\\ud83c"}', "endless": '{"score": 1e999}', "large": '{"brief": "%s"}' % ("x" * 9_000_000),
+               "far": '{"chapters": [{"chapterId": 9223372036854775808}]}', "copy": '{"bookId": "good"}',
+               "dear": '{"chapters": [{"prices": {"5": 99999999999999999999}}]}',
+               "thief": '{"achievements": [{"achieveId": 1, "freeDiamond": -1000}]}'}
+        for name, record in {"good": "{}", **odd}.items():
             file = self.folder / "shelf" / name / "book.json"
             file.parent.mkdir(parents=True)
             file.symlink_to(record) if record is secret else file.write_text(record)
@@ -274,8 +334,10 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         (self.folder / "elsewhere/book.json").write_text("{}")
         self.begin("--books", self.folder / "books")
         app = await self.app().login("phone")
-        found = {name: (await app.ask(1003, bookId=name))["code"] for name in ("good", "linked", "deep", "long", "outside")}
-        self.assertEqual(found, {"good": 0, "linked": 0, "deep": 404, "long": 404, "outside": 404})
+        found = {name: (await app.ask(1003, bookId=name))["code"] for name in ("good", "linked", *odd)}
+        self.assertEqual(found, {"good": 0, "linked": 0, **dict.fromkeys(odd, 404)})
+        self.assertEqual((await app.get(1003, bookId="good"))["chapterName"], "Chapter 1")
+        await app.get(1002)
 
     async def test_only_its_owner_can_read_what_the_server_keeps(self):
         self.server.stop()
@@ -284,10 +346,10 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         await self.app().login("phone")
         self.assertEqual([file for file in (self.folder / "data").iterdir() if file.stat().st_mode & 0o77], [])
 
-    def put(self, released, file):
+    def put(self, released, file, change=""):
         """The records that a released server has left."""
         with contextlib.closing(sqlite3.connect(self.folder / file)) as records:
-            records.executescript((RELEASED / f"{released}.sql").read_text())
+            records.executescript((RELEASED / f"{released}.sql").read_text() + change)
 
     async def find_reader(self, *options):
         """What was read with a released server is all there."""
@@ -305,7 +367,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         return app
 
     async def test_records_of_released_servers(self):
-        for released in "1", "2", "3", "3-by-id":
+        for released in "1", "2", "3", "3-by-id", "4":
             with self.subTest(released):
                 self.server.stop()
                 shutil.rmtree(self.folder / "data")
@@ -320,6 +382,15 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                 await app.get(1030, bookId="jumps", chapterId=11, rowNo="5", keyName="p", diamond=8)
                 self.assertEqual(app.take_pushes(), {})
                 self.assertEqual((self.folder / "data/server.sqlite").read_bytes(), before)
+
+    async def test_a_purse_that_a_book_has_broken_is_mended(self):
+        self.server.stop()
+        shutil.rmtree(self.folder / "data")
+        (self.folder / "data").mkdir()
+        self.put("4", "data/server.4.sqlite", "UPDATE accounts SET freeDiamond = -964, freeTicket = NULL")
+        self.begin()
+        account = (await self.app().login("phone")).account["data"]
+        self.assertEqual([account["freeDiamond"], account["freeTicket"]], [30, 5])
 
     async def test_records_outlive_a_look_at_other_versions(self):
         """Released servers put what they do not know aside under one name."""

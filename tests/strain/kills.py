@@ -73,7 +73,7 @@ class Reader:
             diamonds -= paid
         for key, in self.world.ask("SELECT key FROM done WHERE what = 'finished'"):
             diamonds += CHAPTER_REWARD if "/" in key else BOOK_REWARD
-        for book, in self.world.ask("SELECT book FROM unlocked"):
+        for book, in self.world.ask("SELECT book FROM unlocked WHERE tickets"):
             tickets -= json.loads((ROOT / "books" / book / "book.json").read_text())["tickets"]
         assert self.balance() == (diamonds, tickets), f"The balance is {self.balance()}, not {diamonds, tickets}."
 

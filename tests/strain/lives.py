@@ -326,7 +326,7 @@ class Life:
         for option in taken | set(paid):
             if paid.get(option) != prices[option]:
                 raise Broken(PAID, f"{paid.get(option)} diamonds were paid for {option}, which costs {prices[option]}.")
-        chapters = len(self.world.ask("SELECT chapter FROM unlocked"))
+        chapters = len(self.world.ask("SELECT chapter FROM unlocked WHERE tickets"))
         right = (DIAMONDS + CHAPTER_REWARD * self.rewards() - sum(paid.values()),
                  TICKETS - self.tale.tickets * chapters)
         for balance in self.world.ask("SELECT freeDiamond + paidDiamond, freeTicket + paidTicket FROM accounts "

@@ -42,6 +42,6 @@ with tempfile.TemporaryDirectory() as folder:
     server = Server("--data", f"{folder}/data", "--books", HERE / "books", program=f"{folder}/server")
     asyncio.run(read(server.urls))
     server.stop()
-    records = sqlite3.connect(f"{folder}/data/server.sqlite")
+    records = sqlite3.connect(next(pathlib.Path(folder, "data").glob("server*.sqlite")))
     records.executescript("DELETE FROM comments; DELETE FROM mails WHERE id > 2; UPDATE mails SET content = '', expires = 9999999999999")
     print(*records.iterdump(), f"PRAGMA user_version = {records.execute('PRAGMA user_version').fetchone()[0]};", sep="\n")

@@ -1,0 +1,67 @@
+"""What is kept of a book's readers, when its next edition is there."""
+from books import BOOKS
+
+
+def prepare(store):
+    """Once the books are known: brings what was kept of them up to date, and notes the prices of choices."""
+    for book in BOOKS.values():
+        for table, bring in ("counted", _name_chapters), ("unplaced", _place_readers):
+            if store.run(f"DELETE FROM {table} WHERE book = ?", book["bookId"]).rowcount:
+                bring(store, book)
+        _follow_new_ids(store, book)
+        for chapter in book["chapters"]:
+            for option, price in chapter["prices"].items():
+                store.run("INSERT OR IGNORE INTO choicePrices VALUES (?, ?, ?, ?)",
+                          book["bookId"], chapter["chapterId"], option, price)
+
+
+def _name_chapters(store, book):
+    """Early records count the chapters."""
+    renamed = [each for each in book["chapters"] if each["chapterId"] != each["number"]]
+    for table in "reading", "choices", "variables", "since":
+        for chapter in renamed:
+            store.run(f"UPDATE {table} SET chapter = ? WHERE book = ? AND chapter = ?",
+                      -chapter["chapterId"], book["bookId"], chapter["number"])
+        store.run(f"UPDATE {table} SET chapter = -chapter WHERE book = ? AND chapter < 0", book["bookId"])
+
+
+def _place_readers(store, book):
+    """Earlier records know where a reader stands, and which chapters were ever finished."""
+    numbers = {each["chapterId"]: each["number"] for each in book["chapters"]}
+    ids = list(numbers)
+    for row in store.all("SELECT * FROM reading WHERE book = ?", book["bookId"]):
+        here = numbers.get(row["chapter"], len(ids) + 1)
+        rewarded = {key for key, in store.all("SELECT key FROM done WHERE account = ? AND what = 'finished'", row["account"])}
+        finished = [each for each in ids[:here - 1] if f"{book['bookId']}/{each}" in rewarded]
+        expected = numbers[finished[-1]] + 1 if finished else 1
+        if row["chapterDone"]:
+            finished.append(row["chapter"])
+        for each in finished:
+            store.run("INSERT OR IGNORE INTO finished VALUES (?, ?, ?)", row["account"], book["bookId"], each)
+        selected = ids[row["selected"] - 1] if 0 < row["selected"] <= len(ids) else 0
+        if not row["version"] and not row["chapterDone"] and here != expected:
+            selected = row["chapter"]
+        store.run("UPDATE reading SET selected = ?, version = ? WHERE account = ? AND book = ?", selected,
+                  "" if row["chapterDone"] else row["version"], row["account"], book["bookId"])
+
+
+def _follow_new_ids(store, book):
+    """A chapter whose id is gone, and whose name another one has now, has got a new id."""
+    before = dict(store.all("SELECT chapter, name FROM chapters WHERE book = ?", book["bookId"]))
+    now = {each["chapterId"]: each["name"] for each in book["chapters"]}
+    if now == before:
+        return
+    gone = {name: chapter for chapter, name in before.items() if chapter not in now}
+    for chapter, name in now.items():
+        if chapter not in before and name in gone:
+            _give_new_id(store, book["bookId"], gone.pop(name), chapter)
+    store.run("DELETE FROM chapters WHERE book = ?", book["bookId"])
+    for chapter in now.items():
+        store.run("INSERT INTO chapters VALUES (?, ?, ?)", book["bookId"], *chapter)
+
+
+def _give_new_id(store, bookId, old, new):
+    for table in "reading", "finished", "variables", "since", "choices", "unlocked", "chapterPrices", "choicePrices":
+        store.run(f"UPDATE OR REPLACE {table} SET chapter = ? WHERE book = ? AND chapter = ?", new, bookId, old)
+    store.run("UPDATE reading SET selected = ? WHERE book = ? AND selected = ?", new, bookId, old)
+    store.run("UPDATE OR REPLACE done SET key = ? WHERE what = 'finished' AND key = ?", f"{bookId}/{new}", f"{bookId}/{old}")

@@ -1,0 +1,233 @@
+"""Where a reader stands in a book, and what they may open there.
+
+A chapter is its id, wherever it stands in the book. Of its chapters a reader has finished some, may have begun one, and has
+values from each. They stay in the one that they have begun. Else they go on with the one to which the story has sent them,
+or with the first, in today's order, behind the last that they have finished. Looking changes nothing, so what is missing
+today is there tomorrow with all that belongs to it.
+"""
+import json
+
+import books
+from books import book_of
+from messages import NOT_FOUND, Refused
+
+RESET_CHAPTER_TICKETS = 1
+PAUSE = 10 * 60 * 1000  # after a longer one the chapter is entered anew
+COMPLETE = 1  # a book that gets no further chapters
+ENDED_EARLY = 2  # bookDone of a story that came to its end while there were further chapters; 1: there were none
+NOT_OPENED = {"chapter": 0, "row": "0", "percentage": 0, "bookDone": 0, "openedAt": 0, "savedAt": 0, "collectedAt": 0,
+              "dayTicketEnd": 0, "voted": 0, "selected": 0, "version": ""}
+
+
+class Place:
+    def __init__(self, reader, bookId):
+        self.reader, self.store, self.book = reader, reader.store, book_of(bookId)
+        self.id = self.book["bookId"]
+        self.key = reader.id, self.id
+        self.look()
+
+    def look(self):
+        self.row = self.store.one("SELECT * FROM reading WHERE account = ? AND book = ?", *self.key) or NOT_OPENED
+        self.finished = {chapter for chapter, in self.store.all(
+            "SELECT chapter FROM finished WHERE account = ? AND book = ?", *self.key)}
+        here, self.is_over = self.find(self.row["chapter"]), False
+        self.has_begun = bool(here and self.row["version"])
+        if self.has_begun:
+            self.chapter, self.rowNo, self.percentage = here, self.row["row"], self.row["percentage"]
+        elif here and self.row["bookDone"] == ENDED_EARLY:
+            self.chapter, self.is_over = here, True
+        else:
+            chapters = self.book["chapters"]
+            last = max((each["number"] for each in chapters if each["chapterId"] in self.finished), default=0)
+            following = self.find(self.row["selected"]) or next(iter(chapters[last:]), None)
+            self.is_over = last > 0 and not (following and self.has(following))
+            self.chapter = chapters[last - 1] if self.is_over else following
+        if not self.has_begun:
+            self.rowNo, self.percentage = ("end", 100) if self.is_over else ("0", 0)
+
+    def find(self, chapterId):
+        return next((each for each in self.book["chapters"] if each["chapterId"] == chapterId), None)
+
+    def chapter_of(self, chapterId):
+        chapter = self.find(chapterId)
+        if not chapter:
+            raise Refused("This book has no such chapter.", NOT_FOUND)
+        return chapter
+
+    def why_not(self, chapterId):
+        """What a reader is told who acts in a chapter other than this one."""
+        if not self.find(chapterId):
+            return "This chapter has been taken out of the book."
+        return "This is not the chapter that you are reading."
+
+    def set(self, **values):
+        self.store.run("INSERT OR IGNORE INTO reading (account, book, chapter) VALUES (?, ?, 0)", *self.key)
+        for name, value in values.items():
+            self.store.run(f"UPDATE reading SET {name} = ? WHERE account = ? AND book = ?", value, *self.key)
+        self.look()
+
+    # --- On the way through the book
+
+    def open(self):
+        """What is begun as the reader's own stays so, wherever its chapter moves and whatever that costs."""
+        if self.has_begun:
+            return self.note_text()
+        if self.purchased(self.chapter):
+            self.unlock(self.chapter, 0)
+        self.begin()
+
+    def begin(self):
+        self.set(chapter=self.chapter["chapterId"], row="0", percentage=0, selected=0, chapterDone=0, bookDone=0,
+                 version="[]")
+        self.note_text()
+
+    def note_text(self):
+        self.set(version=json.dumps([*self.texts()[0], self.prices()]))
+
+    def finish(self, ends_book=False):
+        here, chosen = self.chapter["chapterId"], self.find(self.row["selected"])
+        self.store.run("INSERT OR IGNORE INTO finished VALUES (?, ?, ?)", *self.key, here)
+        if chosen and chosen["chapterId"] in self.finished | {here}:  # the story leads back, and goes on from there
+            for each in self.book["chapters"][chosen["number"] - 1:]:
+                self.forget_finished(each)
+        self.set(chapter=here, version="", bookDone=int(ends_book))
+        if ends_book and not self.is_over:
+            self.set(bookDone=ENDED_EARLY)
+        self.note_place()
+
+    def note_place(self):
+        """Where that leaves them in today's book. Only the records tell it; the next look finds it anew."""
+        self.set(chapter=self.chapter["chapterId"], row=self.rowNo, percentage=self.percentage, chapterDone=self.is_over,
+                 bookDone=self.row["bookDone"] or self.is_complete())
+
+    def forget_finished(self, chapter):
+        self.store.run("DELETE FROM finished WHERE account = ? AND book = ? AND chapter = ?", *self.key, chapter["chapterId"])
+
+    def restart_chapter(self):
+        self.forget_finished(self.chapter)
+        self.begin()
+        self.forget_unfinished()
+
+    def restart_book(self):
+        self.store.run("DELETE FROM finished WHERE account = ? AND book = ?", *self.key)
+        self.set(selected=0, bookDone=0, version="")
+        self.forget_unfinished()
+        self.note_place()
+
+    def is_complete(self):
+        is_last = self.chapter is self.book["chapters"][-1]
+        return self.is_over and bool(self.row["bookDone"] or self.book["updateStatus"] == COMPLETE and is_last)
+
+    def share_read(self):
+        """Of all the chapters that are out, in per cent. The last line is not the end: that is reached behind it."""
+        if self.is_over and self.row["bookDone"] == ENDED_EARLY:
+            return 100
+        number = self.chapter["number"]
+        share = (100 * (number - 1) + self.percentage) // max(number, books.last_chapter(self.book))
+        return share if self.is_over else min(share, 99)
+
+    # --- Rights and prices
+
+    def is_free(self, chapter):
+        begin, end = self.book["free"] or (0, 0)
+        return begin <= chapter["number"] <= end
+
+    def price(self, chapter):
+        """In tickets. The first chapter costs nothing."""
+        return 0 if chapter["number"] == 1 or self.is_free(chapter) else self.book["tickets"]
+
+    def tell_price(self, chapter):
+        """A reader never pays more than this, whatever the price becomes before the tap."""
+        price = self.price(chapter)
+        self.store.run("INSERT OR REPLACE INTO chapterPrices VALUES (?, ?, ?, ?)", *self.key, chapter["chapterId"], price)
+        return price
+
+    def owed(self, chapter):
+        told = self.store.value("SELECT tickets FROM chapterPrices WHERE account = ? AND book = ? AND chapter = ?",
+                                *self.key, chapter["chapterId"])
+        return self.price(chapter) if told is None else min(told, self.price(chapter))
+
+    def reset_price(self):
+        """A chapter that stands at its start costs nothing, so an app that lost the answer may ask again. Nor does the
+        first one, with which the whole book begins anew."""
+        return RESET_CHAPTER_TICKETS if self.rowNo != "0" and self.chapter["number"] > 1 else 0
+
+    def unlock(self, chapter, tickets):
+        self.store.run("INSERT OR IGNORE INTO unlocked VALUES (?, ?, ?, ?)", *self.key, chapter["chapterId"], tickets)
+
+    def purchased(self, chapter):
+        """Who has come to the end of a chapter and missed the answer owes nothing for it."""
+        return not self.owed(chapter) or chapter is self.chapter and self.rowNo == "end" or self.store.one(
+            "SELECT 1 FROM unlocked WHERE account = ? AND book = ? AND chapter = ?",
+            *self.key, chapter["chapterId"]) is not None
+
+    def day_ticket_left(self):
+        return max(0, self.row["dayTicketEnd"] - self.store.now()) // 1000
+
+    def has(self, chapter):
+        return self.book["readable"] and not books.lacks_chapter(self.id, chapter["number"])
+
+    def needs_ticket(self):
+        """Whether there is a chapter to read from here on that is not the reader's yet."""
+        rest = self.book["chapters"][self.chapter["number"] - 1:]
+        return not self.is_over and any(self.has(each) and not self.purchased(each) for each in rest)
+
+    def may_open(self, chapter):
+        return self.has(chapter) and (self.purchased(chapter) or self.day_ticket_left() > 0)
+
+    def may_read_on(self):
+        """Who has begun a chapter may finish it, also when the day ticket has ended meanwhile."""
+        return self.may_open(self.chapter) or self.has_begun
+
+    def may_come_back(self):
+        """An app that lost its connection asks where the story stands, and has not left the chapter."""
+        is_recent = self.store.now() - self.row["savedAt"] < PAUSE
+        return self.may_open(self.chapter) or self.has_begun and is_recent
+
+    # --- The chapter's text, which may be rewritten while it is read
+
+    def texts(self):
+        """Version and time of the text in which the chapter was begun, and of the newest. The same text may have been
+        published again, at another time. One that is gone cannot be finished."""
+        published = books.chapter_versions(self.id, self.chapter["number"]) or [["1", "1"]]
+        begun = json.loads(self.row["version"])[0] if self.has_begun and self.rowNo != "0" else None
+        return next((each for each in published if each[0] == begun), published[0]), published[0]
+
+    def prices(self):
+        """Of the choices. A rewritten chapter keeps those with which it was begun."""
+        begun, newest = self.texts()
+        return self.chapter["prices"] if begun == newest else json.loads(self.row["version"])[2]
+
+    def changed_version(self):
+        begun, newest = self.texts()
+        if begun == newest:
+            return {"verChanged": False}
+        return {"verChanged": True, "newMainChapterNo": self.chapter["number"], "newSubChapterNo": 0,
+                "newChapterId": self.chapter["chapterId"], "revisionId": 1, "newVer": newest[0]}
+
+    # --- What the story has told
+
+    def accept_values(self):
+        """What was told since the last place begins to count, now that another one follows it."""
+        self.store.run("INSERT OR REPLACE INTO variables SELECT * FROM since WHERE account = ? AND book = ? ORDER BY rowid",
+                       *self.key)
+        self.forget_values()
+
+    def forget_values(self):
+        """The story is played again from its place, and tells them again."""
+        self.store.run("DELETE FROM since WHERE account = ? AND book = ?", *self.key)
+
+    def forget_unfinished(self):
+        """Only what the finished chapters have told counts. Choices that were paid for stay bought."""
+        self.forget_values()
+        for table, condition in ("variables", ""), ("choices", "AND diamond <= 0"):
+            self.store.run(f"DELETE FROM {table} WHERE account = ?1 AND book = ?2 {condition} AND chapter NOT IN "
+                           "(SELECT chapter FROM finished WHERE account = ?1 AND book = ?2)", *self.key)
+
+    def achievements(self):
+        for entry in self.book["achievements"]:
+            key = f"{self.id}/{entry['achieveId']}"
+            yield entry, self.reader.did("achievement", key), self.reader.did("achievement claimed", key)
+
+    def new_achievement(self):
+        return any(got and not claimed for _, got, claimed in self.achievements())
