@@ -13,6 +13,7 @@ OWN = pathlib.Path(__file__).resolve().parent.parent / "books"
 SHELVES = read_data("shelves")
 BOOKS = {}
 ADDED = []  # further folders of books
+SOUND = {}  # what each book.json said when it could last be used, by its folder
 REWRITTEN = {}  # the names of chapter files that only pretend to be new versions, and the files behind them
 CONTENT = []  # the folders of the content server; the first one that has a file counts
 LISTED = {}  # when each of them had changed last, and what _texts found there
@@ -87,11 +88,11 @@ def _load(file):
         raise ValueError("it is no file")
     if file.stat().st_size > LARGEST_RECORD:
         raise ValueError(f"it has more than {LARGEST_RECORD >> 20} MB")
-    return json.loads(file.read_bytes())
+    return file.read_bytes()
 
 
-def _read(folder):
-    record = _load(folder / "book.json")
+def _read(folder, text):
+    record = json.loads(text)
     if isinstance(record, dict):
         record = {"bookId": folder.name, "bookName": folder.name, **record}
         if record.get("readType") in READ_TYPES:
@@ -122,14 +123,28 @@ def _read(folder):
     return book
 
 
+def _read_newest(file):
+    """Whatever is wrong with a book, it is named, and the others go on. One that was in the library stays as it was."""
+    folder = str(file.parent)
+    try:
+        text = _load(file)
+        book = _read(file.parent, text)
+        SOUND[folder] = text
+        return book
+    except Exception as error:
+        reason = "too many values lie inside each other" if isinstance(error, RecursionError) else error
+    try:
+        book = _read(file.parent, SOUND[folder])
+        print(f"In the library as it was before: {file}: {reason}", file=sys.stderr)
+        return book
+    except Exception:
+        return _leave_out(file, reason)
+
+
 def _read_all(shelf):
-    """Whatever is wrong with a book, it is named, and the others go on."""
-    read, owners = [], {}
-    for file in list(shelf.glob("book.json")) or sorted(shelf.glob("[!.]*/book.json")):
-        try:
-            read.append(_read(file.parent))
-        except Exception as error:
-            _leave_out(file, "too many values lie inside each other" if isinstance(error, RecursionError) else error)
+    known = [folder / "book.json" for folder in map(pathlib.Path, SOUND) if folder.parent == shelf and folder.is_dir()]
+    files = list(shelf.glob("book.json")) or sorted({*shelf.glob("[!.]*/book.json"), *known})
+    read, owners = [book for book in map(_read_newest, files) if book], {}
     # Whoever learns from a book begins with a copy of it. The book itself has its folder's name.
     for book in sorted(read, key=lambda book: book["folder"].name.lower() != book["bookId"]):
         if owners.setdefault(book["bookId"], book) is not book:

@@ -8,6 +8,7 @@ from aiohttp import web
 import books
 import reading
 from comments import add_first_comments
+from editions import read_books
 from store import BANK, Reader
 
 COMMANDS = {}
@@ -242,7 +243,7 @@ def videos(server, on: str):
 @command
 def titles(server, extra: int):
     """adds so many made-up titles to the library"""
-    server.read_books(extra)
+    read_books(server.store, extra)
 
 
 @command
@@ -258,7 +259,7 @@ def publish(server, folder: pathlib.Path):
     if not folder.is_dir():
         raise Unclear("There is no such folder.")
     server.content.folders[:1] = books.CONTENT[:1] = [folder.resolve()]
-    server.read_books()
+    read_books(server.store)
 
 
 @command
@@ -316,5 +317,5 @@ def reset(server):
     clock(server, 0)
     server.store.empty()
     add_first_comments(server.store)
-    server.read_books()
+    read_books(server.store)
     server.drop_connections()

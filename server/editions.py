@@ -1,18 +1,29 @@
 """What is kept of a book's readers, when its next edition is there."""
-from books import BOOKS
+from books import BOOKS, SOUND, fill
 
 
-def prepare(store):
-    """Once the books are known: brings what was kept of them up to date, and notes the prices of choices."""
-    for book in BOOKS.values():
-        for table, bring in ("counted", _name_chapters), ("unplaced", _place_readers):
-            if store.run(f"DELETE FROM {table} WHERE book = ?", book["bookId"]).rowcount:
-                bring(store, book)
-        _follow_new_ids(store, book)
-        for chapter in book["chapters"]:
-            for option, price in chapter["prices"].items():
-                store.run("INSERT OR IGNORE INTO choicePrices VALUES (?, ?, ?, ?)",
-                          book["bookId"], chapter["chapterId"], option, price)
+def read_books(store, extra=0):
+    """And brings what is kept of them up to date."""
+    with store:
+        before = dict(store.all("SELECT folder, text FROM soundRecords"))
+        SOUND.update(before)
+        fill(extra)
+        for folder, text in SOUND.items():
+            if before.get(folder) != text:
+                store.run("INSERT OR REPLACE INTO soundRecords VALUES (?, ?)", folder, text)
+        for book in BOOKS.values():
+            _prepare(store, book)
+
+
+def _prepare(store, book):
+    for table, bring in ("counted", _name_chapters), ("unplaced", _place_readers):
+        if store.run(f"DELETE FROM {table} WHERE book = ?", book["bookId"]).rowcount:
+            bring(store, book)
+    _follow_new_ids(store, book)
+    for chapter in book["chapters"]:
+        for option, price in chapter["prices"].items():
+            store.run("INSERT OR IGNORE INTO choicePrices VALUES (?, ?, ?, ?)",
+                      book["bookId"], chapter["chapterId"], option, price)
 
 
 def _name_chapters(store, book):

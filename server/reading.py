@@ -170,7 +170,7 @@ def vote(reader, bookId: str):
 
 
 def _votes(place):
-    return place.book["votes"] + place.store.value("SELECT SUM(voted) FROM reading WHERE book = ?", place.id)
+    return place.book["votes"] + place.store.value("SELECT COUNT(*) FROM reading WHERE book = ? AND voted", place.id)
 
 
 @message(1054)

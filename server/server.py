@@ -12,7 +12,7 @@ import account  # noqa: F401 - this module and those it uses fill the table of m
 import books
 from comments import add_first_comments
 from content import Content
-from editions import prepare
+from editions import read_books
 from faults import SERVICES, Faults
 from hub import Hub
 from store import Store
@@ -40,7 +40,7 @@ class Server:
         self.content = Content(options.content, self.faults)
         books.CONTENT[:] = self.content.folders
         books.ADDED[:] = [pathlib.Path(folder).resolve() for folder in options.books]
-        self.read_books()
+        read_books(self.store)
         self.events = collections.deque(maxlen=50_000)
         self.fetched = collections.deque(maxlen=50_000)
         self.reserved = [reserve(options.listen, port) for port in options.port or [0]]
@@ -58,11 +58,6 @@ class Server:
             web.route("*", "/log/eventlog", self.log_event),
             web.get("/{path:.*}", self.content.serve)])
         self.runner = web.AppRunner(app, access_log=None, handle_signals=False)
-
-    def read_books(self, extra=0):
-        books.fill(extra)
-        with self.store:
-            prepare(self.store)
 
     @web.middleware
     async def make_trouble(self, request, handler):

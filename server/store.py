@@ -102,6 +102,9 @@ UPDATE accounts SET
     freeDiamond = CASE WHEN freeDiamond >= 0 THEN CAST(MIN(freeDiamond, 1000000000) AS INTEGER) ELSE 30 END,
     freeTicket = CASE WHEN freeTicket >= 0 THEN CAST(MIN(freeTicket, 1000000000) AS INTEGER) ELSE 5 END;
 """,
+    """
+CREATE TABLE soundRecords (folder TEXT PRIMARY KEY, text BLOB);
+""",
 )
 VERSION = len(STEPS)
 # Released servers called their records server.sqlite, and wrote a checksum of the tables into them: of which version.

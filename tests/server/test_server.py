@@ -339,6 +339,17 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertEqual((await app.get(1003, bookId="good"))["chapterName"], "Chapter 1")
         await app.get(1002)
 
+    async def test_a_slip_in_a_record_leaves_its_book_as_it_was(self):
+        record = self.folder / "books/b/book.json"
+        record.parent.mkdir(parents=True)
+        record.write_text('{"bookName": "Night Bus"}')
+        for slip in None, '{"bookName": "Night Bus",}', '{"bookName": "Night Bus", "tickets": -1}', "":
+            self.server.stop()
+            self.begin("--books", self.folder / "books")
+            app = await self.app().login("phone")
+            self.assertEqual((await app.get(1036, bookId="b"))["bookName"], "Night Bus")
+            record.write_text(slip) if slip else record.unlink(missing_ok=True)
+
     async def test_only_its_owner_can_read_what_the_server_keeps(self):
         self.server.stop()
         (self.folder / "data/server.sqlite").touch(0o644)  # as an older server left it
