@@ -31,6 +31,7 @@ CHAPTER = {"chapterId": (0, NUMBER), "name": ("", TEXT), "brief": ("", LONG_TEXT
 ACHIEVEMENT = {"achieveId": (0, NUMBER), "kind": ("otherList", TEXT), "description": ("", LONG_TEXT), "picUrl": ("", TEXT),
                "chapterName": ("", TEXT), "brief": ("", LONG_TEXT), "freeDiamond": (0, GIFT), "freeTicket": (0, GIFT)}
 LARGEST_RECORD = 16 << 20
+LARGEST_LIBRARY = 4 << 20  # the app takes messages of 16 MB, and a shelf shows a book up to three times
 READ_TYPES = ("Common", "TextRead")
 ACHIEVEMENTS = ("otherList", "posterList", "extraList")  # by their number in replies
 
@@ -156,6 +157,11 @@ def _leave_out(file, reason):
     print(f"Not in the library: {file}: {reason}", file=sys.stderr)
 
 
+def _size(book):
+    """In bytes, of its texts in a list."""
+    return len(json.dumps([text for text in book.values() if isinstance(text, str)], ensure_ascii=False).encode())
+
+
 def fill(extra=0):
     """Loads the titles, and as many made-up ones as a test of long lists wants."""
     places = {bookId: place for place, bookId in enumerate(SHELVES["order"])}
@@ -166,6 +172,11 @@ def fill(extra=0):
               for number in range(1, extra + 1)]
     BOOKS.clear()
     BOOKS.update((book["bookId"], book) for book in books)
+    room = LARGEST_LIBRARY
+    for size, bookId in sorted((_size(book), bookId) for bookId, book in BOOKS.items()):
+        room -= size
+        if room < 0:
+            _leave_out(BOOKS.pop(bookId)["folder"], "there is no room for so much text; shorten what its book.json says")
     for seq, book in enumerate(BOOKS.values(), 1):
         book["seq"] = seq
 
@@ -227,9 +238,9 @@ def rewrite(bookId, number):
     return False
 
 
-def lacks_chapter(bookId, number):
-    """The book was published without it."""
-    return not chapter_versions(bookId, number) and has_content(f"preview/{bookId}/book")
+def has_chapter(book, number):
+    """As far as the content server knows the book, only what is published counts."""
+    return bool(chapter_versions(book["bookId"], number)) or book["readable"] and not has_content(f"preview/{book['bookId']}/book")
 
 
 def last_chapter(book):

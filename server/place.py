@@ -165,7 +165,7 @@ class Place:
         return max(0, self.row["dayTicketEnd"] - self.store.now()) // 1000
 
     def has(self, chapter):
-        return self.book["readable"] and not books.lacks_chapter(self.id, chapter["number"])
+        return books.has_chapter(self.book, chapter["number"])
 
     def needs_ticket(self):
         """Whether there is a chapter to read from here on that is not the reader's yet."""
