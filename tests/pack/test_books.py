@@ -285,7 +285,7 @@ class Packing(unittest.TestCase):
             self.assertIn(f"{pipe}: it is neither a file nor a folder", self.told)
 
     def test_a_writers_mistakes_are_told_with_their_place(self):
-        story = {**BOOK, "scripts/common.txt": "\ufefftab = { said = 0, sure = false, tone = 'dry' }\nfunction agreed() { return tab.said == 1 }",
+        story = {**BOOK, "scripts/common.txt": "\ufefftab = { said = 0, sure = false, tone = 'dry' }\nfunction agreed() { return toNumber(tab.said) == 1 }",
                  "scripts/mine.txt": "tab.late = 1\nvar arrow = () => { return true }\nfunction own() { return io.unixNow() > 0 }",
                  "scripts/other.txt": "tab.far = 1\nfunction elsewhere() { return true }\n" + STOCK,
                  "characters/Ann/art.json": json.dumps({

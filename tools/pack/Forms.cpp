@@ -78,7 +78,7 @@ std::string Unknown(const Json& part, const std::vector<Slot>& slots, const std:
     return fmt::format("{} has no \"{}\"; it may have{}", name, key, known.empty() ? " nothing" : known);
 }
 
-bool FitsSlot(const Json& value, const Slot& slot, const OnMistake& tell) {
+bool FitsSlot(const Json& value, const Slot& slot, const OnMistake& tell, const IsVariable& isVariable) {
     const std::string name = fmt::format("\"{}\"", slot.name);
     const auto fail = [&](const std::string& reason) {
         tell(name + " " + reason);
@@ -89,7 +89,7 @@ bool FitsSlot(const Json& value, const Slot& slot, const OnMistake& tell) {
         if (!value.IsArray()) return fail("must be a list, between [ and ]");
         bool fits = true;
         for (const Json& each : value.Items())
-            if (!slot.inside.empty()) fits &= FitsSlot(each, {slot.name, "{", slot.inside}, tell);
+            if (!slot.inside.empty()) fits &= FitsSlot(each, {slot.name, "{", slot.inside}, tell, isVariable);
         return fits;
     }
     if (slot.mark == "{") {
@@ -98,12 +98,16 @@ bool FitsSlot(const Json& value, const Slot& slot, const OnMistake& tell) {
         if (!value.IsObject())
             return fail(fmt::format("holds {}, where an object belongs, between {{ and }}", value.ToJson()));
         const std::string_view form = slot.inside.empty() ? "v t:s" : FormOf(slot.inside);
-        return form.empty() || Fits(value, form, name, tell);
+        return form.empty() || Fits(value, form, name, tell, isVariable);
     }
     if (value.IsArray() || value.IsObject()) return fail("must be a text or a number");
     if (slot.mark != ":") return true;
-    if (const std::string text = value.ToText(); slot.inside == "s" && !text.empty() && !core::TryParseDouble(text))
+    const std::string text = value.ToText();
+    if (slot.inside == "s" && !text.empty() && !core::TryParseDouble(text))
         fail(fmt::format("must be a number of seconds, and not \"{}\"", text));
+    else if (slot.inside == "v" && isVariable && !text.empty() && !core::TryParseInteger<int>(text) &&
+             !isVariable(text))
+        fail(fmt::format("is \"{}\", and may be whole seconds, or a variable of the scripts", text));
     else if (value.ToDouble() > kLongestWait)
         fail(fmt::format("is in seconds, and {} are {:.0f} minutes", text, value.ToDouble() / 60));
     return true;
@@ -118,12 +122,13 @@ std::string_view FormOf(std::string_view part) {
     return found == std::end(kForms) ? "" : found->second;
 }
 
-bool Fits(const Json& part, std::string_view form, const std::string& name, const OnMistake& tell) {
+bool Fits(const Json& part, std::string_view form, const std::string& name, const OnMistake& tell,
+          const IsVariable& isVariable) {
     const std::vector<Slot> slots = SlotsOf(form);
     bool fits = true;
     for (const auto& [key, value] : part.Members()) {
         if (const Slot* const slot = Find(slots, key))
-            fits &= FitsSlot(value, *slot, tell);
+            fits &= FitsSlot(value, *slot, tell, isVariable);
         else
             tell(Unknown(part, slots, name, key));
     }

@@ -15,10 +15,13 @@
 namespace pack {
 
 using OnMistake = std::function<void(const std::string& mistake)>;
+using IsVariable = std::function<bool(const std::string& name)>;
 
 // False when some member is a list, an object or a text in place of another, so that the rest would make no sense.
-// `name` is what mistakes call the part.
-bool Fits(const core::Json& part, std::string_view form, const std::string& name, const OnMistake& tell);
+// `name` is what mistakes call the part. With `isVariable`, a time that may be a variable's is held against the
+// scripts.
+bool Fits(const core::Json& part, std::string_view form, const std::string& name, const OnMistake& tell,
+          const IsVariable& isVariable = {});
 
 std::string_view FormOf(std::string_view part);  // by its name in the table; empty: it has none
 

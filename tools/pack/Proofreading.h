@@ -1,18 +1,16 @@
 #pragma once
 
 // Finds what the player would not tell a writer, or only when a reader has come there: a way that leads nowhere, an
-// option that is none, a name that the book does not have.
+// option that is none, a name that the book does not have. proofreading/ has a file for each kind of what is read.
 
-#include <filesystem>
 #include <map>
-#include <optional>
-#include <set>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "core/Json.h"
-#include "script/compiler/Token.h"
+#include "proofreading/BookNames.h"
 
 namespace pack {
 
@@ -22,7 +20,8 @@ public:
 
     // Learns what chapters may name. `definition` is the book's info.json, and `gameCommon` the text that the publisher
     // offers to all books.
-    Proofreader(const std::filesystem::path& book, const core::Json& definition, const std::string& gameCommon);
+    Proofreader(const std::filesystem::path& book, const core::Json& definition, const std::string& gameCommon)
+        : names(book, definition, gameCommon) {}
 
     static Mistakes InRecord(const core::Json& record);  // book.json
     Mistakes InDefinition(const core::Json& definition) const;
@@ -33,28 +32,7 @@ public:
     Mistakes InScript(std::string_view name, std::string_view text) const;
 
 private:
-    friend class ChapterReading;
-    using Names = std::set<std::string>;
-    static std::optional<std::string> ErrorIn(std::string_view name, std::string_view script);  // of the compiler
-    void Learn(const std::string& script, const std::string& text);
-    // Whether a chapter with that script beside common has the variable, also when the book is opened there.
-    bool Begins(const std::string& variable, const std::string& ownScript) const;
-    // Empty when that part of the character can look so, or nobody would see it.
-    std::string LackOf(const std::string& character, const std::string& part, const std::string& look) const;
-
-    Names backgrounds, sounds, scripts;
-    Names words;                                         // of the scripts: variables and functions among others
-    std::map<std::string, Names> functions;              // that chapters can call, by script; "": those of all books
-    std::map<std::string, int> commonFunctions;          // with their lines
-    Names ownFunctions;                                  // that a script keeps to itself, by "var"
-    bool areFunctionsKnown = true;                       // not while a script cannot be compiled
-    bool hasCommonVariables = false;                     // the script that all chapters load makes their table
-    std::map<std::string, Quelba::TokenType> variables;  // with the kind of their first value
-    std::map<std::string, Names> begun;                  // the same, by the script that gives it
-    Names kept;                                          // that a chapter which has them assigns
-    std::map<std::string, std::map<std::string, Names>> characters;  // with the looks of each part of their figures
-    std::map<std::string, Names> figures;                            // with their pictures
-    std::map<std::string, Names> atlases;                            // likewise
+    const BookNames names;
 };
 
 }  // namespace pack

@@ -76,10 +76,12 @@ int Books(char** words, char** end, const fs::path& base, const std::string& gam
 int main(int count, char** words) {
     const std::string_view what = count > 1 ? words[1] : "";
     std::string gameCommon;
-    if (count > 3 && words[2] == std::string_view("--common")) {
+    for (; count > 2 && std::string_view(words[2]).starts_with("--"); words += 2, count -= 2) {
+        if (count == 3 || words[2] != std::string_view("--common")) {
+            fmt::print(stderr, "There is no option \"{}\" with a value behind it.\n\n{}", words[2], kUsage);
+            return 2;
+        }
         gameCommon = words[3];
-        words += 2;
-        count -= 2;
     }
     try {
         if (what == "books" && count >= 6) return Books(words + 2, words + count, {}, gameCommon);

@@ -14,8 +14,10 @@
 #include "script/values/Convert.h"
 #include "script/values/Function.h"
 #include "script/values/Map.h"
+#include "story/data/StoryWords.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/chapter/ChapterFile.h"
+#include "story/data/chapter/ZelChapterData.h"
 #include "story/data/chapter/ZelJDNode.h"
 #include "story/player/ForWriters.h"
 #include "story/player/GameLogic.h"
@@ -25,7 +27,13 @@
 
 namespace {
 
-constexpr const char* kVariables = "tab";
+// The packer holds books against the words on the right.
+static_assert(std::string_view(GameLogic::endKey) == kChapterEnd);
+static_assert(std::string_view(ChapterInfo::loadScriptCommon) == kCommonScript);
+static_assert(std::string_view(ZelResourceManager::headIconName) == kHeadIcons);
+static_assert(std::string_view(ZelResourceManager::imageSelectName) == kOptionPictures);
+static_assert(std::string_view(ZelResourceManager::ATLASUISIGNICON) == kSignIcons);
+static_assert(std::string_view(ZelResourceManager::ATLASUISIGNPICTURE) == kSignPictures);
 
 Quelba::Script& Runtime() { return *Quelba::ScriptManager::script; }
 
@@ -58,7 +66,7 @@ std::map<std::string, std::string> firstValues;  // the variables as they have m
 
 Quelba::Guest& Book() {
     if (!guest || guest->HasLeft()) {  // with its runtime
-        guest = std::make_shared<Quelba::Guest>(Runtime(), kVariables);
+        guest = std::make_shared<Quelba::Guest>(Runtime(), kStoryVariables);
         hasToldEnd = false;
         SharedTime::Renew();
     }
@@ -72,7 +80,7 @@ Quelba::ScriptValue NewVariables() {
 }
 
 // Null while no script has made it.
-Quelba::HeapRef<Quelba::ScriptMap> Variables() { return Runtime().GetGlobal(kVariables).Get<Quelba::ScriptMap>(); }
+Quelba::HeapRef<Quelba::ScriptMap> Variables() { return Runtime().GetGlobal(kStoryVariables).Get<Quelba::ScriptMap>(); }
 
 bool IsPlain(const Quelba::ScriptValue& value) { return !value.IsNull() && !value.IsScriptObject(); }
 
@@ -109,11 +117,11 @@ Quelba::ScriptValue CallStatement(const SCode& call) {
         const bool given = index < std::ssize(call.param);
         return static_cast<float>(given ? core::ParseDouble(call.GetParam(index)) : otherwise);
     };
-    if (call.name == "soundPlay") {
+    if (call.name == kPlaySound) {
         ZelGameAudioLogic::PlaySound(call.GetParam(0), 1, number(1, 1), number(2, 0));
         return {};
     }
-    if (call.name == "soundStop") {
+    if (call.name == kStopSound) {
         ZelGameAudioLogic::StopSound(call.GetParam(0));
         return {};
     }
@@ -172,7 +180,7 @@ void ZelGameScriptLogic::RunForBook(const std::string& text, const std::string& 
 }
 
 static void LayOver(const Quelba::ScriptValue& values) {
-    if (!Variables()) Runtime().SetGlobal(kVariables, NewVariables());
+    if (!Variables()) Runtime().SetGlobal(kStoryVariables, NewVariables());
     if (firstValues.empty()) firstValues = ValuesThat(&IsPlain);
     auto* const saved = values.Get<Quelba::ScriptMap>();
     const auto table = Variables();
@@ -194,11 +202,11 @@ void ZelGameScriptLogic::Exit() {
     Try(&RunLastFunction);
     const std::shared_ptr<Quelba::Guest> book = std::exchange(guest, nullptr);
     if (!book) return;
-    Runtime().SetGlobal(kVariables, {});
+    Runtime().SetGlobal(kStoryVariables, {});
     book->Leave();
     Quelba::Heap::CollectCycles();
     Quelba::Heap::Trim();
-    Try([] { Runtime().SetGlobal(kVariables, NewVariables()); });
+    Try([] { Runtime().SetGlobal(kStoryVariables, NewVariables()); });
 }
 
 // --- Variables

@@ -6,6 +6,7 @@
 
 #include "core/CompositeFormat.h"
 #include "core/Log.h"
+#include "story/data/StoryWords.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/chapter/ChapterFile.h"
 #include "story/data/chapter/ZelDataManager.h"
@@ -40,7 +41,7 @@ std::string Shortened(std::string text, std::size_t most) {
 bool IsAssignment(const SCodeRef& statement) { return statement && !statement->isFunc && !statement->sign.empty(); }
 
 bool IsSound(const SCodeRef& statement) {
-    return statement && statement->isFunc && (statement->name == "soundPlay" || statement->name == "soundStop");
+    return statement && statement->isFunc && (statement->name == kPlaySound || statement->name == kStopSound);
 }
 
 // Of the statements of a line, those that run when the story comes to it, when a reader comes back to it, and when only

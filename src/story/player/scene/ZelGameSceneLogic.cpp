@@ -1,9 +1,12 @@
 #include "story/player/scene/ZelGameSceneLogic.h"
 
+#include <algorithm>
+
 #include "app/helpers/Extensions.h"
 #include "core/Log.h"
 #include "core/Numbers.h"
 #include "engine/ui/Image.h"
+#include "story/data/StoryEffects.h"
 #include "story/data/ZelConfig.h"
 #include "story/data/chapter/ZelJDNode.h"
 #include "story/player/ZelGameJLogic.h"
@@ -22,7 +25,8 @@ const std::string kMainView = "BGMain", kCallView = "BGTel";
 ZelEffectRef ReadLook(const std::string& text, float alpha) {
     const std::size_t bar = text.find('|');
     const auto look = std::make_shared<ZelEffect>();
-    look->eEffect = core::EnumFromName<EEfect>(text.substr(0, bar)).value_or(EEfect::Normal);
+    const EEfect named = core::EnumFromName<EEfect>(text.substr(0, bar)).value_or(EEfect::Normal);
+    look->eEffect = std::ranges::count(kLooks, named) ? named : EEfect::Normal;
     look->alpha = bar == text.npos ? alpha : static_cast<float>(core::TryParseDouble(text.substr(bar + 1)).value_or(0));
     return look;
 }

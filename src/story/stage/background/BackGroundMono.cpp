@@ -7,6 +7,7 @@
 #include "engine/io/Assets.h"
 #include "engine/layout/Layout.h"
 #include "engine/ui/Canvas.h"
+#include "story/data/StoryEffects.h"
 #include "story/player/ForWriters.h"
 #include "story/player/ZelGameJLogic.h"
 #include "story/player/scene/ZelGameEffectLogic.h"
@@ -302,7 +303,7 @@ void BackGroundMono::SwitchWeather(const std::string& key) {
     currentWeather = key;
     for (const auto& [name, weather] : weathers)
         if (weather) weather->ShowOrHide(name == currentWeather);
-    if (!key.empty() && key != "null" && weathers.emplace(key, nullptr).second) LoadWeather(std::string(key));
+    if (!key.empty() && key != kNoWeather && weathers.emplace(key, nullptr).second) LoadWeather(std::string(key));
 }
 
 void BackGroundMono::LoadWeather(const std::string& key) {

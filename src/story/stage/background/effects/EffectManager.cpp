@@ -7,19 +7,17 @@
 #include "engine/ui/Canvas.h"
 #include "story/stage/background/effects/EffectBase.h"
 
-std::map<EffectId, std::string> EffectManager::effectPrefabPath = {
-    {EffectId::CameraFadeIn, "EffectCameraImageOp"},
-    {EffectId::CameraFadeOut, "EffectCameraImageOp"},
-    {EffectId::ReadyGo, "UI_ReadyGo"},
-    {EffectId::WinLose, "UI_WinLose"},
-    {EffectId::AddGoldMove, "UI_Peach"},
-    {EffectId::WeatherSunlight, "effect/prefab/Weather/sunlight"},
-    {EffectId::WeatherNightSky, "effect/prefab/Weather/night sky"},
-    {EffectId::WeatherRain, "effect/prefab/Weather/rain"},
-    {EffectId::WeatherSnow, "effect/prefab/Weather/snow"},
-    {EffectId::WeatherLightning, "effect/prefab/Weather/lightning"},
-    {EffectId::WeatherWhiteCloud, "effect/prefab/Weather/White Cloud"},
-};
+std::map<EffectId, std::string> EffectManager::effectPrefabPath = [] {
+    std::map<EffectId, std::string> paths = {
+        {EffectId::CameraFadeIn, "EffectCameraImageOp"},
+        {EffectId::CameraFadeOut, "EffectCameraImageOp"},
+        {EffectId::ReadyGo, "UI_ReadyGo"},
+        {EffectId::WinLose, "UI_WinLose"},
+        {EffectId::AddGoldMove, "UI_Peach"},
+    };
+    for (const StoryWeather& each : kWeathers) paths[each.id] = each.path;
+    return paths;
+}();
 
 // A fade of the camera is drawn with the screen's own canvas.
 void EffectManager::PrepareLoad() {
@@ -28,13 +26,8 @@ void EffectManager::PrepareLoad() {
 }
 
 std::string EffectManager::GetWeather(const std::string& name) {
-    constexpr std::pair<std::string_view, EffectId> kWeathers[] = {
-        {"sunlight", EffectId::WeatherSunlight},   {"nightSky", EffectId::WeatherNightSky},
-        {"rain", EffectId::WeatherRain},           {"snow", EffectId::WeatherSnow},
-        {"lightning", EffectId::WeatherLightning}, {"whiteCloud", EffectId::WeatherWhiteCloud},
-    };
-    for (const auto& [each, id] : kWeathers)
-        if (each == name) return effectPrefabPath[id];
+    for (const StoryWeather& each : kWeathers)
+        if (each.name == name) return effectPrefabPath[each.id];
     return {};
 }
 

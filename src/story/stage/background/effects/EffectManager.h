@@ -7,15 +7,12 @@
 #include <string>
 
 #include "engine/scene/SceneObject.h"
+#include "story/data/StoryEffects.h"
 
 namespace engine {
 class LayoutFile;
 }
 class EffectBase;
-
-ENUM_TYPE(EffectId, CameraFadeIn = 100, CameraFadeOut = 101, ReadyGo = 3000, WinLose = 3001, WeatherSunlight = 4001,
-          WeatherNightSky = 4002, WeatherRain = 4003, WeatherSnow = 4004, WeatherLightning = 4005,
-          WeatherWhiteCloud = 4006, AddGoldMove = 20000)
 
 class EffectManager : public core::Object {
     CLASS_TYPE(EffectManager)

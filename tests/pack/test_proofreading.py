@@ -1,0 +1,89 @@
+#!/usr/bin/python3
+"""What writers are told of slips that only show while a story runs, and what they are not: test_proofreading.py PACK"""
+import pathlib
+import re
+import subprocess
+import sys
+import tempfile
+import unittest
+
+PACK = sys.argv.pop(1)
+STORY = {
+    "book.json": '{"chapters": [{}, {}]}',
+    "info.json": '{"characters": [{"name": "Ann", "displayName": "Ann"}]}',
+    "audio/rain.ogg": "",
+    "scripts/common.txt": "tab = { brave = 0, coins = 2, tone = 'dry', list = [1] }\nfunction isBrave() { return toNumber(tab.brave) > 0 }",
+    "scripts/mine.txt": "tab.late = 1",
+    "chapters/1.json": """{"info": {"script": ["common", "mine"], "start": "1"}, "content": [
+{"k": "1", "li": 1, "t": "l", "ne": "2", "l": [{"n": "+=", "p": ["brave", 1]}, {"n": "=", "p": ["late", 2]}]},
+{"k": "2", "li": 2, "t": "cmd", "ne": "end", "cmd": {"m": "bgm", "a": "set", "p": {"n": "rain"}}}]}""",
+    "chapters/2.json": """{"info": {"script": ["common"], "start": "1"}, "content": [
+{"k": "1", "li": 1, "t": "cd", "ne": "2", "cd": {"m": "{0}", "c": {"n": "Ann", "f": ""}}, "l": [{"n": "late", "p": [], "o": true}]},
+{"k": "2", "li": 2, "t": "cmd", "ne": "end", "cmd": {"m": "open", "a": "letter", "p": {"c": ["Dear you"]}}}]}"""}
+FUNCTION = ("scripts/common.txt", "\n", "\nfunction f() {{ {} }}\n")
+DOWNLOAD = ("chapters/1.json", '"content"', '"download": [{{"n": "a", "l": [0, 9], "down": [{}]}}], "content"')
+
+
+def within(place, text):
+    return (*place[:2], place[2].format(text))
+
+
+MISTAKES = {
+    within(FUNCTION, "return tab.brave > 0"): 'common.txt: line 2: "tab.brave" is a text once a chapter has changed it: write toNumber(tab.brave)',
+    within(FUNCTION, "return tab.brave + 1"): 'line 2: "tab.brave" is a text',
+    within(FUNCTION, "if (tab.brave == 1) { return 3 }"): 'line 2: "tab.brave" is a text',
+    within(FUNCTION, "tab.brave -= 1"): 'line 2: "tab.brave" is a text',
+    within(FUNCTION, "return tab[brave] >= 2"): 'line 2: "tab[…]" is a text',
+    ("chapters/1.json", '["brave", 1]', '["tone", 1]'): '1.json: line 2: "+=" only counts, and leaves "tone" empty',
+    ("chapters/1.json", '["brave", 1]', '["list", 1]'): 'line 2: "list" keeps its value',
+    ("chapters/1.json", '"cmd": {', '"l": [{"n": "+=", "p": ["brave", 1]}], "cmd": {'): 'line 3: "l" never runs in a command',
+    ("chapters/2.json", "Dear you", "Dear {Ann}"): '2.json: line 3: "{Ann}" is shown as it stands',
+    within(DOWNLOAD, ""): '"download" does not bring the sounds, so "rain" is not heard',
+    ("chapters/1.json", '"+=", "p": ["brave", 1]', '"soundPlay", "p": ["rian"]'): 'line 2: audio/ has no sound "rian"',
+}
+SOUND = [
+    ("book.json", "", ""),
+    within(FUNCTION, "return tab.coins > 1"),  # no chapter changes them
+    within(FUNCTION, "return 'Brave: ' + tab.brave"),
+    within(FUNCTION, "tab.brave = toNumber(tab.brave) return tab.brave > 1"),
+    within(DOWNLOAD, '{"t": "atlas", "n": "headicon"}, {"t": "audio", "n": "audio"}'),
+    ("chapters/2.json", '"letter", "p": {"c": ["Dear you"]}', '"phoneMail", "p": {"openPhoneMailMsg": "Dear {Ann}"}'),
+    # What cannot be read is one fault, and not one for each name that it would have given.
+    ("chapters/1.json", "},\n", "}\n"),
+    ("info.json", "}]", "}"),
+    ("scripts/common.txt", "{ return", "return"),
+]
+
+
+class Proofreading(unittest.TestCase):
+    def pack(self, slips, *options):
+        """What is told of each book, by its number."""
+        folder = pathlib.Path(self.enterContext(tempfile.TemporaryDirectory()))
+        for number, (name, old, new) in enumerate(slips):
+            self.assertIn(old, STORY[name])
+            for each, text in {**STORY, name: STORY[name].replace(old, new, 1)}.items():
+                path = folder / "shelf" / str(number) / each
+                path.parent.mkdir(parents=True, exist_ok=True)
+                path.write_text(text)
+        packed = subprocess.run([PACK, "books", *options, *(folder / each for each in ("content", "keys", "drawn", "shelf"))],
+                                capture_output=True, text=True)
+        self.assertIn(packed.returncode, (0, 3), packed.stderr)
+        return [re.findall(f"Mistake: .*/shelf/{number}/(.*)", packed.stderr) for number in range(len(slips))]
+
+    def test_a_slip_that_only_shows_in_the_story_is_told(self):
+        for (slip, expected), told in zip(MISTAKES.items(), self.pack(MISTAKES), strict=True):
+            with self.subTest(slip):
+                self.assertIn(expected, "\n".join(told))
+
+    def test_what_is_no_slip_is_left_alone(self):
+        for slip, told in zip(SOUND, self.pack(SOUND), strict=True):
+            with self.subTest(slip):
+                self.assertEqual([each for each in told if "scripts/common.txt: common Line" not in each], [])
+
+    def test_an_option_that_the_packer_does_not_have_is_no_folder(self):
+        told = subprocess.run([PACK, "books", "--comon", "a", "b", "c", "d", "e"], capture_output=True, text=True)
+        self.assertEqual(told.returncode, 2)
+        self.assertIn('There is no option "--comon"', told.stderr)
+
+
+unittest.main()

@@ -1,0 +1,494 @@
+// Chapters: their nodes, the ways between them, and what these call, set and show.
+
+#include <fmt/core.h>
+#include <fmt/ranges.h>
+
+#include <algorithm>
+#include <optional>
+#include <regex>
+
+#include "Forms.h"
+#include "Proofreading.h"
+#include "core/Colors.h"
+#include "core/CompositeFormat.h"
+#include "core/Numbers.h"
+#include "core/Utf.h"
+#include "story/data/StoryEffects.h"
+#include "story/data/StoryNode.h"
+#include "story/data/StoryWords.h"
+#include "story/data/ZelConfig.h"
+#include "story/data/download/DownloadData.h"
+#include "story/data/state/ZelStage.h"
+
+namespace pack {
+
+using core::Json;
+
+namespace {
+
+template <class E>
+std::string NamesOf() {
+    std::string names;
+    for (const core::EnumMember& each : core::TypeOf<E>().EnumMembers())
+        names += fmt::format("{}{}", names.empty() ? "" : ", ", each.name);
+    return names;
+}
+
+// The line on which each object of the list "content" begins.
+std::vector<int> LinesOfNodes(std::string_view text) {
+    std::vector<int> lines;
+    std::string_view member;  // of the document: the one that the walk is in
+    int line = 1, depth = 0;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        const char each = text[at];
+        if (each == '"') {
+            const std::size_t begin = ++at;
+            while (text[at] != '"') at += text[at] == '\\' ? 2 : 1;
+            if (depth == 1) member = text.substr(begin, at - begin);
+        } else if (each == '{' || each == '[') {
+            if (each == '{' && depth == 2 && member == "content") lines.push_back(line);
+            ++depth;
+        } else if (each == '}' || each == ']') {
+            --depth;
+        } else if (each == '\n') {
+            ++line;
+        }
+    }
+    return lines;
+}
+
+class ChapterReading {
+public:
+    ChapterReading(const BookNames& book, const std::string& text, const Json& record, int number)
+        : book(book),
+          prices(record["chapters"][number - 1]["prices"]),
+          achievements(record["achievements"]),
+          chapter(Json::Parse(text)),
+          ownScript(OwnScript(chapter)),
+          lines(LinesOfNodes(text)) {
+        for (const Json& each : chapter["content"].Items())
+            if (each.IsObject()) nodes.push_back(each);
+        for (const Json& unit : chapter["download"].Items())
+            for (const Json& each : unit["down"].Items()) {
+                listed.insert(core::ToLower(each.GetText("n")));
+                bringsSounds |= each.GetText("t") == core::EnumName(DownLoadType::audio);
+            }
+        bringsSounds |= chapter["download"].Count() == 0;
+    }
+
+    Proofreader::Mistakes Read() {
+        Fits(chapter, FormOf("chapter"), "a chapter", tell);
+        ReadInfo(chapter["info"]);
+        ReadDownload(chapter["download"]);
+        for (std::size_t i = 0; i < nodes.size(); ++i) {
+            line = lines[i];
+            ReadNode(nodes[i]);
+        }
+        return std::move(mistakes);
+    }
+
+private:
+    template <class... T>
+    void Tell(fmt::format_string<T...> format, T&&... values) {
+        const std::string place = line > 0 ? fmt::format("line {}: ", line) : "";
+        mistakes.push_back(place + fmt::format(format, std::forward<T>(values)...));
+    }
+
+    // --- What stands before the nodes
+
+    void ReadInfo(const Json& info) {
+        if (nodes.empty()) return Tell("it has no nodes: the list \"content\" is missing or empty");
+        for (std::size_t i = 0; i < nodes.size(); ++i) {
+            line = lines[i];
+            const std::string key = nodes[i].GetText("k");
+            const auto [first, isNew] = places.emplace(key, i);
+            if (key.empty())
+                Tell("the node has no key \"k\"");
+            else if (!isNew)
+                Tell("the key \"{}\" belongs to the node of line {} already", key, lines[first->second]);
+        }
+        line = 0;
+        if (const std::string start = info.GetText("start"); start.empty() || !places.contains(start))
+            Tell("\"start\" in \"info\" names the node \"{}\", and there is none", start);
+        for (const Json& each : info["script"].Items()) {
+            const std::string script = each.ToText();
+            if (!book.scripts.contains(script)) Tell("scripts/ has no \"{}\"", script);
+            if (!StoryNames::IsLoaded(script, ownScript))
+                Tell("\"{}\" is never loaded: a chapter has common and one more script", script);
+        }
+    }
+
+    void ReadDownload(const Json& units) {
+        std::set<std::string> names;
+        for (const Json& unit : units.Items()) {
+            const std::string name = unit.GetText("n");
+            if (!names.insert(name).second || name.empty())
+                Tell("a unit of \"download\" needs a name \"n\" of its own, and \"{}\" is none", name);
+            const Json& stretch = unit["l"];
+            if (stretch.Count() != 2 || !core::TryParseInteger<int>(stretch[0].ToText()) ||
+                !core::TryParseInteger<int>(stretch[1].ToText()))
+                Tell("\"l\" of the unit \"{}\" in \"download\" must be two lines, [10, 20]", name);
+            for (const Json& each : unit["down"].Items()) ReadFile(each.GetText("t"), each.GetText("n"));
+        }
+    }
+    void ReadFile(const std::string& kind, const std::string& name) {
+        const std::optional<DownLoadType> type = core::EnumFromName<DownLoadType>(kind);
+        if (!type) return Tell("\"download\" has no kind \"{}\"; it may be {}", kind, NamesOf<DownLoadType>());
+        const auto isIt = [name = core::ToLower(name)](const std::string& each) { return core::ToLower(each) == name; };
+        const bool isMissing =
+            type == DownLoadType::background ? std::ranges::none_of(book.backgrounds, isIt) && !ZelConfig::IsColor(name)
+            : type == DownLoadType::character ? book.areCharactersKnown && !book.characters.contains(name)
+            : type == DownLoadType::atlas     ? !book.atlases.contains(core::ToLower(name))
+                                              : false;
+        if (isMissing) Tell("\"download\" lists the {} \"{}\", and the book has none of that name", kind, name);
+    }
+
+    // --- Nodes
+
+    void ReadNode(const Json& node) {
+        const std::string kind = node.GetText("t");
+        if (!std::ranges::count(kStoryNodes, kind, &StoryNode::code))
+            return Tell("\"t\" is \"{}\"; it may be n, cd, b, bo, cmd, l or cmt", kind);
+        const int place = node.GetInt("li");
+        if (place <= lastPlace) Tell("\"li\" must rise, and {} comes after {}", place, lastPlace);
+        lastPlace = place;
+        const Json& content = node[kind];
+        if (kind != "l" && content.IsNull()) return Tell("the member \"{}\" with its content is missing", kind);
+        const std::string own = kind == "l" || kind == "cmt" ? "" : fmt::format(" {0}{{{0}}}", kind);
+        const std::string form = "k li d t ne elne pre[statement] l[statement] delay:s font cmt{cmt}" + own;
+        if (!Fits(node, form, "a node", tell)) return;
+
+        ReadWays(node, kind);
+        for (const Json& each : node["l"].Items()) ReadStatement(each);
+        const bool needsText = kind == "n" || kind == "cd" || (kind == "bo" && content.GetText("inagepath").empty());
+        if (needsText && content.GetText("m").empty()) Tell("\"m\", its text, is missing");
+        if (kind != "cmd" && kind != "cmt") ReadBraces(content.GetText("m"), node["l"].Count());
+        if (kind == "b") {
+            ReadOptions(node, content["bo"]);
+            ReadTimeLimit(content);
+        }
+        if (kind == "bo") ReadPrice(node.GetText("k"), content.GetText("p"));
+        if (const std::string picture = content.GetText("inagepath"); kind == "bo" && !picture.empty())
+            ReadSprite(kOptionPictures, picture);
+        if (kind == "cmd") {
+            ReadCommand(content);
+            if (node["l"].Count() > 0)
+                Tell("\"l\" never runs in a command: write a node of the kind \"l\" for it, before or behind this one");
+        }
+        for (const Json& each : content["p"]["dressSelectValue"].Items())
+            ReadPrice(node.GetText("k") + "/" + each.GetText("n"), each.GetText("cost"));
+        ReadSpeaker(content["c"]);
+        if (const auto speaker = book.characters.find(content["c"].GetText("n"));
+            speaker != book.characters.end() && !speaker->second.empty() && !content["c"].Find("f"))
+            Tell("\"{}\" is not seen, since \"c\" names no face \"f\"", speaker->first);
+    }
+
+    // An option whose condition fails is not offered; any other node hands on to its "elne".
+    void ReadWays(const Json& node, const std::string& kind) {
+        const bool jumps = kind == "cmd" && node["cmd"].GetText("m") == "game";
+        if (kind != "b" && !jumps) ReadWay(node, "ne", "");
+        const Json& conditions = node["pre"];
+        if (!conditions.IsArray() || conditions.Count() == 0) return;
+        if (kind != "bo") ReadWay(node, "elne", " when its condition fails");
+        const std::string name = NameOf(conditions[0]);
+        if (conditions[0].GetBool("o") || std::ranges::count(kAssignments, name) || IsOnlyVariable(name))
+            Tell("the condition never holds: \"{}\" is no function. Let it call one that returns true", name);
+        else
+            ReadStatement(conditions[0]);
+        if (conditions.Count() > 1) Tell("only the first condition of \"pre\" counts");
+    }
+    void ReadWay(const Json& node, const char* member, const char* when) {
+        const std::string next = node.GetText(member);
+        if (next.empty())
+            Tell("\"{}\" is missing, so the chapter ends here{}. If it shall, write \"end\"", member, when);
+        else if (next != kChapterEnd && !places.contains(next))
+            Tell("\"{}\" leads to the node \"{}\", and there is none: the chapter ends here{}", member, next, when);
+        else if (next != kChapterEnd && node.GetText("t") != "b")
+            ReadTarget(member, next);
+    }
+    void ReadTarget(const char* member, const std::string& key) {
+        if (nodes[places.at(key)].GetText("t") == "bo")
+            Tell("\"{}\" leads to the option \"{}\", which the reader did not choose", member, key);
+    }
+
+    void ReadBraces(const std::string& text, std::size_t values) {
+        try {
+            core::CompositeFormat(text, std::vector<core::FormatArgument>(values, std::string_view()));
+        } catch (const core::CompositeFormatError& error) {
+            Tell("the braces in its text cannot be filled: {}", error.what());
+        }
+    }
+
+    void ReadOptions(const Json& choice, const Json& options) {
+        if (options.Count() == 0) Tell("the choice has no options: \"bo\" lists their keys");
+        bool canBeEmpty = options.Count() > 0;
+        for (const Json& each : options.Items()) {
+            const auto found = places.find(each.ToText());
+            canBeEmpty &= found == places.end() || nodes[found->second]["pre"].Count() > 0;
+            if (found == places.end())
+                Tell("there is no node \"{}\" for an option", each.ToText());
+            else if (nodes[found->second].GetText("t") != "bo")
+                Tell("the node \"{}\" is no option: its \"t\" must be \"bo\"", each.ToText());
+        }
+        if (canBeEmpty) ReadWay(choice, "ne", " when the condition of every option fails");
+    }
+
+    void ReadTimeLimit(const Json& choice) {
+        const std::string seconds = choice.GetText("dt"), place = choice.GetText("di");
+        const std::size_t options = choice["bo"].Count();
+        if (!seconds.empty() && !core::TryParseDouble(seconds) && !isVariable(seconds))
+            Tell("\"{}\" is no time limit: \"dt\" may be a number of seconds, or a variable of the scripts", seconds);
+        if (const auto taken = core::TryParseInteger<std::size_t>(place);
+            !place.empty() && (!taken || *taken < 1 || *taken > options))
+            Tell("\"di\" is \"{}\", and no option has that place: it may be 1 to {}", place, options);
+    }
+
+    // It may also be the name of a variable. The server takes nothing but what book.json says.
+    void ReadPrice(const std::string& choice, const std::string& price) {
+        const std::optional<int> asked = price.empty() ? 0 : core::TryParseInteger<int>(price);
+        if (!asked && !isVariable(price))
+            Tell("\"{}\" is no price: it may be a number of diamonds, or a variable of the scripts", price);
+        if (const int listed = prices.GetInt(choice); asked && *asked != listed)
+            Tell("\"{}\" costs {} diamonds here and {} in \"prices\" of book.json, so it is refused", choice, *asked,
+                 listed);
+    }
+
+    void ReadSpeaker(const Json& speaker) {
+        const std::string name = speaker.GetText("n");
+        if (name.empty() || !book.areCharactersKnown) return;
+        if (!book.characters.contains(name)) return Tell("info.json has no character \"{}\"", name);
+        ReadPart(name, "face", speaker.GetText("f"));
+    }
+    void ReadPart(const std::string& name, const std::string& part, const std::string& look) {
+        if (const std::string lack = book.LackOf(name, part, look); !lack.empty()) Tell("{}", lack);
+    }
+    void ReadSprite(const char* atlas, const std::string& picture) {
+        const auto found = book.atlases.find(atlas);
+        if (found == book.atlases.end() || !found->second.contains(picture))
+            Tell("atlases/{} has no picture \"{}\"", atlas, picture);
+    }
+
+    // --- Statements
+
+    static std::string NameOf(const Json& statement) { return statement.GetText(statement.Find("n") ? "n" : "fn"); }
+    const std::string* ScriptOf(const std::string& function) const { return book.story.ScriptOf(function, ownScript); }
+    bool IsOnlyVariable(const std::string& name) const { return book.story.IsVariable(name) && !ScriptOf(name); }
+
+    void ReadStatement(const Json& statement) {
+        const std::string name = NameOf(statement);
+        const Json& given = statement["p"];
+        if (name.empty() || !given.IsArray()) return Tell("a statement needs a name \"n\" and a list \"p\"");
+        if (std::ranges::count(kAssignments, name)) {
+            if (given.Count() != 2) return Tell("\"{}\" needs a variable and a value in \"p\"", name);
+            return ReadAssignment(name, given[0].ToText(), given[1].ToText());
+        }
+        statement.GetBool("o") ? ReadShown(name) : ReadCall(name);
+        if (name == kPlaySound) ReadSound(Json::Object({{"n", given[0].ToText()}}));
+        for (const Json& each : given.Items())
+            if (each.GetKind() != Json::Kind::Int && !each.IsText())
+                Tell("{} does not reach \"{}\": write a whole number, or a text, \"{}\"", each.ToJson(), name,
+                     each.ToText());
+    }
+
+    void ReadShown(const std::string& name) {
+        if (IsPerson(name) || core::ToLower(name) == "name") return;
+        if (ScriptOf(name) && !book.story.IsVariable(name))
+            return Tell("\"{}\" is a function, so the reader sees its name: leave \"o\" out", name);
+        if (!isVariable(name)) Tell("the scripts have no variable \"{}\", so the reader sees its name", name);
+        CheckBeginning(name);
+    }
+
+    void ReadCall(const std::string& name) {
+        const std::string* const script = ScriptOf(name);
+        if (script && !StoryNames::IsLoaded(*script, ownScript))
+            Tell("\"{}\" stands in the script \"{}\", which this chapter does not load: move it to common", name,
+                 *script);
+        if (script || name == kPlaySound || name == kStopSound || book.story.doubtful.contains(name)) return;
+        if (book.story.IsVariable(name))
+            Tell("\"{}\" is a variable and no function: for its value, add \"o\": true", name);
+        else if (book.story.own.contains(name))
+            Tell("\"var\" keeps \"{}\" in its script, so no chapter can call it: leave \"var\" out", name);
+        else
+            Tell("the scripts have no function \"{}\"", name);
+    }
+
+    void CheckBeginning(const std::string& variable) {
+        if (book.story.IsVariable(variable) && !book.story.HasFromBeginning(variable, ownScript))
+            Tell("\"{}\" begins in a script that this chapter does not load: let it begin in common", variable);
+    }
+
+    void ReadAssignment(const std::string& sign, const std::string& variable, const std::string& value) {
+        if (!isVariable(variable)) return Tell("the scripts have no variable \"{}\", so it gets no value", variable);
+        const auto known = book.story.variables.find(variable);
+        if (known == book.story.variables.end()) return;
+        CheckBeginning(variable);
+        const ScriptOperand::Kind first = known->second.kind;
+        const std::string* const script = ScriptOf(value);
+        const bool isNumber = first == ScriptOperand::Number, hasVariable = book.story.IsVariable(value);
+        if (first == ScriptOperand::Boolean)
+            Tell("\"{0}\" keeps its value, since it begins as true or false: let it begin as 0 or 1", variable);
+        else if (first == ScriptOperand::Null || first == ScriptOperand::Map || first == ScriptOperand::Function)
+            Tell("\"{}\" keeps its value, since it begins as neither a number nor a text: let it begin as 0 or \"\"",
+                 variable);
+        // A text may well be a word that is also a variable or one of the language's functions.
+        else if (isNumber ? script || hasVariable : script && !script->empty() && !hasVariable)
+            Tell("\"{}\" takes \"{}\" as it stands: it calls no function and reads no variable", sign, value);
+        else if (isNumber && !core::TryParseDouble(value))
+            Tell("\"{}\" begins as a number, so \"{}\" leaves it empty: let it begin as a text", variable, value);
+        else if (sign != "=" && first == ScriptOperand::Text && !book.story.counted.contains(variable) &&
+                 !known->second.isNameComputed && !core::TryParseDouble(known->second.name))
+            Tell("\"{}\" only counts, and leaves \"{}\" empty, which begins as a text: write \"=\"", sign, variable);
+    }
+
+    // --- Commands
+
+    void ReadCommand(const Json& command) {
+        const std::string name = command.GetText("m") + "." + command.GetText("a");
+        const StoryCommand& known = StoryCommand::Of(name);
+        if (known.name.empty()) return Tell("there is no command \"{}\"", name);
+        if (!command.Find("p")) return Tell("the command needs its parameters \"p\", if only {{}}");
+        const Json& given = command["p"];
+        const bool isList = known.parameters == "[]";
+        if (isList ? !given.IsArray() : !given.IsObject())
+            return Tell("\"p\" of \"{}\" must be {}", name,
+                        isList ? "a list, between [ and ]" : "an object, between { and }");
+        Fits(given, known.parameters, fmt::format("\"{}\"", name), tell, isVariable);
+        ReadWords(given, name == ZelConfig::open_ui_phonemail);
+        for (const auto& [each, read] : kReadings)
+            if (name == each) (this->*read)(given);
+    }
+
+    // Only the text of a line is filled, and a mail with the names of people.
+    void ReadWords(const Json& given, bool isMail) {
+        static const std::regex place(R"(\{(\w+)\})");
+        const std::string text = given.IsText() ? given.ToText() : "";
+        for (std::sregex_iterator each(text.begin(), text.end(), place), end; each != end; ++each)
+            if (const std::string name = (*each)[1]; !isMail || !IsPerson(name))
+                Tell("\"{{{}}}\" is shown as it stands: only the text of a line is filled", name);
+        for (const Json& each : given.Items()) ReadWords(each, isMail);
+        for (const auto& [key, value] : given.Members()) ReadWords(value, isMail);
+    }
+    bool IsPerson(const std::string& name) const {
+        return !book.areCharactersKnown || book.characters.contains(name) || book.story.entered.contains(name);
+    }
+
+    void ReadBackground(const Json& given) {
+        const std::string name = given.GetText("n");
+        if (name.starts_with('#')) return ReadColor(name, "black");
+        if (name.empty() || ZelConfig::IsColor(name)) return;
+        if (!book.backgrounds.contains(name))
+            Tell("backgrounds/ has no picture \"{}\"", name);
+        else if (!listed.empty() && !listed.contains(core::ToLower(name)))
+            Tell("\"download\" does not list the background \"{}\", so it is not shown", name);
+    }
+    void ReadColor(const std::string& color, std::string_view instead) {
+        if (!core::TryParseColor(color))
+            Tell("\"{}\" is no colour, so the reader sees {}: write it as \"#C42A5B\"", color, instead);
+    }
+    void ReadPulse(const Json& given) {
+        for (const char* const color : {"effectActColorShakeBeginColor", "effectActColorShakeTargetColor"})
+            if (given.Find(color)) ReadColor(given.GetText(color), "white");
+    }
+    void ReadWeather(const Json& given) {
+        const std::string name = given.GetText("n");
+        if (name.empty() || name == kNoWeather || std::ranges::count(kWeathers, name, &StoryWeather::name)) return;
+        std::string names;
+        for (const StoryWeather& each : kWeathers) names += fmt::format("{}, ", each.name);
+        Tell("there is no weather \"{}\"; it may be {}{}", name, names, kNoWeather);
+    }
+    void ReadLook(const Json& given) {
+        const std::string look = given.GetText("n"), name = look.substr(0, look.find('|'));
+        std::vector<std::string_view> names;
+        for (const EEfect each : kLooks) names.push_back(core::EnumName(each));
+        if (!look.empty() && !std::ranges::count(names, name))
+            Tell("there is no look \"{}\"; it may be {}", name, fmt::join(names, ", "));
+    }
+
+    void ReadSound(const Json& given) {
+        const std::string name = given.GetText("n");
+        if (name.empty()) return;
+        if (!book.sounds.contains(name))
+            Tell("audio/ has no sound \"{}\"", name);
+        else if (!bringsSounds)
+            Tell(
+                "\"download\" does not bring the sounds, so \"{}\" is not heard: add "
+                "{{\"n\": \"init\", \"l\": [0, 0], \"down\": [{{\"t\": \"audio\", \"n\": \"audio\"}}]}}",
+                name);
+    }
+
+    void ReadFigure(const Json& given) {
+        const std::string name = given.GetText("n");
+        if (name.empty()) return;
+        ReadSpeaker(given);
+        ReadPart(name, given.GetText("part"), given.GetText("value"));
+        for (const Json& each : given["dressSelectValue"].Items())
+            ReadPart(name, given.GetText("dressSelectPart"), each.GetText("n"));
+    }
+    void ReadPhone(const Json& call) {
+        const std::string kind = call.GetText("stagePhoneT");
+        if (!core::EnumFromName<ZelPhoneStage::EPhoneType>(kind))
+            Tell("\"stagePhoneT\" is \"{}\"; it may be {}", kind, NamesOf<ZelPhoneStage::EPhoneType>());
+        for (const char* side : {"self", "tag"}) ReadSpeaker(Json::Object({{"n", call.GetText(side)}}));
+    }
+
+    void ReadAchievement(const Json& given) {
+        const std::string id = given.GetText("n");
+        if (std::ranges::none_of(achievements.Items(),
+                                 [&](const Json& each) { return each.GetText("achieveId") == id; }))
+            Tell("nobody gets it: \"achievements\" of book.json has no \"achieveId\" {}", id);
+    }
+    void ReadJump(const Json& given) {
+        const std::string key = given.GetText("key");
+        places.contains(key) ? ReadTarget("key", key) : Tell("it jumps to the node \"{}\", and there is none", key);
+    }
+    // "key&Room 7" is the picture "key" with words on it.
+    void ReadSign(const Json& given) {
+        const std::string kind = given.GetText("openAnimType"), sign = given.GetText("openAnimNamepath");
+        if (kind != ZelUIKey::ICON && kind != ZelUIKey::PICTURE)
+            return Tell("\"openAnimType\" is \"{}\"; it may be icon or picture", kind);
+        const std::string picture = sign.substr(0, sign.find('&'));
+        if (!picture.empty() && picture != ZelUIKey::CLOSE)
+            ReadSprite(kind == ZelUIKey::ICON ? kSignIcons : kSignPictures, picture);
+    }
+
+    // What the parameters of a command name, beyond their form.
+    static constexpr std::pair<std::string_view, void (ChapterReading::*)(const Json&)> kReadings[] = {
+        {ZelConfig::background_set, &ChapterReading::ReadBackground},
+        {ZelConfig::background_audio_set, &ChapterReading::ReadSound},
+        {ZelConfig::sound_auido_play, &ChapterReading::ReadSound},
+        {ZelConfig::character_side_set, &ChapterReading::ReadFigure},
+        {ZelConfig::character_part_set, &ChapterReading::ReadFigure},
+        {ZelConfig::character_part_unset, &ChapterReading::ReadFigure},
+        {ZelConfig::character_dress_select, &ChapterReading::ReadFigure},
+        {ZelConfig::character_role, &ChapterReading::ReadFigure},
+        {ZelConfig::stage_phone, &ChapterReading::ReadPhone},
+        {ZelConfig::effect_set, &ChapterReading::ReadLook},
+        {ZelConfig::effect_act_colorShake, &ChapterReading::ReadPulse},
+        {ZelConfig::effect_weather, &ChapterReading::ReadWeather},
+        {ZelConfig::game_achievement, &ChapterReading::ReadAchievement},
+        {ZelConfig::game_jumpKey, &ChapterReading::ReadJump},
+        {ZelConfig::open_ui_sign, &ChapterReading::ReadSign},
+        {ZelConfig::open_ui_sign2, &ChapterReading::ReadSign},
+    };
+
+    const BookNames& book;
+    const OnMistake tell = [this](const std::string& mistake) { Tell("{}", mistake); };
+    const IsVariable isVariable = [this](const std::string& name) { return book.story.MayBeVariable(name, ownScript); };
+    const Json prices, achievements, chapter;
+    const std::string ownScript;  // beside common
+    const std::vector<int> lines;
+    std::vector<Json> nodes;
+    std::map<std::string, std::size_t> places;  // of the nodes, by key
+    std::set<std::string> listed;               // in "download", in small letters
+    bool bringsSounds = false;
+    int line = 0, lastPlace = -1;
+    Proofreader::Mistakes mistakes;
+};
+
+}  // namespace
+
+Proofreader::Mistakes Proofreader::InChapter(const std::string& text, const Json& record, int number) const {
+    return ChapterReading(names, text, record, number).Read();
+}
+
+}  // namespace pack
