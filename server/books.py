@@ -86,7 +86,7 @@ def _load(file):
     if not file.resolve().is_relative_to(file.parent.resolve()):
         raise ValueError("it is a link that leads out of the book")
     if not file.is_file():  # but a pipe, at which one may wait for ever
-        raise ValueError("it is no file")
+        raise ValueError("it is missing, or no file")
     if file.stat().st_size > LARGEST_RECORD:
         raise ValueError(f"it has more than {LARGEST_RECORD >> 20} MB")
     return file.read_bytes()
@@ -107,8 +107,8 @@ def _read(folder, text):
         raise ValueError('"free" must be like [1, 3]')
     # One that is missing among them is not out, and those behind it keep their places.
     files = [int(file.stem) for file in folder.glob("chapters/*.json") if re.fullmatch("[1-9][0-9]{0,4}", file.stem)]
-    book["readable"] = bool(files)
-    chapters = book["chapters"] or [{}] * min(max(files, default=max(1, book["chapterCount"])), ENTRIES)
+    book.update(files=max(files, default=0), readable=bool(files))
+    chapters = book["chapters"] or [{}] * min(book["files"] or max(1, book["chapterCount"]), ENTRIES)
     book["chapters"] = list(_entries("chapters", chapters, CHAPTER))
     for number, chapter in enumerate(book["chapters"], 1):
         chapter.update(number=number, name=chapter["name"] or f"Chapter {number}", prices=_prices(chapter["prices"]),
@@ -124,22 +124,31 @@ def _read(folder, text):
     return book
 
 
+def _read_last(folder):
+    try:
+        return _read(folder, SOUND[str(folder)])
+    except Exception:  # there was none, or it is no longer sound
+        return None
+
+
 def _read_newest(file):
     """Whatever is wrong with a book, it is named, and the others go on. One that was in the library stays as it was."""
-    folder = str(file.parent)
+    last = _read_last(file.parent)
     try:
         text = _load(file)
         book = _read(file.parent, text)
-        SOUND[folder] = text
+        listed = len(book["chapters"])
+        if last and listed < min(book["files"], len(last["chapters"])):
+            raise ValueError(f'"chapters" lists {listed}, and there are {book["files"]} files: write what is missing, or '
+                             "delete the file of the chapter that is gone")
+        SOUND[str(file.parent)] = text
         return book
     except Exception as error:
         reason = "too many values lie inside each other" if isinstance(error, RecursionError) else error
-    try:
-        book = _read(file.parent, SOUND[folder])
-        print(f"In the library as it was before: {file}: {reason}", file=sys.stderr)
-        return book
-    except Exception:
+    if not last:
         return _leave_out(file, reason)
+    print(f"In the library as it was before: {file}: {reason}", file=sys.stderr)
+    return last
 
 
 def _read_all(shelf):

@@ -341,14 +341,17 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
 
     async def test_a_slip_in_a_record_leaves_its_book_as_it_was(self):
         record = self.folder / "books/b/book.json"
-        record.parent.mkdir(parents=True)
-        record.write_text('{"bookName": "Night Bus"}')
-        for slip in None, '{"bookName": "Night Bus",}', '{"bookName": "Night Bus", "tickets": -1}', "":
+        (record.parent / "chapters").mkdir(parents=True)
+        for number in 1, 2:
+            (record.parent / f"chapters/{number}.json").touch()
+        for text in ('{"bookName": "Night Bus", "chapters": [{}, {}]}', '{"bookName": "Night Bus",}',
+                     '{"bookName": "Bus", "tickets": -1}', '{"bookName": "Bus", "chapters": [{}]}', None):
+            record.write_text(text) if text else record.unlink()
             self.server.stop()
             self.begin("--books", self.folder / "books")
             app = await self.app().login("phone")
             self.assertEqual((await app.get(1036, bookId="b"))["bookName"], "Night Bus")
-            record.write_text(slip) if slip else record.unlink(missing_ok=True)
+            self.assertEqual((await app.get(1003, bookId="b"))["chapterMax"], 2)
 
     async def test_only_its_owner_can_read_what_the_server_keeps(self):
         self.server.stop()
@@ -427,10 +430,11 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
 
         async def publish(*chapters, tickets=1):
             self.server.stop()
+            files = self.folder / "books/b/chapters"
+            shutil.rmtree(files, ignore_errors=True)
+            files.mkdir(parents=True)
             for number in range(1, len(chapters) + 1):
-                file = self.folder / f"books/b/chapters/{number}.json"
-                file.parent.mkdir(parents=True, exist_ok=True)
-                file.touch()
+                (files / f"{number}.json").touch()
             (self.folder / "books/b/book.json").write_text(json.dumps({"tickets": tickets, "chapters": chapters}))
             self.begin("--books", self.folder / "books")
             return await self.app().login("phone")
