@@ -161,10 +161,10 @@ class Packing(unittest.TestCase):
         ended = subprocess.run([PACK, "books", "--common", self.folder / "gameCommon.script",
                                 *(self.folder / each for each in ("content", "keys", "drawn", "shelf"))],
                                capture_output=True, text=True)
-        self.assertEqual(ended.returncode, status, ended.stderr)
+        self.assertIn(ended.returncode, (0, 3) if status is None else (status,), ended.stderr)
         self.told = ended.stderr
         return {str(path.relative_to(self.content)): path.stat().st_mtime_ns for path in self.content.rglob("*")
-                if path.is_file() and not path.name.startswith(".")}
+                if path.is_file() and "/." not in str(path)}
 
     def test_every_file_lies_where_the_app_and_the_preview_ask_for_it(self):
         files, data = self.pack(), "android/BOOK_10017/bookdata/tide/"
@@ -192,8 +192,9 @@ class Packing(unittest.TestCase):
         self.assertEqual(brought, [{"audio audio", "background Pier", "character Ann", "atlas phonenews"}, set()])
 
     def test_only_what_changed_is_written_and_only_a_changed_chapter_has_a_new_version(self):
+        self.write("tide", {"chapters/2.json": CHAPTER, "backgrounds/Quay.svg": PLACE})
         first = self.pack()
-        self.write("tide", BOOK)
+        self.write("tide", {**BOOK, "chapters/2.json": CHAPTER})
         self.assertEqual(self.pack(), first)
         self.write("tide", {"chapters/2.json": '{"content": [2]}'})
         second = self.pack()
@@ -202,8 +203,9 @@ class Packing(unittest.TestCase):
         self.assertIn(old, second)  # for readers who have begun it
         self.assertNotEqual(new.split("_")[3], old.split("_")[3])
         self.assertGreater(int(new.split("_")[4]), int(old.split("_")[4]))
-        (self.folder / "shelf/tide/backgrounds/Pier.svg").unlink()
-        self.assertIn("android/BOOK_10017/bookdata/tide/background/pier", self.pack())  # the old chapter shows it
+        shutil.rmtree(self.folder / "shelf/tide/backgrounds")
+        places = [path for path in self.pack() if "bookdata/tide/background" in path]
+        self.assertEqual(places, ["android/BOOK_10017/bookdata/tide/background/pier"])  # the old chapter shows it
 
         shutil.rmtree(self.folder / "shelf/tide")
         self.assertEqual([name for name in self.pack() if "tide" in name.lower()], [])
@@ -276,13 +278,131 @@ class Packing(unittest.TestCase):
         for name in "wide.png", "within.svg":
             self.assertIn(f"tide/backgrounds/{name}: it is larger than 8192 pixels", self.told)
 
-    def test_a_pipe_is_not_waited_for(self):
-        self.write("stuck", {"chapters/1.json": '{"content": []}'})
-        for pipe in "tide/audio/hum.ogg", "stuck/book.json":
-            os.mkfifo(self.folder / "shelf" / pipe)
+    def test_a_wrong_book_hurts_only_itself(self):
+        first, shelf = self.pack(), self.folder / "shelf"
+        wrong = {"scripts/more/deep.txt": "it is no script", "scripts/self.txt": "it is a link to itself",
+                 "scripts/pipe.txt": "it is neither a file nor a folder", "scripts/big.txt": "it has 5120 MB, and may have 16",
+                 "atlases/maze/caf\udce9.svg": "a letter in its name is no UTF-8", "audio": "it must be a folder"}
+        for name in wrong:
+            self.write("wrong", {**BOOK, "book.json": "{}", "chapters/1.json": CHAPTER})
+            path = shelf / "wrong" / name
+            if path.is_dir():
+                shutil.rmtree(path)
+            path.parent.mkdir(parents=True, exist_ok=True)
+            {"self.txt": lambda: path.symlink_to(path.name), "pipe.txt": lambda: os.mkfifo(path)}.get(path.name, path.touch)()
+            if path.name == "big.txt":
+                os.truncate(path, 5 << 30)
+            (shelf / "wrong").rename(shelf / f"wrong-{len(list(shelf.iterdir()))}")
+        (shelf / "loop").symlink_to("loop")
+        self.write("bookinfo.txt", {"book.json": "{}"})
+        for _ in range(2):
+            files = self.pack(status=3)
+            for told in *wrong.values(), "loop/book.json: it is a link to itself", "no book can have the id bookinfo.txt":
+                self.assertIn(told, self.told)
+            self.write("tide", {"notes/today": "another day"})
+        self.assertEqual({name: files.get(name) for name in first if "tide" in name}, {
+            name: time for name, time in first.items() if "tide" in name})
+
+    def test_a_name_stays_with_the_book_that_has_it(self):
+        other = PLACE.replace('"60"', '"50"')
+        self.write("tide", {"atlases/maze/quay.svg": PLACE})
+        self.write("tide-low", {"book.json": "{}", "pictures/cover.svg": PLACE})
+        self.pack()
+        names = "covers/tide.jpg", "covers/tide-low.jpg", "maze/quay.png", "audio/cover/waves", "android/UI_10013/atlas/maze"
+        published = {name: (self.content / name).read_bytes() for name in names}
+        self.write("a", {**BOOK, "book.json": '{"bookId": "TIDE"}', "pictures/cover.svg": other})
+        self.write("b", {"book.json": '{"bgm": "waves"}', "info.json": "{}", "audio/waves.ogg": "other", "atlases/maze/quay.svg": other})
+        self.write("tide", {"pictures/cover-low.svg": other})
         self.pack(status=3)
-        for pipe in "tide/audio/hum.ogg", "stuck/book.json":
-            self.assertIn(f"{pipe}: it is neither a file nor a folder", self.told)
+        for told in ('a/book.json: "bookId": .*/tide has the same one', 'b/audio/waves.ogg: the book "tide" has another "waves"',
+                     'b/atlases/maze: the book "tide" has another "quay"', 'cover-low.svg: .* like a picture of the book "tide-low"'):
+            self.assertRegex(self.told, told)
+        self.assertEqual({name: (self.content / name).read_bytes() for name in names}, published)
+
+    def test_a_slip_takes_nothing_away(self):
+        story = {**BOOK, "book.json": '{"bgm": "waves", "chapters": [{"name": "Ebb"}, {"name": "Flood"}]}',
+                 "info.json": json.dumps({"characters": [{"name": "Ann", "path": "Ann"}], "characterTypes": []}),
+                 "chapters/1.json": CHAPTER, "chapters/2.json": CHAPTER.replace("Well?", "Now?"),
+                 "scripts/common.txt": "tab = { said = 0 }", "scripts/mine.txt": "tab.own = 1",
+                 "atlases/headicon/ann.svg": PLACE, "atlases/maze/pier.svg": PLACE, "characters/Ann/Face_base_glad.svg": PLACE,
+                 "characters/Ann/art.json": '{"bodies": [{"body": {"name": "base"}, "faces": [{"name": "glad"}]}]}'}
+        shutil.rmtree(self.folder / "shelf/tide")
+        self.write("tide", story)
+        self.pack()
+        def published():
+            return {path.relative_to(self.content): path.read_bytes() for path in self.content.rglob("*")
+                    if path.is_file() and "/." not in str(path) and "preview/" not in str(path)}
+        before = published()
+        for name, text in story.items():
+            file = self.folder / "shelf/tide" / name
+            file.unlink()
+            self.pack(status=None)
+            self.assertEqual([path for path, bytes in before.items() if published().get(path) != bytes], [], name)
+            if not name.endswith(".ogg"):
+                file.write_bytes(b'{"\xe9": ,')
+                self.pack(status=3)
+                self.assertEqual([path for path, bytes in before.items() if published().get(path) != bytes], [], name)
+            file.write_text(text)
+        self.pack()
+
+    def texts(self, number):
+        """What the chapter's published files say, the newest first."""
+        found = []
+        for path in self.content.glob(f"chapters/tide_{number}_0_*"):
+            packed = bytearray(path.read_bytes())
+            packed[0], packed[-1] = packed[-1], packed[0]
+            found.append((int(path.name.split("_")[4]), json.loads(gzip.decompress(packed))["content"]))
+        return [text for _, text in sorted(found, reverse=True)]
+
+    def write_chapters(self, entries, *texts):
+        shutil.rmtree(self.folder / "shelf/tide/chapters")
+        self.write("tide", {"book.json": json.dumps({"chapters": entries}),
+                            **{f"chapters/{number}.json": json.dumps({"content": [text]}) for number, text in enumerate(texts, 1)}})
+        self.pack()
+        return [self.texts(number) for number in range(1, len(entries) + 1)]
+
+    def test_a_chapter_keeps_its_texts_where_ever_it_goes(self):
+        one, two, three = ({"chapterId": number} for number in (1, 2, 3))
+        self.write_chapters([one, two], "a", "b")
+        self.assertEqual(self.write_chapters([one, two], "a", "b2"), [[["a"]], [["b2"], ["b"]]])
+        self.assertEqual(self.write_chapters([three, one, two], "c", "a", "b2"), [[["c"]], [["a"]], [["b2"], ["b"]]])
+        self.assertEqual(self.write_chapters([two, {"chapterId": 4}], "b3"), [[["b3"], ["b2"], ["b"]], []])  # 4 is to come
+        self.assertEqual(self.write_chapters([one, two], "a", "b3"), [[["a"]], [["b3"], ["b2"], ["b"]]])
+        self.assertNotIn("book.json", self.told)
+
+    def test_chapters_without_an_id_that_change_places_are_told_until_it_is_clear(self):
+        one, two, three = ({"name": name} for name in ("Ebb", "Flood", "Storm"))
+        self.write_chapters([one, two, three], "a", "b", "c")
+        for texts in "ac", "xc":
+            self.write_chapters([one, three], *texts)
+            self.assertIn('chapters/2.json was chapter 3 for its readers, and would be 2 now: write into its entry in "chapters" '
+                          'which one it is, as "chapterId": 3', self.told)
+        self.assertEqual(self.write_chapters([one, {**three, "chapterId": 3}], "x", "c"), [[["x"], ["a"]], [["c"]]])
+        self.assertNotIn("chapterId", self.told)
+        self.write_chapters([{}, {}, {}], "a", "b", "c")
+        self.write_chapters([{}, {}], "a", "c, and a word")
+        self.assertIn("a chapter is gone, and chapters/2.json is another text than before", self.told)
+
+    def test_new_art_is_no_new_version_of_a_chapter(self):
+        self.write("tide", {"chapters/1.json": CHAPTER})
+        self.pack()
+        (old,) = self.content.glob("chapters/tide_1_*")
+        self.write("tide", {"atlases/phonenews/buns.svg": PLACE})
+        self.pack()
+        (new,) = self.content.glob("chapters/tide_1_*")
+        self.assertEqual(old.name.split("_")[:4], new.name.split("_")[:4])
+        self.assertNotEqual(old.name, new.name)  # devices fetch its new list
+
+    def test_of_a_thousand_drafts_those_stay_that_were_out_the_longest(self):
+        long, day = [0, 10, 20], 86400
+        for draft in range(60):
+            self.write("tide", {"chapters/1.json": json.dumps({"content": [draft]})})
+            time = 10**9 + draft + day * sum(draft > each for each in long)
+            os.utime(self.folder / "shelf/tide/chapters/1.json", (time, time))
+            self.pack()
+        kept = [text for text, in self.texts(1)]
+        self.assertEqual((len(kept), kept[0]), (50, 59))
+        self.assertEqual([each for each in long if each not in kept], [])
 
     def test_a_writers_mistakes_are_told_with_their_place(self):
         story = {**BOOK, "scripts/common.txt": "\ufefftab = { said = 0, sure = false, tone = 'dry' }\nfunction agreed() { return toNumber(tab.said) == 1 }",

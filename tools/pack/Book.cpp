@@ -25,7 +25,12 @@ namespace {
 constexpr std::string_view kFolders[] = {"atlases",    "audio", "backgrounds", "chapters",
                                          "characters", "notes", "pictures",    "scripts"};
 
-constexpr std::string_view kMaze = "maze";  // an atlas of the app, to which books add
+constexpr std::string_view kMaze = "maze";         // an atlas of the app, to which books add
+constexpr std::int64_t kLargestMaze = 16'000'000;  // pixels of one book's share of it, for every device has it
+constexpr const char* kList = "info.xml";          // of the book's bundles
+constexpr int kMostChapters = 10'000;
+constexpr std::size_t kLongestId = 100;
+constexpr std::uint64_t kLargestBundle = Resource::ArrivingBundle::kLargest - (1 << 20);  // and a little for names
 
 struct PictureKind {
     std::string_view name, fallback;
@@ -44,11 +49,13 @@ const PictureKind* FindKind(std::string_view name) {
 bool EndsIn(const fs::path& file, std::initializer_list<std::string_view> endings) {
     return std::ranges::count(endings, ToLower(file.extension().native())) > 0;
 }
+int NumberOf(const fs::path& chapter) { return std::atoi(chapter.stem().c_str()); }
 bool IsSound(const fs::path& file) { return EndsIn(file, {".ogg", ".wav", ".mp3"}); }
 bool IsScript(const fs::path& file) { return EndsIn(file, {".txt", ".script"}); }
 bool IsChapter(const fs::path& file) {
     const std::string name = file.stem();
-    return EndsIn(file, {".json"}) && name[0] != '0' && name.find_first_not_of("0123456789") == name.npos;
+    return EndsIn(file, {".json"}) && name[0] != '0' && name.find_first_not_of("0123456789") == name.npos &&
+           name.size() <= std::to_string(kMostChapters).size() && NumberOf(file) <= kMostChapters;
 }
 bool IsLayerOrArt(const fs::path& file) { return Drawings::IsPicture(file) || file.filename() == "art.json"; }
 bool IsFolder(const fs::path& path) { return fs::is_directory(path); }
@@ -66,6 +73,15 @@ Json ParseObject(const std::string& text) {
     return read;
 }
 
+void AddTexts(const Json& value, std::set<std::string>& texts) {
+    if (value.IsText()) texts.insert(ToLower(value.TextView()));
+    for (const Json& each : value.Items()) AddTexts(each, texts);
+    for (const Json::Member& each : value.Members()) AddTexts(each.value, texts);
+}
+
+// As messages and the record of the books can have it.
+std::string Shown(const fs::path& path) { return core::ToUtf8(core::ToUtf16(path.native())); }
+
 }  // namespace
 
 BundleWriter AtlasBundle(const std::string& name, const std::vector<pictures::Sprite>& sprites) {
@@ -78,38 +94,61 @@ BundleWriter AtlasBundle(const std::string& name, const std::vector<pictures::Sp
 
 // --- What there is to do
 
-std::vector<Book::Job> Book::Jobs() {
-    if (!ReadRecord()) return {};
-    PlanStory();
-    PlanPictures();
-    return std::move(jobs);
-}
-
-bool Book::ReadRecord() {
-    return Try(folder / "book.json", [this] {
+Book::Book(fs::path path, const Setup& all) : folder(std::move(path)), setup(all) {
+    isSound = Try(folder / "book.json", [this] {
         record = ParseObject(ReadText(folder / "book.json"));
         Note(folder / "book.json", Proofreader::InRecord(record));
+        std::error_code unknown;
         for (const fs::path& each : Inside(folder))
-            if (fs::is_directory(each) && !std::ranges::count(kFolders, each.filename().native()))
+            if (fs::is_directory(each, unknown) && !std::ranges::count(kFolders, each.filename().native()))
                 Note(each, {"a book has no folder of that name, so it is not packed"});
         const std::string name = record.Find("bookId") ? record.GetText("bookId") : folder.filename().string();
         CheckName(name);
+        if (ToLower(name) == "bookinfo.txt")
+            throw std::runtime_error("no book can have the id " + name);  // a list has it
+        if (name.size() > kLongestId) throw std::runtime_error(fmt::format("\"{}\" is too long for an id", name));
         id = ToLower(name);  // the player spells every id so
     });
 }
 
+std::string Book::Name() const { return Shown(folder); }
+
+void Book::Follow(const Json& lastEdition) {
+    last = lastEdition;
+    if (!isSound) id = last.GetText("id");
+}
+
+void Book::Refuse(const std::string& reason) {
+    Try(folder / "book.json", [&] { throw std::runtime_error(reason); });
+    isSound = false;
+    last = {};
+    id.clear();
+}
+
+std::set<std::string> Book::Rivals() const {
+    std::set<std::string> rivals;
+    for (const std::string& each : setup.ids)
+        if (each.starts_with(id + "-")) rivals.insert(each);
+    return rivals;
+}
+
+std::vector<Book::Job> Book::Jobs() {
+    if (isSound) Try(folder, [this] { PlanStory(); });
+    if (isSound) Try(folder, [this] { PlanPictures(); });
+    return std::move(jobs);
+}
+
 void Book::PlanStory() {
-    const std::vector<fs::path> chapters = FilesIn(folder / "chapters", IsChapter, "chapter (1.json, 2.json …)");
-    if (chapters.empty() && !fs::exists(folder / "info.json")) return;
-    definition = Json::Object();
-    if (const fs::path file = folder / "info.json"; fs::exists(file))
-        Try(file, [&] { definition = ParseObject(ReadText(file)); });
+    std::vector<fs::path> files = FilesIn(folder / "chapters", IsChapter, "chapter (1.json, 2.json …)");
+    if (!Try(folder / "book.json", [&] { NameChapters(files); })) files.clear();
+    if (files.empty() && !fs::exists(folder / "info.json") && !LastBundle("book")) return;
+    ReadDefinition();
+    FindArt();
     if (!definition.Find("scenes"))  // the art preview shows what is there
-        for (const fs::path& each : InsideBook(folder, folder / "backgrounds"))
-            definition.At("scenes").Add(Json::Object({{"name", each.stem().string()}}));
+        for (const std::string& each : art["background"]) definition.At("scenes").Add(Json::Object({{"name", each}}));
     proofreader.emplace(folder, definition, setup.gameCommon);
     Note(folder / "info.json", proofreader->InDefinition(definition));
-    CheckNumberOf(chapters);
+    CheckNumberOf(files);
 
     for (const fs::path& each : FilesIn(folder / "characters", IsFolder, "folder of a character"))
         Plan(each, [=, this] { PackCharacter(each); });
@@ -119,16 +158,121 @@ void Book::PlanStory() {
     // The player always opens it.
     if (const fs::path heads = folder / "atlases/headicon"; !fs::is_directory(heads)) atlases.push_back(heads);
     for (const fs::path& each : atlases) Plan(each, [=, this] { PackAtlas(each); });
-    for (const fs::path& each : chapters) Plan(each, [=, this] { PackChapter(each); });
+    for (const fs::path& each : files) Plan(each, [=, this] { PackChapter(each); });
     Plan(folder / "scripts", [this] { PackDefinition(); });
     Plan(folder / "audio", [this] { PackAudio(); });
 }
 
+void Book::ReadDefinition() {
+    const fs::path file = folder / "info.json";
+    definition = Json::Object();
+    if (fs::exists(file) && Try(file, [&] { definition = ParseObject(ReadText(file)); })) return;
+    const Resource::BundleRef bundle = LastBundle("book");
+    const auto* const info = bundle ? bundle->Find("info", AssetType::Data) : nullptr;
+    if (const Json before = info ? Json::Parse(bundle->Read(*info)) : Json(); before["characters"].Count() > 0) {
+        definition = before;
+        Note(file, {"the people of the last edition stay, until this file can be read again"});
+    }
+}
+
+void Book::FindArt() {
+    constexpr std::tuple<const char*, const char*, AssetType> kinds[] = {
+        {"background", "backgrounds", AssetType::Texture},
+        {"character", "characters", AssetType::Data},
+        {"atlas", "atlases", AssetType::Atlas}};
+    const std::string own = fmt::format("{}/bookdata/{}/", kBookFolder, id);
+    for (const auto& [kind, place, type] : kinds) {
+        std::vector<std::string>& names = art[kind];
+        Names there;
+        for (const fs::path& each : InsideBook(folder, folder / place)) {
+            names.push_back(fs::is_directory(each) ? each.filename() : each.stem());
+            there.insert(ToLower(names.back()));
+        }
+        const std::string bundles = own + kind + "/";
+        for (const auto& [path, digest] : last["files"].Members()) {
+            if (!path.starts_with(bundles) || there.contains(path.substr(bundles.size())) || !Stays(path)) continue;
+            const Resource::BundleRef bundle = LastBundle(path.substr(own.size()));
+            if (!bundle || bundle->Entries().size() + (type != AssetType::Atlas) < 2) continue;  // one without pictures
+            for (const Resource::BundleFile::Entry& each : bundle->Entries())
+                if (each.type == type) names.push_back(each.name);
+        }
+        std::ranges::sort(names, {}, [](const std::string& name) { return name + "."; });  // as the files are
+    }
+}
+
+// As the server does: those without an id are counted by themselves.
+void Book::NameChapters(const std::vector<fs::path>& files) {
+    const auto listed = record["chapters"].Items();
+    std::set<ChapterId> taken;
+    for (const Json& each : listed)
+        if (const ChapterId own = each.GetLong("chapterId"); own != 0 && !taken.insert(own).second)
+            throw std::runtime_error(fmt::format("two chapters have the \"chapterId\" {}", own));
+    int count = static_cast<int>(std::min<std::size_t>(listed.size(), kMostChapters));
+    for (const fs::path& each : files) count = std::max(count, NumberOf(each));
+    ChapterId next = 1;
+    for (int number = 1; number <= count; ++number) {
+        const Json& entry = record["chapters"][number - 1];
+        const ChapterId own = entry.GetLong("chapterId");
+        while (own == 0 && taken.contains(next)) ++next;
+        chapters[number] = {.id = own != 0 ? own : next++, .hasOwnId = own != 0, .name = entry.GetText("name")};
+    }
+    for (const fs::path& each : files)
+        Try(each, [&] { chapters[NumberOf(each)].text = std::to_string(core::Crc32(ReadText(each))); });
+
+    ChapterTexts::Numbers numbers;
+    for (const auto& [number, chapter] : chapters) numbers[number] = chapter.id;
+    texts.emplace(setup.content, id, numbers);
+    FollowNewIds();
+    TellMoved();
+}
+
+// One with a new id and the name of one whose id is gone is that chapter, as for the server.
+void Book::FollowNewIds() {
+    const auto before = last["chapters"].Items();
+    std::set<ChapterId> ids;
+    for (const auto& [number, chapter] : chapters) ids.insert(chapter.id);
+    for (const auto& [number, chapter] : chapters)
+        for (const Json& was : before)
+            if (!chapter.name.empty() && was.GetText("name") == chapter.name && !ids.contains(was.GetLong("id")))
+                texts->Rename(was.GetLong("id"), chapter.id);
+}
+
+// Where a chapter has no id of its own, another one may have got its place: it is known by its text, or by its name.
+void Book::TellMoved() {
+    const auto before = last["chapters"].Items();
+    const auto is = [](const Chapter& now, const Json& was) {
+        return now.text == was.GetText("text") || (!now.name.empty() && now.name == was.GetText("name"));
+    };
+    const auto isGone = [&](const Json& was) {
+        return std::ranges::none_of(
+            chapters, [&](const auto& each) { return each.second.id == was.GetLong("id") && is(each.second, was); });
+    };
+    const auto tell = [&](const std::string& what, ChapterId chapter) {
+        isOrderClear = false;
+        Note(folder / "book.json", {fmt::format("{}: write into its entry in \"chapters\" which one it is, as "
+                                                "\"chapterId\": {}, or readers lose their places",
+                                                what, chapter)});
+    };
+    for (const auto& [number, now] : chapters) {
+        const auto same = std::ranges::find(before, now.id, [](const Json& each) { return each.GetLong("id"); });
+        const bool wasThere = same != before.end();
+        if (now.hasOwnId || now.text.empty() || (wasThere && is(now, *same))) continue;
+        const auto from =
+            std::ranges::find_if(before, [&, &now = now](const Json& was) { return is(now, was) && isGone(was); });
+        if (from != before.end())
+            tell(fmt::format("chapters/{}.json was chapter {} for its readers, and would be {} now", number,
+                             from->GetLong("id"), now.id),
+                 from->GetLong("id"));
+        else if (wasThere && chapters.size() < before.size())
+            tell(fmt::format("a chapter is gone, and chapters/{}.json is another text than before", number), now.id);
+    }
+}
+
 // The library shows as many chapters as book.json lists, or else as there are.
-void Book::CheckNumberOf(const std::vector<fs::path>& chapters) {
-    const std::size_t listed = record["chapters"].Count(), shown = listed > 0 ? listed : chapters.size();
+void Book::CheckNumberOf(const std::vector<fs::path>& files) {
+    const std::size_t listed = record["chapters"].Count(), shown = listed > 0 ? listed : files.size();
     std::set<std::string> numbers;
-    for (const fs::path& each : chapters) numbers.insert(each.stem());
+    for (const fs::path& each : files) numbers.insert(each.stem());
     for (std::size_t number = 1; number <= shown; ++number)
         if (numbers.erase(std::to_string(number)) == 0)
             Note(folder / "chapters",
@@ -161,14 +305,12 @@ void Book::Plan(const fs::path& file, std::function<void()> work) {
 
 bool Book::Try(const fs::path& file, const std::function<void()>& work) {
     try {
-        if (fs::exists(file) && !IsOfBook(folder, file))
-            throw std::runtime_error("it is a link that leads out of the book; put a copy in its place");
-        if (fs::is_other(file)) throw std::runtime_error("it is neither a file nor a folder");
+        if (const std::string reason = WhyClosed(folder, file); !reason.empty()) throw std::runtime_error(reason);
         work();
         return true;
     } catch (const std::exception& error) {
         const std::lock_guard guard(lock);
-        faults.insert(file.string() + ": " + error.what());
+        faults.insert(Shown(file) + ": " + error.what());
         return false;
     }
 }
@@ -181,7 +323,10 @@ void Book::Note(const fs::path& file, Proofreader::Mistakes found) {
 std::vector<fs::path> Book::FilesIn(const fs::path& from, bool (*fits)(const fs::path&), const char* kind) {
     std::vector<fs::path> found;
     std::set<std::string> names;
-    if (!Try(from, [] {})) return found;
+    const bool isFolder = Try(from, [&] {
+        if (fs::exists(from) && !fs::is_directory(from)) throw std::runtime_error("it must be a folder");
+    });
+    if (!isFolder) return found;
     for (const fs::path& each : Inside(from)) {
         if (each.native().ends_with('~')) continue;  // an editor's
         Try(each, [&] {
@@ -203,6 +348,7 @@ void Book::PackDefinition() {
             assets.push_back({each.stem(), AssetType::Text, ReadText(each)});
             Note(each, proofreader->InScript(assets.back().name, assets.back().bytes));
         });
+    AddMissing("book", assets, [this](const std::string& name) { return Named().contains(ToLower(name)); });
     PutPreview("book", PutBundle("book", std::move(assets)));
 }
 
@@ -210,7 +356,7 @@ void Book::PackAudio() {
     const std::string music = record.GetText("bgm");
     bool hasMusic = music.empty();
     Assets assets;
-    std::uintmax_t room = Resource::ArrivingBundle::kLargest - (1 << 20);  // and a little for their names
+    std::uintmax_t room = kLargestBundle;
     for (const fs::path& each : FilesIn(folder / "audio", IsSound, "sound (.ogg, .wav, .mp3)")) {
         Try(each, [&] {
             const std::uintmax_t size = fs::file_size(each);
@@ -224,10 +370,13 @@ void Book::PackAudio() {
             // It is the end of an address.
             if (music.find_first_of("#%?|") != music.npos)
                 throw std::runtime_error("as \"bgm\" its name may not have # % ? |, so the cover is silent");
-            Put("audio/cover/" + music, assets.back().bytes, Renewed::Yes);
+            const std::lock_guard guard(lock);
+            shared["audio/cover/" + music] = {each, [each] { return ReadFile(each); }};
         });
     }
     if (!hasMusic) Note(folder / "book.json", {fmt::format("\"bgm\": audio/ has no sound \"{}\"", music)});
+    // All readers fetch all of them, so there are only those of today.
+    AddMissing("audio", assets, [this](const std::string& name) { return NamedNow().contains(ToLower(name)); });
     PutBundle("audio", std::move(assets));
 }
 
@@ -237,49 +386,36 @@ Json Book::NeedsOf(const std::string& chapter) const {
     const auto add = [&](const char* kind, const std::string& name) {
         if (chapter.find('"' + name + '"') != chapter.npos) needs.Add(Json::Object({{"t", kind}, {"n", name}}));
     };
-    for (const fs::path& each : InsideBook(folder, folder / "backgrounds")) add("background", each.stem());
-    const std::vector<fs::path> figures = InsideBook(folder, folder / "characters");
+    for (const std::string& each : art.at("background")) add("background", each);
     for (const Json& each : definition["characters"].Items())
-        if (std::ranges::count(figures, folder / "characters" / each.GetText("path")))
-            add("character", each.GetText("name"));
-    for (const fs::path& each : InsideBook(folder, folder / "atlases"))
-        if (each.filename() != kMaze) needs.Add(Json::Object({{"t", "atlas"}, {"n", each.filename().string()}}));
+        if (std::ranges::count(art.at("character"), each.GetText("path"))) add("character", each.GetText("name"));
+    for (const std::string& each : art.at("atlas"))
+        if (each != kMaze) needs.Add(Json::Object({{"t", "atlas"}, {"n", each}}));
     return Json::Array({Json::Object({{"n", "init"}, {"l", Json::Array({0, 0})}, {"down", needs}})});
 }
 
-// The name ends in version and time. The version comes from the text alone; the time tells the server which file is the
-// newest. Older ones stay for those who have begun them.
 void Book::PackChapter(const fs::path& file) {
-    std::string text = ReadText(file);
+    const std::string text = ReadText(file);
     Json written = ParseObject(text);
     ChapterFile::CheckSize(written);
-    const int number = std::atoi(file.stem().c_str());
+    const int number = NumberOf(file);
     Note(file, proofreader->InChapter(text, record, number));
-    if (!written.Find("download")) text = written.Set("download", NeedsOf(text)).ToJson();
-    const std::string chapter = fmt::format("{}_{}_0_", id, file.stem().native());
-    const std::string version = fmt::format("{}{}_", chapter, core::Crc32(text) >> 1);
-
-    std::int64_t newestTime = 0;
-    std::string newest;
-    for (const Files::Entry& each : Files::List(setup.content / "chapters")) {
-        if (!each.name.starts_with(chapter)) continue;
-        const std::int64_t time = std::atoll(each.name.c_str() + each.name.rfind('_') + 1);
-        if (time >= newestTime) newestTime = time, newest = each.name;
-    }
-    if (!newest.starts_with(version)) newest = version + std::to_string(std::max(ChangedAt(file), newestTime + 1));
-    Put("chapters/" + newest, ChapterFile::Pack(text));
+    const bool hasList = written.Find("download");
+    texts->Add(chapters.at(number).id, hasList ? text : written.Set("download", NeedsOf(text)).ToJson(),
+               ChangedAt(file));
 }
 
 // Without its picture the bundle is empty, so that the chapter can still be read.
 void Book::PackBackground(const fs::path& file) {
     const std::string name = file.stem();
     CheckName(name);
+    const std::string bundle = "background/" + ToLower(name);
     Assets assets;
-    Try(file, [&] {
+    const bool isDrawn = Try(file, [&] {
         assets.push_back({name, AssetType::Texture, setup.drawings.File(file, Drawings::Form::Photo)});
         PutPreview("background/" + name + ".jpg", assets.back().bytes);
     });
-    PutBundle("background/" + ToLower(name), std::move(assets));
+    if (isDrawn || !Keep(bundle)) PutBundle(bundle, std::move(assets));
 }
 
 void Book::PackCharacter(const fs::path& art) {
@@ -295,10 +431,10 @@ void Book::PackCharacter(const fs::path& art) {
     }
 
     Json figure;
-    Try(art / "art.json", [&] {
-        figure = ParseObject(ReadText(art / "art.json"));
-        bundles[path].push_back({path, AssetType::Data, figure.ToJson()});
-    });
+    Try(art / "art.json", [&] { figure = ParseObject(ReadText(art / "art.json")); });
+    if (const Resource::BundleRef bundle = LastBundle("character/" + ToLower(path)); bundle && !figure.IsObject())
+        if (const auto* const kept = bundle->Find(path, AssetType::Data)) figure = Json::Parse(bundle->Read(*kept));
+    if (figure.IsObject()) bundles[path].push_back({path, AssetType::Data, figure.ToJson()});
     Proofreader::Sizes sizes;
     for (const fs::path& file : FilesIn(art, IsLayerOrArt, "picture")) {
         if (!Drawings::IsPicture(file)) continue;
@@ -315,7 +451,15 @@ void Book::PackCharacter(const fs::path& art) {
         });
     }
     if (figure.IsObject()) Note(art / "art.json", proofreader->InArt(path, figure, sizes));
+    Names looks;
+    AddTexts(figure, looks);
+    const auto isLook = [&](const std::string& layer) {  // Face_BODY_NAME
+        return !sizes.contains(layer) && std::ranges::any_of(looks, [&](const std::string& look) {
+            return ToLower(layer).ends_with("_" + look);
+        });
+    };
     for (auto& [name, assets] : bundles) {
+        AddMissing("character/" + ToLower(name), assets, isLook);
         const std::string bytes = PutBundle("character/" + ToLower(name), std::move(assets));
         if (name == path) PutPreview("character/" + ToLower(name) + ".ab", bytes);
     }
@@ -325,12 +469,32 @@ void Book::PackAtlas(const fs::path& from) {
     const std::string name = ToLower(from.filename().native());
     CheckName(name);
     std::vector<pictures::Sprite> sprites;
-    for (const fs::path& file : FilesIn(from, Drawings::IsPicture, "picture")) {
-        if (!Try(file, [&] { sprites.push_back(setup.drawings.Sprite(file)); }) || name != kMaze) continue;
+    std::int64_t pixels = 0;
+    for (const fs::path& file : FilesIn(from, Drawings::IsPicture, "picture"))
+        Try(file, [&] {
+            pictures::Sprite sprite = setup.drawings.Sprite(file);
+            pixels += std::int64_t{sprite.image.width} * sprite.image.height;
+            if (name == kMaze && pixels > kLargestMaze)
+                throw std::runtime_error(
+                    "with it, the book's places on the map are too large for every device; make them 480 x 480");
+            sprites.push_back(std::move(sprite));
+        });
+    if (name == kMaze) {
         const std::lock_guard guard(lock);
-        places.insert(file);
+        for (const pictures::Sprite& each : sprites)
+            shared["maze/" + each.name + ".png"] = {from, [png = each.image.Png()] { return png; }};
+        return;
     }
-    if (name != kMaze) PutBundle("atlas/" + name, AtlasBundle(name, sprites).assets);
+    // Its pictures lie in common pages, so it stays whole, until nothing of today misses one.
+    const Resource::BundleRef last = LastBundle("atlas/" + name);
+    const auto* const index = last ? last->Find(name, AssetType::Atlas) : nullptr;
+    const Json before = index ? Json::Parse(last->Read(*index)) : Json();
+    for (const auto& [sprite, place] : before["sprites"].Members())
+        if (!std::ranges::count(sprites, sprite, &pictures::Sprite::name) && NamedNow().contains(ToLower(sprite)) &&
+            Keep("atlas/" + name))
+            throw std::runtime_error(
+                fmt::format("\"{}\" is missing, so the whole atlas stays as it was published", sprite));
+    PutBundle("atlas/" + name, AtlasBundle(name, sprites).assets);
 }
 
 // --- The library
@@ -338,6 +502,10 @@ void Book::PackAtlas(const fs::path& from) {
 void Book::PackPicture(const fs::path& file, const std::vector<std::string>& kinds) {
     const std::string stem = file.stem(), name = id + stem.substr(std::min(stem.find('-'), stem.size()));
     CheckName(name);
+    for (const std::string& rival : Rivals())
+        if (name == rival || name.starts_with(rival + "-"))
+            throw std::runtime_error(fmt::format(
+                "it would be called \"{}\", like a picture of the book \"{}\"; give it another name", name, rival));
     if (!FindKind(kinds.front())) throw std::runtime_error("the library has no pictures of the kind " + kinds.front());
     const std::string picture = setup.drawings.File(file, Drawings::Form::Picture);
     const auto bundled = [&](const std::string& bytes) {
@@ -374,30 +542,137 @@ std::string Book::PutBundle(const std::string& path, Assets assets) {
     const std::string name = "bookdata/" + id + "/" + path;
     const std::string bytes = BundleWriter{.name = name, .assets = std::move(assets)}.Write(setup.key);
     Put(kBookFolder + ("/" + name), bytes);
-    std::string element = path;
-    std::ranges::replace(element, '/', '_');
-    const std::string hash = Resource::BundleWriter::HashOf(bytes);
-    const std::lock_guard guard(lock);
-    hashes[element] = hash;
+    List(path, bytes);
     return bytes;
 }
 
-Json Book::Finish() {
-    if (!hashes.empty()) {
-        std::string list = "<Root version=\"1\">\n";
-        for (const auto& [element, hash] : hashes) list += fmt::format("  <{} hc=\"{}\"/>\n", element, hash);
-        Put(fmt::format("{}/bookdata/{}/info.xml", kBookFolder, id), list + "</Root>\n");
+void Book::List(const std::string& path, const std::string& bundle) {
+    std::string element = path;
+    std::ranges::replace(element, '/', '_');
+    const std::string hash = BundleWriter::HashOf(bundle);
+    const std::lock_guard guard(lock);
+    files[fmt::format("{}/bookdata/{}/{}", kBookFolder, id, path)];
+    hashes[element] = hash;
+}
+
+Resource::BundleRef Book::LastBundle(const std::string& path) const {
+    const std::string file = fmt::format("{}/bookdata/{}/{}", kBookFolder, id, path);
+    if (!last["files"].Find(file)) return nullptr;
+    try {
+        return Resource::BundleFile::Open(setup.content / file);
+    } catch (const std::exception&) {  // it is damaged, or was signed with another key
+        return nullptr;
     }
-    Json done = Json::Object({{"files", Json::Object()},
-                              {"places", Json::Array({places.begin(), places.end()})},
-                              {"faults", Json::Array({faults.begin(), faults.end()})},
-                              {"mistakes", Json::Array()},
-                              {"preview", hashes.contains("book")}});
+}
+
+void Book::AddMissing(const std::string& path, Assets& assets,
+                      const std::function<bool(const std::string&)>& isWanted) {
+    const Resource::BundleRef bundle = LastBundle(path);
+    if (!bundle) return;
+    std::uint64_t size = 0;
+    std::set<std::string> there;
+    for (const BundleWriter::Asset& each : assets) size += each.bytes.size(), there.insert(each.name);
+    for (const Resource::BundleFile::Entry& each : bundle->Entries()) {
+        if (there.contains(each.name) || !isWanted(each.name) || size + each.size > kLargestBundle) continue;
+        size += each.size;
+        assets.push_back({each.name, each.type, bundle->Read(each)});
+    }
+}
+
+const Book::Names& Book::NamedNow() {
+    std::call_once(filesAreRead, [this] {
+        namedNow = {"book", "audio", "headicon"};  // the player asks for them by itself
+        AddTexts(definition, namedNow);
+        AddTexts(record, namedNow);
+        for (const fs::path& each : InsideBook(folder, folder / "chapters")) {
+            try {
+                AddTexts(Json::Parse(ReadText(each)), namedNow);
+            } catch (const std::runtime_error&) {  // told already
+            }
+        }
+    });
+    return namedNow;
+}
+
+const Book::Names& Book::Named() {
+    std::call_once(textsAreRead, [this] {
+        named = NamedNow();
+        if (texts)
+            for (const Json& each : texts->Read()) AddTexts(each, named);
+    });
+    return named;
+}
+
+bool Book::Keep(const std::string& path) {
+    const std::string file = fmt::format("{}/bookdata/{}/{}", kBookFolder, id, path);
+    if (!last["files"].Find(file) || !Files::Exists(setup.content / file)) return false;
+    List(path, ReadFile(setup.content / file));
+    return true;
+}
+
+// The library's own pictures are asked for from many sides.
+bool Book::Stays(const fs::path& path) {
+    const std::string top = *path.begin();
+    return top == "covers" || path.native().starts_with("android/picture/") ||
+           Named().contains(ToLower(path.stem().native()));
+}
+
+void Book::PublishShared(const Shared& others) {
+    for (const auto& [path, file] : shared)
+        Try(file.source, [&] {
+            const std::string bytes = file.read(), digest = RenewalDigest(bytes);
+            const auto found = others.find(path);
+            for (const auto& [book, other] : found == others.end() ? Shared::mapped_type() : found->second)
+                if (book != id && other != digest)
+                    throw std::runtime_error(
+                        fmt::format("the book \"{}\" has another \"{}\"; give it a name of its own", book,
+                                    fs::path(path).stem().string()));
+            Put(path, bytes, path.starts_with("audio/") ? Renewed::Yes : Renewed::No);
+            sharedDigests[path] = digest;
+        });
+}
+
+Json Book::Finish(const Shared& others) {
+    if (isSound && !Try(folder, [&] { PublishRest(others); }))
+        for (const auto& [path, digest] : last["files"].Members()) files.emplace(path, digest.ToText());
+    Json done = isSound ? Json::Object() : last;
+    if (isSound) {
+        done.Set("id", id).Set("preview", hashes.contains("book")).Set("files", Json::Object());
+        for (const auto& [path, digest] : files) done.At("files").Set(path, digest);
+        for (const auto& [path, digest] : sharedDigests) done.At("shared").Set(path, digest);
+        if (!isOrderClear) done.Set("chapters", last["chapters"]);
+        for (const auto& [number, each] : chapters)
+            if (isOrderClear)
+                done.At("chapters").Add(Json::Object({{"id", each.id}, {"name", each.name}, {"text", each.text}}));
+    }
+    done.Set("faults", Json::Array({faults.begin(), faults.end()})).Set("mistakes", Json::Array());
     for (const auto& [file, found] : mistakes)
-        for (const std::string& each : found) done.At("mistakes").Add(file.string() + ": " + each);
-    if (!id.empty()) done.Set("id", id);
-    for (const auto& [path, digest] : files) done.At("files").Set(path, digest);
+        for (const std::string& each : found) done.At("mistakes").Add(Shown(file) + ": " + each);
     return done;
+}
+
+// What needs the other books, or all of this one.
+void Book::PublishRest(const Shared& others) {
+    PublishShared(others);
+    if (texts) {
+        ChapterTexts::Numbers numbers;
+        for (const auto& [number, chapter] : chapters) numbers[number] = chapter.id;
+        for (const std::string& path : texts->Publish(numbers)) files[path];
+    }
+    const std::string own = fmt::format("{}/bookdata/{}/", kBookFolder, id);
+    for (const auto& [path, digest] : last["files"].Members()) {
+        if (files.contains(path) || path.starts_with("chapters/") || path == own + kList || !Stays(path)) continue;
+        if (path.starts_with(own)) {
+            Keep(path.substr(own.size()));
+        } else if (Files::Exists(setup.content / path)) {
+            files[path] = digest.ToText();
+            if (const Json* const same = last["shared"].Find(path)) sharedDigests[path] = same->ToText();
+        }
+    }
+    if (hashes.empty()) return;
+    std::string list = "<Root version=\"1\">\n";
+    for (const auto& [element, hash] : hashes) list += fmt::format("  <{} hc=\"{}\"/>\n", element, hash);
+    Put(own + kList, list + "</Root>\n");
 }
 
 }  // namespace pack

@@ -1,10 +1,15 @@
 #pragma once
 
 // One book's way from its folder to the content server. Its jobs may run side by side, and with those of other books.
+// Whatever is wrong with the folder, and whatever happens meanwhile, becomes a fault of this book, and no exception.
+//
+// What cannot be packed stays as it was published, and so does what is missing as long as a text that readers may be in
+// names it.
 //
 //     Book book(folder, setup);
+//     book.Follow(lastRecord);
 //     for (const Book::Job& job : book.Jobs()) job();
-//     const core::Json record = book.Finish();
+//     const core::Json record = book.Finish(shared);
 
 #include <functional>
 #include <map>
@@ -12,9 +17,11 @@
 #include <optional>
 #include <set>
 
+#include "ChapterTexts.h"
 #include "Drawings.h"
 #include "Proofreading.h"
 #include "core/Json.h"
+#include "core/Utf.h"
 #include "resource/bundles/BundleFile.h"
 
 namespace pack {
@@ -29,26 +36,42 @@ public:
         std::string key;
         Drawings drawings;
         std::string gameCommon;
+        std::set<std::string> ids;  // of all books; known before the first one is packed
     };
     using Job = std::function<void()>;
+    // The files whose names belong to no book, for the cover music and the map: the digest of each, by book.
+    using Shared = std::map<std::string, std::map<std::string, std::string>>;
 
-    Book(fs::path folder, const Setup& setup) : folder(std::move(folder)), setup(setup) {}
+    Book(fs::path folder, const Setup& setup);
+    const fs::path& Folder() const { return folder; }
+    std::string Name() const;                     // its folder, as messages and records have it
+    const std::string& Id() const { return id; }  // empty when the book cannot tell it
+    bool IsNamedById() const { return core::ToLower(folder.filename().native()) == id; }
+    void Follow(const core::Json& record);   // of its last edition; Finish has returned it
+    void Refuse(const std::string& reason);  // nothing of it is published
+    // Other books that could take names away from this one's pictures.
+    std::set<std::string> Rivals() const;
 
     std::vector<Job> Jobs();  // the long ones first
     // What the library's lists need, and the next run:
-    //     "id"       missing when the book could not be read at all
-    //     "files"    all that was published, by path; for what the app keeps until it is told otherwise, its digest
-    //     "places"   the sources of its pictures for the map
+    //     "id"       missing when nothing is published
+    //     "files"    all that is published, by path; for what the app keeps until it is told otherwise, its digest
+    //     "shared"   those of them that are Shared
+    //     "chapters" the last clear order of them: "id", "name" and "text", a checksum
     //     "faults"   what was left out, and why
     //     "mistakes" what was packed, and does not do what its writer wants
     //     "preview"  whether the art preview can open it
-    core::Json Finish();
+    core::Json Finish(const Shared& shared);
 
 private:
     using Assets = std::vector<Resource::BundleWriter::Asset>;
 
-    bool ReadRecord();
     void PlanStory();
+    void ReadDefinition();
+    void FindArt();
+    void NameChapters(const std::vector<fs::path>& files);
+    void FollowNewIds();
+    void TellMoved();
     void CheckNumberOf(const std::vector<fs::path>& chapters);
     void PlanPictures();
     void PackDefinition();
@@ -60,7 +83,19 @@ private:
     void PackAtlas(const fs::path& sprites);
     void PackPicture(const fs::path& file, const std::vector<std::string>& kinds);
 
-    // What cannot be packed becomes a fault of this file, and false; so does a file that is not the book's own.
+    using Names = std::set<std::string>;                            // in lower case
+    const Names& NamedNow();                                        // all that the book's files mention
+    const Names& Named();                                           // and the texts that were published earlier
+    Resource::BundleRef LastBundle(const std::string& path) const;  // null when there is none
+    // Adds what the last edition's bundle has beside these, if it `isWanted`.
+    void AddMissing(const std::string& path, Assets& assets, const std::function<bool(const std::string&)>& isWanted);
+    bool Keep(const std::string& path);  // as it was published; false when it was not
+    bool Stays(const fs::path& path);    // though it was not packed now
+    void PublishShared(const Shared& others);
+    void PublishRest(const Shared& others);
+
+    // Every work on the book is done in here. What fails becomes a fault of this file, and false; so does a file that
+    // is not the book's own.
     bool Try(const fs::path& file, const std::function<void()>& work);
     void Plan(const fs::path& file, std::function<void()> work);
     void Note(const fs::path& file, Proofreader::Mistakes found);
@@ -70,19 +105,40 @@ private:
     enum class Renewed { No, Yes };
     void Put(const std::string& path, const std::string& bytes, Renewed renewed = Renewed::No);
     std::string PutBundle(const std::string& path, Assets assets);  // one that info.xml lists; returns its bytes
+    void List(const std::string& path, const std::string& bundle);
     void PutPreview(const std::string& path, const std::string& bytes) { Put("preview/" + id + "/" + path, bytes); }
+
+    struct Chapter {
+        ChapterId id;
+        bool hasOwnId;  // in book.json; else it comes from the chapter's place
+        std::string name;
+        std::string text{};  // a checksum; empty when it cannot be read
+    };
+    struct SharedFile {
+        fs::path source;
+        std::function<std::string()> read;
+    };
 
     const fs::path folder;
     const Setup& setup;
     std::string id;
-    core::Json record, definition;
+    core::Json record, definition, last;
+    std::map<std::string, std::vector<std::string>> art;  // by kind: what the folder has, and what stays without it
+    bool isSound = false;                                 // its record can be used
+    std::map<int, Chapter> chapters;
+    bool isOrderClear = true;
+    std::optional<ChapterTexts> texts;
     std::optional<Proofreader> proofreader;  // once there is a story
     std::vector<Job> jobs;
 
     std::mutex lock;  // of what follows
-    std::map<std::string, std::string> files, hashes;
-    std::set<std::string> places, faults;
+    std::map<std::string, std::string> files, hashes, sharedDigests;
+    std::map<std::string, SharedFile> shared;
+    std::set<std::string> faults;
     std::map<fs::path, Proofreader::Mistakes> mistakes;
+
+    std::once_flag filesAreRead, textsAreRead;
+    Names namedNow, named;
 };
 
 }  // namespace pack

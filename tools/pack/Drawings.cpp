@@ -1,8 +1,12 @@
 #include "Drawings.h"
 
 #include <fmt/core.h>
+#include <pthread.h>
 
+#include <chrono>
+#include <future>
 #include <stdexcept>
+#include <thread>
 
 #include "core/Digest.h"
 #include "core/Files.h"
@@ -29,11 +33,31 @@ bool Drawings::IsPicture(const fs::path& file) {
     return ending == ".svg" || ending == ".png" || ending == ".jpg" || ending == ".jpeg";
 }
 
+// A filter can keep the drawing busy for days, and nothing can stop it; the program ends without it (main.cpp).
+std::string Drawings::DrawnInTime(std::function<std::string()> draw) {
+    constexpr std::int64_t patience = 60;  // seconds of a processor, so that a busy machine changes nothing
+    std::packaged_task<std::string()> task(std::move(draw));
+    std::future<std::string> drawn = task.get_future();
+    std::thread thread(std::move(task));
+    clockid_t clock = 0;
+    const bool hasClock = ::pthread_getcpuclockid(thread.native_handle(), &clock) == 0;
+    thread.detach();
+    timespec used{};
+    while (drawn.wait_for(std::chrono::seconds(1)) != std::future_status::ready)
+        if (hasClock && ::clock_gettime(clock, &used) == 0 && used.tv_sec >= patience) return {};
+    return drawn.get();
+}
+
 template <class Draw>
 std::string Drawings::Kept(const std::string& source, std::string_view how, Draw draw) const {
     const std::string file = folder / fmt::format("{}-{}-{}", core::Md5Text(source), how, kEdition);
     if (std::optional<std::string> kept = Files::Read(file); kept && !kept->empty()) return std::move(*kept);
-    std::string drawn = draw();
+    const std::string tooLong = file + ".too-long";  // it would be again
+    std::string drawn = Files::Exists(tooLong) ? "" : DrawnInTime(draw);
+    if (drawn.empty()) {
+        Files::Write(tooLong, "");
+        throw std::runtime_error("it takes longer than a minute to draw; leave out some of its filters");
+    }
     Files::Write(file, drawn);
     return drawn;
 }
@@ -41,7 +65,7 @@ std::string Drawings::Kept(const std::string& source, std::string_view how, Draw
 std::string Drawings::File(const fs::path& source, Form form) const {
     constexpr const char* names[] = {"photo", "picture", "layer", "icon"};
     const std::string bytes = ReadFile(source);
-    return Kept(bytes, names[static_cast<int>(form)], [&] {
+    return Kept(bytes, names[static_cast<int>(form)], [source, bytes, form] {
         Image image = IsSvg(source) ? pictures::Svg(bytes).Draw(1) : Image::Decode(bytes);
         if (form == Form::Icon && IsSvg(source) && image.width > kIconWidth)
             image = pictures::Svg(bytes).Draw(kIconWidth / image.width);
@@ -62,7 +86,8 @@ pictures::Sprite Drawings::Sprite(const fs::path& source) const {
         sprite.slice = svg.slice;
         sprite.outset = svg.outset;
         if (svg.slice != pictures::Sides{}) sprite.scale = kFrameScale;
-        sprite.image = Image::Decode(Kept(bytes, "sprite", [&] { return svg.Draw(sprite.scale).Png(); }));
+        sprite.image =
+            Image::Decode(Kept(bytes, "sprite", [svg, scale = sprite.scale] { return svg.Draw(scale).Png(); }));
     } else {
         sprite.image = Image::Decode(bytes);
     }

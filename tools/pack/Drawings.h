@@ -3,6 +3,7 @@
 // The pictures of books in the form that the app gets. What was drawn once is kept in a folder under the digest of its
 // source, so any number of books, runs and clones may share that folder, also at the same time.
 
+#include <functional>
 #include <string>
 
 #include "Publishing.h"
@@ -27,6 +28,7 @@ public:
     pictures::Sprite Sprite(const fs::path& source) const;
 
 private:
+    static std::string DrawnInTime(std::function<std::string()> draw);  // empty when it takes too long
     template <class Draw>
     std::string Kept(const std::string& source, std::string_view how, Draw draw) const;
 

@@ -5,13 +5,16 @@
 #include <algorithm>
 #include <cstdio>
 #include <list>
+#include <utility>
 
 #include "App.h"
 #include "Book.h"
 #include "core/Digest.h"
 #include "core/Files.h"
 #include "core/FolderLock.h"
+#include "core/Utf.h"
 #include "pictures/OnAllCores.h"
+#include "resource/bundles/PublisherKey.h"
 
 namespace pack {
 
@@ -23,6 +26,7 @@ namespace {
 // What the last run has published: the record of each book (Book::Finish) with its stamp, by its folder.
 constexpr const char* kRecords = ".books.json";
 const std::string kStories = std::string(kBookFolder) + "/bookdata/";
+const std::string kPlaces = "maze/";  // of the map, as the books publish them
 
 Json ReadRecords(const fs::path& content) {
     try {
@@ -32,13 +36,18 @@ Json ReadRecords(const fs::path& content) {
     }
 }
 
+// A link that leads nowhere was a book, and may be one again tomorrow.
 std::vector<fs::path> FindBooks(const std::vector<fs::path>& shelves) {
     std::vector<fs::path> books;
+    std::error_code unknown;
     for (const fs::path& given : shelves) {
         if (!fs::is_directory(given)) throw std::runtime_error(given.string() + " is no folder");
         const fs::path shelf = fs::canonical(given);
-        for (const fs::path& each : fs::exists(shelf / "book.json") ? std::vector{shelf} : Inside(shelf))
-            if (fs::is_directory(each) && !std::ranges::count(books, each)) books.push_back(each);
+        fs::directory_iterator(shelf, unknown);
+        if (unknown) throw std::runtime_error(given.string() + " cannot be read: " + unknown.message());
+        for (const fs::path& each : fs::exists(shelf / "book.json", unknown) ? std::vector{shelf} : Inside(shelf))
+            if ((fs::is_directory(each, unknown) || !fs::exists(each, unknown)) && !std::ranges::count(books, each))
+                books.push_back(each);
     }
     return books;
 }
@@ -48,62 +57,111 @@ bool IsWhole(const Json& record, const fs::path& content) {
                                [&](const Json::Member& file) { return Files::Exists(content / file.key); });
 }
 
+// Of two books with one id that one has it whose folder has its name, or else the first, as in the server's library.
+void ShareOutIds(std::list<Book>& books, std::set<std::string>& ids) {
+    std::map<std::string, Book*> owners;
+    for (Book& each : books) {
+        if (each.Id().empty()) continue;
+        const auto [owner, isNew] = owners.emplace(each.Id(), &each);
+        if (isNew) continue;
+        Book* other = &each;
+        if (each.IsNamedById()) std::swap(owner->second, other);
+        other->Refuse("\"bookId\": " + owner->second->Name() + " has the same one");
+    }
+    for (const auto& [id, owner] : owners) ids.insert(id);
+}
+
 // Returns how many books were packed.
-std::size_t PackChanged(const std::vector<fs::path>& folders, const Book::Setup& setup, const Json& before,
+std::size_t PackChanged(const std::vector<fs::path>& folders, Book::Setup& setup, const Json& before, const Json& base,
                         Json& records) {
+    std::map<std::string, Json> editions;  // the last ones, by id
+    for (const auto& [folder, record] : before.Members()) editions[record.GetText("id")] = record;
+    for (const auto& [folder, record] : base.Members()) setup.ids.insert(record.GetText("id"));
     std::list<Book> books;
-    std::vector<std::pair<fs::path, std::string>> stamps;
-    std::vector<Book::Job> jobs;
     for (const fs::path& folder : folders) {
-        const std::string stamp = core::Sha256Text(StampOf(folder, Links::Left) + setup.key + setup.gameCommon);
-        const Json& last = before[folder.native()];
-        records.Set(folder.native(), last);
-        if (last.GetText("stamp") == stamp && IsWhole(last, setup.content)) continue;
-        std::ranges::move(books.emplace_back(folder, setup).Jobs(), std::back_inserter(jobs));
-        stamps.emplace_back(folder, stamp);
+        Book& book = books.emplace_back(folder, setup);
+        book.Follow(book.Id().empty() ? before[book.Name()] : editions[book.Id()]);
+    }
+    ShareOutIds(books, setup.ids);
+
+    std::vector<std::pair<Book*, std::string>> changed;
+    std::vector<Book::Job> jobs;
+    for (Book& book : books) {
+        std::string facts = StampOf(book.Folder(), Links::Left) + setup.key + setup.gameCommon;
+        for (const std::string& rival : book.Rivals()) facts += "\n" + rival;
+        const std::string stamp = core::Sha256Text(facts);
+        const Json& last = editions[book.Id()];
+        records.Set(book.Name(), last);
+        if (!book.Id().empty() && last.GetText("stamp") == stamp && IsWhole(last, setup.content)) continue;
+        std::ranges::move(book.Jobs(), std::back_inserter(jobs));
+        changed.emplace_back(&book, stamp);
     }
     pictures::OnAllCores(jobs.size(), [&](std::size_t i) { jobs[i](); });
-    auto book = books.begin();
-    for (const auto& [folder, stamp] : stamps) records.Set(folder.native(), book++->Finish().Set("stamp", stamp));
-    return books.size();
+
+    Book::Shared shared;
+    const auto share = [&](const Json& record) {
+        for (const auto& [path, digest] : record["shared"].Members())
+            shared[path][record.GetText("id")] = digest.ToText();
+    };
+    for (const auto& [folder, record] : base.Members()) share(record);
+    for (const auto& [folder, record] : records.Members()) share(record);
+    std::size_t packed = 0;
+    for (const auto& [book, stamp] : changed) {
+        Json record = book->Finish(shared);
+        // A fault may lie elsewhere, in a full disk or in a name that another book has: the next run tries again.
+        record.Set("stamp", record["faults"].Count() == 0 ? stamp : "");
+        packed += record != before[book->Name()];
+        share(record);
+        records.Set(book->Name(), std::move(record));
+    }
+    return packed;
 }
 
-// What a published file goes with: a chapter's older versions stay as long as it has a newer one, and the art that they
-// show as long as their book.
-std::string OwnerOf(const std::string& path) {
-    if (path.starts_with("chapters/")) return path.substr(0, path.rfind('_', path.rfind('_') - 1));
-    return path.starts_with(kStories) ? path.substr(0, path.find('/', kStories.size())) : path;
-}
-
+// A book's files go with its folder, and art that it no longer has when no text names it any more.
 void RemoveWhatIsGone(const Json& before, const Json& now, const fs::path& content) {
-    std::set<std::string> owners;
-    for (const auto& [folder, record] : now.Members())
-        for (const auto& [path, digest] : record["files"].Members()) owners.insert(OwnerOf(path));
-    std::vector<std::string> published;
+    std::set<std::string> ids, files;
+    for (const auto& [folder, record] : now.Members()) {
+        ids.insert(record.GetText("id"));
+        for (const auto& [path, digest] : record["files"].Members()) files.insert(path);
+    }
     for (const auto& [folder, record] : before.Members())
-        for (const auto& [path, digest] : record["files"].Members()) published.push_back(path);
-    for (const std::string& folder : {std::string("chapters/"), kStories})
-        for (const Files::Entry& each : Files::List(content / folder)) published.push_back(folder + each.name);
-    for (const std::string& path : published)
-        if (!owners.contains(OwnerOf(path))) Files::Remove(Files::JoinPath(content.native(), path));
+        for (const auto& [path, digest] : record["files"].Members())
+            if (!path.starts_with("chapters/") && !files.contains(path))
+                Files::Remove(Files::JoinPath(content.native(), path));
+    for (const std::string& folder : {kStories, std::string("preview/"), std::string(".texts/")})
+        for (const Files::Entry& each : Files::List(content / folder))
+            if (each.isFolder && !ids.contains(each.name)) Files::Remove(content / folder / each.name);
+    for (const Files::Entry& each : Files::List(content / "chapters"))
+        if (!ids.contains(ChapterTexts::OwnerOf(each.name).first)) Files::Remove(content / "chapters" / each.name);
 }
 
-// Of two places with one name the later one counts.
-void PackMaze(const Json& records, const Book::Setup& setup) {
-    std::map<fs::path, fs::path> places;
+void PackMaze(const Json& records, const Book::Setup& setup, const fs::path& base) {
+    std::map<std::string, fs::path> places;
     for (const auto& [folder, record] : records.Members())
-        for (const Json& file : record["places"].Items()) places[fs::path(file.TextView()).stem()] = file.TextView();
+        for (const auto& [path, digest] : record["files"].Members())
+            if (path.starts_with(kPlaces))
+                places[path] = Files::Exists(setup.content / path) ? setup.content / path : base / path;
     std::vector<pictures::Sprite> sprites;
-    for (const auto& [name, file] : places) sprites.push_back(setup.drawings.Sprite(file));
+    for (const auto& [path, file] : places) {
+        try {
+            sprites.push_back(setup.drawings.Sprite(file));
+        } catch (const std::runtime_error&) {  // damaged, as after a power cut: its book brings it again
+            Files::Remove(file);
+        }
+    }
     WriteIfChanged(setup.content / kAppFolder / kMazeBundle, AtlasBundle("maze", sprites).Write(setup.key));
 }
 
 // The art preview's list begins with the books that were `added`.
 void WriteLists(const Json& records, const Json& added, const fs::path& content) {
     std::string renewed;
+    std::map<std::string_view, std::string_view> digests;  // an added book may have replaced the file
     for (const auto& [folder, record] : records.Members())
-        for (const auto& [path, digest] : record["files"].Members())
-            if (!digest.TextView().empty()) renewed += fmt::format("{}|{}\r\n", path, digest.TextView());
+        for (const auto& [path, digest] : record["files"].Members()) digests[path] = digest.TextView();
+    for (const auto& [folder, record] : records.Members())
+        for (const auto& [path, ignored] : record["files"].Members())
+            if (const std::string_view digest = std::exchange(digests[path], {}); !digest.empty())
+                renewed += fmt::format("{}|{}\r\n", path, digest);
     Json previews = Json::Object();
     for (const Json* const list : {&added, &records})
         for (const auto& [folder, record] : list->Members())
@@ -131,12 +189,8 @@ void TellReplaced(const Json& library, const Json& added) {
 
 bool TellFaults(const Json& records) {
     std::vector<std::string> faults;
-    std::map<std::string, std::string> folders;  // by id
-    for (const auto& [folder, record] : records.Members()) {
+    for (const auto& [folder, record] : records.Members())
         for (const Json& fault : record["faults"].Items()) faults.push_back(fault.ToText());
-        if (const auto [first, isNew] = folders.emplace(record.GetText("id"), folder); !isNew && record.Find("id"))
-            faults.push_back(fmt::format("{}/book.json: {} has the same bookId", folder, first->second));
-    }
     for (const std::string& fault : faults) fmt::print(stderr, "Not packed: {}\n", fault);
     for (const auto& [folder, record] : records.Members())
         for (const Json& mistake : record["mistakes"].Items()) fmt::print(stderr, "Mistake: {}\n", mistake.TextView());
@@ -148,20 +202,25 @@ bool TellFaults(const Json& records) {
 bool Library::Publish(const std::vector<fs::path>& shelves) const {
     pictures::PrepareToDraw();
     const core::FolderLock lock(content);
-    const Book::Setup setup{content, PrivateKey(keys), Drawings(drawings), gameCommon};
+    Book::Setup setup{content, PrivateKey(keys), Drawings(drawings), gameCommon, {}};
+    // Of what cannot be packed the last edition is opened.
+    Resource::PublisherKey::Trust(
+        core::FromBase64(core::Trim(Files::Read(keys / "publisher.key").value_or(""))).value_or(""));
     const Json before = ReadRecords(content);
-    Json records = Json::Object();
-    const std::size_t packed = PackChanged(FindBooks(shelves), setup, before, records);
+    Json records = Json::Object(), all = base.empty() ? Json::Object() : ReadRecords(base);
+    const std::size_t packed = PackChanged(FindBooks(shelves), setup, before, all, records);
 
-    Json all = base.empty() ? Json::Object() : ReadRecords(base);
     TellReplaced(all, records);
     for (const auto& [folder, record] : records.Members()) all.Set(folder, record);
     const fs::path maze = content / kAppFolder / kMazeBundle;
     if (base.empty()) {
-        if (records != before || !fs::exists(maze)) PackMaze(all, setup);
+        if (records != before || !fs::exists(maze)) PackMaze(all, setup, base);
     } else {
-        const auto hasPlaces = [](const Json::Member& book) { return book.value["places"].Count() > 0; };
-        std::ranges::any_of(records.Members(), hasPlaces) ? PackMaze(all, setup) : void(Files::Remove(maze));
+        const auto hasPlaces = [](const Json::Member& book) {
+            return std::ranges::any_of(book.value["files"].Members(),
+                                       [](const Json::Member& file) { return file.key.starts_with(kPlaces); });
+        };
+        std::ranges::any_of(records.Members(), hasPlaces) ? PackMaze(all, setup, base) : void(Files::Remove(maze));
         ListWithOwnMaze(base / kAppFolder, content / kAppFolder, setup.key);
     }
     WriteLists(all, records, content);

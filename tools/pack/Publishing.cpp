@@ -2,8 +2,10 @@
 
 #include <fmt/core.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <chrono>
 #include <stdexcept>
 
@@ -19,6 +21,22 @@ using core::Files;
 
 namespace {
 
+// In MB; a device takes less.
+constexpr std::uintmax_t kLargestFile = 1024, kLargestText = 16;
+
+// Empty also for a folder, and when there is nothing.
+std::string WhyUnreadable(const fs::path& path) {
+    std::error_code error;
+    const fs::file_status status = fs::status(path, error);
+    if (status.type() == fs::file_type::not_found || fs::is_directory(status)) return "";
+    if (error) return error.message();
+    if (!fs::is_regular_file(status)) return "it is neither a file nor a folder";  // at a pipe one may wait for ever
+    const std::string ending = core::ToLower(path.extension().native());
+    const bool isText = ending == ".json" || ending == ".txt" || ending == ".script";
+    const std::uintmax_t size = fs::file_size(path, error) >> 20, most = isText ? kLargestText : kLargestFile;
+    return !error && size >= most ? fmt::format("it has {} MB, and may have {}", size, most) : "";
+}
+
 void AddFacts(const fs::path& path, Links links, std::string& facts) {
     struct stat about {};
     if ((links == Links::Followed ? ::stat : ::lstat)(path.c_str(), &about) != 0) return;
@@ -32,6 +50,7 @@ void AddFacts(const fs::path& path, Links links, std::string& facts) {
 }  // namespace
 
 std::string ReadFile(const fs::path& file) {
+    if (const std::string reason = WhyUnreadable(file); !reason.empty()) throw std::runtime_error(reason);
     std::optional<std::string> bytes = Files::Read(file);
     if (!bytes) throw std::runtime_error(file.string() + " is missing");
     return std::move(*bytes);
@@ -57,21 +76,33 @@ bool WriteIfChanged(const fs::path& file, const std::string& bytes) {
 
 std::vector<fs::path> Inside(const fs::path& folder) {
     std::vector<fs::path> found;
-    std::error_code none;
-    for (const fs::path& each : fs::directory_iterator(folder, none))
-        if (!each.filename().native().starts_with('.')) found.push_back(each);
+    std::error_code error;
+    for (fs::directory_iterator each(folder, error), end; !error && each != end; each.increment(error))
+        if (!each->path().filename().native().starts_with('.')) found.push_back(each->path());
     std::ranges::sort(found);
     return found;
 }
 
-bool IsOfBook(const fs::path& book, const fs::path& file) {
-    const fs::path top = fs::canonical(book), real = fs::weakly_canonical(file);
-    return std::ranges::mismatch(top, real).in1 == top.end();
+std::string WhyClosed(const fs::path& book, const fs::path& path) {
+    if (core::ToUtf8(core::ToUtf16(path.native())) != path.native())
+        return "a letter in its name is no UTF-8; give it another name";
+    std::error_code error;
+    const fs::path top = fs::canonical(book, error), real = fs::weakly_canonical(path, error);
+    if (error == std::errc::too_many_symbolic_link_levels) return "it is a link to itself";
+    if (error && error != std::errc::permission_denied) return error.message();
+    if (!error && std::ranges::mismatch(top, real).in1 != top.end())
+        return "it is a link that leads out of the book; put a copy in its place";
+    if (error || (::access(path.c_str(), fs::is_directory(path, error) ? R_OK | X_OK : R_OK) != 0 && errno == EACCES))
+        return "you have no right to read it";
+    return WhyUnreadable(path);
 }
 
 std::vector<fs::path> InsideBook(const fs::path& book, const fs::path& folder) {
+    const bool hasFolders = folder == book / "characters" || folder == book / "atlases";
     std::vector<fs::path> found = Inside(folder);
-    std::erase_if(found, [&](const fs::path& each) { return !IsOfBook(book, each); });
+    std::erase_if(found, [&](const fs::path& each) {
+        return !WhyClosed(book, each).empty() || fs::is_directory(each) != hasFolders;
+    });
     return found;
 }
 

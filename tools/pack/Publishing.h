@@ -15,14 +15,16 @@ namespace fs = std::filesystem;
 constexpr const char* kAppFolder = "android/UI_10013";
 constexpr const char* kBookFolder = "android/BOOK_10017";
 
-std::string ReadFile(const fs::path& file);  // throws when it is missing
+std::string ReadFile(const fs::path& file);  // throws when it is missing, no file, or larger than any device takes
 std::string ReadText(const fs::path& file);  // also when it is no UTF-8, with the line; without an editor's mark
 bool WriteIfChanged(const fs::path& file, const std::string& bytes);
 std::vector<fs::path> Inside(const fs::path& folder);  // sorted, without what is hidden; nothing when it is no folder
-// A link in a book may name another of its files. One that leads out of it is none of them, for what it names would be
-// published: a key, or a whole disk.
-bool IsOfBook(const fs::path& book, const fs::path& file);
-std::vector<fs::path> InsideBook(const fs::path& book, const fs::path& folder);  // as Inside, of the book's own
+
+// Why nothing of a book may open this; empty when it is a file or a folder of the book, or missing. A link may name
+// another file of the book. What one names outside of it would be published: a key, or a whole disk.
+std::string WhyClosed(const fs::path& book, const fs::path& path);
+// What may be opened in one of the book's folders: of those for characters and atlases the folders, else the files.
+std::vector<fs::path> InsideBook(const fs::path& book, const fs::path& folder);
 std::int64_t ChangedAt(const fs::path& path);  // in seconds since 1970, and never in the future
 
 // Another text whenever a file of the folder, or this program, has changed. Reads none of them.

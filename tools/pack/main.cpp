@@ -2,6 +2,7 @@
 #include <fmt/core.h>
 
 #include <cstdio>
+#include <cstdlib>
 #include <map>
 #include <stdexcept>
 
@@ -71,9 +72,7 @@ int Books(char** words, char** end, const fs::path& base, const std::string& gam
     return library.Publish({words + 3, end}) ? 0 : 3;
 }
 
-}  // namespace
-
-int main(int count, char** words) {
+int Run(int count, char** words) {
     const std::string_view what = count > 1 ? words[1] : "";
     std::string gameCommon;
     for (; count > 2 && std::string_view(words[2]).starts_with("--"); words += 2, count -= 2) {
@@ -99,4 +98,12 @@ int main(int count, char** words) {
         fmt::print(stderr, "The bundles could not be packed: {}\n", error.what());
         return 1;
     }
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+    const int status = Run(count, words);
+    std::fflush(nullptr);
+    std::_Exit(status);  // a drawing that takes too long may still be busy
 }
