@@ -3,7 +3,7 @@ from books import BOOKS, SOUND, fill
 
 
 def read_books(store, extra=0):
-    """And brings what is kept of them up to date."""
+    """Fills the library, and brings what is kept of each book's readers up to date with it."""
     with store:
         before = dict(store.all("SELECT folder, text FROM soundRecords"))
         SOUND.update(before)
