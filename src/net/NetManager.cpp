@@ -9,6 +9,7 @@
 #include "app/DL.h"
 #include "app/EventManager.h"
 #include "app/Platform.h"
+#include "app/helpers/Singleton.h"
 #include "app/time/TimeUtils.h"
 #include "core/Digest.h"
 #include "core/Gzip.h"
@@ -23,6 +24,7 @@
 #include "services/books/BookLogic.h"
 #include "story/player/GameLogic.h"
 #include "ui/UIManager.h"
+#include "ui/popups/UIMessageBox.h"
 
 namespace {
 
@@ -91,9 +93,35 @@ void NetManager::ChoiceServerAddress() {
         AskAgainLater("Message_NetErrorCheck");
 }
 
+namespace {
+
+// The next question to the address service, and the box that tells of its silence. Of one run of the app.
+struct NextQuestion : Singleton<NextQuestion> {
+    TimerRef timer;
+    std::string box;
+
+    void AskSoon() { timer->ResetLength(1); }
+    bool IsTold() {
+        const auto* const open = Ui().GetController<UI::CtrlMessageBox>();
+        return open && Ui().IsOpen(UI::EUIPanel::UIMessageBox) &&
+               open->okAction == UI::Callback(this, &NextQuestion::AskSoon);
+    }
+    void End() {
+        if (timer) timer->Shutdown();
+        if (IsTold()) Ui().ClosePanel(UI::EUIPanel::UIMessageBox);
+    }
+};
+
+}  // namespace
+
+// It goes on by itself, and sooner when the reader says so.
 void NetManager::AskAgainLater(const char* box) {
-    const auto later = [] { TimerManager::AddRealTimer(1, {instance, &NetManager::CheckNetStateAgain}); };
-    Ui().OpenPanel_MessageBox(box, "", later, nullptr, 0);
+    NextQuestion& next = *NextQuestion::Instance();
+    if (!next.timer) next.timer = Timer::Create(TimerType::Real, {instance, &NetManager::CheckNetStateAgain});
+    next.timer->ResetLength(kNextDelay);
+    if (next.IsTold() && next.box == box) return;
+    next.box = box;
+    Ui().OpenPanel_MessageBox(box, "", {&next, &NextQuestion::AskSoon}, nullptr, 0);
 }
 
 std::string NetManager::AddressServiceUrl(const std::string& path) {
@@ -140,6 +168,7 @@ void NetManager::OnRequestFinishedCallBack(HttpResponse& response) {
 
 void NetManager::ConnectServer() {
     getSeverAddressFirst = true;
+    NextQuestion::Instance()->End();
     UpdateCurrentConnectServer();
     Connect();
 }

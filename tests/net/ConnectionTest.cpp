@@ -61,6 +61,15 @@ TEST_F(ConnectionTest, AStartGetsPastNoNetworkNoServiceAndAnAnswerThatIsNone) {
     EXPECT_TRUE(Wait([] { return LoginLogic::instance->loginSuccess; }));
 }
 
+TEST_F(ConnectionTest, AStartGoesOnByItselfOnceTheServerIsThere) {
+    server->Tell("stop");
+    Start();
+    ASSERT_TRUE(Wait([] { return Shows("Message_NetErrorCheckPermission"); }));
+    server->Tell("start");
+    EXPECT_TRUE(Wait([] { return LoginLogic::instance->loginSuccess; }));
+    EXPECT_FALSE(Box());
+}
+
 TEST_F(ConnectionTest, ASecondAnswerOfTheServiceLeavesAConnectionThatWorks) {
     StartAndLogIn();
     Config::abServerPath.clear();
@@ -108,6 +117,8 @@ TEST_F(ProxyTest, TheSocketFollowsTheSameRuleAsRequests) {
     const std::pair<Names, bool> cases[] = {
         {{}, false},
         {{{"http_proxy", "http://name:p%40ss@" + address + "/"}}, true},
+        {{{"http_proxy", "http://name:" + std::string(300, 'p') + "@" + address}}, true},
+        {{{"http_proxy", fmt::format("http://[::ffff:127.0.0.1]:{}", proxy.Port())}}, true},
         {{{"all_proxy", address}}, true},
         {{{"HTTP_PROXY", address}}, false},
         {{{"https_proxy", address}}, false},

@@ -83,6 +83,27 @@ TEST_F(SecureTest, AProxySeesNothingOfWhatIsSaid) {
     unsetenv("https_proxy");
 }
 
+// Whose redirects are not followed: to look their names up would hold up everything else.
+TEST_F(SecureTest, ANetworksLogInPageEndsTheHandshakeAndNothingElse) {
+    Trust("known.pem");
+    const LocalServer plain({}, "tests/net/portal.py");
+    const LocalServer secure({Folder() + "/known.pem", Folder() + "/known.key"}, "tests/net/portal.py");
+    const std::pair<const char*, int> answers[] = {{"301", 301}, {"302", 302}, {"303", 303}, {"307", 307},
+                                                   {"308", 308}, {"200", 200}, {"401", 401}, {"404", 404},
+                                                   {"511", 511}, {"cut", 0},   {"closed", 0}};
+    for (const auto& [answer, status] : answers) {
+        for (const std::string& place :
+             {fmt::format("ws://localhost:{}/", plain.Port()), fmt::format("wss://localhost:{}/", secure.Port())}) {
+            int told = -1;
+            WebSocket socket({.url = place + answer, .protocol = "vorelle01", .read = nullptr});
+            socket.onError = [&](const std::string&, int given) { told = given; };
+            socket.Open();
+            EXPECT_TRUE(Wait([&] { return told >= 0; }));
+            EXPECT_EQ(told, status) << place << answer;
+        }
+    }
+}
+
 TEST_F(SecureTest, ASecureSocketIsLookedUpSecurely) {
     Connect("wss://localhost:1/ws", Host());
     EXPECT_EQ(NetManager::address, "wss://" + Host() + "/ws");

@@ -66,8 +66,7 @@ struct IoThread::Loop {
     std::chrono::steady_clock::time_point networkChange{};
     std::map<IoRequest*, std::shared_ptr<IoRequest>> requests;
     std::vector<std::shared_ptr<IoTask>> tasks;
-    // The contexts of their library, by whether they are secure and the proxy through which they go.
-    std::map<std::pair<bool, std::string>, std::shared_ptr<void>> webSockets;
+    std::map<bool, std::shared_ptr<void>> webSockets;  // the contexts of their library, by whether they are secure
 
 private:
     static thread_local Loop* here;

@@ -1,12 +1,10 @@
 #include "net/transport/Proxy.h"
 
 #include <arpa/inet.h>
-#include <curl/curl.h>
 
 #include <algorithm>
 #include <array>
 #include <cstdlib>
-#include <memory>
 #include <string_view>
 
 #include "core/Numbers.h"
@@ -71,25 +69,10 @@ std::string Proxy::DirectHosts() {
     return named == "*" ? named : "localhost,127.0.0.1,::1," + named;
 }
 
-std::optional<Proxy> Proxy::For(const std::string& host, bool secure) {
+std::optional<std::string> Proxy::For(const std::string& host, bool secure) {
     std::string named = secure ? FirstOf({"https_proxy", "HTTPS_PROXY"}) : FirstOf({"http_proxy"});
     if (named.empty()) named = FirstOf({"all_proxy", "ALL_PROXY"});
-    if (named.empty() || IsDirect(host)) return std::nullopt;
-
-    const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> url(curl_url(), &curl_url_cleanup);
-    if (named.find("://") == named.npos) named = "http://" + named;
-    if (curl_url_set(url.get(), CURLUPART_URL, named.c_str(), CURLU_NON_SUPPORT_SCHEME) != CURLUE_OK) return {};
-    const auto part = [&url](CURLUPart which, unsigned flags = 0) {
-        char* text = nullptr;
-        const bool found = curl_url_get(url.get(), which, &text, flags) == CURLUE_OK;
-        const std::unique_ptr<char, decltype(&curl_free)> owner(text, &curl_free);
-        return std::string(found ? text : "");
-    };
-    if (part(CURLUPART_SCHEME) != "http") return std::nullopt;
-    constexpr int kUsualPort = 1080;  // the one that HTTP's library takes
-    Proxy proxy{.host = part(CURLUPART_HOST),
-                .port = core::TryParseInteger<int>(part(CURLUPART_PORT)).value_or(kUsualPort)};
-    if (const std::string user = part(CURLUPART_USER, CURLU_URLDECODE); !user.empty())
-        proxy.login = user + ":" + part(CURLUPART_PASSWORD, CURLU_URLDECODE);
-    return proxy;
+    const bool isOfHttp = core::ToLower(named).starts_with("http://") || named.find("://") == named.npos;
+    if (named.empty() || !isOfHttp || IsDirect(host)) return std::nullopt;
+    return named;
 }

@@ -7,12 +7,9 @@
 #include <string>
 
 struct Proxy {
-    std::string host;
-    int port = 0;
-    std::string login{};  // "name:password", or empty
-
-    // Nothing where it is reached directly, also past a proxy that is none for HTTP.
-    static std::optional<Proxy> For(const std::string& host, bool secure);
+    // Its address, as that library takes it. Nothing where the host is reached directly, also past a proxy that is none
+    // for HTTP.
+    static std::optional<std::string> For(const std::string& host, bool secure);
     // Hosts that are reached without one: those that the environment names, and this machine, which a proxy would take
     // for itself.
     static std::string DirectHosts();

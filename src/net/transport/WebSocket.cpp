@@ -3,6 +3,7 @@
 #include <fmt/core.h>
 #include <libwebsockets.h>
 #include <netdb.h>
+#include <unistd.h>
 
 #include <deque>
 #include <optional>
@@ -40,6 +41,10 @@ std::optional<Address> ParseAddress(std::string url) {
         .secure = kind == "wss", .host = host, .path = *path == '/' ? path : std::string("/") + path, .port = port};
 }
 
+std::string WithPort(const std::string& host, int port) {
+    return host.find(':') == host.npos ? fmt::format("{}:{}", host, port) : fmt::format("[{}]:{}", host, port);
+}
+
 // Numeric addresses of a host, the best one first; looking up a name can take many seconds.
 std::vector<std::string> Resolve(const std::string& host, bool isName) {
     addrinfo wish{};
@@ -55,6 +60,32 @@ std::vector<std::string> Resolve(const std::string& host, bool isName) {
     }
     freeaddrinfo(found);
     return addresses;
+}
+
+// Where to connect to. Through a proxy, the connection then gives way to the tunnel, which HTTP's library has opened,
+// since it knows how to log in.
+struct Way {
+    std::vector<std::string> hosts;  // numeric, those that were not tried yet
+    int port = 0;
+    std::shared_ptr<CURL> tunnel{};
+};
+
+Way ThroughProxy(const std::string& proxy, const Address& server) {
+    const std::shared_ptr<CURL> tunnel(curl_easy_init(), &curl_easy_cleanup);
+    const auto set = [&tunnel](CURLoption option, auto value) { curl_easy_setopt(tunnel.get(), option, value); };
+    set(CURLOPT_URL, ("http://" + WithPort(server.host, server.port)).c_str());
+    set(CURLOPT_PROXY, proxy.c_str());
+    set(CURLOPT_NOPROXY, "");
+    set(CURLOPT_HTTPPROXYTUNNEL, 1L);
+    set(CURLOPT_CONNECT_ONLY, 1L);
+    set(CURLOPT_NOSIGNAL, 1L);
+    set(CURLOPT_TIMEOUT, 15L);
+    const char* host = nullptr;
+    long port = 0;
+    if (curl_easy_perform(tunnel.get()) != CURLE_OK) return {};
+    curl_easy_getinfo(tunnel.get(), CURLINFO_PRIMARY_IP, &host);
+    curl_easy_getinfo(tunnel.get(), CURLINFO_PRIMARY_PORT, &port);
+    return {{host}, static_cast<int>(port), tunnel};
 }
 
 }  // namespace
@@ -77,11 +108,12 @@ private:
     void Connect();
     void Tell(bool isError, const std::string& reason, int status = 0);
     void Post(std::function<void(WebSocket&)> action);
+    void LetGo();
     bool HasToWrite() const { return pingDue || closing || !outgoing.empty(); }
     int Write();
     void Receive(std::string_view piece);
 
-    static lws_context* Context(bool secure, const std::string& proxy);
+    static lws_context* Context(bool secure);
     static int OnEvent(lws* wsi, lws_callback_reasons reason, void* user, void* in, std::size_t length);
     int Handle(lws_callback_reasons reason, std::string_view in);
 
@@ -89,8 +121,7 @@ private:
     const Setup setup;
     const Patience patience = WebSocket::patience;
     Address address;
-    std::optional<Proxy> proxy;
-    std::vector<std::string> hosts;  // numeric, the server's or the proxy's, those that were not tried yet
+    Way way;
     bool resolving = false;
     std::string lastProblem = "the server's address cannot be found";
 
@@ -111,26 +142,28 @@ void WebSocket::Connection::Start() {
     if (!parsed) return Tell(true, fmt::format("\"{}\" is no address of a server", setup.url));
     address = *parsed;
     // Where only a proxy leads out, nobody but the proxy may know the server's name.
-    proxy = Proxy::For(address.host, address.secure);
-    const std::string& next = proxy ? proxy->host : address.host;
-    hosts = Resolve(next, false);
-    if (!hosts.empty()) return Connect();
+    const std::optional<std::string> proxy = Proxy::For(address.host, address.secure);
+    if (proxy)
+        lastProblem = "the proxy does not lead to the server";
+    else
+        way = {Resolve(address.host, false), address.port};
+    if (!way.hosts.empty()) return Connect();
 
     resolving = true;
-    std::thread([inbox = loop.inbox, self = weak_from_this(), host = next] {
-        inbox->Add([self, found = Resolve(host, true)] {
+    std::thread([inbox = loop.inbox, self = weak_from_this(), proxy, server = address] {
+        inbox->Add([self, found = proxy ? ThroughProxy(*proxy, server) : Way{Resolve(server.host, true), server.port}] {
             const auto connection = self.lock();
             if (!connection) return;
             connection->resolving = false;
-            connection->hosts = found;
+            connection->way = found;
         });
     }).detach();
 }
 
-// Null when the library does not start. The proxy is "name:password@127.0.0.1:3128", or empty for none.
-lws_context* WebSocket::Connection::Context(bool secure, const std::string& proxy) {
+// Null when the library does not start.
+lws_context* WebSocket::Connection::Context(bool secure) {
     // Reading the system's certificates takes a tenth of a second, so plain connections have a context of their own.
-    std::shared_ptr<void>& kept = IoThread::Loop::Here().webSockets[{secure, proxy}];
+    std::shared_ptr<void>& kept = IoThread::Loop::Here().webSockets[secure];
     if (kept) return static_cast<lws_context*>(kept.get());
     static const lws_protocols protocols[] = {{"app", &OnEvent, 0, 64 << 10, 0, nullptr, 0}, {}};
     lws_set_log_level(0, nullptr);
@@ -138,8 +171,8 @@ lws_context* WebSocket::Connection::Context(bool secure, const std::string& prox
     info.port = CONTEXT_PORT_NO_LISTEN;
     info.protocols = protocols;
     if (secure) info.options = LWS_SERVER_OPTION_DO_SSL_GLOBAL_INIT;
-    info.http_proxy_address = proxy.c_str();
-    info.timeout_secs = 60;  // Turn decides when a handshake has taken too long
+    info.http_proxy_address = "";  // else it reads the environment
+    info.timeout_secs = 60;        // Turn decides when a handshake has taken too long
     info.gid = info.uid = -1;
     info.fd_limit_per_thread = 16;
     info.pt_serv_buf_size = 64 << 10;
@@ -150,18 +183,17 @@ lws_context* WebSocket::Connection::Context(bool secure, const std::string& prox
 }
 
 void WebSocket::Connection::Connect() {
-    const std::string next = std::exchange(hosts.front(), {});
-    hosts.erase(hosts.begin());
-    const std::string host = proxy ? address.host : next;
-    const std::string name = fmt::format("{}:{}", address.host, address.port);
-    const std::string login = proxy && !proxy->login.empty() ? proxy->login + "@" : "";
-    context = Context(address.secure, proxy ? fmt::format("{}{}:{}", login, next, proxy->port) : "");
+    const std::string host = std::exchange(way.hosts.front(), {});
+    way.hosts.erase(way.hosts.begin());
+    const std::string name = WithPort(address.host, address.port);
+    context = Context(address.secure);
     if (!context) return Tell(true, "the WebSocket library does not start");
     lws_client_connect_info info{};
     info.context = context;
     info.address = host.c_str();
-    info.port = address.port;
-    info.ssl_connection = address.secure ? LCCSCF_USE_SSL : 0;
+    info.port = way.port;
+    // A login page's name would be looked up on this very thread, and nothing that we need is reached in such a way.
+    info.ssl_connection = LCCSCF_HTTP_NO_FOLLOW_REDIRECT | (address.secure ? LCCSCF_USE_SSL : 0);
     info.path = address.path.c_str();
     info.host = name.c_str();
     info.origin = "";
@@ -169,9 +201,7 @@ void WebSocket::Connection::Connect() {
     info.local_protocol_name = "app";
     info.alpn = "http/1.1";
     info.userdata = this;
-    info.pwsi = &wsi;
-    // One that failed at once is gone already, and did not always say so.
-    if (!lws_client_connect_via_info(&info)) wsi = nullptr;
+    wsi = lws_client_connect_via_info(&info);
 }
 
 void WebSocket::Connection::Post(std::function<void(WebSocket&)> action) {
@@ -183,6 +213,12 @@ void WebSocket::Connection::Post(std::function<void(WebSocket&)> action) {
 void WebSocket::Connection::Tell(bool isError, const std::string& reason, int status) {
     if (std::exchange(told, true)) return;
     Post([=](WebSocket& socket) { socket.Ended(isError, reason, status); });
+}
+
+// The library frees a connection soon after it has first spoken of its end, and does not always say when.
+void WebSocket::Connection::LetGo() {
+    if (wsi) lws_set_wsi_user(std::exchange(wsi, nullptr), nullptr);
+    isOpen = false;
 }
 
 void WebSocket::Connection::Fail(const std::string& reason) {
@@ -210,7 +246,7 @@ void WebSocket::Connection::Close(bool tell) {
 double WebSocket::Connection::Turn(Clock::time_point now) {
     if (wsi) lws_service(context, -1);
     if (!wsi && !resolving) {
-        if (!told && !hosts.empty())
+        if (!told && !way.hosts.empty())
             Connect();
         else
             Tell(true, lastProblem);
@@ -262,6 +298,14 @@ int WebSocket::Connection::OnEvent(lws*, lws_callback_reasons reason, void* user
 
 int WebSocket::Connection::Handle(lws_callback_reasons reason, std::string_view in) {
     switch (reason) {
+        case LWS_CALLBACK_WSI_CREATE:
+            if (way.tunnel && wsi) {
+                curl_socket_t opened = CURL_SOCKET_BAD;
+                curl_easy_getinfo(way.tunnel.get(), CURLINFO_ACTIVESOCKET, &opened);
+                ::dup2(opened, lws_get_socket_fd(wsi));
+                way.tunnel.reset();
+            }
+            return 0;
         case LWS_CALLBACK_CLIENT_ESTABLISHED:
             isOpen = true;
             lastSign = lastPing = Clock::now();
@@ -271,6 +315,7 @@ int WebSocket::Connection::Handle(lws_callback_reasons reason, std::string_view 
             lastProblem = in;
             if (const int status = wsi ? static_cast<int>(lws_http_client_http_response(wsi)) : 0)
                 Tell(true, lastProblem, status);
+            LetGo();
             return 0;
         case LWS_CALLBACK_CLIENT_RECEIVE_PONG:
             lastSign = Clock::now();
@@ -286,10 +331,10 @@ int WebSocket::Connection::Handle(lws_callback_reasons reason, std::string_view 
             return 0;
         case LWS_CALLBACK_CLIENT_CLOSED:
             Tell(!closedByServer, "the connection was lost");
+            LetGo();
             return 0;
         case LWS_CALLBACK_WSI_DESTROY:
-            wsi = nullptr;
-            isOpen = false;
+            LetGo();
             return 0;
         default:
             return 0;
