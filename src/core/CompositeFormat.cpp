@@ -348,8 +348,8 @@ std::string PieceOfDate(Time time, char letter, std::size_t count) {
     const auto* const piece = std::ranges::find_if(
         datePieces, [&](const DatePiece& each) { return each.letter == letter && count >= each.count; });
     if (piece == std::end(datePieces)) return std::string(count, letter);
-    const std::string text =
-        fmt::format(fmt::runtime(piece->form), fmt::gmtime(std::chrono::system_clock::to_time_t(seconds)));
+    // The system's own clock counts nanoseconds, and so reaches only from 1678 to 2262.
+    const std::string text = fmt::format(fmt::runtime(piece->form), fmt::gmtime(seconds.time_since_epoch().count()));
     if (count > 1) return text;
     return letter == 't' ? text.substr(0, 1) : text.substr(text.starts_with('0'));
 }

@@ -1,5 +1,6 @@
 #include "core/CompositeFormat.h"
 
+#include <fmt/core.h>
 #include <gtest/gtest.h>
 
 using namespace core;
@@ -44,6 +45,9 @@ TEST(CompositeFormat, WritesDatesInTheirForms) {
         {"%d", "7"},
     };
     for (const auto& each : cases) EXPECT_EQ(FormatTime(date, each.form), each.text) << each.form;
+    for (const int year : {1, 1677, 2263, 9999})
+        EXPECT_EQ(FormatTime(std::chrono::sys_days(std::chrono::year(year) / 3 / 7), "s"),
+                  fmt::format("{:04}-03-07T00:00:00", year));
     EXPECT_THROW(FormatTime(date, "x"), CompositeFormatError);
     const FormatArgument arguments[] = {date};
     EXPECT_EQ(CompositeFormat("{0:HH:mm}|{0,12:t}", arguments), "14:05|       14:05");
