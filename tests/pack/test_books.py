@@ -369,6 +369,10 @@ class Packing(unittest.TestCase):
         self.assertEqual(self.write_chapters([two, {"chapterId": 4}], "b3"), [[["b3"], ["b2"], ["b"]], []])  # 4 is to come
         self.assertEqual(self.write_chapters([one, two], "a", "b3"), [[["a"]], [["b3"], ["b2"], ["b"]]])
         self.assertNotIn("book.json", self.told)
+        self.write("tide", {"book.json": json.dumps({"chapters": [two]})})  # and both files
+        self.pack(status=3)
+        self.assertIn('book.json: "chapters" lists 1, and there are 2 files: write what is missing', self.told)
+        self.assertEqual(self.texts(2)[0], ["b3"])
 
     def test_chapters_without_an_id_that_change_places_are_told_until_it_is_clear(self):
         one, two, three = ({"name": name} for name in ("Ebb", "Flood", "Storm"))

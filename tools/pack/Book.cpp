@@ -94,7 +94,7 @@ BundleWriter AtlasBundle(const std::string& name, const std::vector<pictures::Sp
 
 // --- What there is to do
 
-Book::Book(fs::path path, const Setup& all) : folder(std::move(path)), setup(all) {
+Book::Book(fs::path path, const Setup& all) : folder(std::move(path)), stamp(StampOf(folder, Links::Left)), setup(all) {
     isSound = Try(folder / "book.json", [this] {
         record = ParseObject(ReadText(folder / "book.json"));
         Note(folder / "book.json", Proofreader::InRecord(record));
@@ -140,7 +140,12 @@ std::vector<Book::Job> Book::Jobs() {
 
 void Book::PlanStory() {
     std::vector<fs::path> files = FilesIn(folder / "chapters", IsChapter, "chapter (1.json, 2.json …)");
-    if (!Try(folder / "book.json", [&] { NameChapters(files); })) files.clear();
+    if (!Try(folder / "book.json", [&] { NameChapters(files); })) {  // all of them stay as they were published
+        files.clear();
+        chapters.clear();
+        texts.emplace(setup.content, id, ChapterTexts::Numbers());
+        isOrderClear = false;
+    }
     if (files.empty() && !fs::exists(folder / "info.json") && !LastBundle("book")) return;
     ReadDefinition();
     FindArt();
@@ -209,6 +214,11 @@ void Book::NameChapters(const std::vector<fs::path>& files) {
             throw std::runtime_error(fmt::format("two chapters have the \"chapterId\" {}", own));
     int count = static_cast<int>(std::min<std::size_t>(listed.size(), kMostChapters));
     for (const fs::path& each : files) count = std::max(count, NumberOf(each));
+    if (!listed.empty() && listed.size() < std::min<std::size_t>(count, last["chapters"].Count()))
+        throw std::runtime_error(fmt::format(
+            "\"chapters\" lists {}, and there are {} files: write what is missing, or delete the file of the "
+            "chapter that is gone; until then all chapters stay as they were published",
+            listed.size(), count));
     ChapterId next = 1;
     for (int number = 1; number <= count; ++number) {
         const Json& entry = record["chapters"][number - 1];

@@ -43,7 +43,7 @@ public:
     using Shared = std::map<std::string, std::map<std::string, std::string>>;
 
     Book(fs::path folder, const Setup& setup);
-    const fs::path& Folder() const { return folder; }
+    const std::string& Stamp() const { return stamp; }
     std::string Name() const;                     // its folder, as messages and records have it
     const std::string& Id() const { return id; }  // empty when the book cannot tell it
     bool IsNamedById() const { return core::ToLower(folder.filename().native()) == id; }
@@ -120,6 +120,7 @@ private:
     };
 
     const fs::path folder;
+    const std::string stamp;  // taken first: what changes meanwhile is packed by the next run
     const Setup& setup;
     std::string id;
     core::Json record, definition, last;

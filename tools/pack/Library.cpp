@@ -87,7 +87,7 @@ std::size_t PackChanged(const std::vector<fs::path>& folders, Book::Setup& setup
     std::vector<std::pair<Book*, std::string>> changed;
     std::vector<Book::Job> jobs;
     for (Book& book : books) {
-        std::string facts = StampOf(book.Folder(), Links::Left) + setup.key + setup.gameCommon;
+        std::string facts = book.Stamp() + setup.key + setup.gameCommon;
         for (const std::string& rival : book.Rivals()) facts += "\n" + rival;
         const std::string stamp = core::Sha256Text(facts);
         const Json& last = editions[book.Id()];
