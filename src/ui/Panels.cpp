@@ -24,12 +24,12 @@ void AddPanels(PanelTable& table) {
 
 void AddPopUps(PanelTable& table) {
     table.Add<CtrlMessageBox>(EUIPanel::UIMessageBox);
-    table.Add<CtrlTips>(EUIPanel::UITips);
+    AddToStory<CtrlTips>(table, EUIPanel::UITips);
     table.Add<CtrlReward>(EUIPanel::UIReward);
     table.Add<CtrlRewardWithEffect>(EUIPanel::UIRewardWithEffect);
-    table.Add<CtrlNotice>(EUIPanel::UINotice);
-    table.Add<CtrlWaitting>(EUIPanel::UIWaitting);
-    table.Add<CtrlWaittingWhite>(EUIPanel::UIWaittingWhite);
+    AddToStory<CtrlNotice>(table, EUIPanel::UINotice);
+    AddToStory<CtrlWaitting>(table, EUIPanel::UIWaitting);
+    AddToStory<CtrlWaittingWhite>(table, EUIPanel::UIWaittingWhite);
     table.Add<CtrlMsgReward>(EUIPanel::UIMsgReward);
 }
 

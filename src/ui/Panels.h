@@ -2,9 +2,17 @@
 
 // The functions in which each room adds the controllers of its panels.
 
+#include "ui/InFront.h"
 #include "ui/UIManager.h"
 
 namespace UI {
+
+// In place of table.Add, for a part of the story, which goes on below it. Below every other panel the story stands.
+template <class Controller>
+void AddToStory(PanelTable& table, EUIPanel panel) {
+    table.Add<Controller>(panel);
+    MakePartOfStory(panel);
+}
 
 void AddPanels(PanelTable& table);         // all of them
 void AddPopUps(PanelTable& table);         // ui/popups/

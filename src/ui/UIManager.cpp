@@ -7,6 +7,7 @@
 #include "app/SetConfig.h"
 #include "app/SystemLogic.h"
 #include "app/texts/LanguageLogic.h"
+#include "app/time/CoroutineManager.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
 #include "engine/anim/Motion.h"
@@ -15,6 +16,7 @@
 #include "screens/library/home/UIMain.h"
 #include "screens/user/legal/CtrlUserAgreementAndPrivacyPolicy.h"
 #include "script/host/TypeManager.h"
+#include "services/items/LostGift.h"
 #include "services/items/RewardInformation.h"
 #include "ui/Panels.h"
 #include "ui/popups/UIMessageBox.h"
@@ -241,20 +243,28 @@ void UIManager::ClosePanel_WaittingWhite(const std::string& command) {
     if (auto* overlay = GetController<CtrlWaittingWhite>()) overlay->CloseByCommond(command);
 }
 
+// A gift that comes while another is shown waits until the reader has closed that.
+template <class Controller>
+static void ShowGift(const UIManager::Reward& reward, const Callback& action) {
+    const auto isFree = [] { return !UIManager::instance->IsOpen(PanelTable::panelOf<Controller>); };
+    const auto show = [=] { ShowGift<Controller>(reward, action); };
+    if (!isFree()) return void(CoroutineManager::StartCoroutine(isFree, show));
+    UIManager::instance->Open<Controller>([&](Controller& panel) {
+        panel.reward = reward;
+        panel.action = action;
+    });
+}
+
 void UIManager::OpenPanel_Reward(const Reward& reward, Callback action) {
     if (ScriptCall("OpenPanel_Reward")) return;
-    Open<CtrlReward>([&](CtrlReward& panel) {
-        panel.reward = reward;
-        panel.action = std::move(action);
-    });
+    if (reward) NoteSeenGift(*reward);
+    ShowGift<CtrlReward>(reward, action);
 }
 
 void UIManager::OpenPanel_RewardWithEffect(const Reward& reward, Callback action) {
     if (ScriptCall("OpenPanel_Reward")) return;
-    Open<CtrlRewardWithEffect>([&](CtrlRewardWithEffect& panel) {
-        panel.reward = reward;
-        panel.action = std::move(action);
-    });
+    if (reward) NoteSeenGift(*reward);
+    ShowGift<CtrlRewardWithEffect>(reward, action);
 }
 
 void UIManager::OpenPanel_UserAgreementAndPrivacyPolicy(const std::string& title, const std::string& key) {

@@ -11,6 +11,7 @@
 #include "engine/ui/Image.h"
 #include "resource/bundles/PublisherKey.h"
 #include "services/items/RewardInformation.h"
+#include "ui/InFront.h"
 
 namespace UI {
 
@@ -184,6 +185,35 @@ TEST_F(PanelsTest, TheHomeScreenLiesLowestAndEndsWithAllButTheMessageBox) {
     ui.CloseAllPanel();
     EXPECT_FALSE(ui.GetPanel<UIBase>("UIMain"));
     EXPECT_TRUE(ui.GetPanel<UIBase>("UIMessageBox"));
+}
+
+TEST_F(PanelsTest, AStoryIsCoveredByWhatTakesItsTouchesAndIsNotItsOwn) {
+    const engine::SceneObject& stage = engine::SceneObject::Create("Stage", ui.GetParent(PanelType::Base));
+    struct Case {
+        const char *panel, *layer, *picture;
+        bool covers;
+    };
+    const char* const veil = "<Image touch='true'/>";
+    for (const Case& each : {Case{"UISet", "Window", veil, true},
+                             {"ScriptsOwn", "Base", veil, true},
+                             {"BehindTheStage", "Bottom", veil, false},
+                             {"Badge", "Top", "<Image touch='true' at='840 200 120 120'/>", false},
+                             {"Frame", "Top", "<Image touch='false'/>", false},
+                             {"UISelectModel", "Window", veil, false}}) {
+        SCOPED_TRACE(each.panel);
+        Layout(each.panel,
+               fmt::format("<UIBase name='{}' panel.layer='{}'>{}</UIBase>", each.panel, each.layer, each.picture));
+        ui.OpenPanel(each.panel);
+        EXPECT_EQ(CoversStory(&stage), std::string_view(each.panel) == "UISet") << "on its way";
+        Pass(0.1);
+        EXPECT_EQ(CoversStory(&stage), each.covers);
+        UIBase& view = *ui.GetPanel<UIBase>(each.panel);
+        view.SetActive(false);
+        EXPECT_FALSE(CoversStory(&stage)) << "a script has hidden it";
+        view.SetActive(true);
+        ui.HidePanel(each.panel);
+        EXPECT_FALSE(CoversStory(&stage)) << "it fades";
+    }
 }
 
 TEST_F(PanelsTest, AStepMayCloseOrRemoveThePanelThatItBelongsTo) {
@@ -419,6 +449,7 @@ TEST_F(PanelsTest, AThousandPanelsLeaveNothingBehind) {
     }
     CtrlProbe::on = nullptr;
     Pass(1);
+    for (; ui.IsOpen(EUIPanel::UIReward); Pass(0.1)) ui.RemovePanel(EUIPanel::UIReward);  // gifts wait for each other
     EXPECT_GT(whileLoading, 0);
     names.insert(names.end(), {"UIMessageBox", "UIReward", "UINotice"});
     for (const std::string& name : names) {

@@ -102,11 +102,16 @@ TEST_F(PopUpTest, ARewardThatAnotherOneOpensStays) {
     EXPECT_FALSE(IsShown(EUIPanel::UIReward));
 }
 
-TEST_F(PopUpTest, ARewardShowsNothingOfTheOneThatItReplaces) {
-    ui.OpenPanel_Reward(Diamonds(3));
-    Pass(1);
-    ui.OpenPanel_Reward(Diamonds());
-    EXPECT_FALSE(Shown<UIReward>(EUIPanel::UIReward).items[1]->Owner().Active());
+TEST_F(PopUpTest, GiftsAreSeenOneAfterTheOther) {
+    std::vector<int> closed;
+    for (const int each : {1, 2, 3}) ui.OpenPanel_Reward(Diamonds(), [&closed, each] { closed.push_back(each); });
+    for (int left = 3; left > 0; --left) {
+        Pass(0.5);
+        Shown<UIReward>(EUIPanel::UIReward).btn_close->Click();
+    }
+    Pass(0.5);
+    EXPECT_THAT(closed, testing::ElementsAre(1, 2, 3));
+    EXPECT_FALSE(IsShown(EUIPanel::UIReward));
 }
 
 TEST_F(PopUpTest, AListOfRewardsScrollsOnlyWhenLongAndBeginsAtItsTop) {

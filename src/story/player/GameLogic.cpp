@@ -1,6 +1,5 @@
 #include "story/player/GameLogic.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "app/time/CoroutineManager.h"
@@ -31,6 +30,7 @@
 #include "story/player/session/Session.h"
 #include "story/player/ui/ZelGameCommandLogic.h"
 #include "story/player/ui/ZelGameUILogic.h"
+#include "ui/InFront.h"
 #include "ui/UIManager.h"
 
 namespace {
@@ -114,10 +114,8 @@ void GameLogic::Pause() { ZelGameJLogic::PauseEv(); }
 void GameLogic::Resume() { ZelGameJLogic::ResumeEv(); }
 
 bool GameLogic::IsCovered() {
-    using enum UI::EUIPanel;
-    constexpr UI::EUIPanel kPanels[] = {UISetInGame, UIChangeFont, UIHistoryBack, UIPauseAndRecommend, UIMessageBox};
-    const UI::UIManager* const ui = UI::UIManager::instance;
-    return ui && std::ranges::any_of(kPanels, [=](auto panel) { return ui->IsOpen(panel); });
+    return UI::UIManager::instance &&
+           UI::CoversStory(ZelGameUILogic::GetStageObject(onlyTextRead ? "TextRead" : "StageMono"));
 }
 
 bool GameLogic::Stands() { return ZelGameJLogic::runState == GameRunState::Pause || IsCovered(); }

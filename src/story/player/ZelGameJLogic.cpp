@@ -173,6 +173,7 @@ void ZelGameJLogic::Breathe() {
     const bool stands = GameLogic::Stands();
     if (!stands && std::exchange(openBook.chapter.askedInPause, false)) RunNextNode();
     if (GameLogic::onlyTextRead) return;
+    if (stands) delayTime = 0;  // a line that was covered has its whole time again
     ZelGameScriptLogic::Breathe();
     if (isAutoPlay && completed && !animationPlaying && !stands) {
         delayTime += engine::Engine::Get().time.delta;

@@ -6,9 +6,9 @@
 #include "ui/Panels.h"
 
 void UI::AddStagePanels(PanelTable& table) {
-    table.Add<CtrlFrameFront>(EUIPanel::UIFrameFront);
-    table.Add<CtrlClick>(EUIPanel::UIClick);
-    table.Add<CtrlSelectModel>(EUIPanel::UISelectModel);
+    AddToStory<CtrlFrameFront>(table, EUIPanel::UIFrameFront);
+    AddToStory<CtrlClick>(table, EUIPanel::UIClick);
+    AddToStory<CtrlSelectModel>(table, EUIPanel::UISelectModel);
     table.Add<CtrlHistoryBack>(EUIPanel::UIHistoryBack);
-    table.Add<CtrlPhoneSocial>(EUIPanel::UIPhoneSocial);
+    AddToStory<CtrlPhoneSocial>(table, EUIPanel::UIPhoneSocial);
 }

@@ -131,6 +131,14 @@ class Activities(ReadingTest):
         self.world().run(HOME + activity(CODE) + tap("UIConversionCode/inputField_Code") + 'type "ferry"\n'
                          "server break 1096\ntap UIConversionCode/btn_Send\n" + reward(5) + "expect UIMessageBox off\n")
 
+    def test_two_gifts_whose_answers_were_lost_are_each_seen_once(self):
+        self.world().run(
+            HOME + "show quick-retries\n" + activity(CODE) + tap("UIConversionCode/inputField_Code") + 'type "vorelle"\n'
+            "server lose 1096\ntap UIConversionCode/btn_Send\n" + tap("UIConversionCode/btn_close") +
+            tap("UIActivity/btn_close") + "wait gone UIActivity\n" + quick_menu("btn_mail") + tap("mails/items[0]") +
+            shown("mailDetail/btn_award") + 'server lose 1112\ntap mailDetail/btn_award\nserver drop\n'
+            'wait UIReward/txt_number "10" 60\ntap UIReward/btn_close\nwait UIReward/txt_number "20"\n' + reward(20) + "sleep 3\nexpect UIReward off\n")
+
 
 class Invitation(ReadingTest):
     def test_between_two_readers(self):

@@ -24,7 +24,10 @@ protected:
     ~GiftsTest() override { engine::Device::openUrlHook = nullptr; }
 
     static bool Dot(RedKey key) { return RedDotLogic::Instance->Get({key}); }
-    RewardRef TakeReward() { return std::exchange(ui.GetController<CtrlReward>(EUIPanel::UIReward)->reward, nullptr); }
+    RewardRef TakeReward() {
+        ui.ClosePanel(EUIPanel::UIReward);  // the next one waits for that
+        return std::exchange(ui.GetController<CtrlReward>(EUIPanel::UIReward)->reward, nullptr);
+    }
     template <class Records, class Member>
     static auto Each(const Records& records, Member member) {
         std::vector<std::remove_cvref_t<decltype((*records[0]).*member)>> values;

@@ -229,13 +229,22 @@ TEST_F(PopUps, ANameIsCleanedAndNeverCountsAsATag) {
     EXPECT_EQ(advances, 5);
 }
 
-TEST_F(PopUps, TheEnterKeyConfirmsAnEntry) {
+TEST_F(PopUps, TheEnterKeyConfirmsAnEntryThatIsInSight) {
+    const auto enter = [&] {
+        engine.pointers->Feed({.kind = engine::RawInput::Key, .key = engine::Keys::Enter});
+        Pass(0.6);
+    };
     Do("open.inputName", R"({"n": "mira", "openInputNameSn": true})");
     Pass(1);
     Tap("InputChName/_input_field", 0.1);
     The<engine::InputField>("InputChName/_input_field").SetValue("Ann");
-    engine.pointers->Feed({.kind = engine::RawInput::Key, .key = engine::Keys::Enter});
-    Pass(0.6);
+    ui.OpenPanel(UI::EUIPanel::UIReward);
+    Pass(0.5);
+    enter();
+    EXPECT_EQ(advances, 0) << "a gift lies over it";
+    ui.ClosePanel(UI::EUIPanel::UIReward);
+    Tap("InputChName/_input_field", 0.1);
+    enter();
     EXPECT_EQ(ZelGameCharacterLogic::displayName, "Ann");
     EXPECT_EQ(advances, 1);
 }

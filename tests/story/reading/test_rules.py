@@ -131,6 +131,12 @@ class Statements(SmallBooks):
         world = self.read(f"{enter('tale')}read until 2\nsleep 5\ntranscript later\nread\n")
         self.assertEqual((world.texts(), world.texts("later")), (["Before"], ["Behind", "Last"]))
 
+    def test_a_letter_waits_for_settings_that_were_tapped_with_it(self):
+        self.write("tale", chapter(line("Before"), command("open.letter", c=["Dear you,", "Come.", "Me"]), line("Behind")))
+        world = self.read(f"{enter('tale')}read until 1\nshow reading-bar\nsleep 0.6\ntap 498 1300\ntap 920 144\nwait UISetInGame\nsleep 3\n"
+                          "shot settings\ntap UISetInGame/btn_close\nwait Letter\nread\n")
+        self.assertEqual(world.texts(), ["Before", "Behind"])
+
 
 class BrokenChapters(SmallBooks):
     def test_none_counts_as_read(self):
@@ -234,6 +240,16 @@ class Trouble(SmallBooks):
         timed["b"]["dt"] = "8"
         self.write("tale", chapter(timed, option("Run"), option("Hide")))
         self.read(f'{enter("tale")}wait StageMono/CountText "6"\nserver drop\nwait StageMono/CountText "8"\n')
+
+    def test_a_choice_stands_below_a_gift_that_comes_late(self):
+        timed = choice("Well?", 2, 3)
+        timed["b"] |= {"dt": "8", "di": "1"}
+        self.write("tale", chapter(timed, option("Pay", price="5"), option("Walk"), line("On")), prices={"2": 5})
+        claim = ("wait UIMain/btn_quick\ntap UIMain/btn_quick\nwait UIQuickBag/btn_mail\ntap UIQuickBag/btn_mail\nwait mails/items[0]\n"
+                 "tap mails/items[0]\nwait mailDetail/btn_award\nserver lose 1112\ntap mailDetail/btn_award\n")
+        world = self.read(f"server answer 1021 {{}}\nshow no-pop-ups\nshow quick-retries\nwait UIMain 60\nsleep 1\n{claim}{enter('tale')}wait StageMono/CountText\nserver drop\nwait UIReward\n"
+                          "sleep 20\ntap UIReward/btn_close\nwait gone UIReward\nread 3\n")
+        self.assertEqual(world.texts(), ["Well?", "Walk", "On"])
 
     def test_who_leaves_with_a_choice_that_was_not_stored_chooses_again(self):
         self.write("tale", chapter(choice("Pay?", 2), option("Yes", add("keys"), pre=[call("below", "keys", 1)], price="3"),

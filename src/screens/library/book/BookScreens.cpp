@@ -23,11 +23,11 @@
 void UI::AddBookPanels(PanelTable& table) {
     table.Add<CtrlBookCover>(EUIPanel::UIBookCover);
     table.Add<CtrlBookPreview>(EUIPanel::UIBookPreview);
-    table.Add<CtrlLoadingBook>(EUIPanel::UILoadingBook);
-    table.Add<CtrlGameLoading>(EUIPanel::UIGameLoading);
-    table.Add<CtrlChapterCompleted>(EUIPanel::UIChapterCompleted);
-    table.Add<CtrlChapterReward>(EUIPanel::UIChapterReward);
-    table.Add<CtrlBookCompleted>(EUIPanel::UIBookCompleted);
+    AddToStory<CtrlLoadingBook>(table, EUIPanel::UILoadingBook);
+    AddToStory<CtrlGameLoading>(table, EUIPanel::UIGameLoading);
+    AddToStory<CtrlChapterCompleted>(table, EUIPanel::UIChapterCompleted);
+    AddToStory<CtrlChapterReward>(table, EUIPanel::UIChapterReward);
+    AddToStory<CtrlBookCompleted>(table, EUIPanel::UIBookCompleted);
     table.Add<CtrlConfirmChapterVersion>(EUIPanel::UIConfirmChapterVersion);
     table.Add<CtrlExitRecommend>(EUIPanel::UIExitRecommend);
     table.Add<CtrlPauseReCommend>(EUIPanel::UIPauseRecommend);

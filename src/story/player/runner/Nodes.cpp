@@ -123,11 +123,13 @@ void ZelGameJLogic::RunNextNode() {
 
 void runner::RunAtFrameEnd(const std::string& key, bool isJump) {
     openBook.chapter.asked = true;
-    CoroutineManager::NextFrameExec([=, askedAt = turn] {
+    const auto run = [=, askedAt = turn] {
         if (askedAt != turn) return;
         openBook.chapter.asked = false;
         ZelGameJLogic::RunActionByKey(key, isJump);
-    });
+    };
+    // The reader may have opened a panel in this very frame.
+    CoroutineManager::NextFrameExec([run] { GameLogic::WhenInView(run); });
 }
 
 void ZelGameJLogic::RunFrontNode() {

@@ -11,6 +11,7 @@
 #include "screens/library/ending/UIChapterReward.h"
 #include "sdk/StatisticsSDK.h"
 #include "services/books/BookLogic.h"
+#include "services/items/LostGift.h"
 #include "services/items/RewardInformation.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/player/runner/Runner.h"
@@ -70,6 +71,7 @@ bool TakeEnd(const NetProtocol& end) {
         return false;
     }
     const RewardRef gift = GiftOf(end);
+    NoteSeenGift(*gift);
     const auto showGift = [gift] {
         UI::UIManager::instance->Open<CtrlChapterReward>([&](CtrlChapterReward& screen) { screen.reward = gift; });
     };

@@ -82,13 +82,15 @@ void AwaitTap() {
     Logic::RestartTipTiming();
 }
 
-// The story waits from now on. `open` runs when workers have decoded the layout's pictures and the line has left.
+// The story waits from now on. `open` runs when workers have decoded the layout's pictures and the line has left, and
+// not over a panel that the reader has opened meanwhile.
 void HoldFor(const char* layout, std::function<void()> open) {
     ZelGameJLogic::completed = false;
     ZelGameJLogic::animationPlaying = true;
-    const auto clear = [open = std::move(open)] {
-        if (const auto stage = ZelGameJLogic::stageMono) return stage->main->CompleteCurrent(open);
-        open();
+    const auto show = [open = std::move(open)] { GameLogic::WhenInView(open); };
+    const auto clear = [show] {
+        if (const auto stage = ZelGameJLogic::stageMono) return stage->main->CompleteCurrent(show);
+        show();
     };
     const auto file = engine::Assets::Get().GetLayout(layout);
     engine::Assets::Get().Prepare(file ? file->Pictures() : Texts{}, GameLogic::WhileOpen(clear));

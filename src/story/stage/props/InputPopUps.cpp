@@ -6,6 +6,7 @@
 #include "app/audio/AudioManager.h"
 #include "app/texts/BlockedTextLogic.h"
 #include "core/Utf.h"
+#include "story/player/GameLogic.h"
 #include "story/player/ZelGameScriptLogic.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
 #include "ui/UIManager.h"
@@ -22,7 +23,7 @@ void InputPopUp::Show(Callback completion) {
 }
 
 void InputPopUp::OnClickOk() {
-    if (!IsOpen()) return;
+    if (!IsOpen() || GameLogic::IsCovered()) return;  // the enter key reaches it below a panel, too
     AudioManager::PlayButton1();
     const std::string typed = _input_field->Value();  // which the field keeps to the limit
     const std::string entry = typed.empty() ? Offer() : Cleaned(typed);
