@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "EarlierScripts.h"
 #include "core/Files.h"
 #include "core/Utf.h"
 #include "resource/bundles/ArrivingBundle.h"
@@ -164,7 +165,6 @@ void Book::PlanStory() {
     if (const fs::path heads = folder / "atlases/headicon"; !fs::is_directory(heads)) atlases.push_back(heads);
     for (const fs::path& each : atlases) Plan(each, [=, this] { PackAtlas(each); });
     for (const fs::path& each : files) Plan(each, [=, this] { PackChapter(each); });
-    Plan(folder / "scripts", [this] { PackDefinition(); });
     Plan(folder / "audio", [this] { PackAudio(); });
 }
 
@@ -359,6 +359,8 @@ void Book::PackDefinition() {
             Note(each, proofreader->InScript(assets.back().name, assets.back().bytes));
         });
     AddMissing("book", assets, [this](const std::string& name) { return Named().contains(ToLower(name)); });
+    if (const Resource::BundleRef bundle = LastBundle("book"); bundle && texts)
+        std::ranges::move(EarlierScripts(*bundle, texts->OlderVersions(), assets), std::back_inserter(assets));
     PutPreview("book", PutBundle("book", std::move(assets)));
 }
 
@@ -664,6 +666,7 @@ Json Book::Finish(const Shared& others) {
 // What needs the other books, or all of this one.
 void Book::PublishRest(const Shared& others) {
     PublishShared(others);
+    if (proofreader) Try(folder / "scripts", [this] { PackDefinition(); });
     if (texts) {
         ChapterTexts::Numbers numbers;
         for (const auto& [number, chapter] : chapters) numbers[number] = chapter.id;

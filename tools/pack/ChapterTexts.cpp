@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <ranges>
 
 #include "core/Digest.h"
 #include "core/Files.h"
@@ -119,6 +120,16 @@ std::set<std::string> ChapterTexts::Publish(const Numbers& numbers) const {
                 Files::Remove(content / path);
     }
     return paths;
+}
+
+std::set<std::string> ChapterTexts::OlderVersions() const {
+    std::set<std::string> older;
+    for (const fs::path& chapter : Inside(kept)) {
+        const std::vector<Text> texts = TextsOf(std::atoll(chapter.filename().c_str()));
+        for (const Text& each : texts | std::views::reverse | std::views::drop(1) | std::views::take(10))
+            older.insert(each.version);
+    }
+    return older;
 }
 
 std::vector<Json> ChapterTexts::Read() const {

@@ -30,6 +30,8 @@ public:
     void Rename(ChapterId from, ChapterId to) const;
     // Under each number the texts of its chapter and no others. Returns their paths below the content server's folder.
     std::set<std::string> Publish(const Numbers& numbers) const;
+    // Of those that are not today's, the last ten of each chapter.
+    std::set<std::string> OlderVersions() const;
     // All of them, unpacked.
     std::vector<core::Json> Read() const;
 

@@ -108,5 +108,26 @@ class NextChapter(Editions):
         self.assertEqual(world.complaints(), [])
 
 
+class RewrittenChapter(SmallBooks):
+    def test_its_old_text_keeps_its_scripts_and_prices_and_the_next_chapter_has_todays(self):
+        world = self.world(books=self.folder / "books")
+        once_more = "wait UIConfirmChapterVersion\ntap UIConfirmChapterVersion/continueBtn\n"
+        for edition, function, price, steps in (
+                ("First", "isOld", 5, f"wait UIMain 60\nserver bank freeDiamond 20\n{enter('tale')}read until 2\n{LEAVE}"),
+                ("Second", "isNew", 12, f"{enter('tale')}{once_more}read 4 until 5\n{LEAVE}"),
+                ("Third", "isNewest", 13, f"{enter('tale')}{once_more}read\n{NEXT_CHAPTER}read\n")):
+            self.write("tale",
+                       chapter(line("One"), line("Two"), choice("Well?", 4), option("Yes", price="cost", pre=[call(function)]),
+                               line(edition), line("{0}", call("edition"))),
+                       chapter(line("Then {0}", call("edition"), pre=[call(function)], elne="end")),
+                       files={"scripts/common.txt": f"tab = {{ cost = {price} }}\nfunction {function}() {{ return true }}\n"
+                                                    f"function edition() {{ return '{edition}' }}"},
+                       chapters=[{"prices": {"4": price}}, {}])
+            world.run(f"transcript {edition}\n{steps}")
+        self.assertEqual(world.texts("Second"), ["Two", "Well?", "Yes", "First"])
+        self.assertEqual(world.texts("Third"), ["First", "First", "Then Third"])
+        self.assertEqual(world.ask("SELECT diamond FROM choices"), [(5,)])
+
+
 if __name__ == "__main__":
     unittest.main()

@@ -316,7 +316,7 @@ class Prices(SmallBooks):
         self.write("tale", chapter(line("New"), line("One"), choice("Pay?", 4, 5), option("Yes", price="price", ne="6"),
                                    option("No", price="1"), line("Last")),
                    prices={"4": 5, "5": 1}, files={"scripts/common.txt": COMMON.replace("price = 3", "price = 5")})
-        for options, diamonds in ("3 until 4", 27), ("5 7 until 8", 22):
+        for options, diamonds in ("3 until 4", 27), ("5 7 until 8", 24):
             world.run(f"{enter('tale')}wait UIConfirmChapterVersion\ntap UIConfirmChapterVersion/continueBtn\n"
                       f"read {options}\n")
             self.assertEqual(world.saved()["diamonds"], [(diamonds,)])

@@ -92,12 +92,15 @@ private:
     void Pop(std::int64_t count) {
         for (; count > 0 && !stack.empty(); --count) stack.pop_back();
     }
-    void Copy(std::size_t depth) { stack.push_back(depth < stack.size() ? stack.end()[-1 - depth] : ScriptOperand()); }
+    void Copy(std::size_t depth) {
+        stack.push_back(depth < stack.size() ? stack[stack.size() - 1 - depth] : ScriptOperand());
+    }
     std::string Text(int index) const {
         return index >= 0 && index < std::ssize(script.constString) ? script.constString[index] : "";
     }
     void Note(ScriptAct::Kind kind, ScriptOperand what, ScriptOperand with = {}, Opcode sign = Opcode::None) {
-        acts.push_back({kind, line, std::move(what), std::move(with), sign, number, IsLoop()});
+        acts.push_back(
+            {kind, line, std::move(what), std::move(with), sign, number, kind == ScriptAct::Test && IsLoop()});
     }
     // Whether the jump leaves a loop: its last instruction leads back.
     bool IsLoop() const {

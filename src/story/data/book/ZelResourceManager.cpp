@@ -10,6 +10,7 @@
 #include "core/Numbers.h"
 #include "core/Utf.h"
 #include "net/NetManager.h"
+#include "story/data/StoryWords.h"
 #include "story/data/book/ZelBookManager.h"
 #include "story/data/download/InstalledHash.h"
 #include "story/data/download/ZelGameDownLogic.h"
@@ -177,7 +178,14 @@ Resource::TextRef ZelResourceManager::GetScriptFile(const std::string& key) {
     try {
         const std::string signedAs =
             fmt::format("{}/{}/book", ZelBookManager::bookDataPath, core::ToLower(GameLogic::currentBookId));
-        std::optional<std::string> text = Resource::ResourceManager::ReadSignedText(*bookAb, signedAs, key);
+        const auto read = [&](const std::string& name) {
+            return Resource::ResourceManager::ReadSignedText(*bookAb, signedAs, name);
+        };
+        // A chapter that was rewritten after it was begun goes on with the scripts of then, and the next one with
+        // today's.
+        std::optional<std::string> text = read(key + kOfText + GameLogic::m_CurrentChapter.version);
+        hasReplaced |= text.has_value();
+        if (!text) text = read(key);
         return text ? std::make_shared<Resource::TextAsset>(key, std::move(*text)) : nullptr;
     } catch (const std::exception& error) {
         core::Log::Error("The book's script \"{}\" is not run: {}", key, error.what());

@@ -1,0 +1,19 @@
+#pragma once
+
+// Who has begun a chapter may finish its text after it has been rewritten, and with the scripts that it was written
+// for. So a book's bundle has these beside today's, for as long as they differ.
+
+#include <set>
+#include <string>
+#include <vector>
+
+#include "resource/bundles/BundleFile.h"
+
+namespace pack {
+
+using Assets = std::vector<Resource::BundleWriter::Asset>;
+
+// `last` is the bundle of the last edition, `olderTexts` has the versions of all texts that are not today's.
+Assets EarlierScripts(const Resource::BundleFile& last, const std::set<std::string>& olderTexts, const Assets& today);
+
+}  // namespace pack
