@@ -1,38 +1,24 @@
 // Chapters: their nodes, the ways between them, and what these call, set and show.
 
 #include <fmt/core.h>
-#include <fmt/ranges.h>
 
 #include <algorithm>
 #include <optional>
-#include <regex>
 
-#include "Forms.h"
 #include "Proofreading.h"
-#include "core/Colors.h"
+#include "Staging.h"
 #include "core/CompositeFormat.h"
 #include "core/Numbers.h"
 #include "core/Utf.h"
-#include "story/data/StoryEffects.h"
 #include "story/data/StoryNode.h"
 #include "story/data/StoryWords.h"
 #include "story/data/ZelConfig.h"
-#include "story/data/download/DownloadData.h"
-#include "story/data/state/ZelStage.h"
 
 namespace pack {
 
 using core::Json;
 
 namespace {
-
-template <class E>
-std::string NamesOf() {
-    std::string names;
-    for (const core::EnumMember& each : core::TypeOf<E>().EnumMembers())
-        names += fmt::format("{}{}", names.empty() ? "" : ", ", each.name);
-    return names;
-}
 
 // The line on which each object of the list "content" begins.
 std::vector<int> LinesOfNodes(std::string_view text) {
@@ -62,24 +48,18 @@ public:
     ChapterReading(const BookNames& book, const std::string& text, const Json& record, int number)
         : book(book),
           prices(record["chapters"][number - 1]["prices"]),
-          achievements(record["achievements"]),
           chapter(Json::Parse(text)),
           ownScript(OwnScript(chapter)),
-          lines(LinesOfNodes(text)) {
+          lines(LinesOfNodes(text)),
+          staging(book, chapter["download"], record["achievements"], tell, isVariable) {
         for (const Json& each : chapter["content"].Items())
             if (each.IsObject()) nodes.push_back(each);
-        for (const Json& unit : chapter["download"].Items())
-            for (const Json& each : unit["down"].Items()) {
-                listed.insert(core::ToLower(each.GetText("n")));
-                bringsSounds |= each.GetText("t") == core::EnumName(DownLoadType::audio);
-            }
-        bringsSounds |= chapter["download"].Count() == 0;
     }
 
     Proofreader::Mistakes Read() {
         Fits(chapter, FormOf("chapter"), "a chapter", tell);
         ReadInfo(chapter["info"]);
-        ReadDownload(chapter["download"]);
+        staging.ReadDownload();
         for (std::size_t i = 0; i < nodes.size(); ++i) {
             line = lines[i];
             ReadNode(nodes[i]);
@@ -118,31 +98,6 @@ private:
         }
     }
 
-    void ReadDownload(const Json& units) {
-        std::set<std::string> names;
-        for (const Json& unit : units.Items()) {
-            const std::string name = unit.GetText("n");
-            if (!names.insert(name).second || name.empty())
-                Tell("a unit of \"download\" needs a name \"n\" of its own, and \"{}\" is none", name);
-            const Json& stretch = unit["l"];
-            if (stretch.Count() != 2 || !core::TryParseInteger<int>(stretch[0].ToText()) ||
-                !core::TryParseInteger<int>(stretch[1].ToText()))
-                Tell("\"l\" of the unit \"{}\" in \"download\" must be two lines, [10, 20]", name);
-            for (const Json& each : unit["down"].Items()) ReadFile(each.GetText("t"), each.GetText("n"));
-        }
-    }
-    void ReadFile(const std::string& kind, const std::string& name) {
-        const std::optional<DownLoadType> type = core::EnumFromName<DownLoadType>(kind);
-        if (!type) return Tell("\"download\" has no kind \"{}\"; it may be {}", kind, NamesOf<DownLoadType>());
-        const auto isIt = [name = core::ToLower(name)](const std::string& each) { return core::ToLower(each) == name; };
-        const bool isMissing =
-            type == DownLoadType::background ? std::ranges::none_of(book.backgrounds, isIt) && !ZelConfig::IsColor(name)
-            : type == DownLoadType::character ? book.areCharactersKnown && !book.characters.contains(name)
-            : type == DownLoadType::atlas     ? !book.atlases.contains(core::ToLower(name))
-                                              : false;
-        if (isMissing) Tell("\"download\" lists the {} \"{}\", and the book has none of that name", kind, name);
-    }
-
     // --- Nodes
 
     void ReadNode(const Json& node) {
@@ -169,15 +124,15 @@ private:
         }
         if (kind == "bo") ReadPrice(node.GetText("k"), content.GetText("p"));
         if (const std::string picture = content.GetText("inagepath"); kind == "bo" && !picture.empty())
-            ReadSprite(kOptionPictures, picture);
+            staging.ReadSprite(kOptionPictures, picture);
         if (kind == "cmd") {
-            ReadCommand(content);
+            staging.ReadCommand(content);
             if (node["l"].Count() > 0)
                 Tell("\"l\" never runs in a command: write a node of the kind \"l\" for it, before or behind this one");
         }
         for (const Json& each : content["p"]["dressSelectValue"].Items())
             ReadPrice(node.GetText("k") + "/" + each.GetText("n"), each.GetText("cost"));
-        ReadSpeaker(content["c"]);
+        staging.ReadSpeaker(content["c"]);
         if (const auto speaker = book.characters.find(content["c"].GetText("n"));
             speaker != book.characters.end() && !speaker->second.empty() && !content["c"].Find("f"))
             Tell("\"{}\" is not seen, since \"c\" names no face \"f\"", speaker->first);
@@ -187,6 +142,7 @@ private:
     void ReadWays(const Json& node, const std::string& kind) {
         const bool jumps = kind == "cmd" && node["cmd"].GetText("m") == "game";
         if (kind != "b" && !jumps) ReadWay(node, "ne", "");
+        if (jumps && "game." + node["cmd"].GetText("a") == ZelConfig::game_jumpKey) ReadJump(node["cmd"]["p"]);
         const Json& conditions = node["pre"];
         if (!conditions.IsArray() || conditions.Count() == 0) return;
         if (kind != "bo") ReadWay(node, "elne", " when its condition fails");
@@ -205,6 +161,11 @@ private:
             Tell("\"{}\" leads to the node \"{}\", and there is none: the chapter ends here{}", member, next, when);
         else if (next != kChapterEnd && node.GetText("t") != "b")
             ReadTarget(member, next);
+    }
+    void ReadJump(const Json& given) {
+        const std::string key = given.GetText("key");
+        if (!given.IsObject()) return;  // which the command tells
+        places.contains(key) ? ReadTarget("key", key) : Tell("it jumps to the node \"{}\", and there is none", key);
     }
     void ReadTarget(const char* member, const std::string& key) {
         if (nodes[places.at(key)].GetText("t") == "bo")
@@ -253,21 +214,6 @@ private:
                  listed);
     }
 
-    void ReadSpeaker(const Json& speaker) {
-        const std::string name = speaker.GetText("n");
-        if (name.empty() || !book.areCharactersKnown) return;
-        if (!book.characters.contains(name)) return Tell("info.json has no character \"{}\"", name);
-        ReadPart(name, "face", speaker.GetText("f"));
-    }
-    void ReadPart(const std::string& name, const std::string& part, const std::string& look) {
-        if (const std::string lack = book.LackOf(name, part, look); !lack.empty()) Tell("{}", lack);
-    }
-    void ReadSprite(const char* atlas, const std::string& picture) {
-        const auto found = book.atlases.find(atlas);
-        if (found == book.atlases.end() || !found->second.contains(picture))
-            Tell("atlases/{} has no picture \"{}\"", atlas, picture);
-    }
-
     // --- Statements
 
     static std::string NameOf(const Json& statement) { return statement.GetText(statement.Find("n") ? "n" : "fn"); }
@@ -283,7 +229,7 @@ private:
             return ReadAssignment(name, given[0].ToText(), given[1].ToText());
         }
         statement.GetBool("o") ? ReadShown(name) : ReadCall(name);
-        if (name == kPlaySound) ReadSound(Json::Object({{"n", given[0].ToText()}}));
+        if (name == kPlaySound) staging.ReadSound(Json::Object({{"n", given[0].ToText()}}));
         for (const Json& each : given.Items())
             if (each.GetKind() != Json::Kind::Int && !each.IsText())
                 Tell("{} does not reach \"{}\": write a whole number, or a text, \"{}\"", each.ToJson(), name,
@@ -291,7 +237,7 @@ private:
     }
 
     void ReadShown(const std::string& name) {
-        if (IsPerson(name) || core::ToLower(name) == "name") return;
+        if (staging.IsPerson(name) || core::ToLower(name) == "name") return;
         if (ScriptOf(name) && !book.story.IsVariable(name))
             return Tell("\"{}\" is a function, so the reader sees its name: leave \"o\" out", name);
         if (!isVariable(name)) Tell("the scripts have no variable \"{}\", so the reader sees its name", name);
@@ -340,147 +286,15 @@ private:
             Tell("\"{}\" only counts, and leaves \"{}\" empty, which begins as a text: write \"=\"", sign, variable);
     }
 
-    // --- Commands
-
-    void ReadCommand(const Json& command) {
-        const std::string name = command.GetText("m") + "." + command.GetText("a");
-        const StoryCommand& known = StoryCommand::Of(name);
-        if (known.name.empty()) return Tell("there is no command \"{}\"", name);
-        if (!command.Find("p")) return Tell("the command needs its parameters \"p\", if only {{}}");
-        const Json& given = command["p"];
-        const bool isList = known.parameters == "[]";
-        if (isList ? !given.IsArray() : !given.IsObject())
-            return Tell("\"p\" of \"{}\" must be {}", name,
-                        isList ? "a list, between [ and ]" : "an object, between { and }");
-        Fits(given, known.parameters, fmt::format("\"{}\"", name), tell, isVariable);
-        ReadWords(given, name == ZelConfig::open_ui_phonemail);
-        for (const auto& [each, read] : kReadings)
-            if (name == each) (this->*read)(given);
-    }
-
-    // Only the text of a line is filled, and a mail with the names of people.
-    void ReadWords(const Json& given, bool isMail) {
-        static const std::regex place(R"(\{(\w+)\})");
-        const std::string text = given.IsText() ? given.ToText() : "";
-        for (std::sregex_iterator each(text.begin(), text.end(), place), end; each != end; ++each)
-            if (const std::string name = (*each)[1]; !isMail || !IsPerson(name))
-                Tell("\"{{{}}}\" is shown as it stands: only the text of a line is filled", name);
-        for (const Json& each : given.Items()) ReadWords(each, isMail);
-        for (const auto& [key, value] : given.Members()) ReadWords(value, isMail);
-    }
-    bool IsPerson(const std::string& name) const {
-        return !book.areCharactersKnown || book.characters.contains(name) || book.story.entered.contains(name);
-    }
-
-    void ReadBackground(const Json& given) {
-        const std::string name = given.GetText("n");
-        if (name.starts_with('#')) return ReadColor(name, "black");
-        if (name.empty() || ZelConfig::IsColor(name)) return;
-        if (!book.backgrounds.contains(name))
-            Tell("backgrounds/ has no picture \"{}\"", name);
-        else if (!listed.empty() && !listed.contains(core::ToLower(name)))
-            Tell("\"download\" does not list the background \"{}\", so it is not shown", name);
-    }
-    void ReadColor(const std::string& color, std::string_view instead) {
-        if (!core::TryParseColor(color))
-            Tell("\"{}\" is no colour, so the reader sees {}: write it as \"#C42A5B\"", color, instead);
-    }
-    void ReadPulse(const Json& given) {
-        for (const char* const color : {"effectActColorShakeBeginColor", "effectActColorShakeTargetColor"})
-            if (given.Find(color)) ReadColor(given.GetText(color), "white");
-    }
-    void ReadWeather(const Json& given) {
-        const std::string name = given.GetText("n");
-        if (name.empty() || name == kNoWeather || std::ranges::count(kWeathers, name, &StoryWeather::name)) return;
-        std::string names;
-        for (const StoryWeather& each : kWeathers) names += fmt::format("{}, ", each.name);
-        Tell("there is no weather \"{}\"; it may be {}{}", name, names, kNoWeather);
-    }
-    void ReadLook(const Json& given) {
-        const std::string look = given.GetText("n"), name = look.substr(0, look.find('|'));
-        std::vector<std::string_view> names;
-        for (const EEfect each : kLooks) names.push_back(core::EnumName(each));
-        if (!look.empty() && !std::ranges::count(names, name))
-            Tell("there is no look \"{}\"; it may be {}", name, fmt::join(names, ", "));
-    }
-
-    void ReadSound(const Json& given) {
-        const std::string name = given.GetText("n");
-        if (name.empty()) return;
-        if (!book.sounds.contains(name))
-            Tell("audio/ has no sound \"{}\"", name);
-        else if (!bringsSounds)
-            Tell(
-                "\"download\" does not bring the sounds, so \"{}\" is not heard: add "
-                "{{\"n\": \"init\", \"l\": [0, 0], \"down\": [{{\"t\": \"audio\", \"n\": \"audio\"}}]}}",
-                name);
-    }
-
-    void ReadFigure(const Json& given) {
-        const std::string name = given.GetText("n");
-        if (name.empty()) return;
-        ReadSpeaker(given);
-        ReadPart(name, given.GetText("part"), given.GetText("value"));
-        for (const Json& each : given["dressSelectValue"].Items())
-            ReadPart(name, given.GetText("dressSelectPart"), each.GetText("n"));
-    }
-    void ReadPhone(const Json& call) {
-        const std::string kind = call.GetText("stagePhoneT");
-        if (!core::EnumFromName<ZelPhoneStage::EPhoneType>(kind))
-            Tell("\"stagePhoneT\" is \"{}\"; it may be {}", kind, NamesOf<ZelPhoneStage::EPhoneType>());
-        for (const char* side : {"self", "tag"}) ReadSpeaker(Json::Object({{"n", call.GetText(side)}}));
-    }
-
-    void ReadAchievement(const Json& given) {
-        const std::string id = given.GetText("n");
-        if (std::ranges::none_of(achievements.Items(),
-                                 [&](const Json& each) { return each.GetText("achieveId") == id; }))
-            Tell("nobody gets it: \"achievements\" of book.json has no \"achieveId\" {}", id);
-    }
-    void ReadJump(const Json& given) {
-        const std::string key = given.GetText("key");
-        places.contains(key) ? ReadTarget("key", key) : Tell("it jumps to the node \"{}\", and there is none", key);
-    }
-    // "key&Room 7" is the picture "key" with words on it.
-    void ReadSign(const Json& given) {
-        const std::string kind = given.GetText("openAnimType"), sign = given.GetText("openAnimNamepath");
-        if (kind != ZelUIKey::ICON && kind != ZelUIKey::PICTURE)
-            return Tell("\"openAnimType\" is \"{}\"; it may be icon or picture", kind);
-        const std::string picture = sign.substr(0, sign.find('&'));
-        if (!picture.empty() && picture != ZelUIKey::CLOSE)
-            ReadSprite(kind == ZelUIKey::ICON ? kSignIcons : kSignPictures, picture);
-    }
-
-    // What the parameters of a command name, beyond their form.
-    static constexpr std::pair<std::string_view, void (ChapterReading::*)(const Json&)> kReadings[] = {
-        {ZelConfig::background_set, &ChapterReading::ReadBackground},
-        {ZelConfig::background_audio_set, &ChapterReading::ReadSound},
-        {ZelConfig::sound_auido_play, &ChapterReading::ReadSound},
-        {ZelConfig::character_side_set, &ChapterReading::ReadFigure},
-        {ZelConfig::character_part_set, &ChapterReading::ReadFigure},
-        {ZelConfig::character_part_unset, &ChapterReading::ReadFigure},
-        {ZelConfig::character_dress_select, &ChapterReading::ReadFigure},
-        {ZelConfig::character_role, &ChapterReading::ReadFigure},
-        {ZelConfig::stage_phone, &ChapterReading::ReadPhone},
-        {ZelConfig::effect_set, &ChapterReading::ReadLook},
-        {ZelConfig::effect_act_colorShake, &ChapterReading::ReadPulse},
-        {ZelConfig::effect_weather, &ChapterReading::ReadWeather},
-        {ZelConfig::game_achievement, &ChapterReading::ReadAchievement},
-        {ZelConfig::game_jumpKey, &ChapterReading::ReadJump},
-        {ZelConfig::open_ui_sign, &ChapterReading::ReadSign},
-        {ZelConfig::open_ui_sign2, &ChapterReading::ReadSign},
-    };
-
     const BookNames& book;
     const OnMistake tell = [this](const std::string& mistake) { Tell("{}", mistake); };
     const IsVariable isVariable = [this](const std::string& name) { return book.story.MayBeVariable(name, ownScript); };
-    const Json prices, achievements, chapter;
+    const Json prices, chapter;
     const std::string ownScript;  // beside common
     const std::vector<int> lines;
+    const StagingReading staging;
     std::vector<Json> nodes;
     std::map<std::string, std::size_t> places;  // of the nodes, by key
-    std::set<std::string> listed;               // in "download", in small letters
-    bool bringsSounds = false;
     int line = 0, lastPlace = -1;
     Proofreader::Mistakes mistakes;
 };
