@@ -359,7 +359,7 @@ def _choice(reader, bookId, chapterId, rowNo, keyName, diamond, by_video=False):
     prices, newest = place.prices(), place.chapter["prices"]
     price = prices.get(option, 0)
     if price and prices != newest and diamond in newest.values():
-        price = diamond  # a script of the book names it, and of those there is only the newest
+        price = diamond  # a script of the book names it, and a text of long ago runs with today's
     if reader.store.one("SELECT 1 FROM choicePrices WHERE book = ? AND chapter = ? AND choice = ? AND diamonds = ?",
                         place.id, chapterId, option, diamond):
         price = diamond  # a variable of the story names it, and keeps the value with which the reader began
