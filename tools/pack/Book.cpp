@@ -26,10 +26,10 @@ namespace {
 constexpr std::string_view kFolders[] = {"atlases",    "audio", "backgrounds", "chapters",
                                          "characters", "notes", "pictures",    "scripts"};
 
+const std::string kHeads = "headicon";
 constexpr std::string_view kMaze = "maze";         // an atlas of the app, to which books add
 constexpr std::int64_t kLargestMaze = 16'000'000;  // pixels of one book's share of it, for every device has it
 constexpr const char* kList = "info.xml";          // of the book's bundles
-constexpr int kMostChapters = 10'000;
 constexpr std::size_t kLongestId = 100;
 constexpr std::uint64_t kLargestBundle = Resource::ArrivingBundle::kLargest - (1 << 20);  // and a little for names
 
@@ -60,6 +60,10 @@ bool IsChapter(const fs::path& file) {
 }
 bool IsLayerOrArt(const fs::path& file) { return Drawings::IsPicture(file) || file.filename() == "art.json"; }
 bool IsFolder(const fs::path& path) { return fs::is_directory(path); }
+bool IsThere(const fs::path& path) {  // whatever it is, also a link to itself
+    std::error_code unknown;
+    return fs::exists(fs::symlink_status(path, unknown));
+}
 
 // It becomes part of an address, of a file's name and of an element's.
 void CheckName(std::string_view name) {
@@ -141,13 +145,11 @@ std::vector<Book::Job> Book::Jobs() {
 
 void Book::PlanStory() {
     std::vector<fs::path> files = FilesIn(folder / "chapters", IsChapter, "chapter (1.json, 2.json …)");
-    if (!Try(folder / "book.json", [&] { NameChapters(files); })) {  // all of them stay as they were published
-        files.clear();
-        chapters.clear();
-        texts.emplace(setup.content, id, ChapterTexts::Numbers());
-        isOrderClear = false;
-    }
-    if (files.empty() && !fs::exists(folder / "info.json") && !LastBundle("book")) return;
+    if (!Try(folder / "book.json", [&] { NameChapters(files); })) files.clear();  // all stay as they were published
+    texts.emplace(setup.content, id, order ? order->Numbers() : ChapterTexts::Numbers());
+    if (order)
+        for (const auto& [before, now] : order->NewIds()) texts->Rename(before, now);
+    if (files.empty() && !IsThere(folder / "info.json") && !LastBundle("book")) return;
     ReadDefinition();
     FindArt();
     if (!definition.Find("scenes"))  // the art preview shows what is there
@@ -160,10 +162,15 @@ void Book::PlanStory() {
         Plan(each, [=, this] { PackCharacter(each); });
     for (const fs::path& each : FilesIn(folder / "backgrounds", Drawings::IsPicture, "picture"))
         Plan(each, [=, this] { PackBackground(each); });
-    std::vector<fs::path> atlases = FilesIn(folder / "atlases", IsFolder, "folder of an atlas");
-    // The player always opens it.
-    if (const fs::path heads = folder / "atlases/headicon"; !fs::is_directory(heads)) atlases.push_back(heads);
-    for (const fs::path& each : atlases) Plan(each, [=, this] { PackAtlas(each); });
+    bool hasHeads = false;
+    for (const fs::path& each : FilesIn(folder / "atlases", IsFolder, "folder of an atlas")) {
+        hasHeads |= ToLower(each.filename().native()) == kHeads;
+        Plan(each, [=, this] { PackAtlas(each); });
+    }
+    if (!hasHeads)  // the player always opens it
+        Plan(folder, [this] {
+            if (!Keep("atlas/" + kHeads)) PutBundle("atlas/" + kHeads, AtlasBundle(kHeads, {}).assets);
+        });
     for (const fs::path& each : files) Plan(each, [=, this] { PackChapter(each); });
     Plan(folder / "audio", [this] { PackAudio(); });
 }
@@ -171,7 +178,7 @@ void Book::PlanStory() {
 void Book::ReadDefinition() {
     const fs::path file = folder / "info.json";
     definition = Json::Object();
-    if (fs::exists(file) && Try(file, [&] { definition = ParseObject(ReadText(file)); })) return;
+    if (IsThere(file) && Try(file, [&] { definition = ParseObject(ReadText(file)); })) return;
     const Resource::BundleRef bundle = LastBundle("book");
     const auto* const info = bundle ? bundle->Find("info", AssetType::Data) : nullptr;
     if (const Json before = info ? Json::Parse(bundle->Read(*info)) : Json(); before["characters"].Count() > 0) {
@@ -205,77 +212,15 @@ void Book::FindArt() {
     }
 }
 
-// As the server does: those without an id are counted by themselves.
 void Book::NameChapters(const std::vector<fs::path>& files) {
-    const auto listed = record["chapters"].Items();
-    std::set<ChapterId> taken;
-    for (const Json& each : listed)
-        if (const ChapterId own = each.GetLong("chapterId"); own != 0 && !taken.insert(own).second)
-            throw std::runtime_error(fmt::format("two chapters have the \"chapterId\" {}", own));
-    int count = static_cast<int>(std::min<std::size_t>(listed.size(), kMostChapters));
-    for (const fs::path& each : files) count = std::max(count, NumberOf(each));
-    if (!listed.empty() && listed.size() < std::min<std::size_t>(count, last["chapters"].Count()))
-        throw std::runtime_error(fmt::format(
-            "\"chapters\" lists {}, and there are {} files: write what is missing, or delete the file of the "
-            "chapter that is gone; until then all chapters stay as they were published",
-            listed.size(), count));
-    ChapterId next = 1;
-    for (int number = 1; number <= count; ++number) {
-        const Json& entry = record["chapters"][number - 1];
-        const ChapterId own = entry.GetLong("chapterId");
-        while (own == 0 && taken.contains(next)) ++next;
-        chapters[number] = {.id = own != 0 ? own : next++, .hasOwnId = own != 0, .name = entry.GetText("name")};
-    }
+    std::map<int, std::string> checksums;
     for (const fs::path& each : files)
-        Try(each, [&] { chapters[NumberOf(each)].text = std::to_string(core::Crc32(ReadText(each))); });
-
-    ChapterTexts::Numbers numbers;
-    for (const auto& [number, chapter] : chapters) numbers[number] = chapter.id;
-    texts.emplace(setup.content, id, numbers);
-    FollowNewIds();
-    TellMoved();
-}
-
-// One with a new id and the name of one whose id is gone is that chapter, as for the server.
-void Book::FollowNewIds() {
-    const auto before = last["chapters"].Items();
-    std::set<ChapterId> ids;
-    for (const auto& [number, chapter] : chapters) ids.insert(chapter.id);
-    for (const auto& [number, chapter] : chapters)
-        for (const Json& was : before)
-            if (!chapter.name.empty() && was.GetText("name") == chapter.name && !ids.contains(was.GetLong("id")))
-                texts->Rename(was.GetLong("id"), chapter.id);
-}
-
-// Where a chapter has no id of its own, another one may have got its place: it is known by its text, or by its name.
-void Book::TellMoved() {
-    const auto before = last["chapters"].Items();
-    const auto is = [](const Chapter& now, const Json& was) {
-        return now.text == was.GetText("text") || (!now.name.empty() && now.name == was.GetText("name"));
-    };
-    const auto isGone = [&](const Json& was) {
-        return std::ranges::none_of(
-            chapters, [&](const auto& each) { return each.second.id == was.GetLong("id") && is(each.second, was); });
-    };
-    const auto tell = [&](const std::string& what, ChapterId chapter) {
-        isOrderClear = false;
-        Note(folder / "book.json", {fmt::format("{}: write into its entry in \"chapters\" which one it is, as "
-                                                "\"chapterId\": {}, or readers lose their places",
-                                                what, chapter)});
-    };
-    for (const auto& [number, now] : chapters) {
-        const auto same = std::ranges::find(before, now.id, [](const Json& each) { return each.GetLong("id"); });
-        const bool wasThere = same != before.end();
-        if (now.hasOwnId || now.text.empty() || (wasThere && is(now, *same))) continue;
-        const auto from =
-            std::ranges::find_if(before, [&, &now = now](const Json& was) { return is(now, was) && isGone(was); });
-        if (from != before.end())
-            tell(fmt::format("chapters/{}.json was chapter {} for its readers, and would be {} now", number,
-                             from->GetLong("id"), now.id),
-                 from->GetLong("id"));
-        else if (wasThere && chapters.size() < before.size())
-            tell(fmt::format("a chapter is gone, and chapters/{}.json is another text than before", number), now.id);
-    }
+        Try(each, [&] {
+            std::string& checksum = checksums[NumberOf(each)];
+            checksum = std::to_string(core::Crc32(ReadText(each)));
+        });
+    order.emplace(record["chapters"], checksums, last["chapters"]);
+    Note(folder / "book.json", order->Mistakes());
 }
 
 // The library shows as many chapters as book.json lists, or else as there are.
@@ -413,8 +358,7 @@ void Book::PackChapter(const fs::path& file) {
     const int number = NumberOf(file);
     Note(file, proofreader->InChapter(text, record, number));
     const bool hasList = written.Find("download");
-    texts->Add(chapters.at(number).id, hasList ? text : written.Set("download", NeedsOf(text)).ToJson(),
-               ChangedAt(file));
+    texts->Add(order->IdOf(number), hasList ? text : written.Set("download", NeedsOf(text)).ToJson(), ChangedAt(file));
 }
 
 // Without its picture the bundle is empty, so that the chapter can still be read.
@@ -593,7 +537,7 @@ void Book::AddMissing(const std::string& path, Assets& assets,
 
 const Book::Names& Book::NamedNow() {
     std::call_once(filesAreRead, [this] {
-        namedNow = {"book", "audio", "headicon"};  // the player asks for them by itself
+        namedNow = {"book", "audio", kHeads};  // the player asks for them by itself
         AddTexts(definition, namedNow);
         AddTexts(record, namedNow);
         for (const fs::path& each : InsideBook(folder, folder / "chapters")) {
@@ -631,7 +575,7 @@ bool Book::Stays(const fs::path& path) {
 
 void Book::PublishShared(const Shared& others) {
     for (const auto& [path, file] : shared)
-        Try(file.source, [&] {
+        Try(file.source, [&, &path = path, &file = file] {
             const std::string bytes = file.read(), digest = RenewalDigest(bytes);
             const auto found = others.find(path);
             for (const auto& [book, other] : found == others.end() ? Shared::mapped_type() : found->second)
@@ -652,10 +596,7 @@ Json Book::Finish(const Shared& others) {
         done.Set("id", id).Set("preview", hashes.contains("book")).Set("files", Json::Object());
         for (const auto& [path, digest] : files) done.At("files").Set(path, digest);
         for (const auto& [path, digest] : sharedDigests) done.At("shared").Set(path, digest);
-        if (!isOrderClear) done.Set("chapters", last["chapters"]);
-        for (const auto& [number, each] : chapters)
-            if (isOrderClear)
-                done.At("chapters").Add(Json::Object({{"id", each.id}, {"name", each.name}, {"text", each.text}}));
+        done.Set("chapters", order ? order->Record() : last["chapters"]);
     }
     done.Set("faults", Json::Array({faults.begin(), faults.end()})).Set("mistakes", Json::Array());
     for (const auto& [file, found] : mistakes)
@@ -667,11 +608,8 @@ Json Book::Finish(const Shared& others) {
 void Book::PublishRest(const Shared& others) {
     PublishShared(others);
     if (proofreader) Try(folder / "scripts", [this] { PackDefinition(); });
-    if (texts) {
-        ChapterTexts::Numbers numbers;
-        for (const auto& [number, chapter] : chapters) numbers[number] = chapter.id;
-        for (const std::string& path : texts->Publish(numbers)) files[path];
-    }
+    if (order)
+        for (const std::string& path : texts->Publish(order->Numbers())) files[path];
     const std::string own = fmt::format("{}/bookdata/{}/", kBookFolder, id);
     for (const auto& [path, digest] : last["files"].Members()) {
         if (files.contains(path) || path.starts_with("chapters/") || path == own + kList || !Stays(path)) continue;

@@ -17,6 +17,7 @@
 #include <optional>
 #include <set>
 
+#include "ChapterOrder.h"
 #include "ChapterTexts.h"
 #include "Drawings.h"
 #include "Proofreading.h"
@@ -57,7 +58,7 @@ public:
     //     "id"       missing when nothing is published
     //     "files"    all that is published, by path; for what the app keeps until it is told otherwise, its digest
     //     "shared"   those of them that are Shared
-    //     "chapters" the last clear order of them: "id", "name" and "text", a checksum
+    //     "chapters" of their ChapterOrder
     //     "faults"   what was left out, and why
     //     "mistakes" what was packed, and does not do what its writer wants
     //     "preview"  whether the art preview can open it
@@ -70,8 +71,6 @@ private:
     void ReadDefinition();
     void FindArt();
     void NameChapters(const std::vector<fs::path>& files);
-    void FollowNewIds();
-    void TellMoved();
     void CheckNumberOf(const std::vector<fs::path>& chapters);
     void PlanPictures();
     void PackDefinition();
@@ -108,12 +107,6 @@ private:
     void List(const std::string& path, const std::string& bundle);
     void PutPreview(const std::string& path, const std::string& bytes) { Put("preview/" + id + "/" + path, bytes); }
 
-    struct Chapter {
-        ChapterId id;
-        bool hasOwnId;  // in book.json; else it comes from the chapter's place
-        std::string name;
-        std::string text{};  // a checksum; empty when it cannot be read
-    };
     struct SharedFile {
         fs::path source;
         std::function<std::string()> read;
@@ -126,8 +119,7 @@ private:
     core::Json record, definition, last;
     std::map<std::string, std::vector<std::string>> art;  // by kind: what the folder has, and what stays without it
     bool isSound = false;                                 // its record can be used
-    std::map<int, Chapter> chapters;
-    bool isOrderClear = true;
+    std::optional<ChapterOrder> order;                    // of the chapters; none when it cannot be told
     std::optional<ChapterTexts> texts;
     std::optional<Proofreader> proofreader;  // once there is a story
     std::vector<Job> jobs;

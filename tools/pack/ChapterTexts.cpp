@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <optional>
-#include <ranges>
 
 #include "core/Digest.h"
 #include "core/Files.h"
@@ -126,8 +125,8 @@ std::set<std::string> ChapterTexts::OlderVersions() const {
     std::set<std::string> older;
     for (const fs::path& chapter : Inside(kept)) {
         const std::vector<Text> texts = TextsOf(std::atoll(chapter.filename().c_str()));
-        for (const Text& each : texts | std::views::reverse | std::views::drop(1) | std::views::take(10))
-            older.insert(each.version);
+        for (std::size_t back = 2; back <= std::min<std::size_t>(texts.size(), 11); ++back)
+            older.insert(texts[texts.size() - back].version);
     }
     return older;
 }

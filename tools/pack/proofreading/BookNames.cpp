@@ -64,7 +64,8 @@ BookNames::BookNames(const fs::path& book, const Json& definition, const std::st
             AddLooks(looks, ReadJson(book / "characters" / figure->first / "art.json"));
     }
     const fs::path written = book / "info.json";
-    areCharactersKnown = !fs::exists(written) || ReadJson(written).IsObject();
+    std::error_code unknown;  // as of a link to itself
+    areCharactersKnown = !fs::exists(written, unknown) || ReadJson(written).IsObject();
 
     story.LearnScript("", gameCommon);
     for (const fs::path& each : InsideBook(book, book / "scripts")) story.LearnScript(each.stem(), ReadScript(each));
