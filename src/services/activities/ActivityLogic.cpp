@@ -246,11 +246,13 @@ void ActivityLogic::TakeSignIn(const Json& state) {
     AwaitNextGift();
 }
 
-// The app may stay open overnight. Wherever the server is, its day begins at a full hour.
+// The app may stay open overnight. Wherever the server is, its day begins at a full hour, but it cannot answer all
+// devices at once.
 void ActivityLogic::AwaitNextGift() {
-    constexpr std::int64_t kHour = 3600, kClocksDiffer = 30;  // seconds
-    const std::int64_t sinceHour = Timer::RealNowTime() / 1000 % kHour;
-    nextGift->ResetLength(static_cast<float>(kHour - sinceHour + kClocksDiffer));
+    constexpr int kHour = 3600, kClocksDiffer = 30, kUntilAllAsked = 600;  // seconds
+    const auto sinceHour = static_cast<int>(Timer::RealNowTime() / 1000 % kHour);
+    const int ownMoment = engine::Engine::Get().random.Between(kClocksDiffer, kUntilAllAsked);
+    nextGift->ResetLength(static_cast<float>(kHour - sinceHour + ownMoment));
 }
 
 // Nobody has asked, so a refusal is not told.

@@ -216,7 +216,7 @@ TEST_F(GiftsTest, TheMarkOfTheDailyGiftIsThatOfTheAccountAndOfTheDay) {
     EXPECT_FALSE(Dot(RedKey::SignIn));
     server->Tell("refuse 1067 500\nforget");
     for (int asked = 1; asked <= 2; ++asked) {
-        clock->Advance(3700);
+        clock->Advance(4200);  // each device asks at a moment of its own
         ASSERT_TRUE(Wait([&] { return NetTest::Received(1067) == asked; }));
     }
     EXPECT_TRUE(Wait([] { return Dot(RedKey::SignIn); })) << "the server has one";
