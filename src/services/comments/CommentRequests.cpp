@@ -103,6 +103,54 @@ void LookFor(const CommentRef& text, const QuestionRef& question) {
                             {BookLogic::Instance, look});
 }
 
+void RefreshComments() {
+    EventManager::SendEvent(EEvent::Book_Refresh_Comment);
+    EventManager::SendEvent(EEvent::Book_Refresh_CommentAdditional);
+}
+
+void RemoveReply(BookComment& store, int thread, int reply) {
+    store.RemoveAdditional(thread, reply);
+    // The list of what the reader has written has a record of its own for it.
+    const int own = BookComment::KeyOf(reply, thread);
+    if (const ThreadRef record = store.Find(own); record && record->deputyID == thread) store.Remove(own);
+    store.UpdateCommentAdditionalNumber(thread, -1);
+}
+
+void RemoveThread(BookComment& store, int thread) {
+    ForgetLikes(thread, 0);
+    store.Remove(thread);
+    RefreshComments();
+}
+
+// A reply goes with its comment, and the server does not say which of them was deleted.
+void LookForThread(BookComment& store, int thread) {
+    const auto look = [&store, thread](const NetProtocol& comment) {
+        if (comment.code == NetProtocol::kTakenOut) RemoveThread(store, thread);
+    };
+    NetProtocolManager::Ask(Message::BookCommentInformation, Json::Object({{"cmntId", thread}}),
+                            {BookLogic::Instance, look});
+}
+
+// True when the comment or reply that was asked about has been deleted meanwhile. It leaves the lists, and a thread
+// closes.
+bool TakeDeletion(BookComment& store, const NetProtocol& refusal) {
+    if (refusal.code != NetProtocol::kTakenOut || !refusal.question) return false;
+    const Json& asked = refusal.question->body;
+    const int thread = asked.GetInt(asked.Find("cmntId") ? "cmntId" : "commentId");
+    if (thread == 0) return false;  // its book was taken out
+    TellRefusal(refusal);
+    const int reply = asked.GetInt(asked.Find("parentId") ? "parentId" : "secondCommentId");
+    if (reply == 0) {
+        RemoveThread(store, thread);
+        return true;
+    }
+    ForgetLikes(reply, thread);
+    RemoveReply(store, thread, reply);
+    RefreshComments();
+    LookForThread(store, thread);
+    return true;
+}
+
 // The answer to a text that was sent. True when it is online; false also while nobody knows it yet.
 bool TakeSubmission(BookComment& store, const CommentRef& text, const NetProtocol& reply) {
     if (text->ID != 0) return false;  // it was found before its answer came, or the other way round
@@ -113,7 +161,7 @@ bool TakeSubmission(BookComment& store, const CommentRef& text, const NetProtoco
     }
     store.onSubmitted.Emit(text, reply.code == 0);
     if (isLost) BookLogic::DisplayNotice("Notice_CommentNotSent");
-    if (isLost || BookLogic::TellIfRefused(reply, kCommentError)) return false;
+    if (isLost || TakeDeletion(store, reply) || BookLogic::TellIfRefused(reply, kCommentError)) return false;
     if (reply.data.IsNull()) return true;
     text->ID = reply.data.GetInt("commentId");
     CountOwnComments();
@@ -146,7 +194,8 @@ Json Deleted(const NetProtocol& reply, DeletionHandler handler) {
         LookWhetherGone(reply, handler);
         return {};
     }
-    if (BookLogic::TellIfRefused(reply)) return {};
+    // Another device may have done it.
+    if (reply.code != NetProtocol::kTakenOut && BookLogic::TellIfRefused(reply)) return {};
     return reply.question ? reply.question->body : reply.data;
 }
 
@@ -158,16 +207,6 @@ void CountCommentsOf(const std::string& bookID) {
         NetProtocolManager::Ask(
             Message::BookInformation,
             Json::Object({{"bookId", bookID}, {"isFirst", library.IsFirst(bookID)}, {"enter", false}}));
-}
-
-// True when the comment that was asked about has been deleted meanwhile. It leaves the lists, and its thread closes.
-bool TakeDeletion(BookComment& store, const NetProtocol& reply) {
-    if (reply.code != NetProtocol::kTakenOut || !reply.question) return false;
-    TellRefusal(reply);
-    store.Remove(reply.question->body.GetInt("cmntId"));
-    EventManager::SendEvent(EEvent::Book_Refresh_Comment);
-    EventManager::SendEvent(EEvent::Book_Refresh_CommentAdditional);
-    return true;
 }
 
 }  // namespace
@@ -317,7 +356,7 @@ void BookLogic::RequestCommentAttitude(const std::string& bookID, int commentID,
 // The row has changed the record already, and a refusal does not take that back.
 void BookLogic::OnReceive_CommentAttitude(NetProtocol& protocol) {
     if (bookComment->votes.Repeat(protocol)) return;
-    if (TellIfRefused(protocol, kCommentError)) return CountOwnLikes();
+    if (TakeDeletion(*bookComment, protocol) || TellIfRefused(protocol, kCommentError)) return CountOwnLikes();
     EventManager::SendEvent(EEvent::Book_Refresh_Comment);
 }
 
@@ -327,7 +366,8 @@ void BookLogic::RequestCommentReport(int commentID) {
 }
 
 void BookLogic::OnReceive_CommentReport(NetProtocol& protocol) {
-    if (!RefusedQuietly(protocol) && !protocol.data.IsNull()) DisplayNotice("Notice_ReportSuccess");
+    if (TakeDeletion(*bookComment, protocol) || RefusedQuietly(protocol) || protocol.data.IsNull()) return;
+    DisplayNotice("Notice_ReportSuccess");
 }
 
 // --- The replies of a comment
@@ -401,7 +441,7 @@ void BookLogic::RequestCommentAdditionalAttitude(const std::string& bookID, int 
 
 void BookLogic::OnReceive_CommentAdditionalAttitude(NetProtocol& protocol) {
     if (bookComment->votes.Repeat(protocol)) return;
-    if (TellIfRefused(protocol, kCommentError)) return CountOwnLikes();
+    if (TakeDeletion(*bookComment, protocol) || TellIfRefused(protocol, kCommentError)) return CountOwnLikes();
     EventManager::SendEvent(EEvent::Book_Refresh_CommentAdditional);
 }
 
@@ -416,14 +456,7 @@ void BookLogic::OnReceive_CommentAdditionalDelete(NetProtocol& protocol) {
     CountOwnComments();
     CountOwnLikes();
     ForgetLikes(reply, key);
-    if (IsShownThread(deleted)) {
-        bookComment->RemoveAdditional(key, reply);
-        // The list of what the reader has written has a record of its own for it.
-        const int own = BookComment::KeyOf(reply, key);
-        if (const ThreadRef record = bookComment->Find(own); record && record->deputyID == key)
-            bookComment->Remove(own);
-        bookComment->UpdateCommentAdditionalNumber(key, -1);
-    }
+    if (IsShownThread(deleted)) RemoveReply(*bookComment, key, reply);
     CountCommentsOf(GetBookID(deleted));
     EventManager::SendEvent(EEvent::Book_Refresh_CommentAdditional);
 }

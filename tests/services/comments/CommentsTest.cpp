@@ -237,6 +237,37 @@ TEST_F(CommentTest, ADeletedTextIsNoLongerAmongTodaysLikes) {
     EXPECT_THAT(CommentIds(likes.List()), ElementsAre(1));
 }
 
+TEST_F(CommentTest, WhatItsAuthorHasDeletedLeavesTheListsWhateverTellsOfIt) {
+    constexpr int kReply = 2;
+    const auto like = CommentAttitude::Laud;
+    Submitter toReply(kBook, 1);
+    toReply.target = kReply;
+    const struct {
+        const char* refusals;
+        std::function<void()> act;
+        bool leavesThread;
+    } cases[] = {
+        {"refuse 1045 404", [&] { library.RequestCommentAttitude(kBook, 1, like); }, false},
+        {"refuse 1046 404", [&] { library.RequestCommentReport(1); }, false},
+        {"refuse 1043 404", [&] { library.RequestCommentDelete(1); }, false},
+        {"refuse 1101 404", [&] { library.RequestCommentAdditionalSubmit(Submitter(kBook, 1), "Late"); }, false},
+        {"refuse 1101 404", [&] { library.RequestCommentAdditionalSubmit(toReply, "Late"); }, true},
+        {"refuse 1102 404", [&] { library.RequestCommentAdditionalAttitude(kBook, 1, kReply, like); }, true},
+        {"refuse 1102 404\nrefuse 1123 404", [&] { library.RequestCommentAdditionalAttitude(kBook, 1, kReply, like); },
+         false},
+    };
+    for (const auto& each : cases) {
+        store.AddOrReplace(0, Row(1, R"("cmntCnt":1)"), -1);
+        store.AddOrReplaceAdditional(
+            1, std::make_shared<CommentInformationAdditional>(core::Json::Parse(R"({"id":2,"cmntId":1})")), -1);
+        server->Tell(each.refusals);
+        each.act();
+        Settle();
+        EXPECT_TRUE(Wait([&] { return (store.Find(1) != nullptr) == each.leavesThread; })) << each.refusals;
+        EXPECT_TRUE(!store.Find(1) || store.Find(1)->additionals.empty()) << each.refusals;
+    }
+}
+
 TEST_F(CommentTest, TodaysLikesStandFirstAndOnlyOnce) {
     library.RequestCommentAttitude("", 1, CommentAttitude::Laud);
     for (const int id : {1, 700, 1}) likes.AddOrReplace(Row(id));
