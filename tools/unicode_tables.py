@@ -1,12 +1,16 @@
 #!/usr/bin/env python3
-"""Writes src/core/UnicodeTables.inc: the character classes and the case map that core/Utf.cpp looks up.
+"""Writes the character classes and the case map that core/Utf.cpp looks up, or the letters of PlainLetter.
 
     tools/unicode_tables.py > src/core/UnicodeTables.inc
+    tools/unicode_tables.py plain > src/engine/text/PlainLetters.inc
 """
+import re
 import sys
 import unicodedata
 
 HIGHEST = 0x110000
+# How Latin letters are written whose names name no other one.
+BY_SOUND = {"SHARP S": "ss", "THORN": "th", "ETH": "d", "ENG": "n", "SCHWA": "e", "OPEN E": "e", "OPEN O": "o"}
 
 
 def ranges(belongs):
@@ -46,11 +50,26 @@ def case_runs(convert):
     yield run
 
 
+def by_name(part):
+    """ø is a SMALL LETTER O WITH STROKE, œ a SMALL LIGATURE OE."""
+    name = re.fullmatch("LATIN SMALL (?:LETTER|LIGATURE) (?:DOTLESS |LONG )?(.+?)(?: WITH .*)?", unicodedata.name(part, ""))
+    return part if not name else BY_SOUND.get(name[1]) or (name[1].lower() if len(name[1]) < 3 else part)
+
+
+def plain_letters():
+    """Those of living alphabets, which have capitals, from which no decomposition takes what makes them special."""
+    for code in range(0x80, HIGHEST):
+        parts = [each for each in unicodedata.normalize("NFKD", chr(code)) if not unicodedata.combining(each)]
+        text = "".join(each if each.isascii() else by_name(each) for each in parts)
+        if chr(code).upper() != chr(code) and text.isascii() and not "".join(parts).isascii():
+            yield code, f'"{text}"'
+
+
 def table(kind, name, rows):
     print(f"constexpr {kind} {name}[] = {{")
     line = "   "
     for row in rows:
-        cell = " {" + ", ".join(hex(v) if i < 2 else str(v) for i, v in enumerate(row)) + "},"
+        cell = " {" + ", ".join(hex(v) if i < 2 and type(v) is int else str(v) for i, v in enumerate(row)) + "},"
         if len(line) + len(cell) > 120:
             print(line)
             line = "   "
@@ -60,7 +79,10 @@ def table(kind, name, rows):
 
 
 print(f"// Written by tools/unicode_tables.py from Unicode {unicodedata.unidata_version}.")
-table("Range", "letters", ranges(lambda c: unicodedata.category(c)[0] == "L"))
-table("Range", "decimalDigits", ranges(lambda c: unicodedata.category(c) == "Nd"))
-table("CaseRun", "toLower", case_runs(lower))
-table("CaseRun", "toUpper", case_runs(upper))
+if sys.argv[1:] == ["plain"]:
+    table("PlainForm", "plainForms", plain_letters())
+else:
+    table("Range", "letters", ranges(lambda c: unicodedata.category(c)[0] == "L"))
+    table("Range", "decimalDigits", ranges(lambda c: unicodedata.category(c) == "Nd"))
+    table("CaseRun", "toLower", case_runs(lower))
+    table("CaseRun", "toUpper", case_runs(upper))

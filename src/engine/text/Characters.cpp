@@ -2,11 +2,24 @@
 
 #include <pango/pango.h>
 
+#include <algorithm>
 #include <memory>
 
 #include "core/Utf.h"
 
 namespace engine {
+
+namespace {
+
+// Of the letters from which no decomposition takes what makes them special, as the stroke of ø.
+struct PlainForm {
+    char32_t letter;
+    std::string_view text;
+};
+
+#include "engine/text/PlainLetters.inc"
+
+}  // namespace
 
 std::vector<std::uint32_t> CharacterStarts(std::string_view utf8) {
     std::vector<std::uint32_t> starts;
@@ -34,6 +47,9 @@ std::string PlainLetter(char32_t letter) {
     std::string own;
     core::AppendUtf8(own, letter);
     if (letter < 128) return own;
+    const char32_t small = core::ToLower(letter);
+    const auto* const form = std::ranges::lower_bound(plainForms, small, {}, &PlainForm::letter);
+    if (form != std::end(plainForms) && form->letter == small) return std::string(form->text);
     const std::unique_ptr<char, decltype(&g_free)> plain(g_str_to_ascii(own.c_str(), "C"), &g_free);
     return *plain && *plain != '?' ? plain.get() : own;
 }

@@ -21,7 +21,8 @@ protected:
 TEST_F(SearchTest, BooksAreFoundByKeywordNameOrTag) {
     Reply(&BookLogic::OnReceive_Library, R"({"bookList":[{"bookId":"a","bookName":"Sea, Glass","tags":"Storms"},
         {"bookId":"b","bookName":"Overseas"},{"bookId":"c","bookName":"Bells"},
-        {"bookId":"d","bookName":"Café Lumière","tags":"Été"},{"bookId":"e","bookName":"Rosa’s Day/Night"}]})");
+        {"bookId":"d","bookName":"Café Lumière","tags":"Été"},{"bookId":"e","bookName":"Rosa’s Day/Night"},
+        {"bookId":"f","bookName":"Đường Kızıl Øresund Łódź Straße Þórður"}]})");
     UIBookAll& page = Open();
     EXPECT_TRUE(page.search->fhistory->empty->Active());
     Reply(&BookLogic::OnReceive_BookSearchRecommend,
@@ -39,6 +40,7 @@ TEST_F(SearchTest, BooksAreFoundByKeywordNameOrTag) {
                                                    {"Day/Night", {"e"}},
                                                    {"day night", {"e"}},
                                                    {"ete", {"d"}},
+                                                   {"duong kizil oresund lodz strasse thordur", {"f"}},
                                                    {"Café nights", {"c"}},
                                                    {"cafe nights", {"c"}},
                                                    {"", {}}};
