@@ -24,6 +24,7 @@
 #include "app/start/Services.h"
 #include "app/start/StartAppMono.h"
 #include "app/start/ViewStartAppMono.h"
+#include "core/Disk.h"
 #include "core/FolderLock.h"
 #include "engine/Engine.h"
 #include "engine/io/Assets.h"
@@ -143,6 +144,7 @@ int Run(const Options& options) {
     setup.assetFolder = AssetFolder();
     setup.sound = !options.headless;
     const core::FolderLock lock(setup.dataFolder, std::chrono::seconds(1));
+    core::Disk::RemoveUnfinished(setup.dataFolder);
     engine::Engine engine(std::move(setup));
     if (options.gallery || Config::printLog) engine.assets->ShowPlaceholders();
     if (!options.gallery) engine.assets->Prepare("pictures/start");  // ready by the time that the window is open

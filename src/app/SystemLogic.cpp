@@ -2,9 +2,13 @@
 
 #include <malloc.h>
 
+#include <algorithm>
+#include <cctype>
+
 #include "app/Config.h"
 #include "app/helpers/Extensions.h"
 #include "core/Digest.h"
+#include "core/Disk.h"
 #include "core/Files.h"
 #include "core/Log.h"
 #include "core/Numbers.h"
@@ -26,6 +30,13 @@ const std::string& Remembered(std::string& value, const char* key, Ask ask) {
     return value;
 }
 
+constexpr const char* kDeviceId = "deviceId";
+
+std::string InDataFolder(const char* name) {
+    const std::string& folder = engine::Engine::Get().Setup().dataFolder;
+    return folder.empty() ? folder : folder + "/" + name;
+}
+
 bool IsTall() {
     const engine::Vec2 screen = engine::Engine::Get().ScreenPixels();
     return screen.y / screen.x > 2;
@@ -42,27 +53,44 @@ std::int64_t VersionNumber(const std::string& version) {
 
 }  // namespace
 
+// It is the reader's account. The settings are written all the time, and may be damaged; this file is written once, and
+// wins.
 const std::string& SystemLogic::deviceId() {
     if (!_deviceId.empty()) return _deviceId;
-    // It is the reader's account. The settings are written all the time, and a power cut may leave them empty; this
-    // file is written once. Nothing is logged before the id is known, because the log looks for it in every line.
-    const std::string& folder = engine::Engine::Get().Setup().dataFolder;
-    const std::string file = folder.empty() ? "" : folder + "/device-id";
-    std::string kept, problem;
-    const auto tryTo = [&problem](auto action) {
-        try {
-            action();
-        } catch (const std::exception& error) {
-            problem = error.what();
-        }
-    };
-    if (!file.empty()) tryTo([&] { kept = core::Files::Read(file).value_or(""); });
-    const auto ask = [&kept] { return kept.empty() ? DeviceSdk::instance->GetDeviceIdNew() : kept; };
-    const std::string& id = Remembered(_deviceId, "deviceId", ask);
-    if (!file.empty() && kept != id) tryTo([&] { core::Files::Write(file, id, core::Files::Access::Private); });
+    std::string problem;
+    try {
+        const std::string file = InDataFolder("device-id");
+        if (!file.empty()) _deviceId = core::Trim(core::Files::Read(file).value_or(""));
+    } catch (const std::exception& error) {
+        problem = error.what();
+    }
+    // A power cut may have left zeros.
+    if (!std::ranges::all_of(_deviceId, [](unsigned char each) { return std::isgraph(each); })) _deviceId.clear();
+    isIdKept = !_deviceId.empty() || !problem.empty();  // what cannot be read may be good, and is not replaced
+    if (!_deviceId.empty()) engine::Engine::Get().settings.SetText(kDeviceId, _deviceId);
+    Remembered(_deviceId, kDeviceId, [] { return DeviceSdk::instance->GetDeviceIdNew(); });
+    // Nothing is logged before it is known, because the log looks for it in every line.
     if (!problem.empty()) core::Log::Error("The device's id is only in the settings: {}", problem);
-    return id;
+    KeepDeviceId();
+    return _deviceId;
 }
+
+SystemLogic::Keeping SystemLogic::KeepDeviceId() {
+    const std::string &id = deviceId(), file = InDataFolder("device-id");
+    if (isIdKept || file.empty()) return Keeping::Done;
+    try {
+        core::Files::Write(file, id, core::Files::Access::Private);
+        isIdKept = true;
+        return Keeping::Done;
+    } catch (const std::exception& error) {
+        core::Log::Error("The device's id has no file of its own: {}", error.what());
+        engine::Engine::Get().settings.SaveAll();
+        const std::string settings = core::Files::Read(InDataFolder("settings.json")).value_or("");
+        if (settings.find(id) != settings.npos) return Keeping::Done;
+        return dynamic_cast<const core::Disk::Full*>(&error) ? Keeping::NoRoom : Keeping::Refused;
+    }
+}
+
 std::string SystemLogic::deviceDigest() { return core::Sha256Text(deviceId()); }
 
 std::string SystemLogic::WithoutDeviceId(std::string text) {

@@ -15,6 +15,9 @@ public:
     // Logs this device's reader in: a secret, for the messages that do so. What only counts devices gets
     // `deviceDigest`, and logs, reports and the screen show its beginning, `deviceMark`: both give nothing away.
     const std::string& deviceId();
+    // Where it cannot be kept, each start would make a new account. Tries again, and says why it fails.
+    enum class Keeping { Done, NoRoom, Refused };
+    Keeping KeepDeviceId();
     std::string deviceDigest();
     std::string deviceMark() { return deviceDigest().substr(0, 8); }
     std::string WithoutDeviceId(std::string text);  // the mark stands wherever the id stood
@@ -41,6 +44,7 @@ public:
 
 private:
     std::string _deviceId, _currentDeviceModel;
+    bool isIdKept = false;  // in a file of its own
     int frames = 0;
     bool firstTime = true;
     double lastUpdate = 0;

@@ -8,18 +8,17 @@
 #include <atomic>
 #include <cerrno>
 #include <cstdio>
-#include <cstring>
 #include <filesystem>
 #include <stdexcept>
 #include <utility>
+
+#include "core/Disk.h"
 
 namespace core {
 
 namespace {
 
-[[noreturn]] void Fail(const std::string& path, const char* what, int reason) {
-    throw std::runtime_error(path + " cannot be " + what + ": " + std::strerror(reason));
-}
+[[noreturn]] void Fail(const std::string& path, const char* what, int reason) { Disk::Fail(path, what, reason); }
 
 class Descriptor {
 public:

@@ -1,47 +1,14 @@
 #include "core/Settings.h"
 
-#include <filesystem>
 #include <utility>
 
-#include "core/Files.h"
+#include "core/JsonFile.h"
 #include "core/Log.h"
 
 namespace core {
 
-namespace {
-
-// The file is one JSON object with a member on each line, so that a damaged one still tells the lines that are whole.
-Json ReadLines(std::string_view text) {
-    Json values = Json::Object();
-    for (std::size_t end; (end = text.find('\n')) != text.npos; text.remove_prefix(end + 1)) {
-        std::string_view line = text.substr(0, end);
-        if (line.ends_with(',')) line.remove_suffix(1);
-        try {
-            const Json whole = Json::Parse("{" + std::string(line) + "}");
-            for (const auto& [key, value] : whole.Members()) values.Set(key, value);
-        } catch (const JsonError&) {
-        }
-    }
-    return values;
-}
-
-// What a write leaves that was killed half-way; nobody else uses the folder now.
-void RemoveUnfinished(const std::filesystem::path& file) {
-    const std::string begin = file.filename().string() + ".";
-    try {
-        for (const Files::Entry& each : Files::List(file.parent_path()))
-            if (each.name.starts_with(begin) && each.name.ends_with(".new"))
-                Files::Remove(file.parent_path() / each.name);
-    } catch (const std::exception&) {
-        // It does no harm.
-    }
-}
-
-}  // namespace
-
 Settings::Settings(std::string path) : file(std::move(path)) {
     if (file.empty()) return;
-    RemoveUnfinished(file);
     try {
         const auto text = Files::Read(file);
         if (text) Read(*text);
@@ -53,18 +20,8 @@ Settings::Settings(std::string path) : file(std::move(path)) {
 }
 
 void Settings::Read(const std::string& text) {
-    try {
-        values = Json::Parse(text);
-        if (values.IsObject()) return;
-        throw JsonError("it holds no settings");
-    } catch (const JsonError& error) {
-        values = ReadLines(text);
-        changed = true;
-        const std::string broken = file + ".broken";
-        Log::Error("The settings in {} are damaged ({}). {} of them could be read; the file is kept as {}", file,
-                   error.what(), values.Count(), broken);
-        Files::Write(broken, text, Files::Access::Private);
-    }
+    values = JsonFile::Read(file, text, Json::Object());
+    changed = JsonFile::IsDamaged(file);
 }
 
 float Settings::GetFloat(std::string_view key, float fallback) const {
@@ -92,14 +49,8 @@ void Settings::Save() {
     if (onDevice) nextFlush = now + std::chrono::seconds(1);
     const bool isNew = std::exchange(changed, false);
     changedForLater = false;
-    std::string text = "{\n";
-    for (const auto& [key, value] : values.Members()) {
-        if (text.size() > 2) text += ",\n";
-        text += Json(key).ToJson() + ":" + value.ToJson();
-    }
-    text += "\n}\n";
     try {
-        Files::Write(file, text, Files::Access::Private, onDevice ? Files::Flush::Now : Files::Flush::Later);
+        JsonFile::Write(file, values, onDevice ? Files::Flush::Now : Files::Flush::Later);
     } catch (const std::exception& error) {
         onDevice = false;  // tried again in a second: a full disk may have room by then
         if (isNew) Log::Error("The settings are not saved: {}", error.what());

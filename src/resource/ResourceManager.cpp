@@ -2,6 +2,7 @@
 
 #include "app/Config.h"
 #include "core/Digest.h"
+#include "core/Disk.h"
 #include "core/Files.h"
 #include "core/Log.h"
 #include "core/Utf.h"
@@ -368,8 +369,7 @@ void ResourceManager::CreateFolder(const std::string& path) { core::Files::MakeF
 
 bool ResourceManager::SaveAssetsFile(const std::string& filePath, std::string_view bytes, bool forceWrite) {
     try {
-        if (forceWrite || !core::Files::Exists(filePath))
-            core::Files::Write(filePath, bytes, core::Files::Access::Normal, core::Files::Flush::Later);
+        if (forceWrite || !core::Files::Exists(filePath)) core::Disk::WriteFetched(filePath, bytes);
         return true;
     } catch (const std::exception& error) {
         core::Log::Warning("{}", error.what());

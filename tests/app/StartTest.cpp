@@ -266,9 +266,28 @@ TEST(Device, ItsIdIsMadeOnceAndStaysSecret) {
             EXPECT_THAT(*core::Files::Read(entry.path()), testing::Not(HasSubstr(id))) << entry.path();
         }
 
-    core::Files::Write(folder.path + "/settings.json", "");  // as a power cut may leave them
+    for (const char* damaged : {"", "{\"deviceId\": \"another\"}"}) {
+        core::Files::Write(folder.path + "/settings.json", damaged);
+        App app(folder.path);
+        EXPECT_EQ(SystemLogic::instance->deviceId(), id) << damaged;
+    }
+    EXPECT_EQ(core::Files::Read(folder.path + "/device-id"), id);
+    core::Files::Write(folder.path + "/device-id", std::string(32, '\0'));  // as a power cut may leave it
     App app(folder.path);
     EXPECT_EQ(SystemLogic::instance->deviceId(), id);
+}
+
+TEST(Device, AReaderWhoCannotBeRememberedIsToldBeforeThereIsAnAccount) {
+    TemporaryFolder folder;
+    const std::string data = folder.path + "/data";
+    core::Files::Write(data, "in the way");
+    App app(data);
+    app.Pass(0.3);
+    EXPECT_EQ(app.Box(), "Nothing can be saved");
+    core::Files::Remove(data);
+    const std::string id = SystemLogic::instance->deviceId();
+    UI::UIManager::instance->GetController<UI::CtrlMessageBox>()->okAction();
+    EXPECT_EQ(core::Files::Read(data + "/device-id"), id);
 }
 
 TEST(Device, VersionsAreComparedByTheirNumbers) {

@@ -8,6 +8,7 @@
 
 #include "core/TemporaryFolder.h"
 
+using core::Disk;
 using core::Files;
 
 namespace {
@@ -48,6 +49,26 @@ TEST_F(FilesTest, AFailureNamesTheFileAndLeavesTheOldOne) {
     ASSERT_EQ(Files::List(folder).size(), 1u);
     EXPECT_TRUE(Files::Exists(folder + "/taken/inside"));
     EXPECT_THROW(Files::Read(folder), std::runtime_error);
+}
+
+TEST_F(FilesTest, WhatCanBeFetchedAgainLeavesRoomForTheReadersOwn) {
+    Disk::WriteFetched(folder + "/picture", "old");
+    const FullDisk full;
+    EXPECT_THROW(Disk::WriteFetched(folder + "/picture", "new"), Disk::Full);
+    EXPECT_THROW(Disk::WriteFetched(folder + "/more/picture", "new"), Disk::Full);
+    EXPECT_EQ(Files::Read(folder + "/picture"), "old");
+    Files::Write(folder + "/place", "mine");
+    EXPECT_EQ(Files::List(folder).size(), 2u);
+}
+
+TEST_F(FilesTest, WritesThatWereKilledLeaveNothing) {
+    for (const char* each : {"settings.json.77-3.new", "mail/letters.8-12.new", "what is.new", "3-1.new"})
+        Files::Write(folder + "/" + each, "{");
+    Disk::RemoveUnfinished(folder);
+    EXPECT_TRUE(Files::Exists(folder + "/what is.new"));
+    EXPECT_TRUE(Files::Exists(folder + "/3-1.new"));
+    EXPECT_EQ(Files::List(folder).size(), 3u);
+    EXPECT_TRUE(Files::List(folder + "/mail").empty());
 }
 
 TEST_F(FilesTest, TwoWritersNeverMix) {

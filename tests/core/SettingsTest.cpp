@@ -75,12 +75,6 @@ TEST_F(SettingsTest, AreSavedLaterWhenTheyCannotBeNow) {
     EXPECT_EQ(Settings(later).GetInt("Key_Effect"), 3);
 }
 
-TEST_F(SettingsTest, AWriteThatWasKilledLeavesNothing) {
-    Files::Write(file + ".77-3.new", "{");
-    EXPECT_EQ(Settings(file).GetInt("Key_Effect"), 1);
-    EXPECT_FALSE(Files::Exists(file + ".77-3.new"));
-}
-
 TEST_F(SettingsTest, OfADamagedFileTheWholeLinesCount) {
     const std::string whole = *Files::Read(file);
     const std::string cut = whole.substr(0, whole.find("\"search\"") + 15);

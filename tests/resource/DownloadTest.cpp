@@ -6,6 +6,7 @@
 
 #include <mutex>
 
+#include "core/TemporaryFolder.h"
 #include "resource/UpdateFixture.h"
 #include "resource/bundles/PublisherKey.h"
 
@@ -121,6 +122,18 @@ TEST_F(DownloadTest, TheFileIsWholeOrNotThereWhateverTheServerAnswers) {
         const PartialFile part(item->filePath());
         EXPECT_FALSE(Files::Exists(part.Path()) || part.CanGoOn());
     }
+}
+
+TEST_F(DownloadTest, OnAFullDiskNothingUnfinishedStays) {
+    Puppet server({Whole(""), Whole("0123"), Whole(""), Part(4, "456789")});
+    const DownloadItemRef item = queue.AddDownloadItemByUrl("file", server.url);
+    item->autoDownloadSize = 10;
+    const PartialFile part(ResourceManager::PersistentPath("file"));
+    ASSERT_TRUE(Wait([&] { return part.CanGoOn() && Files::Exists(part.Path()); }));
+    const FullDisk full;
+    ASSERT_TRUE(Wait([&] { return item->complate; }));
+    EXPECT_FALSE(item->successed || part.CanGoOn() || Files::Exists(part.Path()));
+    EXPECT_EQ(server.Asked(), "HEAD GET HEAD GET@4") << "another attempt would end in the same way";
 }
 
 TEST_F(DownloadTest, MoreThanUsualIsTakenOnlyOfWhatThePublisherHasSigned) {

@@ -200,6 +200,19 @@ TEST_F(Player, WhatWasBoughtInOneBookIsNotPaidInAnother) {
     EXPECT_FALSE(GameLogic::GetBranchSelect("7", "p"));
 }
 
+TEST_F(Player, WhatIsSavedBetweenTwoChaptersCountsWithTheNext) {
+    const auto at = [](const char* chapter) {
+        return core::Json::Object({{"chapterId", chapter}, {"rowNo", GameLogic::startKey}});
+    };
+    GameLogic::SetCurrentBookID("one");
+    session::Open(at("1"));
+    session::Close();
+    GameLogic::SendUpdateVariousStr("coins", 0, "3");
+    session::Close();  // the next one begins to load
+    EXPECT_EQ(session::Open(at("2"))["varList"][0].GetText("varValue"), "3");
+    EXPECT_EQ(openBook.journal->entries.back().body.GetText("varName"), "coins");
+}
+
 // Four lines, without a stage or a server.
 class Runner : public Player {
 protected:

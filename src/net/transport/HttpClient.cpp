@@ -9,9 +9,10 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
+#include <functional>
 #include <optional>
 
+#include "core/Disk.h"
 #include "core/Files.h"
 #include "core/Utf.h"
 #include "engine/Engine.h"
@@ -66,10 +67,12 @@ struct HttpTransfer::State : IoRequest, std::enable_shared_from_this<HttpTransfe
 
 private:
     void BeginAgain();
+    bool Try(const std::function<bool()>& step);  // false also when it throws; the response then says why
     std::size_t TakeHeader(std::string_view line);
     bool TakeBody(std::string_view piece);
     void BeginBody(int status);
-    [[noreturn]] void FailFile() const;
+    void CloseFile();
+    [[noreturn]] void FailFile() const { core::Disk::Fail(request.file, "written", errno); }
     int Status() const;
     std::int64_t Length() const;
     bool ToFile(int status) const { return !request.file.empty() && status >= 200 && status < 300; }
@@ -79,10 +82,7 @@ private:
     std::string form;
     CURL* handle = nullptr;
     curl_slist* headers = nullptr;
-    struct CloseFile {
-        void operator()(std::FILE* open) const { std::fclose(open); }
-    };
-    std::unique_ptr<std::FILE, CloseFile> file;
+    std::unique_ptr<std::FILE, int (*)(std::FILE*)> file{nullptr, &std::fclose};
     bool bodyBegan = false;
     std::chrono::steady_clock::time_point lastPiece{};
     char problem[CURL_ERROR_SIZE] = "";
@@ -143,12 +143,8 @@ void HttpTransfer::State::Start() {
     set(
         CURLOPT_WRITEFUNCTION, +[](char* data, std::size_t, std::size_t size, void* self) -> std::size_t {
             // Errors cannot pass through the library.
-            try {
-                return static_cast<State*>(self)->TakeBody({data, size}) ? size : 0;
-            } catch (const std::exception& error) {
-                static_cast<State*>(self)->response.error = error.what();
-                return 0;
-            }
+            auto* const state = static_cast<State*>(self);
+            return state->Try([=] { return state->TakeBody({data, size}); }) ? size : 0;
         });
     curl_multi_add_handle(IoThread::Loop::Here().http, handle);
 }
@@ -182,6 +178,7 @@ bool HttpTransfer::State::TakeBody(std::string_view piece) {
     if (response.isTooLong)
         throw std::runtime_error(fmt::format("more comes than the {} bytes that it may have", limit));
     if (ToFile(status)) {
+        core::Disk::CheckRoom(request.file, static_cast<std::uint64_t>(expected - received));
         if (std::fwrite(piece.data(), 1, piece.size(), file.get()) != piece.size()) FailFile();
     } else if (request.onData && status < 300) {
         if (!request.onData(piece)) return false;
@@ -210,8 +207,21 @@ void HttpTransfer::State::BeginBody(int status) {
     total = std::max<std::int64_t>(0, Length()) + kept;
 }
 
-void HttpTransfer::State::FailFile() const {
-    throw std::runtime_error(fmt::format("{} cannot be written: {}", request.file, std::strerror(errno)));
+// Some file systems only say now that the disk is full.
+void HttpTransfer::State::CloseFile() {
+    if (file && std::fclose(file.release()) != 0) FailFile();
+}
+
+bool HttpTransfer::State::Try(const std::function<bool()>& step) {
+    try {
+        return step();
+    } catch (const core::Disk::Full& error) {
+        response.hasNoRoom = true;
+        response.error = error.what();
+    } catch (const std::exception& error) {
+        response.error = error.what();
+    }
+    return false;
 }
 
 std::int64_t HttpTransfer::State::Length() const {
@@ -245,15 +255,16 @@ void HttpTransfer::State::End(CURLcode result) {
     if (result != CURLE_OK && std::exchange(isBrokenOff, false) && !once) return BeginAgain();
     response.status = Status();
     response.length = Length();
-    try {
+    const auto finish = [&] {
         // Also a file without a byte is one.
         if (result == CURLE_OK && ToFile(response.status) && request.method != HttpRequest::Method::Head && !bodyBegan)
             BeginBody(response.status);
-    } catch (const std::exception& error) {
-        response.error = error.what();
-    }
+        CloseFile();
+        return true;
+    };
+    if (!Try(finish)) file.reset();
     if (result != CURLE_OK && response.error.empty()) response.error = *problem ? problem : curl_easy_strerror(result);
-    file.reset();
+    if (response.hasNoRoom) std::remove(request.file.c_str());
     engine::Engine::Get().Post([self = shared_from_this()] { self->Answer(); });
     Free();
 }

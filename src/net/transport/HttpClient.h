@@ -33,7 +33,8 @@ struct HttpRequest {
 
     // A successful body goes into this file as it arrives, and not into the response. What the file holds is replaced,
     // but for its first `resumeAt` bytes, which are asked for no more: when the server cannot go on there, it sends all
-    // and the file begins anew.
+    // and the file begins anew. It leaves the room that core::Disk keeps for the reader's own, and goes when there is
+    // none for it.
     std::string file{};
     std::int64_t resumeAt = 0;
     // The request fails as soon as more bytes come than this, with those that the file had before.
@@ -49,6 +50,7 @@ struct HttpResponse {
     int status = 0;          // 0: no answer
     std::string error{};     // why the request did not run to its end; else empty, whatever the status
     bool isTooLong = false;  // that more came than its limit was why
+    bool hasNoRoom = false;  // on the disk, for the file
     std::string body{};
     HttpRequest::Fields headers{};  // names in lower case
     std::int64_t length = -1;       // what the server says of the body; -1: nothing

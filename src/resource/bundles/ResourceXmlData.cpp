@@ -3,10 +3,10 @@
 #include <fmt/core.h>
 
 #include <algorithm>
-#include <filesystem>
 #include <pugixml.hpp>
 
 #include "core/Digest.h"
+#include "core/Disk.h"
 #include "core/Ed25519.h"
 #include "core/Files.h"
 #include "core/Log.h"
@@ -141,14 +141,7 @@ std::string ResourceXmlData::ToSignedText(std::string_view privateKey) const {
     return fmt::format("{}{}{}{}", text, kSeal, core::ToBase64(core::Ed25519::Sign(text, privateKey)), kSealEnd);
 }
 
-void ResourceXmlData::Write(const std::string& file) const {
-    // Always under the same temporary name, so that the next time clears away whatever lies there.
-    const std::string temporary = file + "_temp";
-    core::Files::Remove(temporary);
-    core::Files::MakeFolders(std::filesystem::absolute(file).parent_path());
-    core::Files::AppendAt(temporary, 0, ToText());
-    core::Files::Move(temporary, file);
-}
+void ResourceXmlData::Write(const std::string& file) const { core::Disk::WriteFetched(file, ToText()); }
 
 void ResourceXmlData::DropEntries() {
     entries.clear();

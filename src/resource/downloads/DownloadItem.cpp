@@ -5,6 +5,7 @@
 #include "app/helpers/CommonFunc.h"
 #include "app/time/TimerManager.h"
 #include "core/Digest.h"
+#include "core/Disk.h"
 #include "core/Files.h"
 #include "core/Log.h"
 #include "core/Utf.h"
@@ -103,7 +104,7 @@ void DownloadItem::Transfer() {
     try {
         request.resumeAt = Remembered();
     } catch (const std::exception& error) {
-        return Fail(error.what());
+        return Fail(error);
     }
     if (size > 0 && request.resumeAt == size) return Check();
     if (request.resumeAt > 0 && announced.tag.starts_with('"')) request.headers.emplace_back("If-Range", announced.tag);
@@ -157,7 +158,7 @@ void DownloadItem::TakePlace() {
     try {
         if (isForceWrite || !Files::Exists(filePath())) Part().TakePlace();
     } catch (const std::exception& error) {
-        return Fail(error.what());
+        return Fail(error);
     }
     Part().Remove();
     End(true);
@@ -168,12 +169,18 @@ void DownloadItem::Reject(const std::string& reason) {
     Fail(reason);
 }
 
+void DownloadItem::GiveUp(const std::string& reason) {
+    core::Log::Warning("{} is not downloaded: {}", url, reason);
+    Part().Remove();
+    End(false);
+}
+
+void DownloadItem::Fail(const std::exception& error) {
+    dynamic_cast<const core::Disk::Full*>(&error) ? GiveUp(error.what()) : Fail(std::string(error.what()));
+}
+
 void DownloadItem::Fail(const HttpResponse& response) {
-    if (response.isTooLong) {  // and would be again
-        core::Log::Error("{} is not downloaded: {}", url, response.error);
-        Part().Remove();
-        return End(false);
-    }
+    if (response.isTooLong || response.hasNoRoom) return GiveUp(response.error);
     if (!response.error.empty()) return Fail("下载下载DonwloadItem:  出现Network Error: " + response.error);
     if (response.status != kNotFound)
         return Fail(fmt::format("下载下载DonwloadItem:  出现Http Error: {}", response.status));

@@ -91,7 +91,9 @@ private:
 
     void Fail(const HttpResponse& response);
     void Fail(const std::string& reason);    // a part that can be continued stays
+    void Fail(const std::exception& error);  // of a file
     void Reject(const std::string& reason);  // nothing stays
+    void GiveUp(const std::string& reason);  // nor is there another attempt, which would end in the same way
     void StartLater(float seconds);
     void End(bool success);
     void FireLoadCompleted();

@@ -6,6 +6,7 @@
 
 #include "app/Config.h"
 #include "app/helpers/Extensions.h"
+#include "core/Disk.h"
 #include "core/Files.h"
 #include "core/Log.h"
 #include "engine/io/Workers.h"
@@ -62,8 +63,12 @@ bool RenewableResource::Task::Abandoned() const {
 void RenewableResource::Init() {
     Instance()->DownloadLimit = 1;
     RenewableResourceUpdate::Load(std::string());
-    if (!Resource::ResourceManager::PersistentPath().empty())
+    if (Resource::ResourceManager::PersistentPath().empty()) return;
+    try {
         RenewableFile::FolderCheck(Resource::ResourceManager::PersistentPath() + "/android/");
+    } catch (const std::exception& error) {
+        core::Log::Warning("Pictures are shown, but not kept: {}", error.what());
+    }
 }
 
 void RenewableResource::Get(const RenewableRequest& request, Success success, Failure fail) {
@@ -259,7 +264,7 @@ void RenewableFile::ReadAysnc(const std::string& path, core::Delegate<void(const
 void RenewableFile::Write(const std::string& path, const std::string& buffer) {
     try {
         FolderCheck(path);
-        core::Files::Write(path, buffer, core::Files::Access::Normal, core::Files::Flush::Later);
+        core::Disk::WriteFetched(path, buffer);
     } catch (const std::exception& error) {
         core::Log::Error("RenewableResource Write Error: {}", error.what());
     }

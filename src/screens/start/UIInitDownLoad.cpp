@@ -54,12 +54,18 @@ void UIInitDownLoad::Show() {
     NetManager::SendStaticLoadMain(ELoadMainProcess::ShowDownloadUI, false);
     EventManager::AddStaticHandler({this, &UIInitDownLoad::VersionIsAlready}, {EEvent::Version_CheckOk});
     text->SetText("Check Version!");
-    isReady = true;
     if (Config::choiceServer) return InitServerChoice();
     Connect();
 }
 
 void UIInitDownLoad::Connect() {
+    using enum SystemLogic::Keeping;
+    const SystemLogic::Keeping kept = SystemLogic::instance->KeepDeviceId();
+    isReady = kept == Done;
+    if (!isReady) {
+        const char* const why = kept == NoRoom ? "Message_NoRoom" : "Message_CannotSave";
+        return UI::UIManager::instance->OpenPanel_MessageBox(why, "", {this, &UIInitDownLoad::Connect}, nullptr, 0);
+    }
     VexTimer::Begin("start1");
     VexTimer::Begin("start2");
     NetManager::ChoiceServerAddress();
@@ -261,7 +267,6 @@ void UIInitDownLoad::OnChocieSereverSure() {
         label->SetActive(true);
     }
     if (choiceServer) choiceServer->Destroy();
-    isReady = true;
 }
 
 CLASS_MEMBERS(UIInitDownLoad, engine::Component, Show, Hide, versionIsCheckOk, resDownOver, prepareValue, changeValue,

@@ -11,18 +11,6 @@
 
 using core::Json;
 
-namespace {
-
-void PutAside(const std::string& file) {
-    try {
-        core::Files::Move(file, file + ".broken");
-    } catch (const std::exception& error) {
-        core::Log::Warning("{}", error.what());
-    }
-}
-
-}  // namespace
-
 MailInformation::MailInformation(const Json& row)
     : ID(row.GetInt("inId")),
       title(row.GetText("mailTitle")),

@@ -57,6 +57,42 @@ class Places(LivesTest):
         offline = "read until 1\nserver stop\nread until 4\nsleep 1\n"
         self.lives({"left": (offline + LEAVE, ["2", "End"]), "killed": (offline, ["2", "End"])}, *book)
 
+    def test_what_is_read_without_a_server_is_kept_as_soon_as_it_can_be(self):
+        self.write("tale", chapter(*[line(text) for text in ("One", "Two", "Three", "Four")]))
+        world = self.world(books=self.folder / "books")
+        kept = world.folder / "data/files/reading"
+        kept.parent.mkdir(parents=True)
+        kept.write_text("in the way")
+        app = world.start(f"{enter('tale')}read until 1\nserver stop\nread until 3\nsleep 2\nreceived read\nstay\n")
+        self.addCleanup(app.wait)
+        self.addCleanup(app.kill)
+        self.wait(app, (world.folder / "read.json").exists)
+        kept.unlink()
+        self.wait(app, lambda: any('"3"' in file.read_text() for file in kept.glob("*.json")))
+        app.kill()
+        app.wait()
+        self.assertEqual(world.run(f"transcript read\n{enter('tale')}read\n").texts(), ["Three", "Four"])
+
+    def test_a_damaged_file_loses_no_other_book(self):
+        for name in "tale", "fable":
+            self.write(name, chapter(*[line(f"{name} {number}") for number in (1, 2, 3)]))
+        world = self.world(books=self.folder / "books")
+        world.run_and_kill(f"{enter('tale')}read until 1\n{LEAVE}{enter('fable')}read until 1\nserver swallow 1005 0\n"
+                           f"read until 2\n{LEAVE}{enter('tale')}read until 2\nsleep 1\n")
+        kept, = (world.folder / "data/files/reading").glob("*.json")
+        damaged = kept.read_bytes().replace(b'"book":"fable"', b'"book";"fable"')
+        kept.write_bytes(damaged)
+        world.run(f"transcript read\n{enter('tale')}read\n{CLAIM}")
+        self.assertEqual(world.texts(), ["tale 2", "tale 3"])
+        self.assertEqual(kept.with_name(kept.name + ".broken").read_bytes(), damaged)
+
+    def wait(self, app, holds):
+        end = time.monotonic() + 60
+        while not holds():
+            self.assertIsNone(app.poll())
+            self.assertLess(time.monotonic(), end)
+            time.sleep(0.05)
+
     def test_a_book_that_is_begun_anew_opens(self):
         self.write("tale", chapter(line("One", add("coins")), LATER, line("{0}", value("coins"))))
         world = self.read(f"{enter('tale')}read until 2\n{LEAVE}{START_AGAIN}{PLAY}read\n")

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "app/time/CoroutineManager.h"
+#include "core/Files.h"
 #include "core/Log.h"
 #include "resource/ResourceManager.h"
 #include "resource/bundles/ArrivingBundle.h"
@@ -63,7 +64,8 @@ engine::Routine FetchAhead(DownloadDataRef record, BookTransfer::Bundle bundle) 
         co_await BookTransfer::AskIfDropped(missing, settled);
     }
     const bool isRefused = failure == BookTransfer::kNotFound || failure == BookTransfer::kTooLong;
-    if (isRefused) bundle.Part().Remove();
+    const bool hasArrived = core::Files::Exists(bundle.Part().Path());  // a part for which there is no room is gone
+    if (isRefused || !hasArrived) bundle.Part().Remove();
     if (isRefused && !settled) {
         lookAhead = 0;
         co_return;

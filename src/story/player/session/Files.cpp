@@ -3,6 +3,7 @@
 #include <fmt/core.h>
 
 #include "app/time/CoroutineManager.h"
+#include "core/Disk.h"
 #include "core/Files.h"
 #include "core/Log.h"
 #include "core/Utf.h"
@@ -37,7 +38,7 @@ void GameLogic::SetChapterString(std::string bytes) { chapterString = ChapterFil
 
 bool GameLogic::SaveChapter(const std::string& name, const std::string& text) {
     try {
-        core::Files::Write(core::Files::Join(GetSaveTempFolder(), name), ChapterFile::Pack(text));
+        core::Disk::WriteFetched(core::Files::Join(GetSaveTempFolder(), name), ChapterFile::Pack(text));
         return true;
     } catch (const std::exception& error) {
         core::Log::Warning("The chapter {} is not kept on the device: {}", name, error.what());

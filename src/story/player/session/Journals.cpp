@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "app/Config.h"
-#include "core/Files.h"
+#include "core/JsonFile.h"
 #include "core/Log.h"
 #include "core/Utf.h"
 #include "engine/Engine.h"
@@ -45,27 +45,34 @@ void Keep() {
     core::Json books = core::Json::Array();
     for (const JournalRef& each : state.journals)
         if (!IsDone(each)) books.Add(each->ToJson());
-    const std::string text = books.Count() == 0 ? "" : books.ToJson();
-    if (text == std::exchange(state.kept, text)) return;
+    if (books == state.kept) return;
     try {
-        if (text.empty())
-            core::Files::Remove(state.file);
+        if (books.Count() == 0)
+            core::JsonFile::Remove(state.file);
         else
-            core::Files::Write(state.file, text, core::Files::Access::Private, core::Files::Flush::Later);
+            core::JsonFile::Write(state.file, books);
+        state.kept = std::move(books);
+        state.isFull = false;
     } catch (const std::exception& error) {
-        core::Log::Warning("What was read last cannot be kept: {}", error.what());
+        // It is tried again until it holds, and said once.
+        if (!std::exchange(state.isFull, true))
+            core::Log::Warning("What was read last cannot be kept yet: {}", error.what());
     }
 }
 
 void Read() {
+    state.kept = core::Json::Array();
+    if (state.file.empty()) return;
     try {
-        state.kept = state.file.empty() ? "" : core::Files::Read(state.file).value_or("");
-        if (state.kept.empty()) return;
-        const core::Json books = core::Json::Parse(state.kept);
+        const std::optional<std::string> text = core::Files::Read(state.file);
+        if (!text) return;
+        core::Json books = core::JsonFile::Read(state.file, *text, core::Json::Array());
         for (const core::Json& each : books.Items())
             state.journals.push_back(std::make_shared<Journal>(Journal::FromJson(each)));
+        state.kept = core::JsonFile::IsDamaged(state.file) ? core::Json() : std::move(books);
     } catch (const std::exception& error) {
-        core::Log::Warning("What was read last is not in {}: {}", state.file, error.what());
+        core::Log::Warning("What was read last cannot be read, and is put aside: {}", error.what());
+        PutAside(state.file);
     }
 }
 
@@ -142,7 +149,10 @@ core::Json Open(const core::Json& gameInfo) {
     }
     journal->ReadOn(gameInfo);
     journal->isOpen = true;
-    openBook.journal = journal;
+    // What was saved since the last chapter's end counts with this one.
+    const JournalRef between = std::exchange(openBook.journal, journal);
+    for (Entry& each : between->entries)
+        if (each.IsValue() && each.body.GetText("bookId") == journal->book) journal->Add(std::move(each));
     GameLogic::optionSending = journal->AwaitsChoice();
     return journal->LaidOver(gameInfo);
 }
@@ -153,7 +163,9 @@ Entry* FindEntry(const QuestionRef& question) {
     return nullptr;
 }
 
-void Close() { std::exchange(openBook.journal, NewJournal())->Leave(); }
+void Close() {
+    if (openBook.journal->isOpen) std::exchange(openBook.journal, NewJournal())->Leave();
+}
 
 // --- While the app runs
 

@@ -22,7 +22,9 @@ struct State {
     // them, and what it holds.
     std::string reader;
     std::vector<JournalRef> journals;
-    std::string file, kept;
+    std::string file;
+    core::Json kept;
+    bool isFull = false;  // the disk, when it was last tried
     float sinceKept = 0;
 };
 inline State state;
