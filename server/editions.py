@@ -57,12 +57,12 @@ def _place_readers(store, book):
 
 
 def _follow_new_ids(store, book):
-    """A chapter whose id is gone, and whose name another one has now, has got a new id."""
+    """A chapter whose id is gone, and whose name another one has now, has got a new id. "Chapter 2" is no name."""
     before = dict(store.all("SELECT chapter, name FROM chapters WHERE book = ?", book["bookId"]))
-    now = {each["chapterId"]: each["name"] for each in book["chapters"]}
+    now = {each["chapterId"]: each["name"] if each["name"] != f"Chapter {each['number']}" else "" for each in book["chapters"]}
     if now == before:
         return
-    gone = {name: chapter for chapter, name in before.items() if chapter not in now}
+    gone = {name: chapter for chapter, name in before.items() if name and chapter not in now}
     for chapter, name in now.items():
         if chapter not in before and name in gone:
             _give_new_id(store, book["bookId"], gone.pop(name), chapter)

@@ -247,14 +247,14 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
 
     async def test_a_new_edition_takes_nothing_from_its_readers(self):
         """A letter is a chapter. What was read: "a." to its end, "a!" to the book's end, "b" as far as a line, "b$" only
-        bought, "R" all from the beginning again. A capital is the same chapter with another id."""
+        bought, "R" all from the beginning again. A capital is the same chapter with another id, a number has no name."""
         record = self.folder / "books/b/book.json"
         (record.parent / "chapters").mkdir(parents=True)
         (record.parent / "chapters/1.json").touch()
 
         def publish(chapters):
             record.write_text(json.dumps({"tickets": 1, "chapters": [
-                {"name": letter.lower(), "chapterId": ord(letter)} for letter in chapters]}))
+                {"name": letter.lower().strip("12"), "chapterId": ord(letter)} for letter in chapters]}))
 
         publish("a")
         self.server.stop()
@@ -270,7 +270,8 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                 ("abc", "a. b. c", ["cba"], "c 5 abc"),
                 ("abc", "a. b.", ["bac"], "c 0 ab"),
                 ("abc", "a. b", ["Abc"], "b 5 ab"),
-                ("ab", "a.", ["Ab"], "b 0 a")):
+                ("ab", "a.", ["Ab"], "b 0 a"),
+                ("a1", "a. 1", ["a2"], "Chapter 2 0 1a")):
             with self.subTest(f"{before}, read {read}, then {editions}"):
                 publish(before)
                 app = await self.app().login(f"{before} {read} {editions}")
