@@ -293,7 +293,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                     await app.control("titles 0")
                     details = [await app.get(1003, bookId="b") for _ in range(2)][1]  # looking changes nothing
                 self.assertFalse(details["isChapterComplete"])
-                self.assertTrue(details["purchased"] or expected[2] == "0")  # what was begun stays open
+                self.assertTrue(details["purchased"] or " 0 " in expected)  # what was begun stays open
                 await app.get(1024, bookId="b", chapterId=details["readChapterId"])
                 game = await app.get(1006, bookId="b")
                 values = "".join(sorted(value["varName"] for value in game["varList"]))
