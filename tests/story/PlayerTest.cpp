@@ -223,7 +223,7 @@ protected:
             {"k": "2", "li": 2, "ne": "3", "t": "l", "l": []},
             {"k": "3", "li": 3, "ne": "4", "t": "n", "n": {"m": "Three"}},
             {"k": "4", "li": 4, "ne": "end", "t": "n", "n": {"m": "Four"}}]})"));
-        ZelGameJLogic::ResumeEv();
+        ZelGameJLogic::runState = GameRunState::Playing;
         ZelGameJLogic::RunActionByKey("1");
     }
     ~Runner() override {

@@ -5,6 +5,7 @@
 // Exit gives them back, in order.
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -39,6 +40,16 @@ struct Chapter {
     bool fetching = false;      // a node waits for its files
     int nestedJumps = 0;
     Node lastShown, shownBefore;
+
+    // The way on from the current node is asked once, whoever wants to know it: a condition may take coins, or throw
+    // dice.
+    struct Way {
+        Node next;              // null at the chapter's end
+        bool isCircle = false;  // of preconditions that all fail
+    };
+    std::optional<Way> way;
+    // The last message of a chat has come by itself, and the reader has not tapped since.
+    bool isUnread = false;
 
     // --- How often each node has run since the reader last had something to read or to do
     struct Rounds {

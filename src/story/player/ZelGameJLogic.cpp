@@ -17,6 +17,7 @@
 #include "story/player/session/Journal.h"
 #include "story/player/ui/ZelGameUILogic.h"
 #include "story/stage/StageMono.h"
+#include "ui/UIManager.h"
 
 namespace {
 
@@ -36,7 +37,7 @@ void MoveStory(const EventArgs& args, void (*move)()) {
     const bool check = args.empty() || args[0].Get<bool>(true);
     const bool forced = args.size() > 1 && args[1].ToText() == "forceNextFront";
     const GameRunState before = ZelGameJLogic::runState;
-    if (forced) ZelGameJLogic::runState = GameRunState::Playing;
+    if (forced) ZelGameJLogic::ResumeEv();
     !check || ZelGameJLogic::GetCompleted() ? move() : ZelGameJLogic::FastForward();
     if (forced && ZelGameJLogic::runState == GameRunState::Playing) ZelGameJLogic::runState = before;
 }
@@ -76,10 +77,14 @@ void ZelGameJLogic::Init() {
     stageMono = nullptr;
 }
 
-void ZelGameJLogic::RunPre() {
+void runner::RunScripts() {
     if (!GameLogic::onlyTextRead) ZelGameScriptLogic::LoadFile(ChapterInfo::loadScriptCommon);
     ZelGameScriptLogic::KeepChangedBefore();
     RunChapterScript();
+}
+
+void ZelGameJLogic::RunPre() {
+    runner::RunScripts();
     ZelGameUILogic::RunPre();
     ZelGameCharacterLogic::RunPre();
     ZelGameSceneLogic::RunPre();
@@ -192,7 +197,11 @@ void ZelGameJLogic::Breathe() {
 
 void ZelGameJLogic::OnClickNext(int, const EventArgs&) {
     delayTime = 0;
-    if (!isPlaying() || animationPlaying) return;
+    if (!isPlaying()) return;
+    // The tap that turns a social page away was not meant for the message below it.
+    const UI::UIManager* const ui = UI::UIManager::instance;
+    openBook.chapter.isUnread &= ui && ui->IsOpen(UI::EUIPanel::UIPhoneSocial);
+    if (animationPlaying) return;
     GetCompleted() ? RunNextNode() : FastForward();
 }
 
@@ -215,9 +224,14 @@ void ZelGameJLogic::CurrentActionCompleted(int, const EventArgs&) {
     if (stageMono) stageMono->CompleteCurrent({});
 }
 
-void ZelGameJLogic::PauseEv(int, const EventArgs&) { runState = GameRunState::Pause; }
+// Only what plays is paused, and goes on afterwards: behind an end nothing is read.
+void ZelGameJLogic::PauseEv(int, const EventArgs&) {
+    if (runState == GameRunState::Playing) runState = GameRunState::Pause;
+}
 
-void ZelGameJLogic::ResumeEv(int, const EventArgs&) { runState = GameRunState::Playing; }
+void ZelGameJLogic::ResumeEv(int, const EventArgs&) {
+    if (runState == GameRunState::Pause) runState = GameRunState::Playing;
+}
 
 // --- Auto-play
 
@@ -236,6 +250,7 @@ void ZelGameJLogic::AutoNextAction() {
         isAutoPlay = false;
         debugTargetNode = nullptr;
     } else if (CheckCanIsNextExecNode()) {
+        openBook.chapter.isUnread = false;
         RunNextNode();
     } else {
         core::Log::Warning("此节点，无法自动继续执行");
@@ -245,6 +260,7 @@ void ZelGameJLogic::AutoNextAction() {
 bool ZelGameJLogic::CheckCanIsNextExecNode() {
     if (!isAutoPlay) return true;
     if (!isPlaying() || !completed || animationPlaying || !currentNode) return false;
+    if (openBook.chapter.isUnread && openBook.chapter.way) return true;  // only the reader is waited for
     const ZelType type = currentNode->type();
     if (type == ZelType::Command || type == ZelType::Logic) return currentNode->instant;
     return type != ZelType::Branch && type != ZelType::BrachOption;

@@ -53,9 +53,6 @@ public:
     static bool GetCompleted();  // the node has finished showing
     static int GetCurLine();
     static Node GetNextNode();  // null at the end
-    // The line or choice that follows this one on the same stage, as far as the conditions of now tell. Null when the
-    // story leaves the stage before, or ends.
-    static Node NextOnStage(ZelJDNode& line);
 
     // The story has come to a line or a choice, whose own statements have not run yet.
     static inline constinit core::Signal<ZelJDNode&> onArrive{"ZelGameJLogic.onArrive"};
@@ -121,4 +118,5 @@ private:
     static void NoteShowing(const Node& node);
     static bool CommonRead(ZelJDNode& node, bool& isAddKey);  // true: the story goes on at once
     static void ExitZelNode();
+    static bool StaysOnPhone();  // until the reader has tapped at a chat's last message
 };

@@ -200,6 +200,10 @@ void ZelGameScriptLogic::Exit() {
     serverSV = changedBefore = {};
     firstValues.clear();
     Try(&RunLastFunction);
+    EndScripts();
+}
+
+void ZelGameScriptLogic::EndScripts() {
     const std::shared_ptr<Quelba::Guest> book = std::exchange(guest, nullptr);
     if (!book) return;
     Runtime().SetGlobal(kStoryVariables, {});

@@ -29,6 +29,7 @@ public:
     static void Init() {}
     static void Breathe();
     static void Exit();
+    static void EndScripts();  // of the book; all that they have made is gone
 
     static void LoadFile(const std::string& name);  // a script of the book, if there is one
     static void RunForBook(const std::string& text, const std::string& name);

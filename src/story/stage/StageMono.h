@@ -2,8 +2,8 @@
 
 // The story screen's stage: passes the runner's nodes to the main stage or to the phone, whichever is up.
 //
-// The runner hears back in three ways only: it asks GetCompleted; its flag `animationPlaying` is set while a tap must
-// do nothing; and Stage_NextAction is sent where the story goes on by itself.
+// The runner hears back in four ways only: it asks GetCompleted; its flag `animationPlaying` is set while a tap must do
+// nothing; Stage_NextAction is sent where the story goes on by itself; and a chat marks what came so as `isUnread`.
 
 #include <string>
 #include <vector>

@@ -19,8 +19,7 @@ protected:
         for (const std::string& line : lines) {
             const std::size_t mark = line.find_first_of(":?");
             const int key = static_cast<int>(ZelDataManager::data->jdataDict.size()) + 1;
-            const std::string block = line == "main" ? R"("t": "cmd", "cmd": {"m": "stage", "a": "main", "p": {}})"
-                                      : mark == line.npos
+            const std::string block = mark == line.npos
                                           ? fmt::format(R"("t": "n", "n": {{"m": "{}"}})", line)
                                           : fmt::format(R"("t": "cd", "cd": {{"m": "{}", "c": {{"n": "{}"}}}})",
                                                         line.substr(mark + 2), line.substr(0, mark));
@@ -80,7 +79,7 @@ protected:
 };
 
 TEST_F(Phone, OnlyTheOtherSideWritesOnWithoutATap) {
-    Write({"Night", "mira: Who", "mira? Him", "teo: Me", "teo? Her", "teo: ", "teo: Bye", "main"});
+    Write({"Night", "mira: Who", "mira? Him", "teo: Me", "teo? Her", "teo: ", "teo: Bye"});
     for (const auto type : {Sms, Twitter}) {
         Open(type);
         std::string goesOn;
@@ -93,7 +92,7 @@ TEST_F(Phone, OnlyTheOtherSideWritesOnWithoutATap) {
             goesOn += std::to_string(advances) + ",";
             EXPECT_TRUE(stage.GetCompleted() && !ZelGameJLogic::animationPlaying);
         }
-        EXPECT_EQ(goesOn, "0,0,0,ignores taps1,ignores taps1,ignores taps1,0,");
+        EXPECT_EQ(goesOn, "0,0,0,ignores taps1,ignores taps1,ignores taps1,ignores taps1,");
         EXPECT_EQ(Rows(), "narractive Night; self Who; selfThink Him; target Me; targetThink Her; target Bye; ");
     }
     Open(Sms);

@@ -203,9 +203,11 @@ class Ends(SmallBooks):
                   f"sleep 12\ntap UIMessageBox/btn_cancel[0]\n{awaits}{LEAVE}expect UIWaitting off\n")
 
     def test_the_gift_waits_for_a_reader_in_the_settings(self):
-        self.write("tale", chapter(line("One"), line("End")))
-        self.read(f"{enter('tale')}read until 2\nserver delay 1010 2\nshow reading-bar\nsleep 0.6\ntap 498 1500\ntap UIFrameFront/btn_set\n"
-                  "wait UISetInGame\nsleep 4\nexpect UIChapterReward off\ntap UISetInGame/btn_close\nwait UIChapterReward\n")
+        self.write("tale", chapter(line("One"), line("End"), command("game.complete"), line("Behind the end")))
+        world = self.read(
+            f"{enter('tale')}read until 2\nserver delay 1010 2\nshow reading-bar\nsleep 0.6\ntap 498 1500\ntap UIFrameFront/btn_set\n"
+            "wait UISetInGame\nsleep 4\nexpect UIChapterReward off\ntap UISetInGame/btn_close\ntap 498 1500\nwait UIChapterReward\n")
+        self.assertEqual(world.texts(), ["One", "End"])
 
     def test_a_server_that_refuses_everything_at_the_end_is_no_empty_page(self):
         self.write("tale", chapter(line("One"), line("End")))

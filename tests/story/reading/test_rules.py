@@ -52,6 +52,7 @@ COMMON = """
 tab = { coins = 0, keys = 0, price = 3, word = "tide" }
 function never() { return false }
 function one() { return 1 }
+function counts(name) { tab[name] = toNumber(tab[name]) + 1 return true }
 function below(name, limit) { return toNumber(tab[name]) < toNumber(limit) }
 """
 DOT = '<svg xmlns="http://www.w3.org/2000/svg" width="8" height="8"><circle r="8"/></svg>'

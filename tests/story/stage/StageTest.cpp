@@ -259,34 +259,67 @@ TEST_F(Stage, AShortLineInACallStandsInItsFrameAlsoWhenTheOneBeforeWasStillTurni
     EXPECT_EQ(view.content->AnchoredPosition().y, 0);
 }
 
-TEST_F(Stage, TheLastMessageOfAChatWaitsForTheReader) {
-    const auto command = [](const char* module, const char* action, const char* parameters = "{}") {
-        return Json::Object(
-            {{"t", "cmd"}, {"cmd", Json::Object({{"m", module}, {"a", action}, {"p", Json::Parse(parameters)}})}});
-    };
-    const Json chat = command("stage", "phone", R"({"stagePhoneT": "Sms", "self": "ann", "tag": "bo"})"),
-               home = command("stage", "main"), place = command("background", "set", R"({"n": "Red"})"),
+Json Command(const char* module, const char* action, const char* parameters = "{}") {
+    return Json::Object(
+        {{"t", "cmd"}, {"cmd", Json::Object({{"m", module}, {"a", action}, {"p", Json::Parse(parameters)}})}});
+}
+const Json kChat = Command("stage", "phone", R"({"stagePhoneT": "Sms", "self": "ann", "tag": "bo"})"),
+           kHome = Command("stage", "main");
+
+TEST_F(Stage, TheLastMessageOfAChatStaysUntilATap) {
+    const Json place = Command("background", "set", R"({"n": "Red"})"),
                note = Json::Object({{"t", "cmt"}, {"cmt", Json::Object()}});
     const struct {
         Nodes behind;
-        bool isLast;
-    } cases[] = {{{home}, true},
-                 {{note, place, home}, true},
-                 {{note}, true},  // the chapter ends
-                 {{command("game", "bookReadEnd"), Speech("bo", "Unread")}, true},
-                 {{command("game", "jumpKey", R"({"key": "5"})"), home, Speech("bo", "Two"), home}, false},
-                 {{chat, Speech("bo", "Two")}, false},
-                 {{place, note, Speech("bo", "Two"), home}, false}};
-    for (const auto& each : cases) {
-        Nodes nodes{chat, Speech("bo", "One")};
-        nodes.insert(nodes.end(), each.behind.begin(), each.behind.end());
-        Play(nodes);
-        Tap();
-        Pass(0.9);
-        ASSERT_EQ(Runner::currentNode->key, "2");
-        Pass(0.3);
-        EXPECT_EQ(Runner::currentNode->key == "2", each.isLast) << &each - cases;
+        std::size_t messages = 1;
+    } cases[] = {{{kHome}},
+                 {{note, place, kHome}},
+                 {{note}},  // the chapter ends
+                 {{Command("game", "bookReadEnd"), Speech("bo", "Unread")}},
+                 {{Command("game", "jumpKey", R"({"key": "5"})"), Speech("bo", "Unread"), kHome}},
+                 {{Command("game", "jumpKey", R"({"key": "5"})"), kHome, Speech("bo", "Two"), kHome}, 2},
+                 {{place, note, Speech("bo", "Two"), kHome}, 2}};
+    int ends = 0;
+    EventManager::AddStaticHandler({&guard, [&](int, const EventArgs&) { ++ends; }}, {EEvent::Stage_End});
+    const auto hasLeft = [&] { return Runner::stageMono->curStage == EStage::Main || ends > 0; };
+    const auto wait = [this](double seconds) {
+        for (int frames = std::lround(seconds * 60); frames > 0; --frames, Pass(1 / 60.)) Runner::Breathe();
+    };
+    for (const bool byItself : {false, true}) {
+        for (const auto& each : cases) {
+            SCOPED_TRACE(fmt::format("case {}, auto-play {}", &each - cases, byItself));
+            Nodes nodes{kChat, Speech("bo", "One")};
+            nodes.insert(nodes.end(), each.behind.begin(), each.behind.end());
+            Play(nodes);
+            ends = 0;
+            Tap();
+            wait(4);
+            EXPECT_EQ(All<StageSmsBox>().size(), each.messages);
+            EXPECT_FALSE(hasLeft());
+            Runner::SetAutoPlayAction(byItself, 1);
+            byItself ? wait(1.5) : Tap();
+            EXPECT_TRUE(hasLeft());
+            Runner::SetAutoPlayAction(false, 1);
+        }
     }
+}
+
+TEST_F(Stage, AConditionIsAskedOnceAndWhenItsTurnHasCome) {
+    ZelGameScriptLogic::RunForBook(
+        "tab = { coins = 0, asked = 0 }\n"
+        "function pays() { tab.asked = toNumber(tab.asked) + 1 return toNumber(tab.coins) > 0 }",
+        "common");
+    const Json pays = Json::Parse(R"([{"fn": "pays", "p": []}])");
+    const Json coin = Json::Parse(R"({"t": "l", "l": [{"n": "+=", "p": ["coins", 1]}]})");
+    Play({kChat, Speech("bo", "Here is a coin."), coin, Speech("bo", "You have it now.").Set("pre", pays),
+          Json(kHome).Set("pre", pays)});
+    Tap();
+    Pass(4);
+    EXPECT_EQ(All<StageSmsBox>().size(), 2);
+    Runner::GetNextNode();
+    Tap();
+    EXPECT_EQ(Runner::currentNode->key, "5");
+    EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("asked"), "2");
 }
 
 TEST_F(Stage, AListOfLinesShowsWhoTheReaderWasInEach) {

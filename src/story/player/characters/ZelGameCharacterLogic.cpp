@@ -81,6 +81,14 @@ void ZelGameCharacterLogic::SetCurrentCharacterArt(OviCharacterArt& art) {
     SetCharacterArt(art, GetZelCharacter(art.characterName, true));
 }
 
+void ZelGameCharacterLogic::ChangeClothes(OviCharacterArt& art) {
+    const ZelCharacterRef look = GetZelCharacter(art.characterName, true);
+    if (!look) return;
+    const std::string face = std::exchange(look->face, "");
+    SetCharacterArt(art, look);
+    look->face = face;
+}
+
 void ZelGameCharacterLogic::SetCurrentCharacterAndSave(OviCharacter& character, const ZelCharacterRef& spoken) {
     const ZelCharacterRef look = spoken ? GetZelCharacter(spoken->Name(), true) : nullptr;
     if (!look) return;
@@ -90,10 +98,8 @@ void ZelGameCharacterLogic::SetCurrentCharacterAndSave(OviCharacter& character, 
     if (worn() != before) UpdateServerCharacter(*look);
     if (character.art) {
         // The face that is on the stage stays, to fade into the new one.
-        const std::string face = look->face;
-        if (character.isShow && character.art->Owner().ActiveSelf()) look->face.clear();
-        SetCharacterArt(*character.art, look);
-        look->face = face;
+        const bool isSeen = character.isShow && character.art->Owner().ActiveSelf();
+        isSeen ? ChangeClothes(*character.art) : SetCharacterArt(*character.art, look);
     }
     character.ChangeFace(spoken->face);
     if (look->left == ESide::Left) character.side = OviCharacterSide::Left;

@@ -103,6 +103,7 @@ public:
     static void SetCharacterArt(OviCharacterArt& art, const ZelCharacterRef& look);
     static void SetCharacterArtByZelChar(OviCharacterArt& art, const ZelCharacterRef& look);  // without extra parts
     static void SetCurrentCharacterArt(OviCharacterArt& art);
+    static void ChangeClothes(OviCharacterArt& art);  // the same, but for the face, which is that of a line
     // The speaker of a line. What it changes of the look, and not only of the face, is saved.
     static void SetCurrentCharacterAndSave(OviCharacter& character, const ZelCharacterRef& spoken);
     static inline core::Ref<CharacterCameraMono> characterCameraMono;

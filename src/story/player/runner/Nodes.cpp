@@ -33,12 +33,9 @@ bool RunsInCircle(const ZelJDNode& node) {
     return ++rounds.all > kMostRounds || ++rounds.unchanged > kMostRoundsUnchanged;
 }
 
-struct Way {
-    ZelJDNodeRef next;
-    bool isCircle = false;  // of preconditions that all fail
-};
+using Way = runner::Chapter::Way;
 
-Way WayOn(ZelJDNode& from) {
+Way AskForWay(ZelJDNode& from) {
     std::string key = from.nextKey();
     for (std::size_t passed = 0; passed <= ZelDataManager::data->jdataDict.size(); ++passed) {
         if (key.empty() || key == GameLogic::endKey) {
@@ -51,6 +48,19 @@ Way WayOn(ZelJDNode& from) {
         key = node->elseNextKey();
     }
     return {nullptr, true};
+}
+
+Way WayOn() {
+    std::optional<Way>& way = openBook.chapter.way;
+    if (!way) way = AskForWay(*ZelGameJLogic::currentNode);
+    return *way;
+}
+
+bool LeavesPhone(const ZelJDNode& node) {
+    const std::string command = node.command();
+    const ZelStageRef stage = node.ownStage();
+    return command == ZelConfig::game_complete || command == ZelConfig::game_bookReadEnd ||
+           (stage && stage->eStage != EStage::Phone);
 }
 
 bool WaitsForReader(const ZelJDNode& node) {
@@ -86,25 +96,7 @@ void TakeOption(ZelJDNode& option) {
 
 // --- The way on
 
-ZelJDNodeRef ZelGameJLogic::GetNextNode() {
-    const Node node = currentNode;
-    return node ? WayOn(*node).next : nullptr;
-}
-
-ZelJDNodeRef ZelGameJLogic::NextOnStage(ZelJDNode& line) {
-    ZelJDNodeRef node = WayOn(line).next;
-    for (std::size_t passed = 0; node && passed <= ZelDataManager::data->jdataDict.size(); ++passed) {
-        node->ParseJson();
-        if (WaitsForReader(*node)) return node;
-        const std::string command = node->command();
-        const bool ends = command == ZelConfig::game_complete || command == ZelConfig::game_bookReadEnd;
-        const ZelStageRef other = node->ownStage();
-        if (ends || (other && stage && other->eStage != stage->eStage)) return nullptr;
-        node = command == ZelConfig::game_jumpKey ? ZelDataManager::GetJNodeByKey(node->cmd()->GetText("key"))
-                                                  : WayOn(*node).next;
-    }
-    return nullptr;
-}
+ZelJDNodeRef ZelGameJLogic::GetNextNode() { return currentNode ? WayOn().next : nullptr; }
 
 void ZelGameJLogic::RunNextNode() {
     const Node node = currentNode;
@@ -112,13 +104,20 @@ void ZelGameJLogic::RunNextNode() {
     const bool stands = GameLogic::Stands();
     if (stands && !WaitsForReader(*node)) openBook.chapter.askedInPause = true;
     if (stands || !isPlaying()) return;
-    const Way way = WayOn(*node);
+    const Way way = WayOn();
     if (way.next) return runner::RunAtFrameEnd(way.next->key, false);
     if (way.isCircle) return GameLogic::AbandonChapter("the preconditions behind node " + node->key + " form a circle");
-    // Closed settings set the runner going again, also at an end that the server has not answered yet.
-    if (openBook.journal->AwaitsEnd()) return;
+    if (StaysOnPhone()) return;
     core::Log::Info("阅读完成本章节!!");
     EventManager::SendEvent(EEvent::Stage_End);
+}
+
+// Nothing that leaving the phone would change has happened by then, and the way on is known.
+bool ZelGameJLogic::StaysOnPhone() {
+    if (!openBook.chapter.isUnread) return false;
+    ExitZelNode();  // which may have covered the message
+    if (stageMono) stageMono->phone->nextIsExit = true;
+    return true;
 }
 
 void runner::RunAtFrameEnd(const std::string& key, bool isJump) {
@@ -153,12 +152,16 @@ void ZelGameJLogic::RunActionByLine(int line) { RunZelNode(ZelDataManager::GetJN
 void ZelGameJLogic::RunZelNode(const Node& next) {
     const Node node = next;  // the caller's may change
     if (!node) return;
+    node->ParseJson();
+    if (LeavesPhone(*node) && StaysOnPhone()) {
+        openBook.chapter.way = Way{node};
+        return;
+    }
     ++runner::turn;
     openBook.chapter.asked = openBook.chapter.askedInPause = openBook.chapter.fetching = false;
     if (RunsInCircle(*node)) return GameLogic::AbandonChapter("it comes back to node " + node->key + " for ever");
     ExitZelNode();
     if (currentNode && !IsPassed(*currentNode)) BookPlotLookBackLogic::Instance->SaveBookNode(*currentNode);
-    node->ParseJson();
     if (runner::FetchFor(node)) return;
     currentNode = node;
     ExecCurrentNode();
@@ -182,6 +185,7 @@ void ZelGameJLogic::NoteShowing(const Node& node) {
     runner::ComposeTexts(*node);
     if (WaitsForReader(*node)) {
         openBook.chapter.rounds.clear();
+        openBook.chapter.isUnread = false;
         openBook.chapter.shownBefore = std::exchange(openBook.chapter.lastShown, node);
     }
     if (WaitsForReader(*node) || (node->type() == ZelType::BrachOption && !IsPassed(*node))) onRead(*node);
@@ -190,6 +194,7 @@ void ZelGameJLogic::NoteShowing(const Node& node) {
 void ZelGameJLogic::ExecCurrentNode() {
     const Node node = currentNode;
     const unsigned turn = runner::turn;
+    openBook.chapter.way.reset();
     core::Log::Info("ExecCurrentNode : {}", node->key);
     NoteShowing(node);
     if (node->type() == ZelType::Comment) {

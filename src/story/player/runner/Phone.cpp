@@ -42,6 +42,13 @@ public:
     }
 
 private:
+    // Asked once for both ways: it may take coins, or throw dice.
+    bool Holds(ZelJDNode& node) {
+        const auto [known, isNew] = holds.try_emplace(&node);
+        if (isNew) known->second = ZelGameScriptLogic::ExecFirstCode(node.preCode().get());
+        return known->second;
+    }
+
     struct Way {
         ZelJDNodeRef from;
         bool isShown;  // false: its condition fails, so the story goes past it
@@ -53,7 +60,7 @@ private:
         if (node.type() == ZelType::BrachOption) {
             if (!way.isShown || !GameLogic::GetBranchSelect(node.key, "p")) return {};
             if (!pastChoices) return Lines();
-        } else if (way.isShown != ZelGameScriptLogic::ExecFirstCode(node.preCode().get())) {
+        } else if (way.isShown != Holds(node)) {
             return {};
         }
         if (way.isShown && node.ownStage()) return Lines();
@@ -66,24 +73,36 @@ private:
     const bool pastChoices;
     std::unordered_map<std::string, std::vector<Way>> ways;       // by the node to which they lead
     std::unordered_map<std::string, std::optional<Lines>> found;  // by node
+    std::unordered_map<const ZelJDNode*, bool> holds;
 };
+
+void Refill(StagePhone& phone, const ZelPhoneStage& call, const WayBack::Lines& lines) {
+    for (const ZelJDNodeRef& line : lines) {
+        const bool narration = line->type() == ZelType::Narrative;
+        const bool own = narration || ZelGameJLogic::SpeakerOf(*line) == call.selfCharacterName;
+        if (phone.IsCall()) {
+            if (line->character()) phone.ShowFace(*line->character());
+            continue;
+        }
+        const std::string text = ZelGameJLogic::GetMessage(*line);
+        call.eType == ZelPhoneStage::EPhoneType::Sms ? phone.AddMessage(text, own, line->monologue, narration)
+                                                     : phone.AddMessageTwitter(text, own, line->monologue, narration);
+        openBook.chapter.isUnread = !own;
+    }
+}
 
 }  // namespace
 
 void runner::RefillPhone(ZelJDNode& node) {
-    using EPhoneType = ZelPhoneStage::EPhoneType;
     const auto* const call = core::As<ZelPhoneStage>(ZelGameJLogic::stage.get());
     if (!call || node.ownStage()) return;
+    const Quelba::ScriptValue variables = ZelGameScriptLogic::Changed();
+    const unsigned changes = ZelGameScriptLogic::changes;
     StagePhone& phone = *ZelGameJLogic::stageMono->phone;
-    const std::optional<WayBack::Lines> lines = WayBack(phone.IsCall()).LinesBefore(node.key);
-    for (const ZelJDNodeRef& line : lines.value_or(WayBack::Lines())) {
-        const bool narration = line->type() == ZelType::Narrative;
-        const bool own = narration || ZelGameJLogic::SpeakerOf(*line) == call->selfCharacterName;
-        if (call->eType == EPhoneType::Sms)
-            phone.AddMessage(ZelGameJLogic::GetMessage(*line), own, line->monologue, narration);
-        else if (call->eType == EPhoneType::Twitter)
-            phone.AddMessageTwitter(ZelGameJLogic::GetMessage(*line), own, line->monologue, narration);
-        else if (line->character())
-            phone.ShowFace(*line->character());
-    }
+    if (const auto lines = WayBack(phone.IsCall()).LinesBefore(node.key)) Refill(phone, *call, *lines);
+    if (ZelGameScriptLogic::changes == changes) return;
+    // Functions were called for conditions and texts that lie behind the reader. None of that has happened.
+    ZelGameScriptLogic::EndScripts();
+    ZelGameScriptLogic::changedBefore = variables;
+    RunScripts();
 }

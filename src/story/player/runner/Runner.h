@@ -21,5 +21,6 @@ bool FetchFor(const ZelGameJLogic::Node& node);
 void DownloadSection(ZelJDNode& node);
 void LoadCallers(const ZelStage& stage);
 void RefillPhone(ZelJDNode& node);  // with what came before this node
+void RunScripts();                  // the book's, from their beginning, under the values that are saved
 
 }  // namespace runner

@@ -9,6 +9,7 @@
 #include "story/player/ForWriters.h"
 #include "story/player/ZelGameFontLogic.h"
 #include "story/player/ZelGameJLogic.h"
+#include "story/player/characters/ZelGameCharacterLogic.h"
 #include "story/player/scene/ZelGameSceneLogic.h"
 #include "story/stage/background/BackGroundMono.h"
 #include "story/stage/characters/Cast.h"
@@ -142,9 +143,10 @@ float StagePhone::Foot() const { return Transform().LocalRect().Center().y - kPh
 void StagePhone::RunNode(ZelJDNode& node) {
     const std::string message = ZelGameJLogic::GetMessage(node);
     m_currentNode = node.shared_from_this();
-    nextIsExit = !IsCall() && !ZelGameJLogic::NextOnStage(node);
+    nextIsExit = false;
     CancelExecNext();
     ApplyFonts();
+    for (OviCharacterArt* each : Portraits()) ZelGameCharacterLogic::ChangeClothes(*each);
     if (IsCall())
         ShowLine(node, message);
     else
@@ -228,7 +230,9 @@ void StagePhone::ShowRow(ZelJDNode& node, const std::string& message) {
     if (!node.character()) return;
     const bool self = node.character()->Name() == selfCharacterName;
     List().Add(message, self, node.monologue, false);
-    if (!self && node.type() != ZelType::Branch && !nextIsExit) InvokeExecNext();
+    if (self || node.type() == ZelType::Branch) return;
+    openBook.chapter.isUnread = true;
+    InvokeExecNext();
 }
 
 void StagePhone::AddMessage(const std::string& message, bool isSelf, bool isThink, bool isNarractive) {
@@ -338,10 +342,15 @@ void StagePhone::SendMessageCompleted() {
 
 // --- Looks
 
+std::vector<OviCharacterArt*> StagePhone::Portraits() const {
+    std::vector<OviCharacterArt*> portraits = Panel().GetAll<OviCharacterArt>(true);
+    if (IsCall()) portraits.insert(portraits.begin(), dialogCharacter());
+    return portraits;
+}
+
 std::vector<std::string> StagePhone::GetCurrentCharacter() const {
     std::vector<std::string> names;
-    for (const OviCharacterArt* art : Panel().GetAll<OviCharacterArt>(true)) names.push_back(art->characterName);
-    if (IsCall()) names.insert(names.begin(), dialogPortrait->art->characterName);
+    for (const OviCharacterArt* art : Portraits()) names.push_back(art->characterName);
     std::erase(names, "");
     return names;
 }

@@ -4,7 +4,8 @@
 // ("target"). It is the block `stage-phone`.
 //
 // Nothing is typed here but the question of a choice: a line stands whole at once. In a chat or a feed, what the other
-// side writes is followed by the next row without a tap.
+// side writes is followed by the next row without a tap. Only their last message stays until there was one
+// (ZelGameJLogic).
 
 #include <memory>
 #include <string>
@@ -43,7 +44,7 @@ public:
     int countTime = 0;                              // seconds of a voice call
     engine::Ref<SelectBranchMono> m_CurrentBranch;  // the list that is open
     ZelJDNodeRef m_currentNode;
-    bool nextIsExit = false;  // the row is the last one on the phone, so it waits for a tap whoever wrote it
+    bool nextIsExit = false;  // the row was the last one, and stays until a tap
 
     // --- Set by the layout
     engine::Vec2 telTargetThinkPos{-70, 268}, videoTargetThinkPos{108, 128};
@@ -108,6 +109,7 @@ protected:
 
 private:
     engine::SceneObject& Panel() const;
+    std::vector<OviCharacterArt*> Portraits() const;
     PhoneList& List() const { return eType == EPhoneType::Sms ? *smsList : *twitterList; }
 
     void ShowCall(const ZelPhoneStage& call);
