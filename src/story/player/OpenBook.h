@@ -57,6 +57,7 @@ struct Chapter {
         unsigned changes = 0;
     };
     std::unordered_map<std::string, Rounds> rounds;
+    std::size_t passed = 0;  // nodes since then whose preconditions failed
 
     // --- Texts
     std::unordered_map<std::string, std::string> texts;  // by key, as they were last shown

@@ -9,6 +9,7 @@
 #include "sdk/StatisticsSDK.h"
 #include "services/ConditionLogic.h"
 #include "story/data/ZelConfig.h"
+#include "story/data/chapter/ChapterFile.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/player/BookPlotLookBackLogic.h"
 #include "story/player/ForWriters.h"
@@ -33,10 +34,17 @@ bool RunsInCircle(const ZelJDNode& node) {
     return ++rounds.all > kMostRounds || ++rounds.unchanged > kMostRoundsUnchanged;
 }
 
+// The reader has something to read or to do.
+void ForgetRounds() {
+    openBook.chapter.rounds.clear();
+    openBook.chapter.passed = 0;
+}
+
 using Way = runner::Chapter::Way;
 
 Way AskForWay(ZelJDNode& from) {
     std::string key = from.nextKey();
+    std::size_t& together = openBook.chapter.passed;
     for (std::size_t passed = 0; passed <= ZelDataManager::data->jdataDict.size(); ++passed) {
         if (key.empty() || key == GameLogic::endKey) {
             core::Log::Info("{}{}", key.empty() ? "没有相关的ne" : "游戏结束", passed > 0 ? "111" : "");
@@ -46,6 +54,7 @@ Way AskForWay(ZelJDNode& from) {
         const ReadAhead here(key);
         if (!node || ZelGameScriptLogic::ExecFirstCode(node->preCode().get())) return {node};
         key = node->elseNextKey();
+        if (++together > ChapterFile::kMostNodes) break;  // a node among them may hold each time
     }
     return {nullptr, true};
 }
@@ -184,7 +193,7 @@ void ZelGameJLogic::NoteShowing(const Node& node) {
     if (WaitsForReader(*node)) onArrive(*node);
     runner::ComposeTexts(*node);
     if (WaitsForReader(*node)) {
-        openBook.chapter.rounds.clear();
+        ForgetRounds();
         openBook.chapter.isUnread = false;
         openBook.chapter.shownBefore = std::exchange(openBook.chapter.lastShown, node);
     }
@@ -214,7 +223,7 @@ void ZelGameJLogic::ExecCurrentNode() {
         goesOn = CommonRead(*node, isAddKey);
     }
     if (turn != runner::turn) return;  // it has jumped, or ended the chapter
-    if (!completed) openBook.chapter.rounds.clear();
+    if (!completed) ForgetRounds();
     if (isAddKey) {
         GameLogic::currentKey = node->key;
         GameLogic::AddStoryKey(*node);
