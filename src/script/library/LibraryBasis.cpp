@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "core/Log.h"
 #include "script/HostBridge.h"
 #include "script/library/Functions.h"
 #include "script/library/HostNumber.h"
@@ -10,6 +11,7 @@
 #include "script/library/ProtoObject.h"
 #include "script/library/ProtoString.h"
 #include "script/values/Array.h"
+#include "script/values/Convert.h"
 #include "script/values/Map.h"
 #include "script/values/MethodFunction.h"
 #include "script/values/Namespace.h"
@@ -36,13 +38,14 @@ ScriptValue Print(const LibraryCall& call) {
     return {};
 }
 
-// The app may have put a `print` of its own in the place of the one above, which bounds what it writes.
 ScriptValue Printf(const LibraryCall& call) {
-    ScriptValue line;
-    if (call.length > 0) line = ProtoString::Format(call.args, call.length);
-    const ScriptValue print = call.script.GetGlobal("print");
-    auto* const function = print.Get<ScriptHandleFunction>();
-    return function ? function->handle->Call({}, &line, call.length > 0) : ScriptValue();
+    const TextRef line = call.length > 0 ? ProtoString::Format(call.args, call.length) : TextRef();
+    // Anybody on the way to the reader may have written what a guest says. The log keeps it within bounds.
+    if (ScriptObject::maker & ClassMark::Guest)
+        core::Log::Info(line ? Util::Shown(*line, Util::printedMax) : "");
+    else
+        WriteLine(line ? line->ToUtf8() : "");
+    return {};
 }
 
 // --- What a value is

@@ -40,6 +40,7 @@ struct Util {
     // For texts in messages and logs, which are cut when they are long.
     static std::string Shown(const ScriptText& text, uint32_t most = shownMax);
     static constexpr uint32_t shownMax = 500;
+    static constexpr uint32_t printedMax = 100'000;  // of what scripts write: more than that nobody reads
 
     // While one is held, arrays and maps write no more of themselves than an error message shows: an object may be far
     // larger as a text than in memory.
