@@ -127,6 +127,7 @@ ScriptValue Script::Execute(std::string_view breviary, SerializeData data, std::
     }
     const ContextRef main(
         (new LoadedScript(*this, std::string(breviary), std::move(data), std::move(guest), isOffered))->main);
+    if (ScriptContext::depth == 0) LongRuns::Begin(*main, nullptr);
     return main->Execute(ScriptValue::Null, nullptr, 0, nullptr);
 }
 

@@ -2,8 +2,11 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <chrono>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 #include "script/Error.h"
 #include "script/Script.h"
@@ -130,6 +133,36 @@ TEST(Runtime, EndsWhatHasNoEndAndCallsItOnlyOnce) {
             EXPECT_EQ(script.call("f").ToInt32(), 7);
         }
     }
+}
+
+TEST(Runtime, EndsOnlyTheListenerThatHasNoEnd) {
+    Script script;
+    const LongRuns limit(0.02);
+    script.LoadString(R"(function listener(f) { return () => { return f() } }
+                         good = listener(() => { return 7 }) endless = listener(() => { while (true) {} }))");
+    EXPECT_NE(ErrorOf([&] { script.call("endless"); }), "no error");
+    EXPECT_EQ(script.call("good").ToInt32(), 7);
+}
+
+class Waits : public QuelbaHandle {
+public:
+    ScriptValue Call(const ScriptValue&, const ScriptValue* milliseconds, int) override {
+        std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds->ToInt32()));
+        return {};
+    }
+};
+
+TEST(Runtime, CountsTheWaitsOfALoopButNotASingleOne) {
+    Script script;
+    script.SetGlobal("wait", script.CreateFunction(std::make_unique<Waits>()));
+    const LongRuns limit(0.2);
+    script.LoadString(
+        "function once() { wait(1000) for (var i = 1, 1000) {} return 7 }"
+        "function endless() { while (true) { wait(1) } }");
+    EXPECT_EQ(script.call("once").ToInt32(), 7);
+    const std::clock_t before = std::clock();
+    EXPECT_THAT(ErrorOf([&] { script.call("endless"); }), testing::HasSubstr("The script ran longer than it may."));
+    EXPECT_LT(std::clock() - before, CLOCKS_PER_SEC / 10);
 }
 
 class Limits : public testing::TestWithParam<bool> {};

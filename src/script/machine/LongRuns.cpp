@@ -1,8 +1,9 @@
 #include "script/machine/LongRuns.h"
 
 #include <fmt/format.h>
-#include <pthread.h>
+#include <sys/resource.h>
 
+#include <algorithm>
 #include <chrono>
 
 #include "script/Error.h"
@@ -12,8 +13,11 @@
 namespace Quelba {
 
 LongRuns::LongRuns(double seconds) : seconds(seconds) {
-    pthread_getcpuclockid(pthread_self(), &busy);
-    watcher = std::thread([this] { Watch(); });
+    watcher = std::thread([this] {
+        std::unique_lock lock(mutex);
+        while (!ending.wait_for(lock, std::chrono::duration<double>(this->seconds / 4), [this] { return hasEnded; }))
+            Heap::attention |= Heap::LongRun;
+    });
     one = this;
 }
 
@@ -28,36 +32,48 @@ LongRuns::~LongRuns() {
     Heap::attention &= ~Heap::LongRun;
 }
 
-void LongRuns::BeginCall(ScriptContext& begun) {
-    if (begun.isEndless)
+void LongRuns::Begin(ScriptContext& called, ScriptObject* own) {
+    if (!one) return;
+    if (own ? std::ranges::find(one->endless, own, &HeapRef<ScriptObject>::Get) != one->endless.end()
+            : called.isEndless)
         throw ExecutionException(fmt::format("The function at {}:{} ran without end before. It is not called again.",
-                                             begun.loaded.breviary, begun.function.scriptInstructions[0].line));
-    called = &begun;
-    last.store(last.load(std::memory_order_relaxed) + 1, std::memory_order_relaxed);
+                                             called.loaded.breviary, called.function.scriptInstructions[0].line));
+    one->called = &called;
+    one->own = own;
+    one->isSeen = false;
 }
 
+LongRuns::Clocks LongRuns::Now() {
+    const auto seconds = [](const timeval& time) {
+        return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_usec) / 1e6;
+    };
+    rusage used{};
+    ::getrusage(RUSAGE_THREAD, &used);
+    const std::chrono::duration<double> real = std::chrono::steady_clock::now().time_since_epoch();
+    return {real.count(), seconds(used.ru_utime) + seconds(used.ru_stime), used.ru_nvcsw};
+}
+
+// A loop that saves something in each round mostly waits. A single wait says nothing: a debugger, a phone that was put
+// to sleep or a disk at its limit may make it as long as they like. Nor does the time in which others have the
+// processor.
 bool LongRuns::MustEnd() {
-    if (one && one->found == one->last && ScriptContext::depth > 0) return one->called->isEndless = true;
-    Heap::attention &= ~Heap::LongRun;  // it has ended after all
-    return false;
-}
-
-void LongRuns::Watch() {
-    std::uint64_t seen = 0;
-    double since = 0;
-    std::unique_lock lock(mutex);
-    while (!ending.wait_for(lock, std::chrono::duration<double>(seconds / 4), [this] { return hasEnded; })) {
-        timespec time;
-        clock_gettime(busy, &time);
-        const double now = static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) / 1e9;
-        if (const std::uint64_t call = last; call != seen) {
-            seen = call;
-            since = now;
-        } else if (call != found && now - since >= seconds) {
-            found = call;
-            Heap::attention |= Heap::LongRun;
-        }
+    if (!one || ScriptContext::depth == 0) return false;
+    constexpr double kLongestWait = 0.02;  // seconds
+    LongRuns& self = *one;
+    const Clocks now = Now(), then = std::exchange(self.last, now);
+    const double waited = kLongestWait * static_cast<double>(now.waits - then.waits);
+    const double passed = std::min(now.real - then.real, now.busy - then.busy + waited);
+    self.taken = std::exchange(self.isSeen, true) ? self.taken + passed : 0;
+    if (self.taken < self.seconds) {
+        Heap::attention &= ~Heap::LongRun;
+        return false;
     }
+    // And so at each step until the whole call has ended.
+    if (!self.own)
+        self.called->isEndless = true;
+    else if (self.endless.empty() || self.endless.back().Get() != self.own)
+        self.endless.emplace_back(self.own);
+    return true;
 }
 
 }  // namespace Quelba

@@ -2,7 +2,6 @@
 
 #include "script/Guest.h"
 #include "script/Script.h"
-#include "script/machine/LongRuns.h"
 #include "script/values/Convert.h"
 #include "script/values/Function.h"
 #include "script/values/Type.h"
@@ -26,10 +25,7 @@ LoadedScript::LoadedScript(Script& script, std::string breviary, SerializeData c
 ScriptValue ScriptContext::Execute(const ScriptValue& thisObject, const ScriptValue* args, int length,
                                    const HeapRef<InternalValue>* internalValues) {
     Script& script = loaded.script;
-    if (depth == 0) {
-        script.BeginRun();
-        LongRuns::Begin(*this);
-    }
+    if (depth == 0) script.BeginRun();
     const Heap::Running running;
     if (loaded.guest || ScriptObject::maker) [[unlikely]]
         return ExecuteAmongGuests(thisObject, args, length, internalValues);

@@ -6,6 +6,7 @@
 #include "script/Error.h"
 #include "script/Guest.h"
 #include "script/Script.h"
+#include "script/machine/LongRuns.h"
 #include "script/values/Convert.h"
 #include "script/values/MethodFunction.h"
 
@@ -47,6 +48,15 @@ ScriptScriptFunction::~ScriptScriptFunction() {
         }
     }
     Heap::Free(cells, static_cast<size_t>(count) * sizeof(*cells));
+}
+
+ScriptValue ScriptScriptFunction::Call(const ScriptValue& thisObject, const ScriptValue* parameters, int length) {
+    const HeapRef<ScriptObject> alive = this;  // the script may overwrite the last reference to what runs
+    if (ScriptContext::depth == 0) [[unlikely]] {
+        const bool isLikeOthers = context->function.internals.empty() && BindObject().IsNull();
+        LongRuns::Begin(*context, isLikeOthers ? nullptr : this);
+    }
+    return context->Execute(thisObject, parameters, length, cells);
 }
 
 HeapRef<ScriptFunction> ScriptScriptFunction::SetBindObject(const ScriptValue& object) {

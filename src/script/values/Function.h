@@ -64,10 +64,7 @@ public:
     // Hands over a variable of the function in which this one is made.
     void SetInternal(int32_t index, const HeapRef<InternalValue>& cell) { cells[index] = cell; }
 
-    ScriptValue Call(const ScriptValue& thisObject, const ScriptValue* parameters, int length) override {
-        const HeapRef<ScriptObject> alive = this;  // the script may overwrite the last reference to what runs
-        return context->Execute(thisObject, parameters, length, cells);
-    }
+    ScriptValue Call(const ScriptValue& thisObject, const ScriptValue* parameters, int length) override;
     HeapRef<ScriptFunction> SetBindObject(const ScriptValue& object) override;
     HeapRef<ScriptFunction> NewLent() override;
     void Trace(Tracer& tracer) const override;
@@ -91,8 +88,7 @@ public:
 
     ScriptValue BindObject() const override { return bindObject; }
     ScriptValue Call(const ScriptValue&, const ScriptValue* parameters, int length) override {
-        const HeapRef<ScriptObject> alive = this;
-        return context->Execute(bindObject, parameters, length, cells);
+        return ScriptScriptFunction::Call(bindObject, parameters, length);
     }
     void Trace(Tracer& tracer) const override;
     void DropReferences() override;
