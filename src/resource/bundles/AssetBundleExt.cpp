@@ -84,8 +84,9 @@ void AssetBundleExt::Refuse(const std::exception& error) {
     }
 }
 
-bool AssetBundleExt::IsOpen(const std::string& path) {
-    return std::ranges::any_of(all, [&](const AssetBundleExt* each) { return each->ab && each->path == path; });
+bool AssetBundleExt::IsOtherOpen(const std::string& path, const std::string& hash) {
+    return std::ranges::any_of(
+        all, [&](const AssetBundleExt* each) { return each->ab && each->path == path && each->ab->Hash() != hash; });
 }
 
 bool AssetBundleExt::OpenNow() {

@@ -65,7 +65,7 @@ public:
     virtual std::string GetKey(const std::string& resName) { return name + "_" + resName; }
 
     // --- Opening
-    static bool IsOpen(const std::string& path);                                 // by anybody
+    static bool IsOtherOpen(const std::string& path, const std::string& hash);   // by anybody, of another hash
     bool OpenNow();                                                              // false when there is no whole file
     void AddABFile(ResourceBase& loader);                                        // at once, for a loader
     void LoadABFile();                                                           // at once

@@ -4,6 +4,7 @@
 
 #include "app/helpers/CommonFunc.h"
 #include "app/helpers/Extensions.h"
+#include "app/helpers/Util.h"
 #include "core/Log.h"
 #include "core/Numbers.h"
 #include "core/Utf.h"
@@ -11,6 +12,7 @@
 #include "hotfix/ScriptManager.h"
 #include "script/Guest.h"
 #include "script/Script.h"
+#include "script/values/Array.h"
 #include "script/values/Convert.h"
 #include "script/values/Function.h"
 #include "script/values/Map.h"
@@ -83,6 +85,21 @@ Quelba::ScriptValue NewVariables() {
 Quelba::HeapRef<Quelba::ScriptMap> Variables() { return Runtime().GetGlobal(kStoryVariables).Get<Quelba::ScriptMap>(); }
 
 bool IsPlain(const Quelba::ScriptValue& value) { return !value.IsNull() && !value.IsScriptObject(); }
+bool IsData(const Quelba::ScriptValue& value) {
+    return IsPlain(value) || value.Get<Quelba::ScriptArray>() || value.Get<Quelba::ScriptMap>();
+}
+
+// The same for two values that hold the same. An object may be far larger as a text than in memory, so this has the
+// time and the memory of one call; what does not fit is taken for unchanged.
+std::string ContentOf(const Quelba::ScriptValue& value) {
+    if (IsPlain(value)) return ZelGameScriptLogic::TextOf(value);
+    try {
+        const SharedTime time;
+        return Common::Util::GetMD5WithString(value.ToUtf8());
+    } catch (const std::exception&) {
+        return {};
+    }
+}
 
 Quelba::ScriptValue Variable(const std::string& name) {
     const auto table = Variables();
@@ -97,7 +114,7 @@ std::map<std::string, std::string> ValuesThat(auto count) {
     if (!table) return values;
     for (Quelba::ScriptMap::Walk walk(*table); walk.Next();)
         if (IsPlain(walk.Key()) && count(walk.Value()))
-            values[ZelGameScriptLogic::TextOf(walk.Key())] = ZelGameScriptLogic::TextOf(walk.Value());
+            values[ZelGameScriptLogic::TextOf(walk.Key())] = ContentOf(walk.Value());
     return values;
 }
 
@@ -181,7 +198,7 @@ void ZelGameScriptLogic::RunForBook(const std::string& text, const std::string& 
 
 static void LayOver(const Quelba::ScriptValue& values) {
     if (!Variables()) Runtime().SetGlobal(kStoryVariables, NewVariables());
-    if (firstValues.empty()) firstValues = ValuesThat(&IsPlain);
+    if (firstValues.empty()) firstValues = ValuesThat(&IsData);
     auto* const saved = values.Get<Quelba::ScriptMap>();
     const auto table = Variables();
     if (!saved || saved == table.Get()) return;
@@ -235,8 +252,8 @@ Quelba::ScriptValue ZelGameScriptLogic::Changed() {
     const auto table = Variables();
     if (!table) return changed;
     for (Quelba::ScriptMap::Walk walk(*table); walk.Next();)
-        if (IsPlain(walk.Key()) && IsPlain(walk.Value()) &&
-            Extensions::GetValue(firstValues, TextOf(walk.Key())) != TextOf(walk.Value()))
+        if (IsPlain(walk.Key()) && IsData(walk.Value()) &&
+            Extensions::GetValue(firstValues, TextOf(walk.Key())) != ContentOf(walk.Value()))
             changed.SetValue(walk.Key(), walk.Value());
     return changed;
 }

@@ -3,6 +3,7 @@ import json
 import math
 import os
 import pathlib
+import shutil
 import struct
 import subprocess
 import sys
@@ -127,6 +128,29 @@ class RewrittenChapter(SmallBooks):
         self.assertEqual(world.texts("Second"), ["Two", "Well?", "Yes", "First"])
         self.assertEqual(world.texts("Third"), ["First", "First", "Then Third"])
         self.assertEqual(world.ask("SELECT diamond FROM choices"), [(5,)])
+
+
+class HalfUploaded(Editions):
+    def write_edition(self, name):
+        common = f"tab = {{ bag = [] }}\nfunction edition() {{ return '{name}' }}\n" \
+                 "function pack() { tab.bag.add('rope') }\nfunction packed() { return toString(tab.bag.length()) }\n"
+        self.write("tale", chapter(line("{0}", call("edition")), logic(call("pack"))),
+                   chapter(line("{0} {1}", call("edition"), call("packed"))), files={"scripts/common.txt": common}, tickets=1)
+        return self.publish()
+
+    def test_new_chapters_wait_for_their_scripts_or_have_them_from_the_next_one_on(self):
+        self.write_edition("old")
+        whole = self.write_edition("new")
+        half = self.folder / "half"
+        shutil.copytree(self.folder / "edition-1", half)
+        for scripts in half.glob("**/tale/book"):
+            shutil.copy(self.folder / "edition-0" / scripts.relative_to(half), scripts)
+        begun = f"transcript read\nserver publish {half}\n{enter('tale')}"
+        cases = {"soon": (f"wait UILoadingBook\nsleep 3\n{whole}read\n", ["new"]),
+                 "late": (f"read\n{whole}{NEXT_CHAPTER}read\n", ["old", "new 1"])}
+        for name, (rest, texts) in cases.items():
+            with self.subTest(name):
+                self.assertEqual(self.world(name, self.folder / "books").run(begun + rest).texts(), texts)
 
 
 if __name__ == "__main__":

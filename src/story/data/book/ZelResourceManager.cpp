@@ -123,13 +123,13 @@ void ZelResourceManager::UnLoadBookABFile() {
 }
 
 void ZelResourceManager::FileReplaced(const std::string& path) {
+    hasReplaced |= Resource::AssetBundleExt::IsOtherOpen(path, InstalledHash::HashOf(path));
     if (bookAb && bookAb->path == path) bookAb->Release();
     std::erase_if(atlasABDict, [&](const auto& entry) {
         if (!entry.second || entry.second->path != path) return false;
         entry.second->Release();
         return true;
     });
-    hasReplaced |= Resource::AssetBundleExt::IsOpen(path);
 }
 
 // --- The definition

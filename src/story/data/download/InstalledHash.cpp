@@ -8,14 +8,15 @@
 namespace {
 std::string SettingOfHash(const std::string& key) { return "hash128_" + key; }
 
-std::string HashOf(const std::string& file) {
+}  // namespace
+
+std::string InstalledHash::HashOf(const std::string& file) {
     try {
         return Resource::BundleFile::Open(file)->Hash();
     } catch (const std::exception&) {
         return "";
     }
 }
-}  // namespace
 
 std::string InstalledHash::Parse(std::string_view text) {
     return text.size() == kNone.size() && core::FromHex(text) ? core::ToLower(text) : std::string(kNone);

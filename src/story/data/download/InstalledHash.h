@@ -13,6 +13,7 @@ struct InstalledHash {
     static constexpr std::string_view kNone = "00000000000000000000000000000000";
     static std::string Parse(std::string_view text);  // 32 digits in lower case; kNone for any other text
 
+    static std::string HashOf(const std::string& file);  // empty when it cannot be opened
     // Whether there is a file that the app opens. A power cut may have left less of it than was recorded, and an app
     // that trusts another publisher may have fetched it.
     static bool HasUsableFile(const std::string& file);

@@ -5,6 +5,7 @@
 #include "app/time/CoroutineManager.h"
 #include "core/Files.h"
 #include "core/Log.h"
+#include "engine/Engine.h"
 #include "net/HttpManager.h"
 #include "net/NetManager.h"
 #include "story/data/book/ZelResourceManager.h"
@@ -76,9 +77,15 @@ void OpenBookBundle() {
     ZelResourceManager::LoadBookInfo();
 }
 
+// The chapter and the list may be up, and this bundle not yet: the chapter would be read with the scripts of before. A
+// cache that goes on giving an older one keeps nobody out, and the next chapter asks again.
 engine::Routine DownloadBookByWeb(HttpRequest request, BookTransfer::Bundle bundle) {
     constexpr auto step = ELoadBookProcess::DownloadBookByWebCompleted;
+    constexpr double kPatience = 20;  // seconds
+    constexpr engine::Seconds kPauseWhileOlder{2};
     GameLogic::process = kWhileBook;
+    const double end = engine::Engine::Get().time.app + kPatience;
+    const auto isListed = [&] { return InstalledHash::Of(bundle.key) == bundle.hash; };
     for (bool installed = false;;) {
         NetManager::SendStaticLoadBook(step, true);
         HttpResponse response;
@@ -88,13 +95,14 @@ engine::Routine DownloadBookByWeb(HttpRequest request, BookTransfer::Bundle bund
             GameLogic::AddLoadGameTimeTick("DownloadBookByWebCompleted");
             if (Resource::ResourceManager::SaveAssetsFile(bundle.Part().Path(), response.body))
                 co_await BookTransfer::Install(bundle, installed);
-            if (installed) break;
-            core::Log::Info("保存失败，进行重试下载!");
+            if (!installed) core::Log::Info("保存失败，进行重试下载!");
         } else {
             core::Log::Info("下载书基础信息失败，进行重试下载!");
             if (!UI::UIManager::instance->IsOpen(UI::EUIPanel::UIMessageBox)) MainLogic::ForceCheckNet(false, true);
         }
-        co_await kPauseBeforeRetry;
+        if (installed && (isListed() || engine::Engine::Get().time.app > end)) break;
+        request.headers = {{"Cache-Control", "no-cache"}};
+        co_await (installed ? kPauseWhileOlder : kPauseBeforeRetry);
     }
     OpenBookBundle();
 }

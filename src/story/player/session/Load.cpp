@@ -186,20 +186,11 @@ void GameLogic::LoadChapterCompleted() {
     ZelResourceManager::LoadBookInfo();
 }
 
-// The publisher has replaced something of the book since it was opened. All of it is opened anew, as for a reader who
-// comes back; but what the book's functions have changed stays with one who has never left.
-static void OpenNewEdition() {
-    const Quelba::ScriptValue changed = ZelGameScriptLogic::Changed();
-    session::OpenAgain();
-    ZelGameScriptLogic::changedBefore = changed;
-}
-
 static engine::Routine FetchBook() {
     GameLogic::process = 0.08f;
     Tick("DownloadBookCompareFileCompleted");
     Ends(Report::DownloadBookCompareFileCompleted);
     co_await Pause(kAfterFile);
-    if (GameLogic::inGameNextChapter && ZelResourceManager::IsOfOldEdition()) co_return OpenNewEdition();
     ZelGameDownLogic::DownloadBookInfo();
 }
 
@@ -207,10 +198,20 @@ void GameLogic::DownloadBookCompareFileCompleted() { RunPart(FetchBook()); }
 
 // --- The chapter's text, and what its first lines show
 
+// The publisher has replaced something of the book since it was opened. What belongs together is opened together: all
+// of it anew, as for a reader who comes back; but what the book's functions have changed stays with one who has never
+// left.
+static void OpenNewEdition() {
+    const Quelba::ScriptValue changed = ZelGameScriptLogic::Changed();
+    session::OpenAgain();
+    ZelGameScriptLogic::changedBefore = changed;
+}
+
 static engine::Routine ReadChapter() {
     GameLogic::process = 0.11f;
     Tick("LoadBookInfoCompleted");
     if (!ZelResourceManager::bookInfoObject) co_return;
+    if (GameLogic::inGameNextChapter && ZelResourceManager::IsOfOldEdition()) co_return OpenNewEdition();
     co_await Pause(kAfterFile);
 
     GameLogic::process = 0.13f;
