@@ -13,6 +13,14 @@
 using core::Json;
 using UI::EUIPanel;
 
+namespace {
+// The server's lists may no longer have it.
+std::string NameInNotices(const std::string& id) {
+    const BookRef book = BookLogic::Instance->Get(id);
+    return book ? book->name : id;
+}
+}  // namespace
+
 void BookLogic::RequestResetBook() { RequestReset(ENetProtocolId::BookResetProc); }
 void BookLogic::RequestResetChapter() { RequestReset(ENetProtocolId::BookResetChapterProc); }
 void BookLogic::OnReceive_ResetBook(NetProtocol& protocol) { OnReset(protocol, true); }
@@ -30,8 +38,7 @@ void BookLogic::RequestReset(ENetProtocolId id) {
 void BookLogic::OnReset(const NetProtocol& protocol, bool wholeBook) {
     UI::UIManager& ui = *UI::UIManager::instance;
     const std::string id = GetBookID(protocol.question ? protocol.question->body : protocol.data);
-    const BookRef book = Get(id);
-    const std::string name = book ? book->name : "";
+    const std::string name = NameInNotices(id);
     const bool onItsCover = IsBookSelf(id) && !GameLogic::GetInGameOrLoadGame();
     GameLogic::HearBegunAnew(id, protocol.code);
     UpdateVariety(id, true);
@@ -70,8 +77,9 @@ void BookLogic::SendResetChapterByVersion() {
 
 void BookLogic::OnReceive_ResetChapterByVersion(NetProtocol& protocol) {
     if (!protocol.isNews) EventManager::SendEvent(EEvent::UI_Hide, {UI::NameOf(EUIPanel::UIWaitting)});
-    GameLogic::HearBegunAnew(GetBookID(protocol.question ? protocol.question->body : protocol.data), protocol.code);
-    if (TellIfRefused(protocol, "Notice_ResetChapterFail")) return AskForDetailAgain();
+    const std::string id = GetBookID(protocol.question ? protocol.question->body : protocol.data);
+    GameLogic::HearBegunAnew(id, protocol.code);
+    if (TellIfRefused(protocol, "Notice_ResetChapterFail", NameInNotices(id))) return AskForDetailAgain();
     const auto load = [isLate = protocol.isNews] {
         if (!isLate) GameLogic::LoadGame(ELoadGameFromWhere::NewVersion);
     };
