@@ -4,6 +4,7 @@
 #include "app/helpers/Util.h"
 #include "app/time/CoroutineManager.h"
 #include "core/Log.h"
+#include "core/Numbers.h"
 #include "engine/Engine.h"
 #include "hotfix/ForScripts.h"
 #include "hotfix/HotFixManager.h"
@@ -11,14 +12,16 @@
 #include "hotfix/ScriptComponentBase.h"
 #include "hotfix/ScriptLookup.h"
 #include "hotfix/ScriptTexts.h"
+#include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
+#include "net/NetProtocolManager.h"
 #include "script/Error.h"
 #include "script/Guest.h"
 #include "script/HostBridge.h"
 #include "script/Script.h"
 #include "script/host/TypeManager.h"
 #include "script/values/Convert.h"
-#include "ui/InFront.h"
+#include "ui/UIManager.h"
 
 namespace Quelba {
 
@@ -30,15 +33,14 @@ std::string HostText(const ScriptValue& value) {
 
 // The global `print`: a line of the log for each argument, of what can still be read there.
 class ScriptPrint final : public QuelbaHandle {
-    static constexpr uint32_t longest = 100'000;
-
 public:
     ScriptPrint() : QuelbaHandle(Effect::None) {}
     ScriptValue Call(const ScriptValue&, const ScriptValue* args, int length) override {
         for (int i = 0; i < length; ++i) {
             if (args[i].IsNull()) continue;
-            core::Log::Info("<color=#ff0000>[Quelba Log]:  {}</color>",
-                            args[i].IsString() ? Util::Shown(args[i].stringValue(), longest) : HostText(args[i]));
+            core::Log::Info(
+                "<color=#ff0000>[Quelba Log]:  {}</color>",
+                args[i].IsString() ? Util::Shown(args[i].stringValue(), Util::printedMax) : HostText(args[i]));
         }
         return {};
     }
@@ -60,36 +62,50 @@ auto ReportWith(const std::string& text) {
     return [&text](const std::string& message) { core::Log::Error("Exec Code{} \n StackInfo: {}", text, message); };
 }
 
-// A hot-fix runs at every start, and may crash the app or take every screen away. So it is on trial until the reader
-// has seen one for a while. Two starts in a row that did not get so far are followed by one without the same hot-fix:
-// one alone may have been closed by an impatient reader.
 struct Trial : Singleton<Trial> {
     std::string begun;  // the digest of the text
 };
 
+// A hot-fix runs at every start, and may crash the app or take every screen away. So each start with one is noted as a
+// failure beforehand, and all of them are forgotten once the reader has had the home screen for a while. Several in a
+// row are followed by a start without it; then one more is enough. While the server keeps the start waiting for the
+// login or the shelf, that is hardly the hot-fix's doing, and counts next to nothing.
 bool MayTry(const std::string& text) {
+    constexpr int kFailed = 4, kKeptWaiting = 1, kMost = 12;
+    constexpr double kOfHome = 1, kOfSilence = 3;  // seconds
     constexpr const char* kOnTrial = "hotFixOnTrial";
-    core::Settings& settings = engine::Engine::Get().settings;
-    const std::string once = Common::Util::GetMD5WithString(text), twice = once + " twice";
-    if (std::exchange(Trial::Instance()->begun, once) == once) return true;
-    const std::string before = settings.GetText(kOnTrial);
-    if (before == twice) {
-        settings.Delete(kOnTrial);
-        core::Log::Error("The hot-fix is left out this time: two starts with it ended before there was a screen");
+    const std::string digest = Common::Util::GetMD5WithString(text);
+    if (std::exchange(Trial::Instance()->begun, digest) == digest) return true;
+    const auto note = [=](int failures) {
+        core::Settings& settings = engine::Engine::Get().settings;
+        settings.SetText(kOnTrial, fmt::format("{} {}", digest, failures));
+        settings.Save();
+    };
+    const std::string noted = engine::Engine::Get().settings.GetText(kOnTrial);
+    const bool isSame = noted.starts_with(digest + " ");
+    const int before = isSame ? core::TryParseInteger<int>(noted.substr(digest.size() + 1)).value_or(0) : 0;
+    if (before >= kMost) {
+        note(kMost - kFailed);
+        core::Log::Error("The hot-fix is left out this time: several starts with it never got to the home screen");
         return false;
     }
-    settings.SetText(kOnTrial, before == once ? twice : once);
-    settings.Save();
-    constexpr double kAWhile = 1;  // seconds
-    const engine::Condition hasStayed = [since = std::optional<double>()]() mutable {
+    note(before + kFailed);
+
+    const auto hasStayed = [](bool isSo, double& since, double seconds) {
         const double now = engine::Engine::Get().time.app;
-        if (UI::InFront().empty())
-            since.reset();
-        else if (!since)
-            since = now;
-        return since && now - *since > kAWhile;
+        if (!isSo) since = now;
+        return now - since > seconds;
     };
-    CoroutineManager::StartCoroutine(hasStayed, [] { engine::Engine::Get().settings.Delete(kOnTrial); });
+    const double now = engine::Engine::Get().time.app;
+    const engine::Condition isHome = [=, home = now, silence = now, isExcused = false]() mutable {
+        const bool isOwed =
+            NetProtocolManager::IsOwed(ENetProtocolId::Login) || NetProtocolManager::IsOwed(ENetProtocolId::BookShelf);
+        if (const bool isSilent = hasStayed(isOwed, silence, kOfSilence);
+            std::exchange(isExcused, isSilent) != isSilent)
+            note(before + (isSilent ? kKeptWaiting : kFailed));
+        return hasStayed(UI::UIManager::instance->IsOpen(UI::EUIPanel::UIMain), home, kOfHome);
+    };
+    CoroutineManager::StartCoroutine(isHome, [] { engine::Engine::Get().settings.Delete(kOnTrial); });
     return true;
 }
 

@@ -17,6 +17,7 @@
 #include "net/NetManager.h"
 #include "net/account/LoginLogic.h"
 #include "net/account/UserLogic.h"
+#include "script/host/QuelbaDelegateFactory.h"
 
 namespace {
 
@@ -93,8 +94,8 @@ void NetProtocolManager::Add(const std::string& key, const HandleProtocol& handl
     instance->handleDict.try_emplace(key, handler);
 }
 void NetProtocolManager::Remove(const std::string& key) {
-    instance->handleDict.erase(key);
-    instance->removed.insert(key);
+    const auto taken = instance->handleDict.extract(key);
+    instance->removed.try_emplace(key, taken ? taken.mapped() : HandleProtocol());
 }
 
 std::string NetProtocolManager::ForLog(const std::string& text) {
@@ -121,6 +122,7 @@ void NetProtocolManager::Send(MessageId mid, const core::Json& body, bool isForc
 }
 
 void NetProtocolManager::Write(const std::string& name, const core::Json& body, bool isForceNet) {
+    instance->owed.insert(name);
     const core::Json data = body.IsNull() ? core::Json::Object() : body;
     if (Config::printLog) {
         core::Json shown = data;
@@ -249,6 +251,7 @@ void NetProtocolManager::Dispatch(NetProtocol& protocol) {
     const std::string& reader = UserLogic::instance->userData->userId();
     if (!protocol.userId.empty() && !reader.empty() && protocol.userId != reader && !IsAboutAccounts(protocol.mId))
         return core::Log::Info("A reply to {} is for another account", protocol.mId);
+    if (protocol.code == 0) owed.erase(protocol.mId);
     questions.Answer(protocol);
     if (protocol.question && protocol.isNews && protocol.code != 0) return;
     if (const auto sent = told.find(protocol.mId); sent != told.end() && !protocol.question) {
@@ -268,18 +271,28 @@ void NetProtocolManager::Dispatch(NetProtocol& protocol) {
 
 void NetProtocolManager::Hand(NetProtocol& protocol) {
     const auto found = handleDict.find(protocol.mId);
-    const bool hasOwn = protocol.question && protocol.question->then && !removed.contains(protocol.mId);
-    if (!hasOwn && found == handleDict.end()) {
+    const auto replaced = removed.find(protocol.mId);
+    const bool isReplaced = replaced != removed.end();
+    const bool hasOwn = protocol.question && protocol.question->then;
+    if ((!hasOwn || isReplaced) && found == handleDict.end()) {
         const std::string start = "消息号:[" + protocol.mId + "未注册处理 ";
         return core::Log::Warning("{}{}", start,
                                   protocol.code != 0 ? "回执有错误 !" + ForLog(protocol.msg) : "回执正确! ");
     }
-    const HandleProtocol handler = hasOwn ? *protocol.question->then : found->second;  // it may take itself out
-    try {
-        handler(protocol);
-    } catch (const std::exception& error) {
-        core::Log::Error("Error NetId:{},Error Msg{}", protocol.mId, error.what());
-    }
+    // Copies, for a handler may take itself out.
+    const HandleProtocol own = hasOwn ? *protocol.question->then : isReplaced ? replaced->second : found->second;
+    const HandleProtocol handler = isReplaced ? found->second : own;
+    const auto takes = [&](const HandleProtocol& taker) {
+        try {
+            taker(protocol);
+            return true;
+        } catch (const std::exception& error) {
+            core::Log::Error("Error NetId:{},Error Msg{}", protocol.mId, error.what());
+            return false;
+        }
+    };
+    // As with a replaced method: where the script's fails, the app's own runs.
+    if (!takes(handler) && isReplaced && own) takes(own);
 }
 
 void NetProtocolManager::RetCommonError(NetProtocol& protocol) {
@@ -304,6 +317,7 @@ void AddKey(const std::string& key, const ScriptHandler& handler) {
         reply->msg = protocol.msg;
         reply->data = protocol.data;
         reply->question = protocol.question;
+        const Quelba::QuelbaDelegateFactory::Listening listening(handler);
         handler(reply);
     });
 }

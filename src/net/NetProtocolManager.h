@@ -74,6 +74,8 @@ public:
     static void Add(MessageId mid, const HandleProtocol& handler) { Add(std::to_string(mid), handler); }
     static void Add(const std::string& key, const HandleProtocol& handler);
     static void Remove(const std::string& key);
+    // The server was asked, and has given no answer or only refusals.
+    static bool IsOwed(MessageId mid) { return instance->owed.contains(std::to_string(mid)); }
 
     // Takes the text of a reply.
     static void AddMessage(const std::string& text);
@@ -108,7 +110,8 @@ private:
 
     std::deque<std::shared_ptr<Reading>> netProtocolList;
     std::unordered_map<std::string, HandleProtocol> handleDict;
-    std::set<std::string> removed;  // messages whose handler a script has taken out
+    std::map<std::string, HandleProtocol> removed;  // the app's own, by the message, where a script has taken it out
+    std::set<std::string> owed;                     // messages that were sent, and not accepted since
     core::Json envelope = core::Json::Object();
     Questions questions;
     // Of the connection. Before the first login of a run, everything goes out at once.

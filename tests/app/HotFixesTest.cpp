@@ -70,6 +70,10 @@ constexpr Slip kSlips[] = {
     {"HasNoReader", "T('UserLogic').instance.userData = null"},
     {"HasNoSettings", "T('ConfigLogic').Instance.information.Clear()"},
     {"HasNoReplies", "T('NetProtocolManager').Remove('1021')"},
+    {"FailsAtTheLogin", R"(
+        T('NetProtocolManager').Remove('1001') T('NetProtocolManager').Add('1001', () => { nothing.more() }))"},
+    {"FailsAtTheShelf", R"(
+        T('NetProtocolManager').Remove('1002') T('NetProtocolManager').Add('1002', () => { nothing.more() }))"},
     {"StartsServicesAgain", R"(
         foreach (var name in pairs(["LoginLogic", "ScheduleLogic", "UserLogic", "PlayerLogic",
                                     "GameLogic", "ConfigLogic", "UI.UIManager", "AudioManager", "BookLogic",

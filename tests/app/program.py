@@ -129,6 +129,25 @@ class Program(unittest.TestCase):
         first.wait()
         self.drive("sleep 0.1\n")
 
+    def test_a_hot_fix_is_left_out_when_it_takes_the_home_screen_away_and_not_after_an_outage(self):
+        self.serve()
+        scripts = self.install() / "assets/scripts"
+        scripts.unlink()
+        (scripts / "hotfix").mkdir(parents=True)
+        closes_home = """
+            var T = importType
+            T("EventManager").AddStaticHandler(T("GlobalEventHandler")((id, args) => {
+                if (args[0] == "UIMain") { T("UI.UIManager").instance.HidePanel("UIMain") }
+            }), T("EEvent").UI_ShowAfterUpdate)"""
+        for text, command, is_left_out in (("fine = true", "swallow 1001 0", 4 * [False]),
+                                           ("fine = 2", "swallow 1002 0", 4 * [False]),
+                                           (closes_home, "heal", [False, False, False, True])):
+            with self.subTest(command):
+                (scripts / "hotfix/main.script").write_text(text)
+                self.tell(command)
+                said = [self.drive("sleep 8\n") for _ in is_left_out]
+                self.assertEqual(["The hot-fix is left out" in each for each in said], is_left_out)
+
     def test_damaged_files_are_told_and_the_app_has_its_texts(self):
         self.serve()
         cases = [("data/settings.json", '{\n"MusicValue":0.5,\n"Sound', "settings.json are damaged"),

@@ -73,6 +73,7 @@ void UIInitDownLoad::Connect() {
 
 void UIInitDownLoad::Hide() {
     Stop(std::exchange(tipRoutine, 0));
+    CloseBox();
     Owner().SetActive(false);
 }
 
@@ -94,6 +95,7 @@ void UIInitDownLoad::VersionIsAlready(int, const EventArgs&) {
 
 void UIInitDownLoad::HideEvent(int, const EventArgs&) {
     resDownOver = true;
+    CloseBox();  // that the list did not come
     EventManager::SendEvent(EEvent::Res_IsReady);
 }
 
@@ -174,24 +176,34 @@ void UIInitDownLoad::CheckNetState() {
 void UIInitDownLoad::SayWhy(float dt) {
     const LoginLogic& login = *LoginLogic::instance;
     UI::UIManager& ui = *UI::UIManager::instance;
-    const auto* const box = ui.GetController<UI::CtrlMessageBox>();
-    if (!box) return;
-    const bool isAsked = ui.IsOpen(UI::EUIPanel::UIMessageBox);
-    // After the version, the first that has to come is the list of what is new.
-    const bool waits = login.isCheckVersionOver ? versionIsCheckOk && !login.isResourcesReady : isReady;
-    const UI::Callback tryAgain{this, &UIInitDownLoad::TryAgain};
-    if (!waits || ResourceManager::downloadXmlCompleted) {
+    // The version, the list of what is new, and behind the downloads the login and the shelf.
+    const bool waits = !login.isCheckVersionOver ? isReady
+                       : !login.isResourcesReady ? versionIsCheckOk && !ResourceManager::downloadXmlCompleted
+                                                 : UI::InFront().empty();
+    if (!waits) {
         silence = 0;
-        if (isAsked && box->okAction == tryAgain) ui.ClosePanel(UI::EUIPanel::UIMessageBox);
-    } else if (!isAsked && (silence += dt) >= kPatience) {
+        CloseBox();
+    } else if (!ui.IsOpen(UI::EUIPanel::UIMessageBox) && (silence += dt) >= kPatience) {
         silence = 0;
-        ui.OpenPanel_MessageBox("Message_NetErrorCheckPermission", "", tryAgain, nullptr, 0);
+        ui.OpenPanel_MessageBox("Message_NetErrorCheckPermission", "", {this, &UIInitDownLoad::TryAgain}, nullptr, 0);
     }
+}
+
+void UIInitDownLoad::CloseBox() {
+    UI::UIManager& ui = *UI::UIManager::instance;
+    const auto* const box = ui.GetController<UI::CtrlMessageBox>();
+    if (box && ui.IsOpen(UI::EUIPanel::UIMessageBox) && box->okAction == UI::Callback{this, &UIInitDownLoad::TryAgain})
+        ui.ClosePanel(UI::EUIPanel::UIMessageBox);
 }
 
 // All goes on trying by itself, only not at once.
 void UIInitDownLoad::TryAgain() {
-    if (versionIsCheckOk)
+    LoginLogic& login = *LoginLogic::instance;
+    if (login.isResourcesReady && NetManager::NetIsOpen())
+        login.LoginUser();  // which asks for the shelf, too
+    else if (login.isResourcesReady)
+        NetManager::WantConnection(true);
+    else if (versionIsCheckOk)
         ResourceManager::StartDonwload();
     else if (!NetManager::NetIsOpen())
         NetManager::ChoiceServerAddress();

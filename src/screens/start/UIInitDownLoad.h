@@ -52,6 +52,7 @@ protected:
 private:
     void Connect();
     void TryAgain();
+    void CloseBox();
     void OpenMissingHome(float dt);
     engine::Routine ShowTips();
     void HideEvent(int event, const EventArgs& args);

@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core/Any.h"
@@ -37,8 +38,8 @@ public:
 
 class QuelbaDelegateFactory {
 public:
-    // Set while a script calls a delegate that is a script function: that one tells it of its failure. What the app
-    // itself calls only logs one.
+    // Set while a delegate that is a script function is called by somebody who listens: that one tells of its failure.
+    // What the app itself calls mostly only logs one.
     static inline bool scriptListens = false;
 
     static void SetFactory(std::unique_ptr<IDelegateFactory> factory) { m_Factory = std::move(factory); }
@@ -53,6 +54,16 @@ public:
         return m_Factory ? m_Factory->PartsOf(delegate) : std::vector{delegate};
     }
     static bool CallsScripts(const core::Any& delegate) { return m_Factory && m_Factory->CallsScripts(delegate); }
+    // Held while this delegate is called, by whoever wants to learn of its failure.
+    class Listening {
+    public:
+        explicit Listening(const core::Any& called) : before(std::exchange(scriptListens, CallsScripts(called))) {}
+        ~Listening() { scriptListens = before; }
+        Listening(const Listening&) = delete;
+
+    private:
+        const bool before;
+    };
 
 private:
     static inline std::unique_ptr<IDelegateFactory> m_Factory;

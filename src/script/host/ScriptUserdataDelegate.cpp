@@ -35,11 +35,7 @@ ScriptValue ScriptUserdataDelegate::Call(const ScriptValue&, const ScriptValue* 
     }
     const core::Type& returned = signature.result();
     const core::Any called = delegate;  // the call may let go of this wrapper
-    struct Listening {
-        explicit Listening(bool listens) : before(std::exchange(QuelbaDelegateFactory::scriptListens, listens)) {}
-        ~Listening() { QuelbaDelegateFactory::scriptListens = before; }
-        const bool before;
-    } const listening(QuelbaDelegateFactory::CallsScripts(called));
+    const QuelbaDelegateFactory::Listening listening(called);
     if (returned.kind == core::Kind::Void) {
         signature.call(called.Data(), places.data(), nullptr);
         return {};
