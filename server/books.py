@@ -13,7 +13,9 @@ OWN = pathlib.Path(__file__).resolve().parent.parent / "books"
 SHELVES = read_data("shelves")
 BOOKS = {}
 ADDED = []  # further folders of books
+TOLD = {}  # what was wrong with each book.json when it was last read
 SOUND = {}  # what each book.json said when it could last be used, by its folder
+CHAPTERS = {}  # by book, the id of each chapter that it ever had, with its name and, unless it is gone, its last number
 REWRITTEN = {}  # the names of chapter files that only pretend to be new versions, and the files behind them
 CONTENT = []  # the folders of the content server; the first one that has a file counts
 LISTED = {}  # when each of them had changed last, and what _texts found there
@@ -71,15 +73,33 @@ def _prices(prices):
     return {option: int(price) for option, price in prices.items()}
 
 
-def _name_chapters(chapters):
-    """Those without an id are counted by themselves, so one that is put in between and has an id moves no other."""
+def own_name(chapter):
+    """Empty when its writer gave it none."""
+    return "" if chapter["name"] == f"Chapter {chapter['number']}" else chapter["name"]
+
+
+def _identify(chapters, known):
+    """One without a "chapterId" keeps the id that it had by its name, or else by the chapter before it. Any other gets a
+    number that no chapter of the book ever had."""
     own = [chapter["chapterId"] for chapter in chapters if chapter["chapterId"]]
     taken = set(own)
     if len(own) > len(taken):
         raise ValueError('two chapters have the same "chapterId"')
-    free = (number for number in itertools.count(1) if number not in taken)
+    by_name = {name: each for each, (name, _) in known.items() if name}
+    by_number = {number: each for each, (_, number) in known.items() if number}
     for chapter in chapters:
-        chapter["chapterId"] = chapter["chapterId"] or next(free)
+        before = by_name.get(own_name(chapter))
+        if not chapter["chapterId"] and before and before not in taken:
+            chapter["chapterId"] = before
+            taken.add(before)
+    free = (number for number in itertools.count(1) if number not in taken and number not in known)
+    last = 0  # the number that the chapter before had
+    for chapter in chapters:
+        if not chapter["chapterId"]:
+            follower = by_number.get(last + 1)
+            chapter["chapterId"] = follower if follower and follower not in taken else next(free)
+            taken.add(chapter["chapterId"])
+        last = known.get(chapter["chapterId"], ("", None))[1] or last
 
 
 def _load(file):
@@ -113,7 +133,7 @@ def _read(folder, text):
     for number, chapter in enumerate(book["chapters"], 1):
         chapter.update(number=number, name=chapter["name"] or f"Chapter {number}", prices=_prices(chapter["prices"]),
                        brief=chapter["brief"] or book["brief"] or " ")  # a cover without any says "loading..." for good
-    _name_chapters(book["chapters"])
+    _identify(book["chapters"], CHAPTERS.get(book["bookId"], {}))
     # What a cover says of a book whose record leaves it out.
     book["minutes"] = book["minutes"] or 3 * len(chapters)
     book["updateWeekday"] = book["updateWeekday"] or ("Complete" if book["updateStatus"] == 1 else "More to come")
@@ -139,15 +159,16 @@ def _read_newest(file):
         book = _read(file.parent, text)
         listed = len(book["chapters"])
         if last and listed < min(book["files"], len(last["chapters"])):
-            raise ValueError(f'"chapters" lists {listed}, and there are {book["files"]} files: write what is missing, or '
-                             "delete the file of the chapter that is gone")
+            raise ValueError(f'"chapters" lists {listed}, and the files go up to {book["files"]}.json: write what is missing, '
+                             f"or delete the file of the chapter that is gone and number the others 1 to {listed}")
         SOUND[str(file.parent)] = text
+        TOLD.pop(file, None)
         return book
     except Exception as error:
         reason = "too many values lie inside each other" if isinstance(error, RecursionError) else error
     if not last:
         return _leave_out(file, reason)
-    print(f"In the library as it was before: {file}: {reason}", file=sys.stderr)
+    _tell(file, f"In the library as it was before: {file}: {reason}")
     return last
 
 
@@ -163,7 +184,13 @@ def _read_all(shelf):
 
 
 def _leave_out(file, reason):
-    print(f"Not in the library: {file}: {reason}", file=sys.stderr)
+    _tell(file, f"Not in the library: {file}: {reason}")
+
+
+def _tell(file, fault):
+    if TOLD.get(file) != fault:
+        print(fault, file=sys.stderr)
+        TOLD[file] = fault
 
 
 def _size(book):

@@ -258,6 +258,8 @@ def publish(server, folder: pathlib.Path):
     """serves this folder in place of the first one, and reads the books' records again: their next edition is out"""
     if not folder.is_dir():
         raise Unclear("There is no such folder.")
+    if not (folder / ".books.json").is_file():
+        raise Unclear("This folder holds nothing that the packer has published.")
     server.content.folders[:1] = books.CONTENT[:1] = [folder.resolve()]
     read_books(server.store)
 

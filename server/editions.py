@@ -1,12 +1,30 @@
 """What is kept of a book's readers, when its next edition is there."""
-from books import BOOKS, SOUND, fill
+from books import BOOKS, CHAPTERS, CONTENT, SOUND, fill, own_name
+
+
+last = {"extra": 0, "packed": []}
+
+
+def _when_packed():
+    records = (folder / ".books.json" for folder in CONTENT)  # which the packer writes at the end
+    return [each.stat().st_mtime_ns if each.is_file() else 0 for each in records]
+
+
+def keep_up(store):
+    """Another run may have packed the books anew, while their readers go on with this one."""
+    if last["packed"] != _when_packed():
+        read_books(store, last["extra"])
 
 
 def read_books(store, extra=0):
     """Fills the library, and brings what is kept of each book's readers up to date with it."""
+    last.update(extra=extra, packed=_when_packed())
     with store:
         before = dict(store.all("SELECT folder, text FROM soundRecords"))
         SOUND.update(before)
+        CHAPTERS.clear()
+        for book, chapter, *place in store.all("SELECT book, chapter, name, number FROM chapters ORDER BY number IS NOT NULL"):
+            CHAPTERS.setdefault(book, {})[chapter] = tuple(place)
         fill(extra)
         for folder, text in SOUND.items():
             if before.get(folder) != text:
@@ -57,18 +75,18 @@ def _place_readers(store, book):
 
 
 def _follow_new_ids(store, book):
-    """A chapter whose id is gone, and whose name another one has now, has got a new id. "Chapter 2" is no name."""
-    before = dict(store.all("SELECT chapter, name FROM chapters WHERE book = ?", book["bookId"]))
-    now = {each["chapterId"]: each["name"] if each["name"] != f"Chapter {each['number']}" else "" for each in book["chapters"]}
+    """A chapter whose id is gone, and whose name another one has now, has got a new id."""
+    before = {each: place for each, place in CHAPTERS.get(book["bookId"], {}).items() if place[1]}
+    now = {each["chapterId"]: (own_name(each), each["number"]) for each in book["chapters"]}
     if now == before:
         return
-    gone = {name: chapter for chapter, name in before.items() if name and chapter not in now}
-    for chapter, name in now.items():
+    gone = {name: chapter for chapter, (name, _) in before.items() if name and chapter not in now}
+    for chapter, (name, _) in now.items():
         if chapter not in before and name in gone:
             _give_new_id(store, book["bookId"], gone.pop(name), chapter)
-    store.run("DELETE FROM chapters WHERE book = ?", book["bookId"])
-    for chapter in now.items():
-        store.run("INSERT INTO chapters VALUES (?, ?, ?)", book["bookId"], *chapter)
+    store.run("UPDATE chapters SET number = NULL WHERE book = ?", book["bookId"])
+    for chapter, place in now.items():
+        store.run("INSERT OR REPLACE INTO chapters VALUES (?, ?, ?, ?)", book["bookId"], chapter, *place)
 
 
 def _give_new_id(store, bookId, old, new):

@@ -9,6 +9,7 @@ import traceback
 from aiohttp import WSMsgType, web
 
 import frames
+from editions import keep_up
 from messages import LOGIN_ELSEWHERE, NOT_FOUND, TABLE, Refused, Reply
 from store import Reader
 
@@ -135,6 +136,7 @@ class Hub:
 
     def handle(self, session, number, message, data):
         """Balances and items that changed are pushed before the reply, which may show them."""
+        keep_up(self.store)
         before = session.account, session.device, session.bank
         reader = Reader(self.store, session)
         try:

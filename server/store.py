@@ -88,11 +88,11 @@ INSERT INTO counted SELECT DISTINCT book FROM reading
     WHERE book NOT IN (SELECT key FROM done WHERE account = 0 AND what = 'kept by id');
 DELETE FROM done WHERE account = 0 AND what = 'kept by id';
 """,
-    # What a reader has finished on the way to where they stand, and the chapters of each book as they were last. The book
-    # must be there for the former, too. A purse holds whole numbers; some books have given other things.
+    # What a reader has finished on the way to where they stand, and the chapters that each book ever had, with their
+    # last number. The book must be there for the former, too. A purse holds whole numbers; some books have given other things.
     """
 CREATE TABLE finished (account INTEGER, book TEXT, chapter INTEGER, PRIMARY KEY (account, book, chapter));
-CREATE TABLE chapters (book TEXT, chapter INTEGER, name TEXT, PRIMARY KEY (book, chapter));
+CREATE TABLE chapters (book TEXT, chapter INTEGER, name TEXT, number INTEGER, PRIMARY KEY (book, chapter));
 CREATE TABLE unplaced (book TEXT PRIMARY KEY);
 INSERT INTO unplaced SELECT DISTINCT book FROM reading;
 ALTER TABLE unlocked ADD COLUMN tickets INTEGER;

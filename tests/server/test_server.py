@@ -299,6 +299,35 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                 values = "".join(sorted(value["varName"] for value in game["varList"]))
                 self.assertEqual(f"{details['chapterName']} {game['rowNo']} {values}", expected)
 
+    async def test_a_chapter_without_an_id_keeps_the_one_that_it_had(self):
+        """Each edition is packed while the server runs. A number behind a name is the id that its writer gave it."""
+        self.server.stop()
+        record, packed = self.folder / "books/b/book.json", self.folder / "content/.books.json"
+        (record.parent / "chapters").mkdir(parents=True)
+        (record.parent / "chapters/1.json").touch()
+        self.begin("--books", self.folder / "books")
+        app = await self.app().login("phone")
+        for edition, (names, ids) in enumerate((
+                ("Red Blue Green", [1, 2, 3]),
+                ("Red Green", [1, 3]),
+                ("Red Green=3", [1, 3]),
+                ("Red Green=3 Gold", [1, 3, 4]),
+                ("Dawn Red Green Gold", [5, 1, 3, 4]),
+                ("Dawn Crimson Green Gold", [5, 1, 3, 4]),
+                ("Dawn Gold Crimson Green", [5, 4, 1, 3])), 1):
+            with self.subTest(names):
+                chapters = [name.split("=") for name in names.split()]
+                record.write_text(json.dumps({"tickets": 0, "chapters": [
+                    {"name": name, **{"chapterId": int(each) for each in own}} for name, *own in chapters]}))
+                packed.write_text("{}")
+                os.utime(packed, (edition, edition))
+                await app.get(1019, bookId="b")
+                found = []
+                for _ in ids:
+                    found.append((await app.get(1006, bookId="b"))["chapterId"])
+                    await app.get(1010, bookId="b", chapterId=found[-1])
+                self.assertEqual(found, ids)
+
     async def test_whoever_reads_a_chapter_that_is_taken_out_is_told_so(self):
         self.server.stop()
         record = self.folder / "books/shrunk/book.json"
