@@ -136,7 +136,7 @@ MISTAKES_ELSEWHERE = {
     ("scripts/common.txt", "said = 0", 'said = "0'): "Unexpected character [\\n]  Line:1 Column:47 (a quotation mark is missing",
     ("scripts/common.txt", "== 1 }", "== 1"): "(the script ends too early: most likely a } is missing)",
     ("book.json", '"achievements"', '"ticket": 3, "achievements"'): 'book.json has no "ticket"; it may have bookId bookName',
-    ("book.json", '"achievements"', '"chapters": [{}, {}, {}], "achievements"'): "chapters: 3.json is missing, so chapter 3 cannot be read",
+    ("book.json", '"achievements"', '"chapters": [{}, {}, {}], "achievements"'): "chapters: 3.json is missing, so the chapter cannot be read",
     ("info.json", '"path"', '"characterHair": "bob", "path"'): '"Ann" has no hair in art.json, so no "bob" is drawn',
     ("info.json", '"name": "Ann"', '"name": "Ann", "displayName": ["Ann"]'): '"displayName" must be a text or a number',
     ("characters/Ann/art.json", '{"bodies"', '{"size": [60, 90], "bodies"'):
@@ -206,6 +206,7 @@ class Packing(unittest.TestCase):
         shutil.rmtree(self.folder / "shelf/tide/backgrounds")
         places = [path for path in self.pack() if "bookdata/tide/background" in path]
         self.assertEqual(places, ["android/BOOK_10017/bookdata/tide/background/pier"])  # the old chapter shows it
+        self.assertNotIn("info.json: backgrounds/", self.told)  # which names no pictures
 
         shutil.rmtree(self.folder / "shelf/tide")
         self.assertEqual([name for name in self.pack() if "tide" in name.lower()], [])
@@ -345,6 +346,16 @@ class Packing(unittest.TestCase):
             file.write_text(text)
         self.pack()
 
+    def test_art_with_another_spelling_is_still_found_by_the_old_one(self):
+        self.write("tide", {"chapters/1.json": CHAPTER})
+        self.pack()
+        bundles = {"backgrounds/Pier.svg": ("background/pier", b"Pier"), "characters/Ann": ("character/ann", b"Ann")}
+        for file in bundles:
+            (self.folder / "shelf/tide" / file).rename(self.folder / "shelf/tide" / file.lower())
+        self.pack()
+        for bundle, asset in bundles.values():
+            self.assertIn(asset, (self.content / "android/BOOK_10017/bookdata/tide" / bundle).read_bytes())
+
     def texts(self, number):
         """What the chapter's published files say, the newest first."""
         found = []
@@ -371,15 +382,22 @@ class Packing(unittest.TestCase):
         self.assertNotIn("book.json", self.told)
         self.write("tide", {"book.json": json.dumps({"chapters": [two]})})  # and both files
         self.pack(status=3)
-        self.assertIn('book.json: "chapters" lists 1, and there are 2 files: write what is missing', self.told)
+        self.assertIn('book.json: "chapters" lists 1, and the files go up to 2.json: write what is missing', self.told)
+        (self.folder / "shelf/tide/chapters/1.json").unlink()
+        self.pack(status=3)
+        self.assertIn("go up to 2.json: number the files 1 to 1 without a gap", self.told)
+        self.assertNotIn("cannot be read", self.told)
         self.assertEqual(self.texts(2)[0], ["b3"])
+        self.write("tide", {"book.json": json.dumps({"chapters": [one, two]})})
+        self.pack()
+        self.assertIn("chapters: 1.json is missing, so readers keep the text that was published last", self.told)
 
     def test_chapters_without_an_id_that_change_places_are_told_until_it_is_clear(self):
         one, two, three = ({"name": name} for name in ("Ebb", "Flood", "Storm"))
         self.write_chapters([one, two, three], "a", "b", "c")
         for texts in "ac", "xc":
             self.write_chapters([one, three], *texts)
-            self.assertIn('chapters/2.json was chapter 3 for its readers, and would be 2 now: write into its entry in "chapters" '
+            self.assertIn('chapters/2.json is no new chapter: write into its entry in "chapters" '
                           'which one it is, as "chapterId": 3', self.told)
         self.assertEqual(self.write_chapters([one, {**three, "chapterId": 3}], "x", "c"), [[["x"], ["a"]], [["c"]]])
         self.assertNotIn("chapterId", self.told)

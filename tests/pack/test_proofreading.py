@@ -38,6 +38,8 @@ MISTAKES = {
     ("chapters/1.json", '["brave", 1]', '["list", 1]'): 'line 2: "list" keeps its value',
     ("chapters/1.json", '"cmd": {', '"l": [{"n": "+=", "p": ["brave", 1]}], "cmd": {'): 'line 3: "l" never runs in a command',
     ("chapters/2.json", "Dear you", "Dear {Ann}"): '2.json: line 3: "{Ann}" is shown as it stands',
+    ("chapters/2.json", "Dear you", r"Dear \ud83c"): r'line 3: \ud83c is half a sign',
+    ("info.json", '"Ann"}', r'"Ann\udf0a"}'): r'info.json: line 1: \udf0a is half a sign',
     within(DOWNLOAD, ""): '"download" does not bring the sounds, so "rain" is not heard',
     ("chapters/1.json", '"+=", "p": ["brave", 1]', '"soundPlay", "p": ["rian"]'): 'line 2: audio/ has no sound "rian"',
 }
@@ -47,6 +49,7 @@ SOUND = [
     within(FUNCTION, "return 'Brave: ' + tab.brave"),
     within(FUNCTION, "tab.brave = toNumber(tab.brave) return tab.brave > 1"),
     within(DOWNLOAD, '{"t": "atlas", "n": "headicon"}, {"t": "audio", "n": "audio"}'),
+    ("chapters/2.json", "Dear you", r"\ud83c\udf0a \\ud83c"),
     ("chapters/2.json", '"letter", "p": {"c": ["Dear you"]}', '"phoneMail", "p": {"openPhoneMailMsg": "Dear {Ann}"}'),
     # What cannot be read is one fault, and not one for each name that it would have given.
     ("chapters/1.json", "},\n", "}\n"),

@@ -31,6 +31,7 @@ constexpr std::string_view kMaze = "maze";         // an atlas of the app, to wh
 constexpr std::int64_t kLargestMaze = 16'000'000;  // pixels of one book's share of it, for every device has it
 constexpr const char* kList = "info.xml";          // of the book's bundles
 constexpr std::size_t kLongestId = 100;
+constexpr const char* kPicture = "picture (.svg, .png, .jpg)";
 constexpr std::uint64_t kLargestBundle = Resource::ArrivingBundle::kLargest - (1 << 20);  // and a little for names
 
 struct PictureKind {
@@ -66,10 +67,10 @@ bool IsThere(const fs::path& path) {  // whatever it is, also a link to itself
 }
 
 // It becomes part of an address, of a file's name and of an element's.
-void CheckName(std::string_view name) {
+void CheckName(std::string_view name, std::string_view what = "name") {
     const auto fits = [](unsigned char c) { return std::isalnum(c) || c >= 128 || c == '_' || c == '-' || c == '.'; };
     if (name.empty() || name[0] == '.' || !std::ranges::all_of(name, fits))
-        throw std::runtime_error(fmt::format("the name \"{}\" may only have letters, digits and _ - .", name));
+        throw std::runtime_error(fmt::format("the {} \"{}\" may only have letters, digits and _ - .", what, name));
 }
 
 Json ParseObject(const std::string& text) {
@@ -107,8 +108,9 @@ Book::Book(fs::path path, const Setup& all) : folder(std::move(path)), stamp(Sta
         for (const fs::path& each : Inside(folder))
             if (fs::is_directory(each, unknown) && !std::ranges::count(kFolders, each.filename().native()))
                 Note(each, {"a book has no folder of that name, so it is not packed"});
-        const std::string name = record.Find("bookId") ? record.GetText("bookId") : folder.filename().string();
-        CheckName(name);
+        const bool isNamed = record.Find("bookId");
+        const std::string name = isNamed ? record.GetText("bookId") : folder.filename().string();
+        CheckName(name, isNamed ? "\"bookId\"" : "name of the folder");
         if (ToLower(name) == "bookinfo.txt")
             throw std::runtime_error("no book can have the id " + name);  // a list has it
         if (name.size() > kLongestId) throw std::runtime_error(fmt::format("\"{}\" is too long for an id", name));
@@ -150,17 +152,17 @@ void Book::PlanStory() {
     if (order)
         for (const auto& [before, now] : order->NewIds()) texts->Rename(before, now);
     if (files.empty() && !IsThere(folder / "info.json") && !LastBundle("book")) return;
-    ReadDefinition();
+    const bool isWritten = ReadDefinition();
     FindArt();
+    proofreader.emplace(folder, definition, setup.gameCommon);
+    if (isWritten) Note(folder / "info.json", proofreader->InDefinition(definition));
     if (!definition.Find("scenes"))  // the art preview shows what is there
         for (const std::string& each : art["background"]) definition.At("scenes").Add(Json::Object({{"name", each}}));
-    proofreader.emplace(folder, definition, setup.gameCommon);
-    Note(folder / "info.json", proofreader->InDefinition(definition));
-    CheckNumberOf(files);
+    if (order) CheckNumberOf(files);
 
     for (const fs::path& each : FilesIn(folder / "characters", IsFolder, "folder of a character"))
         Plan(each, [=, this] { PackCharacter(each); });
-    for (const fs::path& each : FilesIn(folder / "backgrounds", Drawings::IsPicture, "picture"))
+    for (const fs::path& each : FilesIn(folder / "backgrounds", Drawings::IsPicture, kPicture))
         Plan(each, [=, this] { PackBackground(each); });
     bool hasHeads = false;
     for (const fs::path& each : FilesIn(folder / "atlases", IsFolder, "folder of an atlas")) {
@@ -175,16 +177,22 @@ void Book::PlanStory() {
     Plan(folder / "audio", [this] { PackAudio(); });
 }
 
-void Book::ReadDefinition() {
+bool Book::ReadDefinition() {
     const fs::path file = folder / "info.json";
     definition = Json::Object();
-    if (IsThere(file) && Try(file, [&] { definition = ParseObject(ReadText(file)); })) return;
+    const auto read = [&] {
+        const std::string text = ReadText(file);
+        definition = ParseObject(text);
+        Note(file, Proofreader::InText(text));
+    };
+    if (IsThere(file) && Try(file, read)) return true;
     const Resource::BundleRef bundle = LastBundle("book");
     const auto* const info = bundle ? bundle->Find("info", AssetType::Data) : nullptr;
     if (const Json before = info ? Json::Parse(bundle->Read(*info)) : Json(); before["characters"].Count() > 0) {
         definition = before;
         Note(file, {"the people of the last edition stay, until this file can be read again"});
     }
+    return false;
 }
 
 void Book::FindArt() {
@@ -202,11 +210,13 @@ void Book::FindArt() {
         }
         const std::string bundles = own + kind + "/";
         for (const auto& [path, digest] : last["files"].Members()) {
-            if (!path.starts_with(bundles) || there.contains(path.substr(bundles.size())) || !Stays(path)) continue;
+            if (!path.starts_with(bundles)) continue;
+            // The player asks for an atlas in small letters, and for all else as chapters and info.json spell it.
+            if (there.contains(path.substr(bundles.size())) ? type == AssetType::Atlas : !Stays(path)) continue;
             const Resource::BundleRef bundle = LastBundle(path.substr(own.size()));
             if (!bundle || bundle->Entries().size() + (type != AssetType::Atlas) < 2) continue;  // one without pictures
             for (const Resource::BundleFile::Entry& each : bundle->Entries())
-                if (each.type == type) names.push_back(each.name);
+                if (each.type == type && !std::ranges::count(names, each.name)) names.push_back(each.name);
         }
         std::ranges::sort(names, {}, [](const std::string& name) { return name + "."; });  // as the files are
     }
@@ -225,23 +235,25 @@ void Book::NameChapters(const std::vector<fs::path>& files) {
 
 // The library shows as many chapters as book.json lists, or else as there are.
 void Book::CheckNumberOf(const std::vector<fs::path>& files) {
-    const std::size_t listed = record["chapters"].Count(), shown = listed > 0 ? listed : files.size();
-    std::set<std::string> numbers;
-    for (const fs::path& each : files) numbers.insert(each.stem());
-    for (std::size_t number = 1; number <= shown; ++number)
-        if (numbers.erase(std::to_string(number)) == 0)
-            Note(folder / "chapters",
-                 {fmt::format("{}.json is missing, so chapter {} cannot be read", number, number)});
-    for (const std::string& each : numbers)
-        if (listed > 0)
+    const int listed = static_cast<int>(record["chapters"].Count());
+    const int shown = listed > 0 ? listed : static_cast<int>(files.size());
+    std::set<int> there;
+    for (const fs::path& each : files) there.insert(NumberOf(each));
+    for (const auto& [number, chapter] : order->Numbers()) {
+        if (listed > 0 && number > listed && there.contains(number))
             Note(folder / "book.json",
-                 {fmt::format("\"chapters\" lists {}, so nobody comes to chapters/{}.json", listed, each)});
+                 {fmt::format("\"chapters\" lists {}, so nobody comes to chapters/{}.json", listed, number)});
+        if (number > shown || there.contains(number)) continue;
+        const std::string_view outcome =
+            texts->Has(chapter) ? "readers keep the text that was published last" : "the chapter cannot be read";
+        Note(folder / "chapters", {fmt::format("{}.json is missing, so {}", number, outcome)});
+    }
 }
 
 void Book::PlanPictures() {
     std::map<std::string, fs::path, std::less<>> own;
     std::map<fs::path, std::vector<std::string>> uses;
-    for (const fs::path& file : FilesIn(folder / "pictures", Drawings::IsPicture, "picture")) {
+    for (const fs::path& file : FilesIn(folder / "pictures", Drawings::IsPicture, kPicture)) {
         const std::string name = file.stem(), kind = name.substr(0, name.find('-'));
         own[name] = file;
         if (name != kind || !FindKind(kind)) uses[file] = {kind};
@@ -356,6 +368,7 @@ void Book::PackChapter(const fs::path& file) {
     Json written = ParseObject(text);
     ChapterFile::CheckSize(written);
     const int number = NumberOf(file);
+    Note(file, Proofreader::InText(text));
     Note(file, proofreader->InChapter(text, record, number));
     const bool hasList = written.Find("download");
     texts->Add(order->IdOf(number), hasList ? text : written.Set("download", NeedsOf(text)).ToJson(), ChangedAt(file));
@@ -371,6 +384,7 @@ void Book::PackBackground(const fs::path& file) {
         assets.push_back({name, AssetType::Texture, setup.drawings.File(file, Drawings::Form::Photo)});
         PutPreview("background/" + name + ".jpg", assets.back().bytes);
     });
+    if (isDrawn) AddMissing(bundle, assets, [](const std::string&) { return true; });  // by another spelling
     if (isDrawn || !Keep(bundle)) PutBundle(bundle, std::move(assets));
 }
 
@@ -392,7 +406,7 @@ void Book::PackCharacter(const fs::path& art) {
         if (const auto* const kept = bundle->Find(path, AssetType::Data)) figure = Json::Parse(bundle->Read(*kept));
     if (figure.IsObject()) bundles[path].push_back({path, AssetType::Data, figure.ToJson()});
     Proofreader::Sizes sizes;
-    for (const fs::path& file : FilesIn(art, IsLayerOrArt, "picture")) {
+    for (const fs::path& file : FilesIn(art, IsLayerOrArt, kPicture)) {
         if (!Drawings::IsPicture(file)) continue;
         Try(file, [&] {
             const std::string layer = file.stem().string() + ".png";
@@ -415,7 +429,9 @@ void Book::PackCharacter(const fs::path& art) {
         });
     };
     for (auto& [name, assets] : bundles) {
-        AddMissing("character/" + ToLower(name), assets, isLook);
+        AddMissing("character/" + ToLower(name), assets, [&](const std::string& asset) {
+            return isLook(asset) || ToLower(asset) == ToLower(path);  // the figure, by another spelling
+        });
         const std::string bytes = PutBundle("character/" + ToLower(name), std::move(assets));
         if (name == path) PutPreview("character/" + ToLower(name) + ".ab", bytes);
     }
@@ -426,7 +442,7 @@ void Book::PackAtlas(const fs::path& from) {
     CheckName(name);
     std::vector<pictures::Sprite> sprites;
     std::int64_t pixels = 0;
-    for (const fs::path& file : FilesIn(from, Drawings::IsPicture, "picture"))
+    for (const fs::path& file : FilesIn(from, Drawings::IsPicture, kPicture))
         Try(file, [&] {
             pictures::Sprite sprite = setup.drawings.Sprite(file);
             pixels += std::int64_t{sprite.image.width} * sprite.image.height;

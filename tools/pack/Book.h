@@ -68,7 +68,7 @@ private:
     using Assets = std::vector<Resource::BundleWriter::Asset>;
 
     void PlanStory();
-    void ReadDefinition();
+    bool ReadDefinition();  // false when there is no info.json that can be read
     void FindArt();
     void NameChapters(const std::vector<fs::path>& files);
     void CheckNumberOf(const std::vector<fs::path>& chapters);

@@ -19,11 +19,12 @@ ChapterOrder::ChapterOrder(const Json& listed, const std::map<int, std::string>&
     const int entries = static_cast<int>(std::min<std::size_t>(listed.Items().size(), kMostChapters));
     const int files = texts.empty() ? 0 : texts.rbegin()->first;
     if (entries > 0 && entries < std::min(files, static_cast<int>(last.Count())))
-        throw std::runtime_error(
-            fmt::format("\"chapters\" lists {}, and there are {} files: write what is missing, or delete the file of "
-                        "the chapter that "
-                        "is gone; until then all chapters stay as they were published",
-                        entries, files));
+        throw std::runtime_error(fmt::format(
+            "\"chapters\" lists {0}, and the files go up to {1}.json: {2}number the files 1 to {0} without a gap; "
+            "until then all chapters stay as they were published",
+            entries, files,
+            std::ssize(texts) > entries ? "write what is missing, or delete the file of the chapter that is gone and "
+                                        : ""));
 
     ChapterId next = 1;
     for (int number = 1; number <= std::max(entries, files); ++number) {
@@ -86,9 +87,7 @@ void ChapterOrder::FindMoved() {
         if (now.hasOwnId || now.text.empty() || (hadText && now.Was(*same))) continue;
         const auto from = std::ranges::find_if(before, [&](const Json& each) { return now.Was(each) && IsGone(each); });
         if (from != before.end())
-            tell(fmt::format("chapters/{}.json was chapter {} for its readers, and would be {} now", number,
-                             from->GetLong("id"), now.id),
-                 from->GetLong("id"));
+            tell(fmt::format("chapters/{}.json is no new chapter", number), from->GetLong("id"));
         else if (hadText && chapters.size() < before.size())
             tell(fmt::format("a chapter is gone, and chapters/{}.json is another text than before", number), now.id);
     }

@@ -30,6 +30,7 @@ public:
     void Rename(ChapterId from, ChapterId to) const;
     // Under each number the texts of its chapter and no others. Returns their paths below the content server's folder.
     std::set<std::string> Publish(const Numbers& numbers) const;
+    bool Has(ChapterId chapter) const { return !TextsOf(chapter).empty(); }
     // Of those that are not today's, the last ten of each chapter.
     std::set<std::string> OlderVersions() const;
     // All of them, unpacked.

@@ -52,7 +52,7 @@ void AddFacts(const fs::path& path, Links links, std::string& facts) {
 std::string ReadFile(const fs::path& file) {
     if (const std::string reason = WhyUnreadable(file); !reason.empty()) throw std::runtime_error(reason);
     std::optional<std::string> bytes = Files::Read(file);
-    if (!bytes) throw std::runtime_error(file.string() + " is missing");
+    if (!bytes) throw std::runtime_error("it is missing");
     return std::move(*bytes);
 }
 

@@ -1,6 +1,8 @@
-// book.json, info.json and art.json.
+// book.json, info.json and art.json, and the letters of any such file.
 
 #include <fmt/core.h>
+
+#include <algorithm>
 
 #include "Forms.h"
 #include "Proofreading.h"
@@ -9,6 +11,23 @@
 namespace pack {
 
 using core::Json;
+
+// An emoji is written as two halves, \ud83c\udf0a, and a text may have been cut between them.
+Proofreader::Mistakes Proofreader::InText(std::string_view json) {
+    const auto half = [json](std::size_t at) {
+        return json.substr(at, 2) == "\\u" ? std::stoi(std::string(json.substr(at + 2, 4)), nullptr, 16) & 0xFC00 : 0;
+    };
+    Mistakes found;
+    for (std::size_t at = json.find('\\'); at != json.npos; at = json.find('\\', at + 2)) {
+        const int first = half(at);
+        if (first == 0xD800 && half(at + 6) == 0xDC00)
+            at += 6;
+        else if (first == 0xD800 || first == 0xDC00)
+            found.push_back(fmt::format("line {}: {} is half a sign, as of an emoji that was cut: write the whole one",
+                                        1 + std::count(json.begin(), json.begin() + at, '\n'), json.substr(at, 6)));
+    }
+    return found;
+}
 
 Proofreader::Mistakes Proofreader::InRecord(const Json& record) {
     Mistakes found;
