@@ -34,6 +34,8 @@ MISTAKES = {
     within(FUNCTION, "if (tab.brave == 1) { return 3 }"): 'line 2: "tab.brave" is a text',
     within(FUNCTION, "tab.brave -= 1"): 'line 2: "tab.brave" is a text',
     within(FUNCTION, "return tab[brave] >= 2"): 'line 2: "tab[…]" is a text',
+    within(FUNCTION, "return toNumber(tab.brvae) > 0"): 'line 2: nothing gives "tab.brvae" a value',
+    ("scripts/common.txt", "\n", "\ntab = { more = 0 }\n"): 'line 2: this new "tab" wipes the one of line 1',
     ("chapters/1.json", '["brave", 1]', '["tone", 1]'): '1.json: line 2: "+=" only counts, and leaves "tone" empty',
     ("chapters/1.json", '["brave", 1]', '["list", 1]'): 'line 2: "list" keeps its value',
     ("chapters/1.json", '"cmd": {', '"l": [{"n": "+=", "p": ["brave", 1]}], "cmd": {'): 'line 3: "l" never runs in a command',
@@ -48,6 +50,8 @@ SOUND = [
     within(FUNCTION, "return tab.coins > 1"),  # no chapter changes them
     within(FUNCTION, "return 'Brave: ' + tab.brave"),
     within(FUNCTION, "tab.brave = toNumber(tab.brave) return tab.brave > 1"),
+    within(FUNCTION, "return tab.containsKey('late') && tab.late == tab.length()"),
+    within(FUNCTION, "each(tab) return tab.made } function each(all) { all['ma' + 'de'] = 1"),
     within(DOWNLOAD, '{"t": "atlas", "n": "headicon"}, {"t": "audio", "n": "audio"}'),
     ("chapters/2.json", "Dear you", r"\ud83c\udf0a \\ud83c"),
     ("chapters/2.json", '"letter", "p": {"c": ["Dear you"]}', '"phoneMail", "p": {"openPhoneMailMsg": "Dear {Ann}"}'),

@@ -182,7 +182,8 @@ private:
                 Push(Kind::Global, Text(value));
                 return Note(ScriptAct::Read, stack.back());
             case Opcode::LoadValueString:
-                return stack.push_back(MemberOf(Pop(), Key(value), line));
+                stack.push_back(MemberOf(Pop(), Key(value), line));
+                return Note(ScriptAct::Read, stack.back());
             case Opcode::LoadValueObject: {
                 const ScriptOperand key = Pop();
                 return stack.push_back(MemberOf(Pop(), key, line));

@@ -41,7 +41,7 @@ struct ScriptOperand {
 
 struct ScriptAct {
     enum Kind {
-        Read,     // the global `what`
+        Read,     // `what`, a global or a member
         Set,      // `what`, a global or a member, to `with`
         Call,     // `what`
         Compute,  // `what` and `with`, by the instruction `sign`

@@ -23,6 +23,7 @@ public:
         FindTextsAsNumbers();
         FindNamesGivenTwice();
         FindLostVariables();
+        FindUnknownVariables();
         return std::move(found);
     }
 
@@ -41,7 +42,8 @@ private:
         std::set<std::pair<int, std::string>> refused;
         for (const ScriptAct& act : script.acts) {
             const ScriptOperand& what = act.what;
-            if (act.kind == ScriptAct::Read && globals.ofApp.contains(what.name) && !own.contains(what.name))
+            if (act.kind == ScriptAct::Read && what.kind == ScriptOperand::Global &&
+                globals.ofApp.contains(what.name) && !own.contains(what.name))
                 refused.emplace(act.line, what.name);
             if (what.kind != ScriptOperand::Member || own.contains(what.owner)) continue;
             if (act.kind == ScriptAct::Set && globals.classes.contains(what.owner))
@@ -112,8 +114,22 @@ private:
         for (const ScriptDeclaration& each : script.declarations)
             if (each.keyword == Quelba::TokenType::Var && each.name == kStoryVariables)
                 Tell(each.line, "\"var\" keeps this \"tab\" from the story: leave it out, and write tab =");
-        if (const auto tables = NewTables(); !tables.empty() && !isCommon && story.hasCommonVariables)
+        const auto tables = NewTables();
+        if (!tables.empty() && !isCommon && story.hasCommonVariables)
             Tell(tables.back()->line, "this new \"tab\" wipes the variables of common: write tab.name = 0 for each");
+        else if (tables.size() > 1)
+            Tell(tables.back()->line, "this new \"tab\" wipes the one of line {}: write tab.name = 0 for each",
+                 tables.front()->line);
+    }
+
+    void FindUnknownVariables() {
+        Names called;  // the functions of the table itself
+        for (const ScriptAct& act : script.acts)
+            if (act.kind == ScriptAct::Call) called.insert(act.what.Shown());
+        for (const ScriptAct& act : script.acts)
+            if (act.kind == ScriptAct::Read && act.what.IsStoryVariable() && !called.contains(act.what.Shown()) &&
+                !story.MayExist(act.what.name))
+                Tell(act.line, "nothing gives \"{}\" a value: let it begin in common", act.what.Shown());
     }
 
     // Where it makes the table of the story's variables.

@@ -106,6 +106,12 @@ bool StoryNames::MayBeVariable(const std::string& name, const std::string& ownSc
     return IsVariable(name) || entered.contains(name) || Begins(name, ownScript);
 }
 
+bool StoryNames::MayExist(const std::string& variable) const {
+    const auto computesNames = [](const auto& script) { return script.second.computesNames; };
+    return !areChaptersKnown || IsVariable(variable) || entered.contains(variable) || doubtful.contains(variable) ||
+           doubtful.contains("") || std::ranges::any_of(scripts, computesNames);
+}
+
 bool StoryNames::HasFromBeginning(const std::string& variable, const std::string& ownScript) const {
     return !areChaptersKnown || kept.contains(variable) || Begins(variable, ownScript);
 }

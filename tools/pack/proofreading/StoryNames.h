@@ -29,6 +29,7 @@ public:
     bool IsVariable(const std::string& name) const { return variables.contains(name); }
     // Also what readers enter, what a script computes, and what only its run would tell.
     bool MayBeVariable(const std::string& name, const std::string& ownScript) const;
+    bool MayExist(const std::string& variable) const;  // in any chapter
     // Whether it has the variable also when the book is opened there. What a chapter has assigned comes back with its
     // reader; all else is there only for who reads straight on.
     bool HasFromBeginning(const std::string& variable, const std::string& ownScript) const;
