@@ -395,11 +395,17 @@ class Packing(unittest.TestCase):
     def test_chapters_without_an_id_that_change_places_are_told_until_it_is_clear(self):
         one, two, three = ({"name": name} for name in ("Ebb", "Flood", "Storm"))
         self.write_chapters([one, two, three], "a", "b", "c")
+        self.assertEqual(self.write_chapters([one, three], "a", "c2"), [[["a"]], [["c2"], ["c"]]])
+        self.assertEqual(self.write_chapters([two, one, three], "b", "a", "c2"), [[["b"]], [["a"]], [["c2"], ["c"]]])
+        self.assertNotIn("chapterId", self.told)  # their names tell
+        shutil.rmtree(self.content)
+        second, third = {"name": "Chapter 2"}, {"name": "Chapter 3"}  # as if they had none
+        self.write_chapters([one, second, third], "a", "b", "c")
         for texts in "ac", "xc":
-            self.write_chapters([one, three], *texts)
+            self.write_chapters([one, second], *texts)
             self.assertIn('chapters/2.json is no new chapter: write into its entry in "chapters" '
                           'which one it is, as "chapterId": 3', self.told)
-        self.assertEqual(self.write_chapters([one, {**three, "chapterId": 3}], "x", "c"), [[["x"], ["a"]], [["c"]]])
+        self.assertEqual(self.write_chapters([one, {**second, "chapterId": 3}], "x", "c"), [[["x"], ["a"]], [["c"]]])
         self.assertNotIn("chapterId", self.told)
         self.write_chapters([{}, {}, {}], "a", "b", "c")
         self.write_chapters([{}, {}], "a", "c, and a word")

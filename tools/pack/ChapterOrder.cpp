@@ -26,14 +26,26 @@ ChapterOrder::ChapterOrder(const Json& listed, const std::map<int, std::string>&
             std::ssize(texts) > entries ? "write what is missing, or delete the file of the chapter that is gone and "
                                         : ""));
 
-    ChapterId next = 1;
+    std::map<std::string, ChapterId> named;  // 0 where two had the name
+    for (const Json& each : last.Items())
+        if (const auto [known, isNew] = named.emplace(each.GetText("name"), each.GetLong("id")); !isNew)
+            known->second = 0;
     for (int number = 1; number <= std::max(entries, files); ++number) {
         const Json& entry = listed[number - 1];
         const ChapterId own = entry.GetLong("chapterId");
-        while (own == 0 && taken.contains(next)) ++next;
         const auto text = texts.find(number);
-        chapters[number] = {own != 0 ? own : next++, own != 0, entry.GetText("name"),
-                            text == texts.end() ? "" : text->second};
+        Chapter& chapter = chapters[number];
+        chapter = {own, own != 0, entry.GetText("name"), text == texts.end() ? "" : text->second};
+        if (chapter.name == fmt::format("Chapter {}", number)) chapter.name.clear();  // as one without is called
+        const auto before = chapter.name.empty() ? named.end() : named.find(chapter.name);
+        if (own == 0 && before != named.end() && before->second != 0 && taken.insert(before->second).second)
+            chapter.id = before->second;
+    }
+    ChapterId next = 1;
+    for (auto& [number, chapter] : chapters) {
+        if (chapter.id != 0) continue;
+        while (taken.contains(next)) ++next;
+        chapter.id = next++;
     }
     FindMoved();
 }

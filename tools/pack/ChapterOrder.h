@@ -2,8 +2,9 @@
 
 // Which chapter has which number in this edition of a book.
 //
-// A chapter is its "chapterId", and readers' places are kept by it. Where book.json gives none, the server counts, and
-// so does this; then only a chapter's text or name can tell that another one has got its place.
+// A chapter is its "chapterId", and readers' places are kept by it. Where book.json gives none, a chapter keeps the id
+// that it had by its name, with the server and here. Those without a name are counted; then only a chapter's text can
+// tell that another one has got its place.
 
 #include <map>
 #include <string>
