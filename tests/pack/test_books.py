@@ -397,6 +397,8 @@ class Packing(unittest.TestCase):
         self.write_chapters([one, two, three], "a", "b", "c")
         self.assertEqual(self.write_chapters([one, three], "a", "c2"), [[["a"]], [["c2"], ["c"]]])
         self.assertEqual(self.write_chapters([two, one, three], "b", "a", "c2"), [[["b"]], [["a"]], [["c2"], ["c"]]])
+        self.assertEqual(self.write_chapters([one, three, {"name": "Calm"}], "a", "c2"), [[["a"]], [["c2"], ["c"]], []])  # is to come
+        self.assertEqual(self.write_chapters([two, three], "b2", "c2"), [[["b2"], ["b"]], [["c2"], ["c"]]])
         self.assertNotIn("chapterId", self.told)  # their names tell
         shutil.rmtree(self.content)
         second, third = {"name": "Chapter 2"}, {"name": "Chapter 3"}  # as if they had none
@@ -407,6 +409,7 @@ class Packing(unittest.TestCase):
                           'which one it is, as "chapterId": 3', self.told)
         self.assertEqual(self.write_chapters([one, {**second, "chapterId": 3}], "x", "c"), [[["x"], ["a"]], [["c"]]])
         self.assertNotIn("chapterId", self.told)
+        shutil.rmtree(self.content)
         self.write_chapters([{}, {}, {}], "a", "b", "c")
         self.write_chapters([{}, {}], "a", "c, and a word")
         self.assertIn("a chapter is gone, and chapters/2.json is another text than before", self.told)

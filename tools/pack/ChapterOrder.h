@@ -3,10 +3,10 @@
 // Which chapter has which number in this edition of a book.
 //
 // A chapter is its "chapterId", and readers' places are kept by it. Where book.json gives none, a chapter keeps the id
-// that it had by its name, with the server and here. Those without a name are counted; then only a chapter's text can
-// tell that another one has got its place.
+// that it had by its name. Without either, only its text can tell that another one has got its place.
 
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -29,7 +29,9 @@ public:
     std::map<ChapterId, ChapterId> NewIds() const;
     // Where an id must be written into book.json, or readers lose their places.
     const std::vector<std::string>& Mistakes() const { return mistakes; }
-    core::Json Record() const;  // the last clear order: "id", "name" and "text" of each
+    // The last clear order: "id", "name" and "text" of each. Behind them those that are "gone", for no other chapter
+    // may get their ids, and with them their texts.
+    core::Json Record() const;
 
 private:
     struct Chapter {
@@ -38,10 +40,12 @@ private:
         std::string name, text;
         bool Was(const core::Json& before) const;
     };
+    void Identify(std::set<ChapterId> taken);
     void FindMoved();
     bool IsGone(const core::Json& before) const;
 
     const core::Json last;
+    const int lastCount;  // without those that were gone
     std::map<int, Chapter> chapters;
     std::vector<std::string> mistakes;
 };
