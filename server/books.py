@@ -1,4 +1,5 @@
 """The books of the library, each from the book.json of its folder, and what the content server has of them."""
+import collections
 import itertools
 import json
 import os
@@ -79,13 +80,15 @@ def own_name(chapter):
 
 
 def _identify(chapters, known):
-    """One without a "chapterId" keeps the id that it had by its name, or else by the chapter before it. Any other gets a
-    number that no chapter of the book ever had."""
+    """One without a "chapterId" keeps the id that it had by its name, if no other has that, or else by the chapter before
+    it. Any other gets a number that no chapter of the book ever had."""
     own = [chapter["chapterId"] for chapter in chapters if chapter["chapterId"]]
     taken = set(own)
     if len(own) > len(taken):
         raise ValueError('two chapters have the same "chapterId"')
-    by_name = {name: each for each, (name, _) in known.items() if name}
+    names = collections.Counter(own_name(chapter) for chapter in chapters)
+    names |= collections.Counter(name for name, number in known.values() if number)
+    by_name = {name: each for each, (name, _) in known.items() if name and names[name] == 1}
     by_number = {number: each for each, (_, number) in known.items() if number}
     for chapter in chapters:
         before = by_name.get(own_name(chapter))

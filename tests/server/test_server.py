@@ -314,7 +314,9 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                 ("Red Green=3 Gold", [1, 3, 4]),
                 ("Dawn Red Green Gold", [5, 1, 3, 4]),
                 ("Dawn Crimson Green Gold", [5, 1, 3, 4]),
-                ("Dawn Gold Crimson Green", [5, 4, 1, 3])), 1):
+                ("Dawn Gold Crimson Green", [5, 4, 1, 3]),
+                ("Dawn Rest Gold Rest", [5, 6, 4, 1]),
+                ("Dawn Rest Gold Rest", [5, 6, 4, 1])), 1):
             with self.subTest(names):
                 chapters = [name.split("=") for name in names.split()]
                 record.write_text(json.dumps({"tickets": 0, "chapters": [
