@@ -63,7 +63,9 @@ class Places(LivesTest):
         kept = world.folder / "data/files/reading"
         kept.parent.mkdir(parents=True)
         kept.write_text("in the way")
-        app = world.start(f"{enter('tale')}read until 1\nserver stop\nread until 3\nsleep 2\nreceived read\nstay\n")
+        app = world.start(f"{enter('tale')}read until 1\nserver stop\nread until 3\nsleep 2\nkey back\nkey back\n"
+                          'wait "UIMessageBox/=Your place cannot be kept on this device, and is lost if the app closes before '
+                          'there is a connection. Is the device full?"\nreceived read\nstay\n')
         self.addCleanup(app.wait)
         self.addCleanup(app.kill)
         self.wait(app, (world.folder / "read.json").exists)

@@ -6,6 +6,7 @@
 #include "screens/library/book/BookScreens.h"
 #include "services/books/BookLogic.h"
 #include "services/books/RecommendBookLogic.h"
+#include "story/player/GameLogic.h"
 #include "ui/items/ItemLabel.h"
 
 namespace {
@@ -19,13 +20,13 @@ bool UIPauseAndReCommend::Init() {
     for (const auto& button : {recommendBGBtn, recommendPlayBtn})
         button->onClick.Add({this, &UIPauseAndReCommend::OnClickRecommend});
     m_Infomation.messageType = 1;
-    m_Infomation.Parse("Message_Home");
-    titleText->SetText(m_Infomation.title);
-    contentText->SetText(m_Infomation.message);
     return true;
 }
 
 void UIPauseAndReCommend::Show() {
+    m_Infomation.Parse(GameLogic::LeavingMessage());
+    titleText->SetText(m_Infomation.title);
+    contentText->SetText(m_Infomation.message);
     const int tip = engine::Engine::Get().random.Between(0, static_cast<int>(tipsList.size()));
     tipsText->SetText(tipsList.empty() ? "How about trying some other stories?" : tipsList[tip]);
     s_ShowCount = RecommendBookLogic::CountToday("Popup_Aget");

@@ -196,6 +196,12 @@ void TellOn() {
 
 }  // namespace session
 
+const char* GameLogic::LeavingMessage() {
+    const bool isSaved =
+        !session::state.isFull || std::ranges::all_of(session::state.journals, &session::Journal::IsAccepted);
+    return isSaved ? "Message_Home" : "Message_HomeNotKept";
+}
+
 void GameLogic::BeginAnew(const std::string& bookId) {
     if (const session::JournalRef journal = session::FindJournal(core::ToLower(bookId))) journal->GiveUp();
     session::Keep();
