@@ -474,13 +474,13 @@ TEST_F(Publisher, AHotFixThatKeptTheReaderOutIsLeftOutOnce) {
         return Start();
     };
     EXPECT_EQ(Start(), "the app");
-    EXPECT_EQ(startAnew(), "the app") << "a reader may close the app while it starts";
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(startAnew(), "the app") << "a reader may close the app while it starts";
     EXPECT_EQ(startAnew(), "null");
     EXPECT_EQ(startAnew(), "the app");
     Publish("hotfix", "from = 'the publisher'");
     EXPECT_EQ(startAnew(), "the publisher");
     EXPECT_EQ(startAnew(), "the publisher");
-    UI::UIManager::instance->OpenPanel(UI::EUIPanel::UIHelp);
+    UI::UIManager::instance->OpenPanel(UI::EUIPanel::UIMain);
     while (engine.settings.Has("hotFixOnTrial")) Frames(1);
     EXPECT_EQ(startAnew(), "the publisher");
 }
