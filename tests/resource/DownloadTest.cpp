@@ -129,7 +129,7 @@ TEST_F(DownloadTest, OnAFullDiskNothingUnfinishedStays) {
     const DownloadItemRef item = queue.AddDownloadItemByUrl("file", server.url);
     item->autoDownloadSize = 10;
     const PartialFile part(ResourceManager::PersistentPath("file"));
-    ASSERT_TRUE(Wait([&] { return part.CanGoOn() && Files::Exists(part.Path()); }));
+    ASSERT_TRUE(Wait([&] { return part.CanGoOn() && Files::Read(part.Path()) == "0123"; }));
     const FullDisk full;
     ASSERT_TRUE(Wait([&] { return item->complate; }));
     EXPECT_FALSE(item->successed || part.CanGoOn() || Files::Exists(part.Path()));
