@@ -3,6 +3,7 @@
 #include <fmt/core.h>
 
 #include <algorithm>
+#include <ranges>
 #include <stdexcept>
 
 #include "EarlierScripts.h"
@@ -115,6 +116,10 @@ Book::Book(fs::path path, const Setup& all) : folder(std::move(path)), stamp(Sta
             throw std::runtime_error("no book can have the id " + name);  // a list has it
         if (name.size() > kLongestId) throw std::runtime_error(fmt::format("\"{}\" is too long for an id", name));
         id = ToLower(name);  // the player spells every id so
+        int chapters = 0;
+        for (const fs::path& each : Inside(folder / "chapters"))
+            if (IsChapter(each)) chapters = std::max(chapters, NumberOf(each));
+        edition = ReadEdition(record, folder.filename(), chapters).Set("bookId", id);
     });
 }
 
@@ -229,7 +234,7 @@ void Book::NameChapters(const std::vector<fs::path>& files) {
             std::string& checksum = checksums[NumberOf(each)];
             checksum = std::to_string(core::Crc32(ReadText(each)));
         });
-    order.emplace(record["chapters"], checksums, last["chapters"]);
+    order.emplace(edition["chapters"], checksums, last["chapters"]);
     Note(folder / "book.json", order->Mistakes());
 }
 
@@ -613,11 +618,27 @@ Json Book::Finish(const Shared& others) {
         for (const auto& [path, digest] : files) done.At("files").Set(path, digest);
         for (const auto& [path, digest] : sharedDigests) done.At("shared").Set(path, digest);
         done.Set("chapters", order ? order->Record() : last["chapters"]);
+        done.Set("edition", order ? Edition() : last["edition"]);
     }
     done.Set("faults", Json::Array({faults.begin(), faults.end()})).Set("mistakes", Json::Array());
     for (const auto& [file, found] : mistakes)
         for (const std::string& each : found) done.At("mistakes").Add(Shown(file) + ": " + each);
     return done;
+}
+
+Json Book::Edition() const {
+    Json now = edition;
+    const std::string music = edition.GetText("bgm");
+    if (!music.empty() && !files.contains("audio/cover/" + music)) now.Set("bgm", "");
+    for (std::size_t i = 0; i < edition["chapters"].Count(); ++i) {
+        const ChapterId chapter = order->IdOf(static_cast<int>(i) + 1);
+        Json published = Json::Array();
+        if (texts)
+            for (const ChapterTexts::Text& each : texts->TextsOf(chapter) | std::views::reverse)
+                published.Add(Json::Array({each.version, std::to_string(each.time)}));
+        now.At("chapters").At(i).Set("chapterId", chapter).Set("texts", published);
+    }
+    return now.Set("packed", Json::Object());
 }
 
 // What needs the other books, or all of this one.

@@ -76,6 +76,7 @@ private:
     void PackDefinition();
     void PackAudio();
     void PackChapter(const fs::path& file);
+    core::Json Edition() const;
     core::Json NeedsOf(const std::string& chapter) const;
     void PackBackground(const fs::path& file);
     void PackCharacter(const fs::path& art);
@@ -116,7 +117,7 @@ private:
     const std::string stamp;  // taken first: what changes meanwhile is packed by the next run
     const Setup& setup;
     std::string id;
-    core::Json record, definition, last;
+    core::Json record, edition, definition, last;
     std::map<std::string, std::vector<std::string>> art;  // by kind: what the folder has, and what stays without it
     bool isSound = false;                                 // its record can be used
     std::optional<ChapterOrder> order;                    // of the chapters; none when it cannot be told

@@ -11,11 +11,10 @@
 #include <vector>
 
 #include "ChapterTexts.h"
+#include "Edition.h"
 #include "core/Json.h"
 
 namespace pack {
-
-constexpr int kMostChapters = 10'000;
 
 class ChapterOrder {
 public:

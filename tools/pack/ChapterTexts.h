@@ -39,13 +39,14 @@ public:
     // The book and the number of a file in chapters/; the number is 0 when it is none of these.
     static std::pair<std::string, int> OwnerOf(const std::string& file);
 
-private:
     struct Text {
         std::string version;
         std::int64_t time;
         std::string Name() const { return version + "_" + std::to_string(time); }
     };
     std::vector<Text> TextsOf(ChapterId chapter) const;  // the newest last
+
+private:
     fs::path FolderOf(ChapterId chapter) const { return kept / std::to_string(chapter); }
     std::multimap<int, std::string> Published() const;  // the names behind "BOOK_", by number
 

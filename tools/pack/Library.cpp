@@ -170,6 +170,18 @@ void WriteLists(const Json& records, const Json& added, const fs::path& content)
     WriteIfChanged(content / "preview/bookinfo.txt", Json::Object({{"booklist", previews}}).ToJson());
 }
 
+void WriteEditions(const Json& records, const fs::path& content) {
+    std::set<std::string> names;
+    for (const auto& [folder, record] : records.Members()) {
+        if (record["edition"].IsNull()) continue;
+        const std::string name = record.GetText("id") + ".json";
+        names.insert(name);
+        WriteIfChanged(content / ".editions" / name, record["edition"].ToJson());
+    }
+    for (const Files::Entry& each : Files::List(content / ".editions"))
+        if (!names.contains(each.name)) Files::Remove(content / ".editions" / each.name);
+}
+
 // The app asks for the same files under the name of its platform.
 void LinkPlatforms(const fs::path& content) {
     for (const char* platform : {"ios", "win32"})
@@ -226,6 +238,7 @@ bool Library::Publish(const std::vector<fs::path>& shelves) const {
     WriteLists(all, records, content);
     LinkPlatforms(content);
     if (records != before) RemoveWhatIsGone(before, records, content);
+    WriteEditions(records, content);
     WriteIfChanged(content / kRecords, records.ToJson());
     if (packed > 0) fmt::print("{} of {} books have changed\n", packed, records.Count());
     return TellFaults(records);

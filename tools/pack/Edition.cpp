@@ -1,0 +1,159 @@
+#include "Edition.h"
+
+#include <fmt/core.h>
+
+#include <algorithm>
+#include <stdexcept>
+#include <vector>
+
+#include "core/Utf.h"
+
+namespace pack {
+
+using core::Json;
+
+namespace {
+
+constexpr double kNumber = 2'000'000'000, kGift = 10'000, kText = 500, kLongText = 5000, kEntries = kMostChapters;
+
+// What a record says when it is left out, and the most that it may be or hold.
+struct Slot {
+    const char* name;
+    Json otherwise;
+    double most;
+};
+using Form = std::vector<Slot>;
+
+Form OfBook() {
+    return {{"bookId", "", 100},
+            {"bookName", "", kText},
+            {"score", 0, kNumber},
+            {"updateStatus", 0, 3},
+            {"categorys", "", kText},
+            {"tags", "", kText},
+            {"updateWeekday", "", kText},
+            {"brief", "", kLongText},
+            {"outline", "", kLongText},
+            {"tips", "", kLongText},
+            {"bgm", "", kText},
+            {"tickets", 0, kNumber},
+            {"minutes", 0, kNumber},
+            {"readers", 0, kNumber},
+            {"favourites", 0, kNumber},
+            {"votes", 0, kNumber},
+            {"readType", 0, 1},
+            {"free", Json::Array(), 2},
+            {"chapterCount", 1, kEntries},
+            {"chapters", Json::Array(), kEntries},
+            {"achievements", Json::Array(), kEntries}};
+}
+
+Form OfChapter() {
+    return {
+        {"chapterId", 0, kNumber}, {"name", "", kText}, {"brief", "", kLongText}, {"prices", Json::Object(), kEntries}};
+}
+
+Form OfAchievement() {
+    return {{"achieveId", 0, kNumber}, {"kind", "otherList", kText}, {"description", "", kLongText},
+            {"picUrl", "", kText},     {"chapterName", "", kText},   {"brief", "", kLongText},
+            {"freeDiamond", 0, kGift}, {"freeTicket", 0, kGift}};
+}
+
+bool IsWhole(const Json& value) { return value.GetKind() == Json::Kind::Int || value.GetKind() == Json::Kind::Long; }
+
+std::string Shown(const Json& value) { return value.ToJson().substr(0, 40); }
+
+Json Checked(const Json& given, const Slot& slot) {
+    const Json value = given.GetKind() == Json::Kind::Bool ? Json(given.ToBool() ? 1 : 0) : given;
+    const bool isNumber =
+        IsWhole(value) || (value.GetKind() == Json::Kind::Double && slot.name == std::string("score"));
+    if (IsWhole(slot.otherwise) ? !isNumber : value.GetKind() != slot.otherwise.GetKind())
+        throw std::runtime_error(
+            fmt::format("\"{}\" must be like {}, not {}", slot.name, slot.otherwise.ToJson(), Shown(value)));
+    const double size = isNumber         ? value.ToDouble()
+                        : value.IsText() ? static_cast<double>(core::Utf16Length(value.TextView()))
+                                         : static_cast<double>(value.Count());
+    if (size < 0 || size > slot.most)
+        throw std::runtime_error(fmt::format("\"{}\" {} {}, and may have 0 to {}", slot.name,
+                                             isNumber ? "is" : "has a length of", size, slot.most));
+    return value;
+}
+
+Json Filled(const Json& written, const Form& form) {
+    if (!written.IsObject()) throw std::runtime_error(Shown(written) + " must be an object, between { and }");
+    Json filled = Json::Object();
+    for (const Slot& slot : form) {
+        const Json* const value = written.Find(slot.name);
+        filled.Set(slot.name, value ? Checked(*value, slot) : slot.otherwise);
+    }
+    return filled;
+}
+
+// By option. A chapter file writes them as text, and who writes a book may do so here too.
+Json Prices(const Json& written) {
+    Json prices = Json::Object();
+    for (const auto& [option, price] : written.Members()) {
+        Checked(option, {"the key of a price", "", kText});
+        const std::string digits = price.ToText();
+        if (digits.empty() || digits.size() > 9 || digits.find_first_not_of("0123456789") != digits.npos)
+            throw std::runtime_error(
+                fmt::format("the price of \"{}\" must be a number of diamonds, not {}", option, Shown(price)));
+        prices.Set(option, std::stoi(digits));
+    }
+    return prices;
+}
+
+template <class Change>
+void FillEach(Json& record, const char* list, const Form& form, Change change) {
+    for (std::size_t i = 0; i < record[list].Count(); ++i) {
+        try {
+            Json entry = Filled(record[list][i], form);
+            change(entry, i + 1);
+            record.At(list).At(i) = std::move(entry);
+        } catch (const std::runtime_error& error) {
+            throw std::runtime_error(fmt::format("entry {} of \"{}\": {}", i + 1, list, error.what()));
+        }
+    }
+}
+
+}  // namespace
+
+Json ReadEdition(const Json& written, const std::string& folder, int files) {
+    if (!written.IsObject()) throw std::runtime_error("it must be a JSON object, between { and }");
+    Json named = written;
+    for (const char* name : {"bookId", "bookName"})
+        if (!written.Find(name)) named.Set(name, folder);
+    if (const std::string type = written.GetText("readType"); type == "Common" || type == "TextRead")
+        named.Set("readType", type == "TextRead");
+    Json record = Filled(named, OfBook());
+
+    for (const Json& number : record["free"].Items()) Checked(number, {"free", 1, kEntries});
+    if (record["free"].Count() == 1) throw std::runtime_error("\"free\" must be like [1, 3]");
+    // One whose file is missing is not out, and those behind it keep their places.
+    const int announced = std::max(1, record.GetInt("chapterCount"));
+    record.Remove("chapterCount");
+    if (record["chapters"].Count() == 0)
+        record.Set("chapters", Json::Array(std::vector<Json>(static_cast<std::size_t>(files > 0 ? files : announced),
+                                                             Json::Object())));
+
+    // What a cover says of a book whose record leaves it out. One without any brief says "loading..." for good.
+    const auto fill = [](Json& of, const char* name, const Json& otherwise) {
+        if (of[name] == Json("") || of[name] == Json(0)) of.Set(name, otherwise);
+    };
+    fill(record, "minutes", 3 * record["chapters"].Count());
+    fill(record, "updateWeekday", record.GetInt("updateStatus") == 1 ? "Complete" : "More to come");
+    const std::string brief = record.GetText("brief").empty() ? " " : record.GetText("brief");
+    FillEach(record, "chapters", OfChapter(), [&](Json& chapter, std::size_t number) {
+        fill(chapter, "name", fmt::format("Chapter {}", number));
+        fill(chapter, "brief", brief);
+        chapter.Set("prices", Prices(chapter["prices"]));
+    });
+    FillEach(record, "achievements", OfAchievement(), [](Json& achievement, std::size_t) {
+        const std::string kind = achievement.GetText("kind");
+        if (kind != "otherList" && kind != "posterList" && kind != "extraList")
+            throw std::runtime_error("its \"kind\" must be otherList, posterList or extraList");
+    });
+    return record;
+}
+
+}  // namespace pack

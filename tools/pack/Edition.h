@@ -1,0 +1,18 @@
+#pragma once
+
+// What book.json says of its book, as the library shows it.
+
+#include <string>
+
+#include "core/Json.h"
+
+namespace pack {
+
+constexpr int kMostChapters = 10'000;
+
+// The record of the edition, before its chapters have their texts: each member is there and within its bounds, with a
+// plain default where book.json leaves it out. `folder` is the name of the book's folder, and `files` the highest
+// number of a chapter's file. Throws with what cannot be used.
+core::Json ReadEdition(const core::Json& written, const std::string& folder, int files);
+
+}  // namespace pack
