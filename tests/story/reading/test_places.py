@@ -216,6 +216,14 @@ class Ends(SmallBooks):
         self.read(f"{enter('tale')}read until 1\nserver refuse all 500 0\nread\nwait UIMessageBox 30\nserver heal\n"
                   "tap UIMessageBox/btn_confirm[1]\nwait UIChapterReward\n")
 
+    def test_who_reads_a_book_that_is_taken_out_is_told_so_and_comes_home(self):
+        self.write("tale", chapter(line("One"), line("Two"), line("End")))
+        gone = "".join(f"server refuse {each} 404 0 This book is gone.\n" for each in (1003, 1005, 1006, 1010))
+        for last in "1", "3":
+            with self.subTest(last):
+                self.world(last, self.folder / "books").run(
+                    f'{enter("tale")}read until {last}\n{gone}tap 498 1500\nwait "UINotice/=This book is gone." 30\n{HOME}')
+
     def test_a_choice_goes_out_soon_after_a_refused_value(self):
         self.write("tale", chapter(logic(add("coins")), choice("Which?", 3), option("On"), line("End")))
         self.read(f"{enter('tale')}server refuse 1027 500 2\nread 3\nwait UIChapterReward\n")

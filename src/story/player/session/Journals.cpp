@@ -118,6 +118,8 @@ void EndElsewhere(const JournalRef& journal, void (*leave)(const core::Json& pla
 void HearWhereItStands(NetProtocol& gameInfo) {
     const JournalRef journal = FindAsking(gameInfo);
     if (!journal) return;
+    // What was read of it stays here, for the day on which the book is back.
+    if (gameInfo.code == NetProtocol::kTakenOut && journal->isOpen) return LeaveTakenOut(gameInfo);
     if (gameInfo.code != 0) return journal->AskWhichChapter();
     journal->PlaceOf(gameInfo.data) ? ReadOn(*journal, gameInfo.data) : EndElsewhere(journal, &OpenWhereItStands);
 }

@@ -4,6 +4,7 @@
 
 #include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
+#include "net/Refusal.h"
 #include "services/books/BookLogic.h"
 #include "story/player/session/Session.h"
 #include "ui/UIManager.h"
@@ -58,6 +59,12 @@ void LeaveForCover() {
 void LeaveForOtherDevice(const core::Json& place) {
     LeaveForCover();
     SayWhy(place);
+}
+
+void LeaveTakenOut(const NetProtocol& refusal) {
+    CloseBox();
+    GameLogic::ExitGame();
+    TellRefusal(refusal);
 }
 
 void OpenAgain() {

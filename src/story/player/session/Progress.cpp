@@ -36,6 +36,7 @@ session::Entry PlaceAt(const std::string& key, int percentage) {
 
 // The place is saved as the end, so whoever opens the book again asks once more.
 void KeepAwaitingEnd(const NetProtocol& reply) {
+    if (reply.code == NetProtocol::kTakenOut) return openBook.journal->AskAgain();
     const bool wasAskedAgain = reply.question && !openBook.journal->Find(reply.question);
     if (!wasAskedAgain && reply.code != NetProtocol::kLost) session::HearEndRefused();
 }

@@ -57,9 +57,10 @@ void HearEndRefused();  // nothing more will come
 void ShowBox(const char* message, const GameLogic::Action& confirm, const GameLogic::Action& cancel = {});
 void CloseBox();
 void LeaveSaying(const char* message);
-void LeaveSinceNothingCame();  // says so, and that the place is saved
-void LeaveForCover();          // of the book that was read
-void OpenAgain();              // at the place that the server has
+void LeaveSinceNothingCame();                    // says so, and that the place is saved
+void LeaveForCover();                            // of the book that was read
+void LeaveTakenOut(const NetProtocol& refusal);  // the whole book is gone, and the server says so
+void OpenAgain();                                // at the place that the server has
 // Both say that the reader has read on elsewhere, or that the chapter of this place is no longer in the book.
 void LeaveForOtherDevice(const core::Json& place);  // to the cover
 void OpenWhereItStands(const core::Json& place);
