@@ -21,6 +21,7 @@ STORY = {
 {"k": "1", "li": 1, "t": "cd", "ne": "2", "cd": {"m": "{0}", "c": {"n": "Ann", "f": ""}}, "l": [{"n": "late", "p": [], "o": true}]},
 {"k": "2", "li": 2, "t": "cmd", "ne": "end", "cmd": {"m": "open", "a": "letter", "p": {"c": ["Dear you"]}}}]}"""}
 FUNCTION = ("scripts/common.txt", "\n", "\nfunction f() {{ {} }}\n")
+LAST = '"ne": "end", "cmd": {"m": "bgm", "a": "set", "p": {"n": "rain"'
 DOWNLOAD = ("chapters/1.json", '"content"', '"download": [{{"n": "a", "l": [0, 9], "down": [{}]}}], "content"')
 
 
@@ -44,6 +45,9 @@ MISTAKES = {
     ("info.json", '"Ann"}', r'"Ann\udf0a"}'): r'info.json: line 1: \udf0a is half a sign',
     within(DOWNLOAD, ""): '"download" does not bring the sounds, so "rain" is not heard',
     ("chapters/1.json", '"+=", "p": ["brave", 1]', '"soundPlay", "p": ["rian"]'): 'line 2: audio/ has no sound "rian"',
+    ("chapters/1.json", LAST, '"ne": "9", "cmd": {"m": "game", "a": "endTag", "p": {"n": "rain"'): 'line 3: "ne" leads to the node "9"',
+    ("chapters/1.json", LAST, '"ne": "end", "cmd": {"m": "game", "a": "jumpChapter", "p": {"gameJumpChapterCi": 3'):
+        'line 3: "gameJumpChapterCi" is "3", and there is no such chapter: it may be 1 to 2',
 }
 SOUND = [
     ("book.json", "", ""),
@@ -54,6 +58,8 @@ SOUND = [
     within(FUNCTION, "each(tab) return tab.made } function each(all) { all['ma' + 'de'] = 1"),
     within(DOWNLOAD, '{"t": "atlas", "n": "headicon"}, {"t": "audio", "n": "audio"}'),
     ("chapters/2.json", "Dear you", r"\ud83c\udf0a \\ud83c"),
+    ("chapters/1.json", LAST, '"ne": "9", "cmd": {"m": "game", "a": "jumpKey", "p": {"key": "1"'),
+    ("chapters/1.json", LAST, '"ne": "end", "cmd": {"m": "game", "a": "jumpChapter", "p": {"gameJumpChapterCi": "1"'),
     ("chapters/2.json", '"letter", "p": {"c": ["Dear you"]}', '"phoneMail", "p": {"openPhoneMailMsg": "Dear {Ann}"}'),
     # What cannot be read is one fault, and not one for each name that it would have given.
     ("chapters/1.json", "},\n", "}\n"),

@@ -46,6 +46,17 @@ TEST_F(BundleTest, GivesBackWhatWasPacked) {
     EXPECT_FALSE(bundle->Find("Öl", AssetType::Text));
 }
 
+TEST_F(BundleTest, WhatSeveralAssetsHaveStandsThereOnce) {
+    BundleWriter many{.name = "book"};
+    const std::string song(5000, 'x');
+    for (const char* name : {"a", "b", "c"}) many.assets.push_back({name, AssetType::Audio, song});
+    many.assets.push_back({"d", AssetType::Audio, "y"});
+    const std::string bytes = many.Write(keys.privateKey);
+    EXPECT_LT(bytes.size(), 2 * song.size());
+    const auto bundle = BundleFile::FromBytes(bytes);
+    for (const auto& each : many.assets) EXPECT_EQ(bundle->Read(*bundle->Find(each.name)), each.bytes) << each.name;
+}
+
 TEST_F(BundleTest, TheSameAssetsGiveTheSameFile) {
     BundleWriter other = Example();
     std::reverse(other.assets.begin(), other.assets.end());

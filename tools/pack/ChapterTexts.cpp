@@ -7,6 +7,7 @@
 
 #include "core/Digest.h"
 #include "core/Files.h"
+#include "proofreading/StoryNames.h"
 #include "story/data/chapter/ChapterFile.h"
 
 namespace pack {
@@ -121,12 +122,14 @@ std::set<std::string> ChapterTexts::Publish(const Numbers& numbers) const {
     return paths;
 }
 
-std::set<std::string> ChapterTexts::OlderVersions() const {
-    std::set<std::string> older;
+std::map<std::string, std::string> ChapterTexts::OlderVersions() const {
+    std::map<std::string, std::string> older;
     for (const fs::path& chapter : Inside(kept)) {
         const std::vector<Text> texts = TextsOf(std::atoll(chapter.filename().c_str()));
-        for (std::size_t back = 2; back <= std::min<std::size_t>(texts.size(), 11); ++back)
-            older.insert(texts[texts.size() - back].version);
+        for (std::size_t back = 2; back <= std::min<std::size_t>(texts.size(), 11); ++back) {
+            const Text& text = texts[texts.size() - back];
+            older[text.version] = OwnScript(ReadChapter(chapter / text.Name()).value_or(Json()));
+        }
     }
     return older;
 }

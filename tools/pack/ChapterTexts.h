@@ -31,8 +31,8 @@ public:
     // Under each number the texts of its chapter and no others. Returns their paths below the content server's folder.
     std::set<std::string> Publish(const Numbers& numbers) const;
     bool Has(ChapterId chapter) const { return !TextsOf(chapter).empty(); }
-    // Of those that are not today's, the last ten of each chapter.
-    std::set<std::string> OlderVersions() const;
+    // Of those that are not today's, the last ten of each chapter, with the script that each loads beside common.
+    std::map<std::string, std::string> OlderVersions() const;
     // All of them, unpacked.
     std::vector<core::Json> Read() const;
 

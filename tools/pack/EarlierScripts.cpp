@@ -8,20 +8,18 @@ namespace pack {
 
 using Resource::AssetType;
 
-Assets EarlierScripts(const Resource::BundleFile& last, const std::set<std::string>& olderTexts, const Assets& today) {
-    std::set<std::string> names;
-    for (const Resource::BundleFile::Entry& each : last.Entries())
-        if (each.type == AssetType::Text) names.insert(each.name.substr(0, each.name.find(kOfText)));
+Assets EarlierScripts(const Resource::BundleFile& last, const std::map<std::string, std::string>& olderTexts,
+                      const Assets& today) {
     Assets earlier;
-    for (const std::string& name : names) {
-        const auto now = std::ranges::find(today, name, &Resource::BundleWriter::Asset::name);
-        for (const std::string& version : olderTexts) {
+    for (const auto& [version, ownScript] : olderTexts) {
+        for (const std::string& name : {std::string(kCommonScript), ownScript}) {
             const std::string kept = name + kOfText + version;
             const auto* script = last.Find(kept, AssetType::Text);
             if (!script) script = last.Find(name, AssetType::Text);  // until now it was today's
             if (!script) continue;
             const std::string text = last.Read(*script);
-            if (now == today.end() || now->bytes != text) earlier.push_back({kept, AssetType::Text, text});
+            const auto isSame = [&](const auto& each) { return each.name == name && each.bytes == text; };
+            if (std::ranges::none_of(today, isSame)) earlier.push_back({kept, AssetType::Text, text});
         }
     }
     return earlier;

@@ -1,9 +1,9 @@
 #pragma once
 
 // Who has begun a chapter may finish its text after it has been rewritten, and with the scripts that it was written
-// for. So a book's bundle has these beside today's, for as long as they differ.
+// for. So a book's bundle has these beside today's, for as long as they differ: the two that each text loads.
 
-#include <set>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -13,7 +13,9 @@ namespace pack {
 
 using Assets = std::vector<Resource::BundleWriter::Asset>;
 
-// `last` is the bundle of the last edition, `olderTexts` has the versions of all texts that are not today's.
-Assets EarlierScripts(const Resource::BundleFile& last, const std::set<std::string>& olderTexts, const Assets& today);
+// `last` is the bundle of the last edition. `olderTexts` has all texts that are not today's, by version, with the
+// script that each loads beside common.
+Assets EarlierScripts(const Resource::BundleFile& last, const std::map<std::string, std::string>& olderTexts,
+                      const Assets& today);
 
 }  // namespace pack

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cstring>
 #include <fstream>
+#include <map>
 #include <stdexcept>
 #include <tuple>
 
@@ -300,15 +301,18 @@ std::string BundleWriter::Write(std::string_view privateKey) const {
     std::uint64_t end = kFixedHead + 4 + kDigest + names.size() + kSignature + directoryLength;
     std::string directory;
     AddNumber(directory, static_cast<std::uint32_t>(packed.size()));
-    for (const Packed& each : packed) {
+    std::map<std::string_view, std::uint64_t> places;  // by digest
+    for (Packed& each : packed) {
+        const auto [place, isNew] = places.emplace(each.entry.digest, end);
+        if (!isNew) each.bytes.clear();
         AddText(directory, each.entry.name);
         AddNumber(directory, static_cast<std::uint8_t>(each.entry.type));
         AddNumber(directory, static_cast<std::uint8_t>(each.entry.codec));
-        AddNumber(directory, end);
+        AddNumber(directory, place->second);
         AddNumber(directory, each.entry.packed);
         AddNumber(directory, each.entry.size);
         directory += each.entry.digest;
-        end += each.entry.packed;
+        end += each.bytes.size();
     }
 
     std::string file(kMagic);

@@ -10,7 +10,7 @@
 //     name, number of dependencies (u16), their names, signature of all bytes before it (64)
 //     directory: number of assets (u32), each: name, type (u8), codec (u8), place in the file, packed length, length
 //     (u64 each), SHA-256 of the packed bytes; sorted by name and type
-//     the packed bytes of the assets, one behind the other
+//     the packed bytes of the assets, one behind the other; those that are the same for several stand there once
 // So the signature holds for every byte, one asset is checked without the rest, and the same assets give the same file.
 //
 // Only what the publisher has signed (PublisherKey.h) can be opened at all. What stands before the signature is read

@@ -119,10 +119,10 @@ class RewrittenChapter(SmallBooks):
                 ("Third", "isNewest", 13, f"{enter('tale')}{once_more}read\n{NEXT_CHAPTER}read\n")):
             self.write("tale",
                        chapter(line("One"), line("Two"), choice("Well?", 4), option("Yes", price="cost", pre=[call(function)]),
-                               line(edition), line("{0}", call("edition"))),
-                       chapter(line("Then {0}", call("edition"), pre=[call(function)], elne="end")),
-                       files={"scripts/common.txt": f"tab = {{ cost = {price} }}\nfunction {function}() {{ return true }}\n"
-                                                    f"function edition() {{ return '{edition}' }}"},
+                               line(edition), line("{0}", call("edition")), script="own"),
+                       chapter(line("Then {0}", call("edition"), pre=[call(function)], elne="end"), script="own"),
+                       files={"scripts/common.txt": f"tab = {{ cost = {price} }}\nfunction {function}() {{ return true }}",
+                              "scripts/own.txt": f"function edition() {{ return '{edition}' }}"},
                        chapters=[{"prices": {"4": price}}, {}])
             world.run(f"transcript {edition}\n{steps}")
         self.assertEqual(world.texts("Second"), ["Two", "Well?", "Yes", "First"])

@@ -43,11 +43,17 @@ std::vector<int> LinesOfNodes(std::string_view text) {
     return lines;
 }
 
+// The story goes on elsewhere, or ends, and never takes their "ne".
+constexpr std::string_view kLeaving[] = {ZelConfig::game_jumpKey, ZelConfig::game_complete,
+                                         ZelConfig::game_bookReadEnd};
+
 class ChapterReading {
 public:
     ChapterReading(const BookNames& book, const std::string& text, const Json& record, int number)
         : book(book),
           prices(record["chapters"][number - 1]["prices"]),
+          isTextAlone(record.GetText("readType") == "TextRead" || record.GetInt("readType") == 1),
+          count(record["chapters"].Count() > 0 ? static_cast<int>(record["chapters"].Count()) : book.lastChapter),
           chapter(Json::Parse(text)),
           ownScript(OwnScript(chapter)),
           lines(LinesOfNodes(text)),
@@ -140,15 +146,17 @@ private:
 
     // An option whose condition fails is not offered; any other node hands on to its "elne".
     void ReadWays(const Json& node, const std::string& kind) {
-        const bool jumps = kind == "cmd" && node["cmd"].GetText("m") == "game";
-        if (kind != "b" && !jumps) ReadWay(node, "ne", "");
-        if (jumps && "game." + node["cmd"].GetText("a") == ZelConfig::game_jumpKey) ReadJump(node["cmd"]["p"]);
+        const Json& command = node["cmd"];
+        const std::string name = command.GetText("m") + "." + command.GetText("a");
+        if (isTextAlone || (kind != "b" && !std::ranges::count(kLeaving, name))) ReadWay(node, "ne", "");
+        if (name == ZelConfig::game_jumpKey) ReadJump(command["p"]);
+        if (name == ZelConfig::game_jumpChapter) ReadChapterJump(command["p"]);
         const Json& conditions = node["pre"];
         if (!conditions.IsArray() || conditions.Count() == 0) return;
         if (kind != "bo") ReadWay(node, "elne", " when its condition fails");
-        const std::string name = NameOf(conditions[0]);
-        if (conditions[0].GetBool("o") || std::ranges::count(kAssignments, name) || IsOnlyVariable(name))
-            Tell("the condition never holds: \"{}\" is no function. Let it call one that returns true", name);
+        const std::string condition = NameOf(conditions[0]);
+        if (conditions[0].GetBool("o") || std::ranges::count(kAssignments, condition) || IsOnlyVariable(condition))
+            Tell("the condition never holds: \"{}\" is no function. Let it call one that returns true", condition);
         else
             ReadStatement(conditions[0]);
         if (conditions.Count() > 1) Tell("only the first condition of \"pre\" counts");
@@ -166,6 +174,13 @@ private:
         const std::string key = given.GetText("key");
         if (!given.IsObject()) return;  // which the command tells
         places.contains(key) ? ReadTarget("key", key) : Tell("it jumps to the node \"{}\", and there is none", key);
+    }
+    void ReadChapterJump(const Json& given) {
+        const std::string chapter = given.GetText("gameJumpChapterCi");
+        const auto place = core::TryParseInteger<int>(chapter);
+        if (!given.IsObject()) return;
+        if (!place || *place < 1 || *place > count)
+            Tell("\"gameJumpChapterCi\" is \"{}\", and there is no such chapter: it may be 1 to {}", chapter, count);
     }
     void ReadTarget(const char* member, const std::string& key) {
         if (nodes[places.at(key)].GetText("t") == "bo")
@@ -191,7 +206,7 @@ private:
             else if (nodes[found->second].GetText("t") != "bo")
                 Tell("the node \"{}\" is no option: its \"t\" must be \"bo\"", each.ToText());
         }
-        if (canBeEmpty) ReadWay(choice, "ne", " when the condition of every option fails");
+        if (canBeEmpty && !isTextAlone) ReadWay(choice, "ne", " when the condition of every option fails");
     }
 
     void ReadTimeLimit(const Json& choice) {
@@ -289,7 +304,10 @@ private:
     const BookNames& book;
     const OnMistake tell = [this](const std::string& mistake) { Tell("{}", mistake); };
     const IsVariable isVariable = [this](const std::string& name) { return book.story.MayBeVariable(name, ownScript); };
-    const Json prices, chapter;
+    const Json prices;
+    const bool isTextAlone;  // neither choices nor commands do anything there: all goes on at "ne"
+    const int count;         // of the chapters
+    const Json chapter;
     const std::string ownScript;  // beside common
     const std::vector<int> lines;
     const StagingReading staging;
