@@ -1,6 +1,7 @@
 #!/usr/bin/python3
 """Book folders as the packer publishes them: test_books.py PACK"""
 import base64
+import contextlib
 import gzip
 import json
 import os
@@ -171,7 +172,7 @@ class Packing(unittest.TestCase):
         wanted = [data + name for name in ("info.xml", "book", "audio", "atlas/headicon", "background/pier", "character/ann")]
         wanted += ["preview/tide/" + name for name in ("book", "background/Pier.jpg", "character/ann.ab",
                                                        "character/textures/Ann/Body_base.png")]
-        wanted += ["audio/cover/waves", "covers/tide.jpg", "android/picture/icon/icon_tide",
+        wanted += ["audio/cover/tide", "covers/tide.jpg", "android/picture/icon/icon_tide",
                    "android/picture/character/character_tide-ann"]
         self.assertEqual([name for name in wanted if name not in files], [])
         self.assertEqual(json.loads((self.content / "preview/bookinfo.txt").read_text()), {"booklist": {"tide": {}}})
@@ -204,11 +205,13 @@ class Packing(unittest.TestCase):
         self.assertNotEqual(new.split("_")[3], old.split("_")[3])
         self.assertGreater(int(new.split("_")[4]), int(old.split("_")[4]))
         shutil.rmtree(self.folder / "shelf/tide/backgrounds")
+        self.pack()
         places = [path for path in self.pack() if "bookdata/tide/background" in path]
         self.assertEqual(places, ["android/BOOK_10017/bookdata/tide/background/pier"])  # the old chapter shows it
         self.assertNotIn("info.json: backgrounds/", self.told)  # which names no pictures
 
         shutil.rmtree(self.folder / "shelf/tide")
+        self.assertIn(new, self.pack())  # an app may just have been told of it
         self.assertEqual([name for name in self.pack() if "tide" in name.lower()], [])
 
     def test_what_cannot_be_packed_is_named_each_time_and_the_rest_goes_on(self):
@@ -228,14 +231,14 @@ class Packing(unittest.TestCase):
         self.assertEqual(chapters, ["chapters/old_1", "chapters/tide_1", "chapters/tide_2", "chapters/torn_2"])
 
     def test_sounds_that_devices_do_not_take_are_named(self):
-        for book, sound, size, told in (("hash", "rain#1", 9, 'as "bgm" its name may not have'),
-                                        ("song", "song", 65 << 20, "for the library it may have 64 MB, and it has 65"),
+        for book, sound, size, told in (("song", "song", 65 << 20, "for the library it may have 64 MB, and it has 65"),
                                         ("opera", "opera", 513 << 20, "with it, the book's sounds have more than")):
             self.write(book, {"book.json": json.dumps({"bgm": sound}), "info.json": "{}", f"audio/{sound}.wav": ""})
             os.truncate(self.folder / f"shelf/{book}/audio/{sound}.wav", size)  # takes no room on the disk
             files = self.pack(status=3)
             self.assertIn(f"{book}/audio/{sound}.wav: {told}", self.told)
-            self.assertNotIn(f"audio/cover/{sound}", files)
+            self.assertNotIn(f"audio/cover/{book}", files)
+            self.assertEqual(self.edition(book)["bgm"], "")
 
     def test_a_link_may_lead_to_the_book_and_within_it_and_not_out_of_it(self):
         shelf = self.folder / "shelf"
@@ -259,6 +262,7 @@ class Packing(unittest.TestCase):
             link.parent.mkdir(exist_ok=True)
             link.symlink_to(outside / target)
         (shelf / "tide/notes").symlink_to("/")  # never packed, and not walked either
+        self.pack(status=3)
         with_links = {name: (self.content / name).read_bytes() for name in self.pack(status=3)}
         for name in links:
             self.assertIn(f"tide/{name}: it is a link that leads out of the book", self.told)
@@ -307,18 +311,23 @@ class Packing(unittest.TestCase):
     def test_a_name_stays_with_the_book_that_has_it(self):
         other = PLACE.replace('"60"', '"50"')
         self.write("tide", {"atlases/maze/quay.svg": PLACE})
-        self.write("tide-low", {"book.json": "{}", "pictures/cover.svg": PLACE})
+        self.write("tide-low", {"book.json": "{}", "pictures/cover.svg": PLACE, "info.json": "{}", "atlases/maze/quay.svg": PLACE})
         self.pack()
-        names = "covers/tide.jpg", "covers/tide-low.jpg", "maze/quay.png", "audio/cover/waves", "android/UI_10013/atlas/maze"
+        names = "covers/tide.jpg", "covers/tide-low.jpg", "maze/quay.png", "audio/cover/tide", "android/UI_10013/atlas/maze"
         published = {name: (self.content / name).read_bytes() for name in names}
         self.write("a", {**BOOK, "book.json": '{"bookId": "TIDE"}', "pictures/cover.svg": other})
         self.write("b", {"book.json": '{"bgm": "waves"}', "info.json": "{}", "audio/waves.ogg": "other", "atlases/maze/quay.svg": other})
         self.write("tide", {"pictures/cover-low.svg": other})
         self.pack(status=3)
-        for told in ('a/book.json: "bookId": .*/tide has the same one', 'b/audio/waves.ogg: the book "tide" has another "waves"',
-                     'b/atlases/maze: the book "tide" has another "quay"', 'cover-low.svg: .* like a picture of the book "tide-low"'):
+        for told in ('a/book.json: "bookId": .*/tide has the same one', 'b/atlases/maze: the book "tide" has another "quay"', 'cover-low.svg: .* like a picture of the book "tide-low"'):
             self.assertRegex(self.told, told)
         self.assertEqual({name: (self.content / name).read_bytes() for name in names}, published)
+        self.assertEqual((self.content / "audio/cover/b").read_text(), "other")
+        for book in "tide", "tide-low":  # who share a place change it together
+            self.write(book, {"atlases/maze/quay.svg": SVG.format(10)})
+        self.pack(status=3)
+        self.assertNotIn("tide/atlases/maze", self.told)
+        self.assertNotEqual((self.content / "maze/quay.png").read_bytes(), published["maze/quay.png"])
 
     def test_a_slip_takes_nothing_away(self):
         story = {**BOOK, "book.json": '{"bgm": "waves", "chapters": [{"name": "Ebb"}, {"name": "Flood"}]}',
@@ -359,11 +368,14 @@ class Packing(unittest.TestCase):
     def texts(self, number):
         """What the chapter's published files say, the newest first."""
         found = []
-        for path in self.content.glob(f"chapters/tide_{number}_0_*"):
-            packed = bytearray(path.read_bytes())
+        for text in self.edition()["chapters"][number - 1]["texts"]:
+            packed = bytearray((self.content / "chapters" / "_".join(("tide", str(number), "0", *text))).read_bytes())
             packed[0], packed[-1] = packed[-1], packed[0]
-            found.append((int(path.name.split("_")[4]), json.loads(gzip.decompress(packed))["content"]))
-        return [text for _, text in sorted(found, reverse=True)]
+            found.append(json.loads(gzip.decompress(packed))["content"])
+        return found
+
+    def edition(self, book="tide"):
+        return json.loads((self.content / f".editions/{book}.json").read_text())
 
     def write_chapters(self, entries, *texts):
         shutil.rmtree(self.folder / "shelf/tide/chapters")
@@ -392,33 +404,124 @@ class Packing(unittest.TestCase):
         self.pack()
         self.assertIn("chapters: 1.json is missing, so readers keep the text that was published last", self.told)
 
-    def test_chapters_without_an_id_that_change_places_are_told_until_it_is_clear(self):
-        one, two, three = ({"name": name} for name in ("Ebb", "Flood", "Storm"))
-        self.write_chapters([one, two, three], "a", "b", "c")
-        self.assertEqual(self.write_chapters([one, three], "a", "c2"), [[["a"]], [["c2"], ["c"]]])
-        self.assertEqual(self.write_chapters([two, one, three], "b", "a", "c2"), [[["b"]], [["a"]], [["c2"], ["c"]]])
-        self.assertEqual(self.write_chapters([one, three, {"name": "Calm"}], "a", "c2"), [[["a"]], [["c2"], ["c"]], []])  # is to come
-        self.assertEqual(self.write_chapters([two, three], "b2", "c2"), [[["b2"], ["b"]], [["c2"], ["c"]]])
-        self.assertNotIn("chapterId", self.told)  # their names tell
+    def test_which_chapter_is_which_is_seen_by_what_is_written(self):
+        """A chapter is its name and its text, which is a letter, with a digit where it was revised."""
+        def save(chapters, ids=()):
+            shutil.rmtree(self.folder / "shelf/tide", ignore_errors=True)
+            entries = [{"name": name} if name else {} for name, _ in chapters]
+            for number, chapterId in ids:
+                entries[number - 1]["chapterId"] = chapterId
+            self.write("tide", {"book.json": json.dumps({"chapters": entries}), "info.json": "{}", **{
+                f"chapters/{number}.json": json.dumps({"info": {}, "content": [
+                    {"k": "1", "m": f"In {text[0]} came the {line}th."} for line in range(9)] + [{"m": f"And {text}."}]})
+                for number, (_, text) in enumerate(chapters, 1) if text}})
+
+        def ids():
+            return [chapter["chapterId"] for chapter in self.edition()["chapters"]]
+
+        def of(names, texts):
+            return list(zip(names.split(",") if names else [""] * len(texts), texts, strict=True))
+        words, nights = "Red,Blue,Green", "Night 1,Night 2,Night 3,Night 4"
+        for before, after, expected in (  # chapters by their former place; 0 is a new one
+                (of(words, "rbg"), of("Gold,Red,Blue,Green", "xrbg"), [0, 1, 2, 3]),
+                (of(words, "rbg"), of("Azure,Green", ["b", "g1"]), [2, 3]),  # one goes, and one is renamed
+                (of(words, "rbg"), of("Red,Gold,Green", "rxg"), [1, 0, 3]),
+                (of(words, "rbg"), of("Green,Red,Blue", "xyz"), [3, 1, 2]),
+                (of(nights, "rbgy"), of("Night 1,Night 2,Night 3", ["r", "g", "y1"]), [1, 3, 4]),
+                (of("", "rbg"), of("", ["x", "r1", "b", "g"]), [0, 1, 2, 3]),
+                (of("", "rbg"), of("", "rxg"), [1, 2, 3]),  # rewritten
+                (of("", "rr"), of("", "rrx"), [1, 2, 0]),
+                (of(words, "rbg"), of("Red,Blue,Green", ["r", None, "g"]), [1, 2, 3])):
+            with self.subTest(before=before, after=after):
+                shutil.rmtree(self.content, ignore_errors=True)
+                save(before)
+                self.pack()
+                save(after)
+                self.pack()
+                self.assertEqual([each if each <= len(before) else 0 for each in ids()], expected)
+
+        # Only the writer knows which one was rewritten. Until they say it, nothing changes.
         shutil.rmtree(self.content)
-        second, third = {"name": "Chapter 2"}, {"name": "Chapter 3"}  # as if they had none
-        self.write_chapters([one, second, third], "a", "b", "c")
-        for texts in "ac", "xc":
-            self.write_chapters([one, second], *texts)
-            self.assertIn('chapters/2.json is no new chapter: write into its entry in "chapters" '
-                          'which one it is, as "chapterId": 3', self.told)
-        self.assertEqual(self.write_chapters([one, {**second, "chapterId": 3}], "x", "c"), [[["x"], ["a"]], [["c"]]])
-        self.assertNotIn("chapterId", self.told)
+        save(of("", "rbg"))
+        self.pack()
+        published = {path: path.read_bytes() for path in self.content.rglob("*") if path.is_file()}
+        save(of("", "rxyg"))
+        for _ in range(2):
+            self.pack(status=3)
+            self.assertEqual({path: path.read_bytes() for path in self.content.rglob("*") if path.is_file()}, published)
+        asked = re.findall(r"which chapter is chapters/(\d).*?: (\d+) if it is what was chapter (\d).*?: (\d+) if it is a new one", self.told)
+        self.assertEqual([(each[0], each[2]) for each in asked], [("2", "2"), ("3", "2")])
+        save(of("", "rxyg"), [(2, int(asked[0][3])), (3, int(asked[1][1]))])
+        self.pack()
+        self.assertEqual(ids(), [1, int(asked[0][3]), 2, 3])
+
+    def test_what_an_earlier_packer_left_goes_on(self):
+        self.write("tide", {"chapters/1.json": CHAPTER})
+        self.pack()
+        (version, time), = self.edition()["chapters"][0]["texts"]
+        packed = (self.content / f"chapters/tide_1_0_{version}_{time}").read_bytes()
         shutil.rmtree(self.content)
-        self.write_chapters([{}, {}, {}], "a", "b", "c")
-        self.write_chapters([{}, {}], "a", "c, and a word")
-        self.assertIn("a chapter is gone, and chapters/2.json is another text than before", self.told)
+        for name in "chapters/tide_1_0_5_50", ".texts/tide/7/5_50", ".texts/tide/9/6_60":  # 9 was taken out
+            (self.content / name).parent.mkdir(parents=True, exist_ok=True)
+            (self.content / name).write_bytes(packed)
+        (self.content / ".books.json").write_text(json.dumps({str(self.folder / "shelf/tide"): {
+            "id": "tide", "files": {"chapters/tide_1_0_5_50": ""},
+            "chapters": [{"id": 7, "name": "", "text": "1"}, {"id": 9, "name": "Ebb", "text": "2", "gone": True}]}}))
+        self.write("tide", {"book.json": '{"tickets": "3"}'})
+        self.pack(status=3)  # its readers wait for it, and what they have is still there
+        self.write("tide", {"book.json": "{}", "chapters/2.json": '{"content": [{"m": "A new one."}]}'})
+        self.pack()
+        first, second = self.edition()["chapters"]
+        self.assertEqual((first["chapterId"], first["texts"], second["chapterId"]), (7, [["5", "50"]], 1))
+        self.assertEqual(self.edition()["packed"]["gone"], [{"chapterId": 9, "name": "Ebb", "texts": [["6", "60"]]}])
+        self.assertEqual([name for name in (".books.json", ".texts") if (self.content / name).exists()], [])
+
+    def test_a_run_that_is_killed_leaves_whole_editions(self):
+        for number in range(3):
+            self.write(f"book-{number}", {**BOOK, "book.json": "{}"})
+        self.pack()
+        for moment in range(12):
+            for number in range(3):
+                self.write(f"book-{number}", {"chapters/1.json": CHAPTER.replace("Well", f"Well {moment}")})
+            run = subprocess.Popen([PACK, "books", *(self.folder / each for each in ("content", "keys", "drawn", "shelf"))],
+                                   stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+            with contextlib.suppress(subprocess.TimeoutExpired):
+                run.wait(moment / 100)
+            run.kill()
+            run.wait()
+            for record in (self.content / ".editions").glob("*.json"):
+                for name in json.loads(record.read_text())["packed"]["files"]:
+                    self.assertTrue((self.content / name).is_file(), name)
+        self.pack()
+        self.assertEqual(self.pack(), self.pack())
+        self.assertFalse((self.content / ".waiting").exists())
+
+    def test_a_record_that_cannot_be_used_keeps_only_its_book_from_the_library(self):
+        secret = self.folder / "secret.json"
+        secret.write_text('{"bookName": "A secret"}')
+        odd = {"deep": "[" * 100_000, "long": '{"chapterCount": 1000000000}', "outside": secret,
+               "cut": '{"brief": "\\ud83c"}', "endless": '{"score": 1e999}', "large": '{"brief": "%s"}' % ("x" * 9_000_000),
+               "far": '{"chapters": [{"chapterId": 9223372036854775808}]}', "copy": '{"bookId": "good"}',
+               "dear": '{"chapters": [{"prices": {"5": 99999999999999999999}}]}', "text": '{"tickets": "3"}',
+               "thief": '{"achievements": [{"achieveId": 1, "freeDiamond": -1000}]}'}
+        for name, record in {"good": "{}", **odd}.items():
+            file = self.folder / "shelf" / name / "book.json"
+            file.parent.mkdir(parents=True)
+            file.symlink_to(record) if record is secret else file.write_text(record)
+        self.pack(status=3)
+        self.assertEqual({path.stem for path in (self.content / ".editions").iterdir()}, {"good", "tide"})
+        for name in odd:
+            self.assertRegex(self.told, f"Not packed: .*/{name}/book.json: .*; the book is not in the library")
+        self.assertIn('"tickets" must be like 0, not "3"', self.told)
+        (chapter,) = self.edition("good")["chapters"]
+        self.assertEqual(chapter, {"chapterId": 1, "name": "Chapter 1", "brief": " ", "prices": {}, "texts": []})
 
     def test_new_art_is_no_new_version_of_a_chapter(self):
         self.write("tide", {"chapters/1.json": CHAPTER})
         self.pack()
         (old,) = self.content.glob("chapters/tide_1_*")
         self.write("tide", {"atlases/phonenews/buns.svg": PLACE})
+        self.pack()
         self.pack()
         (new,) = self.content.glob("chapters/tide_1_*")
         self.assertEqual(old.name.split("_")[:4], new.name.split("_")[:4])

@@ -7,6 +7,7 @@
 #include <stdexcept>
 
 #include "EarlierScripts.h"
+#include "Edition.h"
 #include "core/Files.h"
 #include "core/Utf.h"
 #include "resource/bundles/ArrivingBundle.h"
@@ -27,7 +28,8 @@ namespace {
 constexpr std::string_view kFolders[] = {"atlases",    "audio", "backgrounds", "chapters",
                                          "characters", "notes", "pictures",    "scripts"};
 
-const std::string kHeads = "headicon";
+const std::string kHeads = "headicon", kMusic = "audio/cover/";
+const std::string kPlaces = "maze/";               // of the map, as the library joins them
 constexpr std::string_view kMaze = "maze";         // an atlas of the app, to which books add
 constexpr std::int64_t kLargestMaze = 16'000'000;  // pixels of one book's share of it, for every device has it
 constexpr const char* kList = "info.xml";          // of the book's bundles
@@ -59,6 +61,11 @@ bool IsChapter(const fs::path& file) {
     const std::string name = file.stem();
     return EndsIn(file, {".json"}) && name[0] != '0' && name.find_first_not_of("0123456789") == name.npos &&
            name.size() <= std::to_string(kMostChapters).size() && NumberOf(file) <= kMostChapters;
+}
+int LastNumber(const std::vector<fs::path>& chapters) {
+    int last = 0;
+    for (const fs::path& each : chapters) last = std::max(last, NumberOf(each));
+    return last;
 }
 bool IsLayerOrArt(const fs::path& file) { return Drawings::IsPicture(file) || file.filename() == "art.json"; }
 bool IsFolder(const fs::path& path) { return fs::is_directory(path); }
@@ -103,7 +110,8 @@ BundleWriter AtlasBundle(const std::string& name, const std::vector<pictures::Sp
 
 Book::Book(fs::path path, const Setup& all) : folder(std::move(path)), stamp(StampOf(folder, Links::Left)), setup(all) {
     isSound = Try(folder / "book.json", [this] {
-        record = ParseObject(ReadText(folder / "book.json"));
+        const std::string text = ReadText(folder / "book.json");
+        record = ParseObject(text);
         Note(folder / "book.json", Proofreader::InRecord(record));
         std::error_code unknown;
         for (const fs::path& each : Inside(folder))
@@ -116,19 +124,19 @@ Book::Book(fs::path path, const Setup& all) : folder(std::move(path)), stamp(Sta
             throw std::runtime_error("no book can have the id " + name);  // a list has it
         if (name.size() > kLongestId) throw std::runtime_error(fmt::format("\"{}\" is too long for an id", name));
         id = ToLower(name);  // the player spells every id so
-        int chapters = 0;
-        for (const fs::path& each : Inside(folder / "chapters"))
-            if (IsChapter(each)) chapters = std::max(chapters, NumberOf(each));
-        edition = ReadEdition(record, folder.filename(), chapters).Set("bookId", id);
+        for (const std::string& each : Proofreader::InText(text)) throw std::runtime_error(each);
+        std::vector<fs::path> chapters = Inside(folder / "chapters");
+        std::erase_if(chapters, [](const fs::path& each) { return !IsChapter(each); });
+        edition = ReadEdition(record, folder.filename(), LastNumber(chapters)).Set("bookId", id);
     });
+    const auto isThis = [this](const auto& each) {
+        return id.empty() ? each.second["packed"].GetText("folder") == Name() : each.first == id;
+    };
+    if (const auto found = std::ranges::find_if(setup.editions, isThis); found != setup.editions.end())
+        std::tie(id, last) = *found;
 }
 
 std::string Book::Name() const { return Shown(folder); }
-
-void Book::Follow(const Json& lastEdition) {
-    last = lastEdition;
-    if (!isSound) id = last.GetText("id");
-}
 
 void Book::Refuse(const std::string& reason) {
     Try(folder / "book.json", [&] { throw std::runtime_error(reason); });
@@ -151,19 +159,16 @@ std::vector<Book::Job> Book::Jobs() {
 }
 
 void Book::PlanStory() {
-    std::vector<fs::path> files = FilesIn(folder / "chapters", IsChapter, "chapter (1.json, 2.json …)");
-    if (!Try(folder / "book.json", [&] { NameChapters(files); })) files.clear();  // all stay as they were published
-    texts.emplace(setup.content, id, order ? order->Numbers() : ChapterTexts::Numbers());
-    if (order)
-        for (const auto& [before, now] : order->NewIds()) texts->Rename(before, now);
-    if (files.empty() && !IsThere(folder / "info.json") && !LastBundle("book")) return;
+    const std::vector<fs::path> files = FilesIn(folder / "chapters", IsChapter, "chapter (1.json, 2.json …)");
+    if (!Try(folder / "book.json", [&] { NameChapters(files); })) isSound = false;
+    if (!isSound || (files.empty() && !IsThere(folder / "info.json") && !LastBundle("book"))) return;
     const bool isWritten = ReadDefinition();
     FindArt();
     proofreader.emplace(folder, definition, setup.gameCommon);
     if (isWritten) Note(folder / "info.json", proofreader->InDefinition(definition));
     if (!definition.Find("scenes"))  // the art preview shows what is there
         for (const std::string& each : art["background"]) definition.At("scenes").Add(Json::Object({{"name", each}}));
-    if (order) CheckNumberOf(files);
+    CheckNumberOf(files);
 
     for (const fs::path& each : FilesIn(folder / "characters", IsFolder, "folder of a character"))
         Plan(each, [=, this] { PackCharacter(each); });
@@ -214,7 +219,7 @@ void Book::FindArt() {
             there.insert(ToLower(names.back()));
         }
         const std::string bundles = own + kind + "/";
-        for (const auto& [path, digest] : last["files"].Members()) {
+        for (const auto& [path, digest] : LastFiles().Members()) {
             if (!path.starts_with(bundles)) continue;
             // The player asks for an atlas in small letters, and for all else as chapters and info.json spell it.
             if (there.contains(path.substr(bundles.size())) ? type == AssetType::Atlas : !Stays(path)) continue;
@@ -228,31 +233,77 @@ void Book::FindArt() {
 }
 
 void Book::NameChapters(const std::vector<fs::path>& files) {
-    std::map<int, std::string> checksums;
+    const int listed = static_cast<int>(record["chapters"].Count()), last = LastNumber(files);
+    const Json &known = this->last["chapters"], &gone = this->last["packed"]["gone"];
+    if (listed > 0 && listed < std::min(last, static_cast<int>(known.Count())))
+        throw std::runtime_error(fmt::format(
+            "\"chapters\" lists {0}, and the files go up to {1}.json: {2}number the files 1 to {0} without a gap",
+            listed, last,
+            std::ssize(files) > listed ? "write what is missing, or delete the file of the chapter that is gone and "
+                                       : ""));
+
+    const auto comparable = [](const std::string& text) {
+        try {
+            Json chapter = Json::Parse(text);
+            chapter.Remove("download");
+            return chapter.ToJson();
+        } catch (const core::JsonError&) {
+            return text;
+        }
+    };
+    std::vector<Chapter> before;
+    std::vector<ChapterTexts> out;
+    const auto add = [&](const Json& chapter, int number) {
+        const ChapterId chapterId = chapter.GetLong("chapterId");
+        out.emplace_back(setup.content, StemOf(number > 0 ? number : -chapterId), chapter["texts"]);
+        before.push_back({chapterId, number, chapter.GetText("name"), comparable(out.back().Newest())});
+    };
+    for (std::size_t i = 0; i < known.Count(); ++i) add(known[i], static_cast<int>(i) + 1);
+    for (const Json& each : gone.Items()) add(each, 0);
+
+    std::vector<Chapter> now;
+    for (const Json& each : edition["chapters"].Items())
+        now.push_back({each.GetLong("chapterId"), static_cast<int>(now.size()) + 1, each.GetText("name"), ""});
     for (const fs::path& each : files)
-        Try(each, [&] {
-            std::string& checksum = checksums[NumberOf(each)];
-            checksum = std::to_string(core::Crc32(ReadText(each)));
-        });
-    order.emplace(edition["chapters"], checksums, last["chapters"]);
-    Note(folder / "book.json", order->Mistakes());
+        if (const auto number = static_cast<std::size_t>(NumberOf(each)); number <= now.size())
+            Try(each, [&] { now[number - 1].text = comparable(ReadText(each)); });
+    for (const auto& [word, id] : this->last["packed"]["words"].Members()) words[std::stoll(word)] = id.ToLong();
+
+    const ChapterOrder order(before, now, std::move(words));
+    for (const std::string& question : order.questions)
+        isSound &= Try(folder / "book.json", [&] { throw std::runtime_error(question); });
+    words = order.words;
+    for (std::size_t i = 0; i < order.ids.size(); ++i) {
+        edition.At("chapters").At(i).Set("chapterId", order.ids[i]);
+        const auto same = std::ranges::find(before, order.ids[i], &Chapter::id);
+        texts.emplace(i + 1,
+                      same == before.end() ? ChapterTexts() : out[static_cast<std::size_t>(same - before.begin())]);
+    }
+    for (std::size_t i = 0; i < before.size(); ++i) {
+        const auto& [id, number, name, text] = before[i];
+        if (std::ranges::count(order.ids, id)) continue;
+        texts.emplace(-id, out[i]);
+        edition.At("packed").At("gone").Add(Json::Object(
+            {{"chapterId", id}, {"name", ChapterOrder::NameAt(number, name)}, {"texts", out[i].Record()}}));
+    }
 }
 
 // The library shows as many chapters as book.json lists, or else as there are.
 void Book::CheckNumberOf(const std::vector<fs::path>& files) {
-    const int listed = static_cast<int>(record["chapters"].Count());
-    const int shown = listed > 0 ? listed : static_cast<int>(files.size());
+    const int shown = static_cast<int>(edition["chapters"].Count());
     std::set<int> there;
     for (const fs::path& each : files) there.insert(NumberOf(each));
-    for (const auto& [number, chapter] : order->Numbers()) {
-        if (listed > 0 && number > listed && there.contains(number))
+    for (const int number : there)
+        if (number > shown)
             Note(folder / "book.json",
-                 {fmt::format("\"chapters\" lists {}, so nobody comes to chapters/{}.json", listed, number)});
-        if (number > shown || there.contains(number)) continue;
-        const std::string_view outcome =
-            texts->Has(chapter) ? "readers keep the text that was published last" : "the chapter cannot be read";
-        Note(folder / "chapters", {fmt::format("{}.json is missing, so {}", number, outcome)});
-    }
+                 {fmt::format("\"chapters\" lists {}, so nobody comes to chapters/{}.json", shown, number)});
+    if (there.empty() && record["chapters"].Count() == 0) return;
+    for (int number = 1; number <= shown; ++number)
+        if (!there.contains(number))
+            Note(folder / "chapters",
+                 {fmt::format("{}.json is missing, so {}", number,
+                              texts.at(number).All().empty() ? "the chapter cannot be read"
+                                                             : "readers keep the text that was published last")});
 }
 
 void Book::PlanPictures() {
@@ -321,13 +372,15 @@ void Book::PackDefinition() {
             Note(each, proofreader->InScript(assets.back().name, assets.back().bytes));
         });
     AddMissing("book", assets, [this](const std::string& name) { return Named().contains(ToLower(name)); });
-    if (const Resource::BundleRef bundle = LastBundle("book"); bundle && texts)
-        std::ranges::move(EarlierScripts(*bundle, texts->OlderVersions(), assets), std::back_inserter(assets));
+    std::map<std::string, std::string> older;
+    for (const auto& [number, chapter] : texts) older.merge(chapter.OlderVersions());
+    if (const Resource::BundleRef bundle = LastBundle("book"))
+        std::ranges::move(EarlierScripts(*bundle, older, assets), std::back_inserter(assets));
     PutPreview("book", PutBundle("book", std::move(assets)));
 }
 
 void Book::PackAudio() {
-    const std::string music = record.GetText("bgm");
+    const std::string music = edition.GetText("bgm");
     bool hasMusic = music.empty();
     Assets assets;
     std::uintmax_t room = kLargestBundle;
@@ -341,11 +394,7 @@ void Book::PackAudio() {
             assets.push_back({each.stem(), AssetType::Audio, ReadFile(each)});
             if (each.stem() != music) return;
             hasMusic = true;
-            // It is the end of an address.
-            if (music.find_first_of("#%?|") != music.npos)
-                throw std::runtime_error("as \"bgm\" its name may not have # % ? |, so the cover is silent");
-            const std::lock_guard guard(lock);
-            shared["audio/cover/" + music] = {each, [each] { return ReadFile(each); }};
+            Put(kMusic + id, assets.back().bytes, Renewed::Yes);
         });
     }
     if (!hasMusic) Note(folder / "book.json", {fmt::format("\"bgm\": audio/ has no sound \"{}\"", music)});
@@ -376,7 +425,8 @@ void Book::PackChapter(const fs::path& file) {
     Note(file, Proofreader::InText(text));
     Note(file, proofreader->InChapter(text, record, number));
     const bool hasList = written.Find("download");
-    texts->Add(order->IdOf(number), hasList ? text : written.Set("download", NeedsOf(text)).ToJson(), ChangedAt(file));
+    if (const auto chapter = texts.find(number); chapter != texts.end())
+        chapter->second.Add(hasList ? text : written.Set("download", NeedsOf(text)).ToJson(), ChangedAt(file));
 }
 
 // Without its picture the bundle is empty, so that the chapter can still be read.
@@ -458,8 +508,7 @@ void Book::PackAtlas(const fs::path& from) {
         });
     if (name == kMaze) {
         const std::lock_guard guard(lock);
-        for (const pictures::Sprite& each : sprites)
-            shared["maze/" + each.name + ".png"] = {from, [png = each.image.Png()] { return png; }};
+        for (const pictures::Sprite& each : sprites) places[kPlaces + each.name + ".png"] = each.image.Png();
         return;
     }
     // Its pictures lie in common pages, so it stays whole, until nothing of today misses one.
@@ -509,10 +558,12 @@ void Book::Put(const std::string& path, const std::string& bytes, Renewed renewe
     if (renewed == Renewed::Yes && std::ssize(bytes) > most)
         throw std::runtime_error(
             fmt::format("for the library it may have {} MB, and it has {}", most >> 20, bytes.size() >> 20));
-    WriteIfChanged(setup.content / path, bytes);
+    const bool isNew = Files::Read(setup.content / path) != bytes;
+    if (isNew) Files::Write(setup.content / kWaiting / path, bytes, Files::Access::Normal, Files::Flush::Later);
     const std::string digest = renewed == Renewed::Yes ? RenewalDigest(bytes) : "";
     const std::lock_guard guard(lock);
     files[path] = digest;
+    if (isNew) waiting.push_back(path);
 }
 
 std::string Book::PutBundle(const std::string& path, Assets assets) {
@@ -534,7 +585,7 @@ void Book::List(const std::string& path, const std::string& bundle) {
 
 Resource::BundleRef Book::LastBundle(const std::string& path) const {
     const std::string file = fmt::format("{}/bookdata/{}/{}", kBookFolder, id, path);
-    if (!last["files"].Find(file)) return nullptr;
+    if (!LastFiles().Find(file)) return nullptr;
     try {
         return Resource::BundleFile::Open(setup.content / file);
     } catch (const std::exception&) {  // it is damaged, or was signed with another key
@@ -574,15 +625,20 @@ const Book::Names& Book::NamedNow() {
 const Book::Names& Book::Named() {
     std::call_once(textsAreRead, [this] {
         named = NamedNow();
-        if (texts)
-            for (const Json& each : texts->Read()) AddTexts(each, named);
+        for (const auto& [path, digest] : LastFiles().Members()) {
+            if (!path.starts_with("chapters/")) continue;
+            try {
+                AddTexts(Json::Parse(ChapterFile::Unpack(ReadFile(setup.content / path))), named);
+            } catch (const std::runtime_error&) {  // damaged, as after a power cut
+            }
+        }
     });
     return named;
 }
 
 bool Book::Keep(const std::string& path) {
     const std::string file = fmt::format("{}/bookdata/{}/{}", kBookFolder, id, path);
-    if (!last["files"].Find(file) || !Files::Exists(setup.content / file)) return false;
+    if (!LastFiles().Find(file) || !Files::Exists(setup.content / file)) return false;
     List(path, ReadFile(setup.content / file));
     return true;
 }
@@ -590,77 +646,93 @@ bool Book::Keep(const std::string& path) {
 // The library's own pictures are asked for from many sides.
 bool Book::Stays(const fs::path& path) {
     const std::string top = *path.begin();
+    if (top == "audio") return path == kMusic + id && !edition.GetText("bgm").empty();
     return top == "covers" || path.native().starts_with("android/picture/") ||
            Named().contains(ToLower(path.stem().native()));
 }
 
-void Book::PublishShared(const Shared& others) {
-    for (const auto& [path, file] : shared)
-        Try(file.source, [&, &path = path, &file = file] {
-            const std::string bytes = file.read(), digest = RenewalDigest(bytes);
+void Book::AddPlaces(Places& all) const {
+    for (const auto& [path, png] : places) all[path][id] = core::Md5Text(png);
+}
+
+void Book::PublishPlaces(const Places& others) {
+    for (const auto& [path, png] : places)
+        Try(folder / "atlases" / kMaze, [&, &path = path, &png = png] {
             const auto found = others.find(path);
-            for (const auto& [book, other] : found == others.end() ? Shared::mapped_type() : found->second)
-                if (book != id && other != digest)
+            for (const auto& [book, digest] : found == others.end() ? Places::mapped_type() : found->second)
+                if (book != id && digest != core::Md5Text(png))
                     throw std::runtime_error(
                         fmt::format("the book \"{}\" has another \"{}\"; give it a name of its own", book,
                                     fs::path(path).stem().string()));
-            Put(path, bytes, path.starts_with("audio/") ? Renewed::Yes : Renewed::No);
-            sharedDigests[path] = digest;
+            Put(path, png);
         });
 }
 
-Json Book::Finish(const Shared& others) {
-    if (isSound && !Try(folder, [&] { PublishRest(others); }))
-        for (const auto& [path, digest] : last["files"].Members()) files.emplace(path, digest.ToText());
-    Json done = isSound ? Json::Object() : last;
-    if (isSound) {
-        done.Set("id", id).Set("preview", hashes.contains("book")).Set("files", Json::Object());
-        for (const auto& [path, digest] : files) done.At("files").Set(path, digest);
-        for (const auto& [path, digest] : sharedDigests) done.At("shared").Set(path, digest);
-        done.Set("chapters", order ? order->Record() : last["chapters"]);
-        done.Set("edition", order ? Edition() : last["edition"]);
-    }
-    done.Set("faults", Json::Array({faults.begin(), faults.end()})).Set("mistakes", Json::Array());
-    for (const auto& [file, found] : mistakes)
-        for (const std::string& each : found) done.At("mistakes").Add(Shown(file) + ": " + each);
-    return done;
-}
-
-Json Book::Edition() const {
-    Json now = edition;
-    const std::string music = edition.GetText("bgm");
-    if (!music.empty() && !files.contains("audio/cover/" + music)) now.Set("bgm", "");
-    for (std::size_t i = 0; i < edition["chapters"].Count(); ++i) {
-        const ChapterId chapter = order->IdOf(static_cast<int>(i) + 1);
-        Json published = Json::Array();
-        if (texts)
-            for (const ChapterTexts::Text& each : texts->TextsOf(chapter) | std::views::reverse)
-                published.Add(Json::Array({each.version, std::to_string(each.time)}));
-        now.At("chapters").At(i).Set("chapterId", chapter).Set("texts", published);
-    }
-    return now.Set("packed", Json::Object());
+// Under each number the texts of its chapter and no others.
+void Book::PublishTexts() {
+    for (const auto& [number, chapter] : texts)
+        for (const ChapterTexts::Text& each : chapter.All()) {
+            const std::string path = StemOf(number) + each.Name();
+            if (path == each.file)
+                files[path];
+            else
+                Put(path, each.file.empty() ? each.packed : ReadFile(setup.content / each.file));
+        }
 }
 
 // What needs the other books, or all of this one.
-void Book::PublishRest(const Shared& others) {
-    PublishShared(others);
+void Book::PublishRest() {
     if (proofreader) Try(folder / "scripts", [this] { PackDefinition(); });
-    if (order)
-        for (const std::string& path : texts->Publish(order->Numbers())) files[path];
     const std::string own = fmt::format("{}/bookdata/{}/", kBookFolder, id);
-    for (const auto& [path, digest] : last["files"].Members()) {
+    for (const auto& [path, digest] : LastFiles().Members()) {
         if (files.contains(path) || path.starts_with("chapters/") || path == own + kList || !Stays(path)) continue;
-        if (path.starts_with(own)) {
+        if (path.starts_with(own))
             Keep(path.substr(own.size()));
-        } else if (Files::Exists(setup.content / path)) {
+        else if (Files::Exists(setup.content / path))
             files[path] = digest.ToText();
-            if (const Json* const same = last["shared"].Find(path)) sharedDigests[path] = same->ToText();
-        }
     }
     if (hashes.empty()) return;
     std::string list = "<Root version=\"1\">\n";
     for (const auto& [element, hash] : hashes) list += fmt::format("  <{} hc=\"{}\"/>\n", element, hash);
     Put(own + kList, list + "</Root>\n");
+}
+
+Json Book::Record(const std::string& now) const {
+    Json record = edition, packed = edition["packed"];
+    for (const auto& [number, chapter] : texts)
+        if (number > 0) record.At("chapters").At(static_cast<std::size_t>(number - 1)).Set("texts", chapter.Record());
+    record.Set("bgm", files.contains(kMusic + id) ? id : "");
+    packed.Set("folder", Name()).Set("stamp", faults.empty() ? now : "").Set("files", Json::Object());
+    for (const auto& [path, digest] : files) packed.At("files").Set(path, digest);
+    for (const auto& [word, chapter] : words) packed.At("words").Set(std::to_string(word), chapter);
+    for (const auto& [file, found] : mistakes)
+        for (const std::string& each : found) packed.At("mistakes").Add(Shown(file) + ": " + each);
+    return record.Set("packed", packed);
+}
+
+Json Book::Publish(const std::string& now, const Places& others, std::size_t room) {
+    const bool isOut =
+        isSound && Try(folder, [&] {
+            if (TextSize(edition) > room)
+                throw std::runtime_error("there is no room for so much text; shorten what its book.json says");
+            PublishPlaces(others);
+            PublishTexts();
+            PublishRest();
+            for (const std::string& each : waiting)
+                if (const fs::path file = setup.content / kWaiting / each; Files::Exists(file)) {
+                    Files::MakeFolders((setup.content / each).parent_path());
+                    Files::Move(file, setup.content / each);
+                }
+            const Json record = Record(now);
+            if (record != last) Files::Write(setup.content / kEditions / (id + ".json"), record.ToJson());
+            last = record;
+        });
+    if (isOut) return last;
+    std::set<std::string> told;
+    for (const std::string& each : faults)
+        told.insert(each + (last.IsNull() ? "; the book is not in the library" : "; the whole book stays as it was"));
+    faults = std::move(told);
+    return last;
 }
 
 }  // namespace pack

@@ -4,12 +4,13 @@
 // Whatever is wrong with the folder, and whatever happens meanwhile, becomes a fault of this book, and no exception.
 //
 // What cannot be packed stays as it was published, and so does what is missing as long as a text that readers may be in
-// names it.
+// names it. New files wait aside until all of them are there.
 //
 //     Book book(folder, setup);
-//     book.Follow(lastRecord);
 //     for (const Book::Job& job : book.Jobs()) job();
-//     const core::Json record = book.Finish(shared);
+//     const core::Json record = book.Publish(others);
+
+#include <fmt/core.h>
 
 #include <functional>
 #include <map>
@@ -37,32 +38,37 @@ public:
         std::string key;
         Drawings drawings;
         std::string gameCommon;
-        std::set<std::string> ids;  // of all books; known before the first one is packed
+        std::map<std::string, core::Json> editions;  // the record of each last one, by id
+        std::set<std::string> ids;                   // of all books; known before the first one is packed
     };
     using Job = std::function<void()>;
-    // The files whose names belong to no book, for the cover music and the map: the digest of each, by book.
-    using Shared = std::map<std::string, std::map<std::string, std::string>>;
+    // Pictures that several books may have, for the map: a digest of each, by path and book.
+    using Places = std::map<std::string, std::map<std::string, std::string>>;
 
     Book(fs::path folder, const Setup& setup);
     const std::string& Stamp() const { return stamp; }
-    std::string Name() const;                     // its folder, as messages and records have it
+    std::string Name() const;                     // its folder, as messages have it
     const std::string& Id() const { return id; }  // empty when the book cannot tell it
     bool IsNamedById() const { return core::ToLower(folder.filename().native()) == id; }
-    void Follow(const core::Json& record);   // of its last edition; Finish has returned it
-    void Refuse(const std::string& reason);  // nothing of it is published
+    const core::Json& Last() const { return last; }  // the record of its last edition; null when there was none
+    void Refuse(const std::string& reason);          // nothing of it is published
     // Other books that could take names away from this one's pictures.
     std::set<std::string> Rivals() const;
 
     std::vector<Job> Jobs();  // the long ones first
-    // What the library's lists need, and the next run:
-    //     "id"       missing when nothing is published
+    void AddPlaces(Places& places) const;
+    // All its files, and then their record, below .editions/: what book.json says (Edition.h), each chapter with its
+    // "chapterId" and "texts", and for the next run "packed":
+    //     "folder"   of the book
+    //     "stamp"    as it was; empty when something was left out
     //     "files"    all that is published, by path; for what the app keeps until it is told otherwise, its digest
-    //     "shared"   those of them that are Shared
-    //     "chapters" of their ChapterOrder
-    //     "faults"   what was left out, and why
+    //     "gone"     the chapters that were taken out
+    //     "words"    of its ChapterOrder
     //     "mistakes" what was packed, and does not do what its writer wants
-    //     "preview"  whether the art preview can open it
-    core::Json Finish(const Shared& shared);
+    // Its texts may take `room` bytes in the library. Returns the record that counts now; null when the book is not in
+    // the library.
+    core::Json Publish(const std::string& stamp, const Places& others, std::size_t room);
+    const std::set<std::string>& Faults() const { return faults; }  // what was left out, and why
 
 private:
     using Assets = std::vector<Resource::BundleWriter::Asset>;
@@ -76,7 +82,6 @@ private:
     void PackDefinition();
     void PackAudio();
     void PackChapter(const fs::path& file);
-    core::Json Edition() const;
     core::Json NeedsOf(const std::string& chapter) const;
     void PackBackground(const fs::path& file);
     void PackCharacter(const fs::path& art);
@@ -91,8 +96,12 @@ private:
     void AddMissing(const std::string& path, Assets& assets, const std::function<bool(const std::string&)>& isWanted);
     bool Keep(const std::string& path);  // as it was published; false when it was not
     bool Stays(const fs::path& path);    // though it was not packed now
-    void PublishShared(const Shared& others);
-    void PublishRest(const Shared& others);
+    void PublishPlaces(const Places& others);
+    void PublishTexts();
+    void PublishRest();
+    core::Json Record(const std::string& stamp) const;
+    const core::Json& LastFiles() const { return last["packed"]["files"]; }
+    std::string StemOf(std::int64_t chapter) const { return fmt::format("chapters/{}_{}_0_", id, chapter); }
 
     // Every work on the book is done in here. What fails becomes a fault of this file, and false; so does a file that
     // is not the book's own.
@@ -108,11 +117,6 @@ private:
     void List(const std::string& path, const std::string& bundle);
     void PutPreview(const std::string& path, const std::string& bytes) { Put("preview/" + id + "/" + path, bytes); }
 
-    struct SharedFile {
-        fs::path source;
-        std::function<std::string()> read;
-    };
-
     const fs::path folder;
     const std::string stamp;  // taken first: what changes meanwhile is packed by the next run
     const Setup& setup;
@@ -120,14 +124,15 @@ private:
     core::Json record, edition, definition, last;
     std::map<std::string, std::vector<std::string>> art;  // by kind: what the folder has, and what stays without it
     bool isSound = false;                                 // its record can be used
-    std::optional<ChapterOrder> order;                    // of the chapters; none when it cannot be told
-    std::optional<ChapterTexts> texts;
+    std::map<ChapterId, ChapterTexts> texts;              // by the chapter's number, or minus its id when it is gone
+    ChapterOrder::Words words;
     std::optional<Proofreader> proofreader;  // once there is a story
     std::vector<Job> jobs;
 
     std::mutex lock;  // of what follows
-    std::map<std::string, std::string> files, hashes, sharedDigests;
-    std::map<std::string, SharedFile> shared;
+    std::map<std::string, std::string> files, hashes;
+    std::vector<std::string> waiting;           // those of the files that are new
+    std::map<std::string, std::string> places;  // the PNG of each, by path
     std::set<std::string> faults;
     std::map<fs::path, Proofreader::Mistakes> mistakes;
 

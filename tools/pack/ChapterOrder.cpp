@@ -4,125 +4,225 @@
 
 #include <algorithm>
 #include <stdexcept>
+#include <tuple>
+#include <unordered_map>
+
+#include "core/Json.h"
+#include "core/Utf.h"
 
 namespace pack {
 
-using core::Json;
+namespace {
 
-ChapterOrder::ChapterOrder(const Json& listed, const std::map<int, std::string>& texts, const Json& lastRecord)
-    : last(lastRecord),
-      lastCount(static_cast<int>(
-          std::ranges::count(last.Items(), false, [](const Json& each) { return each.GetBool("gone"); }))) {
+// By which the writer is told of a chapter whose id they never gave: nobody counts so far by themselves.
+constexpr ChapterId kTold = 1'000'000;
+
+// Sentences, which are what readers see; all else is single words. A file with a slip in it has them, too.
+std::vector<std::string> LinesOf(const std::string& text) {
+    std::vector<std::string> found;
+    for (std::size_t begin = text.find('"'); begin != text.npos; begin = text.find('"', begin)) {
+        std::size_t end = begin + 1;
+        while (end < text.size() && text[end] != '"' && text[end] != '\n') end += text[end] == '\\' ? 2 : 1;
+        end = std::min(end + 1, text.size());
+        const std::string quoted = text.substr(begin, end - begin);
+        begin = end;
+        try {
+            std::string line = core::Json::Parse(quoted).ToText();
+            if (std::ranges::any_of(line, [](unsigned char c) { return c == ' ' || c >= 128; }))
+                found.push_back(std::move(line));
+        } catch (const core::JsonError&) {
+        }
+    }
+    return found;
+}
+
+}  // namespace
+
+std::string ChapterOrder::NameAt(int number, const std::string& name) {
+    const std::string digits = std::to_string(number);
+    const auto isWord = [&](std::size_t at) {
+        return at < name.size() && std::isalnum(static_cast<unsigned char>(name[at]));
+    };
+    std::size_t at = name.find(digits);
+    while (at != name.npos && (isWord(at + digits.size()) || (at > 0 && isWord(at - 1))))
+        at = name.find(digits, at + 1);
+    if (at == name.npos) return name;
+    const std::string_view behind = core::Trim(std::string_view(name).substr(at + digits.size()));
+    return behind.empty() ? "" : name.substr(0, at) + std::string(behind);
+}
+
+ChapterOrder::ChapterOrder(const std::vector<Chapter>& earlier, const std::vector<Chapter>& written, Words given)
+    : words(std::move(given)), before(Read(earlier)), now(Read(written)) {
+    std::set<ChapterId> once;
+    for (const Seen& each : now)
+        if (each.id != 0 && !once.insert(each.id).second)
+            throw std::runtime_error(fmt::format("two chapters have the \"chapterId\" {}", each.id));
+    MatchByWord();
+    MatchByTextAndName();
+    MatchByPlace();
+
     std::set<ChapterId> taken;
-    for (const Json& each : listed.Items())
-        if (const ChapterId own = each.GetLong("chapterId"); own != 0 && !taken.insert(own).second)
-            throw std::runtime_error(fmt::format("two chapters have the \"chapterId\" {}", own));
-    const int entries = static_cast<int>(std::min<std::size_t>(listed.Items().size(), kMostChapters));
-    const int files = texts.empty() ? 0 : texts.rbegin()->first;
-    if (entries > 0 && entries < std::min(files, lastCount))
-        throw std::runtime_error(fmt::format(
-            "\"chapters\" lists {0}, and the files go up to {1}.json: {2}number the files 1 to {0} without a gap; "
-            "until then all chapters stay as they were published",
-            entries, files,
-            std::ssize(texts) > entries ? "write what is missing, or delete the file of the chapter that is gone and "
-                                        : ""));
-
-    for (int number = 1; number <= std::max(entries, files); ++number) {
-        const Json& entry = listed[number - 1];
-        const ChapterId own = entry.GetLong("chapterId");
-        const std::string name = entry.GetText("name");
-        const bool hasName = name != fmt::format("Chapter {}", number);  // which one without is called
-        const auto text = texts.find(number);
-        chapters[number] = {own, own != 0, hasName ? name : "", text == texts.end() ? "" : text->second};
+    for (const Seen& each : before) taken.insert(each.id);
+    for (const auto& [word, id] : words) taken.insert(word);
+    used = taken;
+    used.merge(once);
+    Ask();
+    for (const Seen& each : now) {
+        ids.push_back(each.same ? each.same->id : each.id != 0 && !taken.contains(each.id) ? each.id : Unused());
+        if (each.id != 0) words[each.id] = ids.back();
     }
-    Identify(std::move(taken));
-    FindMoved();
 }
 
-// The server does the same: a chapter keeps the id that it had by its name, or else by the chapter before it. Any other
-// gets one that no chapter of the book ever had.
-void ChapterOrder::Identify(std::set<ChapterId> taken) {
-    std::map<std::string, ChapterId> named;  // 0 where two had the name
-    std::map<ChapterId, int> numbers;        // that they had, 0 for those that were gone
-    for (int number = 1; number <= static_cast<int>(last.Count()); ++number) {
-        const Json& each = last[number - 1];
-        const ChapterId id = each.GetLong("id");
-        numbers[id] = number <= lastCount ? number : 0;
-        if (const auto [known, isNew] = named.emplace(each.GetText("name"), id); !isNew && number <= lastCount)
-            known->second = 0;
+std::vector<ChapterOrder::Seen> ChapterOrder::Read(const std::vector<Chapter>& chapters) {
+    std::vector<Seen> seen;
+    std::map<std::pair<bool, std::string>, int> counts;  // those that are gone take no name away
+    for (const Chapter& each : chapters) {
+        Seen& chapter = seen.emplace_back(Seen{each});
+        chapter.name = NameAt(each.number, each.name);
+        ++counts[{each.number == 0, chapter.name}];
+        if (each.text.empty()) continue;
+        chapter.lines.push_back(std::hash<std::string>()(each.text));
+        for (const std::string& line : LinesOf(each.text)) chapter.lines.push_back(std::hash<std::string>()(line));
+        std::ranges::sort(chapter.lines);
+        chapter.lines.erase(std::ranges::unique(chapter.lines).begin(), chapter.lines.end());
     }
-    const auto take = [&taken](Chapter& chapter, ChapterId id) {
-        if (chapter.id == 0 && id != 0 && taken.insert(id).second) chapter.id = id;
+    for (Seen& each : seen) each.hasOwnName = !each.name.empty() && counts[{each.number == 0, each.name}] == 1;
+    return seen;
+}
+
+// Of the shorter one, since a writer may have cut the chapter, or added to it.
+std::size_t ChapterOrder::CountCommon(const Seen& a, const Seen& b) {
+    std::vector<std::size_t> common;
+    std::ranges::set_intersection(a.lines, b.lines, std::back_inserter(common));
+    return 2 * common.size() > std::min(a.lines.size(), b.lines.size()) ? common.size() : 0;
+}
+
+ChapterOrder::Names ChapterOrder::Compare(const Seen& a, const Seen& b) {
+    if (a.name == b.name || (!a.hasOwnName && !b.hasOwnName)) return Names::Agree;
+    return a.hasOwnName && b.hasOwnName ? Names::Differ : Names::Unclear;
+}
+
+void ChapterOrder::Match(Seen& old, Seen& now) {
+    if (old.same || now.same) return;
+    old.same = &now;
+    now.same = &old;
+}
+
+void ChapterOrder::MatchByWord() {
+    std::map<ChapterId, Seen*> ofId;
+    for (Seen& each : before) ofId[each.id] = &each;
+    for (Seen& each : now) {
+        if (each.id == 0) continue;
+        const auto word = words.find(each.id);
+        const auto told = ofId.find(word == words.end() ? each.id - kTold : word->second), own = ofId.find(each.id);
+        if (told != ofId.end())
+            Match(*told->second, each);
+        else if (own != ofId.end() && word == words.end() && MayBeCalled(*own->second, each))
+            Match(*own->second, each);
+    }
+}
+
+// Whether the writer can mean an id that the packer gave. Who counts new chapters from 1 knows nothing of it.
+bool ChapterOrder::MayBeCalled(const Seen& old, const Seen& each) const {
+    if (CountCommon(old, each) > 0) return true;
+    if (!old.text.empty() && !each.text.empty() && !(each.hasOwnName && old.name == each.name)) return false;
+    return std::ranges::none_of(now, [&](const Seen& other) { return other.id == 0 && CountCommon(old, other) > 0; });
+}
+
+// The best pair first: the same text, then most of its lines, then the same name. Where several are as good, as a copy
+// from which a new chapter begins, names decide, and then places.
+void ChapterOrder::MatchByTextAndName() {
+    constexpr std::size_t kMany = 100;  // a line of so many chapters tells nothing
+    std::unordered_map<std::size_t, std::vector<Seen*>> ofLine;
+    std::multimap<std::string_view, Seen*> named;
+    for (Seen& each : before) {
+        if (each.same) continue;
+        for (const std::size_t line : each.lines) ofLine[line].push_back(&each);
+        if (each.hasOwnName) named.emplace(each.name, &each);
+    }
+    struct Pair {
+        std::tuple<double, bool, bool> likeness;
+        Seen *old, *now;
     };
-    for (auto& [number, chapter] : chapters)
-        if (!chapter.name.empty()) take(chapter, named[chapter.name]);
-    int before = 0;  // the number that the chapter before had
-    ChapterId next = 1;
-    for (auto& [number, chapter] : chapters) {
-        if (before < lastCount) take(chapter, last[before].GetLong("id"));
-        while (taken.contains(next) || numbers.contains(next)) ++next;
-        take(chapter, next);
-        if (const auto known = numbers.find(chapter.id); known != numbers.end() && known->second > 0)
-            before = known->second;
+    std::vector<Pair> pairs;
+    for (Seen& each : now) {
+        if (each.same) continue;
+        std::set<Seen*> candidates;
+        for (const std::size_t line : each.lines)
+            if (const auto found = ofLine.find(line); found != ofLine.end() && found->second.size() <= kMany)
+                candidates.insert(found->second.begin(), found->second.end());
+        for (auto [old, end] = named.equal_range(each.name); old != end; ++old) candidates.insert(old->second);
+        for (Seen* const old : candidates) {
+            const auto common = static_cast<double>(CountCommon(*old, each));
+            const bool hasName = each.hasOwnName && old->hasOwnName && old->name == each.name;
+            const auto lines = static_cast<double>(std::min(each.lines.size(), old->lines.size()));
+            if (common > 0 || hasName)
+                pairs.push_back({{common > 0 ? common / lines : 0, hasName, old->number == each.number}, old, &each});
+        }
     }
+    std::ranges::stable_sort(pairs, std::greater(), &Pair::likeness);
+    for (const Pair& each : pairs) Match(*each.old, *each.now);
 }
 
-ChapterTexts::Numbers ChapterOrder::Numbers() const {
-    ChapterTexts::Numbers numbers;
-    for (const auto& [number, chapter] : chapters) numbers[number] = chapter.id;
-    return numbers;
-}
-
-std::map<ChapterId, ChapterId> ChapterOrder::NewIds() const {
-    std::set<ChapterId> ids;
-    for (const auto& [number, chapter] : chapters) ids.insert(chapter.id);
-    std::map<ChapterId, ChapterId> renamed;
-    for (const auto& [number, chapter] : chapters)
-        for (const Json& before : last.Items())
-            if (!chapter.name.empty() && before.GetText("name") == chapter.name && !ids.contains(before.GetLong("id")))
-                renamed[before.GetLong("id")] = chapter.id;
-    return renamed;
-}
-
-Json ChapterOrder::Record() const {
-    if (!mistakes.empty()) return last;
-    Json record = Json::Array();
-    for (const auto& [number, each] : chapters)
-        record.Add(Json::Object({{"id", each.id}, {"name", each.name}, {"text", each.text}}));
-    for (Json each : last.Items())
-        if (std::ranges::none_of(chapters, [&](const auto& now) { return now.second.id == each.GetLong("id"); }))
-            record.Add(each.Set("gone", true));
-    return record;
-}
-
-bool ChapterOrder::Chapter::Was(const Json& before) const {
-    return text == before.GetText("text") || (!name.empty() && name == before.GetText("name"));
-}
-
-bool ChapterOrder::IsGone(const Json& before) const {
-    return std::ranges::none_of(
-        chapters, [&](const auto& each) { return each.second.id == before.GetLong("id") && each.second.Was(before); });
-}
-
-void ChapterOrder::FindMoved() {
-    const auto before = last.Items();
-    const auto tell = [&](const std::string& what, ChapterId chapter) {
-        mistakes.push_back(fmt::format(
-            "{}: write into its entry in \"chapters\" which one it is, as \"chapterId\": {}, or readers lose "
-            "their places",
-            what, chapter));
+// Between the same two neighbours as many chapters are the same ones, unless their names speak against it.
+void ChapterOrder::MatchByPlace() {
+    int last = 0;
+    std::vector<Seen*> open;
+    const auto close = [&](int next) {
+        std::vector<Seen*> gap;
+        for (int number = last + 1; number < next; ++number)
+            gap.push_back(&before[static_cast<std::size_t>(number - 1)]);
+        if (std::ranges::all_of(gap, [](const Seen* each) { return !each->same; })) MatchInOrder(gap, std::move(open));
+        open.clear();
+        last = next;
     };
-    for (const auto& [number, chapter] : chapters) {
-        const Chapter& now = chapter;
-        const auto same = std::ranges::find(before, now.id, [](const Json& each) { return each.GetLong("id"); });
-        const bool hadText = same != before.end();
-        if (now.hasOwnId || now.text.empty() || (hadText && now.Was(*same))) continue;
-        const auto from = std::ranges::find_if(before, [&](const Json& each) { return now.Was(each) && IsGone(each); });
-        if (from != before.end())
-            tell(fmt::format("chapters/{}.json is no new chapter", number), from->GetLong("id"));
-        else if (hadText && std::ssize(chapters) < lastCount)
-            tell(fmt::format("a chapter is gone, and chapters/{}.json is another text than before", number), now.id);
+    for (Seen& each : now)
+        if (each.same && each.same->number > 0)
+            close(each.same->number);
+        else if (!each.same && each.id == 0)
+            open.push_back(&each);
+    close(1 + static_cast<int>(std::ranges::count_if(before, [](const Seen& each) { return each.number > 0; })));
+}
+
+void ChapterOrder::MatchInOrder(std::vector<Seen*> gap, std::vector<Seen*> open) {
+    const auto isEmpty = [](const Seen* each) { return each->text.empty(); };
+    if (gap.size() != open.size()) {  // of those without a text there is nothing to lose
+        std::erase_if(gap, isEmpty);
+        std::erase_if(open, isEmpty);
     }
+    if (gap.size() != open.size()) return;
+    for (std::size_t i = 0; i < gap.size(); ++i)
+        if (Compare(*gap[i], *open[i]) == Names::Agree) Match(*gap[i], *open[i]);
+}
+
+void ChapterOrder::Ask() {
+    const auto shown = [](const Seen& chapter) {
+        const std::vector<std::string> lines = LinesOf(chapter.text);
+        const std::string first = lines.empty() ? "" : fmt::format(", which begins \"{}\"", lines.front());
+        return chapter.hasOwnName ? fmt::format("\"{}\"{}", chapter.name, first)
+                                  : fmt::format("what was chapter {}{}", chapter.number, first);
+    };
+    for (const Seen& each : now) {
+        if (each.same || each.text.empty()) continue;
+        std::string answers;
+        for (const Seen& old : before) {
+            if (old.same || old.number == 0 || old.text.empty()) continue;
+            if (each.id != 0 ? old.id != each.id : Compare(old, each) == Names::Differ) continue;
+            const auto word = std::ranges::find(words, old.id, &Words::value_type::second);
+            answers += fmt::format("\"chapterId\": {} if it is {}; ",
+                                   word == words.end() ? old.id + kTold : word->first, shown(old));
+        }
+        if (!answers.empty())
+            questions.push_back(
+                fmt::format("which chapter is chapters/{}.json? Write into its entry in \"chapters\" "
+                            "{}\"chapterId\": {} if it is a new one",
+                            each.number, answers, Unused()));
+    }
+}
+
+ChapterId ChapterOrder::Unused() {
+    while (!used.insert(next).second) ++next;
+    return next;
 }
 
 }  // namespace pack

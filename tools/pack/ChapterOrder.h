@@ -1,52 +1,67 @@
 #pragma once
 
-// Which chapter has which number in this edition of a book.
+// Which chapter is which. Readers' places and rights are kept by a chapter's id, so it keeps that for ever, wherever it
+// stands and whatever it is called. Its writer need not know of ids: the packer sees it by what is written.
 //
-// A chapter is its "chapterId", and readers' places are kept by it. Where book.json gives none, a chapter keeps the id
-// that it had by its name. Without either, only its text can tell that another one has got its place.
+//     ChapterOrder order(before, now, words);
+//     if (order.questions.empty()) Publish(order.ids, order.words);
 
+#include <cstdint>
 #include <map>
 #include <set>
 #include <string>
 #include <vector>
 
-#include "ChapterTexts.h"
-#include "Edition.h"
-#include "core/Json.h"
-
 namespace pack {
+
+using ChapterId = std::int64_t;
+
+struct Chapter {
+    ChapterId id;      // of a new edition, what its writer gives as "chapterId", or 0
+    int number;        // 0 when it is gone
+    std::string name;  // as the library shows it
+    std::string text;  // JSON, or what should have become some; empty when there is none
+};
 
 class ChapterOrder {
 public:
-    // `listed` are the "chapters" of book.json, `texts` has a checksum of each file by its number, and `lastRecord` is
-    // the Record of the last edition. Throws with the reason when the list cannot be used.
-    ChapterOrder(const core::Json& listed, const std::map<int, std::string>& texts, const core::Json& lastRecord);
+    // Each "chapterId" that a writer ever gave, and whose it is. It need not be the id that is published.
+    using Words = std::map<ChapterId, ChapterId>;
 
-    ChapterId IdOf(int number) const { return chapters.at(number).id; }
-    ChapterTexts::Numbers Numbers() const;
-    // Chapters that have got another id: their names are the same, and the old ids are gone. The server has that rule.
-    std::map<ChapterId, ChapterId> NewIds() const;
-    // Where an id must be written into book.json, or readers lose their places.
-    const std::vector<std::string>& Mistakes() const { return mistakes; }
-    // The last clear order: "id", "name" and "text" of each. Behind them those that are "gone", for no other chapter
-    // may get their ids, and with them their texts.
-    core::Json Record() const;
+    // Before, behind those of the last edition, there are also those that are gone.
+    ChapterOrder(const std::vector<Chapter>& before, const std::vector<Chapter>& now, Words words);
+
+    std::vector<ChapterId> ids;  // of those of now
+    Words words;
+    // Where only the writer knows. As long as there is one, the ids are no more than a guess.
+    std::vector<std::string> questions;
+
+    // Without its number, where that only tells the place: "Chapter 3: The harbour" has a name, "Night 3" has none.
+    static std::string NameAt(int number, const std::string& name);
 
 private:
-    struct Chapter {
-        ChapterId id;
-        bool hasOwnId;
-        std::string name, text;
-        bool Was(const core::Json& before) const;
+    struct Seen : Chapter {
+        bool hasOwnName = false;              // that no other has
+        std::vector<std::size_t> lines = {};  // a checksum of each, and one of the whole text
+        Seen* same = nullptr;
     };
-    void Identify(std::set<ChapterId> taken);
-    void FindMoved();
-    bool IsGone(const core::Json& before) const;
+    enum class Names { Agree, Differ, Unclear };
 
-    const core::Json last;
-    const int lastCount;  // without those that were gone
-    std::map<int, Chapter> chapters;
-    std::vector<std::string> mistakes;
+    static std::vector<Seen> Read(const std::vector<Chapter>& chapters);
+    static std::size_t CountCommon(const Seen& a, const Seen& b);  // lines; 0 when they are not most
+    static Names Compare(const Seen& a, const Seen& b);
+    static void Match(Seen& old, Seen& now);
+    void MatchByWord();
+    bool MayBeCalled(const Seen& old, const Seen& each) const;
+    void MatchByTextAndName();
+    void MatchByPlace();
+    static void MatchInOrder(std::vector<Seen*> gap, std::vector<Seen*> open);
+    void Ask();
+    ChapterId Unused();
+
+    std::vector<Seen> before, now;
+    std::set<ChapterId> used;
+    ChapterId next = 1;
 };
 
 }  // namespace pack

@@ -156,4 +156,10 @@ Json ReadEdition(const Json& written, const std::string& folder, int files) {
     return record;
 }
 
+std::size_t TextSize(const Json& record) {
+    std::size_t size = 0;
+    for (const auto& [name, value] : record.Members()) size += value.TextView().size();
+    return size;
+}
+
 }  // namespace pack

@@ -15,4 +15,8 @@ constexpr int kMostChapters = 10'000;
 // number of a chapter's file. Throws with what cannot be used.
 core::Json ReadEdition(const core::Json& written, const std::string& folder, int files);
 
+// Of all books together; the app takes messages of 16 MB, and a shelf shows a book up to three times.
+constexpr std::size_t kLargestLibrary = 4 << 20;
+std::size_t TextSize(const core::Json& record);  // in a list of books, in bytes
+
 }  // namespace pack

@@ -9,6 +9,8 @@
 
 #include "App.h"
 #include "Book.h"
+#include "EarlierPacks.h"
+#include "Edition.h"
 #include "core/Digest.h"
 #include "core/Files.h"
 #include "core/FolderLock.h"
@@ -23,17 +25,23 @@ using core::Json;
 
 namespace {
 
-// What the last run has published: the record of each book (Book::Finish) with its stamp, by its folder.
-constexpr const char* kRecords = ".books.json";
-const std::string kStories = std::string(kBookFolder) + "/bookdata/";
+const std::string kPreviews = "preview/bookinfo.txt";
 const std::string kPlaces = "maze/";  // of the map, as the books publish them
 
-Json ReadRecords(const fs::path& content) {
-    try {
-        return Json::Parse(Files::Read(content / kRecords).value_or("{}"));
-    } catch (const core::JsonError&) {
-        return Json::Object();  // all is packed anew
+// The records of the last run, by the id of their book.
+using Editions = std::map<std::string, Json>;
+
+Editions ReadEditions(const fs::path& content) {
+    Editions editions;
+    for (const fs::path& each : Inside(content / kEditions)) {
+        if (each.extension() != ".json") continue;  // a run was ended as it wrote
+        try {
+            editions[each.stem()] = Json::Parse(ReadFile(each));
+        } catch (const std::runtime_error&) {  // it is damaged, and packed anew
+        }
     }
+    ReadEarlierPacks(content, editions);
+    return editions;
 }
 
 // A link that leads nowhere was a book, and may be one again tomorrow.
@@ -53,8 +61,32 @@ std::vector<fs::path> FindBooks(const std::vector<fs::path>& shelves) {
 }
 
 bool IsWhole(const Json& record, const fs::path& content) {
-    return std::ranges::all_of(record["files"].Members(),
+    return std::ranges::all_of(record["packed"]["files"].Members(),
                                [&](const Json::Member& file) { return Files::Exists(content / file.key); });
+}
+
+// What no record names goes. What has just lost its name stays until the next run, since an app may have been told of
+// it.
+void RemoveUnnamed(const Editions& editions, const fs::path& content) {
+    std::set<std::string> named{kPreviews};
+    for (const auto& [id, record] : editions)
+        for (const auto& [path, digest] : record["packed"]["files"].Members())
+            for (fs::path each = path; !each.empty(); each = each.parent_path()) named.insert(each);
+    std::vector<fs::path> unnamed{content / kWaiting};
+    for (const fs::path& each : Inside(content / kEditions))
+        if (!editions.contains(each.stem()) || each.extension() != ".json") unnamed.push_back(each);
+    for (const std::string& top :
+         {std::string("audio/cover"), std::string("chapters"), std::string("covers"), std::string("maze"),
+          std::string("preview"), std::string("android/picture"), kBookFolder + std::string("/bookdata")}) {
+        std::error_code error;
+        fs::recursive_directory_iterator each(content / top, error), end;
+        for (; !error && each != end; each.increment(error))
+            if (!named.contains(each->path().lexically_relative(content))) {
+                unnamed.push_back(each->path());
+                each.disable_recursion_pending();
+            }
+    }
+    for (const fs::path& each : unnamed) Files::Remove(each);
 }
 
 // Of two books with one id that one has it whose folder has its name, or else the first, as in the server's library.
@@ -71,74 +103,57 @@ void ShareOutIds(std::list<Book>& books, std::set<std::string>& ids) {
     for (const auto& [id, owner] : owners) ids.insert(id);
 }
 
-// Returns how many books were packed.
-std::size_t PackChanged(const std::vector<fs::path>& folders, Book::Setup& setup, const Json& before, const Json& base,
-                        Json& records) {
-    std::map<std::string, Json> editions;  // the last ones, by id
-    for (const auto& [folder, record] : before.Members()) editions[record.GetText("id")] = record;
-    for (const auto& [folder, record] : base.Members()) setup.ids.insert(record.GetText("id"));
-    std::list<Book> books;
-    for (const fs::path& folder : folders) {
-        Book& book = books.emplace_back(folder, setup);
-        book.Follow(book.Id().empty() ? before[book.Name()] : editions[book.Id()]);
-    }
-    ShareOutIds(books, setup.ids);
+// Whose the places of the map are. Books that change the same one together have the new picture already.
+Book::Places FindPlaces(const std::vector<std::pair<Book*, std::string>>& changed, const Editions& editions,
+                        const fs::path& content) {
+    Book::Places now, places;
+    for (const auto& [book, stamp] : changed) book->AddPlaces(now);
+    for (const auto& [path, books] : now)
+        for (const auto& [id, record] : editions)
+            if (record["packed"]["files"].Find(path)) {
+                const auto changing = books.find(id);
+                places[path][id] = changing == books.end() ? core::Md5Text(Files::Read(content / path).value_or(""))
+                                                           : changing->second;
+            }
+    return places;
+}
 
-    std::vector<std::pair<Book*, std::string>> changed;
+// Returns how many books were packed.
+std::size_t PackChanged(std::list<Book>& books, const Book::Setup& setup, const Editions& base, Editions& editions) {
+    std::vector<std::pair<Book*, std::string>> changed;  // with the stamp of now
     std::vector<Book::Job> jobs;
     for (Book& book : books) {
         std::string facts = book.Stamp() + setup.key + setup.gameCommon;
         for (const std::string& rival : book.Rivals()) facts += "\n" + rival;
         const std::string stamp = core::Sha256Text(facts);
-        const Json& last = editions[book.Id()];
-        records.Set(book.Name(), last);
-        if (!book.Id().empty() && last.GetText("stamp") == stamp && IsWhole(last, setup.content)) continue;
+        if (book.Last()["packed"].GetText("stamp") == stamp && IsWhole(book.Last(), setup.content)) continue;
         std::ranges::move(book.Jobs(), std::back_inserter(jobs));
         changed.emplace_back(&book, stamp);
     }
     pictures::OnAllCores(jobs.size(), [&](std::size_t i) { jobs[i](); });
 
-    Book::Shared shared;
-    const auto share = [&](const Json& record) {
-        for (const auto& [path, digest] : record["shared"].Members())
-            shared[path][record.GetText("id")] = digest.ToText();
-    };
-    for (const auto& [folder, record] : base.Members()) share(record);
-    for (const auto& [folder, record] : records.Members()) share(record);
-    std::size_t packed = 0;
+    Editions all = base;
+    for (const auto& [id, record] : editions) all[id] = record;
+    Book::Places places = FindPlaces(changed, all, setup.content);
+    std::size_t taken = 0, packed = 0;
+    for (const auto& [id, record] : all) taken += TextSize(record);
     for (const auto& [book, stamp] : changed) {
-        Json record = book->Finish(shared);
-        // A fault may lie elsewhere, in a full disk or in a name that another book has: the next run tries again.
-        record.Set("stamp", record["faults"].Count() == 0 ? stamp : "");
-        packed += record != before[book->Name()];
-        share(record);
-        records.Set(book->Name(), std::move(record));
+        const Json before = book->Last();
+        taken -= TextSize(before);
+        const Json now = book->Publish(stamp, places, kLargestLibrary - std::min(taken, kLargestLibrary));
+        taken += TextSize(now);
+        if (now == before) continue;
+        ++packed;
+        editions[book->Id()] = now;
+        book->AddPlaces(places);
     }
     return packed;
 }
 
-// A book's files go with its folder, and art that it no longer has when no text names it any more.
-void RemoveWhatIsGone(const Json& before, const Json& now, const fs::path& content) {
-    std::set<std::string> ids, files;
-    for (const auto& [folder, record] : now.Members()) {
-        ids.insert(record.GetText("id"));
-        for (const auto& [path, digest] : record["files"].Members()) files.insert(path);
-    }
-    for (const auto& [folder, record] : before.Members())
-        for (const auto& [path, digest] : record["files"].Members())
-            if (!path.starts_with("chapters/") && !files.contains(path))
-                Files::Remove(Files::JoinPath(content.native(), path));
-    for (const std::string& folder : {kStories, std::string("preview/"), std::string(".texts/")})
-        for (const Files::Entry& each : Files::List(content / folder))
-            if (each.isFolder && !ids.contains(each.name)) Files::Remove(content / folder / each.name);
-    for (const Files::Entry& each : Files::List(content / "chapters"))
-        if (!ids.contains(ChapterTexts::OwnerOf(each.name).first)) Files::Remove(content / "chapters" / each.name);
-}
-
-void PackMaze(const Json& records, const Book::Setup& setup, const fs::path& base) {
+void PackMaze(const Editions& all, const Book::Setup& setup, const fs::path& base) {
     std::map<std::string, fs::path> places;
-    for (const auto& [folder, record] : records.Members())
-        for (const auto& [path, digest] : record["files"].Members())
+    for (const auto& [id, record] : all)
+        for (const auto& [path, digest] : record["packed"]["files"].Members())
             if (path.starts_with(kPlaces))
                 places[path] = Files::Exists(setup.content / path) ? setup.content / path : base / path;
     std::vector<pictures::Sprite> sprites;
@@ -152,34 +167,20 @@ void PackMaze(const Json& records, const Book::Setup& setup, const fs::path& bas
     WriteIfChanged(setup.content / kAppFolder / kMazeBundle, AtlasBundle("maze", sprites).Write(setup.key));
 }
 
-// The art preview's list begins with the books that were `added`.
-void WriteLists(const Json& records, const Json& added, const fs::path& content) {
+// What stands first was added, and may have replaced a file of the others.
+void WriteLists(const Editions& added, const Editions& base, const fs::path& content) {
     std::string renewed;
-    std::map<std::string_view, std::string_view> digests;  // an added book may have replaced the file
-    for (const auto& [folder, record] : records.Members())
-        for (const auto& [path, digest] : record["files"].Members()) digests[path] = digest.TextView();
-    for (const auto& [folder, record] : records.Members())
-        for (const auto& [path, ignored] : record["files"].Members())
-            if (const std::string_view digest = std::exchange(digests[path], {}); !digest.empty())
-                renewed += fmt::format("{}|{}\r\n", path, digest);
+    std::set<std::string_view> listed;
     Json previews = Json::Object();
-    for (const Json* const list : {&added, &records})
-        for (const auto& [folder, record] : list->Members())
-            if (record.GetBool("preview")) previews.Set(record.GetText("id"), Json::Object());
+    for (const Editions* const editions : {&added, &base})
+        for (const auto& [id, record] : *editions) {
+            for (const auto& [path, digest] : record["packed"]["files"].Members())
+                if (!digest.TextView().empty() && listed.insert(path).second)
+                    renewed += fmt::format("{}|{}\r\n", path, digest.TextView());
+            if (record["packed"]["files"].Find("preview/" + id + "/book")) previews.Set(id, Json::Object());
+        }
     WriteIfChanged(content / "information/md5andfile.txt", renewed);
-    WriteIfChanged(content / "preview/bookinfo.txt", Json::Object({{"booklist", previews}}).ToJson());
-}
-
-void WriteEditions(const Json& records, const fs::path& content) {
-    std::set<std::string> names;
-    for (const auto& [folder, record] : records.Members()) {
-        if (record["edition"].IsNull()) continue;
-        const std::string name = record.GetText("id") + ".json";
-        names.insert(name);
-        WriteIfChanged(content / ".editions" / name, record["edition"].ToJson());
-    }
-    for (const Files::Entry& each : Files::List(content / ".editions"))
-        if (!names.contains(each.name)) Files::Remove(content / ".editions" / each.name);
+    WriteIfChanged(content / kPreviews, Json::Object({{"booklist", previews}}).ToJson());
 }
 
 // The app asks for the same files under the name of its platform.
@@ -188,25 +189,20 @@ void LinkPlatforms(const fs::path& content) {
         if (!fs::is_symlink(content / platform)) fs::create_directory_symlink("android", content / platform);
 }
 
-// What is added stands in front of the library.
-void TellReplaced(const Json& library, const Json& added) {
-    for (const auto& [folder, record] : added.Members())
-        for (const auto& [other, replaced] : library.Members())
-            if (other != folder && record.Find("id") && record["id"] == replaced["id"])
-                fmt::print(stderr,
-                           "Mistake: {}/book.json: \"{}\" is the id of {} too, whose place this book takes: give it a "
-                           "\"bookId\" of its own\n",
-                           folder, record.GetText("id"), other);
-}
-
-bool TellFaults(const Json& records) {
-    std::vector<std::string> faults;
-    for (const auto& [folder, record] : records.Members())
-        for (const Json& fault : record["faults"].Items()) faults.push_back(fault.ToText());
-    for (const std::string& fault : faults) fmt::print(stderr, "Not packed: {}\n", fault);
-    for (const auto& [folder, record] : records.Members())
-        for (const Json& mistake : record["mistakes"].Items()) fmt::print(stderr, "Mistake: {}\n", mistake.TextView());
-    return faults.empty();
+bool Tell(const std::list<Book>& books, const Editions& editions, const Editions& base) {
+    bool isWhole = true;
+    for (const Book& book : books)
+        for (const std::string& fault : book.Faults()) fmt::print(stderr, "Not packed: {}\n", fault), isWhole = false;
+    for (const auto& [id, record] : editions) {
+        if (const auto other = base.find(id); other != base.end())
+            fmt::print(stderr,
+                       "Mistake: {}/book.json: \"{}\" is the id of {} too, whose place this book takes: give it a "
+                       "\"bookId\" of its own\n",
+                       record["packed"].GetText("folder"), id, other->second["packed"].GetText("folder"));
+        for (const Json& mistake : record["packed"]["mistakes"].Items())
+            fmt::print(stderr, "Mistake: {}\n", mistake.TextView());
+    }
+    return isWhole;
 }
 
 }  // namespace
@@ -214,34 +210,38 @@ bool TellFaults(const Json& records) {
 bool Library::Publish(const std::vector<fs::path>& shelves) const {
     pictures::PrepareToDraw();
     const core::FolderLock lock(content);
-    Book::Setup setup{content, PrivateKey(keys), Drawings(drawings), gameCommon, {}};
+    const std::vector<fs::path> folders = FindBooks(shelves);
+    Book::Setup setup{content, PrivateKey(keys), Drawings(drawings), gameCommon, ReadEditions(content), {}};
     // Of what cannot be packed the last edition is opened.
     Resource::PublisherKey::Trust(
         core::FromBase64(core::Trim(Files::Read(keys / "publisher.key").value_or(""))).value_or(""));
-    const Json before = ReadRecords(content);
-    Json records = Json::Object(), all = base.empty() ? Json::Object() : ReadRecords(base);
-    const std::size_t packed = PackChanged(FindBooks(shelves), setup, before, all, records);
+    const Editions before = setup.editions, others = base.empty() ? Editions() : ReadEditions(base);
+    RemoveUnnamed(before, content);
 
-    TellReplaced(all, records);
-    for (const auto& [folder, record] : records.Members()) all.Set(folder, record);
+    std::list<Book> books;
+    for (const fs::path& folder : folders) books.emplace_back(folder, setup);
+    for (const auto& [id, record] : others) setup.ids.insert(id);
+    ShareOutIds(books, setup.ids);
+    Editions editions = before;
+    std::erase_if(editions, [&](const auto& each) { return std::ranges::count(books, each.first, &Book::Id) == 0; });
+    const std::size_t packed = PackChanged(books, setup, others, editions);
+    for (const auto& [id, record] : before)
+        if (!editions.contains(id)) Files::Remove(content / kEditions / (id + ".json"));
+
+    Editions all = editions;
+    all.insert(others.begin(), others.end());
     const fs::path maze = content / kAppFolder / kMazeBundle;
     if (base.empty()) {
-        if (records != before || !fs::exists(maze)) PackMaze(all, setup, base);
+        if (editions != before || !fs::exists(maze)) PackMaze(all, setup, base);
     } else {
-        const auto hasPlaces = [](const Json::Member& book) {
-            return std::ranges::any_of(book.value["files"].Members(),
-                                       [](const Json::Member& file) { return file.key.starts_with(kPlaces); });
-        };
-        std::ranges::any_of(records.Members(), hasPlaces) ? PackMaze(all, setup, base) : void(Files::Remove(maze));
+        Files::Exists(content / kPlaces) ? PackMaze(all, setup, base) : void(Files::Remove(maze));
         ListWithOwnMaze(base / kAppFolder, content / kAppFolder, setup.key);
     }
-    WriteLists(all, records, content);
+    WriteLists(editions, others, content);
     LinkPlatforms(content);
-    if (records != before) RemoveWhatIsGone(before, records, content);
-    WriteEditions(records, content);
-    WriteIfChanged(content / kRecords, records.ToJson());
-    if (packed > 0) fmt::print("{} of {} books have changed\n", packed, records.Count());
-    return TellFaults(records);
+    RemoveEarlierPacks(content, editions);
+    if (packed > 0) fmt::print("{} of {} books have changed\n", packed, editions.size());
+    return Tell(books, editions, others);
 }
 
 }  // namespace pack

@@ -15,6 +15,9 @@ namespace fs = std::filesystem;
 constexpr const char* kAppFolder = "android/UI_10013";
 constexpr const char* kBookFolder = "android/BOOK_10017";
 
+// Below the content folder, and hidden from readers: the record of each book's edition, and what is not yet out.
+const std::string kEditions = ".editions", kWaiting = ".waiting";
+
 std::string ReadFile(const fs::path& file);  // throws when it is missing, no file, or larger than any device takes
 std::string ReadText(const fs::path& file);  // also when it is no UTF-8, with the line; without an editor's mark
 bool WriteIfChanged(const fs::path& file, const std::string& bytes);
