@@ -85,8 +85,23 @@ Quelba::ScriptValue NewVariables() {
 Quelba::HeapRef<Quelba::ScriptMap> Variables() { return Runtime().GetGlobal(kStoryVariables).Get<Quelba::ScriptMap>(); }
 
 bool IsPlain(const Quelba::ScriptValue& value) { return !value.IsNull() && !value.IsScriptObject(); }
+// What stays whole when the scripts that have made it are gone: no function and no object with methods, nor a list or a
+// map with one of them in it.
 bool IsData(const Quelba::ScriptValue& value) {
-    return IsPlain(value) || value.Get<Quelba::ScriptArray>() || value.Get<Quelba::ScriptMap>();
+    std::vector<Quelba::ScriptValue> found{value};
+    std::set<const Quelba::ScriptObject*> seen;  // they may hold each other
+    while (!found.empty()) {
+        const Quelba::ScriptValue each = found.back();
+        found.pop_back();
+        if (!each.IsScriptObject() || !seen.insert(each.Get()).second) continue;
+        if (auto* const list = each.Get<Quelba::ScriptArray>())
+            for (Quelba::ScriptArray::Walk walk(*list); walk.Next();) found.push_back(walk.Value());
+        else if (auto* const map = each.Get<Quelba::ScriptMap>())
+            for (Quelba::ScriptMap::Walk walk(*map); walk.Next();) found.push_back(walk.Value());
+        else
+            return false;
+    }
+    return !value.IsNull();
 }
 
 // The same for two values that hold the same. An object may be far larger as a text than in memory, so this has the

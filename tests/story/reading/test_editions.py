@@ -76,7 +76,10 @@ class NextChapter(Editions):
     INFO = {"characters": [{"name": "mira", "displayName": "Mira", "path": "mira", "type": "mira"}],
             "characterTypes": [{"name": "mira", "pos": [0.5, 0.4], "scale": [1, 1]}]}
     FIGURE = '<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="1800"><rect x="300" width="400" height="900"/></svg>'
-    COMMON = "tab = { isNew = false, coins = 0, today = 0, looks = 0 }\nfunction look() { tab.looks += 1 tab.today += 1 }\n"
+    COMMON = "tab = { isNew = false, coins = 0, today = 0, looks = 0 }\n" \
+             "class Friend { constructor() { this.met = 1 } greet() { return 'Ada' } }\n" \
+             "tab.friends = [Friend()]\nfunction greet() { return tab.friends[0].greet() }\n" \
+             "function look() { tab.looks += 1 tab.today += 1 tab.friends[0].met += 1 }\n"
 
     def write_edition(self, common, info, hair, *sounds):
         layer = {"characterName": "mira", "order": 20}
@@ -86,7 +89,7 @@ class NextChapter(Editions):
         layers = ["Body_base", "Face_base_calm", *(f"Part_Hair_{each}" for each in hair)]
         self.write("tale",
                    chapter(line("One", add("coins", 2)), logic(call("look")), command("bgm.set", n="waltz"), says("mira", "Hello")),
-                   chapter(command("bgm.set", n="bell"), says("mira", "{0} {1} {2}", value("coins"), value("looks"), value("today")),
+                   chapter(command("bgm.set", n="bell"), says("mira", "{0} {1} {2} {3}", value("coins"), value("looks"), value("today"), call("greet")),
                            choice("Well?", 4), option("Yes", price="cost"), line("New", pre=[call("isNew")], elne="end"),
                            script="second"),
                    files={"info.json": json.dumps(info), "scripts/common.txt": common, "scripts/second.txt": "tab.today = 0",
@@ -102,7 +105,7 @@ class NextChapter(Editions):
         second = self.write_edition(self.COMMON.replace("0 }", "0, cost = 5 }").replace("false", "true") + "function isNew() { return tab.isNew }", info, ["bob"], "waltz", "bell")
         world = self.read(f"wait UIMain 60\nserver bank freeDiamond 20\n{first}{enter('tale')}read\n"
                           f"{second}{NEXT_CHAPTER}read until 2\nstage seen\nread 4\n")
-        self.assertEqual(world.transcript()[2:], [("2", "Mirabel", "2 1 0"), ("3", "", "Well?"), ("4", ">", "Yes"), ("5", "", "New")])
+        self.assertEqual(world.transcript()[2:], [("2", "Mirabel", "2 1 0 Ada"), ("3", "", "Well?"), ("4", ">", "Yes"), ("5", "", "New")])
         for new in "Part_Hair_bob", "nameText\tMirabel":
             self.assertIn(new, (world.folder / "seen.tsv").read_text())
         self.assertEqual([each["diamond"] for each in world.received(1030)], [5])
