@@ -31,17 +31,16 @@ std::string HostText(const ScriptValue& value) {
     return value.IsTrue() ? "True" : value.IsFalse() ? "False" : value.ToUtf8();
 }
 
+void LogLine(const std::string& line) { core::Log::Info("<color=#ff0000>[Quelba Log]:  {}</color>", line); }
+
 // The global `print`: a line of the log for each argument, of what can still be read there.
 class ScriptPrint final : public QuelbaHandle {
 public:
     ScriptPrint() : QuelbaHandle(Effect::None) {}
     ScriptValue Call(const ScriptValue&, const ScriptValue* args, int length) override {
-        for (int i = 0; i < length; ++i) {
-            if (args[i].IsNull()) continue;
-            core::Log::Info(
-                "<color=#ff0000>[Quelba Log]:  {}</color>",
-                args[i].IsString() ? Util::Shown(args[i].stringValue(), Util::printedMax) : HostText(args[i]));
-        }
+        for (int i = 0; i < length; ++i)
+            if (!args[i].IsNull())
+                LogLine(args[i].IsString() ? Util::Shown(args[i].stringValue(), Util::printedMax) : HostText(args[i]));
         return {};
     }
 };
@@ -62,61 +61,80 @@ auto ReportWith(const std::string& text) {
     return [&text](const std::string& message) { core::Log::Error("Exec Code{} \n StackInfo: {}", text, message); };
 }
 
-struct Trial : Singleton<Trial> {
-    std::string begun;  // the digest of the text
-};
-
-// A hot-fix runs at every start, and may crash the app or take every screen away. So each start with one is noted as a
-// failure beforehand, and all of them are forgotten once the reader has had the home screen for a while. Several in a
-// row are followed by a start without it; then one more is enough. While the server keeps the start waiting for the
-// login or the shelf, that is hardly the hot-fix's doing, and counts next to nothing.
-bool MayTry(const std::string& text) {
-    constexpr int kFailed = 4, kKeptWaiting = 1, kMost = 12;
-    constexpr double kOfHome = 1, kOfSilence = 3;  // seconds
-    constexpr const char* kOnTrial = "hotFixOnTrial";
-    const std::string digest = Common::Util::GetMD5WithString(text);
-    if (std::exchange(Trial::Instance()->begun, digest) == digest) return true;
-    const auto note = [=](int failures) {
-        core::Settings& settings = engine::Engine::Get().settings;
-        settings.SetText(kOnTrial, fmt::format("{} {}", digest, failures));
-        settings.Save();
-    };
-    const std::string noted = engine::Engine::Get().settings.GetText(kOnTrial);
-    const bool isSame = noted.starts_with(digest + " ");
-    const int before = isSame ? core::TryParseInteger<int>(noted.substr(digest.size() + 1)).value_or(0) : 0;
-    if (before >= kMost) {
-        note(kMost - kFailed);
-        core::Log::Error("The hot-fix is left out this time: several starts with it never got to the home screen");
-        return false;
+// A hot-fix runs at every start, and may crash the app, hold it up or take every screen away. So the settings always
+// say what the start would count against it if the app ended now. Several failures in a row are followed by a start
+// without the hot-fix; then one more is enough.
+class Trial : public Singleton<Trial> {
+public:
+    // False when this start has to do without it.
+    bool Begin(const std::string& text) {
+        const std::string digest = Common::Util::GetMD5WithString(text);
+        if (std::exchange(tried, digest) == digest) return !isLeftOut;
+        const std::string noted = engine::Engine::Get().settings.GetText(kNote);
+        const bool isSame = noted.starts_with(digest + " ");
+        before = isSame ? core::TryParseInteger<int>(noted.substr(digest.size() + 1)).value_or(0) : 0;
+        isLeftOut = before >= kMost;
+        if (isLeftOut) {
+            core::Log::Error("The hot-fix is left out this time: several starts with it froze or had no home screen");
+            Note(kMost - kFailed);
+            return false;
+        }
+        Note(before + kFailed);
+        home = silence = engine::Engine::Get().time.app;
+        hasFrozen = wasHome = false;
+        if (!std::exchange(isWatched, true))
+            CoroutineManager::StartCoroutine([] { return Instance()->Watch(), false; }, nullptr);
+        return true;
     }
-    note(before + kFailed);
 
-    const auto hasStayed = [](bool isSo, double& since, double seconds) {
+    // A script holds the app up. Only the next frame can tell whether the reader has waited for it.
+    void Freeze(bool isEndless) {
+        if (tried.empty() || isLeftOut) return;
+        hasFrozen |= isEndless;
+        Note(before + kFailed);
+    }
+
+private:
+    static constexpr int kFailed = 4, kKeptWaiting = 1, kMost = 12;
+    static constexpr const char* kNote = "hotFixOnTrial";
+
+    // All failures are forgotten once the reader has had the home screen for a while. While the server keeps the start
+    // waiting for the login or the shelf, that is hardly the hot-fix's doing, and counts next to nothing.
+    void Watch() {
+        if (isLeftOut || hasFrozen) return;
         const double now = engine::Engine::Get().time.app;
-        if (!isSo) since = now;
-        return now - since > seconds;
-    };
-    const double now = engine::Engine::Get().time.app;
-    const engine::Condition isHome = [=, home = now, silence = now, isExcused = false]() mutable {
-        const bool isOwed =
-            NetProtocolManager::IsOwed(ENetProtocolId::Login) || NetProtocolManager::IsOwed(ENetProtocolId::BookShelf);
-        if (const bool isSilent = hasStayed(isOwed, silence, kOfSilence);
-            std::exchange(isExcused, isSilent) != isSilent)
-            note(before + (isSilent ? kKeptWaiting : kFailed));
-        return hasStayed(UI::UIManager::instance->IsOpen(UI::EUIPanel::UIMain), home, kOfHome);
-    };
-    CoroutineManager::StartCoroutine(isHome, [] { engine::Engine::Get().settings.Delete(kOnTrial); });
-    return true;
-}
+        if (!UI::UIManager::instance->IsOpen(UI::EUIPanel::UIMain)) home = now;
+        if (!NetProtocolManager::IsOwed(ENetProtocolId::Login) &&
+            !NetProtocolManager::IsOwed(ENetProtocolId::BookShelf))
+            silence = now;
+        wasHome |= now - home > 1;
+        Note(wasHome ? 0 : before + (now - silence > 3 ? kKeptWaiting : kFailed));
+    }
+
+    void Note(int points) const {
+        core::Settings& settings = engine::Engine::Get().settings;
+        if (points == 0)
+            settings.Delete(kNote);
+        else
+            settings.SetText(kNote, fmt::format("{} {}", tried, points));
+        settings.Save();
+    }
+
+    std::string tried;  // the digest of the text
+    int before = 0;     // what earlier starts have counted
+    bool isLeftOut = false, isWatched = false, wasHome = false, hasFrozen = false;
+    double home = 0, silence = 0;  // since when
+};
 
 }  // namespace
 
-ScriptManager::ScriptManager() {
+// A phone offers to end an app that gives no answer for five seconds.
+ScriptManager::ScriptManager() : longRuns(4, [](bool isEndless) { Trial::Instance()->Freeze(isEndless); }) {
     TypeManager::Install();
     TypeManager::onMade = [](core::Object& object) {
         if (auto* made = core::As<HotFix::ScriptBase>(&object)) HotFix::BindIfRegistered(*made);
     };
-    runtime = std::make_unique<Script>(Script::Options{.texts = HotFix::ScriptTexts::Load});
+    runtime = std::make_unique<Script>(Script::Options{.texts = HotFix::ScriptTexts::Load, .log = &LogLine});
     script = runtime.get();
 }
 
@@ -133,7 +151,8 @@ void ScriptManager::Init() {
 
 void ScriptManager::LoadMainScript() {
     NetManager::SendStaticLoadMain(ELoadMainProcess::LoadQuelbaScript, true);
-    if (const std::string text = HotFix::ScriptTexts::Load("hotfix", "main"); !text.empty() && MayTry(text))
+    if (const std::string text = HotFix::ScriptTexts::Load("hotfix", "main");
+        !text.empty() && Trial::Instance()->Begin(text))
         Execute(text, "main");
     // What books have in common.
     if (const std::string text = HotFix::ScriptTexts::Load("ingamescript", "gameCommon"); !text.empty())

@@ -74,7 +74,7 @@ private:
     static ScriptValue Run(const std::function<ScriptValue()>& load, const Report& report);
 
     std::unique_ptr<Script> runtime;
-    LongRuns longRuns{4};  // seconds; a phone offers to end an app that gives no answer for longer
+    LongRuns longRuns;
 };
 
 }  // namespace Quelba

@@ -34,6 +34,7 @@ namespace Quelba {
 Script::Script(const Options& options)
     : Global(new ScriptGlobal),
       plain(options.plain),
+      log(options.log),
       files(options.files),
       texts(options.texts),
       stepLimit(options.stepLimit) {

@@ -317,12 +317,14 @@ TEST_F(Runtime, ScriptsCallFunctionsByPath) {
 
 TEST_F(Runtime, PrintWritesALineForEachValue) {
     const bool before = std::exchange(core::Log::printLines, true);
-    Run("print(1, null, true, '{}')");
+    Run("print(1, null, true, '{}'); print = null; printf('{} of {}', 2, 5)");
+    std::make_shared<Quelba::Guest>(*ScriptManager::script, "tab")->LoadString("book", "printf('read')");
     Run("_m1 = (n) => { return n + 1 }; importType('Quelba.ScriptManager').instance.Test()");
     core::Log::printLines = before;
     EXPECT_THAT(log, HasSubstr("FFFFFFFFFFFFF: 14\n"));
     const auto line = [](const std::string& text) { return "<color=#ff0000>[Quelba Log]:  " + text + "</color>\n"; };
-    EXPECT_THAT(log, HasSubstr(line("1") + line("True") + line("{}")));
+    EXPECT_THAT(log, HasSubstr(line("1") + line("True") + line("{}") + line("2 of 5")));
+    EXPECT_THAT(log, HasSubstr(line("read")));
 }
 
 TEST_F(Runtime, ScriptsLeaveOutWhatTheAppFillsIn) {
@@ -483,6 +485,22 @@ TEST_F(Publisher, AHotFixThatKeptTheReaderOutIsLeftOutOnce) {
     UI::UIManager::instance->OpenPanel(UI::EUIPanel::UIMain);
     while (engine.settings.Has("hotFixOnTrial")) Frames(1);
     EXPECT_EQ(startAnew(), "the publisher");
+}
+
+TEST_F(Publisher, AHotFixThatHoldsTheAppUpHasFailedThoughTheReaderWasHome) {
+    Publish("hotfix",
+            "from = 'the publisher' function slow() { for (var i = 1, 10000000) {} } function endless() { while (true) "
+            "{} }");
+    EXPECT_EQ(Start(), "the publisher");
+    UI::UIManager::instance->OpenPanel(UI::EUIPanel::UIMain);
+    while (engine.settings.Has("hotFixOnTrial")) Frames(1);
+    Run("slow()");
+    Frames(1);
+    EXPECT_FALSE(engine.settings.Has("hotFixOnTrial"));
+    Run("endless()");
+    EXPECT_THAT(errors, HasSubstr("ran longer"));
+    Frames(100);
+    EXPECT_TRUE(engine.settings.Has("hotFixOnTrial"));
 }
 
 TEST_F(Publisher, RequireReadsTheirTextsAndNoFiles) {

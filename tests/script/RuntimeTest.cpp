@@ -135,13 +135,45 @@ TEST(Runtime, EndsWhatHasNoEndAndCallsItOnlyOnce) {
     }
 }
 
-TEST(Runtime, EndsOnlyTheListenerThatHasNoEnd) {
+// Callbacks of one text have something of their own each, and may be made anew for each call.
+TEST(Runtime, TakesTheSecondListenerWithoutAnEndForAllOfItsText) {
+    for (const char* make :
+         {"return () => { return f() }", "return {}.run.bind(f)", "class C { run() { return f() } } return C().run"}) {
+        Script script;
+        const LongRuns limit(0.02);
+        script.LoadString("Map.run = () => { return this() }  function listener(f) { " + std::string(make) + " }" + R"(
+            function loop() { while (true) {} }
+            function good() { return 7 }
+            one = listener(good) two = listener(loop) three = listener(loop) four = listener(loop))");
+        EXPECT_THAT(ErrorOf([&] { script.call("two"); }), testing::HasSubstr("ran longer")) << make;
+        EXPECT_EQ(script.call("one").ToInt32(), 7) << make;
+        EXPECT_THAT(ErrorOf([&] { script.call("two"); }), testing::HasSubstr("not called again")) << make;
+        EXPECT_THAT(ErrorOf([&] { script.call("three"); }), testing::HasSubstr("ran longer")) << make;
+        EXPECT_THAT(ErrorOf([&] { script.call("four"); }), testing::HasSubstr("not called again")) << make;
+        EXPECT_EQ(script.call("good").ToInt32(), 7) << make;
+    }
+}
+
+TEST(Runtime, KnowsATextWithoutAnEndWhenItIsLoadedAgain) {
     Script script;
     const LongRuns limit(0.02);
-    script.LoadString(R"(function listener(f) { return () => { return f() } }
-                         good = listener(() => { return 7 }) endless = listener(() => { while (true) {} }))");
+    const auto load = [&](const char* text) { return ErrorOf([&] { script.LoadString("panel", text); }); };
+    EXPECT_THAT(load("x = 1 while (true) {}"), testing::HasSubstr("ran longer"));
+    EXPECT_THAT(load("x = 1 while (true) {}"), testing::HasSubstr("not called again"));
+    EXPECT_EQ(load("y = 1 while (y < 9) { y += 1 }"), "no error");
+}
+
+TEST(Runtime, TellsOfLongCallsWhileTheyRunAndOfTheirEnd) {
+    Script script;
+    std::vector<bool> told;
+    const LongRuns limit(0.2, [&](bool isEndless) { told.push_back(isEndless); });
+    script.LoadString("function quick() {} function endless() { while (true) {} }");
+    script.call("quick");
+    EXPECT_THAT(told, testing::IsEmpty());
     EXPECT_NE(ErrorOf([&] { script.call("endless"); }), "no error");
-    EXPECT_EQ(script.call("good").ToInt32(), 7);
+    ASSERT_GT(told.size(), 1u);
+    EXPECT_EQ(std::ranges::count(told, true), 1);
+    EXPECT_TRUE(told.back());
 }
 
 class Waits : public QuelbaHandle {

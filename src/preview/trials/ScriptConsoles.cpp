@@ -13,23 +13,24 @@
 
 namespace {
 
+void Say(const std::string& line) {
+    const bool was = std::exchange(core::Log::printLines, true);  // a console shows it without --log too
+    core::Log::Info("ScriptValue Call Value: " + line);
+    core::Log::printLines = was;
+}
+
 class Print final : public Quelba::QuelbaHandle {
 public:
     Quelba::ScriptValue Call(const Quelba::ScriptValue&, const Quelba::ScriptValue* args, int length) override {
-        for (const Quelba::ScriptValue& each : std::span(args, static_cast<std::size_t>(length))) {
-            if (each.IsNull()) continue;
-            const std::string line = "ScriptValue Call Value: " + each.ToUtf8();
-            const bool was = std::exchange(core::Log::printLines, true);  // a console shows it without --log too
-            core::Log::Info(line);
-            core::Log::printLines = was;
-        }
+        for (const Quelba::ScriptValue& each : std::span(args, static_cast<std::size_t>(length)))
+            if (!each.IsNull()) Say(each.ToUtf8());
         return {};
     }
 };
 
 // What the text returned, or why it failed. A loop without end is stopped after some seconds.
 std::string RunTyped(const std::string& text) {
-    Quelba::Script script({.stepLimit = 200'000'000, .texts = HotFix::ScriptTexts::Load});
+    Quelba::Script script({.stepLimit = 200'000'000, .texts = HotFix::ScriptTexts::Load, .log = &Say});
     script.SetGlobal("print", script.CreateFunction(std::make_unique<Print>()));
     try {
         return "ReturnValue : " + script.LoadString(text).ToUtf8();

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "core/Log.h"
 #include "script/HostBridge.h"
 #include "script/library/Functions.h"
 #include "script/library/HostNumber.h"
@@ -40,9 +39,8 @@ ScriptValue Print(const LibraryCall& call) {
 
 ScriptValue Printf(const LibraryCall& call) {
     const TextRef line = call.length > 0 ? ProtoString::Format(call.args, call.length) : TextRef();
-    // Anybody on the way to the reader may have written what a guest says. The log keeps it within bounds.
-    if (ScriptObject::maker & ClassMark::Guest)
-        core::Log::Info(line ? Util::Shown(*line, Util::printedMax) : "");
+    if (call.script.log)
+        call.script.log(line ? Util::Shown(*line, Util::printedMax) : "");
     else
         WriteLine(line ? line->ToUtf8() : "");
     return {};

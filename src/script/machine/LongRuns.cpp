@@ -7,12 +7,12 @@
 #include <chrono>
 
 #include "script/Error.h"
-#include "script/machine/ScriptContext.h"
 #include "script/values/Heap.h"
 
 namespace Quelba {
 
-LongRuns::LongRuns(double seconds) : seconds(seconds) {
+LongRuns::LongRuns(double seconds, std::function<void(bool)> whenLong)
+    : seconds(seconds), whenLong(std::move(whenLong)) {
     watcher = std::thread([this] {
         std::unique_lock lock(mutex);
         while (!ending.wait_for(lock, std::chrono::duration<double>(this->seconds / 4), [this] { return hasEnded; }))
@@ -32,15 +32,30 @@ LongRuns::~LongRuns() {
     Heap::attention &= ~Heap::LongRun;
 }
 
-void LongRuns::Begin(ScriptContext& called, ScriptObject* own) {
-    if (!one) return;
-    if (own ? std::ranges::find(one->endless, own, &HeapRef<ScriptObject>::Get) != one->endless.end()
-            : called.isEndless)
-        throw ExecutionException(fmt::format("The function at {}:{} ran without end before. It is not called again.",
-                                             called.loaded.breviary, called.function.scriptInstructions[0].line));
-    one->called = &called;
-    one->own = own;
-    one->isSeen = false;
+void LongRuns::BeginCall(ScriptContext& called, ScriptObject* own) {
+    if (!endless.empty()) FailIfEndless(called, own);
+    this->called = &called;
+    this->own = own;
+    isSeen = isEnded = false;
+}
+
+// A text that was loaded again has new functions, which do the same as those of before.
+static bool IsSame(const ScriptContext& a, const ScriptContext& b) {
+    const auto number = [](const ScriptContext& each) {
+        return &each == &each.loaded.main ? -1 : &each - each.loaded.functions.data();
+    };
+    return &a == &b || (number(a) == number(b) && a.loaded.breviary == b.loaded.breviary &&
+                        a.function.scriptInstructions.size() == b.function.scriptInstructions.size() &&
+                        a.loaded.data.constString == b.loaded.data.constString);
+}
+
+void LongRuns::FailIfEndless(const ScriptContext& called, const ScriptObject* own) const {
+    int known = 0;
+    for (const Call& each : endless)
+        if (IsSame(*each.called, called) && (++known == 2 || each.own.Get() == own))
+            throw ExecutionException(
+                fmt::format("The function at {}:{} ran without end before. It is not called again.",
+                            called.loaded.breviary, called.function.scriptInstructions[0].line));
 }
 
 LongRuns::Clocks LongRuns::Now() {
@@ -58,22 +73,21 @@ LongRuns::Clocks LongRuns::Now() {
 // processor.
 bool LongRuns::MustEnd() {
     if (!one || ScriptContext::depth == 0) return false;
-    constexpr double kLongestWait = 0.02;  // seconds
     LongRuns& self = *one;
+    if (self.isEnded) return true;         // at each step until the whole call has ended
+    constexpr double kLongestWait = 0.02;  // seconds
     const Clocks now = Now(), then = std::exchange(self.last, now);
     const double waited = kLongestWait * static_cast<double>(now.waits - then.waits);
     const double passed = std::min(now.real - then.real, now.busy - then.busy + waited);
-    self.taken = std::exchange(self.isSeen, true) ? self.taken + passed : 0;
-    if (self.taken < self.seconds) {
+    const bool isLong = std::exchange(self.isSeen, true);
+    self.taken = isLong ? self.taken + passed : 0;
+    self.isEnded = self.taken >= self.seconds;
+    if (isLong && self.whenLong) self.whenLong(self.isEnded);
+    if (self.isEnded)
+        self.endless.push_back({*self.called, self.own});
+    else
         Heap::attention &= ~Heap::LongRun;
-        return false;
-    }
-    // And so at each step until the whole call has ended.
-    if (!self.own)
-        self.called->isEndless = true;
-    else if (self.endless.empty() || self.endless.back().Get() != self.own)
-        self.endless.emplace_back(self.own);
-    return true;
+    return self.isEnded;
 }
 
 }  // namespace Quelba

@@ -55,7 +55,6 @@ public:
         void operator()(LinkedFunction* linked) const { DestroyLinked(linked); }
     };
     std::unique_ptr<LinkedFunction, DeleteLinked> linked;  // the fast machine's
-    bool isEndless = false;                                // LongRuns has ended it once
 
     // A guest is called, or calls (Guest.h).
     ScriptValue ExecuteAmongGuests(const ScriptValue& thisObject, const ScriptValue* args, int length,

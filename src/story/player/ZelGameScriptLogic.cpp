@@ -2,6 +2,8 @@
 
 #include <fmt/core.h>
 
+#include <set>
+
 #include "app/helpers/CommonFunc.h"
 #include "app/helpers/Extensions.h"
 #include "app/helpers/Util.h"
