@@ -1,5 +1,11 @@
 #include "net/transport/HttpClient.h"
 
+#include <dlfcn.h>
+#include <netdb.h>
+#include <unistd.h>
+
+#include <atomic>
+
 #include "app/start/StartAppMono.h"
 #include "core/Files.h"
 #include "net/HttpManager.h"
@@ -7,6 +13,18 @@
 #include "net/transport/IoThread.h"
 #include "net/transport/WebSocket.h"
 #include "screens/start/UIInitDownLoad.h"
+
+namespace {
+std::atomic<bool> nameServerIsSilent = false, nameServerIsAsked = false;
+}  // namespace
+
+// Every look-up of this program comes here first.
+extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* wish, addrinfo** found) {
+    static const auto usual = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
+    for (; name && std::string_view(name) == "silent.test" && nameServerIsSilent; usleep(1000))
+        nameServerIsAsked = true;
+    return usual(name, service, wish, found);
+}
 
 namespace {
 
@@ -31,6 +49,16 @@ protected:
         EXPECT_TRUE(Wait([&] { return answer.has_value(); }));
         EXPECT_EQ(engine::Outstanding::Count(), outstanding - 1);
         return answer.value_or(HttpResponse{});
+    }
+
+    // The ranges that such requests wanted since the server forgot.
+    static std::vector<std::string> Fetched(std::string_view method) {
+        std::vector<std::string> ranges;
+        const core::Json list = server->Tell("fetched");
+        for (const core::Json& each : list.Items())
+            if (each.GetText("path") == "/big.bin" && each.GetText("method") == method)
+                ranges.push_back(each.GetText("range"));
+        return ranges;
     }
 
     static inline std::string whole;
@@ -117,11 +145,12 @@ TEST_F(HttpClientTest, NobodyIsAnsweredAfterAnAbortOrTheOwnersEnd) {
     EXPECT_FALSE(answered);
 }
 
-TEST_F(HttpClientTest, RequestsLeaveTheConnectionsOfANetworkThatIsGone) {
+TEST_F(HttpClientTest, RequestsGoOnWhenTheirConnectionsAreDead) {
     const WebSocket::Patience usual = WebSocket::patience;
-    for (const bool isTold : {false, true}) {
-        SCOPED_TRACE(isTold ? "the device tells of it" : "the socket finds the server silent");
-        WebSocket::patience = {.ping = 0.2, .silence = isTold ? 3600. : 3};
+    enum class Sign { OfTheDevice, OfTheSocket, None };
+    for (const Sign sign : {Sign::OfTheDevice, Sign::OfTheSocket, Sign::None}) {
+        SCOPED_TRACE(static_cast<int>(sign));
+        WebSocket::patience = {.ping = 0.2, .silence = sign == Sign::OfTheSocket ? 3 : 3600.};
         server->Tell("slow 300000");
         WebSocket socket(
             {.url = fmt::format("ws://127.0.0.1:{}/ws", server->Port()), .protocol = "vorelle01", .read = nullptr});
@@ -132,14 +161,35 @@ TEST_F(HttpClientTest, RequestsLeaveTheConnectionsOfANetworkThatIsGone) {
         ASSERT_TRUE(Wait([&] { return socket.IsOpen() && halfWay.Received() > 0; }));
         ASSERT_TRUE(Get({.url = "empty.bin"}, 2).Ok());  // its connection stays, and is taken for the next one
 
-        server->Tell("strand\nslow off");
+        server->Tell("strand\nslow off\nforget");
         HttpClient::Send(nullptr, {.url = server->Url("empty.bin")}, note);
-        if (isTold) IoThread::instance->OnNetworkChange();
+        if (sign == Sign::OfTheDevice) IoThread::instance->OnNetworkChange();
         ASSERT_TRUE(Wait([&] { return answers.size() == 2; }));
-        for (const HttpResponse& each : answers) EXPECT_TRUE(each.Ok()) << each.error;
+        for (const HttpResponse& each : answers) EXPECT_EQ(each.status, 200) << each.error;
         EXPECT_EQ(core::Files::Read(target), whole);
+        EXPECT_THAT(Fetched("GET"), testing::ElementsAre(testing::StartsWith("bytes="))) << "nothing comes twice";
     }
     WebSocket::patience = usual;
+}
+
+TEST_F(HttpClientTest, ASilentConnectionStaysWhereNewOnesAreSilentToo) {
+    server->Tell("forget\nhang");
+    std::optional<HttpResponse> answer;
+    HttpClient::Send(nullptr, {.url = server->Url("big.bin")}, [&](HttpResponse& response) { answer = response; });
+    ASSERT_TRUE(Wait([] { return !Fetched("HEAD").empty(); }));
+    server->Tell("hang off");
+    ASSERT_TRUE(Wait([&] { return answer.has_value(); }));
+    EXPECT_EQ(answer->body, whole);
+    EXPECT_EQ(Fetched("GET").size(), 1u);
+}
+
+TEST_F(HttpClientTest, WhoGivesUpWaitsForNoNameServer) {
+    nameServerIsSilent = true;
+    HttpTransfer transfer = HttpClient::Send(nullptr, {.url = "http://silent.test/"});
+    ASSERT_TRUE(Wait([] { return nameServerIsAsked.load(); }));
+    transfer.Abort();
+    EXPECT_TRUE(Get({.url = "empty.bin"}).Ok());
+    nameServerIsSilent = false;
 }
 
 TEST_F(HttpClientTest, JsonRequestsSayHowTheyEnded) {

@@ -282,6 +282,8 @@ void Window::Loop(std::optional<double> seconds) {
         const int rest = std::max(0, frame - static_cast<int>(spent));
         if (SDL_Event event; SDL_WaitEventTimeout(&event, rest)) state->Take(event);
     }
+    // Whatever the app has still to end, its reader sees it closed.
+    if (state->window && state->engine.QuitAsked()) SDL_HideWindow(state->window);
 }
 
 void Window::Resize(int width, int height) {

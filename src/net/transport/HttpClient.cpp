@@ -63,10 +63,12 @@ struct HttpTransfer::State : IoRequest, std::enable_shared_from_this<HttpTransfe
     void Start();
     void End(CURLcode result) override;
     void Free() override;
-    curl_socket_t BusySocket() const override;
+    void AskForSign() override;
+    bool CanGoOn() const override;
 
 private:
-    void BeginAgain();
+    void HearSign(bool hasCome);
+    void GoOn();                                  // on another connection
     bool Try(const std::function<bool()>& step);  // false also when it throws; the response then says why
     std::size_t TakeHeader(std::string_view line);
     bool TakeBody(std::string_view piece);
@@ -79,12 +81,13 @@ private:
 
     HttpRequest request;
     HttpResponse response;
+    std::optional<HttpResponse> begun;  // what was said of the whole, while the rest of it comes on another connection
+    bool isForSign = false;
     std::string form;
     CURL* handle = nullptr;
     curl_slist* headers = nullptr;
     std::unique_ptr<std::FILE, int (*)(std::FILE*)> file{nullptr, &std::fclose};
     bool bodyBegan = false;
-    std::chrono::steady_clock::time_point lastPiece{};
     char problem[CURL_ERROR_SIZE] = "";
 };
 
@@ -100,6 +103,8 @@ void HttpTransfer::State::Start() {
     set(CURLOPT_FOLLOWLOCATION, 1L);
     set(CURLOPT_MAXREDIRS, 5L);
     set(CURLOPT_NOSIGNAL, 1L);
+    set(CURLOPT_QUICK_EXIT, 1L);  // who gives up waits for no name server
+    set(CURLOPT_FRESH_CONNECT, isForSign ? 1L : 0L);
     set(CURLOPT_NOPROXY, Proxy::DirectHosts().c_str());
     set(CURLOPT_BUFFERSIZE, 256L << 10);
     set(CURLOPT_ERRORBUFFER, problem);
@@ -124,7 +129,8 @@ void HttpTransfer::State::Start() {
     set(
         CURLOPT_OPENSOCKETFUNCTION, +[](void* loop, curlsocktype, curl_sockaddr* address) -> curl_socket_t {
             const int opened = ::socket(address->family, address->socktype, address->protocol);
-            if (opened >= 0) static_cast<IoThread::Loop*>(loop)->connections.insert(opened);
+            if (opened >= 0)
+                static_cast<IoThread::Loop*>(loop)->connections.emplace(opened, std::chrono::steady_clock::now());
             return opened;
         });
     set(CURLOPT_CLOSESOCKETDATA, &IoThread::Loop::Here());
@@ -134,6 +140,13 @@ void HttpTransfer::State::Start() {
             return ::close(closed);
         });
 
+    set(CURLOPT_PREREQDATA, this);
+    set(
+        CURLOPT_PREREQFUNCTION, +[](void* self, char*, char*, int, int port) -> int {
+            static_cast<State*>(self)->port = port;
+            static_cast<State*>(self)->waitsSince = std::chrono::steady_clock::now();
+            return CURL_PREREQFUNC_OK;
+        });
     set(CURLOPT_HEADERDATA, this);
     set(
         CURLOPT_HEADERFUNCTION, +[](char* data, std::size_t, std::size_t size, void* self) {
@@ -156,6 +169,7 @@ int HttpTransfer::State::Status() const {
 }
 
 std::size_t HttpTransfer::State::TakeHeader(std::string_view line) {
+    lastPiece = std::chrono::steady_clock::now();
     if (line.starts_with("HTTP/")) response.headers.clear();  // of a redirect
     if (const std::size_t colon = line.find(':'); colon != std::string_view::npos)
         response.headers.emplace_back(core::ToLower(line.substr(0, colon)), core::Trim(line.substr(colon + 1)));
@@ -165,6 +179,7 @@ std::size_t HttpTransfer::State::TakeHeader(std::string_view line) {
 bool HttpTransfer::State::TakeBody(std::string_view piece) {
     const int status = Status();
     lastPiece = std::chrono::steady_clock::now();
+    mayDoubt = true;
     if (!bodyBegan) BeginBody(status);
     const std::int64_t expected = std::max(total.load(), received + std::ssize(piece));
     std::int64_t limit = status < 300 ? request.limit : kLargestError;
@@ -192,10 +207,14 @@ bool HttpTransfer::State::TakeBody(std::string_view piece) {
 void HttpTransfer::State::BeginBody(int status) {
     bodyBegan = true;
     std::int64_t kept = 0;
-    if (status == 206 && ToFile(status)) {
+    if (status == 206 && (begun || ToFile(status))) {
         kept = request.resumeAt;
-        if (!response.Header("content-range").starts_with(fmt::format("bytes {}-", kept)))
+        const bool isWhole = !begun || total == 0 || kept + Length() == total;
+        if (!isWhole || !response.Header("content-range").starts_with(fmt::format("bytes {}-", kept)))
             throw std::runtime_error("the server sent another part than the one that was asked for");
+    } else {
+        begun.reset();
+        response.body.clear();
     }
     if (ToFile(status)) {
         core::Files::AppendAt(request.file, static_cast<std::uint64_t>(kept), {});
@@ -230,41 +249,68 @@ std::int64_t HttpTransfer::State::Length() const {
     return length;
 }
 
-curl_socket_t HttpTransfer::State::BusySocket() const {
-    constexpr std::chrono::seconds kPause{2};
-    curl_socket_t socket = CURL_SOCKET_BAD;
-    if (std::chrono::steady_clock::now() - lastPiece < kPause)
-        curl_easy_getinfo(handle, CURLINFO_ACTIVESOCKET, &socket);
-    return socket;
+void HttpTransfer::State::AskForSign() {
+    IoThread::Loop& loop = IoThread::Loop::Here();
+    loop.sign = {.asked = IoThread::Loop::Clock::now(), .runs = true};
+    curl_multi_setopt(loop.http, CURLMOPT_MAX_HOST_CONNECTIONS, IoThread::Loop::kConnections + 1);
+    const auto question = std::make_shared<State>(
+        HttpRequest{.url = request.url, .method = HttpRequest::Method::Head, .onlySecure = request.onlySecure});
+    question->isForSign = true;
+    question->mayDoubt = false;
+    question->Start();
 }
 
-void HttpTransfer::State::BeginAgain() {
+void HttpTransfer::State::HearSign(bool hasCome) {
+    IoThread::Loop& loop = IoThread::Loop::Here();
+    loop.sign.runs = false;
+    if (hasCome) loop.sign.answered = IoThread::Loop::Clock::now();
+    curl_multi_setopt(loop.http, CURLMOPT_MAX_HOST_CONNECTIONS, IoThread::Loop::kConnections);
+    Free();
+}
+
+// A Post may have been done, and what was handed on cannot be taken back.
+bool HttpTransfer::State::CanGoOn() const {
+    if (!bodyBegan) return request.method != HttpRequest::Method::Post;
+    const bool givesParts = Status() == 206 || response.Header("accept-ranges") == "bytes";
+    return !request.onData && givesParts && response.Header("etag").starts_with('"');
+}
+
+void HttpTransfer::State::GoOn() {
     const std::shared_ptr<State> self = shared_from_this();
+    if (std::exchange(bodyBegan, false)) {
+        if (!begun) begun = {.status = Status(), .headers = response.headers, .length = Length()};
+        std::erase_if(request.headers, [](const auto& each) { return each.first == "If-Range"; });
+        request.headers.emplace_back("If-Range", response.Header("etag"));
+        request.resumeAt = received;
+    }
     Free();
     file.reset();
-    response = {};
-    bodyBegan = false;
+    port = 0;
     lastPiece = {};
     *problem = '\0';
     Start();
 }
 
 void HttpTransfer::State::End(CURLcode result) {
-    // A Post may have been done, and what was handed on cannot be taken back.
-    const bool once = request.method == HttpRequest::Method::Post || (request.onData && bodyBegan);
-    if (result != CURLE_OK && std::exchange(isBrokenOff, false) && !once) return BeginAgain();
+    if (isForSign) return HearSign(result == CURLE_OK);
+    const bool wasBrokenOff = std::exchange(isBrokenOff, false) && response.error.empty();
+    if (result != CURLE_OK && wasBrokenOff && CanGoOn()) return GoOn();
     response.status = Status();
     response.length = Length();
     const auto finish = [&] {
         // Also a file without a byte is one.
-        if (result == CURLE_OK && ToFile(response.status) && request.method != HttpRequest::Method::Head && !bodyBegan)
-            BeginBody(response.status);
+        if (result == CURLE_OK && request.method != HttpRequest::Method::Head && !bodyBegan) BeginBody(response.status);
         CloseFile();
         return true;
     };
     if (!Try(finish)) file.reset();
     if (result != CURLE_OK && response.error.empty()) response.error = *problem ? problem : curl_easy_strerror(result);
     if (response.hasNoRoom) std::remove(request.file.c_str());
+    if (begun && response.error.empty()) {
+        response.status = begun->status;
+        response.headers = begun->headers;
+        response.length = begun->length;
+    }
     engine::Engine::Get().Post([self = shared_from_this()] { self->Answer(); });
     Free();
 }

@@ -1,5 +1,6 @@
 #include "net/transport/IoThread.h"
 
+#include <netinet/in.h>
 #include <sys/socket.h>
 
 #include <algorithm>
@@ -10,6 +11,19 @@
 
 thread_local IoThread::Loop* IoThread::Loop::here = nullptr;
 
+namespace {
+
+constexpr std::chrono::seconds kSilence{3};
+
+// At this end.
+int PortOf(curl_socket_t socket) {
+    sockaddr_in6 address{};  // one of IPv4 has its port at the same place
+    socklen_t size = sizeof address;
+    return ::getsockname(socket, reinterpret_cast<sockaddr*>(&address), &size) == 0 ? ntohs(address.sin6_port) : 0;
+}
+
+}  // namespace
+
 void IoThread::Loop::Inbox::Add(std::function<void()> job) {
     const std::lock_guard lock(mutex);
     if (!wake) return;
@@ -18,8 +32,7 @@ void IoThread::Loop::Inbox::Add(std::function<void()> job) {
 }
 
 IoThread::Loop::Loop() : http((curl_global_init(CURL_GLOBAL_DEFAULT), curl_multi_init())) {
-    // A phone gains nothing from more of them at once.
-    curl_multi_setopt(http, CURLMOPT_MAX_HOST_CONNECTIONS, 8L);
+    curl_multi_setopt(http, CURLMOPT_MAX_HOST_CONNECTIONS, kConnections);
     inbox->wake = http;
 }
 
@@ -37,6 +50,7 @@ void IoThread::Loop::Run() {
         int running = 0;
         curl_multi_perform(http, &running);
         EndRequests();
+        DoubtSilence();
         const double wait = TurnTasks();
 
         sockets.clear();
@@ -81,15 +95,41 @@ void IoThread::Loop::EndRequests() {
     }
 }
 
-void IoThread::Loop::EndSilentConnections() {
-    std::set<curl_socket_t> silent = connections;
-    for (const auto& [key, request] : requests) {
-        const curl_socket_t busy = request->BusySocket();
-        request->isBrokenOff = busy == CURL_SOCKET_BAD;
-        silent.erase(busy);
+// A connection can die while new ones work: a firewall has forgotten it, or its server was replaced. Only an answer on
+// a new one tells that from a slow line, on which there would be none either, or all would speak again.
+void IoThread::Loop::DoubtSilence() {
+    constexpr std::chrono::seconds kLastChance{1};
+    const Clock::time_point now = Clock::now();
+    if (sign.runs) return;
+    if (sign.answered != Clock::time_point()) {
+        if (now - sign.answered < kLastChance) return;
+        sign.answered = {};
+        return EndSilentConnections(Reason::OthersAnswer);
     }
-    // The library finds the end of each when it looks at it next.
-    for (const curl_socket_t each : silent) ::shutdown(each, SHUT_RD);
+    for (const auto& [key, request] : requests) {
+        const bool waits = request->port != 0 && request->mayDoubt;
+        if (waits && now - std::max(request->waitsSince, request->lastPiece) > kSilence) return request->AskForSign();
+    }
+}
+
+void IoThread::Loop::EndSilentConnections(Reason reason) {
+    const bool isGone = reason == Reason::NetworkIsGone;
+    std::set<int> spared, ended{0};  // also what is still connecting
+    for (const auto& [key, request] : requests) {
+        const bool speaks = Clock::now() - request->lastPiece < kSilence;
+        if (speaks || !request->CanGoOn() || (!isGone && !request->mayDoubt)) spared.insert(request->port);
+    }
+    for (const auto& [socket, begun] : connections) {
+        const int port = PortOf(socket);
+        if (spared.contains(port) || (!isGone && begun > sign.asked)) continue;
+        ended.insert(port);
+        ::shutdown(socket, SHUT_RD);  // the library finds its end when it looks at it next
+    }
+    for (const auto& [key, request] : requests) {
+        if (!ended.contains(request->port)) continue;
+        request->isBrokenOff = true;
+        request->mayDoubt = false;
+    }
 }
 
 double IoThread::Loop::TurnTasks() {
@@ -132,7 +172,7 @@ void IoThread::OnNetworkChange() {
     if (!loop) return;
     Run([] {
         Loop::Here().networkChange = std::chrono::steady_clock::now();
-        Loop::Here().EndSilentConnections();
+        Loop::Here().EndSilentConnections(Loop::Reason::NetworkIsGone);
     });
 }
 

@@ -258,7 +258,7 @@ double WebSocket::Connection::Turn(Clock::time_point now) {
     IoThread::Loop& loop = IoThread::Loop::Here();
     const bool hasMoved = lastSign < loop.networkChange && Since(loop.networkChange, now) > kMove;
     if (!told && (silent > patience.silence || hasMoved)) {
-        if (isOpen) loop.EndSilentConnections();
+        if (isOpen) loop.EndSilentConnections(IoThread::Loop::Reason::NetworkIsGone);
         Fail(isOpen ? "the server is silent" : "the server does not answer");
     } else if (closing && silent > kGoodbye) {
         Fail({});
