@@ -125,7 +125,7 @@ TEST_F(DownloadTest, TheFileIsWholeOrNotThereWhateverTheServerAnswers) {
 }
 
 TEST_F(DownloadTest, OnAFullDiskNothingUnfinishedStays) {
-    Puppet server({Whole(""), Whole("0123"), Whole(""), Part(4, "456789")});
+    Puppet server({Whole(""), Whole("0123"), Whole("")});
     const DownloadItemRef item = queue.AddDownloadItemByUrl("file", server.url);
     item->autoDownloadSize = 10;
     const PartialFile part(ResourceManager::PersistentPath("file"));
@@ -133,7 +133,7 @@ TEST_F(DownloadTest, OnAFullDiskNothingUnfinishedStays) {
     const FullDisk full;
     ASSERT_TRUE(Wait([&] { return item->complate; }));
     EXPECT_FALSE(item->successed || part.CanGoOn() || Files::Exists(part.Path()));
-    EXPECT_EQ(server.Asked(), "HEAD GET HEAD GET@4") << "another attempt would end in the same way";
+    EXPECT_EQ(server.Asked(), "HEAD GET HEAD") << "it would come for nothing";
 }
 
 TEST_F(DownloadTest, MoreThanUsualIsTakenOnlyOfWhatThePublisherHasSigned) {

@@ -103,6 +103,8 @@ void DownloadItem::Transfer() {
         request.limit = std::min(largest, announced.length);
     try {
         request.resumeAt = Remembered();
+        if (size > request.resumeAt)
+            core::Disk::CheckRoom(request.file, static_cast<std::uint64_t>(size - request.resumeAt));
     } catch (const std::exception& error) {
         return Fail(error);
     }

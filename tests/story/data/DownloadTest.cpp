@@ -1,6 +1,7 @@
 // A book's files on their way from a real content server onto the device. reading/test_downloads.py has what the reader
 // sees of it.
 
+#include "core/TemporaryFolder.h"
 #include "resource/UpdateFixture.h"
 #include "resource/bundles/PublisherKey.h"
 #include "story/data/DataFixture.h"
@@ -250,6 +251,10 @@ TEST_F(BookDownloads, TheBooksBundleIsFetchedWhenItIsNewOrDamaged) {
     Files::Write(Down::bookPath, second);
     EXPECT_EQ((open(), opened()), 1u);
 
+    ZelResourceManager::hash128Dict["book"] = kNew;  // a cache still gives the one of before
+    EXPECT_GT((open(), opened()), 1u);
+    EXPECT_EQ((open(), opened()), 1u) << "it is waited for only once";
+
     GameLogic::currentBookId = "another";
     EXPECT_FALSE(ZelResourceManager::GetScriptFile("common"));
 }
@@ -367,6 +372,19 @@ TEST_F(BookDownloads, TheLookAheadGoesOnWhereATransferBroke) {
     ASSERT_TRUE(Wait([] { return OnDevice("background/a").has_value(); }));
     EXPECT_EQ(OnDevice("background/a"), bytes);
     EXPECT_THAT(Fetched(), ElementsAre("a", StartsWith("abytes=15000-")));
+}
+
+TEST_F(BookDownloads, WhatHasNoRoomIsNotFetchedBeforeThereIsSome) {
+    Open(Unit(0, 60, "a"));
+    Publish("background/a");
+    {
+        const FullDisk full;
+        LookAhead();
+        const double later = device.engine.time.app + 60;
+        ASSERT_TRUE(Wait([&] { return device.engine.time.app > later; }));
+        EXPECT_THAT(Fetched(), IsEmpty());
+    }
+    EXPECT_TRUE(Wait([] { return OnDevice("background/a").has_value(); }));
 }
 
 TEST_F(BookDownloads, TheLookAheadNeverJoinsPartsThatDoNotBelongTogether) {

@@ -1,6 +1,7 @@
 #include "story/data/download/BookTransfer.h"
 
 #include "app/start/MainLogic.h"
+#include "core/Disk.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
 #include "engine/io/Workers.h"
@@ -12,6 +13,15 @@
 #include "story/player/scene/ZelGameAudioLogic.h"
 
 namespace {
+
+bool HasRoom(const std::string& file, std::int64_t bytes) {
+    try {
+        core::Disk::CheckRoom(file, static_cast<std::uint64_t>(bytes));
+        return true;
+    } catch (const core::Disk::Full&) {
+        return false;
+    }
+}
 
 // Lives in the frame of a routine, so that the answer finds nobody once that has been stopped.
 struct Awaited : core::Handled {
@@ -45,6 +55,11 @@ engine::Routine BookTransfer::Request(HttpRequest request, HttpResponse& respons
         answer.done = true;
     });
     co_await engine::Until{answer.isDone};
+}
+
+engine::Routine BookTransfer::Room(std::string file, std::int64_t bytes) {
+    constexpr engine::Seconds kBetweenLooks{1};
+    while (!HasRoom(file, bytes)) co_await kBetweenLooks;
 }
 
 std::string BookTransfer::ErrorOf(const HttpResponse& response) {

@@ -21,6 +21,8 @@ struct BookTransfer {
     static std::string Escaped(std::string_view path);  // for an address; its slashes stay
 
     static engine::Routine Request(HttpRequest request, HttpResponse& response);
+    // Ends when the device has room for so many bytes more. To fetch them before that costs data, and for nothing.
+    static engine::Routine Room(std::string file, std::int64_t bytes);
     static std::string ErrorOf(const HttpResponse& response);  // empty after a success
 
     // A bundle on its way. All of it is fixed when the transfer begins: by its end another book may be open.

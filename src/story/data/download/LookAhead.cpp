@@ -161,6 +161,7 @@ engine::Routine ZelGameDownLogic::SyncCheckTransfer(std::string savePath, std::s
     const std::uintmax_t arrived = std::filesystem::file_size(savePath, missing);
     request.resumeAt = missing ? 0 : static_cast<std::int64_t>(arrived);
     if (request.resumeAt < response.length) {
+        co_await BookTransfer::Room(savePath, response.length - request.resumeAt);
         request.method = HttpRequest::Method::Get;
         request.file = savePath;
         request.limitOf = &Resource::ArrivingBundle::MayHave;

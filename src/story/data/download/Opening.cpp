@@ -41,9 +41,11 @@ std::string TakeChapter(const std::string& bytes, const std::string& file) {
 
 engine::Routine DownloadBookChapterByWeb(HttpRequest request, std::string file, ZelGameDownLogic::Action action) {
     GameLogic::process = kWhileChapter;
-    for (;;) {
+    for (std::int64_t size = 0;;) {
+        co_await BookTransfer::Room(file, size);
         HttpResponse response;
         co_await BookTransfer::Request(request, response);
+        size = std::ssize(response.body);
         const std::string error = response.Ok() ? TakeChapter(response.body, file) : BookTransfer::ErrorOf(response);
         if (error.empty()) break;
         core::Log::Warning("下载错误的路径为: {}", request.url);
@@ -78,19 +80,30 @@ void OpenBookBundle() {
 }
 
 // The chapter and the list may be up, and this bundle not yet: the chapter would be read with the scripts of before. A
-// cache that goes on giving an older one keeps nobody out, and the next chapter asks again.
+// cache may go on giving an older one for hours, so each version is waited for only once, and then asked for at each
+// opening.
 engine::Routine DownloadBookByWeb(HttpRequest request, BookTransfer::Bundle bundle) {
     constexpr auto step = ELoadBookProcess::DownloadBookByWebCompleted;
     constexpr double kPatience = 20;  // seconds
     constexpr engine::Seconds kPauseWhileOlder{2};
+    constexpr float kWhileOlder = 0.001f;  // the bar moves on: nothing is wrong
+    const HttpRequest::Fields pastCaches{{"Cache-Control", "no-cache"}};
     GameLogic::process = kWhileBook;
-    const double end = engine::Engine::Get().time.app + kPatience;
-    const auto isListed = [&] { return InstalledHash::Of(bundle.key) == bundle.hash; };
+    engine::Engine& engine = engine::Engine::Get();
+    const std::string awaited = "awaited_" + bundle.key;
+    double end = engine.time.app;
+    if (engine.settings.GetText(awaited) == bundle.hash)
+        request.headers = pastCaches;
+    else
+        end += kPatience;
+    std::int64_t size = 0;
     for (bool installed = false;;) {
+        if (!installed) co_await BookTransfer::Room(bundle.file, size);
         NetManager::SendStaticLoadBook(step, true);
         HttpResponse response;
         co_await BookTransfer::Request(request, response);
         NetManager::SendStaticLoadBook(step, false, BookTransfer::ErrorOf(response));
+        size = std::ssize(response.body);
         if (response.Ok()) {
             GameLogic::AddLoadGameTimeTick("DownloadBookByWebCompleted");
             if (Resource::ResourceManager::SaveAssetsFile(bundle.Part().Path(), response.body))
@@ -100,9 +113,12 @@ engine::Routine DownloadBookByWeb(HttpRequest request, BookTransfer::Bundle bund
             core::Log::Info("下载书基础信息失败，进行重试下载!");
             if (!UI::UIManager::instance->IsOpen(UI::EUIPanel::UIMessageBox)) MainLogic::ForceCheckNet(false, true);
         }
-        if (installed && (isListed() || engine::Engine::Get().time.app > end)) break;
-        request.headers = {{"Cache-Control", "no-cache"}};
+        const bool isListed = InstalledHash::Of(bundle.key) == bundle.hash;
+        if (installed && !isListed) engine.settings.SetText(awaited, bundle.hash);
+        if (installed && (isListed || engine.time.app >= end)) break;
+        request.headers = pastCaches;
         co_await (installed ? kPauseWhileOlder : kPauseBeforeRetry);
+        if (installed) GameLogic::process += kWhileOlder;
     }
     OpenBookBundle();
 }
