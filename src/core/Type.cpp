@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cstring>
 #include <deque>
+#include <mutex>
 #include <stdexcept>
 #include <unordered_map>
 
@@ -56,6 +57,13 @@ Registry& Types() {
         }
     }
     return registry;
+}
+
+// Any thread may ask for an enumeration and its names. Nobody asks for a class while holding this: another thread may
+// be making it, and wait for this.
+std::unique_lock<std::recursive_mutex> LockTypes() {
+    static std::recursive_mutex lock;
+    return std::unique_lock(lock);
 }
 
 }  // namespace
@@ -135,6 +143,7 @@ Type::Type(const TypeInfo& info)
       enumEntries(info.enumEntries),
       layoutFields(info.layoutFields),
       codeName(info.codeName) {
+    const auto guard = LockTypes();
     Registry& registry = Types();
     if (kind == Kind::Reference) {
         fullName = element->fullName;
@@ -150,14 +159,19 @@ Type::Type(const TypeInfo& info)
     ancestors = std::make_unique<const Type*[]>(depth + 1);
     for (std::uint32_t i = 0; i < depth; ++i) ancestors[i] = base->ancestors[i];
     ancestors[depth] = this;
+    if (enumEntries) Names();
 }
 
 Type::~Type() = default;
 
 const Type* Type::Find(std::string_view fullName) {
+    auto guard = LockTypes();
     const auto& types = Types().byFullName;
     const auto found = types.find(fullName);
-    return found == types.end() ? nullptr : &detail::TypeNamed(found->second->codeName);
+    if (found == types.end()) return nullptr;
+    const std::string_view codeName = found->second->codeName;
+    guard.unlock();
+    return &detail::TypeNamed(codeName);
 }
 
 std::vector<const Type*> Type::All() {
@@ -477,10 +491,14 @@ Registrar::Registrar(std::string_view codeName, EnumEntries (*entries)())
 }
 
 const Type& TypeNamed(std::string_view codeName) {
+    auto guard = LockTypes();
     Registry& registry = Types();
     const auto found = registry.byCodeName.find(codeName);
     const Registrar* registrar = found == registry.byCodeName.end() ? nullptr : found->second;
-    if (registrar && registrar->type) return registrar->type();
+    if (registrar && registrar->type) {
+        guard.unlock();
+        return registrar->type();
+    }
     std::unique_ptr<Type>& type = registry.made[codeName];
     if (!type) {
         TypeInfo info{.codeName = codeName};
