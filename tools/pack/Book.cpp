@@ -6,6 +6,7 @@
 #include <ranges>
 #include <stdexcept>
 
+#include "ChapterJumps.h"
 #include "EarlierScripts.h"
 #include "Edition.h"
 #include "core/Files.h"
@@ -422,11 +423,16 @@ void Book::PackChapter(const fs::path& file) {
     Json written = ParseObject(text);
     ChapterFile::CheckSize(written);
     const int number = NumberOf(file);
+    const std::string own = edition["chapters"][number - 1]["chapterId"].ToText();
+    ChapterJumps led(written, edition["chapters"], last["chapters"], last["packed"]["jumps"][own]);
     Note(file, Proofreader::InText(text));
-    Note(file, proofreader->InChapter(text, record, number));
+    Note(file, proofreader->InChapter(text, record, number, led.misled));
+    const auto chapter = texts.find(number);
+    if (chapter == texts.end()) return;
     const bool hasList = written.Find("download");
-    if (const auto chapter = texts.find(number); chapter != texts.end())
-        chapter->second.Add(hasList ? text : written.Set("download", NeedsOf(text)).ToJson(), ChangedAt(file));
+    chapter->second.Add(hasList ? text : written.Set("download", NeedsOf(text)).ToJson(), ChangedAt(file));
+    const std::lock_guard guard(lock);
+    jumps[own] = std::move(led.meant);
 }
 
 // Without its picture the bundle is empty, so that the chapter can still be read.
@@ -704,6 +710,8 @@ Json Book::Record(const std::string& now) const {
     record.Set("bgm", files.contains(kMusic + id) ? id : "");
     packed.Set("folder", Name()).Set("stamp", faults.empty() ? now : "").Set("files", Json::Object());
     for (const auto& [path, digest] : files) packed.At("files").Set(path, digest);
+    packed.Set("jumps", last["packed"]["jumps"]);
+    for (const auto& [chapter, meant] : jumps) packed.At("jumps").Set(chapter, meant);
     for (const auto& [word, chapter] : words) packed.At("words").Set(std::to_string(word), chapter);
     for (const auto& [file, found] : mistakes)
         for (const std::string& each : found) packed.At("mistakes").Add(Shown(file) + ": " + each);

@@ -64,6 +64,7 @@ public:
     //     "files"    all that is published, by path; for what the app keeps until it is told otherwise, its digest
     //     "gone"     the chapters that were taken out
     //     "words"    of its ChapterOrder
+    //     "jumps"    what those of each chapter have meant (ChapterJumps.h)
     //     "mistakes" what was packed, and does not do what its writer wants
     // Its texts may take `room` bytes in the library. Returns the record that counts now; null when the book is not in
     // the library.
@@ -133,6 +134,7 @@ private:
     std::map<std::string, std::string> files, hashes;
     std::vector<std::string> waiting;           // those of the files that are new
     std::map<std::string, std::string> places;  // the PNG of each, by path
+    std::map<std::string, core::Json> jumps;    // by the "chapterId"
     std::set<std::string> faults;
     std::map<fs::path, Proofreader::Mistakes> mistakes;
 

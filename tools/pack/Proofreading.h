@@ -28,8 +28,9 @@ public:
     Mistakes InDefinition(const core::Json& definition) const;
     using Sizes = std::map<std::string, std::pair<int, int>>;  // of the pictures that can be drawn
     Mistakes InArt(const std::string& figure, const core::Json& art, const Sizes& sizes) const;
-    // The text is sound JSON; `record` is book.json.
-    Mistakes InChapter(const std::string& text, const core::Json& record, int number) const;
+    // The text is sound JSON, `record` is book.json, and `misled` are its ChapterJumps.
+    Mistakes InChapter(const std::string& text, const core::Json& record, int number,
+                       const std::map<std::string, int>& misled) const;
     Mistakes InScript(std::string_view name, std::string_view text) const;
 
 private:

@@ -49,8 +49,10 @@ constexpr std::string_view kLeaving[] = {ZelConfig::game_jumpKey, ZelConfig::gam
 
 class ChapterReading {
 public:
-    ChapterReading(const BookNames& book, const std::string& text, const Json& record, int number)
+    ChapterReading(const BookNames& book, const std::string& text, const Json& record, int number,
+                   const std::map<std::string, int>& misled)
         : book(book),
+          misled(misled),
           prices(record["chapters"][number - 1]["prices"]),
           isTextAlone(record.GetText("readType") == "TextRead" || record.GetInt("readType") == 1),
           count(record["chapters"].Count() > 0 ? static_cast<int>(record["chapters"].Count()) : book.lastChapter),
@@ -150,7 +152,7 @@ private:
         const std::string name = command.GetText("m") + "." + command.GetText("a");
         if (isTextAlone || (kind != "b" && !std::ranges::count(kLeaving, name))) ReadWay(node, "ne", "");
         if (name == ZelConfig::game_jumpKey) ReadJump(command["p"]);
-        if (name == ZelConfig::game_jumpChapter) ReadChapterJump(command["p"]);
+        if (name == ZelConfig::game_jumpChapter) ReadChapterJump(command["p"], node.GetText("k"));
         const Json& conditions = node["pre"];
         if (!conditions.IsArray() || conditions.Count() == 0) return;
         if (kind != "bo") ReadWay(node, "elne", " when its condition fails");
@@ -175,12 +177,16 @@ private:
         if (!given.IsObject()) return;  // which the command tells
         places.contains(key) ? ReadTarget("key", key) : Tell("it jumps to the node \"{}\", and there is none", key);
     }
-    void ReadChapterJump(const Json& given) {
+    void ReadChapterJump(const Json& given, const std::string& key) {
         const std::string chapter = given.GetText("gameJumpChapterCi");
         const auto place = core::TryParseInteger<int>(chapter);
         if (!given.IsObject()) return;
         if (!place || *place < 1 || *place > count)
-            Tell("\"gameJumpChapterCi\" is \"{}\", and there is no such chapter: it may be 1 to {}", chapter, count);
+            return Tell("\"gameJumpChapterCi\" is \"{}\", and there is no such chapter: it may be 1 to {}", chapter,
+                        count);
+        if (const auto meant = misled.find(key); meant != misled.end())
+            Tell("it leads to chapter {}, and the one that stood there when this was written is chapter {} now", *place,
+                 meant->second);
     }
     void ReadTarget(const char* member, const std::string& key) {
         if (nodes[places.at(key)].GetText("t") == "bo")
@@ -302,6 +308,7 @@ private:
     }
 
     const BookNames& book;
+    const std::map<std::string, int>& misled;
     const OnMistake tell = [this](const std::string& mistake) { Tell("{}", mistake); };
     const IsVariable isVariable = [this](const std::string& name) { return book.story.MayBeVariable(name, ownScript); };
     const Json prices;
@@ -319,8 +326,9 @@ private:
 
 }  // namespace
 
-Proofreader::Mistakes Proofreader::InChapter(const std::string& text, const Json& record, int number) const {
-    return ChapterReading(names, text, record, number).Read();
+Proofreader::Mistakes Proofreader::InChapter(const std::string& text, const Json& record, int number,
+                                             const std::map<std::string, int>& misled) const {
+    return ChapterReading(names, text, record, number, misled).Read();
 }
 
 }  // namespace pack
