@@ -221,8 +221,10 @@ class Packing(unittest.TestCase):
         self.write("old", {"book.json": "{}", "chapters/1.json": '{\n"content": []}'})
         self.write("old", {"chapters/3.json": json.dumps({"content": [{"k": 1, "cmd": {"p": {"c": ["Dear Ann"] * 1001}}}]})})
         (self.folder / "shelf/old/chapters/2.json").write_bytes(b'{"content": [],\n"title": "Caf\xe9"}')
-        for _ in range(2):
+        for title in "Torn", "Mended":  # which readers see, whatever lies beside it
+            self.write("torn", {"book.json": json.dumps({"bookName": title}), "backgrounds/Thumbs.db": ""})
             files = self.pack(status=3)
+            self.assertEqual(self.edition("torn")["bookName"], title)
             for told in (r"torn/chapters/1.json: .*line 2", "torn/backgrounds/Pier.svg: ", "blank/book.json: ",
                          "sly/book.json: ", "old/chapters/2.json: line 2: ",
                          'old/chapters/3.json: "c" has 1001 items'):

@@ -153,6 +153,15 @@ std::set<std::string> Book::Rivals() const {
     return rivals;
 }
 
+bool Book::HasChanged() {
+    stamp += setup.key + setup.gameCommon;
+    for (const std::string& rival : Rivals()) stamp += "\n" + rival;
+    stamp = core::Sha256Text(stamp);
+    return last["packed"].GetText("stamp") != stamp ||
+           std::ranges::any_of(LastFiles().Members(),
+                               [this](const Json::Member& file) { return !Files::Exists(setup.content / file.key); });
+}
+
 std::vector<Book::Job> Book::Jobs() {
     if (isSound) Try(folder, [this] { PlanStory(); });
     if (isSound) Try(folder, [this] { PlanPictures(); });
@@ -703,12 +712,12 @@ void Book::PublishRest() {
     Put(own + kList, list + "</Root>\n");
 }
 
-Json Book::Record(const std::string& now) const {
+Json Book::Record() const {
     Json record = edition, packed = edition["packed"];
     for (const auto& [number, chapter] : texts)
         if (number > 0) record.At("chapters").At(static_cast<std::size_t>(number - 1)).Set("texts", chapter.Record());
     record.Set("bgm", files.contains(kMusic + id) ? id : "");
-    packed.Set("folder", Name()).Set("stamp", faults.empty() ? now : "").Set("files", Json::Object());
+    packed.Set("folder", Name()).Set("stamp", faults.empty() ? stamp : "").Set("files", Json::Object());
     for (const auto& [path, digest] : files) packed.At("files").Set(path, digest);
     packed.Set("jumps", last["packed"]["jumps"]);
     for (const auto& [chapter, meant] : jumps) packed.At("jumps").Set(chapter, meant);
@@ -718,7 +727,7 @@ Json Book::Record(const std::string& now) const {
     return record.Set("packed", packed);
 }
 
-Json Book::Publish(const std::string& now, const Places& others, std::size_t room) {
+Json Book::Publish(const Places& others, std::size_t room) {
     const bool isOut =
         isSound && Try(folder, [&] {
             if (TextSize(edition) > room)
@@ -731,7 +740,7 @@ Json Book::Publish(const std::string& now, const Places& others, std::size_t roo
                     Files::MakeFolders((setup.content / each).parent_path());
                     Files::Move(file, setup.content / each);
                 }
-            const Json record = Record(now);
+            const Json record = Record();
             if (record != last) Files::Write(setup.content / kEditions / (id + ".json"), record.ToJson());
             last = record;
         });

@@ -46,16 +46,13 @@ public:
     using Places = std::map<std::string, std::map<std::string, std::string>>;
 
     Book(fs::path folder, const Setup& setup);
-    const std::string& Stamp() const { return stamp; }
     std::string Name() const;                     // its folder, as messages have it
     const std::string& Id() const { return id; }  // empty when the book cannot tell it
     bool IsNamedById() const { return core::ToLower(folder.filename().native()) == id; }
     const core::Json& Last() const { return last; }  // the record of its last edition; null when there was none
     void Refuse(const std::string& reason);          // nothing of it is published
-    // Other books that could take names away from this one's pictures.
-    std::set<std::string> Rivals() const;
-
-    std::vector<Job> Jobs();  // the long ones first
+    bool HasChanged();                               // since its last edition
+    std::vector<Job> Jobs();                         // the long ones first
     void AddPlaces(Places& places) const;
     // All its files, and then their record, below .editions/: what book.json says (Edition.h), each chapter with its
     // "chapterId" and "texts", and for the next run "packed":
@@ -68,7 +65,7 @@ public:
     //     "mistakes" what was packed, and does not do what its writer wants
     // Its texts may take `room` bytes in the library. Returns the record that counts now; null when the book is not in
     // the library.
-    core::Json Publish(const std::string& stamp, const Places& others, std::size_t room);
+    core::Json Publish(const Places& others, std::size_t room);
     const std::set<std::string>& Faults() const { return faults; }  // what was left out, and why
 
 private:
@@ -100,7 +97,8 @@ private:
     void PublishPlaces(const Places& others);
     void PublishTexts();
     void PublishRest();
-    core::Json Record(const std::string& stamp) const;
+    core::Json Record() const;
+    std::set<std::string> Rivals() const;  // other books that could take names away from this one's pictures
     const core::Json& LastFiles() const { return last["packed"]["files"]; }
     std::string StemOf(std::int64_t chapter) const { return fmt::format("chapters/{}_{}_0_", id, chapter); }
 
@@ -119,7 +117,7 @@ private:
     void PutPreview(const std::string& path, const std::string& bytes) { Put("preview/" + id + "/" + path, bytes); }
 
     const fs::path folder;
-    const std::string stamp;  // taken first: what changes meanwhile is packed by the next run
+    std::string stamp;  // taken first: what changes meanwhile is packed by the next run
     const Setup& setup;
     std::string id;
     core::Json record, edition, definition, last;

@@ -3,6 +3,7 @@
 #include <fmt/core.h>
 
 #include <algorithm>
+#include <sstream>
 #include <stdexcept>
 #include <vector>
 
@@ -16,36 +17,24 @@ namespace {
 
 constexpr double kNumber = 2'000'000'000, kGift = 10'000, kText = 500, kLongText = 5000, kEntries = kMostChapters;
 
-// What a record says when it is left out, and the most that it may be or hold.
-struct Slot {
-    const char* name;
+// What these members say when they are left out, and the most that each may be or hold.
+struct Members {
+    const char* names;
     Json otherwise;
     double most;
 };
-using Form = std::vector<Slot>;
+using Form = std::vector<Members>;
 
 Form OfBook() {
     return {{"bookId", "", 100},
-            {"bookName", "", kText},
-            {"score", 0, kNumber},
+            {"bookName categorys tags updateWeekday bgm", "", kText},
+            {"brief outline tips", "", kLongText},
+            {"score tickets minutes readers favourites votes", 0, kNumber},
             {"updateStatus", 0, 3},
-            {"categorys", "", kText},
-            {"tags", "", kText},
-            {"updateWeekday", "", kText},
-            {"brief", "", kLongText},
-            {"outline", "", kLongText},
-            {"tips", "", kLongText},
-            {"bgm", "", kText},
-            {"tickets", 0, kNumber},
-            {"minutes", 0, kNumber},
-            {"readers", 0, kNumber},
-            {"favourites", 0, kNumber},
-            {"votes", 0, kNumber},
             {"readType", 0, 1},
             {"free", Json::Array(), 2},
             {"chapterCount", 1, kEntries},
-            {"chapters", Json::Array(), kEntries},
-            {"achievements", Json::Array(), kEntries}};
+            {"chapters achievements", Json::Array(), kEntries}};
 }
 
 Form OfChapter() {
@@ -54,37 +43,39 @@ Form OfChapter() {
 }
 
 Form OfAchievement() {
-    return {{"achieveId", 0, kNumber}, {"kind", "otherList", kText}, {"description", "", kLongText},
-            {"picUrl", "", kText},     {"chapterName", "", kText},   {"brief", "", kLongText},
-            {"freeDiamond", 0, kGift}, {"freeTicket", 0, kGift}};
+    return {{"achieveId", 0, kNumber},
+            {"kind", "otherList", kText},
+            {"picUrl chapterName", "", kText},
+            {"description brief", "", kLongText},
+            {"freeDiamond freeTicket", 0, kGift}};
 }
 
 bool IsWhole(const Json& value) { return value.GetKind() == Json::Kind::Int || value.GetKind() == Json::Kind::Long; }
 
 std::string Shown(const Json& value) { return value.ToJson().substr(0, 40); }
 
-Json Checked(const Json& given, const Slot& slot) {
+Json Checked(const std::string& name, const Json& given, const Json& like, double most) {
     const Json value = given.GetKind() == Json::Kind::Bool ? Json(given.ToBool() ? 1 : 0) : given;
-    const bool isNumber =
-        IsWhole(value) || (value.GetKind() == Json::Kind::Double && slot.name == std::string("score"));
-    if (IsWhole(slot.otherwise) ? !isNumber : value.GetKind() != slot.otherwise.GetKind())
+    const bool isNumber = IsWhole(value) || (value.GetKind() == Json::Kind::Double && name == "score");
+    if (IsWhole(like) ? !isNumber : value.GetKind() != like.GetKind())
+        throw std::runtime_error(fmt::format("\"{}\" must be like {}, not {}", name, like.ToJson(), Shown(value)));
+    const std::size_t length = value.IsText() ? core::Utf16Length(value.TextView()) : value.Count();
+    const double size = isNumber ? value.ToDouble() : static_cast<double>(length);
+    if (size < 0 || size > most)
         throw std::runtime_error(
-            fmt::format("\"{}\" must be like {}, not {}", slot.name, slot.otherwise.ToJson(), Shown(value)));
-    const double size = isNumber         ? value.ToDouble()
-                        : value.IsText() ? static_cast<double>(core::Utf16Length(value.TextView()))
-                                         : static_cast<double>(value.Count());
-    if (size < 0 || size > slot.most)
-        throw std::runtime_error(fmt::format("\"{}\" {} {}, and may have 0 to {}", slot.name,
-                                             isNumber ? "is" : "has a length of", size, slot.most));
+            fmt::format("\"{}\" {} {}, and may have 0 to {}", name, isNumber ? "is" : "has a length of", size, most));
     return value;
 }
 
 Json Filled(const Json& written, const Form& form) {
     if (!written.IsObject()) throw std::runtime_error(Shown(written) + " must be an object, between { and }");
     Json filled = Json::Object();
-    for (const Slot& slot : form) {
-        const Json* const value = written.Find(slot.name);
-        filled.Set(slot.name, value ? Checked(*value, slot) : slot.otherwise);
+    for (const Members& each : form) {
+        std::istringstream names(each.names);
+        for (std::string name; names >> name;) {
+            const Json* const value = written.Find(name);
+            filled.Set(name, value ? Checked(name, *value, each.otherwise, each.most) : each.otherwise);
+        }
     }
     return filled;
 }
@@ -93,7 +84,7 @@ Json Filled(const Json& written, const Form& form) {
 Json Prices(const Json& written) {
     Json prices = Json::Object();
     for (const auto& [option, price] : written.Members()) {
-        Checked(option, {"the key of a price", "", kText});
+        Checked("the key of a price", option, "", kText);
         const std::string digits = price.ToText();
         if (digits.empty() || digits.size() > 9 || digits.find_first_not_of("0123456789") != digits.npos)
             throw std::runtime_error(
@@ -119,7 +110,6 @@ void FillEach(Json& record, const char* list, const Form& form, Change change) {
 }  // namespace
 
 Json ReadEdition(const Json& written, const std::string& folder, int files) {
-    if (!written.IsObject()) throw std::runtime_error("it must be a JSON object, between { and }");
     Json named = written;
     for (const char* name : {"bookId", "bookName"})
         if (!written.Find(name)) named.Set(name, folder);
@@ -127,7 +117,7 @@ Json ReadEdition(const Json& written, const std::string& folder, int files) {
         named.Set("readType", type == "TextRead");
     Json record = Filled(named, OfBook());
 
-    for (const Json& number : record["free"].Items()) Checked(number, {"free", 1, kEntries});
+    for (const Json& number : record["free"].Items()) Checked("free", number, 1, kEntries);
     if (record["free"].Count() == 1) throw std::runtime_error("\"free\" must be like [1, 3]");
     // One whose file is missing is not out, and those behind it keep their places.
     const int announced = std::max(1, record.GetInt("chapterCount"));

@@ -60,11 +60,6 @@ std::vector<fs::path> FindBooks(const std::vector<fs::path>& shelves) {
     return books;
 }
 
-bool IsWhole(const Json& record, const fs::path& content) {
-    return std::ranges::all_of(record["packed"]["files"].Members(),
-                               [&](const Json::Member& file) { return Files::Exists(content / file.key); });
-}
-
 // What no record names goes. What has just lost its name stays until the next run, since an app may have been told of
 // it.
 void RemoveUnnamed(const Editions& editions, const fs::path& content) {
@@ -104,32 +99,26 @@ void ShareOutIds(std::list<Book>& books, std::set<std::string>& ids) {
 }
 
 // Whose the places of the map are. Books that change the same one together have the new picture already.
-Book::Places FindPlaces(const std::vector<std::pair<Book*, std::string>>& changed, const Editions& editions,
-                        const fs::path& content) {
+Book::Places FindPlaces(const std::vector<Book*>& changed, const Editions& editions, const fs::path& content) {
     Book::Places now, places;
-    for (const auto& [book, stamp] : changed) book->AddPlaces(now);
+    for (const Book* const book : changed) book->AddPlaces(now);
     for (const auto& [path, books] : now)
         for (const auto& [id, record] : editions)
-            if (record["packed"]["files"].Find(path)) {
-                const auto changing = books.find(id);
-                places[path][id] = changing == books.end() ? core::Md5Text(Files::Read(content / path).value_or(""))
-                                                           : changing->second;
-            }
+            if (record["packed"]["files"].Find(path))
+                places[path][id] =
+                    books.contains(id) ? books.at(id) : core::Md5Text(Files::Read(content / path).value_or(""));
     return places;
 }
 
 // Returns how many books were packed.
 std::size_t PackChanged(std::list<Book>& books, const Book::Setup& setup, const Editions& base, Editions& editions) {
-    std::vector<std::pair<Book*, std::string>> changed;  // with the stamp of now
+    std::vector<Book*> changed;
     std::vector<Book::Job> jobs;
-    for (Book& book : books) {
-        std::string facts = book.Stamp() + setup.key + setup.gameCommon;
-        for (const std::string& rival : book.Rivals()) facts += "\n" + rival;
-        const std::string stamp = core::Sha256Text(facts);
-        if (book.Last()["packed"].GetText("stamp") == stamp && IsWhole(book.Last(), setup.content)) continue;
-        std::ranges::move(book.Jobs(), std::back_inserter(jobs));
-        changed.emplace_back(&book, stamp);
-    }
+    for (Book& book : books)
+        if (book.HasChanged()) {
+            std::ranges::move(book.Jobs(), std::back_inserter(jobs));
+            changed.push_back(&book);
+        }
     pictures::OnAllCores(jobs.size(), [&](std::size_t i) { jobs[i](); });
 
     Editions all = base;
@@ -137,10 +126,10 @@ std::size_t PackChanged(std::list<Book>& books, const Book::Setup& setup, const 
     Book::Places places = FindPlaces(changed, all, setup.content);
     std::size_t taken = 0, packed = 0;
     for (const auto& [id, record] : all) taken += TextSize(record);
-    for (const auto& [book, stamp] : changed) {
+    for (Book* const book : changed) {
         const Json before = book->Last();
         taken -= TextSize(before);
-        const Json now = book->Publish(stamp, places, kLargestLibrary - std::min(taken, kLargestLibrary));
+        const Json now = book->Publish(places, kLargestLibrary - std::min(taken, kLargestLibrary));
         taken += TextSize(now);
         if (now == before) continue;
         ++packed;
