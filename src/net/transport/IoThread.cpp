@@ -13,7 +13,9 @@ thread_local IoThread::Loop* IoThread::Loop::here = nullptr;
 
 namespace {
 
-constexpr std::chrono::seconds kSilence{3};
+// Without a word, for a question that costs little to ask again, and in the middle of an answer, where even a good line
+// may pause.
+constexpr std::chrono::seconds kUnanswered{3}, kSilence{6};
 
 // At this end.
 int PortOf(curl_socket_t socket) {
@@ -107,8 +109,10 @@ void IoThread::Loop::DoubtSilence() {
         return EndSilentConnections(Reason::OthersAnswer);
     }
     for (const auto& [key, request] : requests) {
-        const bool waits = request->port != 0 && request->mayDoubt;
-        if (waits && now - std::max(request->waitsSince, request->lastPiece) > kSilence) return request->AskForSign();
+        if (request->port == 0 || !request->mayDoubt) continue;
+        const bool isAnswered = request->lastPiece != Clock::time_point();
+        const bool isLong = isAnswered ? now - request->lastPiece > kSilence : now - request->waitsSince > kUnanswered;
+        if (isLong) return request->AskForSign();
     }
 }
 
