@@ -281,7 +281,7 @@ void Book::NameChapters(const std::vector<fs::path>& files) {
 
     const ChapterOrder order(before, now, std::move(words));
     for (const std::string& question : order.questions)
-        isSound &= Try(folder / "book.json", [&] { throw std::runtime_error(question); });
+        isSound = Try(folder / "book.json", [&] { throw std::runtime_error(question); });
     words = order.words;
     for (std::size_t i = 0; i < order.ids.size(); ++i) {
         edition.At("chapters").At(i).Set("chapterId", order.ids[i]);
@@ -574,7 +574,12 @@ void Book::Put(const std::string& path, const std::string& bytes, Renewed renewe
         throw std::runtime_error(
             fmt::format("for the library it may have {} MB, and it has {}", most >> 20, bytes.size() >> 20));
     const bool isNew = Files::Read(setup.content / path) != bytes;
-    if (isNew) Files::Write(setup.content / kWaiting / path, bytes, Files::Access::Normal, Files::Flush::Later);
+    try {
+        if (isNew) Files::Write(setup.content / kWaiting / path, bytes, Files::Access::Normal, Files::Flush::Later);
+    } catch (const std::runtime_error&) {  // as on a full disk: half an edition is none
+        isSound = false;
+        throw;
+    }
     const std::string digest = renewed == Renewed::Yes ? RenewalDigest(bytes) : "";
     const std::lock_guard guard(lock);
     files[path] = digest;
@@ -735,6 +740,7 @@ Json Book::Publish(const Places& others, std::size_t room) {
             PublishPlaces(others);
             PublishTexts();
             PublishRest();
+            if (!isSound) throw std::runtime_error("not all of it could be written");
             for (const std::string& each : waiting)
                 if (const fs::path file = setup.content / kWaiting / each; Files::Exists(file)) {
                     Files::MakeFolders((setup.content / each).parent_path());

@@ -12,6 +12,7 @@
 
 #include <fmt/core.h>
 
+#include <atomic>
 #include <functional>
 #include <map>
 #include <mutex>
@@ -122,7 +123,7 @@ private:
     std::string id;
     core::Json record, edition, definition, last;
     std::map<std::string, std::vector<std::string>> art;  // by kind: what the folder has, and what stays without it
-    bool isSound = false;                                 // its record can be used
+    std::atomic<bool> isSound = false;                    // it can be published
     std::map<ChapterId, ChapterTexts> texts;              // by the chapter's number, or minus its id when it is gone
     ChapterOrder::Words words;
     std::optional<Proofreader> proofreader;  // once there is a story

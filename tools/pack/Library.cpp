@@ -214,6 +214,7 @@ bool Library::Publish(const std::vector<fs::path>& shelves) const {
     Editions editions = before;
     std::erase_if(editions, [&](const auto& each) { return std::ranges::count(books, each.first, &Book::Id) == 0; });
     const std::size_t packed = PackChanged(books, setup, others, editions);
+    Files::Remove(content / kWaiting);
     for (const auto& [id, record] : before)
         if (!editions.contains(id)) Files::Remove(content / kEditions / (id + ".json"));
 
