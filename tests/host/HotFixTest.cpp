@@ -3,6 +3,7 @@
 
 #include <sstream>
 
+#include "app/EventManager.h"
 #include "app/helpers/Singleton.h"
 #include "app/start/Services.h"
 #include "app/start/StartAppMono.h"
@@ -83,6 +84,36 @@ TEST_F(RunningApp, EveryServiceIsCalledAsItsUsersKnowIt) {
     EXPECT_THAT(log, testing::Not(HasSubstr("has failed")));
     EXPECT_THAT(log, HasSubstr("2 of b\n"));
     Quelba::MethodRedirect::Clear();
+}
+
+// Each callback is made anew for its call.
+TEST_F(RunningApp, NothingWithoutAnEndIsCalledMoreThanTwice) {
+    const Quelba::LongRuns limit(0.1);
+    UI::UIManager& ui = *UI::UIManager::instance;
+    for (const std::string way :
+         {"T('TimerManager').instance.AddGameTimer(0.01, endless(1))",
+          "T('CoroutineManager').WaitForSecondsExec(0.01, endless(1))",
+          "T('CoroutineManager').NextFrameExec(endless(1))", "T('CoroutineManager').StartCoroutine(null, endless(1))",
+          "T('EventManager').AddStaticHandler(T('GlobalEventHandler')(endless(1)), 70002)",
+          "Shop = { Sell = endless(1) }", "Shop = { Sell = endless(1).bind(T) }",
+          "class C { Sell() { while (true) {} } } Shop = { Sell = C().Sell }",
+          "UI = { UIManager = { Breathe = endless(1) } } T('Quelba.ScriptManager').InstanceBindScript('UI.UIManager')",
+          "T('UI.UIManager').instance.OpenPanel_MessageBox('Go on?', '', endless(1), null, 0)"}) {
+        log.clear();
+        Run("T = importType function endless(mine) { return () => { while (mine) {} } } function name() { return @\"" +
+            way + "\" }");
+        for (int i = 0; i < 4; ++i) {
+            Run(way);
+            Frames(3);
+            if (ui.IsOpen(UI::EUIPanel::UIMessageBox))
+                ui.GetPanel<UI::UIMessageBox>(UI::EUIPanel::UIMessageBox)->btn_confirm[0]->Click();
+            EventManager::SendEvent(70002);
+            ScriptManager::ScriptCall("Shop.Sell");
+        }
+        int ended = 0;
+        for (std::size_t at = 0; (at = log.find("ran longer", at)) != log.npos; ++at) ++ended;
+        EXPECT_TRUE(ended == 1 || ended == 2) << ended << " times: " << way;
+    }
 }
 
 TEST_F(RunningApp, TheHostCallsByName) {
