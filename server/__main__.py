@@ -33,8 +33,7 @@ def read_options():
     parser.add_argument("--data", help="folder of the database; without it nothing is kept")
     parser.add_argument("--earlier-data", help="folder whose database is taken over while that of --data has none")
     parser.add_argument("--content", action="append", default=[],
-                        help="folder of bundles, manifests, chapters and pictures; of several, the first goes first")
-    parser.add_argument("--books", action="append", default=[], help="folder of books besides those of books/")
+                        help="folder in which the packer has published books; of several, the first goes first")
     parser.add_argument("--tls", nargs=2, metavar=("CERTIFICATE", "KEY"), help="speak https and wss, with these files")
     parser.add_argument("--protocol", default="vorelle01", help="the WebSocket sub-protocol")
     parser.add_argument("--with-parent", action="store_true", help="end when the program that started it ends")

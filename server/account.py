@@ -2,12 +2,13 @@
 from activities import gift_waits, note_day
 from gifts import add_first_mails
 from messages import LOGIN_ELSEWHERE, Refused, message, read_data
-from store import new_invite_code
+from store import DAY, new_invite_code
 
 SETTINGS = read_data("settings")
 VERSIONS = read_data("versions")
 AGAIN_BY_DEVICE = 201  # the app forgets its social account and logs in as the device
 BOUND_ELSEWHERE = 220  # the app signs out of the social account when it reads this code
+FREE_BOOKS = "TLfreediamond"  # a setting, by which their pop-up opens
 PROFILE = ("nickName", "locationName", "brief", "avatarUrl", "fontName", "lineSpace", "fontSpeed")
 
 
@@ -18,9 +19,18 @@ def check_version(reader, platform: int = 0, deviceId: str = ""):
 
 @message(1141, needs_login=False)
 def settings(reader, infoKeys: str):
-    """One pop-up greets a reader: while a gift waits, the free books do not open by themselves."""
-    values = {**SETTINGS, "TLfreediamond": "0"} if reader.id and gift_waits(reader) else SETTINGS
-    return {"infoList": [{"infoKey": key, "infoValue": values[key]} for key in infoKeys.split(",") if key in values]}
+    keys = [key for key in infoKeys.split(",") if key in SETTINGS]
+    return {"infoList": [{"infoKey": key, "infoValue": "0" if key == FREE_BOOKS and not _greet(reader) else SETTINGS[key]}
+                         for key in keys]}
+
+
+def _greet(reader):
+    """One pop-up greets a reader: the free books open by themselves once a day, and not while a gift waits."""
+    today = reader.store.now() // DAY
+    if not reader.id or gift_waits(reader) or reader.did(FREE_BOOKS, today):
+        return False
+    reader.once(FREE_BOOKS, today)
+    return True
 
 
 @message(1001, needs_login=False)

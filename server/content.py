@@ -19,11 +19,11 @@ class Content:
         self.faults = faults
 
     def find(self, name):
-        """The file of this name, from the first folder that has it, unless it is hidden or lies outside."""
+        """The file of this name, from the first folder that has it, unless it lies outside or in a hidden folder."""
         try:
             for folder in self.folders:
                 path = (folder / name).resolve()
-                if path.is_relative_to(folder) and path.is_file() and not path.name.startswith("."):
+                if path.is_relative_to(folder) and path.is_file() and "/." not in f"/{path.relative_to(folder)}":
                     return path
         except (OSError, ValueError):  # too long, or with a NUL in it
             pass

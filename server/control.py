@@ -8,7 +8,7 @@ from aiohttp import web
 import books
 import reading
 from comments import add_first_comments
-from editions import read_books
+from editions import keep_up
 from store import BANK, Reader
 
 COMMANDS = {}
@@ -243,25 +243,25 @@ def videos(server, on: str):
 @command
 def titles(server, extra: int):
     """adds so many made-up titles to the library"""
-    read_books(server.store, extra)
+    books.MADE_UP[:] = range(1, extra + 1)
+    books.fill()
 
 
 @command
 def rewrite(server, book: str, chapter: int):
     """offers a chapter as if a new version of it had been published"""
-    if not books.rewrite(book, chapter):
+    if book not in books.BOOKS or not books.rewrite(book, chapter):
         raise Unclear("The content server has no such chapter.")
 
 
 @command
 def publish(server, folder: pathlib.Path):
-    """serves this folder in place of the first one, and reads the books' records again: their next edition is out"""
+    """serves this folder in place of the first one: the next edition of its books is out"""
     if not folder.is_dir():
         raise Unclear("There is no such folder.")
-    if not (folder / ".books.json").is_file():
+    if not (folder / ".editions").is_dir():
         raise Unclear("This folder holds nothing that the packer has published.")
     server.content.folders[:1] = books.CONTENT[:1] = [folder.resolve()]
-    read_books(server.store)
 
 
 @command
@@ -314,10 +314,11 @@ def reset(server):
     """ends every fault, forgets all accounts and lists, and breaks every connection"""
     heal(server)
     forget(server)
-    books.REWRITTEN.clear()
+    for each in books.REWRITTEN, books.EDITIONS, books.MADE_UP:
+        each.clear()
     videos(server, "off")
     clock(server, 0)
     server.store.empty()
     add_first_comments(server.store)
-    read_books(server.store)
+    keep_up(server.store)
     server.drop_connections()

@@ -1,57 +1,62 @@
 """What is kept of a book's readers, when its next edition is there."""
-from books import BOOKS, CHAPTERS, CONTENT, SOUND, fill, own_name
+import books
+from books import EDITIONS
 
-
-last = {"extra": 0, "packed": []}
-
-
-def _when_packed():
-    records = (folder / ".books.json" for folder in CONTENT)  # which the packer writes at the end
-    return [each.stat().st_mtime_ns if each.is_file() else 0 for each in records]
+# Under which id a chapter is kept: its new one is ?1, the old one ?2. 0 is no chapter, and what was told there still counts.
+COUNTED = [f"UPDATE OR REPLACE {table} SET chapter = ?1 WHERE book = ?3 AND chapter = ?2"
+           for table in ("reading", "choices", "variables", "since")]
+NAMED = COUNTED + [
+    *(f"UPDATE OR REPLACE {table} SET chapter = ?1 WHERE book = ?3 AND chapter = ?2"
+      for table in ("finished", "unlocked", "chapterPrices", "choicePrices")),
+    "UPDATE reading SET selected = ?1 WHERE book = ?3 AND selected = ?2",
+    "UPDATE OR REPLACE done SET key = ?3 || '/' || ?1 WHERE what = 'finished' AND key = ?3 || '/' || ?2"]
 
 
 def keep_up(store):
-    """Another run may have packed the books anew, while their readers go on with this one."""
-    if last["packed"] != _when_packed():
-        read_books(store, last["extra"])
-
-
-def read_books(store, extra=0):
-    """Fills the library, and brings what is kept of each book's readers up to date with it."""
-    last.update(extra=extra, packed=_when_packed())
+    """The packer publishes whenever a writer wants it, also while a book is read."""
+    found = books.look()
+    if found == EDITIONS:
+        return
     with store:
-        before = dict(store.all("SELECT folder, text FROM soundRecords"))
-        SOUND.update(before)
-        CHAPTERS.clear()
-        for book, chapter, *place in store.all("SELECT book, chapter, name, number FROM chapters ORDER BY number IS NOT NULL"):
-            CHAPTERS.setdefault(book, {})[chapter] = tuple(place)
-        fill(extra)
-        for folder, text in SOUND.items():
-            if before.get(folder) != text:
-                store.run("INSERT OR REPLACE INTO soundRecords VALUES (?, ?)", folder, text)
-        for book in BOOKS.values():
-            _prepare(store, book)
+        for path, edition in found.items():
+            if EDITIONS.get(path) is not edition:
+                _bring_readers(store, edition[1])
+    EDITIONS.clear()
+    EDITIONS.update(found)
+    books.fill()
 
 
-def _prepare(store, book):
-    for table, bring in ("counted", _name_chapters), ("unplaced", _place_readers):
-        if store.run(f"DELETE FROM {table} WHERE book = ?", book["bookId"]).rowcount:
-            bring(store, book)
-    _follow_new_ids(store, book)
-    for chapter in book["chapters"]:
+def _bring_readers(store, book):
+    """Earlier servers counted the chapters, or gave them ids of their own. Only the book itself tells which is which, so its
+    readers are brought over when it is there for the first time."""
+    bookId, chapters = book["bookId"], book["chapters"]
+    if store.run("DELETE FROM counted WHERE book = ?", bookId).rowcount:
+        _rename(store, bookId, COUNTED, {each["number"]: each["chapterId"] for each in chapters})
+    if store.run("DELETE FROM unplaced WHERE book = ?", bookId).rowcount:
+        _place_readers(store, book)
+    known = {number: (chapter, name) for chapter, name, number in
+             store.all("SELECT chapter, name, number FROM chapters WHERE book = ? AND number", bookId)}
+    if store.run("DELETE FROM chapters WHERE book = ?", bookId).rowcount:
+        _rename(store, bookId, NAMED, {
+            known[number][0]: each["chapterId"] for number, each in enumerate(chapters, 1)
+            if number in known and _is_same(known[number][1], each, len(known) == len(chapters))})
+    for chapter in chapters:
         for option, price in chapter["prices"].items():
-            store.run("INSERT OR IGNORE INTO choicePrices VALUES (?, ?, ?, ?)",
-                      book["bookId"], chapter["chapterId"], option, price)
+            store.run("INSERT OR IGNORE INTO choicePrices VALUES (?, ?, ?, ?)", bookId, chapter["chapterId"], option, price)
 
 
-def _name_chapters(store, book):
-    """Early records count the chapters."""
-    renamed = [each for each in book["chapters"] if each["chapterId"] != each["number"]]
-    for table in "reading", "choices", "variables", "since":
-        for chapter in renamed:
-            store.run(f"UPDATE {table} SET chapter = ? WHERE book = ? AND chapter = ?",
-                      -chapter["chapterId"], book["bookId"], chapter["number"])
-        store.run(f"UPDATE {table} SET chapter = -chapter WHERE book = ? AND chapter < 0", book["bookId"])
+def _is_same(name, chapter, has_all):
+    """One without a name of its own is known by its place, while none has come or gone."""
+    return chapter["name"] == name if name else has_all and chapter["name"] == f"Chapter {chapter['number']}"
+
+
+def _rename(store, bookId, changes, ids):
+    """All at once, since one may get the id that another had. What else has that id is of a chapter that is gone."""
+    ids = {old: new for old, new in ids.items() if old != new}
+    steps = [(-new, old) for old, new in ids.items()] + [(0, new) for new in ids.values()] + [(new, -new) for new in ids.values()]
+    for new, old in steps:
+        for change in changes:
+            store.run(change, new, old, bookId)
 
 
 def _place_readers(store, book):
@@ -72,25 +77,3 @@ def _place_readers(store, book):
             selected = row["chapter"]
         store.run("UPDATE reading SET selected = ?, version = ? WHERE account = ? AND book = ?", selected,
                   "" if row["chapterDone"] else row["version"], row["account"], book["bookId"])
-
-
-def _follow_new_ids(store, book):
-    """A chapter whose id is gone, and whose name another one has now, has got a new id."""
-    before = {each: place for each, place in CHAPTERS.get(book["bookId"], {}).items() if place[1]}
-    now = {each["chapterId"]: (own_name(each), each["number"]) for each in book["chapters"]}
-    if now == before:
-        return
-    gone = {name: chapter for chapter, (name, _) in before.items() if name and chapter not in now}
-    for chapter, (name, _) in now.items():
-        if chapter not in before and name in gone:
-            _give_new_id(store, book["bookId"], gone.pop(name), chapter)
-    store.run("UPDATE chapters SET number = NULL WHERE book = ?", book["bookId"])
-    for chapter, place in now.items():
-        store.run("INSERT OR REPLACE INTO chapters VALUES (?, ?, ?, ?)", book["bookId"], chapter, *place)
-
-
-def _give_new_id(store, bookId, old, new):
-    for table in "reading", "finished", "variables", "since", "choices", "unlocked", "chapterPrices", "choicePrices":
-        store.run(f"UPDATE OR REPLACE {table} SET chapter = ? WHERE book = ? AND chapter = ?", new, bookId, old)
-    store.run("UPDATE reading SET selected = ? WHERE book = ? AND selected = ?", new, bookId, old)
-    store.run("UPDATE OR REPLACE done SET key = ? WHERE what = 'finished' AND key = ?", f"{bookId}/{new}", f"{bookId}/{old}")

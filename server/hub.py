@@ -136,10 +136,10 @@ class Hub:
 
     def handle(self, session, number, message, data):
         """Balances and items that changed are pushed before the reply, which may show them."""
-        keep_up(self.store)
         before = session.account, session.device, session.bank
         reader = Reader(self.store, session)
         try:
+            keep_up(self.store)
             with self.store:
                 reply = message(reader, data)
         except Refused as refusal:

@@ -50,7 +50,7 @@ def all_books(reader):
 @message(1002)
 def shelf(reader):
     columns = []
-    added = [bookId for bookId, book in BOOKS.items() if book.get("added")]
+    added = [bookId for bookId, book in BOOKS.items() if book["added"]]
     first = [{**SHELVES["added"], "books": added}] if added else []
     for seq, column in enumerate(first + SHELVES["columns"], 1):
         books = book_rows(reader, BOOKS if column["books"] == "all" else column["books"])
@@ -91,12 +91,14 @@ def package_content(reader, specId: int):
 @message(1080)
 def search_page(reader):
     by_readers = sorted(BOOKS.values(), key=lambda book: -book["readers"])[:10]
+    categories = [{"keyword": row["catName"], "weight": 0, "books": _of_category(row["catName"])}  # never suggested
+                  for row in SHELVES["categories"]]
     return {
         "allBookHeat": [{"bookId": book["bookId"], "bookName": book["bookName"], "minHeat": book["readers"],
                          "maxHeat": book["readers"] + 100, "heatStatus": place % 3, "new": book["updateStatus"] == 0,
                          "hot": place < 3} for place, book in enumerate(by_readers)],
         "allSearchKeywordBook": [{"keyword": row["keyword"], "weight": row["weight"],
-                                  "bookList": book_rows(reader, row["books"])} for row in SHELVES["keywords"]]}
+                                  "bookList": book_rows(reader, row["books"])} for row in SHELVES["keywords"] + categories]}
 
 
 @message(1081, answered=False)
@@ -109,10 +111,13 @@ def categories(reader):
     return {"categoryList": [{**row, "catId": seq, "catSeq": seq} for seq, row in enumerate(SHELVES["categories"], 1)]}
 
 
+def _of_category(name):
+    return [bookId for bookId, book in BOOKS.items() if name in book["categorys"].split(",")]
+
+
 @message(1091)
 def books_of_category(reader, catName: str):
-    return {"catName": catName, "bookList": [book_row(reader, bookId) for bookId, book in BOOKS.items()
-                                             if catName in book["categorys"].split(",")]}
+    return {"catName": catName, "bookList": book_rows(reader, _of_category(catName))}
 
 
 @message(1094)

@@ -2,8 +2,9 @@
 
 A chapter is its id, wherever it stands in the book. Of its chapters a reader has finished some, may have begun one, and has
 values from each. They stay in the one that they have begun. Else they go on with the one to which the story has sent them,
-or with the first, in today's order, behind the last that they have finished. Looking changes nothing, so what is missing
-today is there tomorrow with all that belongs to it.
+or with the first, in today's order, behind the last that they have finished. Where the story leads back, all from there on
+is read as if for the first time, with what was told before. Looking changes nothing, so what is missing today is there
+tomorrow with all that belongs to it.
 """
 import json
 
@@ -82,18 +83,29 @@ class Place:
         self.note_text()
 
     def note_text(self):
-        self.set(version=json.dumps([*self.texts()[0], self.prices()]))
+        self.set(version=json.dumps([*self.texts()[0], self.prices(), self.order()]))
 
     def finish(self, ends_book=False):
-        here, chosen = self.chapter["chapterId"], self.find(self.row["selected"])
-        self.store.run("INSERT OR IGNORE INTO finished VALUES (?, ?, ?)", *self.key, here)
-        if chosen and chosen["chapterId"] in self.finished | {here}:  # the story leads back, and goes on from there
-            for each in self.book["chapters"][chosen["number"] - 1:]:
-                self.forget_finished(each)
+        here, chosen, order = self.chapter["chapterId"], self.find(self.row["selected"]), self.order()
+        self.note_finished(here)
+        if chosen and chosen["chapterId"] in order[:order.index(here) + 1]:
+            self.lead_back(chosen)
         self.set(chapter=here, version="", bookDone=int(ends_book))
         if ends_book and not self.is_over:
             self.set(bookDone=ENDED_EARLY)
         self.note_place()
+
+    def note_finished(self, chapterId):
+        self.store.run("INSERT OR IGNORE INTO finished VALUES (?, ?, ?)", *self.key, chapterId)
+
+    def lead_back(self, chapter):
+        """Everything told so far stands as if one chapter had told it, whose id is 0 and which nobody reads again."""
+        for each in self.book["chapters"][chapter["number"] - 1:]:
+            self.forget_finished(each)
+        self.note_finished(0)
+        self.store.run("INSERT OR REPLACE INTO variables SELECT account, book, 0, kind, name, value FROM variables "
+                       "WHERE account = ? AND book = ? ORDER BY rowid", *self.key)
+        self.store.run("DELETE FROM variables WHERE account = ? AND book = ? AND chapter", *self.key)
 
     def note_place(self):
         """Where that leaves them in today's book. Only the records tell it; the next look finds it anew."""
@@ -148,9 +160,9 @@ class Place:
         return self.price(chapter) if told is None else min(told, self.price(chapter))
 
     def reset_price(self):
-        """A chapter that stands at its start costs nothing, so an app that lost the answer may ask again. Nor does the
-        first one, with which the whole book begins anew."""
-        return RESET_CHAPTER_TICKETS if self.rowNo != "0" and self.chapter["number"] > 1 else 0
+        """A chapter that stands at its start costs nothing, so an app that lost the answer may ask again. Nor does one that
+        is free, as the first is."""
+        return RESET_CHAPTER_TICKETS if self.rowNo != "0" and self.owed(self.chapter) else 0
 
     def unlock(self, chapter, tickets):
         self.store.run("INSERT OR IGNORE INTO unlocked VALUES (?, ?, ?, ?)", *self.key, chapter["chapterId"], tickets)
@@ -165,7 +177,7 @@ class Place:
         return max(0, self.row["dayTicketEnd"] - self.store.now()) // 1000
 
     def has(self, chapter):
-        return books.has_chapter(self.book, chapter["number"])
+        return bool(chapter["texts"])
 
     def needs_ticket(self):
         """Whether there is a chapter to read from here on that is not the reader's yet."""
@@ -189,14 +201,22 @@ class Place:
     def texts(self):
         """Version and time of the text in which the chapter was begun, and of the newest. The same text may have been
         published again, at another time. One that is gone cannot be finished."""
-        published = books.chapter_versions(self.id, self.chapter["number"]) or [["1", "1"]]
+        published = self.chapter["texts"] or [["1", "1"]]
         begun = json.loads(self.row["version"])[0] if self.has_begun and self.rowNo != "0" else None
         return next((each for each in published if each[0] == begun), published[0]), published[0]
 
-    def prices(self):
-        """Of the choices. A rewritten chapter keeps those with which it was begun."""
+    def as_begun(self, number, today):
+        """What goes with the text: a rewritten chapter keeps that with which it was begun. Earlier records lack some."""
         begun, newest = self.texts()
-        return self.chapter["prices"] if begun == newest else json.loads(self.row["version"])[2]
+        return today if begun == newest else [*json.loads(self.row["version"]), today][number]
+
+    def prices(self):
+        """Of the choices."""
+        return self.as_begun(2, self.chapter["prices"])
+
+    def order(self):
+        """The chapters by their ids, as the text counts them."""
+        return self.as_begun(3, [each["chapterId"] for each in self.book["chapters"]])
 
     def changed_version(self):
         begun, newest = self.texts()

@@ -53,13 +53,11 @@ def book_details(reader, bookId: str, isFirst: bool = False, enter: bool = False
         "dayTicketRemain": place.day_ticket_left(), "isDayTicket": place.day_ticket_left() > 0,
         "resetChapterTicket": place.reset_price(), "readType": book["readType"], "readingLong": book["minutes"],
         "readingCnt": book["readers"], "newAchievement": place.new_achievement(),
-        "favouriteCnt": book["favourites"] + count(
+        "bgm": book["bgm"], "favouriteCnt": book["favourites"] + count(
             "SELECT COUNT(*) FROM reading WHERE book = ? AND collectedAt > 0", bookId),
         "commentCnt": count("SELECT COUNT(*) FROM comments WHERE book = ?", bookId), **place.changed_version()}
     if isFirst:
         details["tips"] = book["tips"]
-    if books.has_content("audio/cover/" + book["bgm"]):
-        details["bgm"] = book["bgm"]
     return details
 
 
@@ -148,8 +146,9 @@ def reset_book(reader, bookId: str):
 @message(1020)
 def reset_chapter(reader, bookId: str):
     place = Place(reader, bookId)
-    reader.pay(tickets=place.reset_price())
-    place.restart_chapter()
+    if place.has_begun or place.is_over:  # else it stands at its start, and may have to be bought first
+        reader.pay(tickets=place.reset_price())
+        place.restart_chapter()
     return {"bookId": bookId}
 
 
@@ -252,11 +251,12 @@ def save_progress(reader, bookId: str, chapterId: int, rowNo: str, percentage: i
 @message(1012, answered=False)
 def choose_next_chapter(reader, bookId: str, mainChptNo: int, subChptNo: int = 0):
     place = Place(reader, bookId)
-    if not 1 <= mainChptNo <= len(place.book["chapters"]):
+    order = place.order()
+    if not 1 <= mainChptNo <= len(order):
         raise Refused("This book has no such chapter.", NOT_FOUND)
     # An app that lost its connection says it again, perhaps when the reader stands at that chapter's start already.
-    if mainChptNo != place.chapter["number"] or place.rowNo != "0":
-        place.set(selected=place.book["chapters"][mainChptNo - 1]["chapterId"])
+    if order[mainChptNo - 1] != place.chapter["chapterId"] or place.rowNo != "0":
+        place.set(selected=order[mainChptNo - 1])
 
 
 @message(1010)

@@ -2,7 +2,6 @@
 import asyncio
 import collections
 import email.utils
-import pathlib
 import socket
 import ssl
 
@@ -12,7 +11,7 @@ import account  # noqa: F401 - this module and those it uses fill the table of m
 import books
 from comments import add_first_comments
 from content import Content
-from editions import read_books
+from editions import keep_up
 from faults import SERVICES, Faults
 from hub import Hub
 from store import Store
@@ -39,8 +38,7 @@ class Server:
         self.hub = Hub(self.store, self.faults, options.protocol)
         self.content = Content(options.content, self.faults)
         books.CONTENT[:] = self.content.folders
-        books.ADDED[:] = [pathlib.Path(folder).resolve() for folder in options.books]
-        read_books(self.store)
+        keep_up(self.store)
         self.events = collections.deque(maxlen=50_000)
         self.fetched = collections.deque(maxlen=50_000)
         self.reserved = [reserve(options.listen, port) for port in options.port or [0]]

@@ -105,6 +105,10 @@ UPDATE accounts SET
     """
 CREATE TABLE soundRecords (folder TEXT PRIMARY KEY, text BLOB);
 """,
+    # The packer says which chapter is which. The table "chapters" waits for its first word about a book.
+    """
+DROP TABLE soundRecords;
+""",
 )
 VERSION = len(STEPS)
 # Released servers called their records server.sqlite, and wrote a checksum of the tables into them: of which version.

@@ -25,7 +25,8 @@ class UIMessageBox;
 // tests of a suite; each test begins with a server that has forgotten everything.
 class LocalServer {
 public:
-    explicit LocalServer(const std::vector<std::string>& options = {}, const std::string& program = "server");
+    explicit LocalServer(const std::vector<std::string>& options = {"--content", BINARY_DIR "/library/content"},
+                         const std::string& program = "server");
     ~LocalServer();
     LocalServer(const LocalServer&) = delete;
 

@@ -27,8 +27,9 @@ protected:
         }
         core::Files::Write(Folder() + "/plain/srv/whichsrv",
                            R"({"serverWsUrl": "ws://127.0.0.1:1/ws", "cdnUrl": "https://localhost:1"})");
-        server = std::make_unique<LocalServer>(
-            std::vector<std::string>{"--tls", Folder() + "/known.pem", Folder() + "/known.key", "--content", Folder()});
+        server = std::make_unique<LocalServer>(std::vector<std::string>{"--tls", Folder() + "/known.pem",
+                                                                        Folder() + "/known.key", "--content", Folder(),
+                                                                        "--content", BINARY_DIR "/library/content"});
     }
     ~SecureTest() override { IoThread::authorities.clear(); }
 

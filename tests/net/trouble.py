@@ -122,7 +122,8 @@ def main(folder):
     parser.add_argument("--real-pauses", action="store_true")
     options = parser.parse_args()
 
-    server = subprocess.Popen(["/usr/bin/python3", ROOT / "server", "--with-parent"], stdout=subprocess.PIPE)
+    content = pathlib.Path(options.program).parent / "library/content"
+    server = subprocess.Popen(["/usr/bin/python3", ROOT / "server", "--with-parent", "--content", content], stdout=subprocess.PIPE)
     addresses = json.loads(server.stdout.readline())
     steps, log = folder / "steps.txt", folder / "log.txt"
     steps.write_text("show real-time\n" + ("" if options.real_pauses else "show quick-retries\n") + READER)

@@ -1,5 +1,5 @@
 #!/usr/bin/python3
-"""The local server as an app meets it: over real sockets, against a process of its own."""
+"""The local server as an app meets it, over real sockets, beside the real packer: test_server.py PACK LIBRARY"""
 import contextlib
 import json
 import logging
@@ -7,6 +7,8 @@ import os
 import pathlib
 import shutil
 import sqlite3
+import subprocess
+import sys
 import tempfile
 import unittest
 
@@ -16,6 +18,7 @@ from yarl import URL
 from client import App, Server
 from contract import BANK, CONTRACT, UNANSWERED, faults
 
+PACK, LIBRARY = (pathlib.Path(sys.argv.pop(1)).resolve() for _ in range(2))
 BOOK = "lantern-quarter"
 RELEASED = pathlib.Path(__file__).parent / "released"
 
@@ -31,8 +34,26 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.begin()
 
     def begin(self, *options):
-        self.server = Server("--data", self.folder / "data", "--content", self.folder / "content", *options)
+        self.server = Server("--data", self.folder / "data", "--content", self.folder / "content", "--content", LIBRARY, *options)
         self.addCleanup(self.server.stop)
+
+    def publish(self, *chapters, book="b", **record):
+        """Packs a book while the server runs. Each chapter is its entry in book.json; one whose "text" is None is not
+        written yet."""
+        files = self.folder / "shelf" / book / "chapters"
+        shutil.rmtree(files.parent, ignore_errors=True)
+        files.mkdir(parents=True)
+        for number, chapter in enumerate(chapters, 1):
+            text = chapter.pop("text", chapter.get("name", str(number)))
+            if text is not None:
+                (files / f"{number}.json").write_text(json.dumps({"content": [{"k": "1", "t": "n", "n": {"m": text}}]}))
+        (files.parent / "book.json").write_text(json.dumps({"chapters": chapters, **record}))
+        self.pack(self.folder / "shelf")
+
+    def pack(self, shelf):
+        packed = subprocess.run([PACK, "books", self.folder / "content", self.folder / "keys", self.folder / "drawings", shelf],
+                                capture_output=True, text=True)
+        self.assertEqual(packed.returncode, 0, packed.stderr)
 
     def app(self, **options):
         app = App(self.http, self.server.urls, **options)
@@ -185,80 +206,67 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
 
     async def test_restarts(self):
         """What was paid for stays bought, and comes back when the chapter itself has changed."""
-        chapters = self.folder / "content/chapters"
-        chapters.mkdir()
-        (chapters / f"{BOOK}_1_0_100_1600").touch()
+        def write(text):
+            self.publish({"chapterId": 1, "prices": {"34": 6}, "text": text}, {"chapterId": 2}, {"chapterId": 3}, tickets=1, free=[3, 3])
+
+        write("Old")
         app = await self.app().login("phone")
-        game = await app.get(1006, bookId=BOOK)
-        self.assertEqual((game["chapterVer"], game["contentUpdateTime"]), ("100", "1600"))
-        here = {"bookId": BOOK, "chapterId": game["chapterId"]}
+        old = (await app.get(1006, bookId="b"))["chapterVer"]
+        here = {"bookId": "b", "chapterId": 1}
         await app.get(1030, **here, rowNo="34", keyName="p", diamond=6, viewAdv=0)
         await app.get(1030, **here, rowNo="82", keyName="p", viewAdv=0)
-        await app.get(1027, bookId=BOOK, varType=0, varName="trust", varValue="3")
+        await app.get(1027, bookId="b", varType=0, varName="trust", varValue="3")
         for restart in 1020, 1019:
             await app.get(1005, **here, rowNo="90", percentage=60)
-            await app.get(restart, bookId=BOOK)
-            game = await app.get(1006, bookId=BOOK)
+            await app.get(restart, bookId="b")
+            game = await app.get(1006, bookId="b")
             self.assertEqual((game["rowNo"], game["varList"]), ("0", []))
             self.assertEqual([row["rowNo"] for row in game["optionList"]], ["34"])
 
-        await app.control("bank freeTicket 0")
         await app.get(1005, **here, rowNo="90", percentage=60)
-        self.assertEqual((await app.get(1003, bookId=BOOK))["resetChapterTicket"], 0)  # like the whole book
-        await app.get(1020, bookId=BOOK)
-        await app.get(1006, bookId=BOOK)
-
-        await app.get(1005, **here, rowNo="90", percentage=60)
-        (chapters / f"{BOOK}_1_0_101_1700").touch()
-        self.assertEqual((await app.get(1003, bookId=BOOK))["newVer"], "101")
-        self.assertEqual((await app.get(1006, bookId=BOOK))["chapterVer"], "100")
-        self.assertEqual(await app.get(1007, bookId=BOOK, mainChptNo=1, subChptNo=0, chapterVer="101", revisionId=1),
+        write("New")
+        new = (await app.get(1003, bookId="b"))["newVer"]
+        self.assertEqual((await app.get(1006, bookId="b"))["chapterVer"], old)
+        self.assertEqual(await app.get(1007, bookId="b", mainChptNo=1, subChptNo=0, chapterVer=new, revisionId=1),
                          {"refundDiamond": 6})
-        game = await app.get(1006, bookId=BOOK)
-        self.assertEqual((game["chapterVer"], game["optionList"]), ("101", []))
+        game = await app.get(1006, bookId="b")
+        self.assertEqual((game["chapterVer"], game["optionList"]), (new, []))
 
-        await app.get(1010, **here)
-        await app.control("bank freeTicket 2")
-        await app.get(1024, bookId=BOOK, chapterId=102)
-        for row, price in ("0", 0), ("20", 1):
-            await app.get(1005, bookId=BOOK, chapterId=102, rowNo=row, percentage=1)
-            self.assertEqual((await app.get(1003, bookId=BOOK))["resetChapterTicket"], price)
-        await app.get(1020, bookId=BOOK)
-        self.assertEqual(app.take_pushes()["1009"]["freeTicket"], 0)
+    async def test_what_it_costs_to_start_a_chapter_again(self):
+        """Nothing in a free one, nor at its start; and what is not bought stays closed."""
+        self.publish({"chapterId": 1}, {"chapterId": 2}, {"chapterId": 3}, tickets=1, free=[3, 3])
+        app = await self.app().login("phone")
+        for chapter, price in (1, 0), (2, 1), (3, 0):
+            await app.get(1020, bookId="b")
+            self.assertEqual((await app.ask(1006, bookId="b"))["code"] == 0, price == 0)
+            await app.get(1024, bookId="b", chapterId=chapter)
+            await app.get(1006, bookId="b")
+            for row, costs in ("0", 0), ("20", price):
+                await app.get(1005, bookId="b", chapterId=chapter, rowNo=row, percentage=1)
+                self.assertEqual((await app.get(1003, bookId="b"))["resetChapterTicket"], costs)
+            app.take_pushes()
+            await app.get(1020, bookId="b")
+            self.assertEqual("1009" in app.take_pushes(), price > 0)
+            await app.get(1010, bookId="b", chapterId=chapter)
 
     async def test_a_finished_book_goes_on_when_it_gets_one_more_chapter(self):
-        self.server.stop()
-        chapters = self.folder / "books/grown/chapters"
-        chapters.mkdir(parents=True)
-        (chapters.parent / "book.json").write_text('{"updateStatus": 1}')
         ways = {"read to the last line": [1010, 1010], "came to an end": [1010, 1110], "came to an end early": [1110]}
+        apps = {way: await self.app().login(way) for way in ways}
         for count, reached in (2, [(2, True), (2, True), (1, True)]), (3, [(3, False), (3, False), (1, True)]):
-            (chapters / f"{count - 1}.json").touch()
-            (chapters / f"{count}.json").touch()
-            self.begin("--books", self.folder / "books")
-            for (way, steps), expected in zip(ways.items(), reached):
-                app = await self.app().login(way)
-                for chapter, step in enumerate(steps if count == 2 else [], 1):
-                    await app.get(1006, bookId="grown")
-                    await app.get(step, bookId="grown", **({"chapterId": chapter} if step == 1010 else {}))
-                details = await app.get(1003, bookId="grown")
+            self.publish(*({"chapterId": number} for number in range(1, count + 1)), updateStatus=1)
+            for (way, app), expected in zip(apps.items(), reached):
+                for chapter, step in enumerate(ways[way] if count == 2 else [], 1):
+                    await app.get(1006, bookId="b")
+                    await app.get(step, bookId="b", **({"chapterId": chapter} if step == 1010 else {}))
+                details = await app.get(1003, bookId="b")
                 self.assertEqual((details["readMainChptNo"], details["isBookComplete"]), expected, way)
-            self.server.stop()
 
     async def test_a_new_edition_takes_nothing_from_its_readers(self):
         """A letter is a chapter. What was read: "a." to its end, "a!" to the book's end, "b" as far as a line, "b$" only
-        bought, "R" all from the beginning again. A capital is the same chapter with another id, a number has no name."""
-        record = self.folder / "books/b/book.json"
-        (record.parent / "chapters").mkdir(parents=True)
-        (record.parent / "chapters/1.json").touch()
-
+        bought, "R" all from the beginning again."""
         def publish(chapters):
-            record.write_text(json.dumps({"tickets": 1, "chapters": [
-                {"name": letter.lower().strip("12"), "chapterId": ord(letter)} for letter in chapters]}))
+            self.publish(*({"name": letter, "chapterId": ord(letter)} for letter in chapters), tickets=1)
 
-        publish("a")
-        self.server.stop()
-        self.begin("--books", self.folder / "books")
         for before, read, editions, expected in (
                 ("ab", "a. b!", ["abc"], "c 0 ab"),  # one more behind the last
                 ("ab", "a", ["pab"], "a 5 a"),
@@ -268,14 +276,11 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                 ("abc", "a. b", ["ac", "abc"], "b 5 ab"),  # forgotten for a day
                 ("abc", "a. b. c. R a. b", ["ac"], "c 0 ab"),
                 ("abc", "a. b. c", ["cba"], "c 5 abc"),
-                ("abc", "a. b.", ["bac"], "c 0 ab"),
-                ("abc", "a. b", ["Abc"], "b 5 ab"),
-                ("ab", "a.", ["Ab"], "b 0 a"),
-                ("a1", "a. 1", ["a2"], "Chapter 2 0 1a")):
+                ("abc", "a. b.", ["bac"], "c 0 ab")):
             with self.subTest(f"{before}, read {read}, then {editions}"):
                 publish(before)
                 app = await self.app().login(f"{before} {read} {editions}")
-                await app.control("titles 0\nbank freeTicket 9")
+                await app.control("bank freeTicket 9")
                 for letter, *end in read.split():
                     here = {"bookId": "b", "chapterId": ord(letter)}
                     if letter == "R":
@@ -290,7 +295,6 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                         await app.get(1010 if end == ["."] else 1110, **here)
                 for chapters in editions:
                     publish(chapters)
-                    await app.control("titles 0")
                     details = [await app.get(1003, bookId="b") for _ in range(2)][1]  # looking changes nothing
                 self.assertFalse(details["isChapterComplete"])
                 self.assertTrue(details["purchased"] or " 0 " in expected)  # what was begun stays open
@@ -299,91 +303,82 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                 values = "".join(sorted(value["varName"] for value in game["varList"]))
                 self.assertEqual(f"{details['chapterName']} {game['rowNo']} {values}", expected)
 
-    async def test_a_chapter_without_an_id_keeps_the_one_that_it_had(self):
-        """Each edition is packed while the server runs. A number behind a name is the id that its writer gave it."""
-        self.server.stop()
-        record, packed = self.folder / "books/b/book.json", self.folder / "content/.books.json"
-        (record.parent / "chapters").mkdir(parents=True)
-        (record.parent / "chapters/1.json").touch()
-        self.begin("--books", self.folder / "books")
+    async def test_a_story_that_leads_forth_and_back(self):
+        """Each chapter is its name; one that leads to another says so by its number, the first time that it is read."""
+        def publish(chapters, text):
+            self.publish(*({"name": name, "chapterId": ord(name), "text": name + text} for name in chapters))
+
+        for jumps, edition, expected in (
+                ({}, "abcde", "abcde"),
+                ({"a": 4, "d": 2}, "abcde", "adbcde"),
+                ({"c": 2}, "abcde", "abcbcde"),
+                ({"b": 2}, "abcde", "abbcde"),
+                ({"a": 3}, "axbcde", "acde"),  # as the old text of "a" counts them
+                ({"b": 3}, "acbde", "abcde")):
+            with self.subTest(f"{jumps} {edition}"):
+                publish("abcde", "old")
+                app, read, rest = await self.app().login(f"{jumps} {edition}"), "", dict(jumps)
+                over = False
+                while not over:
+                    chapter = (await app.get(1006, bookId="b"))["chapterId"]
+                    read += chr(chapter)
+                    await app.get(1005, bookId="b", chapterId=chapter, rowNo="1")
+                    if read[-1] in rest:
+                        if edition != "abcde":
+                            publish(edition, "new")
+                        await app.send(1012, bookId="b", mainChptNo=rest.pop(read[-1]))
+                    over = not (await app.get(1010, bookId="b", chapterId=chapter))["nextChapter"]
+                self.assertEqual(read, expected)
+
+    async def test_a_second_round_that_begins_anew_keeps_what_the_first_has_told(self):
+        self.publish({"chapterId": 1}, {"chapterId": 2})
         app = await self.app().login("phone")
-        for edition, (names, ids) in enumerate((
-                ("Red Blue Green", [1, 2, 3]),
-                ("Red Green", [1, 3]),
-                ("Red Green=3", [1, 3]),
-                ("Red Green=3 Gold", [1, 3, 4]),
-                ("Dawn Red Green Gold", [5, 1, 3, 4]),
-                ("Dawn Crimson Green Gold", [5, 1, 3, 4]),
-                ("Dawn Gold Crimson Green", [5, 4, 1, 3]),
-                ("Dawn Rest Gold Rest", [5, 6, 4, 1]),
-                ("Dawn Rest Gold Rest", [5, 6, 4, 1])), 1):
-            with self.subTest(names):
-                chapters = [name.split("=") for name in names.split()]
-                record.write_text(json.dumps({"tickets": 0, "chapters": [
-                    {"name": name, **{"chapterId": int(each) for each in own}} for name, *own in chapters]}))
-                packed.write_text("{}")
-                os.utime(packed, (edition, edition))
-                await app.get(1019, bookId="b")
-                found = []
-                for _ in ids:
-                    found.append((await app.get(1006, bookId="b"))["chapterId"])
-                    await app.get(1010, bookId="b", chapterId=found[-1])
-                self.assertEqual(found, ids)
+
+        async def read(chapter, value):
+            await app.get(1006, bookId="b")
+            await app.get(1027, bookId="b", varType=0, varName="round", varValue=value)
+            await app.get(1005, bookId="b", chapterId=chapter, rowNo="1")
+
+        async def told():
+            return [each["varValue"] for each in (await app.get(1006, bookId="b"))["varList"]]
+
+        for chapter in 1, 2:
+            await read(chapter, f"1 of {chapter}")
+            if chapter == 2:
+                await app.send(1012, bookId="b", mainChptNo=1)
+            await app.get(1010, bookId="b", chapterId=chapter)
+        await read(1, "2")
+        self.assertEqual(await told(), ["2"])
+        await app.get(1020, bookId="b")
+        self.assertEqual(await told(), ["1 of 2"])
+        await app.get(1019, bookId="b")
+        self.assertEqual(await told(), [])
+
+    async def test_each_edition_counts_from_the_next_message_on(self):
+        """However soon it comes after the last one, and until the book is taken out."""
+        self.publish({})
+        app, record = await self.app().login("phone"), self.folder / "content/.editions/b.json"
+        facts, book = record.stat(), json.loads(record.read_text())
+        for name in "One", "Two", "Six":
+            other = record.with_name("next")
+            other.write_text(json.dumps({**book, "bookName": name}))
+            os.utime(other, ns=(facts.st_atime_ns, facts.st_mtime_ns))
+            other.replace(record)
+            self.assertEqual((await app.get(1036, bookId="b"))["bookName"], name)
+        self.assertIn(name, [each["bookName"] for each in (await app.get(1002))["shelf"][0]["bookList"]])
+        record.unlink()
+        self.assertEqual((await app.ask(1036, bookId="b"))["code"], 404)
 
     async def test_whoever_reads_a_chapter_that_is_taken_out_is_told_so(self):
-        self.server.stop()
-        record = self.folder / "books/shrunk/book.json"
-        (record.parent / "chapters").mkdir(parents=True)
-        (record.parent / "chapters/1.json").touch()
-        record.write_text('{"chapters": [{}, {}]}')
-        self.begin("--books", self.folder / "books")
+        self.publish({"chapterId": 1}, {"chapterId": 2})
         app = await self.app().login("phone")
-        await app.get(1006, bookId="shrunk")
-        await app.get(1010, bookId="shrunk", chapterId=1)
-        here = {"bookId": "shrunk", "chapterId": 2, "rowNo": "1"}
+        await app.get(1006, bookId="b")
+        await app.get(1010, bookId="b", chapterId=1)
+        here = {"bookId": "b", "chapterId": 2, "rowNo": "1"}
         await app.get(1005, **here)
-        record.write_text('{"chapters": [{}]}')
-        await app.control("titles 0")
+        self.publish({"chapterId": 1})
         for message, more in {1005: {}, 1030: {"keyName": "4", "diamond": 0}}.items():
             self.assertEqual((await app.ask(message, **here, **more))["msg"], "This chapter has been taken out of the book.")
-
-    async def test_a_record_that_cannot_be_used_keeps_only_its_book_from_the_library(self):
-        self.server.stop()
-        secret = self.folder / "secret.json"
-        secret.write_text('{"bookName": "A secret"}')
-        odd = {"deep": "[" * 100_000, "long": '{"chapterCount": 1000000000}', "outside": secret,
-               "cut": '{"brief": "\\ud83c"}', "endless": '{"score": 1e999}', "large": '{"brief": "%s"}' % ("x" * 9_000_000),
-               "far": '{"chapters": [{"chapterId": 9223372036854775808}]}', "copy": '{"bookId": "good"}',
-               "dear": '{"chapters": [{"prices": {"5": 99999999999999999999}}]}',
-               "thief": '{"achievements": [{"achieveId": 1, "freeDiamond": -1000}]}'}
-        for name, record in {"good": "{}", **odd}.items():
-            file = self.folder / "shelf" / name / "book.json"
-            file.parent.mkdir(parents=True)
-            file.symlink_to(record) if record is secret else file.write_text(record)
-        (self.folder / "books").symlink_to("shelf")  # the shelf itself may be one
-        (self.folder / "shelf/linked").symlink_to(self.folder / "elsewhere")
-        (self.folder / "elsewhere").mkdir()
-        (self.folder / "elsewhere/book.json").write_text("{}")
-        self.begin("--books", self.folder / "books")
-        app = await self.app().login("phone")
-        found = {name: (await app.ask(1003, bookId=name))["code"] for name in ("good", "linked", *odd)}
-        self.assertEqual(found, {"good": 0, "linked": 0, **dict.fromkeys(odd, 404)})
-        self.assertEqual((await app.get(1003, bookId="good"))["chapterName"], "Chapter 1")
-        await app.get(1002)
-
-    async def test_a_slip_in_a_record_leaves_its_book_as_it_was(self):
-        record = self.folder / "books/b/book.json"
-        (record.parent / "chapters").mkdir(parents=True)
-        for number in 1, 2:
-            (record.parent / f"chapters/{number}.json").touch()
-        for text in ('{"bookName": "Night Bus", "chapters": [{}, {}]}', '{"bookName": "Night Bus",}',
-                     '{"bookName": "Bus", "tickets": -1}', '{"bookName": "Bus", "chapters": [{}]}', None):
-            record.write_text(text) if text else record.unlink()
-            self.server.stop()
-            self.begin("--books", self.folder / "books")
-            app = await self.app().login("phone")
-            self.assertEqual((await app.get(1036, bookId="b"))["bookName"], "Night Bus")
-            self.assertEqual((await app.get(1003, bookId="b"))["chapterMax"], 2)
 
     async def test_only_its_owner_can_read_what_the_server_keeps(self):
         self.server.stop()
@@ -400,7 +395,8 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
     async def find_reader(self, *options):
         """What was read with a released server is all there."""
         self.server.stop()
-        self.begin("--books", RELEASED / "books", *options)
+        self.begin(*options)
+        self.pack(RELEASED / "books")
         app = await self.app().login("phone")
         bank = {name: app.account["data"][name] for name in ("isFirst", "freeDiamond", "freeTicket")}
         self.assertEqual(bank, {"isFirst": False, "freeDiamond": 36, "freeTicket": 4})
@@ -413,10 +409,11 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         return app
 
     async def test_records_of_released_servers(self):
-        for released in "1", "2", "3", "3-by-id", "4":
+        for released in "1", "2", "3", "3-by-id", "4", "6":
             with self.subTest(released):
                 self.server.stop()
-                shutil.rmtree(self.folder / "data")
+                for each in "data", "content":
+                    shutil.rmtree(self.folder / each)
                 (self.folder / "data").mkdir()
                 self.put(released, "data/server.sqlite")
                 before = (self.folder / "data/server.sqlite").read_bytes()
@@ -455,40 +452,55 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         await self.find_reader()
         self.assertEqual(newer.read_bytes(), before)
 
+    async def test_ids_that_an_earlier_server_has_chosen(self):
+        """Where a book had none. The reader has finished the second chapter, and stands in the third."""
+        self.server.stop()
+        for name, places, expected in (
+                ("Red", {1: (5, "Dawn"), 2: (1, "Red"), 3: (2, "Blue")}, 3),
+                ("", {1: (5, ""), 2: (1, ""), 3: (2, "")}, 3),
+                ("", {1: (1, ""), 2: (2, "")}, 2)):  # one has come since, and nobody knows where
+            with self.subTest(places):
+                for each in "data", "content":
+                    shutil.rmtree(self.folder / each)
+                (self.folder / "data").mkdir()
+                self.put("6", "data/server.6.sqlite", "".join(
+                    f"INSERT INTO chapters VALUES ('b', {chapter}, '{title}', {number});" for number, (chapter, title) in places.items()) +
+                    "INSERT INTO reading (account, book, chapter, row, version) VALUES (1, 'b', 2, '20', '[\"1\", \"1\", {}]');"
+                    "INSERT INTO finished VALUES (1, 'b', 1);")
+                self.begin()
+                self.publish(*({"name": each} if name else {"text": each} for each in ("Dawn", "Red", "Blue")))
+                app = await self.app().login("phone")
+                details = await app.get(1003, bookId="b")
+                self.assertEqual((details["readMainChptNo"], (await app.get(1006, bookId="b"))["rowNo"]), (expected, "20"))
+                self.server.stop()
+
     async def test_a_book_that_changes_around_its_reader(self):
         """Places, rights and prices stay what the reader knows."""
-        here = {"bookId": "b"}
-        one, two, between = {"chapterId": 9}, {"name": "Two", "prices": {"5": 8}}, {"name": "Between", "chapterId": 50}
+        here, app = {"bookId": "b"}, await self.app().login("phone")
 
-        async def publish(*chapters, tickets=1):
-            self.server.stop()
-            files = self.folder / "books/b/chapters"
-            shutil.rmtree(files, ignore_errors=True)
-            files.mkdir(parents=True)
-            for number in range(1, len(chapters) + 1):
-                (files / f"{number}.json").touch()
-            (self.folder / "books/b/book.json").write_text(json.dumps({"tickets": tickets, "chapters": chapters}))
-            self.begin("--books", self.folder / "books")
-            return await self.app().login("phone")
+        def publish(*names, tickets=1, price=8):
+            entries = {"One": {"chapterId": 9}, "Two": {"chapterId": 1, "prices": {"5": price}}, "Between": {"chapterId": 50}}
+            self.publish(*({"name": name, **entries[name]} for name in names), tickets=tickets)
 
-        async def stand(app):
+        async def stand():
             details = await app.get(1003, **here)
             return [details[name] for name in ("chapterName", "readMainChptNo", "purchased", "isChapterComplete")]
 
-        app = await publish(one, two)
+        publish("One", "Two")
         await app.get(1006, **here)
         self.assertEqual((await app.get(1010, **here, chapterId=9))["ticketCnt"], 1)
 
-        self.assertEqual(await stand(await publish(one, between, two)), ["Between", 2, False, False])
-        app = await publish(one, two, tickets=3)
+        publish("One", "Between", "Two")
+        self.assertEqual(await stand(), ["Between", 2, False, False])
+        publish("One", "Two", tickets=3)
         app.take_pushes()
         await app.get(1024, **here, chapterId=1)
         self.assertEqual(app.take_pushes()["1009"]["freeTicket"], 4)  # one was taken, as the button said
         await app.get(1006, **here)
         await app.get(1005, **here, chapterId=1, rowNo="20")
 
-        app = await publish(one, between, {**two, "prices": {"5": 10}})
-        self.assertEqual(await stand(app), ["Two", 3, True, False])
+        publish("One", "Between", "Two", price=10)
+        self.assertEqual(await stand(), ["Two", 3, True, False])
         self.assertEqual((await app.get(1006, **here))["rowNo"], "20")
         choice = {**here, "chapterId": 1, "rowNo": "5", "keyName": "p", "diamond": 8}  # a variable of the story says so
         self.assertTrue((await app.get(1130, **choice))["checkResult"])
@@ -496,32 +508,29 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         await app.get(1030, **choice)
         self.assertEqual(app.take_pushes()["1009"]["freeDiamond"], 24)
 
-        app = await publish(one, between)
-        self.assertEqual(await stand(app), ["Between", 2, False, False])
-        app = await publish(one)
-        self.assertEqual(await stand(app), ["Chapter 1", 1, True, True])
+        publish("One", "Between")
+        self.assertEqual(await stand(), ["Between", 2, False, False])
+        publish("One")
+        self.assertEqual(await stand(), ["One", 1, True, True])
         self.assertEqual((await app.get(1006, **here))["rowNo"], "end")  # and not its beginning once more
         await app.get(1019, **here)
-        self.assertEqual(await stand(await publish(between, one)), ["Between", 1, True, False])
+        publish("Between", "One")
+        self.assertEqual(await stand(), ["Between", 1, True, False])
 
     async def test_a_book_is_read_as_far_as_it_is_out(self):
         """Three chapters are announced, and two are published."""
-        for name in f"preview/{BOOK}/book", f"chapters/{BOOK}_1_0_1_1", f"chapters/{BOOK}_2_0_1_1":
-            file = self.folder / "content" / name
-            file.parent.mkdir(parents=True, exist_ok=True)
-            file.touch()
+        self.publish({"chapterId": 1}, {"chapterId": 2}, {"chapterId": 3, "text": None}, updateStatus=1)
         app = await self.app().login("phone")
         shares = []
-        for chapter in 101, 102:
-            await app.get(1024, bookId=BOOK, chapterId=chapter)
-            await app.get(1006, bookId=BOOK)
-            await app.get(1005, bookId=BOOK, chapterId=chapter, rowNo="90", percentage=94)
-            shares += [(await app.get(1085, bookId=BOOK))["percentage"]]
-            end = await app.get(1010, bookId=BOOK, chapterId=chapter)
+        for chapter in 1, 2:
+            await app.get(1006, bookId="b")
+            await app.get(1005, bookId="b", chapterId=chapter, rowNo="90", percentage=94)
+            shares += [(await app.get(1085, bookId="b"))["percentage"]]
+            end = await app.get(1010, bookId="b", chapterId=chapter)
             shares += [book["percentage"] for book in (await app.get(1002))["lastThreeBooks"]]
         self.assertEqual(shares, [47, 50, 97])  # and then there is nothing to continue
         self.assertEqual((end["nextChapter"], end["isFinishBook"]), (False, False))
-        details = await app.get(1003, bookId=BOOK)
+        details = await app.get(1003, bookId="b")
         self.assertEqual([details[name] for name in ("readMainChptNo", "chapterMax", "chapterCnt")], [2, 2, 3])
         self.assertEqual((details["isChapterComplete"], details["isBookComplete"]), (True, False))
 
@@ -619,10 +628,14 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertNotEqual((await app.ask(1096, redeemCode="SEVENCORNERS"))["code"], 0)
 
         self.assertTrue((await app.get(1015))["userActivityLoginRedPoint"])
-        opens = [(await app.get(1141, infoKeys="TLfreediamond"))["infoList"][0]["infoValue"]]
-        self.assertEqual(await app.get(1068), {"freeDiamond": 5, "freeTicket": 0})
-        opens += [(await app.get(1141, infoKeys="TLfreediamond"))["infoList"][0]["infoValue"]]
-        self.assertEqual(opens, ["0", "1"])  # one pop-up at a start
+        opens = []
+        for hours in 0, 0, 0, 24, 24:
+            await app.control(f"clock {hours}")
+            opens += [(await app.get(1141, infoKeys="TLfreediamond"))["infoList"][0]["infoValue"]]
+            if len(opens) == 1:
+                self.assertEqual(await app.get(1068), {"freeDiamond": 5, "freeTicket": 0})
+        self.assertEqual(opens, ["0", "1", "0", "1", "0"])  # one pop-up at a start, and once a day
+        await app.control("clock 0")
         self.assertEqual(await app.get(1068), {"freeDiamond": 0, "freeTicket": 0})  # it was given already
         await app.control("clock 24")
         self.assertEqual([day["got"] for day in (await app.get(1067))["userLoginPeriodList"]], [1, 1] + [0] * 8)
@@ -722,6 +735,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         path.write_bytes(bytes(range(256)) * 40)
         path.with_name("older.xml").write_text("<Root version=\"1\"/>")
         (self.folder / "secret").write_text("secret")
+        self.publish({})
         os.symlink(self.folder / "secret", self.folder / "content/link")
         base = self.server.urls["content"]
         url = base + "android/UI_10013/wwwResourceS.xml"
@@ -737,7 +751,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertEqual(headers["Content-Range"], "bytes 10000-10239/10240")
         self.assertEqual((await get(Range="bytes=10240-10240"))[0], 416)
         self.assertEqual((await get(**{"Range": "bytes=5-", "If-Range": "\"other\""}))[0], 200)
-        for name in "nothing", "link", "%2e%2e/secret", "..%2fsecret", "a%00b", "x" * 300:
+        for name in "nothing", "link", ".editions/b.json", "%2e%2e/secret", "..%2fsecret", "a%00b", "x" * 300:
             self.assertEqual((await get(base + name))[0], 404, name)
 
         control = self.app().control

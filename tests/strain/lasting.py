@@ -27,7 +27,7 @@ class LastingWorld(World):
             added = self.folder / "content"
             subprocess.run([PACK, "add", ROOT / "build/content", added, ROOT / "build/keys", ROOT / "build/drawings",
                             self.books], check=True, stdout=subprocess.DEVNULL)
-            content = ["--content", added, *content, "--books", self.books]
+            content = ["--content", added, *content]
         self.server = subprocess.Popen(["/usr/bin/python3", ROOT / "server", "--with-parent", *content,
                                         "--data", self.folder / "data/server"], stdout=subprocess.PIPE)
         self.addresses = json.loads(self.server.stdout.readline())

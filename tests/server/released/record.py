@@ -1,5 +1,7 @@
 #!/usr/bin/python3
-"""Has the server of an earlier commit keep the records of one reader: tests/server/released/record.py COMMIT > NAME.sql"""
+"""Has the server of an earlier commit keep the records of one reader: tests/server/released/record.py COMMIT PACK > NAME.sql
+
+PACK is the packer of that commit."""
 import asyncio
 import json
 import pathlib
@@ -39,7 +41,8 @@ async def read(urls):
 with tempfile.TemporaryDirectory() as folder:
     archive = subprocess.run(["git", "archive", sys.argv[1], "server"], check=True, stdout=subprocess.PIPE, cwd=HERE.parents[2])
     subprocess.run(["tar", "x", "-C", folder], check=True, input=archive.stdout)
-    server = Server("--data", f"{folder}/data", "--books", HERE / "books", program=f"{folder}/server")
+    subprocess.run([sys.argv[2], "books", *(f"{folder}/{each}" for each in ("content", "keys", "drawings")), HERE / "books"], check=True)
+    server = Server("--data", f"{folder}/data", "--content", f"{folder}/content", program=f"{folder}/server")
     asyncio.run(read(server.urls))
     server.stop()
     records = sqlite3.connect(next(pathlib.Path(folder, "data").glob("server*.sqlite")))

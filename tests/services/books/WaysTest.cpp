@@ -103,7 +103,7 @@ TEST_F(WaysTest, ABookThatWasWithdrawnLeavesNoCoverThatWaits) {
     OpenCover(kBook);
     library.RequestBookDetail("withdrawn", false);
     EXPECT_TRUE(Wait([] { return !IsOpen(EUIPanel::UIBookCover); }));
-    EXPECT_EQ(ui.GetController<UI::CtrlNotice>(EUIPanel::UINotice)->content, "This book is not in the library.");
+    EXPECT_EQ(ui.GetController<UI::CtrlNotice>(EUIPanel::UINotice)->content, "This book is no longer in the library.");
 }
 
 TEST_F(WaysTest, ALateDetailDoesNotTakeThePlaceOfTheBookOnTheCover) {
