@@ -84,7 +84,7 @@ std::vector<ChapterOrder::Seen> ChapterOrder::Read(const std::vector<Chapter>& c
         chapter.lines.push_back(std::hash<std::string>()(each.text));
         for (const std::string& line : LinesOf(each.text)) chapter.lines.push_back(std::hash<std::string>()(line));
         std::ranges::sort(chapter.lines);
-        chapter.lines.erase(std::ranges::unique(chapter.lines).begin(), chapter.lines.end());
+        chapter.lines.erase(std::unique(chapter.lines.begin(), chapter.lines.end()), chapter.lines.end());
     }
     for (Seen& each : seen) each.hasOwnName = !each.name.empty() && counts[{each.number == 0, each.name}] == 1;
     return seen;
