@@ -750,6 +750,7 @@ Json Book::Publish(const Places& others, std::size_t room) {
             if (record != last) Files::Write(setup.content / kEditions / (id + ".json"), record.ToJson());
             last = record;
         });
+    isSound = isOut;
     if (isOut) return last;
     std::set<std::string> told;
     for (const std::string& each : faults)

@@ -51,6 +51,7 @@ public:
     const std::string& Id() const { return id; }  // empty when the book cannot tell it
     bool IsNamedById() const { return core::ToLower(folder.filename().native()) == id; }
     const core::Json& Last() const { return last; }  // the record of its last edition; null when there was none
+    bool IsOut() const { return isSound; }           // what the folder says is what is published
     void Refuse(const std::string& reason);          // nothing of it is published
     bool HasChanged();                               // since its last edition
     std::vector<Job> Jobs();                         // the long ones first

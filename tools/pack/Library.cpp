@@ -178,17 +178,17 @@ void LinkPlatforms(const fs::path& content) {
         if (!fs::is_symlink(content / platform)) fs::create_directory_symlink("android", content / platform);
 }
 
-bool Tell(const std::list<Book>& books, const Editions& editions, const Editions& base) {
+bool Tell(const std::list<Book>& books, const Editions& base) {
     bool isWhole = true;
-    for (const Book& book : books)
+    for (const Book& book : books) {
         for (const std::string& fault : book.Faults()) fmt::print(stderr, "Not packed: {}\n", fault), isWhole = false;
-    for (const auto& [id, record] : editions) {
-        if (const auto other = base.find(id); other != base.end())
+        if (!book.IsOut()) continue;
+        if (const auto other = base.find(book.Id()); other != base.end())
             fmt::print(stderr,
                        "Mistake: {}/book.json: \"{}\" is the id of {} too, whose place this book takes: give it a "
                        "\"bookId\" of its own\n",
-                       record["packed"].GetText("folder"), id, other->second["packed"].GetText("folder"));
-        for (const Json& mistake : record["packed"]["mistakes"].Items())
+                       book.Name(), book.Id(), other->second["packed"].GetText("folder"));
+        for (const Json& mistake : book.Last()["packed"]["mistakes"].Items())
             fmt::print(stderr, "Mistake: {}\n", mistake.TextView());
     }
     return isWhole;
@@ -231,7 +231,7 @@ bool Library::Publish(const std::vector<fs::path>& shelves) const {
     LinkPlatforms(content);
     RemoveEarlierPacks(content, editions);
     if (packed > 0) fmt::print("{} of {} books have changed\n", packed, editions.size());
-    return Tell(books, editions, others);
+    return Tell(books, others);
 }
 
 }  // namespace pack
