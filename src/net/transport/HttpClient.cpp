@@ -253,8 +253,11 @@ void HttpTransfer::State::AskForSign() {
     IoThread::Loop& loop = IoThread::Loop::Here();
     loop.sign = {.asked = IoThread::Loop::Clock::now(), .runs = true};
     curl_multi_setopt(loop.http, CURLMOPT_MAX_HOST_CONNECTIONS, IoThread::Loop::kConnections + 1);
+    // What has a query may do something, and is not asked for twice: any answer is a sign.
+    const std::size_t path = request.url.find('/', request.url.find("://") + 3);
+    const std::string url = request.url.find('?') == request.url.npos ? request.url : request.url.substr(0, path + 1);
     const auto question = std::make_shared<State>(
-        HttpRequest{.url = request.url, .method = HttpRequest::Method::Head, .onlySecure = request.onlySecure});
+        HttpRequest{.url = url, .method = HttpRequest::Method::Head, .onlySecure = request.onlySecure});
     question->isForSign = true;
     question->mayDoubt = false;
     question->Start();
