@@ -136,7 +136,7 @@ public:
                Stage = 7, CharacterBinding = 8, UIEffect = 9)
     // Records of the kind Default that are no variables.
     static inline const std::string roleName = "roleName", bindingName = "bindingName", majorRoleBody = "majorRoleBody",
-                                    protagonist = "protagonist";
+                                    protagonist = "protagonist", scriptValues = "tab.*";
     static void SendUpdateVariousStr(const std::string& varName, int varType, const std::string& varValue);
     static void SendUpdateVariousJson(const std::string& varName, int varType, const core::Json& varValue);
     static void SendUpdateVariousStr(const std::string& varName, EVariourType varType, const std::string& varValue) {

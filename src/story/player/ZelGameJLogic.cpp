@@ -21,11 +21,6 @@
 
 namespace {
 
-void RunChapterScript() {
-    if (!GameLogic::onlyTextRead) ZelGameScriptLogic::LoadFile(ZelDataManager::data->chapterInfo->loadScriptFile);
-    ZelGameScriptLogic::SyncLocalScriptValue();
-}
-
 void ForgetChapter() {
     ++runner::turn;
     openBook.chapter = {};
@@ -78,9 +73,17 @@ void ZelGameJLogic::Init() {
 }
 
 void runner::RunScripts() {
-    if (!GameLogic::onlyTextRead) ZelGameScriptLogic::LoadFile(ChapterInfo::loadScriptCommon);
-    ZelGameScriptLogic::KeepChangedBefore();
-    RunChapterScript();
+    const bool begins = GameLogic::currentKey == GameLogic::startKey;
+    ZelGameScriptLogic::Enter(ZelDataManager::data->chapterInfo->loadScriptFile, begins);
+}
+
+void runner::AskWithoutTrace(const GameLogic::Action& ask) {
+    ZelGameScriptLogic::KeepChanged();
+    const unsigned changes = ZelGameScriptLogic::changes;
+    ask();
+    if (ZelGameScriptLogic::changes == changes) return;
+    ZelGameScriptLogic::EndScripts();
+    RunScripts();
 }
 
 void ZelGameJLogic::RunPre() {
@@ -96,7 +99,7 @@ void ZelGameJLogic::Run() {
     runState = GameRunState::Playing;
     ZelGameDownLogic::needDownloadList.clear();
     if (GameLogic::inGameNextChapter) {
-        RunChapterScript();
+        runner::RunScripts();
         ZelGameSceneLogic::BeginNextChapter();
     } else {
         stageMono = nullptr;

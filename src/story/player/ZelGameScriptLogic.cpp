@@ -2,11 +2,10 @@
 
 #include <fmt/core.h>
 
+#include <optional>
 #include <set>
 
 #include "app/helpers/CommonFunc.h"
-#include "app/helpers/Extensions.h"
-#include "app/helpers/Util.h"
 #include "core/Log.h"
 #include "core/Numbers.h"
 #include "core/Utf.h"
@@ -23,6 +22,7 @@
 #include "story/data/chapter/ChapterFile.h"
 #include "story/data/chapter/ZelChapterData.h"
 #include "story/data/chapter/ZelJDNode.h"
+#include "story/data/state/ScriptData.h"
 #include "story/player/ForWriters.h"
 #include "story/player/GameLogic.h"
 #include "story/player/characters/CharacterData.h"
@@ -65,8 +65,26 @@ private:
 
 // The scripts of the open book.
 std::shared_ptr<Quelba::Guest> guest;
-bool hasToldEnd = false;                         // that they have taken too long, which every line would say again
-std::map<std::string, std::string> firstValues;  // the variables as they have made them
+bool hasToldEnd = false;  // that they have taken too long, which every line would say again
+
+// --- What scripts and functions have changed of the variables. Names and contents are JSON (ScriptData.h).
+
+using Contents = std::map<std::string, std::string>;
+const std::string kNone = "null";               // of a variable that is not there
+const std::string kUnlike = "?";                // differs from every content
+constexpr std::size_t kMostCompared = 1 << 20;  // bytes of all variables
+constexpr std::size_t kMostKept = 50'000;       // of those that have changed; the server takes messages of 256 KB
+
+std::optional<Contents> firstValues;  // as "common" has made them; none before it has run
+
+// Both as [NAME, CONTENT, …].
+struct Changes {
+    std::string now = "[]";  // beside what statements have assigned
+    std::string began;  // all that differed from the first values when the chapter began; its own script finds that
+    std::string told;   // to the server
+    std::optional<unsigned> countedAt;  // the number of changes with which `now` was found
+    std::set<std::string> tooLarge;     // which the writer has been told
+} kept;
 
 Quelba::Guest& Book() {
     if (!guest || guest->HasLeft()) {  // with its runtime
@@ -86,37 +104,12 @@ Quelba::ScriptValue NewVariables() {
 // Null while no script has made it.
 Quelba::HeapRef<Quelba::ScriptMap> Variables() { return Runtime().GetGlobal(kStoryVariables).Get<Quelba::ScriptMap>(); }
 
-bool IsPlain(const Quelba::ScriptValue& value) { return !value.IsNull() && !value.IsScriptObject(); }
-// What stays whole when the scripts that have made it are gone: no function and no object with methods, nor a list or a
-// map with one of them in it.
-bool IsData(const Quelba::ScriptValue& value) {
-    std::vector<Quelba::ScriptValue> found{value};
-    std::set<const Quelba::ScriptObject*> seen;  // they may hold each other
-    while (!found.empty()) {
-        const Quelba::ScriptValue each = found.back();
-        found.pop_back();
-        if (!each.IsScriptObject() || !seen.insert(each.Get()).second) continue;
-        if (auto* const list = each.Get<Quelba::ScriptArray>())
-            for (Quelba::ScriptArray::Walk walk(*list); walk.Next();) found.push_back(walk.Value());
-        else if (auto* const map = each.Get<Quelba::ScriptMap>())
-            for (Quelba::ScriptMap::Walk walk(*map); walk.Next();) found.push_back(walk.Value());
-        else
-            return false;
-    }
-    return !value.IsNull();
+Quelba::HeapRef<Quelba::ScriptMap> VariablesToChange() {
+    if (!Variables()) Runtime().SetGlobal(kStoryVariables, NewVariables());
+    return Variables();
 }
 
-// The same for two values that hold the same. An object may be far larger as a text than in memory, so this has the
-// time and the memory of one call; what does not fit is taken for unchanged.
-std::string ContentOf(const Quelba::ScriptValue& value) {
-    if (IsPlain(value)) return ZelGameScriptLogic::TextOf(value);
-    try {
-        const SharedTime time;
-        return Common::Util::GetMD5WithString(value.ToUtf8());
-    } catch (const std::exception&) {
-        return {};
-    }
-}
+bool IsPlain(const Quelba::ScriptValue& value) { return !value.IsNull() && !value.IsScriptObject(); }
 
 Quelba::ScriptValue Variable(const std::string& name) {
     const auto table = Variables();
@@ -125,14 +118,88 @@ Quelba::ScriptValue Variable(const std::string& name) {
     return found ? *found : Quelba::ScriptValue();
 }
 
-std::map<std::string, std::string> ValuesThat(auto count) {
-    std::map<std::string, std::string> values;
+std::string JsonOf(const Quelba::ScriptValue& value, std::size_t most = kMostCompared) {
+    std::string json;
+    ScriptData::Write(value, json, most);
+    return json;
+}
+
+// Empty for what is too much. Functions are no data.
+Contents ContentsNow() {
+    Contents contents;
+    std::size_t room = kMostCompared;
     const auto table = Variables();
-    if (!table) return values;
-    for (Quelba::ScriptMap::Walk walk(*table); walk.Next();)
-        if (IsPlain(walk.Key()) && count(walk.Value()))
-            values[ZelGameScriptLogic::TextOf(walk.Key())] = ContentOf(walk.Value());
-    return values;
+    if (!table) return contents;
+    for (Quelba::ScriptMap::Walk walk(*table); walk.Next();) {
+        if (!IsPlain(walk.Key()) || walk.Value().Get<Quelba::ScriptFunction>()) continue;
+        std::string& content = contents[JsonOf(walk.Key())];
+        try {
+            content = JsonOf(walk.Value(), room);
+            room -= content.size();
+        } catch (const std::exception&) {
+            content.clear();
+        }
+    }
+    return contents;
+}
+
+// Of the variables now, those that differ from these.
+std::string ChangesSince(const Contents& before) {
+    Contents now = ContentsNow();
+    for (const auto& [name, _] : before) now.try_emplace(name, kNone);
+    std::string changes = "[";
+    for (const auto& [name, content] : now) {
+        const auto known = before.find(name);
+        if (content == (known == before.end() ? kNone : known->second)) continue;
+        if (content.empty() || changes.size() + name.size() + content.size() > kMostKept) {
+            if (kept.tooLarge.insert(name).second)
+                core::Log::Warning("A variable is not kept for readers who leave{}",
+                                   ForWriters(name + " is too large, or contains itself"));
+            continue;
+        }
+        changes += fmt::format("{}{},{}", changes.size() > 1 ? "," : "", name, content);
+    }
+    return changes + "]";
+}
+
+void LayOver(const core::Json& name, const core::Json& value) {
+    const auto findClass = [](std::string_view type) { return Book().Read(*Quelba::ScriptText::Intern(type)); };
+    const Quelba::ScriptValue key = ScriptData::Read(name, Runtime(), findClass);
+    const Quelba::ScriptValue saved = ScriptData::Read(value, Runtime(), findClass);
+    const auto table = VariablesToChange();
+    const Quelba::ScriptValue* const made = table->Find(key);
+    if (made && made->Get<Quelba::ScriptFunction>()) return;
+    if (made) ScriptData::TakeFunctions(*made, saved);
+    table->SetValue(key, saved);
+}
+
+void LayOver(const std::string& changes) {
+    const Quelba::Guest::Turn turn(true);
+    const core::Json values = core::Json::Parse(changes);
+    for (std::size_t i = 0; i + 1 < values.Count(); i += 2) {
+        try {
+            LayOver(values[i], values[i + 1]);
+        } catch (const std::exception& error) {
+            // One odd variable must not lock the reader out of the book.
+            core::Log::Warning("The variable {} is not as it was left: {}", values[i].ToText(), error.what());
+        }
+    }
+}
+
+// They are told from here on, whatever they become: the chapter's script makes them anew.
+void Watch(const std::string& changes) {
+    const core::Json values = core::Json::Parse(changes);
+    for (std::size_t i = 0; i < values.Count(); i += 2) (*firstValues)[values[i].ToJson()] = kUnlike;
+}
+
+// By name, as they are now.
+std::vector<std::pair<Quelba::ScriptValue, Quelba::ScriptValue>> AssignedVariables() {
+    std::vector<std::pair<Quelba::ScriptValue, Quelba::ScriptValue>> variables;
+    auto* const assigned = ZelGameScriptLogic::serverSV.Get<Quelba::ScriptMap>();
+    if (!assigned) return variables;
+    for (Quelba::ScriptMap::Walk walk(*assigned); walk.Next();)
+        variables.emplace_back(walk.Key(), VariablesToChange()->GetValue(walk.Key()));
+    return variables;
 }
 
 std::string Assigned(const std::string& current, const std::string& sign, const std::string& operand) {
@@ -213,31 +280,79 @@ void ZelGameScriptLogic::RunForBook(const std::string& text, const std::string& 
     Quelba::ScriptManager::instance->ExecuteFor(book, text, source);
 }
 
-static void LayOver(const Quelba::ScriptValue& values) {
-    if (!Variables()) Runtime().SetGlobal(kStoryVariables, NewVariables());
-    if (firstValues.empty()) firstValues = ValuesThat(&IsData);
-    auto* const saved = values.Get<Quelba::ScriptMap>();
-    const auto table = Variables();
+void ZelGameScriptLogic::SyncLocalScriptValue() {
+    const auto table = VariablesToChange();
+    auto* const saved = serverSV.Get<Quelba::ScriptMap>();
     if (!saved || saved == table.Get()) return;
     for (Quelba::ScriptMap::Walk walk(*saved); walk.Next();) table->SetValue(walk.Key(), walk.Value());
 }
 
-void ZelGameScriptLogic::SyncLocalScriptValue() { LayOver(serverSV); }
+// --- The way into a chapter
 
-void ZelGameScriptLogic::KeepChangedBefore() {
-    if (!changedBefore.IsNull()) LayOver(std::exchange(changedBefore, {}));
+void ZelGameScriptLogic::Enter(const std::string& ownScript, bool begins) {
+    kept.countedAt.reset();
+    const bool hasOwn = !ownScript.empty() && !GameLogic::onlyTextRead;
+    if (!firstValues) {  // else they are as the chapter before has left them
+        Runtime().SetGlobal(kStoryVariables, NewVariables());
+        if (!GameLogic::onlyTextRead) LoadFile(ChapterInfo::loadScriptCommon);
+        firstValues = ContentsNow();
+        const bool isAsBegun = hasOwn && !begins && !kept.began.empty();
+        if (!isAsBegun) SyncLocalScriptValue();
+        LayOver(isAsBegun ? kept.began : kept.now);
+    }
+    if (!hasOwn) return;
+
+    if (begins) kept.began = ChangesSince(*firstValues);
+    const Contents before = ContentsNow();
+    const auto assigned = AssignedVariables();
+    LoadFile(ownScript);
+    Watch(ChangesSince(before));
+    if (!kept.began.empty()) Watch(kept.began);
+    if (begins) {
+        for (const auto& [name, value] : assigned) VariablesToChange()->SetValue(name, value);
+    } else {
+        SyncLocalScriptValue();
+        LayOver(kept.now);
+    }
+}
+
+void ZelGameScriptLogic::KeepChanged() {
+    const bool isThere = firstValues && Variables() && guest && !guest->HasLeft();
+    if (!isThere || kept.countedAt == changes) return;
+    kept.countedAt = changes;
+    Contents saved = *firstValues;
+    if (auto* const assigned = serverSV.Get<Quelba::ScriptMap>())
+        for (Quelba::ScriptMap::Walk walk(*assigned); walk.Next();) saved[JsonOf(walk.Key())] = JsonOf(walk.Value());
+    kept.now = ChangesSince(saved);
+}
+
+void ZelGameScriptLogic::TellChanged() {
+    KeepChanged();
+    if (kept.told.empty() && kept.began.empty() && kept.now == "[]") return;
+    std::string told = fmt::format(R"({{"began":{},"now":{}}})", kept.began.empty() ? kNone : kept.began, kept.now);
+    if (told == kept.told) return;
+    kept.told = std::move(told);
+    GameLogic::SendUpdateVariousStr(GameLogic::scriptValues, GameLogic::EVariourType::Default, kept.told);
+}
+
+void ZelGameScriptLogic::RestoreChanged(const std::string& told) {
+    const core::Json changes = core::Json::Parse(told);
+    kept.now = changes["now"].ToJson();
+    kept.began = changes["began"].IsNull() ? "" : changes["began"].ToJson();
+    kept.told = told;
 }
 
 // A book may have filled the scripts' memory. Then whatever needs some fails until the book is gone, and its reader
 // gets home all the same.
 void ZelGameScriptLogic::Exit() {
-    serverSV = changedBefore = {};
-    firstValues.clear();
+    serverSV = {};
+    kept = {};
     Try(&RunLastFunction);
     EndScripts();
 }
 
 void ZelGameScriptLogic::EndScripts() {
+    firstValues.reset();
     const std::shared_ptr<Quelba::Guest> book = std::exchange(guest, nullptr);
     if (!book) return;
     Runtime().SetGlobal(kStoryVariables, {});
@@ -261,18 +376,13 @@ std::string ZelGameScriptLogic::GetVariousValue(const std::string& paramName, bo
 }
 
 std::map<std::string, std::string> ZelGameScriptLogic::Values() {
-    return ValuesThat([](const Quelba::ScriptValue& value) { return value.IsNumber() || value.IsString(); });
-}
-
-Quelba::ScriptValue ZelGameScriptLogic::Changed() {
-    Quelba::ScriptValue changed = Runtime().CreateMap();
+    std::map<std::string, std::string> values;
     const auto table = Variables();
-    if (!table) return changed;
+    if (!table) return values;
     for (Quelba::ScriptMap::Walk walk(*table); walk.Next();)
-        if (IsPlain(walk.Key()) && IsData(walk.Value()) &&
-            Extensions::GetValue(firstValues, TextOf(walk.Key())) != ContentOf(walk.Value()))
-            changed.SetValue(walk.Key(), walk.Value());
-    return changed;
+        if (IsPlain(walk.Key()) && (walk.Value().IsNumber() || walk.Value().IsString()))
+            values[TextOf(walk.Key())] = TextOf(walk.Value());
+    return values;
 }
 
 std::string ZelGameScriptLogic::TextOf(const Quelba::ScriptValue& value) {
@@ -292,6 +402,7 @@ void ZelGameScriptLogic::SetVarious(const std::string& varName, const std::strin
     if (!serverSV.Get<Quelba::ScriptMap>()) serverSV = Runtime().CreateMap();
     const Quelba::ScriptValue name(varName), value(varVal);
     serverSV.SetValue(name, value);
+    kept.countedAt.reset();
     if (const auto table = Variables()) table->SetValue(name, value);
 }
 

@@ -1,8 +1,14 @@
 #pragma once
 
 // A book's variables, and the statements by which its chapters ask and change them. The variables are the entries of
-// the scripts' global table `tab`. The book's scripts give them their first values; what the story assigns is a text,
-// and goes to the server.
+// the scripts' global table `tab`. The book's scripts give them their first values. What a statement assigns is a text,
+// and goes to the server at once; what functions and scripts change goes there with the reader's next place.
+//
+// All ways lead into a chapter through Enter: from the chapter before, from the home screen and after a crash. First
+// "common" runs, then the variables are what the reader's story has made of them, and then the chapter's own script
+// runs. What that sets holds from there on, but for variables that a statement has assigned: they keep their values.
+// Whoever comes back into the middle of a chapter has its own script run once more, under the values with which the
+// chapter began, and then all is as they left it.
 
 #include <map>
 #include <memory>
@@ -22,10 +28,7 @@ public:
     static inline ZelGameScriptLogic* instance = nullptr;
     static inline Quelba::ScriptValue serverSV;  // a map of the variables that the server has; null while it has none
 
-    // A map of what the story has changed in the edition that was open before; null while there was none.
-    static inline Quelba::ScriptValue changedBefore;
-
-    ~ZelGameScriptLogic() override { serverSV = changedBefore = {}; }
+    ~ZelGameScriptLogic() override { serverSV = {}; }
     static void Init() {}
     static void Breathe();
     static void Exit();
@@ -34,7 +37,12 @@ public:
     static void LoadFile(const std::string& name);  // a script of the book, if there is one
     static void RunForBook(const std::string& text, const std::string& name);
     static void SyncLocalScriptValue();  // lays the server's values over those of the scripts
-    static void KeepChangedBefore();     // the same with changedBefore, under what the chapter's own script sets
+
+    // --- The way into a chapter
+    static void Enter(const std::string& ownScript, bool begins);
+    static void KeepChanged();  // what scripts and functions have changed, for Enter
+    static void TellChanged();  // the same, for the server; with each place
+    static void RestoreChanged(const std::string& told);
 
     // --- Variables. Lists, maps and functions are the scripts' own, and count as not there.
     // The name itself when there is no such variable, so that a price may be written as a number or as a name.
@@ -42,7 +50,6 @@ public:
     // The reader's own name for "name", else that of a character, else a variable; in capitals when asked for in them.
     static std::string GetDisplayName(const std::string& inputname);
     static std::map<std::string, std::string> Values();           // of all that are numbers or texts
-    static Quelba::ScriptValue Changed();                         // a map of those that the story has changed
     static std::string TextOf(const Quelba::ScriptValue& value);  // as much of it as a chapter may have in a text
     static inline unsigned changes = 0;  // counts the calls, and the assignments that made a difference
     static void SetVarious(const std::string& varName, const std::string& varVal);  // without telling the server

@@ -1,4 +1,5 @@
 """The reader's place and the values that hold there are one, whatever happens in between."""
+import itertools
 import time
 import unittest
 
@@ -144,6 +145,58 @@ class Places(LivesTest):
                           "server drop\nsleep 0.5\nconnected\nsleep 0.3\ntap UIMessageBox/btn_confirm[1]\nwait gone UIReset\n"
                           f"{PLAY}read until 1\n")
         self.assertEqual(world.texts(), ["One", "Two", "Three", "Four", "Five", "Two"])
+
+
+class Values(SmallBooks):
+    COMMON = """
+class Thing { constructor(name) { this.name = name }  called() { return this.name } }
+tab = { coins = 0, trust = 0, packed = false, bag = [], purse = { spent = 0, pay(price) { this.spent += price } } }
+function pays(price) {
+    if (toNumber(tab.coins) < price) { return false }
+    tab.coins = toNumber(tab.coins) - price
+    tab.purse.pay(price)
+    return true
+}
+function packs(name) { tab.packed = true tab.bag.add(Thing(name)) return "" }
+function bag() { return tab.packed == true ? String.join("-", tab.bag.map((thing) => { return thing.called() })) : "" }
+function spent() { return toString(tab.purse.spent) }
+"""
+    OWN = """
+tab.friend = toNumber(tab.trust) > 2 ? "yes" : "no"
+tab.tries = 0
+tab.coins = 0
+var friend = tab.friend
+function greets() { return friend }
+function tries() { tab.tries += 1 return toString(tab.tries) }
+"""
+
+    def test_who_leaves_at_any_line_reads_the_same(self):
+        self.write("tale",
+                   chapter(line("Five{0}", add("coins", 5)), line("{0} left", value("coins"), pre=[call("pays", 3)]),
+                           line("{0}{1}", call("packs", "rope"), call("bag")), line("Trust{0}", add("trust", 3)),
+                           logic(call("packs", "map"))),
+                   chapter(line("{0} {1} {2}", value("coins"), value("friend"), call("bag")), line("{0}{1}", call("tries"), add("trust", -3)),
+                           line("{0} {1} {2}", call("tries"), call("greets"), value("friend")), script="own"),
+                   chapter(line("{0} {1} {2}", call("spent"), value("friend"), value("tries")),
+                           line("{0} {1}", value("coins"), call("bag"), pre=[call("pays", 2)])),
+                   files={"scripts/common.txt": self.COMMON, "scripts/own.txt": self.OWN})
+        leave = LEAVE + enter("tale")
+        ways = {"stays": 3 * ["read\n"],
+                "leaves": ["".join(f"read until {key}\n{leave}" for key in range(1, last)) + "read\n" for last in (5, 4, 3)]}
+        for name, (first, second, third) in ways.items():
+            with self.subTest(name):
+                world = self.world(name, self.folder / "books").run(
+                    f"transcript read\n{enter('tale')}{first}{NEXT_CHAPTER}{second}{NEXT_CHAPTER}{third}")
+                texts = [text for text, _ in itertools.groupby(world.texts())]
+                self.assertEqual(texts, ["Five", "2 left", "rope", "Trust", "2 yes rope-map", "1", "2 yes yes", "3 yes 2", "0 rope-map"])
+
+    def test_what_was_typed_is_not_asked_for_again(self):
+        typed = command("open.inputVar", n="word", title="A word?", defaultStr="wave", length=20, inputType=0)
+        self.write("tale", chapter(line("One"), typed, logic(add("coins")), LATER, line("{0} {1}", value("word"), value("coins"))))
+        world = self.world(books=self.folder / "books")
+        world.run_and_kill(f"{enter('tale')}read until 4\n")
+        world.run(f"transcript read\n{enter('tale')}wait BlackTypeWrite\nread\n")
+        self.assertEqual(world.texts(), ["wave 1"])
 
 
 class Choices(LivesTest):

@@ -8,6 +8,7 @@
 #include "core/Numbers.h"
 #include "sdk/StatisticsSDK.h"
 #include "services/ConditionLogic.h"
+#include "story/data/StoryCommand.h"
 #include "story/data/ZelConfig.h"
 #include "story/data/chapter/ChapterFile.h"
 #include "story/data/chapter/ZelDataManager.h"
@@ -75,6 +76,15 @@ bool LeavesPhone(const ZelJDNode& node) {
 bool WaitsForReader(const ZelJDNode& node) {
     return node.type() == ZelType::Narrative || node.type() == ZelType::CharactorDialog ||
            (node.type() == ZelType::Branch && !GameLogic::onlyTextRead);
+}
+
+bool MarksPlace(const ZelJDNode& node) {
+    return WaitsForReader(node) || StoryCommand::Of(node.command()).Is(StoryCommand::Place);
+}
+
+bool AsksToType(const ZelJDNode& node) {
+    const std::string command = node.command();
+    return command == ZelConfig::open_ui_inputName || command == ZelConfig::open_ui_inputVar;
 }
 
 // Another way than a choice has led to it: the reader did not say that, and pays nothing for it.
@@ -171,6 +181,8 @@ void ZelGameJLogic::RunZelNode(const Node& next) {
     if (RunsInCircle(*node)) return GameLogic::AbandonChapter("it comes back to node " + node->key + " for ever");
     ExitZelNode();
     if (currentNode && !IsPassed(*currentNode)) BookPlotLookBackLogic::Instance->SaveBookNode(*currentNode);
+    // What was typed is not asked for again.
+    if (currentNode && AsksToType(*currentNode) && !MarksPlace(*node)) GameLogic::AddStoryKey(*node);
     if (runner::FetchFor(node)) return;
     currentNode = node;
     ExecCurrentNode();

@@ -96,13 +96,8 @@ void Refill(StagePhone& phone, const ZelPhoneStage& call, const WayBack::Lines& 
 void runner::RefillPhone(ZelJDNode& node) {
     const auto* const call = core::As<ZelPhoneStage>(ZelGameJLogic::stage.get());
     if (!call || node.ownStage()) return;
-    const Quelba::ScriptValue variables = ZelGameScriptLogic::Changed();
-    const unsigned changes = ZelGameScriptLogic::changes;
-    StagePhone& phone = *ZelGameJLogic::stageMono->phone;
-    if (const auto lines = WayBack(phone.IsCall()).LinesBefore(node.key)) Refill(phone, *call, *lines);
-    if (ZelGameScriptLogic::changes == changes) return;
-    // Functions were called for conditions and texts that lie behind the reader. None of that has happened.
-    ZelGameScriptLogic::EndScripts();
-    ZelGameScriptLogic::changedBefore = variables;
-    RunScripts();
+    AskWithoutTrace([&] {
+        StagePhone& phone = *ZelGameJLogic::stageMono->phone;
+        if (const auto lines = WayBack(phone.IsCall()).LinesBefore(node.key)) Refill(phone, *call, *lines);
+    });
 }

@@ -21,6 +21,8 @@ bool FetchFor(const ZelGameJLogic::Node& node);
 void DownloadSection(ZelJDNode& node);
 void LoadCallers(const ZelStage& stage);
 void RefillPhone(ZelJDNode& node);  // with what came before this node
-void RunScripts();                  // the book's, from their beginning, under the values that are saved
+void RunScripts();                  // the book's, for the open chapter
+// Functions are called for conditions and texts that lie behind the reader. None of that happens once more.
+void AskWithoutTrace(const GameLogic::Action& ask);
 
 }  // namespace runner

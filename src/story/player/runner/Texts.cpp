@@ -44,9 +44,20 @@ bool IsSound(const SCodeRef& statement) {
     return statement && statement->isFunc && (statement->name == kPlaySound || statement->name == kStopSound);
 }
 
-// Of the statements of a line, those that run when the story comes to it, when a reader comes back to it, and when only
-// its text is wanted.
-enum class Runs { All, ButAssignments, ButAssignmentsAndSounds };
+// It may change what it says: a function may count, or throw dice.
+bool IsChange(const SCodeRef& statement) {
+    return IsAssignment(statement) || (statement && statement->isFunc && !IsSound(statement));
+}
+
+// Of the statements of a line, those that run when the story comes to it; when a reader comes back to it, and when what
+// they read there is known; and when only its text is wanted.
+enum class Runs { All, ButAssignments, Sounds, ButAssignmentsAndSounds };
+
+bool RunsNow(const SCodeRef& statement, Runs which) {
+    if (!statement || which == Runs::All) return statement != nullptr;
+    if (which == Runs::Sounds) return IsSound(statement);
+    return !IsAssignment(statement) && !(which == Runs::ButAssignmentsAndSounds && IsSound(statement));
+}
 
 std::string Composed(ZelJDNode& node, Runs which) {
     node.ParseJson();
@@ -54,9 +65,8 @@ std::string Composed(ZelJDNode& node, Runs which) {
     std::vector<std::string> results;
     std::size_t room = ChapterFile::kLongestText;  // for all of them
     for (const SCodeRef& statement : std::vector(node.codeList)) {
-        const bool runs = statement && (which == Runs::All || !IsAssignment(statement)) &&
-                          (which != Runs::ButAssignmentsAndSounds || !IsSound(statement));
-        const Quelba::ScriptValue result = runs ? ZelGameScriptLogic::ExecuteSCode(*statement) : nullptr;
+        const Quelba::ScriptValue result =
+            RunsNow(statement, which) ? ZelGameScriptLogic::ExecuteSCode(*statement) : nullptr;
         if (!result.IsString() && !result.IsNull() && text.find(fmt::format("{{{}}}", results.size())) != text.npos)
             core::Log::Warning("The text of node {} lacks a value: \"{}\" returned no text, but {}", node.key,
                                statement->name,
@@ -109,6 +119,18 @@ std::vector<ZelJDNodeRef> OpenOptions(ZelJDNode& choice, const core::Json& seen 
     return options;
 }
 
+void Offer(ZelJDNode& choice, Runs which, const core::Json& seen) {
+    openBook.chapter.offered = OpenOptions(choice, seen);
+    openBook.chapter.offeredBy = choice.key;
+    std::size_t room = kMostOfOptions;
+    for (const ZelJDNodeRef& option : openBook.chapter.offered) {
+        Compose(*option, which);
+        std::string& text = openBook.chapter.texts[option->key];
+        text = Shortened(std::move(text), room);
+        room -= text.size();
+    }
+}
+
 }  // namespace
 
 // All of it happens before the node is saved as the reader's place, so that the two never part.
@@ -121,29 +143,26 @@ void runner::ComposeTexts(ZelJDNode& node) {
     if (node.type() < ZelType::Narrative || node.type() > ZelType::BrachOption || wasOffered) return;
     const bool isChoice = node.type() == ZelType::Branch;
     if (isChoice && GameLogic::onlyTextRead) return;
-    const Runs which = counts ? Runs::All : Runs::ButAssignments;
-    Compose(node, which);
     const core::Json seen = counts ? core::Json() : TextsSeenAt(node);
-    if (isChoice) {
-        const std::vector<ZelJDNodeRef> options = OpenOptions(node, seen);
-        std::size_t room = kMostOfOptions;
-        for (const ZelJDNodeRef& option : options) {
-            Compose(*option, which);
-            std::string& text = openBook.chapter.texts[option->key];
-            text = Shortened(std::move(text), room);
-            room -= text.size();
-        }
-        openBook.chapter.offered = options;
-        openBook.chapter.offeredBy = node.key;
-    }
+    const auto compose = [&] {
+        const Runs which = counts ? Runs::All : seen.IsNull() ? Runs::ButAssignments : Runs::Sounds;
+        Compose(node, which);
+        if (isChoice) Offer(node, which, seen);
+    };
+    counts ? compose() : AskWithoutTrace(compose);
     for (const auto& [key, text] : seen.Members()) openBook.chapter.texts[key] = text.ToText();
 }
 
 core::Json runner::TextsToKeep(ZelJDNode& node) {
     std::vector<ZelJDNodeRef> said = openBook.chapter.offered;
     said.push_back(node.shared_from_this());
-    const auto counts = [](const ZelJDNodeRef& each) { return std::ranges::any_of(each->codeList, IsAssignment); };
-    if (std::ranges::none_of(said, counts)) return {};
+    const auto changes = [](const ZelJDNodeRef& each) { return std::ranges::any_of(each->codeList, IsChange); };
+    const auto isAsked = [](const std::string& option) {
+        const ZelJDNodeRef each = ZelDataManager::GetJNodeByKey(option);
+        return each && each->preCode();
+    };
+    const bool asks = node.type() == ZelType::Branch && std::ranges::any_of(node.branchOptions(), isAsked);
+    if (!asks && std::ranges::none_of(said, changes)) return {};
     core::Json texts = core::Json::Object({{kScripts, ScriptsNow()}});
     for (const ZelJDNodeRef& each : said)
         if (openBook.chapter.texts.contains(each->key)) texts.Set(each->key, openBook.chapter.texts[each->key]);

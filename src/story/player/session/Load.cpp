@@ -22,7 +22,6 @@
 #include "story/data/download/ZelGameDownLogic.h"
 #include "story/player/BookPlotLookBackLogic.h"
 #include "story/player/ZelGameJLogic.h"
-#include "story/player/ZelGameScriptLogic.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
 #include "story/player/scene/ZelGameAudioLogic.h"
 #include "story/player/scene/ZelGameEffectLogic.h"
@@ -198,20 +197,13 @@ void GameLogic::DownloadBookCompareFileCompleted() { RunPart(FetchBook()); }
 
 // --- The chapter's text, and what its first lines show
 
-// The publisher has replaced something of the book since it was opened. What belongs together is opened together: all
-// of it anew, as for a reader who comes back; but what the book's functions have changed stays with one who has never
-// left.
-static void OpenNewEdition() {
-    const Quelba::ScriptValue changed = ZelGameScriptLogic::Changed();
-    session::OpenAgain();
-    ZelGameScriptLogic::changedBefore = changed;
-}
-
 static engine::Routine ReadChapter() {
     GameLogic::process = 0.11f;
     Tick("LoadBookInfoCompleted");
     if (!ZelResourceManager::bookInfoObject) co_return;
-    if (GameLogic::inGameNextChapter && ZelResourceManager::IsOfOldEdition()) co_return OpenNewEdition();
+    // The publisher has replaced something of the book since it was opened. What belongs together is opened together:
+    // all of it anew, as for a reader who comes back.
+    if (GameLogic::inGameNextChapter && ZelResourceManager::IsOfOldEdition()) co_return session::OpenAgain();
     co_await Pause(kAfterFile);
 
     GameLogic::process = 0.13f;

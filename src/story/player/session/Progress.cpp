@@ -14,6 +14,7 @@
 #include "services/items/LostGift.h"
 #include "services/items/RewardInformation.h"
 #include "story/data/chapter/ZelDataManager.h"
+#include "story/player/ZelGameScriptLogic.h"
 #include "story/player/runner/Runner.h"
 #include "story/player/session/Session.h"
 #include "story/player/ui/ZelGameUILogic.h"
@@ -30,7 +31,9 @@ int PercentageAt(const ZelJDNode& node) {
     return static_cast<int>(std::clamp(percentage, -1e9f, 1e9f));
 }
 
+// The values that hold there are told first.
 session::Entry PlaceAt(const std::string& key, int percentage) {
+    ZelGameScriptLogic::TellChanged();
     return {.body = session::ChapterBody().Set("rowNo", key).Set("percentage", percentage)};
 }
 
@@ -151,6 +154,7 @@ void GameLogic::SendCompletedChapter() {
     session::Tell({.id = ENetProtocolId::ChapterCompleted, .body = session::ChapterBody()});
 }
 void GameLogic::SendBookReadEnd() {
+    ZelGameScriptLogic::TellChanged();
     openBook.balances = Balances();
     session::Tell({.id = ENetProtocolId::BookReadEnd, .body = session::BookBody()});
 }

@@ -81,6 +81,13 @@ struct RoleName {
     std::string character, name;
 };
 
+// Who reads on still has them, as the chapter before has left them.
+void RestoreVariable(const std::string& name, const std::string& value) {
+    if (GameLogic::inGameNextChapter) return;
+    name == GameLogic::scriptValues ? ZelGameScriptLogic::RestoreChanged(value)
+                                    : ZelGameScriptLogic::SetVarious(name, value);
+}
+
 void RestoreDefault(const std::string& name, const std::string& value, RoleName& role) {
     if (name == GameLogic::roleName)
         role.name = value;
@@ -89,7 +96,7 @@ void RestoreDefault(const std::string& name, const std::string& value, RoleName&
     else if (name == GameLogic::protagonist)
         ZelGameCharacterLogic::protagonist = value;
     else if (name != GameLogic::majorRoleBody)
-        ZelGameScriptLogic::SetVarious(name, value);
+        RestoreVariable(name, value);
 }
 
 void RestoreRecord(const core::Json& record, RoleName& role) {
@@ -98,7 +105,7 @@ void RestoreRecord(const core::Json& record, RoleName& role) {
     using enum GameLogic::EVariourType;
     switch (static_cast<GameLogic::EVariourType>(core::ParseInteger<int>(record.GetText("varType")))) {
         case Common:
-            return ZelGameScriptLogic::SetVarious(name, record.GetText("varValue"));
+            return RestoreVariable(name, record.GetText("varValue"));
         case Default:
             return RestoreDefault(name, record.GetText("varValue"), role);
         case Character:

@@ -1,0 +1,34 @@
+#pragma once
+
+// What a book's scripts keep in their variables, as JSON and back: numbers, texts, truths, lists, maps, and the objects
+// of their classes. All but lists says more than JSON has words for:
+//
+//     3   "three"   true   null   [1, 2]   {"long": 3}   {"map": [KEY, VALUE, …]}   {"class": NAME, "map": […]}
+//
+// Functions are no data. They are left out of a map, and null in a list.
+
+#include <functional>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+
+#include "core/Json.h"
+#include "script/values/Value.h"
+
+namespace ScriptData {
+
+struct TooMuch : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+// Appends it. Throws TooMuch when the text would become longer than `most`, and at what contains itself.
+void Write(const Quelba::ScriptValue& value, std::string& text, std::size_t most);
+
+// `classes` gives a class by its name; without one the object becomes a map.
+Quelba::ScriptValue Read(const core::Json& json, Quelba::Script& script,
+                         const std::function<Quelba::ScriptValue(std::string_view name)>& classes);
+
+// Functions in maps come from what the scripts have made in the same place anew.
+void TakeFunctions(const Quelba::ScriptValue& from, const Quelba::ScriptValue& into);
+
+}  // namespace ScriptData
