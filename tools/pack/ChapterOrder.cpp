@@ -185,11 +185,8 @@ void ChapterOrder::MatchByPlace() {
 }
 
 void ChapterOrder::MatchInOrder(std::vector<Seen*> gap, std::vector<Seen*> open) {
-    const auto isEmpty = [](const Seen* each) { return each->text.empty(); };
-    if (gap.size() != open.size()) {  // of those without a text there is nothing to lose
-        std::erase_if(gap, isEmpty);
-        std::erase_if(open, isEmpty);
-    }
+    // One that is only announced takes no place. One that was out without a text may be the one that has some now.
+    if (gap.size() != open.size()) std::erase_if(open, [](const Seen* each) { return each->text.empty(); });
     if (gap.size() != open.size()) return;
     for (std::size_t i = 0; i < gap.size(); ++i)
         if (Compare(*gap[i], *open[i]) == Names::Agree) Match(*gap[i], *open[i]);
