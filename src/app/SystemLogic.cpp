@@ -4,37 +4,57 @@
 
 #include <algorithm>
 #include <cctype>
+#include <utility>
 
 #include "app/Config.h"
 #include "app/helpers/Extensions.h"
 #include "core/Digest.h"
 #include "core/Disk.h"
 #include "core/Files.h"
+#include "core/JsonFile.h"
 #include "core/Log.h"
 #include "core/Numbers.h"
+#include "core/Random.h"
 #include "core/Utf.h"
 #include "engine/Engine.h"
 #include "engine/platform/Window.h"
 #include "preview/dev/PingManager.h"
 #include "sdk/DeviceSdk.h"
+#include "services/ReaderFile.h"
 
 namespace {
 
-// Asked once, then the same for ever.
-template <class Ask>
-const std::string& Remembered(std::string& value, const char* key, Ask ask) {
-    if (!value.empty()) return value;
-    core::Settings& settings = engine::Engine::Get().settings;
-    value = settings.GetText(key);
-    if (value.empty()) settings.SetText(key, value = ask());
-    return value;
-}
-
 constexpr const char* kDeviceId = "deviceId";
+
+// How much there is of an id. Damage cuts it short, or leaves what no id has in it. Those that the app has made have a
+// form, and a platform gives others.
+constexpr std::size_t kWhole = std::string::npos;
+std::size_t Wholeness(const std::string& id) {
+    if (!std::ranges::all_of(id, [](unsigned char each) { return std::isgraph(each); })) return 0;
+    return id.size() == 32 && core::FromHex(id) ? kWhole : id.size();
+}
 
 std::string InDataFolder(const char* name) {
     const std::string& folder = engine::Engine::Get().Setup().dataFolder;
     return folder.empty() ? folder : folder + "/" + name;
+}
+
+// Of a file that there may be; why it cannot be read goes to `problem`.
+std::string TextOf(const std::string& file, std::string& problem) {
+    try {
+        return file.empty() ? "" : core::Files::Read(file).value_or("");
+    } catch (const std::exception& error) {
+        problem = error.what();
+        return {};
+    }
+}
+
+std::string IdIn(const std::string& settings) {
+    try {
+        return core::Json::Parse(settings).GetText(kDeviceId);
+    } catch (const core::JsonError&) {
+        return {};
+    }
 }
 
 bool IsTall() {
@@ -53,30 +73,38 @@ std::int64_t VersionNumber(const std::string& version) {
 
 }  // namespace
 
-// It is the reader's account. The settings are written all the time, and may be damaged; this file is written once, and
-// wins.
+// It is the reader's account, and there are two copies: a file that is written once, and the settings. The whole one
+// heals the other.
 const std::string& SystemLogic::deviceId() {
     if (!_deviceId.empty()) return _deviceId;
-    std::string problem;
-    try {
-        const std::string file = InDataFolder("device-id");
-        if (!file.empty()) _deviceId = core::Trim(core::Files::Read(file).value_or(""));
-    } catch (const std::exception& error) {
-        problem = error.what();
+    std::string problem, unread;
+    const std::string text = TextOf(InDataFolder("device-id"), problem), own(core::Trim(text));
+    core::Settings& settings = engine::Engine::Get().settings;
+    std::string other = settings.GetText(kDeviceId);
+    const std::string file = InDataFolder("settings.json");
+    if (core::JsonFile::IsUnread(file)) {
+        other = IdIn(TextOf(file, unread));  // it may be possible by now
+        isIdHidden = std::max(Wholeness(own), Wholeness(other)) != kWhole;
+        if (isIdHidden) return _deviceId = core::RandomId();  // for the log
     }
-    // A power cut may have left zeros.
-    if (!std::ranges::all_of(_deviceId, [](unsigned char each) { return std::isgraph(each); })) _deviceId.clear();
-    isIdKept = !_deviceId.empty() || !problem.empty();  // what cannot be read may be good, and is not replaced
-    if (!_deviceId.empty()) engine::Engine::Get().settings.SetText(kDeviceId, _deviceId);
-    Remembered(_deviceId, kDeviceId, [] { return DeviceSdk::instance->GetDeviceIdNew(); });
+    _deviceId = Wholeness(other) > Wholeness(own) ? other : own;
+    if (Wholeness(_deviceId) == 0) {
+        settings.Delete(kDeviceId);
+        _deviceId = DeviceSdk::instance->GetDeviceIdNew();
+    }
+    settings.SetText(kDeviceId, _deviceId);
+    isIdKept = own == _deviceId || !problem.empty();  // what cannot be read may be good, and is not replaced
     // Nothing is logged before it is known, because the log looks for it in every line.
     if (!problem.empty()) core::Log::Error("The device's id is only in the settings: {}", problem);
+    if (!unread.empty()) PutAside(file);
     KeepDeviceId();
     return _deviceId;
 }
 
 SystemLogic::Keeping SystemLogic::KeepDeviceId() {
+    if (std::exchange(isIdHidden, false)) _deviceId.clear();
     const std::string &id = deviceId(), file = InDataFolder("device-id");
+    if (isIdHidden) return Keeping::Refused;
     if (isIdKept || file.empty()) return Keeping::Done;
     try {
         core::Files::Write(file, id, core::Files::Access::Private);
@@ -85,8 +113,8 @@ SystemLogic::Keeping SystemLogic::KeepDeviceId() {
     } catch (const std::exception& error) {
         core::Log::Error("The device's id has no file of its own: {}", error.what());
         engine::Engine::Get().settings.SaveAll();
-        const std::string settings = core::Files::Read(InDataFolder("settings.json")).value_or("");
-        if (settings.find(id) != settings.npos) return Keeping::Done;
+        std::string problem;
+        if (IdIn(TextOf(InDataFolder("settings.json"), problem)) == id) return Keeping::Done;
         return dynamic_cast<const core::Disk::Full*>(&error) ? Keeping::NoRoom : Keeping::Refused;
     }
 }
@@ -104,7 +132,12 @@ std::string SystemLogic::WithoutDeviceId(std::string text) {
 }
 
 const std::string& SystemLogic::currentDeviceModel() {
-    return Remembered(_currentDeviceModel, "currentDeviceModel", &engine::Device::Model);
+    if (!_currentDeviceModel.empty()) return _currentDeviceModel;
+    constexpr const char* kModel = "currentDeviceModel";
+    core::Settings& settings = engine::Engine::Get().settings;
+    _currentDeviceModel = settings.GetText(kModel);
+    if (_currentDeviceModel.empty()) settings.SetText(kModel, _currentDeviceModel = engine::Device::Model());
+    return _currentDeviceModel;
 }
 std::string SystemLogic::deviceName() const { return engine::Device::Name(); }
 std::string SystemLogic::deviceType() const { return engine::Device::IsPhone() ? "Handheld" : "Desktop"; }

@@ -44,7 +44,8 @@ public:
 
 private:
     std::string _deviceId, _currentDeviceModel;
-    bool isIdKept = false;  // in a file of its own
+    bool isIdKept = false;    // in a file of its own
+    bool isIdHidden = false;  // in settings that cannot be read
     int frames = 0;
     bool firstTime = true;
     double lastUpdate = 0;

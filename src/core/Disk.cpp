@@ -37,8 +37,10 @@ void Disk::CheckRoom(const std::string& path, std::uint64_t bytes) {
     do {
         folder = folder.parent_path();
         if (::statvfs(folder.c_str(), &disk) == 0) {
-            const bool hasFiles = disk.f_files == 0 || disk.f_favail > kReadersFiles;  // some count none
-            if (hasFiles && disk.f_bavail * disk.f_frsize >= readersRoom + bytes) return;
+            // Some count no files, or no blocks.
+            const bool hasFiles = disk.f_files == 0 || disk.f_favail > kReadersFiles;
+            const bool hasRoom = disk.f_blocks == 0 || disk.f_bavail * disk.f_frsize >= readersRoom + bytes;
+            if (hasFiles && hasRoom) return;
             throw Full(path + " is not kept: the disk is full, but for the room that the reader's own files need");
         }
     } while (errno == ENOENT && folder.has_relative_path());

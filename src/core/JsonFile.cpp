@@ -1,6 +1,8 @@
 #include "core/JsonFile.h"
 
 #include <map>
+#include <set>
+#include <stdexcept>
 #include <utility>
 
 #include "core/Log.h"
@@ -10,8 +12,10 @@ namespace core {
 namespace {
 
 std::map<std::string, std::string> damaged;  // what they hold, by path
+std::set<std::string> unread;
 
 void KeepDamaged(const std::string& path) {
+    if (unread.contains(path)) throw std::runtime_error(path + " could not be read, and stays as it is");
     const auto found = damaged.find(path);
     if (found == damaged.end()) return;
     Files::Write(path + ".broken", found->second, Files::Access::Private);
@@ -34,6 +38,21 @@ Json WholeLines(std::string_view text, Json into) {
 }
 
 }  // namespace
+
+std::optional<std::string> JsonFile::Text(const std::string& path) {
+    unread.insert(path);
+    std::optional<std::string> text = Files::Read(path);
+    unread.erase(path);
+    return text;
+}
+
+bool JsonFile::IsUnread(const std::string& path) { return unread.contains(path); }
+
+void JsonFile::PutAside(const std::string& path) {
+    Files::Remove(path + ".broken");  // either may be a folder
+    Files::Move(path, path + ".broken");
+    unread.erase(path);
+}
 
 Json JsonFile::Read(const std::string& path, const std::string& text, Json empty) {
     damaged.erase(path);

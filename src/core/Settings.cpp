@@ -10,12 +10,11 @@ namespace core {
 Settings::Settings(std::string path) : file(std::move(path)) {
     if (file.empty()) return;
     try {
-        const auto text = Files::Read(file);
+        const auto text = JsonFile::Text(file);
         if (text) Read(*text);
     } catch (const std::exception& error) {
-        // They hold the device's id, which is the reader's account: going on would put a new one in its place.
-        throw std::runtime_error(std::string("the settings, which hold your account, are left as they are: ") +
-                                 error.what() + ". Make the file readable, or start with other data: --data DIR.");
+        // They may hold the device's id, which is the reader's account: SystemLogic decides what becomes of them.
+        Log::Error("The settings are left as they are: {}", error.what());
     }
 }
 

@@ -57,20 +57,27 @@ struct ResourceManager::Update {
         const std::string file = engine::Engine::Get().Setup().assetFolder + "/shipped.xml";
         if (core::Files::Exists(file)) shipped.Read(file);
     }
-    // False when its file stays.
-    static bool Delete(const AssetData& entry) {
+    // Empty when no file of this device can have such a name.
+    static std::string PathOf(const AssetData& entry) {
         try {
-            const std::string path = PersistentPath(entry.SavePath());
+            return PersistentPath(entry.SavePath());
+        } catch (const std::invalid_argument&) {
+            return {};
+        }
+    }
+    // False when there was none, or it stays.
+    static bool Delete(const std::string& path) {
+        if (path.empty()) return false;
+        try {
             PartialFile(path).Remove();
             // A list may have named any file of the reader's.
-            if (BundleFile::BeginsAsOne(path) && core::Files::Remove(path)) ForgetBundle(path);
-        } catch (const std::invalid_argument&) {
-            // No file of this device has such a name.
+            if (!BundleFile::BeginsAsOne(path) || !core::Files::Remove(path)) return false;
+            ForgetBundle(path);
+            return true;
         } catch (const std::exception& error) {
-            core::Log::Error("The old bundle {} stays: {}", entry.name, error.what());
+            core::Log::Error("The old bundle {} stays: {}", path, error.what());
             return false;
         }
-        return true;
     }
     ~Update() {
         list.Abort();
@@ -130,7 +137,7 @@ void ResourceManager::OnlyReadLocalXml() {
     if (isRead && localXml->version >= Running().shipped.version) return;
     if (isRead) {
         // A newer app has come since, and what it brings is newer than all that was downloaded.
-        for (const AssetDataRef& each : localXml->assetDataList()) Update::Delete(*each);
+        for (const AssetDataRef& each : localXml->assetDataList()) Update::Delete(Update::PathOf(*each));
         ReloadAssets();
     } else if (exists) {
         core::Log::Error("File Xml: {}", path);
@@ -219,16 +226,24 @@ bool ResourceManager::IsOnDevice(const AssetData& entry) {
     }
 }
 
+// What the server does not name goes, and not only what this device's list tells: an app that was killed, or has lost
+// its list, may have left more beside it.
 void ResourceManager::DeleteOldRes() {
-    std::set<std::string_view> wanted;
-    for (const AssetDataRef& each : serverXml->assetDataList()) wanted.insert(each->SavePath());
-    const auto isGone = [&](const AssetData& each) {
-        if (serverXml->GetAssetDataByName(each.name)) return false;
-        return wanted.contains(each.SavePath()) || Update::Delete(each);
-    };
-    if (localXml->RemoveIf(isGone) == 0) return;
-    SaveLocalXml();
-    ReloadAssets();
+    std::set<std::string> wanted, found, folders;
+    for (const AssetDataRef& each : serverXml->assetDataList()) wanted.insert(Update::PathOf(*each));
+    for (const AssetDataRef& each : localXml->assetDataList()) found.insert(Update::PathOf(*each));
+    for (const std::set<std::string>& paths : {wanted, found})
+        for (const std::string& each : paths) folders.insert(std::filesystem::path(each).parent_path());
+    folders.erase(PersistentPath());  // where the reader's files are
+    for (const std::string& folder : folders)
+        for (const core::Files::Entry& each : core::Files::List(folder)) found.insert(folder + "/" + each.name);
+
+    bool changed = false;
+    for (const std::string& each : found)
+        if (!wanted.contains(each)) changed |= Update::Delete(each);
+    const auto isGone = [](const AssetData& each) { return !serverXml->GetAssetDataByName(each.name); };
+    if (localXml->RemoveIf(isGone) > 0) SaveLocalXml();
+    if (changed) ReloadAssets();
 }
 
 void ResourceManager::SaveLocalXml() {

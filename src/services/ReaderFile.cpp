@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cctype>
 
-#include "core/Files.h"
+#include "core/JsonFile.h"
 #include "core/Log.h"
 #include "net/account/UserLogic.h"
 #include "resource/ResourceManager.h"
@@ -17,7 +17,7 @@ std::string ReaderFile(const std::string& before, const std::string& after) {
 
 void PutAside(const std::string& file) {
     try {
-        core::Files::Move(file, file + ".broken");
+        core::JsonFile::PutAside(file);
     } catch (const std::exception& error) {
         core::Log::Warning("{}", error.what());
     }

@@ -271,10 +271,43 @@ TEST(Device, ItsIdIsMadeOnceAndStaysSecret) {
         App app(folder.path);
         EXPECT_EQ(SystemLogic::instance->deviceId(), id) << damaged;
     }
-    EXPECT_EQ(core::Files::Read(folder.path + "/device-id"), id);
-    core::Files::Write(folder.path + "/device-id", std::string(32, '\0'));  // as a power cut may leave it
+    // As a power cut may leave it.
+    for (const std::string& damaged :
+         {std::string(), id.substr(0, 16), id.substr(0, 31) + "?", std::string(32, '\0')}) {
+        core::Files::Write(folder.path + "/device-id", damaged);
+        App app(folder.path);
+        EXPECT_EQ(SystemLogic::instance->deviceId(), id) << damaged;
+        EXPECT_EQ(core::Files::Read(folder.path + "/device-id"), id) << damaged;
+    }
+    // Some platforms give ids of another form.
+    core::Files::Write(folder.path + "/settings.json", "{}");
+    core::Files::Write(folder.path + "/device-id", "phone-7");
+    for (int start = 0; start < 2; ++start) {
+        App app(folder.path);
+        EXPECT_EQ(SystemLogic::instance->deviceId(), "phone-7");
+        core::Files::Remove(folder.path + "/device-id");
+    }
+}
+
+TEST(Device, SettingsThatCannotBeReadKeepNobodyOutWhoseIdIsKnown) {
+    TemporaryFolder folder;
+    const std::string settings = folder.path + "/settings.json", id(32, 'a');
+    std::filesystem::create_symlink(settings, settings);
+    {
+        App app(folder.path);
+        app.Pass(0.3);
+        EXPECT_EQ(app.Box(), "Nothing can be saved");
+        core::Files::Write(settings, "{\"deviceId\": \"" + id + "\"}");
+        UI::UIManager::instance->GetController<UI::CtrlMessageBox>()->okAction();
+        EXPECT_EQ(SystemLogic::instance->deviceId(), id);
+    }
+    std::filesystem::remove(settings);
+    std::filesystem::create_symlink(settings, settings);
     App app(folder.path);
+    app.Pass(0.3);
+    EXPECT_NE(app.Box(), "Nothing can be saved");
     EXPECT_EQ(SystemLogic::instance->deviceId(), id);
+    EXPECT_FALSE(std::filesystem::is_symlink(settings)) << "others are kept";
 }
 
 TEST(Device, AReaderWhoCannotBeRememberedIsToldBeforeThereIsAnAccount) {

@@ -1,11 +1,15 @@
 #include <gtest/gtest.h>
 
+#include <regex>
+
 #include "app/helpers/Singleton.h"
 #include "app/texts/BlockedTextLogic.h"
 #include "app/texts/LanguageLogic.h"
 #include "app/time/VexTimer.h"
 #include "core/Json.h"
 #include "engine/Engine.h"
+
+extern const char builtInTexts[];
 
 namespace {
 
@@ -30,6 +34,18 @@ TEST(Texts, AreFoundByKeyAndLanguage) {
 
     for (const char* damaged : {"", "[{", "{}", "5"}) LanguageLogic::ParseText(damaged);
     EXPECT_EQ(LanguageLogic::GetText("A"), "x");
+}
+
+TEST(Texts, WhatSaysThatAPlaceIsSavedHasAnotherTextForWhenItIsNot) {
+    const std::regex claim("(place|story|stories) (is|are) saved");
+    const core::Json texts = core::Json::Parse(builtInTexts);
+    int claims = 0;
+    for (const core::Json& each : texts.Items()) {
+        if (!std::regex_search(each.GetText("en"), claim)) continue;
+        EXPECT_TRUE(LanguageLogic::GetText(each.GetText("key") + "NotKept")) << each.GetText("key");
+        ++claims;
+    }
+    EXPECT_GT(claims, 0);
 }
 
 TEST(Words, AreMaskedWhereTheyStand) {

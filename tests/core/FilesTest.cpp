@@ -57,6 +57,7 @@ TEST_F(FilesTest, WhatCanBeFetchedAgainLeavesRoomForTheReadersOwn) {
     EXPECT_THROW(Disk::WriteFetched(folder + "/picture", "new"), Disk::Full);
     EXPECT_THROW(Disk::WriteFetched(folder + "/more/picture", "new"), Disk::Full);
     EXPECT_EQ(Files::Read(folder + "/picture"), "old");
+    EXPECT_NO_THROW(Disk::CheckRoom("/proc/picture", 1)) << "it tells no size";
     Files::Write(folder + "/place", "mine");
     EXPECT_EQ(Files::List(folder).size(), 2u);
 }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/Files.h"
+#include "core/JsonFile.h"
 #include "core/TemporaryFolder.h"
 
 using core::Files;
@@ -89,12 +90,19 @@ TEST_F(SettingsTest, OfADamagedFileTheWholeLinesCount) {
     EXPECT_EQ(Settings(file).GetInt("Key_Effect"), 1);
 }
 
-TEST_F(SettingsTest, WhatCannotBeReadIsNeverReplaced) {
+TEST_F(SettingsTest, WhatCannotBeReadIsNotReplacedUntilItIsPutAside) {
     // Unlike a file's rights, this stops the administrator too.
     std::filesystem::remove(file);
     std::filesystem::create_symlink(file, file);
-    EXPECT_THROW(Settings(file).SetText("deviceId", "new"), std::runtime_error);
-    EXPECT_TRUE(std::filesystem::is_symlink(file));
+    {
+        Settings settings(file);
+        settings.SetInt("Key_Effect", 3);
+        settings.SaveAll();
+        EXPECT_TRUE(std::filesystem::is_symlink(file));
+        core::JsonFile::PutAside(file);
+    }
+    EXPECT_EQ(Settings(file).GetInt("Key_Effect"), 3);
+    EXPECT_TRUE(std::filesystem::is_symlink(file + ".broken"));
 }
 
 }  // namespace

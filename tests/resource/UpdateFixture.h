@@ -25,6 +25,7 @@
 #include "app/time/CoroutineManager.h"
 #include "app/time/TimerManager.h"
 #include "core/Digest.h"
+#include "core/Disk.h"
 #include "core/Ed25519.h"
 #include "core/Files.h"
 #include "core/Json.h"
@@ -142,6 +143,7 @@ class Device {
 public:
     explicit Device(const std::string& data, const std::string& app = {})
         : engine({.dataFolder = (core::Files::MakeFolders(data), data), .assetFolder = app}) {
+        core::Disk::RemoveUnfinished(data);  // as the program does
         CoroutineManager::Init(engine::SceneObject::Create("Main").Transform());
         Resource::ResourceManager::instance->Init();
         Resource::ImageDownload::Init();

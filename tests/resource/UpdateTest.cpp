@@ -1,9 +1,11 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/mman.h>
 #include <sys/resource.h>
 
 #include <atomic>
 #include <limits>
+#include <set>
 
 #include "resource/UpdateFixture.h"
 #include "resource/bundles/PublisherKey.h"
@@ -36,15 +38,16 @@ protected:
     }
     // Every bundle that the list wants, byte for byte, and nothing besides.
     void ExpectWhole() const {
-        std::size_t files = 0;
+        std::set<std::string> left;
+        for (const auto& each : fs::recursive_directory_iterator(data + "/files"))
+            if (each.is_regular_file()) left.insert(each.path().lexically_relative(data + "/files"));
+        left.erase("local.xml");
         for (const auto& each : publisher->list.assetDataList()) {
             EXPECT_TRUE(core::Files::Read(Installed(each->name)) == core::Files::Read(publisher->Path(each->name)))
                 << each->name;
-            ++files;
+            left.erase(each->name);
         }
-        for (const auto& each : fs::recursive_directory_iterator(data + "/files"))
-            if (each.is_regular_file() && each.path().filename() != "local.xml") --files;
-        EXPECT_EQ(files, 0u) << "something is left over";
+        EXPECT_THAT(left, testing::IsEmpty());
     }
 
     std::string LocalList() const { return core::Files::Read(Installed("local.xml")).value_or(""); }
@@ -84,6 +87,22 @@ TEST_F(UpdateTest, FetchesWhatIsNewOrHasChangedAndDeletesWhatIsGone) {
     core::Files::Remove(Installed("text/same"));
     ASSERT_TRUE(device.Update());
     EXPECT_EQ(Content("text/same"), "one");
+}
+
+// Withdrawn while the app was killed, or its own list was lost.
+TEST_F(UpdateTest, WhatNoListNamesIsDeleted) {
+    for (const char* name : {"text/a", "text/hotfix"}) publisher->Put(name, "one");
+    publisher->Publish();
+    Device device(*publisher, data);
+    ASSERT_TRUE(device.Update());
+    core::Files::Write(Installed("text/notes"), "mine");
+    core::Files::Remove(Installed("local.xml"));
+    publisher->list.RemoveAssetDataByName("text/hotfix");
+    publisher->Publish();
+    ASSERT_TRUE(device.Update());
+    EXPECT_EQ(Content("text/a"), "one");
+    EXPECT_EQ(Content("text/hotfix"), "missing");
+    EXPECT_EQ(core::Files::Read(Installed("text/notes")), "mine") << "it is no bundle";
 }
 
 TEST_F(UpdateTest, ANewDeviceFetchesOnlyWhatDiffersFromWhatCameWithTheApp) {

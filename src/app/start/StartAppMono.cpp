@@ -121,7 +121,7 @@ void StartAppMono::AskToLeave() {
     ui.ClosePanel(UI::EUIPanel::UINotice);  // it asked for this press
     if (GameLogic::inGame)
         ui.OpenPanel_MessageBox(
-            GameLogic::LeavingMessage(), "", [] { EventManager::SendEvent(EEvent::CTRL_ReturnHome); }, nullptr, 1);
+            "Message_Home", "", [] { EventManager::SendEvent(EEvent::CTRL_ReturnHome); }, nullptr, 1);
     else if (!LoginLogic::instance->isResourcesReady)
         LoginLogic::instance->QuitGame();
     else

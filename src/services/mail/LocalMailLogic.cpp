@@ -83,6 +83,10 @@ bool LocalMailLogic::Save(MailKind key, const MailList& value) const {
     }
 }
 
+void LocalMailLogic::Forget(MailKind key) const {
+    if (const std::string file = FileOf(key); core::Files::Exists(file)) PutAside(file);
+}
+
 CLASS_MEMBERS(MailInformation, core::Object, CONSTRUCTOR(), CONSTRUCTOR(const core::Json&), ID, type, title, sender,
               content, rcvTime, endTime, status, props)
 CLASS_MEMBERS(LocalMailLogic, core::Object, PROPERTY(path), mail, notice, PROPERTY(MailFile), PROPERTY(NoticeFile),

@@ -46,6 +46,8 @@ public:
     void HideExpired(MailKind key, MailList& value);
     // With those that had expired. False when they are not on the device now; the log says why.
     bool Save(MailKind key, const MailList& value) const;
+    // Puts the file aside: it would offer once more what has been claimed or deleted. Needs no room.
+    void Forget(MailKind key) const;
 
 private:
     std::map<MailKind, MailList> expired;

@@ -148,7 +148,7 @@ void MailLogic::OnAwarded(const NetProtocol& protocol, const MailList& letters) 
         if (!IsDoneWith(mail)) std::ranges::copy(mail->props, std::back_inserter(offered));
     }
     const bool wasGivenBefore = protocol.data["propsList"].IsArray() && given.empty() && !offered.empty();
-    SetStatus(TaskStatus::Received, letters);
+    if (!SetStatus(TaskStatus::Received, letters)) local->Forget(MailKind::Mail);
     EventManager::SendEvent(EEvent::Book_Refresh_Mail);
     if (wasGivenBefore && protocol.question && protocol.question->isRepeated)
         given = offered;
@@ -168,7 +168,7 @@ void MailLogic::OnDeleted(const NetProtocol& protocol, const MailList& letters) 
     if (request.Repeat(protocol) || TellIfRefused(protocol) || protocol.data.IsNull()) return;
     const std::unordered_set<MailRef> deleted(letters.begin(), letters.end());
     std::erase_if(mails, [&](const MailRef& mail) { return deleted.contains(mail); });
-    SaveMail();
+    if (!SaveMail()) local->Forget(MailKind::Mail);
     EventManager::SendEvent(EEvent::Book_Refresh_Mail);
     Reddot();
 }

@@ -88,8 +88,9 @@ public:
     static bool IsCovered();
     // Covered or paused: until it goes on, none of its clocks run, and nothing moves it.
     static bool Stands();
-    // The message that asks before leaving. It tells whether the place is saved.
-    static const char* LeavingMessage();
+    // Whether the reader's place in each story is with the server or on this device. Whoever says that something is
+    // saved asks here; message boxes do so by themselves.
+    static bool IsPlaceKept();
     // For a chapter that cannot be read: forgets its file and shows the reader the way out. It never counts as read.
     static void AbandonChapter(const std::string& reason);
     // The action, for a timer or a download: it does nothing once this chapter has been left.

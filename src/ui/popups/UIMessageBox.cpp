@@ -6,11 +6,19 @@
 #include "app/texts/LanguageLogic.h"
 #include "app/time/CoroutineManager.h"
 #include "core/Log.h"
+#include "story/player/GameLogic.h"
 
 namespace UI {
 
+// A text that says that the reader's place is saved has a second one, for when it is not.
+static std::string TrueKey(const std::string& key) {
+    const std::string other = key + "NotKept";
+    return LanguageLogic::GetText(other) && !GameLogic::IsPlaceKept() ? other : key;
+}
+
 void MessageInfomation::Parse(const std::string& key, const std::vector<core::Any>& args) {
-    const std::optional<std::string> text = key.empty() ? std::nullopt : LanguageLogic::GetTextParams(key, args);
+    const std::optional<std::string> text =
+        key.empty() ? std::nullopt : LanguageLogic::GetTextParams(TrueKey(key), args);
     if (!text) return;
     std::string_view rest = *text;
     for (std::string* part : {&title, &message, &ok, &cancel}) {

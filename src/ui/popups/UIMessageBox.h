@@ -17,7 +17,8 @@ struct MessageInfomation {
     std::string title, message;
     std::string ok = "OK", cancel = "Cancel";
 
-    // From the text of the key, "title|message|ok|cancel"; what is missing there stays as it is.
+    // From the text of the key, "title|message|ok|cancel"; what is missing there stays as it is. A text that says that
+    // the reader's place is saved has a second one, with "NotKept" behind its key, for while it is not.
     void Parse(const std::string& key, const std::vector<core::Any>& args = {});
 };
 

@@ -66,7 +66,10 @@ class Places(LivesTest):
         kept.write_text("in the way")
         app = world.start(f"{enter('tale')}read until 1\nserver stop\nread until 3\nsleep 2\nkey back\nkey back\n"
                           'wait "UIMessageBox/=Your place cannot be kept on this device, and is lost if the app closes before '
-                          'there is a connection. Is the device full?"\nreceived read\nstay\n')
+                          'there is a connection. Is the device full?"\ntap "UIMessageBox/=Leave"\nwait gone StageMono\n'
+                          'wait UIMain\nkey back\nkey back\nwait "UIMessageBox/=What you read last cannot be kept on this '
+                          'device. It is lost if you close the app before there is a connection. Is the device full?"\n'
+                          'received read\nstay\n')
         self.addCleanup(app.wait)
         self.addCleanup(app.kill)
         self.wait(app, (world.folder / "read.json").exists)

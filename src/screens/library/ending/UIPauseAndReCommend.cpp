@@ -24,7 +24,7 @@ bool UIPauseAndReCommend::Init() {
 }
 
 void UIPauseAndReCommend::Show() {
-    m_Infomation.Parse(GameLogic::LeavingMessage());
+    m_Infomation.Parse("Message_Home");
     titleText->SetText(m_Infomation.title);
     contentText->SetText(m_Infomation.message);
     const int tip = engine::Engine::Get().random.Between(0, static_cast<int>(tipsList.size()));

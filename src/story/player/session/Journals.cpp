@@ -45,7 +45,10 @@ void Keep() {
     core::Json books = core::Json::Array();
     for (const JournalRef& each : state.journals)
         if (!IsDone(each)) books.Add(each->ToJson());
-    if (books == state.kept) return;
+    if (books == state.kept) {
+        state.isFull = false;
+        return;
+    }
     try {
         if (books.Count() == 0)
             core::JsonFile::Remove(state.file);
@@ -198,10 +201,8 @@ void TellOn() {
 
 }  // namespace session
 
-const char* GameLogic::LeavingMessage() {
-    const bool isSaved =
-        !session::state.isFull || std::ranges::all_of(session::state.journals, &session::Journal::IsAccepted);
-    return isSaved ? "Message_Home" : "Message_HomeNotKept";
+bool GameLogic::IsPlaceKept() {
+    return !session::state.isFull || std::ranges::all_of(session::state.journals, &session::Journal::IsAccepted);
 }
 
 void GameLogic::BeginAnew(const std::string& bookId) {

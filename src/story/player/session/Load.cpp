@@ -4,6 +4,7 @@
 #include "app/Config.h"
 #include "app/time/CoroutineManager.h"
 #include "app/time/VexTimer.h"
+#include "core/Disk.h"
 #include "core/Enum.h"
 #include "core/Files.h"
 #include "core/Log.h"
@@ -76,6 +77,9 @@ engine::Routine Guarded(engine::Routine part) {
     try {
         co_await std::move(part);
     } catch (const LoadIsOver&) {
+    } catch (const core::Disk::Full& error) {
+        core::Log::Warning("The book cannot be opened: {}", error.what());
+        session::ShowBox("Message_NoRoom", &session::OpenAgain, [] { GameLogic::ExitGame(); });
     } catch (const std::exception& error) {
         GameLogic::AbandonChapter(error.what());
     }

@@ -135,7 +135,7 @@ void TextReadMono::HideTopPanel() {
 void TextReadMono::OnClickRetHome() {
     AudioManager::PlayButton1();
     UI::UIManager::instance->OpenPanel_MessageBox(
-        GameLogic::LeavingMessage(), "", [] { EventManager::SendEvent(EEvent::CTRL_ReturnHome); }, nullptr, 1);
+        "Message_Home", "", [] { EventManager::SendEvent(EEvent::CTRL_ReturnHome); }, nullptr, 1);
 }
 
 CLASS_MEMBERS(TextReadItemMono, engine::Component, itemPos, useHeight, Init, Show, Hide, SetPositionY, GetHeight,
