@@ -14,6 +14,13 @@ void AddToStory(PanelTable& table, EUIPanel panel) {
     MakePartOfStory(panel);
 }
 
+// In place of table.Add, for a new panel. The values of EUIPanel are for those that scripts and servers know by a
+// number; one more would have nearly the whole app compiled anew.
+template <class Controller>
+void AddByName(const std::string& panel) {
+    UIManager::instance->SetController(panel, std::make_unique<Controller>());
+}
+
 void AddPanels(PanelTable& table);         // all of them
 void AddPopUps(PanelTable& table);         // ui/popups/
 void AddBookPanels(PanelTable& table);     // screens/library/book: into a book, and out of it

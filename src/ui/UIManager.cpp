@@ -147,11 +147,10 @@ void UIManager::RemovePanel(EUIPanel panel) {
 }
 
 void UIManager::CloseAllPanel() {
-    for (const core::EnumMember& member : core::TypeOf<EUIPanel>().EnumMembers()) {
-        const auto panel = static_cast<EUIPanel>(member.value);
-        if (panel != EUIPanel::Null && panel != EUIPanel::UIMessageBox && panel != EUIPanel::UILoadingBook &&
-            panel != EUIPanel::Count)
-            RemovePanel(panel);
+    for (const auto panels = m_panel; const auto& [panel, controller] : panels) {
+        if (panel == NameOf(EUIPanel::UIMessageBox) || panel == NameOf(EUIPanel::UILoadingBook)) continue;
+        controller->Remove();
+        onClosed();
     }
 }
 

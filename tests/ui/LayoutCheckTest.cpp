@@ -21,7 +21,7 @@ TEST_F(PanelTest, EveryLayoutFitsItsPanel) {
         ASSERT_TRUE(layout) << panel;
         EXPECT_THAT(layout->Warnings(), testing::IsEmpty());
         // The others are parts of panels, or stand in the scene by themselves, as the developer's console does.
-        if (!core::EnumFromName<EUIPanel>(panel) || panel == "UIDebuger") continue;
+        if (!ui.GetController(panel) || panel == "UIDebuger") continue;
         EXPECT_TRUE(core::EnumFromName<PanelType>(layout->Attribute("layer")))
             << panel << ".xml names no layer: panel.layer=\"Window\"";
 

@@ -12,6 +12,7 @@
 #include "resource/bundles/PublisherKey.h"
 #include "services/items/RewardInformation.h"
 #include "ui/InFront.h"
+#include "ui/Panels.h"
 
 namespace UI {
 
@@ -182,8 +183,13 @@ TEST_F(PanelsTest, TheHomeScreenLiesLowestAndEndsWithAllButTheMessageBox) {
     EXPECT_FALSE(ui.IsSinglePanel("UIMain"));
     ui.ClosePanel(EUIPanel::UIMessageBox);
     EXPECT_TRUE(ui.IsSinglePanel("UIMain"));
+    AddByName<CtrlProbe>("UIAlbum");
+    Layout("UIAlbum", "<UIBase name='UIAlbum' panel.layer='Window'/>");
+    ui.OpenPanel("UIAlbum");
+    Pass(0.1);
+    ASSERT_TRUE(ui.GetPanel<UIBase>("UIAlbum"));
     ui.CloseAllPanel();
-    EXPECT_FALSE(ui.GetPanel<UIBase>("UIMain"));
+    EXPECT_FALSE(ui.GetPanel<UIBase>("UIMain") || ui.GetPanel<UIBase>("UIAlbum"));
     EXPECT_TRUE(ui.GetPanel<UIBase>("UIMessageBox"));
 }
 

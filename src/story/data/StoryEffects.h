@@ -1,7 +1,7 @@
 #pragma once
 
-// What a story can lay over a place. The stage and the packer read these tables: a new weather is a line here, and its
-// layout.
+// What a story can lay over a place. The stage and the packer read these tables: a new weather is a value of
+// EffectId, a line in kWeathers, and its layout.
 
 #include <string_view>
 
