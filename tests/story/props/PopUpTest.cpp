@@ -259,7 +259,7 @@ TEST_F(PopUps, AnEntryThatIsRefusedIsExplainedAndKept) {
     };
     Do("open.inputName", R"({"n": ""})");
     Enter("InputChName", "");
-    EXPECT_THAT(boxSays(), testing::HasSubstr("Input must be no more than 11 characters"));
+    EXPECT_THAT(boxSays(), testing::HasSubstr("Write something first"));
     for (const char* name : {"灯笼", "Zoë", "Rene\u0301e "}) {
         Enter("InputChName", name);
         EXPECT_THAT(boxSays(), testing::HasSubstr("letters A to Z")) << name;

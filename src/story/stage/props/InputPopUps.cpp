@@ -1,7 +1,5 @@
 #include "story/stage/props/InputPopUps.h"
 
-#include <fmt/format.h>
-
 #include "app/EventManager.h"
 #include "app/audio/AudioManager.h"
 #include "app/texts/BlockedTextLogic.h"
@@ -27,11 +25,8 @@ void InputPopUp::OnClickOk() {
     AudioManager::PlayButton1();
     const std::string typed = _input_field->Value();  // which the field keeps to the limit
     const std::string entry = typed.empty() ? Offer() : Cleaned(typed);
-    if (typed.empty() && entry.empty())
-        return EventManager::SendEvent(EEvent::MessageBox,
-                                       {fmt::format("Input must be no more than {} characters", maxLength)});
     if (entry.empty() || BlockedTextLogic::LosesLetters(typed))
-        return UI::UIManager::instance->MessageBox("Message_ReInput", {}, {}, 0);
+        return UI::UIManager::instance->MessageBox(typed.empty() ? "Message_NoInput" : "Message_ReInput", {}, {}, 0);
     _input_field->StopEditing();
     Store(engine::AsLiteral(entry));
     Finish();
