@@ -42,5 +42,6 @@ public:
     static constexpr const char *ICON = "icon", *PICTURE = "picture", *MAZE = "maze", *UIStage = "uistage",
                                 *MAZERES = "mazeres", *ELIMINATE = "eliminate", *ELIMINATERES = "eliminateres",
                                 *CLOSE = "close", *CLEAR = "clear", *Key = "key";
+    static constexpr const char* ONPHONE = "|phone";  // behind what a sign shows, if it hangs over the phone
     static constexpr const char *TRUE = "1", *FALSE = "0", *ZERO = "0", *ONE = "1", *TWO = "2", *THREE = "3";
 };

@@ -21,7 +21,8 @@ public:
     // The base does not run the callback.
     virtual void Hide(Callback callback) { Owner().SetActive(false); }
     virtual void Remove() {}
-    virtual void CompleteCurrent(Callback callback) {}  // takes the line off the stage
+    // Takes the line off the stage, if it is in the way there, and then calls back.
+    virtual void CompleteCurrent(Callback callback) { callback(); }
     virtual void FastForward() {}
     virtual void RunNode(ZelJDNode& node) {}
     virtual float Foot() const { return Transform().LocalRect().y; }  // from which its frames count their heights

@@ -49,24 +49,40 @@ StageBase* StageMono::StageOf(EStage kind) const {
 }
 
 void StageMono::ShowStage(const std::shared_ptr<ZelStage>& nodeStage, bool execNext) {
-    if (!nodeStage || nodeStage->eStage == curStage || !StageOf(nodeStage->eStage)) return;
+    if (!nodeStage || !StageOf(nodeStage->eStage)) return;
+    if (IsUp(*nodeStage)) return GoOn(execNext);
     StageBase* const before = StageOf(curStage);
-    if (!before) return PutUp(*nodeStage, execNext);
+    if (!before) return PutUp(nodeStage, execNext);
     ZelGameJLogic::animationPlaying = true;
     if (curStage == EStage::Phone) LeaveAfterimage(phone->Owner());
     before->Hide({this, [this, nodeStage, execNext] {
                       ZelGameJLogic::animationPlaying = false;
-                      PutUp(*nodeStage, execNext);
+                      PutUp(nodeStage, execNext);
                   }});
 }
 
-void StageMono::PutUp(ZelStage& stage, bool execNext) {
-    StageOf(stage.eStage)->Show(&stage);
-    curStage = stage.eStage;
+void StageMono::PutUp(const std::shared_ptr<ZelStage>& stage, bool execNext) {
+    shown = stage;
+    StageOf(stage->eStage)->Show(stage.get());
+    curStage = stage->eStage;
     Show();
+    GoOn(execNext);
+}
+
+// The main stage is put up by a command that does not wait.
+void StageMono::GoOn(bool execNext) {
     if (curStage != EStage::Phone || !execNext) return;
     ZelGameJLogic::animationPlaying = false;
     EventManager::SendEvent(EEvent::Stage_NextAction, {false});
+}
+
+bool StageMono::IsUp(const ZelStage& stage) const {
+    const auto *const asked = core::As<ZelPhoneStage>(&stage), *const call = core::As<ZelPhoneStage>(shown.get());
+    return stage.eStage == curStage && (!asked || !call || call->IsSame(*asked));
+}
+
+void StageMono::BeginNextChapter() {
+    if (curStage == EStage::Phone) phone->Clear();
 }
 
 // --- Of the stage that is up
@@ -87,7 +103,8 @@ bool StageMono::HidesWords() const {
 }
 
 void StageMono::CompleteCurrent(Callback callback) {
-    if (StageBase* stage = StageOf(curStage)) stage->CompleteCurrent(std::move(callback));
+    StageBase* const stage = StageOf(curStage);
+    stage ? stage->CompleteCurrent(std::move(callback)) : callback();
 }
 
 void StageMono::FastForward() {

@@ -24,9 +24,10 @@ public:
     EStage curStage{};  // none until the first ShowStage
 
     void Init();
-    // Only the kind counts: another phone while one is up changes nothing. execNext: the story goes on when the phone
-    // has come.
+    // execNext: the story goes on as soon as the phone is there, also if it was up already.
     void ShowStage(const std::shared_ptr<ZelStage>& nodeStage, bool execNext);
+    bool IsUp(const ZelStage& stage) const;
+    void BeginNextChapter();  // nothing that was said is left of the last one
     void Show() { Owner().SetActive(true); }
     void Hide() { Owner().SetActive(false); }
     void Remove() {}
@@ -51,6 +52,8 @@ protected:
 
 private:
     StageBase* StageOf(EStage kind) const;
-    void PutUp(ZelStage& stage, bool execNext);
+    void PutUp(const std::shared_ptr<ZelStage>& stage, bool execNext);
+    void GoOn(bool execNext);
+    std::shared_ptr<ZelStage> shown;
     bool hasScreen = false;  // the loading screen has left
 };

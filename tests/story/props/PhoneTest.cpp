@@ -100,6 +100,15 @@ TEST_F(Phone, OnlyTheOtherSideWritesOnWithoutATap) {
     EXPECT_THAT(log, testing::IsEmpty());
 }
 
+TEST_F(Phone, WhoIsNamedDuringAChatHasThatNameAtItsHead) {
+    Write({"teo: One", "teo: Two"});
+    Open(Sms);
+    Run(1);
+    ZelResourceManager::bookInfoObject->GetCharacterDef("teo")->displayName = "Firefly";
+    Run(2);
+    EXPECT_EQ(Text("smsCharacterNameText"), "Firefly");
+}
+
 TEST_F(Phone, PuttingItAwayLeavesNoRowToMoveTheStory) {
     Write({"teo: One", "teo: Two"});
     Open(Sms);

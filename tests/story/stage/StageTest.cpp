@@ -263,8 +263,61 @@ Json Command(const char* module, const char* action, const char* parameters = "{
     return Json::Object(
         {{"t", "cmd"}, {"cmd", Json::Object({{"m", module}, {"a", action}, {"p", Json::Parse(parameters)}})}});
 }
-const Json kChat = Command("stage", "phone", R"({"stagePhoneT": "Sms", "self": "ann", "tag": "bo"})"),
-           kHome = Command("stage", "main");
+Json Phone(const char* type, const char* other) {
+    return Command("stage", "phone",
+                   fmt::format(R"({{"stagePhoneT": "{}", "self": "ann", "tag": "{}"}})", type, other).c_str());
+}
+const Json kChat = Phone("Sms", "bo"), kHome = Command("stage", "main");
+
+TEST_F(Stage, APhoneAsksForItsNextLineWhicheverWayItCameUp) {
+    const Json again = Command("game", "jumpKey", R"({"key": "1"})");
+    const struct {
+        Nodes nodes;
+        const char *key, *target;  // of the line that stands there in the end, after `taps`
+        int taps = 0;
+        std::size_t rows = 1;
+    } cases[] = {
+        {{Phone("Sms", "bo"), Speech("bo", "One"), kHome}, "2", "bo"},
+        {{Phone("Twitter", "bo"), Speech("bo", "One"), kHome}, "2", "bo"},
+        {{Phone("Tel", "bo"), Speech("bo", "One"), kHome}, "2", "bo", 0, 0},
+        {{Phone("Video", "bo"), Speech("bo", "One"), kHome}, "2", "bo", 0, 0},
+        {{Phone("Sms", "bo"), Speech("ann", "Ask me again"), again}, "2", "bo", 2, 3},
+        {{Phone("Sms", "bo"), Speech("bo", "One"), Phone("Sms", "bo"), Speech("bo", "Two"), kHome}, "4", "bo", 0, 2},
+        // Another phone hides what is there, so that is read first.
+        {{Phone("Sms", "bo"), Speech("bo", "One"), Phone("Sms", "cy"), Speech("cy", "Two"), kHome}, "2", "bo"},
+        {{Phone("Sms", "bo"), Speech("bo", "One"), Phone("Sms", "cy"), Speech("cy", "Two"), kHome}, "4", "cy", 1},
+        {{Phone("Video", "bo"), Speech("bo", "One"), Phone("Sms", "bo"), Speech("bo", "Two"), kHome}, "4", "bo", 1},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(fmt::format("case {}", &each - cases));
+        Play(each.nodes);
+        Pass(4);
+        for (int taps = each.taps; taps > 0; --taps, Pass(2)) Tap();
+        EXPECT_EQ(Runner::currentNode->key, each.key);
+        EXPECT_EQ(Runner::stageMono->phone->targetCharacterName, each.target);
+        EXPECT_EQ(All<StageSmsBox>().size(), each.rows);
+    }
+}
+
+Json Sign(const char* waits) {
+    return Command(
+        "open", "anim",
+        fmt::format(R"({{"openAnimType": "icon", "openAnimNamepath": "key", "openAnimParam": "{}"}})", waits).c_str());
+}
+
+TEST_F(Stage, ASignHangsOverWhatIsUpAndBehindAPhoneThatComesLater) {
+    Play({Sign("1"), kChat, Speech("ann", "One"), Sign("1"), Speech("ann", "Two"), kHome, Narration("Three")});
+    const auto behind = [this] {
+        Pass(2);
+        ZelGameUILogic::UpdateCurrentUI();  // as for who returns here
+        return Runner::currentNode->key + " " + ZelGameUILogic::GetStageObject("UISign")->Parent()->name;
+    };
+    EXPECT_EQ(behind(), "3 Bottom");
+    Tap();
+    EXPECT_EQ(behind(), "5 signs");
+    Tap();
+    EXPECT_EQ(behind(), "7 Bottom");
+}
 
 TEST_F(Stage, TheLastMessageOfAChatStaysUntilATap) {
     const Json place = Command("background", "set", R"({"n": "Red"})"),
@@ -543,12 +596,15 @@ TEST_F(Stage, TheHintOfTheFontsWaitsForTheBadgeOfFreeChoicesAndComesOnce) {
 }
 
 TEST_F(Stage, TheHintComesAtALineThatBeganBeforeItsPanelAndLeavesWithIt) {
-    Play({Narration("One"), Narration("Two")});
-    auto& hint = Opened<UIClick>(UI::EUIPanel::UIClick);
-    Pass(hint.tips_interval + 0.1);
-    EXPECT_TRUE(hint.effect_tips->Active());
-    Tap();
-    EXPECT_FALSE(hint.effect_tips->Active());
+    for (const Json& first : {Narration("One"), Sign("0")}) {
+        Play({first, Narration("Two")});
+        auto& hint = Opened<UIClick>(UI::EUIPanel::UIClick);
+        Pass(hint.tips_interval + 0.1);
+        EXPECT_TRUE(hint.effect_tips->Active());
+        Tap();
+        EXPECT_FALSE(hint.effect_tips->Active());
+        ui.RemovePanel(UI::EUIPanel::UIClick);
+    }
 }
 
 TEST_F(Stage, AFontIsOnlyTriedUntilTheReaderKeepsIt) {

@@ -57,6 +57,12 @@ bool ZelPhoneStage::ParseJson(const Json& parameters) {
     return false;
 }
 
+bool ZelPhoneStage::IsSame(const ZelPhoneStage& call) const {
+    return eType == call.eType && selfCharacterName == call.selfCharacterName &&
+           targetCharacterName == call.targetCharacterName &&
+           GetStageParam(kBackground) == call.GetStageParam(kBackground);
+}
+
 Json ZelPhoneStage::ToJson() const { return ZelStage::ToJson().Set("et", core::EnumName(eType)); }
 
 bool ZelPhoneStage::ParseServerJson(const Json& record) {

@@ -52,6 +52,7 @@ public:
     EPhoneType eType = EPhoneType::Tel;
     std::string selfCharacterName, targetCharacterName;  // who calls, and whom
     ZelSceneDataRef sceneData;                           // behind a video call; else null
+    bool IsSame(const ZelPhoneStage& call) const;        // it goes on when the story asks for it again
 
     bool ParseJson(const core::Json& parameters) override;
     core::Json ToJson() const override;

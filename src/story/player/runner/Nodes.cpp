@@ -70,7 +70,7 @@ bool LeavesPhone(const ZelJDNode& node) {
     const std::string command = node.command();
     const ZelStageRef stage = node.ownStage();
     return command == ZelConfig::game_complete || command == ZelConfig::game_bookReadEnd ||
-           (stage && stage->eStage != EStage::Phone);
+           (stage && ZelGameJLogic::stageMono && !ZelGameJLogic::stageMono->IsUp(*stage));
 }
 
 bool WaitsForReader(const ZelJDNode& node) {

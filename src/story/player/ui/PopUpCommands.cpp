@@ -163,7 +163,8 @@ bool HangSign(const ZelCommand& cmd) {
         GoOn();
         return !image.empty();
     }
-    Logic::UploadToServer(kind, image + "|" + parameter);
+    const bool isOnPhone = ZelGameJLogic::stageMono && ZelGameJLogic::stageMono->curStage == EStage::Phone;
+    Logic::UploadToServer(kind, image + "|" + parameter + (isOnPhone ? ZelUIKey::ONPHONE : ""));
     HoldFor("UISign", [=] {
         Logic::ShowUISign(kind, image, parameter);
         parameter == "1" ? GoOn() : AwaitTap();
@@ -316,8 +317,19 @@ void ZelGameUILogic::ShowInputVar(const InputVar& input, Callback done) {
 }
 
 void ZelGameUILogic::ShowUISign(const std::string& kind, const std::string& image, const std::string& parameter) {
-    if (auto* const sign = popups::Find<UISign>("UISign", UI::PanelType::Bottom))
-        sign->Show(kind, image, core::TryParseInteger<int>(parameter).value_or(0));
+    HangSignOver(EStage::Main);
+    auto* const sign = popups::Find<UISign>("UISign", UI::PanelType::Bottom);
+    if (!sign) return;
+    if (ZelGameJLogic::stageMono) HangSignOver(ZelGameJLogic::stageMono->curStage);
+    sign->Show(kind, image, core::TryParseInteger<int>(parameter).value_or(0));
+}
+
+void ZelGameUILogic::HangSignOver(EStage stage) {
+    engine::SceneObject* const sign = GetStageObject("UISign");
+    if (!sign) return;
+    const bool isPhone = stage == EStage::Phone;
+    sign->SetParent(isPhone ? ZelGameJLogic::stageMono->phone->signs.Get()
+                            : UI::UIManager::instance->GetParent(UI::PanelType::Bottom));
 }
 
 // --- The map and the book of names

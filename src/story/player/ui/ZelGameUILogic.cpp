@@ -113,6 +113,7 @@ void ZelGameUILogic::UpdateCurrentUI() {
         const std::size_t bar = sign.find('|');
         const std::string rest = bar == sign.npos ? ZelUIKey::ZERO : sign.substr(bar + 1);
         ShowUISign(kind, sign.substr(0, bar), rest.substr(0, rest.find('|')));
+        if (!sign.ends_with(ZelUIKey::ONPHONE)) HangSignOver(EStage::Main);
         break;
     }
     UpdateStageUI();
@@ -133,6 +134,7 @@ void ZelGameUILogic::Run(ZelJDNode& node) {
 void ZelGameUILogic::Reset(bool) {
     ResetTipTiming();
     RemoveUI(EUIPanel::UISelectModel);
+    if (ZelGameJLogic::stageMono) ZelGameJLogic::stageMono->BeginNextChapter();
 }
 
 void ZelGameUILogic::Exit() {

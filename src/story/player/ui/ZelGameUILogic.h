@@ -21,6 +21,7 @@ class UIABExt;
 class ZelCommand;
 class ZelGameUIData;
 class ZelJDNode;
+enum class EStage : int;
 struct InputVar;
 struct PhoneNewsData;
 namespace UI {
@@ -92,7 +93,9 @@ public:
     static void ShowBox(Callback done);
     static void ShowInputRoleName(const std::string& bindingName, bool useSystemName, Callback done);
     static void ShowInputVar(const InputVar& input, Callback done);
+    // Over the stage that is up. A phone that comes later hides it, and one that goes leaves it to the place.
     static void ShowUISign(const std::string& kind, const std::string& image, const std::string& parameter);
+    static void HangSignOver(EStage stage);
 
     // --- The map and the book of names
     static void ShowUIMaze(int index, int type, Callback done);  // type 1: the map; 0: its thumbnail; else the place

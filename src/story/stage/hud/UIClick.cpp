@@ -51,6 +51,7 @@ void CtrlClick::StartTiming() {
 }
 
 void CtrlClick::ReStart() {
+    startTiming = !view;
     if (view) view->ReStart();
 }
 void CtrlClick::OnShow() {

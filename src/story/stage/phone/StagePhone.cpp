@@ -11,6 +11,7 @@
 #include "story/player/ZelGameJLogic.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
 #include "story/player/scene/ZelGameSceneLogic.h"
+#include "story/player/ui/ZelGameUILogic.h"
 #include "story/stage/background/BackGroundMono.h"
 #include "story/stage/characters/Cast.h"
 #include "story/stage/fitting/TextFit.h"
@@ -74,9 +75,8 @@ void StagePhone::Show(ZelStage* stage) {
     CancelExecNext();
 
     for (const auto& panel : {telPanel, videoPanel, smsPanel, twitterPanel}) panel->SetActive(panel == &Panel());
-    for (const auto& line : {dialogPanel, narractivePanel}) line->SetActive(false);
-    for (const auto& name : {telCharacterNameText, smsCharacterNameText, twitterCharacterNameText})
-        name->SetText(NameInCast(targetCharacterName));
+    Clear();
+    NameTarget();
     const bool chat = eType == EPhoneType::Sms;
     veil->SetActive(!chat);
     chatVeil->SetActive(chat);
@@ -88,9 +88,18 @@ void StagePhone::Show(ZelStage* stage) {
         ShowCall(*phone);
     } else {
         (chat ? smsPortrait : twitterPortrait)->Show(targetCharacterName, CharacterType::PosType::Sms);
-        List().Clear();
     }
     Owner().SetActive(true);
+}
+
+void StagePhone::Clear() {
+    for (const auto& line : {dialogPanel, narractivePanel}) line->SetActive(false);
+    if (!IsCall()) List().Clear();
+}
+
+void StagePhone::NameTarget() {
+    for (const auto& name : {telCharacterNameText, smsCharacterNameText, twitterCharacterNameText})
+        name->SetText(NameInCast(targetCharacterName));
 }
 
 void StagePhone::ShowCall(const ZelPhoneStage& call) {
@@ -120,6 +129,7 @@ void StagePhone::Hide(Callback callback) {
     CancelExecNext();
     for (OviCharacterArt* art : Owner().GetAll<OviCharacterArt>(true)) art->PartReset();
     ZelGameSceneLogic::SetBackGroundRawImage(nullptr);
+    ZelGameUILogic::HangSignOver(EStage::Main);
     PutPlaceOutOfFocus(false);
     callback();
 }
@@ -145,6 +155,7 @@ void StagePhone::RunNode(ZelJDNode& node) {
     m_currentNode = node.shared_from_this();
     nextIsExit = false;
     CancelExecNext();
+    NameTarget();  // the reader may just have chosen another name
     ApplyFonts();
     for (OviCharacterArt* each : Portraits()) ZelGameCharacterLogic::ChangeClothes(*each);
     if (IsCall())

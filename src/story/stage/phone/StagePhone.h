@@ -22,7 +22,7 @@
 
 class StagePhone : public StageBase {
     CLASS_TYPE(StagePhone)
-    CLASS_FIELDS((engine::Ref<engine::SceneObject>, telPanel, videoPanel, smsPanel, twitterPanel, chapterFree),
+    CLASS_FIELDS((engine::Ref<engine::SceneObject>, telPanel, videoPanel, smsPanel, twitterPanel, signs, chapterFree),
                  (engine::Ref<engine::SceneObject>, veil, chatVeil, videoDefaultHead),
                  (engine::Ref<engine::SceneObject>, dialogPanel, dialogFrame, dialogTransform, narractivePanel,
                   DialogThinkSelf, DialogThinkTarget),
@@ -53,6 +53,7 @@ public:
     void Init() override;
     void Show(ZelStage* stage) override;  // only of a phone
     void Hide(Callback callback) override;
+    void Clear();  // of all that was said
 
     // --- A node
     void RunNode(ZelJDNode& node) override;
@@ -114,6 +115,7 @@ private:
 
     void ShowCall(const ZelPhoneStage& call);
     void ShowCallTime();
+    void NameTarget();
     void ShowLine(ZelJDNode& node, const std::string& message);
     void WriteLine(engine::Label& label, const std::string& text);
     void PlaceLine();
