@@ -371,4 +371,17 @@ TEST_F(Player, TheFontTipComesOnceInEachOfTheFirstThreeBooks) {
     EXPECT_EQ(tips, "+-+-+-");
 }
 
+TEST_F(Player, AnEndThatIsToldOnceMoreIsNotThatOfTheNextChapter) {
+    session::Journal journal = session::Journal::FromJson(core::Json::Parse(
+        R"({"book": "tale", "chapter": 1, "told": [
+            {"id": 1005, "body": {"rowNo": "end", "chapterId": "11"}, "sent": true, "accepted": true},
+            {"id": 1027, "body": {"varType": 0, "varName": "trust", "varValue": "3"}, "subject": "trust"},
+            {"id": 1005, "body": {"rowNo": "end", "chapterId": "11"}}]})"));
+    const core::Json next = core::Json::Parse(R"({"mainChptNo": 2, "chapterId": "12", "rowNo": "0"})");
+    journal.ReadOn(next);
+    const core::Json opened = journal.LaidOver(next);
+    EXPECT_EQ(opened.GetText("rowNo"), "0");
+    EXPECT_EQ(opened["varList"].Count(), 1U);
+}
+
 }  // namespace

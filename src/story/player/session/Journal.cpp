@@ -285,7 +285,10 @@ const Entry* Journal::PlaceOf(const core::Json& gameInfo) const {
         return mayBe(each) && each.IsAt(GameLogic::endKey) && row == GameLogic::startKey && IsFollowing(gameInfo);
     };
     auto place = std::find_if(entries.rbegin(), entries.rend(), isIt);
-    if (place == entries.rend()) place = std::find_if(entries.rbegin(), entries.rend(), isOver);
+    // Who comes back to the end may be about to tell it once more, and that is over, too.
+    if (place == entries.rend() && std::ranges::any_of(entries, isOver))
+        place = std::ranges::find_if(entries.rbegin(), entries.rend(),
+                                     [](const Entry& each) { return each.IsAt(GameLogic::endKey); });
     return place == entries.rend() ? nullptr : &*place;
 }
 
