@@ -405,6 +405,9 @@ class Packing(unittest.TestCase):
         self.write("tide", {"book.json": json.dumps({"chapters": [one, two]})})
         self.pack()
         self.assertIn("chapters: 1.json is missing, so readers keep the text that was published last", self.told)
+        self.write("tide", {"chapters/2.json": '{"contents": ["b4"]}'})
+        self.pack(status=3)
+        self.assertEqual(self.texts(2)[0], ["b3"])
 
     def test_which_chapter_is_which_is_seen_by_what_is_written(self):
         """A chapter is its name and its text, which is a letter, with a digit where it was revised."""
@@ -442,6 +445,24 @@ class Packing(unittest.TestCase):
                 self.pack()
                 self.assertEqual([each if each <= len(before) else 0 for each in ids()], expected)
 
+        # Whoever numbers all chapters for the first time says of none that it is new.
+        save(of("", "rbg"))
+        self.pack()
+        published = ids()
+        save(of("", "xrbz"), [(1, 1), (2, 2), (3, 3), (4, 4)])
+        self.pack()
+        self.assertEqual(ids()[1:], published)
+
+        # The book may be published elsewhere next.
+        published = ids()
+        shutil.rmtree(self.content)
+        save_again = of("", "yxrbz")
+        kept = (self.folder / "shelf/tide/.chapters").read_bytes()
+        save(save_again)
+        (self.folder / "shelf/tide/.chapters").write_bytes(kept)
+        self.pack()
+        self.assertEqual(ids()[1:], published)
+
         # Only the writer knows which one was rewritten. Until they say it, nothing changes.
         shutil.rmtree(self.content)
         save(of("", "rbg"))
@@ -463,6 +484,7 @@ class Packing(unittest.TestCase):
         (version, time), = self.edition()["chapters"][0]["texts"]
         packed = (self.content / f"chapters/tide_1_0_{version}_{time}").read_bytes()
         shutil.rmtree(self.content)
+        (self.folder / "shelf/tide/.chapters").unlink()
         for name in "chapters/tide_1_0_5_50", ".texts/tide/7/5_50", ".texts/tide/9/6_60":  # 9 was taken out
             (self.content / name).parent.mkdir(parents=True, exist_ok=True)
             (self.content / name).write_bytes(packed)

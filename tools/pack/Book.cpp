@@ -33,7 +33,10 @@ const std::string kHeads = "headicon", kMusic = "audio/cover/";
 const std::string kPlaces = "maze/";               // of the map, as the library joins them
 constexpr std::string_view kMaze = "maze";         // an atlas of the app, to which books add
 constexpr std::int64_t kLargestMaze = 16'000'000;  // pixels of one book's share of it, for every device has it
-constexpr const char* kList = "info.xml";          // of the book's bundles
+// What book.json need not tell: which chapter has which id. It lies with the book, since that may be published
+// elsewhere next.
+constexpr const char* kChapters = ".chapters";
+constexpr const char* kList = "info.xml";  // of the book's bundles
 constexpr std::size_t kLongestId = 100;
 constexpr const char* kPicture = "picture (.svg, .png, .jpg)";
 constexpr std::uint64_t kLargestBundle = Resource::ArrivingBundle::kLargest - (1 << 20);  // and a little for names
@@ -262,11 +265,22 @@ void Book::NameChapters(const std::vector<fs::path>& files) {
         }
     };
     std::vector<Chapter> before;
-    std::vector<ChapterTexts> out;
+    std::map<ChapterId, ChapterTexts> out;
+    const Json kept = KeptChapters();
+    for (const Json& each : kept["chapters"].Items())
+        before.push_back(
+            {each.GetLong("chapterId"), each.GetInt("number"), each.GetText("name"), each.GetText("text")});
+    const std::size_t newer = before.size();
     const auto add = [&](const Json& chapter, int number) {
         const ChapterId chapterId = chapter.GetLong("chapterId");
-        out.emplace_back(setup.content, StemOf(number > 0 ? number : -chapterId), chapter["texts"]);
-        before.push_back({chapterId, number, chapter.GetText("name"), comparable(out.back().Newest())});
+        const ChapterTexts& published =
+            out[chapterId] = {setup.content, StemOf(number > 0 ? number : -chapterId), chapter["texts"]};
+        if (std::ranges::count(before.begin(), before.begin() + static_cast<std::ptrdiff_t>(newer), chapterId,
+                               &Chapter::id))
+            return;
+        const std::string name =
+            newer == 0 ? chapter.GetText("name") : ChapterOrder::NameAt(number, chapter.GetText("name"));
+        before.push_back({chapterId, newer == 0 ? number : 0, name, comparable(published.Newest())});
     };
     for (std::size_t i = 0; i < known.Count(); ++i) add(known[i], static_cast<int>(i) + 1);
     for (const Json& each : gone.Items()) add(each, 0);
@@ -277,24 +291,47 @@ void Book::NameChapters(const std::vector<fs::path>& files) {
     for (const fs::path& each : files)
         if (const auto number = static_cast<std::size_t>(NumberOf(each)); number <= now.size())
             Try(each, [&] { now[number - 1].text = comparable(ReadText(each)); });
-    for (const auto& [word, id] : this->last["packed"]["words"].Members()) words[std::stoll(word)] = id.ToLong();
+    for (const auto& [word, id] : (newer > 0 ? kept : this->last["packed"])["words"].Members())
+        words[std::stoll(word)] = id.ToLong();
 
     const ChapterOrder order(before, now, std::move(words));
     for (const std::string& question : order.questions)
         isSound = Try(folder / "book.json", [&] { throw std::runtime_error(question); });
     words = order.words;
-    for (std::size_t i = 0; i < order.ids.size(); ++i) {
-        edition.At("chapters").At(i).Set("chapterId", order.ids[i]);
-        const auto same = std::ranges::find(before, order.ids[i], &Chapter::id);
-        texts.emplace(i + 1,
-                      same == before.end() ? ChapterTexts() : out[static_cast<std::size_t>(same - before.begin())]);
+    Json chapters = Json::Array();
+    const auto keep = [&](const Chapter& each, ChapterId id, int number, const std::string& text) {
+        const std::string name = number > 0 ? each.name : ChapterOrder::NameAt(each.number, each.name);
+        chapters.Add(Json::Object({{"chapterId", id}, {"number", number}, {"name", name}, {"text", text}}));
+    };
+    bool isTold = true;  // by book.json
+    for (std::size_t i = 0; i < now.size(); ++i) {
+        const ChapterId chapter = order.ids[i];
+        isTold &= now[i].id == chapter;
+        edition.At("chapters").At(i).Set("chapterId", chapter);
+        texts.emplace(i + 1, out[chapter]);
+        const auto same = std::ranges::find(before, chapter, &Chapter::id);
+        keep(now[i], chapter, now[i].number, now[i].text.empty() && same != before.end() ? same->text : now[i].text);
     }
-    for (std::size_t i = 0; i < before.size(); ++i) {
-        const auto& [id, number, name, text] = before[i];
-        if (std::ranges::count(order.ids, id)) continue;
-        texts.emplace(-id, out[i]);
-        edition.At("packed").At("gone").Add(Json::Object(
-            {{"chapterId", id}, {"name", ChapterOrder::NameAt(number, name)}, {"texts", out[i].Record()}}));
+    for (const Chapter& each : before) {
+        if (std::ranges::count(order.ids, each.id)) continue;
+        keep(each, each.id, 0, each.text);
+        texts.emplace(-each.id, out[each.id]);
+        edition.At("packed").At("gone").Add(Json::Object({{"chapterId", each.id},
+                                                          {"name", ChapterOrder::NameAt(each.number, each.name)},
+                                                          {"texts", out[each.id].Record()}}));
+    }
+    if (!isTold || newer > 0) toKeep = Json::Object({{"chapters", chapters}, {"words", Json::Object()}});
+}
+
+// The chapters of the last edition that was published anywhere; null when that is the one in this content folder.
+Json Book::KeptChapters() const {
+    const fs::path file = folder / kChapters, here = setup.content / kEditions / (id + ".json");
+    try {
+        if (!WhyClosed(folder, file).empty() || !IsThere(file)) return {};
+        if (Files::Exists(here) && fs::last_write_time(here) > fs::last_write_time(file)) return {};
+        return Json::Parse(ReadFile(file));
+    } catch (const std::exception&) {  // it is damaged, or somebody else's
+        return {};
     }
 }
 
@@ -438,6 +475,9 @@ void Book::PackChapter(const fs::path& file) {
     Note(file, proofreader->InChapter(text, record, number, led.misled));
     const auto chapter = texts.find(number);
     if (chapter == texts.end()) return;
+    if (const std::string before = chapter->second.Newest();
+        written["content"].Count() == 0 && !before.empty() && Json::Parse(before)["content"].Count() > 0)
+        throw std::runtime_error("\"content\" has no nodes, so readers keep the text that was published last");
     const bool hasList = written.Find("download");
     chapter->second.Add(hasList ? text : written.Set("download", NeedsOf(text)).ToJson(), ChangedAt(file));
     const std::lock_guard guard(lock);
@@ -750,6 +790,14 @@ Json Book::Publish(const Places& others, std::size_t room) {
             if (record != last) Files::Write(setup.content / kEditions / (id + ".json"), record.ToJson());
             last = record;
         });
+    if (isOut && !toKeep.IsNull()) {
+        toKeep.Set("words", last["packed"]["words"]);
+        std::error_code isReadOnly;  // then the content folder alone knows it
+        try {
+            WriteIfChanged(folder / kChapters, toKeep.ToJson());
+        } catch (const std::exception&) {  // nobody may write there, so the content folder alone knows it
+        }
+    }
     isSound = isOut;
     if (isOut) return last;
     std::set<std::string> told;

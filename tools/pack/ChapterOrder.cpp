@@ -53,6 +53,7 @@ std::string ChapterOrder::NameAt(int number, const std::string& name) {
 
 ChapterOrder::ChapterOrder(const std::vector<Chapter>& earlier, const std::vector<Chapter>& written, Words given)
     : words(std::move(given)), before(Read(earlier)), now(Read(written)) {
+    hasFirstIds = words.empty() && std::ranges::count(now, 0, &Chapter::id) == 0;
     std::set<ChapterId> once;
     for (const Seen& each : now)
         if (each.id != 0 && !once.insert(each.id).second)
@@ -179,7 +180,7 @@ void ChapterOrder::MatchByPlace() {
     for (Seen& each : now)
         if (each.same && each.same->number > 0)
             close(each.same->number);
-        else if (!each.same && each.id == 0)
+        else if (!each.same && (each.id == 0 || hasFirstIds))
             open.push_back(&each);
     close(1 + static_cast<int>(std::ranges::count_if(before, [](const Seen& each) { return each.number > 0; })));
 }
@@ -204,7 +205,7 @@ void ChapterOrder::Ask() {
         std::string answers;
         for (const Seen& old : before) {
             if (old.same || old.number == 0 || old.text.empty()) continue;
-            if (each.id != 0 ? old.id != each.id : Compare(old, each) == Names::Differ) continue;
+            if (each.id != 0 && !hasFirstIds ? old.id != each.id : Compare(old, each) == Names::Differ) continue;
             const auto word = std::ranges::find(words, old.id, &Words::value_type::second);
             answers += fmt::format("\"chapterId\": {} if it is {}; ",
                                    word == words.end() ? old.id + kTold : word->first, shown(old));

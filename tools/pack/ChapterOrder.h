@@ -60,6 +60,7 @@ private:
     ChapterId Unused();
 
     std::vector<Seen> before, now;
+    bool hasFirstIds = false;  // the writer has just numbered all chapters, which says of none that it is new
     std::set<ChapterId> used;
     ChapterId next = 1;
 };
