@@ -2,9 +2,9 @@
 
 A chapter is its id, wherever it stands in the book. Of its chapters a reader has finished some, may have begun one, and has
 values from each. They stay in the one that they have begun. Else they go on with the one to which the story has sent them,
-or with the first, in today's order, behind the last that they have finished. Where the story leads back, all from there on
-is read as if for the first time, with what was told before. Looking changes nothing, so what is missing today is there
-tomorrow with all that belongs to it.
+or with the first, in today's order, of those that are still ahead: behind the last that they have finished, or moved in
+front of it since. Where the story leads back, all from there on is read as if for the first time, with what was told
+before. Looking changes nothing, so what is missing today is there tomorrow with all that belongs to it.
 """
 import json
 
@@ -17,7 +17,7 @@ PAUSE = 10 * 60 * 1000  # after a longer one the chapter is entered anew
 COMPLETE = 1  # a book that gets no further chapters
 ENDED_EARLY = 2  # bookDone of a story that came to its end while there were further chapters; 1: there were none
 NOT_OPENED = {"chapter": 0, "row": "0", "percentage": 0, "bookDone": 0, "openedAt": 0, "savedAt": 0, "collectedAt": 0,
-              "dayTicketEnd": 0, "voted": 0, "selected": 0, "version": ""}
+              "dayTicketEnd": 0, "voted": 0, "selected": 0, "version": "", "ahead": "[]"}
 
 
 class Place:
@@ -38,13 +38,20 @@ class Place:
         elif here and self.row["bookDone"] == ENDED_EARLY:
             self.chapter, self.is_over = here, True
         else:
-            chapters = self.book["chapters"]
-            last = max((each["number"] for each in chapters if each["chapterId"] in self.finished), default=0)
-            following = self.find(self.row["selected"]) or next(iter(chapters[last:]), None)
+            last = self.last_finished()
+            following = self.find(self.row["selected"]) or next(iter(self.ahead()), None)
             self.is_over = last > 0 and not (following and self.has(following))
-            self.chapter = chapters[last - 1] if self.is_over else following
+            self.chapter = self.book["chapters"][last - 1] if self.is_over else following
         if not self.has_begun:
             self.rowNo, self.percentage = ("end", 100) if self.is_over else ("0", 0)
+
+    def last_finished(self):
+        return max((each["number"] for each in self.book["chapters"] if each["chapterId"] in self.finished), default=0)
+
+    def ahead(self):
+        last, known = self.last_finished(), json.loads(self.row["ahead"])
+        return [each for each in self.book["chapters"]
+                if each["number"] > last or each["chapterId"] in known and each["chapterId"] not in self.finished]
 
     def find(self, chapterId):
         return next((each for each in self.book["chapters"] if each["chapterId"] == chapterId), None)
@@ -78,8 +85,9 @@ class Place:
         self.begin()
 
     def begin(self):
+        ahead = [each["chapterId"] for each in self.ahead() if each["number"] > self.chapter["number"]]
         self.set(chapter=self.chapter["chapterId"], row="0", percentage=0, selected=0, chapterDone=0, bookDone=0,
-                 version="[]")
+                 version="[]", ahead=json.dumps(ahead))
         self.note_text()
 
     def note_text(self):
@@ -122,7 +130,7 @@ class Place:
 
     def restart_book(self):
         self.store.run("DELETE FROM finished WHERE account = ? AND book = ?", *self.key)
-        self.set(selected=0, bookDone=0, version="")
+        self.set(selected=0, bookDone=0, version="", ahead="[]")
         self.forget_unfinished()
         self.note_place()
 
@@ -181,8 +189,7 @@ class Place:
 
     def needs_ticket(self):
         """Whether there is a chapter to read from here on that is not the reader's yet."""
-        rest = self.book["chapters"][self.chapter["number"] - 1:]
-        return not self.is_over and any(self.has(each) and not self.purchased(each) for each in rest)
+        return not self.is_over and any(self.has(each) and not self.purchased(each) for each in [self.chapter, *self.ahead()])
 
     def may_open(self, chapter):
         return self.has(chapter) and (self.purchased(chapter) or self.day_ticket_left() > 0)

@@ -108,6 +108,7 @@ CREATE TABLE soundRecords (folder TEXT PRIMARY KEY, text BLOB);
     # The packer says which chapter is which. The table "chapters" waits for its first word about a book.
     """
 DROP TABLE soundRecords;
+ALTER TABLE reading ADD COLUMN ahead TEXT DEFAULT '[]';
 """,
 )
 VERSION = len(STEPS)

@@ -276,7 +276,9 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                 ("abc", "a. b", ["ac", "abc"], "b 5 ab"),  # forgotten for a day
                 ("abc", "a. b. c. R a. b", ["ac"], "c 0 ab"),
                 ("abc", "a. b. c", ["cba"], "c 5 abc"),
-                ("abc", "a. b.", ["bac"], "c 0 ab")):
+                ("abc", "a. b.", ["bac"], "c 0 ab"),
+                ("abcd", "a. b.", ["acbd"], "c 0 ab"),  # and then "d"
+                ("abcd", "a. b", ["cabd"], "b 5 ab")):
             with self.subTest(f"{before}, read {read}, then {editions}"):
                 publish(before)
                 app = await self.app().login(f"{before} {read} {editions}")

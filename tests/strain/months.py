@@ -150,10 +150,14 @@ class Edition:
     def __init__(self, chapters=(), texts=None):
         self.chapters, self.texts = list(chapters), texts or {}
 
-    def following(self, finished):
+    def ahead(self, finished, known):
+        """What is behind the last finished one, and what was there once and has moved."""
         last = max((place for place, each in enumerate(self.chapters, 1) if each in finished), default=0)
-        following = next(iter(self.chapters[last:]), None)
-        return following if following in self.texts else None
+        return [each for place, each in enumerate(self.chapters, 1)
+                if place > last or each in known and each not in finished]
+
+    def behind(self, chapter, ahead):
+        return [each for each in ahead if self.chapters.index(each) > self.chapters.index(chapter)]
 
 
 class Broken(Exception):
@@ -164,6 +168,7 @@ class Reader:
     def __init__(self, month, name):
         self.month, self.name = month, name
         self.finished, self.paid, self.begun = [], [], None
+        self.ahead = [()]  # of the chapter that was begun last; while the packer is at work there may be two answers
 
     def __repr__(self):
         return self.name
@@ -183,15 +188,18 @@ class Reader:
             raise Broken(f"{self} cannot open the next chapter")
         possible = [*possible, *self.month.possible()]
         if not text:
-            if all(self.expected(edition) for edition in possible):
+            if all(None not in self.expected(edition) for edition in possible):
                 raise Broken(f"{self} is told that all is read, and {self.expected(possible[-1])} is not")
             return
         chapter = self.month.writer.owner[text]
         here, lines = self.begun or (None, None)
-        if chapter not in [self.expected(edition) for edition in possible]:
+        if not any(chapter in self.expected(edition) for edition in possible):
             raise Broken(f"{self} gets {chapter}, and not {self.expected(possible[-1])}, having finished {self.finished}")
         if chapter is here and text != lines:
             raise Broken(f"{self} has begun another text of {chapter}")
+        if chapter is not here:
+            self.ahead = [edition.behind(chapter, edition.ahead(self.finished, known))
+                          for edition in possible if chapter in edition.chapters for known in self.ahead][:4]
         self.begun = chapter, text
         data = {"bookId": "tale", "chapterId": self.chapterId}
         if self.month.dice.random() < 0.5:
@@ -207,8 +215,9 @@ class Reader:
 
     def expected(self, edition):
         if self.begun and self.begun[0] in edition.chapters:
-            return self.begun[0]
-        return edition.following(self.finished)
+            return [self.begun[0]]
+        following = [next(iter(edition.ahead(self.finished, known)), None) for known in self.ahead]
+        return [each if each in edition.texts else None for each in following]
 
     async def open(self):
         """The lines of the chapter; none when all is read, and None when the edition has changed meanwhile."""
