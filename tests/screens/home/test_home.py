@@ -57,6 +57,7 @@ class Home(ReadingTest):
         world = self.world().run(AT_HOME + """
             pictures
             sleep 4
+            show real-time
             server strand
             open lantern-quarter
             wait UIBookCover/obj_normal 90

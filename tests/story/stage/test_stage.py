@@ -172,12 +172,12 @@ class OtherViews(StageTest):
                    command("stage.main"), line("End")],
                   f'read 3 until 9\n{LEAVE}{enter("tale")}read until 9\nexpect "StageMono/=My way" on\n')
 
-    def test_what_is_asked_about_the_way_back_has_no_consequences(self):
+    def test_what_is_asked_about_the_way_back_has_consequences_once(self):
         once = {"pre": [call("counts", "keys")], "elne": "4"}
         world = self.play([phone("Sms", "teo"), says("mira", "One"), {**says("mira", "Two"), **once}, says("mira", "Three"),
                            command("stage.main"), line("{0}", value("keys"))],
                           f'read until 4\n{LEAVE}{enter("tale")}read until 4\nexpect "StageMono/=Two" on\nread until 6\n')
-        self.assertEqual(world.texts()[-1], "0")
+        self.assertEqual(world.texts()[-1], "1")
 
     def test_who_returns_to_a_call_finds_the_face_from_before_a_choice(self):
         world = self.play([phone("Tel", "bram"), says("bram", "Hello.", face="angry"), asks("", "Well?", 4), option("One"),
