@@ -418,7 +418,7 @@ class Packing(unittest.TestCase):
                 entries[number - 1]["chapterId"] = chapterId
             self.write("tide", {"book.json": json.dumps({"chapters": entries}), "info.json": "{}", **{
                 f"chapters/{number}.json": json.dumps({"info": {}, "content": [
-                    {"k": "1", "m": f"In {text[0]} came the {line}th."} for line in range(9)] + [{"m": f"And {text}."}]})
+                    {"k": "1", "m": " ".join(f"{text[0]}{line}{word}" for word in "abcdef")} for line in range(9)] + [{"m": f"And {text}."}]})
                 for number, (_, text) in enumerate(chapters, 1) if text}})
 
         def ids():
@@ -436,6 +436,7 @@ class Packing(unittest.TestCase):
                 (of("", "rbg"), of("", ["x", "r1", "b", "g"]), [0, 1, 2, 3]),
                 (of("", "rbg"), of("", "rxg"), [1, 2, 3]),  # rewritten
                 (of("", "rr"), of("", "rrx"), [1, 2, 0]),
+                (of("", "rbg"), of("", ["r", "x", "b", "g"]), [1, 0, 2, 3]),
                 (of(words, "rbg"), of("Red,Blue,Green", ["r", None, "g"]), [1, 2, 3])):
             with self.subTest(before=before, after=after):
                 shutil.rmtree(self.content, ignore_errors=True)
@@ -445,11 +446,14 @@ class Packing(unittest.TestCase):
                 self.pack()
                 self.assertEqual([each if each <= len(before) else 0 for each in ids()], expected)
 
-        # Whoever numbers all chapters for the first time says of none that it is new.
+        # Whoever numbers all chapters for the first time does not say of any that it is new.
         save(of("", "rbg"))
         self.pack()
         published = ids()
         save(of("", "xrbz"), [(1, 1), (2, 2), (3, 3), (4, 4)])
+        self.pack(status=3)
+        was_third, = re.findall(r"chapters/4.*?: (\d+) if it is what was chapter 3", self.told)
+        save(of("", "xrbz"), [(1, 1), (2, 2), (3, 3), (4, int(was_third))])
         self.pack()
         self.assertEqual(ids()[1:], published)
 

@@ -36,6 +36,9 @@ NAMES = {  # how a writer calls the chapters: by its place and its own word
 }
 
 
+HEROINES = (f"Mira{n}" for n in itertools.count())
+
+
 class Chapter:
     def __init__(self, word, lines):
         self.word, self.lines, self.id = word, lines, None
@@ -47,7 +50,8 @@ class Chapter:
 class Writer:
     def __init__(self, dice, folder):
         self.dice, self.folder, self.style = dice, folder, dice.choice(list(NAMES))
-        self.sentences, self.words = itertools.count(1), (f"{word}{n or ''}" for n in itertools.count() for word in WORDS)
+        self.words = (f"{word}{n or ''}" for n in itertools.count() for word in WORDS)
+        self.heroine = next(HEROINES)
         self.owner = {}  # which chapter had this text
         self.out = Edition()
         self.first_id = dice.choice((1, 50, 900))
@@ -57,7 +61,8 @@ class Writer:
             self.add()
 
     def sentence(self):
-        return f"And then came the {next(self.sentences)}th thing that nobody had seen."
+        words = ["".join(self.dice.choices("abdeiklmnorstu", k=5)) for _ in range(9)]
+        return " ".join([*words[:4], self.heroine, *words[4:]])
 
     def new_id(self):
         return max([self.first_id - 1, *(each.id or 0 for each in self.owner.values()), *(each.id or 0 for each in self.chapters)]) + 1
@@ -89,6 +94,12 @@ class Writer:
             lines[place] = self.sentence()
         chapter.lines = lines + [self.sentence() for _ in range(self.dice.choice((0, 0, 1, 9)))]
 
+    def christen(self):
+        """Somebody who is in every line gets another name."""
+        before, self.heroine = self.heroine, next(HEROINES)
+        for chapter in self.chapters:
+            chapter.lines = [line.replace(before, self.heroine) for line in chapter.lines]
+
     def rewrite(self):
         """Nothing but its name or its place tells who it was."""
         chapter = self.dice.choice(self.chapters)
@@ -96,7 +107,7 @@ class Writer:
         return f"rewrite {chapter}"
 
     def edit(self):
-        edits = self.dice.choices((self.add, self.take_out, self.move, self.rename, self.revise), (4, 2, 2, 2, 3),
+        edits = self.dice.choices((self.add, self.take_out, self.move, self.rename, self.revise, self.christen), (4, 2, 2, 2, 3, 1),
                                   k=self.dice.choice((1, 1, 2, 3, 4)))
         for each in edits:
             each()

@@ -36,6 +36,17 @@ std::vector<std::string> LinesOf(const std::string& text) {
     return found;
 }
 
+// Every three words in a row, or all of a shorter line. So a line in which somebody got another name is still known.
+void AddPhrases(std::string_view line, std::vector<std::size_t>& phrases) {
+    std::vector<std::size_t> begins;  // of the words
+    for (std::size_t at = 0; at < line.size(); ++at)
+        if (line[at] != ' ' && (at == 0 || line[at - 1] == ' ')) begins.push_back(at);
+    begins.push_back(line.size());
+    for (std::size_t word = 0; word == 0 || word + 3 < begins.size(); ++word)
+        phrases.push_back(std::hash<std::string_view>()(
+            core::Trim(line.substr(begins[word], begins[std::min(word + 3, begins.size() - 1)] - begins[word]))));
+}
+
 }  // namespace
 
 std::string ChapterOrder::NameAt(int number, const std::string& name) {
@@ -82,20 +93,26 @@ std::vector<ChapterOrder::Seen> ChapterOrder::Read(const std::vector<Chapter>& c
         chapter.name = NameAt(each.number, each.name);
         ++counts[{each.number == 0, chapter.name}];
         if (each.text.empty()) continue;
-        chapter.lines.push_back(std::hash<std::string>()(each.text));
-        for (const std::string& line : LinesOf(each.text)) chapter.lines.push_back(std::hash<std::string>()(line));
-        std::ranges::sort(chapter.lines);
-        chapter.lines.erase(std::unique(chapter.lines.begin(), chapter.lines.end()), chapter.lines.end());
+        chapter.phrases.push_back(std::hash<std::string>()(each.text));
+        for (const std::string& line : LinesOf(each.text)) AddPhrases(line, chapter.phrases);
+        std::ranges::sort(chapter.phrases);
+        chapter.phrases.erase(std::unique(chapter.phrases.begin(), chapter.phrases.end()), chapter.phrases.end());
     }
     for (Seen& each : seen) each.hasOwnName = !each.name.empty() && counts[{each.number == 0, each.name}] == 1;
     return seen;
 }
 
-// Of the shorter one, since a writer may have cut the chapter, or added to it.
-std::size_t ChapterOrder::CountCommon(const Seen& a, const Seen& b) {
+// Of the shorter one, since a writer may have cut the chapter, or added to it. Two chapters of one writer have next to
+// none in common.
+double ChapterOrder::Likeness(const Seen& a, const Seen& b, std::size_t common) {
+    const std::size_t all = std::min(a.phrases.size(), b.phrases.size());
+    return 3 * common > all ? static_cast<double>(common) / static_cast<double>(all) : 0;
+}
+
+bool ChapterOrder::IsLike(const Seen& a, const Seen& b) {
     std::vector<std::size_t> common;
-    std::ranges::set_intersection(a.lines, b.lines, std::back_inserter(common));
-    return 2 * common.size() > std::min(a.lines.size(), b.lines.size()) ? common.size() : 0;
+    std::ranges::set_intersection(a.phrases, b.phrases, std::back_inserter(common));
+    return Likeness(a, b, common.size()) > 0;
 }
 
 ChapterOrder::Names ChapterOrder::Compare(const Seen& a, const Seen& b) {
@@ -125,20 +142,20 @@ void ChapterOrder::MatchByWord() {
 
 // Whether the writer can mean an id that the packer gave. Who counts new chapters from 1 knows nothing of it.
 bool ChapterOrder::MayBeCalled(const Seen& old, const Seen& each) const {
-    if (CountCommon(old, each) > 0) return true;
+    if (IsLike(old, each)) return true;
     if (!old.text.empty() && !each.text.empty() && !(each.hasOwnName && old.name == each.name)) return false;
-    return std::ranges::none_of(now, [&](const Seen& other) { return other.id == 0 && CountCommon(old, other) > 0; });
+    return std::ranges::none_of(now, [&](const Seen& other) { return other.id == 0 && IsLike(old, other); });
 }
 
-// The best pair first: the same text, then most of its lines, then the same name. Where several are as good, as a copy
-// from which a new chapter begins, names decide, and then places.
+// The best pair first: the same text, then most of it, then the same name. Where several are as good, as a copy from
+// which a new chapter begins, names decide, and then places.
 void ChapterOrder::MatchByTextAndName() {
-    constexpr std::size_t kMany = 100;  // a line of so many chapters tells nothing
-    std::unordered_map<std::size_t, std::vector<Seen*>> ofLine;
+    constexpr std::size_t kMany = 100;  // a phrase of so many chapters tells nothing
+    std::unordered_map<std::size_t, std::vector<Seen*>> ofPhrase;
     std::multimap<std::string_view, Seen*> named;
     for (Seen& each : before) {
         if (each.same) continue;
-        for (const std::size_t line : each.lines) ofLine[line].push_back(&each);
+        for (const std::size_t phrase : each.phrases) ofPhrase[phrase].push_back(&each);
         if (each.hasOwnName) named.emplace(each.name, &each);
     }
     struct Pair {
@@ -148,17 +165,15 @@ void ChapterOrder::MatchByTextAndName() {
     std::vector<Pair> pairs;
     for (Seen& each : now) {
         if (each.same) continue;
-        std::set<Seen*> candidates;
-        for (const std::size_t line : each.lines)
-            if (const auto found = ofLine.find(line); found != ofLine.end() && found->second.size() <= kMany)
-                candidates.insert(found->second.begin(), found->second.end());
-        for (auto [old, end] = named.equal_range(each.name); old != end; ++old) candidates.insert(old->second);
-        for (Seen* const old : candidates) {
-            const auto common = static_cast<double>(CountCommon(*old, each));
+        std::map<Seen*, std::size_t> common;
+        for (const std::size_t phrase : each.phrases)
+            if (const auto found = ofPhrase.find(phrase); found != ofPhrase.end() && found->second.size() <= kMany)
+                for (Seen* const old : found->second) ++common[old];
+        for (auto [old, end] = named.equal_range(each.name); old != end; ++old) common[old->second];
+        for (const auto& [old, count] : common) {
+            const double likeness = Likeness(*old, each, count);
             const bool hasName = each.hasOwnName && old->hasOwnName && old->name == each.name;
-            const auto lines = static_cast<double>(std::min(each.lines.size(), old->lines.size()));
-            if (common > 0 || hasName)
-                pairs.push_back({{common > 0 ? common / lines : 0, hasName, old->number == each.number}, old, &each});
+            if (likeness > 0 || hasName) pairs.push_back({{likeness, hasName, old->number == each.number}, old, &each});
         }
     }
     std::ranges::stable_sort(pairs, std::greater(), &Pair::likeness);
@@ -180,7 +195,7 @@ void ChapterOrder::MatchByPlace() {
     for (Seen& each : now)
         if (each.same && each.same->number > 0)
             close(each.same->number);
-        else if (!each.same && (each.id == 0 || hasFirstIds))
+        else if (!each.same && each.id == 0)
             open.push_back(&each);
     close(1 + static_cast<int>(std::ranges::count_if(before, [](const Seen& each) { return each.number > 0; })));
 }

@@ -41,14 +41,15 @@ public:
 
 private:
     struct Seen : Chapter {
-        bool hasOwnName = false;              // that no other has
-        std::vector<std::size_t> lines = {};  // a checksum of each, and one of the whole text
+        bool hasOwnName = false;                // that no other has
+        std::vector<std::size_t> phrases = {};  // a checksum of each, and one of the whole text
         Seen* same = nullptr;
     };
     enum class Names { Agree, Differ, Unclear };
 
     static std::vector<Seen> Read(const std::vector<Chapter>& chapters);
-    static std::size_t CountCommon(const Seen& a, const Seen& b);  // lines; 0 when they are not most
+    static double Likeness(const Seen& a, const Seen& b, std::size_t common);  // up to 1; 0 when it tells nothing
+    static bool IsLike(const Seen& a, const Seen& b);
     static Names Compare(const Seen& a, const Seen& b);
     static void Match(Seen& old, Seen& now);
     void MatchByWord();
@@ -60,7 +61,7 @@ private:
     ChapterId Unused();
 
     std::vector<Seen> before, now;
-    bool hasFirstIds = false;  // the writer has just numbered all chapters, which says of none that it is new
+    bool hasFirstIds = false;  // the writer has just numbered all chapters, which does not say that one is new
     std::set<ChapterId> used;
     ChapterId next = 1;
 };
