@@ -303,10 +303,10 @@ void Book::NameChapters(const std::vector<fs::path>& files) {
         const std::string name = number > 0 ? each.name : ChapterOrder::NameAt(each.number, each.name);
         chapters.Add(Json::Object({{"chapterId", id}, {"number", number}, {"name", name}, {"text", text}}));
     };
-    bool isTold = true;  // by book.json
+    bool isTold = true;  // by book.json, of those that are out
     for (std::size_t i = 0; i < now.size(); ++i) {
         const ChapterId chapter = order.ids[i];
-        isTold &= now[i].id == chapter;
+        isTold &= now[i].id == chapter || now[i].text.empty();
         edition.At("chapters").At(i).Set("chapterId", chapter);
         texts.emplace(i + 1, out[chapter]);
         const auto same = std::ranges::find(before, chapter, &Chapter::id);
