@@ -74,6 +74,7 @@ public:
         const bool isSame = noted.starts_with(digest + " ");
         before = isSame ? core::TryParseInteger<int>(noted.substr(digest.size() + 1)).value_or(0) : 0;
         isLeftOut = before >= kMost;
+        counted = -1;  // what stands there was for another text
         if (isLeftOut) {
             core::Log::Error("The hot-fix is left out this time: several starts with it froze or had no home screen");
             Note(kMost - kFailed);
@@ -111,7 +112,8 @@ private:
         Note(wasHome ? 0 : before + (now - silence > 3 ? kKeptWaiting : kFailed));
     }
 
-    void Note(int points) const {
+    void Note(int points) {
+        if (std::exchange(counted, points) == points) return;  // as in nearly every frame
         core::Settings& settings = engine::Engine::Get().settings;
         if (points == 0)
             settings.Delete(kNote);
@@ -122,6 +124,7 @@ private:
 
     std::string tried;  // the digest of the text
     int before = 0;     // what earlier starts have counted
+    int counted = 0;    // and what the settings say now
     bool isLeftOut = false, isWatched = false, wasHome = false, hasFrozen = false;
     double home = 0, silence = 0;  // since when
 };
