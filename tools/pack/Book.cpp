@@ -264,23 +264,17 @@ void Book::NameChapters(const std::vector<fs::path>& files) {
             return text;
         }
     };
-    std::vector<Chapter> before;
+    std::vector<Chapter> before = KeptChapters();
+    std::set<ChapterId> kept;
+    for (const Chapter& each : before) kept.insert(each.id);
     std::map<ChapterId, ChapterTexts> out;
-    const Json kept = KeptChapters();
-    for (const Json& each : kept["chapters"].Items())
-        before.push_back(
-            {each.GetLong("chapterId"), each.GetInt("number"), each.GetText("name"), each.GetText("text")});
-    const std::size_t newer = before.size();
     const auto add = [&](const Json& chapter, int number) {
         const ChapterId chapterId = chapter.GetLong("chapterId");
         const ChapterTexts& published =
             out[chapterId] = {setup.content, StemOf(number > 0 ? number : -chapterId), chapter["texts"]};
-        if (std::ranges::count(before.begin(), before.begin() + static_cast<std::ptrdiff_t>(newer), chapterId,
-                               &Chapter::id))
-            return;
-        const std::string name =
-            newer == 0 ? chapter.GetText("name") : ChapterOrder::NameAt(number, chapter.GetText("name"));
-        before.push_back({chapterId, newer == 0 ? number : 0, name, comparable(published.Newest())});
+        if (kept.contains(chapterId)) return;
+        const Chapter here{chapterId, number, chapter.GetText("name"), comparable(published.Newest())};
+        before.push_back(kept.empty() ? here : here.Gone());
     };
     for (std::size_t i = 0; i < known.Count(); ++i) add(known[i], static_cast<int>(i) + 1);
     for (const Json& each : gone.Items()) add(each, 0);
@@ -291,47 +285,63 @@ void Book::NameChapters(const std::vector<fs::path>& files) {
     for (const fs::path& each : files)
         if (const auto number = static_cast<std::size_t>(NumberOf(each)); number <= now.size())
             Try(each, [&] { now[number - 1].text = comparable(ReadText(each)); });
-    for (const auto& [word, id] : (newer > 0 ? kept : this->last["packed"])["words"].Members())
-        words[std::stoll(word)] = id.ToLong();
 
     const ChapterOrder order(before, now, std::move(words));
     for (const std::string& question : order.questions)
         isSound = Try(folder / "book.json", [&] { throw std::runtime_error(question); });
     words = order.words;
-    Json chapters = Json::Array();
-    const auto keep = [&](const Chapter& each, ChapterId id, int number, const std::string& text) {
-        const std::string name = number > 0 ? each.name : ChapterOrder::NameAt(each.number, each.name);
-        chapters.Add(Json::Object({{"chapterId", id}, {"number", number}, {"name", name}, {"text", text}}));
-    };
-    bool isTold = true;  // by book.json, of those that are out
+    mustKeep = !kept.empty();
     for (std::size_t i = 0; i < now.size(); ++i) {
-        const ChapterId chapter = order.ids[i];
-        isTold &= now[i].id == chapter || now[i].text.empty();
-        edition.At("chapters").At(i).Set("chapterId", chapter);
-        texts.emplace(i + 1, out[chapter]);
-        const auto same = std::ranges::find(before, chapter, &Chapter::id);
-        keep(now[i], chapter, now[i].number, now[i].text.empty() && same != before.end() ? same->text : now[i].text);
+        Chapter& each = now[i];
+        mustKeep |= each.id != order.ids[i] && !each.text.empty();
+        each.id = order.ids[i];
+        const auto same = std::ranges::find(before, each.id, &Chapter::id);
+        if (each.text.empty() && same != before.end()) each.text = same->text;
+        edition.At("chapters").At(i).Set("chapterId", each.id);
+        texts.emplace(each.number, out[each.id]);
     }
     for (const Chapter& each : before) {
         if (std::ranges::count(order.ids, each.id)) continue;
-        keep(each, each.id, 0, each.text);
+        now.push_back(each.Gone());
         texts.emplace(-each.id, out[each.id]);
-        edition.At("packed").At("gone").Add(Json::Object({{"chapterId", each.id},
-                                                          {"name", ChapterOrder::NameAt(each.number, each.name)},
-                                                          {"texts", out[each.id].Record()}}));
+        edition.At("packed").At("gone").Add(
+            Json::Object({{"chapterId", each.id}, {"name", now.back().name}, {"texts", out[each.id].Record()}}));
     }
-    if (!isTold || newer > 0) toKeep = Json::Object({{"chapters", chapters}, {"words", Json::Object()}});
+    chapters = std::move(now);
 }
 
-// The chapters of the last edition that was published anywhere; null when that is the one in this content folder.
-Json Book::KeptChapters() const {
+// Those of the last edition that was published anywhere; none when that is the one in this content folder. With them
+// come the words for them.
+std::vector<Chapter> Book::KeptChapters() {
     const fs::path file = folder / kChapters, here = setup.content / kEditions / (id + ".json");
+    std::vector<Chapter> kept;
+    const auto read = [this](const Json& given) {
+        words.clear();
+        for (const auto& [word, chapter] : given.Members()) words[std::stoll(word)] = chapter.ToLong();
+    };
     try {
-        if (!WhyClosed(folder, file).empty() || !IsThere(file)) return {};
-        if (Files::Exists(here) && fs::last_write_time(here) > fs::last_write_time(file)) return {};
-        return Json::Parse(ReadFile(file));
+        const bool isNewer = IsThere(file) && WhyClosed(folder, file).empty() &&
+                             (!Files::Exists(here) || fs::last_write_time(here) <= fs::last_write_time(file));
+        const Json there = isNewer ? Json::Parse(ReadFile(file)) : Json();
+        for (const Json& each : there["chapters"].Items())
+            kept.push_back(
+                {each.GetLong("chapterId"), each.GetInt("number"), each.GetText("name"), each.GetText("text")});
+        read(there["words"]);
     } catch (const std::exception&) {  // it is damaged, or somebody else's
-        return {};
+        kept.clear();
+    }
+    if (kept.empty()) read(last["packed"]["words"]);
+    return kept;
+}
+
+void Book::KeepChapters() const {
+    Json kept = Json::Array();
+    for (const auto& [chapter, number, name, text] : chapters)
+        kept.Add(Json::Object({{"chapterId", chapter}, {"number", number}, {"name", name}, {"text", text}}));
+    try {
+        WriteIfChanged(folder / kChapters,
+                       Json::Object({{"chapters", kept}, {"words", last["packed"]["words"]}}).ToJson());
+    } catch (const std::exception&) {  // nobody may write there, so the content folder alone knows it
     }
 }
 
@@ -790,14 +800,7 @@ Json Book::Publish(const Places& others, std::size_t room) {
             if (record != last) Files::Write(setup.content / kEditions / (id + ".json"), record.ToJson());
             last = record;
         });
-    if (isOut && !toKeep.IsNull()) {
-        toKeep.Set("words", last["packed"]["words"]);
-        std::error_code isReadOnly;  // then the content folder alone knows it
-        try {
-            WriteIfChanged(folder / kChapters, toKeep.ToJson());
-        } catch (const std::exception&) {  // nobody may write there, so the content folder alone knows it
-        }
-    }
+    if (isOut && mustKeep) KeepChapters();
     isSound = isOut;
     if (isOut) return last;
     std::set<std::string> told;

@@ -77,7 +77,8 @@ private:
     bool ReadDefinition();  // false when there is no info.json that can be read
     void FindArt();
     void NameChapters(const std::vector<fs::path>& files);
-    core::Json KeptChapters() const;
+    std::vector<Chapter> KeptChapters();  // beside the book
+    void KeepChapters() const;
     void CheckNumberOf(const std::vector<fs::path>& chapters);
     void PlanPictures();
     void PackDefinition();
@@ -126,7 +127,8 @@ private:
     core::Json record, edition, definition, last;
     std::map<std::string, std::vector<std::string>> art;  // by kind: what the folder has, and what stays without it
     std::atomic<bool> isSound = false;                    // it can be published
-    core::Json toKeep;                                    // beside the book, once it is out
+    std::vector<Chapter> chapters;                        // those of this edition, and behind them those that are gone
+    bool mustKeep = false;                                // beside the book, since book.json does not tell who they are
     std::map<ChapterId, ChapterTexts> texts;              // by the chapter's number, or minus its id when it is gone
     ChapterOrder::Words words;
     std::optional<Proofreader> proofreader;  // once there is a story

@@ -49,6 +49,8 @@ void AddPhrases(std::string_view line, std::vector<std::size_t>& phrases) {
 
 }  // namespace
 
+Chapter Chapter::Gone() const { return {id, 0, ChapterOrder::NameAt(number, name), text}; }
+
 std::string ChapterOrder::NameAt(int number, const std::string& name) {
     const std::string digits = std::to_string(number);
     const auto isWord = [&](std::size_t at) {

@@ -21,6 +21,7 @@ struct Chapter {
     int number;        // 0 when it is gone
     std::string name;  // as the library shows it
     std::string text;  // JSON, or what should have become some; empty when there is none
+    Chapter Gone() const;
 };
 
 class ChapterOrder {
