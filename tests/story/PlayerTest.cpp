@@ -384,4 +384,17 @@ TEST_F(Player, AnEndThatIsToldOnceMoreIsNotThatOfTheNextChapter) {
     EXPECT_EQ(opened["varList"].Count(), 1U);
 }
 
+// Else what was said there is forgotten, and the line would be made anew.
+TEST_F(Player, APlaceThatIsToldOnceMoreIsStillKnownByWhoeverReturns) {
+    session::Journal journal = session::Journal::FromJson(core::Json::Parse(
+        R"({"book": "tale", "chapter": 1, "told": [
+            {"id": 1027, "body": {"varType": 0, "varName": "trust", "varValue": "3"}, "subject": "trust"},
+            {"id": 1005, "body": {"rowNo": "7", "chapterId": "11"}, "sent": true, "texts": {"7": "Said"}}]})"));
+    core::Json there =
+        core::Json::Parse(R"({"mainChptNo": 1, "chapterId": "11", "rowNo": "7", "updateTime": "08:00"})");
+    journal.ReadOn(there);
+    const session::Journal returned = session::Journal::FromJson(journal.ToJson());
+    EXPECT_TRUE(returned.PlaceOf(there.Set("updateTime", "08:01")));
+}
+
 }  // namespace

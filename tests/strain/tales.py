@@ -70,16 +70,13 @@ class Tale:
         return [key for key in stops if self.nodes[key]["t"] in kinds and "pre" not in self.nodes[key]
                 and self.nodes[key].get("cmd", {}).get("m") != "stage"]
 
-    def assign(self):
-        return add(self.dice.choice(COUNTED), self.dice.randint(1, 3))
-
     def change(self):
-        """Also by a function. Only nodes without words do so: a line says anew what its own functions give."""
-        takes = call("takes", self.dice.choice(COUNTED), self.dice.randint(1, 3))
-        return self.dice.choice([self.assign(), self.assign(), takes, call("packs", self.key_behind())])
+        name, amount = self.dice.choice(COUNTED), self.dice.randint(1, 3)
+        return self.dice.choice([add(name, amount), add(name, amount), call("takes", name, amount),
+                                 call("packs", self.key_behind())])
 
     def put_line(self):
-        changes = [self.assign()] * (self.dice.random() < 0.3)
+        changes = [self.change()] * (self.dice.random() < 0.3)
         said = [*map(value, COUNTED), value("word"), value("mood"), call("bag")]
         said += [call("began")] * (self.number in self.own_scripts)
         gaps = ", ".join(f"{{{number}}}" for number in range(len(changes), len(changes) + len(said)))

@@ -321,7 +321,9 @@ void Journal::ReadOn(const core::Json& gameInfo) {
         // A choice may cost something, so it is never repeated on a guess.
         const bool mayBeTold = each.IsChoice() ? !gameInfo.IsNull() && !each.Is(Refused) : true;
         const bool isThere = each.Is(Accepted) && (each.IsChoice() || (each.IsPlace() && !misses));
-        if (mayBeTold && !isThere) each.Settle(Untold);
+        if (!mayBeTold || isThere) continue;
+        each.Settle(Untold);
+        each.time.clear();  // the server will have it from another moment
     }
     if (!gameInfo.IsNull()) Shorten();
     if (!isOpen) CutAtRefusedChoice();

@@ -98,6 +98,7 @@ void ReadOn(Journal& journal, const core::Json& gameInfo) {
     const bool isOver = place && !place->IsAt(gameInfo.GetText("rowNo"));
     const bool leadsToItself = isOver && place->body.GetText("chapterId") == gameInfo.GetText("chapterId");
     journal.ReadOn(gameInfo);
+    Keep();  // what is told again from here on, the server has anew, and the app may end before it hears so
     if (!journal.isOpen) return;
     GameLogic::optionSending = journal.AwaitsChoice();
     GameLogic::sendTimer = 0;
@@ -154,6 +155,7 @@ core::Json Open(const core::Json& gameInfo) {
     }
     journal->ReadOn(gameInfo);
     journal->isOpen = true;
+    Keep();
     // What was saved since the last chapter's end counts with this one.
     const JournalRef between = std::exchange(openBook.journal, journal);
     for (Entry& each : between->entries)
