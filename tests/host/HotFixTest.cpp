@@ -105,8 +105,10 @@ TEST_F(RunningApp, NothingWithoutAnEndIsCalledMoreThanTwice) {
         for (int i = 0; i < 4; ++i) {
             Run(way);
             Frames(3);
-            if (ui.IsOpen(UI::EUIPanel::UIMessageBox))
+            if (ui.IsOpen(UI::EUIPanel::UIMessageBox)) {
+                while (!ui.GetPanel<UI::UIMessageBox>(UI::EUIPanel::UIMessageBox)) Frames(1);  // it loads meanwhile
                 ui.GetPanel<UI::UIMessageBox>(UI::EUIPanel::UIMessageBox)->btn_confirm[0]->Click();
+            }
             EventManager::SendEvent(70002);
             ScriptManager::ScriptCall("Shop.Sell");
         }
