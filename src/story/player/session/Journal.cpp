@@ -7,6 +7,7 @@
 
 #include "engine/Engine.h"
 #include "net/ENetProtocolId.h"
+#include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "story/player/session/Session.h"
 
@@ -368,7 +369,8 @@ core::Json Journal::ToJson() const {
     for (const Entry& each : entries) {
         core::Json entry = core::Json::Object({{"id", static_cast<int>(each.id)}, {"body", each.body}});
         if (each.IsValue()) entry.Set("subject", each.subject);
-        if (each.isSent) entry.Set("sent", true);
+        // On a connection it may go out at any moment, and the app may end before this is written again.
+        if (each.isSent || NetManager::NetIsOpen()) entry.Set("sent", true);
         if (each.Is(Telling::Accepted)) entry.Set("accepted", true);
         if (each.IsChoice() && each.Is(Telling::Refused)) entry.Set("refused", true);
         if (!each.isShown) entry.Set("shown", false);
