@@ -128,15 +128,16 @@ MISTAKES_ELSEWHERE = {
     ("scripts/mine.txt", "tab.late =", "tab = { late = 0 }\ntab.late ="): 'line 1: this new "tab" wipes the variables of common',
     ("scripts/common.txt", "== 1 }", "== 1\n\nand tab.sure }"): "(line 4: Identifier(and) does nothing. A statement calls a function or sets a variable) (and is written &&)",
     ("scripts/common.txt", "== 1 }", "== 1 }\nfunction f() { if (tab.said == 1 or tab.late) { } }"): "(or is written ||)",
-    ("scripts/common.txt", "== 1 }", "== 1 }\nclass A { f() { }"): "(the script ends too early: most likely a } is missing)",
+    ("scripts/common.txt", "== 1 }", "== 1 }}"): "(the } of line 2 has no {)",
     ("scripts/common.txt", "== 1 }", "== 1 }\nfunction f() { if (tab.said = 1) { return 2 } }"): 'line 3: "=" sets, "==" compares',
     ("scripts/common.txt", "tone =", "\n'said': 3, tone ="): 'line 2: "said" stands in line 1 already, and this one replaces it',
     ("scripts/common.txt", "== 1 }", "== 1 }\nfunction agreed() { }"): 'line 3: "agreed" stands in line 2 already',
     ("scripts/mine.txt", "function own", "function agreed"): 'line 3: "agreed" stands in line 2 of common already',
     ("scripts/common.txt", "tab =", "var tab ="): 'line 1: "var" keeps this "tab" from the story',
     ("scripts/common.txt", "said = 0", 'said = "0'): "Unexpected character [\\n]  Line:1 Column:47 (a quotation mark is missing",
-    ("scripts/common.txt", "== 1 }", "== 1"): "(the script ends too early: most likely a } is missing)",
+    ("scripts/common.txt", "== 1 }", "== 1\nfunction f() { }\nclass A { }"): "Line:4 Column:12 Token:Finished(\uffff) : 不支持的语法  (the { of line 2 has no })",
     ("book.json", '"achievements"', '"ticket": 3, "achievements"'): 'book.json has no "ticket"; it may have bookId bookName',
+    ("book.json", '"achievements"', '"categorys": "Sea,Harvest", "achievements"'): '"categorys": the library has no "Harvest"; it may be Romance, ',
     ("book.json", '"achievements"', '"chapters": [{}, {}, {}], "achievements"'): "chapters: 3.json is missing, so the chapter cannot be read",
     ("info.json", '"path"', '"characterHair": "bob", "path"'): '"Ann" has no hair in art.json, so no "bob" is drawn',
     ("info.json", '"name": "Ann"', '"name": "Ann", "displayName": ["Ann"]'): '"displayName" must be a text or a number',
@@ -218,6 +219,9 @@ class Packing(unittest.TestCase):
         self.write("torn", {**BOOK, "book.json": "{}", "chapters/1.json": '{\n"content": ]', "backgrounds/Pier.svg": "<svg"})
         self.write("blank", {"book.json": "{"})
         self.write("sly", {"book.json": '{"bookId": "../up"}'})
+        self.write("lost", {"chapters/1.json": "{}"})
+        self.write("ending", {"book.json.txt": "{}"})
+        self.write("old drafts", {"1.json": "{"})  # never was a book
         self.write("old", {"book.json": "{}", "chapters/1.json": '{\n"content": []}'})
         self.write("old", {"chapters/3.json": json.dumps({"content": [{"k": 1, "cmd": {"p": {"c": ["Dear Ann"] * 1001}}}]})})
         (self.folder / "shelf/old/chapters/2.json").write_bytes(b'{"content": [],\n"title": "Caf\xe9"}')
@@ -226,9 +230,10 @@ class Packing(unittest.TestCase):
             files = self.pack(status=3)
             self.assertEqual(self.edition("torn")["bookName"], title)
             for told in (r"torn/chapters/1.json: .*line 2", "torn/backgrounds/Pier.svg: ", "blank/book.json: ",
-                         "sly/book.json: ", "old/chapters/2.json: line 2: ",
-                         'old/chapters/3.json: "c" has 1001 items'):
+                         "sly/book.json: ", "old/chapters/2.json: line 2: ", 'old/chapters/3.json: "c" has 1001 items',
+                         "lost/book.json: it is missing;", "ending/book.json: it is missing; give this name to book.json.txt"):
                 self.assertRegex(self.told, told)
+        self.assertNotIn("drafts", self.told)
         chapters = sorted(name.split("_0_")[0] for name in files if name.startswith("chapters/"))
         self.assertEqual(chapters, ["chapters/old_1", "chapters/tide_1", "chapters/tide_2", "chapters/torn_2"])
 
@@ -321,7 +326,7 @@ class Packing(unittest.TestCase):
         self.write("b", {"book.json": '{"bgm": "waves"}', "info.json": "{}", "audio/waves.ogg": "other", "atlases/maze/quay.svg": other})
         self.write("tide", {"pictures/cover-low.svg": other})
         self.pack(status=3)
-        for told in ('a/book.json: "bookId": .*/tide has the same one', 'b/atlases/maze: the book "tide" has another "quay"', 'cover-low.svg: .* like a picture of the book "tide-low"'):
+        for told in ('a/book.json: "tide" is the id of .*/tide too', 'b/atlases/maze: the book "tide" has another "quay"', 'cover-low.svg: .* like a picture of the book "tide-low"'):
             self.assertRegex(self.told, told)
         self.assertEqual({name: (self.content / name).read_bytes() for name in names}, published)
         self.assertEqual((self.content / "audio/cover/b").read_text(), "other")
@@ -532,7 +537,7 @@ class Packing(unittest.TestCase):
                "far": '{"chapters": [{"chapterId": 9223372036854775808}]}', "copy": '{"bookId": "good"}',
                "dear": '{"chapters": [{"prices": {"5": 99999999999999999999}}]}', "text": '{"tickets": "3"}',
                "thief": '{"achievements": [{"achieveId": 1, "freeDiamond": -1000}]}'}
-        for name, record in {"good": "{}", **odd}.items():
+        for name, record in {"good": '{"categorys": "mystery, Romance"}', **odd}.items():
             file = self.folder / "shelf" / name / "book.json"
             file.parent.mkdir(parents=True)
             file.symlink_to(record) if record is secret else file.write_text(record)
@@ -541,6 +546,7 @@ class Packing(unittest.TestCase):
         for name in odd:
             self.assertRegex(self.told, f"Not packed: .*/{name}/book.json: .*; the book is not in the library")
         self.assertIn('"tickets" must be like 0, not "3"', self.told)
+        self.assertEqual(self.edition("good")["categorys"], "Mystery,Romance")
         (chapter,) = self.edition("good")["chapters"]
         self.assertEqual(chapter, {"chapterId": 1, "name": "Chapter 1", "brief": " ", "prices": {}, "texts": []})
 
@@ -599,20 +605,24 @@ class Packing(unittest.TestCase):
                               capture_output=True, text=True).stderr
         self.assertRegex(told, 'Mistake: .*/added/ebb/book.json: "tide" is the id of .*/shelf/tide too')
 
-    def test_the_commands_of_the_manual_are_as_it_says(self):
-        nodes = []
-        for names, examples in re.findall(r"(?m)^\| (`\w+\.[^|]*) \| (`\{.*?\}`) \|", (ROOT / "docs/books.md").read_text()):
+    def test_the_commands_and_categories_of_the_manual_are_as_it_says(self):
+        manual, nodes = (ROOT / "docs/books.md").read_text(), []
+        for names, examples in re.findall(r"(?m)^\| (`\w+\.[^|]*) \| (`\{.*?\}`) \|", manual):
             for name, parameters in zip(re.findall(r"`(.*?)`", names), re.findall(r"`(.*?)`", examples), strict=True):
                 module, action = name.split(".", 1)
                 nodes.append({"k": str(len(nodes)), "li": len(nodes), "t": "cmd", "ne": "end", "cmd": {
                     "m": module, "a": action, "p": json.loads(parameters.replace("\\|", "|"))}})
         self.assertGreater(len(nodes), 10)
         people = [{"name": name, "displayName": name} for name in ("mira", "teo")]
-        self.write("manual", {"book.json": '{"achievements": [{"achieveId": 7}]}', "info.json": json.dumps({"characters": people}),
-                              "chapters/1.json": json.dumps({"info": {"start": "0"}, "content": nodes}),
+        categories = re.search(r"categories, which are (.*?)\.", manual)[1].replace(" and ", ", ")
+        self.write("manual", {"book.json": json.dumps({"achievements": [{"achieveId": 7}], "categorys": categories}),
+                              "info.json": json.dumps({"characters": people}),
+                              **{f"chapters/{number}.json": json.dumps({"info": {"start": "0"}, "content": nodes}) for number in (1, 2)},
                               "backgrounds/park.svg": PLACE, "audio/rain.ogg": "rain", "audio/bell.ogg": "bell"})
         self.pack()
         self.assertEqual(re.findall("Mistake: .*/manual/.*", self.told), [])
+        offered = json.loads((ROOT / "server/data/shelves.json").read_text())["categories"]
+        self.assertEqual(self.edition("manual")["categorys"].split(","), [each["catName"] for each in offered])
 
     def test_the_books_of_the_project_have_no_mistakes(self):
         shutil.rmtree(self.folder / "shelf/tide")

@@ -114,6 +114,7 @@ BundleWriter AtlasBundle(const std::string& name, const std::vector<pictures::Sp
 
 Book::Book(fs::path path, const Setup& all) : folder(std::move(path)), stamp(StampOf(folder, Links::Left)), setup(all) {
     isSound = Try(folder / "book.json", [this] {
+        if (!IsThere(folder / "book.json")) LookForRecord();
         const std::string text = ReadText(folder / "book.json");
         record = ParseObject(text);
         Note(folder / "book.json", Proofreader::InRecord(record));
@@ -138,6 +139,14 @@ Book::Book(fs::path path, const Setup& all) : folder(std::move(path)), stamp(Sta
     };
     if (const auto found = std::ranges::find_if(setup.editions, isThis); found != setup.editions.end())
         std::tie(id, last) = *found;
+}
+
+// Systems that hide the ending of a name make it a book.json.txt.
+void Book::LookForRecord() {
+    for (const fs::path& each : Inside(folder))
+        if (ToLower(each.filename().native()).starts_with("book.json"))
+            throw std::runtime_error("it is missing; give this name to " + Shown(each.filename()));
+    isBook = IsThere(folder / "chapters");
 }
 
 std::string Book::Name() const { return Shown(folder); }

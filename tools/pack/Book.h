@@ -47,8 +47,9 @@ public:
     using Places = std::map<std::string, std::map<std::string, std::string>>;
 
     Book(fs::path folder, const Setup& setup);
-    std::string Name() const;                     // its folder, as messages have it
-    const std::string& Id() const { return id; }  // empty when the book cannot tell it
+    std::string Name() const;                                 // its folder, as messages have it
+    bool IsBook() const { return isBook || !last.IsNull(); }  // any other folder on a shelf is nobody's mistake
+    const std::string& Id() const { return id; }              // empty when the book cannot tell it
     bool IsNamedById() const { return core::ToLower(folder.filename().native()) == id; }
     const core::Json& Last() const { return last; }  // the record of its last edition; null when there was none
     bool IsOut() const { return isSound; }           // what the folder says is what is published
@@ -73,6 +74,7 @@ public:
 private:
     using Assets = std::vector<Resource::BundleWriter::Asset>;
 
+    void LookForRecord();  // when there is no book.json
     void PlanStory();
     bool ReadDefinition();  // false when there is no info.json that can be read
     void FindArt();
@@ -126,10 +128,11 @@ private:
     std::string id;
     core::Json record, edition, definition, last;
     std::map<std::string, std::vector<std::string>> art;  // by kind: what the folder has, and what stays without it
-    std::atomic<bool> isSound = false;                    // it can be published
-    std::vector<Chapter> chapters;                        // those of this edition, and behind them those that are gone
-    bool mustKeep = false;                                // beside the book, since book.json does not tell who they are
-    std::map<ChapterId, ChapterTexts> texts;              // by the chapter's number, or minus its id when it is gone
+    bool isBook = true;
+    std::atomic<bool> isSound = false;        // it can be published
+    std::vector<Chapter> chapters;            // those of this edition, and behind them those that are gone
+    bool mustKeep = false;                    // beside the book, since book.json does not tell who they are
+    std::map<ChapterId, ChapterTexts> texts;  // by the chapter's number, or minus its id when it is gone
     ChapterOrder::Words words;
     std::optional<Proofreader> proofreader;  // once there is a story
     std::vector<Job> jobs;

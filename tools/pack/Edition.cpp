@@ -1,13 +1,15 @@
 #include "Edition.h"
 
 #include <fmt/core.h>
+#include <fmt/ranges.h>
 
 #include <algorithm>
 #include <sstream>
 #include <stdexcept>
-#include <vector>
 
 #include "core/Utf.h"
+
+extern const char libraryCategories[];  // as JSON
 
 namespace pack {
 
@@ -109,6 +111,29 @@ void FillEach(Json& record, const char* list, const Form& form, Change change) {
 
 }  // namespace
 
+const std::vector<std::string>& Categories::All() {
+    static const std::vector<std::string> all = [] {
+        std::vector<std::string> names;
+        for (const Json categories = Json::Parse(libraryCategories); const Json& each : categories.Items())
+            names.push_back(each.GetText("catName"));
+        return names;
+    }();
+    return all;
+}
+
+Categories::Categories(const std::string& written) {
+    std::istringstream names(written);
+    for (std::string each; std::getline(names, each, ',');) {
+        const std::string name(core::Trim(each));
+        const auto found = std::ranges::find_if(
+            All(), [&](const std::string& category) { return core::ToLower(category) == core::ToLower(name); });
+        if (found != All().end())
+            known.push_back(*found);
+        else if (!name.empty())
+            unknown.push_back(name);
+    }
+}
+
 Json ReadEdition(const Json& written, const std::string& folder, int files) {
     Json named = written;
     for (const char* name : {"bookId", "bookName"})
@@ -117,6 +142,7 @@ Json ReadEdition(const Json& written, const std::string& folder, int files) {
         named.Set("readType", type == "TextRead");
     Json record = Filled(named, OfBook());
 
+    record.Set("categorys", fmt::format("{}", fmt::join(Categories(record.GetText("categorys")).known, ",")));
     for (const Json& number : record["free"].Items()) Checked("free", number, 1, kEntries);
     if (record["free"].Count() == 1) throw std::runtime_error("\"free\" must be like [1, 3]");
     // One whose file is missing is not out, and those behind it keep their places.

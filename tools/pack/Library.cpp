@@ -93,7 +93,8 @@ void ShareOutIds(std::list<Book>& books, std::set<std::string>& ids) {
         if (isNew) continue;
         Book* other = &each;
         if (each.IsNamedById()) std::swap(owner->second, other);
-        other->Refuse("\"bookId\": " + owner->second->Name() + " has the same one");
+        other->Refuse(fmt::format("\"{}\" is the id of {} too: give it a \"bookId\" of its own", each.Id(),
+                                  owner->second->Name()));
     }
     for (const auto& [id, owner] : owners) ids.insert(id);
 }
@@ -208,7 +209,8 @@ bool Library::Publish(const std::vector<fs::path>& shelves) const {
     RemoveUnnamed(before, content);
 
     std::list<Book> books;
-    for (const fs::path& folder : folders) books.emplace_back(folder, setup);
+    for (const fs::path& folder : folders)
+        if (!books.emplace_back(folder, setup).IsBook()) books.pop_back();
     for (const auto& [id, record] : others) setup.ids.insert(id);
     ShareOutIds(books, setup.ids);
     Editions editions = before;

@@ -24,7 +24,7 @@ constexpr std::pair<std::string_view, std::string_view> kInEnglish[] = {
     {"does nothing", ""},
     {"Unexpected character [\n]", "a quotation mark is missing at the end of this line"},
     {"End of source reached", "a quotation mark or the end of a comment is missing"},
-    {"Token:Finished", "the script ends too early: most likely a } is missing"},
+    {"Token:Finished", "the script ends too early"},
     {"不支持的语法", "no statement can begin so"},
     {"不支持 [", "-, ~ or ! cannot stand before this value"},
     {"Object起始关键字错误", "a value is missing before this"},
@@ -34,10 +34,29 @@ constexpr std::pair<std::string_view, std::string_view> kInEnglish[] = {
     {"Class 开始关键字", "a name or a function must stand here"},
 };
 
-std::string InEnglish(std::string message) {
+// The compiler stops at what comes long after the slip, or only at the end. Empty when each brace has its other half.
+std::string LoneBrace(std::string_view text) {
+    std::vector<int> open;  // their lines
+    Quelba::ScriptLexer lexer(text, "");
+    try {
+        for (const Quelba::Token& each : lexer.GetTokens()) {
+            if (each.type == TokenType::LeftBrace) open.push_back(each.sourceLine);
+            if (each.type != TokenType::RightBrace) continue;
+            if (open.empty()) return fmt::format("the }} of line {} has no {{", each.sourceLine);
+            open.pop_back();
+        }
+    } catch (const Quelba::ScriptError&) {  // which the compiler has told
+        return "";
+    }
+    return open.empty() ? "" : fmt::format("the {{ of line {} has no }}", open.front());
+}
+
+std::string InEnglish(std::string message, std::string_view script) {
     const auto* const english = std::ranges::find_if(
         kInEnglish, [&message](const auto& each) { return message.find(each.first) != message.npos; });
-    if (english != std::end(kInEnglish) && !english->second.empty()) message += fmt::format(" ({})", english->second);
+    std::string hint = LoneBrace(script);
+    if (hint.empty() && english != std::end(kInEnglish)) hint = english->second;
+    if (!hint.empty()) message += fmt::format(" ({})", hint);
     if (const std::size_t lineBreak = message.find('\n'); lineBreak != message.npos)
         message.replace(lineBreak, 1, "\\n");
     return message;
@@ -292,7 +311,7 @@ ScriptOutline ScriptOutline::Of(std::string_view name, std::string_view text) {
         for (const auto& each : script.functions) CodeReading(script, each, ++number, outline.acts).Read();
         outline.declarations = DeclarationsIn(text);
     } catch (const Quelba::ScriptError& error) {
-        outline.error = InEnglish(error.Message());
+        outline.error = InEnglish(error.Message(), text);
     }
     return outline;
 }
