@@ -1,6 +1,7 @@
 #!/usr/bin/python3
 """What writers are told of slips that only show while a story runs, and what they are not: test_proofreading.py PACK"""
 import json
+import os
 import pathlib
 import re
 import subprocess
@@ -116,6 +117,32 @@ class Proofreading(unittest.TestCase):
         self.assertEqual(pack(gold, ("Red", 2, 3), ("Blue", 2), ("Green", 1)), [("2", "2", "3"), ("2", "3", "4"), ("3", "2", "3")])
         self.assertEqual(pack(gold, ("Red", 3, 3), ("Blue", 2), ("Green", 1)), [("2", "3", "4"), ("3", "2", "3")])
         self.assertEqual(pack(gold, ("Red", 3, 4), ("Blue", 3), ("Green", 1)), [])
+
+    def test_a_paid_choice_with_a_new_key_is_told_until_it_has_its_own_again(self):
+        folder = pathlib.Path(self.enterContext(tempfile.TemporaryDirectory()))
+        chapter = folder / "shelf/tale/chapters/1.json"
+        chapter.parent.mkdir(parents=True)
+
+        def pack(lantern, boat, coat, end):
+            (folder / "shelf/tale/book.json").write_text(json.dumps({"chapters": [{"prices": {lantern: 5, f"{coat}/red": 7}}]}))
+            chapter.write_text(json.dumps({"info": {"start": "1"}, "content": [
+                {"k": "1", "li": 1, "t": "b", "ne": "9", "b": {"m": "Which?", "bo": [lantern, boat]}},
+                {"k": lantern, "li": 2, "t": "bo", "ne": coat, "bo": {"m": "The lantern", "p": "5"}},
+                {"k": boat, "li": 3, "t": "bo", "ne": coat, "bo": {"m": "The boat"}},
+                {"k": coat, "li": 4, "t": "cmd", "ne": "9", "cmd": {"m": "character", "a": "dress.select", "p": {
+                    "n": "Ann", "style": "tea", "dressSelectPart": "clothes", "dressSelectValue": [{"n": "red", "cost": "7"}, {"n": "blue"}]}}},
+                {"k": "9", "li": 9, "t": "n", "ne": "end", "n": {"m": end}}]}))
+            if not (folder / "content").exists():
+                os.utime(chapter, (10**9, 10**9))  # readers have had it for years
+            packed = subprocess.run([PACK, "books", *(folder / each for each in ("content", "keys", "drawn", "shelf"))],
+                                    capture_output=True, text=True)
+            return re.findall(r'"(\S+)" had the key "(\S+)"', packed.stderr)
+
+        self.assertEqual(pack("2", "3", "4", "The end"), [])
+        moved = [("3", "2"), ("5/red", "4/red")]
+        self.assertEqual(pack("3", "2", "5", "The end"), moved)
+        self.assertEqual(pack("3", "2", "5", "The end."), moved)
+        self.assertEqual(pack("2", "3", "4", "The end."), [])
 
     def test_an_option_that_the_packer_does_not_have_is_no_folder(self):
         told = subprocess.run([PACK, "books", "--comon", "a", "b", "c", "d", "e"], capture_output=True, text=True)

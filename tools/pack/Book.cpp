@@ -7,6 +7,7 @@
 #include <stdexcept>
 
 #include "ChapterJumps.h"
+#include "ChoiceKeys.h"
 #include "EarlierScripts.h"
 #include "Edition.h"
 #include "core/Files.h"
@@ -490,9 +491,11 @@ void Book::PackChapter(const fs::path& file) {
     const int number = NumberOf(file);
     const std::string own = edition["chapters"][number - 1]["chapterId"].ToText();
     ChapterJumps led(written, edition["chapters"], last["chapters"], last["packed"]["jumps"][own]);
-    Note(file, Proofreader::InText(text));
-    Note(file, proofreader->InChapter(text, record, number, led.misled));
     const auto chapter = texts.find(number);
+    const auto earlierKeys =
+        EarlierKeys(written, setup.content, chapter == texts.end() ? ChapterTexts() : chapter->second);
+    Note(file, Proofreader::InText(text));
+    Note(file, proofreader->InChapter(text, record, number, led.misled, earlierKeys));
     if (chapter == texts.end()) return;
     if (const std::string before = chapter->second.Newest();
         written["content"].Count() == 0 && !before.empty() && Json::Parse(before)["content"].Count() > 0)

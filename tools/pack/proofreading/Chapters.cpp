@@ -50,9 +50,10 @@ constexpr std::string_view kLeaving[] = {ZelConfig::game_jumpKey, ZelConfig::gam
 class ChapterReading {
 public:
     ChapterReading(const BookNames& book, const std::string& text, const Json& record, int number,
-                   const std::map<std::string, int>& misled)
+                   const std::map<std::string, int>& misled, const std::map<std::string, std::string>& earlierKeys)
         : book(book),
           misled(misled),
+          earlierKeys(earlierKeys),
           prices(record["chapters"][number - 1]["prices"]),
           isTextAlone(record.GetText("readType") == "TextRead" || record.GetInt("readType") == 1),
           count(record["chapters"].Count() > 0 ? static_cast<int>(record["chapters"].Count()) : book.lastChapter),
@@ -233,6 +234,11 @@ private:
         if (const int listed = prices.GetInt(choice); asked && *asked != listed)
             Tell("\"{}\" costs {} diamonds here and {} in \"prices\" of book.json, so it is refused", choice, *asked,
                  listed);
+        if (const auto earlier = earlierKeys.find(choice); earlier != earlierKeys.end())
+            Tell(
+                "\"{}\" had the key \"{}\", by which readers have chosen it: write that again, or it costs them "
+                "once more, and what has that key now is free",
+                choice, earlier->second);
     }
 
     // --- Statements
@@ -309,6 +315,7 @@ private:
 
     const BookNames& book;
     const std::map<std::string, int>& misled;
+    const std::map<std::string, std::string>& earlierKeys;
     const OnMistake tell = [this](const std::string& mistake) { Tell("{}", mistake); };
     const IsVariable isVariable = [this](const std::string& name) { return book.story.MayBeVariable(name, ownScript); };
     const Json prices;
@@ -327,8 +334,9 @@ private:
 }  // namespace
 
 Proofreader::Mistakes Proofreader::InChapter(const std::string& text, const Json& record, int number,
-                                             const std::map<std::string, int>& misled) const {
-    return ChapterReading(names, text, record, number, misled).Read();
+                                             const std::map<std::string, int>& misled,
+                                             const std::map<std::string, std::string>& earlierKeys) const {
+    return ChapterReading(names, text, record, number, misled, earlierKeys).Read();
 }
 
 }  // namespace pack
