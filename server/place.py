@@ -3,8 +3,9 @@
 A chapter is its id, wherever it stands in the book. Of its chapters a reader has finished some, may have begun one, and has
 values from each. They stay in the one that they have begun. Else they go on with the one to which the story has sent them,
 or with the first, in today's order, of those that are still ahead: behind the last that they have finished, or moved in
-front of it since. Where the story leads back, all from there on is read as if for the first time, with what was told
-before. Looking changes nothing, so what is missing today is there tomorrow with all that belongs to it.
+front of it since. What the story leads past counts as finished. Where it leads back, all from there on is read as if for
+the first time, with what was told before. Looking changes nothing, so what is missing today is there tomorrow with all that
+belongs to it.
 """
 import json
 
@@ -94,10 +95,13 @@ class Place:
         self.set(version=json.dumps([*self.texts()[0], self.prices(), self.order()]))
 
     def finish(self, ends_book=False):
-        here, chosen, order = self.chapter["chapterId"], self.find(self.row["selected"]), self.order()
+        here, chosen, order = self.chapter["chapterId"], self.row["selected"], self.order()
         self.note_finished(here)
-        if chosen and chosen["chapterId"] in order[:order.index(here) + 1]:
-            self.lead_back(chosen)
+        if chosen in order[:order.index(here) + 1]:
+            self.lead_back(order[order.index(chosen):])
+        elif chosen in order:  # so they go on from there, also when it is taken out before they come to it
+            for each in order[order.index(here):order.index(chosen)]:
+                self.note_finished(each)
         self.set(chapter=here, version="", bookDone=int(ends_book))
         if ends_book and not self.is_over:
             self.set(bookDone=ENDED_EARLY)
@@ -106,9 +110,9 @@ class Place:
     def note_finished(self, chapterId):
         self.store.run("INSERT OR IGNORE INTO finished VALUES (?, ?, ?)", *self.key, chapterId)
 
-    def lead_back(self, chapter):
+    def lead_back(self, again):
         """Everything told so far stands as if one chapter had told it, whose id is 0 and which nobody reads again."""
-        for each in self.book["chapters"][chapter["number"] - 1:]:
+        for each in again:
             self.forget_finished(each)
         self.note_finished(0)
         self.store.run("INSERT OR REPLACE INTO variables SELECT account, book, 0, kind, name, value FROM variables "
@@ -120,11 +124,11 @@ class Place:
         self.set(chapter=self.chapter["chapterId"], row=self.rowNo, percentage=self.percentage, chapterDone=self.is_over,
                  bookDone=self.row["bookDone"] or self.is_complete())
 
-    def forget_finished(self, chapter):
-        self.store.run("DELETE FROM finished WHERE account = ? AND book = ? AND chapter = ?", *self.key, chapter["chapterId"])
+    def forget_finished(self, chapterId):
+        self.store.run("DELETE FROM finished WHERE account = ? AND book = ? AND chapter = ?", *self.key, chapterId)
 
     def restart_chapter(self):
-        self.forget_finished(self.chapter)
+        self.forget_finished(self.chapter["chapterId"])
         self.begin()
         self.forget_unfinished()
 
@@ -162,9 +166,10 @@ class Place:
         self.store.run("INSERT OR REPLACE INTO chapterPrices VALUES (?, ?, ?, ?)", *self.key, chapter["chapterId"], price)
         return price
 
-    def owed(self, chapter):
+    def owed(self, chapter, told_as=None):
+        """What it costs, or less, if that was told of it, or of the chapter that stood in its place."""
         told = self.store.value("SELECT tickets FROM chapterPrices WHERE account = ? AND book = ? AND chapter = ?",
-                                *self.key, chapter["chapterId"])
+                                *self.key, told_as or chapter["chapterId"])
         return self.price(chapter) if told is None else min(told, self.price(chapter))
 
     def reset_price(self):
@@ -175,11 +180,13 @@ class Place:
     def unlock(self, chapter, tickets):
         self.store.run("INSERT OR IGNORE INTO unlocked VALUES (?, ?, ?, ?)", *self.key, chapter["chapterId"], tickets)
 
+    def is_unlocked(self, chapterId):
+        return self.store.one("SELECT 1 FROM unlocked WHERE account = ? AND book = ? AND chapter = ?",
+                              *self.key, chapterId) is not None
+
     def purchased(self, chapter):
         """Who has come to the end of a chapter and missed the answer owes nothing for it."""
-        return not self.owed(chapter) or chapter is self.chapter and self.rowNo == "end" or self.store.one(
-            "SELECT 1 FROM unlocked WHERE account = ? AND book = ? AND chapter = ?",
-            *self.key, chapter["chapterId"]) is not None
+        return not self.owed(chapter) or chapter is self.chapter and self.rowNo == "end" or self.is_unlocked(chapter["chapterId"])
 
     def day_ticket_left(self):
         return max(0, self.row["dayTicketEnd"] - self.store.now()) // 1000

@@ -70,15 +70,16 @@ def collect(reader, bookId: str, favourite: bool):
 
 @message(1024)
 def buy_chapter(reader, bookId: str, chapterId: int):
+    """The next one. The app names the one that it has shown as such, and the book may have another since: readers get what
+    comes next now, and pay no more than they were told. Where nothing does, the app finds the end."""
     place = Place(reader, bookId)
-    chapter = place.chapter_of(chapterId)
+    chapter = place.chapter
     if not place.has(chapter):
         raise Refused("This book cannot be read yet.", NOT_ALLOWED)
-    if not place.purchased(chapter):
-        reader.pay(tickets=place.owed(chapter))
-        place.unlock(chapter, place.owed(chapter))
-        if chapter is not place.chapter and not place.has_begun:  # it was the next one when its price was told
-            place.set(selected=chapterId)
+    if not place.is_over and not place.purchased(chapter) and not place.is_unlocked(chapterId):
+        price = min(place.owed(chapter), place.owed(chapter, chapterId))
+        reader.pay(tickets=price)
+        place.unlock(chapter, price)
     return {"bookId": bookId}
 
 

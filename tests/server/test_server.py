@@ -316,7 +316,10 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                 ({"c": 2}, "abcde", "abcbcde"),
                 ({"b": 2}, "abcde", "abbcde"),
                 ({"a": 3}, "axbcde", "acde"),  # as the old text of "a" counts them
-                ({"b": 3}, "acbde", "abcde")):
+                ({"b": 3}, "acbde", "abcde"),
+                ({"a": 4}, "xabce", "ae"),  # and where "d" is taken out, the one behind it comes
+                ({"a": 4}, "abcxe", "axe"),
+                ({"d": 2}, "acde", "abcdcde")):
             with self.subTest(f"{jumps} {edition}"):
                 publish("abcde", "old")
                 app, read, rest = await self.app().login(f"{jumps} {edition}"), "", dict(jumps)
@@ -518,6 +521,20 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         await app.get(1019, **here)
         publish("Between", "One")
         self.assertEqual(await stand(), ["Between", 1, True, False])
+
+    async def test_who_buys_the_next_chapter_gets_the_one_that_comes_next_by_now(self):
+        """Each chapter is its id. The reader has finished 1, and was told that 2 comes next, for one ticket."""
+        for edition, expected in ((1, 5, 2), (5, 4)), ((1, 3), (3, 4)), ((1,), (1, 5)):
+            with self.subTest(edition):
+                self.publish({"chapterId": 1}, {"chapterId": 2}, tickets=1)
+                app = await self.app().login(str(edition))
+                await app.get(1006, bookId="b")
+                await app.get(1010, bookId="b", chapterId=1)
+                self.publish(*({"chapterId": each, "text": f"of {each}"} for each in edition), tickets=3)
+                for _ in range(2):  # as after a lost answer
+                    await app.get(1024, bookId="b", chapterId=2)
+                tickets = (await app.ask(1001, deviceId=str(edition)))["data"]["freeTicket"]
+                self.assertEqual(((await app.get(1006, bookId="b"))["chapterId"], tickets), expected)
 
     async def test_a_book_is_read_as_far_as_it_is_out(self):
         """Three chapters are announced, and two are published."""

@@ -13,7 +13,7 @@ import wave
 sys.path.append(str(pathlib.Path(__file__).resolve().parents[1] / "stage"))
 from rehearsal import says  # noqa: E402
 from test_rules import DOT, SmallBooks, add, call, chapter, choice, command, line, logic, option, value  # noqa: E402
-from world import LEAVE, NEXT_CHAPTER, ROOT, enter  # noqa: E402
+from world import CLAIM, LEAVE, NEXT_CHAPTER, ROOT, enter  # noqa: E402
 
 PACK = ROOT / "build" / os.environ.get("PRESET", "release") / "pack"
 
@@ -110,6 +110,23 @@ class NextChapter(Editions):
             self.assertIn(new, (world.folder / "seen.tsv").read_text())
         self.assertEqual([each["diamond"] for each in world.received(1030)], [5])
         self.assertEqual(world.complaints(), [])
+
+
+class ReaderBetweenChapters(Editions):
+    def publish_chapters(self, *names):
+        self.write("tale", *(chapter(line(each)) for each in names), tickets=1,
+                   chapters=[{"name": each, "chapterId": len(each)} for each in names])
+        return self.publish()
+
+    def test_goes_on_with_what_comes_next_by_now(self):
+        first = self.publish_chapters("I", "Three")
+        longer = self.publish_chapters("I", "II", "Three")
+        (self.folder / "books/tale/chapters/3.json").unlink()
+        shorter = self.publish_chapters("I", "II")
+        wait, tap = "wait UIChapterCompleted/btnContinue\n", "tap UIChapterCompleted/btnContinue\n"
+        world = self.read(f"{first}{enter('tale')}read\n{CLAIM}{wait}{longer}{tap}read\n{CLAIM}{wait}{shorter}{tap}wait UIBookCompleted\n")
+        self.assertEqual(world.texts(), ["I", "II"])
+        self.assertEqual(world.received(1025), [])  # with which it would say that they have read on elsewhere
 
 
 class RewrittenChapter(SmallBooks):

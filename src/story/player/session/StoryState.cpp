@@ -177,7 +177,11 @@ void GameLogic::ReceiveServerGameInfo(NetProtocol& reply) {
     const core::Json story = session::Open(reply.data);
     currentKey = RestoredKey(story);
     // The stage is as the chapter before has left it, which fits the beginning alone.
-    if (inGameNextChapter && currentKey != startKey) return session::OpenWhereItStands(story);
+    if (inGameNextChapter && currentKey != startKey) {
+        // What was the next chapter has been taken out, and there is no other: this opens the book's end.
+        const bool isLast = currentKey == endKey && story.GetInt("chapterId") == m_CurrentChapter.chapterId;
+        return isLast ? session::OpenAgain() : session::OpenWhereItStands(story);
+    }
     RestoreChapter(story);
     RestoreRecords(story["varList"]);
     session::RestoreChoices(story["optionList"]);
