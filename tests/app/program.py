@@ -197,17 +197,6 @@ class Program(unittest.TestCase):
         self.assertIn("moth-and-bell", self.tell("received 1060"))
         self.assertNotIn("moth-and-bell", said + (self.data / "log.txt").read_text())
 
-    def test_a_downloaded_layout_never_replaces_the_offer_of_a_new_app(self):
-        self.serve()
-        home = self.install()
-        (self.folder / "empty").mkdir()
-        (self.folder / "empty/UICheckVersion.xml").write_text("<Object/>")
-        subprocess.run([BUILD / "pack", "bundle", "ui/uicheckversion", self.folder / "empty",
-                        self.data / "files/ui/uicheckversion", self.folder / "keys"], check=True, capture_output=True)
-        (home / "assets/publisher.key").unlink(missing_ok=True)
-        shutil.copy(self.folder / "keys/publisher.key", home / "assets")
-        self.drive(ROOT / "tests/drive/update.txt", "--control", self.server.urls["control"])
-
     def test_a_wrong_command_line_is_explained(self):
         for words, told in [("--colour", 'no option "--colour"'), ("--platform", "--platform needs a value"),
                             ("--size 5x5", '--size cannot be "5x5"'), ("--headless", "add --drive")]:

@@ -309,6 +309,13 @@ TEST_F(PanelsTest, ADamagedDownloadGivesWayToTheAppsOwnLayout) {
     EXPECT_TRUE(ui.GetController(EUIPanel::UIWaitting)->IsShow());
 }
 
+TEST_F(PanelsTest, NoDownloadReplacesTheOfferOfANewApp) {
+    Download("UICheckVersion", "<UIBase name='UICheckVersion' panel.layer='Base'/>");
+    ui.OpenPanel(EUIPanel::UICheckVersion);
+    Pass(0.1);
+    EXPECT_TRUE(ui.GetController(EUIPanel::UICheckVersion)->GetBaseUI()->Owner().FindDeep("skipBtn"));
+}
+
 TEST_F(PanelsTest, ViewsOfALayerLieInTheirOrderTheLastShownAboveItsEquals) {
     for (const auto& [name, order] : {std::pair("A", 5), {"B", 0}, {"C", 5}}) {
         Layout(name,

@@ -3,19 +3,13 @@
 
 #include <cstdio>
 #include <cstdlib>
-#include <map>
 #include <stdexcept>
 
 #include "App.h"
 #include "Library.h"
 #include "core/Files.h"
-#include "core/Utf.h"
-#include "resource/bundles/BundleFile.h"
 
 using namespace pack;
-using core::Files;
-using Resource::AssetType;
-using Resource::BundleWriter;
 
 namespace {
 
@@ -32,43 +26,17 @@ pack publish ASSETS CONTENT KEYS
 pack add BASE CONTENT KEYS DRAWINGS BOOKS...
     Like "books", into a folder that the server puts in front of BASE: its lists name the files of both.
     --common FILE before CONTENT or BASE is the script gameCommon, whose functions every book may use.
-pack bundle NAME FOLDER FILE KEYS
-    One bundle from all files of a folder, each under its name without the ending. Prints its hash.
 
 KEYS is a folder with the publisher's keys. Where it has none, a pair is made: for development only. Keep
 publisher.private to yourself; the other one is the app's setting publisherKey.
 )";
-
-AssetType TypeOf(const fs::path& file) {
-    static const std::map<std::string, AssetType> types = {
-        {".xml", AssetType::Layout},  {".txt", AssetType::Text},      {".script", AssetType::Text},
-        {".json", AssetType::Data},   {".atlas", AssetType::Atlas},   {".png", AssetType::Texture},
-        {".jpg", AssetType::Texture}, {".webp", AssetType::Texture},  {".ogg", AssetType::Audio},
-        {".wav", AssetType::Audio},   {".mp3", AssetType::Audio},     {".mat", AssetType::Material},
-        {".font", AssetType::Font},   {".effect", AssetType::Effect}, {".clip", AssetType::Clip},
-    };
-    const auto found = types.find(core::ToLower(file.extension().string()));
-    if (found == types.end())
-        throw std::runtime_error(file.string() + ": files of this kind have no place in a bundle");
-    return found->second;
-}
-
-void MakeBundle(const std::string& name, const fs::path& folder, const std::string& file, const std::string& keys) {
-    BundleWriter bundle{.name = name};
-    for (const fs::directory_entry& each : fs::directory_iterator(folder))
-        if (each.is_regular_file())
-            bundle.assets.push_back({each.path().stem().string(), TypeOf(each.path()), ReadFile(each.path())});
-    const std::string bytes = bundle.Write(PrivateKey(keys));
-    Files::Write(file, bytes);
-    fmt::print("{}\n", BundleWriter::HashOf(bytes));
-}
 
 int Books(char** words, char** end, const fs::path& base, const std::string& gameCommon) {
     const Library library{.content = words[0],
                           .base = base,
                           .keys = words[1],
                           .drawings = words[2],
-                          .gameCommon = Files::Read(gameCommon).value_or("")};
+                          .gameCommon = core::Files::Read(gameCommon).value_or("")};
     return library.Publish({words + 3, end}) ? 0 : 3;
 }
 
@@ -87,13 +55,10 @@ int Run(int count, char** words) {
         if (what == "add" && count >= 7) return Books(words + 3, words + count, words[2], gameCommon);
         if (what == "publish" && count == 5) {
             PublishApp(words[2], words[3], words[4]);
-        } else if (what == "bundle" && count == 6) {
-            MakeBundle(words[2], words[3], words[4], words[5]);
-        } else {
-            fmt::print(stderr, kUsage);
-            return 2;
+            return 0;
         }
-        return 0;
+        fmt::print(stderr, kUsage);
+        return 2;
     } catch (const std::exception& error) {
         fmt::print(stderr, "The bundles could not be packed: {}\n", error.what());
         return 1;
