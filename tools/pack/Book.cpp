@@ -7,11 +7,11 @@
 #include <stdexcept>
 
 #include "ChapterJumps.h"
-#include "ChoiceKeys.h"
 #include "EarlierScripts.h"
 #include "Edition.h"
 #include "core/Files.h"
 #include "core/Utf.h"
+#include "proofreading/ChoiceKeys.h"
 #include "resource/bundles/ArrivingBundle.h"
 #include "resource/renewable/RenewalDigest.h"
 #include "story/data/chapter/ChapterFile.h"
@@ -31,13 +31,9 @@ constexpr std::string_view kFolders[] = {"atlases",    "audio", "backgrounds", "
                                          "characters", "notes", "pictures",    "scripts"};
 
 const std::string kHeads = "headicon", kMusic = "audio/cover/";
-const std::string kPlaces = "maze/";               // of the map, as the library joins them
 constexpr std::string_view kMaze = "maze";         // an atlas of the app, to which books add
 constexpr std::int64_t kLargestMaze = 16'000'000;  // pixels of one book's share of it, for every device has it
-// What book.json need not tell: which chapter has which id. It lies with the book, since that may be published
-// elsewhere next.
-constexpr const char* kChapters = ".chapters";
-constexpr const char* kList = "info.xml";  // of the book's bundles
+constexpr const char* kList = "info.xml";          // of the book's bundles
 constexpr std::size_t kLongestId = 100;
 constexpr const char* kPicture = "picture (.svg, .png, .jpg)";
 constexpr std::uint64_t kLargestBundle = Resource::ArrivingBundle::kLargest - (1 << 20);  // and a little for names
@@ -56,9 +52,6 @@ const PictureKind* FindKind(std::string_view name) {
     return found == std::end(kPictureKinds) ? nullptr : found;
 }
 
-bool EndsIn(const fs::path& file, std::initializer_list<std::string_view> endings) {
-    return std::ranges::count(endings, ToLower(file.extension().native())) > 0;
-}
 int NumberOf(const fs::path& chapter) { return std::atoi(chapter.stem().c_str()); }
 bool IsSound(const fs::path& file) { return EndsIn(file, {".ogg", ".wav", ".mp3"}); }
 bool IsScript(const fs::path& file) { return EndsIn(file, {".txt", ".script"}); }
@@ -66,11 +59,6 @@ bool IsChapter(const fs::path& file) {
     const std::string name = file.stem();
     return EndsIn(file, {".json"}) && name[0] != '0' && name.find_first_not_of("0123456789") == name.npos &&
            name.size() <= std::to_string(kMostChapters).size() && NumberOf(file) <= kMostChapters;
-}
-int LastNumber(const std::vector<fs::path>& chapters) {
-    int last = 0;
-    for (const fs::path& each : chapters) last = std::max(last, NumberOf(each));
-    return last;
 }
 bool IsLayerOrArt(const fs::path& file) { return Drawings::IsPicture(file) || file.filename() == "art.json"; }
 bool IsFolder(const fs::path& path) { return fs::is_directory(path); }
@@ -118,7 +106,7 @@ Book::Book(fs::path path, const Setup& all) : folder(std::move(path)), stamp(Sta
         if (!IsThere(folder / "book.json")) LookForRecord();
         const std::string text = ReadText(folder / "book.json");
         record = ParseObject(text);
-        Note(folder / "book.json", Proofreader::InRecord(record));
+        Proofreader::Mistakes found = Proofreader::InRecord(record);
         std::error_code unknown;
         for (const fs::path& each : Inside(folder))
             if (fs::is_directory(each, unknown) && !std::ranges::count(kFolders, each.filename().native()))
@@ -131,9 +119,10 @@ Book::Book(fs::path path, const Setup& all) : folder(std::move(path)), stamp(Sta
         if (name.size() > kLongestId) throw std::runtime_error(fmt::format("\"{}\" is too long for an id", name));
         id = ToLower(name);  // the player spells every id so
         for (const std::string& each : Proofreader::InText(text)) throw std::runtime_error(each);
-        std::vector<fs::path> chapters = Inside(folder / "chapters");
-        std::erase_if(chapters, [](const fs::path& each) { return !IsChapter(each); });
-        edition = ReadEdition(record, folder.filename(), LastNumber(chapters)).Set("bookId", id);
+        for (const fs::path& each : Inside(folder / "chapters"))
+            if (IsChapter(each)) chapterFiles[NumberOf(each)] = each;
+        edition = ReadEdition(record, folder.filename(), LastNumber(), found).Set("bookId", id);
+        Note(folder / "book.json", std::move(found));
     });
     const auto isThis = [this](const auto& each) {
         return id.empty() ? each.second["packed"].GetText("folder") == Name() : each.first == id;
@@ -182,16 +171,18 @@ std::vector<Book::Job> Book::Jobs() {
 }
 
 void Book::PlanStory() {
-    const std::vector<fs::path> files = FilesIn(folder / "chapters", IsChapter, "chapter (1.json, 2.json …)");
-    if (!Try(folder / "book.json", [&] { NameChapters(files); })) isSound = false;
-    if (!isSound || (files.empty() && !IsThere(folder / "info.json") && !LastBundle("book"))) return;
+    chapterFiles.clear();  // some may be no files of the book
+    for (const fs::path& each : FilesIn(folder / "chapters", IsChapter, "chapter (1.json, 2.json …)"))
+        chapterFiles[NumberOf(each)] = each;
+    if (!Try(folder / "book.json", [this] { NameChapters(); })) isSound = false;
+    if (!isSound || (chapterFiles.empty() && !IsThere(folder / "info.json") && !LastBundle("book"))) return;
     const bool isWritten = ReadDefinition();
     FindArt();
     proofreader.emplace(folder, definition, setup.gameCommon);
     if (isWritten) Note(folder / "info.json", proofreader->InDefinition(definition));
     if (!definition.Find("scenes"))  // the art preview shows what is there
         for (const std::string& each : art["background"]) definition.At("scenes").Add(Json::Object({{"name", each}}));
-    CheckNumberOf(files);
+    CheckNumberOfChapters();
 
     for (const fs::path& each : FilesIn(folder / "characters", IsFolder, "folder of a character"))
         Plan(each, [=, this] { PackCharacter(each); });
@@ -206,7 +197,7 @@ void Book::PlanStory() {
         Plan(folder, [this] {
             if (!Keep("atlas/" + kHeads)) PutBundle("atlas/" + kHeads, AtlasBundle(kHeads, {}).assets);
         });
-    for (const fs::path& each : files) Plan(each, [=, this] { PackChapter(each); });
+    for (const auto& each : chapterFiles) Plan(each.second, [=, this] { PackChapter(each.first, each.second); });
     Plan(folder / "audio", [this] { PackAudio(); });
 }
 
@@ -233,7 +224,7 @@ void Book::FindArt() {
         {"background", "backgrounds", AssetType::Texture},
         {"character", "characters", AssetType::Data},
         {"atlas", "atlases", AssetType::Atlas}};
-    const std::string own = fmt::format("{}/bookdata/{}/", kBookFolder, id);
+    const std::string own = PathOf("");
     for (const auto& [kind, place, type] : kinds) {
         std::vector<std::string>& names = art[kind];
         Names there;
@@ -253,124 +244,6 @@ void Book::FindArt() {
         }
         std::ranges::sort(names, {}, [](const std::string& name) { return name + "."; });  // as the files are
     }
-}
-
-void Book::NameChapters(const std::vector<fs::path>& files) {
-    const int listed = static_cast<int>(record["chapters"].Count()), last = LastNumber(files);
-    const Json &known = this->last["chapters"], &gone = this->last["packed"]["gone"];
-    if (listed > 0 && listed < std::min(last, static_cast<int>(known.Count())))
-        throw std::runtime_error(fmt::format(
-            "\"chapters\" lists {0}, and the files go up to {1}.json: {2}number the files 1 to {0} without a gap",
-            listed, last,
-            std::ssize(files) > listed ? "write what is missing, or delete the file of the chapter that is gone and "
-                                       : ""));
-
-    const auto comparable = [](const std::string& text) {
-        try {
-            Json chapter = Json::Parse(text);
-            chapter.Remove("download");
-            return chapter.ToJson();
-        } catch (const core::JsonError&) {
-            return text;
-        }
-    };
-    std::vector<Chapter> before = KeptChapters();
-    std::set<ChapterId> kept;
-    for (const Chapter& each : before) kept.insert(each.id);
-    std::map<ChapterId, ChapterTexts> out;
-    const auto add = [&](const Json& chapter, int number) {
-        const ChapterId chapterId = chapter.GetLong("chapterId");
-        const ChapterTexts& published =
-            out[chapterId] = {setup.content, StemOf(number > 0 ? number : -chapterId), chapter["texts"]};
-        if (kept.contains(chapterId)) return;
-        const Chapter here{chapterId, number, chapter.GetText("name"), comparable(published.Newest())};
-        before.push_back(kept.empty() ? here : here.Gone());
-    };
-    for (std::size_t i = 0; i < known.Count(); ++i) add(known[i], static_cast<int>(i) + 1);
-    for (const Json& each : gone.Items()) add(each, 0);
-
-    std::vector<Chapter> now;
-    for (const Json& each : edition["chapters"].Items())
-        now.push_back({each.GetLong("chapterId"), static_cast<int>(now.size()) + 1, each.GetText("name"), ""});
-    for (const fs::path& each : files)
-        if (const auto number = static_cast<std::size_t>(NumberOf(each)); number <= now.size())
-            Try(each, [&] { now[number - 1].text = comparable(ReadText(each)); });
-
-    const ChapterOrder order(before, now, std::move(words));
-    for (const std::string& question : order.questions)
-        isSound = Try(folder / "book.json", [&] { throw std::runtime_error(question); });
-    words = order.words;
-    mustKeep = !kept.empty();
-    for (std::size_t i = 0; i < now.size(); ++i) {
-        Chapter& each = now[i];
-        mustKeep |= each.id != order.ids[i] && !each.text.empty();
-        each.id = order.ids[i];
-        const auto same = std::ranges::find(before, each.id, &Chapter::id);
-        if (each.text.empty() && same != before.end()) each.text = same->text;
-        edition.At("chapters").At(i).Set("chapterId", each.id);
-        texts.emplace(each.number, out[each.id]);
-    }
-    for (const Chapter& each : before) {
-        if (std::ranges::count(order.ids, each.id)) continue;
-        now.push_back(each.Gone());
-        texts.emplace(-each.id, out[each.id]);
-        edition.At("packed").At("gone").Add(
-            Json::Object({{"chapterId", each.id}, {"name", now.back().name}, {"texts", out[each.id].Record()}}));
-    }
-    chapters = std::move(now);
-}
-
-// Those of the last edition that was published anywhere; none when that is the one in this content folder. With them
-// come the words for them.
-std::vector<Chapter> Book::KeptChapters() {
-    const fs::path file = folder / kChapters, here = setup.content / kEditions / (id + ".json");
-    std::vector<Chapter> kept;
-    const auto read = [this](const Json& given) {
-        words.clear();
-        for (const auto& [word, chapter] : given.Members()) words[std::stoll(word)] = chapter.ToLong();
-    };
-    try {
-        const bool isNewer = IsThere(file) && WhyClosed(folder, file).empty() &&
-                             (!Files::Exists(here) || fs::last_write_time(here) <= fs::last_write_time(file));
-        const Json there = isNewer ? Json::Parse(ReadFile(file)) : Json();
-        for (const Json& each : there["chapters"].Items())
-            kept.push_back(
-                {each.GetLong("chapterId"), each.GetInt("number"), each.GetText("name"), each.GetText("text")});
-        read(there["words"]);
-    } catch (const std::exception&) {  // it is damaged, or somebody else's
-        kept.clear();
-    }
-    if (kept.empty()) read(last["packed"]["words"]);
-    return kept;
-}
-
-void Book::KeepChapters() const {
-    Json kept = Json::Array();
-    for (const auto& [chapter, number, name, text] : chapters)
-        kept.Add(Json::Object({{"chapterId", chapter}, {"number", number}, {"name", name}, {"text", text}}));
-    try {
-        WriteIfChanged(folder / kChapters,
-                       Json::Object({{"chapters", kept}, {"words", last["packed"]["words"]}}).ToJson());
-    } catch (const std::exception&) {  // nobody may write there, so the content folder alone knows it
-    }
-}
-
-// The library shows as many chapters as book.json lists, or else as there are.
-void Book::CheckNumberOf(const std::vector<fs::path>& files) {
-    const int shown = static_cast<int>(edition["chapters"].Count());
-    std::set<int> there;
-    for (const fs::path& each : files) there.insert(NumberOf(each));
-    for (const int number : there)
-        if (number > shown)
-            Note(folder / "book.json",
-                 {fmt::format("\"chapters\" lists {}, so nobody comes to chapters/{}.json", shown, number)});
-    if (there.empty() && record["chapters"].Count() == 0) return;
-    for (int number = 1; number <= shown; ++number)
-        if (!there.contains(number))
-            Note(folder / "chapters",
-                 {fmt::format("{}.json is missing, so {}", number,
-                              texts.at(number).All().empty() ? "the chapter cannot be read"
-                                                             : "readers keep the text that was published last")});
 }
 
 void Book::PlanPictures() {
@@ -484,11 +357,10 @@ Json Book::NeedsOf(const std::string& chapter) const {
     return Json::Array({Json::Object({{"n", "init"}, {"l", Json::Array({0, 0})}, {"down", needs}})});
 }
 
-void Book::PackChapter(const fs::path& file) {
+void Book::PackChapter(int number, const fs::path& file) {
     const std::string text = ReadText(file);
     Json written = ParseObject(text);
     ChapterFile::CheckSize(written);
-    const int number = NumberOf(file);
     const std::string own = edition["chapters"][number - 1]["chapterId"].ToText();
     ChapterJumps led(written, edition["chapters"], last["chapters"], last["packed"]["jumps"][own]);
     const auto chapter = texts.find(number);
@@ -651,7 +523,7 @@ void Book::Put(const std::string& path, const std::string& bytes, Renewed renewe
 std::string Book::PutBundle(const std::string& path, Assets assets) {
     const std::string name = "bookdata/" + id + "/" + path;
     const std::string bytes = BundleWriter{.name = name, .assets = std::move(assets)}.Write(setup.key);
-    Put(kBookFolder + ("/" + name), bytes);
+    Put(PathOf(path), bytes);
     List(path, bytes);
     return bytes;
 }
@@ -661,12 +533,12 @@ void Book::List(const std::string& path, const std::string& bundle) {
     std::ranges::replace(element, '/', '_');
     const std::string hash = BundleWriter::HashOf(bundle);
     const std::lock_guard guard(lock);
-    files[fmt::format("{}/bookdata/{}/{}", kBookFolder, id, path)];
+    files[PathOf(path)];
     hashes[element] = hash;
 }
 
 Resource::BundleRef Book::LastBundle(const std::string& path) const {
-    const std::string file = fmt::format("{}/bookdata/{}/{}", kBookFolder, id, path);
+    const std::string file = PathOf(path);
     if (!LastFiles().Find(file)) return nullptr;
     try {
         return Resource::BundleFile::Open(setup.content / file);
@@ -719,7 +591,7 @@ const Book::Names& Book::Named() {
 }
 
 bool Book::Keep(const std::string& path) {
-    const std::string file = fmt::format("{}/bookdata/{}/{}", kBookFolder, id, path);
+    const std::string file = PathOf(path);
     if (!LastFiles().Find(file) || !Files::Exists(setup.content / file)) return false;
     List(path, ReadFile(setup.content / file));
     return true;
@@ -765,7 +637,7 @@ void Book::PublishTexts() {
 // What needs the other books, or all of this one.
 void Book::PublishRest() {
     if (proofreader) Try(folder / "scripts", [this] { PackDefinition(); });
-    const std::string own = fmt::format("{}/bookdata/{}/", kBookFolder, id);
+    const std::string own = PathOf("");
     for (const auto& [path, digest] : LastFiles().Members()) {
         if (files.contains(path) || path.starts_with("chapters/") || path == own + kList || !Stays(path)) continue;
         if (path.starts_with(own))

@@ -78,14 +78,15 @@ private:
     void PlanStory();
     bool ReadDefinition();  // false when there is no info.json that can be read
     void FindArt();
-    void NameChapters(const std::vector<fs::path>& files);
+    int LastNumber() const { return chapterFiles.empty() ? 0 : chapterFiles.rbegin()->first; }
+    void NameChapters();
     std::vector<Chapter> KeptChapters();  // beside the book
     void KeepChapters() const;
-    void CheckNumberOf(const std::vector<fs::path>& chapters);
+    void CheckNumberOfChapters();
     void PlanPictures();
     void PackDefinition();
     void PackAudio();
-    void PackChapter(const fs::path& file);
+    void PackChapter(int number, const fs::path& file);
     core::Json NeedsOf(const std::string& chapter) const;
     void PackBackground(const fs::path& file);
     void PackCharacter(const fs::path& art);
@@ -107,6 +108,9 @@ private:
     std::set<std::string> Rivals() const;  // other books that could take names away from this one's pictures
     const core::Json& LastFiles() const { return last["packed"]["files"]; }
     std::string StemOf(std::int64_t chapter) const { return fmt::format("chapters/{}_{}_0_", id, chapter); }
+    std::string PathOf(std::string_view bundle) const {
+        return fmt::format("{}/bookdata/{}/{}", kBookFolder, id, bundle);
+    }
 
     // Every work on the book is done in here. What fails becomes a fault of this file, and false; so does a file that
     // is not the book's own.
@@ -127,6 +131,7 @@ private:
     const Setup& setup;
     std::string id;
     core::Json record, edition, definition, last;
+    std::map<int, fs::path> chapterFiles;
     std::map<std::string, std::vector<std::string>> art;  // by kind: what the folder has, and what stays without it
     bool isBook = true;
     std::atomic<bool> isSound = false;        // it can be published

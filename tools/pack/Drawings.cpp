@@ -24,14 +24,11 @@ constexpr int kQuality = 90;
 constexpr double kIconWidth = 360;   // pixels
 constexpr double kFrameScale = 1.5;  // as the app's own frames
 
-bool IsSvg(const fs::path& file) { return core::ToLower(file.extension().native()) == ".svg"; }
+bool IsSvg(const fs::path& file) { return EndsIn(file, {".svg"}); }
 
 }  // namespace
 
-bool Drawings::IsPicture(const fs::path& file) {
-    const std::string ending = core::ToLower(file.extension().native());
-    return ending == ".svg" || ending == ".png" || ending == ".jpg" || ending == ".jpeg";
-}
+bool Drawings::IsPicture(const fs::path& file) { return EndsIn(file, {".svg", ".png", ".jpg", ".jpeg"}); }
 
 // A filter can keep the drawing busy for days, and nothing can stop it; the program ends without it (main.cpp).
 std::string Drawings::DrawnInTime(std::function<std::string()> draw) {

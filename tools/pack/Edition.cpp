@@ -96,6 +96,25 @@ Json Prices(const Json& written) {
     return prices;
 }
 
+// Of those that the library has, as it spells them.
+std::string Categories(const std::string& written, std::vector<std::string>& mistakes) {
+    std::vector<std::string> offered, found;
+    for (const Json all = Json::Parse(libraryCategories); const Json& each : all.Items())
+        offered.push_back(each.GetText("catName"));
+    std::istringstream names(written);
+    for (std::string each; std::getline(names, each, ',');) {
+        const std::string_view name = core::Trim(each);
+        const auto known = std::ranges::find_if(
+            offered, [name](const std::string& category) { return core::ToLower(category) == core::ToLower(name); });
+        if (known != offered.end())
+            found.push_back(*known);
+        else if (!name.empty())
+            mistakes.push_back(
+                fmt::format("\"categorys\": the library has no \"{}\"; it may be {}", name, fmt::join(offered, ", ")));
+    }
+    return fmt::format("{}", fmt::join(found, ","));
+}
+
 template <class Change>
 void FillEach(Json& record, const char* list, const Form& form, Change change) {
     for (std::size_t i = 0; i < record[list].Count(); ++i) {
@@ -111,30 +130,7 @@ void FillEach(Json& record, const char* list, const Form& form, Change change) {
 
 }  // namespace
 
-const std::vector<std::string>& Categories::All() {
-    static const std::vector<std::string> all = [] {
-        std::vector<std::string> names;
-        for (const Json categories = Json::Parse(libraryCategories); const Json& each : categories.Items())
-            names.push_back(each.GetText("catName"));
-        return names;
-    }();
-    return all;
-}
-
-Categories::Categories(const std::string& written) {
-    std::istringstream names(written);
-    for (std::string each; std::getline(names, each, ',');) {
-        const std::string name(core::Trim(each));
-        const auto found = std::ranges::find_if(
-            All(), [&](const std::string& category) { return core::ToLower(category) == core::ToLower(name); });
-        if (found != All().end())
-            known.push_back(*found);
-        else if (!name.empty())
-            unknown.push_back(name);
-    }
-}
-
-Json ReadEdition(const Json& written, const std::string& folder, int files) {
+Json ReadEdition(const Json& written, const std::string& folder, int files, std::vector<std::string>& mistakes) {
     Json named = written;
     for (const char* name : {"bookId", "bookName"})
         if (!written.Find(name)) named.Set(name, folder);
@@ -142,7 +138,7 @@ Json ReadEdition(const Json& written, const std::string& folder, int files) {
         named.Set("readType", type == "TextRead");
     Json record = Filled(named, OfBook());
 
-    record.Set("categorys", fmt::format("{}", fmt::join(Categories(record.GetText("categorys")).known, ",")));
+    record.Set("categorys", Categories(record.GetText("categorys"), mistakes));
     for (const Json& number : record["free"].Items()) Checked("free", number, 1, kEntries);
     if (record["free"].Count() == 1) throw std::runtime_error("\"free\" must be like [1, 3]");
     // One whose file is missing is not out, and those behind it keep their places.

@@ -26,7 +26,6 @@ using core::Json;
 namespace {
 
 const std::string kPreviews = "preview/bookinfo.txt";
-const std::string kPlaces = "maze/";  // of the map, as the books publish them
 
 // The records of the last run, by the id of their book.
 using Editions = std::map<std::string, Json>;

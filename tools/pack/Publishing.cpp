@@ -31,8 +31,7 @@ std::string WhyUnreadable(const fs::path& path) {
     if (status.type() == fs::file_type::not_found || fs::is_directory(status)) return "";
     if (error) return error.message();
     if (!fs::is_regular_file(status)) return "it is neither a file nor a folder";  // at a pipe one may wait for ever
-    const std::string ending = core::ToLower(path.extension().native());
-    const bool isText = ending == ".json" || ending == ".txt" || ending == ".script";
+    const bool isText = EndsIn(path, {".json", ".txt", ".script"});
     const std::uintmax_t size = fs::file_size(path, error) >> 20, most = isText ? kLargestText : kLargestFile;
     return !error && size >= most ? fmt::format("it has {} MB, and may have {}", size, most) : "";
 }
@@ -48,6 +47,10 @@ void AddFacts(const fs::path& path, Links links, std::string& facts) {
 }
 
 }  // namespace
+
+bool EndsIn(const fs::path& file, std::initializer_list<std::string_view> endings) {
+    return std::ranges::count(endings, core::ToLower(file.extension().native())) > 0;
+}
 
 std::string ReadFile(const fs::path& file) {
     if (const std::string reason = WhyUnreadable(file); !reason.empty()) throw std::runtime_error(reason);

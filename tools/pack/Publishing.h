@@ -17,6 +17,9 @@ constexpr const char* kBookFolder = "android/BOOK_10017";
 
 // Below the content folder, and hidden from readers: the record of each book's edition, and what is not yet out.
 const std::string kEditions = ".editions", kWaiting = ".waiting";
+const std::string kPlaces = "maze/";  // of the map: each book publishes its own, and the library joins them
+
+bool EndsIn(const fs::path& file, std::initializer_list<std::string_view> endings);  // in any case
 
 std::string ReadFile(const fs::path& file);  // throws when it is missing, no file, or larger than any device takes
 std::string ReadText(const fs::path& file);  // also when it is no UTF-8, with the line; without an editor's mark

@@ -1,11 +1,9 @@
 // book.json, info.json and art.json, and the letters of any such file.
 
 #include <fmt/core.h>
-#include <fmt/ranges.h>
 
 #include <algorithm>
 
-#include "Edition.h"
 #include "Forms.h"
 #include "Proofreading.h"
 #include "core/Utf.h"
@@ -34,9 +32,6 @@ Proofreader::Mistakes Proofreader::InText(std::string_view json) {
 Proofreader::Mistakes Proofreader::InRecord(const Json& record) {
     Mistakes found;
     Fits(record, FormOf("book.json"), "book.json", [&found](const std::string& mistake) { found.push_back(mistake); });
-    for (const std::string& each : Categories(record.GetText("categorys")).unknown)
-        found.push_back(fmt::format("\"categorys\": the library has no \"{}\"; it may be {}", each,
-                                    fmt::join(Categories::All(), ", ")));
     return found;
 }
 

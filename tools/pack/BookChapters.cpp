@@ -1,0 +1,141 @@
+// Which chapters a book has, who each of them was, and what the packer remembers of that.
+
+#include <fmt/core.h>
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "Book.h"
+#include "core/Files.h"
+
+namespace pack {
+
+using core::Files;
+using core::Json;
+
+namespace {
+
+// What book.json need not tell: which chapter has which id. It lies with the book, since that may be published
+// elsewhere next.
+constexpr const char* kChapters = ".chapters";
+
+}  // namespace
+
+void Book::NameChapters() {
+    const int listed = static_cast<int>(record["chapters"].Count()), last = LastNumber();
+    const Json &known = this->last["chapters"], &gone = this->last["packed"]["gone"];
+    if (listed > 0 && listed < std::min(last, static_cast<int>(known.Count())))
+        throw std::runtime_error(fmt::format(
+            "\"chapters\" lists {0}, and the files go up to {1}.json: {2}number the files 1 to {0} without a gap",
+            listed, last,
+            std::ssize(chapterFiles) > listed
+                ? "write what is missing, or delete the file of the chapter that is gone and "
+                : ""));
+
+    const auto comparable = [](const std::string& text) {
+        try {
+            Json chapter = Json::Parse(text);
+            chapter.Remove("download");
+            return chapter.ToJson();
+        } catch (const core::JsonError&) {
+            return text;
+        }
+    };
+    std::vector<Chapter> before = KeptChapters();
+    std::set<ChapterId> kept;
+    for (const Chapter& each : before) kept.insert(each.id);
+    std::map<ChapterId, ChapterTexts> out;
+    const auto add = [&](const Json& chapter, int number) {
+        const ChapterId chapterId = chapter.GetLong("chapterId");
+        const ChapterTexts& published =
+            out[chapterId] = {setup.content, StemOf(number > 0 ? number : -chapterId), chapter["texts"]};
+        if (kept.contains(chapterId)) return;
+        const Chapter here{chapterId, number, chapter.GetText("name"), comparable(published.Newest())};
+        before.push_back(kept.empty() ? here : here.Gone());
+    };
+    for (std::size_t i = 0; i < known.Count(); ++i) add(known[i], static_cast<int>(i) + 1);
+    for (const Json& each : gone.Items()) add(each, 0);
+
+    std::vector<Chapter> now;
+    for (const Json& each : edition["chapters"].Items())
+        now.push_back({each.GetLong("chapterId"), static_cast<int>(now.size()) + 1, each.GetText("name"), ""});
+    for (const auto& each : chapterFiles)
+        if (const auto number = static_cast<std::size_t>(each.first); number <= now.size())
+            Try(each.second, [&] { now[number - 1].text = comparable(ReadText(each.second)); });
+
+    const ChapterOrder order(before, now, std::move(words));
+    for (const std::string& question : order.questions)
+        isSound = Try(folder / "book.json", [&] { throw std::runtime_error(question); });
+    words = order.words;
+    mustKeep = !kept.empty();
+    for (std::size_t i = 0; i < now.size(); ++i) {
+        Chapter& each = now[i];
+        mustKeep |= each.id != order.ids[i] && !each.text.empty();
+        each.id = order.ids[i];
+        const auto same = std::ranges::find(before, each.id, &Chapter::id);
+        if (each.text.empty() && same != before.end()) each.text = same->text;
+        edition.At("chapters").At(i).Set("chapterId", each.id);
+        texts.emplace(each.number, out[each.id]);
+    }
+    for (const Chapter& each : before) {
+        if (std::ranges::count(order.ids, each.id)) continue;
+        now.push_back(each.Gone());
+        texts.emplace(-each.id, out[each.id]);
+        edition.At("packed").At("gone").Add(
+            Json::Object({{"chapterId", each.id}, {"name", now.back().name}, {"texts", out[each.id].Record()}}));
+    }
+    chapters = std::move(now);
+}
+
+// Those of the last edition that was published anywhere; none when that is the one in this content folder. With them
+// come the words for them.
+std::vector<Chapter> Book::KeptChapters() {
+    const fs::path file = folder / kChapters, here = setup.content / kEditions / (id + ".json");
+    std::vector<Chapter> kept;
+    const auto read = [this](const Json& given) {
+        words.clear();
+        for (const auto& [word, chapter] : given.Members()) words[std::stoll(word)] = chapter.ToLong();
+    };
+    try {
+        const bool isNewer = Files::Exists(file) && WhyClosed(folder, file).empty() &&
+                             (!Files::Exists(here) || fs::last_write_time(here) <= fs::last_write_time(file));
+        const Json there = isNewer ? Json::Parse(ReadFile(file)) : Json();
+        for (const Json& each : there["chapters"].Items())
+            kept.push_back(
+                {each.GetLong("chapterId"), each.GetInt("number"), each.GetText("name"), each.GetText("text")});
+        read(there["words"]);
+    } catch (const std::exception&) {  // it is damaged, or somebody else's
+        kept.clear();
+    }
+    if (kept.empty()) read(last["packed"]["words"]);
+    return kept;
+}
+
+void Book::KeepChapters() const {
+    Json kept = Json::Array();
+    for (const auto& [chapter, number, name, text] : chapters)
+        kept.Add(Json::Object({{"chapterId", chapter}, {"number", number}, {"name", name}, {"text", text}}));
+    try {
+        WriteIfChanged(folder / kChapters,
+                       Json::Object({{"chapters", kept}, {"words", last["packed"]["words"]}}).ToJson());
+    } catch (const std::exception&) {  // nobody may write there, so the content folder alone knows it
+    }
+}
+
+// The library shows as many chapters as book.json lists, or else as there are.
+void Book::CheckNumberOfChapters() {
+    const int shown = static_cast<int>(edition["chapters"].Count());
+    for (const auto& [number, file] : chapterFiles)
+        if (number > shown)
+            Note(folder / "book.json",
+                 {fmt::format("\"chapters\" lists {}, so nobody comes to chapters/{}.json", shown, number)});
+    if (chapterFiles.empty() && record["chapters"].Count() == 0) return;
+    for (int number = 1; number <= shown; ++number)
+        if (!chapterFiles.contains(number))
+            Note(folder / "chapters",
+                 {fmt::format("{}.json is missing, so {}", number,
+                              texts.at(number).All().empty() ? "the chapter cannot be read"
+                                                             : "readers keep the text that was published last")});
+}
+
+}  // namespace pack
