@@ -106,7 +106,6 @@ Book::Book(fs::path path, const Setup& all) : folder(std::move(path)), stamp(Sta
         if (!IsThere(folder / "book.json")) LookForRecord();
         const std::string text = ReadText(folder / "book.json");
         record = ParseObject(text);
-        Proofreader::Mistakes found = Proofreader::InRecord(record);
         std::error_code unknown;
         for (const fs::path& each : Inside(folder))
             if (fs::is_directory(each, unknown) && !std::ranges::count(kFolders, each.filename().native()))
@@ -121,6 +120,7 @@ Book::Book(fs::path path, const Setup& all) : folder(std::move(path)), stamp(Sta
         for (const std::string& each : Proofreader::InText(text)) throw std::runtime_error(each);
         for (const fs::path& each : Inside(folder / "chapters"))
             if (IsChapter(each)) chapterFiles[NumberOf(each)] = each;
+        Proofreader::Mistakes found;
         edition = ReadEdition(record, folder.filename(), LastNumber(), found).Set("bookId", id);
         Note(folder / "book.json", std::move(found));
     });

@@ -69,16 +69,24 @@ Json Checked(const std::string& name, const Json& given, const Json& like, doubl
     return value;
 }
 
-Json Filled(const Json& written, const Form& form) {
+using Mistakes = std::vector<std::string>;
+
+// `what` is what mistakes call it.
+Json Filled(const Json& written, const Form& form, const std::string& what, Mistakes& mistakes) {
     if (!written.IsObject()) throw std::runtime_error(Shown(written) + " must be an object, between { and }");
     Json filled = Json::Object();
+    std::string known;
     for (const Members& each : form) {
         std::istringstream names(each.names);
         for (std::string name; names >> name;) {
             const Json* const value = written.Find(name);
             filled.Set(name, value ? Checked(name, *value, each.otherwise, each.most) : each.otherwise);
+            known += " " + name;
         }
     }
+    for (const Json::Member& each : written.Members())
+        if (!filled.Find(each.key))
+            mistakes.push_back(fmt::format("{} has no \"{}\"; it may have{}", what, each.key, known));
     return filled;
 }
 
@@ -97,7 +105,7 @@ Json Prices(const Json& written) {
 }
 
 // Of those that the library has, as it spells them.
-std::string Categories(const std::string& written, std::vector<std::string>& mistakes) {
+std::string Categories(const std::string& written, Mistakes& mistakes) {
     std::vector<std::string> offered, found;
     for (const Json all = Json::Parse(libraryCategories); const Json& each : all.Items())
         offered.push_back(each.GetText("catName"));
@@ -116,14 +124,15 @@ std::string Categories(const std::string& written, std::vector<std::string>& mis
 }
 
 template <class Change>
-void FillEach(Json& record, const char* list, const Form& form, Change change) {
+void FillEach(Json& record, const char* list, const Form& form, Mistakes& mistakes, Change change) {
     for (std::size_t i = 0; i < record[list].Count(); ++i) {
+        const std::string what = fmt::format("entry {} of \"{}\"", i + 1, list);
         try {
-            Json entry = Filled(record[list][i], form);
+            Json entry = Filled(record[list][i], form, what, mistakes);
             change(entry, i + 1);
             record.At(list).At(i) = std::move(entry);
         } catch (const std::runtime_error& error) {
-            throw std::runtime_error(fmt::format("entry {} of \"{}\": {}", i + 1, list, error.what()));
+            throw std::runtime_error(what + ": " + error.what());
         }
     }
 }
@@ -136,7 +145,7 @@ Json ReadEdition(const Json& written, const std::string& folder, int files, std:
         if (!written.Find(name)) named.Set(name, folder);
     if (const std::string type = written.GetText("readType"); type == "Common" || type == "TextRead")
         named.Set("readType", type == "TextRead");
-    Json record = Filled(named, OfBook());
+    Json record = Filled(named, OfBook(), "book.json", mistakes);
 
     record.Set("categorys", Categories(record.GetText("categorys"), mistakes));
     for (const Json& number : record["free"].Items()) Checked("free", number, 1, kEntries);
@@ -155,12 +164,12 @@ Json ReadEdition(const Json& written, const std::string& folder, int files, std:
     fill(record, "minutes", 3 * record["chapters"].Count());
     fill(record, "updateWeekday", record.GetInt("updateStatus") == 1 ? "Complete" : "More to come");
     const std::string brief = record.GetText("brief").empty() ? " " : record.GetText("brief");
-    FillEach(record, "chapters", OfChapter(), [&](Json& chapter, std::size_t number) {
+    FillEach(record, "chapters", OfChapter(), mistakes, [&](Json& chapter, std::size_t number) {
         fill(chapter, "name", fmt::format("Chapter {}", number));
         fill(chapter, "brief", brief);
         chapter.Set("prices", Prices(chapter["prices"]));
     });
-    FillEach(record, "achievements", OfAchievement(), [](Json& achievement, std::size_t) {
+    FillEach(record, "achievements", OfAchievement(), mistakes, [](Json& achievement, std::size_t) {
         const std::string kind = achievement.GetText("kind");
         if (kind != "otherList" && kind != "posterList" && kind != "extraList")
             throw std::runtime_error("its \"kind\" must be otherList, posterList or extraList");

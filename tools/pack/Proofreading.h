@@ -23,8 +23,7 @@ public:
     Proofreader(const std::filesystem::path& book, const core::Json& definition, const std::string& gameCommon)
         : names(book, definition, gameCommon) {}
 
-    static Mistakes InText(std::string_view json);       // of any file whose texts readers see; it is sound JSON
-    static Mistakes InRecord(const core::Json& record);  // book.json
+    static Mistakes InText(std::string_view json);  // of any file whose texts readers see; it is sound JSON
     Mistakes InDefinition(const core::Json& definition) const;
     using Sizes = std::map<std::string, std::pair<int, int>>;  // of the pictures that can be drawn
     Mistakes InArt(const std::string& figure, const core::Json& art, const Sizes& sizes) const;

@@ -24,12 +24,6 @@ constexpr std::pair<std::string_view, std::string_view> kForms[] = {
     {"statement", "n fn p[] o"},
     {"speaker", "n f ml"},
 
-    {"book.json",
-     "bookId bookName score updateStatus categorys tags updateWeekday brief tips bgm tickets minutes readers "
-     "favourites votes readType chapterCount free[] outline chapters[listed] achievements[achievement]"},
-    {"listed", "chapterId name brief prices*"},
-    {"achievement", "achieveId kind description brief chapterName picUrl freeDiamond freeTicket"},
-
     {"info.json",
      "characters[character] scenes[named] backGrounds[named] characterTypes[type] characterModelList[model]"},
     {"character",

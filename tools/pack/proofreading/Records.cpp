@@ -1,4 +1,4 @@
-// book.json, info.json and art.json, and the letters of any such file.
+// info.json and art.json, and the letters of any such file.
 
 #include <fmt/core.h>
 
@@ -26,12 +26,6 @@ Proofreader::Mistakes Proofreader::InText(std::string_view json) {
             found.push_back(fmt::format("line {}: {} is half a sign, as of an emoji that was cut: write the whole one",
                                         1 + std::count(json.begin(), json.begin() + at, '\n'), json.substr(at, 6)));
     }
-    return found;
-}
-
-Proofreader::Mistakes Proofreader::InRecord(const Json& record) {
-    Mistakes found;
-    Fits(record, FormOf("book.json"), "book.json", [&found](const std::string& mistake) { found.push_back(mistake); });
     return found;
 }
 
