@@ -483,9 +483,24 @@ class Packing(unittest.TestCase):
             self.assertEqual({path: path.read_bytes() for path in self.content.rglob("*") if path.is_file()}, published)
         asked = re.findall(r"which chapter is chapters/(\d).*?: (\d+) if it is what was chapter (\d).*?: (\d+) if it is a new one", self.told)
         self.assertEqual([(each[0], each[2]) for each in asked], [("2", "2"), ("3", "2")])
-        save(of("", "rxyg"), [(2, int(asked[0][3])), (3, int(asked[1][1]))])
+        new, old = int(asked[0][3]), int(asked[1][1])
+        save(of("", "rxyg"), [(2, new), (3, old)])
         self.pack()
-        self.assertEqual(ids(), [1, int(asked[0][3]), 2, 3])
+        self.assertEqual(ids(), [1, new, 2, 3])
+        save(of("", "rxyzg"), [(2, new), (3, old), (4, old + 1)])  # who counts on from there has another one
+        self.pack()
+        self.assertEqual(ids(), [1, new, 2, old + 1, 3])
+
+        # Their answer may give the book its first ids.
+        shutil.rmtree(self.content)
+        save(of("", "rb"))
+        self.pack()
+        save(of("", "x"))
+        self.pack(status=3)
+        new = int(re.search(r"(\d+) if it is a new one", self.told)[1])
+        save(of("", "x"), [(1, new)])
+        self.pack()
+        self.assertEqual(ids(), [new])
 
     def test_what_an_earlier_packer_left_goes_on(self):
         self.write("tide", {"chapters/1.json": CHAPTER})

@@ -160,6 +160,7 @@ class Edition:
 
     def __init__(self, chapters=(), texts=None):
         self.chapters, self.texts = list(chapters), texts or {}
+        self.words = [each.word for each in chapters]
 
     def ahead(self, finished, known):
         """What is behind the last finished one, and what was there once and has moved."""
@@ -179,7 +180,7 @@ class Reader:
     def __init__(self, month, name):
         self.month, self.name = month, name
         self.finished, self.paid, self.begun = [], [], None
-        self.ahead = [()]  # of the chapter that was begun last; while the packer is at work there may be two answers
+        self.ahead = {()}  # of the chapter that was begun last; while the packer is at work there may be several answers
 
     def __repr__(self):
         return self.name
@@ -209,8 +210,8 @@ class Reader:
         if chapter is here and text != lines:
             raise Broken(f"{self} has begun another text of {chapter}")
         if chapter is not here:
-            self.ahead = [edition.behind(chapter, edition.ahead(self.finished, known))
-                          for edition in possible if chapter in edition.chapters for known in self.ahead][:4]
+            self.ahead = {tuple(edition.behind(chapter, edition.ahead(self.finished, known)))
+                          for edition in possible if chapter in edition.chapters for known in self.ahead}
         self.begun = chapter, text
         data = {"bookId": "tale", "chapterId": self.chapterId}
         if self.month.dice.random() < 0.5:
@@ -235,18 +236,20 @@ class Reader:
         details = await self.app.get(1003, bookId="tale")
         if details["isChapterComplete"] or not details["enterable"]:
             return ()
-        chapterId = details["readChapterId"]
+        self.app.take_pushes()
         if not details["purchased"]:
-            bought = await self.app.ask(1024, bookId="tale", chapterId=chapterId)
-            if bought["code"]:
-                return None
-            if chapterId in self.paid:
-                raise Broken(f"{self} pays for {chapterId} again")
-            self.paid.append(chapterId)
+            await self.app.ask(1024, bookId="tale", chapterId=details["readChapterId"])
+        has_paid = "1009" in self.app.take_pushes()
         game = await self.app.ask(1006, bookId="tale")
         if game["code"]:
             return None
         game, self.chapterId = game["data"], game["data"]["chapterId"]
+        if game["rowNo"] == "end":  # what came next was taken out in this moment
+            return ()
+        if has_paid:
+            if self.chapterId in self.paid:
+                raise Broken(f"{self} pays for {self.chapterId} again")
+            self.paid.append(self.chapterId)
         name = f"chapters/tale_{game['mainChptNo']}_0_{game['chapterVer']}_{game['contentUpdateTime']}"
         async with self.month.http.get(self.month.server.urls["content"] + name) as answer:
             if answer.status != 200:
@@ -266,7 +269,8 @@ class Month:
     @property
     def is_out(self):
         """Whether readers have all that is written."""
-        return self.editions[-1].texts == {each: tuple(each.lines) for each in self.writer.chapters}
+        out, written = self.editions[-1], self.writer.chapters
+        return out.words == [each.word for each in written] and out.texts == {each: tuple(each.lines) for each in written}
 
     def note(self, what):
         self.done.append(what)

@@ -14,8 +14,10 @@ namespace pack {
 
 namespace {
 
-// By which the writer is told of a chapter whose id they never gave: nobody counts so far by themselves.
+// What the writer is told to write, of an old chapter or for a new one. Nobody counts so far by themselves, and who
+// counts on from there comes to no other chapter.
 constexpr ChapterId kTold = 1'000'000;
+ChapterId ToldOf(ChapterId id) { return kTold + 1000 * id; }
 
 // Sentences, which are what readers see; all else is single words. A file with a slip in it has them, too.
 std::vector<std::string> LinesOf(const std::string& text) {
@@ -129,16 +131,21 @@ void ChapterOrder::Match(Seen& old, Seen& now) {
 }
 
 void ChapterOrder::MatchByWord() {
-    std::map<ChapterId, Seen*> ofId;
-    for (Seen& each : before) ofId[each.id] = &each;
+    std::map<ChapterId, Seen*> ofId, ofTold;
+    for (Seen& each : before) ofId[each.id] = ofTold[ToldOf(each.id)] = &each;
+    const auto find = [](const std::map<ChapterId, Seen*>& chapters, ChapterId id) {
+        const auto found = chapters.find(id);
+        return found == chapters.end() ? nullptr : found->second;
+    };
     for (Seen& each : now) {
         if (each.id == 0) continue;
         const auto word = words.find(each.id);
-        const auto told = ofId.find(word == words.end() ? each.id - kTold : word->second), own = ofId.find(each.id);
-        if (told != ofId.end())
-            Match(*told->second, each);
-        else if (own != ofId.end() && word == words.end() && MayBeCalled(*own->second, each))
-            Match(*own->second, each);
+        const bool isNew = word == words.end();
+        Seen* const own = find(ofId, each.id);
+        if (Seen* const told = isNew ? find(ofTold, each.id) : find(ofId, word->second))
+            Match(*told, each);
+        else if (own && isNew && MayBeCalled(*own, each))
+            Match(*own, each);
     }
 }
 
@@ -218,25 +225,25 @@ void ChapterOrder::Ask() {
                                   : fmt::format("what was chapter {}{}", chapter.number, first);
     };
     for (const Seen& each : now) {
-        if (each.same || each.text.empty()) continue;
+        if (each.same || each.text.empty() || each.id > kTold) continue;
         std::string answers;
         for (const Seen& old : before) {
             if (old.same || old.number == 0 || old.text.empty()) continue;
             if (each.id != 0 && !hasFirstIds ? old.id != each.id : Compare(old, each) == Names::Differ) continue;
             const auto word = std::ranges::find(words, old.id, &Words::value_type::second);
             answers += fmt::format("\"chapterId\": {} if it is {}; ",
-                                   word == words.end() ? old.id + kTold : word->first, shown(old));
+                                   word == words.end() ? ToldOf(old.id) : word->first, shown(old));
         }
         if (!answers.empty())
             questions.push_back(
                 fmt::format("which chapter is chapters/{}.json? Write into its entry in \"chapters\" "
                             "{}\"chapterId\": {} if it is a new one",
-                            each.number, answers, Unused()));
+                            each.number, answers, ToldOf(Unused())));
     }
 }
 
 ChapterId ChapterOrder::Unused() {
-    while (!used.insert(next).second) ++next;
+    while (used.contains(ToldOf(next)) || !used.insert(next).second) ++next;
     return next;
 }
 
