@@ -55,9 +55,10 @@ bool BookLogic::IsDetailAsked(const std::string& bookID) const {
 void BookLogic::OnReceive_Information(NetProtocol& protocol) {
     if (!protocol.isNews) UI::UIManager::instance->ClosePanel_Waitting();
     if (TellIfRefused(protocol, "Notice_BookInfomationError")) {
-        const bool isShown = protocol.question && IsBookSelf(GetBookID(protocol.question->body));
-        if (protocol.code == NetProtocol::kTakenOut && isShown)
-            UI::UIManager::instance->ClosePanel(EUIPanel::UIBookCover);
+        if (protocol.code != NetProtocol::kTakenOut || !protocol.question) return;
+        const std::string gone = GetBookID(protocol.question->body);
+        EndReading(gone);
+        if (IsBookSelf(gone)) UI::UIManager::instance->ClosePanel(EUIPanel::UIBookCover);
         return;
     }
     const std::string id = GetBookID(protocol.data);

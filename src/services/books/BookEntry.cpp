@@ -178,6 +178,7 @@ void BookLogic::EndReading(const std::string& bookID) {
 }
 
 void BookLogic::OnReceive_BookProgress(NetProtocol& protocol) {
+    if (protocol.code == NetProtocol::kTakenOut && protocol.question) EndReading(GetBookID(protocol.question->body));
     if (protocol.code != 0) return;
     UpdateReadingProgress(GetBookID(protocol.data), static_cast<float>(protocol.data.GetInt("percentage")));
     EventManager::SendEvent(EEvent::Book_Refresh_FinalReading);

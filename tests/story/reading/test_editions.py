@@ -13,7 +13,7 @@ import wave
 sys.path.append(str(pathlib.Path(__file__).resolve().parents[1] / "stage"))
 from rehearsal import says  # noqa: E402
 from test_rules import DOT, SmallBooks, add, call, chapter, choice, command, line, logic, option, value  # noqa: E402
-from world import CLAIM, LEAVE, NEXT_CHAPTER, ROOT, enter  # noqa: E402
+from world import CLAIM, HOME, LEAVE, NEXT_CHAPTER, ROOT, enter  # noqa: E402
 
 PACK = ROOT / "build" / os.environ.get("PRESET", "release") / "pack"
 
@@ -127,6 +127,17 @@ class ReaderBetweenChapters(Editions):
         world = self.read(f"{first}{enter('tale')}read\n{CLAIM}{wait}{longer}{tap}read\n{CLAIM}{wait}{shorter}{tap}wait UIBookCompleted\n")
         self.assertEqual(world.texts(), ["I", "II"])
         self.assertEqual(world.received(1025), [])  # with which it would say that they have read on elsewhere
+
+
+class BooksThatAreTakenOut(Editions):
+    def test_nobody_is_asked_to_continue_them(self):
+        """One while it is read, the other when it is tapped."""
+        for book in "tale", "other":
+            self.write(book, chapter(line("One"), line("Two")))
+        both, none = self.publish(), self.folder / "none"
+        (none / ".editions").mkdir(parents=True)
+        self.read(f"show no-pop-ups\n{both}{enter('tale')}read until 1\n{LEAVE}{enter('other')}read until 1\nserver publish {none}\n"
+                  f"server drop\n{HOME}tap UIMain/begun-book\nwait gone UIMain/begun-book\n")
 
 
 class RewrittenChapter(SmallBooks):
