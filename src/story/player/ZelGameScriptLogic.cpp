@@ -82,9 +82,21 @@ struct Changes {
     std::string now = "[]";  // beside what statements have assigned
     std::string began;  // all that differed from the first values when the chapter began; its own script finds that
     std::string told;   // to the server
+    std::string place;  // where it was told
+    core::Json texts;   // and what was said there
     std::optional<unsigned> countedAt;  // the number of changes with which `now` was found
     std::set<std::string> tooLarge;     // which the writer has been told
 } kept;
+
+std::string ToTell() {
+    return fmt::format(R"("began":{},"now":{})", kept.began.empty() ? kNone : kept.began, kept.now);
+}
+
+// Another chapter has the same keys, and so may another text of this one.
+std::string PlaceOf(const std::string& key) {
+    const ChapterNum& chapter = GameLogic::m_CurrentChapter;
+    return fmt::format("{} {} {}", chapter.chapterId, chapter.version, key);
+}
 
 Quelba::Guest& Book() {
     if (!guest || guest->HasLeft()) {  // with its runtime
@@ -326,20 +338,30 @@ void ZelGameScriptLogic::KeepChanged() {
     kept.now = ChangesSince(saved);
 }
 
-void ZelGameScriptLogic::TellChanged() {
+void ZelGameScriptLogic::TellChanged(const std::string& key, const core::Json& texts) {
     KeepChanged();
     if (kept.told.empty() && kept.began.empty() && kept.now == "[]") return;
-    std::string told = fmt::format(R"({{"began":{},"now":{}}})", kept.began.empty() ? kNone : kept.began, kept.now);
-    if (told == kept.told) return;
-    kept.told = std::move(told);
-    GameLogic::SendUpdateVariousStr(GameLogic::scriptValues, GameLogic::EVariourType::Default, kept.told);
+    const std::string told = ToTell(), place = PlaceOf(key), said = texts.ToJson();
+    const core::Json shown = said.size() < kMostKept ? texts : core::Json();
+    if (told == kept.told && (place != kept.place || shown == kept.texts)) return;
+    kept.told = told;
+    kept.place = place;
+    kept.texts = shown;
+    GameLogic::SendUpdateVariousStr(GameLogic::scriptValues, GameLogic::EVariourType::Default,
+                                    fmt::format(R"({{{},"place":"{}","texts":{}}})", told, place, shown.ToJson()));
 }
 
 void ZelGameScriptLogic::RestoreChanged(const std::string& told) {
     const core::Json changes = core::Json::Parse(told);
     kept.now = changes["now"].ToJson();
     kept.began = changes["began"].IsNull() ? "" : changes["began"].ToJson();
-    kept.told = told;
+    kept.told = ToTell();
+    kept.place = changes.GetText("place");
+    kept.texts = changes["texts"];
+}
+
+core::Json ZelGameScriptLogic::TextsToldAt(const std::string& key) {
+    return kept.place == PlaceOf(key) ? kept.texts : core::Json();
 }
 
 // A book may have filled the scripts' memory. Then whatever needs some fails until the book is gone, and its reader

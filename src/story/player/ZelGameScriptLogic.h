@@ -41,8 +41,10 @@ public:
     // --- The way into a chapter
     static void Enter(const std::string& ownScript, bool begins);
     static void KeepChanged();  // what scripts and functions have changed, for Enter
-    static void TellChanged();  // the same, for the server; with each place
+    // The same, for the server; with each place, and what is said there: made anew it would show such a change twice.
+    static void TellChanged(const std::string& key = "", const core::Json& texts = {});
     static void RestoreChanged(const std::string& told);
+    static core::Json TextsToldAt(const std::string& key);  // null when no other device needs them
 
     // --- Variables. Lists, maps and functions are the scripts' own, and count as not there.
     // The name itself when there is no such variable, so that a price may be written as a number or as a name.

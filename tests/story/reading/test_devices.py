@@ -4,7 +4,7 @@ import signal
 import time
 
 from test_places import START_AGAIN
-from test_rules import SmallBooks, add, chapter, choice, command, line, logic, option, value
+from test_rules import SmallBooks, add, call, chapter, choice, command, line, logic, option, value
 from world import CLAIM, LEAVE, NEXT_CHAPTER, PLAY, SIGN_IN, World, enter
 
 START = ("show no-pop-ups\nshow quick-retries\nserver answer 1021 {}\n"
@@ -73,6 +73,11 @@ class Devices(SmallBooks):
                                    line("{0}", value("coins"))))
         _, saved = self.take_turns(f"{enter('tale')}read until 3\n{LEAVE}", f"{enter('tale')}read until 4\n{LEAVE}", AWAKE)
         self.assertEqual(saved["state"], [("tale", 1, 0, "coins", '"1"')])
+
+    def test_a_line_that_counts_by_a_function_says_the_same_on_the_other(self):
+        self.write("tale", chapter(line("Coins: {1}", call("counts", "coins"), value("coins")), line("Coins: {0}", value("coins"))))
+        self.take_turns(f"{enter('tale')}read until 1\n{LEAVE}",
+                        f'{enter("tale")}wait "StageMono/=Coins: 1"\nread until 2\nwait "StageMono/=Coins: 1"\n{LEAVE}', AWAKE)
 
     def test_a_value_that_was_refused_once_is_there_on_the_other(self):
         self.write("tale", chapter(line("One"), logic(add("coins")), line("Two"), line("Coins: {0}", value("coins"))))

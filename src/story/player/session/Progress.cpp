@@ -32,9 +32,9 @@ int PercentageAt(const ZelJDNode& node) {
 }
 
 // The values that hold there are told first.
-session::Entry PlaceAt(const std::string& key, int percentage) {
-    ZelGameScriptLogic::TellChanged();
-    return {.body = session::ChapterBody().Set("rowNo", key).Set("percentage", percentage)};
+session::Entry PlaceAt(const std::string& key, int percentage, const core::Json& texts = {}) {
+    ZelGameScriptLogic::TellChanged(key, texts);
+    return {.body = session::ChapterBody().Set("rowNo", key).Set("percentage", percentage), .texts = texts};
 }
 
 // The place is saved as the end, so whoever opens the book again asks once more.
@@ -96,9 +96,9 @@ void ShowBookEnd(const core::Json& data) {
 // --- The place
 
 void GameLogic::AddStoryKey(ZelJDNode& node) {
-    session::Entry place = PlaceAt(node.key, PercentageAt(node));
-    place.isShown = node.key == currentKey;
-    if (place.isShown) place.texts = runner::TextsToKeep(node);
+    const bool isShown = node.key == currentKey;
+    session::Entry place = PlaceAt(node.key, PercentageAt(node), isShown ? runner::TextsToKeep(node) : core::Json());
+    place.isShown = isShown;
     session::Tell(std::move(place));
     SetPrefCurBookProc();
     SetPrefCurBookUpdateTime();
