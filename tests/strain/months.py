@@ -56,6 +56,7 @@ class Writer:
         self.out = Edition()
         self.first_id = dice.choice((1, 50, 900))
         self.gives_ids = dice.random() < 0.2
+        self.broken = []  # chapters that the last edition has with an older text
         self.chapters = []
         for _ in range(dice.randint(1, 5)):
             self.add()
@@ -87,8 +88,10 @@ class Writer:
         self.dice.choice(self.chapters).word = next(self.words)
 
     def revise(self):
-        """Most of what is out stays."""
+        """Most of what is out stays. A file that could not be packed is mended first."""
         chapter = self.dice.choice(self.chapters)
+        if chapter in self.broken:
+            return
         lines = list(self.out.texts.get(chapter, chapter.lines))
         for place in self.dice.sample(range(len(lines)), len(lines) // 3):
             lines[place] = self.sentence()
@@ -305,6 +308,8 @@ class Month:
             self.done += re.findall("which chapter is .*", self.told)
             self.asked["asked"] += 1
             self.editions[-1] = before
+        elif slip not in WHOLE:
+            writer.broken = [each for each in writer.chapters if each not in sound]
         self.asked["editions"] += 1
         self.is_packing = False
         writer.out = self.editions[-1]
