@@ -97,10 +97,11 @@ class Place:
     def finish(self, ends_book=False):
         here, chosen, order = self.chapter["chapterId"], self.row["selected"], self.order()
         self.note_finished(here)
-        if chosen in order[:order.index(here) + 1]:
-            self.lead_back(order[order.index(chosen):])
-        elif chosen in order:  # so they go on from there, also when it is taken out before they come to it
-            for each in order[order.index(here):order.index(chosen)]:
+        if chosen in order:
+            begin, target = order.index(here), order.index(chosen)
+            if target <= begin:
+                self.lead_back(order[target:])
+            for each in order[begin:target]:  # they go on behind these, also when the target is taken out before they come to it
                 self.note_finished(each)
         self.set(chapter=here, version="", bookDone=int(ends_book))
         if ends_book and not self.is_over:
