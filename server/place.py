@@ -39,18 +39,18 @@ class Place:
         elif here and self.row["bookDone"] == ENDED_EARLY:
             self.chapter, self.is_over = here, True
         else:
-            last = self.last_finished()
+            last = self.last_of(self.finished)
             following = self.find(self.row["selected"]) or next(iter(self.ahead()), None)
             self.is_over = last > 0 and not (following and self.has(following))
             self.chapter = self.book["chapters"][last - 1] if self.is_over else following
         if not self.has_begun:
             self.rowNo, self.percentage = ("end", 100) if self.is_over else ("0", 0)
 
-    def last_finished(self):
-        return max((each["number"] for each in self.book["chapters"] if each["chapterId"] in self.finished), default=0)
+    def last_of(self, ids):
+        return max((each["number"] for each in self.book["chapters"] if each["chapterId"] in ids), default=0)
 
     def ahead(self):
-        last, known = self.last_finished(), json.loads(self.row["ahead"])
+        last, known = self.last_of(self.finished), json.loads(self.row["ahead"])
         return [each for each in self.book["chapters"]
                 if each["number"] > last or each["chapterId"] in known and each["chapterId"] not in self.finished]
 
@@ -101,8 +101,9 @@ class Place:
             begin, target = order.index(here), order.index(chosen)
             if target <= begin:
                 self.lead_back(order[target:])
-            for each in order[begin:target]:  # they go on behind these, also when the target is taken out before they come to it
-                self.note_finished(each)
+            elif self.last_of(order[begin:target]) < books.last_chapter(self.book):
+                for each in order[begin:target]:  # they go on behind these, also when the target is taken out before that
+                    self.note_finished(each)
         self.set(chapter=here, version="", bookDone=int(ends_book))
         if ends_book and not self.is_over:
             self.set(bookDone=ENDED_EARLY)

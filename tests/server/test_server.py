@@ -319,6 +319,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                 ({"b": 3}, "acbde", "abcde"),
                 ({"a": 4}, "xabce", "ae"),  # and where "d" is taken out, the one behind it comes
                 ({"a": 4}, "abcxe", "axe"),
+                ({"a": 4}, "abc", "abc"),  # if there is one
                 ({"d": 2}, "acde", "abcdcde")):
             with self.subTest(f"{jumps} {edition}"):
                 publish("abcde", "old")
