@@ -50,6 +50,7 @@ struct Chapter {
     std::optional<Way> way;
     // The last message of a chat has come by itself, and the reader has not tapped since.
     bool isUnread = false;
+    core::Json chat;  // its rows before the current node
 
     // --- How often each node has run since the reader last had something to read or to do
     struct Rounds {

@@ -172,6 +172,11 @@ class OtherViews(StageTest):
                    command("stage.main"), line("End")],
                   f'read 3 until 9\n{LEAVE}{enter("tale")}read until 9\nexpect "StageMono/=My way" on\n')
 
+    def test_who_returns_to_a_chat_finds_its_messages_as_they_were(self):
+        self.play([phone("Sms", "teo"), line("Keys: {0}", value("keys")), {"t": "l", "l": [call("counts", "keys")]},
+                   phone("Sms", "teo"), says("mira", "Done"), command("stage.main"), line("End")],
+                  f'read until 5\n{LEAVE}{enter("tale")}read until 5\nexpect "StageMono/=Keys: 0" on\n')
+
     def test_what_is_asked_about_the_way_back_has_consequences_once(self):
         once = {"pre": [call("counts", "keys")], "elne": "4"}
         world = self.play([phone("Sms", "teo"), says("mira", "One"), {**says("mira", "Two"), **once}, says("mira", "Three"),

@@ -203,6 +203,7 @@ void ZelGameJLogic::ExitZelNode() {
 
 void ZelGameJLogic::NoteShowing(const Node& node) {
     if (WaitsForReader(*node)) onArrive(*node);
+    openBook.chapter.chat = runner::ChatNow();
     runner::ComposeTexts(*node);
     if (WaitsForReader(*node)) {
         ForgetRounds();

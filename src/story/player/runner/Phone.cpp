@@ -93,11 +93,22 @@ void Refill(StagePhone& phone, const ZelPhoneStage& call, const WayBack::Lines& 
 
 }  // namespace
 
+core::Json runner::ChatNow() {
+    const bool isUp = ZelGameJLogic::stageMono && core::As<ZelPhoneStage>(ZelGameJLogic::stage.get());
+    return isUp ? ZelGameJLogic::stageMono->phone->Rows() : core::Json();
+}
+
 void runner::RefillPhone(ZelJDNode& node) {
     const auto* const call = core::As<ZelPhoneStage>(ZelGameJLogic::stage.get());
     if (!call || node.ownStage()) return;
+    StagePhone& phone = *ZelGameJLogic::stageMono->phone;
+    const core::Json& chat = openBook.journal->chat;
+    if (openBook.journal->HasShown(node.key) && chat.GetText("key") == node.key) {
+        phone.Refill(chat["rows"]);
+        openBook.chapter.isUnread = !chat["rows"].Items().back()[1].ToBool();  // not the reader's own
+        return;
+    }
     AskWithoutTrace([&] {
-        StagePhone& phone = *ZelGameJLogic::stageMono->phone;
         if (const auto lines = WayBack(phone.IsCall()).LinesBefore(node.key)) Refill(phone, *call, *lines);
     });
 }

@@ -20,6 +20,7 @@ core::Json TextsToKeep(ZelJDNode& node);
 bool FetchFor(const ZelGameJLogic::Node& node);
 void DownloadSection(ZelJDNode& node);
 void LoadCallers(const ZelStage& stage);
+core::Json ChatNow();               // its rows; null in a call and on the stage
 void RefillPhone(ZelJDNode& node);  // with what came before this node
 void RunScripts();                  // the book's, for the open chapter
 // Functions are called for conditions and texts that lie behind the reader. None of that happens once more.

@@ -92,8 +92,8 @@ std::string ScriptsNow() { return ZelResourceManager::GetHash128String("book").v
 // What the reader was shown at this node before they left, by key; null when it comes out the same by itself.
 core::Json TextsSeenAt(const ZelJDNode& node) {
     if (!openBook.journal->HasShown(node.key)) return {};
-    const core::Json& here = openBook.journal->Place()->texts;
-    const core::Json texts = here.IsNull() ? ZelGameScriptLogic::TextsToldAt(node.key) : here;
+    if (core::Json told = ZelGameScriptLogic::TextsToldAt(node.key); !told.IsNull()) return told;
+    const core::Json& texts = openBook.journal->Place()->texts;
     const core::Json* const scripts = texts.Find(kScripts);
     return scripts && scripts->TextView() != ScriptsNow() ? core::Json() : texts;
 }

@@ -383,6 +383,7 @@ core::Json Journal::ToJson() const {
                                {"next", nextChapter},
                                {"version", version},
                                {"anew", mayBeAnew},
+                               {"chat", chat},
                                {"told", told}});
 }
 
@@ -393,6 +394,7 @@ Journal Journal::FromJson(const core::Json& json) {
     journal.nextChapter = json.GetInt("next");
     journal.version = json.GetText("version");
     journal.mayBeAnew = json.GetBool("anew");
+    journal.chat = json["chat"];
     journal.isUnsure = true;
     for (const core::Json& each : json["told"].Items()) {
         Entry& entry = journal.entries.emplace_back();

@@ -75,6 +75,8 @@ public:
     std::string book;
     std::vector<Entry> entries;
     bool isOpen = false;  // on the stage
+    // The chat above the last place, with its key. Made anew, it would have the values of today.
+    core::Json chat = {};
 
     // --- What the story does
     void Add(Entry entry);

@@ -32,10 +32,11 @@ JournalRef FindAsking(const NetProtocol& answer) {
 
 void Forget(const JournalRef& journal) { std::erase(state.journals, journal); }
 
-// The server alone knows the place, but not whether its node was shown, nor its words.
+// The server alone knows the place, but not whether its node was shown, nor its words, nor the chat above it.
 bool IsDone(const JournalRef& journal) {
     const auto hasMore = [](const Entry& place) { return !place.isShown || !place.texts.IsNull(); };
-    return !journal->isOpen && journal->IsAccepted() && std::ranges::none_of(journal->entries, hasMore);
+    return !journal->isOpen && journal->IsAccepted() && journal->chat.IsNull() &&
+           std::ranges::none_of(journal->entries, hasMore);
 }
 
 // --- The file

@@ -99,6 +99,9 @@ void GameLogic::AddStoryKey(ZelJDNode& node) {
     const bool isShown = node.key == currentKey;
     session::Entry place = PlaceAt(node.key, PercentageAt(node), isShown ? runner::TextsToKeep(node) : core::Json());
     place.isShown = isShown;
+    const core::Json& chat = openBook.chapter.chat;
+    openBook.journal->chat =
+        isShown && chat.Count() > 0 ? core::Json::Object({{"key", node.key}, {"rows", chat}}) : core::Json();
     session::Tell(std::move(place));
     SetPrefCurBookProc();
     SetPrefCurBookUpdateTime();

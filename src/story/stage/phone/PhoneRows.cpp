@@ -28,6 +28,7 @@ void StageSmsBox::ShowMessage(bool isSelf, bool isThink, bool isNarractive, cons
     const auto shown = isNarractive ? narractive
                        : isSelf     ? (isThink ? selfThink : self)
                                     : (isThink ? targetThink : target);
+    said = core::Json::Array({message, isSelf, isThink, isNarractive});
     for (const auto& variant : {self, target, selfThink, targetThink, narractive}) variant->SetActive(variant == shown);
     if (Write(*shown, message)) FitBubble();
 }
@@ -81,6 +82,20 @@ void PhoneList::Clear() {
     content->DestroyChildren();
     covered = 0;
     ShowNewest();
+}
+
+core::Json PhoneList::Rows() const {
+    core::Json said = core::Json::Array();
+    const auto rows = content->GetAll<StageSmsBox>(true);
+    constexpr std::ptrdiff_t kMost = 40;
+    for (auto each = rows.end() - std::min(std::ssize(rows), kMost); each != rows.end(); ++each)
+        said.Add((*each)->Said());
+    return said;
+}
+
+void PhoneList::Refill(const core::Json& rows) {
+    for (const core::Json& each : rows.Items())
+        Add(each[0].ToText(), each[1].ToBool(), each[2].ToBool(), each[3].ToBool());
 }
 
 void PhoneList::ReplaceFont() {

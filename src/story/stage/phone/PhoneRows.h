@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "core/Json.h"
 #include "engine/anim/Tween.h"
 #include "engine/layout/Layout.h"
 #include "engine/ui/Label.h"
@@ -30,9 +31,11 @@ class StageSmsBox : public PhoneRow {
 public:
     void ShowMessage(bool isSelf, bool isThink, bool isNarractive, const std::string& message);
     void ReplaceFont();
+    const core::Json& Said() const { return said; }  // what it was shown with
 
 private:
     void FitBubble();
+    core::Json said;
 };
 
 // A plainer row, for scripts that lay out a feed of their own.
@@ -58,6 +61,8 @@ public:
 
     void Add(const std::string& message, bool isSelf, bool isThink, bool isNarractive);
     void Clear();
+    core::Json Rows() const;  // the newest 40
+    void Refill(const core::Json& rows);
     void ReplaceFont();
     // A choice covers so much of its foot. The oldest rows go, and the newest move up.
     void MakeWay(float covered);

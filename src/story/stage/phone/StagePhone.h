@@ -69,6 +69,8 @@ public:
     void PlayNarrative(const std::string& text, Callback callback);
     void AddMessage(const std::string& message, bool isSelf, bool isThink, bool isNarractive);
     void AddMessageTwitter(const std::string& message, bool isSelf, bool isThink, bool isNarractive);
+    core::Json Rows() const { return IsCall() ? core::Json() : List().Rows(); }
+    void Refill(const core::Json& rows) { List().Refill(rows); }
     void InvokeExecNext();  // in a second
     void ExecNext();
     bool isExecNext() const { return execNext != 0; }
