@@ -330,6 +330,8 @@ private:
     std::vector<Json> items;
     std::vector<Json::Member> members;
     std::string unescaped;
+    std::string_view last;  // of the texts, as it is written
+    static constexpr std::string_view kEndless = "this text does not end: write \" behind it";
 
     [[noreturn]] void Fail(const char* place, std::string_view fault) const {
         const std::string_view before = text.substr(0, static_cast<std::size_t>(place - text.data()));
@@ -337,6 +339,23 @@ private:
         const std::size_t column = before.size() - (before.rfind('\n') + 1) + 1;
         throw JsonError("line " + std::to_string(line) + ", column " + std::to_string(column) + ": " +
                         std::string(fault));
+    }
+
+    // Something is `missing` at this place. What stands there is mostly what people write, and JSON does not know.
+    [[noreturn]] void FailFor(const char* place, std::string_view missing) const {
+        if (last.find('\n') != last.npos && last.data() + last.size() == text.data() + Behind())
+            Fail(last.data(), kEndless);
+        const std::string_view rest(at, static_cast<std::size_t>(end - at));
+        for (const std::string_view quote : {"“", "”", "„", "‘", "’", "'"})
+            if (rest.starts_with(quote)) Fail(at, std::string(quote) + " is no quotation mark here: write \"");
+        if (rest.starts_with("//") || rest.starts_with("/*")) Fail(at, "JSON has no comments: leave this one out");
+        if ((rest.starts_with('}') || rest.starts_with(']')) && text.substr(0, Behind()).ends_with(','))
+            Fail(text.data() + Behind() - 1, "this comma is one too many");
+        Fail(place, missing);
+    }
+    // Where what stands before this place ends. There a comma is missing: nobody looks for it in the next line.
+    std::size_t Behind() const {
+        return text.substr(0, static_cast<std::size_t>(at - text.data())).find_last_not_of(" \n\r\t") + 1;
     }
 
     void SkipSpace() {
@@ -376,7 +395,7 @@ private:
             default:
                 if (*at == '-' || IsDigit()) return ReadNumber();
         }
-        Fail(at, "this is no value");
+        FailFor(at, "this is no value");
     }
 
     // A packed text of a few bytes can hold millions of the smallest values, each many times as large in memory.
@@ -399,7 +418,7 @@ private:
                 Account(sizeof(Json));
                 items.push_back(ReadValue());
             } while (Take(','));
-            if (!Take(']')) Fail(at, "a comma or ] is missing");
+            if (!Take(']')) FailFor(text.data() + Behind(), "a comma or ] is missing");
         }
         --depth;
         const auto begin = items.begin() + static_cast<std::ptrdiff_t>(first);
@@ -414,14 +433,14 @@ private:
         if (!Take('}')) {
             do {
                 SkipSpace();
-                if (at == end || *at != '"') Fail(at, "the name of a member is missing");
+                if (at == end || *at != '"') FailFor(at, "the name of a member is missing");
                 std::string key(ReadText());
                 Account(sizeof(Json::Member) + key.size());
-                if (!Take(':')) Fail(at, "a colon is missing after \"" + key + "\"");
+                if (!Take(':')) FailFor(at, "a colon is missing after \"" + key + "\"");
                 Json value = ReadValue();
                 members.push_back({std::move(key), std::move(value)});
             } while (Take(','));
-            if (!Take('}')) Fail(at, "a comma or } is missing");
+            if (!Take('}')) FailFor(text.data() + Behind(), "a comma or } is missing");
         }
         --depth;
         auto* block = new Json::ObjectBlock;
@@ -477,10 +496,10 @@ private:
         unescaped.clear();
         for (;; ++at) {
             while (at != end && *at != '"' && *at != '\\') ++at;
-            if (at == end) Fail(start, "this text does not end");
+            if (at == end) Fail(start, kEndless);
             const std::string_view plain(piece, static_cast<std::size_t>(at - piece));
             if (*at == '"') {
-                ++at;
+                last = {start, static_cast<std::size_t>(++at - start)};
                 return unescaped.empty() ? plain : unescaped.append(plain);
             }
             unescaped += plain;
