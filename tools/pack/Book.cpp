@@ -364,8 +364,7 @@ void Book::PackChapter(int number, const fs::path& file) {
     const std::string own = edition["chapters"][number - 1]["chapterId"].ToText();
     ChapterJumps led(written, edition["chapters"], last["chapters"], last["packed"]["jumps"][own]);
     const auto chapter = texts.find(number);
-    const auto earlierKeys =
-        EarlierKeys(written, setup.content, chapter == texts.end() ? ChapterTexts() : chapter->second);
+    const auto earlierKeys = EarlierKeys(written, chapter == texts.end() ? "" : chapter->second.LongestOut());
     Note(file, Proofreader::InText(text));
     Note(file, proofreader->InChapter(text, record, number, led.misled, earlierKeys));
     if (chapter == texts.end()) return;

@@ -1,6 +1,7 @@
 #include "ChapterTexts.h"
 
 #include <algorithm>
+#include <ctime>
 
 #include "Publishing.h"
 #include "core/Digest.h"
@@ -35,6 +36,16 @@ std::string ChapterTexts::Unpacked(const Text& text) const {
     } catch (const std::runtime_error&) {
         return "";
     }
+}
+
+std::string ChapterTexts::LongestOut() const {
+    const Text* longest = nullptr;
+    std::int64_t end = std::time(nullptr), time = 0;
+    for (const Text& each : texts) {
+        if (!longest || end - each.time >= time) longest = &each, time = end - each.time;
+        end = each.time;
+    }
+    return longest ? Unpacked(*longest) : "";
 }
 
 void ChapterTexts::Add(const std::string& text, std::int64_t changedAt) {

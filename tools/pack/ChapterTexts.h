@@ -20,6 +20,7 @@ public:
     ChapterTexts(std::filesystem::path content, const std::string& stem, const core::Json& published);
 
     std::string Newest() const { return texts.empty() ? "" : Unpacked(texts.front()); }
+    std::string LongestOut() const;  // until now: one that was soon replaced has few readers
     void Add(const std::string& text, std::int64_t changedAt);
 
     struct Text {

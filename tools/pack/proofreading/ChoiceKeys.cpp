@@ -1,10 +1,6 @@
 #include "ChoiceKeys.h"
 
 #include <algorithm>
-#include <ctime>
-
-#include "Publishing.h"
-#include "story/data/chapter/ChapterFile.h"
 
 namespace pack {
 
@@ -35,24 +31,10 @@ Choices ChoicesIn(const Json& chapter) {
     return found;
 }
 
-Json LongestOut(const fs::path& content, const ChapterTexts& texts) {
-    const ChapterTexts::Text* longest = nullptr;
-    std::int64_t end = std::time(nullptr), time = 0;
-    for (const ChapterTexts::Text& each : texts.All()) {
-        if (!longest || end - each.time >= time) longest = &each, time = end - each.time;
-        end = each.time;
-    }
-    try {
-        return longest ? Json::Parse(ChapterFile::Unpack(ReadFile(content / longest->file))) : Json();
-    } catch (const std::runtime_error&) {  // damaged, as after a power cut
-        return {};
-    }
-}
-
 }  // namespace
 
-std::map<std::string, std::string> EarlierKeys(const Json& today, const fs::path& content, const ChapterTexts& texts) {
-    Choices now = ChoicesIn(today), before = ChoicesIn(LongestOut(content, texts));
+std::map<std::string, std::string> EarlierKeys(const Json& today, const std::string& known) {
+    Choices now = ChoicesIn(today), before = ChoicesIn(known.empty() ? Json() : Json::Parse(known));
     for (auto each = now.begin(); each != now.end();) {
         const auto [first, last] = before.equal_range(each->first);
         const auto same =

@@ -6,14 +6,11 @@
 #include <map>
 #include <string>
 
-#include "ChapterTexts.h"
 #include "core/Json.h"
 
 namespace pack {
 
-// By the keys of today's paid choices, those that they had before, in the text that was out the longest. One that has
-// just been replaced was read by few, and perhaps is the slip that its writer mends now.
-std::map<std::string, std::string> EarlierKeys(const core::Json& today, const std::filesystem::path& content,
-                                               const ChapterTexts& texts);
+// By the keys of today's paid choices, those that they have in the text that most readers know; empty: there is none.
+std::map<std::string, std::string> EarlierKeys(const core::Json& today, const std::string& known);
 
 }  // namespace pack
