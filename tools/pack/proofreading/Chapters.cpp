@@ -198,7 +198,8 @@ private:
         try {
             core::CompositeFormat(text, std::vector<core::FormatArgument>(values, std::string_view()));
         } catch (const core::CompositeFormatError& error) {
-            Tell("the braces in its text cannot be filled: {}", error.what());
+            Tell("the braces in its text cannot be filled: {}; write {{0}} for what the first statement in \"l\" gives",
+                 error.what());
         }
     }
 
