@@ -188,7 +188,8 @@ TEST_F(DownloadTest, PartsThatNeverEndMakeRoomForANewOne) {
 }
 
 TEST_F(DownloadTest, TheQueueWaitsForWhatWasRejected) {
-    Puppet server({Whole("xxxxxxxxxx"), Whole("0123456789"), Whole("0123456789")});
+    const std::string head = Whole(""), file = Whole("0123456789");
+    Puppet server({Whole("xxxxxxxxxx"), head, file, head, file});
     const DownloadItemRef item = queue.AddDownloadItemByUrl("file", server.url);
     item->size = 10;
     item->md5 = core::Md5Text("0123456789");
@@ -201,7 +202,7 @@ TEST_F(DownloadTest, TheQueueWaitsForWhatWasRejected) {
     queue.downloadCompletedAction = [&] { ended = true; };
     ASSERT_TRUE(Wait([&] { return ended; }));
     EXPECT_TRUE(item->successed);
-    EXPECT_EQ(server.Asked(), "GET GET GET");
+    EXPECT_EQ(server.Asked(), "GET HEAD GET HEAD GET");
 }
 
 TEST_F(DownloadTest, SmallPrioritiesAndThenTheLastAddedGoFirst) {

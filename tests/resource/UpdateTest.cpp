@@ -364,7 +364,7 @@ TEST_F(UpdateTest, NothingOutOfDateIsGivenOutAfterwards) {
 }
 
 TEST_F(UpdateTest, ALargeDownloadGoesOnInTheNextRun) {
-    publisher->Put("text/large", Noise(8'000'000, 1));
+    publisher->Put("text/large", Noise(3'000'000, 1));
     publisher->Publish();
     publisher->Tell("cut 1000000");
     const std::string part = Installed("_parts/text/large_temp"), first = folder.path + "/first";

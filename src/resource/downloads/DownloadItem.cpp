@@ -168,6 +168,7 @@ void DownloadItem::TakePlace() {
 
 void DownloadItem::Reject(const std::string& reason) {
     Part().Remove();
+    size = 0;  // it may have been that of a login page
     Fail(reason);
 }
 

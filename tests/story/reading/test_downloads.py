@@ -60,6 +60,10 @@ class BadLine(Downloads):
         world = self.read(f"server ranges off\n{enter_with('cut 30000')}{BOX}server heal\n{RETRY}{READ}\nwait UIChapterReward\n")
         self.assert_read_to_the_end(world)
 
+    def test_what_breaks_off_goes_on(self):
+        world = self.read(f"{enter_with('cut 600000')}{READ}\nwait UIChapterReward\n")
+        self.assert_read_to_the_end(world)
+
     def test_a_slow_line(self):
         world = self.read(f"{enter_with('slow 400000')}{READ}\nwait UIChapterReward\n")
         self.assert_read_to_the_end(world)

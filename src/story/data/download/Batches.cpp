@@ -152,7 +152,7 @@ void ZelGameDownLogic::StartDownLoadUnit(DownLoadType type, const std::string& n
 
 // --- Running one
 
-void ZelGameDownLogic::DownLoadHanle(const Records& items, BatchAction callback, bool isGame) {
+void ZelGameDownLogic::DownLoadHanle(const Records& items, BatchAction callback, bool) {
     StopBatch();
     CancelSyncDownload();  // it might write into the same file
     Resource::DownloadManager& queue = Resource::DownloadManager::AddDownLoadManager();
@@ -160,7 +160,7 @@ void ZelGameDownLogic::DownLoadHanle(const Records& items, BatchAction callback,
     core::Log::Info(" 需要 Count: {}", items.size());
     std::set<std::string> keys;
     for (const DownloadDataRef& each : items)
-        if (each && keys.insert(each->GetKey()).second) AddToBatch(*each, isGame);
+        if (each && keys.insert(each->GetKey()).second) AddToBatch(*each);
 
     queue.downloadCompletedAction = [callback] {
         const auto missing = std::exchange(notFound, {});
@@ -173,7 +173,7 @@ void ZelGameDownLogic::DownLoadHanle(const Records& items, BatchAction callback,
     queue.StartDownLoad();
 }
 
-void ZelGameDownLogic::AddToBatch(const DownloadData& record, bool isGame) {
+void ZelGameDownLogic::AddToBatch(const DownloadData& record) {
     const std::string key = record.GetKey(), path = record.downloadUrl();
     const BookTransfer::Bundle bundle{GetSavePath(record.type, record.BundleName()), key,
                                       ZelResourceManager::GetHash128(key)};
@@ -183,7 +183,7 @@ void ZelGameDownLogic::AddToBatch(const DownloadData& record, bool isGame) {
     }
     const Resource::DownloadItemRef item =
         m_DownloadManager->AddDownloadItemByUrl(key, BookTransfer::AddressOf(path), BookTransfer::PathOf(path));
-    if (isGame) item->chunkedTransferType = Resource::EChuckTransferType::No;
+    item->autoDownloadSize = Resource::DownloadItem::kInOnePiece;
     item->retryTimes = kRetriesOfAFile;
     item->isBundle = true;
     item->userData = needDownLoadADList.emplace_back(std::make_shared<Resource::AssetData>("", 0, key, "", 0));

@@ -99,7 +99,7 @@ public:
     static void StartDownInGame(float process, BatchAction callback);  // this share of the chapter, 0 to 1
     static void StartDownLoadUnit(DownLoadType type, const std::string& name, BatchAction callback);
     static void PreViewGameStartDown(BatchAction callback) {}
-    static void DownLoadHanle(const Records& items, BatchAction callback, bool isGame);
+    static void DownLoadHanle(const Records& items, BatchAction callback, bool isGame);  // which changes nothing
     static void UpdateProcess();       // brings GameLogic::process up to date
     static void TryDownLoadCurrent();  // the reader asks to try again now
 
@@ -138,7 +138,7 @@ private:
 
     static void StopOpening();
     static void StopBatch();
-    static void AddToBatch(const DownloadData& record, bool isGame);
+    static void AddToBatch(const DownloadData& record);
 
     static void AddDownloadListByCommand(ZelJDNode& node);
     static bool ListMissingParts(const ZelCommand& command);  // true when there are any
