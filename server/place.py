@@ -2,7 +2,7 @@
 
 A chapter is its id, wherever it stands in the book. Of its chapters a reader has finished some, may have begun one, and has
 values from each. They stay in the one that they have begun. Else they go on with the one to which the story has sent them,
-or with the first, in today's order, of those that are still ahead: behind the last that they have finished, or moved in
+or with the first, in today's order, that is out of those that are still ahead: behind the last that they have finished, or moved in
 front of it since. What the story leads past counts as finished. Where it leads back, all from there on is read as if for
 the first time, with what was told before. Looking changes nothing, so what is missing today is there tomorrow with all that
 belongs to it.
@@ -40,7 +40,7 @@ class Place:
             self.chapter, self.is_over = here, True
         else:
             last = self.last_of(self.finished)
-            following = self.find(self.row["selected"]) or next(iter(self.ahead()), None)
+            following = self.find(self.row["selected"]) or next(iter(sorted(self.ahead(), key=self.has, reverse=True)), None)
             self.is_over = last > 0 and not (following and self.has(following))
             self.chapter = self.book["chapters"][last - 1] if self.is_over else following
         if not self.has_begun:
@@ -86,7 +86,11 @@ class Place:
         self.begin()
 
     def begin(self):
-        ahead = [each["chapterId"] for each in self.ahead() if each["number"] > self.chapter["number"]]
+        """What is not out by now, or was taken out, comes later if it does, wherever it stands then."""
+        ahead = [each["chapterId"] for each in self.ahead()
+                 if each["number"] > self.chapter["number"] or not self.has(each)]
+        known = json.loads(self.row["ahead"]) + [self.row["chapter"]] * bool(self.row["version"])
+        ahead += {each for each in known if not self.find(each)} - self.finished
         self.set(chapter=self.chapter["chapterId"], row="0", percentage=0, selected=0, chapterDone=0, bookDone=0,
                  version="[]", ahead=json.dumps(ahead))
         self.note_text()

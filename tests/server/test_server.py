@@ -305,6 +305,28 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                 values = "".join(sorted(value["varName"] for value in game["varList"]))
                 self.assertEqual(f"{details['chapterName']} {game['rowNo']} {values}", expected)
 
+    async def test_a_chapter_that_is_not_there_when_its_readers_come_by_is_read_later(self):
+        def publish(chapters):  # of a capital letter there is no text yet
+            self.publish(*({"name": each, "chapterId": ord(each.lower())} | ({"text": None} if each.isupper() else {})
+                           for each in chapters), tickets=1)
+
+        for before, begun, meanwhile, after in (
+                ("abcd", "b", "acd", "abcd"), ("abcd", "", "acd", "abcd"), ("acd", "", "aXcd", "axcd")):
+            with self.subTest(f"{before}, {begun} begun, then {meanwhile}"):
+                publish(before)
+                app = await self.app().login(f"{before} {begun} {meanwhile}")
+                await app.control("bank freeTicket 9")
+                read = ""
+                for chapters, count in (before, 1 + len(begun)), (meanwhile, 1), (after, 2):
+                    publish(chapters)
+                    for _ in range(count):
+                        here = {"bookId": "b", "chapterId": (await app.get(1003, bookId="b"))["readChapterId"]}
+                        await app.get(1024, **here)
+                        read += chr((await app.get(1006, bookId="b"))["chapterId"])
+                        if read != "ab" or not begun:
+                            await app.get(1010, **here)
+                self.assertEqual(read, f"a{begun}c{after[1]}d")
+
     async def test_a_story_that_leads_forth_and_back(self):
         """Each chapter is its name; one that leads to another says so by its number, the first time that it is read."""
         def publish(chapters, text):

@@ -171,8 +171,12 @@ class Edition:
         return [each for place, each in enumerate(self.chapters, 1)
                 if place > last or each in known and each not in finished]
 
-    def behind(self, chapter, ahead):
-        return [each for each in ahead if self.chapters.index(each) > self.chapters.index(chapter)]
+    def later(self, chapter, finished, known):
+        """What is ahead of those who begin this one, also when it comes or comes back only then."""
+        place = self.chapters.index(chapter)
+        return ([each for each in self.ahead(finished, known)
+                 if self.chapters.index(each) > place or each not in self.texts] +
+                [each for each in known if each not in self.chapters and each not in finished])
 
 
 class Broken(Exception):
@@ -213,7 +217,7 @@ class Reader:
         if chapter is here and text != lines:
             raise Broken(f"{self} has begun another text of {chapter}")
         if chapter is not here:
-            self.ahead = {tuple(edition.behind(chapter, edition.ahead(self.finished, known)))
+            self.ahead = {tuple(edition.later(chapter, self.finished, (*known, here) if here else known))
                           for edition in possible if chapter in edition.chapters for known in self.ahead}
         self.begun = chapter, text
         data = {"bookId": "tale", "chapterId": self.chapterId}
@@ -226,13 +230,13 @@ class Reader:
         else:
             saved = await self.app.ask(1005, **data, rowNo="5", percentage=60)
             if saved["code"]:  # it was taken out in this moment
-                self.begun = None
+                self.begun, self.ahead = None, {(*known, chapter) for known in self.ahead}
 
     def expected(self, edition):
         if self.begun and self.begun[0] in edition.chapters:
             return [self.begun[0]]
-        following = [next(iter(edition.ahead(self.finished, known)), None) for known in self.ahead]
-        return [each if each in edition.texts else None for each in following]
+        return [next((each for each in edition.ahead(self.finished, known) if each in edition.texts), None)
+                for known in self.ahead]
 
     async def open(self):
         """The lines of the chapter; none when all is read, and None when the edition has changed meanwhile."""
