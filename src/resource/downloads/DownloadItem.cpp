@@ -179,11 +179,14 @@ void DownloadItem::GiveUp(const std::string& reason) {
 }
 
 void DownloadItem::Fail(const std::exception& error) {
-    dynamic_cast<const core::Disk::Full*>(&error) ? GiveUp(error.what()) : Fail(std::string(error.what()));
+    hasNoRoom = dynamic_cast<const core::Disk::Full*>(&error);
+    hasNoRoom ? GiveUp(error.what()) : Fail(std::string(error.what()));
 }
 
 void DownloadItem::Fail(const HttpResponse& response) {
-    if (response.isTooLong || response.hasNoRoom) return GiveUp(response.error);
+    hasNoRoom = response.hasNoRoom;
+    if (hasNoRoom) size = std::max(size, response.length);
+    if (response.isTooLong || hasNoRoom) return GiveUp(response.error);
     if (!response.error.empty()) return Fail("下载下载DonwloadItem:  出现Network Error: " + response.error);
     if (response.status != kNotFound)
         return Fail(fmt::format("下载下载DonwloadItem:  出现Http Error: {}", response.status));

@@ -65,7 +65,8 @@ public:
     CheckTempFileCorrect DownloadTempFileCheckCorrect;
 
     bool complate = false, successed = false, isStop = false;
-    bool isNotFound = false;     // why it failed: the server has no such file
+    bool isNotFound = false;     // why it failed: the server has no such file,
+    bool hasNoRoom = false;      // or the device no room for so many bytes
     std::string path, fileName;  // of the file, once it has begun
     std::string filePath() const { return path + "/" + fileName; }
     float process() const { return progress; }

@@ -1,7 +1,9 @@
 // What the screens around a book show of their records, and what they ask before they act.
 
 #include "app/Config.h"
+#include "app/time/CoroutineManager.h"
 #include "app/time/TimeUtils.h"
+#include "core/TemporaryFolder.h"
 #include "net/account/PlayerLogic.h"
 #include "screens/library/book/UIBookCover.h"
 #include "screens/library/book/UIBookPreview.h"
@@ -12,6 +14,7 @@
 #include "screens/library/ending/UIPauseAndReCommend.h"
 #include "services/books/BookLogic.h"
 #include "services/books/RecommendBookLogic.h"
+#include "story/data/download/BookTransfer.h"
 #include "ui/PanelFixture.h"
 #include "ui/popups/UINotice.h"
 
@@ -213,6 +216,16 @@ TEST_F(BookScreensTest, ALoadThatStandsStillAsksAndTakesItsQuestionAwayWithIt) {
         ui.ClosePanel(panel);
         EXPECT_EQ(Question(), "");
     }
+}
+
+TEST_F(BookScreensTest, AFullDeviceIsNamedAtOnce) {
+    const FullDisk full;
+    const engine::RoutineId download = CoroutineManager::StartCoroutine(BookTransfer::Room("/tmp/book", 1));
+    Open<UILoadingBook>(EUIPanel::UILoadingBook);
+    Pass(2);
+    EXPECT_EQ(Question(), "Your device is full");
+    CoroutineManager::StopCoroutine(download);
+    EXPECT_FALSE(BookTransfer::AwaitsRoom());
 }
 
 TEST_F(BookScreensTest, TheNextChapterCostsOnlyWhatIsNotPaidFor) {

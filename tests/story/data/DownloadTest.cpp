@@ -7,6 +7,7 @@
 #include "story/data/DataFixture.h"
 #include "story/data/book/ZelBookManager.h"
 #include "story/data/chapter/ChapterFile.h"
+#include "story/data/download/BookTransfer.h"
 #include "story/data/download/InstalledHash.h"
 #include "story/data/download/ZelBookEnumConst.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
@@ -299,9 +300,35 @@ TEST_F(BookDownloads, ABatchFailsUnlessEveryListedFileIsWhole) {
         EXPECT_EQ(OnDevice("background/a"), first);
     }
     publisher.Tell("heal");
+    {
+        const FullDisk full;
+        EXPECT_FALSE(Batch(2)) << "a chapter begins with the copy that is there";
+    }
     EXPECT_TRUE(Batch(2));
     EXPECT_EQ(OnDevice("background/a"), second);
     EXPECT_THAT(Files::List(Down::backgroundPath), SizeIs(1));
+}
+
+TEST_F(BookDownloads, AChapterDoesNotBeginWithoutWhatItShows) {
+    Open(Unit(0, 60, "a"));
+    const std::string bytes = Publish("background/a");
+    std::optional<bool> result;
+    auto full = std::make_unique<FullDisk>();
+    Down::LoadGameStartDownJson(2, [&](bool allThere) { result = allThere; });
+    ASSERT_TRUE(Wait(&BookTransfer::AwaitsRoom));
+    Fetched();
+    const double later = device.engine.time.app + 60;
+    ASSERT_TRUE(Wait([&] { return device.engine.time.app > later; }));
+    EXPECT_THAT(Fetched(), IsEmpty()) << "which would cost data, and for nothing";
+
+    publisher.Tell("http page");
+    full.reset();
+    WaitForRequests(25);
+    EXPECT_FALSE(result || BookTransfer::AwaitsRoom());
+    publisher.Tell("heal");
+    ASSERT_TRUE(Wait([&] { return result.has_value(); }));
+    EXPECT_TRUE(*result);
+    EXPECT_EQ(OnDevice("background/a"), bytes);
 }
 
 TEST_F(BookDownloads, AnOldCopyOnTheWayServesUntilTheBookIsOpenedAgain) {
@@ -383,6 +410,9 @@ TEST_F(BookDownloads, WhatHasNoRoomIsNotFetchedBeforeThereIsSome) {
         const double later = device.engine.time.app + 60;
         ASSERT_TRUE(Wait([&] { return device.engine.time.app > later; }));
         EXPECT_THAT(Fetched(), IsEmpty());
+        Down::Exit();
+        EXPECT_FALSE(BookTransfer::AwaitsRoom()) << "for a book that is no longer open";
+        LookAhead();
     }
     EXPECT_TRUE(Wait([] { return OnDevice("background/a").has_value(); }));
 }

@@ -9,12 +9,13 @@
 #include "screens/library/book/BookScreens.h"
 #include "screens/start/Tips.h"
 #include "services/books/BookLogic.h"
+#include "story/data/download/BookTransfer.h"
 #include "story/data/download/ZelGameDownLogic.h"
 #include "story/player/GameLogic.h"
 
 namespace {
 
-constexpr float kBarStep = 0.05f, kStallWindow = 10;  // seconds
+constexpr float kBarStep = 0.05f, kStallWindow = 10, kFullWindow = 1;  // seconds
 
 UI::UICtrlBase& MessageBoxPanel() { return *UI::UIManager::instance->GetController(UI::EUIPanel::UIMessageBox); }
 
@@ -63,10 +64,13 @@ void UILoadingBase::WatchForStall(float seconds) {
         m_IsWaitClick = false;
         loadingTempSizeChange = 0;
     }
-    if (m_IsWaitClick || (loadingTempSizeChange += seconds) < kStallWindow) return;
-    loadingTempSizeChange -= kStallWindow;
+    const bool isFull = BookTransfer::AwaitsRoom();  // which no patience mends
+    const float window = isFull ? kFullWindow : kStallWindow;
+    if (m_IsWaitClick || (loadingTempSizeChange += seconds) < window) return;
+    loadingTempSizeChange = std::fmod(loadingTempSizeChange, window);
     if (std::exchange(m_CurrentProcess, GameLogic::process) == GameLogic::process && GameLogic::process != 1)
-        Ask("Message_DownloadErrorWarning", {this, &UILoadingBase::TryAgain}, {this, &UILoadingBase::LeaveBook});
+        Ask(isFull ? "Message_NoRoom" : "Message_DownloadErrorWarning", {this, &UILoadingBase::TryAgain},
+            {this, &UILoadingBase::LeaveBook});
 }
 
 void UILoadingBase::Ask(const char* key, UI::Callback confirm, UI::Callback cancel) {

@@ -26,12 +26,21 @@ constexpr float kBatchBegins = 0.15f, kBatchEnds = 0.9f;  // on the progress bar
 
 int batchNumber = 0;                         // the answer of an earlier one is dropped
 std::vector<BookTransfer::Bundle> notFound;  // of the running one, though info.xml lists them
+std::int64_t roomLacking = 0;                // in bytes, for those of its files that the story waits for
+engine::RoutineId roomAwaited = 0;
 
 engine::Routine EndBatch(std::vector<BookTransfer::Bundle> missing, ZelGameDownLogic::BatchAction callback) {
     const int number = batchNumber;
     bool dropped = false;
     co_await BookTransfer::AskIfDropped(missing, dropped);
     if (number == batchNumber) callback(dropped);
+}
+
+engine::Routine GoOnWithRoom(std::int64_t bytes, ZelGameDownLogic::Records items,
+                             ZelGameDownLogic::BatchAction callback) {
+    co_await BookTransfer::Room(ZelGameDownLogic::bookPath, bytes);
+    std::erase_if(items, [](const DownloadDataRef& each) { return !each || !DownloadDataExt::IsNeedDown(*each); });
+    ZelGameDownLogic::DownLoadHanle(items, callback, true);
 }
 
 // The records of a batch, each key once. Each is looked at once, too, and joins the table if it is not there yet.
@@ -162,10 +171,15 @@ void ZelGameDownLogic::DownLoadHanle(const Records& items, BatchAction callback,
     for (const DownloadDataRef& each : items)
         if (each && keys.insert(each->GetKey()).second) AddToBatch(*each);
 
-    queue.downloadCompletedAction = [callback] {
+    queue.downloadCompletedAction = [=] {
         const auto missing = std::exchange(notFound, {});
         const bool allThere = failedCount == 0;
+        const std::int64_t lacking = roomLacking;
         StopBatch();
+        if (lacking > 0) {
+            roomAwaited = CoroutineManager::StartCoroutine(GoOnWithRoom(lacking, items, callback));
+            return;
+        }
         if (!allThere || missing.empty()) return callback(allThere);
         CoroutineManager::StartCoroutine(EndBatch(missing, callback));
     };
@@ -184,16 +198,20 @@ void ZelGameDownLogic::AddToBatch(const DownloadData& record) {
     const Resource::DownloadItemRef item =
         m_DownloadManager->AddDownloadItemByUrl(key, BookTransfer::AddressOf(path), BookTransfer::PathOf(path));
     item->autoDownloadSize = Resource::DownloadItem::kInOnePiece;
-    item->retryTimes = kRetriesOfAFile;
+    // A chapter may begin with what an earlier edition has left, but not with nothing.
+    const bool isVital = openBook.chapter.fetching || !InstalledHash::HasUsableFile(bundle.file);
+    item->retryTimes = isVital ? INT_MAX : kRetriesOfAFile;
     item->isBundle = true;
     item->userData = needDownLoadADList.emplace_back(std::make_shared<Resource::AssetData>("", 0, key, "", 0));
     item->GetContentSize([](Resource::DownloadItem& asked) {
         if (!asked.isStop) downLoadCountSize += static_cast<float>(asked.size);
     });
     item->DownloadTempFileCheckCorrect = &CheckABCorrect;
-    item->LoadCompletedEvent = [bundle](Resource::DownloadItem& ended) {
+    item->LoadCompletedEvent = [bundle, isVital](Resource::DownloadItem& ended) {
         if (ended.successed) return BookTransfer::Record(bundle);
-        if (!ended.isNotFound)
+        if (ended.hasNoRoom && isVital)
+            roomLacking += std::max<std::int64_t>(1, ended.size);
+        else if (!ended.isNotFound)
             ++failedCount;
         else if (bundle.hash == InstalledHash::kNone)
             absentFiles.insert(bundle.file);
@@ -204,7 +222,9 @@ void ZelGameDownLogic::AddToBatch(const DownloadData& record) {
 
 void ZelGameDownLogic::StopBatch() {
     if (m_DownloadManager) std::exchange(m_DownloadManager, nullptr)->Remove();
+    CoroutineManager::StopCoroutine(std::exchange(roomAwaited, 0));
     ++batchNumber;
+    roomLacking = 0;
     needDownLoadADList.clear();
     notFound.clear();
     downLoadCountSize = 0;

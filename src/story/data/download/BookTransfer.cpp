@@ -59,6 +59,11 @@ engine::Routine BookTransfer::Request(HttpRequest request, HttpResponse& respons
 
 engine::Routine BookTransfer::Room(std::string file, std::int64_t bytes) {
     constexpr engine::Seconds kBetweenLooks{1};
+    if (HasRoom(file, bytes)) co_return;
+    struct Wait {  // also ends when the routine is stopped
+        Wait() { ++roomless; }
+        ~Wait() { --roomless; }
+    } const wait;
     while (!HasRoom(file, bytes)) co_await kBetweenLooks;
 }
 

@@ -23,6 +23,7 @@ struct BookTransfer {
     static engine::Routine Request(HttpRequest request, HttpResponse& response);
     // Ends when the device has room for so many bytes more. To fetch them before that costs data, and for nothing.
     static engine::Routine Room(std::string file, std::int64_t bytes);
+    static bool AwaitsRoom() { return roomless > 0; }
     static std::string ErrorOf(const HttpResponse& response);  // empty after a success
 
     // A bundle on its way. All of it is fixed when the transfer begins: by its end another book may be open.
@@ -37,4 +38,7 @@ struct BookTransfer {
     // The server has none of these, which info.xml lists. A newer info.xml may have dropped them, and then the story
     // does without them.
     static engine::Routine AskIfDropped(std::vector<Bundle> missing, bool& dropped);
+
+private:
+    static inline int roomless = 0;  // downloads that wait for room
 };

@@ -67,7 +67,8 @@ void ZelGameDownLogic::Reset(bool) {
 void ZelGameDownLogic::Exit() {
     StopOpening();
     StopBatch();
-    m_CurDownload = nullptr;  // its file may still arrive, and nothing follows it
+    if (BookTransfer::AwaitsRoom()) StopDownload();  // for what nobody reads any more
+    m_CurDownload = nullptr;                         // its file may still arrive, and nothing follows it
     downloadDict.clear();
     downloadKeyNameMap.clear();
     needDownloadList.clear();

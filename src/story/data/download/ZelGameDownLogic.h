@@ -93,7 +93,9 @@ public:
         ~OnePass();
     };
 
-    // --- Batches: three files at a time. A new batch ends the one before it.
+    // --- Batches: three files at a time. A new batch ends the one before it. What the reader waits for is tried until
+    // it has come or the book is left, and only while there is room for it.
+
     // What the current scene and `num` units from the current node on need.
     static void LoadGameStartDownJson(int num, BatchAction callback);
     static void StartDownInGame(float process, BatchAction callback);  // this share of the chapter, 0 to 1
