@@ -24,6 +24,7 @@ namespace {
 
 constexpr int kPartial = 206, kNotFound = 404;
 constexpr float kRetrySeconds = 5, kForcedRetrySeconds = 1;
+constexpr float kRetrySecondsPerByte = 2e-5f;  // of what was fetched for nothing
 
 }  // namespace
 
@@ -167,6 +168,7 @@ void DownloadItem::TakePlace() {
 }
 
 void DownloadItem::Reject(const std::string& reason) {
+    wasted += transfer->Received();
     Part().Remove();
     size = 0;  // it may have been that of a login page
     Fail(reason);
@@ -210,7 +212,7 @@ bool DownloadItem::Retry() {
         return false;
     }
     --retryTimes;
-    StartLater(kRetrySeconds);
+    StartLater(kRetrySeconds + kRetrySecondsPerByte * static_cast<float>(wasted));
     return true;
 }
 
