@@ -11,7 +11,7 @@ import json
 
 import books
 from books import book_of
-from messages import NOT_FOUND, Refused
+from messages import NOT_ALLOWED, NOT_FOUND, Refused
 
 RESET_CHAPTER_TICKETS = 1
 PAUSE = 10 * 60 * 1000  # after a longer one the chapter is entered anew
@@ -60,14 +60,12 @@ class Place:
     def chapter_of(self, chapterId):
         chapter = self.find(chapterId)
         if not chapter:
-            raise Refused("This book has no such chapter.", NOT_FOUND)
+            raise Refused("This chapter has been taken out of the book.", NOT_FOUND)
         return chapter
 
-    def why_not(self, chapterId):
-        """What a reader is told who acts in a chapter other than this one."""
-        if not self.find(chapterId):
-            return "This chapter has been taken out of the book."
-        return "This is not the chapter that you are reading."
+    def must_be_in(self, chapterId):
+        if self.chapter_of(chapterId) is not self.chapter:
+            raise Refused("This is not the chapter that you are reading.", NOT_ALLOWED)
 
     def set(self, **values):
         self.store.run("INSERT OR IGNORE INTO reading (account, book, chapter) VALUES (?, ?, 0)", *self.key)

@@ -237,8 +237,7 @@ def _date(milliseconds):
 @message(1005)
 def save_progress(reader, bookId: str, chapterId: int, rowNo: str, percentage: int = 0):
     place = Place(reader, bookId)
-    if chapterId != place.chapter["chapterId"]:
-        raise Refused(place.why_not(chapterId))
+    place.must_be_in(chapterId)
     if not place.is_over:
         if not place.may_read_on():
             raise Refused("This chapter is not open to you yet.", NOT_ALLOWED)
@@ -349,8 +348,9 @@ def _videos(reader):
 def _choice(reader, bookId, chapterId, rowNo, keyName, diamond, by_video=False):
     """Returns the place, and what the choice costs this reader: nothing when it was taken before."""
     place = Place(reader, bookId)
-    if chapterId != place.chapter["chapterId"] or not place.may_read_on():
-        raise Refused(place.why_not(chapterId), NOT_ALLOWED)
+    place.must_be_in(chapterId)
+    if not place.may_read_on():
+        raise Refused("This chapter is not open to you yet.", NOT_ALLOWED)
     if reader.store.one("SELECT 1 FROM choices WHERE account = ? AND book = ? AND chapter = ? AND row = ? AND key = ?",
                         *place.key, place.chapter["chapterId"], rowNo, keyName):
         return place, None

@@ -405,8 +405,9 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         here = {"bookId": "b", "chapterId": 2, "rowNo": "1"}
         await app.get(1005, **here)
         self.publish({"chapterId": 1})
-        for message, more in {1005: {}, 1030: {"keyName": "4", "diamond": 0}}.items():
-            self.assertEqual((await app.ask(message, **here, **more))["msg"], "This chapter has been taken out of the book.")
+        for message, more in {1005: {}, 1010: {}, 1030: {"keyName": "4", "diamond": 0}}.items():
+            answer = await app.ask(message, **here, **more)
+            self.assertEqual((answer["code"], answer["msg"]), (404, "This chapter has been taken out of the book."))
 
     async def test_only_its_owner_can_read_what_the_server_keeps(self):
         self.server.stop()

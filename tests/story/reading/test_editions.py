@@ -140,6 +140,23 @@ class BooksThatAreTakenOut(Editions):
                   f"server drop\n{HOME}tap UIMain/begun-book\nwait gone UIMain/begun-book\n")
 
 
+class ChapterThatIsTakenOut(Editions):
+    def test_whoever_chooses_in_it_or_ends_it_goes_on_with_the_next(self):
+        one = chapter(choice("Which?", 2, 3), option("Free", ne="4"), option("Paid", price="price"), line("Two"))
+        three = {"name": "Three", "chapterId": 2}
+        self.write("tale", one, chapter(line("Three")), chapters=[{"name": "One", "chapterId": 1, "prices": {"3": 3}}, three])
+        both = self.publish()
+        (self.folder / "books/tale/chapters/2.json").unlink()
+        self.write("tale", chapter(line("Three")), chapters=[three])
+        second = self.publish()
+        for name, place, act in ("free", 1, "tap StageMono/=Free"), ("paid", 1, "tap StageMono/=Paid"), ("end", 4, "read"):
+            with self.subTest(name):
+                world = self.world(name, self.folder / "books")
+                world.run(f"wait UIMain 60\nserver bank freeDiamond 20\n{both}{enter('tale')}read 2 until {place}\n{second}{act}\n"
+                          "wait StageMono/=Three\n")
+                self.assertEqual(world.received(1025), [{"bookId": "tale", "chapterId": "1"}])  # with which it says why
+
+
 class RewrittenChapter(SmallBooks):
     def test_its_old_text_keeps_its_scripts_and_prices_and_the_next_chapter_has_todays(self):
         world = self.world(books=self.folder / "books")

@@ -94,6 +94,7 @@ void GameLogic::SendBranchSelect(const std::string& lineKey, const std::string& 
 
 void GameLogic::ReceiveSelectBranchOption(NetProtocol& reply) {
     if (reply.question && !openBook.journal->Find(reply.question)) return;  // of a book that was left
+    if (reply.code == NetProtocol::kTakenOut) return openBook.journal->HearTakenOut(reply.question);
     optionSending = false;
     sendTimer = 0;
     if (reply.code == 0) {
@@ -134,7 +135,9 @@ void GameLogic::ReceiveCheckSaveBranchOption(NetProtocol& reply) {
     }
     const bool canPay = reply.code == 0 && reply.data.GetBool("checkResult");
     UI::UIManager& ui = *UI::UIManager::instance;
-    if (reply.code != 0)
+    if (reply.code == NetProtocol::kTakenOut)
+        openBook.journal->HearTakenOut(reply.question);
+    else if (reply.code != 0)
         ui.OpenPanel_Notice(reply.msg, UI::NoticeType::Fade);
     else if (!canPay)
         ui.MessageBox("Message_UserDiamondError", nullptr, nullptr, 0);

@@ -199,6 +199,11 @@ void Journal::AskAgain() {
     AskSoon();
 }
 
+void Journal::HearTakenOut(const QuestionRef& answered) {
+    isUnsure = isTakenOut = true;
+    if (Entry* const refused = Find(answered)) refused->Settle(Telling::Missing);  // it may be back by then
+}
+
 void Journal::AskWhereItStands() {
     if (!isOpen && IsAccepted()) return;  // whoever opens it will ask
     if (IsAsked() || Now() < nextQuestion) return;
@@ -283,7 +288,8 @@ const Entry* Journal::PlaceOf(const core::Json& gameInfo) const {
     };
     // The answer to the end of a chapter was lost, and the next one waits.
     const auto isOver = [&](const Entry& each) {
-        return mayBe(each) && each.IsAt(GameLogic::endKey) && row == GameLogic::startKey && IsFollowing(gameInfo);
+        return mayBe(each) && each.IsAt(GameLogic::endKey) && row == GameLogic::startKey && !isTakenOut &&
+               IsFollowing(gameInfo);
     };
     auto place = std::find_if(entries.rbegin(), entries.rend(), isIt);
     // Who comes back to the end may be about to tell it once more, and that is over, too.
@@ -295,7 +301,7 @@ const Entry* Journal::PlaceOf(const core::Json& gameInfo) const {
 
 void Journal::ReadOn(const core::Json& gameInfo) {
     using enum Telling;
-    isUnsure = isGivenUp = false;
+    isUnsure = isTakenOut = isGivenUp = false;
     refusals = 0;
     question = nullptr;
     if (const Entry* const found = gameInfo.IsNull() ? nullptr : PlaceOf(gameInfo)) {

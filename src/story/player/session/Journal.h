@@ -93,6 +93,8 @@ public:
     void LoseConnection();
     void AskSoon() { nextQuestion = 0; }  // something has changed, so it may work now
     void AskAgain();                      // where the story stands
+    // The chapter is gone, or the whole book. The server is asked where its reader goes on.
+    void HearTakenOut(const QuestionRef& answered);
 
     // --- Where it stands
     const Entry* Place() const;                   // the last one, where the reader is; null before the book is open
@@ -129,10 +131,11 @@ private:
     int chapter = 0, nextChapter = 0;  // by number; the second when the story has named it
     std::string version;               // of the chapter's text, in which the keys are
     bool isGivenUp = false, mayBeAnew = false;
-    bool isUnsure = false;  // until the server has said where the story stands
-    QuestionRef question;   // about the place
-    int questions = 0;      // since all was accepted, and on this connection
-    int refusals = 0;       // how often in a row it was not answered
+    bool isUnsure = false;    // until the server has said where the story stands
+    bool isTakenOut = false;  // when the next chapter waits then, this one was not ended
+    QuestionRef question;     // about the place
+    int questions = 0;        // since all was accepted, and on this connection
+    int refusals = 0;         // how often in a row it was not answered
 
     // In app time. The first since all was accepted, or 0; the next one not before.
     double firstQuestion = 0, nextQuestion = 0;

@@ -39,7 +39,7 @@ session::Entry PlaceAt(const std::string& key, int percentage, const core::Json&
 
 // The place is saved as the end, so whoever opens the book again asks once more.
 void KeepAwaitingEnd(const NetProtocol& reply) {
-    if (reply.code == NetProtocol::kTakenOut) return openBook.journal->AskAgain();
+    if (reply.code == NetProtocol::kTakenOut) return openBook.journal->HearTakenOut(reply.question);
     const bool wasAskedAgain = reply.question && !openBook.journal->Find(reply.question);
     if (!wasAskedAgain && reply.code != NetProtocol::kLost) session::HearEndRefused();
 }
