@@ -149,11 +149,13 @@ class ChapterThatIsTakenOut(Editions):
         (self.folder / "books/tale/chapters/2.json").unlink()
         self.write("tale", chapter(line("Three")), chapters=[three])
         second = self.publish()
-        for name, place, act in ("free", 1, "tap StageMono/=Free"), ("paid", 1, "tap StageMono/=Paid"), ("end", 4, "read"):
+        again = 'wait UIMessageBox 30\ntap "UIMessageBox/=Try again"\n'
+        for name, place, act in (("free", 1, f"{second}tap StageMono/=Free\n"), ("paid", 1, f"{second}tap StageMono/=Paid\n"),
+                                 ("end", 4, f"{second}read\n"), ("lost end", 4, f"server lose 1010\nread\n{second}{again}")):
             with self.subTest(name):
                 world = self.world(name, self.folder / "books")
-                world.run(f"wait UIMain 60\nserver bank freeDiamond 20\n{both}{enter('tale')}read 2 until {place}\n{second}{act}\n"
-                          "wait StageMono/=Three\n")
+                world.run(f"wait UIMain 60\nserver bank freeDiamond 20\n{both}{enter('tale')}read 2 until {place}\n{act}"
+                          "wait StageMono/=Three 30\n")
                 self.assertEqual(world.received(1025), [{"bookId": "tale", "chapterId": "1"}])  # with which it says why
 
 

@@ -200,8 +200,10 @@ void Journal::AskAgain() {
 }
 
 void Journal::HearTakenOut(const QuestionRef& answered) {
-    isUnsure = isTakenOut = true;
-    if (Entry* const refused = Find(answered)) refused->Settle(Telling::Missing);  // it may be back by then
+    isUnsure = true;
+    Entry* const refused = Find(answered);
+    takenOut = (refused && refused->body.Find("chapterId") ? refused : Place())->body.GetText("chapterId");
+    if (refused) refused->Settle(Telling::Missing);  // the chapter may be back by then
 }
 
 void Journal::AskWhereItStands() {
@@ -245,6 +247,12 @@ const Entry* Journal::Place() const {
     return place == entries.rend() ? nullptr : &*place;
 }
 
+core::Json Journal::LeftPlace() const {
+    core::Json place = Place()->body;
+    if (!takenOut.empty()) place.Set("chapterId", takenOut);
+    return place;
+}
+
 Entry* Journal::Find(const QuestionRef& asked) {
     const auto entry = std::ranges::find(entries, asked, &Entry::question);
     return !asked || entry == entries.end() ? nullptr : &*entry;
@@ -276,6 +284,7 @@ bool Journal::IsFollowing(const core::Json& gameInfo) const {
 }
 
 const Entry* Journal::PlaceOf(const core::Json& gameInfo) const {
+    if (!takenOut.empty() && takenOut != gameInfo.GetText("chapterId")) return nullptr;
     const std::string row = gameInfo.GetText("rowNo"), time = gameInfo.GetText("updateTime");
     const auto mayBe = [&](const Entry& each) {
         return each.IsPlace() && each.isSent && (each.time.empty() || time.empty() || each.time == time);
@@ -288,8 +297,7 @@ const Entry* Journal::PlaceOf(const core::Json& gameInfo) const {
     };
     // The answer to the end of a chapter was lost, and the next one waits.
     const auto isOver = [&](const Entry& each) {
-        return mayBe(each) && each.IsAt(GameLogic::endKey) && row == GameLogic::startKey && !isTakenOut &&
-               IsFollowing(gameInfo);
+        return mayBe(each) && each.IsAt(GameLogic::endKey) && row == GameLogic::startKey && IsFollowing(gameInfo);
     };
     auto place = std::find_if(entries.rbegin(), entries.rend(), isIt);
     // Who comes back to the end may be about to tell it once more, and that is over, too.
@@ -301,7 +309,8 @@ const Entry* Journal::PlaceOf(const core::Json& gameInfo) const {
 
 void Journal::ReadOn(const core::Json& gameInfo) {
     using enum Telling;
-    isUnsure = isTakenOut = isGivenUp = false;
+    isUnsure = isGivenUp = false;
+    takenOut.clear();
     refusals = 0;
     question = nullptr;
     if (const Entry* const found = gameInfo.IsNull() ? nullptr : PlaceOf(gameInfo)) {

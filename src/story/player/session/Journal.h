@@ -98,6 +98,7 @@ public:
 
     // --- Where it stands
     const Entry* Place() const;                   // the last one, where the reader is; null before the book is open
+    core::Json LeftPlace() const;                 // the body of its message, when the story cannot go on there
     Entry* Find(const QuestionRef& question);     // null when it asked something else
     bool HasShown(const std::string& key) const;  // this is the place, and its statements have run
     bool AwaitsChoice() const;                    // its answer, that is
@@ -131,11 +132,11 @@ private:
     int chapter = 0, nextChapter = 0;  // by number; the second when the story has named it
     std::string version;               // of the chapter's text, in which the keys are
     bool isGivenUp = false, mayBeAnew = false;
-    bool isUnsure = false;    // until the server has said where the story stands
-    bool isTakenOut = false;  // when the next chapter waits then, this one was not ended
-    QuestionRef question;     // about the place
-    int questions = 0;        // since all was accepted, and on this connection
-    int refusals = 0;         // how often in a row it was not answered
+    bool isUnsure = false;  // until the server has said where the story stands
+    std::string takenOut;   // the chapter of which the server said so, by its id: only there the story could go on
+    QuestionRef question;   // about the place
+    int questions = 0;      // since all was accepted, and on this connection
+    int refusals = 0;       // how often in a row it was not answered
 
     // In app time. The first since all was accepted, or 0; the next one not before.
     double firstQuestion = 0, nextQuestion = 0;

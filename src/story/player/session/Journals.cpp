@@ -114,8 +114,7 @@ void EndElsewhere(const JournalRef& journal, void (*leave)(const core::Json& pla
     Forget(journal);
     if (!journal->isOpen) return;
     CloseBox();
-    const core::Json place = journal->Place()->body;
-    leave(place);
+    leave(journal->LeftPlace());
 }
 
 }  // namespace
