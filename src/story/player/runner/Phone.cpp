@@ -76,19 +76,15 @@ private:
     std::unordered_map<const ZelJDNode*, bool> holds;
 };
 
-void Refill(StagePhone& phone, const ZelPhoneStage& call, const WayBack::Lines& lines) {
-    for (const ZelJDNodeRef& line : lines) {
-        const bool narration = line->type() == ZelType::Narrative;
-        const bool own = narration || ZelGameJLogic::SpeakerOf(*line) == call.selfCharacterName;
-        if (phone.IsCall()) {
-            if (line->character()) phone.ShowFace(*line->character());
-            continue;
-        }
-        const std::string text = ZelGameJLogic::GetMessage(*line);
-        call.eType == ZelPhoneStage::EPhoneType::Sms ? phone.AddMessage(text, own, line->monologue, narration)
-                                                     : phone.AddMessageTwitter(text, own, line->monologue, narration);
-        openBook.chapter.isUnread = !own;
-    }
+core::Json RowOf(ZelJDNode& line, const std::string& reader) {
+    const bool narration = line.type() == ZelType::Narrative;
+    const bool own = narration || ZelGameJLogic::SpeakerOf(line) == reader;
+    return core::Json::Array({ZelGameJLogic::GetMessage(line), own, line.monologue, narration});
+}
+
+void Refill(StagePhone& phone, const core::Json& rows) {
+    phone.Refill(rows);
+    if (rows.Count() > 0) openBook.chapter.isUnread = !rows.Items().back()[1].ToBool();  // not the reader's own
 }
 
 }  // namespace
@@ -104,11 +100,16 @@ void runner::RefillPhone(ZelJDNode& node) {
     StagePhone& phone = *ZelGameJLogic::stageMono->phone;
     const core::Json& chat = openBook.journal->chat;
     if (openBook.journal->HasShown(node.key) && chat.GetText("key") == node.key) {
-        phone.Refill(chat["rows"]);
-        openBook.chapter.isUnread = !chat["rows"].Items().back()[1].ToBool();  // not the reader's own
-        return;
+        return Refill(phone, chat["rows"]);
     }
     AskWithoutTrace([&] {
-        if (const auto lines = WayBack(phone.IsCall()).LinesBefore(node.key)) Refill(phone, *call, *lines);
+        core::Json rows = core::Json::Array();
+        for (const ZelJDNodeRef& line : WayBack(phone.IsCall()).LinesBefore(node.key).value_or(WayBack::Lines())) {
+            if (!phone.IsCall())
+                rows.Add(RowOf(*line, call->selfCharacterName));
+            else if (line->character())
+                phone.ShowFace(*line->character());
+        }
+        if (!phone.IsCall()) Refill(phone, rows);
     });
 }
