@@ -2,10 +2,10 @@
 
 A chapter is its id, wherever it stands in the book. Of its chapters a reader has finished some, may have begun one, and has
 values from each. They stay in the one that they have begun. Else they go on with the one to which the story has sent them,
-or with the first, in today's order, that is out of those that are still ahead: behind the last that they have finished, or moved in
-front of it since. What the story leads past counts as finished. Where it leads back, all from there on is read as if for
-the first time, with what was told before. Looking changes nothing, so what is missing today is there tomorrow with all that
-belongs to it.
+or with the first that is out, in today's order, of those that are still ahead: behind the last that they have finished, or
+moved in front of it since. What the story leads past counts as finished. Where it leads back, all from there on is read as
+if for the first time, with what was told before. Looking changes nothing, so what is missing today is there tomorrow with
+all that belongs to it.
 """
 import json
 
@@ -40,7 +40,8 @@ class Place:
             self.chapter, self.is_over = here, True
         else:
             last = self.last_of(self.finished)
-            following = self.find(self.row["selected"]) or next(iter(sorted(self.ahead(), key=self.has, reverse=True)), None)
+            ahead = self.ahead()
+            following = self.find(self.row["selected"]) or next(filter(self.has, ahead), ahead[0] if ahead else None)
             self.is_over = last > 0 and not (following and self.has(following))
             self.chapter = self.book["chapters"][last - 1] if self.is_over else following
         if not self.has_begun:
