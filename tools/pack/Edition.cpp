@@ -4,6 +4,7 @@
 #include <fmt/ranges.h>
 
 #include <algorithm>
+#include <cmath>
 #include <sstream>
 #include <stdexcept>
 
@@ -149,7 +150,9 @@ Json ReadEdition(const Json& written, const std::string& folder, int files, std:
 
     record.Set("categorys", Categories(record.GetText("categorys"), mistakes));
     for (const Json& number : record["free"].Items()) Checked("free", number, 1, kEntries);
-    if (record["free"].Count() == 1) throw std::runtime_error("\"free\" must be like [1, 3]");
+    if (record["free"].Count() == 1 || record["free"][0].ToInt() > record["free"][1].ToInt())
+        throw std::runtime_error("\"free\" must be like [1, 3]");
+    record.Set("score", static_cast<int>(std::lround(record.GetDouble("score"))));  // the app shows whole ones
     // One whose file is missing is not out, and those behind it keep their places.
     const int announced = std::max(1, record.GetInt("chapterCount"));
     record.Remove("chapterCount");
