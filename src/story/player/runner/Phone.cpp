@@ -6,6 +6,7 @@
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/player/ZelGameScriptLogic.h"
 #include "story/player/runner/Runner.h"
+#include "story/player/session/Journal.h"
 #include "story/stage/StageMono.h"
 #include "story/stage/phone/StagePhone.h"
 
