@@ -7,6 +7,7 @@ import re
 import subprocess
 import sys
 import tempfile
+import time
 import unittest
 
 PACK = sys.argv.pop(1)
@@ -123,26 +124,29 @@ class Proofreading(unittest.TestCase):
         chapter = folder / "shelf/tale/chapters/1.json"
         chapter.parent.mkdir(parents=True)
 
-        def pack(lantern, boat, coat, end):
+        def pack(lantern, boat, coat, end, time, needs):
             (folder / "shelf/tale/book.json").write_text(json.dumps({"chapters": [{"prices": {lantern: 5, f"{coat}/red": 7}}]}))
-            chapter.write_text(json.dumps({"info": {"start": "1"}, "content": [
+            chapter.write_text(json.dumps({"info": {"start": "1"}, "download": [{"n": each, "l": [0, 9], "down": []} for each in needs], "content": [
                 {"k": "1", "li": 1, "t": "b", "ne": "9", "b": {"m": "Which?", "bo": [lantern, boat]}},
                 {"k": lantern, "li": 2, "t": "bo", "ne": coat, "bo": {"m": "The lantern", "p": "5"}},
                 {"k": boat, "li": 3, "t": "bo", "ne": coat, "bo": {"m": "The boat"}},
                 {"k": coat, "li": 4, "t": "cmd", "ne": "9", "cmd": {"m": "character", "a": "dress.select", "p": {
                     "n": "Ann", "style": "tea", "dressSelectPart": "clothes", "dressSelectValue": [{"n": "red", "cost": "7"}, {"n": "blue"}]}}},
                 {"k": "9", "li": 9, "t": "n", "ne": "end", "n": {"m": end}}]}))
-            if not (folder / "content").exists():
-                os.utime(chapter, (10**9, 10**9))  # readers have had it for years
+            os.utime(chapter, (time, time))
             packed = subprocess.run([PACK, "books", *(folder / each for each in ("content", "keys", "drawn", "shelf"))],
                                     capture_output=True, text=True)
             return re.findall(r'"(\S+)" had the key "(\S+)"', packed.stderr)
 
-        self.assertEqual(pack("2", "3", "4", "The end"), [])
-        moved = [("3", "2"), ("5/red", "4/red")]
-        self.assertEqual(pack("3", "2", "5", "The end"), moved)
-        self.assertEqual(pack("3", "2", "5", "The end."), moved)
-        self.assertEqual(pack("2", "3", "4", "The end."), [])
+        begin, hour, year = time.time(), 3600, 365 * 86400
+        moved, moved_back = [("3", "2"), ("5/red", "4/red")], [("2", "3"), ("4/red", "5/red")]
+        for keys, end, age, needs, told in (
+                ("325", "Soon", 3 * year, [], []), ("234", "The end", 2 * year, [], moved_back),
+                ("234", "The end", 5 * hour, ["new"], []), ("234", "The end", 4 * hour, ["new"], []),  # the same text
+                ("325", "The end", 3 * hour, ["new"], moved), ("325", "The end.", 2 * hour, ["new"], moved),
+                ("234", "The end", hour, ["new"], []), ("234", "The end", 0, ["new"], [])):
+            with self.subTest(keys=keys, end=end, age=age):
+                self.assertEqual(pack(*keys, end, begin - age, needs), told)
 
     def test_an_option_that_the_packer_does_not_have_is_no_folder(self):
         told = subprocess.run([PACK, "books", "--comon", "a", "b", "c", "d", "e"], capture_output=True, text=True)

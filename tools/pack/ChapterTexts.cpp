@@ -55,10 +55,13 @@ void ChapterTexts::Add(const std::string& text, std::int64_t changedAt) {
         if (last == now) return;
         last.Remove("download");
         now.Remove("download");
-        if (last == now) added.version = texts.front().version;
-        added.time = std::max(added.time, texts.front().time + 1);
+        added.time = std::max(changedAt, texts.front().time + 1);
+        if (last == now) {  // with other files, and out as long as it was
+            added.version = texts.front().version;
+            added.time = texts.front().time + 1;
+            texts.erase(texts.begin());
+        }
     }
-    std::erase_if(texts, [&](const Text& each) { return each.version == added.version; });
     texts.insert(texts.begin(), std::move(added));
     while (texts.size() > kMostTexts) {
         std::size_t shortest = 1;
@@ -78,7 +81,7 @@ Json ChapterTexts::Record() const {
 std::map<std::string, std::string> ChapterTexts::OlderVersions() const {
     std::map<std::string, std::string> older;
     for (std::size_t back = 1; back < std::min<std::size_t>(texts.size(), 11); ++back)
-        if (const std::string text = Unpacked(texts[back]); !text.empty())
+        if (const std::string text = Unpacked(texts[back]); !text.empty() && texts[back].version != texts[0].version)
             older[texts[back].version] = OwnScript(Json::Parse(text));
     return older;
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 // The texts that a chapter has had, for a reader goes on in the one in which they have begun. Its newest time is
-// today's text. A new version is another story; the same one at another time only brings other files.
+// today's text. A new version is another story; the same one at another time only brings other files, or is back.
 
 #include <cstdint>
 #include <filesystem>
