@@ -512,9 +512,12 @@ class Packing(unittest.TestCase):
         for name in "chapters/tide_1_0_5_50", ".texts/tide/7/5_50", ".texts/tide/9/6_60":  # 9 was taken out
             (self.content / name).parent.mkdir(parents=True, exist_ok=True)
             (self.content / name).write_bytes(packed)
-        (self.content / ".books.json").write_text(json.dumps({str(self.folder / "shelf/tide"): {
+        (self.content / ".books.json").write_text(json.dumps({"gone": {"id": "gone", "files": {"audio/cover/lost": ""}}, str(self.folder / "shelf/tide"): {
             "id": "tide", "files": {"chapters/tide_1_0_5_50": ""},
             "chapters": [{"id": 7, "name": "", "text": "1"}, {"id": 9, "name": "Ebb", "text": "2", "gone": True}]}}))
+        (self.content / "chapters/tide_-9_0_6_60").mkdir()  # so it cannot be written, as on a full disk
+        self.pack(status=1)
+        (self.content / "chapters/tide_-9_0_6_60").rmdir()
         self.write("tide", {"book.json": '{"tickets": "3"}'})
         self.pack(status=3)  # its readers wait for it, and what they have is still there
         self.write("tide", {"book.json": "{}", "chapters/2.json": '{"content": [{"m": "A new one."}]}'})
@@ -543,6 +546,20 @@ class Packing(unittest.TestCase):
         self.pack()
         self.assertEqual(self.pack(), self.pack())
         self.assertFalse((self.content / ".waiting").exists())
+
+    def test_only_what_is_damaged_is_packed_anew(self):
+        self.pack()
+        self.write("tide", {"chapters/1.json": CHAPTER})
+        self.pack()
+        record, aside = self.content / ".editions/tide.json", self.folder / "tide.json"
+        record.rename(aside)
+        record.symlink_to(record)  # so it cannot be read
+        self.pack(status=1)
+        self.assertIn("tide.json", self.told)
+        aside.rename(record)
+        record.write_text(record.read_text() + " " * (17 << 20))  # as with the mistakes of a long book
+        self.pack()
+        self.assertEqual(len(self.texts(1)), 2)
 
     def test_a_record_that_cannot_be_used_keeps_only_its_book_from_the_library(self):
         secret = self.folder / "secret.json"

@@ -33,8 +33,8 @@ Json Follow(const Json& earlier, const fs::path& content) {
     const std::string id = earlier.GetText("id");
     Json edition = Json::Object(), packed = Json::Object({{"files", earlier["files"]}});
     for (const auto& [path, digest] : earlier["files"].Members())
-        if (path.starts_with("audio/cover/")) {
-            WriteIfChanged(content / "audio/cover" / id, ReadFile(content / path));
+        if (const auto music = path.starts_with("audio/cover/") ? Files::Read(content / path) : std::nullopt) {
+            WriteIfChanged(content / "audio/cover" / id, *music);
             packed.At("files").Set("audio/cover/" + id, digest);
         }
     int number = 0;
@@ -66,7 +66,7 @@ void ReadEarlierPacks(const fs::path& content, std::map<std::string, Json>& edit
                 editions[id] = Follow(earlier, content);
                 editions[id].At("packed").Set("folder", folder);
             }
-    } catch (const std::runtime_error&) {  // it is damaged, and packed anew
+    } catch (const core::JsonError&) {  // it is damaged, and packed anew
     }
 }
 

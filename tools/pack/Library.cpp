@@ -35,8 +35,8 @@ Editions ReadEditions(const fs::path& content) {
     for (const fs::path& each : Inside(content / kEditions)) {
         if (each.extension() != ".json") continue;  // a run was ended as it wrote
         try {
-            editions[each.stem()] = Json::Parse(ReadFile(each));
-        } catch (const std::runtime_error&) {  // it is damaged, and packed anew
+            editions[each.stem()] = Json::Parse(Files::Read(each).value_or(""));
+        } catch (const core::JsonError&) {  // it is damaged, and packed anew
         }
     }
     ReadEarlierPacks(content, editions);
