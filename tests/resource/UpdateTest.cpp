@@ -386,6 +386,16 @@ TEST_F(UpdateTest, ALargeDownloadGoesOnInTheNextRun) {
     EXPECT_TRUE(fs::equivalent(first, Installed("text/large"))) << "it began anew";
 }
 
+// A cache on the way goes on giving the earlier one.
+TEST_F(UpdateTest, ALargeFileThatIsNotTheListedOneHoldsNobodyUp) {
+    publisher->Put("text/large", Noise(4'000'000, 1));
+    publisher->Publish();
+    publisher->Put("text/large", Noise(4'000'000, 2));
+    Device device(*publisher, data);
+    ASSERT_TRUE(device.Update(10));
+    EXPECT_EQ(Content("text/large"), "missing");
+}
+
 // --- The app as a process of its own
 
 class KillTest : public UpdateTest {

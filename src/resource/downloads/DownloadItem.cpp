@@ -24,7 +24,9 @@ namespace {
 
 constexpr int kPartial = 206, kNotFound = 404;
 constexpr float kRetrySeconds = 5, kForcedRetrySeconds = 1;
-constexpr float kRetrySecondsPerByte = 2e-5f;  // of what was fetched for nothing
+// What is tried without end waits longer the more was fetched for nothing. A few attempts are waited for.
+constexpr int kEndless = 1'000'000;
+constexpr float kRetrySecondsPerByte = 2e-5f;
 
 }  // namespace
 
@@ -211,8 +213,9 @@ bool DownloadItem::Retry() {
         End(false);
         return false;
     }
+    const bool isEndless = retryTimes > kEndless;
     --retryTimes;
-    StartLater(kRetrySeconds + kRetrySecondsPerByte * static_cast<float>(wasted));
+    StartLater(kRetrySeconds + (isEndless ? kRetrySecondsPerByte * static_cast<float>(wasted) : 0));
     return true;
 }
 
