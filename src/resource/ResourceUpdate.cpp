@@ -235,8 +235,13 @@ void ResourceManager::DeleteOldRes() {
     for (const std::set<std::string>& paths : {wanted, found})
         for (const std::string& each : paths) folders.insert(std::filesystem::path(each).parent_path());
     folders.erase(PersistentPath());  // where the reader's files are
-    for (const std::string& folder : folders)
-        for (const core::Files::Entry& each : core::Files::List(folder)) found.insert(folder + "/" + each.name);
+    for (const std::string& folder : folders) {
+        try {
+            for (const core::Files::Entry& each : core::Files::List(folder)) found.insert(folder + "/" + each.name);
+        } catch (const std::exception& error) {
+            core::Log::Error("What is left over there stays: {}", error.what());
+        }
+    }
 
     bool changed = false;
     for (const std::string& each : found)

@@ -396,6 +396,15 @@ TEST_F(UpdateTest, ALargeFileThatIsNotTheListedOneHoldsNobodyUp) {
     EXPECT_EQ(Content("text/large"), "missing");
 }
 
+TEST_F(UpdateTest, AFolderThatCannotBeListedKeepsNothingElseBack) {
+    for (const char* name : {"text/a", "ui/mail"}) publisher->Put(name, "one");
+    publisher->Publish();
+    core::Files::Write(Installed("ui"), "what a damaged disk has left");
+    Device device(*publisher, data);
+    ASSERT_TRUE(device.Update(100));
+    EXPECT_EQ(Content("text/a"), "one");
+}
+
 // --- The app as a process of its own
 
 class KillTest : public UpdateTest {
