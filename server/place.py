@@ -133,8 +133,11 @@ class Place:
         self.store.run("DELETE FROM finished WHERE account = ? AND book = ? AND chapter = ?", *self.key, chapterId)
 
     def restart_chapter(self):
+        """What is still to be read in front of it stays so."""
+        ahead = json.loads(self.row["ahead"])
         self.forget_finished(self.chapter["chapterId"])
         self.begin()
+        self.set(ahead=json.dumps([*{*ahead, *json.loads(self.row["ahead"])}]))
         self.forget_unfinished()
 
     def restart_book(self):

@@ -327,6 +327,29 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                             await app.get(1010, **here)
                 self.assertEqual(read, f"a{begun}c{after[1]}d")
 
+    async def test_who_starts_a_chapter_again_still_gets_the_one_that_came_back_in_front_of_it(self):
+        async def read(chapter):
+            game = await app.get(1006, bookId="b")
+            self.assertEqual((game["chapterId"], game["varList"]), (chapter, []))
+            await app.get(1027, bookId="b", varType=0, varName="trust", varValue="1")
+            await app.get(1005, bookId="b", chapterId=chapter, rowNo="5")
+
+        for restart in 1007, 1020:
+            with self.subTest(restart):
+                self.publish({"chapterId": 1}, {"chapterId": 2}, {"chapterId": 3}, {"chapterId": 4})
+                app = await self.app().login(str(restart))
+                await app.get(1006, bookId="b")
+                await app.get(1010, bookId="b", chapterId=1)
+                await read(2)
+                self.publish({"chapterId": 1}, {"chapterId": 3}, {"chapterId": 4})
+                await app.get(1006, bookId="b")
+                await app.get(1005, bookId="b", chapterId=3, rowNo="5")
+                self.publish({"chapterId": 1}, {"chapterId": 2}, {"chapterId": 3, "text": "New"}, {"chapterId": 4})
+                await app.get(restart, bookId="b")
+                await app.get(1006, bookId="b")
+                await app.get(1010, bookId="b", chapterId=3)
+                await read(2)
+
     async def test_a_story_that_leads_forth_and_back(self):
         """Each chapter is its name; one that leads to another says so by its number, the first time that it is read."""
         def publish(chapters, text):
