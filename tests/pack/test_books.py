@@ -336,6 +336,18 @@ class Packing(unittest.TestCase):
         self.assertNotIn("tide/atlases/maze", self.told)
         self.assertNotEqual((self.content / "maze/quay.png").read_bytes(), published["maze/quay.png"])
 
+    def test_what_the_packer_itself_left_in_a_folder_is_no_book(self):
+        shelf = self.folder / "shelf"
+        self.pack()
+        (shelf / "tide").rename(shelf / "ebb")  # all that can be seen, as by a file manager or a clone
+        (shelf / "tide").mkdir()
+        (shelf / "ebb/.chapters").rename(shelf / "tide/.chapters")
+        self.pack()
+        self.assertTrue(self.edition()["packed"]["folder"].endswith("ebb"))
+        shutil.rmtree(shelf / "ebb")
+        self.pack()
+        self.assertFalse((self.content / ".editions/tide.json").exists())
+
     def test_a_slip_takes_nothing_away(self):
         story = {**BOOK, "book.json": '{"bgm": "waves", "chapters": [{"name": "Ebb"}, {"name": "Flood"}]}',
                  "info.json": json.dumps({"characters": [{"name": "Ann", "path": "Ann"}], "characterTypes": []}),

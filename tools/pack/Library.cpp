@@ -43,6 +43,12 @@ Editions ReadEditions(const fs::path& content) {
     return editions;
 }
 
+// What the packer keeps beside a book stays where that was when others move or delete all that they see of it.
+bool HasOnlyHidden(const fs::path& folder) {
+    std::error_code unknown;
+    return fs::directory_iterator(folder, unknown) != fs::directory_iterator() && Inside(folder).empty();
+}
+
 // A link that leads nowhere was a book, and may be one again tomorrow.
 std::vector<fs::path> FindBooks(const std::vector<fs::path>& shelves) {
     std::vector<fs::path> books;
@@ -53,7 +59,8 @@ std::vector<fs::path> FindBooks(const std::vector<fs::path>& shelves) {
         fs::directory_iterator(shelf, unknown);
         if (unknown) throw std::runtime_error(given.string() + " cannot be read: " + unknown.message());
         for (const fs::path& each : fs::exists(shelf / "book.json", unknown) ? std::vector{shelf} : Inside(shelf))
-            if ((fs::is_directory(each, unknown) || !fs::exists(each, unknown)) && !std::ranges::count(books, each))
+            if ((fs::is_directory(each, unknown) || !fs::exists(each, unknown)) && !HasOnlyHidden(each) &&
+                !std::ranges::count(books, each))
                 books.push_back(each);
     }
     return books;
