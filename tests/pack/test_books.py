@@ -348,6 +348,19 @@ class Packing(unittest.TestCase):
         self.pack()
         self.assertFalse((self.content / ".editions/tide.json").exists())
 
+    def test_the_map_gets_its_places_also_when_a_run_ended_before_it(self):
+        self.pack()
+        atlas = self.content / "android/UI_10013/atlas/maze"
+        before = atlas.read_bytes()
+        atlas.unlink()
+        atlas.mkdir()  # so it cannot be written, as on a full disk
+        self.write("tide", {"atlases/maze/pier.svg": PLACE})
+        self.pack(status=1)
+        atlas.rmdir()
+        atlas.write_bytes(before)
+        self.pack()
+        self.assertNotEqual(atlas.read_bytes(), before)
+
     def test_a_slip_takes_nothing_away(self):
         story = {**BOOK, "book.json": '{"bgm": "waves", "chapters": [{"name": "Ebb"}, {"name": "Flood"}]}',
                  "info.json": json.dumps({"characters": [{"name": "Ann", "path": "Ann"}], "characterTypes": []}),

@@ -228,13 +228,11 @@ bool Library::Publish(const std::vector<fs::path>& shelves) const {
 
     Editions all = editions;
     all.insert(others.begin(), others.end());
-    const fs::path maze = content / kAppFolder / kMazeBundle;
-    if (base.empty()) {
-        if (editions != before || !fs::exists(maze)) PackMaze(all, setup, base);
-    } else {
-        Files::Exists(content / kPlaces) ? PackMaze(all, setup, base) : void(Files::Remove(maze));
-        ListWithOwnMaze(base / kAppFolder, content / kAppFolder, setup.key);
-    }
+    if (base.empty() || Files::Exists(content / kPlaces))
+        PackMaze(all, setup, base);
+    else
+        Files::Remove(content / kAppFolder / kMazeBundle);
+    if (!base.empty()) ListWithOwnMaze(base / kAppFolder, content / kAppFolder, setup.key);
     WriteLists(editions, others, content);
     LinkPlatforms(content);
     RemoveEarlierPacks(content, editions);
