@@ -655,12 +655,20 @@ class Packing(unittest.TestCase):
         self.assertRegex(self.told, r"tide/scripts/common.txt: .*Line:1 .*Identifier\(no\) does nothing")
         self.assertRegex(self.told, r'book-0/characters/Ann/art.json: there is no picture "Face_base_glad"')
 
-    def test_an_added_book_with_the_id_of_another_is_told(self):
+    def test_an_added_book_may_share_places_with_others_and_no_id(self):
+        def add():
+            return subprocess.run([PACK, "add", *(self.folder / each for each in ("content", "more", "keys", "drawn", "added"))],
+                                  capture_output=True, text=True).stderr
+        self.write("tide", {"atlases/maze/quay.svg": PLACE})
         self.pack()
+        self.write("../added/copy", {"book.json": "{}", "info.json": "{}", "atlases/maze/quay.svg": PLACE})
+        self.assertEqual(add(), "")
+        self.write("tide", {"atlases/maze/quay.svg": SVG.format(10)})
+        self.pack()
+        self.write("../added/copy", {"notes/today": ""})
+        self.assertIn('/added/copy/atlases/maze: the book "tide" has another "quay"', add())
         self.write("../added/ebb", BOOK)
-        told = subprocess.run([PACK, "add", *(self.folder / each for each in ("content", "more", "keys", "drawn", "added"))],
-                              capture_output=True, text=True).stderr
-        self.assertRegex(told, 'Mistake: .*/added/ebb/book.json: "tide" is the id of .*/shelf/tide too')
+        self.assertRegex(add(), 'Mistake: .*/added/ebb/book.json: "tide" is the id of .*/shelf/tide too')
 
     def test_the_commands_and_categories_of_the_manual_are_as_it_says(self):
         manual, nodes = (ROOT / "docs/books.md").read_text(), []

@@ -105,20 +105,24 @@ void ShareOutIds(std::list<Book>& books, std::set<std::string>& ids) {
     for (const auto& [id, owner] : owners) ids.insert(id);
 }
 
-// Whose the places of the map are. Books that change the same one together have the new picture already.
-Book::Places FindPlaces(const std::vector<Book*>& changed, const Editions& editions, const fs::path& content) {
+// Whose the places of the map are. Books that change the same one together have the new picture already. Only the
+// `editions` lie in `content`, all others in `base`.
+Book::Places FindPlaces(const std::vector<Book*>& changed, const Editions& all, const Editions& editions,
+                        const fs::path& content, const fs::path& base) {
     Book::Places now, places;
     for (const Book* const book : changed) book->AddPlaces(now);
     for (const auto& [path, books] : now)
-        for (const auto& [id, record] : editions)
-            if (record["packed"]["files"].Find(path))
-                places[path][id] =
-                    books.contains(id) ? books.at(id) : core::Md5Text(Files::Read(content / path).value_or(""));
+        for (const auto& [id, record] : all)
+            if (record["packed"]["files"].Find(path)) {
+                const fs::path file = (editions.contains(id) ? content : base) / path;
+                places[path][id] = books.contains(id) ? books.at(id) : core::Md5Text(Files::Read(file).value_or(""));
+            }
     return places;
 }
 
 // Returns how many books were packed.
-std::size_t PackChanged(std::list<Book>& books, const Book::Setup& setup, const Editions& base, Editions& editions) {
+std::size_t PackChanged(std::list<Book>& books, const Book::Setup& setup, const Editions& others, const fs::path& base,
+                        Editions& editions) {
     std::vector<Book*> changed;
     std::vector<Book::Job> jobs;
     for (Book& book : books)
@@ -128,9 +132,9 @@ std::size_t PackChanged(std::list<Book>& books, const Book::Setup& setup, const 
         }
     pictures::OnAllCores(jobs.size(), [&](std::size_t i) { jobs[i](); });
 
-    Editions all = base;
+    Editions all = others;
     for (const auto& [id, record] : editions) all[id] = record;
-    Book::Places places = FindPlaces(changed, all, setup.content);
+    Book::Places places = FindPlaces(changed, all, editions, setup.content, base);
     std::size_t taken = 0, packed = 0;
     for (const auto& [id, record] : all) taken += TextSize(record);
     for (Book* const book : changed) {
@@ -221,7 +225,7 @@ bool Library::Publish(const std::vector<fs::path>& shelves) const {
     ShareOutIds(books, setup.ids);
     Editions editions = before;
     std::erase_if(editions, [&](const auto& each) { return std::ranges::count(books, each.first, &Book::Id) == 0; });
-    const std::size_t packed = PackChanged(books, setup, others, editions);
+    const std::size_t packed = PackChanged(books, setup, others, base, editions);
     Files::Remove(content / kWaiting);
     for (const auto& [id, record] : before)
         if (!editions.contains(id)) Files::Remove(content / kEditions / (id + ".json"));
