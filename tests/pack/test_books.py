@@ -441,9 +441,9 @@ class Packing(unittest.TestCase):
 
     def test_which_chapter_is_which_is_seen_by_what_is_written(self):
         """A chapter is its name and its text, which is a letter, with a digit where it was revised."""
-        def save(chapters, ids=()):
+        def save(chapters, ids=(), listed=None):
             shutil.rmtree(self.folder / "shelf/tide", ignore_errors=True)
-            entries = [{"name": name} if name else {} for name, _ in chapters]
+            entries = [{"name": name} if name else {} for name, _ in chapters[:listed]]
             for number, chapterId in ids:
                 entries[number - 1]["chapterId"] = chapterId
             self.write("tide", {"book.json": json.dumps({"chapters": entries}), "info.json": "{}", **{
@@ -476,7 +476,26 @@ class Packing(unittest.TestCase):
                 self.pack()
                 self.assertEqual([each if each <= len(before) else 0 for each in ids()], expected)
 
+        # A new one may be saved before its entry, and then it seems to have that of the one behind it.
+        for names, given in (("Red,Blue,Gold,Green", []), ("", []), ("", [(1, 1), (2, 2), (3, 3)])):
+            with self.subTest(names=names, given=given):
+                shutil.rmtree(self.content)
+                after = of(names, "rbxg")
+                before = [after[0], after[1], after[3]]
+                save(before, given)
+                self.pack()
+                published = self.edition()
+                save([*before[:2], (before[2][0], "x"), ("", "g")], given, listed=3)
+                self.pack(status=3)
+                self.assertIn('"chapters" lists 3, and the files go up to 4.json: write what is missing', self.told)
+                self.assertEqual(self.edition(), published)
+                given = given and [(1, 1), (2, 2), (3, 4), (4, 3)]
+                save([*after, ("", "y")], given, listed=4)  # one that was never out may wait for its entry
+                self.pack()
+                self.assertEqual(ids(), [1, 2, 4, 3])
+
         # Whoever numbers all chapters for the first time does not say of any that it is new.
+        shutil.rmtree(self.content)
         save(of("", "rbg"))
         self.pack()
         published = ids()

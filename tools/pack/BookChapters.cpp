@@ -24,13 +24,15 @@ constexpr const char* kChapters = ".chapters";
 void Book::NameChapters() {
     const int listed = static_cast<int>(record["chapters"].Count()), last = LastNumber();
     const Json &known = this->last["chapters"], &gone = this->last["packed"]["gone"];
-    if (listed > 0 && listed < std::min(last, static_cast<int>(known.Count())))
+    const auto refuse = [&] {
         throw std::runtime_error(fmt::format(
             "\"chapters\" lists {0}, and the files go up to {1}.json: {2}number the files 1 to {0} without a gap",
             listed, last,
             std::ssize(chapterFiles) > listed
                 ? "write what is missing, or delete the file of the chapter that is gone and "
                 : ""));
+    };
+    if (listed > 0 && listed < std::min(last, static_cast<int>(known.Count()))) refuse();
 
     const auto comparable = [](const std::string& text) {
         try {
@@ -56,12 +58,23 @@ void Book::NameChapters() {
     for (std::size_t i = 0; i < known.Count(); ++i) add(known[i], static_cast<int>(i) + 1);
     for (const Json& each : gone.Items()) add(each, 0);
 
-    std::vector<Chapter> now;
+    std::vector<Chapter> now, unlisted;
     for (const Json& each : edition["chapters"].Items())
         now.push_back({each.GetLong("chapterId"), static_cast<int>(now.size()) + 1, each.GetText("name"), ""});
-    for (const auto& each : chapterFiles)
-        if (const auto number = static_cast<std::size_t>(each.first); number <= now.size())
-            Try(each.second, [&] { now[number - 1].text = comparable(ReadText(each.second)); });
+    for (const auto& each : chapterFiles) {
+        const auto place = static_cast<std::size_t>(each.first - 1);
+        Chapter& chapter = place < now.size() ? now[place] : unlisted.emplace_back(Chapter{0, each.first, "", ""});
+        Try(each.second, [&] { chapter.text = comparable(ReadText(each.second)); });
+    }
+    // A file may be saved before its entry. Until that is written, the ones behind it belong to other chapters.
+    if (!unlisted.empty()) {
+        std::vector<Chapter> files = now;
+        files.insert(files.end(), unlisted.begin(), unlisted.end());
+        for (Chapter& each : files) each.id = 0;
+        const std::vector<ChapterId> ids = ChapterOrder(before, files, {}).ids;
+        for (const Chapter& each : before)
+            if (each.number > 0 && std::find(ids.begin() + std::ssize(now), ids.end(), each.id) != ids.end()) refuse();
+    }
 
     const ChapterOrder order(before, now, std::move(words));
     for (const std::string& question : order.questions)
