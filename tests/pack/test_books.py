@@ -8,6 +8,7 @@ import os
 import pathlib
 import re
 import shutil
+import signal
 import struct
 import subprocess
 import sys
@@ -150,6 +151,8 @@ class Packing(unittest.TestCase):
     def setUp(self):
         self.folder = pathlib.Path(self.enterContext(tempfile.TemporaryDirectory()))
         self.content = self.folder / "content"
+        self.command = [PACK, "books", "--common", self.folder / "gameCommon.script",
+                        *(self.folder / each for each in ("content", "keys", "drawn", "shelf"))]
         self.write("tide", BOOK)
 
     def write(self, book, files):
@@ -160,9 +163,7 @@ class Packing(unittest.TestCase):
 
     def pack(self, status=0):
         """Returns when each published file was written, by its name."""
-        ended = subprocess.run([PACK, "books", "--common", self.folder / "gameCommon.script",
-                                *(self.folder / each for each in ("content", "keys", "drawn", "shelf"))],
-                               capture_output=True, text=True)
+        ended = subprocess.run(self.command, capture_output=True, text=True)
         self.assertIn(ended.returncode, (0, 3) if status is None else (status,), ended.stderr)
         self.told = ended.stderr
         return {str(path.relative_to(self.content)): path.stat().st_mtime_ns for path in self.content.rglob("*")
@@ -546,6 +547,23 @@ class Packing(unittest.TestCase):
         self.pack()
         self.assertEqual(ids(), [new])
 
+    def test_a_chapter_that_is_put_in_while_the_book_is_packed_takes_no_other_ones_place(self):
+        self.write_chapters([{}, {}, {}], "a", "b", "c")
+        self.write("tide", {f"backgrounds/Pier{number}.svg": PLACE for number in range(100)})
+        waiting = self.content / ".waiting/android"
+        run = subprocess.Popen(self.command, stderr=subprocess.DEVNULL)
+        while run.poll() is None and not waiting.exists():
+            pass
+        run.send_signal(signal.SIGSTOP)
+        chapters = self.folder / "shelf/tide/chapters"
+        (chapters / "3.json").rename(chapters / "4.json")
+        (chapters / "2.json").rename(chapters / "3.json")
+        self.write("tide", {"chapters/2.json": '{"content": ["x"]}', "book.json": '{"chapters": [{}, {}, {}, {}]}'})
+        run.send_signal(signal.SIGCONT)
+        run.wait()
+        self.pack()
+        self.assertEqual([chapter["chapterId"] for chapter in self.edition()["chapters"]], [1, 4, 2, 3])
+
     def test_what_an_earlier_packer_left_goes_on(self):
         self.write("tide", {"chapters/1.json": CHAPTER})
         self.pack()
@@ -578,8 +596,7 @@ class Packing(unittest.TestCase):
         for moment in range(12):
             for number in range(3):
                 self.write(f"book-{number}", {"chapters/1.json": CHAPTER.replace("Well", f"Well {moment}")})
-            run = subprocess.Popen([PACK, "books", *(self.folder / each for each in ("content", "keys", "drawn", "shelf"))],
-                                   stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+            run = subprocess.Popen(self.command, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
             with contextlib.suppress(subprocess.TimeoutExpired):
                 run.wait(moment / 100)
             run.kill()

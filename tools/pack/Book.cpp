@@ -197,7 +197,8 @@ void Book::PlanStory() {
         Plan(folder, [this] {
             if (!Keep("atlas/" + kHeads)) PutBundle("atlas/" + kHeads, AtlasBundle(kHeads, {}).assets);
         });
-    for (const auto& each : chapterFiles) Plan(each.second, [=, this] { PackChapter(each.first, each.second); });
+    for (const auto& each : drafts)
+        Plan(chapterFiles[each.first], [number = each.first, this] { PackChapter(number); });
     Plan(folder / "audio", [this] { PackAudio(); });
 }
 
@@ -357,8 +358,9 @@ Json Book::NeedsOf(const std::string& chapter) const {
     return Json::Array({Json::Object({{"n", "init"}, {"l", Json::Array({0, 0})}, {"down", needs}})});
 }
 
-void Book::PackChapter(int number, const fs::path& file) {
-    const std::string text = ReadText(file);
+void Book::PackChapter(int number) {
+    const fs::path& file = chapterFiles.at(number);
+    const auto& [text, changedAt] = drafts.at(number);
     Json written = ParseObject(text);
     ChapterFile::CheckSize(written);
     const std::string own = edition["chapters"][number - 1]["chapterId"].ToText();
@@ -372,7 +374,7 @@ void Book::PackChapter(int number, const fs::path& file) {
         written["content"].Count() == 0 && !before.empty() && Json::Parse(before)["content"].Count() > 0)
         throw std::runtime_error("\"content\" has no nodes, so readers keep the text that was published last");
     const bool hasList = written.Find("download");
-    chapter->second.Add(hasList ? text : written.Set("download", NeedsOf(text)).ToJson(), ChangedAt(file));
+    chapter->second.Add(hasList ? text : written.Set("download", NeedsOf(text)).ToJson(), changedAt);
     const std::lock_guard guard(lock);
     jumps[own] = std::move(led.meant);
 }
@@ -565,9 +567,9 @@ const Book::Names& Book::NamedNow() {
         namedNow = {"book", "audio", kHeads};  // the player asks for them by itself
         AddTexts(definition, namedNow);
         AddTexts(record, namedNow);
-        for (const fs::path& each : InsideBook(folder, folder / "chapters")) {
+        for (const auto& each : drafts) {
             try {
-                AddTexts(Json::Parse(ReadText(each)), namedNow);
+                AddTexts(Json::Parse(each.second.text), namedNow);
             } catch (const std::runtime_error&) {  // told already
             }
         }

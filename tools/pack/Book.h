@@ -86,7 +86,7 @@ private:
     void PlanPictures();
     void PackDefinition();
     void PackAudio();
-    void PackChapter(int number, const fs::path& file);
+    void PackChapter(int number);
     core::Json NeedsOf(const std::string& chapter) const;
     void PackBackground(const fs::path& file);
     void PackCharacter(const fs::path& art);
@@ -132,6 +132,11 @@ private:
     std::string id;
     core::Json record, edition, definition, last;
     std::map<int, fs::path> chapterFiles;
+    struct Draft {
+        std::string text;
+        std::int64_t changedAt;
+    };
+    std::map<int, Draft> drafts;  // each file is read once: what goes out is the text that told whose it is
     std::map<std::string, std::vector<std::string>> art;  // by kind: what the folder has, and what stays without it
     bool isBook = true;
     std::atomic<bool> isSound = false;        // it can be published

@@ -64,7 +64,11 @@ void Book::NameChapters() {
     for (const auto& each : chapterFiles) {
         const auto place = static_cast<std::size_t>(each.first - 1);
         Chapter& chapter = place < now.size() ? now[place] : unlisted.emplace_back(Chapter{0, each.first, "", ""});
-        Try(each.second, [&] { chapter.text = comparable(ReadText(each.second)); });
+        Try(each.second, [&] {
+            const Draft draft{ReadText(each.second), ChangedAt(each.second)};
+            chapter.text = comparable(draft.text);
+            drafts.emplace(each.first, draft);
+        });
     }
     // A file may be saved before its entry. Until that is written, the ones behind it belong to other chapters.
     if (!unlisted.empty()) {
