@@ -394,11 +394,11 @@ def play(pack, seed, editions):
 
 def main():
     parser = argparse.ArgumentParser(description=__doc__, formatter_class=argparse.RawDescriptionHelpFormatter)
-    parser.add_argument("pack", type=pathlib.Path)
-    parser.add_argument("--months", type=int, default=8)
-    parser.add_argument("--editions", type=int, default=20)
-    parser.add_argument("--seed", type=int, default=1)
-    parser.add_argument("--jobs", type=int, default=4)
+    parser.add_argument("pack", type=pathlib.Path, help="the program: build/release/pack")
+    parser.add_argument("--months", type=int, default=8, help="240 is the full count")
+    parser.add_argument("--editions", type=int, default=20, help="of each month")
+    parser.add_argument("--seed", type=int, default=1, help="of the first month; each further one takes the next")
+    parser.add_argument("--jobs", type=int, default=4, help="months side by side")
     options = parser.parse_args()
     asked, broken = collections.Counter(), 0
     with concurrent.futures.ProcessPoolExecutor(options.jobs) as pool:
