@@ -629,6 +629,7 @@ class Packing(unittest.TestCase):
                "cut": '{"brief": "\\ud83c"}', "endless": '{"score": 1e999}', "large": '{"brief": "%s"}' % ("x" * 9_000_000),
                "far": '{"chapters": [{"chapterId": 9223372036854775808}]}', "copy": '{"bookId": "good"}',
                "dear": '{"chapters": [{"prices": {"5": 99999999999999999999}}]}', "text": '{"tickets": "3"}',
+               "year": '{"bookName": 1984}', "debt": '{"tickets": -1}',
                "thief": '{"achievements": [{"achieveId": 1, "freeDiamond": -1000}]}'}
         for name, record in {"good": '{"categorys": "mystery, Romance"}', **odd}.items():
             file = self.folder / "shelf" / name / "book.json"
@@ -638,7 +639,9 @@ class Packing(unittest.TestCase):
         self.assertEqual({path.stem for path in (self.content / ".editions").iterdir()}, {"good", "tide"})
         for name in odd:
             self.assertRegex(self.told, f"Not packed: .*/{name}/book.json: .*; the book is not in the library")
-        self.assertIn('"tickets" must be like 0, not "3"', self.told)
+        for told in ('"tickets" must be like 0, not "3"', '"bookName" must be a text, between quotation marks, not 1984',
+                     '"tickets" is -1, and may be 0 to 2000000000;', '"brief" has a length of 9000000, and may have 5000;'):
+            self.assertIn(told, self.told)
         self.assertEqual(self.edition("good")["categorys"], "Mystery,Romance")
         (chapter,) = self.edition("good")["chapters"]
         self.assertEqual(chapter, {"chapterId": 1, "name": "Chapter 1", "brief": " ", "prices": {}, "texts": []})

@@ -57,16 +57,24 @@ bool IsWhole(const Json& value) { return value.GetKind() == Json::Kind::Int || v
 
 std::string Shown(const Json& value) { return value.ToJson().substr(0, 40); }
 
+std::string Wanted(const Json& like) {
+    return like.IsText()     ? "a text, between quotation marks"
+           : like.IsArray()  ? "a list, between [ and ]"
+           : like.IsObject() ? "an object, between { and }"
+                             : "like " + like.ToJson();
+}
+
 Json Checked(const std::string& name, const Json& given, const Json& like, double most) {
     const Json value = given.GetKind() == Json::Kind::Bool ? Json(given.ToBool() ? 1 : 0) : given;
     const bool isNumber = IsWhole(value) || (value.GetKind() == Json::Kind::Double && name == "score");
     if (IsWhole(like) ? !isNumber : value.GetKind() != like.GetKind())
-        throw std::runtime_error(fmt::format("\"{}\" must be like {}, not {}", name, like.ToJson(), Shown(value)));
+        throw std::runtime_error(fmt::format("\"{}\" must be {}, not {}", name, Wanted(like), Shown(value)));
     const std::size_t length = value.IsText() ? core::Utf16Length(value.TextView()) : value.Count();
     const double size = isNumber ? value.ToDouble() : static_cast<double>(length);
     if (size < 0 || size > most)
-        throw std::runtime_error(
-            fmt::format("\"{}\" {} {}, and may have 0 to {}", name, isNumber ? "is" : "has a length of", size, most));
+        throw std::runtime_error(isNumber
+                                     ? fmt::format("\"{}\" is {}, and may be 0 to {}", name, size, most)
+                                     : fmt::format("\"{}\" has a length of {}, and may have {}", name, size, most));
     return value;
 }
 
@@ -151,7 +159,7 @@ Json ReadEdition(const Json& written, const std::string& folder, int files, std:
     record.Set("categorys", Categories(record.GetText("categorys"), mistakes));
     for (const Json& number : record["free"].Items()) Checked("free", number, 1, kEntries);
     if (record["free"].Count() == 1 || record["free"][0].ToInt() > record["free"][1].ToInt())
-        throw std::runtime_error("\"free\" must be like [1, 3]");
+        throw std::runtime_error("\"free\" must be like [1, 3]: the first chapter and the last one");
     record.Set("score", static_cast<int>(std::lround(record.GetDouble("score"))));  // the app shows whole ones
     // One whose file is missing is not out, and those behind it keep their places.
     const int announced = std::max(1, record.GetInt("chapterCount"));
