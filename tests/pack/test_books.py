@@ -547,6 +547,33 @@ class Packing(unittest.TestCase):
         self.pack()
         self.assertEqual(ids(), [new])
 
+    def test_what_a_writer_has_published_elsewhere_counts_whenever_it_arrives(self):
+        kept, there = self.folder / "shelf/tide/.chapters", self.folder / "there"
+
+        def publish(name, text, sent=None):
+            if sent:
+                kept.write_bytes(sent)
+                os.utime(kept, (10**9, 10**9))
+            self.write_chapters([{"name": "Red"}, {"name": name}], "a", text)
+            return [chapter["chapterId"] for chapter in self.edition()["chapters"]]
+        publish("Blue", "b")
+        first = kept.read_bytes()
+        self.content.rename(there)
+        publish("Blue", "b", first)
+        here = self.content.rename(self.folder / "here")
+        there.rename(self.content)
+        publish("Blue", "c")
+        publish("Azure", "c")
+        second = kept.read_bytes()
+        shutil.rmtree(self.content)
+        here.rename(self.content)
+        self.assertEqual(publish("Azure", "c", second), [1, 2])
+        # The writer sends it again each time, but publishes no more.
+        for name, text in ("Teal", "c"), ("Teal", "d"), ("Navy", "d"), ("Navy", "e"):
+            self.assertEqual(publish(name, text, second), [1, 2])
+            self.write("tide", {"info.json": json.dumps({"characters": [], "note": text})})
+            self.pack()
+
     def test_a_chapter_that_is_put_in_while_the_book_is_packed_takes_no_other_ones_place(self):
         self.write_chapters([{}, {}, {}], "a", "b", "c")
         self.write("tide", {f"backgrounds/Pier{number}.svg": PLACE for number in range(100)})

@@ -681,11 +681,11 @@ Json Book::Publish(const Places& others, std::size_t room) {
                     Files::MakeFolders((setup.content / each).parent_path());
                     Files::Move(file, setup.content / each);
                 }
-            const Json record = Record();
+            Json record = Record();
+            if (mustKeep) KeepChapters(record.At("packed"));
             if (record != last) Files::Write(setup.content / kEditions / (id + ".json"), record.ToJson());
             last = record;
         });
-    if (isOut && mustKeep) KeepChapters();
     isSound = isOut;
     if (isOut) return last;
     std::set<std::string> told;

@@ -64,6 +64,8 @@ public:
     //     "files"    all that is published, by path; for what the app keeps until it is told otherwise, its digest
     //     "gone"     the chapters that were taken out
     //     "words"    of its ChapterOrder
+    //     "taken"    a digest of the last .chapters that came from elsewhere, and is part of this record
+    //     "left"     one of that which this edition has left beside the book
     //     "jumps"    what those of each chapter have meant (ChapterJumps.h)
     //     "mistakes" what was packed, and does not do what its writer wants
     // Its texts may take `room` bytes in the library. Returns the record that counts now; null when the book is not in
@@ -81,7 +83,7 @@ private:
     int LastNumber() const { return chapterFiles.empty() ? 0 : chapterFiles.rbegin()->first; }
     void NameChapters();
     std::vector<Chapter> KeptChapters();  // beside the book
-    void KeepChapters() const;
+    void KeepChapters(core::Json& packed) const;
     void CheckNumberOfChapters();
     void PlanPictures();
     void PackDefinition();

@@ -6,6 +6,7 @@
 #include <stdexcept>
 
 #include "Book.h"
+#include "core/Digest.h"
 #include "core/Files.h"
 
 namespace pack {
@@ -104,37 +105,40 @@ void Book::NameChapters() {
     chapters = std::move(now);
 }
 
-// Those of the last edition that was published anywhere; none when that is the one in this content folder. With them
-// come the words for them.
+// Those of the last edition that was published anywhere; none when only the record here knows them. With them come the
+// words for them. A writer may send the same file again and again, long after its chapters have gone on here.
 std::vector<Chapter> Book::KeptChapters() {
-    const fs::path file = folder / kChapters, here = setup.content / kEditions / (id + ".json");
+    const fs::path file = folder / kChapters;
+    std::string taken = last["packed"].GetText("taken");
     std::vector<Chapter> kept;
     const auto read = [this](const Json& given) {
         words.clear();
         for (const auto& [word, chapter] : given.Members()) words[std::stoll(word)] = chapter.ToLong();
     };
     try {
-        const bool isNewer = Files::Exists(file) && WhyClosed(folder, file).empty() &&
-                             (!Files::Exists(here) || fs::last_write_time(here) <= fs::last_write_time(file));
-        const Json there = isNewer ? Json::Parse(ReadFile(file)) : Json();
+        const std::string text = WhyClosed(folder, file).empty() ? ReadFile(file) : "", digest = core::Md5Text(text);
+        const Json there = digest == taken ? Json() : Json::Parse(text);
+        if (digest != last["packed"].GetText("left")) taken = digest;
         for (const Json& each : there["chapters"].Items())
             kept.push_back(
                 {each.GetLong("chapterId"), each.GetInt("number"), each.GetText("name"), each.GetText("text")});
         read(there["words"]);
-    } catch (const std::exception&) {  // it is damaged, or somebody else's
+    } catch (const std::exception&) {  // there is none, or it is damaged, or somebody else's
         kept.clear();
     }
     if (kept.empty()) read(last["packed"]["words"]);
+    edition.At("packed").Set("taken", taken);
     return kept;
 }
 
-void Book::KeepChapters() const {
+void Book::KeepChapters(Json& packed) const {
     Json kept = Json::Array();
     for (const auto& [chapter, number, name, text] : chapters)
         kept.Add(Json::Object({{"chapterId", chapter}, {"number", number}, {"name", name}, {"text", text}}));
+    const std::string text = Json::Object({{"chapters", kept}, {"words", packed["words"]}}).ToJson();
     try {
-        WriteIfChanged(folder / kChapters,
-                       Json::Object({{"chapters", kept}, {"words", last["packed"]["words"]}}).ToJson());
+        WriteIfChanged(folder / kChapters, text);
+        packed.Set("left", core::Md5Text(text));
     } catch (const std::exception&) {  // nobody may write there, so the content folder alone knows it
     }
 }
