@@ -684,6 +684,20 @@ class Packing(unittest.TestCase):
         self.assertEqual(old.name.split("_")[:4], new.name.split("_")[:4])
         self.assertNotEqual(old.name, new.name)  # devices fetch its new list
 
+    def test_only_texts_that_are_no_longer_out_have_earlier_scripts(self):
+        self.write("tide", {"chapters/1.json": CHAPTER, "chapters/2.json": CHAPTER})  # a beginning
+        self.pack()
+        for text in "Hello?", "Hm?":
+            self.write("tide", {"chapters/2.json": CHAPTER.replace("Well?", text)})
+            self.pack()
+        self.write("tide", {"scripts/common.txt": "tab = { said = 0 }"})
+        self.pack()
+        bundle = (self.content / "android/BOOK_10017/bookdata/tide/book").read_bytes()
+        (today, _), = self.edition()["chapters"][0]["texts"]
+        self.assertEqual([f"common@{version}".encode() in bundle for version, _ in self.edition()["chapters"][1]["texts"]],
+                         [False, True, False])
+        self.assertEqual(self.edition()["chapters"][1]["texts"][2][0], today)
+
     def test_of_a_thousand_drafts_those_stay_that_were_out_the_longest(self):
         long, day = [0, 10, 20], 86400
         for draft in range(60):

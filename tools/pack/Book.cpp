@@ -315,6 +315,8 @@ void Book::PackDefinition() {
     AddMissing("book", assets, [this](const std::string& name) { return Named().contains(ToLower(name)); });
     std::map<std::string, std::string> older;
     for (const auto& [number, chapter] : texts) older.merge(chapter.OlderVersions());
+    for (const auto& [number, chapter] : texts)  // one may have begun as a copy of another, which is still today's
+        if (number > 0 && !chapter.All().empty()) older.erase(chapter.All().front().version);
     if (const Resource::BundleRef bundle = LastBundle("book"))
         std::ranges::move(EarlierScripts(*bundle, older, assets), std::back_inserter(assets));
     PutPreview("book", PutBundle("book", std::move(assets)));
