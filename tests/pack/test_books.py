@@ -7,6 +7,7 @@ import json
 import os
 import pathlib
 import re
+import resource
 import shutil
 import signal
 import struct
@@ -648,6 +649,18 @@ class Packing(unittest.TestCase):
         record.write_text(record.read_text() + " " * (17 << 20))  # as with the mistakes of a long book
         self.pack()
         self.assertEqual(len(self.texts(1)), 2)
+
+    def test_an_edition_whose_record_has_no_room_is_not_out(self):
+        def cannot_write_much():
+            signal.signal(signal.SIGXFSZ, signal.SIG_IGN)
+            resource.setrlimit(resource.RLIMIT_FSIZE, (1 << 20, 1 << 20))
+        self.pack()
+        published = {path: path.read_bytes() for path in self.content.rglob("*") if path.is_file()}
+        mistakes = json.dumps({"content": [{}] * 20000})  # are in the record
+        self.write("tide", {"chapters/1.json": mistakes, "scripts/common.txt": "tab = { said = 0 }"})
+        run = subprocess.run(self.command, preexec_fn=cannot_write_much, capture_output=True, text=True)
+        self.assertRegex(run.stderr, "Not packed: .*; the whole book stays as it was")
+        self.assertEqual({path: path.read_bytes() for path in self.content.rglob("*") if path.is_file()}, published)
 
     def test_a_record_that_cannot_be_used_keeps_only_its_book_from_the_library(self):
         secret = self.folder / "secret.json"

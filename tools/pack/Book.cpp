@@ -678,14 +678,17 @@ Json Book::Publish(const Places& others, std::size_t room) {
             PublishTexts();
             PublishRest();
             if (!isSound) throw std::runtime_error("not all of it could be written");
+            Json record = Record();
+            if (mustKeep) KeepChapters(record.At("packed"));
+            if (record != last) {
+                waiting.push_back(kEditions + "/" + id + ".json");  // the last one, and nothing needs room any more
+                Files::Write(setup.content / kWaiting / waiting.back(), record.ToJson());
+            }
             for (const std::string& each : waiting)
                 if (const fs::path file = setup.content / kWaiting / each; Files::Exists(file)) {
                     Files::MakeFolders((setup.content / each).parent_path());
                     Files::Move(file, setup.content / each);
                 }
-            Json record = Record();
-            if (mustKeep) KeepChapters(record.At("packed"));
-            if (record != last) Files::Write(setup.content / kEditions / (id + ".json"), record.ToJson());
             last = record;
         });
     isSound = isOut;
