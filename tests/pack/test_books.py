@@ -610,6 +610,7 @@ class Packing(unittest.TestCase):
         (self.content / "chapters/tide_-9_0_6_60").rmdir()
         self.write("tide", {"book.json": '{"tickets": "3"}'})
         self.pack(status=3)  # its readers wait for it, and what they have is still there
+        self.assertIn('"tickets" must be like 0, not "3"; the book is not in the library', self.told)
         self.write("tide", {"book.json": "{}", "chapters/2.json": '{"content": [{"m": "A new one."}]}'})
         self.pack()
         first, second = self.edition()["chapters"]

@@ -695,7 +695,8 @@ Json Book::Publish(const Places& others, std::size_t room) {
     if (isOut) return last;
     std::set<std::string> told;
     for (const std::string& each : faults)
-        told.insert(each + (last.IsNull() ? "; the book is not in the library" : "; the whole book stays as it was"));
+        told.insert(each +
+                    (last.Find("bookId") ? "; the whole book stays as it was" : "; the book is not in the library"));
     faults = std::move(told);
     return last;
 }
