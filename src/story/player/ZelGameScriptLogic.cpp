@@ -6,6 +6,7 @@
 #include <set>
 
 #include "app/helpers/CommonFunc.h"
+#include "core/Digest.h"
 #include "core/Log.h"
 #include "core/Numbers.h"
 #include "core/Utf.h"
@@ -76,20 +77,24 @@ constexpr std::size_t kMostCompared = 1 << 20;  // bytes of all variables
 constexpr std::size_t kMostKept = 50'000;       // of those that have changed; the server takes messages of 256 KB
 
 std::optional<Contents> firstValues;  // as "common" has made them; none before it has run
+Contents made;                        // the same, and what only its earlier texts have made
+std::uint32_t textNow = 0;            // the checksum of its text
 
-// Both as [NAME, CONTENT, …].
+// Both as [NAME, CONTENT, MADE, …]: beside a map or an object stands what "common" had made in its place.
 struct Changes {
     std::string now = "[]";  // beside what statements have assigned
     std::string began;  // all that differed from the first values when the chapter began; its own script finds that
-    std::string told;   // to the server
-    std::string place;  // where it was told
-    core::Json texts;   // and what was said there
+    std::uint32_t text = 0;             // that of "common" then
+    std::string told;                   // to the server
+    std::string place;                  // where it was told
+    core::Json texts;                   // and what was said there
     std::optional<unsigned> countedAt;  // the number of changes with which `now` was found
     std::set<std::string> tooLarge;     // which the writer has been told
 } kept;
 
 std::string ToTell() {
-    return fmt::format(R"("began":{},"now":{})", kept.began.empty() ? kNone : kept.began, kept.now);
+    return fmt::format(R"("began":{},"now":{},"text":{})", kept.began.empty() ? kNone : kept.began, kept.now,
+                       kept.text);
 }
 
 // Another chapter has the same keys, and so may another text of this one.
@@ -155,21 +160,26 @@ Contents ContentsNow() {
     return contents;
 }
 
-// Of the variables now, those that differ from these.
-std::string ChangesSince(const Contents& before) {
+// Of the variables now, those that differ from these. What has been made of them is left out where room is short.
+std::string ChangesSince(const Contents& before, bool withMade = true) {
     Contents now = ContentsNow();
     for (const auto& [name, _] : before) now.try_emplace(name, kNone);
     std::string changes = "[";
     for (const auto& [name, content] : now) {
         const auto known = before.find(name);
         if (content == (known == before.end() ? kNone : known->second)) continue;
-        if (content.empty() || changes.size() + name.size() + content.size() > kMostKept) {
+        const auto first = made.find(name);
+        const bool isMap =
+            withMade && content.starts_with('{') && first != made.end() && first->second.starts_with('{');
+        const std::string& beside = isMap ? first->second : kNone;
+        if (content.empty() || changes.size() + name.size() + content.size() + beside.size() > kMostKept) {
+            if (withMade) return ChangesSince(before, false);
             if (kept.tooLarge.insert(name).second)
                 core::Log::Warning("A variable is not kept for readers who leave{}",
                                    ForWriters(name + " is too large, or contains itself"));
             continue;
         }
-        changes += fmt::format("{}{},{}", changes.size() > 1 ? "," : "", name, content);
+        changes += fmt::format("{}{},{},{}", changes.size() > 1 ? "," : "", name, content, beside);
     }
     return changes + "]";
 }
@@ -188,9 +198,12 @@ void LayOver(const core::Json& name, const core::Json& value) {
 void LayOver(const std::string& changes) {
     const Quelba::Guest::Turn turn(true);
     const core::Json values = core::Json::Parse(changes);
-    for (std::size_t i = 0; i + 1 < values.Count(); i += 2) {
+    for (std::size_t i = 0; i + 2 < values.Count(); i += 3) {
         try {
-            LayOver(values[i], values[i + 1]);
+            const std::string& now = made.try_emplace(values[i].ToJson(), values[i + 2].ToJson()).first->second;
+            const core::Json &left = values[i + 1], &first = values[i + 2];
+            const bool isSame = kept.text == textNow;
+            LayOver(values[i], isSame ? left : ScriptData::Renewed(left, first, core::Json::Parse(now)));
         } catch (const std::exception& error) {
             // One odd variable must not lock the reader out of the book.
             core::Log::Warning("The variable {} is not as it was left: {}", values[i].ToText(), error.what());
@@ -201,7 +214,7 @@ void LayOver(const std::string& changes) {
 // They are told from here on, whatever they become: the chapter's script makes them anew.
 void Watch(const std::string& changes) {
     const core::Json values = core::Json::Parse(changes);
-    for (std::size_t i = 0; i < values.Count(); i += 2) (*firstValues)[values[i].ToJson()] = kUnlike;
+    for (std::size_t i = 0; i < values.Count(); i += 3) (*firstValues)[values[i].ToJson()] = kUnlike;
 }
 
 // By name, as they are now.
@@ -288,6 +301,7 @@ void ZelGameScriptLogic::LoadFile(const std::string& name) {
 void ZelGameScriptLogic::RunForBook(const std::string& text, const std::string& name) {
     const std::string source = fmt::format("books/{}/{}", GameLogic::currentBookId, name);
     Quelba::Guest& book = Book();
+    if (name == ChapterInfo::loadScriptCommon) textNow = core::Crc32(text);
     const SharedTime time;
     Quelba::ScriptManager::instance->ExecuteFor(book, text, source);
 }
@@ -306,11 +320,13 @@ void ZelGameScriptLogic::Enter(const std::string& ownScript, bool begins) {
     const bool hasOwn = !ownScript.empty() && !GameLogic::onlyTextRead;
     if (!firstValues) {  // else they are as the chapter before has left them
         Runtime().SetGlobal(kStoryVariables, NewVariables());
+        textNow = 0;
         if (!GameLogic::onlyTextRead) LoadFile(ChapterInfo::loadScriptCommon);
-        firstValues = ContentsNow();
+        made = firstValues.emplace(ContentsNow());
         const bool isAsBegun = hasOwn && !begins && !kept.began.empty();
         if (!isAsBegun) SyncLocalScriptValue();
         LayOver(isAsBegun ? kept.began : kept.now);
+        if (isAsBegun && kept.text != textNow) kept.began = ChangesSince(*firstValues);
     }
     if (!hasOwn) return;
 
@@ -336,6 +352,7 @@ void ZelGameScriptLogic::KeepChanged() {
     if (auto* const assigned = serverSV.Get<Quelba::ScriptMap>())
         for (Quelba::ScriptMap::Walk walk(*assigned); walk.Next();) saved[JsonOf(walk.Key())] = JsonOf(walk.Value());
     kept.now = ChangesSince(saved);
+    kept.text = textNow;
 }
 
 void ZelGameScriptLogic::TellChanged(const std::string& key, const core::Json& texts) {
@@ -355,6 +372,7 @@ void ZelGameScriptLogic::RestoreChanged(const std::string& told) {
     const core::Json changes = core::Json::Parse(told);
     kept.now = changes["now"].ToJson();
     kept.began = changes["began"].IsNull() ? "" : changes["began"].ToJson();
+    kept.text = static_cast<std::uint32_t>(changes.GetLong("text"));
     kept.told = ToTell();
     kept.place = changes.GetText("place");
     kept.texts = changes["texts"];

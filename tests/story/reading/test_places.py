@@ -1,5 +1,6 @@
 """The reader's place and the values that hold there are one, whatever happens in between."""
 import itertools
+import json
 import time
 import unittest
 
@@ -192,6 +193,28 @@ function tries() { tab.tries += 1 return toString(tab.tries) }
                     f"transcript read\n{enter('tale')}{first}{NEXT_CHAPTER}{second}{NEXT_CHAPTER}{third}")
                 texts = [text for text, _ in itertools.groupby(world.texts())]
                 self.assertEqual(texts, ["Five", "2 left", "rope", "Trust", "2 yes rope-map", "1", "2 yes yes", "3 yes 2", "0 rope-map"])
+
+    def test_a_new_edition_reaches_what_functions_have_changed(self):
+        common = """
+class Purse { constructor() { this.spent = 0 this.name = "prse" } pays() { this.spent += 1 } }
+tab = { purse = Purse(), people = { ann = { name = "An", met = 0 } }, bag = { rope = 1, lamp = 1 }, seen = ["here"] }
+function changes() { tab.purse.pays() tab.people.ann.met += 1 tab.bag.remove("rope") tab.seen.add("there") }
+"""
+        second = common.replace("prse", "purse").replace("this.spent = 0", "this.spent = 0 this.debts = 0").replace('"An"', '"Ann"') \
+            .replace("} }, bag", '}, bo = { name = "Bo", met = 0 } }, bag').replace("lamp = 1", "lamp = 2, key = 1").replace('["here"]', '["Here"]')
+        says = "function says() { tab.purse.pays() return json.encode(tab) }\n"
+        for script in "common", "own":
+            with self.subTest(script):
+                world = self.world(script, self.folder / "books")
+                for edition, last in (common, 3), (common + "}", 4), (second, 5):
+                    self.write("tale", chapter(line("One"), logic(call("changes")), line("Three"), line("Four"), line("{0}", call("says")), script=script),
+                               files={"scripts/common.txt": says + edition, "scripts/own.txt": "tab.own = 1"})
+                    world.run(f"transcript read\n{enter('tale')}read until {last}\n{LEAVE}")
+                told = json.loads(world.texts()[-1])
+                told.pop("own", None)
+                self.assertEqual(told, {"purse": {"spent": 2, "name": "purse", "debts": 0},
+                                        "people": {"ann": {"name": "Ann", "met": 1}, "bo": {"name": "Bo", "met": 0}},
+                                        "bag": {"lamp": 2, "key": 1}, "seen": ["here", "there"]})
 
     def test_what_was_typed_is_not_asked_for_again(self):
         typed = command("open.inputVar", n="word", title="A word?", defaultStr="wave", length=20, inputType=0)

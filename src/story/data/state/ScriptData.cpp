@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <optional>
 #include <utility>
 
 #include "script/Script.h"
@@ -94,6 +96,27 @@ private:
     int depth = 0;
 };
 
+using Entries = std::map<std::string, Json>;
+
+Entries EntriesOf(const Json& map) {
+    Entries entries;
+    const auto items = map[kMap].Items();
+    for (std::size_t i = 0; i + 1 < items.size(); i += 2) entries.emplace(items[i].ToJson(), items[i + 1]);
+    return entries;
+}
+
+const Json* Find(const Entries& entries, const std::string& key) {
+    const auto found = entries.find(key);
+    return found == entries.end() ? nullptr : &found->second;
+}
+
+// Null stands for an entry that is not there.
+std::optional<Json> RenewedEntry(const Json* left, const Json* first, const Json* made) {
+    const auto given = [](const Json* entry) { return entry ? std::optional(*entry) : std::nullopt; };
+    if (given(left) == given(first)) return given(made);
+    return left && first && made ? Renewed(*left, *first, *made) : given(left);
+}
+
 }  // namespace
 
 void Write(const ScriptValue& value, std::string& text, std::size_t most) { Writer(text, most).Put(value); }
@@ -118,10 +141,11 @@ ScriptValue Read(const Json& json, Quelba::Script& script,
             return json.ToDouble();
     }
     if (const Json* const number = json.Find(kLong)) return number->ToLong();
-    const ScriptValue type = json.Find(kClass) ? classes(json[kClass].TextView()) : ScriptValue();
     const auto entries = json[kMap].Items();
     const auto value = [&](std::size_t i) { return Read(entries[i], script, classes); };
-    if (type.Get<Quelba::ScriptType>()) {
+    if (const Json* const name = json.Find(kClass)) {
+        ScriptValue type = classes(name->TextView());
+        if (!type.Get<Quelba::ScriptType>()) type = script.CreateType(name->TextView(), script.TypeObjectValue);
         const Quelba::HeapRef<Quelba::ScriptInstance> object =
             new Quelba::ScriptInstance(Quelba::ObjectType::Instance, type);
         for (std::size_t i = 0; i + 1 < entries.size(); i += 2) object->SetMember(entries[i].TextView(), value(i + 1));
@@ -130,6 +154,22 @@ ScriptValue Read(const Json& json, Quelba::Script& script,
     const Quelba::HeapRef<Quelba::ScriptMap> map = script.CreateMap();
     for (std::size_t i = 0; i + 1 < entries.size(); i += 2) map->SetValue(value(i), value(i + 1));
     return map;
+}
+
+Json Renewed(const Json& left, const Json& first, const Json& made) {
+    const auto isLike = [&left](const Json& other) { return other.Find(kMap) && other[kClass] == left[kClass]; };
+    if (!isLike(left) || !isLike(first) || !isLike(made)) return left;
+    const Entries entries = EntriesOf(left), before = EntriesOf(first), now = EntriesOf(made);
+    Json renewed = Json::Array();
+    const auto add = [&](const Json& key) {
+        const std::string name = key.ToJson();
+        if (const auto value = RenewedEntry(Find(entries, name), Find(before, name), Find(now, name)))
+            renewed.Add(key).Add(*value);
+    };
+    for (std::size_t i = 0; i < left[kMap].Count(); i += 2) add(left[kMap][i]);
+    for (std::size_t i = 0; i < made[kMap].Count(); i += 2)
+        if (!entries.contains(made[kMap][i].ToJson())) add(made[kMap][i]);
+    return Json(left).Set(kMap, renewed);
 }
 
 void TakeFunctions(const ScriptValue& from, const ScriptValue& into) {

@@ -24,9 +24,14 @@ struct TooMuch : std::runtime_error {
 // Appends it. Throws TooMuch when the text would become longer than `most`, and at what contains itself.
 void Write(const Quelba::ScriptValue& value, std::string& text, std::size_t most);
 
-// `classes` gives a class by its name; without one the object becomes a map.
+// `classes` gives a class by its name. While its script fails there is none, and the object has one without methods.
 Quelba::ScriptValue Read(const core::Json& json, Quelba::Script& script,
                          const std::function<Quelba::ScriptValue(std::string_view name)>& classes);
+
+// A map or an object as it was left, in a new edition of the scripts, which had made it as `first` and make it as
+// `made` now. What was not changed in it is as they make it, each entry and member for itself. Lists and all else stay
+// as left.
+core::Json Renewed(const core::Json& left, const core::Json& first, const core::Json& made);
 
 // Functions in maps come from what the scripts have made in the same place anew.
 void TakeFunctions(const Quelba::ScriptValue& from, const Quelba::ScriptValue& into);
