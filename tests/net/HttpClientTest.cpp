@@ -2,6 +2,8 @@
 
 #include <dlfcn.h>
 #include <netdb.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
 #include <unistd.h>
 
 #include <atomic>
@@ -181,6 +183,57 @@ TEST_F(HttpClientTest, ASilentConnectionStaysWhereNewOnesAreSilentToo) {
     ASSERT_TRUE(Wait([&] { return answer.has_value(); }));
     EXPECT_EQ(answer->body, whole);
     EXPECT_EQ(Fetched("GET").size(), 1u);
+}
+
+// Says nothing, but to the question for a sign of life, and hangs up on that when it `isLeaving`.
+struct SilentServer {
+    explicit SilentServer(bool isLeaving) : isLeaving(isLeaving) {
+        sockaddr_in address{};
+        socklen_t size = sizeof address;
+        listen(door, 8);
+        getsockname(door, reinterpret_cast<sockaddr*>(&address), &size);
+        url = fmt::format("http://127.0.0.1:{}", ntohs(address.sin_port));
+    }
+    ~SilentServer() {
+        for (const int guest : guests) close(guest);
+        close(door);
+    }
+    void Listen() {
+        for (int guest; (guest = accept4(door, nullptr, nullptr, SOCK_NONBLOCK)) >= 0;) guests.push_back(guest);
+        for (const int guest : guests) {
+            char text[1000];
+            const ssize_t size = read(guest, text, sizeof text);
+            if (size <= 0) continue;
+            const std::string request(text, static_cast<std::size_t>(size));
+            asked.push_back(request.substr(0, request.find(" HTTP")));
+            if (!request.starts_with("HEAD")) continue;
+            const std::string_view answer = "HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n";
+            if (!isLeaving) send(guest, answer.data(), answer.size(), MSG_NOSIGNAL);
+            shutdown(guest, SHUT_RDWR);
+        }
+    }
+    const bool isLeaving;
+    const int door = socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0);
+    std::string url;
+    std::vector<int> guests;
+    std::vector<std::string> asked;
+};
+
+TEST_F(HttpClientTest, ASilentServerIsAskedForLittleMore) {
+    for (const bool isLeaving : {false, true}) {
+        SCOPED_TRACE(isLeaving);
+        SilentServer silent(isLeaving);
+        int ended = 0;
+        const auto note = [&](HttpResponse&) { ++ended; };
+        using enum HttpRequest::Method;
+        for (const auto& [path, method] : {std::pair{"/file", Get}, {"/log?id=1", Get}, {"/text", Post}})
+            HttpClient::Send(nullptr, {.url = silent.url + path, .method = method, .timeout = 8}, note);
+        ASSERT_TRUE(Wait([&] { return silent.Listen(), ended == 3; }));
+        const auto count = [&](const char* request) { return std::ranges::count(silent.asked, request); };
+        EXPECT_EQ(count("GET /log?id=1") + count("POST /text"), 2) << "they may do something";
+        EXPECT_EQ(count("GET /file"), isLeaving ? 1 : 2);
+        EXPECT_LE(silent.asked.size(), 6u);
+    }
 }
 
 TEST_F(HttpClientTest, WhoGivesUpWaitsForNoNameServer) {

@@ -44,7 +44,10 @@ std::string WithoutSpaces(std::string_view url) {
 
 // The I/O thread works with it, and the main thread only reads the numbers, until the answer is handed over.
 struct HttpTransfer::State : IoRequest, std::enable_shared_from_this<HttpTransfer::State> {
-    explicit State(HttpRequest request) : request(std::move(request)) {}
+    // What has a query may do something: it waits, and is not asked for again before a piece of its answer has come.
+    explicit State(HttpRequest given) : request(std::move(given)) {
+        mayDoubt = request.url.find('?') == request.url.npos;
+    }
 
     // --- Main thread
     core::Ref<core::Handled> owner;
@@ -253,11 +256,8 @@ void HttpTransfer::State::AskForSign() {
     IoThread::Loop& loop = IoThread::Loop::Here();
     loop.sign = {.asked = IoThread::Loop::Clock::now(), .runs = true};
     curl_multi_setopt(loop.http, CURLMOPT_MAX_HOST_CONNECTIONS, IoThread::Loop::kConnections + 1);
-    // What has a query may do something, and is not asked for twice: any answer is a sign.
-    const std::size_t path = request.url.find('/', request.url.find("://") + 3);
-    const std::string url = request.url.find('?') == request.url.npos ? request.url : request.url.substr(0, path + 1);
     const auto question = std::make_shared<State>(
-        HttpRequest{.url = url, .method = HttpRequest::Method::Head, .onlySecure = request.onlySecure});
+        HttpRequest{.url = request.url, .method = HttpRequest::Method::Head, .onlySecure = request.onlySecure});
     question->isForSign = true;
     question->mayDoubt = false;
     question->Start();

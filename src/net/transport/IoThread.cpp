@@ -108,11 +108,12 @@ void IoThread::Loop::DoubtSilence() {
         sign.answered = {};
         return EndSilentConnections(Reason::OthersAnswer);
     }
+    if (now - sign.asked < kUnanswered) return;  // it fails at once where there is no network
     for (const auto& [key, request] : requests) {
         if (request->port == 0 || !request->mayDoubt) continue;
         const bool isAnswered = request->lastPiece != Clock::time_point();
         const bool isLong = isAnswered ? now - request->lastPiece > kSilence : now - request->waitsSince > kUnanswered;
-        if (isLong) return request->AskForSign();
+        if (isLong && request->CanGoOn()) return request->AskForSign();
     }
 }
 
