@@ -1,6 +1,12 @@
 // A book's files on their way from a real content server onto the device. reading/test_downloads.py has what the reader
 // sees of it.
 
+#include <dlfcn.h>
+
+#include <atomic>
+#include <cerrno>
+#include <cstdio>
+
 #include "core/TemporaryFolder.h"
 #include "resource/UpdateFixture.h"
 #include "resource/bundles/PublisherKey.h"
@@ -15,6 +21,18 @@
 using namespace testing;
 using core::Files;
 using enum DownloadData::DownLoadType;
+
+namespace {
+std::atomic<bool> isOverQuota = false;
+}  // namespace
+
+// All that arrives is written by it. What a quota refuses, the disk has room for.
+extern "C" std::size_t fwrite(const void* data, std::size_t size, std::size_t count, std::FILE* file) {
+    static const auto usual = reinterpret_cast<decltype(&fwrite)>(dlsym(RTLD_NEXT, "fwrite"));
+    if (!isOverQuota || file == stdout || file == stderr) return usual(data, size, count, file);
+    errno = EDQUOT;
+    return 0;
+}
 
 namespace {
 
@@ -329,6 +347,21 @@ TEST_F(BookDownloads, AChapterDoesNotBeginWithoutWhatItShows) {
     ASSERT_TRUE(Wait([&] { return result.has_value(); }));
     EXPECT_TRUE(*result);
     EXPECT_EQ(OnDevice("background/a"), bytes);
+}
+
+TEST_F(BookDownloads, AQuotaThatIsUsedUpCostsLittleData) {
+    Open(Unit(0, 60, "a"));
+    Publish("background/a");
+    std::optional<bool> result;
+    isOverQuota = true;
+    Down::LoadGameStartDownJson(2, [&](bool allThere) { result = allThere; });
+    const double later = device.engine.time.app + 60;
+    ASSERT_TRUE(Wait([&] { return device.engine.time.app > later; }));
+    EXPECT_LT(Fetched().size(), 10u);
+    ASSERT_TRUE(Wait(&BookTransfer::AwaitsRoom)) << "the reader is told";
+    isOverQuota = false;
+    ASSERT_TRUE(Wait([&] { return result.has_value(); }));
+    EXPECT_TRUE(*result);
 }
 
 TEST_F(BookDownloads, AnOldCopyOnTheWayServesUntilTheBookIsOpenedAgain) {

@@ -38,7 +38,7 @@ engine::Routine EndBatch(std::vector<BookTransfer::Bundle> missing, ZelGameDownL
 
 engine::Routine GoOnWithRoom(std::int64_t bytes, ZelGameDownLogic::Records items,
                              ZelGameDownLogic::BatchAction callback) {
-    co_await BookTransfer::Room(ZelGameDownLogic::bookPath, bytes);
+    co_await BookTransfer::Room(ZelGameDownLogic::bookPath, bytes, true);
     std::erase_if(items, [](const DownloadDataRef& each) { return !each || !DownloadDataExt::IsNeedDown(*each); });
     ZelGameDownLogic::DownLoadHanle(items, callback, true);
 }

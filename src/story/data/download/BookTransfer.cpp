@@ -57,13 +57,14 @@ engine::Routine BookTransfer::Request(HttpRequest request, HttpResponse& respons
     co_await engine::Until{answer.isDone};
 }
 
-engine::Routine BookTransfer::Room(std::string file, std::int64_t bytes) {
-    constexpr engine::Seconds kBetweenLooks{1};
-    if (HasRoom(file, bytes)) co_return;
+engine::Routine BookTransfer::Room(std::string file, std::int64_t bytes, bool wasRefused) {
+    constexpr engine::Seconds kBetweenLooks{1}, kUnexplained{10};
+    if (!wasRefused && HasRoom(file, bytes)) co_return;
     struct Wait {  // also ends when the routine is stopped
         Wait() { ++roomless; }
         ~Wait() { --roomless; }
     } const wait;
+    if (HasRoom(file, bytes)) co_await kUnexplained;
     while (!HasRoom(file, bytes)) co_await kBetweenLooks;
 }
 

@@ -21,8 +21,9 @@ struct BookTransfer {
     static std::string Escaped(std::string_view path);  // for an address; its slashes stay
 
     static engine::Routine Request(HttpRequest request, HttpResponse& response);
-    // Ends when the device has room for so many bytes more. To fetch them before that costs data, and for nothing.
-    static engine::Routine Room(std::string file, std::int64_t bytes);
+    // Ends when the device has room for so many bytes more. To fetch them before that costs data, and for nothing. What
+    // the disk `wasRefused` waits in any case: a quota shows only when something is written.
+    static engine::Routine Room(std::string file, std::int64_t bytes, bool wasRefused = false);
     static bool AwaitsRoom() { return roomless > 0; }
     static std::string ErrorOf(const HttpResponse& response);  // empty after a success
 
