@@ -221,9 +221,14 @@ TEST_F(BookScreensTest, ALoadThatStandsStillAsksAndTakesItsQuestionAwayWithIt) {
 TEST_F(BookScreensTest, AFullDeviceIsNamedAtOnce) {
     const FullDisk full;
     const engine::RoutineId download = CoroutineManager::StartCoroutine(BookTransfer::Room("/tmp/book", 1));
+    GameLogic::state = GameState::GetServerInfo;
     Open<UILoadingBook>(EUIPanel::UILoadingBook);
+    Pass(5);
+    EXPECT_EQ(Question(), "") << "the book has fetched nothing yet, and this is for another one";
+    GameLogic::state = GameState::DownLoadTxt;
     Pass(2);
     EXPECT_EQ(Question(), "Your device is full");
+    GameLogic::state = GameState::Idel;
     CoroutineManager::StopCoroutine(download);
     EXPECT_FALSE(BookTransfer::AwaitsRoom());
 }

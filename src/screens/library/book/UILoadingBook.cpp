@@ -64,7 +64,8 @@ void UILoadingBase::WatchForStall(float seconds) {
         m_IsWaitClick = false;
         loadingTempSizeChange = 0;
     }
-    const bool isFull = BookTransfer::AwaitsRoom();  // which no patience mends
+    // Which no patience mends. Before the server has answered, it is for a book that was left.
+    const bool isFull = BookTransfer::AwaitsRoom() && GameLogic::state != GameState::GetServerInfo;
     const float window = isFull ? kFullWindow : kStallWindow;
     if (m_IsWaitClick || (loadingTempSizeChange += seconds) < window) return;
     loadingTempSizeChange = std::fmod(loadingTempSizeChange, window);
