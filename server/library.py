@@ -1,4 +1,6 @@
 """The library, the home screen, search and categories."""
+import re
+
 from books import BOOKS, SHELVES, picture_of
 from messages import NOT_FOUND, Refused, message
 from place import Place
@@ -91,14 +93,22 @@ def package_content(reader, specId: int):
 @message(1080)
 def search_page(reader):
     by_readers = sorted(BOOKS.values(), key=lambda book: -book["readers"])[:10]
-    categories = [{"keyword": row["catName"], "weight": 0, "books": _of_category(row["catName"])}  # never suggested
+    categories = [{"keyword": row["catName"], "weight": 0, "books": _of_category(row["catName"])}  # not suggested in the box
                   for row in SHELVES["categories"]]
+    keywords = SHELVES["keywords"] + categories
     return {
         "allBookHeat": [{"bookId": book["bookId"], "bookName": book["bookName"], "minHeat": book["readers"],
                          "maxHeat": book["readers"] + 100, "heatStatus": place % 3, "new": book["updateStatus"] == 0,
                          "hot": place < 3} for place, book in enumerate(by_readers)],
         "allSearchKeywordBook": [{"keyword": row["keyword"], "weight": row["weight"],
-                                  "bookList": book_rows(reader, row["books"])} for row in SHELVES["keywords"] + categories]}
+                                  "bookList": book_rows(reader, dict.fromkeys(row["books"] + _called(row["keyword"])))}
+                                 for row in keywords]}
+
+
+def _called(words):
+    """The app shows a keyword's books in place of those that have it in their title or tags."""
+    sought = re.compile(rf"\b{re.escape(words)}\b", re.IGNORECASE)
+    return [bookId for bookId, book in BOOKS.items() if sought.search(f"{book['bookName']},{book['tags']}")]
 
 
 @message(1081, answered=False)

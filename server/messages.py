@@ -14,7 +14,6 @@ NOT_ALLOWED = 403
 TOO_EXPENSIVE = 402
 LOGIN_ELSEWHERE = 9001
 
-LARGEST_VALUE = 64 * 1024
 INT32 = range(-2**31, 2**31)
 TABLE = {}
 
@@ -66,16 +65,13 @@ def read_data(name):
 def as_text(value):
     """JSON that came with a message, in the form in which it is kept."""
     try:
-        text = json.dumps(value, ensure_ascii=False, allow_nan=False)
+        return json.dumps(value, ensure_ascii=False, allow_nan=False)
     except ValueError:
         raise Refused("Numbers must be finite.") from None
-    if len(text) > LARGEST_VALUE:
-        raise Refused("This is too much to keep.")
-    return text
 
 
 def _text(name, value):
-    if isinstance(value, str) and len(value) <= LARGEST_VALUE:
+    if isinstance(value, str):
         return value
     if isinstance(value, int) and not isinstance(value, bool):
         return str(value)

@@ -161,6 +161,15 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
             self.assertEqual(app.take_pushes().get("1009", {}).get("freeTicket"), free_tickets)
         self.assertEqual((await app.get(1006, bookId=BOOK))["mainChptNo"], 2)
 
+    async def test_what_a_book_keeps_may_fill_a_message(self):
+        app = await self.app().login("phone")
+        await app.get(1006, bookId=BOOK)
+        most = "[" + "\"\"," * 16_600 + "0]"  # the app keeps up to 50,000 bytes of each
+        value = {"varType": 0, "varName": "tab.*", "varValue": f"{{\"began\":{most},\"now\":{most},\"texts\":{most}}}"}
+        await app.get(1027, bookId=BOOK, **value)
+        await app.get(1005, bookId=BOOK, chapterId=101, rowNo="5")
+        self.assertEqual((await app.get(1006, bookId=BOOK))["varList"], [value])
+
     async def test_poor_readers_are_refused(self):
         app = await self.app().login("phone")
         await app.get(1006, bookId=BOOK)
@@ -419,6 +428,15 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertIn(name, [each["bookName"] for each in (await app.get(1002))["shelf"][0]["bookList"]])
         record.unlink()
         self.assertEqual((await app.ask(1036, bookId="b"))["code"], 404)
+
+    async def test_a_keyword_finds_titles_and_tags_too(self):
+        """The app shows its books in place of those."""
+        self.publish({}, bookName="School of Lanterns", categorys="Gothic", tags="fog,by the sea")
+        keywords = (await (await self.app().login("phone")).get(1080))["allSearchKeywordBook"]
+        found = {row["keyword"]: [book["bookId"] for book in row["bookList"]] for row in keywords}
+        self.assertEqual([name for name, books in found.items() if "b" in books],
+                         ["Lanterns", "By the sea", "School", "Gothic", "Sea"])
+        self.assertEqual(found["School"], ["second-row-third-desk", "b"])
 
     async def test_whoever_reads_a_chapter_that_is_taken_out_is_told_so(self):
         self.publish({"chapterId": 1}, {"chapterId": 2})
