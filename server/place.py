@@ -51,7 +51,7 @@ class Place:
         return max((each["number"] for each in self.book["chapters"] if each["chapterId"] in ids), default=0)
 
     def ahead(self):
-        last, known = self.last_of(self.finished), json.loads(self.row["ahead"])
+        last, known = self.last_of(self.finished), set(json.loads(self.row["ahead"]))
         return [each for each in self.book["chapters"]
                 if each["number"] > last or each["chapterId"] in known and each["chapterId"] not in self.finished]
 
@@ -82,6 +82,9 @@ class Place:
             return self.note_text()
         if self.purchased(self.chapter):
             self.unlock(self.chapter, 0)
+        if self.chapter["chapterId"] not in self.finished:  # what it told before it was taken out, it tells again
+            self.store.run("DELETE FROM variables WHERE account = ? AND book = ? AND chapter = ?",
+                           *self.key, self.chapter["chapterId"])
         self.begin()
 
     def begin(self):
@@ -89,13 +92,16 @@ class Place:
         ahead = [each["chapterId"] for each in self.ahead()
                  if each["number"] > self.chapter["number"] or not self.has(each)]
         known = json.loads(self.row["ahead"]) + [self.row["chapter"]] * bool(self.row["version"])
-        ahead += {each for each in known if not self.find(each)} - self.finished
+        ahead += set(known) - {each["chapterId"] for each in self.book["chapters"]} - self.finished
         self.set(chapter=self.chapter["chapterId"], row="0", percentage=0, selected=0, chapterDone=0, bookDone=0,
                  version="[]", ahead=json.dumps(ahead))
         self.note_text()
 
     def note_text(self):
-        self.set(version=json.dumps([*self.texts()[0], self.prices(), self.order()]))
+        """A text counts the chapters as they were when it was begun, also when they change before it does."""
+        text, noted = self.texts()[0], json.loads(self.row["version"])
+        order = noted[3:] if self.rowNo != "0" and noted[0] == text[0] else []
+        self.set(version=json.dumps([*text, self.prices(), *(order or [self.order()])]))
 
     def finish(self, ends_book=False):
         here, chosen, order = self.chapter["chapterId"], self.row["selected"], self.order()
@@ -230,7 +236,8 @@ class Place:
     def as_begun(self, number, today):
         """What goes with the text: a rewritten chapter keeps that with which it was begun. Earlier records lack some."""
         begun, newest = self.texts()
-        return today if begun == newest else [*json.loads(self.row["version"]), today][number]
+        noted = json.loads(self.row["version"]) if begun != newest else []
+        return noted[number] if number < len(noted) else today
 
     def prices(self):
         """Of the choices."""

@@ -161,6 +161,17 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
             self.assertEqual(app.take_pushes().get("1009", {}).get("freeTicket"), free_tickets)
         self.assertEqual((await app.get(1006, bookId=BOOK))["mainChptNo"], 2)
 
+    async def test_a_place_whose_record_has_only_the_text_outlives_the_next_one(self):
+        """So the first released servers have kept it."""
+        self.publish({})
+        app = await self.app().login("phone")
+        chapter = (await app.get(1006, bookId="b"))["chapterId"]
+        await app.get(1005, bookId="b", chapterId=chapter, rowNo="5")
+        with contextlib.closing(sqlite3.connect(next((self.folder / "data").glob("server.*.sqlite")))) as records, records:
+            records.execute("UPDATE reading SET version = json_remove(version, '$[3]', '$[2]')")
+        self.publish({"text": "New"})
+        self.assertEqual((await app.get(1006, bookId="b"))["rowNo"], "5")
+
     async def test_what_a_book_keeps_may_fill_a_message(self):
         app = await self.app().login("phone")
         await app.get(1006, bookId=BOOK)
@@ -337,13 +348,14 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                 self.assertEqual(read, f"a{begun}c{after[1]}d")
 
     async def test_who_starts_a_chapter_again_still_gets_the_one_that_came_back_in_front_of_it(self):
+        """And that one begins without what its first half has told."""
         async def read(chapter):
             game = await app.get(1006, bookId="b")
             self.assertEqual((game["chapterId"], game["varList"]), (chapter, []))
             await app.get(1027, bookId="b", varType=0, varName="trust", varValue="1")
             await app.get(1005, bookId="b", chapterId=chapter, rowNo="5")
 
-        for restart in 1007, 1020:
+        for restart in 1013, 1007, 1020:  # the first only asks for a new text
             with self.subTest(restart):
                 self.publish({"chapterId": 1}, {"chapterId": 2}, {"chapterId": 3}, {"chapterId": 4})
                 app = await self.app().login(str(restart))
@@ -384,8 +396,9 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                     read += chr(chapter)
                     await app.get(1005, bookId="b", chapterId=chapter, rowNo="1")
                     if read[-1] in rest:
-                        if edition != "abcde":
-                            publish(edition, "new")
+                        for text in ("old", "new") if edition != "abcde" else ():  # the jumps are mended a while after
+                            publish(edition, text)
+                            await app.get(1006, bookId="b")
                         await app.send(1012, bookId="b", mainChptNo=rest.pop(read[-1]))
                     over = not (await app.get(1010, bookId="b", chapterId=chapter))["nextChapter"]
                 self.assertEqual(read, expected)
