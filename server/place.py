@@ -139,12 +139,15 @@ class Place:
         self.store.run("DELETE FROM finished WHERE account = ? AND book = ? AND chapter = ?", *self.key, chapterId)
 
     def restart_chapter(self):
-        """What is still to be read in front of it stays so."""
-        ahead = json.loads(self.row["ahead"])
+        ahead = json.loads(self.row["ahead"])  # with what stands in front of it by now
         self.forget_finished(self.chapter["chapterId"])
         self.begin()
-        self.set(ahead=json.dumps([*{*ahead, *json.loads(self.row["ahead"])}]))
+        self.keep_ahead(ahead)
         self.forget_unfinished()
+
+    def keep_ahead(self, chapters):
+        """They are still to be read, wherever they stand by then."""
+        self.set(ahead=json.dumps([*{*chapters, *json.loads(self.row["ahead"])}]))
 
     def restart_book(self):
         self.store.run("DELETE FROM finished WHERE account = ? AND book = ?", *self.key)

@@ -80,6 +80,7 @@ def buy_chapter(reader, bookId: str, chapterId: int):
         price = min(place.owed(chapter), place.owed(chapter, chapterId))
         reader.pay(tickets=price)
         place.unlock(chapter, price)
+        place.keep_ahead([chapter["chapterId"]])
     return {"bookId": bookId}
 
 

@@ -614,6 +614,16 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                 tickets = (await app.ask(1001, deviceId=str(edition)))["data"]["freeTicket"]
                 self.assertEqual(((await app.get(1006, bookId="b"))["chapterId"], tickets), expected)
 
+    async def test_a_chapter_that_was_bought_is_read_wherever_it_stands_by_then(self):
+        self.publish({"chapterId": 1})
+        app = await self.app().login("phone")
+        await app.get(1006, bookId="b")
+        self.publish({"chapterId": 1}, {"chapterId": 2}, tickets=1)
+        await app.get(1010, bookId="b", chapterId=1)
+        await app.get(1024, bookId="b", chapterId=2)
+        self.publish({"chapterId": 2}, {"chapterId": 1}, tickets=1)
+        self.assertEqual((await app.get(1006, bookId="b"))["chapterId"], 2)
+
     async def test_a_book_is_read_as_far_as_it_is_out(self):
         """Three chapters are announced, and two are published."""
         self.publish({"chapterId": 1}, {"chapterId": 2}, {"chapterId": 3, "text": None}, updateStatus=1)
