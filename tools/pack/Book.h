@@ -8,7 +8,7 @@
 //
 //     Book book(folder, setup);
 //     for (const Book::Job& job : book.Jobs()) job();
-//     const core::Json record = book.Publish(others);
+//     const core::Json record = book.Publish(others, room);
 
 #include <fmt/core.h>
 
