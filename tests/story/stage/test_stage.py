@@ -152,6 +152,11 @@ class OtherViews(StageTest):
         for name, behind in ("first", "guild_hall"), ("second", "ferry_fog"):
             self.assertIn(f"CustomNode/Image\t{behind}", (world.folder / f"{name}.tsv").read_text())
 
+    def test_the_place_behind_a_chat_changes_also_straight_after_a_video_call(self):
+        world = self.play([place("canal_night"), phone("Video", "bram", bn="ferry_fog"), says("bram", "Here."), phone("Sms", "teo"),
+                           says("mira", "Hello"), place("guild_hall"), command("stage.main"), line("End")], "read until 8\nstage last\n")
+        self.assertIn("CustomNode/Image\tguild_hall", (world.folder / "last.tsv").read_text())
+
     def test_a_shake_moves_the_place_in_a_wide_window_too(self):
         moments = [f"sleep {1 / 60}\nstage moment-{number}\n" for number in range(4)]
         world = self.play([place("canal_night"), line("Hold on."), command("background.act", shake={"v": 60, "t": 2}), line("End")],

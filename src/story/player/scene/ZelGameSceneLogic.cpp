@@ -160,6 +160,7 @@ void ZelGameSceneLogic::SetCurrentSceneData(const ZelSceneDataRef& state) {
 void ZelGameSceneLogic::SetBackGroundRawImage(engine::Image* rimage) {
     if (!rimage) {
         if (backGroundCamera2) backGroundCamera2->Close();
+        currentBG = GetSceneMonoByName(kMainView);
         return;
     }
     if (!backGroundCamera2) {
