@@ -182,6 +182,10 @@ class OtherViews(StageTest):
                    phone("Sms", "teo"), says("mira", "Done"), command("stage.main"), line("End")],
                   f'read until 5\n{LEAVE}{enter("tale")}read until 5\nexpect "StageMono/=Keys: 0" on\n')
 
+    def test_who_leaves_where_the_same_chat_is_asked_for_again_finds_it_as_it_was(self):
+        self.play([phone("Sms", "teo"), says("teo", "One"), phone("Sms", "teo"), command("stage.main"), line("End")],
+                  f'read until 2\nsleep 2\n{LEAVE}{enter("tale")}wait "StageMono/=One"\nsleep 2\nexpect "StageMono/=One" on\nread until 5\n')
+
     def test_what_is_asked_about_the_way_back_has_consequences_once(self):
         once = {"pre": [call("counts", "keys")], "elne": "4"}
         world = self.play([phone("Sms", "teo"), says("mira", "One"), {**says("mira", "Two"), **once}, says("mira", "Three"),

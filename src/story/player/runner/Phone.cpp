@@ -97,12 +97,14 @@ core::Json runner::ChatNow() {
 
 void runner::RefillPhone(ZelJDNode& node) {
     const auto* const call = core::As<ZelPhoneStage>(ZelGameJLogic::stage.get());
-    if (!call || node.ownStage()) return;
+    if (!call) return;
     StagePhone& phone = *ZelGameJLogic::stageMono->phone;
     const core::Json& chat = openBook.journal->chat;
     if (openBook.journal->HasShown(node.key) && chat.GetText("key") == node.key) {
         return Refill(phone, chat["rows"]);
     }
+    // On a new phone, and in a new chapter, nothing was said yet.
+    if (node.ownStage() || GameLogic::currentKey == GameLogic::startKey) return;
     AskWithoutTrace([&] {
         core::Json rows = core::Json::Array();
         for (const ZelJDNodeRef& line : WayBack(phone.IsCall()).LinesBefore(node.key).value_or(WayBack::Lines())) {
