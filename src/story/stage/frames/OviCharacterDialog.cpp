@@ -15,7 +15,7 @@ void OviCharacterDialog::Init() { dialogText->Init(); }
 engine::Image* OviCharacterDialog::nameImage() const { return nameText->Owner().Parent()->Get<engine::Image>(); }
 
 void OviCharacterDialog::SetName(const std::string& name) {
-    constexpr float kAroundName = 90, kNarrowest = 260, kWidest = 480;
+    constexpr float kAroundName = 90, kNarrowest = 260, kWidest = 590;  // as far as a countdown on the narrowest frame
     nameText->SetLiteral(name);
     engine::RectTransform& plate = nameText->Owner().Parent()->Transform();
     plate.Grow({std::clamp(nameText->PreferredWidth() + kAroundName, kNarrowest, kWidest), plate.Height()});
