@@ -108,6 +108,7 @@ void GameLogic::AddStoryKey(ZelJDNode& node) {
 }
 
 void GameLogic::SendCurrentProcess(const std::string& rowKey, int percentage) {
+    openBook.journal->chat = {};
     session::Tell(PlaceAt(rowKey, percentage));
 }
 
