@@ -35,9 +35,10 @@ struct Chapter {
     bool isNextByVideo = false;
 
     // --- Going on
-    bool asked = false;         // a node will run at the end of this frame
-    bool askedInPause = false;  // a command ended while the story stood
-    bool fetching = false;      // a node waits for its files
+    bool asked = false;                  // a node will run at the end of this frame
+    bool askedInPause = false;           // a command ended while the story stood, or at once
+    const ZelJDNode* running = nullptr;  // a command
+    bool fetching = false;               // a node waits for its files
     int nestedJumps = 0;
     Node lastShown, shownBefore;
 

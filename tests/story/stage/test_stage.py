@@ -1,4 +1,5 @@
 """Choosing and paying on the stage, the phone and the text-only view, by real touches against the server."""
+import json
 import re
 
 import rehearsal
@@ -192,6 +193,12 @@ class OtherViews(StageTest):
                            command("stage.main"), line("{0}", value("keys"))],
                           f'read until 4\n{LEAVE}{enter("tale")}read until 4\nexpect "StageMono/=Two" on\nread until 6\n')
         self.assertEqual(world.texts()[-1], "1")
+
+    def test_what_a_condition_behind_a_phone_costs_belongs_to_the_next_place(self):
+        world = self.play([phone("Sms", "teo"), {**says("mira", "One"), "pre": [call("counts", "keys")], "elne": "3"},
+                           command("stage.main"), line("End")], "read until 4\n")
+        self.assertEqual([json.loads(each["varValue"])["place"].split()[-1] for each in world.received(1027)
+                          if each["varName"] == "tab.*"], ["2"])
 
     def test_who_returns_to_a_call_finds_the_face_from_before_a_choice(self):
         world = self.play([phone("Tel", "bram"), says("bram", "Hello.", face="angry"), asks("", "Well?", 4), option("One"),

@@ -82,6 +82,12 @@ bool MarksPlace(const ZelJDNode& node) {
     return WaitsForReader(node) || StoryCommand::Of(node.command()).Is(StoryCommand::Place);
 }
 
+// The place of a command is told when it has run. What the way on from it costs belongs to the next one.
+struct Running {
+    explicit Running(const ZelJDNode& node) { openBook.chapter.running = &node; }
+    ~Running() { openBook.chapter.running = nullptr; }
+};
+
 bool AsksToType(const ZelJDNode& node) {
     const std::string command = node.command();
     return command == ZelConfig::open_ui_inputName || command == ZelConfig::open_ui_inputVar;
@@ -120,7 +126,7 @@ ZelJDNodeRef ZelGameJLogic::GetNextNode() { return currentNode ? WayOn().next : 
 void ZelGameJLogic::RunNextNode() {
     const Node node = currentNode;
     if (!node || openBook.chapter.asked || openBook.chapter.fetching) return;
-    const bool stands = GameLogic::Stands();
+    const bool stands = GameLogic::Stands() || openBook.chapter.running == node.get();
     if (stands && !WaitsForReader(*node)) openBook.chapter.askedInPause = true;
     if (stands || !isPlaying()) return;
     const Way way = WayOn();
@@ -241,7 +247,7 @@ void ZelGameJLogic::ExecCurrentNode() {
         GameLogic::currentKey = node->key;
         GameLogic::AddStoryKey(*node);
     }
-    if (goesOn) RunNextNode();
+    if (goesOn || std::exchange(openBook.chapter.askedInPause, false)) RunNextNode();
 }
 
 bool ZelGameJLogic::CommonRead(ZelJDNode& node, bool& isAddKey) {
@@ -259,9 +265,11 @@ bool ZelGameJLogic::CommonRead(ZelJDNode& node, bool& isAddKey) {
         case ZelType::BrachOption:
             TakeOption(node);
             return true;
-        case ZelType::Command:
+        case ZelType::Command: {
+            const Running running(node);
             ExecCommand(node, isAddKey);
             return node.instant && completed;  // a letter is instant as it is written, and holds the story all the same
+        }
         case ZelType::Logic:
             ZelGameScriptLogic::ExecCurrentNodeScript(node);
             return true;
