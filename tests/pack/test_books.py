@@ -350,6 +350,13 @@ class Packing(unittest.TestCase):
         self.pack()
         self.assertFalse((self.content / ".editions/tide.json").exists())
 
+    def test_a_folder_that_is_emptied_to_be_filled_again_keeps_its_book(self):
+        self.pack()
+        published = self.edition()
+        subprocess.run("rm -r shelf/tide/*", shell=True, cwd=self.folder, check=True)  # .chapters stays
+        self.pack(status=3)
+        self.assertEqual(self.edition(), published)
+
     def test_the_map_gets_its_places_also_when_a_run_ended_before_it(self):
         self.pack()
         atlas = self.content / "android/UI_10013/atlas/maze"
@@ -468,6 +475,7 @@ class Packing(unittest.TestCase):
                 (of("", "rbg"), of("", ["x", "r1", "b", "g"]), [0, 1, 2, 3]),
                 (of("", "rbg"), of("", "rxg"), [1, 2, 3]),  # rewritten
                 (of("", "rr"), of("", "rrx"), [1, 2, 0]),
+                (of(words, "rbg"), of("Red,Blue,Green,Gold", ["r", "b1", "g", "b"]), [1, 2, 3, 0]),  # begun as a copy
                 (of("", "rbg"), of("", ["r", "x", "b", "g"]), [1, 0, 2, 3]),
                 (of(words, "rbg"), of("Red,Blue,Green", ["r", None, "g"]), [1, 2, 3])):
             with self.subTest(before=before, after=after):
@@ -495,6 +503,15 @@ class Packing(unittest.TestCase):
                 save([*after, ("", "y")], given, listed=4)  # one that was never out may wait for its entry
                 self.pack()
                 self.assertEqual(ids(), [1, 2, 4, 3])
+
+        # One that is only announced has no readers yet.
+        shutil.rmtree(self.content)
+        save(of(words, ["r", "b", None]))
+        self.pack()
+        published = self.texts(2)
+        save(of(words + ",", ["r", "b1", None, "x"]), listed=3)
+        self.pack()
+        self.assertEqual(self.texts(2)[1:], published)
 
         # Whoever numbers all chapters for the first time does not say of any that it is new.
         shutil.rmtree(self.content)

@@ -78,7 +78,9 @@ void Book::NameChapters() {
         for (Chapter& each : files) each.id = 0;
         const std::vector<ChapterId> ids = ChapterOrder(before, files, {}).ids;
         for (const Chapter& each : before)
-            if (each.number > 0 && std::find(ids.begin() + std::ssize(now), ids.end(), each.id) != ids.end()) refuse();
+            if (each.number > 0 && !each.text.empty() &&
+                std::find(ids.begin() + std::ssize(now), ids.end(), each.id) != ids.end())
+                refuse();
     }
 
     const ChapterOrder order(before, now, std::move(words));

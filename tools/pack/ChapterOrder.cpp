@@ -156,8 +156,8 @@ bool ChapterOrder::MayBeCalled(const Seen& old, const Seen& each) const {
     return std::ranges::none_of(now, [&](const Seen& other) { return other.id == 0 && IsLike(old, other); });
 }
 
-// The best pair first: the same text, then most of it, then the same name. Where several are as good, as a copy from
-// which a new chapter begins, names decide, and then places.
+// The best pair first: texts that are alike, then the same name. Where a text is like several, as when a new chapter
+// begins as a copy, names decide, then how much is the same, and then places.
 void ChapterOrder::MatchByTextAndName() {
     constexpr std::size_t kMany = 100;  // a phrase of so many chapters tells nothing
     std::unordered_map<std::size_t, std::vector<Seen*>> ofPhrase;
@@ -168,7 +168,7 @@ void ChapterOrder::MatchByTextAndName() {
         if (each.hasOwnName) named.emplace(each.name, &each);
     }
     struct Pair {
-        std::tuple<double, bool, bool> likeness;
+        std::tuple<bool, bool, double, bool> likeness;
         Seen *old, *now;
     };
     std::vector<Pair> pairs;
@@ -182,7 +182,8 @@ void ChapterOrder::MatchByTextAndName() {
         for (const auto& [old, count] : common) {
             const double likeness = Likeness(*old, each, count);
             const bool hasName = each.hasOwnName && old->hasOwnName && old->name == each.name;
-            if (likeness > 0 || hasName) pairs.push_back({{likeness, hasName, old->number == each.number}, old, &each});
+            if (likeness > 0 || hasName)
+                pairs.push_back({{likeness > 0, hasName, likeness, old->number == each.number}, old, &each});
         }
     }
     std::ranges::stable_sort(pairs, std::greater(), &Pair::likeness);

@@ -80,7 +80,7 @@ Json ChapterTexts::Record() const {
 
 std::map<std::string, std::string> ChapterTexts::OlderVersions() const {
     std::map<std::string, std::string> older;
-    for (std::size_t back = 1; back < std::min<std::size_t>(texts.size(), 11); ++back)
+    for (std::size_t back = 1; back < texts.size() && older.size() < 10; ++back)
         if (const std::string text = Unpacked(texts[back]); !text.empty() && texts[back].version != texts[0].version)
             older[texts[back].version] = OwnScript(Json::Parse(text));
     return older;

@@ -59,8 +59,7 @@ std::vector<fs::path> FindBooks(const std::vector<fs::path>& shelves) {
         fs::directory_iterator(shelf, unknown);
         if (unknown) throw std::runtime_error(given.string() + " cannot be read: " + unknown.message());
         for (const fs::path& each : fs::exists(shelf / "book.json", unknown) ? std::vector{shelf} : Inside(shelf))
-            if ((fs::is_directory(each, unknown) || !fs::exists(each, unknown)) && !HasOnlyHidden(each) &&
-                !std::ranges::count(books, each))
+            if ((fs::is_directory(each, unknown) || !fs::exists(each, unknown)) && !std::ranges::count(books, each))
                 books.push_back(each);
     }
     return books;
@@ -216,30 +215,38 @@ bool Library::Publish(const std::vector<fs::path>& shelves) const {
     Resource::PublisherKey::Trust(
         core::FromBase64(core::Trim(Files::Read(keys / "publisher.key").value_or(""))).value_or(""));
     const Editions before = setup.editions, others = base.empty() ? Editions() : ReadEditions(base);
+    const bool wasCutShort = Files::Exists(content / kWaiting);
     RemoveUnnamed(before, content);
 
     std::list<Book> books;
     for (const fs::path& folder : folders)
         if (!books.emplace_back(folder, setup).IsBook()) books.pop_back();
+    books.remove_if([&](const Book& each) {
+        return HasOnlyHidden(each.Name()) && std::ranges::count(books, each.Id(), &Book::Id) > 1;
+    });
     for (const auto& [id, record] : others) setup.ids.insert(id);
     ShareOutIds(books, setup.ids);
     Editions editions = before;
     std::erase_if(editions, [&](const auto& each) { return std::ranges::count(books, each.first, &Book::Id) == 0; });
     const std::size_t packed = PackChanged(books, setup, others, base, editions);
     Files::Remove(content / kWaiting);
+    fs::create_directory(content / kWaiting);  // as long as it is there, the map may lack places of what is out
     for (const auto& [id, record] : before)
         if (!editions.contains(id)) Files::Remove(content / kEditions / (id + ".json"));
 
     Editions all = editions;
     all.insert(others.begin(), others.end());
-    if (base.empty() || Files::Exists(content / kPlaces))
-        PackMaze(all, setup, base);
-    else
-        Files::Remove(content / kAppFolder / kMazeBundle);
-    if (!base.empty()) ListWithOwnMaze(base / kAppFolder, content / kAppFolder, setup.key);
+    const fs::path maze = content / kAppFolder / kMazeBundle;
+    if (base.empty()) {
+        if (wasCutShort || editions != before || !fs::exists(maze)) PackMaze(all, setup, base);
+    } else {
+        Files::Exists(content / kPlaces) ? PackMaze(all, setup, base) : void(Files::Remove(maze));
+        ListWithOwnMaze(base / kAppFolder, content / kAppFolder, setup.key);
+    }
     WriteLists(editions, others, content);
     LinkPlatforms(content);
     RemoveEarlierPacks(content, editions);
+    Files::Remove(content / kWaiting);
     if (packed > 0) fmt::print("{} of {} books have changed\n", packed, editions.size());
     return Tell(books, others);
 }
