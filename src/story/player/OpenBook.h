@@ -92,6 +92,7 @@ struct OpenBook {
 
     // --- What the reader had when the chapter ended
     std::optional<std::pair<std::int64_t, std::int64_t>> balances;  // diamonds and tickets
+    int following = 0;  // the id of the next chapter, as the server has named it then
 
     // --- Choices on their way
     bool optionSending = false, isWaitForNetBack = false;

@@ -62,6 +62,12 @@ class Devices(SmallBooks):
                                    f"{AWAKE}tap UIChapterCompleted/btnContinue\nread until 3\n")
         self.assertEqual(texts, ["One", "Three", "Four"])
 
+    def test_the_next_chapter_has_the_values_of_one_that_was_read_on_the_other(self):
+        self.write("tale", chapter(line("One", add("coins"))), chapter(line("Two", add("coins"))), chapter(line("{0}", value("coins")), line("End")))
+        texts, _ = self.take_turns(f"{enter('tale')}read\n{CLAIM}", f"{enter('tale')}read\n{CLAIM}",
+                                   f"{AWAKE}tap UIChapterCompleted/btnContinue\nread until 1\n")
+        self.assertEqual(texts, ["One", "2"])
+
     def test_a_next_chapter_that_is_not_bought_waits_on_its_cover(self):
         self.write("tale", chapter(*[line(f"{number}", add("coins")) for number in range(1, 9)]), chapter(line("Two")), tickets=1)
         _, saved = self.take_turns(UNHEARD, f"{enter('tale')}read\n{CLAIM}",

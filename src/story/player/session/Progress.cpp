@@ -174,6 +174,7 @@ void GameLogic::ReceiveChapterCompeted(NetProtocol& reply) {
         return ShowBookEnd(data);
     }
     session::ReportChapterEnd();
+    openBook.following = data.GetInt("chapterId");
     ZelGameUILogic::ShowChapterCompleted(data.GetBool("hasAchievement"), data.GetBool("nextChapter"),
                                          data.GetInt("ticketCnt"), data.GetBool("purchased"),
                                          data.GetInt("dayTicketRemain"), data.GetInt("chapterId"));

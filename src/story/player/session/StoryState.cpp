@@ -182,6 +182,8 @@ void GameLogic::ReceiveServerGameInfo(NetProtocol& reply) {
         const bool isLast = currentKey == endKey && story.GetInt("chapterId") == m_CurrentChapter.chapterId;
         return isLast ? session::OpenAgain() : session::OpenWhereItStands(story);
     }
+    // Another one than was told: the reader has read it with another device, and what is here is older.
+    if (inGameNextChapter && story.GetInt("chapterId") != openBook.following) return session::OpenAgain();
     RestoreChapter(story);
     RestoreRecords(story["varList"]);
     session::RestoreChoices(story["optionList"]);
