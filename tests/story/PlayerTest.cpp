@@ -172,6 +172,30 @@ TEST_F(Player, SavedValuesLieOverTheScriptsAndLeaveWithTheirBook) {
     EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("trust"), "trust");
 }
 
+TEST_F(Player, WhatFunctionsHaveChangedIsToldAndComesBack) {
+    ZelGameScriptLogic::Enter("", true);
+    ZelGameScriptLogic::RunForBook(R"(
+        tab.coins = 7  tab.trust = 1  tab.zeal = 2  tab.diary = ""  tab.quotes = ""
+        for (var i = 1, 4500) { tab.diary += "Dear me! " }
+        for (var i = 1, 15000) { tab.quotes += '"' })",
+                                   "chapter");
+    const std::string place = R"(the "Swan")";
+    const core::Json texts = core::Json::Object({{place, "Seven"}});
+    ZelGameScriptLogic::TellChanged(place, texts);
+    const core::Json told = openBook.journal->entries.back().body;
+    EXPECT_LT(told.ToJson().size(), 256 * 1024);
+
+    ZelGameScriptLogic::Exit();
+    ZelGameScriptLogic::RestoreChanged(told.GetText("varValue"));
+    EXPECT_EQ(ZelGameScriptLogic::TextsToldAt(place), texts);
+    ZelGameScriptLogic::SetVarious("coins", "15");  // which the server lists behind it, so it is newer
+    ZelGameScriptLogic::Enter("", false);
+    for (const auto& [name, now] : {std::pair("coins", "15"), {"trust", "1"}, {"zeal", "2"}})
+        EXPECT_EQ(ZelGameScriptLogic::GetVariousValue(name), now);
+    EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("quotes").size(), 15000);
+    EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("diary").size(), 5) << "there was no room for it";
+}
+
 TEST_F(Player, TheReadersNameIsShoutedWhenAskedForInCapitals) {
     EXPECT_EQ(ZelGameScriptLogic::GetDisplayName("name"), "name");
     ZelGameCharacterLogic::displayName = "Zoë";

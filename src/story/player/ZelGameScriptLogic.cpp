@@ -2,6 +2,7 @@
 
 #include <fmt/core.h>
 
+#include <algorithm>
 #include <optional>
 #include <set>
 
@@ -74,7 +75,9 @@ using Contents = std::map<std::string, std::string>;
 const std::string kNone = "null";               // of a variable that is not there
 const std::string kUnlike = "?";                // differs from every content
 constexpr std::size_t kMostCompared = 1 << 20;  // bytes of all variables
-constexpr std::size_t kMostKept = 50'000;       // of those that have changed; the server takes messages of 256 KB
+// Of those that have changed. One message has three texts of this size, in which each quotation mark may count twice,
+// and the server takes 256 KB.
+constexpr std::size_t kMostKept = 40'000;
 
 std::optional<Contents> firstValues;  // as "common" has made them; none before it has run
 Contents made;                        // the same, and what only its earlier texts have made
@@ -165,7 +168,10 @@ std::string ChangesSince(const Contents& before, bool withMade = true) {
     Contents now = ContentsNow();
     for (const auto& [name, _] : before) now.try_emplace(name, kNone);
     std::string changes = "[";
-    for (const auto& [name, content] : now) {
+    // A list that grows and grows takes no room from the small ones.
+    std::vector<std::pair<std::string, std::string>> bySize(now.begin(), now.end());
+    std::ranges::stable_sort(bySize, {}, [](const auto& variable) { return variable.second.size(); });
+    for (const auto& [name, content] : bySize) {
         const auto known = before.find(name);
         if (content == (known == before.end() ? kNone : known->second)) continue;
         const auto first = made.find(name);
@@ -173,10 +179,12 @@ std::string ChangesSince(const Contents& before, bool withMade = true) {
             withMade && content.starts_with('{') && first != made.end() && first->second.starts_with('{');
         const std::string& beside = isMap ? first->second : kNone;
         if (content.empty() || changes.size() + name.size() + content.size() + beside.size() > kMostKept) {
-            if (withMade) return ChangesSince(before, false);
+            if (withMade && !content.empty()) return ChangesSince(before, false);
+            const std::string why =
+                content.empty() ? "is too large, or contains itself"
+                                : fmt::format("has no room: all that functions change may have {} bytes", kMostKept);
             if (kept.tooLarge.insert(name).second)
-                core::Log::Warning("A variable is not kept for readers who leave{}",
-                                   ForWriters(name + " is too large, or contains itself"));
+                core::Log::Warning("A variable is not kept for readers who leave{}", ForWriters(name + ' ' + why));
             continue;
         }
         changes += fmt::format("{}{},{},{}", changes.size() > 1 ? "," : "", name, content, beside);
@@ -215,6 +223,15 @@ void LayOver(const std::string& changes) {
 void Watch(const std::string& changes) {
     const core::Json values = core::Json::Parse(changes);
     for (std::size_t i = 0; i < values.Count(); i += 3) (*firstValues)[values[i].ToJson()] = kUnlike;
+}
+
+// What a statement has assigned since then is newer, as by a device whose app knows nothing of these changes.
+void ForgetChange(const std::string& name) {
+    const core::Json values = core::Json::Parse(kept.now), forgotten(name);
+    core::Json others = core::Json::Array();
+    for (std::size_t i = 0; i < values.Count(); ++i)
+        if (values[i - i % 3] != forgotten) others.Add(values[i]);
+    kept.now = others.ToJson();
 }
 
 // By name, as they are now.
@@ -328,6 +345,7 @@ void ZelGameScriptLogic::Enter(const std::string& ownScript, bool begins) {
         LayOver(isAsBegun ? kept.began : kept.now);
         if (isAsBegun && kept.text != textNow) kept.began = ChangesSince(*firstValues);
     }
+    if (ownScript.empty()) kept.began.clear();
     if (!hasOwn) return;
 
     if (begins) kept.began = ChangesSince(*firstValues);
@@ -364,8 +382,9 @@ void ZelGameScriptLogic::TellChanged(const std::string& key, const core::Json& t
     kept.told = told;
     kept.place = place;
     kept.texts = shown;
-    GameLogic::SendUpdateVariousStr(GameLogic::scriptValues, GameLogic::EVariourType::Default,
-                                    fmt::format(R"({{{},"place":"{}","texts":{}}})", told, place, shown.ToJson()));
+    GameLogic::SendUpdateVariousStr(
+        GameLogic::scriptValues, GameLogic::EVariourType::Default,
+        fmt::format(R"({{{},"place":{},"texts":{}}})", told, core::Json(place).ToJson(), shown.ToJson()));
 }
 
 void ZelGameScriptLogic::RestoreChanged(const std::string& told) {
@@ -443,6 +462,7 @@ void ZelGameScriptLogic::SetVarious(const std::string& varName, const std::strin
     const Quelba::ScriptValue name(varName), value(varVal);
     serverSV.SetValue(name, value);
     kept.countedAt.reset();
+    if (!firstValues) ForgetChange(varName);
     if (const auto table = Variables()) table->SetValue(name, value);
 }
 
