@@ -225,13 +225,18 @@ TEST_F(HttpClientTest, ASilentServerIsAskedForLittleMore) {
         SilentServer silent(isLeaving);
         int ended = 0;
         const auto note = [&](HttpResponse&) { ++ended; };
-        using enum HttpRequest::Method;
-        for (const auto& [path, method] : {std::pair{"/file", Get}, {"/log?id=1", Get}, {"/text", Post}})
-            HttpClient::Send(nullptr, {.url = silent.url + path, .method = method, .timeout = 8}, note);
+        const auto ask = [&](HttpRequest request) {
+            request.url = silent.url + request.url;
+            request.timeout = 8;
+            HttpClient::Send(nullptr, request, note);
+        };
+        ask({.url = "/file?of=today"});
+        ask({.url = "/log", .isOnce = true});
+        ask({.url = "/text", .method = HttpRequest::Method::Post});
         ASSERT_TRUE(Wait([&] { return silent.Listen(), ended == 3; }));
         const auto count = [&](const char* request) { return std::ranges::count(silent.asked, request); };
-        EXPECT_EQ(count("GET /log?id=1") + count("POST /text"), 2) << "they may do something";
-        EXPECT_EQ(count("GET /file"), isLeaving ? 1 : 2);
+        EXPECT_EQ(count("GET /log") + count("POST /text"), 2) << "they may do something";
+        EXPECT_EQ(count("GET /file?of=today"), isLeaving ? 1 : 2);
         EXPECT_LE(silent.asked.size(), 6u);
     }
 }

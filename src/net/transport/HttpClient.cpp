@@ -44,10 +44,7 @@ std::string WithoutSpaces(std::string_view url) {
 
 // The I/O thread works with it, and the main thread only reads the numbers, until the answer is handed over.
 struct HttpTransfer::State : IoRequest, std::enable_shared_from_this<HttpTransfer::State> {
-    // What has a query may do something: it waits, and is not asked for again before a piece of its answer has come.
-    explicit State(HttpRequest given) : request(std::move(given)) {
-        mayDoubt = request.url.find('?') == request.url.npos;
-    }
+    explicit State(HttpRequest given) : request(std::move(given)) { mayDoubt = !request.isOnce; }
 
     // --- Main thread
     core::Ref<core::Handled> owner;

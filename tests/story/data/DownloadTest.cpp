@@ -364,6 +364,25 @@ TEST_F(BookDownloads, AQuotaThatIsUsedUpCostsLittleData) {
     EXPECT_TRUE(*result);
 }
 
+TEST_F(BookDownloads, WhatCannotBeKeptIsFetchedRarelyAhead) {
+    Open(Unit(0, 60, "a"));
+    std::string damaged = Publish("background/a");
+    damaged[9'000] ^= 1;
+    for (const bool isFull : {true, false}) {
+        SCOPED_TRACE(isFull);
+        isOverQuota = isFull;
+        if (!isFull)
+            Serve(MainLogic::downServerBookVersionPath().substr(Config::abServerPath.size()) +
+                      "/bookdata/tides/background/a",
+                  damaged);
+        LookAhead();
+        const double later = device.engine.time.app + 60;
+        ASSERT_TRUE(Wait([&] { return device.engine.time.app > later; }));
+        EXPECT_THAT(Fetched(), SizeIs(AllOf(Gt(0u), Lt(10u))));
+        Down::Exit();
+    }
+}
+
 TEST_F(BookDownloads, AnOldCopyOnTheWayServesUntilTheBookIsOpenedAgain) {
     Open(Unit(0, 60, "a"));
     const std::string old = Publish("background/a");

@@ -70,8 +70,10 @@ engine::Routine FetchAhead(DownloadDataRef record, BookTransfer::Bundle bundle) 
         lookAhead = 0;
         co_return;
     }
-    co_await engine::Seconds{settled ? ZelGameDownLogic::IntervalSuccessDownloadTime
-                                     : ZelGameDownLogic::IntervalFailedDownloadTime};
+    constexpr float kAfterDamage = 60;  // all of it came, and for nothing
+    co_await engine::Seconds{settled   ? ZelGameDownLogic::IntervalSuccessDownloadTime
+                             : failure ? ZelGameDownLogic::IntervalFailedDownloadTime
+                                       : kAfterDamage};
     lookAhead = 0;
     if (record != ZelGameDownLogic::m_CurDownload) co_return;  // the book has been left
     if (settled) {
@@ -166,6 +168,7 @@ engine::Routine ZelGameDownLogic::SyncCheckTransfer(std::string savePath, std::s
         request.file = savePath;
         request.limitOf = &Resource::ArrivingBundle::MayHave;
         co_await BookTransfer::Request(request, response);
+        if (response.hasNoRoom) co_await BookTransfer::Room(savePath, 0, true);
         if (!response.Ok()) co_return ReportFailedTransfer(request, response, fAction);
     }
     if (sAction) sAction();
