@@ -57,7 +57,7 @@ void HearEndRefused();  // nothing more will come
 void ShowBox(const char* message, const GameLogic::Action& confirm, const GameLogic::Action& cancel = {});
 void CloseBox();
 void LeaveSaying(const char* message);
-void LeaveSinceNothingCame();                    // says so, and that the place is saved
+void LeaveSinceNothingCame();                    // says so, and whether the place is saved
 void LeaveForCover();                            // of the book that was read
 void LeaveTakenOut(const NetProtocol& refusal);  // the whole book is gone, and the server says so
 void OpenAgain();                                // at the place that the server has
