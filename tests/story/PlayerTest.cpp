@@ -196,6 +196,17 @@ TEST_F(Player, WhatFunctionsHaveChangedIsToldAndComesBack) {
     EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("diary").size(), 5) << "there was no room for it";
 }
 
+TEST_F(Player, WhatAFunctionMakesAgainIsToldBehindTheStatementBetween) {
+    ZelGameScriptLogic::Exit();
+    ZelGameScriptLogic::Enter("", true);
+    for (const char* const place : {"1", "2"}) {
+        ZelGameScriptLogic::UpdateVarious("mood", "unsure");
+        ZelGameScriptLogic::RunForBook("tab.mood = 'brave'", "chapter");
+        ZelGameScriptLogic::TellChanged(place, {});
+        EXPECT_EQ(openBook.journal->entries.back().body.GetText("varName"), GameLogic::scriptValues) << place;
+    }
+}
+
 TEST_F(Player, TheReadersNameIsShoutedWhenAskedForInCapitals) {
     EXPECT_EQ(ZelGameScriptLogic::GetDisplayName("name"), "name");
     ZelGameCharacterLogic::displayName = "Zoë";

@@ -164,22 +164,19 @@ Contents ContentsNow() {
 }
 
 // Of the variables now, those that differ from these. What has been made of them is left out where room is short.
-std::string ChangesSince(const Contents& before, bool withMade = true) {
+std::string ChangesSince(const Contents& before) {
     Contents now = ContentsNow();
     for (const auto& [name, _] : before) now.try_emplace(name, kNone);
-    std::string changes = "[";
+    std::vector<std::pair<std::string, std::string>> changed;
+    std::size_t room = kMostKept;
     // A list that grows and grows takes no room from the small ones.
     std::vector<std::pair<std::string, std::string>> bySize(now.begin(), now.end());
     std::ranges::stable_sort(bySize, {}, [](const auto& variable) { return variable.second.size(); });
     for (const auto& [name, content] : bySize) {
         const auto known = before.find(name);
         if (content == (known == before.end() ? kNone : known->second)) continue;
-        const auto first = made.find(name);
-        const bool isMap =
-            withMade && content.starts_with('{') && first != made.end() && first->second.starts_with('{');
-        const std::string& beside = isMap ? first->second : kNone;
-        if (content.empty() || changes.size() + name.size() + content.size() + beside.size() > kMostKept) {
-            if (withMade && !content.empty()) return ChangesSince(before, false);
+        const std::size_t size = name.size() + content.size() + kNone.size() + 3;  // with its commas
+        if (content.empty() || size > room) {
             const std::string why =
                 content.empty() ? "is too large, or contains itself"
                                 : fmt::format("has no room: all that functions change may have {} bytes", kMostKept);
@@ -187,9 +184,18 @@ std::string ChangesSince(const Contents& before, bool withMade = true) {
                 core::Log::Warning("A variable is not kept for readers who leave{}", ForWriters(name + ' ' + why));
             continue;
         }
-        changes += fmt::format("{}{},{},{}", changes.size() > 1 ? "," : "", name, content, beside);
+        room -= size;
+        changed.emplace_back(name, content);
     }
-    return changes + "]";
+    std::string changes;
+    for (const auto& [name, content] : changed) {
+        const auto first = made.find(name);
+        const bool isMap = content.starts_with('{') && first != made.end() && first->second.starts_with('{');
+        const std::string& beside = isMap && first->second.size() <= room ? first->second : kNone;
+        if (&beside != &kNone) room -= beside.size();
+        changes += fmt::format("{}{},{},{}", changes.empty() ? "" : ",", name, content, beside);
+    }
+    return '[' + changes + ']';
 }
 
 void LayOver(const core::Json& name, const core::Json& value) {
@@ -225,13 +231,15 @@ void Watch(const std::string& changes) {
     for (std::size_t i = 0; i < values.Count(); i += 3) (*firstValues)[values[i].ToJson()] = kUnlike;
 }
 
-// What a statement has assigned since then is newer, as by a device whose app knows nothing of these changes.
+// What a statement assigns is newer, also by a device whose app knows nothing of these changes.
 void ForgetChange(const std::string& name) {
     const core::Json values = core::Json::Parse(kept.now), forgotten(name);
     core::Json others = core::Json::Array();
     for (std::size_t i = 0; i < values.Count(); ++i)
         if (values[i - i % 3] != forgotten) others.Add(values[i]);
+    if (others.Count() == values.Count()) return;
     kept.now = others.ToJson();
+    kept.told = kUnlike;  // a function may give it the same content again
 }
 
 // By name, as they are now.
@@ -462,7 +470,7 @@ void ZelGameScriptLogic::SetVarious(const std::string& varName, const std::strin
     const Quelba::ScriptValue name(varName), value(varVal);
     serverSV.SetValue(name, value);
     kept.countedAt.reset();
-    if (!firstValues) ForgetChange(varName);
+    ForgetChange(varName);
     if (const auto table = Variables()) table->SetValue(name, value);
 }
 
