@@ -535,6 +535,22 @@ class Packing(unittest.TestCase):
         self.pack()
         self.assertEqual(ids()[1:], published)
 
+        # Earlier packers left the file as it was when book.json had got the ids, and went by its time.
+        shutil.rmtree(self.content)
+        save(of(words, "rbg"))
+        self.pack()
+        kept = (self.folder / "shelf/tide/.chapters").read_bytes()
+        for name, text in ("Blue", "b"), ("Azure", "x"), ("Azure", "x"):
+            save(of(f"Red,{name},Green", ["r", text, "g"]), [(1, 1), (2, 2), (3, 3)])
+            (self.folder / "shelf/tide/.chapters").write_bytes(kept)
+            os.utime(self.folder / "shelf/tide/.chapters", (0, 0))
+            self.pack()
+            record = self.edition()
+            for each in "taken", "left":
+                record["packed"].pop(each, None)
+            (self.content / ".editions/tide.json").write_text(json.dumps(record))
+        self.assertEqual(ids(), [1, 2, 3])
+
         # Only the writer knows which one was rewritten. Until they say it, nothing changes.
         shutil.rmtree(self.content)
         save(of("", "rbg"))

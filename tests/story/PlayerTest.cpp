@@ -196,6 +196,15 @@ TEST_F(Player, WhatFunctionsHaveChangedIsToldAndComesBack) {
     EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("diary").size(), 5) << "there was no room for it";
 }
 
+TEST_F(Player, WhatAnEarlierAppHasToldComesBack) {
+    ZelGameScriptLogic::Exit();
+    ZelGameScriptLogic::RestoreChanged(
+        R"({"began": null, "now": ["coins", 7, "word", "wave", "days", 9], "place": ""})");
+    ZelGameScriptLogic::Enter("", false);
+    for (const auto& [name, now] : {std::pair("coins", "7"), {"word", "wave"}, {"days", "9"}})
+        EXPECT_EQ(ZelGameScriptLogic::GetVariousValue(name), now);
+}
+
 TEST_F(Player, WhatAFunctionMakesAgainIsToldBehindTheStatementBetween) {
     ZelGameScriptLogic::Exit();
     ZelGameScriptLogic::Enter("", true);

@@ -119,6 +119,11 @@ std::vector<Chapter> Book::KeptChapters() {
     };
     try {
         const std::string text = WhyClosed(folder, file).empty() ? ReadFile(file) : "", digest = core::Md5Text(text);
+        // Earlier packers went by the time, and left an old file where book.json has got the ids.
+        if (const fs::path here = setup.content / kEditions / (id + ".json");
+            !last["packed"].Find("taken") && Files::Exists(here) &&
+            fs::last_write_time(file) < fs::last_write_time(here))
+            taken = digest;
         const Json there = digest == taken ? Json() : Json::Parse(text);
         if (digest != last["packed"].GetText("left")) taken = digest;
         for (const Json& each : there["chapters"].Items())

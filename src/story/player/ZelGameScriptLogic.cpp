@@ -95,9 +95,18 @@ struct Changes {
     std::set<std::string> tooLarge;     // which the writer has been told
 } kept;
 
+// Earlier apps know names and contents, and the reader's other device may have one. So what was made stands apart.
 std::string ToTell() {
-    return fmt::format(R"("began":{},"now":{},"text":{})", kept.began.empty() ? kNone : kept.began, kept.now,
-                       kept.text);
+    const auto part = [](const std::string& changes, bool isMade) {
+        if (changes.empty()) return kNone;
+        const core::Json all = core::Json::Parse(changes);
+        core::Json part = core::Json::Array();
+        for (std::size_t i = 0; i < all.Count(); ++i)
+            if ((i % 3 == 2) == isMade) part.Add(all[i]);
+        return part.ToJson();
+    };
+    return fmt::format(R"("began":{},"now":{},"beganMade":{},"nowMade":{},"text":{})", part(kept.began, false),
+                       part(kept.now, false), part(kept.began, true), part(kept.now, true), kept.text);
 }
 
 // Another chapter has the same keys, and so may another text of this one.
@@ -397,8 +406,15 @@ void ZelGameScriptLogic::TellChanged(const std::string& key, const core::Json& t
 
 void ZelGameScriptLogic::RestoreChanged(const std::string& told) {
     const core::Json changes = core::Json::Parse(told);
-    kept.now = changes["now"].ToJson();
-    kept.began = changes["began"].IsNull() ? "" : changes["began"].ToJson();
+    const auto read = [&changes](const std::string& name) {
+        const core::Json &told = changes[name], &first = changes[name + "Made"];
+        core::Json all = core::Json::Array();
+        for (std::size_t i = 0; i + 1 < told.Count(); i += 2)
+            all.Add(told[i]).Add(told[i + 1]).Add(i / 2 < first.Count() ? first[i / 2] : core::Json());
+        return all.ToJson();
+    };
+    kept.now = read("now");
+    kept.began = changes["began"].IsNull() ? "" : read("began");
     kept.text = static_cast<std::uint32_t>(changes.GetLong("text"));
     kept.told = ToTell();
     kept.place = changes.GetText("place");
