@@ -368,19 +368,19 @@ TEST_F(BookDownloads, WhatCannotBeKeptIsFetchedRarelyAhead) {
     Open(Unit(0, 60, "a"));
     std::string damaged = Publish("background/a");
     damaged[9'000] ^= 1;
-    for (const bool isFull : {true, false}) {
+    Serve(MainLogic::downServerBookVersionPath().substr(Config::abServerPath.size()) + "/bookdata/tides/background/a",
+          damaged);
+    for (const bool isFull : {false, true}) {
         SCOPED_TRACE(isFull);
         isOverQuota = isFull;
-        if (!isFull)
-            Serve(MainLogic::downServerBookVersionPath().substr(Config::abServerPath.size()) +
-                      "/bookdata/tides/background/a",
-                  damaged);
         LookAhead();
+        WaitForRequests(1);
         const double later = device.engine.time.app + 60;
         ASSERT_TRUE(Wait([&] { return device.engine.time.app > later; }));
-        EXPECT_THAT(Fetched(), SizeIs(AllOf(Gt(0u), Lt(10u))));
-        Down::Exit();
+        EXPECT_LT(Fetched().size(), 10u);
+        Down::Reset(true);  // as each book that is opened does
     }
+    isOverQuota = false;
 }
 
 TEST_F(BookDownloads, AnOldCopyOnTheWayServesUntilTheBookIsOpenedAgain) {
