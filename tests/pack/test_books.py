@@ -1,5 +1,5 @@
 #!/usr/bin/python3
-"""Book folders as the packer publishes them: test_books.py PACK"""
+"""Book folders as the packer publishes them."""
 import base64
 import contextlib
 import gzip
@@ -12,13 +12,12 @@ import shutil
 import signal
 import struct
 import subprocess
-import sys
 import tempfile
 import unittest
 import zlib
 
-PACK = sys.argv.pop(1)
 ROOT = pathlib.Path(__file__).resolve().parents[2]
+PACK = ROOT / "build" / os.environ.get("PRESET", "release") / "pack"
 SVG = '<svg xmlns="http://www.w3.org/2000/svg" width="60" height="80"><rect x="{}" width="40" height="80"/></svg>'
 PLACE = SVG.format(0).replace('"40"', '"60"')
 BOOK = {
@@ -822,6 +821,3 @@ class Packing(unittest.TestCase):
             shutil.copy(source, copy) if copy.endswith((".json", ".txt")) else pathlib.Path(copy).touch()))
         self.pack(status=3)  # nothing is drawn of empty pictures
         self.assertNotIn("Mistake", self.told)
-
-
-unittest.main()

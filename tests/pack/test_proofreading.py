@@ -1,16 +1,16 @@
 #!/usr/bin/python3
-"""What writers are told of slips that only show while a story runs, and what they are not: test_proofreading.py PACK"""
+"""What writers are told of slips that only show while a story runs, and what they are not."""
 import json
 import os
 import pathlib
 import re
 import subprocess
-import sys
 import tempfile
 import time
 import unittest
 
-PACK = sys.argv.pop(1)
+from test_books import PACK
+
 STORY = {
     "book.json": '{"chapters": [{}, {}]}',
     "info.json": '{"characters": [{"name": "Ann", "displayName": "Ann"}]}',
@@ -152,6 +152,3 @@ class Proofreading(unittest.TestCase):
         told = subprocess.run([PACK, "books", "--comon", "a", "b", "c", "d", "e"], capture_output=True, text=True)
         self.assertEqual(told.returncode, 2)
         self.assertIn('There is no option "--comon"', told.stderr)
-
-
-unittest.main()

@@ -476,8 +476,11 @@ protected:
     const std::string outside = folder.path + "/outside";
 };
 
+class KilledTest : public KillTest, public testing::WithParamInterface<unsigned> {};
+
 // Whatever the server does and whenever the app dies, the next start against a healthy server ends whole.
-TEST_F(KillTest, KilledAtFiftyMoments) {
+TEST_P(KilledTest, AtTenMoments) {
+    constexpr unsigned kKills = 10;
     constexpr unsigned kBundles = 24;
     constexpr rlim_t kNearlyFull = 100'000;
     const struct {
@@ -501,11 +504,11 @@ TEST_F(KillTest, KilledAtFiftyMoments) {
         {"text/up", "../../outside/precious"}, {"text/root", outside + "/precious"}, {"text/new", "a/../../../new/b"}};
 
     const auto surroundings = Surroundings();
-    std::mt19937 random(7);
+    std::mt19937 random(GetParam());
     const auto change = [&](const std::string& name, std::size_t size) { publisher->Put(name, Noise(size, random())); };
 
-    for (unsigned round = 0, kills = 0; kills < 50; ++round) {
-        ASSERT_LT(round, 500u) << "the updates end before they are killed";
+    for (unsigned round = GetParam(), kills = 0; kills < kKills; ++round) {
+        ASSERT_LT(round, GetParam() + 100) << "the updates end before they are killed";
         const auto& trouble = troubles[round % std::size(troubles)];
         SCOPED_TRACE("round " + std::to_string(round) + ": " + trouble.commands);
         for (int i = 0; i < 10; ++i)
@@ -535,7 +538,7 @@ TEST_F(KillTest, KilledAtFiftyMoments) {
             << "it ended by itself: " << status;
         kills += !shared->ended;
         ExpectNoneHalf();
-        if (round % 4 == 0 && kills < 50) continue;  // the next trouble meets what this one left
+        if (round % 4 == 0 && kills < kKills) continue;  // the next trouble meets what this one left
 
         for (const auto& [name, savePath] : escapes) publisher->list.RemoveAssetDataByName(name);
         publisher->WriteList();  // under the same version
@@ -546,6 +549,12 @@ TEST_F(KillTest, KilledAtFiftyMoments) {
     EXPECT_TRUE(Surroundings() == surroundings);
     EXPECT_EQ(core::Files::Read(outside + "/precious"), "mine");
 }
+// Parts that run side by side. Each begins with other troubles.
+INSTANTIATE_TEST_SUITE_P(First, KilledTest, testing::Values(0));
+INSTANTIATE_TEST_SUITE_P(Second, KilledTest, testing::Values(12));
+INSTANTIATE_TEST_SUITE_P(Third, KilledTest, testing::Values(24));
+INSTANTIATE_TEST_SUITE_P(Fourth, KilledTest, testing::Values(36));
+INSTANTIATE_TEST_SUITE_P(Fifth, KilledTest, testing::Values(48));
 
 TEST_F(KillTest, OnAFullDiskTheStartGoesOnWithWhatIsThere) {
     publisher->Put("text/a", "one");

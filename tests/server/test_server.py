@@ -1,5 +1,5 @@
 #!/usr/bin/python3
-"""The local server as an app meets it, over real sockets, beside the real packer: test_server.py PACK LIBRARY"""
+"""The local server as an app meets it, over real sockets, beside the real packer."""
 import contextlib
 import json
 import logging
@@ -8,7 +8,6 @@ import pathlib
 import shutil
 import sqlite3
 import subprocess
-import sys
 import tempfile
 import unittest
 
@@ -18,9 +17,11 @@ from yarl import URL
 from client import App, Server
 from contract import BANK, CONTRACT, UNANSWERED, faults
 
-PACK, LIBRARY = (pathlib.Path(sys.argv.pop(1)).resolve() for _ in range(2))
+BUILD = pathlib.Path(__file__).resolve().parents[2] / "build" / os.environ.get("PRESET", "release")
+PACK, LIBRARY = BUILD / "pack", BUILD / "library/content"
 BOOK = "lantern-quarter"
 RELEASED = pathlib.Path(__file__).parent / "released"
+logging.getLogger("asyncio").setLevel("ERROR")  # it reports the start of each server as slow
 
 
 class ServerTest(unittest.IsolatedAsyncioTestCase):
@@ -878,8 +879,3 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         async with self.http.get(base + "srv/whichsrv?appver=1.0.0&platform=1") as answer:
             addresses = await answer.json(content_type=None)
         self.assertEqual(addresses, {"serverWsUrl": self.server.urls["socket"], "cdnUrl": base.rstrip("/")})
-
-
-if __name__ == "__main__":
-    logging.getLogger("asyncio").setLevel("ERROR")  # it reports the start of each server as slow
-    unittest.main()

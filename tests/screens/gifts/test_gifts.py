@@ -180,7 +180,3 @@ class Achievements(ReadingTest):
         self.assertEqual(world.ask("SELECT key FROM done WHERE what = 'achievement claimed' ORDER BY key"),
                          [("lantern-quarter/1",), ("lantern-quarter/2",)])
         self.assertEqual(len(world.received(1055)), 2)
-
-
-if __name__ == "__main__":
-    unittest.main()

@@ -101,7 +101,3 @@ class Ways(ReadingTest):
         steps += 'show rating\nwait UIEvaluate\ntap 498 1240\ntap 498 1240\n'
         steps += 'wait "UINotice/=This version of Vorelle is in no store yet"\nexpect UIEvaluate off'
         self.assertEqual(len(self.world().run(steps).received(1033)), 1)
-
-
-if __name__ == "__main__":
-    unittest.main()
