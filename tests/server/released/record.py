@@ -41,7 +41,8 @@ async def read(urls):
 with tempfile.TemporaryDirectory() as folder:
     archive = subprocess.run(["git", "archive", sys.argv[1], "server"], check=True, stdout=subprocess.PIPE, cwd=HERE.parents[2])
     subprocess.run(["tar", "x", "-C", folder], check=True, input=archive.stdout)
-    subprocess.run([sys.argv[2], "books", *(f"{folder}/{each}" for each in ("content", "keys", "drawings")), HERE / "books"], check=True)
+    subprocess.run([sys.argv[2], "books", *(f"{folder}/{each}" for each in ("content", "keys", "drawings")), HERE / "books"], check=True,
+                   stdout=sys.stderr)
     server = Server("--data", f"{folder}/data", "--content", f"{folder}/content", program=f"{folder}/server")
     asyncio.run(read(server.urls))
     server.stop()
