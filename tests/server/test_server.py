@@ -176,7 +176,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
     async def test_what_a_book_keeps_may_fill_a_message(self):
         app = await self.app().login("phone")
         await app.get(1006, bookId=BOOK)
-        most = "[" + "\"\"," * 16_600 + "0]"  # the app keeps up to 50,000 bytes of each
+        most = "[" + "\"\"," * 16_600 + "0]"  # earlier apps keep up to 50,000 bytes of each
         value = {"varType": 0, "varName": "tab.*", "varValue": f"{{\"began\":{most},\"now\":{most},\"texts\":{most}}}"}
         await app.get(1027, bookId=BOOK, **value)
         await app.get(1005, bookId=BOOK, chapterId=101, rowNo="5")

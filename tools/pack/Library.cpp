@@ -89,7 +89,7 @@ void RemoveUnnamed(const Editions& editions, const fs::path& content) {
     for (const fs::path& each : unnamed) Files::Remove(each);
 }
 
-// Of two books with one id that one has it whose folder has its name, or else the first, as in the server's library.
+// Of two books with one id that one has it whose folder has its name, or else the first.
 void ShareOutIds(std::list<Book>& books, std::set<std::string>& ids) {
     std::map<std::string, Book*> owners;
     for (Book& each : books) {

@@ -1,7 +1,7 @@
 #pragma once
 
 // What a book's scripts keep in their variables, as JSON and back: numbers, texts, truths, lists, maps, and the objects
-// of their classes. All but lists says more than JSON has words for:
+// of their classes. What JSON has no word for is one of its objects:
 //
 //     3   "three"   true   null   [1, 2]   {"long": 3}   {"map": [KEY, VALUE, …]}   {"class": NAME, "map": […]}
 //
