@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <deque>
 
 #include "app/start/StartAppMono.h"
 #include "core/Files.h"
@@ -185,7 +186,8 @@ TEST_F(HttpClientTest, ASilentConnectionStaysWhereNewOnesAreSilentToo) {
     EXPECT_EQ(Fetched("GET").size(), 1u);
 }
 
-// Says nothing, but to the question for a sign of life, and hangs up on that when it `isLeaving`.
+// Says nothing but its `answers`, one each, and to the question for a sign of life, on which it hangs up when it
+// `isLeaving`.
 struct SilentServer {
     explicit SilentServer(bool isLeaving) : isLeaving(isLeaving) {
         sockaddr_in address{};
@@ -206,7 +208,12 @@ struct SilentServer {
             if (size <= 0) continue;
             const std::string request(text, static_cast<std::size_t>(size));
             asked.push_back(request.substr(0, request.find(" HTTP")));
-            if (!request.starts_with("HEAD")) continue;
+            if (!request.starts_with("HEAD")) {
+                if (answers.empty()) continue;
+                send(guest, answers.front().data(), answers.front().size(), MSG_NOSIGNAL);
+                answers.pop_front();
+                continue;
+            }
             const std::string_view answer = "HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n";
             if (!isLeaving) send(guest, answer.data(), answer.size(), MSG_NOSIGNAL);
             shutdown(guest, SHUT_RDWR);
@@ -217,6 +224,7 @@ struct SilentServer {
     std::string url;
     std::vector<int> guests;
     std::vector<std::string> asked;
+    std::deque<std::string> answers;
 };
 
 TEST_F(HttpClientTest, ASilentServerIsAskedForLittleMore) {
@@ -239,6 +247,15 @@ TEST_F(HttpClientTest, ASilentServerIsAskedForLittleMore) {
         EXPECT_EQ(count("GET /file?of=today"), isLeaving ? 1 : 2);
         EXPECT_LE(silent.asked.size(), 6u);
     }
+}
+
+TEST_F(HttpClientTest, AnAnswerThatOnlyBeganIsNotWhole) {
+    SilentServer slow(false);
+    slow.answers = {"HTTP/1.1 200 OK\r\n\r\n", "HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nwhole"};
+    std::optional<HttpResponse> answer;
+    HttpClient::Send(nullptr, {.url = slow.url}, [&](HttpResponse& response) { answer = response; });
+    ASSERT_TRUE(Wait([&] { return slow.Listen(), answer.has_value(); }));
+    EXPECT_EQ(answer->body, "whole") << answer->error;
 }
 
 TEST_F(HttpClientTest, WhoGivesUpWaitsForNoNameServer) {

@@ -294,7 +294,9 @@ void HttpTransfer::State::GoOn() {
 void HttpTransfer::State::End(CURLcode result) {
     if (isForSign) return HearSign(result == CURLE_OK);
     const bool wasBrokenOff = std::exchange(isBrokenOff, false) && response.error.empty();
-    if (result != CURLE_OK && wasBrokenOff && CanGoOn()) return GoOn();
+    // An answer that tells no length looks whole wherever its connection ends.
+    const bool isPart = result != CURLE_OK || (!bodyBegan && Length() < 0);
+    if (isPart && wasBrokenOff && CanGoOn()) return GoOn();
     response.status = Status();
     response.length = Length();
     const auto finish = [&] {
