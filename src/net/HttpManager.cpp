@@ -44,7 +44,8 @@ void HttpManager::GetJson(const std::string& url, const core::Json& json, RetJso
 }
 
 engine::Routine HttpManager::SendData(std::string url, bool isPost, core::Json form, int timeout, RetData callback) {
-    HttpRequest request{.url = std::move(url), .timeout = static_cast<double>(timeout)};
+    // What a script asks for may do something.
+    HttpRequest request{.url = std::move(url), .timeout = static_cast<double>(timeout), .isOnce = true};
     if (isPost) {
         request.method = HttpRequest::Method::Post;
         for (const core::Json::Member& field : form.Members())

@@ -228,6 +228,7 @@ struct SilentServer {
 };
 
 TEST_F(HttpClientTest, ASilentServerIsAskedForLittleMore) {
+    if (auto screen = StartAppMono::Start(engine.scene.Root()).initDownLoad) screen->Owner().Destroy();
     for (const bool isLeaving : {false, true}) {
         SCOPED_TRACE(isLeaving);
         SilentServer silent(isLeaving);
@@ -241,11 +242,13 @@ TEST_F(HttpClientTest, ASilentServerIsAskedForLittleMore) {
         ask({.url = "/file?of=today"});
         ask({.url = "/log", .isOnce = true});
         ask({.url = "/text", .method = HttpRequest::Method::Post});
-        ASSERT_TRUE(Wait([&] { return silent.Listen(), ended == 3; }));
+        HttpManager::GetJson(
+            silent.url + "/script", {}, [&](const std::shared_ptr<HttpRetJson>&) { ++ended; }, 8);
+        ASSERT_TRUE(Wait([&] { return silent.Listen(), ended == 4; }));
         const auto count = [&](const char* request) { return std::ranges::count(silent.asked, request); };
-        EXPECT_EQ(count("GET /log") + count("POST /text"), 2) << "they may do something";
+        EXPECT_EQ(count("GET /log") + count("POST /text") + count("GET /script"), 3) << "they may do something";
         EXPECT_EQ(count("GET /file?of=today"), isLeaving ? 1 : 2);
-        EXPECT_LE(silent.asked.size(), 6u);
+        EXPECT_LE(silent.asked.size(), 7u);
     }
 }
 
