@@ -139,7 +139,7 @@ class Hub:
         before = session.account, session.device, session.bank
         reader = Reader(self.store, session)
         try:
-            keep_up(self.store)
+            self.look_for_editions()
             with self.store:
                 reply = message(reader, data)
         except Refused as refusal:
@@ -163,6 +163,13 @@ class Hub:
             self.reply(session, number, reply.data, reply.code, reply.text)
         elif message.answered:
             self.reply(session, number, reply or {})
+
+    def look_for_editions(self):
+        """Readers keep the last ones while no file can be opened, since very many are connected, or a record is not whole."""
+        try:
+            keep_up(self.store)
+        except (OSError, ValueError) as error:
+            print(f"The library stays as it was: {error}", file=sys.stderr)
 
     def reply(self, session, number, data, code=0, text=""):
         delay = self.faults.take("delay", number) or 0

@@ -5,6 +5,7 @@ import json
 import logging
 import os
 import pathlib
+import resource
 import shutil
 import sqlite3
 import subprocess
@@ -442,6 +443,12 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertIn(name, [each["bookName"] for each in (await app.get(1002))["shelf"][0]["bookList"]])
         record.unlink()
         self.assertEqual((await app.ask(1036, bookId="b"))["code"], 404)
+
+    async def test_readers_go_on_while_the_server_can_open_no_further_file(self):
+        """So many others are there."""
+        app = await self.app().login("phone")
+        resource.prlimit(self.server.process.pid, resource.RLIMIT_NOFILE, (0, 0))
+        await app.get(1006, bookId=BOOK)
 
     async def test_a_keyword_finds_titles_and_tags_too(self):
         """The app shows its books in place of those."""
