@@ -76,8 +76,8 @@ def buy_chapter(reader, bookId: str, chapterId: int):
     chapter = place.chapter
     if not place.has(chapter):
         raise Refused("This book cannot be read yet.", NOT_ALLOWED)
-    if not place.is_over and not place.purchased(chapter) and not place.is_unlocked(chapterId):
-        price = min(place.owed(chapter), place.owed(chapter, chapterId))
+    price = min(place.owed(chapter), place.owed(chapter, chapterId))  # 0: what was shown as free opens no other
+    if price and not place.is_over and not place.purchased(chapter) and not place.is_unlocked(chapterId):
         reader.pay(tickets=price)
         place.unlock(chapter, price)
         place.keep_ahead([chapter["chapterId"]])

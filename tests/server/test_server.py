@@ -622,6 +622,14 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                 tickets = (await app.ask(1001, deviceId=str(edition)))["data"]["freeTicket"]
                 self.assertEqual(((await app.get(1006, bookId="b"))["chapterId"], tickets), expected)
 
+    async def test_a_free_chapter_opens_no_other(self):
+        self.publish({"chapterId": 1}, {"chapterId": 2}, tickets=1)
+        app = await self.app().login("phone")
+        await app.get(1003, bookId="b")
+        await app.send(1012, bookId="b", mainChptNo=2)
+        await app.get(1024, bookId="b", chapterId=1)
+        self.assertEqual((await app.ask(1006, bookId="b"))["code"], 403)
+
     async def test_a_chapter_that_was_bought_is_read_wherever_it_stands_by_then(self):
         self.publish({"chapterId": 1})
         app = await self.app().login("phone")
