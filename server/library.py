@@ -1,6 +1,4 @@
 """The library, the home screen, search and categories."""
-import re
-
 from books import BOOKS, SHELVES, picture_of
 from messages import NOT_FOUND, Refused, message
 from place import Place
@@ -106,9 +104,8 @@ def search_page(reader):
 
 
 def _called(words):
-    """The app shows a keyword's books in place of those that have it in their title or tags."""
-    sought = re.compile(rf"\b{re.escape(words)}\b", re.IGNORECASE)
-    return [bookId for bookId, book in BOOKS.items() if sought.search(f"{book['bookName']},{book['tags']}")]
+    """The app shows a keyword's books in place of those that have it in their title or tags, and be it within a word."""
+    return [bookId for bookId, book in BOOKS.items() if words.lower() in f"{book['bookName']},{book['tags']}".lower()]
 
 
 @message(1081, answered=False)

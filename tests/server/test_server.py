@@ -452,7 +452,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
 
     async def test_a_keyword_finds_titles_and_tags_too(self):
         """The app shows its books in place of those."""
-        self.publish({}, bookName="School of Lanterns", categorys="Gothic", tags="fog,by the sea")
+        self.publish({}, bookName="Schools of Lanterns", categorys="Gothic", tags="fog,by the sea")
         keywords = (await (await self.app().login("phone")).get(1080))["allSearchKeywordBook"]
         found = {row["keyword"]: [book["bookId"] for book in row["bookList"]] for row in keywords}
         self.assertEqual([name for name, books in found.items() if "b" in books],
