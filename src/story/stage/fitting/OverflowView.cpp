@@ -78,8 +78,9 @@ void OverflowView::MoveContent(engine::Vec2 position) {
     bar->Transform().SetAnchors({1, 1 - top - view / whole}, {1, 1 - top});
 }
 
-void OverflowView::PointerClick(engine::Pointer&) {
-    if (passesTaps) EventManager::SendEvent(EEvent::Stage_OnClick);
+// Whoever lifts the finger after scrolling wants to read what has come into view.
+void OverflowView::PointerClick(engine::Pointer& pointer) {
+    if (passesTaps && !pointer.dragging) EventManager::SendEvent(EEvent::Stage_OnClick);
 }
 
 // The next page is counted from where the finger leaves it.
