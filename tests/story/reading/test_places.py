@@ -154,16 +154,18 @@ class Places(LivesTest):
 class Values(SmallBooks):
     COMMON = """
 class Thing { constructor(name) { this.name = name }  called() { return this.name } }
-tab = { coins = 0, trust = 0, packed = false, bag = [], purse = { spent = 0, pay(price) { this.spent += price } } }
+class Bill { constructor() { this.sum = 0  this.add = (price) => { this.sum += price } } }
+tab = { coins = 0, trust = 0, packed = false, bag = [], bill = Bill(), purse = { spent = 0, pay(price) { this.spent += price } } }
 function pays(price) {
     if (toNumber(tab.coins) < price) { return false }
     tab.coins = toNumber(tab.coins) - price
     tab.purse.pay(price)
+    tab.bill.add(price)
     return true
 }
 function packs(name) { tab.packed = true tab.bag.add(Thing(name)) return "" }
 function bag() { return tab.packed == true ? String.join("-", tab.bag.map((thing) => { return thing.called() })) : "" }
-function spent() { return toString(tab.purse.spent) }
+function spent() { return toString(math.min(tab.purse.spent, tab.bill.sum)) }
 """
     OWN = """
 tab.friend = toNumber(tab.trust) > 2 ? "yes" : "no"

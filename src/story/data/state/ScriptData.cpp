@@ -183,6 +183,19 @@ void TakeFunctions(const ScriptValue& from, const ScriptValue& into) {
                 map->SetValue(walk.Key(), walk.Value());
         }
     }
+    const auto* const first = from.Get<Quelba::ScriptInstance>();
+    auto* const object = into.Get<Quelba::ScriptInstance>();
+    const bool areAlike =
+        first && object && first->IsInstance() && first->Prototype().Get() == object->Prototype().Get();
+    for (int i = 0; areAlike && i < first->MemberCount(); ++i) {
+        const ScriptValue& member = first->MemberValue(i);
+        auto* const function = member.Get<Quelba::ScriptFunction>();
+        if (const ScriptValue* const there = object->FindMember(&first->MemberName(i)))
+            TakeFunctions(member, *there);
+        else if (function)  // one with => has the object that it was made in as `this`
+            object->SetValue(first->MemberName(i),
+                             function->BindObject().Get() == first ? function->SetBindObject(into) : member);
+    }
     const auto *const items = from.Get<Quelba::ScriptArray>(), *const list = into.Get<Quelba::ScriptArray>();
     for (int i = 0; items && list && i < std::min(items->Length(), list->Length()); ++i)
         TakeFunctions(items->Get(i), list->Get(i));
