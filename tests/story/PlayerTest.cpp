@@ -175,7 +175,7 @@ TEST_F(Player, SavedValuesLieOverTheScriptsAndLeaveWithTheirBook) {
 TEST_F(Player, WhatFunctionsHaveChangedIsToldAndComesBack) {
     ZelGameScriptLogic::Enter("", true);
     ZelGameScriptLogic::RunForBook(R"(
-        tab.coins = 7  tab.trust = 1  tab.zeal = 2  tab.diary = ""  tab.quotes = ""
+        tab.coins = 7  tab.trust = 1  tab.zeal = toInt(2.4)  tab.diary = ""  tab.quotes = ""
         for (var i = 1, 4500) { tab.diary += "Dear me! " }
         for (var i = 1, 15000) { tab.quotes += '"' })",
                                    "chapter");

@@ -41,6 +41,8 @@ private:
             Append(std::isfinite(value.doubleValue()) ? fmt::format("{}", value.doubleValue()) : "null");
         else if (value.valueType() == ScriptValue::longValueType)
             Append(fmt::format("{{\"{}\":{}}}", kLong, value.longValue()));
+        else if (value.valueType() == ScriptValue::objectValueType && value.hostKind() != Quelba::HostKind::Object)
+            Append(fmt::format("{}", value.hostNumber()));  // what toInt gives
         else if (value.IsTrue() || value.IsFalse())
             Append(value.IsTrue() ? "true" : "false");
         else if (const auto* const list = value.Get<Quelba::ScriptArray>())
