@@ -154,7 +154,7 @@ class Places(LivesTest):
 class Values(SmallBooks):
     COMMON = """
 class Thing { constructor(name) { this.name = name }  called() { return this.name } }
-class Bill { constructor() { this.sum = 0  this.add = (price) => { this.sum += price } } }
+class Bill { constructor() { this.sum = 0  this.kind = Thing  this.add = (price) => { this.sum += price } } }
 tab = { coins = 0, trust = 0, packed = false, bag = [], bill = Bill(), purse = { spent = 0, pay(price) { this.spent += price } } }
 function pays(price) {
     if (toNumber(tab.coins) < price) { return false }
@@ -163,7 +163,7 @@ function pays(price) {
     tab.bill.add(price)
     return true
 }
-function packs(name) { tab.packed = true tab.bag.add(Thing(name)) return "" }
+function packs(name) { tab.packed = true tab.bag.add(tab.bill.kind(name)) return "" }
 function bag() { return tab.packed == true ? String.join("-", tab.bag.map((thing) => { return thing.called() })) : "" }
 function spent() { return toString(math.min(tab.purse.spent, tab.bill.sum)) }
 """

@@ -23,6 +23,8 @@ namespace {
 constexpr const char *kMap = "map", *kClass = "class", *kLong = "long";
 constexpr int kDeepest = 60;
 
+bool IsCode(const ScriptValue& value) { return value.Get<Quelba::ScriptFunction>() || value.Get<Quelba::ScriptType>(); }
+
 class Writer {
 public:
     Writer(std::string& text, std::size_t most) : text(text), most(most) {}
@@ -70,7 +72,7 @@ private:
     }
 
     void PutEntry(const ScriptValue& key, const ScriptValue& value, bool& isFirst) {
-        if (value.Get<Quelba::ScriptFunction>() || key.IsScriptObject()) return;
+        if (IsCode(value) || key.IsScriptObject()) return;
         if (!std::exchange(isFirst, false)) Append(",");
         Put(key);
         Append(",");
@@ -181,7 +183,7 @@ void TakeFunctions(const ScriptValue& from, const ScriptValue& into) {
         for (Quelba::ScriptMap::Walk walk(*made); walk.Next();) {
             if (const ScriptValue* const there = map->Find(walk.Key()))
                 TakeFunctions(walk.Value(), *there);
-            else if (walk.Value().Get<Quelba::ScriptFunction>())
+            else if (IsCode(walk.Value()))
                 map->SetValue(walk.Key(), walk.Value());
         }
     }
@@ -194,9 +196,10 @@ void TakeFunctions(const ScriptValue& from, const ScriptValue& into) {
         auto* const function = member.Get<Quelba::ScriptFunction>();
         if (const ScriptValue* const there = object->FindMember(&first->MemberName(i)))
             TakeFunctions(member, *there);
-        else if (function)  // one with => has the object that it was made in as `this`
-            object->SetValue(first->MemberName(i),
-                             function->BindObject().Get() == first ? function->SetBindObject(into) : member);
+        else if (function && function->BindObject().Get() == first)  // one with => that was made in the constructor
+            object->SetValue(first->MemberName(i), function->SetBindObject(into));
+        else if (IsCode(member))
+            object->SetValue(first->MemberName(i), member);
     }
     const auto *const items = from.Get<Quelba::ScriptArray>(), *const list = into.Get<Quelba::ScriptArray>();
     for (int i = 0; items && list && i < std::min(items->Length(), list->Length()); ++i)

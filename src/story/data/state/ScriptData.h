@@ -5,7 +5,7 @@
 //
 //     3   "three"   true   null   [1, 2]   {"long": 3}   {"map": [KEY, VALUE, …]}   {"class": NAME, "map": […]}
 //
-// Functions are no data. They are left out of a map, and null in a list.
+// Functions and classes are no data. They are left out of a map or an object, and null in a list.
 
 #include <functional>
 #include <stdexcept>
@@ -33,7 +33,7 @@ Quelba::ScriptValue Read(const core::Json& json, Quelba::Script& script,
 // as left.
 core::Json Renewed(const core::Json& left, const core::Json& first, const core::Json& made);
 
-// Functions in maps come from what the scripts have made in the same place anew.
+// Functions and classes in maps and objects come from what the scripts have made in the same place anew.
 void TakeFunctions(const Quelba::ScriptValue& from, const Quelba::ScriptValue& into);
 
 }  // namespace ScriptData
