@@ -202,7 +202,7 @@ class Purse { constructor() { this.spent = 0 this.name = "prse" } pays() { this.
 tab = { purse = Purse(), people = { ann = { name = "An", met = 0 } }, bag = { rope = 1, lamp = 1 }, seen = ["here"] }
 function changes() { tab.purse.pays() tab.people.ann.met += 1 tab.bag.remove("rope") tab.seen.add("there") }
 """
-        second = common.replace("prse", "purse").replace("this.spent = 0", "this.spent = 0 this.debts = 0").replace('"An"', '"Ann"') \
+        second = common.replace("prse", "purse").replace("Purse", "Wallet").replace("this.spent = 0", "this.spent = 0 this.debts = 0").replace('"An"', '"Ann"') \
             .replace("} }, bag", '}, bo = { name = "Bo", met = 0 } }, bag').replace("lamp = 1", "lamp = 2, key = 1").replace('["here"]', '["Here"]')
         says = "function says() { tab.purse.pays() return json.encode(tab) }\n"
         for script in "common", "own":

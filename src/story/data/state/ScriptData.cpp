@@ -161,8 +161,10 @@ ScriptValue Read(const Json& json, Quelba::Script& script,
 }
 
 Json Renewed(const Json& left, const Json& first, const Json& made) {
-    const auto isLike = [&left](const Json& other) { return other.Find(kMap) && other[kClass] == left[kClass]; };
-    if (!isLike(left) || !isLike(first) || !isLike(made)) return left;
+    const auto isLike = [&left](const Json& other) {
+        return other.Find(kMap) && !other.Find(kClass) == !left.Find(kClass);
+    };
+    if (!isLike(left) || !isLike(first) || !isLike(made) || left[kClass] != first[kClass]) return left;
     const Entries entries = EntriesOf(left), before = EntriesOf(first), now = EntriesOf(made);
     Json renewed = Json::Array();
     const auto add = [&](const Json& key) {
@@ -173,7 +175,7 @@ Json Renewed(const Json& left, const Json& first, const Json& made) {
     for (std::size_t i = 0; i < left[kMap].Count(); i += 2) add(left[kMap][i]);
     for (std::size_t i = 0; i < made[kMap].Count(); i += 2)
         if (!entries.contains(made[kMap][i].ToJson())) add(made[kMap][i]);
-    return Json(left).Set(kMap, renewed);
+    return Json(made).Set(kMap, renewed);  // its class may have another name now
 }
 
 void TakeFunctions(const ScriptValue& from, const ScriptValue& into) {
