@@ -364,6 +364,31 @@ TEST_F(BookDownloads, AQuotaThatIsUsedUpCostsLittleData) {
     EXPECT_TRUE(*result);
 }
 
+TEST_F(BookDownloads, WhatABookOpensWithIsFetchedRarelyWhileItCannotBeSaved) {
+    bool hasChapter = false;
+    GameLogic::SetChapter(3, 0);
+    GameLogic::m_CurrentChapter.version = GameLogic::m_CurrentChapter.time = "1";
+    Serve("chapters/tides_3_0_1_1", ChapterFile::Pack("{}"));
+    Publish("book");
+    const std::tuple<std::string, std::function<void()>, std::function<bool()>> steps[] = {
+        {GameLogic::CurrentChapterFile(), [&] { Down::DownLoadBookChapter([&] { hasChapter = true; }); },
+         [&] { return hasChapter; }},
+        {Resource::PartialFile(Down::bookPath).Path(), &Down::DownloadBookInfo,
+         [] { return !ZelResourceManager::scenes().empty(); }}};
+    for (const auto& [file, fetch, hasCome] : steps) {
+        SCOPED_TRACE(file);
+        Files::MakeFolders(file + "/in its place");
+        Fetched();
+        fetch();
+        ASSERT_TRUE(Wait(&BookTransfer::AwaitsRoom)) << "the reader is told";
+        const double later = device.engine.time.app + 60;
+        ASSERT_TRUE(Wait([&] { return device.engine.time.app > later; }));
+        EXPECT_LT(Fetched().size(), 10u);
+        Files::Remove(file);
+        EXPECT_TRUE(Wait(hasCome));
+    }
+}
+
 TEST_F(BookDownloads, WhatCannotBeKeptIsFetchedRarelyAhead) {
     Open(Unit(0, 60, "a"));
     std::string damaged = Publish("background/a");

@@ -21,6 +21,7 @@ namespace {
 
 constexpr engine::Seconds kPauseBeforeRetry{0.5};
 constexpr float kWhileChapter = 0.04f, kWhileCompareFile = 0.07f, kWhileBook = 0.09f;  // of the progress bar
+constexpr const char* kNotSaved = "it cannot be saved";
 
 engine::RoutineId openingStep = 0;
 
@@ -36,7 +37,7 @@ std::string TakeChapter(const std::string& bytes, const std::string& file) {
     } catch (const std::exception& error) {
         return error.what();
     }
-    return Resource::ResourceManager::SaveAssetsFile(file, bytes) ? "" : "it cannot be saved";
+    return Resource::ResourceManager::SaveAssetsFile(file, bytes) ? "" : kNotSaved;
 }
 
 engine::Routine DownloadBookChapterByWeb(HttpRequest request, std::string file, ZelGameDownLogic::Action action) {
@@ -50,6 +51,7 @@ engine::Routine DownloadBookChapterByWeb(HttpRequest request, std::string file, 
         if (error.empty()) break;
         core::Log::Warning("下载错误的路径为: {}", request.url);
         core::Log::Error("下载chapters的AB失败 检查服务器是否含有该资源 Error: {}", error);
+        if (error == kNotSaved) co_await BookTransfer::Room(file, size, true);
         co_await kPauseBeforeRetry;
     }
     GameLogic::AddLoadGameTimeTick("DownloadBookChapterByWebCompleted");
@@ -108,6 +110,8 @@ engine::Routine DownloadBookByWeb(HttpRequest request, BookTransfer::Bundle bund
             GameLogic::AddLoadGameTimeTick("DownloadBookByWebCompleted");
             if (Resource::ResourceManager::SaveAssetsFile(bundle.Part().Path(), response.body))
                 co_await BookTransfer::Install(bundle, installed);
+            else if (!installed)
+                co_await BookTransfer::Room(bundle.file, size, true);
             if (!installed) core::Log::Info("保存失败，进行重试下载!");
         } else {
             core::Log::Info("下载书基础信息失败，进行重试下载!");
