@@ -14,6 +14,7 @@
 #include "net/transport/HttpClient.h"
 #include "resource/ResourceManager.h"
 #include "resource/bundles/ArrivingBundle.h"
+#include "resource/bundles/BundleFile.h"
 #include "resource/downloads/DownloadManager.h"
 
 using core::Files;
@@ -22,11 +23,11 @@ namespace Resource {
 
 namespace {
 
-constexpr int kPartial = 206, kNotFound = 404;
+constexpr int kPartial = 206, kForbidden = 403, kNotFound = 404;
 constexpr float kRetrySeconds = 5, kForcedRetrySeconds = 1;
-// What is tried without end waits longer the more was fetched for nothing. A few attempts are waited for.
-constexpr int kEndless = 1'000'000;
-constexpr float kRetrySecondsPerByte = 2e-5f;
+// Of a damaged bundle, and of what is forbidden, as some servers say of a file that they do not have: another attempt
+// will hardly bring anything else. A login page, which comes in place of a file, goes.
+constexpr int kRetriesOfHopeless = 5;
 
 }  // namespace
 
@@ -140,6 +141,7 @@ void DownloadItem::Check() {
     const auto checked = [this, current = attempt](Verdict verdict) {
         if (isStop || attempt != current) return;
         if (verdict == Verdict::Fits) return TakePlace();
+        if (BundleFile::BeginsAsOne(Part().Path())) retryTimes = std::min(retryTimes, kRetriesOfHopeless);
         if (verdict == Verdict::Damaged) return Reject("what arrived is not what was announced");
         Part().Remove();
         End(false);
@@ -170,7 +172,6 @@ void DownloadItem::TakePlace() {
 }
 
 void DownloadItem::Reject(const std::string& reason) {
-    wasted += transfer->Received();
     Part().Remove();
     size = 0;  // it may have been that of a login page
     Fail(reason);
@@ -192,6 +193,7 @@ void DownloadItem::Fail(const HttpResponse& response) {
     if (hasNoRoom) size = std::max(size, response.length);
     if (response.isTooLong || hasNoRoom) return GiveUp(response.error);
     if (!response.error.empty()) return Fail("下载下载DonwloadItem:  出现Network Error: " + response.error);
+    if (response.status == kForbidden) retryTimes = std::min(retryTimes, kRetriesOfHopeless);
     if (response.status != kNotFound)
         return Fail(fmt::format("下载下载DonwloadItem:  出现Http Error: {}", response.status));
     core::Log::Warning("下载DonwloadItem:  出现Http 404 Error: {}", url);
@@ -213,9 +215,8 @@ bool DownloadItem::Retry() {
         End(false);
         return false;
     }
-    const bool isEndless = retryTimes > kEndless;
     --retryTimes;
-    StartLater(kRetrySeconds + (isEndless ? kRetrySecondsPerByte * static_cast<float>(wasted) : 0));
+    StartLater(kRetrySeconds);
     return true;
 }
 

@@ -110,7 +110,6 @@ private:
         std::int64_t length = 0;
     } announced;
     float progress = 0;
-    std::int64_t wasted = 0;                       // bytes that came and were not the file
     int attempt = 0;                               // answers of an earlier one count no more
     const std::shared_ptr<HttpTransfer> transfer;  // the one that runs, or the last one
     bool transferring = false;

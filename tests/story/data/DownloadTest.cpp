@@ -349,6 +349,20 @@ TEST_F(BookDownloads, AChapterDoesNotBeginWithoutWhatItShows) {
     EXPECT_EQ(OnDevice("background/a"), bytes);
 }
 
+TEST_F(BookDownloads, APictureThatTheServerDoesNotHaveKeepsNobodyOutOfTheStory) {
+    Open(Unit(0, 60, "a"));
+    std::string damaged = Publish("background/a");
+    publisher.Tell("http 403 background");
+    EXPECT_FALSE(Batch(2));
+    publisher.Tell("heal");
+    damaged[9'000] ^= 1;
+    Serve(MainLogic::downServerBookVersionPath().substr(Config::abServerPath.size()) + "/bookdata/tides/background/a",
+          damaged);
+    Fetched();
+    EXPECT_FALSE(Batch(2));
+    EXPECT_LT(Fetched().size(), 10u) << "all of it comes each time";
+}
+
 TEST_F(BookDownloads, AQuotaThatIsUsedUpCostsLittleData) {
     Open(Unit(0, 60, "a"));
     Publish("background/a");

@@ -94,7 +94,8 @@ public:
     };
 
     // --- Batches: three files at a time. A new batch ends the one before it. What the reader waits for is tried until
-    // it has come or the book is left, and only while there is room for it.
+    // it has come or the book is left, and only while there is room for it; but the story does without what the server
+    // does not have, or has damaged.
 
     // What the current scene and `num` units from the current node on need.
     static void LoadGameStartDownJson(int num, BatchAction callback);
