@@ -607,6 +607,17 @@ class Packing(unittest.TestCase):
             self.write("tide", {"info.json": json.dumps({"characters": [], "note": text})})
             self.pack()
 
+    def test_what_could_not_be_kept_beside_a_book_is_not_taken_from_what_lies_there(self):
+        def publish(name, text):
+            self.write_chapters([{"name": "Red"}, {"name": name}], {"n": ["Red " * 300] * 1000}, text)
+            return [chapter["chapterId"] for chapter in self.edition()["chapters"]]
+        publish("Blue", "b")
+        command = self.command
+        self.command = ["bash", "-c", 'trap "" XFSZ; ulimit -f 1000; exec "$0" "$@"', *command]  # kB, as on a full disk
+        publish("Azure", "b")
+        self.command = command
+        self.assertEqual(publish("Azure", "c"), [1, 2])
+
     def test_a_chapter_that_is_put_in_while_the_book_is_packed_takes_no_other_ones_place(self):
         self.write_chapters([{}, {}, {}], "a", "b", "c")
         self.write("tide", {f"backgrounds/Pier{number}.svg": PLACE for number in range(100)})

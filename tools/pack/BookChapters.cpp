@@ -143,10 +143,12 @@ void Book::KeepChapters(Json& packed) const {
     for (const auto& [chapter, number, name, text] : chapters)
         kept.Add(Json::Object({{"chapterId", chapter}, {"number", number}, {"name", name}, {"text", text}}));
     const std::string text = Json::Object({{"chapters", kept}, {"words", packed["words"]}}).ToJson();
-    try {
-        WriteIfChanged(folder / kChapters, text);
-        packed.Set("left", core::Md5Text(text));
-    } catch (const std::exception&) {  // nobody may write there, so the content folder alone knows it
+    const std::string taken = packed.GetText("taken"), file = folder / kChapters;
+    try {  // Where nobody may write, the content folder alone knows it, and what lies there is old.
+        packed.Set("taken", core::Md5Text(Files::Read(file).value_or("")));
+        WriteIfChanged(file, text);
+        packed.Set("taken", taken).Set("left", core::Md5Text(text));
+    } catch (const std::exception&) {
     }
 }
 
