@@ -607,6 +607,20 @@ class Packing(unittest.TestCase):
             self.write("tide", {"info.json": json.dumps({"characters": [], "note": text})})
             self.pack()
 
+    def test_what_a_writer_counted_on_their_own_gives_no_reader_another_chapter(self):
+        def publish(*names):
+            self.write_chapters([{"name": name} for name in names], *(f"{name} it is" for name in names))
+            return [chapter["chapterId"] for chapter in self.edition()["chapters"]]
+        here, kept = self.folder / "here", self.folder / "shelf/tide/.chapters"
+        published = publish("Red", "Blue", "Green")  # as it was sent, without .chapters
+        self.content.rename(here)
+        kept.unlink()
+        publish("Red", "Green")
+        self.assertEqual(publish("Red", "Blue", "Green"), [1, 3, 2])
+        shutil.rmtree(self.content)
+        here.rename(self.content)
+        self.assertEqual(publish("Red", "Blue", "Green", "Gold"), [*published, 4])
+
     def test_what_could_not_be_kept_beside_a_book_is_not_taken_from_what_lies_there(self):
         def publish(name, text):
             self.write_chapters([{"name": "Red"}, {"name": name}], {"n": ["Red " * 300] * 1000}, text)

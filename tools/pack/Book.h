@@ -82,7 +82,7 @@ private:
     void FindArt();
     int LastNumber() const { return chapterFiles.empty() ? 0 : chapterFiles.rbegin()->first; }
     void NameChapters();
-    std::vector<Chapter> KeptChapters();  // beside the book
+    std::vector<Chapter> KeptChapters(const std::vector<Chapter>& here);  // beside the book
     void KeepChapters(core::Json& packed) const;
     void CheckNumberOfChapters();
     void PlanPictures();

@@ -44,20 +44,21 @@ void Book::NameChapters() {
             return text;
         }
     };
-    std::vector<Chapter> before = KeptChapters();
-    std::set<ChapterId> kept;
-    for (const Chapter& each : before) kept.insert(each.id);
     std::map<ChapterId, ChapterTexts> out;
+    std::vector<Chapter> here;
     const auto add = [&](const Json& chapter, int number) {
         const ChapterId chapterId = chapter.GetLong("chapterId");
         const ChapterTexts& published =
             out[chapterId] = {setup.content, StemOf(number > 0 ? number : -chapterId), chapter["texts"]};
-        if (kept.contains(chapterId)) return;
-        const Chapter here{chapterId, number, chapter.GetText("name"), comparable(published.Newest())};
-        before.push_back(kept.empty() ? here : here.Gone());
+        here.push_back({chapterId, number, chapter.GetText("name"), comparable(published.Newest())});
     };
     for (std::size_t i = 0; i < known.Count(); ++i) add(known[i], static_cast<int>(i) + 1);
     for (const Json& each : gone.Items()) add(each, 0);
+    std::vector<Chapter> before = KeptChapters(here);
+    std::set<ChapterId> kept;
+    for (const Chapter& each : before) kept.insert(each.id);
+    for (const Chapter& each : here)
+        if (!kept.contains(each.id)) before.push_back(kept.empty() ? each : each.Gone());
 
     std::vector<Chapter> now, unlisted;
     for (const Json& each : edition["chapters"].Items())
@@ -108,8 +109,9 @@ void Book::NameChapters() {
 }
 
 // Those of the last edition that was published anywhere; none when only the record here knows them. With them come the
-// words for them. A writer may send the same file again and again, long after its chapters have gone on here.
-std::vector<Chapter> Book::KeptChapters() {
+// words for them. A writer may send the same file again and again, long after its chapters have gone on here. Who was
+// published `here` first without that file has other ids there, which would give readers another chapter.
+std::vector<Chapter> Book::KeptChapters(const std::vector<Chapter>& here) {
     const fs::path file = folder / kChapters;
     std::string taken = last["packed"].GetText("taken");
     std::vector<Chapter> kept;
@@ -120,15 +122,17 @@ std::vector<Chapter> Book::KeptChapters() {
     try {
         const std::string text = WhyClosed(folder, file).empty() ? ReadFile(file) : "", digest = core::Md5Text(text);
         // Earlier packers went by the time, and left an old file where book.json has got the ids.
-        if (const fs::path here = setup.content / kEditions / (id + ".json");
-            !last["packed"].Find("taken") && Files::Exists(here) &&
-            fs::last_write_time(file) < fs::last_write_time(here))
+        if (const fs::path published = setup.content / kEditions / (id + ".json");
+            !last["packed"].Find("taken") && Files::Exists(published) &&
+            fs::last_write_time(file) < fs::last_write_time(published))
             taken = digest;
         const Json there = digest == taken ? Json() : Json::Parse(text);
-        if (digest != last["packed"].GetText("left")) taken = digest;
+        const bool isOwn = digest == last["packed"].GetText("left");
+        if (!isOwn) taken = digest;
         for (const Json& each : there["chapters"].Items())
             kept.push_back(
                 {each.GetLong("chapterId"), each.GetInt("number"), each.GetText("name"), each.GetText("text")});
+        if (!isOwn && !ChapterOrder::HaveSameIds(kept, here)) kept.clear();
         read(there["words"]);
     } catch (const std::exception&) {  // there is none, or it is damaged, or somebody else's
         kept.clear();

@@ -66,6 +66,15 @@ std::string ChapterOrder::NameAt(int number, const std::string& name) {
     return behind.empty() ? "" : name.substr(0, at) + std::string(behind);
 }
 
+bool ChapterOrder::HaveSameIds(const std::vector<Chapter>& there, const std::vector<Chapter>& here) {
+    const std::vector<Seen> others = Read(there);
+    return std::ranges::none_of(Read(here), [&](const Seen& each) {
+        const auto isLike = [&](const Seen& other) { return IsLike(other, each); };
+        const auto same = std::ranges::find(others, each.id, &Chapter::id);
+        return (same == others.end() || !isLike(*same)) && std::ranges::any_of(others, isLike);
+    });
+}
+
 ChapterOrder::ChapterOrder(const std::vector<Chapter>& earlier, const std::vector<Chapter>& written, Words given)
     : words(std::move(given)), before(Read(earlier)), now(Read(written)) {
     hasFirstIds = words.empty() && std::ranges::count(now, 0, &Chapter::id) == 0;

@@ -39,6 +39,8 @@ public:
 
     // Without its number, where that only tells the place: "Chapter 3: The harbour" has a name, "Night 3" has none.
     static std::string NameAt(int number, const std::string& name);
+    // False when a text of `here` stands under another id `there`.
+    static bool HaveSameIds(const std::vector<Chapter>& there, const std::vector<Chapter>& here);
 
 private:
     struct Seen : Chapter {
