@@ -580,6 +580,13 @@ class Packing(unittest.TestCase):
         self.pack()
         self.assertEqual(ids(), [new])
 
+    def test_a_chapter_that_was_emptied_for_a_while_is_known_by_its_text(self):
+        self.write_chapters([{"name": "Red"}, {"name": "Blue"}], "a", "The tide turns.")
+        self.write("tide", {"chapters/2.json": '{"content": []}'})
+        self.pack(status=3)
+        self.write_chapters([{"name": "Red"}, {"name": "Azure"}], "a", "The tide turns.")
+        self.assertEqual([chapter["chapterId"] for chapter in self.edition()["chapters"]], [1, 2])
+
     def test_what_a_writer_has_published_elsewhere_counts_whenever_it_arrives(self):
         kept, there = self.folder / "shelf/tide/.chapters", self.folder / "there"
 

@@ -373,8 +373,10 @@ void Book::PackChapter(int number) {
     Note(file, proofreader->InChapter(text, record, number, led.misled, earlierKeys));
     if (chapter == texts.end()) return;
     if (const std::string before = chapter->second.Newest();
-        written["content"].Count() == 0 && !before.empty() && Json::Parse(before)["content"].Count() > 0)
+        written["content"].Count() == 0 && !before.empty() && Json::Parse(before)["content"].Count() > 0) {
+        chapters[static_cast<std::size_t>(number - 1)].text = before;  // by which the chapter is known again
         throw std::runtime_error("\"content\" has no nodes, so readers keep the text that was published last");
+    }
     const bool hasList = written.Find("download");
     chapter->second.Add(hasList ? text : written.Set("download", NeedsOf(text)).ToJson(), changedAt);
     const std::lock_guard guard(lock);
