@@ -92,7 +92,8 @@ struct OpenBook {
 
     // --- What the reader had when the chapter ended
     std::optional<std::pair<std::int64_t, std::int64_t>> balances;  // diamonds and tickets
-    int following = 0;  // the id of the next chapter, as the server has named it then
+    int following = 0;    // the id of the next chapter, as the server has named it then
+    std::string endedAt;  // in the server's words; empty when they were lost
 
     // --- Choices on their way
     bool optionSending = false, isWaitForNetBack = false;

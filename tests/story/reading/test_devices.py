@@ -68,6 +68,13 @@ class Devices(SmallBooks):
                                    f"{AWAKE}tap UIChapterCompleted/btnContinue\nread until 1\n")
         self.assertEqual(texts, ["One", "2"])
 
+    def test_the_next_chapter_has_the_values_of_one_that_was_begun_anew_on_the_other(self):
+        self.write("tale", chapter(choice("Which?", 2, 3), option("Left", ne="5"), option("Right", ne="4"), logic(add("coins")),
+                                   line("One")), chapter(line("{0}", value("coins")), line("End")))
+        texts, _ = self.take_turns(f"{enter('tale')}read 2\n{CLAIM}", f"{START_AGAIN}{PLAY}read 3\n",
+                                   f"{AWAKE}tap UIChapterCompleted/btnContinue\nread until 1\n")
+        self.assertEqual(texts, ["Which?", "Left", "One", "1"])
+
     def test_a_next_chapter_that_is_not_bought_waits_on_its_cover(self):
         self.write("tale", chapter(*[line(f"{number}", add("coins")) for number in range(1, 9)]), chapter(line("Two")), tickets=1)
         _, saved = self.take_turns(UNHEARD, f"{enter('tale')}read\n{CLAIM}",

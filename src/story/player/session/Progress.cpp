@@ -167,6 +167,7 @@ void GameLogic::ReceiveChapterCompeted(NetProtocol& reply) {
     const core::Json& data = reply.data;
     if (state != GameState::Run || !openBook.journal->AwaitsEnd()) return;
     if (reply.code != 0) return KeepAwaitingEnd(reply);
+    openBook.endedAt = openBook.journal->Place()->time;
     if (!TakeEnd(reply)) return;
     if (data.GetBool("isFinishBook") || data.GetBool("finishMaxChapter")) {
         StatisticsSDK::Instance->Trigger("finishBook", {currentBookId});

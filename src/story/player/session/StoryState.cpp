@@ -182,8 +182,12 @@ void GameLogic::ReceiveServerGameInfo(NetProtocol& reply) {
         const bool isLast = currentKey == endKey && story.GetInt("chapterId") == m_CurrentChapter.chapterId;
         return isLast ? session::OpenAgain() : session::OpenWhereItStands(story);
     }
-    // Another one than was told: the reader has read it with another device, and what is here is older.
-    if (inGameNextChapter && story.GetInt("chapterId") != openBook.following) return session::OpenAgain();
+    // Another one than was told, or from another end: the reader has read with another device, and what is here is
+    // older.
+    const std::string& endedAt = openBook.endedAt;
+    const bool isOtherEnd = !endedAt.empty() && story.GetText("updateTime") != endedAt;
+    if (inGameNextChapter && (isOtherEnd || story.GetInt("chapterId") != openBook.following))
+        return session::OpenAgain();
     RestoreChapter(story);
     RestoreRecords(story["varList"]);
     session::RestoreChoices(story["optionList"]);
