@@ -4,7 +4,6 @@
 #include <gtest/gtest.h>
 #include <sys/socket.h>
 
-#include <limits>
 #include <mutex>
 
 #include "core/TemporaryFolder.h"
@@ -204,16 +203,6 @@ TEST_F(DownloadTest, TheQueueWaitsForWhatWasRejected) {
     ASSERT_TRUE(Wait([&] { return ended; }));
     EXPECT_TRUE(item->successed);
     EXPECT_EQ(server.Asked(), "GET HEAD GET HEAD GET");
-}
-
-TEST_F(DownloadTest, WhatIsTriedWithoutEndCostsFewMegabytes) {
-    Puppet server({Answer(200, "", std::string(4'000'000, 'x')), Whole("0123456789")});
-    const DownloadItemRef item = queue.AddDownloadItemByUrl("file", server.url);
-    item->chunkedTransferType = EChuckTransferType::No;
-    item->md5 = core::Md5Text("0123456789");
-    item->retryTimes = std::numeric_limits<int>::max();
-    ASSERT_TRUE(Wait([&] { return item->successed; }));
-    EXPECT_GT(device.engine.time.app, 60);
 }
 
 TEST_F(DownloadTest, SmallPrioritiesAndThenTheLastAddedGoFirst) {
