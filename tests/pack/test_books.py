@@ -628,6 +628,20 @@ class Packing(unittest.TestCase):
         here.rename(self.content)
         self.assertEqual(publish("Red", "Blue", "Green", "Gold"), [*published, 4])
 
+    def test_a_text_that_its_writer_gave_to_a_further_chapter_takes_no_reader_along(self):
+        def publish(*chapters):
+            self.write_chapters([{"name": name} for name, _ in chapters], *(text for _, text in chapters))
+            return [chapter["chapterId"] for chapter in self.edition()["chapters"]]
+        here, soon = self.folder / "here", "To be continued"
+        publish(("Red", "The tide turns."), ("Blue", soon))
+        shutil.copytree(self.content, here, symlinks=True)
+        publish(("Red", "The tide turns."), ("Blue", "The lamp is lit."))
+        chapters = ("Red", "The tide turns."), ("Blue", "The lamp is lit."), ("Green", soon)
+        self.assertEqual(publish(*chapters), [1, 2, 3])
+        shutil.rmtree(self.content)
+        here.rename(self.content)
+        self.assertEqual(publish(*chapters), [1, 2, 3])
+
     def test_what_could_not_be_kept_beside_a_book_is_not_taken_from_what_lies_there(self):
         def publish(name, text):
             self.write_chapters([{"name": "Red"}, {"name": name}], {"n": ["Red " * 300] * 1000}, text)

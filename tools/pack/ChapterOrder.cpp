@@ -66,12 +66,16 @@ std::string ChapterOrder::NameAt(int number, const std::string& name) {
     return behind.empty() ? "" : name.substr(0, at) + std::string(behind);
 }
 
+// A rewritten chapter has kept its name, and what it told before may stand in a further one that is not known here.
 bool ChapterOrder::HaveSameIds(const std::vector<Chapter>& there, const std::vector<Chapter>& here) {
     const std::vector<Seen> others = Read(there);
     return std::ranges::none_of(Read(here), [&](const Seen& each) {
-        const auto isLike = [&](const Seen& other) { return IsLike(other, each); };
+        const auto hasItsText = [&](const Seen& other) {
+            return std::ranges::count(here, other.id, &Chapter::id) > 0 && IsLike(other, each);
+        };
         const auto same = std::ranges::find(others, each.id, &Chapter::id);
-        return (same == others.end() || !isLike(*same)) && std::ranges::any_of(others, isLike);
+        const bool hasItsName = same != others.end() && each.hasOwnName && same->name == each.name;
+        return !hasItsName && (same == others.end() || !hasItsText(*same)) && std::ranges::any_of(others, hasItsText);
     });
 }
 
