@@ -154,9 +154,10 @@ class OtherViews(StageTest):
             self.assertIn(f"CustomNode/Image\t{behind}", (world.folder / f"{name}.tsv").read_text())
 
     def test_who_scrolls_to_the_end_of_a_long_line_may_read_it(self):
+        drag = "drag 498 1700 498 1300 0.4\nsleep 1\n"
         world = self.play([phone("Tel", "teo"), says("teo", "word " * 120), line("End")],
-                          "read until 2\nsleep 2\ndrag 498 1700 498 1300 0.4\nsleep 1\n")
-        self.assertEqual(len(world.texts()), 1)
+                          f"read until 2\nsleep 2\n{drag}transcript behind\n{drag}")
+        self.assertEqual((len(world.texts()), world.texts("behind")), (1, ["End"]))
 
     def test_the_place_behind_a_chat_changes_also_straight_after_a_video_call(self):
         world = self.play([place("canal_night"), phone("Video", "bram", bn="ferry_fog"), says("bram", "Here."), phone("Sms", "teo"),

@@ -78,14 +78,17 @@ void OverflowView::MoveContent(engine::Vec2 position) {
     bar->Transform().SetAnchors({1, 1 - top - view / whole}, {1, 1 - top});
 }
 
-// Whoever lifts the finger after scrolling wants to read what has come into view.
+// Whoever has scrolled wants to read what has come into view. A finger that slips, or pulls at the end, still taps.
 void OverflowView::PointerClick(engine::Pointer& pointer) {
-    if (passesTaps && !pointer.dragging) EventManager::SendEvent(EEvent::Stage_OnClick);
+    constexpr float kSlip = 40;
+    const float scrolled = pointer.dragging ? content->AnchoredPosition().y + Overshoot().y - dragFrom : 0;
+    if (passesTaps && std::abs(scrolled) < kSlip) EventManager::SendEvent(EEvent::Stage_OnClick);
 }
 
 // The next page is counted from where the finger leaves it.
 void OverflowView::BeginDrag(engine::Pointer& pointer) {
     page = 0;
+    dragFrom = content->AnchoredPosition().y;
     ScrollView::BeginDrag(pointer);
 }
 

@@ -34,5 +34,6 @@ private:
     void ShowOverflow();
     bool overflows = false;
     float line = 1, page = 0;  // a line's height; where the view lies, or comes to lie, after the last PageOn
+    float dragFrom = 0;        // where it lay when the finger began to move it
     int followed = 0;          // characters
 };
