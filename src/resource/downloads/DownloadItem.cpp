@@ -193,7 +193,7 @@ void DownloadItem::Fail(const HttpResponse& response) {
     if (hasNoRoom) size = std::max(size, response.length);
     if (response.isTooLong || hasNoRoom) return GiveUp(response.error);
     if (!response.error.empty()) return Fail("下载下载DonwloadItem:  出现Network Error: " + response.error);
-    if (response.status == kForbidden) retryTimes = std::min(retryTimes, kRetriesOfHopeless);
+    if (response.status == kForbidden) retryTimes = std::min(retryTimes, retriesOfForbidden);
     if (response.status != kNotFound)
         return Fail(fmt::format("下载下载DonwloadItem:  出现Http Error: {}", response.status));
     core::Log::Warning("下载DonwloadItem:  出现Http 404 Error: {}", url);

@@ -85,6 +85,11 @@ class WhileReading(Downloads):
                           f"{READ}\nwait UIChapterReward\n")
         self.assert_read_to_the_end(world)
 
+    def test_a_network_that_refuses_is_waited_out(self):
+        world = self.read(f"{enter_with('http 403 ferry_fog')}{self.UNTIL_FERRY}{BOX}sleep 60\nserver heal\n{RETRY}"
+                          f"{READ}\nwait UIChapterReward\n")
+        self.assert_read_to_the_end(world)
+
 
 if __name__ == "__main__":
     unittest.main()

@@ -201,6 +201,8 @@ void ZelGameDownLogic::AddToBatch(const DownloadData& record) {
     // A chapter may begin with what an earlier edition has left, but not with nothing.
     const bool isVital = openBook.chapter.fetching || !InstalledHash::HasUsableFile(bundle.file);
     item->retryTimes = isVital ? INT_MAX : kRetriesOfAFile;
+    // In the middle of a chapter it may be the network that refuses, and without the file the reader has to leave.
+    if (openBook.chapter.fetching) item->retriesOfForbidden = INT_MAX;
     item->isBundle = true;
     item->userData = needDownLoadADList.emplace_back(std::make_shared<Resource::AssetData>("", 0, key, "", 0));
     item->GetContentSize([](Resource::DownloadItem& asked) {
