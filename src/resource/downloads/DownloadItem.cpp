@@ -25,9 +25,8 @@ namespace {
 
 constexpr int kPartial = 206, kForbidden = 403, kNotFound = 404;
 constexpr float kRetrySeconds = 5, kForcedRetrySeconds = 1;
-// Of a damaged bundle, and of what is forbidden, as some servers say of a file that they do not have: another attempt
-// will hardly bring anything else. A login page, which comes in place of a file, goes.
-constexpr int kRetriesOfHopeless = 5;
+// Of a damaged bundle: another attempt will hardly bring another one. A login page, which comes in its place, goes.
+constexpr int kRetriesOfDamaged = 5;
 
 }  // namespace
 
@@ -141,7 +140,7 @@ void DownloadItem::Check() {
     const auto checked = [this, current = attempt](Verdict verdict) {
         if (isStop || attempt != current) return;
         if (verdict == Verdict::Fits) return TakePlace();
-        if (BundleFile::BeginsAsOne(Part().Path())) retryTimes = std::min(retryTimes, kRetriesOfHopeless);
+        if (BundleFile::BeginsAsOne(Part().Path())) retryTimes = std::min(retryTimes, kRetriesOfDamaged);
         if (verdict == Verdict::Damaged) return Reject("what arrived is not what was announced");
         Part().Remove();
         End(false);
