@@ -27,10 +27,11 @@ private:
     std::string& output;
 };
 
-// Runs it in a small runtime without files. Memory that earlier runs left on free lists does not count.
+// Runs it in a small runtime without files: one where texts could grow further would copy them for minutes. Memory that
+// earlier runs left on free lists does not count.
 inline Outcome RunLimited(std::string_view buffer, bool plain) {
     Quelba::Script::Options options;
-    options.byteLimit = Quelba::Heap::BytesHeld() + (size_t(32) << 20);
+    options.byteLimit = Quelba::Heap::BytesHeld() + (size_t(4) << 20);
     options.stepLimit = 5000;
     options.files = false;
     options.plain = plain;

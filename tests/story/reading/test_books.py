@@ -4,7 +4,7 @@ import os
 import random
 import unittest
 
-from world import LEAVE, MENU, NEXT_CHAPTER, RICH, ROOT, ReadingTest, enter, without_sanitizers
+from world import LEAVE, MENU, NEXT_CHAPTER, RICH, ROOT, ReadingTest, enter
 
 LANTERN = "lantern-quarter"
 WARM = ["34 45 82 112", "15 48 71 111", "32 95"]
@@ -52,7 +52,6 @@ class Endings(ReadingTest):
         self.reach("seven_past", COLD[:2] + ["35 83 94"])
 
 
-@without_sanitizers
 class ShortBooks(ReadingTest):
     def test_each_is_read_to_an_end(self):
         books = sorted(each.parent.name for each in (ROOT / "books").glob("*/chapters") if each.parent.name != LANTERN)
@@ -113,7 +112,6 @@ def picture(name):
     return f"sleep 0.8\nshot {name}\nstage {name}\n"
 
 
-@without_sanitizers
 class Leaving(FirstChapter):
     def leave_at(self, stops, read):
         steps = self.START
@@ -142,7 +140,6 @@ class Leaving(FirstChapter):
         self.assert_undisturbed(world, list(dict.fromkeys(lines)))
 
 
-@without_sanitizers
 class Killed(FirstChapter):
     def test_at_a_line(self):
         world, stops, steps = self.world(), self.stops(["37", "81", "114"]), self.START
@@ -154,7 +151,6 @@ class Killed(FirstChapter):
         self.assert_found_again(world, stops)
 
 
-@without_sanitizers
 class Drops(FirstChapter):
     def test_fifty_in_a_chapter(self):
         dice = random.Random(int(os.environ.get("SEED", 1)))
@@ -168,7 +164,6 @@ class Drops(FirstChapter):
         self.assertGreaterEqual(world.log.count("try connect"), 45)  # two drops in one frame are one
 
 
-@without_sanitizers
 class Impatience(ReadingTest):
     def test_a_touch_every_fifty_milliseconds(self):
         for chapter in 1, 2, 3:

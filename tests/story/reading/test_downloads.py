@@ -2,7 +2,7 @@
 import json
 import unittest
 
-from world import HOME, LEAVE, PLAY, RICH, ROOT, ReadingTest, enter, without_sanitizers
+from world import HOME, LEAVE, PLAY, RICH, ROOT, ReadingTest, enter
 
 LANTERN = "lantern-quarter"
 READ = "read 34 45 82 112"
@@ -34,7 +34,6 @@ class Downloads(ReadingTest):
             self.assertTrue((cache / name).exists(), name)
 
 
-@without_sanitizers
 class SecondEntry(Downloads):
     def test_it_asks_only_for_the_list_of_hashes(self):
         self.read(f"{enter(LANTERN)}{READ} until 100\n{LEAVE}")
@@ -56,7 +55,6 @@ class Opening(Downloads):
         self.assert_read_to_the_end(world)
 
 
-@without_sanitizers
 class BadLine(Downloads):
     def test_cut_bodies_without_ranges(self):
         world = self.read(f"server ranges off\n{enter_with('cut 30000')}{BOX}server heal\n{RETRY}{READ}\nwait UIChapterReward\n")

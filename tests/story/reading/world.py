@@ -105,10 +105,6 @@ class World:
                 "diamonds": self.ask("SELECT freeDiamond + paidDiamond FROM accounts")}
 
 
-# For readings of whole chapters, which take many times as long with them.
-without_sanitizers = unittest.skipIf(os.environ.get("PRESET") == "sanitize", "takes too long")
-
-
 class ReadingTest(unittest.TestCase):
     maxDiff = None
 
