@@ -6,6 +6,7 @@ relies on every word of it, and knows nothing else of the book.
 import contextlib
 import json
 import os
+import sys
 
 from messages import NOT_FOUND, Refused, read_data
 
@@ -13,7 +14,7 @@ SHELVES = read_data("shelves")
 BOOKS = {}
 MADE_UP = []  # the numbers of further titles, which a test of long lists wants
 CONTENT = []  # the folders of the content server; the first one that has a book counts
-EDITIONS = {}  # by the path of its record: which file that was, and the book
+EDITIONS = {}  # by the path of its record: which file that was, and the book, or None while it was never whole
 REWRITTEN = {}  # the names of chapter files that only pretend to be new versions, and the files behind them
 ACHIEVEMENTS = ("otherList", "posterList", "extraList")  # by their number in replies
 
@@ -27,14 +28,20 @@ def look():
             with contextlib.suppress(FileNotFoundError):  # the book was taken out just now
                 if entry.name.endswith(".json"):
                     facts, known = entry.stat(), EDITIONS.get(entry.path)
-                    which = facts.st_ino, facts.st_mtime_ns
-                    found[entry.path] = known if known and known[0] == which else (which, _read(entry, folder))
+                    which = facts.st_ino, facts.st_mtime_ns, facts.st_size
+                    if not known or known[0] != which:
+                        known = which, _read(entry, folder) or (known and known[1])
+                    found[entry.path] = known
     return found
 
 
 def _read(entry, folder):
-    with open(entry, encoding="utf-8") as record:
-        book = json.load(record)
+    try:
+        with open(entry, encoding="utf-8") as record:
+            book = json.load(record)
+    except ValueError as error:
+        print(f"{entry.path} is damaged, so its book gets no new edition until it is packed again: {error}", file=sys.stderr)
+        return None
     for number, chapter in enumerate(book["chapters"], 1):
         chapter["number"] = number
     return {**book, "added": folder is not CONTENT[-1], "readable": any(each["texts"] for each in book["chapters"])}
@@ -45,7 +52,8 @@ def fill():
     places = {bookId: place for place, bookId in enumerate(SHELVES["order"])}
     first = {}
     for _, book in EDITIONS.values():
-        first.setdefault(book["bookId"], book)
+        if book:
+            first.setdefault(book["bookId"], book)
     BOOKS.clear()
     for bookId in sorted(first, key=lambda each: (first[each]["added"], places.get(each, len(places)), each)):
         BOOKS[bookId] = first[bookId]

@@ -19,7 +19,7 @@ def keep_up(store):
         return
     with store:
         for path, edition in found.items():
-            if EDITIONS.get(path) is not edition:
+            if edition[1] and EDITIONS.get(path) is not edition:
                 _bring_readers(store, edition[1])
     EDITIONS.clear()
     EDITIONS.update(found)

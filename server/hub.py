@@ -165,10 +165,10 @@ class Hub:
             self.reply(session, number, reply or {})
 
     def look_for_editions(self):
-        """Readers keep the last ones while no file can be opened, since very many are connected, or a record is not whole."""
+        """Readers keep the last ones while no file can be opened, since very many are connected."""
         try:
             keep_up(self.store)
-        except (OSError, ValueError) as error:
+        except OSError as error:
             print(f"The library stays as it was: {error}", file=sys.stderr)
 
     def reply(self, session, number, data, code=0, text=""):

@@ -444,6 +444,19 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         record.unlink()
         self.assertEqual((await app.ask(1036, bookId="b"))["code"], 404)
 
+    async def test_a_damaged_record_holds_up_its_own_book_alone(self):
+        self.publish({}, book="b", bookName="One")
+        self.publish({}, book="c", bookName="One")
+        app = await self.app().login("phone")
+        damaged, other = (self.folder / f"content/.editions/{book}.json" for book in "bc")
+        damaged.write_text(damaged.read_text()[:99])
+        other.write_text(other.read_text().replace('"One"', '"Two"'))
+        self.assertEqual([(await app.get(1036, bookId=book))["bookName"] for book in "bc"], ["One", "Two"])
+        self.server.stop()
+        self.begin()
+        app = await self.app().login("phone")
+        self.assertEqual([(await app.ask(1036, bookId=book))["code"] for book in "bc"], [404, 0])
+
     async def test_readers_go_on_while_the_server_can_open_no_further_file(self):
         """So many others are there."""
         app = await self.app().login("phone")

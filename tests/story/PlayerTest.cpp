@@ -175,9 +175,8 @@ TEST_F(Player, SavedValuesLieOverTheScriptsAndLeaveWithTheirBook) {
 TEST_F(Player, WhatFunctionsHaveChangedIsToldAndComesBack) {
     ZelGameScriptLogic::Enter("", true);
     ZelGameScriptLogic::RunForBook(R"(
-        tab.coins = 7  tab.trust = 1  tab.zeal = toInt(2.4)  tab.diary = ""  tab.quotes = ""
-        for (var i = 1, 4500) { tab.diary += "Dear me! " }
-        for (var i = 1, 15000) { tab.quotes += '"' })",
+        tab.coins = 7  tab.trust = 1  tab.zeal = toInt(2.4)  tab.diary = "Dear me! "  tab.quotes = '"'
+        for (var i = 1, 14) { tab.diary += tab.diary  tab.quotes += tab.quotes })",
                                    "chapter");
     const std::string place = R"(the "Swan")";
     const core::Json texts = core::Json::Object({{place, "Seven"}});
@@ -192,7 +191,7 @@ TEST_F(Player, WhatFunctionsHaveChangedIsToldAndComesBack) {
     ZelGameScriptLogic::Enter("", false);
     for (const auto& [name, now] : {std::pair("coins", "15"), {"trust", "1"}, {"zeal", "2"}})
         EXPECT_EQ(ZelGameScriptLogic::GetVariousValue(name), now);
-    EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("quotes").size(), 15000);
+    EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("quotes").size(), 16384);
     EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("diary").size(), 5) << "there was no room for it";
 }
 
