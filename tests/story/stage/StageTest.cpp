@@ -16,6 +16,8 @@
 #include "story/scene/SceneFixture.h"
 #include "story/stage/OviAnimationSettings.h"
 #include "story/stage/StageMono.h"
+#include "story/stage/background/BackGroundMono.h"
+#include "story/stage/background/effects/BlurEffectMono.h"
 #include "story/stage/characters/OviCharacter.h"
 #include "story/stage/choices/OviBranchOptionWidget.h"
 #include "story/stage/fitting/OverflowView.h"
@@ -317,6 +319,21 @@ TEST_F(Stage, ASignHangsOverWhatIsUpAndBehindAPhoneThatComesLater) {
     EXPECT_EQ(behind(), "5 signs");
     Tap();
     EXPECT_EQ(behind(), "7 Bottom");
+}
+
+TEST_F(Stage, ThePlaceIsOutOfFocusFromTheFirstOfTwoChatsToTheLast) {
+    Play({Command("background", "set", R"({"n": "Red"})"), kChat, Speech("bo", "One"), Phone("Sms", "cy"),
+          Speech("cy", "Two"), kHome});
+    Pass(4);
+    const BlurEffectMono& blur = *ZelGameSceneLogic::GetSceneMonoByName("BGMain")->blurEffect;
+    const auto strength = [&] { return blur.ActiveAndEnabled() ? blur._blur : 0; };
+    EXPECT_EQ(strength(), 200);
+    Tap();
+    EXPECT_EQ(strength(), 200);
+    Pass(4);
+    EXPECT_EQ(strength(), 200);
+    Tap();
+    EXPECT_EQ(strength(), 0);
 }
 
 TEST_F(Stage, TheLastMessageOfAChatStaysUntilATap) {

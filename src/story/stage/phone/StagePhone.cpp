@@ -130,8 +130,10 @@ void StagePhone::Hide(Callback callback) {
     for (OviCharacterArt* art : Owner().GetAll<OviCharacterArt>(true)) art->PartReset();
     ZelGameSceneLogic::SetBackGroundRawImage(nullptr);
     ZelGameUILogic::HangSignOver(EStage::Main);
-    PutPlaceOutOfFocus(false);
+    const engine::Ref self(this);
     callback();
+    // Behind a chat that came up at once it stays as it is.
+    if (!self || !Owner().ActiveSelf()) PutPlaceOutOfFocus(false);
 }
 
 void StagePhone::OnFrame(float dt) {
