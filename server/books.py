@@ -40,7 +40,8 @@ def _read(entry, folder):
         with open(entry, encoding="utf-8") as record:
             book = json.load(record)
     except ValueError as error:
-        print(f"{entry.path} is damaged, so its book gets no new edition until it is packed again: {error}", file=sys.stderr)
+        print(f"{entry.path} is damaged: {error}. Until its book is packed again, that stays as it was, or out of the library.",
+              file=sys.stderr)
         return None
     for number, chapter in enumerate(book["chapters"], 1):
         chapter["number"] = number
