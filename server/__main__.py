@@ -31,7 +31,6 @@ def read_options():
     parser.add_argument("--control-port", type=int, default=0, help="port of the control address; 0: a free one")
     parser.add_argument("--listen", default="127.0.0.1", help="address to listen on; 0.0.0.0 for phones on the network")
     parser.add_argument("--data", help="folder of the database; without it nothing is kept")
-    parser.add_argument("--earlier-data", help="folder whose database is taken over while that of --data has none")
     parser.add_argument("--content", action="append", default=[],
                         help="folder in which the packer has published books; of several, the first goes first")
     parser.add_argument("--tls", nargs=2, metavar=("CERTIFICATE", "KEY"), help="speak https and wss, with these files")

@@ -19,7 +19,21 @@ REWRITTEN = {}  # the names of chapter files that only pretend to be new version
 ACHIEVEMENTS = ("otherList", "posterList", "extraList")  # by their number in replies
 
 
-def look():
+def keep_up(store):
+    """The packer publishes whenever a writer wants it, also while a book is read."""
+    found = _look()
+    if found == EDITIONS:
+        return
+    with store:
+        for path, edition in found.items():
+            if edition[1] and EDITIONS.get(path) is not edition:
+                _note_edition(store, edition[1])
+    EDITIONS.clear()
+    EDITIONS.update(found)
+    fill()
+
+
+def _look():
     """What is published now. Each edition takes its place as another file, however soon it comes after the last one."""
     found = {}
     for folder in CONTENT:
@@ -35,6 +49,21 @@ def look():
     return found
 
 
+def _note_edition(store, book):
+    """All the prices that a choice has ever had, and once, for those who read with earlier servers, what their stories have
+    led past: it stands in front of them, and was noted nowhere."""
+    bookId, ids = book["bookId"], [each["chapterId"] for each in book["chapters"]]
+    for chapter in book["chapters"]:
+        for option, price in chapter["prices"].items():
+            store.run("INSERT OR IGNORE INTO choicePrices VALUES (?, ?, ?, ?)", bookId, chapter["chapterId"], option, price)
+    for account, here, ahead in store.all("SELECT account, chapter, ahead FROM reading JOIN unmarked USING (account, book) WHERE book = ?", bookId):
+        finished = {each for each, in store.all("SELECT chapter FROM finished WHERE account = ? AND book = ?", account, bookId)}
+        reached = max((place for place, each in enumerate(ids) if each in {here, *finished}), default=0)
+        for each in set(ids[:reached]) - {here, *json.loads(ahead)}:
+            store.run("INSERT OR IGNORE INTO finished VALUES (?, ?, ?)", account, bookId, each)
+    store.run("DELETE FROM unmarked WHERE book = ?", bookId)
+
+
 def _read(entry, folder):
     try:
         with open(entry, encoding="utf-8") as record:
@@ -45,6 +74,7 @@ def _read(entry, folder):
         return None
     for number, chapter in enumerate(book["chapters"], 1):
         chapter["number"] = number
+        chapter.setdefault("fileNumber", number)  # earlier packers knew the chapters by their places
     return {**book, "added": folder is not CONTENT[-1], "readable": any(each["texts"] for each in book["chapters"])}
 
 

@@ -8,7 +8,6 @@ from aiohttp import web
 import books
 import reading
 from comments import add_first_comments
-from editions import keep_up
 from store import BANK, Reader
 
 COMMANDS = {}
@@ -320,5 +319,5 @@ def reset(server):
     clock(server, 0)
     server.store.empty()
     add_first_comments(server.store)
-    keep_up(server.store)
+    books.keep_up(server.store)
     server.drop_connections()

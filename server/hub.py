@@ -8,8 +8,8 @@ import traceback
 
 from aiohttp import WSMsgType, web
 
+import books
 import frames
-from editions import keep_up
 from messages import LOGIN_ELSEWHERE, NOT_FOUND, TABLE, Refused, Reply
 from store import Reader
 
@@ -167,7 +167,7 @@ class Hub:
     def look_for_editions(self):
         """Readers keep the last ones while no file can be opened, since very many are connected."""
         try:
-            keep_up(self.store)
+            books.keep_up(self.store)
         except OSError as error:
             print(f"The library stays as it was: {error}", file=sys.stderr)
 

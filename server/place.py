@@ -1,15 +1,12 @@
 """Where a reader stands in a book, and what they may open there.
 
-A chapter is its id, wherever it stands in the book. Of its chapters a reader has finished some, may have begun one, and has
-values from each. They stay in the one that they have begun. Else they go on with the one to which the story has sent them,
-or with the first that is out, in today's order, of those that are still ahead: behind the last that they have finished, or
-moved in front of it since. What the story leads past counts as finished. Where it leads back, all from there on is read as
-if for the first time, with what was told before. Looking changes nothing, so what is missing today is there tomorrow with
-all that belongs to it.
+A chapter is its id, wherever it stands in the book. Readers stay in the one that they have begun. Else comes next the one to
+which the story has sent them, or the first, in today's order, that is out and that they have not finished. What the story
+leads past counts as finished. Where it leads back, all from there on is read as if for the first time, with what was told
+before. Looking changes nothing, so what is missing today is there tomorrow with all that belongs to it.
 """
 import json
 
-import books
 from books import book_of
 from messages import NOT_ALLOWED, NOT_FOUND, Refused
 
@@ -18,7 +15,7 @@ PAUSE = 10 * 60 * 1000  # after a longer one the chapter is entered anew
 COMPLETE = 1  # a book that gets no further chapters
 ENDED_EARLY = 2  # bookDone of a story that came to its end while there were further chapters; 1: there were none
 NOT_OPENED = {"chapter": 0, "row": "0", "percentage": 0, "bookDone": 0, "openedAt": 0, "savedAt": 0, "collectedAt": 0,
-              "dayTicketEnd": 0, "voted": 0, "selected": 0, "version": "", "ahead": "[]"}
+              "dayTicketEnd": 0, "voted": 0, "selected": 0, "version": ""}
 
 
 class Place:
@@ -32,28 +29,22 @@ class Place:
         self.row = self.store.one("SELECT * FROM reading WHERE account = ? AND book = ?", *self.key) or NOT_OPENED
         self.finished = {chapter for chapter, in self.store.all(
             "SELECT chapter FROM finished WHERE account = ? AND book = ?", *self.key)}
-        here, self.is_over = self.find(self.row["chapter"]), False
+        here, rest = self.find(self.row["chapter"]), self.rest()
+        read = [each for each in self.book["chapters"] if each["chapterId"] in self.finished]
+        has_ended = bool(here and self.row["bookDone"] == ENDED_EARLY)
         self.has_begun = bool(here and self.row["version"])
+        self.is_over = not self.has_begun and (has_ended or bool(read and not rest))
         if self.has_begun:
             self.chapter, self.rowNo, self.percentage = here, self.row["row"], self.row["percentage"]
-        elif here and self.row["bookDone"] == ENDED_EARLY:
-            self.chapter, self.is_over = here, True
+        elif self.is_over:
+            self.chapter, self.rowNo, self.percentage = here if has_ended else read[-1], "end", 100
         else:
-            last = self.last_of(self.finished)
-            ahead = self.ahead()
-            following = self.find(self.row["selected"]) or next(filter(self.has, ahead), ahead[0] if ahead else None)
-            self.is_over = last > 0 and not (following and self.has(following))
-            self.chapter = self.book["chapters"][last - 1] if self.is_over else following
-        if not self.has_begun:
-            self.rowNo, self.percentage = ("end", 100) if self.is_over else ("0", 0)
+            chosen = [each for each in rest if each["chapterId"] == self.row["selected"]]
+            self.chapter, self.rowNo, self.percentage = (chosen or rest or self.book["chapters"])[0], "0", 0
 
-    def last_of(self, ids):
-        return max((each["number"] for each in self.book["chapters"] if each["chapterId"] in ids), default=0)
-
-    def ahead(self):
-        last, known = self.last_of(self.finished), set(json.loads(self.row["ahead"]))
-        return [each for each in self.book["chapters"]
-                if each["number"] > last or each["chapterId"] in known and each["chapterId"] not in self.finished]
+    def rest(self):
+        """What is out and still to be read."""
+        return [each for each in self.book["chapters"] if self.has(each) and each["chapterId"] not in self.finished]
 
     def find(self, chapterId):
         return next((each for each in self.book["chapters"] if each["chapterId"] == chapterId), None)
@@ -82,44 +73,39 @@ class Place:
             return self.note_text()
         if self.purchased(self.chapter):
             self.unlock(self.chapter, 0)
-        if self.chapter["chapterId"] not in self.finished:  # what it told before it was taken out, it tells again
-            self.store.run("DELETE FROM variables WHERE account = ? AND book = ? AND chapter = ?",
-                           *self.key, self.chapter["chapterId"])
+        # What it told before it was taken out, it tells again.
+        self.store.run("DELETE FROM variables WHERE account = ? AND book = ? AND chapter = ?", *self.key, self.chapter["chapterId"])
         self.begin()
 
     def begin(self):
-        """What is not out by now, or was taken out, comes later if it does, wherever it stands then."""
-        ahead = [each["chapterId"] for each in self.ahead()
-                 if each["number"] > self.chapter["number"] or not self.has(each)]
-        known = json.loads(self.row["ahead"]) + [self.row["chapter"]] * bool(self.row["version"])
-        ahead += set(known) - {each["chapterId"] for each in self.book["chapters"]} - self.finished
-        self.set(chapter=self.chapter["chapterId"], row="0", percentage=0, selected=0, chapterDone=0, bookDone=0,
-                 version="[]", ahead=json.dumps(ahead))
+        self.set(chapter=self.chapter["chapterId"], row="0", percentage=0, selected=0, bookDone=0, version="[]")
         self.note_text()
 
     def note_text(self):
-        """A text counts the chapters as they were when it was begun, also when they change before it does."""
-        text, noted = self.texts()[0], json.loads(self.row["version"])
-        order = noted[3:] if self.rowNo != "0" and noted[0] == text[0] else []
-        self.set(version=json.dumps([*text, self.prices(), *(order or [self.order()])]))
+        self.set(version=json.dumps([*self.texts()[0], self.prices()]))
 
-    def finish(self, ends_book=False):
-        here, chosen, order = self.chapter["chapterId"], self.row["selected"], self.order()
-        self.note_finished(here)
-        if chosen in order:
-            begin, target = order.index(here), order.index(chosen)
-            if target <= begin:
-                self.lead_back(order[target:])
-            elif self.last_of(order[begin:target]) < books.last_chapter(self.book):
-                for each in order[begin:target]:  # they go on behind these, also when the target is taken out before that
-                    self.note_finished(each)
-        self.set(chapter=here, version="", bookDone=int(ends_book))
-        if ends_book and not self.is_over:
-            self.set(bookDone=ENDED_EARLY)
-        self.note_place()
+    def finish(self):
+        """The story may have named the chapter that comes next. One that is not there is no obstacle."""
+        here, chapters, target = self.chapter["number"], self.book["chapters"], self.find(self.row["selected"])
+        following = target["number"] if target and self.has(target) else 0
+        for each in chapters[here - 1:max(here, following - 1)]:
+            self.note_finished(each["chapterId"])
+        self.set(version="", selected=target["chapterId"] if following else 0)
+        if 0 < following <= here and target["chapterId"] in self.finished:
+            self.lead_back(chapters[following - 1:])
+
+    def finish_book(self):
+        """Whatever the story has named before, nothing follows but what the book gets later."""
+        here = self.chapter["number"]
+        self.set(selected=0)
+        self.finish()
+        self.set(bookDone=ENDED_EARLY if any(each["number"] > here for each in self.rest()) else 1)
 
     def note_finished(self, chapterId):
         self.store.run("INSERT OR IGNORE INTO finished VALUES (?, ?, ?)", *self.key, chapterId)
+
+    def forget_finished(self, chapter):
+        self.store.run("DELETE FROM finished WHERE account = ? AND book = ? AND chapter = ?", *self.key, chapter["chapterId"])
 
     def lead_back(self, again):
         """Everything told so far stands as if one chapter had told it, whose id is 0 and which nobody reads again."""
@@ -129,31 +115,17 @@ class Place:
         self.store.run("INSERT OR REPLACE INTO variables SELECT account, book, 0, kind, name, value FROM variables "
                        "WHERE account = ? AND book = ? ORDER BY rowid", *self.key)
         self.store.run("DELETE FROM variables WHERE account = ? AND book = ? AND chapter", *self.key)
-
-    def note_place(self):
-        """Where that leaves them in today's book. Only the records tell it; the next look finds it anew."""
-        self.set(chapter=self.chapter["chapterId"], row=self.rowNo, percentage=self.percentage, chapterDone=self.is_over,
-                 bookDone=self.row["bookDone"] or self.is_complete())
-
-    def forget_finished(self, chapterId):
-        self.store.run("DELETE FROM finished WHERE account = ? AND book = ? AND chapter = ?", *self.key, chapterId)
+        self.look()
 
     def restart_chapter(self):
-        ahead = json.loads(self.row["ahead"])  # with what stands in front of it by now
-        self.forget_finished(self.chapter["chapterId"])
+        self.forget_finished(self.chapter)
         self.begin()
-        self.keep_ahead(ahead)
         self.forget_unfinished()
-
-    def keep_ahead(self, chapters):
-        """They are still to be read, wherever they stand by then."""
-        self.set(ahead=json.dumps([*{*chapters, *json.loads(self.row["ahead"])}]))
 
     def restart_book(self):
         self.store.run("DELETE FROM finished WHERE account = ? AND book = ?", *self.key)
-        self.set(selected=0, bookDone=0, version="", ahead="[]")
+        self.set(selected=0, bookDone=0, version="")
         self.forget_unfinished()
-        self.note_place()
 
     def is_complete(self):
         is_last = self.chapter is self.book["chapters"][-1]
@@ -161,11 +133,9 @@ class Place:
 
     def share_read(self):
         """Of all the chapters that are out, in per cent. The last line is not the end: that is reached behind it."""
-        if self.is_over and self.row["bookDone"] == ENDED_EARLY:
-            return 100
-        number = self.chapter["number"]
-        share = (100 * (number - 1) + self.percentage) // max(number, books.last_chapter(self.book))
-        return share if self.is_over else min(share, 99)
+        out = [each["chapterId"] for each in self.book["chapters"] if self.has(each)]
+        share = (100 * len(self.finished.intersection(out)) + self.percentage) // max(1, len(out))
+        return 100 if self.is_over else min(share, 99)
 
     # --- Rights and prices
 
@@ -213,7 +183,7 @@ class Place:
 
     def needs_ticket(self):
         """Whether there is a chapter to read from here on that is not the reader's yet."""
-        return not self.is_over and any(self.has(each) and not self.purchased(each) for each in [self.chapter, *self.ahead()])
+        return not self.is_over and not all(self.purchased(each) for each in self.rest())
 
     def may_open(self, chapter):
         return self.has(chapter) and (self.purchased(chapter) or self.day_ticket_left() > 0)
@@ -236,19 +206,11 @@ class Place:
         begun = json.loads(self.row["version"])[0] if self.has_begun and self.rowNo != "0" else None
         return next((each for each in published if each[0] == begun), published[0]), published[0]
 
-    def as_begun(self, number, today):
-        """What goes with the text: a rewritten chapter keeps that with which it was begun. Earlier records lack some."""
-        begun, newest = self.texts()
-        noted = json.loads(self.row["version"]) if begun != newest else []
-        return noted[number] if number < len(noted) else today
-
     def prices(self):
-        """Of the choices."""
-        return self.as_begun(2, self.chapter["prices"])
-
-    def order(self):
-        """The chapters by their ids, as the text counts them."""
-        return self.as_begun(3, [each["chapterId"] for each in self.book["chapters"]])
+        """Of the choices. A rewritten chapter keeps those with which it was begun; the oldest records lack them."""
+        begun, newest = self.texts()
+        noted = json.loads(self.row["version"])[2:] if begun != newest else []
+        return noted[0] if noted else self.chapter["prices"]
 
     def changed_version(self):
         begun, newest = self.texts()

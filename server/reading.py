@@ -80,7 +80,6 @@ def buy_chapter(reader, bookId: str, chapterId: int):
     if price and not place.is_over and not place.purchased(chapter) and not place.is_unlocked(chapterId):
         reader.pay(tickets=price)
         place.unlock(chapter, price)
-        place.keep_ahead([chapter["chapterId"]])
     return {"bookId": bookId}
 
 
@@ -251,13 +250,12 @@ def save_progress(reader, bookId: str, chapterId: int, rowNo: str, percentage: i
 
 @message(1012, answered=False)
 def choose_next_chapter(reader, bookId: str, mainChptNo: int, subChptNo: int = 0):
+    """By the number of its file."""
     place = Place(reader, bookId)
-    order = place.order()
-    if not 1 <= mainChptNo <= len(order):
-        raise Refused("This book has no such chapter.", NOT_FOUND)
+    chosen = next((each["chapterId"] for each in place.book["chapters"] if each["fileNumber"] == mainChptNo), 0)
     # An app that lost its connection says it again, perhaps when the reader stands at that chapter's start already.
-    if order[mainChptNo - 1] != place.chapter["chapterId"] or place.rowNo != "0":
-        place.set(selected=order[mainChptNo - 1])
+    if chosen != place.chapter["chapterId"] or place.rowNo != "0":
+        place.set(selected=chosen)
 
 
 @message(1010)
@@ -288,7 +286,7 @@ def finish_book(reader, bookId: str):
     if place.has_begun:
         place.accept_values()
         rewards = _reward(reader, bookId, "rewardBookFreeDiamond", BOOK_REWARD)
-        place.finish(ends_book=True)
+        place.finish_book()
         name_day_ticket(reader)
     return {"isFinishBook": True, "finishMaxChapter": False, "hasAchievement": place.new_achievement(), **rewards,
             **_read_next(reader, place)}

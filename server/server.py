@@ -11,7 +11,6 @@ import account  # noqa: F401 - this module and those it uses fill the table of m
 import books
 from comments import add_first_comments
 from content import Content
-from editions import keep_up
 from faults import SERVICES, Faults
 from hub import Hub
 from store import Store
@@ -32,13 +31,13 @@ def reserve(address, port):
 class Server:
     def __init__(self, options):
         self.options = options
-        self.store = Store(options.data, options.earlier_data)
+        self.store = Store(options.data)
         add_first_comments(self.store)
         self.faults = Faults()
         self.hub = Hub(self.store, self.faults, options.protocol)
         self.content = Content(options.content, self.faults)
         books.CONTENT[:] = self.content.folders
-        keep_up(self.store)
+        books.keep_up(self.store)
         self.events = collections.deque(maxlen=50_000)
         self.fetched = collections.deque(maxlen=50_000)
         self.reserved = [reserve(options.listen, port) for port in options.port or [0]]

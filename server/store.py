@@ -19,10 +19,8 @@ BANK = ("freeDiamond", "paidDiamond", "freeTicket", "paidTicket", "ticketRecover
 MOST_IN_PURSE = 1_000_000_000  # of each kind; both kinds together are still a number for the app
 LOCK_PATIENCE = 3  # seconds
 
-# The tables, in the steps in which they came. Each is run once, and their count is the version of the records and stands
-# in the name of their file. A step that has been released stays as it is: what changes comes as another one.
-STEPS = (
-    """
+VERSION = 8  # of the tables
+TABLES = """
 CREATE TABLE accounts (
     id INTEGER PRIMARY KEY AUTOINCREMENT, created INTEGER, inviteCode TEXT UNIQUE, invitedBy INTEGER,
     nickName TEXT DEFAULT '', locationName TEXT DEFAULT '', brief TEXT DEFAULT '', avatarUrl TEXT DEFAULT '',
@@ -35,16 +33,24 @@ CREATE TABLE bindings (
     platform INTEGER, uid TEXT, account INTEGER, device TEXT, PRIMARY KEY (platform, uid, device));
 CREATE TABLE reading (
     account INTEGER, book TEXT, chapter INTEGER DEFAULT 1, row TEXT DEFAULT '0', percentage INTEGER DEFAULT 0,
-    chapterDone INTEGER DEFAULT 0, bookDone INTEGER DEFAULT 0, openedAt INTEGER DEFAULT 0, savedAt INTEGER DEFAULT 0,
+    bookDone INTEGER DEFAULT 0, openedAt INTEGER DEFAULT 0, savedAt INTEGER DEFAULT 0,
     collectedAt INTEGER DEFAULT 0, dayTicketEnd INTEGER DEFAULT 0, voted INTEGER DEFAULT 0,
     selected INTEGER DEFAULT 0, version TEXT DEFAULT '',
     PRIMARY KEY (account, book));
+CREATE TABLE finished (account INTEGER, book TEXT, chapter INTEGER, PRIMARY KEY (account, book, chapter));
 CREATE TABLE unlocked (
-    account INTEGER, book TEXT, chapter INTEGER, PRIMARY KEY (account, book, chapter));
+    account INTEGER, book TEXT, chapter INTEGER, tickets INTEGER, PRIMARY KEY (account, book, chapter));
+CREATE TABLE chapterPrices (
+    account INTEGER, book TEXT, chapter INTEGER, tickets INTEGER, PRIMARY KEY (account, book, chapter));
+CREATE TABLE choicePrices (
+    book TEXT, chapter INTEGER, choice TEXT, diamonds INTEGER, PRIMARY KEY (book, chapter, choice, diamonds));
 CREATE TABLE choices (
     account INTEGER, book TEXT, chapter INTEGER, row TEXT, key TEXT, diamond INTEGER, info TEXT,
     PRIMARY KEY (account, book, chapter, row, key));
 CREATE TABLE variables (
+    account INTEGER, book TEXT, chapter INTEGER, kind INTEGER, name TEXT, value TEXT,
+    PRIMARY KEY (account, book, chapter, kind, name));
+CREATE TABLE since (
     account INTEGER, book TEXT, chapter INTEGER, kind INTEGER, name TEXT, value TEXT,
     PRIMARY KEY (account, book, chapter, kind, name));
 CREATE TABLE comments (
@@ -60,60 +66,31 @@ CREATE TABLE mails (
     id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER, title TEXT, sender TEXT, content TEXT,
     time INTEGER, expires INTEGER, props TEXT, received INTEGER DEFAULT 0, status INTEGER DEFAULT 0);
 CREATE INDEX mails_of_account ON mails (account);
+CREATE TABLE arrivals (mail INTEGER, device TEXT, PRIMARY KEY (mail, device));
 CREATE TABLE bag (
     id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER, prop INTEGER, expires INTEGER DEFAULT 0);
 CREATE INDEX bag_of_account ON bag (account);
 CREATE TABLE done (
     account INTEGER, what TEXT, key TEXT, time INTEGER, PRIMARY KEY (account, what, key));
 CREATE TABLE records (time INTEGER, source TEXT, record TEXT);
-""",
-    """
-CREATE TABLE arrivals (mail INTEGER, device TEXT, PRIMARY KEY (mail, device));
-INSERT INTO arrivals SELECT mails.id, devices.id FROM mails JOIN devices ON current = mails.account WHERE received;
-""",
-    """
-CREATE TABLE since (
-    account INTEGER, book TEXT, chapter INTEGER, kind INTEGER, name TEXT, value TEXT,
-    PRIMARY KEY (account, book, chapter, kind, name));
-""",
-    # Places, values and choices name a chapter by its id. What counts the chapters is brought up to date when its book is
-    # there, for only that knows the ids.
-    """
-CREATE TABLE IF NOT EXISTS chapterPrices (
-    account INTEGER, book TEXT, chapter INTEGER, tickets INTEGER, PRIMARY KEY (account, book, chapter));
-CREATE TABLE IF NOT EXISTS choicePrices (
-    book TEXT, chapter INTEGER, choice TEXT, diamonds INTEGER, PRIMARY KEY (book, chapter, choice, diamonds));
-CREATE TABLE counted (book TEXT PRIMARY KEY);
-INSERT INTO counted SELECT DISTINCT book FROM reading
-    WHERE book NOT IN (SELECT key FROM done WHERE account = 0 AND what = 'kept by id');
-DELETE FROM done WHERE account = 0 AND what = 'kept by id';
-""",
-    # What a reader has finished on the way to where they stand, and the chapters that each book ever had, with their
-    # last number. The book must be there for the former, too. A purse holds whole numbers; some books have given other things.
-    """
-CREATE TABLE finished (account INTEGER, book TEXT, chapter INTEGER, PRIMARY KEY (account, book, chapter));
-CREATE TABLE chapters (book TEXT, chapter INTEGER, name TEXT, number INTEGER, PRIMARY KEY (book, chapter));
-CREATE TABLE unplaced (book TEXT PRIMARY KEY);
-INSERT INTO unplaced SELECT DISTINCT book FROM reading;
-ALTER TABLE unlocked ADD COLUMN tickets INTEGER;
-INSERT OR IGNORE INTO unlocked SELECT account, book, chapter, 0 FROM reading JOIN chapterPrices USING (account, book, chapter)
-    WHERE version != '' AND tickets = 0;
-UPDATE accounts SET
-    freeDiamond = CASE WHEN freeDiamond >= 0 THEN CAST(MIN(freeDiamond, 1000000000) AS INTEGER) ELSE 30 END,
-    freeTicket = CASE WHEN freeTicket >= 0 THEN CAST(MIN(freeTicket, 1000000000) AS INTEGER) ELSE 5 END;
-""",
-    """
-CREATE TABLE soundRecords (folder TEXT PRIMARY KEY, text BLOB);
-""",
-    # The packer says which chapter is which. The table "chapters" waits for its first word about a book.
-    """
+CREATE TABLE unmarked (account INTEGER, book TEXT, ahead TEXT, PRIMARY KEY (account, book));
+"""
+# What brings the tables of each earlier version to the next one.
+STEPS = {
+    6: """
 DROP TABLE soundRecords;
 ALTER TABLE reading ADD COLUMN ahead TEXT DEFAULT '[]';
 """,
-)
-VERSION = len(STEPS)
-# Released servers called their records server.sqlite, and wrote a checksum of the tables into them: of which version.
-RELEASED = {85765593: 1, 119668822: 2, 2134985123: 3}
+    # Whose story may have led past chapters that are not marked as finished, and which of them are still ahead all the same.
+    7: """
+CREATE TABLE unmarked (account INTEGER, book TEXT, ahead TEXT, PRIMARY KEY (account, book));
+INSERT INTO unmarked SELECT account, book, ahead FROM reading;
+ALTER TABLE reading DROP COLUMN ahead;
+ALTER TABLE reading DROP COLUMN chapterDone;
+DROP TABLE counted;
+DROP TABLE chapters;
+DROP TABLE unplaced;
+"""}
 
 
 class InUse(Exception):
@@ -121,8 +98,7 @@ class InUse(Exception):
 
 
 def _version_of(database):
-    version = database.execute("PRAGMA user_version").fetchone()[0]
-    return RELEASED.get(version, version)
+    return database.execute("PRAGMA user_version").fetchone()[0]
 
 
 def _reading(file):
@@ -130,18 +106,18 @@ def _reading(file):
 
 
 class Store:
-    def __init__(self, folder, earlier=None):
-        """Without records in the folder it goes on with those in `earlier`, another folder."""
+    def __init__(self, folder):
         if folder:
             self._lock(folder)
         self.database = sqlite3.connect(self._file(folder) if folder else ":memory:", isolation_level=None)
         self.database.row_factory = sqlite3.Row
         if folder and not _version_of(self.database):
-            self._inherit([pathlib.Path(each) for each in (folder, earlier) if each])
+            self._inherit(pathlib.Path(folder))
         self.database.execute("PRAGMA journal_mode = WAL")
         self.database.execute("PRAGMA synchronous = NORMAL")
-        for number in range(_version_of(self.database), VERSION):
-            self.database.executescript(f"BEGIN; {STEPS[number]}; PRAGMA user_version = {number + 1}; COMMIT")
+        version = _version_of(self.database)
+        changes = [STEPS[each] for each in range(version, VERSION)] if version else [TABLES]
+        self.database.executescript(f"BEGIN; {''.join(changes)} PRAGMA user_version = {VERSION}; COMMIT")
         self.clock_offset = 0  # milliseconds; tests move the days with it
 
     @staticmethod
@@ -167,20 +143,19 @@ class Store:
             file.chmod(0o600)
         return path
 
-    def _inherit(self, folders):
+    def _inherit(self, folder):
         """A version that runs for the first time goes on with a copy of the newest records from before it."""
-        for folder in folders:
-            found = []
-            for file in folder.glob("server*.sqlite"):
-                with _reading(file) as records:
-                    found.append((_version_of(records), file.name, file))
-            earlier = [each for each in found if 0 < each[0] < VERSION]
-            if earlier:
-                with _reading(max(earlier)[-1]) as records:
-                    return records.backup(self.database)
-            if any(version > VERSION for version, *_ in found):
-                print(f"The accounts in {folder} were kept by another version of the server. They wait there for it, and "
-                      "this one begins anew.", file=sys.stderr)
+        found = []
+        for file in folder.glob("server*.sqlite"):
+            with _reading(file) as records:
+                found.append((_version_of(records), file))
+        known = [each for each in found if each[0] in STEPS]
+        if known:
+            with _reading(max(known)[1]) as records:
+                records.backup(self.database)
+        elif any(version for version, _ in found):
+            print(f"The accounts in {folder} were kept by another version of the server. They wait there for it, and "
+                  "this one begins anew.", file=sys.stderr)
 
     def now(self):
         return int(time.time() * 1000) + self.clock_offset
