@@ -6,7 +6,6 @@
 #include <ranges>
 #include <stdexcept>
 
-#include "ChapterJumps.h"
 #include "EarlierScripts.h"
 #include "Edition.h"
 #include "core/Files.h"
@@ -52,14 +51,10 @@ const PictureKind* FindKind(std::string_view name) {
     return found == std::end(kPictureKinds) ? nullptr : found;
 }
 
-int NumberOf(const fs::path& chapter) { return std::atoi(chapter.stem().c_str()); }
+std::string ChapterName(const fs::path& file) { return ToLower(file.stem().native()); }
 bool IsSound(const fs::path& file) { return EndsIn(file, {".ogg", ".wav", ".mp3"}); }
 bool IsScript(const fs::path& file) { return EndsIn(file, {".txt", ".script"}); }
-bool IsChapter(const fs::path& file) {
-    const std::string name = file.stem();
-    return EndsIn(file, {".json"}) && name[0] != '0' && name.find_first_not_of("0123456789") == name.npos &&
-           name.size() <= std::to_string(kMostChapters).size() && NumberOf(file) <= kMostChapters;
-}
+bool IsChapter(const fs::path& file) { return EndsIn(file, {".json"}) && IsChapterName(ChapterName(file)); }
 bool IsLayerOrArt(const fs::path& file) { return Drawings::IsPicture(file) || file.filename() == "art.json"; }
 bool IsFolder(const fs::path& path) { return fs::is_directory(path); }
 bool IsThere(const fs::path& path) {  // whatever it is, also a link to itself
@@ -118,10 +113,11 @@ Book::Book(fs::path path, const Setup& all) : folder(std::move(path)), stamp(Sta
         if (name.size() > kLongestId) throw std::runtime_error(fmt::format("\"{}\" is too long for an id", name));
         id = ToLower(name);  // the player spells every id so
         for (const std::string& each : Proofreader::InText(text)) throw std::runtime_error(each);
+        std::vector<std::string> written;
         for (const fs::path& each : Inside(folder / "chapters"))
-            if (IsChapter(each)) chapterFiles[NumberOf(each)] = each;
+            if (IsChapter(each)) written.push_back(ChapterName(each));
         Proofreader::Mistakes found;
-        edition = ReadEdition(record, folder.filename(), LastNumber(), found).Set("bookId", id);
+        edition = ReadEdition(record, folder.filename(), std::move(written), found).Set("bookId", id);
         Note(folder / "book.json", std::move(found));
     });
     const auto isThis = [this](const auto& each) {
@@ -171,18 +167,14 @@ std::vector<Book::Job> Book::Jobs() {
 }
 
 void Book::PlanStory() {
-    chapterFiles.clear();  // some may be no files of the book
-    for (const fs::path& each : FilesIn(folder / "chapters", IsChapter, "chapter (1.json, 2.json …)"))
-        chapterFiles[NumberOf(each)] = each;
-    if (!Try(folder / "book.json", [this] { NameChapters(); })) isSound = false;
-    if (!isSound || (chapterFiles.empty() && !IsThere(folder / "info.json") && !LastBundle("book"))) return;
+    if (!Try(folder / "book.json", [this] { FindChapters(); })) isSound = false;
+    if (!isSound || (drafts.empty() && !IsThere(folder / "info.json") && !LastBundle("book"))) return;
     const bool isWritten = ReadDefinition();
     FindArt();
     proofreader.emplace(folder, definition, setup.gameCommon);
     if (isWritten) Note(folder / "info.json", proofreader->InDefinition(definition));
     if (!definition.Find("scenes"))  // the art preview shows what is there
         for (const std::string& each : art["background"]) definition.At("scenes").Add(Json::Object({{"name", each}}));
-    CheckNumberOfChapters();
 
     for (const fs::path& each : FilesIn(folder / "characters", IsFolder, "folder of a character"))
         Plan(each, [=, this] { PackCharacter(each); });
@@ -197,9 +189,32 @@ void Book::PlanStory() {
         Plan(folder, [this] {
             if (!Keep("atlas/" + kHeads)) PutBundle("atlas/" + kHeads, AtlasBundle(kHeads, {}).assets);
         });
-    for (const auto& each : drafts)
-        Plan(chapterFiles[each.first], [number = each.first, this] { PackChapter(number); });
+    for (Chapter& each : chapters.listed)
+        if (const auto draft = drafts.find(each.file); draft != drafts.end() && draft->second.changedAt > 0)
+            Plan(draft->second.path, [&, &draft = draft->second, this] { PackChapter(each, draft); });
     Plan(folder / "audio", [this] { PackAudio(); });
+}
+
+void Book::FindChapters() {
+    for (const fs::path& each :
+         FilesIn(folder / "chapters", IsChapter, "chapter (.json, named by letters, digits, - and _)")) {
+        Draft& draft = drafts[ChapterName(each)];
+        draft.path = each;
+        Try(each, [&] { draft.text = ReadText(each), draft.changedAt = ChangedAt(each); });
+    }
+    const bool areNamed =
+        std::ranges::any_of(record["chapters"].Items(), [](const Json& each) { return each.Find("file"); });
+    chapters = {edition, setup.content};
+    chapters.GoOnFrom({last, setup.content}, drafts, areNamed);
+    const auto isKnown = [this](const std::string& file) {
+        return std::ranges::count(chapters.listed, file, &Chapter::file) +
+                   std::ranges::count(chapters.gone, file, &Chapter::file) >
+               0;
+    };
+    for (const auto& [file, draft] : drafts)
+        if (!isKnown(file))
+            Note(folder / "book.json",
+                 {fmt::format("\"chapters\" does not list {}.json, so nobody comes to it", file)});
 }
 
 bool Book::ReadDefinition() {
@@ -314,9 +329,10 @@ void Book::PackDefinition() {
         });
     AddMissing("book", assets, [this](const std::string& name) { return Named().contains(ToLower(name)); });
     std::map<std::string, std::string> older;
-    for (const auto& [number, chapter] : texts) older.merge(chapter.OlderVersions());
-    for (const auto& [number, chapter] : texts)  // one may have begun as a copy of another, which is still today's
-        if (number > 0 && !chapter.All().empty()) older.erase(chapter.All().front().version);
+    for (const std::vector<Chapter>* const each : {&chapters.listed, &chapters.gone})
+        for (const Chapter& chapter : *each) older.merge(chapter.texts.OlderVersions());
+    for (const Chapter& chapter : chapters.listed)  // one may have begun as a copy of another, which is still today's
+        if (!chapter.texts.All().empty()) older.erase(chapter.texts.All().front().version);
     if (const Resource::BundleRef bundle = LastBundle("book"))
         std::ranges::move(EarlierScripts(*bundle, older, assets), std::back_inserter(assets));
     PutPreview("book", PutBundle("book", std::move(assets)));
@@ -360,27 +376,25 @@ Json Book::NeedsOf(const std::string& chapter) const {
     return Json::Array({Json::Object({{"n", "init"}, {"l", Json::Array({0, 0})}, {"down", needs}})});
 }
 
-void Book::PackChapter(int number) {
-    const fs::path& file = chapterFiles.at(number);
-    const auto& [text, changedAt] = drafts.at(number);
+void Book::PackChapter(Chapter& chapter, const Draft& draft) {
+    const std::string& text = draft.text;
     Json written = ParseObject(text);
     ChapterFile::CheckSize(written);
-    const std::string own = edition["chapters"][number - 1]["chapterId"].ToText();
-    ChapterJumps led(written, edition["chapters"], last["chapters"], last["packed"]["jumps"][own]);
-    const auto chapter = texts.find(number);
-    const auto earlierKeys = EarlierKeys(written, chapter == texts.end() ? "" : chapter->second.LongestOut());
-    Note(file, Proofreader::InText(text));
-    Note(file, proofreader->InChapter(text, record, number, led.misled, earlierKeys));
-    if (chapter == texts.end()) return;
-    if (const std::string before = chapter->second.Newest();
-        written["content"].Count() == 0 && !before.empty() && Json::Parse(before)["content"].Count() > 0) {
-        chapters[static_cast<std::size_t>(number - 1)].text = before;  // by which the chapter is known again
+    const auto earlierKeys = EarlierKeys(written, chapter.texts.LongestOut());
+    Note(draft.path, Proofreader::InText(text));
+    Note(draft.path, proofreader->InChapter(text, edition, chapter.record["prices"], earlierKeys));
+    if (const std::string before = chapter.texts.Newest();
+        written["content"].Count() == 0 && !before.empty() && Json::Parse(before)["content"].Count() > 0)
         throw std::runtime_error("\"content\" has no nodes, so readers keep the text that was published last");
-    }
-    const bool hasList = written.Find("download");
-    chapter->second.Add(hasList ? text : written.Set("download", NeedsOf(text)).ToJson(), changedAt);
-    const std::lock_guard guard(lock);
-    jumps[own] = std::move(led.meant);
+    bool isAsWritten = written.Find("download");
+    if (!isAsWritten) written.Set("download", NeedsOf(text));
+    for (std::size_t i = 0; i < written["content"].Count(); ++i)
+        if (const Json& target = written["content"][i]["cmd"]["p"]["gameJumpChapterCi"]; target.IsText()) {
+            const std::int64_t number = NumberOf(ToLower(target.ToText()));  // which the player takes
+            written.At("content").At(i).At("cmd").At("p").Set("gameJumpChapterCi", number);
+            isAsWritten = false;
+        }
+    chapter.texts.Add(isAsWritten ? text : written.ToJson(), draft.changedAt);
 }
 
 // Without its picture the bundle is empty, so that the chapter can still be read.
@@ -627,16 +641,19 @@ void Book::PublishPlaces(const Places& others) {
         });
 }
 
-// Under each number the texts of its chapter and no others.
+// Under each place the texts of its chapter and no others.
 void Book::PublishTexts() {
-    for (const auto& [number, chapter] : texts)
-        for (const ChapterTexts::Text& each : chapter.All()) {
-            const std::string path = StemOf(number) + each.Name();
+    const auto publish = [this](const Chapter& chapter, std::int64_t place) {
+        for (const ChapterTexts::Text& each : chapter.texts.All()) {
+            const std::string path = StemOf(id, place) + each.Name();
             if (path == each.file)
                 files[path];
             else
                 Put(path, each.file.empty() ? each.packed : ReadFile(setup.content / each.file));
         }
+    };
+    for (std::int64_t place = 0; const Chapter& each : chapters.listed) publish(each, ++place);
+    for (const Chapter& each : chapters.gone) publish(each, -each.id);
 }
 
 // What needs the other books, or all of this one.
@@ -657,15 +674,13 @@ void Book::PublishRest() {
 }
 
 Json Book::Record() const {
-    Json record = edition, packed = edition["packed"];
-    for (const auto& [number, chapter] : texts)
-        if (number > 0) record.At("chapters").At(static_cast<std::size_t>(number - 1)).Set("texts", chapter.Record());
+    Json record = edition, packed = Json::Object(), listed = Json::Array();
+    for (const Chapter& each : chapters.listed) listed.Add(each.Record());
+    for (const Chapter& each : chapters.gone) packed.At("gone").Add(each.Record());
+    record.Set("chapters", listed);
     record.Set("bgm", files.contains(kMusic + id) ? id : "");
     packed.Set("folder", Name()).Set("stamp", faults.empty() ? stamp : "").Set("files", Json::Object());
     for (const auto& [path, digest] : files) packed.At("files").Set(path, digest);
-    packed.Set("jumps", last["packed"]["jumps"]);
-    for (const auto& [chapter, meant] : jumps) packed.At("jumps").Set(chapter, meant);
-    for (const auto& [word, chapter] : words) packed.At("words").Set(std::to_string(word), chapter);
     for (const auto& [file, found] : mistakes)
         for (const std::string& each : found) packed.At("mistakes").Add(Shown(file) + ": " + each);
     return record.Set("packed", packed);
@@ -680,8 +695,7 @@ Json Book::Publish(const Places& others, std::size_t room) {
             PublishTexts();
             PublishRest();
             if (!isSound) throw std::runtime_error("not all of it could be written");
-            Json record = Record();
-            if (mustKeep) KeepChapters(record.At("packed"));
+            const Json record = Record();
             if (record != last) {
                 waiting.push_back(kEditions + "/" + id + ".json");  // the last one, and nothing needs room any more
                 Files::Write(setup.content / kWaiting / waiting.back(), record.ToJson());

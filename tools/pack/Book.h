@@ -19,8 +19,7 @@
 #include <optional>
 #include <set>
 
-#include "ChapterOrder.h"
-#include "ChapterTexts.h"
+#include "Chapters.h"
 #include "Drawings.h"
 #include "Proofreading.h"
 #include "core/Json.h"
@@ -58,15 +57,11 @@ public:
     std::vector<Job> Jobs();                         // the long ones first
     void AddPlaces(Places& places) const;
     // All its files, and then their record, below .editions/: what book.json says (Edition.h), each chapter with its
-    // "chapterId" and "texts", and for the next run "packed":
+    // "texts", and for the next run "packed":
     //     "folder"   of the book
     //     "stamp"    as it was; empty when something was left out
     //     "files"    all that is published, by path; for what the app keeps until it is told otherwise, its digest
     //     "gone"     the chapters that were taken out
-    //     "words"    of its ChapterOrder
-    //     "taken"    a digest of the last .chapters that came from elsewhere, and is part of this record
-    //     "left"     one of that which this edition has left beside the book
-    //     "jumps"    what those of each chapter have meant (ChapterJumps.h)
     //     "mistakes" what was packed, and does not do what its writer wants
     // Its texts may take `room` bytes in the library. Returns the record that counts now; null when the book is not in
     // the library.
@@ -80,15 +75,11 @@ private:
     void PlanStory();
     bool ReadDefinition();  // false when there is no info.json that can be read
     void FindArt();
-    int LastNumber() const { return chapterFiles.empty() ? 0 : chapterFiles.rbegin()->first; }
-    void NameChapters();
-    std::vector<Chapter> KeptChapters(const std::vector<Chapter>& here);  // beside the book
-    void KeepChapters(core::Json& packed) const;
-    void CheckNumberOfChapters();
+    void FindChapters();
     void PlanPictures();
     void PackDefinition();
     void PackAudio();
-    void PackChapter(int number);
+    void PackChapter(Chapter& chapter, const Draft& draft);
     core::Json NeedsOf(const std::string& chapter) const;
     void PackBackground(const fs::path& file);
     void PackCharacter(const fs::path& art);
@@ -109,7 +100,6 @@ private:
     core::Json Record() const;
     std::set<std::string> Rivals() const;  // other books that could take names away from this one's pictures
     const core::Json& LastFiles() const { return last["packed"]["files"]; }
-    std::string StemOf(std::int64_t chapter) const { return fmt::format("chapters/{}_{}_0_", id, chapter); }
     std::string PathOf(std::string_view bundle) const {
         return fmt::format("{}/bookdata/{}/{}", kBookFolder, id, bundle);
     }
@@ -133,19 +123,11 @@ private:
     const Setup& setup;
     std::string id;
     core::Json record, edition, definition, last;
-    std::map<int, fs::path> chapterFiles;
-    struct Draft {
-        std::string text;
-        std::int64_t changedAt;
-    };
-    std::map<int, Draft> drafts;  // each file is read once: what goes out is the text that told whose it is
+    Drafts drafts;  // each file is read once
+    Chapters chapters;
     std::map<std::string, std::vector<std::string>> art;  // by kind: what the folder has, and what stays without it
     bool isBook = true;
-    std::atomic<bool> isSound = false;        // it can be published
-    std::vector<Chapter> chapters;            // those of this edition, and behind them those that are gone
-    bool mustKeep = false;                    // beside the book, since book.json does not tell who they are
-    std::map<ChapterId, ChapterTexts> texts;  // by the chapter's number, or minus its id when it is gone
-    ChapterOrder::Words words;
+    std::atomic<bool> isSound = false;       // it can be published
     std::optional<Proofreader> proofreader;  // once there is a story
     std::vector<Job> jobs;
 
@@ -153,7 +135,6 @@ private:
     std::map<std::string, std::string> files, hashes;
     std::vector<std::string> waiting;           // those of the files that are new
     std::map<std::string, std::string> places;  // the PNG of each, by path
-    std::map<std::string, core::Json> jumps;    // by the "chapterId"
     std::set<std::string> faults;
     std::map<fs::path, Proofreader::Mistakes> mistakes;
 

@@ -8,6 +8,7 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "Chapters.h"
 #include "core/Utf.h"
 
 extern const char libraryCategories[];  // as JSON
@@ -41,8 +42,10 @@ Form OfBook() {
 }
 
 Form OfChapter() {
-    return {
-        {"chapterId", 0, kNumber}, {"name", "", kText}, {"brief", "", kLongText}, {"prices", Json::Object(), kEntries}};
+    return {{"chapterId", 0, kNumber},
+            {"file name", "", kText},
+            {"brief", "", kLongText},
+            {"prices", Json::Object(), kEntries}};
 }
 
 Form OfAchievement() {
@@ -146,9 +149,24 @@ void FillEach(Json& record, const char* list, const Form& form, Mistakes& mistak
     }
 }
 
+void CheckIds(const Json& chapters) {
+    std::map<std::int64_t, std::string> files;
+    for (const Json& each : chapters.Items()) {
+        const std::string file = each.GetText("file");
+        const auto [same, isNew] = files.emplace(each.GetLong("chapterId"), file);
+        if (isNew) continue;
+        if (same->second == file)
+            throw std::runtime_error(fmt::format("\"chapters\" lists the file \"{}\" twice", file));
+        throw std::runtime_error(
+            fmt::format("the chapters \"{}\" and \"{}\" have the same \"chapterId\", {}: give the newer one another",
+                        same->second, file, same->first));
+    }
+}
+
 }  // namespace
 
-Json ReadEdition(const Json& written, const std::string& folder, int files, std::vector<std::string>& mistakes) {
+Json ReadEdition(const Json& written, const std::string& folder, std::vector<std::string> files,
+                 std::vector<std::string>& mistakes) {
     Json named = written;
     for (const char* name : {"bookId", "bookName"})
         if (!written.Find(name)) named.Set(name, folder);
@@ -161,12 +179,18 @@ Json ReadEdition(const Json& written, const std::string& folder, int files, std:
     if (record["free"].Count() == 1 || record["free"][0].ToInt() > record["free"][1].ToInt())
         throw std::runtime_error("\"free\" must be like [1, 3]: the first chapter and the last one");
     record.Set("score", static_cast<int>(std::lround(record.GetDouble("score"))));  // the app shows whole ones
-    // One whose file is missing is not out, and those behind it keep their places.
     const int announced = std::max(1, record.GetInt("chapterCount"));
     record.Remove("chapterCount");
-    if (record["chapters"].Count() == 0)
-        record.Set("chapters", Json::Array(std::vector<Json>(static_cast<std::size_t>(files > 0 ? files : announced),
-                                                             Json::Object())));
+    if (record["chapters"].Count() == 0) {  // 1.json, 2.json and so on
+        std::erase_if(files, [](const std::string& each) { return !IsNumber(each) || NumberOf(each) > kMostChapters; });
+        if (files.empty())
+            for (int number = 1; number <= announced; ++number) files.push_back(std::to_string(number));
+        std::ranges::sort(files, {}, NumberOf);
+        for (const std::string& each : files) record.At("chapters").Add(Json::Object({{"file", each}}));
+    }
+
+    const bool areNamed =
+        std::ranges::any_of(record["chapters"].Items(), [](const Json& each) { return each.Find("file"); });
 
     // What a cover says of a book whose record leaves it out. One without any brief says "loading..." for good.
     const auto fill = [](Json& of, const char* name, const Json& otherwise) {
@@ -176,10 +200,17 @@ Json ReadEdition(const Json& written, const std::string& folder, int files, std:
     fill(record, "updateWeekday", record.GetInt("updateStatus") == 1 ? "Complete" : "More to come");
     const std::string brief = record.GetText("brief").empty() ? " " : record.GetText("brief");
     FillEach(record, "chapters", OfChapter(), mistakes, [&](Json& chapter, std::size_t number) {
+        const std::string file = areNamed ? core::ToLower(chapter.GetText("file")) : std::to_string(number);
+        if (!IsChapterName(file))
+            throw std::runtime_error(
+                fmt::format("its \"file\" is \"{}\", and must be like \"harbour\" for chapters/harbour.json", file));
+        chapter.Set("file", file).Set("fileNumber", NumberOf(file));
+        fill(chapter, "chapterId", NumberOf(file));
         fill(chapter, "name", fmt::format("Chapter {}", number));
         fill(chapter, "brief", brief);
         chapter.Set("prices", Prices(chapter["prices"]));
     });
+    CheckIds(record["chapters"]);
     FillEach(record, "achievements", OfAchievement(), mistakes, [](Json& achievement, std::size_t) {
         const std::string kind = achievement.GetText("kind");
         if (kind != "otherList" && kind != "posterList" && kind != "extraList")

@@ -9,7 +9,6 @@
 
 #include "App.h"
 #include "Book.h"
-#include "EarlierPacks.h"
 #include "Edition.h"
 #include "core/Digest.h"
 #include "core/Files.h"
@@ -39,14 +38,7 @@ Editions ReadEditions(const fs::path& content) {
         } catch (const core::JsonError&) {  // it is damaged, and packed anew
         }
     }
-    ReadEarlierPacks(content, editions);
     return editions;
-}
-
-// What the packer keeps beside a book stays where that was when others move or delete all that they see of it.
-bool HasOnlyHidden(const fs::path& folder) {
-    std::error_code unknown;
-    return fs::directory_iterator(folder, unknown) != fs::directory_iterator() && Inside(folder).empty();
 }
 
 // A link that leads nowhere was a book, and may be one again tomorrow.
@@ -221,8 +213,8 @@ bool Library::Publish(const std::vector<fs::path>& shelves) const {
     std::list<Book> books;
     for (const fs::path& folder : folders)
         if (!books.emplace_back(folder, setup).IsBook()) books.pop_back();
-    books.remove_if([&](const Book& each) {
-        return HasOnlyHidden(each.Name()) && std::ranges::count(books, each.Id(), &Book::Id) > 1;
+    books.remove_if([&](const Book& each) {  // its book has moved, and the empty folder stayed
+        return Inside(each.Name()).empty() && std::ranges::count(books, each.Id(), &Book::Id) > 1;
     });
     for (const auto& [id, record] : others) setup.ids.insert(id);
     ShareOutIds(books, setup.ids);
@@ -245,7 +237,6 @@ bool Library::Publish(const std::vector<fs::path>& shelves) const {
     }
     WriteLists(editions, others, content);
     LinkPlatforms(content);
-    RemoveEarlierPacks(content, editions);
     Files::Remove(content / kWaiting);
     if (packed > 0) fmt::print("{} of {} books have changed\n", packed, editions.size());
     return Tell(books, others);

@@ -27,9 +27,9 @@ public:
     Mistakes InDefinition(const core::Json& definition) const;
     using Sizes = std::map<std::string, std::pair<int, int>>;  // of the pictures that can be drawn
     Mistakes InArt(const std::string& figure, const core::Json& art, const Sizes& sizes) const;
-    // The text is sound JSON, `record` is book.json, `misled` are its ChapterJumps, and `earlierKeys` its ChoiceKeys.
-    Mistakes InChapter(const std::string& text, const core::Json& record, int number,
-                       const std::map<std::string, int>& misled,
+    // The text is sound JSON, `record` is that of the edition (Edition.h), `prices` are those of this chapter, and
+    // `earlierKeys` its ChoiceKeys.
+    Mistakes InChapter(const std::string& text, const core::Json& record, const core::Json& prices,
                        const std::map<std::string, std::string>& earlierKeys) const;
     Mistakes InScript(std::string_view name, std::string_view text) const;
 

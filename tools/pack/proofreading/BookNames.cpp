@@ -71,7 +71,6 @@ BookNames::BookNames(const fs::path& book, const Json& definition, const std::st
     for (const fs::path& each : InsideBook(book, book / "scripts")) story.LearnScript(each.stem(), ReadScript(each));
     for (const fs::path& each : InsideBook(book, book / "chapters")) {
         const Json chapter = ReadJson(each);
-        lastChapter = std::max(lastChapter, std::atoi(each.stem().c_str()));
         story.LearnChapter(chapter);
         for (const Json& node : chapter["content"].Items()) {  // the outfits that readers choose
             const Json& given = node["cmd"]["p"];

@@ -23,7 +23,6 @@ struct BookNames {
     std::map<std::string, Names> atlases;                            // likewise, in small letters
     std::map<std::string, std::map<std::string, Names>> characters;  // with the looks of each part of their figures
     bool areCharactersKnown = true;                                  // not while info.json cannot be read
-    int lastChapter = 0;                                             // the highest number of one
     StoryNames story;
 };
 

@@ -49,14 +49,13 @@ constexpr std::string_view kLeaving[] = {ZelConfig::game_jumpKey, ZelConfig::gam
 
 class ChapterReading {
 public:
-    ChapterReading(const BookNames& book, const std::string& text, const Json& record, int number,
-                   const std::map<std::string, int>& misled, const std::map<std::string, std::string>& earlierKeys)
+    ChapterReading(const BookNames& book, const std::string& text, const Json& record, const Json& prices,
+                   const std::map<std::string, std::string>& earlierKeys)
         : book(book),
-          misled(misled),
           earlierKeys(earlierKeys),
-          prices(record["chapters"][number - 1]["prices"]),
-          isTextAlone(record.GetText("readType") == "TextRead" || record.GetInt("readType") == 1),
-          count(record["chapters"].Count() > 0 ? static_cast<int>(record["chapters"].Count()) : book.lastChapter),
+          prices(prices),
+          isTextAlone(record.GetInt("readType") == 1),
+          chapters(record["chapters"]),
           chapter(Json::Parse(text)),
           ownScript(OwnScript(chapter)),
           lines(LinesOfNodes(text)),
@@ -153,7 +152,7 @@ private:
         const std::string name = command.GetText("m") + "." + command.GetText("a");
         if (isTextAlone || (kind != "b" && !std::ranges::count(kLeaving, name))) ReadWay(node, "ne", "");
         if (name == ZelConfig::game_jumpKey) ReadJump(command["p"]);
-        if (name == ZelConfig::game_jumpChapter) ReadChapterJump(command["p"], node.GetText("k"));
+        if (name == ZelConfig::game_jumpChapter) ReadChapterJump(command["p"]);
         const Json& conditions = node["pre"];
         if (!conditions.IsArray() || conditions.Count() == 0) return;
         if (kind != "bo") ReadWay(node, "elne", " when its condition fails");
@@ -178,16 +177,11 @@ private:
         if (!given.IsObject()) return;  // which the command tells
         places.contains(key) ? ReadTarget("key", key) : Tell("it jumps to the node \"{}\", and there is none", key);
     }
-    void ReadChapterJump(const Json& given, const std::string& key) {
-        const std::string chapter = given.GetText("gameJumpChapterCi");
-        const auto place = core::TryParseInteger<int>(chapter);
-        if (!given.IsObject()) return;
-        if (!place || *place < 1 || *place > count)
-            return Tell("\"gameJumpChapterCi\" is \"{}\", and there is no such chapter: it may be 1 to {}", chapter,
-                        count);
-        if (const auto meant = misled.find(key); meant != misled.end())
-            Tell("it leads to chapter {}, and the one that stood there when this was written is chapter {} now", *place,
-                 meant->second);
+    void ReadChapterJump(const Json& given) {
+        const std::string file = core::ToLower(given.GetText("gameJumpChapterCi"));
+        const auto isMeant = [&](const Json& each) { return each.GetText("file") == file; };
+        if (given.IsObject() && std::ranges::none_of(chapters.Items(), isMeant))
+            Tell("\"gameJumpChapterCi\" leads to the chapter \"{}\", and \"chapters\" has no such file", file);
     }
     void ReadTarget(const char* member, const std::string& key) {
         if (nodes[places.at(key)].GetText("t") == "bo")
@@ -315,13 +309,12 @@ private:
     }
 
     const BookNames& book;
-    const std::map<std::string, int>& misled;
     const std::map<std::string, std::string>& earlierKeys;
     const OnMistake tell = [this](const std::string& mistake) { Tell("{}", mistake); };
     const IsVariable isVariable = [this](const std::string& name) { return book.story.MayBeVariable(name, ownScript); };
     const Json prices;
     const bool isTextAlone;  // neither choices nor commands do anything there: all goes on at "ne"
-    const int count;         // of the chapters
+    const Json chapters;
     const Json chapter;
     const std::string ownScript;  // beside common
     const std::vector<int> lines;
@@ -334,10 +327,9 @@ private:
 
 }  // namespace
 
-Proofreader::Mistakes Proofreader::InChapter(const std::string& text, const Json& record, int number,
-                                             const std::map<std::string, int>& misled,
+Proofreader::Mistakes Proofreader::InChapter(const std::string& text, const Json& record, const Json& prices,
                                              const std::map<std::string, std::string>& earlierKeys) const {
-    return ChapterReading(names, text, record, number, misled, earlierKeys).Read();
+    return ChapterReading(names, text, record, prices, earlierKeys).Read();
 }
 
 }  // namespace pack

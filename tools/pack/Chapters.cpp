@@ -1,0 +1,143 @@
+#include "Chapters.h"
+
+#include <fmt/core.h>
+#include <fmt/ranges.h>
+
+#include <algorithm>
+#include <set>
+#include <stdexcept>
+
+#include "core/Digest.h"
+
+namespace pack {
+
+using core::Json;
+
+namespace {
+
+// Sentences, which are what readers see.
+using Lines = std::set<std::string>;
+
+void AddLines(const Json& value, Lines& lines) {
+    if (std::ranges::any_of(value.TextView(), [](unsigned char c) { return c == ' ' || c >= 128; }))
+        lines.insert(value.ToText());
+    for (const Json& each : value.Items()) AddLines(each, lines);
+    for (const Json::Member& each : value.Members()) AddLines(each.value, lines);
+}
+
+Lines LinesOf(const std::string& text) {
+    Lines lines;
+    try {
+        AddLines(Json::Parse(text)["content"], lines);
+    } catch (const core::JsonError&) {  // its writer is told
+    }
+    return lines;
+}
+
+// How many lines of a story are there, beyond half of them.
+std::ptrdiff_t BeyondHalf(const Lines& story, const Lines& there) {
+    return 2 * std::ranges::count_if(story, [&](const std::string& line) { return there.contains(line); }) -
+           std::ssize(story);
+}
+
+// What has been out is there, under the name by which readers know it, or taken out of the list alone.
+void CheckNames(const Chapters& before, const Chapters& now, const Drafts& drafts, bool areNamed) {
+    std::vector<std::string> renumbered;
+    for (const Chapter& each : before.listed) {
+        if (each.texts.All().empty()) continue;
+        const Chapter* const same = now.Find(each.id);
+        const std::string& file = same ? same->file : each.file;
+        if (!drafts.contains(file))
+            throw std::runtime_error(fmt::format(
+                "chapters/{0}.json is missing, and readers know the chapter by that name: call it {0}.json again. To "
+                "take a chapter out, leave its file, and list only the others in \"chapters\"",
+                file));
+        if (same) continue;
+        if (std::ranges::count(now.listed, file, &Chapter::file))
+            renumbered.push_back(fmt::format("\"chapterId\": {} into the entry of {}.json", each.id, file));
+        else if (!areNamed)
+            throw std::runtime_error(fmt::format(
+                "\"chapters\" has no entry for {}.json, which is out: write into each entry its \"file\"", file));
+    }
+    if (!renumbered.empty())
+        throw std::runtime_error(fmt::format("readers know chapters by another number: in \"chapters\" write {}",
+                                             fmt::join(renumbered, ", ")));
+}
+
+// Whoever numbers the files anew to make room for one moves their texts to other names.
+void CheckTexts(const Chapters& before, const Chapters& now, const Drafts& drafts) {
+    std::map<std::string, Lines> today;
+    for (const auto& [file, draft] : drafts) today[file] = LinesOf(draft.text);
+    std::map<std::string, Lines> last;  // by the names of today
+    for (const std::vector<Chapter>* const chapters : {&before.listed, &before.gone})
+        for (const Chapter& each : *chapters) {
+            const Chapter* const same = now.Find(each.id);
+            last[same ? same->file : each.file] = LinesOf(each.texts.Newest());
+        }
+    for (const auto& [file, story] : last) {
+        if (story.empty() || BeyondHalf(story, today[file]) >= 0) continue;
+        for (const auto& [other, lines] : today) {
+            const bool mayBeChapter =  // also before its entry is written
+                IsNumber(other) || std::ranges::count(now.listed, other, &Chapter::file) > 0;
+            const bool hadIt = last.contains(other) && BeyondHalf(story, last[other]) > 0;
+            if (mayBeChapter && !hadIt && BeyondHalf(story, lines) > 0)
+                throw std::runtime_error(fmt::format(
+                    "chapters/{1}.json has what was in {0}.json, and readers know the chapter by that name: call it "
+                    "{0}.json again. Its place is that of its entry in \"chapters\", which names the \"file\"",
+                    file, other));
+        }
+    }
+}
+
+}  // namespace
+
+bool IsChapterName(std::string_view name) {
+    return !name.empty() && std::ranges::all_of(name, [](unsigned char c) {
+        return (c < 128 && std::isalnum(c)) || c == '-' || c == '_';
+    });
+}
+
+bool IsNumber(const std::string& file) {
+    return file[0] != '0' && file.size() < 10 && file.find_first_not_of("0123456789") == file.npos;
+}
+
+std::int64_t NumberOf(const std::string& file) {
+    return IsNumber(file) ? std::stoll(file) : 1 << 30 | core::Crc32(file) >> 2;
+}
+
+std::string StemOf(const std::string& book, std::int64_t place) {
+    return fmt::format("chapters/{}_{}_0_", book, place);
+}
+
+Chapters::Chapters(const Json& record, const fs::path& content) {
+    const std::string book = record.GetText("bookId");
+    // Editions from before the files had names were counted.
+    const auto read = [&](const Json& each, std::int64_t place, std::int64_t number) {
+        const std::string file = each.Find("file") ? each.GetText("file") : std::to_string(number);
+        return Chapter{file, each.GetLong("chapterId"), each, {content, StemOf(book, place), each["texts"]}};
+    };
+    for (std::int64_t place = 0; const Json& each : record["chapters"].Items())
+        ++place, listed.push_back(read(each, place, place));
+    for (const Json& each : record["packed"]["gone"].Items())
+        gone.push_back(read(each, -each.GetLong("chapterId"), each.GetLong("chapterId")));
+}
+
+const Chapter* Chapters::Find(std::int64_t id) const {
+    const auto found = std::ranges::find(listed, id, &Chapter::id);
+    return found == listed.end() ? nullptr : &*found;
+}
+
+void Chapters::GoOnFrom(Chapters before, const Drafts& drafts, bool areNamed) {
+    CheckNames(before, *this, drafts, areNamed);
+    CheckTexts(before, *this, drafts);
+    for (std::vector<Chapter>* const chapters : {&before.listed, &before.gone})
+        for (Chapter& each : *chapters) {
+            const auto same = std::ranges::find(listed, each.id, &Chapter::id);
+            if (same != listed.end())
+                same->texts = std::move(each.texts);
+            else if (!each.texts.All().empty())
+                gone.push_back(std::move(each));
+        }
+}
+
+}  // namespace pack
