@@ -1,5 +1,6 @@
 #!/usr/bin/python3
 """The local server as an app meets it, over real sockets, beside the real packer."""
+import binascii
 import contextlib
 import json
 import logging
@@ -43,12 +44,12 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         """Packs a book while the server runs. Each chapter is its entry in book.json; one whose "text" is None is not
         written yet."""
         files = self.folder / "shelf" / book / "chapters"
-        shutil.rmtree(files.parent, ignore_errors=True)
-        files.mkdir(parents=True)
+        files.mkdir(parents=True, exist_ok=True)  # what was taken out leaves its file
         for number, chapter in enumerate(chapters, 1):
-            text = chapter.pop("text", chapter.get("name", str(number)))
+            file = chapter.setdefault("file", str(chapter.get("chapterId", number)))
+            text = chapter.pop("text", chapter.get("name", file))
             if text is not None:
-                (files / f"{number}.json").write_text(json.dumps({"content": [{"k": "1", "t": "n", "n": {"m": text}}]}))
+                (files / f"{file}.json").write_text(json.dumps({"content": [{"k": "1", "t": "n", "n": {"m": text}}]}))
         (files.parent / "book.json").write_text(json.dumps({"chapters": chapters, **record}))
         self.pack(self.folder / "shelf")
 
@@ -164,13 +165,13 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertEqual((await app.get(1006, bookId=BOOK))["mainChptNo"], 2)
 
     async def test_a_place_whose_record_has_only_the_text_outlives_the_next_one(self):
-        """So the first released servers have kept it."""
+        """Which the first servers have kept so."""
         self.publish({})
         app = await self.app().login("phone")
         chapter = (await app.get(1006, bookId="b"))["chapterId"]
         await app.get(1005, bookId="b", chapterId=chapter, rowNo="5")
         with contextlib.closing(sqlite3.connect(next((self.folder / "data").glob("server.*.sqlite")))) as records, records:
-            records.execute("UPDATE reading SET version = json_remove(version, '$[3]', '$[2]')")
+            records.execute("UPDATE reading SET version = json_remove(version, '$[2]')")
         self.publish({"text": "New"})
         self.assertEqual((await app.get(1006, bookId="b"))["rowNo"], "5")
 
@@ -292,6 +293,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         for before, read, editions, expected in (
                 ("ab", "a. b!", ["abc"], "c 0 ab"),  # one more behind the last
                 ("ab", "a", ["pab"], "a 5 a"),
+                ("ab", "a. b.", ["pab"], "p 0 ab"),  # in front of all that was read
                 ("ab", "a. b$", ["axb"], "x 0 a"),
                 ("ab", "a. b", ["axb"], "b 5 ab"),
                 ("abc", "a. b", ["ac"], "c 0 ab"),
@@ -374,34 +376,40 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                 await read(2)
 
     async def test_a_story_that_leads_forth_and_back(self):
-        """Each chapter is its name; one that leads to another says so by its number, the first time that it is read."""
-        def publish(chapters, text):
-            self.publish(*({"name": name, "chapterId": ord(name), "text": name + text} for name in chapters))
+        """Each chapter is a letter; one that leads to another does so the first time that it is read."""
+        def publish(chapters, text):  # a capital letter is only announced
+            self.publish(*({"name": each, "file": each.lower(), "text": None if each.isupper() else each + text} for each in chapters))
 
+        def number(letter):
+            return binascii.crc32(letter.encode()) >> 2 | 1 << 30
+
+        letters = {number(letter): letter for letter in "abcdex"}
         for jumps, edition, expected in (
                 ({}, "abcde", "abcde"),
-                ({"a": 4, "d": 2}, "abcde", "adbcde"),
-                ({"c": 2}, "abcde", "abcbcde"),
-                ({"b": 2}, "abcde", "abbcde"),
-                ({"a": 3}, "axbcde", "acde"),  # as the old text of "a" counts them
-                ({"b": 3}, "acbde", "abcde"),
-                ({"a": 4}, "xabce", "ae"),  # and where "d" is taken out, the one behind it comes
-                ({"a": 4}, "abcxe", "axe"),
-                ({"a": 4}, "abc", "abc"),  # if there is one
-                ({"d": 2}, "acde", "abcdcde")):
+                ({"a": "d", "d": "b"}, "abcde", "adbcde"),
+                ({"c": "b"}, "abcde", "abcbcde"),
+                ({"b": "b"}, "abcde", "abbcde"),
+                ({"e": "a"}, "abcde", "abcdeabcde"),
+                ({"a": "c"}, "axbcde", "acde"),
+                ({"b": "c"}, "acbde", "abcde"),  # which stands in front by now, and was not read
+                ({"c": "a"}, "bcade", "abcde"),  # and this one was, and stands behind
+                ({"a": "d"}, "xabce", "axbce"),  # it was taken out, so the first one comes that is there
+                ({"a": "d"}, "abc", "abc"),
+                ({"a": "Y"}, "abcYe", "abce"),
+                ({"d": "b"}, "acde", "abcde")):
             with self.subTest(f"{jumps} {edition}"):
                 publish("abcde", "old")
                 app, read, rest = await self.app().login(f"{jumps} {edition}"), "", dict(jumps)
                 over = False
                 while not over:
                     chapter = (await app.get(1006, bookId="b"))["chapterId"]
-                    read += chr(chapter)
+                    read += letters[chapter]
                     await app.get(1005, bookId="b", chapterId=chapter, rowNo="1")
                     if read[-1] in rest:
-                        for text in ("old", "new") if edition != "abcde" else ():  # the jumps are mended a while after
+                        for text in ("old", "new") if edition != "abcde" else ():
                             publish(edition, text)
                             await app.get(1006, bookId="b")
-                        await app.send(1012, bookId="b", mainChptNo=rest.pop(read[-1]))
+                        await app.send(1012, bookId="b", mainChptNo=number(rest.pop(read[-1]).lower()))
                     over = not (await app.get(1010, bookId="b", chapterId=chapter))["nextChapter"]
                 self.assertEqual(read, expected)
 
@@ -491,92 +499,66 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         await self.app().login("phone")
         self.assertEqual([file for file in (self.folder / "data").iterdir() if file.stat().st_mode & 0o77], [])
 
-    def put(self, released, file, change=""):
-        """The records that a released server has left."""
-        with contextlib.closing(sqlite3.connect(self.folder / file)) as records:
-            records.executescript((RELEASED / f"{released}.sql").read_text() + change)
+    def tables(self):
+        """Each with its columns."""
+        newest = max((self.folder / "data").glob("server.*.sqlite"))
+        with contextlib.closing(sqlite3.connect(newest)) as records:
+            return records.execute("SELECT master.name, column.name FROM sqlite_master AS master, "
+                                   "pragma_table_info(master.name) AS column ORDER BY master.name, cid").fetchall()
 
-    async def find_reader(self, *options):
-        """What was read with a released server is all there."""
-        self.server.stop()
-        self.begin(*options)
-        self.pack(RELEASED / "books")
-        app = await self.app().login("phone")
-        bank = {name: app.account["data"][name] for name in ("isFirst", "freeDiamond", "freeTicket")}
-        self.assertEqual(bank, {"isFirst": False, "freeDiamond": 36, "freeTicket": 4})
-        self.assertEqual([item["propId"] for item in (await app.get(1086))["bagPropList"]], [3])
-        self.assertEqual([bool(mail["propsToList"]) for mail in (await app.get(1114, all=True))["mailList"]], [False, True])
-        self.assertEqual((await app.get(1003, bookId="jumps"))["readMainChptNo"], 3)
-        game = await app.get(1006, bookId="plain")
-        self.assertEqual([game["chapterId"], game["rowNo"], game["varList"]],
-                         [22, "20", [{"varType": 0, "varName": "trust", "varValue": "2"}]])
-        return app
-
-    async def test_records_of_released_servers(self):
-        for released in "1", "2", "3", "3-by-id", "4", "6":
-            with self.subTest(released):
+    async def test_records_of_earlier_servers(self):
+        """A reader has gone from the first chapter of one book to its third, and stands in the second one of the other."""
+        tables = self.tables()
+        for version, change, rest in (6, "", [13]), (7, "", [13]), (7, "DELETE FROM finished WHERE chapter = 12", [13, 12]):
+            with self.subTest(f"{version} {change}"):
                 self.server.stop()
                 for each in "data", "content":
                     shutil.rmtree(self.folder / each)
                 (self.folder / "data").mkdir()
-                self.put(released, "data/server.sqlite")
-                before = (self.folder / "data/server.sqlite").read_bytes()
+                file = self.folder / f"data/server.{version}.sqlite"
+                with contextlib.closing(sqlite3.connect(file)) as records:
+                    records.executescript((RELEASED / f"{version}.sql").read_text() + change)
+                before = file.read_bytes()
                 self.begin()  # without the reader's books, which come later
-                app = await self.find_reader()
+                self.assertEqual(self.tables(), tables)
+                self.pack(RELEASED / "books")
+                app = await self.app().login("phone")
+                bank = {name: app.account["data"][name] for name in ("isFirst", "freeDiamond", "freeTicket")}
+                self.assertEqual(bank, {"isFirst": False, "freeDiamond": 36, "freeTicket": 4})
+                self.assertEqual([item["propId"] for item in (await app.get(1086))["bagPropList"]], [3])
+                self.assertEqual([bool(mail["propsToList"]) for mail in (await app.get(1114, all=True))["mailList"]], [False, True])
+                game = await app.get(1006, bookId="plain")
+                self.assertEqual([game["chapterId"], game["rowNo"], game["varList"]],
+                                 [22, "20", [{"varType": 0, "varName": "trust", "varValue": "2"}]])
+                read, end = [], {"nextChapter": True}
+                while end["nextChapter"]:
+                    here = {"bookId": "jumps", "chapterId": (await app.get(1003, bookId="jumps"))["readChapterId"]}
+                    await app.get(1024, **here)
+                    read += [(await app.get(1006, bookId="jumps"))["chapterId"]]
+                    end = await app.get(1010, **here)
+                self.assertEqual(read, rest)
                 await app.get(1019, bookId="jumps")  # and what was paid for stays bought
                 await app.get(1006, bookId="jumps")
                 app.take_pushes()
                 await app.get(1030, bookId="jumps", chapterId=11, rowNo="5", keyName="p", diamond=8)
                 self.assertEqual(app.take_pushes(), {})
-                self.assertEqual((self.folder / "data/server.sqlite").read_bytes(), before)
+                self.assertEqual(file.read_bytes(), before)
 
-    async def test_a_purse_that_a_book_has_broken_is_mended(self):
+    async def test_records_of_other_versions_wait_for_them(self):
         self.server.stop()
         shutil.rmtree(self.folder / "data")
         (self.folder / "data").mkdir()
-        self.put("4", "data/server.4.sqlite", "UPDATE accounts SET freeDiamond = -964, freeTicket = NULL")
-        self.begin()
-        account = (await self.app().login("phone")).account["data"]
-        self.assertEqual([account["freeDiamond"], account["freeTicket"]], [30, 5])
-
-    async def test_records_outlive_a_look_at_other_versions(self):
-        """Released servers put what they do not know aside under one name."""
-        self.server.stop()
-        shutil.rmtree(self.folder / "data")
-        (self.folder / "build").mkdir()
-        self.put("3", "build/server.old.sqlite")
-        self.put("1", "build/server.sqlite")
-        await self.find_reader("--earlier-data", self.folder / "build")
-        newer = self.folder / "data/server.999.sqlite"
-        with contextlib.closing(sqlite3.connect(newer)) as records:
-            records.execute("PRAGMA user_version = 999")
-        before = newer.read_bytes()
-        for name in "server.sqlite", "server.old.sqlite":
-            (self.folder / "data" / name).write_text("of another version")
-        await self.find_reader()
-        self.assertEqual(newer.read_bytes(), before)
-
-    async def test_ids_that_an_earlier_server_has_chosen(self):
-        """Where a book had none. The reader has finished the second chapter, and stands in the third."""
-        self.server.stop()
-        for name, places, expected in (
-                ("Red", {1: (5, "Dawn"), 2: (1, "Red"), 3: (2, "Blue")}, 3),
-                ("", {1: (5, ""), 2: (1, ""), 3: (2, "")}, 3),
-                ("", {1: (1, ""), 2: (2, "")}, 2)):  # one has come since, and nobody knows where
-            with self.subTest(places):
-                for each in "data", "content":
-                    shutil.rmtree(self.folder / each)
-                (self.folder / "data").mkdir()
-                self.put("6", "data/server.6.sqlite", "".join(
-                    f"INSERT INTO chapters VALUES ('b', {chapter}, '{title}', {number});" for number, (chapter, title) in places.items()) +
-                    "INSERT INTO reading (account, book, chapter, row, version) VALUES (1, 'b', 2, '20', '[\"1\", \"1\", {}]');"
-                    "INSERT INTO finished VALUES (1, 'b', 1);")
-                self.begin()
-                self.publish(*({"name": each} if name else {"text": each} for each in ("Dawn", "Red", "Blue")))
-                app = await self.app().login("phone")
-                details = await app.get(1003, bookId="b")
-                self.assertEqual((details["readMainChptNo"], (await app.get(1006, bookId="b"))["rowNo"]), (expected, "20"))
-                self.server.stop()
+        others = {}
+        for name, version in ("server.sqlite", 85765593), ("server.5.sqlite", 5), ("server.999.sqlite", 999):
+            file = self.folder / "data" / name
+            with contextlib.closing(sqlite3.connect(file)) as records:
+                records.execute(f"PRAGMA user_version = {version}")
+            others[file] = file.read_bytes()
+        for is_first in True, False:
+            self.begin()
+            self.assertEqual((await self.app().login("phone")).account["data"]["isFirst"], is_first)
+            self.server.stop()
+        self.assertEqual({file: file.read_bytes() for file in others}, others)
 
     async def test_a_book_that_changes_around_its_reader(self):
         """Places, rights and prices stay what the reader knows."""
