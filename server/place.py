@@ -78,31 +78,30 @@ class Place:
         self.begin()
 
     def begin(self):
-        self.set(chapter=self.chapter["chapterId"], row="0", percentage=0, selected=0, bookDone=0, version="[]")
+        self.set(chapter=self.chapter["chapterId"], row="0", percentage=0, selected=0, chapterDone=0, bookDone=0,
+                 version="[]")
         self.note_text()
 
     def note_text(self):
         self.set(version=json.dumps([*self.texts()[0], self.prices()]))
 
-    def finish(self):
-        """The story may have named the chapter that comes next. One that is not there is no obstacle."""
-        here, chapters, target = self.chapter["number"], self.book["chapters"], self.find(self.row["selected"])
-        following = target["number"] if target and self.has(target) else 0
-        for each in chapters[here - 1:max(here, following - 1)]:
-            self.note_finished(each["chapterId"])
-        self.set(version="", selected=target["chapterId"] if following else 0)
-        if 0 < following <= here and target["chapterId"] in self.finished:
-            self.lead_back(chapters[following - 1:])
+    def finish(self, ends_book=False):
+        here, target = self.chapter["number"], self.find(self.row["selected"])
+        self.note_finished(self.chapter)
+        self.set(version="", bookDone=int(ends_book))
+        if ends_book or not target or not self.has(target):
+            self.set(selected=0)
+        elif target["number"] > here:
+            for each in self.book["chapters"][here:target["number"] - 1]:
+                self.note_finished(each)
+        elif target["chapterId"] in self.finished:
+            self.lead_back(self.book["chapters"][target["number"] - 1:])
+        if ends_book and any(each["number"] > here for each in self.rest()):
+            self.set(bookDone=ENDED_EARLY)
+        self.note_place()
 
-    def finish_book(self):
-        """Whatever the story has named before, nothing follows but what the book gets later."""
-        here = self.chapter["number"]
-        self.set(selected=0)
-        self.finish()
-        self.set(bookDone=ENDED_EARLY if any(each["number"] > here for each in self.rest()) else 1)
-
-    def note_finished(self, chapterId):
-        self.store.run("INSERT OR IGNORE INTO finished VALUES (?, ?, ?)", *self.key, chapterId)
+    def note_finished(self, chapter):
+        self.store.run("INSERT OR IGNORE INTO finished VALUES (?, ?, ?)", *self.key, chapter["chapterId"])
 
     def forget_finished(self, chapter):
         self.store.run("DELETE FROM finished WHERE account = ? AND book = ? AND chapter = ?", *self.key, chapter["chapterId"])
@@ -111,11 +110,17 @@ class Place:
         """Everything told so far stands as if one chapter had told it, whose id is 0 and which nobody reads again."""
         for each in again:
             self.forget_finished(each)
-        self.note_finished(0)
+        self.note_finished({"chapterId": 0})
         self.store.run("INSERT OR REPLACE INTO variables SELECT account, book, 0, kind, name, value FROM variables "
                        "WHERE account = ? AND book = ? ORDER BY rowid", *self.key)
         self.store.run("DELETE FROM variables WHERE account = ? AND book = ? AND chapter", *self.key)
         self.look()
+
+    def note_place(self):
+        """Where that leaves them in today's book. Only the records tell it; the next look finds it anew."""
+        self.look()
+        self.set(chapter=self.chapter["chapterId"], row=self.rowNo, percentage=self.percentage, chapterDone=self.is_over,
+                 bookDone=self.row["bookDone"] or self.is_complete())
 
     def restart_chapter(self):
         self.forget_finished(self.chapter)
@@ -126,6 +131,7 @@ class Place:
         self.store.run("DELETE FROM finished WHERE account = ? AND book = ?", *self.key)
         self.set(selected=0, bookDone=0, version="")
         self.forget_unfinished()
+        self.note_place()
 
     def is_complete(self):
         is_last = self.chapter is self.book["chapters"][-1]

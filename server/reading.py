@@ -286,7 +286,7 @@ def finish_book(reader, bookId: str):
     if place.has_begun:
         place.accept_values()
         rewards = _reward(reader, bookId, "rewardBookFreeDiamond", BOOK_REWARD)
-        place.finish_book()
+        place.finish(ends_book=True)
         name_day_ticket(reader)
     return {"isFinishBook": True, "finishMaxChapter": False, "hasAchievement": place.new_achievement(), **rewards,
             **_read_next(reader, place)}

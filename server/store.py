@@ -33,7 +33,7 @@ CREATE TABLE bindings (
     platform INTEGER, uid TEXT, account INTEGER, device TEXT, PRIMARY KEY (platform, uid, device));
 CREATE TABLE reading (
     account INTEGER, book TEXT, chapter INTEGER DEFAULT 1, row TEXT DEFAULT '0', percentage INTEGER DEFAULT 0,
-    bookDone INTEGER DEFAULT 0, openedAt INTEGER DEFAULT 0, savedAt INTEGER DEFAULT 0,
+    chapterDone INTEGER DEFAULT 0, bookDone INTEGER DEFAULT 0, openedAt INTEGER DEFAULT 0, savedAt INTEGER DEFAULT 0,
     collectedAt INTEGER DEFAULT 0, dayTicketEnd INTEGER DEFAULT 0, voted INTEGER DEFAULT 0,
     selected INTEGER DEFAULT 0, version TEXT DEFAULT '',
     PRIMARY KEY (account, book));
@@ -86,7 +86,6 @@ ALTER TABLE reading ADD COLUMN ahead TEXT DEFAULT '[]';
 CREATE TABLE unmarked (account INTEGER, book TEXT, ahead TEXT, PRIMARY KEY (account, book));
 INSERT INTO unmarked SELECT account, book, ahead FROM reading;
 ALTER TABLE reading DROP COLUMN ahead;
-ALTER TABLE reading DROP COLUMN chapterDone;
 DROP TABLE counted;
 DROP TABLE chapters;
 DROP TABLE unplaced;

@@ -15,6 +15,7 @@ import concurrent.futures
 import gzip
 import itertools
 import json
+import os
 import pathlib
 import random
 import re
@@ -173,10 +174,10 @@ BROKEN, RENAMED, COUNTED_ANEW = "a broken chapter", "a renamed file", "files tha
 
 
 class Edition:
-    """Chapters with the texts that are out."""
+    """Its chapters, and the newest text of each that was ever out."""
 
-    def __init__(self, chapters=(), texts=None):
-        self.chapters, self.texts = list(chapters), texts or {}
+    def __init__(self, chapters=(), texts=()):
+        self.chapters, self.texts = list(chapters), dict(texts)
 
 
 class Broken(Exception):
@@ -281,9 +282,7 @@ class Month:
 
     async def publish(self, slip=None):
         writer, before = self.writer, self.editions[-1]
-        sound = writer.save(slip)
-        texts = {each: tuple(each.lines) if each in sound else before.texts.get(each) for each in writer.chapters}
-        after = Edition(writer.chapters, {each: text for each, text in texts.items() if text})
+        after = Edition(writer.chapters, {**before.texts, **{each: tuple(each.lines) for each in writer.save(slip)}})
         self.note(f"publish{f', with {slip}' if slip else ''}: {writer.chapters}")
         self.editions.append(after if slip in (None, BROKEN) else before)
         self.is_packing = True
@@ -334,7 +333,7 @@ class Month:
             if self.dice.random() < 0.3:
                 self.note("on another computer")
                 shutil.rmtree(self.folder / "content")
-                self.kept.clear()
+                self.editions, self.kept = [Edition()], set()
                 await self.publish()
             self.start()
             await self.connect()
@@ -366,7 +365,7 @@ def play(pack, seed, editions):
 
 def main():
     parser = argparse.ArgumentParser(description=__doc__, formatter_class=argparse.RawDescriptionHelpFormatter)
-    parser.add_argument("pack", type=pathlib.Path, help="the program: build/release/pack")
+    parser.add_argument("pack", type=os.path.abspath, help="the program: build/release/pack")
     parser.add_argument("--months", type=int, default=8, help="240 is the full count")
     parser.add_argument("--editions", type=int, default=20, help="of each month")
     parser.add_argument("--seed", type=int, default=1, help="of the first month; each further one takes the next")
