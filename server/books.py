@@ -27,7 +27,8 @@ def keep_up(store):
     with store:
         for path, edition in found.items():
             if edition[1] and EDITIONS.get(path) is not edition:
-                _note_edition(store, edition[1])
+                _keep_prices(store, edition[1])
+                _mark_passed(store, edition[1])
     EDITIONS.clear()
     EDITIONS.update(found)
     fill()
@@ -49,17 +50,22 @@ def _look():
     return found
 
 
-def _note_edition(store, book):
-    """All the prices that a choice has ever had, and once, for those who read with earlier servers, what their stories have
-    led past: it stands in front of them, and was noted nowhere."""
-    bookId, ids = book["bookId"], [each["chapterId"] for each in book["chapters"]]
+def _keep_prices(store, book):
+    """All that each choice has ever had."""
     for chapter in book["chapters"]:
         for option, price in chapter["prices"].items():
-            store.run("INSERT OR IGNORE INTO choicePrices VALUES (?, ?, ?, ?)", bookId, chapter["chapterId"], option, price)
-    for account, here, ahead in store.all("SELECT account, chapter, ahead FROM reading JOIN unmarked USING (account, book) WHERE book = ?", bookId):
+            store.run("INSERT OR IGNORE INTO choicePrices VALUES (?, ?, ?, ?)", book["bookId"], chapter["chapterId"], option, price)
+
+
+def _mark_passed(store, book):
+    """Earlier servers did not note what a story had led past. So once, when the book is there, all counts as finished that
+    stands in front of its readers, but for what they were still to read."""
+    bookId, ids = book["bookId"], [each["chapterId"] for each in book["chapters"]]
+    for account, here, ahead in store.all("SELECT account, chapter, ahead FROM unmarked JOIN reading USING (account, book) "
+                                          "WHERE book = ?", bookId):
         finished = {each for each, in store.all("SELECT chapter FROM finished WHERE account = ? AND book = ?", account, bookId)}
-        reached = max((place for place, each in enumerate(ids) if each in {here, *finished}), default=0)
-        for each in set(ids[:reached]) - {here, *json.loads(ahead)}:
+        last = max((place for place, each in enumerate(ids) if each == here or each in finished), default=0)
+        for each in {*ids[:last]} - {here, *json.loads(ahead)}:
             store.run("INSERT OR IGNORE INTO finished VALUES (?, ?, ?)", account, bookId, each)
     store.run("DELETE FROM unmarked WHERE book = ?", bookId)
 

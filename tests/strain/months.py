@@ -166,7 +166,7 @@ class Writer:
     def slips(self):
         """Those that can happen, and are to be noticed."""
         known = self.known()
-        is_out_of_turn = any(self.chapters.index(each) + 1 != int(each.file) for each in known) if self.files == "by numbers" else False
+        is_out_of_turn = self.files == "by numbers" and any(self.chapters[int(each.file) - 1:][:1] != [each] for each in known)
         return ["a wrong value", "a comma too many", BROKEN, *[RENAMED] * bool(known), *[COUNTED_ANEW] * is_out_of_turn]
 
 
