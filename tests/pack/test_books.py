@@ -669,9 +669,11 @@ class Packing(unittest.TestCase):
         self.assertGreater(len(nodes), 10)
         people = [{"name": name, "displayName": name} for name in ("mira", "teo")]
         categories = re.search(r"categories, which are (.*?)\.", manual)[1].replace(" and ", ", ")
-        self.write("manual", {"book.json": json.dumps({"achievements": [{"achieveId": 7}], "categorys": categories}),
+        files = "last-stop", "harbour"
+        self.write("manual", {"book.json": json.dumps({"achievements": [{"achieveId": 7}], "categorys": categories,
+                                                       "chapters": [{"file": each} for each in files]}),
                               "info.json": json.dumps({"characters": people}),
-                              **{f"chapters/{number}.json": json.dumps({"info": {"start": "0"}, "content": nodes}) for number in (1, 2)},
+                              **{f"chapters/{each}.json": json.dumps({"info": {"start": "0"}, "content": nodes}) for each in files},
                               "backgrounds/park.svg": PLACE, "audio/rain.ogg": "rain", "audio/bell.ogg": "bell"})
         self.pack()
         self.assertEqual(re.findall("Mistake: .*/manual/.*", self.told), [])
