@@ -139,7 +139,6 @@ MISTAKES_ELSEWHERE = {
     ("scripts/common.txt", "== 1 }", "== 1\nfunction f() { }\nclass A { }"): "Line:4 Column:12 Token:Finished(\uffff) : 不支持的语法  (the { of line 2 has no })",
     ("book.json", '"achievements"', '"ticket": 3, "achievements"'): 'book.json has no "ticket"; it may have bookId bookName',
     ("book.json", '"achievements"', '"categorys": "Sea,Harvest", "achievements"'): '"categorys": the library has no "Harvest"; it may be Romance, ',
-    ("book.json", '"achievements"', '"chapters": [{}, {}, {}], "achievements"'): "chapters: 3.json is missing, so the chapter cannot be read",
     ("info.json", '"path"', '"characterHair": "bob", "path"'): '"Ann" has no hair in art.json, so no "bob" is drawn',
     ("info.json", '"name": "Ann"', '"name": "Ann", "displayName": ["Ann"]'): '"displayName" must be a text or a number',
     ("characters/Ann/art.json", '{"bodies"', '{"size": [60, 90], "bodies"'):
@@ -337,22 +336,19 @@ class Packing(unittest.TestCase):
         self.assertNotIn("tide/atlases/maze", self.told)
         self.assertNotEqual((self.content / "maze/quay.png").read_bytes(), published["maze/quay.png"])
 
-    def test_what_the_packer_itself_left_in_a_folder_is_no_book(self):
+    def test_a_book_may_move_and_leave_an_empty_folder(self):
         shelf = self.folder / "shelf"
         self.pack()
-        (shelf / "tide").rename(shelf / "ebb")  # all that can be seen, as by a file manager or a clone
-        (shelf / "tide").mkdir()
-        (shelf / "ebb/.chapters").rename(shelf / "tide/.chapters")
+        (shelf / "tide").rename(shelf / "ebb")
+        self.write("ebb", {"book.json": '{"bookId": "tide"}'})
+        self.write("tide", {".hidden": ""})  # as earlier packers left it
         self.pack()
         self.assertTrue(self.edition()["packed"]["folder"].endswith("ebb"))
-        shutil.rmtree(shelf / "ebb")
-        self.pack()
-        self.assertFalse((self.content / ".editions/tide.json").exists())
 
     def test_a_folder_that_is_emptied_to_be_filled_again_keeps_its_book(self):
         self.pack()
         published = self.edition()
-        subprocess.run("rm -r shelf/tide/*", shell=True, cwd=self.folder, check=True)  # .chapters stays
+        subprocess.run("rm -r shelf/tide/*", shell=True, cwd=self.folder, check=True)
         self.pack(status=3)
         self.assertEqual(self.edition(), published)
 
@@ -417,284 +413,104 @@ class Packing(unittest.TestCase):
     def edition(self, book="tide"):
         return json.loads((self.content / f".editions/{book}.json").read_text())
 
-    def write_chapters(self, entries, *texts):
+    def save(self, chapters, entries=None):
+        """Chapters are texts by the names of their files; an entry is such a name, or what book.json says of one."""
         shutil.rmtree(self.folder / "shelf/tide/chapters")
-        self.write("tide", {"book.json": json.dumps({"chapters": entries}),
-                            **{f"chapters/{number}.json": json.dumps({"content": [text]}) for number, text in enumerate(texts, 1)}})
+        listed = [{"file": each} if isinstance(each, str) else each for each in entries or ()]
+        self.write("tide", {"book.json": json.dumps({"chapters": listed} if listed else {}), **{
+            f"chapters/{name}.json": json.dumps({"content": [{"m": f"{text[0]} says {line}"} for line in range(4)] + [text]})
+            for name, text in chapters.items()}})
+
+    def out(self):
+        """The chapters with the texts that each has had, the newest first."""
+        return {chapter["file"]: [nodes[-1] for nodes in self.texts(place)]
+                for place, chapter in enumerate(self.edition()["chapters"], 1)}
+
+    def test_a_chapter_is_its_file(self):
+        self.save({"2": "a", "10": "b", "ebb": "c"}, ["2", "10", "Ebb"])
         self.pack()
-        return [self.texts(number) for number in range(1, len(entries) + 1)]
-
-    def test_a_chapter_keeps_its_texts_where_ever_it_goes(self):
-        one, two, three = ({"chapterId": number} for number in (1, 2, 3))
-        self.write_chapters([one, two], "a", "b")
-        self.assertEqual(self.write_chapters([one, two], "a", "b2"), [[["a"]], [["b2"], ["b"]]])
-        self.assertEqual(self.write_chapters([three, one, two], "c", "a", "b2"), [[["c"]], [["a"]], [["b2"], ["b"]]])
-        self.assertEqual(self.write_chapters([two, {"chapterId": 4}], "b3"), [[["b3"], ["b2"], ["b"]], []])  # 4 is to come
-        self.assertEqual(self.write_chapters([one, two], "a", "b3"), [[["a"]], [["b3"], ["b2"], ["b"]]])
-        self.assertNotIn("book.json", self.told)
-        self.write("tide", {"book.json": json.dumps({"chapters": [two]})})  # and both files
-        self.pack(status=3)
-        self.assertIn('book.json: "chapters" lists 1, and the files go up to 2.json: write what is missing', self.told)
-        (self.folder / "shelf/tide/chapters/1.json").unlink()
-        self.pack(status=3)
-        self.assertIn("go up to 2.json: number the files 1 to 1 without a gap", self.told)
-        self.assertNotIn("cannot be read", self.told)
-        self.assertEqual(self.texts(2)[0], ["b3"])
-        self.write("tide", {"book.json": json.dumps({"chapters": [one, two]})})
+        ids = {"2": 2, "10": 10, "ebb": 1_363_850_850}
+        self.assertEqual({each["file"]: each["chapterId"] for each in self.edition()["chapters"]}, ids)
+        self.save({"2": "a", "10": "b2", "EBB": "c", "flood": "d", "draft": "e"}, ["flood", "ebb", "10", "2", "soon"])
         self.pack()
-        self.assertIn("chapters: 1.json is missing, so readers keep the text that was published last", self.told)
-        self.write("tide", {"chapters/2.json": '{"contents": ["b4"]}'})
-        self.pack(status=3)
-        self.assertEqual(self.texts(2)[0], ["b3"])
+        self.assertEqual(self.out(), {"flood": ["d"], "ebb": ["c"], "10": ["b2", "b"], "2": ["a"], "soon": []})
+        self.assertEqual(re.findall('"chapters" does not list (.*?),', self.told), ["draft.json"])
+        self.save({"2": "a", "10": "b2", "ebb": "c", "flood": "d"}, ["2", "flood"])  # two are taken out
+        self.pack()
+        self.assertNotIn("does not list", self.told)
+        self.save({"2": "a", "river": "b3", "flood": "d"}, ["2", {"file": "river", "chapterId": 10}, "flood"])  # and one is back
+        self.pack()
+        self.assertEqual(self.out(), {"2": ["a"], "river": ["b3", "b2", "b"], "flood": ["d"]})
+        self.assertEqual([each["texts"] != [] for each in self.edition()["packed"]["gone"]], [True])
+        shutil.rmtree(self.content)
+        self.save({"2": "a", "ebb": "c"}, ["ebb", "2"])
+        self.pack()
+        self.assertEqual([each["chapterId"] for each in self.edition()["chapters"]], [ids["ebb"], ids["2"]])
 
-    def test_which_chapter_is_which_is_seen_by_what_is_written(self):
-        """A chapter is its name and its text, which is a letter, with a digit where it was revised."""
-        def save(chapters, ids=(), listed=None):
-            shutil.rmtree(self.folder / "shelf/tide", ignore_errors=True)
-            entries = [{"name": name} if name else {} for name, _ in chapters[:listed]]
-            for number, chapterId in ids:
-                entries[number - 1]["chapterId"] = chapterId
-            self.write("tide", {"book.json": json.dumps({"chapters": entries}), "info.json": "{}", **{
-                f"chapters/{number}.json": json.dumps({"info": {}, "content": [
-                    {"k": "1", "m": " ".join(f"{text[0]}{line}{word}" for word in "abcdef")} for line in range(9)] + [{"m": f"And {text}."}]})
-                for number, (_, text) in enumerate(chapters, 1) if text}})
+    def test_books_without_a_list_are_counted(self):
+        self.save({"10": "c", "1": "a", "2": "b", "1-old": "x", "0": "x"})
+        self.pack()
+        self.assertEqual(list(self.out()), ["1", "2", "10"])
 
-        def ids():
-            return [chapter["chapterId"] for chapter in self.edition()["chapters"]]
-
-        def of(names, texts):
-            return list(zip(names.split(",") if names else [""] * len(texts), texts, strict=True))
-        words, nights = "Red,Blue,Green", "Night 1,Night 2,Night 3,Night 4"
-        for before, after, expected in (  # chapters by their former place; 0 is a new one
-                (of(words, "rbg"), of("Gold,Red,Blue,Green", "xrbg"), [0, 1, 2, 3]),
-                (of(words, "rbg"), of("Azure,Green", ["b", "g1"]), [2, 3]),  # one goes, and one is renamed
-                (of(words, "rbg"), of("Red,Gold,Green", "rxg"), [1, 0, 3]),
-                (of(words, "rbg"), of("Green,Red,Blue", "xyz"), [3, 1, 2]),
-                (of(nights, "rbgy"), of("Night 1,Night 2,Night 3", ["r", "g", "y1"]), [1, 3, 4]),
-                (of("", "rbg"), of("", ["x", "r1", "b", "g"]), [0, 1, 2, 3]),
-                (of("", "rbg"), of("", "rxg"), [1, 2, 3]),  # rewritten
-                (of("", "rr"), of("", "rrx"), [1, 2, 0]),
-                (of(words, "rbg"), of("Red,Blue,Green,Gold", ["r", "b1", "g", "b"]), [1, 2, 3, 0]),  # begun as a copy
-                (of("", "rbg"), of("", ["r", "x", "b", "g"]), [1, 0, 2, 3]),
-                (of(words, "rbg"), of("Red,Blue,Green", ["r", None, "g"]), [1, 2, 3])):
-            with self.subTest(before=before, after=after):
+    def test_a_slip_gives_no_reader_another_chapter(self):
+        ab, abc, rest = {"1": "a", "2": "b"}, {"1": "a", "2": "b", "3": "c"}, {"1": "a", "2": "x", "3": "b"}
+        back = "call it {}.json again".format
+        for before, after, told in (
+                ((ab,), (rest,), "3.json has what was in 2.json, and readers know the chapter by that name: " + back(2)),
+                ((ab, [{}, {}]), (rest, [{}, {}]), back(2)),  # and its entry is still to be written
+                ((ab, ["1", "2"]), ({"1": "a", "tide": "b"}, ["1", "tide"]), "2.json is missing"),
+                ((ab, ["1", "2"]), ({"1": "a", "2": "x", "tide": "b"}, ["1", "tide", "2"]), back(2)),
+                ((abc,), ({"1": "a", "3": "c"},), "2.json is missing"),
+                ((abc, [{}, {}, {}]), (abc, [{}, {}]), 'no entry for 3.json, which is out: write into each entry its "file"'),
+                ((abc, [{"chapterId": each} for each in (1, 3, 2)]), (abc,),
+                 'write "chapterId": 3 into the entry of 2.json, "chapterId": 2 into the entry of 3.json'),
+                ((ab,), (ab, ["1", {"file": "2", "chapterId": 1}]), 'the chapters "1" and "2" have the same "chapterId", 1'),
+                ((ab,), (ab, ["1", "2", "1"]), '"chapters" lists the file "1" twice'),
+                ((ab,), (ab, ["1", {}]), 'entry 2 of "chapters": its "file" is "", and must be like "harbour"'),
+                ((ab,), (ab, ["1", "2.json"]), 'its "file" is "2.json", and must be like')):
+            with self.subTest(after):
                 shutil.rmtree(self.content, ignore_errors=True)
-                save(before)
-                self.pack()
-                save(after)
-                self.pack()
-                self.assertEqual([each if each <= len(before) else 0 for each in ids()], expected)
-
-        # A new one may be saved before its entry, and then it seems to have that of the one behind it.
-        for names, given in (("Red,Blue,Gold,Green", []), ("", []), ("", [(1, 1), (2, 2), (3, 3)])):
-            with self.subTest(names=names, given=given):
-                shutil.rmtree(self.content)
-                after = of(names, "rbxg")
-                before = [after[0], after[1], after[3]]
-                save(before, given)
+                self.save(*before)
                 self.pack()
                 published = self.edition()
-                save([*before[:2], (before[2][0], "x"), ("", "g")], given, listed=3)
-                self.pack(status=3)
-                self.assertIn('"chapters" lists 3, and the files go up to 4.json: write what is missing', self.told)
-                self.assertEqual(self.edition(), published)
-                given = given and [(1, 1), (2, 2), (3, 4), (4, 3)]
-                save([*after, ("", "y")], given, listed=4)  # one that was never out may wait for its entry
+                self.save(*after)
+                for _ in range(2):
+                    self.pack(status=3)
+                    self.assertIn(told, self.told)
+                    self.assertEqual(self.edition(), published)
+
+    def test_what_looks_like_a_slip_and_is_none(self):
+        first = {"ebb": "a", "flood": "b"}
+        for after in (
+                ({"ebb": "a2", "ebb-old": "a", "flood": "b"}, ["flood", "ebb"]),  # a copy is kept
+                ({"ebb": "a", "flood": "b", "new": "b2"}, ["ebb", "flood", "new"]),  # a new one begins as a copy
+                ({"ebb": "x", "flood": "y"}, ["flood", "ebb"])):  # all is rewritten
+            with self.subTest(after):
+                shutil.rmtree(self.content, ignore_errors=True)
+                self.save(first, ["ebb", "flood"])
                 self.pack()
-                self.assertEqual(ids(), [1, 2, 4, 3])
+                self.save(*after)
+                self.pack()
 
-        # One that is only announced has no readers yet.
-        shutil.rmtree(self.content)
-        save(of(words, ["r", "b", None]))
+    def test_a_jump_may_name_its_file(self):
+        self.write("tide", {"book.json": json.dumps({"chapters": [{"file": "1"}, {"file": "ebb"}]}), "chapters/ebb.json": CHAPTER,
+                            "chapters/1.json": CHAPTER.replace('"m": "background", "a": "set", "p": {"n": "Pier"',
+                                                               '"m": "game", "a": "jumpChapter", "p": {"gameJumpChapterCi": "Ebb"')})
         self.pack()
-        published = self.texts(2)
-        save(of(words + ",", ["r", "b1", None, "x"]), listed=3)
-        self.pack()
-        self.assertEqual(self.texts(2)[1:], published)
+        self.assertNotIn("gameJumpChapterCi", self.told)
+        self.assertEqual(self.texts(1)[0][-1]["cmd"]["p"]["gameJumpChapterCi"], self.edition()["chapters"][1]["fileNumber"])
 
-        # Whoever numbers all chapters for the first time does not say of any that it is new.
-        shutil.rmtree(self.content)
-        save(of("", "rbg"))
+    def test_an_edition_from_before_the_files_had_names_goes_on(self):
+        self.save({"1": "a", "2": "b"}, [{"chapterId": 101}, {"chapterId": 102}])
         self.pack()
-        published = ids()
-        save(of("", "xrbz"), [(1, 1), (2, 2), (3, 3), (4, 4)])
-        self.pack(status=3)
-        was_third, = re.findall(r"chapters/4.*?: (\d+) if it is what was chapter 3", self.told)
-        save(of("", "xrbz"), [(1, 1), (2, 2), (3, 3), (4, int(was_third))])
+        record = self.edition()
+        for chapter in record["chapters"]:
+            del chapter["file"], chapter["fileNumber"]
+        record["packed"]["gone"] = [{"chapterId": 5, "name": "Ebb", "texts": []}]
+        (self.content / ".editions/tide.json").write_text(json.dumps(record))
+        self.save({"1": "a", "new": "c", "2": "b2"}, [{"file": "1", "chapterId": 101}, "new", {"file": "2", "chapterId": 102}])
         self.pack()
-        self.assertEqual(ids()[1:], published)
-
-        # The book may be published elsewhere next.
-        published = ids()
-        shutil.rmtree(self.content)
-        save_again = of("", "yxrbz")
-        kept = (self.folder / "shelf/tide/.chapters").read_bytes()
-        save(save_again)
-        (self.folder / "shelf/tide/.chapters").write_bytes(kept)
-        self.pack()
-        self.assertEqual(ids()[1:], published)
-
-        # Earlier packers left the file as it was when book.json had got the ids, and went by its time.
-        shutil.rmtree(self.content)
-        save(of(words, "rbg"))
-        self.pack()
-        kept = (self.folder / "shelf/tide/.chapters").read_bytes()
-        for name, text in ("Blue", "b"), ("Azure", "x"), ("Azure", "x"):
-            save(of(f"Red,{name},Green", ["r", text, "g"]), [(1, 1), (2, 2), (3, 3)])
-            (self.folder / "shelf/tide/.chapters").write_bytes(kept)
-            os.utime(self.folder / "shelf/tide/.chapters", (0, 0))
-            self.pack()
-            record = self.edition()
-            for each in "taken", "left":
-                record["packed"].pop(each, None)
-            (self.content / ".editions/tide.json").write_text(json.dumps(record))
-        self.assertEqual(ids(), [1, 2, 3])
-
-        # Only the writer knows which one was rewritten. Until they say it, nothing changes.
-        shutil.rmtree(self.content)
-        save(of("", "rbg"))
-        self.pack()
-        published = {path: path.read_bytes() for path in self.content.rglob("*") if path.is_file()}
-        save(of("", "rxyg"))
-        for _ in range(2):
-            self.pack(status=3)
-            self.assertEqual({path: path.read_bytes() for path in self.content.rglob("*") if path.is_file()}, published)
-        asked = re.findall(r"which chapter is chapters/(\d).*?: (\d+) if it is what was chapter (\d).*?: (\d+) if it is a new one", self.told)
-        self.assertEqual([(each[0], each[2]) for each in asked], [("2", "2"), ("3", "2")])
-        new, old = int(asked[0][3]), int(asked[1][1])
-        save(of("", "rxyg"), [(2, new), (3, old)])
-        self.pack()
-        self.assertEqual(ids(), [1, new, 2, 3])
-        save(of("", "rxyzg"), [(2, new), (3, old), (4, old + 1)])  # who counts on from there has another one
-        self.pack()
-        self.assertEqual(ids(), [1, new, 2, old + 1, 3])
-
-        # Their answer may give the book its first ids.
-        shutil.rmtree(self.content)
-        save(of("", "rb"))
-        self.pack()
-        save(of("", "x"))
-        self.pack(status=3)
-        new = int(re.search(r"(\d+) if it is a new one", self.told)[1])
-        save(of("", "x"), [(1, new)])
-        self.pack()
-        self.assertEqual(ids(), [new])
-
-    def test_a_chapter_that_was_emptied_for_a_while_is_known_by_its_text(self):
-        self.write_chapters([{"name": "Red"}, {"name": "Blue"}], "a", "The tide turns.")
-        self.write("tide", {"chapters/2.json": '{"content": []}'})
-        self.pack(status=3)
-        self.write_chapters([{"name": "Red"}, {"name": "Azure"}], "a", "The tide turns.")
-        self.assertEqual([chapter["chapterId"] for chapter in self.edition()["chapters"]], [1, 2])
-
-    def test_what_a_writer_has_published_elsewhere_counts_whenever_it_arrives(self):
-        kept, there = self.folder / "shelf/tide/.chapters", self.folder / "there"
-
-        def publish(name, text, sent=None):
-            if sent:
-                kept.write_bytes(sent)
-                os.utime(kept, (10**9, 10**9))
-            self.write_chapters([{"name": "Red"}, {"name": name}], "a", text)
-            return [chapter["chapterId"] for chapter in self.edition()["chapters"]]
-        publish("Blue", "b")
-        first = kept.read_bytes()
-        self.content.rename(there)
-        publish("Blue", "b", first)
-        here = self.content.rename(self.folder / "here")
-        there.rename(self.content)
-        publish("Blue", "c")
-        publish("Azure", "c")
-        second = kept.read_bytes()
-        shutil.rmtree(self.content)
-        here.rename(self.content)
-        self.assertEqual(publish("Azure", "c", second), [1, 2])
-        # The writer sends it again each time, but publishes no more.
-        for name, text in ("Teal", "c"), ("Teal", "d"), ("Navy", "d"), ("Navy", "e"):
-            self.assertEqual(publish(name, text, second), [1, 2])
-            self.write("tide", {"info.json": json.dumps({"characters": [], "note": text})})
-            self.pack()
-
-    def test_what_a_writer_counted_on_their_own_gives_no_reader_another_chapter(self):
-        def publish(*names):
-            self.write_chapters([{"name": name} for name in names], *(f"{name} it is" for name in names))
-            return [chapter["chapterId"] for chapter in self.edition()["chapters"]]
-        here, kept = self.folder / "here", self.folder / "shelf/tide/.chapters"
-        published = publish("Red", "Blue", "Green")  # as it was sent, without .chapters
-        self.content.rename(here)
-        kept.unlink()
-        publish("Red", "Green")
-        self.assertEqual(publish("Red", "Blue", "Green"), [1, 3, 2])
-        shutil.rmtree(self.content)
-        here.rename(self.content)
-        self.assertEqual(publish("Red", "Blue", "Green", "Gold"), [*published, 4])
-
-    def test_a_text_that_its_writer_gave_to_a_further_chapter_takes_no_reader_along(self):
-        def publish(*chapters):
-            self.write_chapters([{"name": name} for name, _ in chapters], *(text for _, text in chapters))
-            return [chapter["chapterId"] for chapter in self.edition()["chapters"]]
-        here, soon = self.folder / "here", "To be continued"
-        publish(("Red", "The tide turns."), ("Blue", soon))
-        shutil.copytree(self.content, here, symlinks=True)
-        publish(("Red", "The tide turns."), ("Blue", "The lamp is lit."))
-        chapters = ("Red", "The tide turns."), ("Blue", "The lamp is lit."), ("Green", soon)
-        self.assertEqual(publish(*chapters), [1, 2, 3])
-        shutil.rmtree(self.content)
-        here.rename(self.content)
-        self.assertEqual(publish(*chapters), [1, 2, 3])
-
-    def test_what_could_not_be_kept_beside_a_book_is_not_taken_from_what_lies_there(self):
-        def publish(name, text):
-            self.write_chapters([{"name": "Red"}, {"name": name}], {"n": ["Red " * 300] * 1000}, text)
-            return [chapter["chapterId"] for chapter in self.edition()["chapters"]]
-        publish("Blue", "b")
-        command = self.command
-        self.command = ["bash", "-c", 'trap "" XFSZ; ulimit -f 1000; exec "$0" "$@"', *command]  # kB, as on a full disk
-        publish("Azure", "b")
-        self.command = command
-        self.assertEqual(publish("Azure", "c"), [1, 2])
-
-    def test_a_chapter_that_is_put_in_while_the_book_is_packed_takes_no_other_ones_place(self):
-        self.write_chapters([{}, {}, {}], "a", "b", "c")
-        self.write("tide", {f"backgrounds/Pier{number}.svg": PLACE for number in range(100)})
-        waiting = self.content / ".waiting/android"
-        run = subprocess.Popen(self.command, stderr=subprocess.DEVNULL)
-        while run.poll() is None and not waiting.exists():
-            pass
-        run.send_signal(signal.SIGSTOP)
-        chapters = self.folder / "shelf/tide/chapters"
-        (chapters / "3.json").rename(chapters / "4.json")
-        (chapters / "2.json").rename(chapters / "3.json")
-        self.write("tide", {"chapters/2.json": '{"content": ["x"]}', "book.json": '{"chapters": [{}, {}, {}, {}]}'})
-        run.send_signal(signal.SIGCONT)
-        run.wait()
-        self.pack()
-        self.assertEqual([chapter["chapterId"] for chapter in self.edition()["chapters"]], [1, 4, 2, 3])
-
-    def test_what_an_earlier_packer_left_goes_on(self):
-        self.write("tide", {"chapters/1.json": CHAPTER})
-        self.pack()
-        (version, time), = self.edition()["chapters"][0]["texts"]
-        packed = (self.content / f"chapters/tide_1_0_{version}_{time}").read_bytes()
-        shutil.rmtree(self.content)
-        (self.folder / "shelf/tide/.chapters").unlink()
-        for name in "chapters/tide_1_0_5_50", ".texts/tide/7/5_50", ".texts/tide/9/6_60":  # 9 was taken out
-            (self.content / name).parent.mkdir(parents=True, exist_ok=True)
-            (self.content / name).write_bytes(packed)
-        (self.content / ".books.json").write_text(json.dumps({"gone": {"id": "gone", "files": {"audio/cover/lost": ""}}, str(self.folder / "shelf/tide"): {
-            "id": "tide", "files": {"chapters/tide_1_0_5_50": ""},
-            "chapters": [{"id": 7, "name": "", "text": "1"}, {"id": 9, "name": "Ebb", "text": "2", "gone": True}]}}))
-        (self.content / "chapters/tide_-9_0_6_60").mkdir()  # so it cannot be written, as on a full disk
-        self.pack(status=1)
-        (self.content / "chapters/tide_-9_0_6_60").rmdir()
-        self.write("tide", {"book.json": '{"tickets": "3"}'})
-        self.pack(status=3)  # its readers wait for it, and what they have is still there
-        self.assertIn('"tickets" must be like 0, not "3"; the book is not in the library', self.told)
-        self.write("tide", {"book.json": "{}", "chapters/2.json": '{"content": [{"m": "A new one."}]}'})
-        self.pack()
-        first, second = self.edition()["chapters"]
-        self.assertEqual((first["chapterId"], first["texts"], second["chapterId"]), (7, [["5", "50"]], 1))
-        self.assertEqual(self.edition()["packed"]["gone"], [{"chapterId": 9, "name": "Ebb", "texts": [["6", "60"]]}])
-        self.assertEqual([name for name in (".books.json", ".texts") if (self.content / name).exists()], [])
+        self.assertEqual(self.out(), {"1": ["a"], "new": ["c"], "2": ["b2", "b"]})
 
     def test_a_run_that_is_killed_leaves_whole_editions(self):
         for number in range(3):
@@ -763,7 +579,8 @@ class Packing(unittest.TestCase):
             self.assertIn(told, self.told)
         self.assertEqual(self.edition("good")["categorys"], "Mystery,Romance")
         (chapter,) = self.edition("good")["chapters"]
-        self.assertEqual(chapter, {"chapterId": 1, "name": "Chapter 1", "brief": " ", "prices": {}, "texts": []})
+        self.assertEqual(chapter, {"chapterId": 1, "file": "1", "fileNumber": 1, "name": "Chapter 1", "brief": " ", "prices": {},
+                                   "texts": []})
 
     def test_new_art_is_no_new_version_of_a_chapter(self):
         self.write("tide", {"chapters/1.json": CHAPTER})
@@ -852,9 +669,11 @@ class Packing(unittest.TestCase):
         self.assertGreater(len(nodes), 10)
         people = [{"name": name, "displayName": name} for name in ("mira", "teo")]
         categories = re.search(r"categories, which are (.*?)\.", manual)[1].replace(" and ", ", ")
-        self.write("manual", {"book.json": json.dumps({"achievements": [{"achieveId": 7}], "categorys": categories}),
+        files = "last-stop", "harbour"
+        self.write("manual", {"book.json": json.dumps({"achievements": [{"achieveId": 7}], "categorys": categories,
+                                                       "chapters": [{"file": each} for each in files]}),
                               "info.json": json.dumps({"characters": people}),
-                              **{f"chapters/{number}.json": json.dumps({"info": {"start": "0"}, "content": nodes}) for number in (1, 2)},
+                              **{f"chapters/{each}.json": json.dumps({"info": {"start": "0"}, "content": nodes}) for each in files},
                               "backgrounds/park.svg": PLACE, "audio/rain.ogg": "rain", "audio/bell.ogg": "bell"})
         self.pack()
         self.assertEqual(re.findall("Mistake: .*/manual/.*", self.told), [])

@@ -50,7 +50,7 @@ MISTAKES = {
     ("chapters/1.json", '"+=", "p": ["brave", 1]', '"soundPlay", "p": ["rian"]'): 'line 2: audio/ has no sound "rian"',
     ("chapters/1.json", LAST, '"ne": "9", "cmd": {"m": "game", "a": "endTag", "p": {"n": "rain"'): 'line 3: "ne" leads to the node "9"',
     ("chapters/1.json", LAST, '"ne": "end", "cmd": {"m": "game", "a": "jumpChapter", "p": {"gameJumpChapterCi": 3'):
-        'line 3: "gameJumpChapterCi" is "3", and there is no such chapter: it may be 1 to 2',
+        'line 3: "gameJumpChapterCi" leads to the chapter "3", and "chapters" has no such file',
 }
 SOUND = [
     ("book.json", "", ""),
@@ -95,29 +95,6 @@ class Proofreading(unittest.TestCase):
         for slip, told in zip(SOUND, self.pack(SOUND), strict=True):
             with self.subTest(slip):
                 self.assertEqual([each for each in told if "scripts/common.txt: common Line" not in each], [])
-
-    def test_who_puts_a_chapter_in_front_is_told_what_jumps_lead_elsewhere_until_they_are_mended(self):
-        folder = pathlib.Path(self.enterContext(tempfile.TemporaryDirectory()))
-        (folder / "shelf/tale/chapters").mkdir(parents=True)
-
-        def pack(*chapters):
-            """Each is its name and, where it jumps, to which number."""
-            (folder / "shelf/tale/book.json").write_text(json.dumps({"chapters": [{"name": name} for name, *_ in chapters]}))
-            for number, (name, *jumps) in enumerate(chapters, 1):
-                nodes = [{"k": "1", "li": 1, "t": "n", "ne": "2", "n": {"m": f"The story of {name}"}},
-                         *({"k": str(key), "li": key, "t": "cmd", "ne": str(key + 1), "cmd":
-                            {"m": "game", "a": "jumpChapter", "p": {"gameJumpChapterCi": to}}} for key, to in enumerate(jumps, 2)),
-                         {"k": str(len(jumps) + 2), "li": len(jumps) + 2, "t": "n", "ne": "end", "n": {"m": "The end"}}]
-                (folder / f"shelf/tale/chapters/{number}.json").write_text(json.dumps({"info": {"start": "1"}, "content": nodes}))
-            packed = subprocess.run([PACK, "books", *(folder / each for each in ("content", "keys", "drawn", "shelf"))],
-                                    capture_output=True, text=True)
-            return re.findall(r"chapters/(\d+).json: .*leads to chapter (\d+), and .* is chapter (\d+) now", packed.stderr)
-
-        self.assertEqual(pack(("Red", 2, 3), ("Blue", 2), ("Green", 1)), [])
-        gold = ("Gold",)
-        self.assertEqual(pack(gold, ("Red", 2, 3), ("Blue", 2), ("Green", 1)), [("2", "2", "3"), ("2", "3", "4"), ("3", "2", "3")])
-        self.assertEqual(pack(gold, ("Red", 3, 3), ("Blue", 2), ("Green", 1)), [("2", "3", "4"), ("3", "2", "3")])
-        self.assertEqual(pack(gold, ("Red", 3, 4), ("Blue", 3), ("Green", 1)), [])
 
     def test_a_paid_choice_with_a_new_key_is_told_until_it_has_its_own_again(self):
         folder = pathlib.Path(self.enterContext(tempfile.TemporaryDirectory()))

@@ -45,19 +45,18 @@ void CheckNames(const Chapters& before, const Chapters& now, const Drafts& draft
     std::vector<std::string> renumbered;
     for (const Chapter& each : before.listed) {
         if (each.texts.All().empty()) continue;
+        const auto today = std::ranges::find(now.listed, each.file, &Chapter::file);
         const Chapter* const same = now.Find(each.id);
-        const std::string& file = same ? same->file : each.file;
-        if (!drafts.contains(file))
+        if (today != now.listed.end() && today->id != each.id)
+            renumbered.push_back(fmt::format("\"chapterId\": {} into the entry of {}.json", each.id, each.file));
+        else if (!drafts.contains(same ? same->file : each.file))
             throw std::runtime_error(fmt::format(
                 "chapters/{0}.json is missing, and readers know the chapter by that name: call it {0}.json again. To "
                 "take a chapter out, leave its file, and list only the others in \"chapters\"",
-                file));
-        if (same) continue;
-        if (std::ranges::count(now.listed, file, &Chapter::file))
-            renumbered.push_back(fmt::format("\"chapterId\": {} into the entry of {}.json", each.id, file));
-        else if (!areNamed)
+                same ? same->file : each.file));
+        else if (!same && !areNamed)
             throw std::runtime_error(fmt::format(
-                "\"chapters\" has no entry for {}.json, which is out: write into each entry its \"file\"", file));
+                "\"chapters\" has no entry for {}.json, which is out: write into each entry its \"file\"", each.file));
     }
     if (!renumbered.empty())
         throw std::runtime_error(fmt::format("readers know chapters by another number: in \"chapters\" write {}",
@@ -83,7 +82,7 @@ void CheckTexts(const Chapters& before, const Chapters& now, const Drafts& draft
             if (mayBeChapter && !hadIt && BeyondHalf(story, lines) > 0)
                 throw std::runtime_error(fmt::format(
                     "chapters/{1}.json has what was in {0}.json, and readers know the chapter by that name: call it "
-                    "{0}.json again. Its place is that of its entry in \"chapters\", which names the \"file\"",
+                    "{0}.json again. Its place in the book is that of its entry in \"chapters\": {{\"file\": \"{0}\"}}",
                     file, other));
         }
     }

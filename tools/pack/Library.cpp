@@ -214,7 +214,7 @@ bool Library::Publish(const std::vector<fs::path>& shelves) const {
     for (const fs::path& folder : folders)
         if (!books.emplace_back(folder, setup).IsBook()) books.pop_back();
     books.remove_if([&](const Book& each) {  // its book has moved, and the empty folder stayed
-        return Inside(each.Name()).empty() && std::ranges::count(books, each.Id(), &Book::Id) > 1;
+        return !each.Id().empty() && Inside(each.Name()).empty() && std::ranges::count(books, each.Id(), &Book::Id) > 1;
     });
     for (const auto& [id, record] : others) setup.ids.insert(id);
     ShareOutIds(books, setup.ids);

@@ -276,11 +276,10 @@ bool Journal::IsAccepted() const {
 
 // --- Where the server has it
 
-// The story names the next chapter, which may even be the same one, or it is a later one.
+// Another chapter waits there, or the same one, if the story has led to it.
 bool Journal::IsFollowing(const core::Json& gameInfo) const {
-    const int there = gameInfo.GetInt("mainChptNo");
-    if (nextChapter != 0) return there == nextChapter;
-    return there >= chapter && gameInfo.GetText("chapterId") != Place()->body.GetText("chapterId");
+    const std::string there = gameInfo.GetText("chapterId");
+    return there != Place()->body.GetText("chapterId") || there == std::to_string(nextChapter);
 }
 
 const Entry* Journal::PlaceOf(const core::Json& gameInfo) const {
@@ -326,7 +325,6 @@ void Journal::ReadOn(const core::Json& gameInfo) {
         place.body.Set("rowNo", gameInfo["rowNo"]).Set("chapterId", gameInfo.GetText("chapterId"));
         place.time = gameInfo.GetText("updateTime");
         place.Settle(Accepted);
-        chapter = gameInfo.GetInt("mainChptNo");
         version = gameInfo.GetText("chapterVer");
         mayBeAnew = false;
     }
@@ -394,7 +392,6 @@ core::Json Journal::ToJson() const {
         told.Add(entry);
     }
     return core::Json::Object({{"book", book},
-                               {"chapter", chapter},
                                {"next", nextChapter},
                                {"version", version},
                                {"anew", mayBeAnew},
@@ -405,7 +402,6 @@ core::Json Journal::ToJson() const {
 Journal Journal::FromJson(const core::Json& json) {
     Journal journal;
     journal.book = json.GetText("book");
-    journal.chapter = json.GetInt("chapter");
     journal.nextChapter = json.GetInt("next");
     journal.version = json.GetText("version");
     journal.mayBeAnew = json.GetBool("anew");

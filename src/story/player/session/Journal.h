@@ -129,8 +129,8 @@ private:
     void CutBehindPlace();
     void CutAtRefusedChoice();
 
-    int chapter = 0, nextChapter = 0;  // by number; the second when the story has named it
-    std::string version;               // of the chapter's text, in which the keys are
+    int nextChapter = 0;  // by the number of its file, when the story has named it
+    std::string version;  // of the chapter's text, in which the keys are
     bool isGivenUp = false, mayBeAnew = false;
     bool isUnsure = false;  // until the server has said where the story stands
     std::string takenOut;   // the chapter of which the server said so, by its id: only there the story could go on
