@@ -97,7 +97,7 @@ bool IsChapterName(std::string_view name) {
 }
 
 bool IsNumber(const std::string& file) {
-    return file[0] != '0' && file.size() < 10 && file.find_first_not_of("0123456789") == file.npos;
+    return !file.empty() && file[0] != '0' && file.size() < 10 && file.find_first_not_of("0123456789") == file.npos;
 }
 
 std::int64_t NumberOf(const std::string& file) {
