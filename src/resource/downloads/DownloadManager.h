@@ -110,6 +110,7 @@ private:
         std::string tag;
         std::int64_t length = 0;
     } announced;
+    std::int64_t furthest = 0;  // bytes that any attempt has brought
     float progress = 0;
     int attempt = 0;                               // answers of an earlier one count no more
     const std::shared_ptr<HttpTransfer> transfer;  // the one that runs, or the last one
