@@ -14,7 +14,6 @@
 #include "net/transport/HttpClient.h"
 #include "resource/ResourceManager.h"
 #include "resource/bundles/ArrivingBundle.h"
-#include "resource/bundles/BundleFile.h"
 #include "resource/downloads/DownloadManager.h"
 
 using core::Files;
@@ -23,10 +22,8 @@ namespace Resource {
 
 namespace {
 
-constexpr int kPartial = 206, kForbidden = 403, kNotFound = 404;
+constexpr int kPartial = 206, kNotFound = 404;
 constexpr float kRetrySeconds = 5, kForcedRetrySeconds = 1;
-// Of a damaged bundle: another attempt will hardly bring another one. A login page, which comes in its place, goes.
-constexpr int kRetriesOfDamaged = 5;
 
 }  // namespace
 
@@ -47,7 +44,7 @@ DownloadItem::~DownloadItem() { transfer->Abort(); }
 void DownloadItem::StartDown() {
     if (isStop) return;
     core::Log::Info("StartDown1{}", name);
-    due = false;
+    due = isUnanswered = false;
     ++attempt;
     try {
         const std::string target = ResourceManager::PersistentPath(savePath.empty() ? name : savePath);
@@ -140,7 +137,6 @@ void DownloadItem::Check() {
     const auto checked = [this, current = attempt](Verdict verdict) {
         if (isStop || attempt != current) return;
         if (verdict == Verdict::Fits) return TakePlace();
-        if (BundleFile::BeginsAsOne(Part().Path())) retryTimes = std::min(retryTimes, kRetriesOfDamaged);
         if (verdict == Verdict::Damaged) return Reject("what arrived is not what was announced");
         Part().Remove();
         End(false);
@@ -188,15 +184,14 @@ void DownloadItem::Fail(const std::exception& error) {
 }
 
 void DownloadItem::Fail(const HttpResponse& response) {
+    isUnanswered = response.status == 0;
     hasNoRoom = response.hasNoRoom;
     if (hasNoRoom) size = std::max(size, response.length);
     if (response.isTooLong || hasNoRoom) return GiveUp(response.error);
     if (!response.error.empty()) return Fail("下载下载DonwloadItem:  出现Network Error: " + response.error);
-    if (response.status == kForbidden) retryTimes = std::min(retryTimes, retriesOfForbidden);
     if (response.status != kNotFound)
         return Fail(fmt::format("下载下载DonwloadItem:  出现Http Error: {}", response.status));
     core::Log::Warning("下载DonwloadItem:  出现Http 404 Error: {}", url);
-    isNotFound = true;
     End(false);
 }
 
