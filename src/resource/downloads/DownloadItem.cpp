@@ -96,11 +96,9 @@ std::int64_t DownloadItem::Remembered() {
 }
 
 void DownloadItem::Transfer() {
-    HttpRequest request{.url = url, .file = Part().Path(), .limit = largest};
-    if (isBundle && (announced.length == 0 || announced.length > largest))
-        request.limitOf = &ArrivingBundle::MayHave;
-    else if (announced.length > 0)
-        request.limit = std::min(largest, announced.length);
+    const std::int64_t limit = announced.length > 0 ? std::min(largest, announced.length) : largest;
+    HttpRequest request{.url = url, .file = Part().Path(), .limit = limit};
+    if (isBundle) request.limitOf = &ArrivingBundle::MayHave;
     try {
         request.resumeAt = Remembered();
         if (size > request.resumeAt)
@@ -133,13 +131,11 @@ void DownloadItem::Check() {
     enum class Verdict { Fits, Damaged, Refused };
     transferring = false;
     SetProcess(1);
-    if (!HasDigest() && !DownloadTempFileCheckCorrect) return TakePlace();
     const auto checked = [this, current = attempt](Verdict verdict) {
         if (isStop || attempt != current) return;
         if (verdict == Verdict::Fits) return TakePlace();
-        if (verdict == Verdict::Damaged) return Reject("what arrived is not what was announced");
-        Part().Remove();
-        End(false);
+        const char* const reason = "what arrived is not what was announced";
+        verdict == Verdict::Damaged ? Reject(reason) : GiveUp(reason);
     };
     engine::Engine::Get().workers->Run<Verdict>(
         this,
@@ -199,8 +195,7 @@ void DownloadItem::Fail(const std::string& reason) {
     core::Log::Warning(reason);
     // A line that breaks off says nothing of the next one, nor of a file that comes further each time.
     const std::int64_t arrived = Part().Arrived();
-    const bool cameFurther = arrived > furthest;
-    furthest = std::max(furthest, arrived);
+    const bool cameFurther = arrived > std::exchange(furthest, std::max(furthest, arrived));
     // A part that cannot be continued only takes room, and room may be what is missing.
     if (!Part().CanGoOn()) Part().Remove();
     cameFurther ? StartLater(kForcedRetrySeconds) : void(Retry());

@@ -37,9 +37,6 @@ class DownloadItem : public core::Object {
 public:
     using Action = core::Delegate<void(DownloadItem& item)>;
     using CheckTempFileCorrect = std::function<bool(const std::string& tempFilePath)>;
-    // The `autoDownloadSize` of what the reader waits for. Also a bad line, on which larger ones would begin anew for
-    // ever, brings so much in one piece.
-    static constexpr std::int64_t kInOnePiece = 256'000;
 
     DownloadItem(std::string name, std::string url, std::string savePath, int priority = 0, int tryTimes = 5,
                  EChuckTransferType transfer = EChuckTransferType::Auto);
