@@ -67,8 +67,10 @@ engine::Routine FetchAhead(DownloadDataRef record, BookTransfer::Bundle bundle) 
             // The batch that needs it asks once more.
             isBroken = listComes;
             if (isBroken && failure == BookTransfer::kNotFound) ZelGameDownLogic::brokenFiles.insert(bundle.file);
-            while (!listComes && record == ZelGameDownLogic::m_CurDownload)
+            while (!listComes && record == ZelGameDownLogic::m_CurDownload) {
+                co_await engine::Seconds{60};  // nobody waits for it
                 co_await BookTransfer::AskForList(listComes);
+            }
         }
         if (record != ZelGameDownLogic::m_CurDownload) break;  // the book has been left
     }
