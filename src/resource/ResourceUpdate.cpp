@@ -296,7 +296,7 @@ void ResourceManager::DownLoadXmlRes() {
         const DownloadItemRef item = downloadManager->AddDownloadItemByUrl(
             each->name, address, waits ? fmt::format("{}/{}", kNext, each->SavePath()) : each->path);
         item->userData = each;
-        item->autoDownloadSize = DownloadItem::kInOnePiece;
+        item->autoDownloadSize = 256'000;  // also a bad line brings so much in one piece
         item->size = static_cast<std::int64_t>(each->size);
         if (item->size > 0) item->largest = item->size + item->size / kRounding + 1;
         item->md5 = each->md5;

@@ -107,6 +107,10 @@ TEST_F(DownloadTest, TheFileIsWholeOrNotThereWhateverTheServerAnswers) {
         {"a body without a length ends early", {head, Answer(200, "", "0123"), Whole(file)}, "HEAD GET GET", true, 11},
         {"questions are refused", {Answer(405), Whole(file)}, "HEAD GET"},
         {"a failed question keeps the part", {head, cut, error, head, Part(4, "456789")}, "HEAD GET HEAD HEAD GET@4"},
+        {"a byte at a time",
+         {head, Whole("0"), head, Part(1, "1"), head, Part(2, "2"), head, Part(3, "3"), head, Part(4, "4"), head,
+          Part(5, "5"), head, Part(6, "6"), head, Part(7, "789")},
+         "HEAD GET HEAD GET@1 HEAD GET@2 HEAD GET@3 HEAD GET@4 HEAD GET@5 HEAD GET@6 HEAD GET@7"},
         {"there is no such file", {Answer(404), Answer(404)}, "HEAD GET", false},
         {"six attempts", {head, error, error, error, error, error, error}, "HEAD GET GET GET GET GET GET", false, 11},
     };

@@ -14,7 +14,6 @@
 #include "net/transport/HttpClient.h"
 #include "resource/ResourceManager.h"
 #include "resource/bundles/ArrivingBundle.h"
-#include "resource/bundles/BundleFile.h"
 #include "resource/downloads/DownloadManager.h"
 
 using core::Files;
@@ -23,10 +22,8 @@ namespace Resource {
 
 namespace {
 
-constexpr int kPartial = 206, kForbidden = 403, kNotFound = 404;
+constexpr int kPartial = 206, kNotFound = 404;
 constexpr float kRetrySeconds = 5, kForcedRetrySeconds = 1;
-// Of a damaged bundle: another attempt will hardly bring another one. A login page, which comes in its place, goes.
-constexpr int kRetriesOfDamaged = 5;
 
 }  // namespace
 
@@ -47,7 +44,7 @@ DownloadItem::~DownloadItem() { transfer->Abort(); }
 void DownloadItem::StartDown() {
     if (isStop) return;
     core::Log::Info("StartDown1{}", name);
-    due = false;
+    due = isUnanswered = false;
     ++attempt;
     try {
         const std::string target = ResourceManager::PersistentPath(savePath.empty() ? name : savePath);
@@ -99,11 +96,9 @@ std::int64_t DownloadItem::Remembered() {
 }
 
 void DownloadItem::Transfer() {
-    HttpRequest request{.url = url, .file = Part().Path(), .limit = largest};
-    if (isBundle && (announced.length == 0 || announced.length > largest))
-        request.limitOf = &ArrivingBundle::MayHave;
-    else if (announced.length > 0)
-        request.limit = std::min(largest, announced.length);
+    const std::int64_t limit = announced.length > 0 ? std::min(largest, announced.length) : largest;
+    HttpRequest request{.url = url, .file = Part().Path(), .limit = limit};
+    if (isBundle) request.limitOf = &ArrivingBundle::MayHave;
     try {
         request.resumeAt = Remembered();
         if (size > request.resumeAt)
@@ -136,14 +131,11 @@ void DownloadItem::Check() {
     enum class Verdict { Fits, Damaged, Refused };
     transferring = false;
     SetProcess(1);
-    if (!HasDigest() && !DownloadTempFileCheckCorrect) return TakePlace();
     const auto checked = [this, current = attempt](Verdict verdict) {
         if (isStop || attempt != current) return;
         if (verdict == Verdict::Fits) return TakePlace();
-        if (BundleFile::BeginsAsOne(Part().Path())) retryTimes = std::min(retryTimes, kRetriesOfDamaged);
-        if (verdict == Verdict::Damaged) return Reject("what arrived is not what was announced");
-        Part().Remove();
-        End(false);
+        const char* const reason = "what arrived is not what was announced";
+        verdict == Verdict::Damaged ? Reject(reason) : GiveUp(reason);
     };
     engine::Engine::Get().workers->Run<Verdict>(
         this,
@@ -188,23 +180,25 @@ void DownloadItem::Fail(const std::exception& error) {
 }
 
 void DownloadItem::Fail(const HttpResponse& response) {
+    isUnanswered = response.status == 0;
     hasNoRoom = response.hasNoRoom;
     if (hasNoRoom) size = std::max(size, response.length);
     if (response.isTooLong || hasNoRoom) return GiveUp(response.error);
     if (!response.error.empty()) return Fail("下载下载DonwloadItem:  出现Network Error: " + response.error);
-    if (response.status == kForbidden) retryTimes = std::min(retryTimes, retriesOfForbidden);
     if (response.status != kNotFound)
         return Fail(fmt::format("下载下载DonwloadItem:  出现Http Error: {}", response.status));
     core::Log::Warning("下载DonwloadItem:  出现Http 404 Error: {}", url);
-    isNotFound = true;
     End(false);
 }
 
 void DownloadItem::Fail(const std::string& reason) {
     core::Log::Warning(reason);
+    // A line that breaks off says nothing of the next one, nor of a file that comes further each time.
+    const std::int64_t arrived = Part().Arrived();
+    const bool cameFurther = arrived > std::exchange(furthest, std::max(furthest, arrived));
     // A part that cannot be continued only takes room, and room may be what is missing.
     if (!Part().CanGoOn()) Part().Remove();
-    Retry();
+    cameFurther ? StartLater(kForcedRetrySeconds) : void(Retry());
 }
 
 bool DownloadItem::Retry() {

@@ -37,19 +37,15 @@ class DownloadItem : public core::Object {
 public:
     using Action = core::Delegate<void(DownloadItem& item)>;
     using CheckTempFileCorrect = std::function<bool(const std::string& tempFilePath)>;
-    // The `autoDownloadSize` of what the reader waits for. Also a bad line, on which larger ones would begin anew for
-    // ever, brings so much in one piece.
-    static constexpr std::int64_t kInOnePiece = 256'000;
 
     DownloadItem(std::string name, std::string url, std::string savePath, int priority = 0, int tryTimes = 5,
                  EChuckTransferType transfer = EChuckTransferType::Auto);
     ~DownloadItem() override;
 
     std::string name, url;
-    std::string savePath;        // below the folder of downloads; empty: the name
-    int retryTimes = 5;          // attempts that are left after the current one
-    int retriesOfForbidden = 5;  // of a file that the server refuses, as some do when they do not have it
-    int priority = 0;            // smaller ones go first
+    std::string savePath;  // below the folder of downloads; empty: the name
+    int retryTimes = 5;    // attempts that are left after the current one
+    int priority = 0;      // smaller ones go first
     EChuckTransferType chunkedTransferType = EChuckTransferType::Auto;
     std::int64_t autoDownloadSize = 8'000'000;  // from this size on, Auto goes on where it stopped
     std::int64_t size = 0;                      // 0: not known
@@ -66,8 +62,8 @@ public:
     CheckTempFileCorrect DownloadTempFileCheckCorrect;
 
     bool complate = false, successed = false, isStop = false;
-    bool isNotFound = false;     // why it failed: the server has no such file,
-    bool hasNoRoom = false;      // or the device no room for so many bytes
+    bool isUnanswered = false;   // why it failed: nobody said anything,
+    bool hasNoRoom = false;      // or the device has no room for so many bytes
     std::string path, fileName;  // of the file, once it has begun
     std::string filePath() const { return path + "/" + fileName; }
     float process() const { return progress; }
@@ -110,6 +106,7 @@ private:
         std::string tag;
         std::int64_t length = 0;
     } announced;
+    std::int64_t furthest = 0;  // bytes that any attempt has brought
     float progress = 0;
     int attempt = 0;                               // answers of an earlier one count no more
     const std::shared_ptr<HttpTransfer> transfer;  // the one that runs, or the last one

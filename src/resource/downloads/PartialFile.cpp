@@ -65,9 +65,14 @@ bool PartialFile::CanGoOn() const {
     return fs::exists(NoteOf(path), unknown);
 }
 
+std::int64_t PartialFile::Arrived() const {
+    std::error_code none;
+    const std::uintmax_t size = fs::file_size(path, none);
+    return none ? 0 : static_cast<std::int64_t>(size);
+}
+
 std::int64_t PartialFile::Begin(const std::string& content) const {
-    if (!content.empty() && Files::Read(NoteOf(path)) == content)
-        return Files::Exists(path) ? static_cast<std::int64_t>(Files::Size(path)) : 0;
+    if (!content.empty() && Files::Read(NoteOf(path)) == content) return Arrived();
     // Removed and not written over, because the check of an earlier attempt may still have it mapped.
     Remove();
     Files::MakeFolders(fs::path(path).parent_path());

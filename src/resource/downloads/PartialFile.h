@@ -24,7 +24,8 @@ public:
     // whose content has no name. May throw.
     std::int64_t Begin(const std::string& content) const;
     bool CanGoOn() const;
-    void TakePlace() const;  // throws when it cannot
+    std::int64_t Arrived() const;  // bytes
+    void TakePlace() const;        // throws when it cannot
     void Remove() const;
     static void RemoveBelow(const std::string& folder);  // all that were to lie there; throws when one stays
 

@@ -165,12 +165,16 @@ protected:
              {"info", Resource::AssetType::Data, R"({"scenes": [{"name": "quay"}]})"},
              {"common", Resource::AssetType::Text,
               "tab = {}"}}}.Write(publisher.keys.privateKey);
-        const std::string books = MainLogic::downServerBookVersionPath().substr(Config::abServerPath.size());
-        Serve(books + "/bookdata/tides/" + path, bytes);
+        ServeOfBook(path, bytes);
+        ServeOfBook("info.xml", "<R version='1'><book/></R>");
         std::string key = path;
         std::ranges::replace(key, '/', '_');
         ZelResourceManager::hash128Dict[key] = Resource::BundleWriter::HashOf(bytes);
         return bytes;
+    }
+    void ServeOfBook(const std::string& path, const std::string& bytes) const {
+        const std::string books = MainLogic::downServerBookVersionPath().substr(Config::abServerPath.size());
+        Serve(books + "/bookdata/tides/" + path, bytes);
     }
     static std::optional<std::string> OnDevice(const std::string& path) {
         return Files::Read(Down::cachePath + '/' + path);
@@ -274,6 +278,10 @@ TEST_F(BookDownloads, TheBooksBundleIsFetchedWhenItIsNewOrDamaged) {
     EXPECT_GT((open(), opened()), 1u);
     EXPECT_EQ((open(), opened()), 1u) << "it is waited for only once";
 
+    ZelResourceManager::hash128Dict["book"] = kOld;
+    publisher.Tell("http 403 tides/book 0");
+    EXPECT_GT((open(), opened()), 1u) << "it opens with the copy that is there";
+
     GameLogic::currentBookId = "another";
     EXPECT_FALSE(ZelResourceManager::GetScriptFile("common"));
 }
@@ -306,22 +314,17 @@ TEST_F(BookDownloads, ASectionsBatchBringsAllThatItsCheckAsksFor) {
     EXPECT_FALSE(Down::CheckSectionUseRes(node));
 }
 
-TEST_F(BookDownloads, ABatchFailsUnlessEveryListedFileIsWhole) {
-    Open(Unit(0, 60, "a") + ',' + Unit(60, 70, "never_painted"));
+TEST_F(BookDownloads, AFullDiskLeavesTheOldCopy) {
+    Open(Unit(0, 60, "a"));
     const std::string first = Publish("background/a");
     EXPECT_TRUE(Batch(2));
-
     const std::string second = Publish("background/a", 2);
-    for (const char* fault : {"http 404", "http page"}) {
-        publisher.Tell(fault);
-        EXPECT_FALSE(Batch(2)) << fault;
-        EXPECT_EQ(OnDevice("background/a"), first);
-    }
-    publisher.Tell("heal");
     {
         const FullDisk full;
-        EXPECT_FALSE(Batch(2)) << "a chapter begins with the copy that is there";
+        EXPECT_TRUE(Batch(2));
+        EXPECT_EQ(OnDevice("background/a"), first);
     }
+    Down::LoadInit();
     EXPECT_TRUE(Batch(2));
     EXPECT_EQ(OnDevice("background/a"), second);
     EXPECT_THAT(Files::List(Down::backgroundPath), SizeIs(1));
@@ -349,18 +352,38 @@ TEST_F(BookDownloads, AChapterDoesNotBeginWithoutWhatItShows) {
     EXPECT_EQ(OnDevice("background/a"), bytes);
 }
 
-TEST_F(BookDownloads, APictureThatTheServerDoesNotHaveKeepsNobodyOutOfTheStory) {
+TEST_F(BookDownloads, ABrokenFileKeepsNobodyOutOfTheStory) {
     Open(Unit(0, 60, "a"));
-    std::string damaged = Publish("background/a");
-    publisher.Tell("http 403 background");
-    EXPECT_FALSE(Batch(2));
-    publisher.Tell("heal");
-    damaged[9'000] ^= 1;
-    Serve(MainLogic::downServerBookVersionPath().substr(Config::abServerPath.size()) + "/bookdata/tides/background/a",
-          damaged);
-    Fetched();
-    EXPECT_FALSE(Batch(2));
-    EXPECT_LT(Fetched().size(), 10u) << "all of it comes each time";
+    unsigned version = 0;
+    for (const bool hasOldCopy : {false, true}) {
+        for (const std::string fault : {"empty", "zeros", "damaged", "http 403", "http 404", "http 503", "http page"}) {
+            SCOPED_TRACE(fault + (hasOldCopy ? " in place of a newer one" : ""));
+            std::optional<std::string> old;
+            if (hasOldCopy) {
+                old = Publish("background/a", ++version);
+                ASSERT_TRUE(Batch(2));
+            }
+            const std::string whole = Publish("background/a", ++version);
+            std::string damaged = whole;
+            damaged[9'000] ^= 1;
+            if (fault.starts_with("http")) publisher.Tell(fault + " background 0");
+            if (fault == "empty") ServeOfBook("background/a", "");
+            if (fault == "zeros") ServeOfBook("background/a", std::string(whole.size(), '\0'));
+            if (fault == "damaged") ServeOfBook("background/a", damaged);
+            Fetched();
+            EXPECT_TRUE(Batch(2));
+            EXPECT_EQ(OnDevice("background/a"), old);
+            EXPECT_TRUE(Batch(2));
+            EXPECT_LT(Fetched().size(), 5u) << "all of it comes each time";
+
+            publisher.Tell("heal");
+            ServeOfBook("background/a", whole);
+            Down::LoadInit();
+            EXPECT_TRUE(Batch(2));
+            EXPECT_EQ(OnDevice("background/a"), whole) << "when the book is opened again";
+            Files::Remove(Down::backgroundPath + "/a");
+        }
+    }
 }
 
 TEST_F(BookDownloads, AQuotaThatIsUsedUpCostsLittleData) {
@@ -371,7 +394,7 @@ TEST_F(BookDownloads, AQuotaThatIsUsedUpCostsLittleData) {
     Down::LoadGameStartDownJson(2, [&](bool allThere) { result = allThere; });
     const double later = device.engine.time.app + 60;
     ASSERT_TRUE(Wait([&] { return device.engine.time.app > later; }));
-    EXPECT_LT(Fetched().size(), 10u);
+    EXPECT_LT(std::ranges::count(Fetched(), "a"), 10);
     ASSERT_TRUE(Wait(&BookTransfer::AwaitsRoom)) << "the reader is told";
     isOverQuota = false;
     ASSERT_TRUE(Wait([&] { return result.has_value(); }));
@@ -404,20 +427,20 @@ TEST_F(BookDownloads, WhatABookOpensWithIsFetchedRarelyWhileItCannotBeSaved) {
 }
 
 TEST_F(BookDownloads, WhatCannotBeKeptIsFetchedRarelyAhead) {
-    Open(Unit(0, 60, "a"));
     std::string damaged = Publish("background/a");
     damaged[9'000] ^= 1;
-    Serve(MainLogic::downServerBookVersionPath().substr(Config::abServerPath.size()) + "/bookdata/tides/background/a",
-          damaged);
+    ServeOfBook("background/a", damaged);
     for (const bool isFull : {false, true}) {
         SCOPED_TRACE(isFull);
         isOverQuota = isFull;
+        Open(Unit(0, 60, "a"));
         LookAhead();
         WaitForRequests(1);
         const double later = device.engine.time.app + 60;
         ASSERT_TRUE(Wait([&] { return device.engine.time.app > later; }));
         EXPECT_LT(Fetched().size(), 10u);
-        Down::Reset(true);  // as each book that is opened does
+        Down::LoadInit();
+        ZelDataManager::Reset();
     }
     isOverQuota = false;
 }
@@ -454,24 +477,14 @@ TEST_F(BookDownloads, NodesAskForMissingHairButNotForAMissingFigure) {
                 ElementsAre(Pointee(Field(&DownloadData::ext, "ann_tied")), Pointee(Field(&DownloadData::ext, "ann"))));
 }
 
-TEST_F(BookDownloads, TheLookAheadGoesThroughTheUnitsAndRestsAtAMissingFile) {
+TEST_F(BookDownloads, TheLookAheadGoesThroughTheUnitsAndPastAMissingFile) {
     for (const char* path : {"background/a", "background/b", "background/c", "background/e"}) Publish(path);
     Open(Unit(0, 40, "a") + ',' + Unit(40, 60, "b") + ',' + Unit(60, 65, "never_painted") + ',' + Unit(65, 70, "c") +
          ',' + Unit(70, 80, "d") + ',' + Unit(80, 90, "e"));
     ZelResourceManager::hash128Dict["background_d"] = kNew;
     LookAhead();
-    std::vector<std::string> fetched;
-    ASSERT_TRUE(Wait([&] {
-        std::ranges::move(Fetched(), std::back_inserter(fetched));
-        return fetched.size() > 2;
-    }));
-    EXPECT_THAT(fetched, ElementsAre("b", "c", "info.xml")) << "it may no longer list d";
-
-    Down::StopDownload();
-    Publish("background/d");
-    LookAhead();
-    ASSERT_TRUE(Wait([] { return !Down::m_CurDownload; }));
-    EXPECT_THAT(Fetched(), ElementsAre("d", "e"));
+    ASSERT_TRUE(Wait([] { return OnDevice("background/e").has_value(); }));
+    EXPECT_THAT(Fetched(), ElementsAre("b", "info.xml", "c", "info.xml", "e"));
 }
 
 // As in a chapter whose writer has listed nothing: it has no unit for any stretch of lines.

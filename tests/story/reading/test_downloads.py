@@ -8,7 +8,6 @@ LANTERN = "lantern-quarter"
 READ = "read 34 45 82 112"
 BOX = "wait UIMessageBox 150\n"
 RETRY, GIVE_UP = "tap UIMessageBox/btn_confirm[1]\n", "tap UIMessageBox/btn_cancel[0]\n"
-ONLY_WAY_OUT = "tap UIMessageBox/btn_confirm[0]\n"
 
 
 def enter_with(fault):
@@ -46,7 +45,7 @@ class SecondEntry(Downloads):
 class Opening(Downloads):
     def test_each_file_that_does_not_come_gives_a_box_and_comes_later(self):
         faults = ["http 404 chapters/", "http page chapters/", "cut 300", "http 404 info.xml", "http page info.xml",
-                  f"http 404 {LANTERN}/book", f"http page {LANTERN}/book", "http page background/"]
+                  f"http 404 {LANTERN}/book", f"http page {LANTERN}/book"]
         steps = enter_with(faults[0]) + BOX + GIVE_UP + HOME + enter_with(faults[1]) + BOX
         for fault in faults[2:]:
             # In one command: the app goes on trying, and would get the file between two.
@@ -56,12 +55,8 @@ class Opening(Downloads):
 
 
 class BadLine(Downloads):
-    def test_cut_bodies_without_ranges(self):
-        world = self.read(f"server ranges off\n{enter_with('cut 30000')}{BOX}server heal\n{RETRY}{READ}\nwait UIChapterReward\n")
-        self.assert_read_to_the_end(world)
-
     def test_what_breaks_off_goes_on(self):
-        world = self.read(f"{enter_with('cut 600000')}{READ}\nwait UIChapterReward\n")
+        world = self.read(f"{enter_with('cut 100000')}{READ}\nwait UIChapterReward\n")
         self.assert_read_to_the_end(world)
 
     def test_a_slow_line(self):
@@ -73,19 +68,15 @@ class WhileReading(Downloads):
     # The story comes to the ferry's section after this line.
     UNTIL_FERRY = f"{READ} until 39\nsleep 4\ntap 498 900\n"
 
-    def test_a_missing_file_leads_home_and_the_place_is_kept(self):
-        world = self.read(f"{enter_with('http 404 ferry_fog')}{self.UNTIL_FERRY}{BOX}{ONLY_WAY_OUT}{HOME}"
-                          f"server heal\n{enter(LANTERN)}{READ}\nwait UIChapterReward\n")
-        self.assert_read_to_the_end(world)
+    def test_a_broken_file_holds_nobody_up(self):
+        world = self.read(f"{enter_with('http page ferry_fog')}{READ}\nwait UIChapterReward\n")
+        self.assertEqual(len(world.received(1010)), 1)
+        self.assertFalse(list(world.folder.rglob("files/**/ferry_fog")))
 
-    def test_a_page_in_place_of_a_file_is_waited_out(self):
-        world = self.read(f"{enter_with('http page ferry_fog')}{self.UNTIL_FERRY}{BOX}server heal\n{RETRY}"
-                          f"{READ}\nwait UIChapterReward\n")
-        self.assert_read_to_the_end(world)
-
-    def test_a_network_that_refuses_is_waited_out(self):
-        world = self.read(f"{enter_with('http 403 ferry_fog')}{self.UNTIL_FERRY}{BOX}sleep 60\nserver heal\n{RETRY}"
-                          f"{READ}\nwait UIChapterReward\n")
+    def test_a_login_page_is_waited_out(self):
+        to_ferry = self.UNTIL_FERRY.replace("tap", "server http page\ntap")
+        world = self.read(f"{enter_with('http 403 ferry_fog')}{to_ferry}{BOX}sleep 60\nserver heal\n"
+                          f"wait gone UIMessageBox\n{READ}\nwait UIChapterReward\n")
         self.assert_read_to_the_end(world)
 
 

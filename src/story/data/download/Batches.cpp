@@ -21,26 +21,31 @@
 namespace {
 
 constexpr int kLinesBehind = 20, kLinesAhead = 120;
-constexpr int kParallelTransfers = 3, kRetriesOfAFile = 20;
+constexpr int kParallelTransfers = 3;
 constexpr float kBatchBegins = 0.15f, kBatchEnds = 0.9f;  // on the progress bar
 
-int batchNumber = 0;                         // the answer of an earlier one is dropped
-std::vector<BookTransfer::Bundle> notFound;  // of the running one, though info.xml lists them
-std::int64_t roomLacking = 0;                // in bytes, for those of its files that the story waits for
-engine::RoutineId roomAwaited = 0;
+int batchNumber = 0;  // the answer of an earlier one is dropped
 
-engine::Routine EndBatch(std::vector<BookTransfer::Bundle> missing, ZelGameDownLogic::BatchAction callback) {
-    const int number = batchNumber;
-    bool dropped = false;
-    co_await BookTransfer::AskIfDropped(missing, dropped);
-    if (number == batchNumber) callback(dropped);
-}
+// What has not come of the running one.
+struct Missing {
+    ZelGameDownLogic::Records awaited;   // nobody answered, or there is no room
+    ZelGameDownLogic::Records replaced;  // something else came
+    std::int64_t room = 0;               // in bytes, that the device lacks
+} missing;
+engine::RoutineId nextAttempt = 0;
 
-engine::Routine GoOnWithRoom(std::int64_t bytes, ZelGameDownLogic::Records items,
-                             ZelGameDownLogic::BatchAction callback) {
-    co_await BookTransfer::Room(ZelGameDownLogic::bookPath, bytes, true);
-    std::erase_if(items, [](const DownloadDataRef& each) { return !each || !DownloadDataExt::IsNeedDown(*each); });
-    ZelGameDownLogic::DownLoadHanle(items, callback, true);
+engine::Routine GoOn(Missing rest, ZelGameDownLogic::BatchAction callback) {
+    if (rest.room > 0) co_await BookTransfer::Room(ZelGameDownLogic::bookPath, rest.room, true);
+    bool listComes = false;
+    co_await BookTransfer::AskForList(listComes);
+    if (listComes) {
+        for (const DownloadDataRef& each : rest.replaced)
+            ZelGameDownLogic::brokenFiles.insert(ZelGameDownLogic::GetSavePath(each->type, each->BundleName()));
+    } else {
+        std::ranges::copy(rest.replaced, std::back_inserter(rest.awaited));
+    }
+    while (!listComes) co_await BookTransfer::AskForList(listComes);
+    rest.awaited.empty() ? callback(true) : ZelGameDownLogic::DownLoadHanle(rest.awaited, callback, true);
 }
 
 // The records of a batch, each key once. Each is looked at once, too, and joins the table if it is not there yet.
@@ -169,27 +174,21 @@ void ZelGameDownLogic::DownLoadHanle(const Records& items, BatchAction callback,
     core::Log::Info(" 需要 Count: {}", items.size());
     std::set<std::string> keys;
     for (const DownloadDataRef& each : items)
-        if (each && keys.insert(each->GetKey()).second) AddToBatch(*each);
+        if (each && keys.insert(each->GetKey()).second) AddToBatch(each);
 
-    queue.downloadCompletedAction = [=] {
-        const auto missing = std::exchange(notFound, {});
-        const bool allThere = failedCount == 0;
-        const std::int64_t lacking = roomLacking;
+    queue.downloadCompletedAction = [callback] {
+        Missing rest = std::exchange(missing, {});
         StopBatch();
-        if (lacking > 0) {
-            roomAwaited = CoroutineManager::StartCoroutine(GoOnWithRoom(lacking, items, callback));
-            return;
-        }
-        if (!allThere || missing.empty()) return callback(allThere);
-        CoroutineManager::StartCoroutine(EndBatch(missing, callback));
+        if (rest.awaited.empty() && rest.replaced.empty()) return callback(true);
+        nextAttempt = CoroutineManager::StartCoroutine(GoOn(std::move(rest), callback));
     };
     queue.maxLoading = kParallelTransfers;
     queue.StartDownLoad();
 }
 
-void ZelGameDownLogic::AddToBatch(const DownloadData& record) {
-    const std::string key = record.GetKey(), path = record.downloadUrl();
-    const BookTransfer::Bundle bundle{GetSavePath(record.type, record.BundleName()), key,
+void ZelGameDownLogic::AddToBatch(const DownloadDataRef& record) {
+    const std::string key = record->GetKey(), path = record->downloadUrl();
+    const BookTransfer::Bundle bundle{GetSavePath(record->type, record->BundleName()), key,
                                       ZelResourceManager::GetHash128(key)};
     if (bundle.file.empty()) {
         ++failedCount;
@@ -197,38 +196,30 @@ void ZelGameDownLogic::AddToBatch(const DownloadData& record) {
     }
     const Resource::DownloadItemRef item =
         m_DownloadManager->AddDownloadItemByUrl(key, BookTransfer::AddressOf(path), BookTransfer::PathOf(path));
-    item->autoDownloadSize = Resource::DownloadItem::kInOnePiece;
-    // A chapter may begin with what an earlier edition has left, but not with nothing.
-    const bool isVital = openBook.chapter.fetching || !InstalledHash::HasUsableFile(bundle.file);
-    item->retryTimes = isVital ? INT_MAX : kRetriesOfAFile;
-    // In the middle of a chapter it may be the network that refuses, and without the file the reader has to leave.
-    if (openBook.chapter.fetching) item->retriesOfForbidden = INT_MAX;
+    item->autoDownloadSize = 0;  // on a bad line, each attempt brings more of it
+    item->retryTimes = BookTransfer::kAttempts - 1;
     item->isBundle = true;
     item->userData = needDownLoadADList.emplace_back(std::make_shared<Resource::AssetData>("", 0, key, "", 0));
     item->GetContentSize([](Resource::DownloadItem& asked) {
         if (!asked.isStop) downLoadCountSize += static_cast<float>(asked.size);
     });
     item->DownloadTempFileCheckCorrect = &CheckABCorrect;
-    item->LoadCompletedEvent = [bundle, isVital](Resource::DownloadItem& ended) {
+    item->LoadCompletedEvent = [bundle, record](Resource::DownloadItem& ended) {
         if (ended.successed) return BookTransfer::Record(bundle);
-        if (ended.hasNoRoom && isVital)
-            roomLacking += std::max<std::int64_t>(1, ended.size);
-        else if (!ended.isNotFound)
-            ++failedCount;
-        else if (bundle.hash == InstalledHash::kNone)
-            absentFiles.insert(bundle.file);
-        else
-            notFound.push_back(bundle);
+        ++failedCount;
+        // On a full disk, the copy of an earlier edition has to do.
+        const bool needsRoom = ended.hasNoRoom && !InstalledHash::HasUsableFile(bundle.file);
+        if (needsRoom) missing.room += std::max<std::int64_t>(1, ended.size);
+        (needsRoom || ended.isUnanswered ? missing.awaited : missing.replaced).push_back(record);
     };
 }
 
 void ZelGameDownLogic::StopBatch() {
     if (m_DownloadManager) std::exchange(m_DownloadManager, nullptr)->Remove();
-    CoroutineManager::StopCoroutine(std::exchange(roomAwaited, 0));
+    CoroutineManager::StopCoroutine(std::exchange(nextAttempt, 0));
     ++batchNumber;
-    roomLacking = 0;
+    missing = {};
     needDownLoadADList.clear();
-    notFound.clear();
     downLoadCountSize = 0;
     failedCount = 0;
 }

@@ -100,18 +100,10 @@ void BookTransfer::Record(const Bundle& bundle) {
     ZelGameAudioLogic::FileArrived(bundle.file);
 }
 
-engine::Routine BookTransfer::AskIfDropped(std::vector<Bundle> missing, bool& dropped) {
+engine::Routine BookTransfer::AskForList(bool& comes) {
     const HttpRequest request{.url = ZelGameDownLogic::downBookCompareFileUrl, .limit = kLargestList};
     HttpResponse response;
     co_await Request(request, response);
-    const auto listed = response.Ok() ? ZelResourceManager::ReadList(response.body) : std::nullopt;
-    dropped = listed.has_value();
-    for (const Bundle& each : missing) {
-        if (!listed || listed->contains(each.key)) {
-            dropped = false;
-        } else {
-            ZelResourceManager::hash128Dict.erase(each.key);
-            ZelGameDownLogic::absentFiles.insert(each.file);
-        }
-    }
+    comes = response.Ok() && ZelResourceManager::ReadList(response.body);
+    if (!comes) co_await kPause;
 }

@@ -3,7 +3,6 @@
 // The steps that all downloads of a book share. Each ends at once when the routine that waits for it is stopped.
 
 #include <string>
-#include <vector>
 
 #include "engine/scene/Routine.h"
 #include "net/transport/HttpClient.h"
@@ -14,6 +13,10 @@ struct BookTransfer {
     static constexpr int kTooLong = 413;    // as a server says of what it is sent
     static constexpr int kNoStatus = 1000;  // in place of a status, where the fault is not the server's answer
     static constexpr std::int64_t kLargestList = 1 << 20;  // of info.xml: some 70 bytes for each file
+
+    // When something else comes in place of a file: it will hardly be another one soon.
+    static constexpr int kAttempts = 3;
+    static constexpr engine::Seconds kPause{5};
 
     // "bookdata/ID/background/park": below the books' address on the server, and below the folder of downloads.
     static std::string PathOf(const std::string& contentPath);
@@ -36,9 +39,9 @@ struct BookTransfer {
     // Checks what has arrived on a worker, and either puts it in the bundle's place or deletes it.
     static engine::Routine Install(Bundle bundle, bool& installed);
     static void Record(const Bundle& bundle);  // once its file is in place
-    // The server has none of these, which info.xml lists. A newer info.xml may have dropped them, and then the story
-    // does without them.
-    static engine::Routine AskIfDropped(std::vector<Bundle> missing, bool& dropped);
+    // What does not come as announced is broken when the book's list does come, and the story goes on without it, or
+    // with the copy of an earlier edition. A network's login page stands in place of everything, and is waited out.
+    static engine::Routine AskForList(bool& comes);
 
 private:
     static inline int roomless = 0;  // downloads that wait for room

@@ -39,7 +39,7 @@ bool DownloadDataExt::IsNeedDown(const DownloadData& item) {
         if (error) core::Log::Error("{} cannot be deleted: {}", file, error.message());
         return false;
     }
-    if (!listed && ZelGameDownLogic::absentFiles.contains(file)) return false;
+    if (ZelGameDownLogic::brokenFiles.contains(file)) return false;
     if (InstalledHash::HasUsableFile(file)) return !InstalledHash::IsOf(expected, key, file);
     InstalledHash::Forget(key);
     return true;

@@ -5,7 +5,6 @@
 #include <set>
 
 #include "app/time/CoroutineManager.h"
-#include "core/Files.h"
 #include "core/Log.h"
 #include "resource/ResourceManager.h"
 #include "resource/bundles/ArrivingBundle.h"
@@ -38,51 +37,48 @@ void ReportFailedTransfer(const HttpRequest& request, const HttpResponse& respon
         core::Log::Error("下载DonwloadItem:  出现Http 404 Error: {}", request.url);
     else
         core::Log::Warning("下载下载DonwloadItem:  出现Http Error: {}", BookTransfer::ErrorOf(response));
-    fAction(response.isTooLong ? BookTransfer::kTooLong : response.status);
+    fAction(response.isTooLong ? BookTransfer::kTooLong : response.hasNoRoom ? 0 : response.status);
 }
 
 engine::Routine FetchAhead(DownloadDataRef record, BookTransfer::Bundle bundle) {
-    std::optional<int> failure;
-    try {
-        bundle.Part().Begin(bundle.hash);
-    } catch (const std::exception& error) {
-        core::Log::Warning("{}", error.what());
+    const Resource::PartialFile part = bundle.Part();
+    for (bool installed = false, isBroken = false; !installed && !isBroken;) {
+        std::int64_t before = 0;
+        try {
+            before = part.Begin(bundle.hash);
+        } catch (const std::exception& error) {
+            core::Log::Warning("{}", error.what());
+        }
+        std::optional<int> failure;
+        engine::Routine transfer = ZelGameDownLogic::SyncCheckTransfer(part.Path(), record->downloadUrl(), {},
+                                                                       [&failure](int code) { failure = code; });
+        co_await std::move(transfer);
+        if (!failure) {
+            record->state = DownState::DownCompleted;
+            co_await BookTransfer::Install(bundle, installed);
+            if (installed) break;
+        }
+        if (failure == 0 || part.Arrived() > before) {
+            co_await engine::Seconds{ZelGameDownLogic::IntervalFailedDownloadTime};
+        } else {
+            part.Remove();
+            bool listComes = false;
+            co_await BookTransfer::AskForList(listComes);
+            // The batch that needs it asks once more.
+            isBroken = listComes;
+            if (isBroken && failure == BookTransfer::kNotFound) ZelGameDownLogic::brokenFiles.insert(bundle.file);
+            while (!listComes && record == ZelGameDownLogic::m_CurDownload) {
+                co_await engine::Seconds{60};  // nobody waits for it
+                co_await BookTransfer::AskForList(listComes);
+            }
+        }
+        if (record != ZelGameDownLogic::m_CurDownload) break;  // the book has been left
     }
-    engine::Routine transfer = ZelGameDownLogic::SyncCheckTransfer(bundle.Part().Path(), record->downloadUrl(), {},
-                                                                   [&failure](int code) { failure = code; });
-    co_await std::move(transfer);
-    bool settled = false;
-    if (!failure) {
-        record->state = DownState::DownCompleted;
-        co_await BookTransfer::Install(bundle, settled);
-    } else if (failure == BookTransfer::kNotFound && bundle.hash == InstalledHash::kNone) {
-        // The book does not list it either, and does without it.
-        ZelGameDownLogic::absentFiles.insert(bundle.file);
-        settled = true;
-    } else if (failure == BookTransfer::kNotFound) {
-        const std::vector missing(1, bundle);
-        co_await BookTransfer::AskIfDropped(missing, settled);
-    }
-    const bool isRefused = failure == BookTransfer::kNotFound || failure == BookTransfer::kTooLong;
-    const bool hasArrived = core::Files::Exists(bundle.Part().Path());  // a part for which there is no room is gone
-    if (isRefused || !hasArrived) bundle.Part().Remove();
-    if (isRefused && !settled) {
-        lookAhead = 0;
-        co_return;
-    }
-    constexpr float kAfterDamage = 60;  // all of it came, and for nothing
-    co_await engine::Seconds{settled   ? ZelGameDownLogic::IntervalSuccessDownloadTime
-                             : failure ? ZelGameDownLogic::IntervalFailedDownloadTime
-                                       : kAfterDamage};
+    co_await engine::Seconds{ZelGameDownLogic::IntervalSuccessDownloadTime};
     lookAhead = 0;
-    if (record != ZelGameDownLogic::m_CurDownload) co_return;  // the book has been left
-    if (settled) {
-        record->state = DownState::SaveSuccess;
-        if (const auto next = record->action) next();
-    } else {
-        ZelGameDownLogic::StopDownload();
-        ZelGameDownLogic::RetrySyncDownload();
-    }
+    if (record != ZelGameDownLogic::m_CurDownload) co_return;
+    record->state = DownState::SaveSuccess;
+    if (const auto next = record->action) next();
 }
 
 }  // namespace

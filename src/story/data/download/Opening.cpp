@@ -19,11 +19,15 @@
 
 namespace {
 
-constexpr engine::Seconds kPauseBeforeRetry{0.5};
 constexpr float kWhileChapter = 0.04f, kWhileCompareFile = 0.07f, kWhileBook = 0.09f;  // of the progress bar
 constexpr const char* kNotSaved = "it cannot be saved";
 
 engine::RoutineId openingStep = 0;
+
+// A network that is back is noticed at once.
+engine::Seconds PauseAfter(const HttpResponse& response) {
+    return response.status == 0 ? engine::Seconds{0.5} : BookTransfer::kPause;
+}
 
 void RunOpeningStep(engine::Routine step) {
     CoroutineManager::StopCoroutine(openingStep);
@@ -52,7 +56,7 @@ engine::Routine DownloadBookChapterByWeb(HttpRequest request, std::string file, 
         core::Log::Warning("下载错误的路径为: {}", request.url);
         core::Log::Error("下载chapters的AB失败 检查服务器是否含有该资源 Error: {}", error);
         if (error == kNotSaved) co_await BookTransfer::Room(file, size, true);
-        co_await kPauseBeforeRetry;
+        co_await PauseAfter(response);
     }
     GameLogic::AddLoadGameTimeTick("DownloadBookChapterByWebCompleted");
     if (action) action();
@@ -72,7 +76,7 @@ engine::Routine DownloadBookCompareFileByWeb(HttpRequest request) {
         }
         core::Log::Info("下载书对比信息失败，进行重试下载!");
         if (!response.Ok()) MainLogic::ForceCheckNet(true, true);
-        co_await kPauseBeforeRetry;
+        co_await PauseAfter(response);
     }
 }
 
@@ -117,11 +121,14 @@ engine::Routine DownloadBookByWeb(HttpRequest request, BookTransfer::Bundle bund
             core::Log::Info("下载书基础信息失败，进行重试下载!");
             if (!UI::UIManager::instance->IsOpen(UI::EUIPanel::UIMessageBox)) MainLogic::ForceCheckNet(false, true);
         }
+        // In place of a broken one, that of an earlier edition serves as well as an older one from a cache.
+        if (!installed && response.status != 0 && InstalledHash::HasUsableFile(bundle.file))
+            co_await BookTransfer::AskForList(installed);
         const bool isListed = InstalledHash::Of(bundle.key) == bundle.hash;
         if (installed && !isListed) engine.settings.SetText(awaited, bundle.hash);
         if (installed && (isListed || engine.time.app >= end)) break;
         request.headers = pastCaches;
-        co_await (installed ? kPauseWhileOlder : kPauseBeforeRetry);
+        co_await (installed ? kPauseWhileOlder : PauseAfter(response));
         if (installed) GameLogic::process += kWhileOlder;
     }
     OpenBookBundle();

@@ -25,7 +25,6 @@ void ZelGameDownLogic::Init() {
     Singletons::OnEnd([] {
         Exit();
         StopDownload();
-        absentFiles.clear();
         cachePath.clear();
     });
 }
@@ -55,6 +54,7 @@ void ZelGameDownLogic::LoadInit() {
     downBookUrl = address + Folder::book;
     downAudioUrl = address + Folder::audio;
     downBookCompareFileUrl = address + "info.xml";
+    brokenFiles.clear();
     Reset(false);
 }
 

@@ -34,7 +34,7 @@ class ZelGameDownLogic : public core::Object {
 
 public:
     using Action = std::function<void()>;
-    using BatchAction = core::Delegate<void(bool successed)>;  // true: every file is there
+    using BatchAction = core::Delegate<void(bool successed)>;  // true: the story can go on
     using FailedAction = core::Delegate<void(int code)>;       // the HTTP status, or 1000
     using Records = std::vector<DownloadDataRef>;
 
@@ -53,9 +53,9 @@ public:
     static std::string GetSavePath(DownLoadType type, const std::string& name);
     // Whether every byte of the file is as it was packed; also true when there is no file. Any thread may ask.
     static bool CheckABCorrect(const std::string& path);
-    // Files that a chapter asks for, info.xml does not list and the server does not have. The story does without them,
-    // or with the copy of an earlier edition.
-    static inline std::set<std::string> absentFiles;
+    // Files in whose place something else came, or nothing. Until the book is opened again, the story does without
+    // them, or with the copy of an earlier edition.
+    static inline std::set<std::string> brokenFiles;
 
     // --- Opening a book. Each of these tries again until it succeeds or the book is left.
     static void DownLoadBookChapter(Action action);  // hands the file to GameLogic::SetChapterString first
@@ -93,9 +93,8 @@ public:
         ~OnePass();
     };
 
-    // --- Batches: three files at a time. A new batch ends the one before it. What the reader waits for is tried until
-    // it has come or the book is left, and only while there is room for it; but the story does without what the server
-    // does not have, or has damaged.
+    // --- Batches: three files at a time. A new batch ends the one before it. It goes on until each file has come, or
+    // is known to be broken, or the book is left; and only while there is room.
 
     // What the current scene and `num` units from the current node on need.
     static void LoadGameStartDownJson(int num, BatchAction callback);
@@ -141,7 +140,7 @@ private:
 
     static void StopOpening();
     static void StopBatch();
-    static void AddToBatch(const DownloadData& record);
+    static void AddToBatch(const DownloadDataRef& record);
 
     static void AddDownloadListByCommand(ZelJDNode& node);
     static bool ListMissingParts(const ZelCommand& command);  // true when there are any

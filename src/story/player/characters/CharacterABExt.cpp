@@ -75,8 +75,8 @@ bool CharacterABExt::IsExistFile(const std::string& sprite) const {
 }
 
 void CharacterABExt::LoadABFile() {
-    // The download has named what the server does not have.
-    if (mainCharAB && !ZelGameDownLogic::absentFiles.contains(mainCharAB->path)) mainCharAB->LoadABFile();
+    // The story may have to do without it.
+    if (mainCharAB && core::Files::Exists(mainCharAB->path)) mainCharAB->LoadABFile();
     mainLoaded = true;
 }
 
