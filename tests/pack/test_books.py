@@ -437,11 +437,12 @@ class Packing(unittest.TestCase):
         self.assertEqual(re.findall('"chapters" does not list (.*?),', self.told), ["draft.json"])
         self.save({"2": "a", "10": "b2", "ebb": "c", "flood": "d"}, ["2", "flood"])  # two are taken out
         self.pack()
-        self.assertNotIn("does not list", self.told)
+        self.assertEqual(re.findall('"chapters" does not list (.*?),', self.told), ["10.json", "ebb.json"])
         self.save({"2": "a", "river": "b3", "flood": "d"}, ["2", {"file": "river", "chapterId": 10}, "flood"])  # and one is back
         self.pack()
         self.assertEqual(self.out(), {"2": ["a"], "river": ["b3", "b2", "b"], "flood": ["d"]})
-        self.assertEqual([each["texts"] != [] for each in self.edition()["packed"]["gone"]], [True])
+        self.assertEqual([each["file"] for each in self.edition()["packed"]["gone"]], ["ebb"])
+        self.assertNotIn("does not list", self.told)
         shutil.rmtree(self.content)
         self.save({"2": "a", "ebb": "c"}, ["ebb", "2"])
         self.pack()
@@ -460,6 +461,7 @@ class Packing(unittest.TestCase):
                 ((ab, [{}, {}]), (rest, [{}, {}]), back(2)),  # and its entry is still to be written
                 ((ab, ["1", "2"]), ({"1": "a", "tide": "b"}, ["1", "tide"]), "2.json is missing"),
                 ((ab, ["1", "2"]), ({"1": "a", "2": "x", "tide": "b"}, ["1", "tide", "2"]), back(2)),
+                ((ab, ["1", "2"]), ({**ab, "tide": "b"}, ["1", "tide"]), back(2)),  # a copy takes its place
                 ((abc,), ({"1": "a", "3": "c"},), "2.json is missing"),
                 ((abc, [{}, {}, {}]), (abc, [{}, {}]), 'no entry for 3.json, which is out: write into each entry its "file"'),
                 ((abc, [{"chapterId": each} for each in (1, 3, 2)]), (abc,),
@@ -484,7 +486,8 @@ class Packing(unittest.TestCase):
         for after in (
                 ({"ebb": "a2", "ebb-old": "a", "flood": "b"}, ["flood", "ebb"]),  # a copy is kept
                 ({"ebb": "a", "flood": "b", "new": "b2"}, ["ebb", "flood", "new"]),  # a new one begins as a copy
-                ({"ebb": "x", "flood": "y"}, ["flood", "ebb"])):  # all is rewritten
+                ({"ebb": "x", "flood": "y"}, ["flood", "ebb"]),  # all is rewritten
+                ({"ebb": "a", "flood": "b", "more": "b"}, ["ebb"])):  # one is taken out
             with self.subTest(after):
                 shutil.rmtree(self.content, ignore_errors=True)
                 self.save(first, ["ebb", "flood"])

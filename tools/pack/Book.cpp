@@ -204,15 +204,12 @@ void Book::FindChapters() {
     }
     const bool areNamed =
         std::ranges::any_of(record["chapters"].Items(), [](const Json& each) { return each.Find("file"); });
+    const Chapters before{last, setup.content};
     chapters = {edition, setup.content};
-    chapters.GoOnFrom({last, setup.content}, drafts, areNamed);
-    const auto isKnown = [this](const std::string& file) {
-        return std::ranges::count(chapters.listed, file, &Chapter::file) +
-                   std::ranges::count(chapters.gone, file, &Chapter::file) >
-               0;
-    };
+    chapters.GoOnFrom(before, drafts, areNamed);
     for (const auto& [file, draft] : drafts)
-        if (!isKnown(file))
+        if (!std::ranges::count(chapters.listed, file, &Chapter::file) &&
+            !std::ranges::count(before.gone, file, &Chapter::file))  // which was told when it was taken out
             Note(folder / "book.json",
                  {fmt::format("\"chapters\" does not list {}.json, so nobody comes to it", file)});
 }

@@ -63,8 +63,12 @@ void CheckNames(const Chapters& before, const Chapters& now, const Drafts& draft
                                              fmt::join(renumbered, ", ")));
 }
 
-// Whoever numbers the files anew to make room for one moves their texts to other names.
+// Whoever numbers the files anew to make room for one moves their texts to other names. Texts may also become a part of
+// another chapter, begin a new one as a copy, and stay behind as one.
 void CheckTexts(const Chapters& before, const Chapters& now, const Drafts& drafts) {
+    const auto isListed = [&](const std::string& file) {
+        return std::ranges::count(now.listed, file, &Chapter::file) > 0;
+    };
     std::map<std::string, Lines> today;
     for (const auto& [file, draft] : drafts) today[file] = LinesOf(draft.text);
     std::map<std::string, Lines> last;  // by the names of today
@@ -74,15 +78,18 @@ void CheckTexts(const Chapters& before, const Chapters& now, const Drafts& draft
             last[same ? same->file : each.file] = LinesOf(each.texts.Newest());
         }
     for (const auto& [file, story] : last) {
-        if (story.empty() || BeyondHalf(story, today[file]) >= 0) continue;
+        const bool isThere = BeyondHalf(story, today[file]) >= 0;
+        if (story.empty() || (isThere && isListed(file))) continue;
         for (const auto& [other, lines] : today) {
-            const bool mayBeChapter =  // also before its entry is written
-                IsNumber(other) || std::ranges::count(now.listed, other, &Chapter::file) > 0;
-            const bool hadIt = last.contains(other) && BeyondHalf(story, last[other]) > 0;
-            if (mayBeChapter && !hadIt && BeyondHalf(story, lines) > 0)
+            if (other == file || BeyondHalf(story, lines) <= 0) continue;
+            const auto earlier = last.find(other);
+            const bool hadIt = earlier != last.end() && (isThere || BeyondHalf(story, earlier->second) > 0);
+            if (!hadIt && (isListed(other) || (!isThere && IsNumber(other))))  // whose entry is still to be written
                 throw std::runtime_error(fmt::format(
                     "chapters/{1}.json has what was in {0}.json, and readers know the chapter by that name: call it "
-                    "{0}.json again. Its place in the book is that of its entry in \"chapters\": {{\"file\": \"{0}\"}}",
+                    "{0}.json again. The order is that of \"chapters\", which then lists all files, each as "
+                    "{{\"file\": "
+                    "\"{0}\"}}",
                     file, other));
         }
     }
