@@ -73,8 +73,8 @@ class Place:
             return self.note_text()
         if self.purchased(self.chapter):
             self.unlock(self.chapter, 0)
-        # What it told before it was taken out, it tells again.
-        self.store.run("DELETE FROM variables WHERE account = ? AND book = ? AND chapter = ?", *self.key, self.chapter["chapterId"])
+        self.store.run("DELETE FROM variables WHERE account = ? AND book = ? AND chapter = ?",
+                       *self.key, self.chapter["chapterId"])  # what it told before it was taken out, it tells again
         self.begin()
 
     def begin(self):
@@ -86,35 +86,32 @@ class Place:
         self.set(version=json.dumps([*self.texts()[0], self.prices()]))
 
     def finish(self, ends_book=False):
+        """The story may have named the chapter that comes next. One that is not there is no obstacle."""
         here, target = self.chapter["number"], self.find(self.row["selected"])
-        self.note_finished(self.chapter)
+        self.note_finished(self.chapter["chapterId"])
         self.set(version="", bookDone=int(ends_book))
         if ends_book or not target or not self.has(target):
             self.set(selected=0)
         elif target["number"] > here:
             for each in self.book["chapters"][here:target["number"] - 1]:
-                self.note_finished(each)
+                self.note_finished(each["chapterId"])
         elif target["chapterId"] in self.finished:
-            self.lead_back(self.book["chapters"][target["number"] - 1:])
+            self.lead_back([each["chapterId"] for each in self.book["chapters"][target["number"] - 1:]])
         if ends_book and any(each["number"] > here for each in self.rest()):
             self.set(bookDone=ENDED_EARLY)
         self.note_place()
 
-    def note_finished(self, chapter):
-        self.store.run("INSERT OR IGNORE INTO finished VALUES (?, ?, ?)", *self.key, chapter["chapterId"])
-
-    def forget_finished(self, chapter):
-        self.store.run("DELETE FROM finished WHERE account = ? AND book = ? AND chapter = ?", *self.key, chapter["chapterId"])
+    def note_finished(self, chapterId):
+        self.store.run("INSERT OR IGNORE INTO finished VALUES (?, ?, ?)", *self.key, chapterId)
 
     def lead_back(self, again):
         """Everything told so far stands as if one chapter had told it, whose id is 0 and which nobody reads again."""
         for each in again:
             self.forget_finished(each)
-        self.note_finished({"chapterId": 0})
+        self.note_finished(0)
         self.store.run("INSERT OR REPLACE INTO variables SELECT account, book, 0, kind, name, value FROM variables "
                        "WHERE account = ? AND book = ? ORDER BY rowid", *self.key)
         self.store.run("DELETE FROM variables WHERE account = ? AND book = ? AND chapter", *self.key)
-        self.look()
 
     def note_place(self):
         """Where that leaves them in today's book. Only the records tell it; the next look finds it anew."""
@@ -122,14 +119,19 @@ class Place:
         self.set(chapter=self.chapter["chapterId"], row=self.rowNo, percentage=self.percentage, chapterDone=self.is_over,
                  bookDone=self.row["bookDone"] or self.is_complete())
 
+    def forget_finished(self, chapterId):
+        self.store.run("DELETE FROM finished WHERE account = ? AND book = ? AND chapter = ?", *self.key, chapterId)
+
     def restart_chapter(self):
-        self.forget_finished(self.chapter)
+        """That is a new place, and a device which is still at the old one is to see so."""
+        self.forget_finished(self.chapter["chapterId"])
         self.begin()
+        self.set(savedAt=self.store.now())
         self.forget_unfinished()
 
     def restart_book(self):
         self.store.run("DELETE FROM finished WHERE account = ? AND book = ?", *self.key)
-        self.set(selected=0, bookDone=0, version="")
+        self.set(selected=0, bookDone=0, version="", savedAt=self.store.now())
         self.forget_unfinished()
         self.note_place()
 
@@ -139,9 +141,10 @@ class Place:
 
     def share_read(self):
         """Of all the chapters that are out, in per cent. The last line is not the end: that is reached behind it."""
+        if self.is_over:
+            return 100
         out = [each["chapterId"] for each in self.book["chapters"] if self.has(each)]
-        share = (100 * len(self.finished.intersection(out)) + self.percentage) // max(1, len(out))
-        return 100 if self.is_over else min(share, 99)
+        return min((100 * len(self.finished.intersection(out)) + self.percentage) // max(1, len(out)), 99)
 
     # --- Rights and prices
 

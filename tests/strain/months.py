@@ -338,7 +338,10 @@ class Month:
             self.start()
             await self.connect()
         slip = self.dice.choice(self.writer.slips()) if self.dice.random() < 0.3 else None
-        await asyncio.gather(self.publish(slip), *(self.read_while_packing(each) for each in self.readers))
+        done = await asyncio.gather(self.publish(slip), *(self.read_while_packing(each) for each in self.readers),
+                                    return_exceptions=True)  # so the packer is not left behind
+        for fault in filter(None, done):
+            raise fault
         await self.read_a_little()
 
     async def read_while_packing(self, reader):
