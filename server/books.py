@@ -58,16 +58,18 @@ def _keep_prices(store, book):
 
 
 def _mark_passed(store, book):
-    """Earlier servers did not note what a story had led past. So once, when the book is there, all counts as finished that
-    stands in front of its readers, but for what they were still to read."""
+    """The server of version 6 did not note what a story had led past. So once, when the book is there, all counts as finished
+    that stands in front of its readers."""
     bookId, ids = book["bookId"], [each["chapterId"] for each in book["chapters"]]
-    for account, here, ahead in store.all("SELECT account, chapter, ahead FROM unmarked JOIN reading USING (account, book) "
-                                          "WHERE book = ?", bookId):
-        finished = {each for each, in store.all("SELECT chapter FROM finished WHERE account = ? AND book = ?", account, bookId)}
-        last = max((place for place, each in enumerate(ids) if each == here or each in finished), default=0)
-        for each in {*ids[:last]} - {here, *json.loads(ahead)}:
-            store.run("INSERT OR IGNORE INTO finished VALUES (?, ?, ?)", account, bookId, each)
-    store.run("DELETE FROM unmarked WHERE book = ?", bookId)
+    if not store.run("DELETE FROM unmarked WHERE book = ?", bookId).rowcount:
+        return
+    for row in store.all("SELECT * FROM reading WHERE book = ?", bookId):
+        known = {each for each, in store.all("SELECT chapter FROM finished WHERE account = ? AND book = ?", row["account"], bookId)}
+        if row["version"] or row["selected"]:
+            known.add(row["chapter"])
+        last = max((place for place, each in enumerate(ids) if each in known), default=0)
+        for each in {*ids[:last]} - {row["chapter"]}:
+            store.run("INSERT OR IGNORE INTO finished VALUES (?, ?, ?)", row["account"], bookId, each)
 
 
 def _read(entry, folder):

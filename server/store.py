@@ -73,18 +73,19 @@ CREATE INDEX bag_of_account ON bag (account);
 CREATE TABLE done (
     account INTEGER, what TEXT, key TEXT, time INTEGER, PRIMARY KEY (account, what, key));
 CREATE TABLE records (time INTEGER, source TEXT, record TEXT);
-CREATE TABLE unmarked (account INTEGER, book TEXT, ahead TEXT, PRIMARY KEY (account, book));
+CREATE TABLE unmarked (book TEXT PRIMARY KEY);
 """
 # What brings the tables of each earlier version to the next one.
 STEPS = {
+    # The books whose stories may have led past chapters that nobody has noted.
     6: """
 DROP TABLE soundRecords;
 ALTER TABLE reading ADD COLUMN ahead TEXT DEFAULT '[]';
+CREATE TABLE unmarked (book TEXT PRIMARY KEY);
+INSERT INTO unmarked SELECT DISTINCT book FROM reading;
 """,
-    # Whose story may have led past chapters that are not marked as finished, and which of them are still ahead all the same.
     7: """
-CREATE TABLE unmarked (account INTEGER, book TEXT, ahead TEXT, PRIMARY KEY (account, book));
-INSERT INTO unmarked SELECT account, book, ahead FROM reading;
+CREATE TABLE IF NOT EXISTS unmarked (book TEXT PRIMARY KEY);
 ALTER TABLE reading DROP COLUMN ahead;
 DROP TABLE counted;
 DROP TABLE chapters;

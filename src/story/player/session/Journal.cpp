@@ -276,10 +276,9 @@ bool Journal::IsAccepted() const {
 
 // --- Where the server has it
 
-// Another chapter waits there, or the same one, if the story has led to it.
+// Another chapter waits there, or the same one, if the story has named what follows.
 bool Journal::IsFollowing(const core::Json& gameInfo) const {
-    const std::string there = gameInfo.GetText("chapterId");
-    return there != Place()->body.GetText("chapterId") || there == std::to_string(nextChapter);
+    return nextChapter != 0 || gameInfo.GetText("chapterId") != Place()->body.GetText("chapterId");
 }
 
 const Entry* Journal::PlaceOf(const core::Json& gameInfo) const {
