@@ -434,15 +434,15 @@ class Packing(unittest.TestCase):
         self.save({"2": "a", "10": "b2", "EBB": "c", "flood": "d", "draft": "e"}, ["flood", "ebb", "10", "2", "soon"])
         self.pack()
         self.assertEqual(self.out(), {"flood": ["d"], "ebb": ["c"], "10": ["b2", "b"], "2": ["a"], "soon": []})
-        self.assertEqual(re.findall('"chapters" does not list (.*?),', self.told), ["draft.json"])
+        self.assertNotIn("book.json", self.told)
         self.save({"2": "a", "10": "b2", "ebb": "c", "flood": "d"}, ["2", "flood"])  # two are taken out
         self.pack()
-        self.assertEqual(re.findall('"chapters" does not list (.*?),', self.told), ["10.json", "ebb.json"])
+        self.assertEqual(re.findall('"chapters" lists (.*?) no more', self.told), ["ebb.json", "10.json"])
         self.save({"2": "a", "river": "b3", "flood": "d"}, ["2", {"file": "river", "chapterId": 10}, "flood"])  # and one is back
         self.pack()
         self.assertEqual(self.out(), {"2": ["a"], "river": ["b3", "b2", "b"], "flood": ["d"]})
         self.assertEqual([each["file"] for each in self.edition()["packed"]["gone"]], ["ebb"])
-        self.assertNotIn("does not list", self.told)
+        self.assertNotIn("no more", self.told)
         shutil.rmtree(self.content)
         self.save({"2": "a", "ebb": "c"}, ["ebb", "2"])
         self.pack()
@@ -465,7 +465,7 @@ class Packing(unittest.TestCase):
                 ((abc,), ({"1": "a", "3": "c"},), "2.json is missing"),
                 ((abc, [{}, {}, {}]), (abc, [{}, {}]), 'no entry for 3.json, which is out: write into each entry its "file"'),
                 ((abc, [{"chapterId": each} for each in (1, 3, 2)]), (abc,),
-                 'write "chapterId": 3 into the entry of 2.json, "chapterId": 2 into the entry of 3.json'),
+                 'list them as [{"file":"1"},{"file":"2","chapterId":3},{"file":"3","chapterId":2}];'),
                 ((ab,), (ab, ["1", {"file": "2", "chapterId": 1}]), 'the chapters "1" and "2" have the same "chapterId", 1'),
                 ((ab,), (ab, ["1", "2", "1"]), '"chapters" lists the file "1" twice'),
                 ((ab,), (ab, ["1", {}]), 'entry 2 of "chapters": its "file" is "", and must be like "harbour"'),

@@ -207,11 +207,10 @@ void Book::FindChapters() {
     const Chapters before{last, setup.content};
     chapters = {edition, setup.content};
     chapters.GoOnFrom(before, drafts, areNamed);
-    for (const auto& [file, draft] : drafts)
-        if (!std::ranges::count(chapters.listed, file, &Chapter::file) &&
-            !std::ranges::count(before.gone, file, &Chapter::file))  // which was told when it was taken out
+    for (const Chapter& each : before.listed)
+        if (std::ranges::count(chapters.gone, each.id, &Chapter::id) > 0)
             Note(folder / "book.json",
-                 {fmt::format("\"chapters\" does not list {}.json, so nobody comes to it", file)});
+                 {fmt::format("\"chapters\" lists {}.json no more, so it is taken out of the book", each.file)});
 }
 
 bool Book::ReadDefinition() {
@@ -307,8 +306,12 @@ std::vector<fs::path> Book::FilesIn(const fs::path& from, bool (*fits)(const fs:
         if (each.native().ends_with('~')) continue;  // an editor's
         Try(each, [&] {
             if (!fits(each)) throw std::runtime_error(fmt::format("it is no {}", kind));
-            if (!names.insert(ToLower(each.stem().native())).second)
+            if (!names.insert(ToLower(each.stem().native())).second) {
+                std::erase_if(found, [&](const fs::path& other) {
+                    return ToLower(other.stem().native()) == ToLower(each.stem().native());
+                });
                 throw std::runtime_error("another file of the folder has the same name");
+            }
             found.push_back(each);
         });
     }

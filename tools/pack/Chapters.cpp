@@ -1,7 +1,6 @@
 #include "Chapters.h"
 
 #include <fmt/core.h>
-#include <fmt/ranges.h>
 
 #include <algorithm>
 #include <set>
@@ -40,27 +39,39 @@ std::ptrdiff_t BeyondHalf(const Lines& story, const Lines& there) {
            std::ssize(story);
 }
 
+// A file keeps its number, also one that book.json gave it.
+void CheckNumbers(const Chapters& before, const Chapters& now) {
+    Json entries = Json::Array();
+    bool isSame = true;
+    for (const Chapter& each : now.listed) {
+        const auto last = std::ranges::find(before.listed, each.file, &Chapter::file);
+        const bool hasReaders = last != before.listed.end() && !last->texts.All().empty();
+        const std::int64_t id = hasReaders ? last->id : each.id;
+        isSame &= id == each.id;
+        Json entry = Json::Object({{"file", each.file}});
+        if (id != NumberOf(each.file)) entry.Set("chapterId", id);
+        entries.Add(entry);
+    }
+    if (!isSame)
+        throw std::runtime_error("readers know some chapters by another number: let \"chapters\" list them as " +
+                                 entries.ToJson());
+}
+
 // What has been out is there, under the name by which readers know it, or taken out of the list alone.
 void CheckNames(const Chapters& before, const Chapters& now, const Drafts& drafts, bool areNamed) {
-    std::vector<std::string> renumbered;
     for (const Chapter& each : before.listed) {
         if (each.texts.All().empty()) continue;
-        const auto today = std::ranges::find(now.listed, each.file, &Chapter::file);
         const Chapter* const same = now.Find(each.id);
-        if (today != now.listed.end() && today->id != each.id)
-            renumbered.push_back(fmt::format("\"chapterId\": {} into the entry of {}.json", each.id, each.file));
-        else if (!drafts.contains(same ? same->file : each.file))
+        const std::string& file = same ? same->file : each.file;
+        if (!drafts.contains(file))
             throw std::runtime_error(fmt::format(
-                "chapters/{0}.json is missing, and readers know the chapter by that name: call it {0}.json again. To "
-                "take a chapter out, leave its file, and list only the others in \"chapters\"",
-                same ? same->file : each.file));
-        else if (!same && !areNamed)
+                "chapters/{0}.json is missing, and readers know the chapter by that name: call it {0}.json again, or "
+                "write a new one. To take a chapter out, leave its file, and list all others in \"chapters\"",
+                file));
+        if (!same && !areNamed)
             throw std::runtime_error(fmt::format(
-                "\"chapters\" has no entry for {}.json, which is out: write into each entry its \"file\"", each.file));
+                "\"chapters\" has no entry for {}.json, which is out: write into each entry its \"file\"", file));
     }
-    if (!renumbered.empty())
-        throw std::runtime_error(fmt::format("readers know chapters by another number: in \"chapters\" write {}",
-                                             fmt::join(renumbered, ", ")));
 }
 
 // Whoever numbers the files anew to make room for one moves their texts to other names. Texts may also become a part of
@@ -74,6 +85,7 @@ void CheckTexts(const Chapters& before, const Chapters& now, const Drafts& draft
     std::map<std::string, Lines> last;  // by the names of today
     for (const std::vector<Chapter>* const chapters : {&before.listed, &before.gone})
         for (const Chapter& each : *chapters) {
+            if (each.file.empty()) continue;
             const Chapter* const same = now.Find(each.id);
             last[same ? same->file : each.file] = LinesOf(each.texts.Newest());
         }
@@ -87,9 +99,8 @@ void CheckTexts(const Chapters& before, const Chapters& now, const Drafts& draft
             if (!hadIt && (isListed(other) || (!isThere && IsNumber(other))))  // whose entry is still to be written
                 throw std::runtime_error(fmt::format(
                     "chapters/{1}.json has what was in {0}.json, and readers know the chapter by that name: call it "
-                    "{0}.json again. The order is that of \"chapters\", which then lists all files, each as "
-                    "{{\"file\": "
-                    "\"{0}\"}}",
+                    "{0}.json again, and what may have that name now by a new one. \"chapters\" lists all files in "
+                    "reading order, each as {{\"file\": \"{0}\"}}",
                     file, other));
         }
     }
@@ -117,15 +128,13 @@ std::string StemOf(const std::string& book, std::int64_t place) {
 
 Chapters::Chapters(const Json& record, const fs::path& content) {
     const std::string book = record.GetText("bookId");
-    // Editions from before the files had names were counted.
-    const auto read = [&](const Json& each, std::int64_t place, std::int64_t number) {
-        const std::string file = each.Find("file") ? each.GetText("file") : std::to_string(number);
+    // Editions from before the files had names were counted, and nobody knows that of a chapter which is gone.
+    const auto read = [&](const Json& each, std::int64_t place) {
+        const std::string file = each.Find("file") || place < 0 ? each.GetText("file") : std::to_string(place);
         return Chapter{file, each.GetLong("chapterId"), each, {content, StemOf(book, place), each["texts"]}};
     };
-    for (std::int64_t place = 0; const Json& each : record["chapters"].Items())
-        ++place, listed.push_back(read(each, place, place));
-    for (const Json& each : record["packed"]["gone"].Items())
-        gone.push_back(read(each, -each.GetLong("chapterId"), each.GetLong("chapterId")));
+    for (std::int64_t place = 0; const Json& each : record["chapters"].Items()) listed.push_back(read(each, ++place));
+    for (const Json& each : record["packed"]["gone"].Items()) gone.push_back(read(each, -each.GetLong("chapterId")));
 }
 
 const Chapter* Chapters::Find(std::int64_t id) const {
@@ -134,6 +143,7 @@ const Chapter* Chapters::Find(std::int64_t id) const {
 }
 
 void Chapters::GoOnFrom(Chapters before, const Drafts& drafts, bool areNamed) {
+    CheckNumbers(before, *this);
     CheckNames(before, *this, drafts, areNamed);
     CheckTexts(before, *this, drafts);
     for (std::vector<Chapter>* const chapters : {&before.listed, &before.gone})
