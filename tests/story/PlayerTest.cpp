@@ -196,7 +196,6 @@ TEST_F(Player, WhatFunctionsHaveChangedIsToldAndComesBack) {
 }
 
 TEST_F(Player, WhatAnEarlierAppHasToldComesBack) {
-    ZelGameScriptLogic::Exit();
     ZelGameScriptLogic::RestoreChanged(
         R"({"began": null, "now": ["coins", 7, "word", "wave", "days", 9], "place": ""})");
     ZelGameScriptLogic::Enter("", false);
@@ -205,7 +204,6 @@ TEST_F(Player, WhatAnEarlierAppHasToldComesBack) {
 }
 
 TEST_F(Player, WhatAFunctionMakesAgainIsToldBehindTheStatementBetween) {
-    ZelGameScriptLogic::Exit();
     ZelGameScriptLogic::Enter("", true);
     for (const char* const place : {"1", "2"}) {
         ZelGameScriptLogic::UpdateVarious("mood", "unsure");
@@ -220,7 +218,6 @@ TEST_F(Player, TheReadersNameIsShoutedWhenAskedForInCapitals) {
     ZelGameCharacterLogic::displayName = "Zoë";
     EXPECT_EQ(ZelGameScriptLogic::GetDisplayName("Name"), "Zoë");
     EXPECT_EQ(ZelGameScriptLogic::GetDisplayName("NAME"), "ZOË");
-    ZelGameCharacterLogic::displayName = "";
 }
 
 TEST_F(Player, ACharactersNameComesBeforeAVariable) {

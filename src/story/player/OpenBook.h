@@ -1,21 +1,29 @@
 #pragma once
 
 // All that belongs to the book that is open, in one value: `openBook = {}` forgets it. What scripts reach of it are
-// statics of GameLogic and ZelGameJLogic, which refer to it. Views, pictures and sounds are the modules' own: their
-// Exit gives them back, in order.
+// statics of the modules, which refer to it. What the modules show (views, pictures and sounds, and how they stand) is
+// their own: their Exit gives it back, in order.
 
+#include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
 
 #include "core/Delegate.h"
+#include "core/Json.h"
 #include "net/Questions.h"
+#include "script/values/Value.h"
 #include "story/player/ChapterNum.h"
 
+class FontData;
 class ZelJDNode;
+namespace Quelba {
+class Guest;
+}
 
 namespace session {
 class Journal;
@@ -70,6 +78,25 @@ struct Chapter {
 
 }  // namespace runner
 
+namespace scripts {
+
+// Of variables, by their names. Both are JSON (ScriptData.h).
+using Contents = std::map<std::string, std::string>;
+
+// `now` and `began` are [NAME, CONTENT, MADE, …]: beside a map or an object stands what "common" had made in its place.
+struct Changes {
+    std::string now = "[]";  // beside what statements have assigned
+    std::string began;  // all that differed from the first values when the chapter began; its own script finds that
+    std::uint32_t text = 0;             // that of "common" then
+    std::string told;                   // to the server
+    std::string place;                  // where it was told
+    core::Json texts;                   // and what was said there
+    std::optional<unsigned> countedAt;  // the number of changes with which `now` was found
+    std::set<std::string> tooLarge;     // which the writer has been told
+};
+
+}  // namespace scripts
+
 struct OpenBook {
     // --- Which one, and where in it
     std::string currentBookId;
@@ -79,8 +106,24 @@ struct OpenBook {
     core::Delegate<void()> gameInAction;
     runner::Chapter chapter;
 
+    // --- The reader in it
+    std::string protagonist, displayName;
+    bool isFreeByActivity = false;
+    int freeStartChapter = 0, freeEndChapter = 0;
+    std::shared_ptr<FontData> node_FontData;
+    bool isNodeFont = false;
+
     // --- What the server knows of it
     session::JournalRef journal = session::NewJournal();
+
+    // --- Its scripts, and what they have changed of its variables (ScriptChanges.h)
+    std::shared_ptr<Quelba::Guest> guest;
+    bool hasToldEnd = false;  // that they have taken too long, which every line would say again
+    Quelba::ScriptValue serverSV;
+    std::optional<scripts::Contents> firstValues;  // as "common" has made them; none before it has run
+    scripts::Contents made;                        // the same, and what only its earlier texts have made
+    std::uint32_t textNow = 0;                     // the checksum of its text
+    scripts::Changes kept;
 
     // --- Message boxes, by their number
     int box = 0;         // the last one about this book

@@ -188,8 +188,8 @@ ZelGameFontLogic::Font ZelGameFontLogic::GetFontDataByIndex(int index) {
 
 CLASS_MEMBERS(ZelGameFontLogic, core::Object, PROPERTY(instance), currentFontIndex, currentLineSpaceIndex,
               currentFontSpeedIndex, tempFontIndex, tempLineSpaceIndex, tempFontSpeedIndex, m_CurrentFontData,
-              m_TempFontData, node_FontData, isNodeFont, fontSetDic, normalSpeed, slowSpeed, lastTipBook, Init,
-              SetDataByServer, SetFontsDataByPos, ChangeFontsDataByNode, PROPERTY(typeWriterCharInterval),
+              m_TempFontData, ALIAS(node_FontData), ALIAS(isNodeFont), fontSetDic, normalSpeed, slowSpeed, lastTipBook,
+              Init, SetDataByServer, SetFontsDataByPos, ChangeFontsDataByNode, PROPERTY(typeWriterCharInterval),
               PROPERTY(tempWriterCharInterval), PROPERTY(_typeWriterCharInterval), isShowTips, OpenChoiceFontPanel,
               CheckHaveChange, SaveChoiceFontChange, CancelFontChange, ChangeFontsDataByChoice, ChangeFontsLineSpace,
               ChangeFontsSpeed, GetFontDisplayNameByIndex, GetFontDataByIndex)

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "core/Type.h"
+#include "story/player/OpenBook.h"
 
 class FontData;
 class FontSettingsData;
@@ -27,8 +28,8 @@ public:
     static inline int currentFontIndex = 0, currentLineSpaceIndex = 0, currentFontSpeedIndex = 0;
     static inline int tempFontIndex = 0, tempLineSpaceIndex = 0, tempFontSpeedIndex = 0;
     static inline Font m_CurrentFontData, m_TempFontData;
-    static inline Font node_FontData;  // that the line on the stage asks for
-    static inline bool isNodeFont = false;
+    static inline Font& node_FontData = openBook.node_FontData;  // that the line on the stage asks for
+    static inline bool& isNodeFont = openBook.isNodeFont;
     // The styles that were used so far, by font and place: "Serif_MainDialogText".
     static inline std::map<std::string, std::shared_ptr<FontSettingsData>> fontSetDic;
     static inline float normalSpeed = 1, slowSpeed = 0.8f;

@@ -57,7 +57,7 @@ ZelJDNodeRef ZelGameJLogic::NodeToStartAt(const std::string& key) {
 ZelGameJLogic::~ZelGameJLogic() {
     Exit();
     eventOptioneDict.clear();
-    isAutoPlay = isFreeByActivity = false;
+    isAutoPlay = false;
 }
 
 void ZelGameJLogic::Init() {
@@ -305,5 +305,6 @@ CLASS_MEMBERS(ZelGameJLogic, core::Object, PROPERTY(instance), Init, Run, RunPre
               OnClickNext, NextActionEv, FrontActionEv, JumpActionEv, CurrentActionCompleted, PauseEv, ResumeEv,
               Stage_End, isNotTouchUI, isAutoPlay, autoPlaySpeed, ALIAS(delayTime), SetAutoPlayAction, AutoNextAction,
               CheckCanIsNextExecNode, stageMono, stage, ParseServerToStage, UpdateServerStage, UpdateCurrentStage,
-              eventOptioneDict, ALIAS(isNextByVideo), isFreeByActivity, freeStartChapter, freeEndChapter,
-              ALIAS(debugTargetNode), DebugPlayAutoAction, DebugRunActionByLine, DebugRunActionByKey)
+              eventOptioneDict, ALIAS(isNextByVideo), ALIAS(isFreeByActivity), ALIAS(freeStartChapter),
+              ALIAS(freeEndChapter), ALIAS(debugTargetNode), DebugPlayAutoAction, DebugRunActionByLine,
+              DebugRunActionByKey)

@@ -2,9 +2,7 @@
 
 #include <fmt/core.h>
 
-#include <algorithm>
 #include <optional>
-#include <set>
 
 #include "app/helpers/CommonFunc.h"
 #include "core/Digest.h"
@@ -15,7 +13,6 @@
 #include "hotfix/ScriptManager.h"
 #include "script/Guest.h"
 #include "script/Script.h"
-#include "script/values/Array.h"
 #include "script/values/Convert.h"
 #include "script/values/Function.h"
 #include "script/values/Map.h"
@@ -24,12 +21,14 @@
 #include "story/data/chapter/ChapterFile.h"
 #include "story/data/chapter/ZelChapterData.h"
 #include "story/data/chapter/ZelJDNode.h"
-#include "story/data/state/ScriptData.h"
 #include "story/player/ForWriters.h"
 #include "story/player/GameLogic.h"
+#include "story/player/ScriptChanges.h"
 #include "story/player/characters/CharacterData.h"
 #include "story/player/characters/ZelGameCharacterLogic.h"
 #include "story/player/scene/ZelGameAudioLogic.h"
+
+using namespace scripts;
 
 namespace {
 
@@ -40,8 +39,6 @@ static_assert(std::string_view(ZelResourceManager::headIconName) == kHeadIcons);
 static_assert(std::string_view(ZelResourceManager::imageSelectName) == kOptionPictures);
 static_assert(std::string_view(ZelResourceManager::ATLASUISIGNICON) == kSignIcons);
 static_assert(std::string_view(ZelResourceManager::ATLASUISIGNPICTURE) == kSignPictures);
-
-Quelba::Script& Runtime() { return *Quelba::ScriptManager::script; }
 
 // Held while the story runs a script or calls a function. All that it runs in one frame, as a chapter's scripts, the
 // line of a node, its options and their conditions, shares the time of one call: what comes after an endless loop is
@@ -65,57 +62,15 @@ private:
     const Quelba::Script::GuestCall limit{Runtime(), Left()};
 };
 
-// The scripts of the open book.
-std::shared_ptr<Quelba::Guest> guest;
-bool hasToldEnd = false;  // that they have taken too long, which every line would say again
+// Of the open book.
+std::shared_ptr<Quelba::Guest>& guest = openBook.guest;
+bool& hasToldEnd = openBook.hasToldEnd;
 
-// --- What scripts and functions have changed of the variables. Names and contents are JSON (ScriptData.h).
+}  // namespace
 
-using Contents = std::map<std::string, std::string>;
-const std::string kNone = "null";               // of a variable that is not there
-const std::string kUnlike = "?";                // differs from every content
-constexpr std::size_t kMostCompared = 1 << 20;  // bytes of all variables
-// Of those that have changed. One message has three texts of this size, in which each quotation mark may count twice,
-// and the server takes 256 KB.
-constexpr std::size_t kMostKept = 40'000;
+Quelba::Script& scripts::Runtime() { return *Quelba::ScriptManager::script; }
 
-std::optional<Contents> firstValues;  // as "common" has made them; none before it has run
-Contents made;                        // the same, and what only its earlier texts have made
-std::uint32_t textNow = 0;            // the checksum of its text
-
-// Both as [NAME, CONTENT, MADE, …]: beside a map or an object stands what "common" had made in its place.
-struct Changes {
-    std::string now = "[]";  // beside what statements have assigned
-    std::string began;  // all that differed from the first values when the chapter began; its own script finds that
-    std::uint32_t text = 0;             // that of "common" then
-    std::string told;                   // to the server
-    std::string place;                  // where it was told
-    core::Json texts;                   // and what was said there
-    std::optional<unsigned> countedAt;  // the number of changes with which `now` was found
-    std::set<std::string> tooLarge;     // which the writer has been told
-} kept;
-
-// Earlier apps know names and contents, and the reader's other device may have one. So what was made stands apart.
-std::string ToTell() {
-    const auto part = [](const std::string& changes, bool isMade) {
-        if (changes.empty()) return kNone;
-        const core::Json all = core::Json::Parse(changes);
-        core::Json part = core::Json::Array();
-        for (std::size_t i = 0; i < all.Count(); ++i)
-            if ((i % 3 == 2) == isMade) part.Add(all[i]);
-        return part.ToJson();
-    };
-    return fmt::format(R"("began":{},"now":{},"beganMade":{},"nowMade":{},"text":{})", part(kept.began, false),
-                       part(kept.now, false), part(kept.began, true), part(kept.now, true), kept.text);
-}
-
-// Another chapter has the same keys, and so may another text of this one.
-std::string PlaceOf(const std::string& key) {
-    const ChapterNum& chapter = GameLogic::m_CurrentChapter;
-    return fmt::format("{} {} {}", chapter.chapterId, chapter.version, key);
-}
-
-Quelba::Guest& Book() {
+Quelba::Guest& scripts::Book() {
     if (!guest || guest->HasLeft()) {  // with its runtime
         guest = std::make_shared<Quelba::Guest>(Runtime(), kStoryVariables);
         hasToldEnd = false;
@@ -124,141 +79,29 @@ Quelba::Guest& Book() {
     return *guest;
 }
 
-// One that the book's scripts may change.
-Quelba::ScriptValue NewVariables() {
+Quelba::ScriptValue scripts::NewVariables() {
     const Quelba::Guest::Turn turn(true);
     return Runtime().CreateMap();
 }
 
-// Null while no script has made it.
-Quelba::HeapRef<Quelba::ScriptMap> Variables() { return Runtime().GetGlobal(kStoryVariables).Get<Quelba::ScriptMap>(); }
+Quelba::HeapRef<Quelba::ScriptMap> scripts::Variables() {
+    return Runtime().GetGlobal(kStoryVariables).Get<Quelba::ScriptMap>();
+}
 
-Quelba::HeapRef<Quelba::ScriptMap> VariablesToChange() {
+Quelba::HeapRef<Quelba::ScriptMap> scripts::VariablesToChange() {
     if (!Variables()) Runtime().SetGlobal(kStoryVariables, NewVariables());
     return Variables();
 }
 
-bool IsPlain(const Quelba::ScriptValue& value) { return !value.IsNull() && !value.IsScriptObject(); }
+bool scripts::IsPlain(const Quelba::ScriptValue& value) { return !value.IsNull() && !value.IsScriptObject(); }
+
+namespace {
 
 Quelba::ScriptValue Variable(const std::string& name) {
     const auto table = Variables();
     // Only an entry: a book may have given the table a parent.
     const Quelba::ScriptValue* const found = table ? table->FindText(*Quelba::ScriptText::Intern(name)) : nullptr;
     return found ? *found : Quelba::ScriptValue();
-}
-
-std::string JsonOf(const Quelba::ScriptValue& value, std::size_t most = kMostCompared) {
-    std::string json;
-    ScriptData::Write(value, json, most);
-    return json;
-}
-
-// Empty for what is too much. Functions are no data.
-Contents ContentsNow() {
-    Contents contents;
-    std::size_t room = kMostCompared;
-    const auto table = Variables();
-    if (!table) return contents;
-    for (Quelba::ScriptMap::Walk walk(*table); walk.Next();) {
-        if (!IsPlain(walk.Key()) || walk.Value().Get<Quelba::ScriptFunction>()) continue;
-        std::string& content = contents[JsonOf(walk.Key())];
-        try {
-            content = JsonOf(walk.Value(), room);
-            room -= content.size();
-        } catch (const std::exception&) {
-            content.clear();
-        }
-    }
-    return contents;
-}
-
-// Of the variables now, those that differ from these. What has been made of them is left out where room is short.
-std::string ChangesSince(const Contents& before) {
-    Contents now = ContentsNow();
-    for (const auto& [name, _] : before) now.try_emplace(name, kNone);
-    std::vector<std::pair<std::string, std::string>> changed;
-    std::size_t room = kMostKept;
-    // A list that grows and grows takes no room from the small ones.
-    std::vector<std::pair<std::string, std::string>> bySize(now.begin(), now.end());
-    std::ranges::stable_sort(bySize, {}, [](const auto& variable) { return variable.second.size(); });
-    for (const auto& [name, content] : bySize) {
-        const auto known = before.find(name);
-        if (content == (known == before.end() ? kNone : known->second)) continue;
-        const std::size_t size = name.size() + content.size() + kNone.size() + 3;  // with its commas
-        if (content.empty() || size > room) {
-            const std::string why =
-                content.empty() ? "is too large, or contains itself"
-                                : fmt::format("has no room: all that functions change may have {} bytes", kMostKept);
-            if (kept.tooLarge.insert(name).second)
-                core::Log::Warning("A variable is not kept for readers who leave{}", ForWriters(name + ' ' + why));
-            continue;
-        }
-        room -= size;
-        changed.emplace_back(name, content);
-    }
-    std::string changes;
-    for (const auto& [name, content] : changed) {
-        const auto first = made.find(name);
-        const bool isMap = content.starts_with('{') && first != made.end() && first->second.starts_with('{');
-        const std::string& beside = isMap && first->second.size() <= room ? first->second : kNone;
-        if (&beside != &kNone) room -= beside.size();
-        changes += fmt::format("{}{},{},{}", changes.empty() ? "" : ",", name, content, beside);
-    }
-    return '[' + changes + ']';
-}
-
-void LayOver(const core::Json& name, const core::Json& value) {
-    const auto findClass = [](std::string_view type) { return Book().Read(*Quelba::ScriptText::Intern(type)); };
-    const Quelba::ScriptValue key = ScriptData::Read(name, Runtime(), findClass);
-    const Quelba::ScriptValue saved = ScriptData::Read(value, Runtime(), findClass);
-    const auto table = VariablesToChange();
-    const Quelba::ScriptValue* const made = table->Find(key);
-    if (made && made->Get<Quelba::ScriptFunction>()) return;
-    if (made) ScriptData::TakeFunctions(*made, saved);
-    table->SetValue(key, saved);
-}
-
-void LayOver(const std::string& changes) {
-    const Quelba::Guest::Turn turn(true);
-    const core::Json values = core::Json::Parse(changes);
-    for (std::size_t i = 0; i + 2 < values.Count(); i += 3) {
-        try {
-            const std::string& now = made.try_emplace(values[i].ToJson(), values[i + 2].ToJson()).first->second;
-            const core::Json &left = values[i + 1], &first = values[i + 2];
-            const bool isSame = kept.text == textNow;
-            LayOver(values[i], isSame ? left : ScriptData::Renewed(left, first, core::Json::Parse(now)));
-        } catch (const std::exception& error) {
-            // One odd variable must not lock the reader out of the book.
-            core::Log::Warning("The variable {} is not as it was left: {}", values[i].ToText(), error.what());
-        }
-    }
-}
-
-// They are told from here on, whatever they become: the chapter's script makes them anew.
-void Watch(const std::string& changes) {
-    const core::Json values = core::Json::Parse(changes);
-    for (std::size_t i = 0; i < values.Count(); i += 3) (*firstValues)[values[i].ToJson()] = kUnlike;
-}
-
-// What a statement assigns is newer, also by a device whose app knows nothing of these changes.
-void ForgetChange(const std::string& name) {
-    const core::Json values = core::Json::Parse(kept.now), forgotten(name);
-    core::Json others = core::Json::Array();
-    for (std::size_t i = 0; i < values.Count(); ++i)
-        if (values[i - i % 3] != forgotten) others.Add(values[i]);
-    if (others.Count() == values.Count()) return;
-    kept.now = others.ToJson();
-    kept.told = kUnlike;  // a function may give it the same content again
-}
-
-// By name, as they are now.
-std::vector<std::pair<Quelba::ScriptValue, Quelba::ScriptValue>> AssignedVariables() {
-    std::vector<std::pair<Quelba::ScriptValue, Quelba::ScriptValue>> variables;
-    auto* const assigned = ZelGameScriptLogic::serverSV.Get<Quelba::ScriptMap>();
-    if (!assigned) return variables;
-    for (Quelba::ScriptMap::Walk walk(*assigned); walk.Next();)
-        variables.emplace_back(walk.Key(), VariablesToChange()->GetValue(walk.Key()));
-    return variables;
 }
 
 std::string Assigned(const std::string& current, const std::string& sign, const std::string& operand) {
@@ -335,7 +178,7 @@ void ZelGameScriptLogic::LoadFile(const std::string& name) {
 void ZelGameScriptLogic::RunForBook(const std::string& text, const std::string& name) {
     const std::string source = fmt::format("books/{}/{}", GameLogic::currentBookId, name);
     Quelba::Guest& book = Book();
-    if (name == ChapterInfo::loadScriptCommon) textNow = core::Crc32(text);
+    if (name == ChapterInfo::loadScriptCommon) openBook.textNow = core::Crc32(text);
     const SharedTime time;
     Quelba::ScriptManager::instance->ExecuteFor(book, text, source);
 }
@@ -347,95 +190,17 @@ void ZelGameScriptLogic::SyncLocalScriptValue() {
     for (Quelba::ScriptMap::Walk walk(*saved); walk.Next();) table->SetValue(walk.Key(), walk.Value());
 }
 
-// --- The way into a chapter
-
-void ZelGameScriptLogic::Enter(const std::string& ownScript, bool begins) {
-    kept.countedAt.reset();
-    const bool hasOwn = !ownScript.empty() && !GameLogic::onlyTextRead;
-    if (!firstValues) {  // else they are as the chapter before has left them
-        Runtime().SetGlobal(kStoryVariables, NewVariables());
-        textNow = 0;
-        if (!GameLogic::onlyTextRead) LoadFile(ChapterInfo::loadScriptCommon);
-        made = firstValues.emplace(ContentsNow());
-        const bool isAsBegun = hasOwn && !begins && !kept.began.empty();
-        if (!isAsBegun) SyncLocalScriptValue();
-        LayOver(isAsBegun ? kept.began : kept.now);
-        if (isAsBegun && kept.text != textNow) kept.began = ChangesSince(*firstValues);
-    }
-    if (ownScript.empty()) kept.began.clear();
-    if (!hasOwn) return;
-
-    if (begins) kept.began = ChangesSince(*firstValues);
-    const Contents before = ContentsNow();
-    const auto assigned = AssignedVariables();
-    LoadFile(ownScript);
-    Watch(ChangesSince(before));
-    if (!kept.began.empty()) Watch(kept.began);
-    if (begins) {
-        for (const auto& [name, value] : assigned) VariablesToChange()->SetValue(name, value);
-    } else {
-        SyncLocalScriptValue();
-        LayOver(kept.now);
-    }
-}
-
-void ZelGameScriptLogic::KeepChanged() {
-    const bool isThere = firstValues && Variables() && guest && !guest->HasLeft();
-    if (!isThere || kept.countedAt == changes) return;
-    kept.countedAt = changes;
-    Contents saved = *firstValues;
-    if (auto* const assigned = serverSV.Get<Quelba::ScriptMap>())
-        for (Quelba::ScriptMap::Walk walk(*assigned); walk.Next();) saved[JsonOf(walk.Key())] = JsonOf(walk.Value());
-    kept.now = ChangesSince(saved);
-    kept.text = textNow;
-}
-
-void ZelGameScriptLogic::TellChanged(const std::string& key, const core::Json& texts) {
-    KeepChanged();
-    if (kept.told.empty() && kept.began.empty() && kept.now == "[]") return;
-    const std::string told = ToTell(), place = PlaceOf(key), said = texts.ToJson();
-    const core::Json shown = said.size() < kMostKept ? texts : core::Json();
-    if (told == kept.told && (place != kept.place || shown == kept.texts)) return;
-    kept.told = told;
-    kept.place = place;
-    kept.texts = shown;
-    GameLogic::SendUpdateVariousStr(
-        GameLogic::scriptValues, GameLogic::EVariourType::Default,
-        fmt::format(R"({{{},"place":{},"texts":{}}})", told, core::Json(place).ToJson(), shown.ToJson()));
-}
-
-void ZelGameScriptLogic::RestoreChanged(const std::string& told) {
-    const core::Json changes = core::Json::Parse(told);
-    const auto read = [&changes](const std::string& name) {
-        const core::Json &told = changes[name], &first = changes[name + "Made"];
-        core::Json all = core::Json::Array();
-        for (std::size_t i = 0; i + 1 < told.Count(); i += 2)
-            all.Add(told[i]).Add(told[i + 1]).Add(i / 2 < first.Count() ? first[i / 2] : core::Json());
-        return all.ToJson();
-    };
-    kept.now = read("now");
-    kept.began = changes["began"].IsNull() ? "" : read("began");
-    kept.text = static_cast<std::uint32_t>(changes.GetLong("text"));
-    kept.told = ToTell();
-    kept.place = changes.GetText("place");
-    kept.texts = changes["texts"];
-}
-
-core::Json ZelGameScriptLogic::TextsToldAt(const std::string& key) {
-    return kept.place == PlaceOf(key) ? kept.texts : core::Json();
-}
-
 // A book may have filled the scripts' memory. Then whatever needs some fails until the book is gone, and its reader
 // gets home all the same.
 void ZelGameScriptLogic::Exit() {
     serverSV = {};
-    kept = {};
+    openBook.kept = {};
     Try(&RunLastFunction);
     EndScripts();
 }
 
 void ZelGameScriptLogic::EndScripts() {
-    firstValues.reset();
+    openBook.firstValues.reset();
     const std::shared_ptr<Quelba::Guest> book = std::exchange(guest, nullptr);
     if (!book) return;
     Runtime().SetGlobal(kStoryVariables, {});
@@ -485,7 +250,7 @@ void ZelGameScriptLogic::SetVarious(const std::string& varName, const std::strin
     if (!serverSV.Get<Quelba::ScriptMap>()) serverSV = Runtime().CreateMap();
     const Quelba::ScriptValue name(varName), value(varVal);
     serverSV.SetValue(name, value);
-    kept.countedAt.reset();
+    openBook.kept.countedAt.reset();
     ForgetChange(varName);
     if (const auto table = Variables()) table->SetValue(name, value);
 }
@@ -544,6 +309,6 @@ void ZelGameScriptLogic::ExecCodeList(const std::vector<std::shared_ptr<SCode>>&
         if (each) ExecuteSCode(*each);
 }
 
-CLASS_MEMBERS(ZelGameScriptLogic, core::Object, PROPERTY(instance), serverSV, Init, Exit, LoadFile,
+CLASS_MEMBERS(ZelGameScriptLogic, core::Object, PROPERTY(instance), ALIAS(serverSV), Init, Exit, LoadFile,
               SyncLocalScriptValue, GetVariousValue, GetDisplayName, SetVarious, UpdateVarious, UpdateDefaultVarious,
               ExecuteSCode, ExecFirstCode, ExecVarioutCode, ExecCurrentNodeScript, ExecCodeList)

@@ -3,12 +3,7 @@
 // A book's variables, and the statements by which its chapters ask and change them. The variables are the entries of
 // the scripts' global table `tab`. The book's scripts give them their first values. What a statement assigns is a text,
 // and goes to the server at once; what functions and scripts change goes there with the reader's next place.
-//
-// All ways lead into a chapter through Enter: from the chapter before, from the home screen and after a crash. First
-// "common" runs, then the variables are what the reader's story has made of them, and then the chapter's own script
-// runs. What that sets holds from there on, but for variables that a statement has assigned: they keep their values.
-// Whoever comes back into the middle of a chapter has its own script run once more, under the values with which the
-// chapter began, and then all is as they left it.
+// ScriptChanges.h says how.
 
 #include <map>
 #include <memory>
@@ -17,6 +12,7 @@
 
 #include "core/Type.h"
 #include "script/host/HostType.h"
+#include "story/player/OpenBook.h"
 
 class SCode;
 class ZelJDNode;
@@ -26,9 +22,9 @@ class ZelGameScriptLogic : public core::Object {
 
 public:
     static inline ZelGameScriptLogic* instance = nullptr;
-    static inline Quelba::ScriptValue serverSV;  // a map of the variables that the server has; null while it has none
+    static inline Quelba::ScriptValue& serverSV =
+        openBook.serverSV;  // a map of the variables that the server has; null while it has none
 
-    ~ZelGameScriptLogic() override { serverSV = {}; }
     static void Init() {}
     static void Breathe();
     static void Exit();

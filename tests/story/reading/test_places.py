@@ -8,7 +8,7 @@ from test_rules import SmallBooks, add, call, chapter, choice, command, line, lo
 from world import CLAIM, HOME, LEAVE, NEXT_CHAPTER, PLAY, enter
 
 LATER = command("open.typeText", openTypeTextC="Later")
-START_AGAIN = ("open tale\nwait UIBookCover/btn_reset\ntap UIBookCover/btn_reset\nwait UIReset\n"
+START_AGAIN = ("open tale\nwait UIBookCover/btn_reset\nwait gone UIBookCover/obj_default\ntap UIBookCover/btn_reset\nwait UIReset\n"
                "tap UIReset/btn_reset\nwait UIMessageBox\ntap UIMessageBox/btn_confirm[1]\nwait gone UIReset\n")
 
 

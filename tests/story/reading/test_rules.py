@@ -117,6 +117,14 @@ class Statements(SmallBooks):
         world = self.read(f"{enter('long-tale')}read\n{NEXT_CHAPTER}read until 1\n{LEAVE}{enter('other')}read\n")
         self.assertEqual(world.texts(), ["One", "Two 2 7", "0"])
 
+    def test_a_chat_has_no_font_of_another_book(self):
+        self.write("chat", chapter(command("stage.phone", stagePhoneT="Sms"), line("The first"), line("The last")))
+        self.write("tale", chapter(line("Once", font="EB Garamond"), line("More")))
+        again = f"{LEAVE}{enter('chat')}read until 3\nsleep 2\nshot "
+        world = self.read(f"{enter('chat')}read until 3\n{again}before\n{LEAVE}{enter('tale')}read until 1\n{again}behind\n")
+        before, behind = ((world.folder / f"{name}.png").read_bytes() for name in ("before", "behind"))
+        self.assertTrue(before == behind)
+
     def test_a_paid_option_stays_bought(self):
         self.write("tale", chapter(choice("Pay?", 2), option("Yes", price="price"), logic(add("coins")),
                                    line("Again"), command("game.jumpKey", {"pre": [call("below", "coins", 2)], "elne": "end"}, key="1")),

@@ -13,7 +13,8 @@ import unittest
 ROOT = pathlib.Path(__file__).resolve().parents[3]
 
 RICH = "wait UIMain 60\nserver bank freeTicket 50\n"
-PLAY = "wait UIBookCover/btn_play\ntap UIBookCover/btn_play\n"
+# The button is grey until the server has told what the cover must know.
+PLAY = "wait UIBookCover/btn_play\nwait gone UIBookCover/obj_default\ntap UIBookCover/btn_play\n"
 HOME = "wait gone StageMono\nwait UIMain\n"
 # The box may be one that asks about a lost answer, where another button is the large one.
 LEAVE = 'key back\nkey back\nwait UIMessageBox\ntap "UIMessageBox/=Leave"\n' + HOME

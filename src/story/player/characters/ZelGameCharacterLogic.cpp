@@ -12,7 +12,6 @@
 
 ZelGameCharacterLogic::~ZelGameCharacterLogic() {
     Exit();
-    protagonist = displayName = "";
     s_Count = 0;
 }
 
@@ -115,8 +114,8 @@ CLASS_MEMBERS(CharacterPartData, core::Object, name, part, characterSpritePositi
 CLASS_MEMBERS(ZelGameCharacterLogic, core::Object, PROPERTY(instance), Init, LoadInit, RunPre, Run, ExeCommand, Reset,
               Exit, characterDataDict, GetCharacterDataByName, GetZelCharacter, SetCharacterDefault, SetCharacter,
               SetCharacterByPart, CheckIsHaveCharacter, UpdateCharacterRelationShip, SetCharacterSuit,
-              GetCharacterByPartAndSuit, IsGetSuit, AddCharacterWardrobe, protagonist, displayName, SetCharacterRole,
-              SetBindingName, UpdateCharacterShowName, UpdateServerCharacter, UpdateServerWardrobe,
+              GetCharacterByPartAndSuit, IsGetSuit, AddCharacterWardrobe, ALIAS(protagonist), ALIAS(displayName),
+              SetCharacterRole, SetBindingName, UpdateCharacterShowName, UpdateServerCharacter, UpdateServerWardrobe,
               UpdateServerCharacterName, ParseServerCharacter, ParseServerCharacterWardrobe,
               ParseServerCharacterBinding, SetCharacterArt, SetCharacterArtByZelChar, SetCurrentCharacterArt,
               SetCurrentCharacterAndSave, characterCameraMono, GetCharacterArtCapture, characterDict, LoadCharacterExt,

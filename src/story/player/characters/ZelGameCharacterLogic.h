@@ -15,6 +15,7 @@
 
 #include "core/Delegate.h"
 #include "engine/render/Sprite.h"
+#include "story/player/OpenBook.h"
 #include "story/player/characters/CharacterData.h"
 #include "story/stage/characters/OviCharacterArtDef.h"
 
@@ -84,8 +85,8 @@ public:
     static void AddCharacterWardrobe(const CharacterDataRef& data);
 
     // --- Names
-    static inline std::string protagonist;
-    static inline std::string displayName;  // that the reader gave the protagonist
+    static inline std::string& protagonist = openBook.protagonist;
+    static inline std::string& displayName = openBook.displayName;  // that the reader gave the protagonist
     static void SetCharacterRole(const std::string& name, const std::string& role = {});
     // useSystemName: it is the protagonist's name too. The name that is bound need not be a character's.
     static void SetBindingName(const std::string& name, const std::string& shown, bool useSystemName);

@@ -1,7 +1,7 @@
 #pragma once
 
-// Finds the templates of effects: in a bundle of the book when one is open, else in the app. The weather is the one
-// effect that stories ask for.
+// Finds the templates of effects: in a bundle of the book when one is open, else in the app. Of all that stories ask
+// for (StoryCommand.h), only the weather has such templates.
 
 #include <map>
 #include <memory>
