@@ -1,9 +1,12 @@
 """The three services on their ports: the socket, the address service with its event log, and the content."""
 import asyncio
 import collections
+import contextlib
+import ctypes
 import email.utils
 import socket
 import ssl
+import struct
 
 from aiohttp import web
 
@@ -18,6 +21,10 @@ from store import Store
 PAGE = """<!DOCTYPE html>
 <html><head><title>Sign in to the network</title></head><body><p>Please sign in.</p></body></html>
 """
+
+# A socket's filter, and one that takes nothing.
+SO_ATTACH_FILTER = 26
+NOTHING = ctypes.create_string_buffer(struct.pack("HBBI", 6, 0, 0, 0))
 
 
 def reserve(address, port):
@@ -95,10 +102,14 @@ class Server:
         return len(connections)
 
     def strand_connections(self):
-        """Both ends take these connections for open, and nobody reads or writes at this one any more."""
+        """Both ends take these connections for open, and nothing arrives. The filter needs root; without it the system
+        still acknowledges what is sent, and nobody reads it."""
         connections = [connection for connection in self.runner.server.connections if connection.transport]
         for connection in connections:
-            self.stranded.append(connection.transport.get_extra_info("socket").dup())
+            end = connection.transport.get_extra_info("socket").dup()
+            with contextlib.suppress(PermissionError):
+                end.setsockopt(socket.SOL_SOCKET, SO_ATTACH_FILTER, struct.pack("HL", 1, ctypes.addressof(NOTHING)))
+            self.stranded.append(end)
             connection.transport.abort()  # ends all but the socket, which the copy keeps open
         return len(connections)
 

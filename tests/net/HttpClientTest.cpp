@@ -7,14 +7,11 @@
 #include <unistd.h>
 
 #include <atomic>
-#include <deque>
 
 #include "app/start/StartAppMono.h"
 #include "core/Files.h"
 #include "net/HttpManager.h"
 #include "net/NetFixture.h"
-#include "net/transport/IoThread.h"
-#include "net/transport/WebSocket.h"
 #include "screens/start/UIInitDownLoad.h"
 
 namespace {
@@ -52,16 +49,6 @@ protected:
         EXPECT_TRUE(Wait([&] { return answer.has_value(); }));
         EXPECT_EQ(engine::Outstanding::Count(), outstanding - 1);
         return answer.value_or(HttpResponse{});
-    }
-
-    // The ranges that such requests wanted since the server forgot.
-    static std::vector<std::string> Fetched(std::string_view method) {
-        std::vector<std::string> ranges;
-        const core::Json list = server->Tell("fetched");
-        for (const core::Json& each : list.Items())
-            if (each.GetText("path") == "/big.bin" && each.GetText("method") == method)
-                ranges.push_back(each.GetText("range"));
-        return ranges;
     }
 
     static inline std::string whole;
@@ -148,117 +135,53 @@ TEST_F(HttpClientTest, NobodyIsAnsweredAfterAnAbortOrTheOwnersEnd) {
     EXPECT_FALSE(answered);
 }
 
-TEST_F(HttpClientTest, RequestsGoOnWhenTheirConnectionsAreDead) {
-    const WebSocket::Patience usual = WebSocket::patience;
-    enum class Sign { OfTheDevice, OfTheSocket, None };
-    for (const Sign sign : {Sign::OfTheDevice, Sign::OfTheSocket, Sign::None}) {
-        SCOPED_TRACE(static_cast<int>(sign));
-        WebSocket::patience = {.ping = 0.2, .silence = sign == Sign::OfTheSocket ? 3 : 3600.};
-        server->Tell("slow 300000");
-        WebSocket socket(
-            {.url = fmt::format("ws://127.0.0.1:{}/ws", server->Port()), .protocol = "vorelle01", .read = nullptr});
-        socket.Open();
-        std::vector<HttpResponse> answers;
-        const auto note = [&](HttpResponse& response) { answers.push_back(response); };
-        const HttpTransfer halfWay = HttpClient::Send(nullptr, {.url = server->Url("big.bin"), .file = target}, note);
-        ASSERT_TRUE(Wait([&] { return socket.IsOpen() && halfWay.Received() > 0; }));
-        ASSERT_TRUE(Get({.url = "empty.bin"}, 2).Ok());  // its connection stays, and is taken for the next one
-
-        server->Tell("strand\nslow off\nforget");
-        HttpClient::Send(nullptr, {.url = server->Url("empty.bin")}, note);
-        if (sign == Sign::OfTheDevice) IoThread::instance->OnNetworkChange();
-        ASSERT_TRUE(Wait([&] { return answers.size() == 2; }));
-        for (const HttpResponse& each : answers) EXPECT_EQ(each.status, 200) << each.error;
-        EXPECT_EQ(core::Files::Read(target), whole);
-        EXPECT_THAT(Fetched("GET"), testing::ElementsAre(testing::StartsWith("bytes="))) << "nothing comes twice";
-    }
-    WebSocket::patience = usual;
+TEST_F(HttpClientTest, TheSystemEndsAConnectionOnWhichNothingArrives) {
+    if (geteuid() != 0) GTEST_SKIP() << "Only root can have packets dropped.";
+    server->Tell("slow 300000");
+    std::optional<HttpResponse> half, late;
+    const HttpTransfer halfWay = HttpClient::Send(nullptr, {.url = server->Url("big.bin"), .file = target},
+                                                  [&](HttpResponse& response) { half = response; });
+    ASSERT_TRUE(Wait([&] { return halfWay.Received() > 0; }));
+    ASSERT_TRUE(Get({.url = "empty.bin"}, 2).Ok());  // its connection stays, and is taken for the next one
+    server->Tell("strand\nslow off");
+    HttpClient::Send(nullptr, {.url = server->Url("empty.bin")}, [&](HttpResponse& response) { late = response; });
+    ASSERT_TRUE(Wait([&] { return half && late; }));
+    EXPECT_THAT(half->error, testing::HasSubstr("Connection timed out")) << "and not our own patience";
+    EXPECT_TRUE(late->Ok()) << late->error;
 }
 
-TEST_F(HttpClientTest, ASilentConnectionStaysWhereNewOnesAreSilentToo) {
+TEST_F(HttpClientTest, AfterATimeOutNoOlderConnectionIsTaken) {
     server->Tell("forget\nhang");
-    std::optional<HttpResponse> answer;
-    HttpClient::Send(nullptr, {.url = server->Url("big.bin")}, [&](HttpResponse& response) { answer = response; });
-    ASSERT_TRUE(Wait([] { return !Fetched("HEAD").empty(); }));
+    int ended = 0;
+    for (int i = 0; i < 2; ++i)
+        HttpClient::Send(nullptr, {.url = server->Url("empty.bin")}, [&](HttpResponse&) { ++ended; });
+    ASSERT_TRUE(Wait([] { return server->Tell("fetched").Count() == 2; }));
     server->Tell("hang off");
-    ASSERT_TRUE(Wait([&] { return answer.has_value(); }));
-    EXPECT_EQ(answer->body, whole);
-    EXPECT_EQ(Fetched("GET").size(), 1u);
+    ASSERT_TRUE(Wait([&] { return ended == 2; }));
+    server->Tell("strand");
+    EXPECT_FALSE(Get({.url = "empty.bin", .timeout = 3}).Ok());
+    EXPECT_TRUE(Get({.url = "empty.bin", .timeout = 5}).Ok());
 }
 
-// Says nothing but its `answers`, one each, and to the question for a sign of life, on which it hangs up when it
-// `isLeaving`.
-struct SilentServer {
-    explicit SilentServer(bool isLeaving) : isLeaving(isLeaving) {
-        sockaddr_in address{};
-        socklen_t size = sizeof address;
-        listen(door, 8);
-        getsockname(door, reinterpret_cast<sockaddr*>(&address), &size);
-        url = fmt::format("http://127.0.0.1:{}", ntohs(address.sin_port));
-    }
-    ~SilentServer() {
-        for (const int guest : guests) close(guest);
-        close(door);
-    }
-    void Listen() {
-        for (int guest; (guest = accept4(door, nullptr, nullptr, SOCK_NONBLOCK)) >= 0;) guests.push_back(guest);
-        for (const int guest : guests) {
-            char text[1000];
-            const ssize_t size = read(guest, text, sizeof text);
-            if (size <= 0) continue;
-            const std::string request(text, static_cast<std::size_t>(size));
-            asked.push_back(request.substr(0, request.find(" HTTP")));
-            if (!request.starts_with("HEAD")) {
-                if (answers.empty()) continue;
-                send(guest, answers.front().data(), answers.front().size(), MSG_NOSIGNAL);
-                answers.pop_front();
-                continue;
-            }
-            const std::string_view answer = "HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n";
-            if (!isLeaving) send(guest, answer.data(), answer.size(), MSG_NOSIGNAL);
-            shutdown(guest, SHUT_RDWR);
-        }
-    }
-    const bool isLeaving;
-    const int door = socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0);
-    std::string url;
-    std::vector<int> guests;
-    std::vector<std::string> asked;
-    std::deque<std::string> answers;
-};
-
-TEST_F(HttpClientTest, ASilentServerIsAskedForLittleMore) {
+// The library sends a request again when it was the second one of its connection, and that ends without an answer.
+TEST_F(HttpClientTest, WhatMayDoSomethingIsSentOnce) {
     if (auto screen = StartAppMono::Start(engine.scene.Root()).initDownLoad) screen->Owner().Destroy();
-    for (const bool isLeaving : {false, true}) {
-        SCOPED_TRACE(isLeaving);
-        SilentServer silent(isLeaving);
-        int ended = 0;
-        const auto note = [&](HttpResponse&) { ++ended; };
-        const auto ask = [&](HttpRequest request) {
-            request.url = silent.url + request.url;
-            request.timeout = 8;
-            HttpClient::Send(nullptr, request, note);
-        };
-        ask({.url = "/file?of=today"});
-        ask({.url = "/log", .isOnce = true});
-        ask({.url = "/text", .method = HttpRequest::Method::Post});
-        HttpManager::GetJson(
-            silent.url + "/script", {}, [&](const std::shared_ptr<HttpRetJson>&) { ++ended; }, 8);
-        ASSERT_TRUE(Wait([&] { return silent.Listen(), ended == 4; }));
-        const auto count = [&](const char* request) { return std::ranges::count(silent.asked, request); };
-        EXPECT_EQ(count("GET /log") + count("POST /text") + count("GET /script"), 3) << "they may do something";
-        EXPECT_EQ(count("GET /file?of=today"), isLeaving ? 1 : 2);
-        EXPECT_LE(silent.asked.size(), 7u);
+    int ended = 0;
+    const auto note = [&](auto&&) { ++ended; };
+    const std::string url = server->Url("something");
+    const std::function<void()> questions[] = {
+        [&] { HttpClient::Send(nullptr, {.url = url, .isOnce = true}, note); },
+        [&] { HttpClient::Send(nullptr, {.url = url, .method = HttpRequest::Method::Post}, note); },
+        [&] { HttpManager::GetJson(url, {}, note, 60); }};
+    for (const auto& ask : questions) {
+        ASSERT_TRUE(Get({.url = "empty.bin"}).Ok());
+        server->Tell("forget\nhang");
+        ask();
+        ASSERT_TRUE(Wait([] { return server->Tell("fetched").Count() > 0; }));
+        server->Tell("drop\nhang off");
+        ASSERT_TRUE(Wait([&] { return std::exchange(ended, 0) == 1; }));
+        EXPECT_EQ(server->Tell("fetched").Count(), 1u);
     }
-}
-
-TEST_F(HttpClientTest, AnAnswerThatOnlyBeganIsNotWhole) {
-    SilentServer slow(false);
-    slow.answers = {"HTTP/1.1 200 OK\r\n\r\n", "HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nwhole"};
-    std::optional<HttpResponse> answer;
-    HttpClient::Send(nullptr, {.url = slow.url}, [&](HttpResponse& response) { answer = response; });
-    ASSERT_TRUE(Wait([&] { return slow.Listen(), answer.has_value(); }));
-    EXPECT_EQ(answer->body, "whole") << answer->error;
 }
 
 TEST_F(HttpClientTest, WhoGivesUpWaitsForNoNameServer) {

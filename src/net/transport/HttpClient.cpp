@@ -1,8 +1,6 @@
 #include "net/transport/HttpClient.h"
 
 #include <fmt/core.h>
-#include <sys/socket.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <atomic>
@@ -21,7 +19,8 @@
 
 namespace {
 
-constexpr long kPatience = 15;                   // seconds
+constexpr long kPatience = 15;                   // seconds for a server
+constexpr int kDead = 6;                         // seconds for a sign that it is there at all
 constexpr std::int64_t kLargestError = 1 << 20;  // of a page that comes in place of what was asked for
 
 std::string FormOf(const HttpRequest::Fields& fields) {
@@ -44,7 +43,7 @@ std::string WithoutSpaces(std::string_view url) {
 
 // The I/O thread works with it, and the main thread only reads the numbers, until the answer is handed over.
 struct HttpTransfer::State : IoRequest, std::enable_shared_from_this<HttpTransfer::State> {
-    explicit State(HttpRequest given) : request(std::move(given)) { mayDoubt = !request.isOnce; }
+    explicit State(HttpRequest given) : request(std::move(given)) {}
 
     // --- Main thread
     core::Ref<core::Handled> owner;
@@ -63,12 +62,8 @@ struct HttpTransfer::State : IoRequest, std::enable_shared_from_this<HttpTransfe
     void Start();
     void End(CURLcode result) override;
     void Free() override;
-    void AskForSign() override;
-    bool CanGoOn() const override;
 
 private:
-    void HearSign(bool hasCome);
-    void GoOn();                                  // on another connection
     bool Try(const std::function<bool()>& step);  // false also when it throws; the response then says why
     std::size_t TakeHeader(std::string_view line);
     bool TakeBody(std::string_view piece);
@@ -81,8 +76,6 @@ private:
 
     HttpRequest request;
     HttpResponse response;
-    std::optional<HttpResponse> begun;  // what was said of the whole, while the rest of it comes on another connection
-    bool isForSign = false;
     std::string form;
     CURL* handle = nullptr;
     curl_slist* headers = nullptr;
@@ -104,7 +97,10 @@ void HttpTransfer::State::Start() {
     set(CURLOPT_MAXREDIRS, 5L);
     set(CURLOPT_NOSIGNAL, 1L);
     set(CURLOPT_QUICK_EXIT, 1L);  // who gives up waits for no name server
-    set(CURLOPT_FRESH_CONNECT, isForSign ? 1L : 0L);
+    // The library sends a request again when its connection ends without an answer, unless that was a new one.
+    set(CURLOPT_FRESH_CONNECT, request.isOnce || request.method == HttpRequest::Method::Post ? 1L : 0L);
+    const auto sinceDoubt = std::chrono::steady_clock::now() - IoThread::Loop::Here().doubt;
+    set(CURLOPT_MAXLIFETIME_CONN, std::max(1L, static_cast<long>(sinceDoubt / std::chrono::seconds(1))));
     set(CURLOPT_NOPROXY, Proxy::DirectHosts().c_str());
     set(CURLOPT_BUFFERSIZE, 256L << 10);
     set(CURLOPT_ERRORBUFFER, problem);
@@ -125,27 +121,14 @@ void HttpTransfer::State::Start() {
         headers = curl_slist_append(headers, fmt::format("Range: bytes={}-", request.resumeAt).c_str());
     if (headers) set(CURLOPT_HTTPHEADER, headers);
 
-    set(CURLOPT_OPENSOCKETDATA, &IoThread::Loop::Here());
+    // What waits for an answer says nothing itself, so the system has to ask.
+    set(CURLOPT_TCP_KEEPALIVE, 1L);
+    set(CURLOPT_TCP_KEEPIDLE, 2L);
+    set(CURLOPT_TCP_KEEPINTVL, 1L);
     set(
-        CURLOPT_OPENSOCKETFUNCTION, +[](void* loop, curlsocktype, curl_sockaddr* address) -> curl_socket_t {
-            const int opened = ::socket(address->family, address->socktype, address->protocol);
-            if (opened >= 0)
-                static_cast<IoThread::Loop*>(loop)->connections.emplace(opened, std::chrono::steady_clock::now());
-            return opened;
-        });
-    set(CURLOPT_CLOSESOCKETDATA, &IoThread::Loop::Here());
-    set(
-        CURLOPT_CLOSESOCKETFUNCTION, +[](void* loop, curl_socket_t closed) -> int {
-            static_cast<IoThread::Loop*>(loop)->connections.erase(closed);
-            return ::close(closed);
-        });
-
-    set(CURLOPT_PREREQDATA, this);
-    set(
-        CURLOPT_PREREQFUNCTION, +[](void* self, char*, char*, int, int port) -> int {
-            static_cast<State*>(self)->port = port;
-            static_cast<State*>(self)->waitsSince = std::chrono::steady_clock::now();
-            return CURL_PREREQFUNC_OK;
+        CURLOPT_SOCKOPTFUNCTION, +[](void*, curl_socket_t opened, curlsocktype) -> int {
+            IoThread::Loop::EndWhenDead(opened, kDead);
+            return CURL_SOCKOPT_OK;
         });
     set(CURLOPT_HEADERDATA, this);
     set(
@@ -169,7 +152,6 @@ int HttpTransfer::State::Status() const {
 }
 
 std::size_t HttpTransfer::State::TakeHeader(std::string_view line) {
-    lastPiece = std::chrono::steady_clock::now();
     if (line.starts_with("HTTP/")) response.headers.clear();  // of a redirect
     if (const std::size_t colon = line.find(':'); colon != std::string_view::npos)
         response.headers.emplace_back(core::ToLower(line.substr(0, colon)), core::Trim(line.substr(colon + 1)));
@@ -178,8 +160,6 @@ std::size_t HttpTransfer::State::TakeHeader(std::string_view line) {
 
 bool HttpTransfer::State::TakeBody(std::string_view piece) {
     const int status = Status();
-    lastPiece = std::chrono::steady_clock::now();
-    mayDoubt = true;
     if (!bodyBegan) BeginBody(status);
     const std::int64_t expected = std::max(total.load(), received + std::ssize(piece));
     std::int64_t limit = status < 300 ? request.limit : kLargestError;
@@ -207,14 +187,10 @@ bool HttpTransfer::State::TakeBody(std::string_view piece) {
 void HttpTransfer::State::BeginBody(int status) {
     bodyBegan = true;
     std::int64_t kept = 0;
-    if (status == 206 && (begun || ToFile(status))) {
+    if (status == 206 && ToFile(status)) {
         kept = request.resumeAt;
-        const bool isWhole = !begun || total == 0 || kept + Length() == total;
-        if (!isWhole || !response.Header("content-range").starts_with(fmt::format("bytes {}-", kept)))
+        if (!response.Header("content-range").starts_with(fmt::format("bytes {}-", kept)))
             throw std::runtime_error("the server sent another part than the one that was asked for");
-    } else {
-        begun.reset();
-        response.body.clear();
     }
     if (ToFile(status)) {
         core::Files::AppendAt(request.file, static_cast<std::uint64_t>(kept), {});
@@ -249,54 +225,8 @@ std::int64_t HttpTransfer::State::Length() const {
     return length;
 }
 
-void HttpTransfer::State::AskForSign() {
-    IoThread::Loop& loop = IoThread::Loop::Here();
-    loop.sign = {.asked = IoThread::Loop::Clock::now(), .runs = true};
-    curl_multi_setopt(loop.http, CURLMOPT_MAX_HOST_CONNECTIONS, IoThread::Loop::kConnections + 1);
-    const auto question = std::make_shared<State>(
-        HttpRequest{.url = request.url, .method = HttpRequest::Method::Head, .onlySecure = request.onlySecure});
-    question->isForSign = true;
-    question->mayDoubt = false;
-    question->Start();
-}
-
-void HttpTransfer::State::HearSign(bool hasCome) {
-    IoThread::Loop& loop = IoThread::Loop::Here();
-    loop.sign.runs = false;
-    if (hasCome) loop.sign.answered = IoThread::Loop::Clock::now();
-    curl_multi_setopt(loop.http, CURLMOPT_MAX_HOST_CONNECTIONS, IoThread::Loop::kConnections);
-    Free();
-}
-
-// A Post may have been done, and what was handed on cannot be taken back.
-bool HttpTransfer::State::CanGoOn() const {
-    if (!bodyBegan) return request.method != HttpRequest::Method::Post;
-    const bool givesParts = Status() == 206 || response.Header("accept-ranges") == "bytes";
-    return !request.onData && givesParts && response.Header("etag").starts_with('"');
-}
-
-void HttpTransfer::State::GoOn() {
-    const std::shared_ptr<State> self = shared_from_this();
-    if (std::exchange(bodyBegan, false)) {
-        if (!begun) begun = {.status = Status(), .headers = response.headers, .length = Length()};
-        std::erase_if(request.headers, [](const auto& each) { return each.first == "If-Range"; });
-        request.headers.emplace_back("If-Range", response.Header("etag"));
-        request.resumeAt = received;
-    }
-    Free();
-    file.reset();
-    port = 0;
-    lastPiece = {};
-    *problem = '\0';
-    Start();
-}
-
 void HttpTransfer::State::End(CURLcode result) {
-    if (isForSign) return HearSign(result == CURLE_OK);
-    const bool wasBrokenOff = std::exchange(isBrokenOff, false) && response.error.empty();
-    // An answer that tells no length looks whole wherever its connection ends.
-    const bool isPart = result != CURLE_OK || (!bodyBegan && Length() < 0);
-    if (isPart && wasBrokenOff && CanGoOn()) return GoOn();
+    if (result == CURLE_OPERATION_TIMEDOUT) IoThread::Loop::Here().doubt = std::chrono::steady_clock::now();
     response.status = Status();
     response.length = Length();
     const auto finish = [&] {
@@ -308,11 +238,6 @@ void HttpTransfer::State::End(CURLcode result) {
     if (!Try(finish)) file.reset();
     if (result != CURLE_OK && response.error.empty()) response.error = *problem ? problem : curl_easy_strerror(result);
     if (response.hasNoRoom) std::remove(request.file.c_str());
-    if (begun && response.error.empty()) {
-        response.status = begun->status;
-        response.headers = begun->headers;
-        response.length = begun->length;
-    }
     engine::Engine::Get().Post([self = shared_from_this()] { self->Answer(); });
     Free();
 }

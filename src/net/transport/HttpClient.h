@@ -29,7 +29,7 @@ struct HttpRequest {
     Fields form{};            // the body of a Post
     Fields headers{};         // {{"If-None-Match", tag}}
     double timeout = 0;       // seconds for the whole request; 0: any, as long as something arrives every 15 s
-    bool isOnce = false;      // it does something: however long its answer takes, it is not asked for again
+    bool isOnce = false;      // it does something, as every Post: it is never sent again
     bool onlySecure = false;  // nothing is asked by plain HTTP, also not where the server sends it on
 
     // A successful body goes into this file as it arrives, and not into the response. What the file holds is replaced,

@@ -1,6 +1,7 @@
 #include "net/transport/IoThread.h"
 
 #include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <sys/socket.h>
 
 #include <algorithm>
@@ -11,21 +12,6 @@
 
 thread_local IoThread::Loop* IoThread::Loop::here = nullptr;
 
-namespace {
-
-// Without a word, for a question that costs little to ask again, and in the middle of an answer, where even a good line
-// may pause.
-constexpr std::chrono::seconds kUnanswered{3}, kSilence{6};
-
-// At this end.
-int PortOf(curl_socket_t socket) {
-    sockaddr_in6 address{};  // one of IPv4 has its port at the same place
-    socklen_t size = sizeof address;
-    return ::getsockname(socket, reinterpret_cast<sockaddr*>(&address), &size) == 0 ? ntohs(address.sin6_port) : 0;
-}
-
-}  // namespace
-
 void IoThread::Loop::Inbox::Add(std::function<void()> job) {
     const std::lock_guard lock(mutex);
     if (!wake) return;
@@ -34,7 +20,9 @@ void IoThread::Loop::Inbox::Add(std::function<void()> job) {
 }
 
 IoThread::Loop::Loop() : http((curl_global_init(CURL_GLOBAL_DEFAULT), curl_multi_init())) {
-    curl_multi_setopt(http, CURLMOPT_MAX_HOST_CONNECTIONS, kConnections);
+    curl_multi_setopt(http, CURLMOPT_MAX_HOST_CONNECTIONS, 8L);  // a phone gains nothing from more
+    // One request at a time on each, also over HTTP/2: one that another has joined is sent again when both are cut off.
+    curl_multi_setopt(http, CURLMOPT_PIPELINING, CURLPIPE_NOTHING);
     inbox->wake = http;
 }
 
@@ -52,7 +40,6 @@ void IoThread::Loop::Run() {
         int running = 0;
         curl_multi_perform(http, &running);
         EndRequests();
-        DoubtSilence();
         const double wait = TurnTasks();
 
         sockets.clear();
@@ -97,44 +84,9 @@ void IoThread::Loop::EndRequests() {
     }
 }
 
-// A connection can die while new ones work: a firewall has forgotten it, or its server was replaced. Only an answer on
-// a new one tells that from a slow line, on which there would be none either, or all would speak again.
-void IoThread::Loop::DoubtSilence() {
-    constexpr std::chrono::seconds kLastChance{1};
-    const Clock::time_point now = Clock::now();
-    if (sign.runs) return;
-    if (sign.answered != Clock::time_point()) {
-        if (now - sign.answered < kLastChance) return;
-        sign.answered = {};
-        return EndSilentConnections(Reason::OthersAnswer);
-    }
-    if (now - sign.asked < kUnanswered) return;  // it fails at once where there is no network
-    for (const auto& [key, request] : requests) {
-        if (request->port == 0 || !request->mayDoubt) continue;
-        const bool isAnswered = request->lastPiece != Clock::time_point();
-        const bool isLong = isAnswered ? now - request->lastPiece > kSilence : now - request->waitsSince > kUnanswered;
-        if (isLong && request->CanGoOn()) return request->AskForSign();
-    }
-}
-
-void IoThread::Loop::EndSilentConnections(Reason reason) {
-    const bool isGone = reason == Reason::NetworkIsGone;
-    std::set<int> spared, ended{0};  // also what is still connecting
-    for (const auto& [key, request] : requests) {
-        const bool speaks = Clock::now() - request->lastPiece < kSilence;
-        if (speaks || !request->CanGoOn() || (!isGone && !request->mayDoubt)) spared.insert(request->port);
-    }
-    for (const auto& [socket, begun] : connections) {
-        const int port = PortOf(socket);
-        if (spared.contains(port) || (!isGone && begun > sign.asked)) continue;
-        ended.insert(port);
-        ::shutdown(socket, SHUT_RD);  // the library finds its end when it looks at it next
-    }
-    for (const auto& [key, request] : requests) {
-        if (!ended.contains(request->port)) continue;
-        request->isBrokenOff = true;
-        request->mayDoubt = false;
-    }
+void IoThread::Loop::EndWhenDead(int socket, int seconds) {
+    const int milliseconds = seconds * 1000;
+    ::setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &milliseconds, sizeof milliseconds);
 }
 
 double IoThread::Loop::TurnTasks() {
@@ -175,10 +127,7 @@ void IoThread::Run(std::function<void()> job) {
 
 void IoThread::OnNetworkChange() {
     if (!loop) return;
-    Run([] {
-        Loop::Here().networkChange = std::chrono::steady_clock::now();
-        Loop::Here().EndSilentConnections(Loop::Reason::NetworkIsGone);
-    });
+    Run([] { Loop::Here().networkChange = Loop::Here().doubt = std::chrono::steady_clock::now(); });
 }
 
 CLASS_MEMBERS(IoThread, core::Object, PROPERTY(instance))

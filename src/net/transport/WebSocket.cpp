@@ -24,6 +24,7 @@ double Since(Clock::time_point then, Clock::time_point now) {
 
 constexpr double kGoodbye = 2;  // seconds for a closed connection to end properly
 constexpr double kMove = 3;     // seconds for a sign of life after the device has changed its network
+constexpr int kDead = 8;  // seconds without an acknowledgement, which on a slow line waits behind files that arrive
 
 struct Address {
     bool secure = false;
@@ -258,7 +259,7 @@ double WebSocket::Connection::Turn(Clock::time_point now) {
     IoThread::Loop& loop = IoThread::Loop::Here();
     const bool hasMoved = lastSign < loop.networkChange && Since(loop.networkChange, now) > kMove;
     if (!told && (silent > patience.silence || hasMoved)) {
-        if (isOpen) loop.EndSilentConnections(IoThread::Loop::Reason::NetworkIsGone);
+        if (isOpen) loop.doubt = now;
         Fail(isOpen ? "the server is silent" : "the server does not answer");
     } else if (closing && silent > kGoodbye) {
         Fail({});
@@ -308,6 +309,7 @@ int WebSocket::Connection::Handle(lws_callback_reasons reason, std::string_view 
             return 0;
         case LWS_CALLBACK_CLIENT_ESTABLISHED:
             isOpen = true;
+            IoThread::Loop::EndWhenDead(lws_get_socket_fd(wsi), kDead);
             lastSign = lastPing = Clock::now();
             if (!told) Post([](WebSocket& socket) { socket.Opened(); });
             return told ? -1 : 0;
