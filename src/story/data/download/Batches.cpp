@@ -197,7 +197,7 @@ void ZelGameDownLogic::AddToBatch(const DownloadDataRef& record) {
     const Resource::DownloadItemRef item =
         m_DownloadManager->AddDownloadItemByUrl(key, BookTransfer::AddressOf(path), BookTransfer::PathOf(path));
     item->autoDownloadSize = 0;  // on a bad line, each attempt brings more of it
-    item->retryTimes = BookTransfer::kAttempts - 1;
+    item->retryTimes = brokenBefore.contains(bundle.file) ? 0 : BookTransfer::kAttempts - 1;
     item->isBundle = true;
     item->userData = needDownLoadADList.emplace_back(std::make_shared<Resource::AssetData>("", 0, key, "", 0));
     item->GetContentSize([](Resource::DownloadItem& asked) {
@@ -212,6 +212,11 @@ void ZelGameDownLogic::AddToBatch(const DownloadDataRef& record) {
         if (needsRoom) missing.room += std::max<std::int64_t>(1, ended.size);
         (needsRoom || ended.isUnanswered ? missing.awaited : missing.replaced).push_back(record);
     };
+}
+
+void ZelGameDownLogic::BeginSection() {
+    brokenBefore.merge(brokenFiles);
+    brokenFiles.clear();
 }
 
 void ZelGameDownLogic::StopBatch() {

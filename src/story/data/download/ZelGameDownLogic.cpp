@@ -55,6 +55,7 @@ void ZelGameDownLogic::LoadInit() {
     downAudioUrl = address + Folder::audio;
     downBookCompareFileUrl = address + "info.xml";
     brokenFiles.clear();
+    brokenBefore.clear();
     Reset(false);
 }
 

@@ -53,9 +53,10 @@ public:
     static std::string GetSavePath(DownLoadType type, const std::string& name);
     // Whether every byte of the file is as it was packed; also true when there is no file. Any thread may ask.
     static bool CheckABCorrect(const std::string& path);
-    // Files in whose place something else came, or nothing. Until the book is opened again, the story does without
-    // them, or with the copy of an earlier edition.
-    static inline std::set<std::string> brokenFiles;
+    // Files in whose place something else came, or nothing. The story does without them, or with the copy of an earlier
+    // edition, and each further section of the chapter asks for them once more.
+    static inline std::set<std::string> brokenFiles, brokenBefore;
+    static void BeginSection();
 
     // --- Opening a book. Each of these tries again until it succeeds or the book is left.
     static void DownLoadBookChapter(Action action);  // hands the file to GameLogic::SetChapterString first

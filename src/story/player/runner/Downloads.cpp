@@ -75,6 +75,7 @@ void ZelGameJLogic::CheckAndDown(const Node& node) {
 
 void runner::DownloadSection(ZelJDNode& node) {
     ZelGameJLogic::animationPlaying = true;
+    ZelGameDownLogic::BeginSection();
     if (GameLogic::useLocalData || GameLogic::onlyTextRead || !ZelGameDownLogic::CheckSectionUseRes(node)) {
         return CoroutineManager::NextFrameExec(GameLogic::WhileOpen([] {
             ZelGameJLogic::animationPlaying = false;
