@@ -463,7 +463,7 @@ class Packing(unittest.TestCase):
                 ((ab, ["1", "2"]), ({"1": "a", "2": "x", "tide": "b"}, ["1", "tide", "2"]), back(2)),
                 ((ab, ["1", "2"]), ({**ab, "tide": "b"}, ["1", "tide"]), back(2)),  # a copy takes its place
                 ((abc,), ({"1": "a", "3": "c"},), "2.json is missing"),
-                ((abc, [{}, {}, {}]), (abc, [{}, {}]), 'no entry for 3.json, which is out: write into each entry its "file"'),
+                ((abc, [{}, {}, {}]), (abc, [{}, {}]), 'no entry for 3.json, which readers have: write into each entry its "file"'),
                 ((abc, [{"chapterId": each} for each in (1, 3, 2)]), (abc,),
                  'list them as [{"file":"1"},{"file":"2","chapterId":3},{"file":"3","chapterId":2}];'),
                 ((ab,), (ab, ["1", {"file": "2", "chapterId": 1}]), 'the chapters "1" and "2" have the same "chapterId", 1'),

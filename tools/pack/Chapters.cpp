@@ -65,12 +65,12 @@ void CheckNames(const Chapters& before, const Chapters& now, const Drafts& draft
         const std::string& file = same ? same->file : each.file;
         if (!drafts.contains(file))
             throw std::runtime_error(fmt::format(
-                "chapters/{0}.json is missing, and readers know the chapter by that name: call it {0}.json again, or "
-                "write a new one. To take a chapter out, leave its file, and list all others in \"chapters\"",
+                "chapters/{0}.json is missing, and readers know the chapter by that name: call it {0}.json again, in "
+                "\"chapters\" too. To take it out, let its file stay, be it empty, and list all others",
                 file));
         if (!same && !areNamed)
             throw std::runtime_error(fmt::format(
-                "\"chapters\" has no entry for {}.json, which is out: write into each entry its \"file\"", file));
+                "\"chapters\" has no entry for {}.json, which readers have: write into each entry its \"file\"", file));
     }
 }
 
@@ -99,8 +99,9 @@ void CheckTexts(const Chapters& before, const Chapters& now, const Drafts& draft
             if (!hadIt && (isListed(other) || (!isThere && IsNumber(other))))  // whose entry is still to be written
                 throw std::runtime_error(fmt::format(
                     "chapters/{1}.json has what was in {0}.json, and readers know the chapter by that name: call it "
-                    "{0}.json again, and what may have that name now by a new one. \"chapters\" lists all files in "
-                    "reading order, each as {{\"file\": \"{0}\"}}",
+                    "{0}.json again, in \"chapters\" too. That lists all files in reading order, as {{\"file\": "
+                    "\"{0}\"}}, "
+                    "so a new chapter may have any other name",
                     file, other));
         }
     }
