@@ -60,6 +60,12 @@ class DroppedPictures(Editions):
                 world.run(f"transcript read\n{first}{before}{enter('tale')}read until 2\n{between}read\n")
                 self.assertEqual(world.texts()[-1], "Three")
 
+    def test_one_that_did_not_come_is_there_for_who_returns(self):
+        self.write("tale", chapter(command("background.set", n="quay"), line("One"), line("Two")), files={"backgrounds/quay.svg": DOT})
+        world = self.read(f"server http 404 background/quay 0\n{enter('tale')}read until 2\nstage before\nserver heal\n"
+                          f"{LEAVE}{enter('tale')}read until 2\nstage behind\n")
+        self.assertEqual(["quay" in (world.folder / f"{name}.tsv").read_text() for name in ("before", "behind")], [False, True])
+
 
 class LateSound(Editions):
     def test_it_is_heard_as_soon_as_it_is_there(self):

@@ -3,7 +3,9 @@
 #include "app/helpers/Extensions.h"
 #include "core/Log.h"
 #include "story/data/ZelConfig.h"
+#include "story/data/book/ZelResourceManager.h"
 #include "story/data/chapter/ZelDataManager.h"
+#include "story/data/download/ZelBookEnumConst.h"
 #include "story/player/ZelGameJLogic.h"
 #include "story/player/scene/ABSceneExt.h"
 #include "story/player/scene/ZelGameSceneLogic.h"
@@ -42,7 +44,10 @@ bool ZelGameSceneLogic::CheckAndCreateABExt(const std::string& name) {
 }
 
 bool ZelGameSceneLogic::HasPlace(const std::string& name) {
-    if (!CheckAndCreateABExt(name)) return false;
+    // One that could not be fetched is there for who returns.
+    if (!CheckAndCreateABExt(name))
+        return ZelResourceManager::GetHash128String(ZelBookEnumConst::GetKeyByTypeName(DownLoadType::background, name))
+            .has_value();
     const auto bundle = Extensions::GetValue(bgABExtDict, name);
     return !bundle || !bundle->ab || bundle->ab->Find(name);
 }
