@@ -99,9 +99,8 @@ void CheckTexts(const Chapters& before, const Chapters& now, const Drafts& draft
             if (!hadIt && (isListed(other) || (!isThere && IsNumber(other))))  // whose entry is still to be written
                 throw std::runtime_error(fmt::format(
                     "chapters/{1}.json has what was in {0}.json, and readers know the chapter by that name: call it "
-                    "{0}.json again, in \"chapters\" too. That lists all files in reading order, as {{\"file\": "
-                    "\"{0}\"}}, "
-                    "so a new chapter may have any other name",
+                    "{0}.json again, in \"chapters\" too. That lists all files in reading order, as "
+                    "{{\"file\": \"{0}\"}}, so a new chapter may have any other name",
                     file, other));
         }
     }
