@@ -482,15 +482,16 @@ class Packing(unittest.TestCase):
                     self.assertEqual(self.edition(), published)
 
     def test_what_looks_like_a_slip_and_is_none(self):
-        first = {"ebb": "a", "flood": "b"}
+        first = {"ebb": "a", "storm": "b"}
         for after in (
-                ({"ebb": "a2", "ebb-old": "a", "flood": "b"}, ["flood", "ebb"]),  # a copy is kept
-                ({"ebb": "a", "flood": "b", "new": "b2"}, ["ebb", "flood", "new"]),  # a new one begins as a copy
-                ({"ebb": "x", "flood": "y"}, ["flood", "ebb"]),  # all is rewritten
-                ({"ebb": "a", "flood": "b", "more": "b"}, ["ebb"])):  # one is taken out
+                ({"ebb": "a2", "ebb-old": "a", "storm": "b"}, ["storm", "ebb"]),  # a copy is kept
+                ({"ebb": "a", "storm": "b", "new": "b2"}, ["ebb", "storm", "new"]),  # a new one begins as a copy
+                ({"ebb": "x", "storm": "y"}, ["storm", "ebb"]),  # all is rewritten
+                ({"ebb": "a", "storm": "b", "more": "b"}, ["ebb"]),  # one is taken out
+                ({"ebb": "a", "gale": "b"}, ["ebb", {"file": "gale", "chapterId": 2_086_876_177}])):  # a file has another name
             with self.subTest(after):
                 shutil.rmtree(self.content, ignore_errors=True)
-                self.save(first, ["ebb", "flood"])
+                self.save(first, ["ebb", "storm"])
                 self.pack()
                 self.save(*after)
                 self.pack()

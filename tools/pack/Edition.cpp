@@ -20,6 +20,7 @@ using core::Json;
 namespace {
 
 constexpr double kNumber = 2'000'000'000, kGift = 10'000, kText = 500, kLongText = 5000, kEntries = kMostChapters;
+constexpr double kChapterId = 2'147'483'647;  // the highest NumberOf a file
 
 // What these members say when they are left out, and the most that each may be or hold.
 struct Members {
@@ -42,7 +43,7 @@ Form OfBook() {
 }
 
 Form OfChapter() {
-    return {{"chapterId", 0, kNumber},
+    return {{"chapterId", 0, kChapterId},
             {"file name", "", kText},
             {"brief", "", kLongText},
             {"prices", Json::Object(), kEntries}};
