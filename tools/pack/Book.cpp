@@ -202,11 +202,9 @@ void Book::FindChapters() {
         draft.path = each;
         Try(each, [&] { draft.text = ReadText(each), draft.changedAt = ChangedAt(each); });
     }
-    const bool areNamed =
-        std::ranges::any_of(record["chapters"].Items(), [](const Json& each) { return each.Find("file"); });
     const Chapters before{last, setup.content};
     chapters = {edition, setup.content};
-    chapters.GoOnFrom(before, drafts, areNamed);
+    chapters.GoOnFrom(before, drafts, NamesFiles(record));
     for (const Chapter& each : before.listed)
         if (std::ranges::count(chapters.gone, each.id, &Chapter::id) > 0)
             Note(folder / "book.json",

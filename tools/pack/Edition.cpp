@@ -166,6 +166,10 @@ void CheckIds(const Json& chapters) {
 
 }  // namespace
 
+bool NamesFiles(const Json& book) {
+    return std::ranges::any_of(book["chapters"].Items(), [](const Json& each) { return each.Find("file"); });
+}
+
 Json ReadEdition(const Json& written, const std::string& folder, std::vector<std::string> files,
                  std::vector<std::string>& mistakes) {
     Json named = written;
@@ -190,8 +194,7 @@ Json ReadEdition(const Json& written, const std::string& folder, std::vector<std
         for (const std::string& each : files) record.At("chapters").Add(Json::Object({{"file", each}}));
     }
 
-    const bool areNamed =
-        std::ranges::any_of(record["chapters"].Items(), [](const Json& each) { return each.Find("file"); });
+    const bool areNamed = NamesFiles(record);
 
     // What a cover says of a book whose record leaves it out. One without any brief says "loading..." for good.
     const auto fill = [](Json& of, const char* name, const Json& otherwise) {

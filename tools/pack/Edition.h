@@ -21,6 +21,9 @@ constexpr int kMostChapters = 10'000;
 core::Json ReadEdition(const core::Json& written, const std::string& folder, std::vector<std::string> files,
                        std::vector<std::string>& mistakes);
 
+// Whether "chapters" says which file each is. Else they are counted.
+bool NamesFiles(const core::Json& book);
+
 // Of all books together; the app takes messages of 16 MB, and a shelf shows a book up to three times.
 constexpr std::size_t kLargestLibrary = 4 << 20;
 std::size_t TextSize(const core::Json& record);  // in a list of books, in bytes
