@@ -418,7 +418,8 @@ class Packing(unittest.TestCase):
         shutil.rmtree(self.folder / "shelf/tide/chapters")
         listed = [{"file": each} if isinstance(each, str) else each for each in entries or ()]
         self.write("tide", {"book.json": json.dumps({"chapters": listed} if listed else {}), **{
-            f"chapters/{name}.json": json.dumps({"content": [{"m": f"{text[0]} says {line}"} for line in range(4)] + [text]})
+            f"chapters/{name}.json": json.dumps({"content": [*({"m": f"{each} says {line}"} for each in text.strip("0123456789")
+                                                               for line in range(4)), text]})
             for name, text in chapters.items()}})
 
     def out(self):
@@ -462,6 +463,7 @@ class Packing(unittest.TestCase):
                 ((ab, ["1", "2"]), ({"1": "a", "tide": "b"}, ["1", "tide"]), "2.json is missing"),
                 ((ab, ["1", "2"]), ({"1": "a", "2": "x", "tide": "b"}, ["1", "tide", "2"]), back(2)),
                 ((ab, ["1", "2"]), ({**ab, "tide": "b"}, ["1", "tide"]), back(2)),  # a copy takes its place
+                ((abc,), ({"1": "a", "2": "x", "3": "bc"},), back(2)),
                 ((abc,), ({"1": "a", "3": "c"},), "2.json is missing"),
                 ((abc, [{}, {}, {}]), (abc, [{}, {}]), 'no entry for 3.json, which readers have: write into each entry its "file"'),
                 ((abc, [{"chapterId": each} for each in (1, 3, 2)]), (abc,),
@@ -488,6 +490,7 @@ class Packing(unittest.TestCase):
                 ({"ebb": "a", "storm": "b", "new": "b2"}, ["ebb", "storm", "new"]),  # a new one begins as a copy
                 ({"ebb": "x", "storm": "y"}, ["storm", "ebb"]),  # all is rewritten
                 ({"ebb": "a", "storm": "b", "more": "b"}, ["ebb"]),  # one is taken out
+                ({"ebb": "ab", "storm": ""}, ["ebb"]),  # and is a part of the other from now on
                 ({"ebb": "a", "gale": "b"}, ["ebb", {"file": "gale", "chapterId": 2_086_876_177}])):  # a file has another name
             with self.subTest(after):
                 shutil.rmtree(self.content, ignore_errors=True)

@@ -95,8 +95,9 @@ void CheckTexts(const Chapters& before, const Chapters& now, const Drafts& draft
         for (const auto& [other, lines] : today) {
             if (other == file || BeyondHalf(story, lines) <= 0) continue;
             const auto earlier = last.find(other);
-            const bool hadIt = earlier != last.end() && (isThere || BeyondHalf(story, earlier->second) > 0);
-            if (!hadIt && (isListed(other) || (!isThere && IsNumber(other))))  // whose entry is still to be written
+            const bool isPart = earlier != last.end() && (BeyondHalf(story, earlier->second) > 0 ||
+                                                          (!isListed(file) && BeyondHalf(earlier->second, lines) > 0));
+            if (!isPart && (isListed(other) || (!isThere && IsNumber(other))))  // whose entry is still to be written
                 throw std::runtime_error(fmt::format(
                     "chapters/{1}.json has what was in {0}.json, and readers know the chapter by that name: call it "
                     "{0}.json again, in \"chapters\" too. That lists all files in reading order, as "
