@@ -444,6 +444,10 @@ class Packing(unittest.TestCase):
         self.assertEqual(self.out(), {"2": ["a"], "river": ["b3", "b2", "b"], "flood": ["d"]})
         self.assertEqual([each["file"] for each in self.edition()["packed"]["gone"]], ["ebb"])
         self.assertNotIn("no more", self.told)
+        for listed, status in (["2", "flood"], 0), (["2", "river", "flood"], 3):  # it has gone again, and is back without its number
+            self.save({"2": "a", "river": "b3", "flood": "d"}, listed)
+            self.pack(status)
+        self.assertIn('{"file":"river","chapterId":10}', self.told)
         shutil.rmtree(self.content)
         self.save({"2": "a", "ebb": "c"}, ["ebb", "2"])
         self.pack()
@@ -467,7 +471,7 @@ class Packing(unittest.TestCase):
                 ((abc,), ({"1": "a", "3": "c"},), "2.json is missing"),
                 ((abc, [{}, {}, {}]), (abc, [{}, {}]), 'no entry for 3.json, which readers have: write into each entry its "file"'),
                 ((abc, [{"chapterId": each} for each in (1, 3, 2)]), (abc,),
-                 'list them as [{"file":"1"},{"file":"2","chapterId":3},{"file":"3","chapterId":2}];'),
+                 'list them as [{"file":"1"},{"file":"2","chapterId":3},{"file":"3","chapterId":2}]'),
                 ((ab,), (ab, ["1", {"file": "2", "chapterId": 1}]), 'the chapters "1" and "2" have the same "chapterId", 1'),
                 ((ab,), (ab, ["1", "2", "1"]), '"chapters" lists the file "1" twice'),
                 ((ab,), (ab, ["1", {}]), 'entry 2 of "chapters": its "file" is "", and must be like "harbour"'),

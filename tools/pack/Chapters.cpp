@@ -41,12 +41,14 @@ std::ptrdiff_t BeyondHalf(const Lines& story, const Lines& there) {
 
 // A file keeps its number, also one that book.json gave it.
 void CheckNumbers(const Chapters& before, const Chapters& now) {
+    std::map<std::string, std::int64_t> known;  // to readers
+    for (const std::vector<Chapter>* const chapters : {&before.gone, &before.listed})
+        for (const Chapter& each : *chapters)
+            if (!each.texts.All().empty()) known[each.file] = each.id;
     Json entries = Json::Array();
     bool isSame = true;
     for (const Chapter& each : now.listed) {
-        const auto last = std::ranges::find(before.listed, each.file, &Chapter::file);
-        const bool hasReaders = last != before.listed.end() && !last->texts.All().empty();
-        const std::int64_t id = hasReaders ? last->id : each.id;
+        const std::int64_t id = known.contains(each.file) ? known[each.file] : each.id;
         isSame &= id == each.id;
         Json entry = Json::Object({{"file", each.file}});
         if (id != NumberOf(each.file)) entry.Set("chapterId", id);
