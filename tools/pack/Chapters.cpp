@@ -56,7 +56,7 @@ void CheckNumbers(const Chapters& before, const Chapters& now) {
     }
     if (!isSame)
         throw std::runtime_error("readers know some chapters by another number: let \"chapters\" list them as " +
-                                 entries.ToJson());
+                                 entries.ToJson() + ", each with all else that it has");
 }
 
 // What has been out is there, under the name by which readers know it, or taken out of the list alone.
