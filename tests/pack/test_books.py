@@ -139,6 +139,8 @@ MISTAKES_ELSEWHERE = {
     ("scripts/common.txt", "== 1 }", "== 1\nfunction f() { }\nclass A { }"): "Line:4 Column:12 Token:Finished(\uffff) : 不支持的语法  (the { of line 2 has no })",
     ("book.json", '"achievements"', '"ticket": 3, "achievements"'): 'book.json has no "ticket"; it may have bookId bookName',
     ("book.json", '"achievements"', '"categorys": "Sea,Harvest", "achievements"'): '"categorys": the library has no "Harvest"; it may be Romance, ',
+    ("book.json", '"achievements"', '"chapters": [{"file": "1"}, {"file": "quai"}], "achievements"'): "chapters: quai.json is missing, so the chapter is only announced",
+    ("book.json", '"achievements"', '"chapters": [{}], "achievements"'): '"chapters" has no entry for 2.json, so nobody comes to it',
     ("info.json", '"path"', '"characterHair": "bob", "path"'): '"Ann" has no hair in art.json, so no "bob" is drawn',
     ("info.json", '"name": "Ann"', '"name": "Ann", "displayName": ["Ann"]'): '"displayName" must be a text or a number',
     ("characters/Ann/art.json", '{"bodies"', '{"size": [60, 90], "bodies"'):

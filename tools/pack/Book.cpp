@@ -205,6 +205,13 @@ void Book::FindChapters() {
     const Chapters before{last, setup.content};
     chapters = {edition, setup.content};
     chapters.GoOnFrom(before, drafts, NamesFiles(record));
+    for (const Chapter& each : chapters.listed)
+        if (!drafts.empty() && !drafts.contains(each.file))
+            Note(folder / "chapters", {fmt::format("{}.json is missing, so the chapter is only announced", each.file)});
+    for (const auto& [file, draft] : drafts)  // in a list of names it is a draft
+        if (!NamesFiles(record) && !std::ranges::count(chapters.listed, file, &Chapter::file))
+            Note(folder / "book.json",
+                 {fmt::format("\"chapters\" has no entry for {}.json, so nobody comes to it", file)});
     for (const Chapter& each : before.listed)
         if (std::ranges::count(chapters.gone, each.id, &Chapter::id) > 0)
             Note(folder / "book.json",
