@@ -224,7 +224,8 @@ class Packing(unittest.TestCase):
         self.write("lost", {"chapters/1.json": "{}"})
         self.write("ending", {"book.json.txt": "{}"})
         self.write("old drafts", {"1.json": "{"})  # never was a book
-        self.write("old", {"book.json": "{}", "chapters/1.json": '{\n"content": []}'})
+        self.write("old", {"book.json": "{}", "chapters/1.json": '{\n"content": []}',
+                           "backgrounds/Quay.svg": PLACE, "backgrounds/quay.svg": PLACE})
         self.write("old", {"chapters/3.json": json.dumps({"content": [{"k": 1, "cmd": {"p": {"c": ["Dear Ann"] * 1001}}}]})})
         (self.folder / "shelf/old/chapters/2.json").write_bytes(b'{"content": [],\n"title": "Caf\xe9"}')
         for title in "Torn", "Mended":  # which readers see, whatever lies beside it
@@ -233,9 +234,11 @@ class Packing(unittest.TestCase):
             self.assertEqual(self.edition("torn")["bookName"], title)
             for told in (r"torn/chapters/1.json: .*line 2", "torn/backgrounds/Pier.svg: ", "blank/book.json: ",
                          "sly/book.json: ", "old/chapters/2.json: line 2: ", 'old/chapters/3.json: "c" has 1001 items',
+                         "old/backgrounds/quay.svg: another file of the folder has the same name",
                          "lost/book.json: it is missing;", "ending/book.json: it is missing; give this name to book.json.txt"):
                 self.assertRegex(self.told, told)
         self.assertNotIn("drafts", self.told)
+        self.assertIn("android/BOOK_10017/bookdata/old/background/quay", files)
         chapters = sorted(name.split("_0_")[0] for name in files if name.startswith("chapters/"))
         self.assertEqual(chapters, ["chapters/old_1", "chapters/tide_1", "chapters/tide_2", "chapters/torn_2"])
 
@@ -471,6 +474,7 @@ class Packing(unittest.TestCase):
                 ((ab, ["1", "2"]), ({**ab, "tide": "b"}, ["1", "tide"]), back(2)),  # a copy takes its place
                 ((abc,), ({"1": "a", "2": "x", "3": "bc"},), back(2)),
                 ((abc,), ({"1": "a", "3": "c"},), "2.json is missing"),
+                (({"ebb": "a"}, ["ebb"]), ({"ebb": "a", "Ebb": "x"}, ["ebb"]), "ebb.json: another file of the folder has the same name"),
                 ((abc, [{}, {}, {}]), (abc, [{}, {}]), 'no entry for 3.json, which readers have: write into each entry its "file"'),
                 ((abc, [{"chapterId": each} for each in (1, 3, 2)]), (abc,),
                  'list them as [{"file":"1"},{"file":"2","chapterId":3},{"file":"3","chapterId":2}]'),

@@ -312,8 +312,8 @@ std::vector<fs::path> Book::FilesIn(const fs::path& from, bool (*fits)(const fs:
         Try(each, [&] {
             if (!fits(each)) throw std::runtime_error(fmt::format("it is no {}", kind));
             if (!names.insert(ToLower(each.stem().native())).second) {
-                std::erase_if(found, [&](const fs::path& other) {
-                    return ToLower(other.stem().native()) == ToLower(each.stem().native());
+                std::erase_if(found, [&](const fs::path& other) {  // of two chapters, readers might get the wrong one
+                    return fits == IsChapter && ChapterName(other) == ChapterName(each);
                 });
                 throw std::runtime_error("another file of the folder has the same name");
             }
