@@ -23,7 +23,7 @@ PLACE = SVG.format(0).replace('"40"', '"60"')
 BOOK = {
     "book.json": '{"bookId": "Tide", "bgm": "waves"}',
     "info.json": json.dumps({"characters": [{"name": "Ann", "path": "Ann"}]}),
-    "chapters/1.json": '{"content": []}', "chapters/2.json": '{"content": [1]}', "scripts/common.txt": "no script {",
+    "chapters/1.json": '{"content": []}', "chapters/2.json": '{"content": [1]}', "scripts/common.txt": "tab = { }",
     "backgrounds/Pier.svg": PLACE, "characters/Ann/art.json": "{}", "characters/Ann/Body_base.svg": SVG.format(10),
     "audio/waves.ogg": "waves", "pictures/cover.svg": PLACE, "pictures/character-ann.svg": SVG.format(10)}
 
@@ -389,8 +389,8 @@ class Packing(unittest.TestCase):
             file.unlink()
             self.pack(status=None)
             self.assertEqual([path for path, bytes in before.items() if published().get(path) != bytes], [], name)
-            if not name.endswith(".ogg"):
-                file.write_bytes(b'{"\xe9": ,')
+            for broken in () if name.endswith(".ogg") else (b'{"\xe9": ,', b'{"e": ,'):
+                file.write_bytes(broken)
                 self.pack(status=3)
                 self.assertEqual([path for path, bytes in before.items() if published().get(path) != bytes], [], name)
             file.write_text(text)
@@ -478,6 +478,7 @@ class Packing(unittest.TestCase):
                 ((abc, [{}, {}, {}]), (abc, [{}, {}]), 'no entry for 3.json, which readers have: write into each entry its "file"'),
                 ((abc, [{"chapterId": each} for each in (1, 3, 2)]), (abc,),
                  'list them as [{"file":"1"},{"file":"2","chapterId":3},{"file":"3","chapterId":2}]'),
+                ((ab, ["1", "2"]), (ab, ["1", "q"]), "no entry for 2.json, which readers have, and one for q.json, which is missing"),
                 ((ab,), (ab, ["1", {"file": "2", "chapterId": 1}]), 'the chapters "1" and "2" have the same "chapterId", 1'),
                 ((ab,), (ab, ["1", "2", "1"]), '"chapters" lists the file "1" twice'),
                 ((ab,), (ab, ["1", {}]), 'entry 2 of "chapters": its "file" is "", and must be like "harbour"'),
@@ -651,14 +652,13 @@ class Packing(unittest.TestCase):
             self.write(book, {**story, name: story[name].replace(old, new, 1)})
         self.write("alone", {"book.json": "{}", "chapters/1.json": CHAPTER})
         (self.folder / "gameCommon.script").write_text("function isRich() { return importType('PlayerLogic').instance.DiamondEnough(100) }")
-        self.pack()
+        self.pack(status=3)
         self.assertRegex(self.told, r'alone/chapters/1.json: line 5: info.json has no character "Ann"')
         self.assertRegex(self.told, r'book-0/info.json: "Ann" has no "displayName"')
         for number, expected in enumerate(mistakes.values(), 1):
-            self.assertIn(expected, "\n".join(re.findall(f"Mistake: .*/book-{number}/.*", self.told)))
+            self.assertIn(expected, "\n".join(re.findall(f"(?:Mistake|Not packed): .*/book-{number}/.*", self.told)))
         self.assertNotRegex(self.told, r"(book-0|sound-\d+)/(chapters|scripts)")
         self.assertNotRegex(self.told, r'book-\d+/.* no function "agreed"')  # not even where the script cannot be read
-        self.assertRegex(self.told, r"tide/scripts/common.txt: .*Line:1 .*Identifier\(no\) does nothing")
         self.assertRegex(self.told, r'book-0/characters/Ann/art.json: there is no picture "Face_base_glad"')
 
     def test_an_added_book_may_share_places_with_others_and_no_id(self):

@@ -329,8 +329,9 @@ void Book::PackDefinition() {
     Assets assets{{"info", AssetType::Data, definition.ToJson()}};
     for (const fs::path& each : FilesIn(folder / "scripts", IsScript, "script (.txt)"))
         Try(each, [&] {
-            assets.push_back({each.stem(), AssetType::Text, ReadText(each)});
-            Note(each, proofreader->InScript(assets.back().name, assets.back().bytes));
+            const std::string name = each.stem(), text = ReadText(each);
+            Note(each, proofreader->InScript(name, text));
+            assets.push_back({name, AssetType::Text, text});
         });
     AddMissing("book", assets, [this](const std::string& name) { return Named().contains(ToLower(name)); });
     std::map<std::string, std::string> older;
@@ -714,6 +715,8 @@ Json Book::Publish(const Places& others, std::size_t room) {
         });
     isSound = isOut;
     if (isOut) return last;
+    const fs::path file = folder / "book.json";  // what is wrong in it may be the reason
+    for (const std::string& each : mistakes[file]) faults.insert(Shown(file) + ": " + each);
     std::set<std::string> told;
     for (const std::string& each : faults)
         told.insert(each +

@@ -61,6 +61,9 @@ void CheckNumbers(const Chapters& before, const Chapters& now) {
 
 // What has been out is there, under the name by which readers know it, or taken out of the list alone.
 void CheckNames(const Chapters& before, const Chapters& now, const Drafts& drafts, bool areNamed) {
+    const auto misspelt = std::ranges::find_if(now.listed, [&](const Chapter& each) {  // or it is announced
+        return !drafts.contains(each.file) && !std::ranges::count(before.listed, each.file, &Chapter::file);
+    });
     for (const Chapter& each : before.listed) {
         if (each.texts.All().empty()) continue;
         const Chapter* const same = now.Find(each.id);
@@ -73,6 +76,11 @@ void CheckNames(const Chapters& before, const Chapters& now, const Drafts& draft
         if (!same && !areNamed)
             throw std::runtime_error(fmt::format(
                 "\"chapters\" has no entry for {}.json, which readers have: write into each entry its \"file\"", file));
+        if (!same && misspelt != now.listed.end())
+            throw std::runtime_error(
+                fmt::format("\"chapters\" has no entry for {}.json, which readers have, and one for {}.json, which is "
+                            "missing: write its name as it is, or announce that chapter with the next edition",
+                            file, misspelt->file));
     }
 }
 

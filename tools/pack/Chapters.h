@@ -1,8 +1,8 @@
 #pragma once
 
-// The chapters of an edition. Each is its file: by the name of that the server keeps its readers' places and rights,
-// wherever it stands, whatever it is called and whatever it tells. Nothing is remembered for it, so every computer
-// comes to the same.
+// The chapters of an edition. Each is its file: by that file's name the server knows its readers' places and rights,
+// wherever the chapter stands, whatever its title is and whatever it tells. Nothing else is remembered, so every
+// computer comes to the same.
 
 #include <cstdint>
 #include <map>

@@ -31,7 +31,7 @@ public:
     // `earlierKeys` its ChoiceKeys.
     Mistakes InChapter(const std::string& text, const core::Json& record, const core::Json& prices,
                        const std::map<std::string, std::string>& earlierKeys) const;
-    Mistakes InScript(std::string_view name, std::string_view text) const;
+    Mistakes InScript(std::string_view name, std::string_view text) const;  // throws when it cannot be compiled
 
 private:
     const BookNames names;

@@ -151,7 +151,8 @@ private:
 
 Proofreader::Mistakes Proofreader::InScript(std::string_view name, std::string_view text) const {
     const ScriptOutline script = ScriptOutline::Of(name, text);
-    return script.error ? Mistakes{*script.error} : ScriptReading(name, script, names.story).Read();
+    if (script.error) throw std::runtime_error(*script.error);
+    return ScriptReading(name, script, names.story).Read();
 }
 
 }  // namespace pack
