@@ -79,14 +79,19 @@ class LateSound(Editions):
             self.assertTrue(any(heard.readframes(heard.getnframes())))
 
 
-class LateFigure(Editions):
-    def test_it_is_seen_as_soon_as_it_is_there(self):
-        rehearsal.write(self.folder / "books", "tale", says("mira", "One"), command("game.down"), says("mira", "Two"))
-        text, mira = self.folder / "books/tale/chapters/1.json", [("character", "mira")]
-        text.write_text(with_units(text.read_text(), ([0, 1], mira), ([2, 9], mira)))
-        world = self.read(f"server http 404 character/mira 0\n{enter('tale')}read until 1\nstage before\nserver heal\n"
-                          "read until 3\nsleep 1\nstage behind\n")
-        self.assertEqual(["body: " in (world.folder / f"{name}.tsv").read_text() for name in ("before", "behind")], [False, True])
+class LatePictures(Editions):
+    def test_they_are_seen_as_soon_as_they_are_there(self):
+        rehearsal.write(self.folder / "books", "tale", rehearsal.place("canal_night"), says("mira", "One"),
+                        command("game.down"), says("mira", "Two"))
+        text, needs = self.folder / "books/tale/chapters/1.json", [("background", "canal_night"), ("character", "mira")]
+        text.write_text(with_units(text.read_text(), ([0, 2], needs), ([3, 9], needs)))
+        for missing, picture in ("background", "canal_night"), ("character", "Body_"):
+            with self.subTest(missing):
+                world = self.world(missing, self.folder / "books").run(
+                    f"server http 404 {missing}/ 0\n{enter('tale')}read until 2\nstage before\nserver heal\n"
+                    "read until 4\nsleep 1\nstage behind\n")
+                self.assertEqual([picture in (world.folder / f"{name}.tsv").read_text() for name in ("before", "behind")],
+                                 [False, True])
 
 
 class NextChapter(Editions):
