@@ -99,9 +99,10 @@ class Devices(SmallBooks):
 
     def test_a_book_that_was_begun_anew_on_the_other_is_not_ended_here(self):
         self.write("tale", chapter(line("One")), chapter(line("Two")), chapter(line("Three")))
-        for chapters, steps in (["One"], ""), (["One", "Two"], f"read\n{NEXT_CHAPTER}"):
-            with self.subTest(chapters):
-                texts, _ = self.take_turns(f"{enter('tale')}{steps}server lose 1010\nread\n", START_AGAIN,
+        second = f"read\n{NEXT_CHAPTER}"
+        for lost, chapters, steps in ("1010", ["One"], ""), ("1010", ["One", "Two"], second), ("all", ["One", "Two"], second):
+            with self.subTest(lost=lost, chapters=chapters):
+                texts, _ = self.take_turns(f"{enter('tale')}{steps}server lose {lost} 0\nread\n", START_AGAIN,
                                            f"{ELSEWHERE}read until 1\n")
                 self.assertEqual(texts, [*chapters, "One"])
 

@@ -11,6 +11,7 @@ import unittest
 import wave
 
 sys.path.append(str(pathlib.Path(__file__).resolve().parents[1] / "stage"))
+import rehearsal  # noqa: E402
 from rehearsal import says  # noqa: E402
 from test_rules import DOT, SmallBooks, add, call, chapter, choice, command, line, logic, option, value  # noqa: E402
 from world import CLAIM, HOME, LEAVE, NEXT_CHAPTER, ROOT, enter  # noqa: E402
@@ -76,6 +77,21 @@ class LateSound(Editions):
         world = self.read(f"server http 404 tale/audio\n{enter('tale')}read until 2\nserver heal\nread until 4\nrecord heard\nsleep 1\n")
         with wave.open(str(world.folder / "heard.wav")) as heard:
             self.assertTrue(any(heard.readframes(heard.getnframes())))
+
+
+class LatePictures(Editions):
+    def test_they_are_seen_as_soon_as_they_are_there(self):
+        rehearsal.write(self.folder / "books", "tale", rehearsal.place("canal_night"), says("mira", "One"),
+                        command("game.down"), says("mira", "Two"))
+        text, needs = self.folder / "books/tale/chapters/1.json", [("background", "canal_night"), ("character", "mira")]
+        text.write_text(with_units(text.read_text(), ([0, 2], needs), ([3, 9], needs)))
+        for missing, picture in ("background", "canal_night"), ("character", "Body_"):
+            with self.subTest(missing):
+                world = self.world(missing, self.folder / "books").run(
+                    f"server http 404 {missing}/ 0\n{enter('tale')}read until 2\nstage before\nserver heal\n"
+                    "read until 4\nsleep 1\nstage behind\n")
+                self.assertEqual([picture in (world.folder / f"{name}.tsv").read_text() for name in ("before", "behind")],
+                                 [False, True])
 
 
 class NextChapter(Editions):

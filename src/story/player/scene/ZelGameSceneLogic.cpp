@@ -189,7 +189,11 @@ void ZelGameSceneLogic::Swing(ESwing es) {
 
 void ZelGameSceneLogic::Run(ZelJDNode& curNode) {
     if (curNode.type() == ZelType::Command || curNode.type() == ZelType::Logic) return;
-    if (BackGroundMono* const place = GetSceneMonoByName(kMainView)) place->Uncover();
+    // A place that was missing may have come with another section of the chapter.
+    const ZelSceneDataRef state = GetSceneDataByName(kMainView);
+    const std::string place = state ? state->backgroundName : "";
+    if (!IsColorBG(place) && !bgABExtDict.contains(place) && CheckAndCreateABExt(place)) UpdateCurrentScene();
+    if (BackGroundMono* const view = GetSceneMonoByName(kMainView)) view->Uncover();
     ExecPreLoadNextScene();
 }
 
