@@ -281,6 +281,10 @@ TEST_F(BookDownloads, TheBooksBundleIsFetchedWhenItIsNewOrDamaged) {
     ZelResourceManager::hash128Dict["book"] = kOld;
     publisher.Tell("http 403 tides/book 0");
     EXPECT_GT((open(), opened()), 1u) << "it opens with the copy that is there";
+    Files::Write(Down::bookPath, second);
+    open();
+    WaitForRequests(4);
+    EXPECT_TRUE(ZelResourceManager::scenes().empty()) << "but not with a damaged one";
 
     GameLogic::currentBookId = "another";
     EXPECT_FALSE(ZelResourceManager::GetScriptFile("common"));
