@@ -151,6 +151,7 @@ void ZelGameDownLogic::DownLoadBookChapter(Action action) {
 }
 
 void ZelGameDownLogic::DownloadBookCompareFile() {
+    BeginSection();  // the first of a chapter, which may be the next one
     RunOpeningStep(DownloadBookCompareFileByWeb({.url = downBookCompareFileUrl, .limit = BookTransfer::kLargestList}));
 }
 
