@@ -390,17 +390,19 @@ TEST_F(BookDownloads, ABrokenFileKeepsNobodyOutOfTheStory) {
     }
 }
 
-TEST_F(BookDownloads, TheNextSectionAndTheNextChapterAskAgainForWhatDidNotCome) {
+TEST_F(BookDownloads, TheNextSectionAndTheNextChapterAskAgainForWhatIsListed) {
     ServeOfBook("info.xml", "<R version='1'/>");
     Open(Unit(0, 60, "a"));
     for (const auto next : {&Down::BeginSection, &Down::DownloadBookCompareFile}) {
-        ZelResourceManager::hash128Dict["background_a"] = kNew;
-        Down::LoadInit();
-        EXPECT_TRUE(Batch(2));
-        const ZelJDNode& node = *ZelDataManager::data->startJNode;
-        EXPECT_FALSE(Down::CheckSectionUseRes(node));
-        next();
-        EXPECT_TRUE(Down::CheckSectionUseRes(node));
+        for (const bool isListed : {false, true}) {
+            ZelResourceManager::hash128Dict["background_a"] = isListed ? kNew : "";
+            Down::LoadInit();
+            EXPECT_TRUE(Batch(2));
+            const ZelJDNode& node = *ZelDataManager::data->startJNode;
+            EXPECT_FALSE(Down::CheckSectionUseRes(node));
+            next();
+            EXPECT_EQ(Down::CheckSectionUseRes(node), isListed);
+        }
     }
 }
 
