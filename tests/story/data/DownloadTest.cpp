@@ -525,6 +525,28 @@ TEST_F(BookDownloads, TheLookAheadGoesOnWhereATransferBroke) {
     EXPECT_THAT(Fetched(), ElementsAre("a", StartsWith("abytes=15000-")));
 }
 
+TEST_F(BookDownloads, ARefusalTakesNothingOfWhatTheLookAheadHas) {
+    Open(Unit(0, 60, "a"));
+    Publish("background/a");
+    publisher.Tell("cut 15000");
+    LookAhead();
+    ASSERT_TRUE(
+        Wait([] { return OnDevice("../../_parts/bookdata/tides/background/a_temp").value_or("").size() == 15'000; }));
+    Down::StopDownload();
+    publisher.Tell("heal\nhttp 503 background/a");
+    LookAhead();
+    ASSERT_TRUE(Wait([] { return !Down::m_CurDownload; }));
+    Fetched();
+
+    publisher.Tell("heal");
+    Down::LoadInit();
+    ZelDataManager::Reset();
+    Open(Unit(0, 60, "a"));
+    LookAhead();
+    ASSERT_TRUE(Wait([] { return OnDevice("background/a").has_value(); }));
+    EXPECT_THAT(Fetched(), ElementsAre("abytes=15000-"));
+}
+
 TEST_F(BookDownloads, WhatHasNoRoomIsNotFetchedBeforeThereIsSome) {
     Open(Unit(0, 60, "a"));
     Publish("background/a");
