@@ -128,6 +128,15 @@ TEST_F(DownloadTest, TheFileIsWholeOrNotThereWhateverTheServerAnswers) {
     }
 }
 
+TEST_F(DownloadTest, WhoHasAskedForTheSizeAsksNoSecondTime) {
+    Puppet server({Whole(""), Whole("0123456789")});
+    const auto item = std::make_shared<DownloadItem>("file", server.url, "");
+    item->autoDownloadSize = 0;
+    item->GetContentSize([](DownloadItem& asked) { asked.StartDown(); });
+    ASSERT_TRUE(Wait([&] { return item->complate; }));
+    EXPECT_EQ(server.Asked(), "HEAD GET");
+}
+
 TEST_F(DownloadTest, OnAFullDiskNothingUnfinishedStays) {
     Puppet server({Whole(""), Whole("0123"), Whole("")});
     const DownloadItemRef item = queue.AddDownloadItemByUrl("file", server.url);

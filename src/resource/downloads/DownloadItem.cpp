@@ -59,9 +59,9 @@ void DownloadItem::StartDown() {
     transfer->Abort();
     SetProcess(0);
     transferring = true;
-    announced = {};
-    // A size that is known spares a small file the question.
-    if (size == 0 ? chunkedTransferType != EChuckTransferType::No : Resumes())
+    if (attempt > 1) announced = {};
+    // A size that is known spares a small file the question, and `GetContentSize` has asked it already.
+    if (announced.length == 0 && (size == 0 ? chunkedTransferType != EChuckTransferType::No : Resumes()))
         AskServer();
     else
         Transfer();
@@ -75,8 +75,7 @@ bool DownloadItem::Resumes() const {
 void DownloadItem::AskServer() {
     const auto answered = [this](HttpResponse& response) {
         if (response.Ok()) {
-            announced = {std::string(response.Header("etag")), std::max<std::int64_t>(0, response.length)};
-            if (announced.length > 0) size = announced.length;
+            Hear(response);
             return Transfer();
         }
         // Some servers give files and refuse questions about them. But a part that has arrived is worth another try.
@@ -84,6 +83,11 @@ void DownloadItem::AskServer() {
         Transfer();
     };
     *transfer = HttpClient::Send(this, {.url = url, .method = HttpRequest::Method::Head}, answered);
+}
+
+void DownloadItem::Hear(const HttpResponse& response) {
+    announced = {std::string(response.Header("etag")), std::max<std::int64_t>(0, response.length)};
+    if (announced.length > 0) size = announced.length;
 }
 
 std::int64_t DownloadItem::Remembered() {
@@ -268,7 +272,7 @@ void DownloadItem::SetProcess(float value) {
 
 void DownloadItem::GetContentSize(Action action) {
     HttpClient::Send(this, {.url = url, .method = HttpRequest::Method::Head}, [this, action](HttpResponse& response) {
-        if (response.Ok() && response.length > 0) size = response.length;
+        if (response.Ok()) Hear(response);
         if (action) action(*this);
     });
 }

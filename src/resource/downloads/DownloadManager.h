@@ -84,6 +84,7 @@ private:
     // The steps of an attempt, in their order.
     bool Resumes() const;
     void AskServer();
+    void Hear(const HttpResponse& response);
     std::int64_t Remembered();
     void Transfer();
     void Arrived(const HttpResponse& response);
@@ -101,7 +102,7 @@ private:
     void Follow();  // each frame
     void SetProcess(float value);
 
-    // What the server said of the file in this attempt, if it was asked.
+    // What the server said of the file for this attempt, if it was asked.
     struct {
         std::string tag;
         std::int64_t length = 0;

@@ -281,6 +281,10 @@ TEST_F(BookDownloads, TheBooksBundleIsFetchedWhenItIsNewOrDamaged) {
     ZelResourceManager::hash128Dict["book"] = kOld;
     publisher.Tell("http 403 tides/book 0");
     EXPECT_GT((open(), opened()), 1u) << "it opens with the copy that is there";
+    Files::Write(Down::bookPath, second);
+    open();
+    WaitForRequests(4);
+    EXPECT_TRUE(ZelResourceManager::scenes().empty()) << "but not with a damaged one";
 
     GameLogic::currentBookId = "another";
     EXPECT_FALSE(ZelResourceManager::GetScriptFile("common"));
@@ -382,6 +386,22 @@ TEST_F(BookDownloads, ABrokenFileKeepsNobodyOutOfTheStory) {
             EXPECT_TRUE(Batch(2));
             EXPECT_EQ(OnDevice("background/a"), whole) << "when the book is opened again";
             Files::Remove(Down::backgroundPath + "/a");
+        }
+    }
+}
+
+TEST_F(BookDownloads, TheNextSectionAndTheNextChapterAskAgainForWhatIsListed) {
+    ServeOfBook("info.xml", "<R version='1'/>");
+    Open(Unit(0, 60, "a"));
+    for (const auto next : {&Down::BeginSection, &Down::DownloadBookCompareFile}) {
+        for (const bool isListed : {false, true}) {
+            ZelResourceManager::hash128Dict["background_a"] = isListed ? kNew : "";
+            Down::LoadInit();
+            EXPECT_TRUE(Batch(2));
+            const ZelJDNode& node = *ZelDataManager::data->startJNode;
+            EXPECT_FALSE(Down::CheckSectionUseRes(node));
+            next();
+            EXPECT_EQ(Down::CheckSectionUseRes(node), isListed);
         }
     }
 }
@@ -503,6 +523,28 @@ TEST_F(BookDownloads, TheLookAheadGoesOnWhereATransferBroke) {
     ASSERT_TRUE(Wait([] { return OnDevice("background/a").has_value(); }));
     EXPECT_EQ(OnDevice("background/a"), bytes);
     EXPECT_THAT(Fetched(), ElementsAre("a", StartsWith("abytes=15000-")));
+}
+
+TEST_F(BookDownloads, ARefusalTakesNothingOfWhatTheLookAheadHas) {
+    Open(Unit(0, 60, "a"));
+    Publish("background/a");
+    publisher.Tell("cut 15000");
+    LookAhead();
+    ASSERT_TRUE(
+        Wait([] { return OnDevice("../../_parts/bookdata/tides/background/a_temp").value_or("").size() == 15'000; }));
+    Down::StopDownload();
+    publisher.Tell("heal\nhttp 503 background/a");
+    LookAhead();
+    ASSERT_TRUE(Wait([] { return !Down::m_CurDownload; }));
+    Fetched();
+
+    publisher.Tell("heal");
+    Down::LoadInit();
+    ZelDataManager::Reset();
+    Open(Unit(0, 60, "a"));
+    LookAhead();
+    ASSERT_TRUE(Wait([] { return OnDevice("background/a").has_value(); }));
+    EXPECT_THAT(Fetched(), ElementsAre("abytes=15000-"));
 }
 
 TEST_F(BookDownloads, WhatHasNoRoomIsNotFetchedBeforeThereIsSome) {

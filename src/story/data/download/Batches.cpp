@@ -29,7 +29,7 @@ int batchNumber = 0;  // the answer of an earlier one is dropped
 // What has not come of the running one.
 struct Missing {
     ZelGameDownLogic::Records awaited;   // nobody answered, or there is no room
-    ZelGameDownLogic::Records replaced;  // something else came
+    ZelGameDownLogic::Records replaced;  // something else came, or there is an earlier copy
     std::int64_t room = 0;               // in bytes, that the device lacks
 } missing;
 engine::RoutineId nextAttempt = 0;
@@ -207,10 +207,10 @@ void ZelGameDownLogic::AddToBatch(const DownloadDataRef& record) {
     item->LoadCompletedEvent = [bundle, record](Resource::DownloadItem& ended) {
         if (ended.successed) return BookTransfer::Record(bundle);
         ++failedCount;
-        // On a full disk, the copy of an earlier edition has to do.
-        const bool needsRoom = ended.hasNoRoom && !InstalledHash::HasUsableFile(bundle.file);
-        if (needsRoom) missing.room += std::max<std::int64_t>(1, ended.size);
-        (needsRoom || ended.isUnanswered ? missing.awaited : missing.replaced).push_back(record);
+        // The copy of an earlier edition has to do.
+        if (InstalledHash::HasUsableFile(bundle.file)) return missing.replaced.push_back(record);
+        if (ended.hasNoRoom) missing.room += std::max<std::int64_t>(1, ended.size);
+        (ended.hasNoRoom || ended.isUnanswered ? missing.awaited : missing.replaced).push_back(record);
     };
 }
 

@@ -40,6 +40,7 @@ bool DownloadDataExt::IsNeedDown(const DownloadData& item) {
         return false;
     }
     if (ZelGameDownLogic::brokenFiles.contains(file)) return false;
+    if (!listed && ZelGameDownLogic::brokenBefore.contains(file)) return false;
     if (InstalledHash::HasUsableFile(file)) return !InstalledHash::IsOf(expected, key, file);
     InstalledHash::Forget(key);
     return true;

@@ -61,7 +61,7 @@ engine::Routine FetchAhead(DownloadDataRef record, BookTransfer::Bundle bundle) 
         if (failure == 0 || part.Arrived() > before) {
             co_await engine::Seconds{ZelGameDownLogic::IntervalFailedDownloadTime};
         } else {
-            part.Remove();
+            if (failure == BookTransfer::kTooLong) part.Remove();
             bool listComes = false;
             co_await BookTransfer::AskForList(listComes);
             // The batch that needs it asks once more.

@@ -122,7 +122,8 @@ engine::Routine DownloadBookByWeb(HttpRequest request, BookTransfer::Bundle bund
             if (!UI::UIManager::instance->IsOpen(UI::EUIPanel::UIMessageBox)) MainLogic::ForceCheckNet(false, true);
         }
         // In place of a broken one, that of an earlier edition serves as well as an older one from a cache.
-        if (!installed && response.status != 0 && InstalledHash::HasUsableFile(bundle.file))
+        if (!installed && response.status != 0 && core::Files::Exists(bundle.file) &&
+            ZelGameDownLogic::CheckABCorrect(bundle.file))
             co_await BookTransfer::AskForList(installed);
         const bool isListed = InstalledHash::Of(bundle.key) == bundle.hash;
         if (installed && !isListed) engine.settings.SetText(awaited, bundle.hash);
@@ -150,6 +151,7 @@ void ZelGameDownLogic::DownLoadBookChapter(Action action) {
 }
 
 void ZelGameDownLogic::DownloadBookCompareFile() {
+    BeginSection();  // the first of a chapter, which may be the next one
     RunOpeningStep(DownloadBookCompareFileByWeb({.url = downBookCompareFileUrl, .limit = BookTransfer::kLargestList}));
 }
 
