@@ -86,16 +86,16 @@ class Place:
         self.set(version=json.dumps([*self.texts()[0], self.prices()]))
 
     def finish(self, ends_book=False):
-        """The story may have named the chapter that comes next. One that is not there is no obstacle."""
+        """The story may have named the chapter that comes next, and be it only announced. One that was taken out is no obstacle."""
         here, target = self.chapter["number"], self.find(self.row["selected"])
         self.note_finished(self.chapter["chapterId"])
         self.set(version="", bookDone=int(ends_book))
-        if ends_book or not target or not self.has(target):
+        if ends_book or not target:
             self.set(selected=0)
         elif target["number"] > here:
             for each in self.book["chapters"][here:target["number"] - 1]:
                 self.note_finished(each["chapterId"])
-        elif target["chapterId"] in self.finished:
+        elif self.has(target) and target["chapterId"] in self.finished:
             self.lead_back([each["chapterId"] for each in self.book["chapters"][target["number"] - 1:]])
         if ends_book and any(each["number"] > here for each in self.rest()):
             self.set(bookDone=ENDED_EARLY)

@@ -19,7 +19,6 @@ BANK = ("freeDiamond", "paidDiamond", "freeTicket", "paidTicket", "ticketRecover
 MOST_IN_PURSE = 1_000_000_000  # of each kind; both kinds together are still a number for the app
 LOCK_PATIENCE = 3  # seconds
 
-VERSION = 8  # of the tables
 TABLES = """
 CREATE TABLE accounts (
     id INTEGER PRIMARY KEY AUTOINCREMENT, created INTEGER, inviteCode TEXT UNIQUE, invitedBy INTEGER,
@@ -75,7 +74,7 @@ CREATE TABLE done (
 CREATE TABLE records (time INTEGER, source TEXT, record TEXT);
 CREATE TABLE unmarked (book TEXT PRIMARY KEY);
 """
-# What brings the tables of each earlier version to the next one.
+# What brings the tables of each earlier version to the next one. A step that has been released stays as it is.
 STEPS = {
     # The books whose stories may have led past chapters that nobody has noted.
     6: """
@@ -91,6 +90,7 @@ DROP TABLE counted;
 DROP TABLE chapters;
 DROP TABLE unplaced;
 """}
+VERSION = max(STEPS) + 1  # of the tables
 
 
 class InUse(Exception):
