@@ -104,8 +104,7 @@ public:
     // --- Choices
     static inline std::map<std::string, std::shared_ptr<GameLogic::EventOption>> eventOptioneDict;  // by row
     static inline bool& isNextByVideo = openBook.chapter.isNextByVideo;  // a video has paid for the next option
-    static inline bool& isFreeByActivity =
-        openBook.isFreeByActivity;  // for a time, choices cost nothing in these chapters
+    static inline bool& isFreeByActivity = openBook.isFreeByActivity;    // for a time, these chapters' choices are free
     static inline int &freeStartChapter = openBook.freeStartChapter, &freeEndChapter = openBook.freeEndChapter;
 
     // --- For developers

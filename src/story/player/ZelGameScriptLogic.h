@@ -22,8 +22,8 @@ class ZelGameScriptLogic : public core::Object {
 
 public:
     static inline ZelGameScriptLogic* instance = nullptr;
-    static inline Quelba::ScriptValue& serverSV =
-        openBook.serverSV;  // a map of the variables that the server has; null while it has none
+    // A map of the variables that the server has; null while it has none.
+    static inline Quelba::ScriptValue& serverSV = openBook.serverSV;
 
     static void Init() {}
     static void Breathe();
