@@ -83,8 +83,12 @@ void IoThread::Loop::EndRequests() {
 }
 
 void IoThread::Loop::EndWhenDead(int socket, int seconds) {
+#ifdef __APPLE__
+    ::setsockopt(socket, IPPROTO_TCP, TCP_RXT_CONNDROPTIME, &seconds, sizeof seconds);
+#else
     const int milliseconds = seconds * 1000;
     ::setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &milliseconds, sizeof milliseconds);
+#endif
 }
 
 double IoThread::Loop::TurnTasks() {
