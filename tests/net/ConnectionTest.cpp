@@ -234,7 +234,7 @@ TEST_F(ConnectionTest, ARetryThatWasNotNeededDoesNotBlockTheNextOne) {
     EXPECT_TRUE(Wait([&] { return Count(EEvent::Net_ReConnect_Success) == 1; }));
 }
 
-// It takes its time, and so is a suite by itself. The request begins again when the socket finds the server silent.
+// It takes its time, and so is a suite by itself.
 class PatienceTest : public NetTest {};
 
 TEST_F(PatienceTest, SilenceIsAnErrorAfterFifteenSeconds) {

@@ -97,8 +97,12 @@ void HttpTransfer::State::Start() {
     set(CURLOPT_MAXREDIRS, 5L);
     set(CURLOPT_NOSIGNAL, 1L);
     set(CURLOPT_QUICK_EXIT, 1L);  // who gives up waits for no name server
-    // The library sends a request again when its connection ends without an answer, unless that was a new one.
-    set(CURLOPT_FRESH_CONNECT, request.isOnce || request.method == HttpRequest::Method::Post ? 1L : 0L);
+    // The library sends a request again when its connection ends without an answer, unless that was a new one, which
+    // no other request has joined. Over HTTP/2 it might.
+    if (request.isOnce || request.method == HttpRequest::Method::Post) {
+        set(CURLOPT_FRESH_CONNECT, 1L);
+        set(CURLOPT_HTTP_VERSION, CURL_HTTP_VERSION_1_1);
+    }
     const auto sinceDoubt = std::chrono::steady_clock::now() - IoThread::Loop::Here().doubt;
     set(CURLOPT_MAXLIFETIME_CONN, std::max(1L, static_cast<long>(sinceDoubt / std::chrono::seconds(1))));
     set(CURLOPT_NOPROXY, Proxy::DirectHosts().c_str());

@@ -21,8 +21,6 @@ void IoThread::Loop::Inbox::Add(std::function<void()> job) {
 
 IoThread::Loop::Loop() : http((curl_global_init(CURL_GLOBAL_DEFAULT), curl_multi_init())) {
     curl_multi_setopt(http, CURLMOPT_MAX_HOST_CONNECTIONS, 8L);  // a phone gains nothing from more
-    // One request at a time on each, also over HTTP/2: one that another has joined is sent again when both are cut off.
-    curl_multi_setopt(http, CURLMOPT_PIPELINING, CURLPIPE_NOTHING);
     inbox->wake = http;
 }
 
@@ -85,8 +83,12 @@ void IoThread::Loop::EndRequests() {
 }
 
 void IoThread::Loop::EndWhenDead(int socket, int seconds) {
+#ifdef __APPLE__
+    ::setsockopt(socket, IPPROTO_TCP, TCP_RXT_CONNDROPTIME, &seconds, sizeof seconds);
+#else
     const int milliseconds = seconds * 1000;
     ::setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &milliseconds, sizeof milliseconds);
+#endif
 }
 
 double IoThread::Loop::TurnTasks() {
