@@ -38,8 +38,9 @@ std::string ProfileLogic::Expected(ChangeUserInfoType kind) const {
     return change && change->isOpen ? change->body.GetText(entry.key) : entry.read(*PlayerLogic::playerData);
 }
 
-void ProfileLogic::Request(ChangeUserInfoType kind, const std::string& value) const {
+void ProfileLogic::Request(ChangeUserInfoType kind, const std::string& value) {
     if (value != Expected(kind)) EventManager::SendEvent(EEvent::SendToServerUserInfo, {kind, value});
+    if (value != Expected(kind)) Send(kind, value);
 }
 
 // An answer does not say which change it is about. So that a lost one does not leave the next one's answer to the wrong

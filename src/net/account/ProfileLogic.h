@@ -19,8 +19,9 @@ public:
 
     void Init();
 
-    // How screens ask for a change: by the event that the tab "Me" hands on to Send. Nothing when it is so already.
-    void Request(ChangeUserInfoType kind, const std::string& value) const;
+    // How screens ask for a change: by the event that the tab "Me" hands on to Send, once it has been opened. Nothing
+    // when it is so already.
+    void Request(ChangeUserInfoType kind, const std::string& value);
     void Send(ChangeUserInfoType kind, const std::string& value);
     // What the profile will say once the server has agreed to all that was sent.
     std::string Expected(ChangeUserInfoType kind) const;

@@ -107,6 +107,16 @@ TEST_F(ProfileTest, EachAnswerAppliesItsOwnChangeAlsoAfterTheTabWasMadeAnew) {
     EXPECT_EQ(tab->txt_position->Text(), "Portugal");
 }
 
+TEST_F(ProfileTest, AChangeAlsoReachesTheServerWhileThereIsNoTab) {
+    SignIn();
+    ui.RemovePanel(EUIPanel::UIMain);
+    Pass(0.1);
+    ProfileLogic::instance->Request(ChangeUserInfoType::Name, "Ines");
+    Settle();
+    EXPECT_EQ(player.name(), "Ines");
+    EXPECT_EQ(Received(kChange), 1);
+}
+
 TEST_F(ProfileTest, AChangeThatWasLostIsSentAgainAndTakesNoLaterAnswer) {
     SignIn();
     Questions::patience = std::chrono::milliseconds(100);
