@@ -22,7 +22,7 @@ namespace Resource {
 
 namespace {
 
-constexpr int kPartial = 206, kNotFound = 404;
+constexpr int kPartial = 206, kNotFound = 404, kInTrouble = 500;
 constexpr float kRetrySeconds = 5, kForcedRetrySeconds = 1;
 
 }  // namespace
@@ -184,7 +184,7 @@ void DownloadItem::Fail(const std::exception& error) {
 }
 
 void DownloadItem::Fail(const HttpResponse& response) {
-    isUnanswered = response.status == 0;
+    isUnanswered = response.status == 0 || response.status >= kInTrouble;
     hasNoRoom = response.hasNoRoom;
     if (hasNoRoom) size = std::max(size, response.length);
     if (response.isTooLong || hasNoRoom) return GiveUp(response.error);

@@ -62,7 +62,7 @@ public:
     CheckTempFileCorrect DownloadTempFileCheckCorrect;
 
     bool complate = false, successed = false, isStop = false;
-    bool isUnanswered = false;   // why it failed: nobody said anything,
+    bool isUnanswered = false;   // why it failed: the server is away or in trouble, and says nothing of the file,
     bool hasNoRoom = false;      // or the device has no room for so many bytes
     std::string path, fileName;  // of the file, once it has begun
     std::string filePath() const { return path + "/" + fileName; }

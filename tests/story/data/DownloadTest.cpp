@@ -346,10 +346,13 @@ TEST_F(BookDownloads, AChapterDoesNotBeginWithoutWhatItShows) {
     ASSERT_TRUE(Wait([&] { return device.engine.time.app > later; }));
     EXPECT_THAT(Fetched(), IsEmpty()) << "which would cost data, and for nothing";
 
-    publisher.Tell("http page");
     full.reset();
-    WaitForRequests(25);
-    EXPECT_FALSE(result || BookTransfer::AwaitsRoom());
+    for (const char* trouble : {"http page", "http 503 background 0"}) {
+        publisher.Tell(std::string("heal\n") + trouble);
+        Fetched();
+        WaitForRequests(25);
+        EXPECT_FALSE(result || BookTransfer::AwaitsRoom()) << trouble;
+    }
     publisher.Tell("heal");
     ASSERT_TRUE(Wait([&] { return result.has_value(); }));
     EXPECT_TRUE(*result);
@@ -360,7 +363,7 @@ TEST_F(BookDownloads, ABrokenFileKeepsNobodyOutOfTheStory) {
     Open(Unit(0, 60, "a"));
     unsigned version = 0;
     for (const bool hasOldCopy : {false, true}) {
-        for (const std::string fault : {"empty", "zeros", "damaged", "http 403", "http 404", "http 503", "http page"}) {
+        for (const std::string fault : {"empty", "zeros", "damaged", "http 403", "http 404", "http page"}) {
             SCOPED_TRACE(fault + (hasOldCopy ? " in place of a newer one" : ""));
             std::optional<std::string> old;
             if (hasOldCopy) {
