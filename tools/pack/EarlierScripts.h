@@ -13,8 +13,8 @@ namespace pack {
 
 using Assets = std::vector<Resource::BundleWriter::Asset>;
 
-// `last` is the bundle of the last edition. `olderTexts` has all texts that are not today's, by version, with the
-// script that each loads beside common.
+// `last` is the bundle of the last edition. `olderTexts` are those that keep their scripts, by version, with the one
+// that each loads beside common.
 Assets EarlierScripts(const Resource::BundleFile& last, const std::map<std::string, std::string>& olderTexts,
                       const Assets& today);
 

@@ -44,7 +44,7 @@ public:
 
     std::string name, url;
     std::string savePath;  // below the folder of downloads; empty: the name
-    int retryTimes = 5;    // attempts that are left after the current one
+    int retryTimes = 5;    // attempts after the current one; one that comes further takes none
     int priority = 0;      // smaller ones go first
     EChuckTransferType chunkedTransferType = EChuckTransferType::Auto;
     std::int64_t autoDownloadSize = 8'000'000;  // from this size on, Auto goes on where it stopped

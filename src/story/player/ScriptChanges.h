@@ -9,9 +9,9 @@
 // Whoever comes back into the middle of a chapter has its own script run once more, under the values with which the
 // chapter began, and then all is as they left it.
 //
-// So there are two lists of changes, `began` and `now`. One alone, against what "common" makes, looks simpler. It was
-// tried, and told a wrong story: a chapter's own script must find the values with which the chapter began. Under those
-// of now it adds a second time, and decides by what has come later.
+// So there are two lists of changes, `began` and `now`. One alone, against what "common" makes, would tell a wrong
+// story: a chapter's own script must find the values with which the chapter began. Under those of now it adds a second
+// time, and decides by what has come later.
 
 #include <string>
 

@@ -30,8 +30,8 @@ public:
     // Also what readers enter, what a script computes, and what only its run would tell.
     bool MayBeVariable(const std::string& name, const std::string& ownScript) const;
     bool MayExist(const std::string& variable) const;  // in any chapter
-    // Whether it has the variable also when the book is opened there. What a chapter has assigned comes back with its
-    // reader; all else is there only for who reads straight on.
+    // Whether the variable begins in a script that this chapter loads, or a chapter that loads such a one assigns it.
+    // Any other is there only for who has read a chapter with that script.
     bool HasFromBeginning(const std::string& variable, const std::string& ownScript) const;
     // It begins as a number, and is a text as soon as a chapter has changed it.
     bool IsNumberAsText(const std::string& variable) const;
