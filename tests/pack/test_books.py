@@ -43,7 +43,7 @@ MISTAKES = {  # what is written in place of what, and what the writer is told
     ('"bo": ["2", "3"]', '"dt": "said", "di": "3", "bo": ["2", "3"]'): 'line 2: "di" is "3", and no option has that place: it may be 1 to 2',
     ('"k": "3"', '"k": "2"'): 'line 4: the key "2" belongs to the node of line 3',
     ('"start": "1"', '"start": "one"'): 'chapters/1.json: "start"',
-    ('"m": "Yes"', '"m": "Yes", "p": "5"'): 'line 3: "2" costs 5 diamonds here and 0 in "prices" of book.json',
+    ('"m": "Yes"', '"m": "Yes", "p": "5"'): 'line 3: "2" costs 5 diamonds here and 0 in the "prices" of its entry',
     ("{0}!", "{1}!"): "line 5: the braces in its text cannot be filled",
     ('"t": "cd"', '"t": "dc"'): 'line 5: "t" is "dc"',
     ('"li": 5', '"li": 3'): 'line 6: "li" must rise',
@@ -457,6 +457,10 @@ class Packing(unittest.TestCase):
         self.save({"2": "a", "ebb": "c"}, ["ebb", "2"])
         self.pack()
         self.assertEqual([each["chapterId"] for each in self.edition()["chapters"]], [ids["ebb"], ids["2"]])
+        self.save({"2": "a", "Ebb": "x", "ebb": "c2"}, ["ebb", "2"])  # which of the two is it?
+        self.pack(status=3)
+        self.assertEqual(self.out(), {"ebb": ["c"], "2": ["a"]})
+        self.assertNotIn("missing", self.told)
 
     def test_books_without_a_list_are_counted(self):
         self.save({"10": "c", "1": "a", "2": "b", "1-old": "x", "0": "x"})
@@ -474,8 +478,7 @@ class Packing(unittest.TestCase):
                 ((ab, ["1", "2"]), ({**ab, "tide": "b"}, ["1", "tide"]), back(2)),  # a copy takes its place
                 ((abc,), ({"1": "a", "2": "x", "3": "bc"},), back(2)),
                 ((abc,), ({"1": "a", "3": "c"},), "2.json is missing"),
-                (({"ebb": "a"}, ["ebb"]), ({"ebb": "a", "Ebb": "x"}, ["ebb"]), "ebb.json: another file of the folder has the same name"),
-                ((abc, [{}, {}, {}]), (abc, [{}, {}]), 'no entry for 3.json, which readers have: write into each entry its "file"'),
+                ((abc, [{}, {}, {}]), (abc, [{}, {}]), 'no entry for 3.json, which readers have: list all files, each by its "file"'),
                 ((abc, [{"chapterId": each} for each in (1, 3, 2)]), (abc,),
                  'list them as [{"file":"1"},{"file":"2","chapterId":3},{"file":"3","chapterId":2}]'),
                 ((ab, ["1", "2"]), (ab, ["1", "q"]), "no entry for 2.json, which readers have, and one for q.json, which is missing"),

@@ -202,6 +202,8 @@ void Book::FindChapters() {
         draft.path = each;
         Try(each, [&] { draft.text = ReadText(each), draft.changedAt = ChangedAt(each); });
     }
+    for (const fs::path& each : Inside(folder / "chapters"))  // of two with one name, neither is taken
+        if (IsChapter(each) && drafts[ChapterName(each)].path != each) drafts[ChapterName(each)] = {};
     const Chapters before{last, setup.content};
     chapters = {edition, setup.content};
     chapters.GoOnFrom(before, drafts, NamesFiles(record));
@@ -210,8 +212,9 @@ void Book::FindChapters() {
             Note(folder / "chapters", {fmt::format("{}.json is missing, so the chapter is only announced", each.file)});
     for (const auto& [file, draft] : drafts)  // in a list of names it is a draft
         if (!NamesFiles(record) && !std::ranges::count(chapters.listed, file, &Chapter::file))
-            Note(folder / "book.json",
-                 {fmt::format("\"chapters\" has no entry for {}.json, so nobody comes to it", file)});
+            Note(folder / "book.json", {fmt::format("\"chapters\" has no entry for {}.json, so nobody comes to it: "
+                                                    "list all files, each by its \"file\"",
+                                                    file)});
     for (const Chapter& each : before.listed)
         if (std::ranges::count(chapters.gone, each.id, &Chapter::id) > 0)
             Note(folder / "book.json",
@@ -311,12 +314,8 @@ std::vector<fs::path> Book::FilesIn(const fs::path& from, bool (*fits)(const fs:
         if (each.native().ends_with('~')) continue;  // an editor's
         Try(each, [&] {
             if (!fits(each)) throw std::runtime_error(fmt::format("it is no {}", kind));
-            if (!names.insert(ToLower(each.stem().native())).second) {
-                std::erase_if(found, [&](const fs::path& other) {  // of two chapters, readers might get the wrong one
-                    return fits == IsChapter && ChapterName(other) == ChapterName(each);
-                });
+            if (!names.insert(ToLower(each.stem().native())).second)
                 throw std::runtime_error("another file of the folder has the same name");
-            }
             found.push_back(each);
         });
     }

@@ -75,7 +75,8 @@ void CheckNames(const Chapters& before, const Chapters& now, const Drafts& draft
                 file));
         if (!same && !areNamed)
             throw std::runtime_error(fmt::format(
-                "\"chapters\" has no entry for {}.json, which readers have: write into each entry its \"file\"", file));
+                "\"chapters\" has no entry for {}.json, which readers have: list all files, each by its \"file\"",
+                file));
         if (!same && misspelt != now.listed.end())
             throw std::runtime_error(
                 fmt::format("\"chapters\" has no entry for {}.json, which readers have, and one for {}.json, which is "
