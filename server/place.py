@@ -86,7 +86,7 @@ class Place:
         self.set(version=json.dumps([*self.texts()[0], self.prices()]))
 
     def finish(self, ends_book=False):
-        """The story may have named the chapter that comes next, and be it only announced. One that was taken out is no obstacle."""
+        """The story may have named the chapter that comes next, also one that is only announced. One that is gone is no obstacle."""
         here, target = self.chapter["number"], self.find(self.row["selected"])
         self.note_finished(self.chapter["chapterId"])
         self.set(version="", bookDone=int(ends_book))
