@@ -395,7 +395,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                 ({"c": "a"}, "bcade", "abcde"),  # and this one was, and stands behind
                 ({"a": "d"}, "xabce", "axbce"),  # it was taken out, so the first one comes that is there
                 ({"a": "d"}, "abc", "abc"),
-                ({"a": "Y"}, "abcYe", "ae"),  # it is only announced
+                ({"a": "Y"}, "abcdYe", "ae"),  # it is only announced
                 ({"d": "b"}, "acde", "abcde")):
             with self.subTest(f"{jumps} {edition}"):
                 publish("abcde", "old")
