@@ -44,7 +44,7 @@ class Place:
 
     def rest(self):
         """What is out and still to be read."""
-        return [each for each in self.book["chapters"] if self.has(each) and each["chapterId"] not in self.finished]
+        return [each for each in self.book["chapters"] if self.is_out(each) and each["chapterId"] not in self.finished]
 
     def find(self, chapterId):
         return next((each for each in self.book["chapters"] if each["chapterId"] == chapterId), None)
@@ -95,7 +95,7 @@ class Place:
         elif target["number"] > here:
             for each in self.book["chapters"][here:target["number"] - 1]:
                 self.note_finished(each["chapterId"])
-        elif self.has(target) and target["chapterId"] in self.finished:
+        elif self.is_out(target) and target["chapterId"] in self.finished:
             self.lead_back([each["chapterId"] for each in self.book["chapters"][target["number"] - 1:]])
         if ends_book and any(each["number"] > here for each in self.rest()):
             self.set(bookDone=ENDED_EARLY)
@@ -143,7 +143,7 @@ class Place:
         """Of all the chapters that are out, in per cent. The last line is not the end: that is reached behind it."""
         if self.is_over:
             return 100
-        out = [each["chapterId"] for each in self.book["chapters"] if self.has(each)]
+        out = [each["chapterId"] for each in self.book["chapters"] if self.is_out(each)]
         return min((100 * len(self.finished.intersection(out)) + self.percentage) // max(1, len(out)), 99)
 
     # --- Rights and prices
@@ -187,7 +187,7 @@ class Place:
     def day_ticket_left(self):
         return max(0, self.row["dayTicketEnd"] - self.store.now()) // 1000
 
-    def has(self, chapter):
+    def is_out(self, chapter):
         return bool(chapter["texts"])
 
     def needs_ticket(self):
@@ -195,7 +195,7 @@ class Place:
         return not self.is_over and not all(self.purchased(each) for each in self.rest())
 
     def may_open(self, chapter):
-        return self.has(chapter) and (self.purchased(chapter) or self.day_ticket_left() > 0)
+        return self.is_out(chapter) and (self.purchased(chapter) or self.day_ticket_left() > 0)
 
     def may_read_on(self):
         """Who has begun a chapter may finish it, also when the day ticket has ended meanwhile."""

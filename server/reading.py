@@ -45,7 +45,7 @@ def book_details(reader, bookId: str, isFirst: bool = False, enter: bool = False
     out = books.last_chapter(book)
     announced = max(len(book["chapters"]), out + (book["updateStatus"] != COMPLETE))
     details = {
-        "bookId": bookId, "enterable": place.has(chapter), "readChapterId": chapter["chapterId"],
+        "bookId": bookId, "enterable": place.is_out(chapter), "readChapterId": chapter["chapterId"],
         "readMainChptNo": chapter["number"], "chapterMax": out, "chapterCnt": announced,
         "chapterName": chapter["name"], "chapterBrief": chapter["brief"], "brief": book["brief"], "enter": enter,
         "coinCnt": place.tell_price(chapter), "purchased": place.purchased(chapter),
@@ -74,7 +74,7 @@ def buy_chapter(reader, bookId: str, chapterId: int):
     comes next now, and pay no more than they were told. Where nothing does, the app finds the end."""
     place = Place(reader, bookId)
     chapter = place.chapter
-    if not place.has(chapter):
+    if not place.is_out(chapter):
         raise Refused("This book cannot be read yet.", NOT_ALLOWED)
     price = min(place.owed(chapter), place.owed(chapter, chapterId))  # 0: what was shown as free opens no other
     if price and not place.is_over and not place.purchased(chapter) and not place.is_unlocked(chapterId):
