@@ -251,14 +251,12 @@ OviCharacter* StageMain::GetCharacterByName(const std::string& name) const {
 }
 
 OviCharacter* StageMain::GetCharacterAndCreateByName(const std::string& name) {
-    // A figure that was missing may have come with another section of the chapter.
-    const auto hasCome = [&name] {
-        return ZelGameCharacterLogic::LoadCharacterExt(name, 1) && ZelGameCharacterLogic::GetCharacterArtDef(name);
-    };
     OviCharacter* const known = GetCharacterByName(name);
-    if (known && (known->art->m_Inited || !hasCome())) return known;
-    if (!ZelGameCharacterLogic::CheckIsHaveCharacter(name) || ZelGameCharacterLogic::LoadCharacterExt(name, 1))
-        return CreateCharacterByName(name);
+    if (known && known->art->m_Inited) return known;
+    const bool isLoaded = ZelGameCharacterLogic::LoadCharacterExt(name, 1);
+    // A figure that was missing may have come with another section of the chapter.
+    if (known && !(isLoaded && ZelGameCharacterLogic::GetCharacterArtDef(name))) return known;
+    if (isLoaded || !ZelGameCharacterLogic::CheckIsHaveCharacter(name)) return CreateCharacterByName(name);
     core::Log::Error("没有成功创建该角色资源初始化: {}{}", name, ForWriters("this character has no figure"));
     return nullptr;
 }
