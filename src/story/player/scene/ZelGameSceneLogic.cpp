@@ -192,7 +192,8 @@ void ZelGameSceneLogic::Run(ZelJDNode& curNode) {
     // A place that was missing may have come with another section of the chapter.
     const ZelSceneDataRef state = GetSceneDataByName(kMainView);
     const std::string place = state ? state->backgroundName : "";
-    if (!IsColorBG(place) && !bgABExtDict.contains(place) && CheckAndCreateABExt(place)) UpdateCurrentScene();
+    const bool wasMissing = !IsColorBG(place) && !bgABExtDict.contains(place);
+    if (wasMissing && CheckAndCreateABExt(place)) UpdateCurrentScene();
     if (BackGroundMono* const view = GetSceneMonoByName(kMainView)) view->Uncover();
     ExecPreLoadNextScene();
 }
