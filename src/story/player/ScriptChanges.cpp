@@ -106,8 +106,9 @@ std::string ChangesSince(const Contents& before) {
     for (const auto& [name, content] : changed) {
         const auto first = made.find(name);
         const bool isMap = content.starts_with('{') && first != made.end() && first->second.starts_with('{');
-        const std::string& beside = isMap && first->second.size() <= room ? first->second : kNone;
-        if (&beside != &kNone) room -= beside.size();
+        const bool hasRoom = isMap && first->second.size() <= room;
+        const std::string& beside = hasRoom ? first->second : kNone;
+        if (hasRoom) room -= beside.size();
         changes += fmt::format("{}{},{},{}", changes.empty() ? "" : ",", name, content, beside);
     }
     return '[' + changes + ']';
