@@ -119,9 +119,9 @@ void LayOver(const core::Json& name, const core::Json& value) {
     const Quelba::ScriptValue key = ScriptData::Read(name, Runtime(), findClass);
     const Quelba::ScriptValue saved = ScriptData::Read(value, Runtime(), findClass);
     const auto table = VariablesToChange();
-    const Quelba::ScriptValue* const made = table->Find(key);
-    if (made && made->Get<Quelba::ScriptFunction>()) return;
-    if (made) ScriptData::TakeFunctions(*made, saved);
+    const Quelba::ScriptValue* const there = table->Find(key);
+    if (there && there->Get<Quelba::ScriptFunction>()) return;
+    if (there) ScriptData::TakeFunctions(*there, saved);
     table->SetValue(key, saved);
 }
 
