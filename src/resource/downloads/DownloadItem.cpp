@@ -197,12 +197,15 @@ void DownloadItem::Fail(const HttpResponse& response) {
 
 void DownloadItem::Fail(const std::string& reason) {
     core::Log::Warning(reason);
-    // A line that breaks off says nothing of the next one, nor of a file that comes further each time.
     const std::int64_t arrived = Part().Arrived();
-    const bool cameFurther = arrived > std::exchange(furthest, std::max(furthest, arrived));
     // A part that cannot be continued only takes room, and room may be what is missing.
     if (!Part().CanGoOn()) Part().Remove();
-    cameFurther ? StartLater(kForcedRetrySeconds) : void(Retry());
+    if (arrived > furthest) {  // a line that breaks off says nothing of the next one
+        furthest = arrived;
+        StartLater(kForcedRetrySeconds);
+    } else {
+        Retry();
+    }
 }
 
 bool DownloadItem::Retry() {
