@@ -42,7 +42,7 @@ void ReportFailedTransfer(const HttpRequest& request, const HttpResponse& respon
 
 engine::Routine FetchAhead(DownloadDataRef record, BookTransfer::Bundle bundle) {
     const Resource::PartialFile part = bundle.Part();
-    for (bool installed = false, isBroken = false; !installed && !isBroken;) {
+    for (bool isBroken = false; !isBroken;) {
         std::int64_t before = 0;
         try {
             before = part.Begin(bundle.hash);
@@ -55,6 +55,7 @@ engine::Routine FetchAhead(DownloadDataRef record, BookTransfer::Bundle bundle) 
         co_await std::move(transfer);
         if (!failure) {
             record->state = DownState::DownCompleted;
+            bool installed = false;
             co_await BookTransfer::Install(bundle, installed);
             if (installed) break;
         }
