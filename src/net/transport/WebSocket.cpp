@@ -410,8 +410,7 @@ void WebSocket::Ended(bool isError, const std::string& reason, int status) {
     opening.reset();
     connection.reset();
     // The listener may replace this socket.
-    if (const auto tell = onError; isError)
-        tell(reason, status);
-    else if (const auto tellClosed = onClosed)
-        tellClosed();
+    const auto tellError = onError;
+    const auto tellClosed = onClosed;
+    isError ? tellError(reason, status) : tellClosed();
 }
