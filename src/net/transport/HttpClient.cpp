@@ -169,9 +169,10 @@ bool HttpTransfer::State::TakeBody(std::string_view piece) {
     std::int64_t limit = status < 300 ? request.limit : kLargestError;
     if (expected > limit && request.limitOf && ToFile(status)) {
         constexpr std::int64_t kBeginning = 64 << 10;
-        const bool hasBegun = received >= kBeginning;
-        if (hasBegun) request.limit = std::max(limit, std::exchange(request.limitOf, {})(request.file));
-        limit = hasBegun ? request.limit : expected;
+        if (received < kBeginning)
+            limit = expected;
+        else
+            limit = request.limit = std::max(limit, std::exchange(request.limitOf, {})(request.file));
     }
     response.isTooLong = expected > limit;
     if (response.isTooLong)
