@@ -334,7 +334,7 @@ void Journal::ReadOn(const core::Json& gameInfo) {
     for (Entry& each : entries) {
         if (each.IsChoice() && HasChoice(gameInfo, each.body)) each.Settle(Accepted);
         // A choice may cost something, so it is never repeated on a guess.
-        const bool mayBeTold = each.IsChoice() ? !gameInfo.IsNull() && !each.Is(Refused) : true;
+        const bool mayBeTold = !each.IsChoice() || (!gameInfo.IsNull() && !each.Is(Refused));
         const bool isThere = each.Is(Accepted) && (each.IsChoice() || (each.IsPlace() && !misses));
         if (!mayBeTold || isThere) continue;
         each.Settle(Untold);
