@@ -87,7 +87,7 @@ using Contents = std::map<std::string, std::string>;
 struct Changes {
     std::string now = "[]";  // beside what statements have assigned
     std::string began;  // all that differed from the first values when the chapter began; its own script finds that
-    std::uint32_t text = 0;             // that of "common" then
+    std::uint32_t common = 0;           // the checksum of that script then
     std::string told;                   // to the server
     std::string place;                  // where it was told
     core::Json texts;                   // and what was said there
@@ -122,7 +122,7 @@ struct OpenBook {
     Quelba::ScriptValue serverSV;
     std::optional<scripts::Contents> firstValues;  // as "common" has made them; none before it has run
     scripts::Contents made;                        // the same, and what only its earlier texts have made
-    std::uint32_t textNow = 0;                     // the checksum of its text
+    std::uint32_t commonNow = 0;                   // the checksum of its text
     scripts::Changes kept;
 
     // --- Message boxes, by their number

@@ -30,7 +30,7 @@ constexpr std::size_t kMostKept = 40'000;
 // Of the open book.
 std::optional<Contents>& firstValues = openBook.firstValues;
 Contents& made = openBook.made;
-std::uint32_t& textNow = openBook.textNow;
+std::uint32_t& commonNow = openBook.commonNow;
 Changes& kept = openBook.kept;
 
 // Earlier apps know names and contents, and the reader's other device may have one. So what was made stands apart.
@@ -44,7 +44,7 @@ std::string ToTell() {
         return part.ToJson();
     };
     return fmt::format(R"("began":{},"now":{},"beganMade":{},"nowMade":{},"text":{})", part(kept.began, false),
-                       part(kept.now, false), part(kept.began, true), part(kept.now, true), kept.text);
+                       part(kept.now, false), part(kept.began, true), part(kept.now, true), kept.common);
 }
 
 // Another chapter has the same keys, and so may another text of this one.
@@ -132,7 +132,7 @@ void LayOver(const std::string& changes) {
         try {
             const std::string& now = made.try_emplace(values[i].ToJson(), values[i + 2].ToJson()).first->second;
             const core::Json &left = values[i + 1], &first = values[i + 2];
-            const bool isSame = kept.text == textNow;
+            const bool isSame = kept.common == commonNow;
             LayOver(values[i], isSame ? left : ScriptData::Renewed(left, first, core::Json::Parse(now)));
         } catch (const std::exception& error) {
             // One odd variable must not lock the reader out of the book.
@@ -176,13 +176,13 @@ void ZelGameScriptLogic::Enter(const std::string& ownScript, bool begins) {
     const bool hasOwn = !ownScript.empty() && !GameLogic::onlyTextRead;
     if (!firstValues) {  // else they are as the chapter before has left them
         Runtime().SetGlobal(kStoryVariables, NewVariables());
-        textNow = 0;
+        commonNow = 0;
         if (!GameLogic::onlyTextRead) LoadFile(ChapterInfo::loadScriptCommon);
         made = firstValues.emplace(ContentsNow());
         const bool isAsBegun = hasOwn && !begins && !kept.began.empty();
         if (!isAsBegun) SyncLocalScriptValue();
         LayOver(isAsBegun ? kept.began : kept.now);
-        if (isAsBegun && kept.text != textNow) kept.began = ChangesSince(*firstValues);
+        if (isAsBegun && kept.common != commonNow) kept.began = ChangesSince(*firstValues);
     }
     if (ownScript.empty()) kept.began.clear();
     if (!hasOwn) return;
@@ -209,7 +209,7 @@ void ZelGameScriptLogic::KeepChanged() {
     if (auto* const assigned = serverSV.Get<Quelba::ScriptMap>())
         for (Quelba::ScriptMap::Walk walk(*assigned); walk.Next();) saved[JsonOf(walk.Key())] = JsonOf(walk.Value());
     kept.now = ChangesSince(saved);
-    kept.text = textNow;
+    kept.common = commonNow;
 }
 
 void ZelGameScriptLogic::TellChanged(const std::string& key, const core::Json& texts) {
@@ -237,7 +237,7 @@ void ZelGameScriptLogic::RestoreChanged(const std::string& told) {
     };
     kept.now = read("now");
     kept.began = changes["began"].IsNull() ? "" : read("began");
-    kept.text = static_cast<std::uint32_t>(changes.GetLong("text"));
+    kept.common = static_cast<std::uint32_t>(changes.GetLong("text"));
     kept.told = ToTell();
     kept.place = changes.GetText("place");
     kept.texts = changes["texts"];

@@ -178,7 +178,7 @@ void ZelGameScriptLogic::LoadFile(const std::string& name) {
 void ZelGameScriptLogic::RunForBook(const std::string& text, const std::string& name) {
     const std::string source = fmt::format("books/{}/{}", GameLogic::currentBookId, name);
     Quelba::Guest& book = Book();
-    if (name == ChapterInfo::loadScriptCommon) openBook.textNow = core::Crc32(text);
+    if (name == ChapterInfo::loadScriptCommon) openBook.commonNow = core::Crc32(text);
     const SharedTime time;
     Quelba::ScriptManager::instance->ExecuteFor(book, text, source);
 }
