@@ -692,7 +692,7 @@ Json Book::Record() const {
 }
 
 Json Book::Publish(const Places& others, std::size_t room) {
-    const bool isOut =
+    isSound =
         isSound && Try(folder, [&] {
             if (TextSize(edition) > room)
                 throw std::runtime_error("there is no room for so much text; shorten what its book.json says");
@@ -712,8 +712,7 @@ Json Book::Publish(const Places& others, std::size_t room) {
                 }
             last = record;
         });
-    isSound = isOut;
-    if (isOut) return last;
+    if (isSound) return last;
     const fs::path file = folder / "book.json";  // what is wrong in it may be the reason
     for (const std::string& each : mistakes[file]) faults.insert(Shown(file) + ": " + each);
     std::set<std::string> told;

@@ -127,7 +127,7 @@ private:
     Chapters chapters;
     std::map<std::string, std::vector<std::string>> art;  // by kind: what the folder has, and what stays without it
     bool isBook = true;
-    std::atomic<bool> isSound = false;       // it can be published
+    std::atomic<bool> isSound = false;       // it can be published, and in the end: it was
     std::optional<Proofreader> proofreader;  // once there is a story
     std::vector<Job> jobs;
 
