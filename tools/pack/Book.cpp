@@ -100,13 +100,13 @@ Book::Book(fs::path path, const Setup& all) : folder(std::move(path)), stamp(Sta
     isSound = Try(folder / "book.json", [this] {
         if (!IsThere(folder / "book.json")) LookForRecord();
         const std::string text = ReadText(folder / "book.json");
-        record = ParseObject(text);
+        bookJson = ParseObject(text);
         std::error_code unknown;
         for (const fs::path& each : Inside(folder))
             if (fs::is_directory(each, unknown) && !std::ranges::count(kFolders, each.filename().native()))
                 Note(each, {"a book has no folder of that name, so it is not packed"});
-        const bool isNamed = record.Find("bookId");
-        const std::string name = isNamed ? record.GetText("bookId") : folder.filename().string();
+        const bool isNamed = bookJson.Find("bookId");
+        const std::string name = isNamed ? bookJson.GetText("bookId") : folder.filename().string();
         CheckName(name, isNamed ? "\"bookId\"" : "name of the folder");
         if (ToLower(name) == "bookinfo.txt")
             throw std::runtime_error("no book can have the id " + name);  // a list has it
@@ -117,7 +117,7 @@ Book::Book(fs::path path, const Setup& all) : folder(std::move(path)), stamp(Sta
         for (const fs::path& each : Inside(folder / "chapters"))
             if (IsChapter(each)) written.push_back(ChapterName(each));
         Proofreader::Mistakes found;
-        edition = ReadEdition(record, folder.filename(), std::move(written), found).Set("bookId", id);
+        edition = ReadEdition(bookJson, folder.filename(), std::move(written), found).Set("bookId", id);
         Note(folder / "book.json", std::move(found));
     });
     const auto isThis = [this](const auto& each) {
@@ -206,12 +206,12 @@ void Book::FindChapters() {
         if (IsChapter(each) && drafts[ChapterName(each)].path != each) drafts[ChapterName(each)] = {};
     const Chapters before{last, setup.content};
     chapters = {edition, setup.content};
-    chapters.GoOnFrom(before, drafts, NamesFiles(record));
+    chapters.GoOnFrom(before, drafts, NamesFiles(bookJson));
     for (const Chapter& each : chapters.listed)
         if (!drafts.empty() && !drafts.contains(each.file))
             Note(folder / "chapters", {fmt::format("{}.json is missing, so the chapter is only announced", each.file)});
     for (const auto& [file, draft] : drafts)  // in a list of names it is a draft
-        if (!NamesFiles(record) && !std::ranges::count(chapters.listed, file, &Chapter::file))
+        if (!NamesFiles(bookJson) && !std::ranges::count(chapters.listed, file, &Chapter::file))
             Note(folder / "book.json", {fmt::format("\"chapters\" has no entry for {}.json, so nobody comes to it: "
                                                     "list all files, each by its \"file\"",
                                                     file)});
@@ -589,7 +589,7 @@ const Book::Names& Book::NamedNow() {
     std::call_once(filesAreRead, [this] {
         namedNow = {"book", "audio", kHeads};  // the player asks for them by itself
         AddTexts(definition, namedNow);
-        AddTexts(record, namedNow);
+        AddTexts(bookJson, namedNow);
         for (const auto& each : drafts) {
             try {
                 AddTexts(Json::Parse(each.second.text), namedNow);

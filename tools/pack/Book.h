@@ -122,7 +122,7 @@ private:
     std::string stamp;  // taken first: what changes meanwhile is packed by the next run
     const Setup& setup;
     std::string id;
-    core::Json record, edition, definition, last;
+    core::Json bookJson, edition, definition, last;
     Drafts drafts;  // each file is read once
     Chapters chapters;
     std::map<std::string, std::vector<std::string>> art;  // by kind: what the folder has, and what stays without it
