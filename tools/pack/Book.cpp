@@ -206,12 +206,13 @@ void Book::FindChapters() {
         if (IsChapter(each) && drafts[ChapterName(each)].path != each) drafts[ChapterName(each)] = {};
     const Chapters before{last, setup.content};
     chapters = {edition, setup.content};
-    chapters.GoOnFrom(before, drafts, NamesFiles(bookJson));
+    const bool areNamed = NamesFiles(bookJson);
+    chapters.GoOnFrom(before, drafts, areNamed);
     for (const Chapter& each : chapters.listed)
         if (!drafts.empty() && !drafts.contains(each.file))
             Note(folder / "chapters", {fmt::format("{}.json is missing, so the chapter is only announced", each.file)});
-    for (const auto& [file, draft] : drafts)  // in a list of names it is a draft
-        if (!NamesFiles(bookJson) && !std::ranges::count(chapters.listed, file, &Chapter::file))
+    for (const auto& [file, draft] : drafts)  // a list of names may leave one out
+        if (!areNamed && !std::ranges::count(chapters.listed, file, &Chapter::file))
             Note(folder / "book.json", {fmt::format("\"chapters\" has no entry for {}.json, so nobody comes to it: "
                                                     "list all files, each by its \"file\"",
                                                     file)});
