@@ -105,10 +105,11 @@ void CheckTexts(const Chapters& before, const Chapters& now, const Drafts& draft
         if (story.empty() || (isThere && isListed(file))) continue;
         for (const auto& [other, lines] : today) {
             if (other == file || BeyondHalf(story, lines) <= 0) continue;
-            const auto earlier = last.find(other);
-            const bool isPart = earlier != last.end() && (BeyondHalf(story, earlier->second) > 0 ||
-                                                          (!isListed(file) && BeyondHalf(earlier->second, lines) > 0));
-            if (!isPart && (isListed(other) || (!isThere && IsNumber(other))))  // whose entry is still to be written
+            const Lines own = last.contains(other) ? last.at(other) : Lines();
+            const bool hadIt = BeyondHalf(story, own) > 0;
+            const bool takesItIn = !isListed(file) && BeyondHalf(own, lines) > 0;
+            if (hadIt || takesItIn) continue;
+            if (isListed(other) || (!isThere && IsNumber(other)))  // whose entry is still to be written
                 throw std::runtime_error(fmt::format(
                     "chapters/{1}.json has what was in {0}.json, and readers know the chapter by that name: call it "
                     "{0}.json again, in \"chapters\" too. That lists all files in reading order, as "
