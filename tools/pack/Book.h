@@ -109,7 +109,7 @@ private:
     bool Try(const fs::path& file, const std::function<void()>& work);
     void Plan(const fs::path& file, std::function<void()> work);
     void Note(const fs::path& file, Proofreader::Mistakes found);
-    // The files that `fits` takes. All others are faults, and so is a second one whose name differs only in its case.
+    // The files that `fits` takes. All others are faults, and so is a second one that differs only in case or ending.
     std::vector<fs::path> FilesIn(const fs::path& from, bool (*fits)(const fs::path&), const char* kind);
 
     enum class Renewed { No, Yes };
