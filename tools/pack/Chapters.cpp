@@ -33,7 +33,7 @@ Lines LinesOf(const std::string& text) {
     return lines;
 }
 
-// How many lines of a story are there, beyond half of them.
+// Above 0 when more than half of a story's lines are there, and 0 when it is just half.
 std::ptrdiff_t BeyondHalf(const Lines& story, const Lines& there) {
     return 2 * std::ranges::count_if(story, [&](const std::string& line) { return there.contains(line); }) -
            std::ssize(story);
