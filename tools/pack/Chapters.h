@@ -33,8 +33,8 @@ struct Chapter {
 // The files in a book's folder "chapters", by their names as in Chapter::file.
 struct Draft {
     fs::path path;
-    std::string text;  // empty when it cannot be read
-    std::int64_t changedAt = 0;
+    std::string text;
+    std::int64_t changedAt = 0;  // 0 when it cannot be read
 };
 using Drafts = std::map<std::string, Draft>;
 
