@@ -241,7 +241,7 @@ void WebSocket::Connection::Close(bool tell) {
     if (!isOpen) return Fail({});
     closing = true;
     lastSign = Clock::now();
-    if (wsi) lws_callback_on_writable(wsi);
+    lws_callback_on_writable(wsi);
 }
 
 double WebSocket::Connection::Turn(Clock::time_point now) {
@@ -264,7 +264,7 @@ double WebSocket::Connection::Turn(Clock::time_point now) {
     } else if (closing && silent > kGoodbye) {
         Fail({});
     }
-    if (!isOpen || !wsi) return 0.005;
+    if (!isOpen) return 0.005;
     if (Since(lastPing, now) >= patience.ping) {
         lastPing = now;
         pingDue = true;
