@@ -129,9 +129,9 @@ void CacheSpriteManager::Loaded(const std::string& name, const CachedTexture& ca
 }
 
 CachedTexture CacheSpriteManager::LoadTextureByUrl(const std::string& name, const std::string& url, bool isLoadToMem,
-                                                   bool isSync, bool isAddCache, TextureAction action) {
+                                                   bool byWorker, bool isAddCache, TextureAction action) {
     const auto load = [=]() -> CachedTexture {
-        if (!isSync) return LoadTextureRefFromLocal(name, isAddCache, action);
+        if (!byWorker) return LoadTextureRefFromLocal(name, isAddCache, action);
         SyncLoadTextureRefFromLocal(name, isAddCache, action);
         return nullptr;
     };
