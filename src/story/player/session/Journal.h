@@ -108,7 +108,7 @@ public:
 
     // --- Where the server has it. `gameInfo` is its answer to message 1006.
     bool Asks(const QuestionRef& answered) const { return answered && question == answered && !isGivenUp; }
-    void AskWhichChapter();                                  // it says no more
+    void AskWhichChapter();                                  // when it refuses to say where
     bool IsRefusedOften() const { return refusals > 2; }     // so it never will
     const Entry* PlaceOf(const core::Json& gameInfo) const;  // null when that is not from this device
     void ReadOn(const core::Json& gameInfo);                 // null: it has not said where
