@@ -103,8 +103,8 @@ engine::Routine DownloadBookByWeb(HttpRequest request, BookTransfer::Bundle bund
     else
         end += kPatience;
     std::int64_t size = 0;
-    for (bool installed = false;;) {
-        if (!installed) co_await BookTransfer::Room(bundle.file, size);
+    for (bool canOpen = false;;) {
+        if (!canOpen) co_await BookTransfer::Room(bundle.file, size);
         NetManager::SendStaticLoadBook(step, true);
         HttpResponse response;
         co_await BookTransfer::Request(request, response);
@@ -113,24 +113,24 @@ engine::Routine DownloadBookByWeb(HttpRequest request, BookTransfer::Bundle bund
         if (response.Ok()) {
             GameLogic::AddLoadGameTimeTick("DownloadBookByWebCompleted");
             if (Resource::ResourceManager::SaveAssetsFile(bundle.Part().Path(), response.body))
-                co_await BookTransfer::Install(bundle, installed);
-            else if (!installed)
+                co_await BookTransfer::Install(bundle, canOpen);
+            else if (!canOpen)
                 co_await BookTransfer::Room(bundle.file, size, true);
-            if (!installed) core::Log::Info("保存失败，进行重试下载!");
+            if (!canOpen) core::Log::Info("保存失败，进行重试下载!");
         } else {
             core::Log::Info("下载书基础信息失败，进行重试下载!");
             if (!UI::UIManager::instance->IsOpen(UI::EUIPanel::UIMessageBox)) MainLogic::ForceCheckNet(false, true);
         }
         // In place of a broken one, that of an earlier edition serves as well as an older one from a cache.
-        if (!installed && response.status != 0 && core::Files::Exists(bundle.file) &&
+        if (!canOpen && response.status != 0 && core::Files::Exists(bundle.file) &&
             ZelGameDownLogic::CheckABCorrect(bundle.file))
-            co_await BookTransfer::AskForList(installed);
+            co_await BookTransfer::AskForList(canOpen);
         const bool isListed = InstalledHash::Of(bundle.key) == bundle.hash;
-        if (installed && !isListed) engine.settings.SetText(awaited, bundle.hash);
-        if (installed && (isListed || engine.time.app >= end)) break;
+        if (canOpen && !isListed) engine.settings.SetText(awaited, bundle.hash);
+        if (canOpen && (isListed || engine.time.app >= end)) break;
         request.headers = pastCaches;
-        co_await (installed ? kPauseWhileOlder : PauseAfter(response));
-        if (installed) GameLogic::process += kWhileOlder;
+        co_await (canOpen ? kPauseWhileOlder : PauseAfter(response));
+        if (canOpen) GameLogic::process += kWhileOlder;
     }
     OpenBookBundle();
 }
