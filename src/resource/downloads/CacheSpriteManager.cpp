@@ -129,9 +129,9 @@ void CacheSpriteManager::Loaded(const std::string& name, const CachedTexture& ca
 }
 
 CachedTexture CacheSpriteManager::LoadTextureByUrl(const std::string& name, const std::string& url, bool isLoadToMem,
-                                                   bool byWorker, bool isAddCache, TextureAction action) {
+                                                   bool isSync, bool isAddCache, TextureAction action) {
     const auto load = [=]() -> CachedTexture {
-        if (!byWorker) return LoadTextureRefFromLocal(name, isAddCache, action);
+        if (!isSync) return LoadTextureRefFromLocal(name, isAddCache, action);
         SyncLoadTextureRefFromLocal(name, isAddCache, action);
         return nullptr;
     };

@@ -50,13 +50,13 @@ public:
     // At once, so what is not ready is decoded in this call. Null when it is not on the device.
     static engine::SpriteRef GetCacheSpriteByUrl(const std::string& name, const std::string& key);
     static CachedTexture LoadTextureByUrl(const std::string& name, const std::string& url, bool isLoadToMem,
-                                          bool byWorker, bool isAddCache, TextureAction action = {});
+                                          bool isSync, bool isAddCache, TextureAction action = {});
 
     // --- By its web address
     static void AsyncSetImage(const std::string& url, const std::string& relativePath, bool isUseMD5Name,
                               SpriteAction imageAction);
 
-    // --- From a file that is there. "Sync": a worker decodes it meanwhile.
+    // --- From a file that is there
     static engine::TextureRef LoadTextureFromLocal(const std::string& name);
     static CachedTexture LoadTextureRefFromLocal(const std::string& name, bool isAddCache, TextureAction action = {});
     static void SyncLoadTextureRefFromLocal(const std::string& name, bool isAddCache, TextureAction action);
