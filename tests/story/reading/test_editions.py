@@ -93,6 +93,11 @@ class LatePictures(Editions):
                 self.assertEqual([picture in (world.folder / f"{name}.tsv").read_text() for name in ("before", "behind")],
                                  [False, True])
 
+    def test_what_the_opening_lacked_comes_once_the_story_has_begun(self):
+        world = self.world("cards").run(f"server http 404 atlas 0\n{enter('table-for-one-twice')}wait gone UILoadingBook 60\n"
+                                        "server heal\nread until 14\nsleep 1\nstage cards\n")
+        self.assertIn("spoon", (world.folder / "cards.tsv").read_text())
+
 
 class NextChapter(Editions):
     INFO = {"characters": [{"name": "mira", "displayName": "Mira", "path": "mira", "type": "mira"}],

@@ -67,7 +67,7 @@ engine::Routine FetchAhead(DownloadDataRef record, BookTransfer::Bundle bundle) 
             co_await BookTransfer::AskForList(listComes);
             // The batch that needs it asks once more.
             isBroken = listComes;
-            if (isBroken && failure == BookTransfer::kNotFound) ZelGameDownLogic::brokenFiles.insert(bundle.file);
+            if (isBroken && bundle.hash == InstalledHash::kNone) ZelGameDownLogic::brokenFiles.insert(bundle.file);
             while (!listComes && record == ZelGameDownLogic::m_CurDownload) {
                 co_await engine::Seconds{60};  // nobody waits for it
                 co_await BookTransfer::AskForList(listComes);

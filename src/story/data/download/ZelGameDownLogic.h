@@ -54,7 +54,7 @@ public:
     // Whether every byte of the file is as it was packed; also true when there is no file. Any thread may ask.
     static bool CheckABCorrect(const std::string& path);
     // Files in whose place something else came, or nothing. The story does without them, or with the copy of an earlier
-    // edition. Each further section asks once more for those that info.xml lists.
+    // edition. Each section asks once more for those that info.xml lists, the first one when the story has begun.
     static inline std::set<std::string> brokenFiles, brokenBefore;
     static void BeginSection();
 

@@ -337,6 +337,7 @@ static void RevealStage() {
     EventManager::SendEvent(EEvent::UI_Show, {"UIClick"});
     if (!GameLogic::onlyTextRead) {
         ZelGameUILogic::ShowFrontFrame();
+        ZelGameDownLogic::BeginSection();
         const auto lookAhead = GameLogic::WhileOpen(&ZelGameDownLogic::StartSyncDownload);
         CoroutineManager::WaitForSecondsExec(kUntilLookAhead, lookAhead);
     }
