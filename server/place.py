@@ -78,8 +78,7 @@ class Place:
         self.begin()
 
     def begin(self):
-        self.set(chapter=self.chapter["chapterId"], row="0", percentage=0, selected=0, chapterDone=0, bookDone=0,
-                 version="[]")
+        self.set(chapter=self.chapter["chapterId"], row="0", percentage=0, selected=0, bookDone=0, version="[]")
         self.note_text()
 
     def note_text(self):
@@ -116,7 +115,7 @@ class Place:
     def note_place(self):
         """Where that leaves them in today's book. Only the records tell it; the next look finds it anew."""
         self.look()
-        self.set(chapter=self.chapter["chapterId"], row=self.rowNo, percentage=self.percentage, chapterDone=self.is_over,
+        self.set(chapter=self.chapter["chapterId"], row=self.rowNo, percentage=self.percentage,
                  bookDone=self.row["bookDone"] or self.is_complete())
 
     def forget_finished(self, chapterId):

@@ -32,7 +32,7 @@ CREATE TABLE bindings (
     platform INTEGER, uid TEXT, account INTEGER, device TEXT, PRIMARY KEY (platform, uid, device));
 CREATE TABLE reading (
     account INTEGER, book TEXT, chapter INTEGER DEFAULT 1, row TEXT DEFAULT '0', percentage INTEGER DEFAULT 0,
-    chapterDone INTEGER DEFAULT 0, bookDone INTEGER DEFAULT 0, openedAt INTEGER DEFAULT 0, savedAt INTEGER DEFAULT 0,
+    bookDone INTEGER DEFAULT 0, openedAt INTEGER DEFAULT 0, savedAt INTEGER DEFAULT 0,
     collectedAt INTEGER DEFAULT 0, dayTicketEnd INTEGER DEFAULT 0, voted INTEGER DEFAULT 0,
     selected INTEGER DEFAULT 0, version TEXT DEFAULT '',
     PRIMARY KEY (account, book));
@@ -89,7 +89,8 @@ ALTER TABLE reading DROP COLUMN ahead;
 DROP TABLE counted;
 DROP TABLE chapters;
 DROP TABLE unplaced;
-"""}
+""",
+    8: "ALTER TABLE reading DROP COLUMN chapterDone;"}
 VERSION = max(STEPS) + 1  # of the tables
 
 

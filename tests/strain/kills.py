@@ -56,7 +56,7 @@ class Reader:
         return [book for book, in self.world.ask(f"SELECT book FROM reading WHERE {condition}")]
 
     def unfinished(self):
-        return sorted(set(BOOKS) - set(self.books("chapterDone")))
+        return sorted(set(BOOKS) - set(self.books("row = 'end'")))
 
     def with_prices(self):
         return [book for book in self.unfinished() if any("prices" in each for each in chapters_of(book))]
@@ -136,9 +136,9 @@ class Reader:
 
     def finish(self):
         self.world.tell("heal")
-        for book in self.books("openedAt > 0 AND NOT chapterDone"):
+        for book in self.books("openedAt > 0 AND row != 'end'"):
             self.world.run(self.way_to_the_end(book))
-        assert not self.books("openedAt > 0 AND NOT chapterDone"), "A book was not read to its end."
+        assert not self.books("openedAt > 0 AND row != 'end'"), "A book was not read to its end."
         self.check_balance()
 
 

@@ -198,10 +198,10 @@ class Life:
                 self.choose_device()
                 self.start(Plan(self).trouble(), self.dice.choice(["close", "kill", "kill between lines", "settle"]))
             for _ in range(2):
-                if not self.ask("chapterDone", 0):
+                if not self.ask("row = 'end'", 0):
                     self.choose_device()
                     self.start(Plan(self).rest(), "close")
-            if not self.ask("chapterDone", 0):
+            if not self.ask("row = 'end'", 0):
                 raise Broken(OPENS, "All was read, and the book is not over.")
             self.check_payments(self.memory.seen)
 
@@ -214,7 +214,7 @@ class Life:
 
     def place(self):
         """The first stop that may be ahead."""
-        if self.ask("chapterDone", 0):
+        if self.ask("row = 'end'", 0):
             return len(self.tale.stops)
         last = max(f"{self.ask('chapter', 1)}01", self.memory.seen[-1].key if self.memory.seen else "")
         return next(place for place, key in enumerate(self.tale.stops) if key >= last)

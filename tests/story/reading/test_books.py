@@ -61,7 +61,7 @@ class ShortBooks(ReadingTest):
             picks = [" ".join(node["k"] for node in nodes_of(book, each) if node["t"] == "bo") for each in chapters]
             steps += read_through(book, picks) + LEAVE
         world = self.world().run(steps)
-        self.assertEqual(world.ask("SELECT book FROM reading WHERE chapterDone ORDER BY book"), [(each,) for each in books])
+        self.assertEqual(world.ask("SELECT book FROM reading WHERE row = 'end' ORDER BY book"), [(each,) for each in books])
         self.assertEqual(world.complaints(), [])
 
 
