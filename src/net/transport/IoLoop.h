@@ -51,8 +51,8 @@ struct IoThread::Loop {
     static Loop& Here() { return *here; }
 
     // A connection whose network is gone, or that a firewall has forgotten, looks open for minutes. The system ends it
-    // when the other side acknowledges nothing for so long. A slow server does, at once. So does a proxy whose own line
-    // is dead, and that costs a request all its patience.
+    // when the other side acknowledges nothing for so long. A slow server's system acknowledges at once, so it is
+    // waited for. So does a proxy whose own line is dead, and that costs a request all its patience.
     static void EndWhenDead(int socket, int seconds);
 
     const std::shared_ptr<Inbox> inbox = std::make_shared<Inbox>();
