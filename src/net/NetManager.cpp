@@ -10,6 +10,7 @@
 #include "app/EventManager.h"
 #include "app/Platform.h"
 #include "app/helpers/Singleton.h"
+#include "app/time/CoroutineManager.h"
 #include "app/time/TimeUtils.h"
 #include "core/Digest.h"
 #include "core/Gzip.h"
@@ -101,11 +102,7 @@ struct NextQuestion : Singleton<NextQuestion> {
     std::string box;
 
     void AskSoon() { timer->ResetLength(1); }
-    bool IsTold() {
-        const auto* const open = Ui().GetController<UI::CtrlMessageBox>();
-        return open && Ui().IsOpen(UI::EUIPanel::UIMessageBox) &&
-               open->okAction == UI::Callback(this, &NextQuestion::AskSoon);
-    }
+    bool IsTold() { return UI::CtrlMessageBox::Asks({this, &NextQuestion::AskSoon}); }
     void End() {
         if (timer) timer->Shutdown();
         if (IsTold()) Ui().ClosePanel(UI::EUIPanel::UIMessageBox);
@@ -270,8 +267,28 @@ static bool TellsReader() { return LoginLogic::instance->isResourcesReady && !Lo
 // A book goes on without a connection, and says itself when it cannot (session/Waiting.cpp).
 static bool StopsReader() { return TellsReader() && NetManager::isForeceRetry && !GameLogic::GetInGameOrLoadGame(); }
 
+static bool IsAsked() { return UI::CtrlMessageBox::Asks(&NetManager::TryAgain); }
+
 static void ShowReconnecting() {
-    if (StopsReader()) Ui().OpenPanel_Waitting("Waitting_NetWorkError");
+    if (StopsReader() && !IsAsked()) Ui().OpenPanel_Waitting("Waitting_NetWorkError");
+}
+
+void NetManager::AskToTryAgain() {
+    if (IsAsked()) return;
+    Ui().OpenPanel_MessageBox("Message_NetError", "", &TryAgain, nullptr, 0);
+    CoroutineManager::StartCoroutine([] { return !IsAsked() || (isReachable && NetIsOpen()); },
+                                     [] {
+                                         if (IsAsked()) Ui().ClosePanel(UI::EUIPanel::UIMessageBox);
+                                     });
+}
+
+// An attempt that was begun behind the box may hang.
+void NetManager::TryAgain() {
+    Ui().ClosePanel(UI::EUIPanel::UIMessageBox);
+    curTryDelay = kFirstDelay;
+    retryCount = kAttempts - 1;
+    ShowReconnecting();
+    isConnecting ? instance->webSocket->Abandon("the reader tries again") : TryConnect();
 }
 
 void NetManager::TryConnect() {
@@ -287,16 +304,15 @@ void NetManager::TryConnect() {
     }
     if (!needRetryServerNet) return;
 
-    const auto beginAnew = [] {
-        curTryDelay = kFirstDelay;
-        retryCount = kAttempts;
-        TryConnect();
-    };
     if (retryCount < 1) {
         Ui().ClosePanel_Waitting();
-        if (StopsReader()) return Ui().OpenPanel_MessageBox("Message_NetError", "", beginAnew, nullptr, 0);
-        if (TellsReader()) Ui().OpenPanel_Notice("Notice_ConnectionTimedOut", UI::NoticeType::Fade);
-        return beginAnew();
+        if (StopsReader())
+            AskToTryAgain();
+        else if (TellsReader())
+            Ui().OpenPanel_Notice("Notice_ConnectionTimedOut", UI::NoticeType::Fade);
+        curTryDelay = kFirstDelay;
+        retryCount = kAttempts;
+        return TryConnect();
     }
     if (retryCount < kAttempts) ShowReconnecting();
     isReConnect = true;

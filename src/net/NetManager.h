@@ -57,8 +57,11 @@ public:
     // Ends it as an error, so that a new one is tried.
     static void Abandon(const std::string& reason);
 
-    // --- Its return. Five attempts; then the reader is asked, or told and it begins anew.
+    // --- Its return. Five attempts; then the reader is asked, or told, and it begins anew.
     static void TryConnect();
+    // By a box that goes when the connection is back. TryAgain is its answer.
+    static void AskToTryAgain();
+    static void TryAgain();
     // Between these two, only a send brings a lost connection back.
     static void CloseRetryServer() { needRetryServerNet = false; }
     static void OpenRetryServer();

@@ -171,10 +171,12 @@ TEST_F(ConnectionTest, FiveAttemptsAndThenTheReaderIsAsked) {
     }
     Pass(10);
     EXPECT_FALSE(IsWaiting());
-    server->Tell("start");
     ASSERT_TRUE(Confirm("Message_NetError"));
-    EXPECT_NEAR(NextAttempt(), 1, 0.1);
+    EXPECT_TRUE(IsWaiting());
+    ASSERT_TRUE(Wait([] { return Shows("Message_NetError"); }));
+    server->Tell("start");
     ASSERT_TRUE(Wait([&] { return Count(EEvent::Net_ReConnect_Success) == 1; }));
+    EXPECT_TRUE(Wait([] { return !Box(); })) << "it needs no answer";
     EXPECT_EQ(Received(1123), 0) << "what was sent meanwhile is not kept";
 }
 
@@ -189,7 +191,6 @@ TEST_F(ConnectionTest, ADeadLineIsToldAsSoonAsOneThatIsRefused) {
     ASSERT_TRUE(Wait([] { return Shows("Message_NetError"); }));
     EXPECT_LT(engine.time.real - start, 10);
     server->Tell("heal");
-    ASSERT_TRUE(Confirm("Message_NetError"));
     EXPECT_TRUE(Wait([&] { return Count(EEvent::Net_ReConnect_Success) == 1; }));
 }
 

@@ -20,7 +20,6 @@
 #include "story/player/GameLogic.h"
 #include "story/player/OptionADLogic.h"
 #include "ui/UIManager.h"
-#include "ui/popups/UIMessageBox.h"
 
 void MainLogic::Init() {
     core::Settings& settings = engine::Engine::Get().settings;
@@ -67,21 +66,6 @@ std::string MainLogic::downServerBookVersionPath() { return Versioned(Config::Re
 
 bool MainLogic::OnlyGetNetState() { return NetManager::isReachable && NetManager::NetIsOpen(); }
 
-// The connection may come back behind this box, and then it needs no answer.
-static void AskToTryAgain() {
-    const UI::Callback answer = &NetManager::TryConnect;
-    const auto isAsked = [answer] {
-        const UI::UIManager& ui = *UI::UIManager::instance;
-        const auto* const box = ui.GetController<UI::CtrlMessageBox>();
-        return box && box->okAction == answer && ui.IsOpen(UI::EUIPanel::UIMessageBox);
-    };
-    UI::UIManager::instance->OpenPanel_MessageBox("Message_NetError", "", answer, nullptr, 0);
-    CoroutineManager::StartCoroutine([isAsked] { return !isAsked() || MainLogic::OnlyGetNetState(); },
-                                     [isAsked] {
-                                         if (isAsked()) UI::UIManager::instance->ClosePanel(UI::EUIPanel::UIMessageBox);
-                                     });
-}
-
 bool MainLogic::ForceCheckNet(bool isNotice, bool isForceRetry) {
     if (OnlyGetNetState()) return true;
     NetManager::isForeceRetry = isForceRetry;
@@ -92,7 +76,7 @@ bool MainLogic::ForceCheckNet(bool isNotice, bool isForceRetry) {
         UI::UIManager::instance->OpenPanel_Notice("Notice_ConnectionTimedOut", UI::NoticeType::Fade);
         NetManager::TryConnect();
     } else {
-        AskToTryAgain();
+        NetManager::AskToTryAgain();
     }
     return false;
 }

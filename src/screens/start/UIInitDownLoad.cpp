@@ -190,10 +190,8 @@ void UIInitDownLoad::SayWhy(float dt) {
 }
 
 void UIInitDownLoad::CloseBox() {
-    UI::UIManager& ui = *UI::UIManager::instance;
-    const auto* const box = ui.GetController<UI::CtrlMessageBox>();
-    if (box && ui.IsOpen(UI::EUIPanel::UIMessageBox) && box->okAction == UI::Callback{this, &UIInitDownLoad::TryAgain})
-        ui.ClosePanel(UI::EUIPanel::UIMessageBox);
+    if (UI::CtrlMessageBox::Asks({this, &UIInitDownLoad::TryAgain}))
+        UI::UIManager::instance->ClosePanel(UI::EUIPanel::UIMessageBox);
 }
 
 // All goes on trying by itself, only not at once.

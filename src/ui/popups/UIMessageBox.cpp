@@ -103,6 +103,11 @@ void CtrlMessageBox::SetPriced() {
     ShowAfterUpdate();
 }
 
+bool CtrlMessageBox::Asks(const Callback& confirm) {
+    const auto* const box = UIManager::instance->GetController<CtrlMessageBox>();
+    return box && box->okAction == confirm && UIManager::instance->IsOpen(EUIPanel::UIMessageBox);
+}
+
 bool CtrlMessageBox::Defers(Callback open) {
     if (!isVital || !m_IsLogicShow) return false;
     deferred.push_back(std::move(open));
