@@ -1,4 +1,5 @@
 """Mail, the bag and redeem codes: everything that brings items."""
+import collections
 import json
 
 import reading
@@ -26,6 +27,14 @@ def grant(reader, props):
         for _ in range(quantity):
             reader.store.run("INSERT INTO bag (account, prop, expires) VALUES (?, ?, ?)", reader.id, number, expires)
         reader.bag_changed = True
+
+
+def together(props):
+    """One row for each item, however many letters or boxes have brought it."""
+    sums = collections.Counter()
+    for number, quantity in props:
+        sums[number] += quantity
+    return list(sums.items())
 
 
 def prop_rows(props):
@@ -94,7 +103,7 @@ def claim_mail(reader, inId: int = 0):
     if inId and not mails and not reader.store.one("SELECT 1 FROM mails WHERE account = ? AND id = ? AND status >= ?",
                                                    reader.id, inId, CLAIMED):
         raise Refused("This letter is gone.", NOT_FOUND)
-    props = [(number, quantity) for mail in mails for number, quantity in json.loads(mail["props"])]
+    props = together(each for mail in mails for each in json.loads(mail["props"]))
     grant(reader, props)
     for mail in mails:
         reader.store.run("UPDATE mails SET received = 1, status = ? WHERE id = ?", CLAIMED, mail["id"])
@@ -150,7 +159,7 @@ def use_items(reader, bagItemIds: str, bookId: str = ""):
     if missing and not reader.bag_changed and not told:
         raise Refused("This item has run out.", NOT_FOUND)
     grant(reader, given)
-    data = {"propList": item_rows(given)}
+    data = {"propList": item_rows(together(given))}
     words = told + ["Some of these items had run out."] * bool(missing)
     return Reply(data, GIVEN_WITH_A_WORD, " ".join(words)) if words else data
 
@@ -167,7 +176,7 @@ def _book_in_hand(reader):
 def redeem(reader, redeemCode: str):
     code = redeemCode.strip().upper()
     if code not in DATA["codes"]:
-        raise Refused("There is no such code. Please check its letters.", NOT_FOUND)
+        raise Refused(f"There is no code \"{redeemCode:.30}\". Please check its letters.", NOT_FOUND)
     reader.once("code", code, "You have used this code already.")
     grant(reader, DATA["codes"][code])
     return {"propList": item_rows(DATA["codes"][code])}

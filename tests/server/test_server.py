@@ -739,8 +739,9 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertEqual((await app.ask(1087, bagItemIds=str(items[5])))["code"], 403)  # a keepsake
         await app.get(1087, bagItemIds=str(items[4]), bookId=BOOK)
         self.assertGreater(app.take_pushes()["1023"]["dayTicketRemain"], 86000)
-        some = await app.ask(1087, bagItemIds=f"{items[3]},{items[4]}")  # one of them is used up
-        self.assertEqual((some["code"], len(some["data"]["propList"])), (258, 2))
+        some = await app.ask(1087, bagItemIds=f"{items[3]},{items[4]},{items[6]}")  # one of them is used up
+        self.assertEqual((some["code"], [(row["propId"], row["quantity"]) for row in some["data"]["propList"]]),
+                         (258, [(1, 8), (2, 1)]))
 
         await app.get(1096, redeemCode="sevencorners")
         self.assertNotEqual((await app.ask(1096, redeemCode="SEVENCORNERS"))["code"], 0)
