@@ -112,10 +112,10 @@ class Mail(ReadingTest):
 
 
 class Activities(ReadingTest):
-    def test_the_daily_gift_a_survey_a_film_and_a_code(self):
+    def test_the_daily_gift_a_survey_without_a_page_a_film_and_a_code(self):
         world = self.world().run(
-            HOME + "server bank freeDiamond 0\n" + activity(SURVEY) + tap("survey/btn_go") + "wait gone survey\n" +
-            f"tap UIActivity/items[{SURVEY}]\n" + tap_twice("survey/btn_get", 1035) + reward(6) +
+            HOME + "server bank freeDiamond 0\n" + activity(SURVEY) + tap("survey/btn_go") +
+            'wait "UINotice/=This page has no address yet"\nexpect survey/btn_get off\ntap survey/btn_close\n'
             f'sleep 4\ntap UIActivity/items[{FILM}]\nwait UINotice\n'
             'expect UINotice/txt_notice "Films are not available in this version"\nsleep 4\n' +
             tap("UIActivity/btn_close") + activity(CODE) + tap("UIConversionCode/inputField_Code") +
@@ -123,8 +123,8 @@ class Activities(ReadingTest):
             tap_twice("UIConversionCode/btn_Send", 1096) + "expect UIMessageBox off\n" + reward(20) +
             tap("UIConversionCode/btn_close") + tap("UIActivity/btn_close") + activity(DAILY) +
             tap_twice("UISignIn/btn_award", 1068) + "wait UIRewardWithEffect\nexpect UISignIn/btn_completed on\n")
-        self.assertEqual([len(world.received(each)) for each in (1035, 1096, 1068, 1038)], [1, 1, 1, 0])
-        self.assertEqual(diamonds(world), [6 + 20 + 5])
+        self.assertEqual([len(world.received(each)) for each in (1034, 1096, 1068, 1038)], [0, 1, 1, 0])
+        self.assertEqual(diamonds(world), [20 + 5])
         self.assertEqual(world.complaints(), [])
 
     def test_a_code_whose_answer_was_lost_shows_what_it_gave(self):

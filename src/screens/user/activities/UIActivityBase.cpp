@@ -34,7 +34,10 @@ void UIActivitySurvey::Refresh(const ActivityRef& shown) {
 
 void UIActivitySurvey::OnClickGo() {
     if (!activity || questionID.empty()) return;
-    if (activity->status == TaskStatus::Undone) return ActivityLogic::Instance->RequestSurveyOpen(questionID);
+    // Nobody answers questions that have no page.
+    const bool hasPage = !activity->address.empty() || !Links::Address("survey").empty();
+    if (hasPage && activity->status == TaskStatus::Undone)
+        return ActivityLogic::Instance->RequestSurveyOpen(questionID);
     Links::Open("survey", activity->address);
 }
 

@@ -1,5 +1,6 @@
 #include "screens/user/activities/UIConversionCode.h"
 
+#include "app/helpers/Extensions.h"
 #include "engine/platform/Window.h"
 #include "net/ENetProtocolId.h"
 #include "net/NetProtocolManager.h"
@@ -7,6 +8,7 @@
 #include "services/items/ItemLogic.h"
 #include "services/items/LostGift.h"
 #include "ui/UIManager.h"
+#include "ui/touch/ButtonAnim.h"
 #include "ui/touch/EventTriggerListener.h"
 
 namespace {
@@ -24,6 +26,7 @@ void UIConversionCode::OnCreate() {
     btn_Bg->onClick.Add(this, &UIConversionCode::OnClickClose);
     btn_Send->onClick.Add(this, &UIConversionCode::OnClickSend);
     btn_Paste->onClick.Add(this, &UIConversionCode::OnClickPaste);
+    for (const auto& button : {btn_Send, btn_Paste}) Extensions::AddButtonAnim(*button, ButtonAnimType::Scale);
     btn_facebook->onClick.Add(this, &UIConversionCode::OnClickFacebook);
     btn_instagram->onClick.Add(this, &UIConversionCode::OnClickInstagram);
     btn_twintter->onClick.Add(this, &UIConversionCode::OnClickTwintter);
