@@ -355,7 +355,7 @@ void GameLogic::StartGame() {
     BookPlotLookBackLogic::Instance->Enter();
     ZelGameJLogic::Run();
     Ends(Report::StartGame);
-    VexTimer::Begin("readingBook");
+    if (!VexTimer::IsHas("readingBook")) VexTimer::Begin("readingBook");  // at the book's first chapter
     if (!onlyTextRead) session::ReportLoadTimes();
     CoroutineManager::WaitForSecondsExec(kUntilInGame, WhileOpen(&RevealStage));
 }
