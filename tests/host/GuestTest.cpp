@@ -274,16 +274,17 @@ TEST_F(Guests, EndWhenTheirFramesTakeTooLong) {
     EXPECT_FALSE(guest->MayRun());
 }
 
-// Where no loop of a script runs, others look at the time.
+// Where no loop of a script runs, others look at the time. Each of these ends by itself, and sooner on a fast machine,
+// so its limit is a part of what it takes there.
 TEST_F(Guests, EndWhateverTheyCall) {
     {
         const Script::GuestCall enough(script, 60);
         Run(R"(
         var a = 'aaaaaaaa'
-        for (var i = 0, 18) { a = a + a }
-        tab = { a = a, part = a.sub(0, 1000000) + 'b', b = a + 'b', c = a + 'c',
+        for (var i = 1, 18) { a = a + a }
+        tab = { a = a, part = a.sub(0, 4000) + 'b', b = a + 'b', c = a + 'c', list = '[' + a.replace('a', '1,') + ']',
                 same = [], numbers = [], others = [], functions = [], texts = { }, members = { }, maps = [] }
-        for (var i = 0, 30000) {
+        for (var i = 0, 2500) {
             tab.same.add(tab.b)
             tab.numbers.add(i)
             tab.others.add(-i - 1)
@@ -296,18 +297,24 @@ TEST_F(Guests, EndWhateverTheyCall) {
     }
     std::string lines, sum = "1";
     for (int i = 0; i < 3000; ++i) lines += "t = tab.a + 1\n";
-    for (int i = 0; i < 1'000'000; ++i) sum += "+1";
-    const std::string nested = "t = " + std::string(400, '(') + sum + std::string(400, ')');  // each ( looks for a )
-    const std::string unfinished = "t = " + sum + "+";                                        // nobody reads so far
+    for (int i = 0; i < 500'000; ++i) sum += "+1";
+    const std::string nested = "t = " + std::string(400, '(') + sum + ")";  // each ( looks for a )
+    const std::string unfinished = "t = " + sum + "+";                      // nobody reads so far
+    const auto run = [this](const char* text, double seconds) {
+        guest = std::make_shared<Guest>(script, "tab");
+        const Script::GuestCall limit(script, seconds);
+        const std::string result = Run(std::string(text) + " return 0");
+        return std::pair(result, limit.Taken());
+    };
     for (const char* const text :
          {"tab.a.indexOf(tab.part)", "tab.a.lastIndexOf(tab.part)", "tab.a.split('b' + tab.a, tab.part)",
-          "tab.same.indexOf(tab.c)", "return tab.numbers - tab.others", "tab.texts.containsValue(tab.c)",
+          "tab.same.indexOf(tab.c)", "t = tab.numbers - tab.others", "tab.texts.containsValue(tab.c)",
           "tab.functions.forEach(tab.functions.forEach.bind(tab.functions))", "json.encode(tab.maps)",
-          "json.decode('[' + tab.a.replace('a', '1,') + ']')", "tab.a.split(tab.b, tab.c, tab.part + 'é')",
+          "tab.a.replace('a', '1,')", "json.decode(tab.list)", "tab.a.split(tab.b, tab.c, tab.part + 'é')",
           lines.c_str(), nested.c_str(), unfinished.c_str()}) {
-        guest = std::make_shared<Guest>(script, "tab");
-        const Script::GuestCall limit(script, 0.1);
-        EXPECT_THAT(Run(text), HasSubstr("longer than it may")) << std::string_view(text).substr(0, 100);
+        const double taken = run(text, Guest::longestRun).second;
+        EXPECT_THAT(run(text, taken / 3).first, HasSubstr("longer than it may"))
+            << std::string_view(text).substr(0, 100);
     }
 }
 
