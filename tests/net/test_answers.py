@@ -16,7 +16,7 @@ class Answers(ReadingTest):
         def save(old, new):
             return "tap UIViewEdit/input_name\n" + "key backspace\n" * len(old) + f'type "{new}"\nkey enter\n'
 
-        world = self.world().run(START + ME + SIGN_IN + 'wait "UINotice/=Welcome back!"\n'
+        world = self.world().run(START + ME + SIGN_IN + 'wait "UINotice/=You are signed in"\n'
                                  "tap UIMain/menu[3]\nwait UIMain/btn_edit\ntap UIMain/btn_edit\n"
                                  "wait UIViewEdit\nserver delay 1061 3\nserver break 1008\n" +
                                  save("Sample Reader", "Ann A") + "sleep 1\nconnected\n" + save("Ann A", "Ann AB") +

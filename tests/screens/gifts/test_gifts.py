@@ -91,7 +91,7 @@ class Mail(ReadingTest):
         first = self.world("first").run(HOME + sign_in)
         before, = diamonds(first)
         self.world("second").join(first).run(
-            HOME + sign_in + 'wait "UINotice/=Welcome back!"\nwait gone UINotice\n' + open_letter +
+            HOME + sign_in + 'wait "UINotice/=You are signed in"\nwait gone UINotice\n' + open_letter +
             'expect UIMail/txt_title "Mailbox 3/50"\nserver break 1112\ntap mailDetail/btn_award\n' +
             reward(10) + "wait mailDetail/btn_delete\n")
         first.run(HOME + open_letter + "tap mailDetail/btn_award\nwait mailDetail/btn_delete\nexpect UIReward off\n"
@@ -99,7 +99,7 @@ class Mail(ReadingTest):
         self.assertEqual(diamonds(first)[0], before + 10)
 
     def test_what_is_open_of_one_reader_closes_for_the_next(self):
-        sign_in = tap("UIMain/menu[3]") + shown("UIMain/btn_signin") + SIGN_IN + 'wait "UINotice/=Welcome back!"\n'
+        sign_in = tap("UIMain/menu[3]") + shown("UIMain/btn_signin") + SIGN_IN + 'wait "UINotice/=You are signed in"\n'
         go_on_here = ('server push 9001 9001\nwait UIMessageBox/txt_title "Signed in on another device" 60\n'
                       "tap UIMessageBox/btn_confirm[1]\nwait gone UIMessageBox\n")
         letter = quick_menu("btn_mail") + shown("UIMail") + "tap mails/items[0]\n" + shown("mailDetail/btn_award")
