@@ -204,6 +204,32 @@ TEST_F(PlaceTest, ThePlaceCoversEveryScreenAndNeverDrifts) {
     }
 }
 
+TEST_F(PlaceTest, CloudsComeAndGoBeyondTheWidestScreen) {
+    engine.Resize({5120, 1440});
+    Play({{"effect.weather", R"("n": "whiteCloud")"}});
+    const engine::Rect screen = engine.scene.Root().Transform().WorldRect();
+    const auto clouds = [] {
+        std::vector<std::pair<std::string, engine::Rect>> all;
+        for (const engine::Image* each : View().weatherTr->Owner().GetAll<engine::Image>())
+            all.emplace_back(each->SpriteName(), each->Transform().WorldRect());
+        return all;
+    };
+    auto before = clouds();
+    ASSERT_FALSE(before.empty());
+    for (int step = 0; step < 3000; ++step) {
+        engine.Tick(0.1f);
+        const auto now = clouds();
+        for (const auto& [name, place] : now) {
+            if (place.x < screen.x || place.x > screen.Right()) continue;
+            const auto drifted = [&](const auto& cloud) {
+                return cloud.first == name && std::abs(cloud.second.x - place.x) < 5;
+            };
+            ASSERT_TRUE(std::ranges::any_of(before, drifted)) << name << " appears at " << place.x;
+        }
+        before = now;
+    }
+}
+
 TEST_F(PlaceTest, EveryVideoCallShowsItsPlace) {
     Play({{"background.set", R"("n": "quay")"}, {"effect.weather", R"("n": "rain")"}});
     auto& picture = engine::SceneObject::Create("call").Add<engine::Image>();
