@@ -40,7 +40,7 @@ std::string ProfileLogic::Expected(ChangeUserInfoType kind) const {
 
 void ProfileLogic::Request(ChangeUserInfoType kind, const std::string& value) {
     if (value != Expected(kind)) EventManager::SendEvent(EEvent::SendToServerUserInfo, {kind, value});
-    if (value != Expected(kind)) Send(kind, value);
+    if (value != Expected(kind)) Send(kind, value);  // that tab is not there yet
 }
 
 // An answer does not say which change it is about. So that a lost one does not leave the next one's answer to the wrong
