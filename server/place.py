@@ -94,7 +94,7 @@ class Place:
         elif target["number"] > here:
             for each in self.book["chapters"][here:target["number"] - 1]:
                 self.note_finished(each["chapterId"])
-        elif self.is_out(target) and target["chapterId"] in self.finished:
+        elif self.is_out(target):
             self.lead_back([each["chapterId"] for each in self.book["chapters"][target["number"] - 1:]])
         if ends_book and any(each["number"] > here for each in self.rest()):
             self.set(bookDone=ENDED_EARLY)
@@ -180,8 +180,10 @@ class Place:
                               *self.key, chapterId) is not None
 
     def purchased(self, chapter):
-        """Who has come to the end of a chapter and missed the answer owes nothing for it."""
-        return not self.owed(chapter) or chapter is self.chapter and self.rowNo == "end" or self.is_unlocked(chapter["chapterId"])
+        """Nothing is owed for the chapter in which the reader stands by who has come to its end and missed the answer, and by who
+        had begun one of their own that is withdrawn by now."""
+        return (not self.owed(chapter) or self.is_unlocked(chapter["chapterId"]) or chapter is self.chapter and
+                (self.rowNo == "end" or self.row["version"] != "" and self.is_unlocked(self.row["chapter"])))
 
     def day_ticket_left(self):
         return max(0, self.row["dayTicketEnd"] - self.store.now()) // 1000

@@ -140,7 +140,7 @@ MISTAKES_ELSEWHERE = {
     ("book.json", '"achievements"', '"ticket": 3, "achievements"'): 'book.json has no "ticket"; it may have bookId bookName',
     ("book.json", '"achievements"', '"categorys": "Sea,Harvest", "achievements"'): '"categorys": the library has no "Harvest"; it may be Romance, ',
     ("book.json", '"achievements"', '"chapters": [{"file": "1"}, {"file": "quai"}], "achievements"'): "chapters: quai.json is missing, so the chapter is only announced",
-    ("book.json", '"achievements"', '"chapters": [{}], "achievements"'): '"chapters" has no entry for 2.json, so nobody comes to it',
+    ("book.json", '"achievements"', '"chapters": [{}], "achievements"'): '"chapters" has no entry for 2.json, so it is a draft',
     ("info.json", '"path"', '"characterHair": "bob", "path"'): '"Ann" has no hair in art.json, so no "bob" is drawn',
     ("info.json", '"name": "Ann"', '"name": "Ann", "displayName": ["Ann"]'): '"displayName" must be a text or a number',
     ("characters/Ann/art.json", '{"bodies"', '{"size": [60, 90], "bodies"'):
@@ -441,18 +441,19 @@ class Packing(unittest.TestCase):
         self.pack()
         self.assertEqual(self.out(), {"flood": ["d"], "ebb": ["c"], "10": ["b2", "b"], "2": ["a"], "soon": []})
         self.assertNotIn("book.json", self.told)
-        self.save({"2": "a", "10": "b2", "ebb": "c", "flood": "d"}, ["2", "flood"])  # two are taken out
+        out = {"file": "ebb", "withdrawn": True}
+        self.save({"2": "a", "flood": "d"}, ["2", "flood", out, {"file": "10", "withdrawn": True}])  # whether their files stay or not
         self.pack()
-        self.assertEqual(re.findall('"chapters" lists (.*?) no more', self.told), ["ebb.json", "10.json"])
-        self.save({"2": "a", "river": "b3", "flood": "d"}, ["2", {"file": "river", "chapterId": 10}, "flood"])  # and one is back
+        self.assertEqual(self.out(), {"2": ["a"], "flood": ["d"]})
+        self.save({"2": "a", "river": "b3", "flood": "d"}, ["2", {"file": "river", "chapterId": 10}, "flood", out])  # and one is back
         self.pack()
         self.assertEqual(self.out(), {"2": ["a"], "river": ["b3", "b2", "b"], "flood": ["d"]})
-        self.assertEqual([each["file"] for each in self.edition()["packed"]["gone"]], ["ebb"])
-        self.assertNotIn("no more", self.told)
-        for listed, status in (["2", "flood"], 0), (["2", "river", "flood"], 3):  # it has gone again, and is back without its number
-            self.save({"2": "a", "river": "b3", "flood": "d"}, listed)
-            self.pack(status)
-        self.assertIn('{"file":"river","chapterId":10}', self.told)
+        for entries, shown in ((["2", "river", "flood", out], '{"file":"river","chapterId":10}'),
+                               (["2", {"file": "river", "chapterId": 10}, "flood"], '{"file":"ebb","chapterId":1363850850,"withdrawn":true}'),
+                               (["2", {"file": "river", "chapterId": 10}, "flood", "ebb", out], '{"file":"ebb","chapterId":1734741441}')):
+            self.save({"2": "a", "river": "b3", "flood": "d", "ebb": "e"}, entries)
+            self.pack(status=3)
+            self.assertIn(shown, self.told)
         shutil.rmtree(self.content)
         self.save({"2": "a", "ebb": "c"}, ["ebb", "2"])
         self.pack()
@@ -467,51 +468,67 @@ class Packing(unittest.TestCase):
         self.pack()
         self.assertEqual(list(self.out()), ["1", "2", "10"])
 
-    def test_a_slip_gives_no_reader_another_chapter(self):
-        ab, abc, rest = {"1": "a", "2": "b"}, {"1": "a", "2": "b", "3": "c"}, {"1": "a", "2": "x", "3": "b"}
-        back = "call it {}.json again".format
-        for before, after, told in (
-                ((ab,), (rest,), "3.json has what was in 2.json, and readers know the chapter by that name: " + back(2)),
-                ((ab, [{}, {}]), (rest, [{}, {}]), back(2)),  # and its entry is still to be written
-                ((ab, ["1", "2"]), ({"1": "a", "tide": "b"}, ["1", "tide"]), "2.json is missing"),
-                ((ab, ["1", "2"]), ({"1": "a", "2": "x", "tide": "b"}, ["1", "tide", "2"]), back(2)),
-                ((ab, ["1", "2"]), ({**ab, "tide": "b"}, ["1", "tide"]), back(2)),  # a copy takes its place
-                ((abc,), ({"1": "a", "2": "x", "3": "bc"},), back(2)),
-                ((abc,), ({"1": "a", "3": "c"},), "2.json is missing"),
-                ((abc, [{}, {}, {}]), (abc, [{}, {}]), 'no entry for 3.json, which readers have: list all files, each by its "file"'),
-                ((abc, [{"chapterId": each} for each in (1, 3, 2)]), (abc,),
-                 'list them as [{"file":"1"},{"file":"2","chapterId":3},{"file":"3","chapterId":2}]'),
-                ((ab, ["1", "2"]), (ab, ["1", "q"]), "no entry for 2.json, which readers have, and one for q.json, which is missing"),
-                ((ab,), (ab, ["1", {"file": "2", "chapterId": 1}]), 'the chapters "1" and "2" have the same "chapterId", 1'),
-                ((ab,), (ab, ["1", "2", "1"]), '"chapters" lists the file "1" twice'),
-                ((ab,), (ab, ["1", {}]), 'entry 2 of "chapters": its "file" is "", and must be like "harbour"'),
-                ((ab,), (ab, ["1", "2.json"]), 'its "file" is "2.json", and must be like')):
+    def test_who_obeys_the_message_after_a_slip_gives_no_reader_another_chapter(self):
+        ab, abc, axb, acb = ({str(number): text for number, text in enumerate(texts, 1)} for texts in ("ab", "abc", "axb", "acb"))
+        ids = [{"file": str(each), "chapterId": 100 + each} for each in (1, 2, 3)]
+        new = 1_074_098_163
+        for before, after, shown in (  # a chapter that is shown as withdrawn has a -
+                ((ab,), (axb,), f"1=1 2={new} 3=2"),  # room is made
+                ((ab, ["1", "2"]), (axb, ["1", "2"]), f"1=1 2={new} 3=2"),  # and the last entry is still to be written
+                ((abc, ids), ({**axb, "4": "c"}, [*ids, "4"]), "1=101 2=2 3=102 4=103"),
+                ((abc, ["1", "2", "3"]), ({"1": "a", "2": "c"}, ["1", "2"]), "1=1 2=3 -2=2"),  # a gap is closed
+                ((abc, ids), (acb, ids), "1=101 2=103 3=102"),
+                ((abc, ids), (abc, [{"chapterId": each} for each in (101, 103, 102)]), "1=101 2=102 3=103"),
+                ((abc, ids), (abc, ["1", "2", "3"]), "1=101 2=102 3=103"),
+                ((abc, ids), ({**abc, "4": "d"}, [*ids, {**ids[1], "file": "4"}]), "1=101 2=102 3=103 4=4"),  # its entry is a copy
+                ((ab,), (ab, ["1", "2", {"file": "1", "chapterId": 7}]), "1=1 2=2"),
+                ((abc,), ({**abc, "4": "d"}, ["4"]), "1=1 2=2 3=3"),  # a first list
+                ((abc,), (abc, [{}]), "1=1 2=2 3=3")):
             with self.subTest(after):
                 shutil.rmtree(self.content, ignore_errors=True)
                 self.save(*before)
                 self.pack()
                 published = self.edition()
+                known = {each["chapterId"]: each["texts"] for each in published["chapters"]}
                 self.save(*after)
                 for _ in range(2):
                     self.pack(status=3)
-                    self.assertIn(told, self.told)
                     self.assertEqual(self.edition(), published)
+                kind, entries = re.search(r'let "chapters" (be|also have) (\[.*?\])', self.told).groups()
+                entries = json.loads(entries)
+                self.assertEqual(" ".join(f"{'-' * ('withdrawn' in each)}{each['file']}={each['chapterId']}" for each in entries), shown)
+                self.save(after[0], entries if kind == "be" else [*after[1], *entries])
+                self.pack()
+                for each in self.edition()["chapters"]:
+                    self.assertEqual(known.get(each["chapterId"], each["texts"]), each["texts"])
 
-    def test_what_looks_like_a_slip_and_is_none(self):
-        first = {"ebb": "a", "storm": "b"}
-        for after in (
-                ({"ebb": "a2", "ebb-old": "a", "storm": "b"}, ["storm", "ebb"]),  # a copy is kept
-                ({"ebb": "a", "storm": "b", "new": "b2"}, ["ebb", "storm", "new"]),  # a new one begins as a copy
-                ({"ebb": "x", "storm": "y"}, ["storm", "ebb"]),  # all is rewritten
-                ({"ebb": "a", "storm": "b", "more": "b"}, ["ebb"]),  # one is taken out
-                ({"ebb": "ab", "storm": ""}, ["ebb"]),  # and is a part of the other from now on
-                ({"ebb": "a", "gale": "b"}, ["ebb", {"file": "gale", "chapterId": 2_086_876_177}])):  # a file has another name
-            with self.subTest(after):
+    def test_a_list_that_cannot_be_used_is_told_with_its_place(self):
+        self.save({"1": "a", "2": "b"})
+        self.pack()
+        for entries, told in (["1", {}], 'entry 2 of "chapters": its "file" is "", and must be like "harbour"'), (
+                ["1", "2.json"], 'its "file" is "2.json", and must be like'), (
+                [{"file": each, "withdrawn": True} for each in "12"], "one chapter must stay"):
+            self.save({"1": "a", "2": "b"}, entries)
+            self.pack(status=3)
+            self.assertIn(told, self.told)
+
+    def test_what_its_writer_says_of_a_chapter_holds(self):
+        first, gone = {"ebb": "a", "2": "b"}, {"file": "2", "withdrawn": True}
+        for files, entries, expected in (
+                ({"ebb": "b", "2": "a", "20261230": "b"}, ["2", "ebb"], {"2": ["a", "b"], "ebb": ["b", "a"]}),  # all is written anew
+                ({"ebb": "a", "2": "b", "new": "b2"}, ["ebb", "2", "new"], {"ebb": ["a"], "2": ["b"], "new": ["b2"]}),
+                ({"ebb": "ab"}, ["ebb", gone], {"ebb": ["ab", "a"]}),  # and is a part of the other from now on
+                ({"2": "x", "3": "b"}, ["ebb", {"file": "2", "chapterId": 3}, {"file": "3", "chapterId": 2}],
+                 {"ebb": ["a"], "2": ["x"], "3": ["b"]}),  # a file is missing, and the others are numbered anew
+                ({"2": "b"}, None, None)):  # what has a name needs a list
+            with self.subTest(files):
                 shutil.rmtree(self.content, ignore_errors=True)
-                self.save(first, ["ebb", "storm"])
+                self.save(first, ["ebb", "2"])
                 self.pack()
-                self.save(*after)
-                self.pack()
+                self.save(files, entries)
+                self.pack(0 if entries else 3)
+                self.assertEqual(self.out(), expected or {"ebb": ["a"], "2": ["b"]})
+                self.assertEqual("ebb.json is missing, so readers keep" in self.told, "ebb" not in files and entries is not None)
 
     def test_a_jump_may_name_its_file(self):
         self.write("tide", {"book.json": json.dumps({"chapters": [{"file": "1"}, {"file": "ebb"}]}), "chapters/ebb.json": CHAPTER,
@@ -600,7 +617,7 @@ class Packing(unittest.TestCase):
             self.assertIn(told, self.told)
         self.assertEqual(self.edition("good")["categorys"], "Mystery,Romance")
         (chapter,) = self.edition("good")["chapters"]
-        self.assertEqual(chapter, {"chapterId": 1, "file": "1", "fileNumber": 1, "name": "Chapter 1", "brief": " ", "prices": {},
+        self.assertEqual(chapter, {"chapterId": 1, "withdrawn": 0, "file": "1", "fileNumber": 1, "name": "Chapter 1", "brief": " ", "prices": {},
                                    "texts": []})
 
     def test_new_art_is_no_new_version_of_a_chapter(self):

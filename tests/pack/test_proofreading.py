@@ -50,7 +50,7 @@ MISTAKES = {
     ("chapters/1.json", '"+=", "p": ["brave", 1]', '"soundPlay", "p": ["rian"]'): 'line 2: audio/ has no sound "rian"',
     ("chapters/1.json", LAST, '"ne": "9", "cmd": {"m": "game", "a": "endTag", "p": {"n": "rain"'): 'line 3: "ne" leads to the node "9"',
     ("chapters/1.json", LAST, '"ne": "end", "cmd": {"m": "game", "a": "jumpChapter", "p": {"gameJumpChapterCi": 3'):
-        'line 3: "gameJumpChapterCi" leads to the chapter "3", and "chapters" does not list it',
+        'line 3: "gameJumpChapterCi" leads to the chapter "3", and there is none',
 }
 SOUND = [
     ("book.json", "", ""),

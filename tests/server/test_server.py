@@ -42,15 +42,18 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
 
     def publish(self, *chapters, book="b", **record):
         """Packs a book while the server runs. Each chapter is its entry in book.json; one whose "text" is None is not
-        written yet."""
-        files = self.folder / "shelf" / book / "chapters"
-        files.mkdir(parents=True, exist_ok=True)  # what was taken out leaves its file
+        written yet, and one that is left out is withdrawn."""
+        files, entries = self.folder / "shelf" / book / "chapters", {}
+        if files.exists():
+            entries = {each["file"]: {**each, "withdrawn": True} for each in json.loads((files.parent / "book.json").read_text())["chapters"]}
+        files.mkdir(parents=True, exist_ok=True)
         for number, chapter in enumerate(chapters, 1):
             file = chapter.setdefault("file", str(chapter.get("chapterId", number)))
             text = chapter.pop("text", chapter.get("name", file))
             if text is not None:
                 (files / f"{file}.json").write_text(json.dumps({"content": [{"k": "1", "t": "n", "n": {"m": text}}]}))
-        (files.parent / "book.json").write_text(json.dumps({"chapters": chapters, **record}))
+            entries.pop(file, None)
+        (files.parent / "book.json").write_text(json.dumps({"chapters": [*chapters, *entries.values()], **record}))
         self.pack(self.folder / "shelf")
 
     def pack(self, shelf):
@@ -391,7 +394,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                 ({"b": "b"}, "abcde", "abbcde"),
                 ({"e": "a"}, "abcde", "abcdeabcde"),
                 ({"a": "c"}, "axbcde", "acde"),
-                ({"b": "c"}, "acbde", "abcde"),  # which stands in front by now, and was not read
+                ({"b": "c"}, "acbde", "abcbde"),  # which stands in front by now, and was not read
                 ({"c": "a"}, "bcade", "abcde"),  # and this one was, and stands behind
                 ({"a": "d"}, "xabce", "axbce"),  # it was taken out, so the first one comes that is there
                 ({"a": "d"}, "abc", "abc"),
@@ -595,7 +598,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertEqual(app.take_pushes()["1009"]["freeDiamond"], 24)
 
         publish("One", "Between")
-        self.assertEqual(await stand(), ["Between", 2, False, False])
+        self.assertEqual(await stand(), ["Between", 2, True, False])  # in place of the one that was begun
         publish("One")
         self.assertEqual(await stand(), ["One", 1, True, True])
         self.assertEqual((await app.get(1006, **here))["rowNo"], "end")  # and not its beginning once more

@@ -146,6 +146,7 @@ class Writer:
             self.owner[tuple(chapter.lines)] = chapter
             (files / f"{names.get(chapter, chapter.file)}.json").write_text(json.dumps({"info": {"start": "1"}, "content": nodes}))
         entries = [{"name": each.title, **({"file": names[each]} if self.lists == "files" else {})} for each in self.chapters]
+        entries += [{"file": each.file, "withdrawn": True} for each in self.drafts if each in self.out.texts]
         record = json.dumps({"bookName": "Tale", "tickets": 1, "chapters": entries if self.lists != "nothing" else []})
         sound = list(self.chapters)
         if slip == "a wrong value":
@@ -167,7 +168,8 @@ class Writer:
         """Those that can happen, and are to be noticed."""
         known = self.known()
         is_out_of_turn = self.files == "by numbers" and any(self.chapters[int(each.file) - 1:][:1] != [each] for each in known)
-        return ["a wrong value", "a comma too many", BROKEN, *[RENAMED] * bool(known), *[COUNTED_ANEW] * is_out_of_turn]
+        return ["a wrong value", "a comma too many", BROKEN, *[RENAMED] * (self.lists == "files" and bool(known)),
+                *[COUNTED_ANEW] * is_out_of_turn]
 
 
 BROKEN, RENAMED, COUNTED_ANEW = "a broken chapter", "a renamed file", "files that were counted anew"
@@ -292,7 +294,7 @@ class Month:
         _, told = await packer.communicate()
         if bool(packer.returncode) != bool(slip):
             raise Broken(f"The packer {'refuses' if packer.returncode else 'takes'} this: {told.decode()}")
-        if slip in (RENAMED, COUNTED_ANEW) and not re.search(r"call it \w+\.json again", told.decode()):
+        if slip in (RENAMED, COUNTED_ANEW) and 'let "chapters" ' not in told.decode():
             raise Broken(f"The packer does not tell how to mend this: {told.decode()}")
         self.is_packing = False
         self.kept.update(self.editions[-1].texts.values())

@@ -75,12 +75,6 @@ Json ParseObject(const std::string& text) {
     return read;
 }
 
-void AddTexts(const Json& value, std::set<std::string>& texts) {
-    if (value.IsText()) texts.insert(ToLower(value.TextView()));
-    for (const Json& each : value.Items()) AddTexts(each, texts);
-    for (const Json::Member& each : value.Members()) AddTexts(each.value, texts);
-}
-
 // As messages and the record of the books can have it.
 std::string Shown(const fs::path& path) { return core::ToUtf8(core::ToUtf16(path.native())); }
 
@@ -112,19 +106,19 @@ Book::Book(fs::path path, const Setup& all) : folder(std::move(path)), stamp(Sta
             throw std::runtime_error("no book can have the id " + name);  // a list has it
         if (name.size() > kLongestId) throw std::runtime_error(fmt::format("\"{}\" is too long for an id", name));
         id = ToLower(name);  // the player spells every id so
+        if (const auto found = setup.editions.find(id); found != setup.editions.end()) last = found->second;
         for (const std::string& each : Proofreader::InText(text)) throw std::runtime_error(each);
         std::vector<std::string> written;
         for (const fs::path& each : Inside(folder / "chapters"))
             if (IsChapter(each)) written.push_back(ChapterName(each));
+        for (const Json& each : last["chapters"].Items())
+            if (each["texts"].Count() > 0) written.push_back(each.GetText("file"));  // which may be missing today
         Proofreader::Mistakes found;
         edition = ReadEdition(bookJson, folder.filename(), std::move(written), found).Set("bookId", id);
         Note(folder / "book.json", std::move(found));
     });
-    const auto isThis = [this](const auto& each) {
-        return id.empty() ? each.second["packed"].GetText("folder") == Name() : each.first == id;
-    };
-    if (const auto found = std::ranges::find_if(setup.editions, isThis); found != setup.editions.end())
-        std::tie(id, last) = *found;
+    for (const auto& [name, record] : setup.editions)
+        if (id.empty() && record["packed"].GetText("folder") == Name()) std::tie(id, last) = std::tie(name, record);
 }
 
 // Systems that hide the ending of a name make it a book.json.txt.
@@ -189,8 +183,9 @@ void Book::PlanStory() {
         Plan(folder, [this] {
             if (!Keep("atlas/" + kHeads)) PutBundle("atlas/" + kHeads, AtlasBundle(kHeads, {}).assets);
         });
-    for (Chapter& each : chapters.listed)
-        if (const auto draft = drafts.find(each.file); draft != drafts.end() && draft->second.changedAt > 0)
+    for (Chapter& each : chapters)
+        if (const auto draft = drafts.find(each.file);
+            !each.IsWithdrawn() && draft != drafts.end() && draft->second.changedAt > 0)
             Plan(draft->second.path, [&, &draft = draft->second, this] { PackChapter(each, draft); });
     Plan(folder / "audio", [this] { PackAudio(); });
 }
@@ -204,22 +199,20 @@ void Book::FindChapters() {
     }
     for (const fs::path& each : Inside(folder / "chapters"))  // of two with one name, neither is taken
         if (IsChapter(each) && drafts[ChapterName(each)].path != each) drafts[ChapterName(each)] = {};
-    const Chapters before{last, setup.content};
-    chapters = {edition, setup.content};
     const bool areNamed = NamesFiles(bookJson);
-    chapters.GoOnFrom(before, drafts, areNamed);
-    for (const Chapter& each : chapters.listed)
-        if (!drafts.empty() && !drafts.contains(each.file))
-            Note(folder / "chapters", {fmt::format("{}.json is missing, so the chapter is only announced", each.file)});
+    chapters = ReadChapters(edition, setup.content);
+    GoOn(chapters, ReadChapters(last, setup.content), drafts, areNamed);
+    for (const Chapter& each : chapters)
+        if (const bool isOut = !each.texts.All().empty();
+            !each.IsWithdrawn() && !drafts.contains(each.file) && (isOut || !drafts.empty()))
+            Note(folder / "chapters", {fmt::format("{}.json is missing, so {}", each.file,
+                                                   isOut ? "readers keep the text that was published last"
+                                                         : "the chapter is only announced")});
     for (const auto& [file, draft] : drafts)  // a list of names may leave one out
-        if (!areNamed && !std::ranges::count(chapters.listed, file, &Chapter::file))
-            Note(folder / "book.json", {fmt::format("\"chapters\" has no entry for {}.json, so nobody comes to it: "
-                                                    "list all files, each by its \"file\"",
+        if (!areNamed && !std::ranges::count(chapters, file, &Chapter::file))
+            Note(folder / "book.json", {fmt::format("\"chapters\" has no entry for {}.json, so it is a draft: to "
+                                                    "publish it, list all files, each by its \"file\"",
                                                     file)});
-    for (const Chapter& each : before.listed)
-        if (std::ranges::count(chapters.gone, each.id, &Chapter::id) > 0)
-            Note(folder / "book.json",
-                 {fmt::format("\"chapters\" lists {}.json no more, so it is taken out of the book", each.file)});
 }
 
 bool Book::ReadDefinition() {
@@ -335,10 +328,9 @@ void Book::PackDefinition() {
         });
     AddMissing("book", assets, [this](const std::string& name) { return Named().contains(ToLower(name)); });
     std::map<std::string, std::string> older;
-    for (const std::vector<Chapter>* const each : {&chapters.listed, &chapters.gone})
-        for (const Chapter& chapter : *each) older.merge(chapter.texts.OlderVersions());
-    for (const Chapter& chapter : chapters.listed)  // one may have begun as a copy of another, which is still today's
-        if (!chapter.texts.All().empty()) older.erase(chapter.texts.All().front().version);
+    for (const Chapter& each : chapters) older.merge(each.texts.OlderVersions());
+    for (const Chapter& each : chapters)  // one may have begun as a copy of another, which is still today's
+        if (!each.IsWithdrawn() && !each.texts.All().empty()) older.erase(each.texts.All().front().version);
     if (const Resource::BundleRef bundle = LastBundle("book"))
         std::ranges::move(EarlierScripts(*bundle, older, assets), std::back_inserter(assets));
     PutPreview("book", PutBundle("book", std::move(assets)));
@@ -394,10 +386,13 @@ void Book::PackChapter(Chapter& chapter, const Draft& draft) {
         throw std::runtime_error("\"content\" has no nodes, so readers keep the text that was published last");
     bool isAsWritten = written.Find("download");
     if (!isAsWritten) written.Set("download", NeedsOf(text));
+    // A jump goes by the chapter's id, whatever its file is called one day.
+    const auto latest = chapters | std::views::reverse;  // one that is withdrawn may share its file's name
     for (std::size_t i = 0; i < written["content"].Count(); ++i)
-        if (const Json& target = written["content"][i]["cmd"]["p"]["gameJumpChapterCi"]; target.IsText()) {
-            const std::int64_t number = NumberOf(ToLower(target.ToText()));  // which the player takes
-            written.At("content").At(i).At("cmd").At("p").Set("gameJumpChapterCi", number);
+        if (const Json& target = written["content"][i]["cmd"]["p"]["gameJumpChapterCi"]; !target.IsNull()) {
+            const auto found = std::ranges::find(latest, ToLower(target.ToText()), &Chapter::file);
+            if (found == latest.end() || target == Json(found->id)) continue;
+            written.At("content").At(i).At("cmd").At("p").Set("gameJumpChapterCi", found->id);
             isAsWritten = false;
         }
     chapter.texts.Add(isAsWritten ? text : written.ToJson(), draft.changedAt);
@@ -649,17 +644,14 @@ void Book::PublishPlaces(const Places& others) {
 
 // Under each place the texts of its chapter and no others.
 void Book::PublishTexts() {
-    const auto publish = [this](const Chapter& chapter, std::int64_t place) {
+    for (const Chapter& chapter : chapters)
         for (const ChapterTexts::Text& each : chapter.texts.All()) {
-            const std::string path = StemOf(id, place) + each.Name();
+            const std::string path = StemOf(id, chapter.place) + each.Name();
             if (path == each.file)
                 files[path];
             else
                 Put(path, each.file.empty() ? each.packed : ReadFile(setup.content / each.file));
         }
-    };
-    for (std::int64_t place = 0; const Chapter& each : chapters.listed) publish(each, ++place);
-    for (const Chapter& each : chapters.gone) publish(each, -each.id);
 }
 
 // What needs the other books, or all of this one.
@@ -681,8 +673,8 @@ void Book::PublishRest() {
 
 Json Book::Record() const {
     Json record = edition, packed = Json::Object(), listed = Json::Array();
-    for (const Chapter& each : chapters.listed) listed.Add(each.Record());
-    for (const Chapter& each : chapters.gone) packed.At("gone").Add(each.Record());
+    for (const Chapter& each : chapters)
+        (each.IsWithdrawn() ? packed.At("gone") : listed).Add(Json(each.record).Set("texts", each.texts.Record()));
     record.Set("chapters", listed);
     record.Set("bgm", files.contains(kMusic + id) ? id : "");
     packed.Set("folder", Name()).Set("stamp", faults.empty() ? stamp : "").Set("files", Json::Object());

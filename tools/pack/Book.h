@@ -61,7 +61,7 @@ public:
     //     "folder"   of the book
     //     "stamp"    as it was; empty when something was left out
     //     "files"    all that is published, by path; for what the app keeps until it is told otherwise, its digest
-    //     "gone"     the chapters that were taken out
+    //     "gone"     the chapters that are withdrawn
     //     "mistakes" what was packed, and does not do what its writer wants
     // Its texts may take `room` bytes in the library. Returns the record that counts now; null when the book is not in
     // the library.

@@ -5,8 +5,10 @@
 #include <algorithm>
 #include <set>
 #include <stdexcept>
+#include <utility>
 
 #include "core/Digest.h"
+#include "core/Utf.h"
 
 namespace pack {
 
@@ -14,109 +16,80 @@ using core::Json;
 
 namespace {
 
+using Places = std::set<std::pair<std::string, std::int64_t>>;  // files, each with the id of a chapter
+
 // Sentences, which are what readers see.
-using Lines = std::set<std::string>;
-
-void AddLines(const Json& value, Lines& lines) {
-    if (std::ranges::any_of(value.TextView(), [](unsigned char c) { return c == ' ' || c >= 128; }))
-        lines.insert(value.ToText());
-    for (const Json& each : value.Items()) AddLines(each, lines);
-    for (const Json::Member& each : value.Members()) AddLines(each.value, lines);
-}
-
-Lines LinesOf(const std::string& text) {
-    Lines lines;
+std::set<std::string> LinesOf(const std::string& text) {
+    std::set<std::string> lines;
     try {
-        AddLines(Json::Parse(text)["content"], lines);
+        AddTexts(Json::Parse(text)["content"], lines);
     } catch (const core::JsonError&) {  // its writer is told
     }
+    std::erase_if(lines, [](const std::string& line) {
+        return std::ranges::none_of(line, [](unsigned char c) { return c == ' ' || c >= 128; });
+    });
     return lines;
 }
 
-// Above 0 when more than half of a story's lines are there, and 0 when it is just half.
-std::ptrdiff_t BeyondHalf(const Lines& story, const Lines& there) {
-    return 2 * std::ranges::count_if(story, [&](const std::string& line) { return there.contains(line); }) -
-           std::ssize(story);
+// Where the last text of each chapter is: more than half of the lines that no other one has, for days may repeat.
+Places FindTexts(const Chapters& known, const Drafts& drafts) {
+    std::map<std::string, std::int64_t> owners;  // of lines; 0: several chapters
+    for (const Chapter& each : known)
+        if (!each.IsWithdrawn())
+            for (const std::string& line : LinesOf(each.texts.Newest()))
+                if (const auto [owner, isNew] = owners.emplace(line, each.id); !isNew) owner->second = 0;
+    std::map<std::int64_t, int> lengths;
+    for (const auto& [line, id] : owners) ++lengths[id];
+
+    Places found;
+    for (const auto& [file, draft] : drafts) {
+        std::map<std::int64_t, int> there;
+        for (const std::string& line : LinesOf(draft.text))
+            if (const auto owner = owners.find(line); owner != owners.end() && owner->second != 0)
+                if (const std::int64_t id = owner->second; 2 * ++there[id] > lengths[id]) found.emplace(file, id);
+    }
+    return found;
 }
 
-// A file keeps its number, also one that book.json gave it.
-void CheckNumbers(const Chapters& before, const Chapters& now) {
-    std::map<std::string, std::int64_t> known;  // to readers
-    for (const std::vector<Chapter>* const chapters : {&before.gone, &before.listed})
-        for (const Chapter& each : *chapters)
-            if (!each.texts.All().empty()) known[each.file] = each.id;
-    Json entries = Json::Array();
-    bool isSame = true;
-    for (const Chapter& each : now.listed) {
-        const std::int64_t id = known.contains(each.file) ? known[each.file] : each.id;
-        isSame &= id == each.id;
-        Json entry = Json::Object({{"file", each.file}});
-        if (id != NumberOf(each.file)) entry.Set("chapterId", id);
-        entries.Add(entry);
-    }
-    if (!isSame)
-        throw std::runtime_error("readers know some chapters by another number: let \"chapters\" list them as " +
-                                 entries.ToJson() + ", each with all else that it has");
+// The same for all files of a row, as chapter-9 and chapter-10. A longer number is a date.
+std::string RowOf(const std::string& file) {
+    const std::size_t number = file.find_last_not_of("0123456789") + 1, digits = file.size() - number;
+    return digits == 0 || digits > 4 ? file : file.substr(0, number) + "#";
 }
 
-// What has been out is there, under the name by which readers know it, or taken out of the list alone.
-void CheckNames(const Chapters& before, const Chapters& now, const Drafts& drafts, bool areNamed) {
-    const auto misspelt = std::ranges::find_if(now.listed, [&](const Chapter& each) {  // or it is announced
-        return !drafts.contains(each.file) && !std::ranges::count(before.listed, each.file, &Chapter::file);
-    });
-    for (const Chapter& each : before.listed) {
-        if (each.texts.All().empty()) continue;
-        const Chapter* const same = now.Find(each.id);
-        const std::string& file = same ? same->file : each.file;
-        if (!drafts.contains(file))
-            throw std::runtime_error(fmt::format(
-                "chapters/{0}.json is missing, and readers know the chapter by that name: call it {0}.json again, in "
-                "\"chapters\" too. To take it out, let its file stay, be it empty, and list all others",
-                file));
-        if (!same && !areNamed)
-            throw std::runtime_error(fmt::format(
-                "\"chapters\" has no entry for {}.json, which readers have: list all files, each by its \"file\"",
-                file));
-        if (!same && misspelt != now.listed.end())
-            throw std::runtime_error(
-                fmt::format("\"chapters\" has no entry for {}.json, which readers have, and one for {}.json, which is "
-                            "missing: write its name as it is, or announce that chapter with the next edition",
-                            file, misspelt->file));
-    }
-}
+using Ids = std::map<std::string, std::int64_t>;
 
-// Whoever numbers the files anew to make room for one moves their texts to other names. Texts may also become a part of
-// another chapter, begin a new one as a copy, and stay behind as one.
-void CheckTexts(const Chapters& before, const Chapters& now, const Drafts& drafts) {
-    const auto isListed = [&](const std::string& file) {
-        return std::ranges::count(now.listed, file, &Chapter::file) > 0;
-    };
-    std::map<std::string, Lines> today;
-    for (const auto& [file, draft] : drafts) today[file] = LinesOf(draft.text);
-    std::map<std::string, Lines> last;  // by the names of today
-    for (const std::vector<Chapter>* const chapters : {&before.listed, &before.gone})
-        for (const Chapter& each : *chapters) {
-            if (each.file.empty()) continue;
-            const Chapter* const same = now.Find(each.id);
-            last[same ? same->file : each.file] = LinesOf(each.texts.Newest());
-        }
-    for (const auto& [file, story] : last) {
-        const bool isThere = BeyondHalf(story, today[file]) >= 0;
-        if (story.empty() || (isThere && isListed(file))) continue;
-        for (const auto& [other, lines] : today) {
-            if (other == file || BeyondHalf(story, lines) <= 0) continue;
-            const Lines own = last.contains(other) ? last.at(other) : Lines();
-            const bool hadIt = BeyondHalf(story, own) > 0;
-            const bool takesItIn = !isListed(file) && BeyondHalf(own, lines) > 0;
-            if (hadIt || takesItIn) continue;
-            if (isListed(other) || (!isThere && IsNumber(other)))  // whose entry is still to be written
-                throw std::runtime_error(fmt::format(
-                    "chapters/{1}.json has what was in {0}.json, and readers know the chapter by that name: call it "
-                    "{0}.json again, in \"chapters\" too. That lists all files in reading order, as "
-                    "{{\"file\": \"{0}\"}}, so a new chapter may have any other name",
-                    file, other));
-        }
+// Which chapter each file is. Somebody may have numbered a row anew, to make room or to close a gap.
+Ids WhatFilesAre(const Chapters& now, const Chapters& known, const Drafts& drafts) {
+    std::map<std::int64_t, std::string> last;  // where the chapters were that readers know
+    std::set<std::int64_t> taken;
+    for (const Chapter& each : known) {
+        taken.insert(each.id);
+        if (!each.IsWithdrawn()) last[each.id] = each.file;
     }
+    Places said;
+    for (const Chapter& each : now)
+        if (!each.IsWithdrawn()) said.emplace(each.file, each.id);
+
+    // The best first: "chapters" says so, and the text is there; the text is there; "chapters" says so, as before; it
+    // says so; it was so.
+    std::vector<std::tuple<int, std::string, std::int64_t>> clues;
+    for (const auto& [file, id] : FindTexts(known, drafts))
+        if (const bool isSaid = said.contains({file, id}); isSaid || RowOf(file) == RowOf(last[id]))
+            clues.emplace_back(isSaid ? 0 : 1, file, id);
+    for (const auto& [id, file] : last) clues.emplace_back(said.contains({file, id}) ? 2 : 4, file, id);
+    for (const auto& [file, id] : said) clues.emplace_back(3, file, id);
+    std::ranges::sort(clues);
+    Ids ids;
+    for (const auto& [rank, file, id] : clues)
+        if (last.contains(id) && ids.emplace(file, id).second) last.erase(id);
+
+    for (auto [file, id] : said) {  // a new chapter, perhaps with the number of another one
+        if (ids.contains(file) || (taken.contains(id) && !drafts.contains(file))) continue;
+        for (std::string name = file; taken.contains(id); name += '+') id = NumberOf(name);
+        taken.insert(ids[file] = id);
+    }
+    return ids;
 }
 
 }  // namespace
@@ -127,46 +100,75 @@ bool IsChapterName(std::string_view name) {
     });
 }
 
-bool IsNumber(const std::string& file) {
-    return !file.empty() && file[0] != '0' && file.size() < 10 && file.find_first_not_of("0123456789") == file.npos;
+void AddTexts(const Json& value, std::set<std::string>& texts) {
+    if (value.IsText()) texts.insert(core::ToLower(value.TextView()));
+    for (const Json& each : value.Items()) AddTexts(each, texts);
+    for (const Json::Member& each : value.Members()) AddTexts(each.value, texts);
 }
 
 std::int64_t NumberOf(const std::string& file) {
-    return IsNumber(file) ? std::stoll(file) : 1 << 30 | core::Crc32(file) >> 2;
+    const bool isNumber = file[0] > '0' && file.size() < 10 && file.find_first_not_of("0123456789") == file.npos;
+    return isNumber ? std::stoll(file) : 1 << 30 | core::Crc32(file) >> 2;
 }
 
 std::string StemOf(const std::string& book, std::int64_t place) {
     return fmt::format("chapters/{}_{}_0_", book, place);
 }
 
-Chapters::Chapters(const Json& record, const fs::path& content) {
-    const std::string book = record.GetText("bookId");
-    // Editions from before the files had names were counted, and nobody knows that of a chapter which is gone.
+Chapters ReadChapters(const Json& record, const fs::path& content) {
+    Chapters chapters;
     const auto read = [&](const Json& each, std::int64_t place) {
-        const std::string file = each.Find("file") || place < 0 ? each.GetText("file") : std::to_string(place);
-        return Chapter{file, each.GetLong("chapterId"), each, {content, StemOf(book, place), each["texts"]}};
+        // Editions from before the files had names were counted.
+        const std::string file = each.Find("file") ? each.GetText("file") : std::to_string(place);
+        const std::string stem = StemOf(record.GetText("bookId"), place);
+        chapters.push_back({file, each.GetLong("chapterId"), place, each, {content, stem, each["texts"]}});
     };
-    for (std::int64_t place = 0; const Json& each : record["chapters"].Items()) listed.push_back(read(each, ++place));
-    for (const Json& each : record["packed"]["gone"].Items()) gone.push_back(read(each, -each.GetLong("chapterId")));
+    for (const Json& each : record["packed"]["gone"].Items()) read(each, -each.GetLong("chapterId"));
+    for (std::int64_t place = 0; const Json& each : record["chapters"].Items()) read(each, ++place);
+    return chapters;
 }
 
-const Chapter* Chapters::Find(std::int64_t id) const {
-    const auto found = std::ranges::find(listed, id, &Chapter::id);
-    return found == listed.end() ? nullptr : &*found;
-}
+void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
+    std::erase_if(known, [](const Chapter& each) { return each.texts.All().empty(); });
+    const auto find = [&](const Chapter& each) { return std::ranges::find(now, each.id, &Chapter::id); };
+    const auto isMissing = [&](const Chapter& each) { return find(each) == now.end(); };
+    for (Chapter& each : known)
+        if (!isMissing(each))
+            each.place = find(each)->place;
+        else if (each.IsWithdrawn() && !each.record.Find("withdrawn"))
+            now.push_back(each);  // earlier packers let its entry go
 
-void Chapters::GoOnFrom(Chapters before, const Drafts& drafts, bool areNamed) {
-    CheckNumbers(before, *this);
-    CheckNames(before, *this, drafts, areNamed);
-    CheckTexts(before, *this, drafts);
-    for (std::vector<Chapter>* const chapters : {&before.listed, &before.gone})
-        for (Chapter& each : *chapters) {
-            const auto same = std::ranges::find(listed, each.id, &Chapter::id);
-            if (same != listed.end())
-                same->texts = std::move(each.texts);
-            else if (!each.texts.All().empty())
-                gone.push_back(std::move(each));
-        }
+    Ids ids = WhatFilesAre(now, known, drafts);
+    std::set<std::int64_t> shown;
+    Json entries = Json::Array();
+    const auto show = [&](const std::string& file, std::int64_t id, bool isWithdrawn) {
+        Json entry = Json::Object({{"file", file}, {"chapterId", id}});
+        entries.Add(isWithdrawn ? entry.Set("withdrawn", true) : entry);
+        shown.insert(id);
+    };
+    bool isRight = true;
+    for (const Chapter& each : now) {
+        if (each.IsWithdrawn()) continue;
+        const auto own = ids.extract(each.file);
+        if (own) show(each.file, own.mapped(), false);
+        isRight &= own && own.mapped() == each.id;
+    }
+    if (isRight && std::ranges::none_of(known, isMissing)) {
+        for (Chapter& each : known) find(each)->texts = std::move(each.texts);
+        return;
+    }
+    const bool isWhole = !isRight || !areNamed;
+    if (!isWhole) entries.Clear();
+    for (const Chapter& each : known) {
+        if (shown.contains(each.id) || (!isWhole && !isMissing(each))) continue;
+        const auto place = std::ranges::find(ids, each.id, &Ids::value_type::second);  // a file without an entry
+        show(place == ids.end() ? each.file : place->first, each.id, place == ids.end());
+    }
+    throw std::runtime_error(fmt::format(
+        "readers know chapters by their \"chapterId\", so let \"chapters\" {} {}, each in its place and with all "
+        "else that it has. To take one out, add \"withdrawn\": true to its entry; if its file has a new name, "
+        "give that file's entry the \"chapterId\" instead",
+        isWhole ? "be" : "also have", entries.ToJson()));
 }
 
 }  // namespace pack

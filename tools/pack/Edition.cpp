@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 #include <sstream>
 #include <stdexcept>
 
@@ -44,6 +45,7 @@ Form OfBook() {
 
 Form OfChapter() {
     return {{"chapterId", 0, kChapterId},
+            {"withdrawn", 0, 1},
             {"file name", "", kText},
             {"brief", "", kLongText},
             {"prices", Json::Object(), kEntries}};
@@ -150,20 +152,6 @@ void FillEach(Json& record, const char* list, const Form& form, Mistakes& mistak
     }
 }
 
-void CheckIds(const Json& chapters) {
-    std::map<std::int64_t, std::string> files;
-    for (const Json& each : chapters.Items()) {
-        const std::string file = each.GetText("file");
-        const auto [same, isNew] = files.emplace(each.GetLong("chapterId"), file);
-        if (isNew) continue;
-        if (same->second == file)
-            throw std::runtime_error(fmt::format("\"chapters\" lists the file \"{}\" twice", file));
-        throw std::runtime_error(
-            fmt::format("the chapters \"{}\" and \"{}\" have the same \"chapterId\", {}: give the newer one another",
-                        same->second, file, same->first));
-    }
-}
-
 }  // namespace
 
 bool NamesFiles(const Json& book) {
@@ -187,11 +175,13 @@ Json ReadEdition(const Json& written, const std::string& folder, std::vector<std
     const int announced = std::max(1, record.GetInt("chapterCount"));
     record.Remove("chapterCount");
     if (record["chapters"].Count() == 0) {  // 1.json, 2.json and so on
-        std::erase_if(files, [](const std::string& each) { return !IsNumber(each) || NumberOf(each) > kMostChapters; });
-        if (files.empty())
-            for (int number = 1; number <= announced; ++number) files.push_back(std::to_string(number));
-        std::ranges::sort(files, {}, NumberOf);
-        for (const std::string& each : files) record.At("chapters").Add(Json::Object({{"file", each}}));
+        std::set<std::int64_t> numbers;
+        for (const std::string& each : files)
+            if (const std::int64_t number = NumberOf(each); number <= kMostChapters) numbers.insert(number);
+        if (numbers.empty())
+            for (int number = 1; number <= announced; ++number) numbers.insert(number);
+        for (const std::int64_t each : numbers)
+            record.At("chapters").Add(Json::Object({{"file", std::to_string(each)}}));
     }
 
     const bool areNamed = NamesFiles(record);
@@ -200,9 +190,9 @@ Json ReadEdition(const Json& written, const std::string& folder, std::vector<std
     const auto fill = [](Json& of, const char* name, const Json& otherwise) {
         if (of[name] == Json("") || of[name] == Json(0)) of.Set(name, otherwise);
     };
-    fill(record, "minutes", 3 * record["chapters"].Count());
     fill(record, "updateWeekday", record.GetInt("updateStatus") == 1 ? "Complete" : "More to come");
     const std::string brief = record.GetText("brief").empty() ? " " : record.GetText("brief");
+    Json listed = Json::Array(), gone = Json::Array();
     FillEach(record, "chapters", OfChapter(), mistakes, [&](Json& chapter, std::size_t number) {
         const std::string file = areNamed ? core::ToLower(chapter.GetText("file")) : std::to_string(number);
         if (!IsChapterName(file))
@@ -210,11 +200,14 @@ Json ReadEdition(const Json& written, const std::string& folder, std::vector<std
                 fmt::format("its \"file\" is \"{}\", and must be like \"harbour\" for chapters/harbour.json", file));
         chapter.Set("file", file).Set("fileNumber", NumberOf(file));
         fill(chapter, "chapterId", NumberOf(file));
-        fill(chapter, "name", fmt::format("Chapter {}", number));
+        fill(chapter, "name", fmt::format("Chapter {}", listed.Count() + 1));
         fill(chapter, "brief", brief);
         chapter.Set("prices", Prices(chapter["prices"]));
+        (chapter.GetInt("withdrawn") ? gone : listed).Add(chapter);
     });
-    CheckIds(record["chapters"]);
+    if (listed.Count() == 0) throw std::runtime_error("one chapter must stay, be it only announced");
+    record.Set("chapters", listed).Set("packed", Json::Object({{"gone", gone}}));
+    fill(record, "minutes", 3 * listed.Count());
     FillEach(record, "achievements", OfAchievement(), mistakes, [](Json& achievement, std::size_t) {
         const std::string kind = achievement.GetText("kind");
         if (kind != "otherList" && kind != "posterList" && kind != "extraList")

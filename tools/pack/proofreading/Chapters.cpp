@@ -181,7 +181,7 @@ private:
         const std::string file = core::ToLower(given.GetText("gameJumpChapterCi"));
         const auto isMeant = [&](const Json& each) { return each.GetText("file") == file; };
         if (given.IsObject() && std::ranges::none_of(chapters.Items(), isMeant))
-            Tell("\"gameJumpChapterCi\" leads to the chapter \"{}\", and \"chapters\" does not list it", file);
+            Tell("\"gameJumpChapterCi\" leads to the chapter \"{}\", and there is none", file);
     }
     void ReadTarget(const char* member, const std::string& key) {
         if (nodes[places.at(key)].GetText("t") == "bo")
