@@ -54,8 +54,8 @@ TEST_F(PopUpTest, AMessageBoxTakesItsWordsFromTheTable) {
     }
     ui.OpenPanel_MessageBox("Server", std::string(9000, 'x') + std::string(100, '\n'), {}, {}, 0);
     EXPECT_LT(Shown<UIMessageBox>(EUIPanel::UIMessageBox).content->Height(), ui.Resolution().y);
-    ui.MessageBox("T_Text", {}, {}, 0, {3});
-    EXPECT_EQ(Shown<UIMessageBox>(EUIPanel::UIMessageBox).txt_content->Text(), "Only 3");
+    ui.MessageBox("T_Text", {}, {}, 0, {"3|{0}"});
+    EXPECT_EQ(Shown<UIMessageBox>(EUIPanel::UIMessageBox).txt_content->Text(), "Only 3|{0}");
     ui.MessageBox("T_Missing", {}, {}, 0, {3});
     EXPECT_EQ(Shown<UIMessageBox>(EUIPanel::UIMessageBox).txt_content->Text(), "T_Missing");
 }

@@ -72,12 +72,16 @@ std::optional<std::string> LanguageLogic::GetText(std::string_view key, Language
 
 std::optional<std::string> LanguageLogic::GetTextParams(std::string_view key, const std::vector<core::Any>& args) {
     std::optional<std::string> text = GetText(key);
-    if (!text || args.empty()) return text;
+    if (text) Fill(*text, key, args);
+    return text;
+}
+
+void LanguageLogic::Fill(std::string& text, std::string_view key, const std::vector<core::Any>& args) {
+    if (args.empty()) return;
     try {
-        return FormatText(*text, args);
+        text = FormatText(text, args);
     } catch (const std::exception&) {
         core::Log::Error("格式化字符错误: {}", key);
-        return text;
     }
 }
 

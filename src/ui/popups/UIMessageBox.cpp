@@ -17,13 +17,12 @@ static std::string TrueKey(const std::string& key) {
 }
 
 void MessageInfomation::Parse(const std::string& key, const std::vector<core::Any>& args) {
-    const std::optional<std::string> text =
-        key.empty() ? std::nullopt : LanguageLogic::GetTextParams(TrueKey(key), args);
+    const std::optional<std::string> text = key.empty() ? std::nullopt : LanguageLogic::GetText(TrueKey(key));
     if (!text) return;
     std::string_view rest = *text;
     for (std::string* part : {&title, &message, &ok, &cancel}) {
         const std::size_t end = std::min(rest.find('|'), rest.size());
-        if (end > 0) *part = rest.substr(0, end);
+        if (end > 0) LanguageLogic::Fill(*part = rest.substr(0, end), key, args);  // a value may hold a '|'
         rest.remove_prefix(std::min(end + 1, rest.size()));
     }
     for (std::size_t at; (at = message.find("\\n")) != message.npos;) message.replace(at, 2, "\n");
