@@ -141,6 +141,7 @@ struct OpenBook {
     // --- Choices on their way
     bool optionSending = false, isWaitForNetBack = false;
     float sendTimer = 0;
+    std::string refusal;   // of the last one, in the server's words
     QuestionRef payCheck;  // whether the reader can pay
     core::Delegate<void(int event, const std::vector<core::Any>& args)> payAsker;
 };

@@ -250,7 +250,9 @@ class Choices(LivesTest):
 
     def test_a_choice_that_is_refused_at_the_end_of_its_chapter_is_offered_again(self):
         self.write("tale", chapter(choice("Which?", 2), option("On"), line("End")))
-        world = self.read(f"{enter('tale')}server refuse 1030 500\nserver delay 1030 1.5\nread 2\nwait \"UIMessageBox/=Please choose again\"\n"
+        words = "The server did not accept your choice. You can go back to it at once.\\n\\nError Code:500,Error Msg:Not|now, <b>{0}</b>"
+        world = self.read(f"{enter('tale')}server refuse 1030 500 1 Not|now, <b>{{0}}</b>\nserver delay 1030 1.5\nread 2\n"
+                          f'wait "UIMessageBox/=Please choose again"\nexpect UIMessageBox/txt_content "{words}"\n'
                           "tap UIMessageBox/btn_confirm[1]\nwait UILoadingBook\nread 2\n")
         self.assertEqual(world.texts(), 2 * ["Which?", "On", "End"])
 

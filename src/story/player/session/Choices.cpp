@@ -1,9 +1,10 @@
 // What the reader has chosen and paid.
 
+#include <fmt/core.h>
+
 #include "app/Config.h"
 #include "app/time/CoroutineManager.h"
 #include "app/time/VexTimer.h"
-#include "core/Log.h"
 #include "core/Numbers.h"
 #include "net/ENetProtocolId.h"
 #include "net/NetManager.h"
@@ -102,7 +103,7 @@ void GameLogic::ReceiveSelectBranchOption(NetProtocol& reply) {
         return;
     }
     if (reply.code == kNoMoreVideos) OptionADLogic::instance->open = false;
-    core::Log::Error("Error Code:{},Error Msg:{}", reply.code, reply.msg);
+    openBook.refusal = fmt::format("\n\nError Code:{},Error Msg:{}", reply.code, reply.msg);
 }
 
 // --- Whether the reader can pay

@@ -32,10 +32,11 @@ int BoxesOpened() {
 
 }  // namespace
 
-void ShowBox(const char* message, const GameLogic::Action& confirm, const GameLogic::Action& cancel) {
+void ShowBox(const char* message, const GameLogic::Action& confirm, const GameLogic::Action& cancel,
+             const std::vector<core::Any>& args) {
     const int before = BoxesOpened();
-    UI::UIManager::instance->OpenPanel_MessageBox(message, {}, GameLogic::WhileOpen(confirm),
-                                                  cancel ? GameLogic::WhileOpen(cancel) : nullptr, cancel ? 1 : 0);
+    UI::UIManager::instance->MessageBox(message, GameLogic::WhileOpen(confirm),
+                                        cancel ? GameLogic::WhileOpen(cancel) : nullptr, cancel ? 1 : 0, args);
     if (BoxesOpened() != before) openBook.box = BoxesOpened();  // else it waits for another box to close
 }
 

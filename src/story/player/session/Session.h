@@ -54,7 +54,8 @@ void StopWaiting();     // they leave
 void HearEndRefused();  // nothing more will come
 
 // --- Boxes of the open book, and ways out of it
-void ShowBox(const char* message, const GameLogic::Action& confirm, const GameLogic::Action& cancel = {});
+void ShowBox(const char* message, const GameLogic::Action& confirm, const GameLogic::Action& cancel = {},
+             const std::vector<core::Any>& args = {});
 void CloseBox();
 void LeaveSaying(const char* message);
 void LeaveSinceNothingCame();                    // says so, and whether the place is saved

@@ -59,7 +59,7 @@ void Ask(std::string_view about) {
     ShowOverlay("");
     GameLogic::optionSending = false;
     GameLogic::sendTimer = openBook.endTimer = 0;
-    ShowBox(about.data(), about == kRefused ? &OpenAgain : &TryAgain, &Leave);
+    ShowBox(about.data(), about == kRefused ? &OpenAgain : &TryAgain, &Leave, {openBook.refusal});
     openBook.awaitedBox = openBook.box;
 }
 
