@@ -33,7 +33,6 @@
 #include "engine/platform/Window.h"
 #include "engine/ui/Canvas.h"
 #include "net/ServerControl.h"
-#include "preview/dev/GMToolLogic.h"
 #include "story/driving/ReadingSteps.h"
 #include "ui/Situations.h"
 
@@ -169,10 +168,7 @@ int Run(const Options& options) {
     engine::Driver::music = [](const engine::SoundRef& piece) { AudioManager::PlayMusicVal(piece, 2); };
     if (!options.control.empty())
         engine::Driver::server = [&options](const std::string& words) { return TellServer(options.control, words); };
-    if (!options.drive.empty()) {
-        GMToolLogic::Instance->KeepPast();
-        return engine::Driver(engine, window, options.shots).Run(options.drive);
-    }
+    if (!options.drive.empty()) return engine::Driver(engine, window, options.shots).Run(options.drive);
     window.Loop();
     return 0;
 }
