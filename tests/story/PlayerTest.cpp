@@ -143,7 +143,6 @@ TEST_F(Player, OnlyNumbersAndTextsAreVariables) {
     EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("price"), "price");
     EXPECT_EQ(ZelGameScriptLogic::GetDisplayName("PRICE"), "PRICE");
     EXPECT_EQ(ZelGameScriptLogic::GetVariousValue("trust", true), "4");
-    EXPECT_EQ(ZelGameScriptLogic::Values(), (std::map<std::string, std::string>{{"trust", "4"}}));
 }
 
 // The log's errors go to the crash service.

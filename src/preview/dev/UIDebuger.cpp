@@ -5,7 +5,6 @@
 #include <algorithm>
 
 #include "core/Numbers.h"
-#include "preview/dev/GMToolLogic.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/player/ZelGameJLogic.h"
 
@@ -137,7 +136,7 @@ void UIDebuger::StepBack() {
         const ZelJDNode& node = *nodes[index];
         const ZelType type = node.type();
         const bool isShown = type == ZelType::Narrative || type == ZelType::CharactorDialog || type == ZelType::Branch;
-        if (isShown && node.line != currentLine) return GMToolLogic::Instance->GoBackTo(node);
+        if (isShown && node.line != currentLine) return ZelGameJLogic::DebugRunActionByLine(node.line);
     }
 }
 

@@ -54,8 +54,6 @@ public:
     static int GetCurLine();
     static Node GetNextNode();  // null at the end
 
-    // The story has come to a line or a choice, whose own statements have not run yet.
-    static inline constinit core::Signal<ZelJDNode&> onArrive{"ZelGameJLogic.onArrive"};
     // A line or a choice is shown, or an option was taken.
     static inline constinit core::Signal<ZelJDNode&> onRead{"ZelGameJLogic.onRead"};
 

@@ -223,16 +223,6 @@ std::string ZelGameScriptLogic::GetVariousValue(const std::string& paramName, bo
     return IsPlain(value) ? TextOf(value) : paramName;
 }
 
-std::map<std::string, std::string> ZelGameScriptLogic::Values() {
-    std::map<std::string, std::string> values;
-    const auto table = Variables();
-    if (!table) return values;
-    for (Quelba::ScriptMap::Walk walk(*table); walk.Next();)
-        if (IsPlain(walk.Key()) && (walk.Value().IsNumber() || walk.Value().IsString()))
-            values[TextOf(walk.Key())] = TextOf(walk.Value());
-    return values;
-}
-
 std::string ZelGameScriptLogic::TextOf(const Quelba::ScriptValue& value) {
     return value.IsString() ? Quelba::Util::Shown(value.stringValue(), ChapterFile::kLongestText) : value.ToUtf8();
 }

@@ -5,7 +5,6 @@
 // and goes to the server at once; what functions and scripts change goes there with the reader's next place.
 // ScriptChanges.h says how.
 
-#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -47,7 +46,6 @@ public:
     static std::string GetVariousValue(const std::string& paramName, bool ignoreCase = false);
     // The reader's own name for "name", else that of a character, else a variable; in capitals when asked for in them.
     static std::string GetDisplayName(const std::string& inputname);
-    static std::map<std::string, std::string> Values();           // of all that are numbers or texts
     static std::string TextOf(const Quelba::ScriptValue& value);  // as much of it as a chapter may have in a text
     static inline unsigned changes = 0;  // counts the calls, and the assignments that made a difference
     static void SetVarious(const std::string& varName, const std::string& varVal);  // without telling the server

@@ -208,7 +208,6 @@ void ZelGameJLogic::ExitZelNode() {
 }
 
 void ZelGameJLogic::NoteShowing(const Node& node) {
-    if (WaitsForReader(*node)) onArrive(*node);
     openBook.chapter.chat = LeavesPhone(*node) ? core::Json() : runner::ChatNow();
     runner::ComposeTexts(*node);
     if (WaitsForReader(*node)) {
