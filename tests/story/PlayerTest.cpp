@@ -79,13 +79,20 @@ TEST_F(Player, AChapterCallsWhatTheScriptsOfItsBookMayCall) {
         return ZelGameScriptLogic::ExecuteSCode(SCode(statement)).ToUtf8();
     };
     EXPECT_EQ(called("own(a)") + called("shared()") + called("toString(5)"), "own ashared5");
-    EXPECT_EQ(called("fix()") + called("other()") + called("held(a)") + log, "nullnullnull");
-    for (const std::string name : {"pushSearch", "require", "importType", "import_type", "setPropertys", "Own", "text",
-                                   "GameObject", "_G", "_SCRIPT", "io", "Function"}) {
+    EXPECT_EQ(log, "");
+    for (const std::string name : {"fix", "other", "held", "pushSearch", "require", "importType", "import_type",
+                                   "setPropertys", "Own", "text", "GameObject", "_G", "_SCRIPT", "io", "Function"}) {
         log.clear();
         EXPECT_EQ(called(name + "(a)"), "null");
         EXPECT_THAT(log, testing::HasSubstr("\"" + name + "\"")) << "a writer is told";
     }
+}
+
+TEST_F(Player, ABookHearsThatItIsLeft) {
+    Quelba::ScriptManager::script->LoadOffered("gameCommon", "function keep(value) { kept = value }");
+    ZelGameScriptLogic::RunForBook("function exitChapter(a) { keep(toString(a) + ' ' + this) }", "common");
+    ZelGameScriptLogic::Exit();
+    EXPECT_EQ(Quelba::ScriptManager::script->GetGlobal("kept").ToUtf8(), "null exitChapter");
 }
 
 TEST_F(Player, AConditionWithoutAnEndFails) {

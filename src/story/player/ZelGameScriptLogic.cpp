@@ -132,7 +132,8 @@ Quelba::ScriptValue CallStatement(const SCode& call) {
     // Scripts are signed, and chapters are not: whoever stands in the line can write one. So a chapter has what its
     // book's scripts have, and no more.
     const Quelba::ScriptValue function = Book().Read(*Quelba::ScriptText::Intern(call.name));
-    if (function.IsNull()) return {};
+    if (function.IsNull() && GameLogic::onlyTextRead) return {};  // there no scripts run
+    if (function.IsNull()) throw std::runtime_error("there is no such function");
     if (!function.Get<Quelba::ScriptFunction>()) throw std::runtime_error("a chapter calls only functions");
     ++ZelGameScriptLogic::changes;  // it may count, or roll dice, where nobody sees it
     std::vector<core::Any> arguments;
@@ -140,7 +141,7 @@ Quelba::ScriptValue CallStatement(const SCode& call) {
         arguments.push_back(each.IsNull() ? core::Any() : each.IsText() ? core::Any(each.ToText()) : each.ToInt());
     const SharedTime time;
     const Quelba::Guest::Turn turn(true);
-    return function.call({}, arguments);
+    return function.call(arguments.empty() ? Quelba::ScriptValue(call.name) : Quelba::ScriptValue(), arguments);
 }
 
 void Try(auto action) {
@@ -156,7 +157,7 @@ void RunLastFunction() {
     const std::string last = "exitChapter";
     if (Book().Defines(last)) {
         SharedTime::Renew();
-        ZelGameScriptLogic::ExecuteSCode(SCode(last + "()"));
+        ZelGameScriptLogic::ExecuteSCode(SCode(core::Json::Object({{"n", last}, {"p", core::Json::Array()}})));
     } else {
         Quelba::ScriptManager::instance->ExecuteFunc(last, "");
     }
