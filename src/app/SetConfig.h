@@ -14,5 +14,5 @@ public:
     static inline const std::string Key_Effect = "Key_Effect";  // 0: on
     static constexpr float Value_Music = 0.1f, Value_Sound = 0.1f;
 
-    static bool EffectsOn();  // off: no loops, no glow, no particles, and changes of place become fades
+    static bool EffectsOn();  // off: no weather, no particles, no glow, no loops
 };

@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "app/SetConfig.h"
 #include "app/time/CoroutineManager.h"
 #include "core/Log.h"
 #include "engine/anim/Tween.h"
@@ -54,7 +53,7 @@ void UIAnimationManager::SetPos(UIBase* view, engine::Vec3 position) {
 
 void UIAnimationManager::MovePos(UIBase* view, engine::Vec3 from, engine::Vec3 to) {
     if (!view) return;
-    view->Transform().SetLocalPosition(SetConfig::EffectsOn() ? from : to);
+    view->Transform().SetLocalPosition(from);
     engine::MoveTo(view->Owner(), to, 0.2f);
     view->Owner().GetOrAdd<engine::CanvasGroup>().SetAlpha(0);
     engine::FadeTo(view->Owner(), 1, 0.3f);
@@ -76,13 +75,6 @@ bool UIAnimationMono::FindContent() {
 
 void UIAnimationMono::PlayJellyElasticityAnimation() {
     if (!FindContent()) return;
-    if (!SetConfig::EffectsOn()) {
-        m_Content->GetOrAdd<engine::CanvasGroup>().SetAlpha(0);
-        engine::FadeTo(*m_Content, 1, 0.17f).OnEnd([self = engine::Ref<UIAnimationMono>(this)] {
-            if (self) self->EndAnimation();
-        });
-        return;
-    }
     m_Content->Transform().SetLocalScale({0.4f, 0.4f, 0.4f});
     CoroutineManager::NextFrameExec([self = engine::Ref<UIAnimationMono>(this)] {
         if (!self || !self->m_Content) return;

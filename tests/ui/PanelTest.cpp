@@ -264,23 +264,6 @@ TEST_F(PanelsTest, AMovementThatWasCutShortLeavesNoTrace) {
     }
 }
 
-TEST_F(PanelsTest, WithoutEffectsAPanelFadesInWhereItStays) {
-    engine.settings.SetInt("Key_Effect", 1);
-    for (const UIShowType type :
-         {UIShowType::AnimationShift, UIShowType::AnimationScale, UIShowType::JellyElasticity}) {
-        Layout("UISet", R"(<UIBase name="UISet"><Object name="Content"/></UIBase>)");
-        ui.OpenUIPanel("UISet", type, PanelType::Window);
-        Pass(0.1);
-        engine::SceneObject& content = *ui.GetPanel<UIBase>("UISet")->Owner().FindDeep("Content");
-        EXPECT_EQ(content.Transform().AnchoredPosition().x, 0);
-        EXPECT_EQ(content.Transform().LocalScale().x, 1);
-        EXPECT_LT(content.GetOrAdd<engine::CanvasGroup>().Alpha(), 1);
-        Pass(0.5);
-        EXPECT_EQ(content.Get<engine::CanvasGroup>()->Alpha(), 1);
-        ui.RemovePanel(EUIPanel::UISet);
-    }
-}
-
 TEST_F(PanelsTest, ALayoutThatWasMissingIsTriedAgain) {
     ui.SetController("UILate", std::make_unique<UICtrlBase>());
     UICtrlBase& late = *ui.GetController("UILate");

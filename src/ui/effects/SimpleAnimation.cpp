@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "app/SetConfig.h"
 #include "engine/ui/Canvas.h"
 
 SimpleAnimation* SimpleAnimation::AddCompontent(engine::SceneObject* object, engine::RectTransform* target) {
@@ -61,12 +60,8 @@ void SimpleAnimation::Stop() {
 void SimpleAnimation::Transition(float at) {
     progress = curve(at);
     if (!target) return;
-    const float shown = std::clamp(progress, 0.f, 1.f);
-    const bool moves = positionOrigin != positionDestination || rotationOrigin != rotationDestination ||
-                       scaleOrigin != scaleDestination;
-    const bool fadesInstead = moves && !SetConfig::EffectsOn();
-    if (fadesInstead || alphaOrigin != alphaDestination) NeedCanvas();
-    const float part = fadesInstead ? 1 : shown;
+    const float part = std::clamp(progress, 0.f, 1.f);
+    if (alphaOrigin != alphaDestination) NeedCanvas();
     const auto between = [&](engine::Vec3 from, engine::Vec3 to) { return from + (to - from) * part; };
     // What does not move keeps the place that the layout gave it.
     engine::Vec2 place = target->AnchoredPosition();
@@ -77,7 +72,7 @@ void SimpleAnimation::Transition(float at) {
     if (rotationOrigin != rotationDestination) target->SetLocalEuler(between(rotationOrigin, rotationDestination));
     const float scale = engine::Lerp(scaleOrigin, scaleDestination, part);
     if (scaleOrigin != scaleDestination) target->SetLocalScale({scale, scale, scale});
-    if (canvas) canvas->SetAlpha(engine::Lerp(fadesInstead ? 0 : alphaOrigin, alphaDestination, shown));
+    if (canvas) canvas->SetAlpha(engine::Lerp(alphaOrigin, alphaDestination, part));
 }
 
 void SimpleAnimation::SetActive(bool active) {
