@@ -4,13 +4,11 @@
 #include <stdexcept>
 #include <utility>
 
-#include "app/SetConfig.h"
 #include "app/SystemLogic.h"
 #include "app/texts/LanguageLogic.h"
 #include "app/time/CoroutineManager.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
-#include "engine/anim/Motion.h"
 #include "engine/ui/Canvas.h"
 #include "hotfix/ForScripts.h"
 #include "screens/library/home/UIMain.h"
@@ -46,7 +44,6 @@ void UIManager::Init() {
     EventManager::AddStaticHandlerOnce({this, &UIManager::Hide_Ctrl}, {EEvent::UI_HideAfter});
     EventManager::AddStaticHandlerOnce({this, &UIManager::OnReceiveMessageBox}, {EEvent::MessageBox});
     EventManager::AddStaticHandlerOnce({this, &UIManager::OnReceiveNotice}, {EEvent::Notice});
-    engine::glidesWanted = &SetConfig::EffectsOn;
     InitUICtrl();
     Init_UIRoot();
     InitPreLoad(*this);

@@ -3,7 +3,6 @@
 #include <limits>
 
 #include "engine/Engine.h"
-#include "engine/anim/Motion.h"
 #include "engine/scene/CallByName.h"
 #include "engine/ui/Image.h"
 
@@ -30,17 +29,6 @@ void ShowSprite(SceneObject& object, const std::vector<std::string>& names, floa
     if (!image || names.empty()) return;
     const float last = static_cast<float>(names.size() - 1);
     image->SetSpriteName(names[static_cast<std::size_t>(value > 0 ? std::min(value, last) : 0)]);
-}
-
-// The moment of a track that is shown at a moment of its clip.
-float MomentOf(const Clip& clip, const Clip::Track& track, float at) {
-    if ((track.value != Clip::Track::X && track.value != Clip::Track::Y) || Glides()) return at;
-    for (const Clip::Track& fade : clip.tracks) {
-        const bool around = fade.child.empty() || (track.child + '/').starts_with(fade.child + '/');
-        const float first = fade.curve(0), last = fade.curve(clip.length);
-        if (fade.value == Clip::Track::Alpha && around && first != last) return first > last ? 0 : clip.length;
-    }
-    return at;
 }
 
 // `before` is what the same kind of track gave the object last.
@@ -211,7 +199,7 @@ void Animator::Apply(std::shared_ptr<const Clip> clip, float at) {
         if (target.object.Lost()) target.shown = 0;
         if (!target.object) target.object = track.child.empty() ? &Owner() : Owner().Child(track.child);
         if (!target.object) continue;
-        const float value = track.curve(MomentOf(*clip, track, at));
+        const float value = track.curve(at);
         Show(track, *target.object, value, std::exchange(target.shown, value));
     }
 }

@@ -446,27 +446,6 @@ TEST_F(Stage, AWindowThatChangesItsSizeShowsTheStageAsOneThatWasOpenedSo) {
     EXPECT_EQ(resized, opened);
 }
 
-TEST_F(Stage, WithoutEffectsWhatWouldGlideFades) {
-    for (const bool effects : {true, false}) {
-        engine.settings.SetInt("Key_Effect", effects ? 0 : 1);
-        Play(Choice("Well?", AskedBy("Ann"), "Yes", {"", "", ""}));
-        const OviCharacter& ann = *Main().currentCharacter;
-        std::set<std::pair<int, int>> places;
-        for (int frame = 0; frame < 150; ++frame, Pass(1 / 60.)) {
-            std::vector<const engine::Component*> parts{ann.art.Get(), ann.dialog.Get()};
-            for (const OviBranchOptionWidget* option : All<OviBranchOptionWidget>())
-                parts.push_back(&*option->textButton);
-            for (const engine::Component* part : parts) {
-                const engine::Vec3 place = part->Transform().WorldPosition();
-                places.emplace(std::lround(place.x), std::lround(place.y));
-            }
-        }
-        // She, her frame before and after it has made room, and three options.
-        EXPECT_EQ(places.size() > 6, effects) << places.size();
-        EXPECT_EQ(engine::AlphaOf(ann.dialog->Owner()), 1);
-    }
-}
-
 TEST_F(Stage, TheDefaultOption) {
     const struct {
         std::vector<std::string> prices;

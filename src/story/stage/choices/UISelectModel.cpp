@@ -9,7 +9,6 @@
 #include "app/start/MainLogic.h"
 #include "core/Log.h"
 #include "core/Utf.h"
-#include "engine/anim/Motion.h"
 #include "engine/ui/Flattened.h"
 #include "net/account/PlayerLogic.h"
 #include "story/data/book/ZelResourceManager.h"
@@ -142,14 +141,9 @@ void UISelectModel::OnClick_Left() { Turn(&InfiniteLoopScroll::Front); }
 void UISelectModel::OnClick_Right() { Turn(&InfiniteLoopScroll::Back); }
 
 void UISelectModel::Turn(void (InfiniteLoopScroll::*step)()) {
-    constexpr float kGliding = 2, kAtOnce = 1000, kFadeSeconds = 0.3f;
     if (Busy()) return;
     AudioManager::PlayButton1();
-    scroll->alignRatio = engine::Glides() ? kGliding : kAtOnce;
     (*scroll.*step)();
-    if (engine::Glides()) return;
-    engine::SetAlphaOf(scroll->Owner(), 0);
-    engine::FadeTo(scroll->Owner(), 1, kFadeSeconds);
 }
 
 void UISelectModel::OnClick_Show_View() {

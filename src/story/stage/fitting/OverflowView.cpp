@@ -2,7 +2,6 @@
 
 #include "app/EventManager.h"
 #include "core/Utf.h"
-#include "engine/anim/Motion.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/TouchArea.h"
 
@@ -46,10 +45,7 @@ void OverflowView::PageOn() {
         const float top = std::floor(at / line + 0.01f) * line;
         page = std::min(top + std::max(line, view - line), content->Height() - view);
     }
-    const engine::Vec2 way{0, page - at};
-    if (engine::Glides()) return GlideBy(way);
-    StopMovement();
-    MoveContent(content->AnchoredPosition() + way);
+    GlideBy({0, page - at});
 }
 
 void OverflowView::Reach(float depth) {

@@ -34,7 +34,6 @@ public:
 protected:
     OviTypewriterWidget& Typewriter() const override { return *dialogText; }
     float MarginAround(float) const override { return isDialog ? 110 : 150; }
-    void FadeInAgain() override { Play("ShowFromLeft"); }
     void OnCreate() override;
 
 private:

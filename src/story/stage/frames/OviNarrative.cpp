@@ -36,7 +36,6 @@ void OviNarrative::Fade(float alpha, std::string_view clip, core::Delegate<void(
 
 void OviNarrative::Show(core::Delegate<void()> callback) { Fade(1, "Show", std::move(callback)); }
 void OviNarrative::Hide(core::Delegate<void()> callback) { Fade(0, "Hide", std::move(callback)); }
-void OviNarrative::FadeInAgain() { Owner().GetOrAdd<engine::Animator>().Play("Show"); }
 void OviNarrative::AnimationCompleteEvent(const std::string&) { std::exchange(_callback, {})(); }
 
 void OviNarrative::ShowNarrative(const std::string& text, core::Delegate<void()> callback) {

@@ -29,7 +29,6 @@ protected:
     OviTypewriterWidget& Typewriter() const override { return *narrativeText; }
     float MarginAround(float textHeight) const override { return textHeight < 60 ? 100 : 60; }
     bool HasBox() const override { return !narrativeText->Text().Text().empty(); }
-    void FadeInAgain() override;
     void OnCreate() override;
 
 private:

@@ -2,7 +2,6 @@
 
 #include "app/helpers/Util.h"
 #include "engine/Engine.h"
-#include "engine/anim/Motion.h"
 #include "engine/ui/Image.h"
 #include "story/stage/StageBase.h"
 #include "story/stage/fitting/ShrinkText.h"
@@ -72,10 +71,6 @@ void StoryFrame::Rise() {
     rising.Stop();
     // It glides only under the eyes of the reader.
     if (std::abs(from - to) < 1 || !Owner().Active() || engine::AlphaOf(Owner()) < 1) return moveTo(to);
-    if (!engine::Glides()) {
-        moveTo(to);
-        return FadeInAgain();
-    }
     rising = engine::ValueTo(Owner(), from, to, kRiseSeconds, moveTo, engine::Ease::Smooth);
 }
 

@@ -31,7 +31,6 @@ protected:
     virtual OviTypewriterWidget& Typewriter() const = 0;
     virtual float MarginAround(float textHeight) const = 0;
     virtual bool HasBox() const { return true; }  // else there are only its choices
-    virtual void FadeInAgain() = 0;               // at a new place, for a reader who wants no glides
     // Gives the text its own size again; before another font is put on it.
     void UndoShrinking();
     void TintCountdown(engine::Color color);
