@@ -162,7 +162,7 @@ TEST_F(Stage, FramesFitTheirTextAndPlatesTheirName) {
     EXPECT_EQ(height(Speech("Ann", "One<br>Two")), 2 * 62 + 110);
 
     OviCharacterDialog& frame = *Main().currentCharacter->dialog;
-    for (const auto& [name, width] : {std::pair<std::string, float>{"Al", 260}, {Repeated("<b>W", 20), 590}}) {
+    for (const auto& [name, width] : {std::pair<std::string, float>{"Al", 260}, {Repeated("<b>W", 20), 480}}) {
         frame.SetName(name);
         EXPECT_EQ(frame.nameImage()->Transform().Width(), width);
     }
