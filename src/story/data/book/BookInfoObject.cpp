@@ -90,9 +90,9 @@ engine::Vec2 CharacterDef::GetPos(PosType postype, bool isPos) const {
     return *found.*(isPos ? kPlacements[index].pos : kPlacements[index].scale);
 }
 
-std::vector<std::string> CharacterDef::CharacterModelEnum() {
+std::optional<std::vector<std::string>> CharacterDef::CharacterModelEnum() const {
+    if (!BookInfoObject::current) return std::nullopt;
     std::vector<std::string> names;
-    if (!BookInfoObject::current) return names;
     for (const auto& each : BookInfoObject::current->characterTypes)
         if (each) names.push_back(each->name);
     return names;

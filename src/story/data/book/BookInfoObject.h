@@ -4,6 +4,7 @@
 // stage, and which bundles hold their art.
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -46,7 +47,8 @@ public:
     std::string type;  // the name of a CharacterType
 
     void SetCharacterBody(const std::string& body) { characterBody = body; }
-    static std::vector<std::string> CharacterModelEnum();  // the names of the current book's types
+    // The names of the current book's types; nothing without a book.
+    std::optional<std::vector<std::string>> CharacterModelEnum() const;
 
     // --- Its place and size; all 0 when its type is unknown.
     engine::Vec2 GetPos(PosType postype, bool isPos) const;
