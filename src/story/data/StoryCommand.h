@@ -15,7 +15,7 @@
 #define STORY_COMMANDS(X)                                                                                            \
     /* scene/ZelGameSceneLogic.cpp */                                                                                \
     X(background_set, "background.set", Waits | Place, "n p e a backgroundSetFi:s backgroundSetFo:s")                \
-    X(background_act, "background.act", Waits, "move{} scale{} blur{} shake{}")                                      \
+    X(background_act, "background.act", Waits, "n move{} scale{} blur{} shake{}")                                    \
     X(effect_set, "effect.set", GoesOn, "n")                                                                         \
     X(effect_act_flashlight, "effect.act.flashlight", Waits,                                                         \
       "effectActType effectActDurTime:s effectActAlpha effectActPaths[]")                                            \

@@ -112,10 +112,9 @@ TEST_F(TextForm, WhatIsWrittenBackReadsTheSameButForWhatIsLost) {
     expected[27] = "\tCommand instant game.jumpKey <heard>";
     expected[31] = "Logic instant";
     expected[28] = "Command open.letter <Dear Ann, Do not wait.>";  // the bars
-    expected.erase(expected.begin() + 5, expected.begin() + 7);     // parameters that went into JSON
+    expected.erase(expected.begin() + 6);                           // its parameters went into JSON, and it needs them
     EXPECT_THAT(Compiled(written), ElementsAreArray(expected));
-    EXPECT_THAT(log.Take(),
-                ElementsAre(HasSubstr("[>effect.act.flashlight  ]"), HasSubstr("[>effect.act.colorShake  ]")));
+    EXPECT_THAT(log.Take(), ElementsAre(HasSubstr("[>effect.act.colorShake  ]")));
     EXPECT_EQ(At(16).delay(), "2");
 }
 

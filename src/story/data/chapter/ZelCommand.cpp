@@ -1,6 +1,7 @@
 #include "story/data/chapter/ZelCommand.h"
 
 #include "core/Log.h"
+#include "hotfix/ForScripts.h"
 #include "story/player/ForWriters.h"
 
 using core::Json;
@@ -47,9 +48,16 @@ bool InputVar::ParseCmd(const ZelCommand& command) {
     return false;
 }
 
+// For scripts, which name the record's type.
+static core::Any StructAs(const ZelCommand& command, const core::Type* record) {
+    if (record == &core::TypeOf<InputVar>()) return command.GetCommandStruct<InputVar>();
+    if (record == &core::TypeOf<InputName>()) return command.GetCommandStruct<InputName>();
+    throw std::invalid_argument("GetCommandStruct needs InputVar or InputName");
+}
+
 CLASS_MEMBERS(ZelCommand, core::Object, CONSTRUCTOR(), ParseJson, m_CmdModule, action, m_Param, PROPERTY(cmdModule),
               NAMED(param, &ZelCommand::m_Param), PROPERTY(cmd), PROPERTY(Count), ContainsKey, GetStringParam,
               NAMED(get_Item, &ZelCommand::GetStringParam), GetParamByIndex, GetIntParam, GetFloatParam, GetBoolParam,
-              GetListToString)
+              GetListToString, EXTENSION(GetCommandStruct, &StructAs))
 CLASS_MEMBERS(InputVar, void, CONSTRUCTOR(), name, title, defaultStr, length, eContentType, ParseCmd)
 CLASS_MEMBERS(InputName, void, CONSTRUCTOR(), ParseCmd)

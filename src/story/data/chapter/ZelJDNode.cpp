@@ -75,7 +75,7 @@ bool ZelJDNode::ParseJsonCmd() {
     m_Command = std::make_shared<ZelCommand>();
     if (!m_Command->ParseJson(m_JsonData["cmd"])) return false;
     const std::string name = m_Command->cmd();
-    instant = !StoryCommand::Of(name).Is(StoryCommand::WaitsInChapters);
+    if (name != ZelConfig::open_ui_phoneSocial) instant = !StoryCommand::Of(name).Is(StoryCommand::WaitsInChapters);
     if (name == ZelConfig::stage_phone) {
         m_Stage = std::make_shared<ZelPhoneStage>();
         m_Stage->ParseJson(m_Command->m_Param);
@@ -163,8 +163,8 @@ bool ZelJDNode::isPayDiamond() const {
     return !price.empty() && core::TryParseInteger<int>(ZelGameScriptLogic::GetVariousValue(price, false)) > 0;
 }
 
-CLASS_MEMBERS(ZelJDNode, core::Object, CONSTRUCTOR(Json), key, line, m_Type, PROPERTY(type), parentKey, m_JsonData,
-              ParseJson, codeList, comment, m_Character, PROPERTY(character), monologue, instant, GetText,
+CLASS_MEMBERS(ZelJDNode, core::Object, CONSTRUCTOR(Json), key, line, m_Type, NAMED(type, &Self::m_Type), parentKey,
+              m_JsonData, ParseJson, codeList, comment, m_Character, PROPERTY(character), monologue, instant, GetText,
               PROPERTY(nextKey), PROPERTY(elseNextKey), PROPERTY(preCode), PROPERTY(delay), PROPERTY(font),
               PROPERTY(deep), PROPERTY(branchOptions), PROPERTY(branchCountTime), PROPERTY(branchDefaultIndex),
               PROPERTY(branchType), PROPERTY(isImageBranch), PROPERTY(payDiamond), PROPERTY(isPayDiamond),

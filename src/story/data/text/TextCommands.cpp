@@ -84,7 +84,7 @@ void ReadBackgroundAction(ZelDataNode& node, const Parameters& parameters) {
 
 template <EEfect kind>
 void ReadEffectAction(ZelDataNode& node, const Parameters&) {
-    if (node.jsondata.IsNull()) throw std::runtime_error("parameters are missing");
+    if (kind == EEfect::ColorShake && node.jsondata.IsNull()) throw std::runtime_error("parameters are missing");
     Made(node.effectAct).eEffect = kind;
     node.effectAct->effectJson = node.jsondata;
 }
