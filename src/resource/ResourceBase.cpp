@@ -143,7 +143,7 @@ core::Any ResourceBase::BuiltIn(const std::string& resName) const {
             assets.Forget();  // that it was missing
             return {};
         case EResType::Effect:
-            return IfAny(EffectManager::GetTemplate(EffectManager::GetWeather(resName)));
+            return IfAny(EffectManager::GetTemplate(EffectManager::GetWeather(resName).value_or("")));
         case EResType::Font:
             return IfAny(ResourceFont::GetFont(resName));
         default:

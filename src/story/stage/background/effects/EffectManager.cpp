@@ -25,10 +25,11 @@ void EffectManager::PrepareLoad() {
     if (auto* const canvas = fade ? fade->Get<engine::Canvas>() : nullptr) canvas->ownOrder = false;
 }
 
-std::string EffectManager::GetWeather(const std::string& name) {
+std::optional<std::string> EffectManager::GetWeather(const std::string& name) {
+    if (name.empty()) return std::nullopt;
     for (const StoryWeather& each : kWeathers)
         if (each.name == name) return effectPrefabPath[each.id];
-    return {};
+    return "";
 }
 
 std::shared_ptr<const engine::LayoutFile> EffectManager::GetTemplate(const std::string& path) {

@@ -4,6 +4,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "engine/scene/SceneObject.h"
@@ -24,8 +25,9 @@ public:
     static void Init() { PrepareLoad(); }
     static void PrepareLoad();
 
-    // The path of a weather by the name that chapters use; empty when there is no such weather.
-    static std::string GetWeather(const std::string& name);
+    // The path of a weather by the name that chapters use; empty when there is no such weather, and
+    // nothing for no name.
+    static std::optional<std::string> GetWeather(const std::string& name);
     // The layout that a path stands for: "effect/prefab/Weather/night sky" is WeatherNightSky.xml. Null for no path.
     static std::shared_ptr<const engine::LayoutFile> GetTemplate(const std::string& path);
 
