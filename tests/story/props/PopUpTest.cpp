@@ -148,7 +148,7 @@ TEST_F(PopUps, ANewspaperOfTwoPartsHasItsHeadlineAlone) {
 TEST_F(PopUps, TheClockRunsAndItsHandComesWhenNobodyTouchesIt) {
     const auto time = [&] { return Text("PunchCard/txt_hour") + ":" + Text("PunchCard/txt_minute"); };
     for (const auto& [given, shown] :
-         {std::pair("1:30", "01:30"), {"25", "25:00"}, {"x:5", "00:05"}, {"0:59:59", "00:59"}}) {
+         {std::pair("1:30", "01:30"), {"40000", "40000:00"}, {"x:5", "00:05"}, {"0:59:59", "00:59"}}) {
         ZelGameUILogic::ShowPunchCard(given, {});
         EXPECT_EQ(time(), shown);
     }
@@ -204,7 +204,8 @@ TEST_F(PopUps, ASocialPostReplacesTheOneBeforeAndTakesNoTouch) {
     EXPECT_EQ(view.topPanel->m_NickName->Text() + ": " + view.topPanel->m_Content->Text(), "Guild: new");
     const auto rows = view.commentPanel->GetAll<UIPhoneSocialItem>();
     ASSERT_EQ(rows.size(), 2u);
-    EXPECT_EQ(rows[0]->Transform().LocalPosition().y - rows[1]->Transform().LocalPosition().y, 260);
+    EXPECT_EQ(rows[0]->Transform().LocalPosition().y, -130);
+    EXPECT_EQ(rows[1]->Transform().LocalPosition().y, -390);
     EXPECT_FALSE(Held() || engine.pointers->GraphicAt(MiddleOf("UIPhoneSocial/SayBack")));
 }
 

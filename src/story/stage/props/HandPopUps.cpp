@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <climits>
+
 #include "app/helpers/Extensions.h"
 #include "core/Numbers.h"
 #include "engine/Engine.h"
@@ -22,10 +24,10 @@ void PunchCardUI::Show(int seconds, Callback completion) {
 
 void PunchCardUI::Show(const std::string& time, Callback completion) {
     const std::vector<std::string> parts = Extensions::ToStringList(time, ':');
-    int seconds = 0;
+    std::int64_t seconds = 0;
     for (int i = 0; i < 3; ++i)
-        seconds = seconds * 60 + core::TryParseInteger<std::int16_t>(Extensions::GetValueByIndex(parts, i)).value_or(0);
-    Show(seconds, std::move(completion));
+        seconds = seconds * 60 + core::TryParseInteger<int>(Extensions::GetValueByIndex(parts, i)).value_or(0);
+    Show(static_cast<int>(std::clamp<std::int64_t>(seconds, 0, INT_MAX)), std::move(completion));
 }
 
 void PunchCardUI::ShowOrHideTouchHelper(bool active) {

@@ -33,7 +33,8 @@ std::string WithNames(std::string text) {
 // --- Putting it away
 
 void PhonePopUp::OnClick() {
-    if (++clickCount >= 2) Finish();
+    core::Log::Info("click Screen count={}", ++clickCount);
+    if (clickCount >= 2) Finish();
 }
 
 void PhonePopUp::InitClickState() {
@@ -81,9 +82,9 @@ void PhoneNewsUI::Show(const PhoneNewsData& news, Callback completion) {
 
 void DynamicMsgItemUI::ShowMsg(const DynamicMsgData& post, StoryPopUp::Callback action) {
     m_action = std::move(action);
-    nameText->SetText(post.name);
-    timeText->SetText(post.time);
-    msgText->SetText(post.msg);
+    if (!post.name.empty()) nameText->SetText(post.name);
+    if (!post.time.empty()) timeText->SetText(post.time);
+    if (!post.msg.empty()) msgText->SetText(post.msg);
     if (post.imgName.empty()) return;
     if (engine::SpriteRef head = ZelResourceManager::GetDynamicHeadSprite(post.imgName)) headSprite->SetSprite(head);
 }
