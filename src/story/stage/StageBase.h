@@ -21,8 +21,8 @@ public:
     // The base does not run the callback.
     virtual void Hide(Callback callback) { Owner().SetActive(false); }
     virtual void Remove() {}
-    // Takes the line off the stage, if it is in the way there, and then calls back.
-    virtual void CompleteCurrent(Callback callback) { callback(); }
+    // Takes the line off the stage, and then calls back. The base does neither.
+    virtual void CompleteCurrent(Callback callback) {}
     virtual void FastForward() {}
     virtual void RunNode(ZelJDNode& node) {}
     virtual float Foot() const { return Transform().LocalRect().y; }  // from which its frames count their heights

@@ -204,8 +204,8 @@ void StageMain::FastForward() {
 void StageMain::CompleteCurrent(Callback callback) {
     ZelGameSceneLogic::Swing(ESwing::Midden);
     const auto end = [this, callback] {
-        completed = true;
         callback();
+        completed = true;
     };
     Clear({this, end});
 }

@@ -103,8 +103,7 @@ bool StageMono::HidesWords() const {
 }
 
 void StageMono::CompleteCurrent(Callback callback) {
-    StageBase* const stage = StageOf(curStage);
-    stage ? stage->CompleteCurrent(std::move(callback)) : callback();
+    if (StageBase* stage = StageOf(curStage)) stage->CompleteCurrent(std::move(callback));
 }
 
 void StageMono::FastForward() {

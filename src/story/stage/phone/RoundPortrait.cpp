@@ -22,10 +22,11 @@ bool DressPortrait(OviCharacterArt& art, const std::string& name, CharacterType:
 RoundPortrait::RoundPortrait() = default;
 RoundPortrait::~RoundPortrait() = default;
 
-void RoundPortrait::Show(const std::string& name, CharacterType::PosType frame) {
+bool RoundPortrait::Show(const std::string& name, CharacterType::PosType frame) {
     const bool drawn = DressPortrait(*art, name, frame);
     picture->Owner().SetActive(drawn);
     defaultHead->SetActive(!drawn);
+    return drawn;
 }
 
 void RoundPortrait::OnEnable() {

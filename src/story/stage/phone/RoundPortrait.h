@@ -30,7 +30,7 @@ public:
     engine::Ref<engine::Image> picture;
     engine::Ref<engine::SceneObject> defaultHead;  // stands in for one who has no figure
 
-    void Show(const std::string& name, CharacterType::PosType frame);
+    bool Show(const std::string& name, CharacterType::PosType frame);  // false: the default head
 
 protected:
     void OnEnable() override;

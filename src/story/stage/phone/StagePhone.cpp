@@ -112,7 +112,11 @@ void StagePhone::ShowCall(const ZelPhoneStage& call) {
     countTime = 0;
     ShowCallTime();
     dialogPortrait->Show(selfCharacterName, CharacterType::PosType::Dialog);
-    if (!video) return telPortrait->Show(targetCharacterName, CharacterType::PosType::Tel);
+    if (!video) {
+        const bool drawn = telPortrait->Show(targetCharacterName, CharacterType::PosType::Tel);
+        if (!drawn && GameLogic::forceErrorPause) core::Log::Error(" targetCD.art=null");
+        return;
+    }
 
     ZelGameSceneLogic::SetBackGroundRawImage(videoRawImage.Get());
     ZelGameSceneLogic::SetCurrentBG(kCallersPlace, true);
