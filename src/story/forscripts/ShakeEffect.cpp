@@ -21,7 +21,7 @@ void ShakeEffect::OnFrame(float dt) {
     if (ended) return;
     if (currentShake >= shakeCount) return End();
     for (Advance(dt); currentTime >= shakeTime; currentTime -= shakeTime) {
-        if (++currentShake >= shakeCount) return Displace(0);
+        if (++currentShake >= shakeCount) return PutBack();
         if (fixShake) continue;
         const float left = 1 - static_cast<float>(currentShake) / static_cast<float>(shakeCount);
         curPositonShake = positionShake * left;
@@ -33,6 +33,11 @@ void ShakeEffect::OnFrame(float dt) {
 void ShakeEffect::Displace(float share) {
     if (positionShake != engine::Vec3{}) Transform().SetLocalPosition(startPosition + curPositonShake * share);
     if (angleShake != engine::Vec3{}) Transform().SetLocalEuler(startAngles + curAngleShake * share);
+}
+
+void ShakeEffect::PutBack() {
+    Transform().SetLocalPosition(startPosition);
+    Transform().SetLocalEuler(startAngles);
 }
 
 CLASS_MEMBERS(ShakeEffect, EffectBase, positionShake, angleShake, shakeTime, shakeCount, fixShake, bothDir,

@@ -21,9 +21,10 @@ public:
 
 protected:
     void OnEnable() override;
-    void OnDisable() override { Displace(0); }
+    void OnDisable() override { PutBack(); }
     void OnFrame(float dt) override;
 
 private:
     void Displace(float share);
+    void PutBack();
 };

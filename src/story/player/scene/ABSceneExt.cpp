@@ -49,4 +49,4 @@ void ABSceneExt::ReleaseRes() {
 }
 
 CLASS_MEMBERS(ABSceneExt, Resource::AssetBundleExt, CONSTRUCTOR(std::string), CONSTRUCTOR(std::string, std::string),
-              m_Cache, PROPERTY(cache), PROPERTY(isPrefab), LoadScene, SyncLoadABRes)
+              m_Cache, PROPERTY(cache), PROPERTY(isPrefab), LoadScene, SyncLoadABRes, Compress)

@@ -20,6 +20,7 @@ public:
     std::string GetKey(const std::string& resName) override;
     void RemoveRes(const std::string& resName) override;
     void ReleaseRes() override;
+    void Compress() {}  // as Common::Util::CompressTexture2D
 
 private:
     bool Keep(const core::Any& asset);  // false for what is neither

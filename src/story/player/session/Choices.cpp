@@ -124,7 +124,7 @@ void GameLogic::CheckPayOpitionState(const std::string& lineKey, const std::stri
 }
 
 void GameLogic::ShowWaittingPanel() {
-    if (isWaitForNetBack) UI::UIManager::instance->OpenPanel_Waitting("CheckSaveBranchOption");
+    if (isWaitForNetBack) UI::UIManager::instance->OpenPanel_Waitting("CheckSaveBranchOption", false, 30);
 }
 
 void GameLogic::ReceiveCheckSaveBranchOption(NetProtocol& reply) {

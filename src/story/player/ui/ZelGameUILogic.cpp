@@ -140,7 +140,7 @@ void ZelGameUILogic::Reset(bool) {
 void ZelGameUILogic::Exit() {
     DestroyStageObjects();
     ForgetBook();
-    UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading");
+    UI::UIManager::instance->OpenPanel_Waitting("Waitting_Loading", false, 30);
     using enum EUIPanel;
     for (const EUIPanel panel :
          {UIFrameFront, UIClick, UIChapterCompleted, UIBookCompleted, UIPauseAndRecommend, UISelectModel, UISetInGame,

@@ -18,7 +18,7 @@ EliminateStatus StatusOfRow(int row, const std::vector<int>& done, const std::ve
 
 }  // namespace
 
-void EliminatePeople::Refresh(const std::string& value) {
+void ItemEliminate::People::Refresh(const std::string& value) {
     text->SetText(value.empty() ? defaultName : value);
     Owner().SetActive(!text->Text().empty());
 }
@@ -48,7 +48,7 @@ void UIEliminate::Refresh(const std::string& old, const std::string& now, const 
     Open(m_Action);
 }
 
-CLASS_MEMBERS(EliminatePeople, engine::Component, NAMED(name, &EliminatePeople::defaultName), Refresh)
+CLASS_MEMBERS(ItemEliminate::People, engine::Component, NAMED(name, &Self::defaultName), Refresh)
 CLASS_MEMBERS(ItemEliminate, engine::Component, index, _left, _right, Refresh)
 CLASS_MEMBERS(UIEliminate, StoryPopUp, NAMED(callback, &UIEliminate::m_Action), OVERLOAD(Init, void(Callback)), Refresh,
               OnClickClose)

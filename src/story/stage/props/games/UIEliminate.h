@@ -12,23 +12,22 @@
 
 ENUM_TYPE(EliminateStatus, Idle = 0, Eliminate = 1, EliminateLeft = 2, EliminateRight = 3, Done = 4)
 
-// One name of a row.
-class EliminatePeople : public engine::Component {
-    CLASS_TYPE(EliminatePeople)
-    CLASS_FIELDS((engine::Ref<engine::Image>, image), (engine::Ref<engine::Label>, text))
-
-public:
-    std::string defaultName;
-    void Refresh(const std::string& value);  // nobody without a name
-};
-
 class ItemEliminate : public engine::Component {
     CLASS_TYPE(ItemEliminate)
-    CLASS_FIELDS((engine::Ref<EliminatePeople>, left, right),
-                 (std::vector<engine::Ref<engine::SceneObject>>, animations))  // a mark for each status but Idle
 
 public:
-    using People = EliminatePeople;
+    // One name of a row.
+    class People : public engine::Component {
+        CLASS_TYPE(People)
+        CLASS_FIELDS((engine::Ref<engine::Image>, image), (engine::Ref<engine::Label>, text))
+
+    public:
+        std::string defaultName;
+        void Refresh(const std::string& value);  // nobody without a name
+    };
+
+    CLASS_FIELDS((engine::Ref<People>, left, right),
+                 (std::vector<engine::Ref<engine::SceneObject>>, animations))  // a mark for each status but Idle
     int index = 0;
     std::string _left, _right;
 
