@@ -16,6 +16,7 @@
 #include "resource/renewable/RenewableResource.h"
 #include "screens/start/Tips.h"
 #include "services/books/BookLogic.h"
+#include "story/player/GameLogic.h"
 #include "ui/InFront.h"
 #include "ui/UIManager.h"
 #include "ui/popups/UIMessageBox.h"
@@ -100,6 +101,7 @@ void UIInitDownLoad::HideEvent(int, const EventArgs&) {
 }
 
 void UIInitDownLoad::OnFrame(float dt) {
+    if (GameLogic::GetInGameOrLoadGame()) return Hide();  // a first book was chosen before the home screen was there
     CheckNetState();
     SayWhy(dt);
     RepareProgressValue();
