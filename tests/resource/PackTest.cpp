@@ -23,7 +23,8 @@ protected:
     }
     void Edit(const std::string& name, const std::string& content) { Files::Write(assets + "/" + name, content); }
     bool Pack(const std::string& to) {
-        const auto line = fmt::format(BINARY_DIR "/pack publish {} {} {}/keys >/dev/null", assets, to, folder.path);
+        const auto line =
+            fmt::format("'" BINARY_DIR "/pack' publish {} {} {}/keys >/dev/null", assets, to, folder.path);
         return std::system(line.c_str()) == 0;
     }
     int Version() {
@@ -83,8 +84,8 @@ TEST_F(PackTest, WhatTheAppCouldNotReadIsNotPublished) {
     const int version = Version();
     const auto complaint = [&](bool isRefused = true) {
         const std::string log = folder.path + "/log";
-        const auto line =
-            fmt::format(BINARY_DIR "/pack publish {} {} {}/keys >/dev/null 2>{}", assets, content, folder.path, log);
+        const auto line = fmt::format("'" BINARY_DIR "/pack' publish {} {} {}/keys >/dev/null 2>{}", assets, content,
+                                      folder.path, log);
         EXPECT_EQ(std::system(line.c_str()) != 0, isRefused);
         return *Files::Read(log);
     };

@@ -3,7 +3,6 @@
 // A publisher with a real content server on loopback, and a device that brings its bundles up to date from there. For
 // the tests and the benchmarks.
 
-#include <curl/curl.h>
 #include <signal.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -30,6 +29,7 @@
 #include "core/Files.h"
 #include "core/Json.h"
 #include "engine/Engine.h"
+#include "net/ServerControl.h"
 #include "resource/ResourceManager.h"
 #include "resource/bundles/BundleFile.h"
 #include "resource/downloads/DownloadManager.h"
@@ -87,24 +87,7 @@ public:
     }
 
     // Commands as server/README.md tells them.
-    std::string Tell(const std::string& commands) const {
-        std::string answer;
-        CURL* const request = curl_easy_init();
-        const std::string url = addresses.GetText("control");
-        curl_easy_setopt(request, CURLOPT_URL, url.c_str());
-        curl_easy_setopt(request, CURLOPT_POSTFIELDS, commands.c_str());
-        curl_easy_setopt(request, CURLOPT_NOSIGNAL, 1L);
-        curl_easy_setopt(request, CURLOPT_WRITEDATA, &answer);
-        curl_easy_setopt(
-            request, CURLOPT_WRITEFUNCTION, +[](char* piece, std::size_t, std::size_t size, void* text) {
-                static_cast<std::string*>(text)->append(piece, size);
-                return size;
-            });
-        const CURLcode result = curl_easy_perform(request);
-        curl_easy_cleanup(request);
-        if (result != CURLE_OK) throw std::runtime_error("the server does not listen to \"" + commands + "\"");
-        return answer;
-    }
+    std::string Tell(const std::string& commands) const { return TellServer(addresses.GetText("control"), commands); }
 
     std::string Path(const std::string& name) const { return folder.path + "/android/UI_10013/" + name; }
 
