@@ -59,7 +59,8 @@ class Program(unittest.TestCase):
         self.ports = ",".join([str(self.server.urls["ports"][0])] * 3)
 
     def tell(self, command):
-        with urllib.request.urlopen(self.server.urls["control"], command.encode(), timeout=20) as answer:
+        direct = urllib.request.build_opener(urllib.request.ProxyHandler({}))
+        with direct.open(self.server.urls["control"], command.encode(), timeout=20) as answer:
             return answer.read().decode()
 
     def install(self):
@@ -136,17 +137,18 @@ class Program(unittest.TestCase):
         (scripts / "hotfix").mkdir(parents=True)
         closes_home = """
             var T = importType
+            var ui = T("UI.UIManager").instance
             T("EventManager").AddStaticHandler(T("GlobalEventHandler")((id, args) => {
-                if (args[0] == "UIMain") { T("UI.UIManager").instance.HidePanel("UIMain") }
+                if (args[0] == "UIMain") { ui.HidePanel("UIMain")  ui.OpenPanel_Notice("Away", T("UI.NoticeType").Stay) }
             }), T("EEvent").UI_ShowAfterUpdate)"""
-        for text, command, is_left_out in (("fine = true", "swallow 1001 0", 4 * [False]),
-                                           ("fine = 2", "swallow 1002 0", 4 * [False]),
-                                           (closes_home, "heal", [False, False, False, True])):
+        for text, command, shown in (("fine = true", "swallow 1001 0", 4 * ["UIMessageBox"]),
+                                     ("fine = 2", "swallow 1002 0", 4 * ["UIMessageBox"]),
+                                     (closes_home, "heal", [*3 * ["UINotice/=Away"], "UIMain"])):
             with self.subTest(command):
                 (scripts / "hotfix/main.script").write_text(text)
                 self.tell(command)
-                said = [self.drive("sleep 8\n") for _ in is_left_out]
-                self.assertEqual(["The hot-fix is left out" in each for each in said], is_left_out)
+                said = [self.drive(f"wait {each} 60\n") for each in shown]
+                self.assertEqual(["The hot-fix is left out" in each for each in said], [each == "UIMain" for each in shown])
 
     def test_damaged_files_are_told_and_the_app_has_its_texts(self):
         self.serve()

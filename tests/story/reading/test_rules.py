@@ -255,8 +255,8 @@ class Trouble(SmallBooks):
         timed["b"] |= {"dt": "8", "di": "1"}
         self.write("tale", chapter(timed, option("Pay", price="5"), option("Walk"), line("On")), prices={"2": 5})
         claim = ("wait UIMain/btn_quick\ntap UIMain/btn_quick\nwait UIQuickBag/btn_mail\ntap UIQuickBag/btn_mail\nwait mails/items[0]\n"
-                 "tap mails/items[0]\nwait mailDetail/btn_award\nserver lose 1112\ntap mailDetail/btn_award\n")
-        world = self.read(f"server answer 1021 {{}}\nshow no-pop-ups\nshow quick-retries\nwait UIMain 60\nsleep 1\n{claim}{enter('tale')}wait StageMono/CountText\nserver drop\nwait UIReward\n"
+                 "tap mails/items[0]\nwait mailDetail/btn_award\nserver lose 1112 0\ntap mailDetail/btn_award\n")
+        world = self.read(f"server answer 1021 {{}}\nshow no-pop-ups\nshow quick-retries\nwait UIMain 60\nsleep 1\n{claim}{enter('tale')}wait StageMono/CountText\nserver heal\nserver drop\nwait UIReward\n"
                           "sleep 20\ntap UIReward/btn_close\nwait gone UIReward\nread 3\n")
         self.assertEqual(world.texts(), ["Well?", "Walk", "On"])
 
