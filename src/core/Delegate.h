@@ -164,6 +164,10 @@ public:
     }
     // A listener that the layout file named; ClearCode keeps it.
     void AddWired(Listener listener) { Append(std::move(listener), true); }
+    // The same, but it runs before all others: they may end the object that it belongs to.
+    void AddFirst(Listener listener) {
+        if (listener) entries.insert(emission ? entries.end() : entries.begin(), {std::move(listener), true});
+    }
 
     // Takes out the one of its equals that was added last.
     void Remove(const Listener& listener) {

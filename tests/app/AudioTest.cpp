@@ -293,6 +293,7 @@ TEST_F(Audio, EveryInterfaceSoundIsThereAndPlaysOnItsOccasion) {
     engine::SceneObject& object = engine::SceneObject::Create("button");
     object.SetActive(false);
     auto& button = object.Add<engine::Button>();
+    button.onClick.Add([&object] { object.Destroy(); });  // as one that closes its panel
     auto& helper = object.Add<AudioHelper>();
     helper.trigger = SoundTrigger::Button;
     helper.soundType = Sound::Cancel;

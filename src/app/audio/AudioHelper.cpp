@@ -3,8 +3,8 @@
 #include "app/audio/AudioManager.h"
 #include "engine/ui/Controls.h"
 
-// Wired, so that a view which takes its own listeners off does not silence the button; and both, because a script sets
-// the trigger after it has added this.
+// First, so that a button is heard which closes its own panel, and what a click plays is heard in place of the button's
+// own sound; and both, because a script sets the trigger after it has added this.
 void AudioHelper::OnCreate() {
     const auto playAt = [this](SoundTrigger heard) {
         if (trigger == heard) Play();
@@ -12,8 +12,8 @@ void AudioHelper::OnCreate() {
     const auto playIfOn = [playAt](bool on) {
         if (on) playAt(SoundTrigger::Toggle);
     };
-    if (auto* toggle = Get<engine::Toggle>()) toggle->onChange.AddWired({this, playIfOn});
-    if (auto* button = Get<engine::Button>()) button->onClick.AddWired({this, [=] { playAt(SoundTrigger::Button); }});
+    if (auto* toggle = Get<engine::Toggle>()) toggle->onChange.AddFirst({this, playIfOn});
+    if (auto* button = Get<engine::Button>()) button->onClick.AddFirst({this, [=] { playAt(SoundTrigger::Button); }});
 }
 
 void AudioHelper::OnEnable() {
