@@ -86,7 +86,6 @@ bool TakeEnd(const NetProtocol& end) {
 void ShowBookEnd(const core::Json& data) {
     BookLogic& library = *BookLogic::Instance;
     library.UpdateReadingProgress(library.OrCurrentBook(), 100);
-    library.EndReading(library.OrCurrentBook());
     ZelGameUILogic::ShowBookCompleted(data.GetBool("finishMaxChapter"), data.GetBool("hasAchievement"),
                                       GameLogic::AddTicketBook(data["dayTicketBook"]));
 }
