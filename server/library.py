@@ -35,12 +35,6 @@ def _read(reader, order):
     return [row for row in rows if row["book"] in BOOKS]
 
 
-def _unfinished(reader):
-    """The row is called "Continue reading"."""
-    rows = (book_row(reader, row["book"], row) for row in _read(reader, "openedAt"))
-    return [row for row in rows if row["percentage"] < 100]
-
-
 @message(900)
 def all_books(reader):
     read = {row["book"]: row for row in reader.store.all("SELECT * FROM reading WHERE account = ?", reader.id)}
@@ -60,7 +54,7 @@ def shelf(reader):
                         "columnSeq": seq, "bookList": books})
     return {
         "shelf": columns,
-        "lastThreeBooks": _unfinished(reader)[:3],
+        "lastThreeBooks": [book_row(reader, row["book"], row) for row in _read(reader, "openedAt")[:3]],
         "carouselBook": book_rows(reader, SHELVES["carousel"]),
         "today": SHELVES["characters"]}
 

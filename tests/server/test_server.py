@@ -649,13 +649,13 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
             shares += [(await app.get(1085, bookId="b"))["percentage"]]
             end = await app.get(1010, bookId="b", chapterId=chapter)
             shares += [book["percentage"] for book in (await app.get(1002))["lastThreeBooks"]]
-        self.assertEqual(shares, [47, 50, 97])  # and then there is nothing to continue
+        self.assertEqual(shares, [47, 50, 97, 100])
         self.assertEqual((end["nextChapter"], end["isFinishBook"]), (False, False))
         details = await app.get(1003, bookId="b")
         self.assertEqual([details[name] for name in ("readMainChptNo", "chapterMax", "chapterCnt")], [2, 2, 3])
         self.assertEqual((details["isChapterComplete"], details["isBookComplete"]), (True, False))
 
-    async def test_what_is_over_is_neither_continued_nor_opened_for_a_day(self):
+    async def test_what_is_over_is_not_opened_for_a_day(self):
         short, other = "do-not-feed-the-moon", "the-23-40-to-norrhaven"
         app = await self.app().login("phone")
 
@@ -670,13 +670,12 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
 
         await app.get(1112)
         await finish(short)
-        self.assertEqual((await app.get(1002))["lastThreeBooks"], [])
         self.assertEqual((await ticket())["txtAttr1"], "0")
         await app.ask(1087, bagItemIds=str((await ticket())["bagItemId"]))
 
         await app.get(1006, bookId=BOOK)
         await finish(short)
-        self.assertEqual([book["bookId"] for book in (await app.get(1002))["lastThreeBooks"]], [BOOK])
+        self.assertEqual([book["bookId"] for book in (await app.get(1002))["lastThreeBooks"]], [short, BOOK])
         app.take_pushes()
         await app.get(1006, bookId=other)
         named, = [item for item in app.take_pushes()["1086"]["bagPropList"] if item["propType"] == 3]

@@ -20,7 +20,7 @@ void ShowStart(const std::string& tip) {
     start->StopAll();
     start->SetEnabled(false);
     start->ShowProgress(0.675f);
-    start->TipText->SetLiteral(tip);
+    start->TipText->SetText(tip);
     start->netTipObj->SetActive(true);
 }
 

@@ -124,7 +124,7 @@ void UIInitDownLoad::RepareProgressValue() {
     const float dt = engine::Engine::Get().time.delta;
     if (!versionIsCheckOk) {
         if (prepareValue < changeValue) prepareValue += dt / 20;
-        if (isReady) ShowProgress(prepareValue);
+        ShowProgress(prepareValue);
         return;
     }
     constexpr float kStep = 0.05f;  // seconds between two changes
@@ -228,7 +228,7 @@ engine::Routine UIInitDownLoad::ShowTips() {
 void UIInitDownLoad::RandomShowTips() {
     if (tips.empty()) tips = Tips::OfServer();
     if (!tips.empty()) message = Tips::Draw(tips);
-    TipText->SetLiteral(message);
+    TipText->SetText(message);
 }
 
 // --- The server
@@ -282,6 +282,7 @@ void UIInitDownLoad::OnChocieSereverSure() {
 }
 
 CLASS_MEMBERS(UIInitDownLoad, engine::Component, Show, Hide, versionIsCheckOk, resDownOver, prepareValue, changeValue,
-              newValue, loadpre, tempProcess, isReady, showNetTip, tipTime, tips, message, serverIndex, RandomShowTips,
-              loadingTempTime, loadingTempSizeChange, m_CurrentProcess, RepareProgressValue, CheckNetState,
-              InitServerChoice, OnChoiceServerChange, OnChocieSereverSure, HideEvent, TipMsgGetOk, VersionIsAlready)
+              newValue, loadpre, tempProcess, isReady, showNetTip, m_IsWaitClick, tipTime, tips, message, serverIndex,
+              RandomShowTips, loadingTempTime, loadingTempSizeChange, m_CurrentProcess, RepareProgressValue,
+              CheckNetState, InitServerChoice, OnChoiceServerChange, OnChocieSereverSure, HideEvent, TipMsgGetOk,
+              VersionIsAlready)

@@ -29,6 +29,7 @@ public:
 
     // --- The network: looks every ten seconds whether anything has arrived
     bool isReady = false, showNetTip = false;
+    bool m_IsWaitClick = false;  // for scripts; nobody is asked here
     float tipTime = 1, loadingTempSizeChange = 0, m_CurrentProcess = 0;
     void CheckNetState();
     // Says why the start does not go on, for as long as the server is silent.

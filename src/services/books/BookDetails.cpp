@@ -65,7 +65,6 @@ void BookLogic::OnReceive_Information(NetProtocol& protocol) {
     const BookDetailRef detail = KeepDetail(protocol.data);
     const bool ticketRanOut = IsDayTicket(id) && detail->dayTicketCountdown <= 0;
     if (ticketRanOut) dayTicket[id] = 0;
-    if (detail->end || detail->completed) EndReading(id);
 
     // The reader may have turned to another book meanwhile.
     const bool current = IsBookSelf(id);
@@ -171,7 +170,7 @@ void BookLogic::OnReceive_Buy(NetProtocol& protocol) {
 bool BookLogic::IsDayTicket(const std::string& key) const { return Extensions::GetValue(dayTicket, key) > 0; }
 
 void BookLogic::OnReceive_BuyDayTicket(NetProtocol& protocol) {
-    if (TellIfRefused(protocol)) return;
+    if (RefusedQuietly(protocol)) return;
     const std::string id = GetBookID(protocol.data);
     const int seconds = protocol.data.GetInt("dayTicketRemain");
     UpdateVariety(id, true);

@@ -151,7 +151,7 @@ public:
     void RequestBookPregress(const std::string& bookID);
     // In per cent of the book or of a chapter, as the server counts. It says nothing of the end.
     void UpdateReadingProgress(const std::string& bookID, float progress);
-    // What is over cannot be continued, and takes no place from what can.
+    // It was taken out of the library.
     void EndReading(const std::string& bookID);
 
     // --- Beginning anew (BookResets.cpp)

@@ -14,7 +14,7 @@ using testing::ElementsAre;
 class ShelfTest : public HomeTest {
 protected:
     static std::string Row(BookcaseStyle style, const std::string& books, BookcaseType type = BookcaseType::Normal) {
-        return fmt::format(R"({{"columnTopic":"Romance","columnType":{},"columnStyle":{},"bookList":{}}})",
+        return fmt::format(R"({{"columnTopic":"Rom<b>ance</b>","columnType":{},"columnStyle":{},"bookList":{}}})",
                            static_cast<int>(type), static_cast<int>(style), books);
     }
     UIMainBook& Shelf(const Texts& rows, const std::string& more = {}) {
@@ -93,6 +93,7 @@ TEST_F(ShelfTest, EachStyleHasItsKindOfRowAndShowsItsBooks) {
         const ItemBookGroup& row = *tab.groups[i];
         EXPECT_EQ(row.GetType().name, std::string("ItemBookGroup") + byStyle[i].first) << i;
         EXPECT_EQ(Shown(row).size(), byStyle[i].second) << i;
+        EXPECT_EQ(row.txt_title->PlainText(), "Romance") << i;
         looks.insert(row.Name());
     }
     EXPECT_EQ(looks.size(), 11u);
@@ -145,6 +146,7 @@ TEST_F(ShelfTest, WhatWasReadLastStandsWhereTheServerSaysAndASingleBookIsNotRepe
     const UIMainBook& tab = Shelf({R"({"columnSeq":1})", R"({"columnSeq":2})"},
                                   R"(,"lastThreeBooks":)" + Books(1, R"(,"percentage":62.5)"));
     EXPECT_EQ(tab.final->Owner().SiblingIndex(), 3);
+    EXPECT_EQ(tab.final->txt_title->Text(), "Recently read");
     EXPECT_THAT(Shown(*tab.final), ElementsAre("b0"));
     const auto card = [&tab] { return tab.final->Owner().GetAll<ItemBookProgress>().at(0); };
     EXPECT_EQ(card()->txt_progress->Text(), "62%");
@@ -152,7 +154,7 @@ TEST_F(ShelfTest, WhatWasReadLastStandsWhereTheServerSaysAndASingleBookIsNotRepe
     Reply(&BookLogic::OnReceive_BookProgress, R"({"bookId":"b0","percentage":100})");
     EXPECT_EQ(card()->txt_progress->Text(), "100%") << "of a chapter, or all but its end";
     Reply(&BookLogic::OnReceive_Information, R"({"bookId":"b0","isChapterComplete":true})");
-    EXPECT_FALSE(tab.final->Owner().Active()) << "there is nothing to continue";
+    EXPECT_TRUE(tab.final->Owner().Active()) << "it was read all the same";
 }
 
 TEST_F(ShelfTest, HeadingsRunThroughAllRowsAndBeginAnewWithEachHomeScreen) {

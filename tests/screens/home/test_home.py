@@ -43,10 +43,10 @@ class Home(ReadingTest):
     def test_a_first_recommendation_begins_at_once(self):
         self.world().run("wait UIRecommend 60\ntap 498 1000\nwait gone UIRecommend\nread until 27\n")
 
-    def test_only_what_is_not_over_is_continued_also_when_the_server_says_nothing(self):
+    def test_what_was_read_last_comes_first_also_when_it_is_over(self):
         self.world().run(AT_HOME + enter("lantern-quarter") + "read until 29\n" + LEAVE + "wait UIMainBook/txt_progress\n" +
                          enter("do-not-feed-the-moon") + "read 11 33 37 48\nwait UIBookCompleted\nserver lose 1085 0\n" +
-                         LEAVE + 'expect UIMainBook/txt_progress "7%"\n')
+                         LEAVE + 'expect UIMainBook/txt_progress "100%"\n')
 
     def test_a_cover_that_failed_once_comes_by_itself(self):
         for fault in ("500", "page"):

@@ -71,8 +71,8 @@ TEST_F(WaysTest, AShelfDuringAStoryLeavesTheStoryOnTheScreen) {
     library.Enter(false);
     ASSERT_TRUE(Wait([] { return Received(1122) == 2; }));
     Settle();
-    for (const EUIPanel panel : {EUIPanel::UIMain, EUIPanel::UIRecommend})
-        EXPECT_FALSE(ui.GetController(panel)->loadState != UI::UICtrlBase::EState::Null) << UI::NameOf(panel);
+    EXPECT_EQ(ui.GetController(EUIPanel::UIMain)->loadState, UI::UICtrlBase::EState::Null);
+    EXPECT_FALSE(ui.GetController(EUIPanel::UIRecommend)) << "nobody has opened it";
     GameLogic::state = GameState::Idel;
 }
 

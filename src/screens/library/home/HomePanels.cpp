@@ -22,7 +22,6 @@ void AddHomePanels(PanelTable& table) {
     table.Add<CtrlMain>(EUIPanel::UIMain);
     table.Add<CtrlBookMore>(EUIPanel::UIBookMore);
     table.Add<CtrlBookAll>(EUIPanel::UIBookAll);
-    table.Add<UICtrlBase>(EUIPanel::UIRecommend);
     table.Add<CtrlRecommentContent>(EUIPanel::UIRecommentContent);
     table.Add<CtrlBookCommingSoon>(EUIPanel::UIBookCommingSoon);
 

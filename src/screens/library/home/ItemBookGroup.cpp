@@ -21,7 +21,7 @@ std::string ItemBookGroup::Trigger(const std::string& key) const {
 void ItemBookGroup::Take(const BookcaseRef& shown) {
     bookcase = shown;
     books = shown->books();
-    if (txt_title) txt_title->SetLiteral(shown->name);
+    if (txt_title) txt_title->SetText(type == BookcaseType::Last ? "Recently read" : shown->name);
 }
 
 std::size_t ItemBookGroup::ShowBooks(const BookList& list, const std::string& trigger, int most) {
@@ -107,11 +107,11 @@ void ItemBookGroupTimeLimit::Prepare(ItemBook& item, bool made) {
         timed->callback = {this, [this] { Refresh(); }};
 }
 
-CLASS_MEMBERS(ItemBookGroup, engine::Component, number, permanent, type, bookcase, books, items, Init, Refresh, Trigger,
-              SetActive)
+CLASS_MEMBERS(ItemBookGroup, engine::Component, number, permanent, type, bookcase, label, books, items, Init, Refresh,
+              Trigger, SetActive)
 CLASS_MEMBERS(ItemBookGroupSample1, ItemBookGroup, ShowBookListByBookInfoData)
 CLASS_MEMBERS(ItemBookGroupSingle, ItemBookGroup, points)
-CLASS_MEMBERS(ItemBookGroupDefault, ItemBookGroup, label, OnClickMore)
+CLASS_MEMBERS(ItemBookGroupDefault, ItemBookGroup, OnClickMore)
 CLASS_MEMBERS(ItemBookGroupMatrix2x2, ItemBookGroupDefault)
 CLASS_MEMBERS(ItemBookGroupHistory, ItemBookGroupDefault)
 CLASS_MEMBERS(ItemBookGroupCollect, ItemBookGroupHistory)

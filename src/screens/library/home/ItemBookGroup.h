@@ -17,6 +17,7 @@ public:
     bool permanent = false;  // it is shown also without any
     BookcaseType type = BookcaseType::Normal;
     BookcaseRef bookcase;
+    std::string label;  // its name, for "More"
     BookList books;
     std::vector<engine::Ref<ItemBook>> items;
 
@@ -59,8 +60,6 @@ class ItemBookGroupDefault : public ItemBookGroup {
     CLASS_FIELDS((engine::Ref<engine::Button>, btn_more))
 
 public:
-    std::string label;
-
     void Refresh(const BookcaseRef& shown) override;
     void OnClickMore();
 

@@ -22,7 +22,7 @@ void ItemRecommendToday::Refresh(const BookPackageRef& shown) {
 
 void ShowInformation(engine::Label& text, const TextInformation& information) {
     constexpr int kLargest = 200;
-    text.SetLiteral(information.content);
+    text.SetText(information.content);
     text.SetColor(information.color);
     if (information.size <= 0) return;
     const float size = static_cast<float>(std::min(information.size, kLargest));
