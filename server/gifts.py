@@ -56,7 +56,8 @@ def item_row(number, bag_id=0, expires=0, now=0):
 
 
 def item_rows(props):
-    return [{**item_row(number), "quantity": quantity} for number, quantity in props]
+    return [{**item_row(number), "quantity": quantity, "remainSecond": PROPS[number].get("limitMinute", 0) * 60}
+            for number, quantity in props]
 
 
 def add_first_mails(store, account):

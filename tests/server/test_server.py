@@ -745,6 +745,8 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertEqual((some["code"], [(row["propId"], row["quantity"]) for row in some["data"]["propList"]]),
                          (258, [(1, 8), (2, 1)]))
 
+        ticket, _ = (await app.get(1096, redeemCode="ferry"))["propList"]
+        self.assertEqual(ticket["remainSecond"], 14 * 24 * 3600)
         await app.get(1096, redeemCode="sevencorners")
         self.assertNotEqual((await app.ask(1096, redeemCode="SEVENCORNERS"))["code"], 0)
 

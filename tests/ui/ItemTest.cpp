@@ -44,6 +44,7 @@ TEST_F(ItemTest, OnlyAThingThatRunsOutShowsItsTime) {
     ItemData item;
     item.number = 3;
     item.remainSecond = 7300;
+    engine.time.real += 3600;  // since the bag came; it was given just now
     for (const int minutes : {180, 0}) {
         item.limitMinute = minutes;
         cell.Refresh(item);

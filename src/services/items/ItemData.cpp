@@ -63,7 +63,8 @@ std::vector<ItemRef> ItemData::FromProps(const PropList& props) {
 std::string ItemData::localKey() const { return fmt::format("{}_{}", propId, endTime); }
 
 int ItemData::realDownSeconds() const {
-    constexpr float kMost = 2e9f;  // within an int
+    if (id == 0) return static_cast<int>(remainSecond);  // just given: the bag's clock began earlier
+    constexpr float kMost = 2e9f;                        // within an int
     const auto now = static_cast<float>(engine::Engine::Get().time.real);
     return static_cast<int>(
         std::clamp(ItemLogic::getSceneTime - now + static_cast<float>(remainSecond), -kMost, kMost));

@@ -6,11 +6,13 @@ namespace UI {
 
 namespace {
 
-ItemRef Item(const char* name, const char* icon, int number) {
+ItemRef Item(const char* name, const char* icon, int number, int days = 0) {
     auto item = std::make_shared<ItemData>();
     item->propName = name;
     item->iconString = icon;
     item->number = number;
+    item->limitMinute = days * 24 * 60;
+    item->remainSecond = item->limitMinute * 60;
     return item;
 }
 
@@ -37,7 +39,8 @@ void ShowNotice(const char* text) { UIManager::instance->OpenPanel_Notice(text, 
 
 void ShowManyGifts() {
     std::vector<ItemRef> items;
-    for (int i = 0; i < 17; ++i) items.push_back(Item("Gutschein für einen Tag", i % 2 ? "gift" : "day-ticket", i + 1));
+    for (int i = 0; i < 17; ++i)
+        items.push_back(Item("Gutschein für einen Tag", i % 2 ? "gift" : "day-ticket", i + 1, i % 2 ? 0 : 14));
     UIManager::instance->OpenPanel_Reward(
         Gifts("Deine Belohnungen aus der großen Sommeraktion", 1500, 12, std::move(items)));
 }
@@ -61,7 +64,7 @@ const Situations kPopUpSituations = {
     {"reward",
      [] {
          UIManager::instance->OpenPanel_Reward(
-             Gifts("", 50, 3, {Item("Day ticket", "day-ticket", 1), Item("Gift box", "gift", 2)}));
+             Gifts("", 50, 3, {Item("Day ticket", "day-ticket", 1, 14), Item("Gift box", "gift", 2)}));
      }},
     {"reward-one", [] { UIManager::instance->OpenPanel_Reward(Gifts("Redeemed", 20, 0)); }},
     {"reward-many", ShowManyGifts},
