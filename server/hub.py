@@ -149,7 +149,7 @@ class Hub:
         except Exception:  # a fault of one message must not end the others
             session.account, session.device, session.bank = before
             traceback.print_exc(file=sys.stderr)
-            self.reply(session, number, {}, BROKEN, "The server could not do this.")
+            self.reply(session, number, {}, BROKEN, "That did not work. Please try again.")
             return
         if session.account != before[0]:
             session.kicked = False

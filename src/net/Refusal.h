@@ -3,12 +3,9 @@
 #include "net/NetProtocolManager.h"
 #include "ui/UIManager.h"
 
-// A notice for a reader who waits for the answer: the server's words, or that it did not work when it has none for
-// them. Those about a fault of its own are for its makers.
+// A notice for a reader who waits for the answer: the server's words, or that it did not work when it has none.
 inline void TellRefusal(const NetProtocol& reply) {
-    constexpr int kServerFault = 500;
-    const bool hasWords = reply.code != kServerFault && !reply.msg.empty();
-    const std::string text = hasWords ? reply.msg : "Notice_BookError";
+    const std::string text = reply.msg.empty() ? "Notice_BookError" : reply.msg;
     UI::UIManager::instance->OpenPanel_Notice(text, UI::NoticeType::Fade, 0, {reply.code});
 }
 

@@ -84,7 +84,7 @@ TEST_F(GiftsTest, ALetterLeavesWithItsTimeAndAGiftWithoutAListWasNotTakenElsewhe
     Reply(1112, R"({"inId":7})");
     EXPECT_NE(notice, "Notice_TakenElsewhere");
     clock->Advance(61);
-    server->Tell("refuse 1112 404 1 This letter is gone.");
+    server->Tell("refuse 1112 500 1 This letter is gone.");
     mail.RequestAward(MailKind::Mail, 5);
     Settle();
     EXPECT_THAT(Each(mail.mails, &MailInformation::ID), ElementsAre(7));
