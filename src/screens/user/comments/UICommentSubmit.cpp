@@ -102,8 +102,7 @@ bool CtrlCommentSubmit::CheckLevel() {
     const CommentLevel level = BookLogic::Instance->bookComment->level;
     if (level == CommentLevel::EveryOne) return true;
     if (level == CommentLevel::OnlyLogin && UserLogic::instance->isLoginByThird()) return true;
-    if (level == CommentLevel::OnlyLogin) BookLogic::DisplayNotice("Notice_ProhibitionOfComments");
-    if (level == CommentLevel::Nobody) BookLogic::DisplayNotice("Notice_CommentsClosed");
+    BookLogic::DisplayNotice("Notice_ProhibitionOfComments");
     return false;
 }
 
