@@ -63,7 +63,7 @@ void UIActivityFiveComment::OnClickFaceBook() {
 
 void UIActivityFiveComment::OnClickCopy() {
     CopyReaderNumber();
-    ActivityLogic::Instance->DisplayOfNotification("Copied");
+    ActivityLogic::Instance->DisplayOfNotification("Copy Success!");
 }
 
 CLASS_MEMBERS(UIActivityBase, engine::Component, activity, Refresh, SetActive, OnClickClose)

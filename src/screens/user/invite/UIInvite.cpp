@@ -92,7 +92,7 @@ void UIInvite::OnClickConfirm() {
 void UIInvite::OnClickCopy() {
     if (!invite) return;
     engine::Device::SetClipboard(Invitation(*invite));
-    UI::UIManager::instance->OpenPanel_Notice("Copied", UI::NoticeType::Fade);
+    UI::UIManager::instance->OpenPanel_Notice("Copy Success!", UI::NoticeType::Fade);
 }
 
 void UIInvite::OnClickShare() {
