@@ -1,7 +1,14 @@
 #include "screens/user/achievements/UIAchievementOther.h"
 
+#include "app/helpers/Extensions.h"
 #include "screens/user/ServiceViews.h"
 #include "services/books/BookLogic.h"
+#include "ui/touch/ButtonAnim.h"
+
+void ItemAchievement::OnCreate() {
+    btn_get->onClick.Add(this, &ItemAchievement::OnClick);
+    Extensions::AddButtonAnim(*btn_get, ButtonAnimType::Scale);
+}
 
 void ItemAchievement::Refresh(const DeedRef& shown) {
     achievement = shown;

@@ -24,7 +24,7 @@ public:
     void OnClick();
 
 protected:
-    void OnCreate() override { btn_get->onClick.Add(this, &ItemAchievement::OnClick); }
+    void OnCreate() override;
 };
 
 class UIAchievementOther : public UI::UISubView {

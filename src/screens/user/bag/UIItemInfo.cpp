@@ -8,6 +8,7 @@
 #include "screens/user/ServiceViews.h"
 #include "services/items/ItemLogic.h"
 #include "ui/UIManager.h"
+#include "ui/touch/ButtonAnim.h"
 
 void UIItemInfo::OnCreate() {
     UIBase::OnCreate();
@@ -17,6 +18,7 @@ void UIItemInfo::OnCreate() {
     subtractBtn->onClick.Add(this, &UIItemInfo::OnClickSubtract);
     subtractBtn->onLongPress.Add(this, &UIItemInfo::OnSubtractBtnPress);
     useBtn->onClick.Add(this, &UIItemInfo::OnClickUse);
+    Extensions::AddButtonAnim(*useBtn, ButtonAnimType::Scale);
     valueInput->onEndEdit.Add(this, &UIItemInfo::OnEndEdit);
     ServiceViews::WhileShown(*this, EEvent::RefreshUserItem, [this] {
         const auto isHeld = [](const ItemRef& item) {
