@@ -40,13 +40,14 @@ void EffectHelper::Refresh() {
     SetLighteness(lighteness);
 }
 
-engine::Canvas* EffectHelper::GetCanvas(engine::SceneObject* from) const {
-    return from ? from->GetInParents<engine::Canvas>() : nullptr;
+engine::Canvas* EffectHelper::GetCanvas(engine::RectTransform* from) const {
+    return from ? from->Owner().GetInParents<engine::Canvas>() : nullptr;
 }
 
 void EffectHelper::SetOrder() {
     if (!autoOrder) return;
-    const engine::Canvas* const around = GetCanvas(Owner().Parent());
+    engine::SceneObject* const parent = Owner().Parent();
+    const engine::Canvas* const around = GetCanvas(parent ? &parent->Transform() : nullptr);
     const int order = around ? around->Order() + 1 : 0;
     Owner().GetOrAdd<engine::Canvas>();
     for (engine::Canvas* each : Owner().GetAll<engine::Canvas>(true)) {

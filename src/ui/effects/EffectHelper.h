@@ -32,7 +32,7 @@ public:
     void SetActive(bool on);
     void ShowOrHide(bool show);
     void Refresh();
-    engine::Canvas* GetCanvas(engine::SceneObject* from) const;  // the nearest one, upwards
+    engine::Canvas* GetCanvas(engine::RectTransform* from) const;  // the nearest one, upwards
 
 protected:
     void OnCreate() override;

@@ -62,7 +62,7 @@ void TimerText::ShowNow() {
     SetText(left);
     if (left > 0) return;
     Stop();
-    std::exchange(callBack, {})();
+    callBack();
 }
 
 void TimerText::Breathe(float dt) {

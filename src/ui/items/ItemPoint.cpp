@@ -1,6 +1,8 @@
 #include "ui/items/ItemPoint.h"
 
 void ItemPoint::OnCreate() {
+    if (!self) self = &Owner();
+    if (!rect) rect = &Transform();
     if (button) button->onClick.Add(this, &ItemPoint::OnClick);
 }
 
