@@ -79,7 +79,7 @@ void SendOverHttp(const std::string& logId, const HttpRequest::Fields& more, con
         query += (query.empty() ? "?" : "&") + name + "=" + HttpClient::Escape(value);
     const std::string url = NetManager::AddressServiceUrl(port + "/log/eventlog" + query);
     core::Log::Info("get serverAddress：{}", NetProtocolManager::ForLog(url));
-    HttpClient::Send(nullptr, {.url = url, .isOnce = true});
+    HttpClient::Send(nullptr, {.url = url});
 }
 
 }  // namespace

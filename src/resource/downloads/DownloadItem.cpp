@@ -11,7 +11,6 @@
 #include "core/Utf.h"
 #include "engine/Engine.h"
 #include "engine/io/Workers.h"
-#include "net/transport/HttpClient.h"
 #include "resource/ResourceManager.h"
 #include "resource/bundles/ArrivingBundle.h"
 #include "resource/downloads/DownloadManager.h"
@@ -22,8 +21,8 @@ namespace Resource {
 
 namespace {
 
-constexpr int kPartial = 206, kNotFound = 404, kInTrouble = 500;
-constexpr float kRetrySeconds = 5, kForcedRetrySeconds = 1;
+constexpr int kPartial = 206, kNotFound = 404;
+constexpr float kRetrySeconds = 5, kForcedRetrySeconds = 1, kBrokenSeconds = 0.5f;
 
 }  // namespace
 
@@ -34,17 +33,17 @@ DownloadItem::DownloadItem(std::string name, std::string url, std::string savePa
       savePath(std::move(savePath)),
       retryTimes(tryTimes),
       priority(priority),
-      chunkedTransferType(transfer),
-      transfer(std::make_shared<HttpTransfer>()) {}
+      chunkedTransferType(transfer) {}
 
-DownloadItem::~DownloadItem() { transfer->Abort(); }
+DownloadItem::~DownloadItem() { transfer.Abort(); }
 
 // --- One attempt
 
 void DownloadItem::StartDown() {
     if (isStop) return;
     core::Log::Info("StartDown1{}", name);
-    due = isUnanswered = false;
+    due = isUnsaved = false;
+    answer = {.status = 200};  // a part may be whole
     ++attempt;
     try {
         const std::string target = ResourceManager::PersistentPath(savePath.empty() ? name : savePath);
@@ -56,7 +55,7 @@ void DownloadItem::StartDown() {
         core::Log::Error("\"{}\" cannot be downloaded: {}", name, error.what());
         return End(false);
     }
-    transfer->Abort();
+    transfer.Abort();
     SetProcess(0);
     transferring = true;
     if (attempt > 1) announced = {};
@@ -74,15 +73,13 @@ bool DownloadItem::Resumes() const {
 
 void DownloadItem::AskServer() {
     const auto answered = [this](HttpResponse& response) {
-        if (response.Ok()) {
-            Hear(response);
-            return Transfer();
-        }
         // Some servers give files and refuse questions about them. But a part that has arrived is worth another try.
-        if (chunkedTransferType == EChuckTransferType::Yes || Part().CanGoOn()) return Fail(response);
+        const bool goesOn = chunkedTransferType == EChuckTransferType::Yes || Part().CanGoOn();
+        if (!response.Ok() && goesOn) return Fail(response);
+        if (response.Ok()) Hear(response);
         Transfer();
     };
-    *transfer = HttpClient::Send(this, {.url = url, .method = HttpRequest::Method::Head}, answered);
+    transfer = HttpClient::Send(this, {.url = url, .method = HttpRequest::Method::Head}, answered);
 }
 
 void DownloadItem::Hear(const HttpResponse& response) {
@@ -101,29 +98,31 @@ std::int64_t DownloadItem::Remembered() {
 
 void DownloadItem::Transfer() {
     const std::int64_t limit = announced.length > 0 ? std::min(largest, announced.length) : largest;
-    HttpRequest request{.url = url, .file = Part().Path(), .limit = limit};
+    HttpRequest request{.url = url, .headers = headers, .file = Part().Path(), .limit = limit};
     if (isBundle) request.limitOf = &ArrivingBundle::MayHave;
     try {
         request.resumeAt = Remembered();
         if (size > request.resumeAt)
             core::Disk::CheckRoom(request.file, static_cast<std::uint64_t>(size - request.resumeAt));
+        Files::AppendAt(request.file, static_cast<std::uint64_t>(request.resumeAt), {});  // or it says why not
     } catch (const std::exception& error) {
         return Fail(error);
     }
     if (size > 0 && request.resumeAt == size) return Check();
     if (request.resumeAt > 0 && announced.tag.starts_with('"')) request.headers.emplace_back("If-Range", announced.tag);
-    *transfer = HttpClient::Send(this, std::move(request), [this](HttpResponse& response) { Arrived(response); });
+    transfer = HttpClient::Send(this, std::move(request), [this](HttpResponse& response) { Arrived(response); });
 }
 
 void DownloadItem::Arrived(const HttpResponse& response) {
     if (!response.Ok()) return Fail(response);
+    answer = response;
     if (response.status == kPartial && response.Header("etag") != announced.tag)
         return Reject("the server has other content now");
     // A server may send a shorter part than it was asked for, and a body without a length may end anywhere.
     const bool saidItsLength = response.status != kPartial && response.length >= 0;
-    if (!saidItsLength && transfer->Received() < announced.length)
-        return Fail(fmt::format("下载断点续传的时候，有一些问题！！！cur: {} name: {}", progress, name));
-    size = transfer->Received();
+    if (!saidItsLength && transfer.Received() < announced.length)
+        return Fail(answer.error = fmt::format("下载断点续传的时候，有一些问题！！！cur: {} name: {}", progress, name));
+    size = transfer.Received();
     Check();
 }
 
@@ -179,19 +178,20 @@ void DownloadItem::GiveUp(const std::string& reason) {
 }
 
 void DownloadItem::Fail(const std::exception& error) {
-    hasNoRoom = dynamic_cast<const core::Disk::Full*>(&error);
-    hasNoRoom ? GiveUp(error.what()) : Fail(std::string(error.what()));
+    isUnsaved = true;
+    answer.hasNoRoom = dynamic_cast<const core::Disk::Full*>(&error);
+    answer.hasNoRoom ? GiveUp(error.what()) : Fail(std::string(error.what()));
 }
 
 void DownloadItem::Fail(const HttpResponse& response) {
-    isUnanswered = response.status == 0 || response.status >= kInTrouble;
-    hasNoRoom = response.hasNoRoom;
-    if (hasNoRoom) size = std::max(size, response.length);
-    if (response.isTooLong || hasNoRoom) return GiveUp(response.error);
+    answer = response;
+    if (response.hasNoRoom) size = std::max(size, response.length);
+    if (response.isTooLong || response.hasNoRoom) return GiveUp(response.error);
     if (!response.error.empty()) return Fail("下载下载DonwloadItem:  出现Network Error: " + response.error);
     if (response.status != kNotFound)
         return Fail(fmt::format("下载下载DonwloadItem:  出现Http Error: {}", response.status));
     core::Log::Warning("下载DonwloadItem:  出现Http 404 Error: {}", url);
+    if (!Part().CanGoOn()) Part().Remove();
     End(false);
 }
 
@@ -200,9 +200,9 @@ void DownloadItem::Fail(const std::string& reason) {
     const std::int64_t arrived = Part().Arrived();
     // A part that cannot be continued only takes room, and room may be what is missing.
     if (!Part().CanGoOn()) Part().Remove();
-    if (arrived > furthest) {  // a line that breaks off says nothing of the next one
+    if (answer.status < 300 && arrived > furthest) {  // a line that breaks off says nothing of the next one
         furthest = arrived;
-        StartLater(kForcedRetrySeconds);
+        StartLater(kBrokenSeconds);
     } else {
         Retry();
     }
@@ -221,18 +221,17 @@ bool DownloadItem::Retry() {
 }
 
 void DownloadItem::ForceTry() {
-    complate = false;
     --retryTimes;
     StartLater(kForcedRetrySeconds);
 }
 
-void DownloadItem::StartLater(float seconds) {
-    transfer->Abort();
-    transferring = due = false;
+void DownloadItem::StartLater(double seconds) {
+    transfer.Abort();
+    complate = transferring = due = false;
     const auto start = [this, current = ++attempt](Timer&, const TimerArgs&) {
         if (attempt == current && !isStop && !complate) due = true;
     };
-    TimerManager::AddGameTimer(seconds, {this, start});
+    TimerManager::AddGameTimer(static_cast<float>(seconds), {this, start});
 }
 
 void DownloadItem::End(bool success) {
@@ -250,7 +249,7 @@ void DownloadItem::Stop() {
 void DownloadItem::ExecStop() {
     ++attempt;
     transferring = due = false;
-    transfer->Abort();
+    transfer.Abort();
     FireLoadCompleted();
 }
 
@@ -261,7 +260,7 @@ void DownloadItem::FireLoadCompleted() {
 // --- Progress
 
 void DownloadItem::Follow() {
-    if (transferring && transfer->Progress() > progress) SetProcess(transfer->Progress());
+    if (transferring && transfer.Progress() > progress) SetProcess(transfer.Progress());
 }
 
 void DownloadItem::SetProcess(float value) {

@@ -20,10 +20,8 @@
 
 #include "core/Delegate.h"
 #include "core/Type.h"
+#include "net/transport/HttpClient.h"
 #include "resource/downloads/PartialFile.h"
-
-struct HttpResponse;
-class HttpTransfer;
 
 namespace Resource {
 
@@ -53,6 +51,7 @@ public:
     bool isBundle = false;                      // one may be larger, if the publisher has signed so much
     bool isForceWrite = true;                   // else a file that is there already stays
     bool isNeedDownloadThenComplated = false;   // a failed one keeps its place in the queue
+    HttpRequest::Fields headers;                // that the server is asked with
     std::string md5;                            // of the whole file, 32 digits; empty: not known
     std::shared_ptr<DownloadProc> userData;     // is told how far it has come
 
@@ -62,8 +61,8 @@ public:
     CheckTempFileCorrect DownloadTempFileCheckCorrect;
 
     bool complate = false, successed = false, isStop = false;
-    bool isUnanswered = false;   // why it failed: the server is away or in trouble, and says nothing of the file,
-    bool hasNoRoom = false;      // or the device has no room for so many bytes
+    HttpResponse answer;         // why it failed; a success when what came is damaged,
+    bool isUnsaved = false;      // or has no place on the device
     std::string path, fileName;  // of the file, once it has begun
     std::string filePath() const { return path + "/" + fileName; }
     float process() const { return progress; }
@@ -73,6 +72,7 @@ public:
     void GetContentSize(Action action);  // asks the server
     bool Retry();                        // later; false when no attempt is left
     void ForceTry();                     // anew, in a second
+    void StartLater(double seconds);     // an attempt that costs no retry
     void ExecStop();                     // ends what it is doing, and tells who waits
     void Stop();
     bool CheckIsDone() const { return complate && (!isNeedDownloadThenComplated || successed); }
@@ -96,7 +96,6 @@ private:
     void Fail(const std::exception& error);  // of a file
     void Reject(const std::string& reason);  // nothing stays
     void GiveUp(const std::string& reason);  // nor is there another attempt, which would end in the same way
-    void StartLater(float seconds);
     void End(bool success);
     void FireLoadCompleted();
     void Follow();  // each frame
@@ -109,8 +108,8 @@ private:
     } announced;
     std::int64_t furthest = 0;  // bytes that any attempt has brought
     float progress = 0;
-    int attempt = 0;                               // answers of an earlier one count no more
-    const std::shared_ptr<HttpTransfer> transfer;  // the one that runs, or the last one
+    int attempt = 0;        // answers of an earlier one count no more
+    HttpTransfer transfer;  // the one that runs, or the last one
     bool transferring = false;
     bool due = false;  // to be started as soon as the queue has room
 };

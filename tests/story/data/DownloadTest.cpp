@@ -347,7 +347,7 @@ TEST_F(BookDownloads, AChapterDoesNotBeginWithoutWhatItShows) {
     EXPECT_THAT(Fetched(), IsEmpty()) << "which would cost data, and for nothing";
 
     full.reset();
-    for (const char* trouble : {"http page", "http 503 background 0"}) {
+    for (const char* trouble : {"http page", "http 503"}) {
         publisher.Tell(std::string("heal\n") + trouble);
         Fetched();
         WaitForRequests(25);
@@ -381,7 +381,7 @@ TEST_F(BookDownloads, ABrokenFileKeepsNobodyOutOfTheStory) {
             EXPECT_TRUE(Batch(2));
             EXPECT_EQ(OnDevice("background/a"), old);
             EXPECT_TRUE(Batch(2));
-            EXPECT_LT(Fetched().size(), 5u) << "all of it comes each time";
+            EXPECT_LT(std::ranges::count(Fetched(), "a"), 5) << "all of it comes each time";
 
             publisher.Tell("heal");
             ServeOfBook("background/a", whole);
@@ -390,6 +390,27 @@ TEST_F(BookDownloads, ABrokenFileKeepsNobodyOutOfTheStory) {
             EXPECT_EQ(OnDevice("background/a"), whole) << "when the book is opened again";
             Files::Remove(Down::backgroundPath + "/a");
         }
+    }
+}
+
+TEST_F(BookDownloads, EachWaitForAFileHasAnEndAndAPause) {
+    Open(Unit(0, 60, "a"));
+    Publish("background/a");
+    const std::tuple<int, double, int> cases[] = {{500, 100, 21}, {429, 100, 21}, {403, 10, 3}, {404, 0, 1}};
+    for (const auto& [status, seconds, attempts] : cases) {
+        SCOPED_TRACE(status);
+        publisher.Tell(fmt::format("http {} background", status));
+        Down::LoadInit();
+        Fetched();
+        const double begun = device.engine.time.app;
+        EXPECT_TRUE(Batch(2));
+        EXPECT_GE(device.engine.time.app, begun + seconds);
+        EXPECT_LE(std::ranges::count(Fetched(), "a"), attempts);
+
+        publisher.Tell("http 503 background");
+        Down::BeginSection();
+        EXPECT_TRUE(Batch(2));
+        EXPECT_EQ(std::ranges::count(Fetched(), "a"), 1) << "the next section waits no more";
     }
 }
 
@@ -507,7 +528,7 @@ TEST_F(BookDownloads, TheLookAheadGoesThroughTheUnitsAndPastAMissingFile) {
     ZelResourceManager::hash128Dict["background_d"] = kNew;
     LookAhead();
     ASSERT_TRUE(Wait([] { return OnDevice("background/e").has_value(); }));
-    EXPECT_THAT(Fetched(), ElementsAre("b", "info.xml", "c", "info.xml", "e"));
+    EXPECT_THAT(Fetched(), ElementsAre("b", "never_painted", "info.xml", "c", "d", "info.xml", "e"));
 }
 
 // As in a chapter whose writer has listed nothing: it has no unit for any stretch of lines.

@@ -6,11 +6,9 @@
 #include "app/time/VexTimer.h"
 #include "core/Log.h"
 #include "net/NetManager.h"
-#include "resource/downloads/DownloadManager.h"
-#include "story/data/book/ZelResourceManager.h"
+#include "resource/bundles/ResourceXmlData.h"
 #include "story/data/chapter/ZelDataManager.h"
 #include "story/data/download/BookTransfer.h"
-#include "story/data/download/InstalledHash.h"
 #include "story/data/download/ZelGameDownLogic.h"
 #include "story/player/GameLogic.h"
 #include "story/player/ZelGameJLogic.h"
@@ -21,31 +19,17 @@
 namespace {
 
 constexpr int kLinesBehind = 20, kLinesAhead = 120;
-constexpr int kParallelTransfers = 3;
 constexpr float kBatchBegins = 0.15f, kBatchEnds = 0.9f;  // on the progress bar
 
-int batchNumber = 0;  // the answer of an earlier one is dropped
+engine::RoutineId batch = 0;
 
-// What has not come of the running one.
-struct Missing {
-    ZelGameDownLogic::Records awaited;   // nobody answered, or there is no room
-    ZelGameDownLogic::Records replaced;  // something else came, or there is an earlier copy
-    std::int64_t room = 0;               // in bytes, that the device lacks
-} missing;
-engine::RoutineId nextAttempt = 0;
-
-engine::Routine GoOn(Missing rest, ZelGameDownLogic::BatchAction callback) {
-    if (rest.room > 0) co_await BookTransfer::Room(ZelGameDownLogic::bookPath, rest.room, true);
-    bool listComes = false;
-    co_await BookTransfer::AskForList(listComes);
-    if (listComes) {
-        for (const DownloadDataRef& each : rest.replaced)
-            ZelGameDownLogic::brokenFiles.insert(ZelGameDownLogic::GetSavePath(each->type, each->BundleName()));
-    } else {
-        std::ranges::copy(rest.replaced, std::back_inserter(rest.awaited));
-    }
-    while (!listComes) co_await BookTransfer::AskForList(listComes);
-    rest.awaited.empty() ? callback(true) : ZelGameDownLogic::DownLoadHanle(rest.awaited, callback, true);
+engine::Routine RunBatch(std::vector<BookTransfer::File> files, ZelGameDownLogic::BatchAction callback) {
+    if (files.empty())
+        co_await engine::EndOfFrame{};
+    else
+        co_await BookTransfer::Fetch(std::move(files));
+    ZelGameDownLogic::StopBatch();
+    callback(true);
 }
 
 // The records of a batch, each key once. Each is looked at once, too, and joins the table if it is not there yet.
@@ -113,9 +97,7 @@ public:
         VexTimer::Remove("loadgame2");
         if (!isGame) VexTimer::Remove("downloadtime");
         GameLogic::process = kBatchEnds;
-        CoroutineManager::NextFrameExec([callback, number = batchNumber] {
-            if (number == batchNumber) callback(true);
-        });
+        ZelGameDownLogic::DownLoadHanle({}, callback, isGame);
     }
 
     int Count() const { return static_cast<int>(records.size()); }
@@ -169,49 +151,27 @@ void ZelGameDownLogic::StartDownLoadUnit(DownLoadType type, const std::string& n
 void ZelGameDownLogic::DownLoadHanle(const Records& items, BatchAction callback, bool) {
     StopBatch();
     CancelSyncDownload();  // it might write into the same file
-    Resource::DownloadManager& queue = Resource::DownloadManager::AddDownLoadManager();
-    m_DownloadManager = queue;
     core::Log::Info(" 需要 Count: {}", items.size());
+    std::vector<BookTransfer::File> files;
     std::set<std::string> keys;
-    for (const DownloadDataRef& each : items)
-        if (each && keys.insert(each->GetKey()).second) AddToBatch(each);
-
-    queue.downloadCompletedAction = [callback] {
-        Missing rest = std::exchange(missing, {});
-        StopBatch();
-        if (rest.awaited.empty() && rest.replaced.empty()) return callback(true);
-        nextAttempt = CoroutineManager::StartCoroutine(GoOn(std::move(rest), callback));
-    };
-    queue.maxLoading = kParallelTransfers;
-    queue.StartDownLoad();
-}
-
-void ZelGameDownLogic::AddToBatch(const DownloadDataRef& record) {
-    const std::string key = record->GetKey(), path = record->downloadUrl();
-    const BookTransfer::Bundle bundle{GetSavePath(record->type, record->BundleName()), key,
-                                      ZelResourceManager::GetHash128(key)};
-    if (bundle.file.empty()) {
-        ++failedCount;
-        return core::Log::Error("\"{}\" is not downloaded: it would not lie in the book's folder", path);
+    for (const DownloadDataRef& each : items) {
+        if (!each || !keys.insert(each->GetKey()).second) continue;
+        BookTransfer::File file = FileOf(*each);
+        if (file.place.empty()) {
+            core::Log::Error("\"{}\" is not downloaded: it would not lie in the book's folder", file.url);
+            continue;
+        }
+        file.prepare = [](Resource::DownloadItem& item) {
+            item.userData =
+                needDownLoadADList.emplace_back(std::make_shared<Resource::AssetData>("", 0, item.name, "", 0));
+            item.GetContentSize([](const Resource::DownloadItem& asked) {
+                if (!asked.isStop) downLoadCountSize += static_cast<float>(asked.size);
+            });
+        };
+        file.onFailure = [](const HttpResponse&) { ++failedCount; };
+        files.push_back(std::move(file));
     }
-    const Resource::DownloadItemRef item =
-        m_DownloadManager->AddDownloadItemByUrl(key, BookTransfer::AddressOf(path), BookTransfer::PathOf(path));
-    item->autoDownloadSize = 0;  // on a bad line, each attempt brings more of it
-    item->retryTimes = brokenBefore.contains(bundle.file) ? 0 : BookTransfer::kAttempts - 1;
-    item->isBundle = true;
-    item->userData = needDownLoadADList.emplace_back(std::make_shared<Resource::AssetData>("", 0, key, "", 0));
-    item->GetContentSize([](Resource::DownloadItem& asked) {
-        if (!asked.isStop) downLoadCountSize += static_cast<float>(asked.size);
-    });
-    item->DownloadTempFileCheckCorrect = &CheckABCorrect;
-    item->LoadCompletedEvent = [bundle, record](Resource::DownloadItem& ended) {
-        if (ended.successed) return BookTransfer::Record(bundle);
-        ++failedCount;
-        // The copy of an earlier edition has to do.
-        if (InstalledHash::HasUsableFile(bundle.file)) return missing.replaced.push_back(record);
-        if (ended.hasNoRoom) missing.room += std::max<std::int64_t>(1, ended.size);
-        (ended.hasNoRoom || ended.isUnanswered ? missing.awaited : missing.replaced).push_back(record);
-    };
+    batch = CoroutineManager::StartCoroutine(RunBatch(std::move(files), std::move(callback)));
 }
 
 void ZelGameDownLogic::BeginSection() {
@@ -220,10 +180,8 @@ void ZelGameDownLogic::BeginSection() {
 }
 
 void ZelGameDownLogic::StopBatch() {
-    if (m_DownloadManager) std::exchange(m_DownloadManager, nullptr)->Remove();
-    CoroutineManager::StopCoroutine(std::exchange(nextAttempt, 0));
-    ++batchNumber;
-    missing = {};
+    CoroutineManager::StopCoroutine(std::exchange(batch, 0));
+    m_DownloadManager = nullptr;
     needDownLoadADList.clear();
     downLoadCountSize = 0;
     failedCount = 0;

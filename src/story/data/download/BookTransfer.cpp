@@ -4,7 +4,7 @@
 #include "core/Disk.h"
 #include "core/Log.h"
 #include "engine/Engine.h"
-#include "engine/io/Workers.h"
+#include "resource/ResourceManager.h"
 #include "story/data/book/ZelBookManager.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/download/InstalledHash.h"
@@ -23,13 +23,9 @@ bool HasRoom(const std::string& file, std::int64_t bytes) {
     }
 }
 
-// Lives in the frame of a routine, so that the answer finds nobody once that has been stopped.
-struct Awaited : core::Handled {
-    ~Awaited() override { transfer.Abort(); }
-    HttpTransfer transfer;
-    bool done = false;
-    const engine::Condition isDone = [this] { return done; };
-};
+constexpr int kParallelTransfers = 3;
+constexpr double kSoon = 0.5, kLater = 5;                   // seconds between attempts
+constexpr double kWhileWrong = 10, kWhileUnanswered = 100;  // seconds of attempts
 
 }  // namespace
 
@@ -48,15 +44,6 @@ std::string BookTransfer::Escaped(std::string_view path) {
     return escaped + HttpClient::Escape(path);
 }
 
-engine::Routine BookTransfer::Request(HttpRequest request, HttpResponse& response) {
-    Awaited answer;
-    answer.transfer = HttpClient::Send(&answer, std::move(request), [&](HttpResponse& given) {
-        response = std::move(given);
-        answer.done = true;
-    });
-    co_await engine::Until{answer.isDone};
-}
-
 engine::Routine BookTransfer::Room(std::string file, std::int64_t bytes, bool wasRefused) {
     constexpr engine::Seconds kBetweenLooks{1}, kUnexplained{10};
     if (!wasRefused && HasRoom(file, bytes)) co_return;
@@ -68,42 +55,108 @@ engine::Routine BookTransfer::Room(std::string file, std::int64_t bytes, bool wa
     while (!HasRoom(file, bytes)) co_await kBetweenLooks;
 }
 
+BookTransfer::Verdict BookTransfer::Judge(const HttpResponse& answer) {
+    constexpr int kNotFound = 404, kTimeout = 408, kTooMany = 429, kInTrouble = 500;
+    const int status = answer.status;
+    if (answer.hasNoRoom) return {kLater, 0};
+    if (answer.Ok() || answer.isTooLong) return {kLater, kWhileWrong};  // something else came
+    if (status < 300) return {kSoon, kWhileUnanswered};                 // the line broke, and may be back by now
+    if (status == kTimeout || status == kTooMany || status >= kInTrouble) return {kLater, kWhileUnanswered};
+    return {kLater, status == kNotFound ? 0 : kWhileWrong};
+}
+
+bool BookTransfer::IsGivenUp(const File& file, double waited) {
+    auto [pause, patience] = Judge(file.item->answer);
+    if (InstalledHash::HasUsableFile(file.place)) patience = std::min(patience, kWhileWrong);
+    if (ZelGameDownLogic::brokenBefore.contains(file.place) || (file.isAhead && pause > kSoon)) patience = 0;
+    if (file.isNeeded || waited < patience) return false;
+    // What the look-ahead lacks, the batch that needs it asks for once more, if it is listed.
+    if (!file.isAhead || file.hash == InstalledHash::kNone) ZelGameDownLogic::brokenFiles.insert(file.place);
+    return true;
+}
+
+void BookTransfer::File::AddTo(Resource::DownloadManager& queue) {
+    const std::size_t root = Resource::ResourceManager::PersistentPath().size() + 1;
+    item = queue.AddDownloadItemByUrl(key, url, place.substr(root));
+    item->retryTimes = 0;                      // `Fetch` tries again,
+    item->isNeedDownloadThenComplated = true;  // and it keeps its place until then
+    item->autoDownloadSize = 0;                // on a bad line, each attempt brings more of it
+    item->isBundle = !hash.empty();
+    item->DownloadTempFileCheckCorrect = &ZelGameDownLogic::CheckABCorrect;
+    if (prepare) prepare(*item);
+}
+
+bool BookTransfer::File::HasCome() const {
+    if (item->successed && !hash.empty()) {
+        InstalledHash::RecordFile(key, place, hash);
+        ZelResourceManager::FileReplaced(place);
+        ZelGameAudioLogic::FileArrived(place);
+    }
+    return item->successed;
+}
+
+engine::Routine BookTransfer::Fetch(std::vector<File> files) {
+    struct Queue : core::Ref<Resource::DownloadManager> {  // ends with this routine
+        Queue() : Ref(Resource::DownloadManager::AddDownLoadManager()) {}
+        ~Queue() {
+            if (*this) (*this)->Remove();
+        }
+    } const queue;
+    if (!files[0].isAhead) ZelGameDownLogic::m_DownloadManager = queue;
+    queue->maxLoading = kParallelTransfers;
+    for (File& each : files) each.AddTo(*queue);
+    queue->StartDownLoad();
+
+    const engine::Time& time = engine::Engine::Get().time;
+    std::optional<double> failed;  // when the last attempt has, by a fault of these files
+    for (double waited = 0;;) {
+        co_await engine::NextFrame{};
+        std::erase_if(files, std::mem_fn(&File::HasCome));
+        if (files.empty()) co_return;
+        if (!std::ranges::all_of(files, [](const File& each) { return each.item->complate; })) continue;
+
+        double pause = 0;
+        std::int64_t room = 0;
+        for (const File& each : files) {
+            const HttpResponse& answer = each.item->answer;
+            if (each.onFailure) each.onFailure(answer);
+            pause = std::max(pause, Judge(answer).pause);
+            const bool isFull = each.isNeeded ? each.item->isUnsaved : answer.hasNoRoom;
+            if (isFull && !InstalledHash::HasUsableFile(each.place)) room += std::max<std::int64_t>(1, each.item->size);
+        }
+        bool isTheirFault = room == 0;
+        if (room > 0) co_await Room(files[0].place, room, true);
+        if (isTheirFault && !files[0].isNeeded) co_await AwaitList(isTheirFault);
+        if (isTheirFault) {
+            waited += time.app - failed.value_or(time.app);
+            failed = time.app;
+            std::erase_if(files, [waited](const File& each) { return IsGivenUp(each, waited); });
+        } else {
+            failed.reset();
+            pause = 0;
+        }
+        for (const File& each : files) each.item->StartLater(pause);
+    }
+}
+
+engine::Routine BookTransfer::AwaitList(bool& atOnce) {
+    for (HttpResponse list;; atOnce = false) {
+        co_await AskForList(list);
+        if (list.Ok() && ZelResourceManager::ReadList(list.body)) co_return;
+        co_await engine::Seconds{Judge(list).pause};
+    }
+}
+
+engine::Routine BookTransfer::AskForList(HttpResponse& list) {
+    constexpr std::int64_t kLargest = 1 << 20;  // some 70 bytes for each file
+    core::Handled asking;                       // nobody hears the answer once this routine has ended
+    const HttpTransfer transfer =
+        HttpClient::Send(&asking, {.url = ZelGameDownLogic::downBookCompareFileUrl, .limit = kLargest},
+                         [&list](HttpResponse& answer) { list = std::move(answer); });
+    const engine::Condition hasEnded = [&transfer] { return !transfer.Running(); };
+    co_await engine::Until{hasEnded};
+}
+
 std::string BookTransfer::ErrorOf(const HttpResponse& response) {
     return response.Ok() || !response.error.empty() ? response.error : fmt::format("HTTP {}", response.status);
-}
-
-engine::Routine BookTransfer::Install(Bundle bundle, bool& installed) {
-    Awaited check;
-    engine::Engine::Get().workers->Run<bool>(
-        &check, [file = bundle.Part().Path()] { return ZelGameDownLogic::CheckABCorrect(file); },
-        [&](bool correct) {
-            installed = correct;
-            check.done = true;
-        });
-    co_await engine::Until{check.isDone};
-    try {
-        if (installed) bundle.Part().TakePlace();
-    } catch (const std::exception& error) {
-        core::Log::Warning("{}", error.what());
-        installed = false;
-    }
-    bundle.Part().Remove();
-    if (installed)
-        Record(bundle);
-    else
-        InstalledHash::Forget(bundle.key);
-}
-
-void BookTransfer::Record(const Bundle& bundle) {
-    InstalledHash::RecordFile(bundle.key, bundle.file, bundle.hash);
-    ZelResourceManager::FileReplaced(bundle.file);
-    ZelGameAudioLogic::FileArrived(bundle.file);
-}
-
-engine::Routine BookTransfer::AskForList(bool& comes) {
-    const HttpRequest request{.url = ZelGameDownLogic::downBookCompareFileUrl, .limit = kLargestList};
-    HttpResponse response;
-    co_await Request(request, response);
-    comes = response.Ok() && ZelResourceManager::ReadList(response.body);
-    if (!comes) co_await kPause;
 }

@@ -20,55 +20,42 @@
 namespace {
 
 constexpr float kWhileChapter = 0.04f, kWhileCompareFile = 0.07f, kWhileBook = 0.09f;  // of the progress bar
-constexpr const char* kNotSaved = "it cannot be saved";
 
 engine::RoutineId openingStep = 0;
-
-// A network that is back is noticed at once.
-engine::Seconds PauseAfter(const HttpResponse& response) {
-    return response.status == 0 ? engine::Seconds{0.5} : BookTransfer::kPause;
-}
 
 void RunOpeningStep(engine::Routine step) {
     CoroutineManager::StopCoroutine(openingStep);
     openingStep = CoroutineManager::StartCoroutine(std::move(step));
 }
 
-// Why these bytes were not taken; empty when they were. Only what unpacks is kept.
-std::string TakeChapter(const std::string& bytes, const std::string& file) {
-    try {
-        GameLogic::SetChapterString(bytes);
-    } catch (const std::exception& error) {
-        return error.what();
-    }
-    return Resource::ResourceManager::SaveAssetsFile(file, bytes) ? "" : kNotSaved;
-}
-
-engine::Routine DownloadBookChapterByWeb(HttpRequest request, std::string file, ZelGameDownLogic::Action action) {
+engine::Routine DownloadBookChapterByWeb(BookTransfer::File file, ZelGameDownLogic::Action action) {
     GameLogic::process = kWhileChapter;
-    for (std::int64_t size = 0;;) {
-        co_await BookTransfer::Room(file, size);
-        HttpResponse response;
-        co_await BookTransfer::Request(request, response);
-        size = std::ssize(response.body);
-        const std::string error = response.Ok() ? TakeChapter(response.body, file) : BookTransfer::ErrorOf(response);
-        if (error.empty()) break;
-        core::Log::Warning("下载错误的路径为: {}", request.url);
-        core::Log::Error("下载chapters的AB失败 检查服务器是否含有该资源 Error: {}", error);
-        if (error == kNotSaved) co_await BookTransfer::Room(file, size, true);
-        co_await PauseAfter(response);
-    }
+    file.isNeeded = true;
+    file.onFailure = [url = file.url](const HttpResponse& answer) {
+        core::Log::Warning("下载错误的路径为: {}", url);
+        core::Log::Error("下载chapters的AB失败 检查服务器是否含有该资源 Error: {}", BookTransfer::ErrorOf(answer));
+    };
+    file.prepare = [](Resource::DownloadItem& item) {
+        item.chunkedTransferType = Resource::EChuckTransferType::No;  // small, and not asked about before
+        item.largest = ChapterFile::kMostBytes;
+        item.DownloadTempFileCheckCorrect = [](const std::string& part) {
+            ChapterFile::Unpack(core::Files::Read(part).value_or(""));  // or it says why not
+            return true;
+        };
+    };
+    co_await BookTransfer::Fetch(std::vector(1, file));
+    GameLogic::SetChapterString(core::Files::Read(file.place).value_or(""));
     GameLogic::AddLoadGameTimeTick("DownloadBookChapterByWebCompleted");
     if (action) action();
 }
 
-engine::Routine DownloadBookCompareFileByWeb(HttpRequest request) {
+engine::Routine DownloadBookCompareFileByWeb() {
     constexpr auto step = ELoadBookProcess::DownloadBookChapterByWebCompleted;  // the server's name for this one
     GameLogic::process = kWhileCompareFile;
     for (;;) {
         NetManager::SendStaticLoadBook(step, true);
         HttpResponse response;
-        co_await BookTransfer::Request(request, response);
+        co_await BookTransfer::AskForList(response);
         NetManager::SendStaticLoadBook(step, false, BookTransfer::ErrorOf(response));
         if (response.Ok()) {
             GameLogic::AddLoadGameTimeTick("DownloadBookCompareFileByWebCompleted");
@@ -76,7 +63,7 @@ engine::Routine DownloadBookCompareFileByWeb(HttpRequest request) {
         }
         core::Log::Info("下载书对比信息失败，进行重试下载!");
         if (!response.Ok()) MainLogic::ForceCheckNet(true, true);
-        co_await PauseAfter(response);
+        co_await engine::Seconds{BookTransfer::Judge(response).pause};
     }
 }
 
@@ -88,49 +75,40 @@ void OpenBookBundle() {
 // The chapter and the list may be up, and this bundle not yet: the chapter would be read with the scripts of before. A
 // cache may go on giving an older one for hours, so each version is waited for only once, and then asked for at each
 // opening.
-engine::Routine DownloadBookByWeb(HttpRequest request, BookTransfer::Bundle bundle) {
+engine::Routine DownloadBookByWeb(BookTransfer::File bundle) {
     constexpr auto step = ELoadBookProcess::DownloadBookByWebCompleted;
     constexpr double kPatience = 20;  // seconds
     constexpr engine::Seconds kPauseWhileOlder{2};
     constexpr float kWhileOlder = 0.001f;  // the bar moves on: nothing is wrong
-    const HttpRequest::Fields pastCaches{{"Cache-Control", "no-cache"}};
     GameLogic::process = kWhileBook;
+    bundle.onFailure = [](const HttpResponse& answer) {
+        NetManager::SendStaticLoadBook(step, false, BookTransfer::ErrorOf(answer));
+        core::Log::Info(answer.Ok() ? "保存失败，进行重试下载!" : "下载书基础信息失败，进行重试下载!");
+        if (!answer.Ok() && !UI::UIManager::instance->IsOpen(UI::EUIPanel::UIMessageBox))
+            MainLogic::ForceCheckNet(false, true);
+        NetManager::SendStaticLoadBook(step, true);
+    };
     engine::Engine& engine = engine::Engine::Get();
     const std::string awaited = "awaited_" + bundle.key;
-    double end = engine.time.app;
-    if (engine.settings.GetText(awaited) == bundle.hash)
-        request.headers = pastCaches;
-    else
-        end += kPatience;
-    std::int64_t size = 0;
-    for (bool canOpen = false;;) {
-        if (!canOpen) co_await BookTransfer::Room(bundle.file, size);
+    bool isOlder = engine.settings.GetText(awaited) == bundle.hash;
+    bundle.prepare = [&isOlder](Resource::DownloadItem& item) {
+        item.chunkedTransferType = Resource::EChuckTransferType::No;
+        if (isOlder) item.headers = {{"Cache-Control", "no-cache"}};
+    };
+    const double end = engine.time.app + (isOlder ? 0 : kPatience);
+    for (;;) {
         NetManager::SendStaticLoadBook(step, true);
-        HttpResponse response;
-        co_await BookTransfer::Request(request, response);
-        NetManager::SendStaticLoadBook(step, false, BookTransfer::ErrorOf(response));
-        size = std::ssize(response.body);
-        if (response.Ok()) {
-            GameLogic::AddLoadGameTimeTick("DownloadBookByWebCompleted");
-            if (Resource::ResourceManager::SaveAssetsFile(bundle.Part().Path(), response.body))
-                co_await BookTransfer::Install(bundle, canOpen);
-            else if (!canOpen)
-                co_await BookTransfer::Room(bundle.file, size, true);
-            if (!canOpen) core::Log::Info("保存失败，进行重试下载!");
-        } else {
-            core::Log::Info("下载书基础信息失败，进行重试下载!");
-            if (!UI::UIManager::instance->IsOpen(UI::EUIPanel::UIMessageBox)) MainLogic::ForceCheckNet(false, true);
-        }
         // In place of a broken one, that of an earlier edition serves as well as an older one from a cache.
-        if (!canOpen && response.status != 0 && core::Files::Exists(bundle.file) &&
-            ZelGameDownLogic::CheckABCorrect(bundle.file))
-            co_await BookTransfer::AskForList(canOpen);
-        const bool isListed = InstalledHash::Of(bundle.key) == bundle.hash;
-        if (canOpen && !isListed) engine.settings.SetText(awaited, bundle.hash);
-        if (canOpen && (isListed || engine.time.app >= end)) break;
-        request.headers = pastCaches;
-        co_await (canOpen ? kPauseWhileOlder : PauseAfter(response));
-        if (canOpen) GameLogic::process += kWhileOlder;
+        bundle.isNeeded = !core::Files::Exists(bundle.place) || !ZelGameDownLogic::CheckABCorrect(bundle.place);
+        co_await BookTransfer::Fetch(std::vector(1, bundle));
+        NetManager::SendStaticLoadBook(step, false);
+        GameLogic::AddLoadGameTimeTick("DownloadBookByWebCompleted");
+        if (InstalledHash::Of(bundle.key) == bundle.hash) break;
+        engine.settings.SetText(awaited, bundle.hash);
+        if (ZelGameDownLogic::brokenFiles.contains(bundle.place) || engine.time.app >= end) break;
+        isOlder = true;
+        co_await kPauseWhileOlder;
+        GameLogic::process += kWhileOlder;
     }
     OpenBookBundle();
 }
@@ -145,25 +123,24 @@ void ZelGameDownLogic::DownLoadBookChapter(Action action) {
     std::erase(version, '.');
     const std::string name = fmt::format("{}_{}_{}_{}_{}", GameLogic::currentBookId, chapter.chapterIndex,
                                          chapter.chapterSubIndex, version, chapter.time);
-    RunOpeningStep(DownloadBookChapterByWeb(
-        {.url = Config::abServerPath + "chapters/" + HttpClient::Escape(name), .limit = ChapterFile::kMostBytes},
-        GameLogic::CurrentChapterFile(), std::move(action)));
+    const std::string address = Config::abServerPath + "chapters/" + HttpClient::Escape(name);
+    RunOpeningStep(DownloadBookChapterByWeb({GameLogic::CurrentChapterFile(), address, name}, std::move(action)));
 }
 
 void ZelGameDownLogic::DownloadBookCompareFile() {
     BeginSection();  // the first of a chapter, which may be the next one
-    RunOpeningStep(DownloadBookCompareFileByWeb({.url = downBookCompareFileUrl, .limit = BookTransfer::kLargestList}));
+    RunOpeningStep(DownloadBookCompareFileByWeb());
 }
 
 void ZelGameDownLogic::DownloadBookInfo() {
     if (cachePath.empty()) throw std::logic_error("no book is open");
-    const BookTransfer::Bundle bundle{bookPath, BookTransfer::PathOf(ZelBookEnumConst::book),
-                                      ZelResourceManager::GetHash128(ZelBookEnumConst::book)};
+    const BookTransfer::File bundle{bookPath, downBookUrl, BookTransfer::PathOf(ZelBookEnumConst::book),
+                                    ZelResourceManager::GetHash128(ZelBookEnumConst::book)};
     // It is small, and a damaged one would keep the book shut until its next release.
     if (core::Files::Exists(bookPath) && InstalledHash::Of(bundle.key) == bundle.hash && CheckABCorrect(bookPath))
         return OpenBookBundle();
     InstalledHash::Forget(bundle.key);
-    RunOpeningStep(DownloadBookByWeb({.url = downBookUrl}, bundle));
+    RunOpeningStep(DownloadBookByWeb(bundle));
 }
 
 void ZelGameDownLogic::GetChapterContent(const std::string& content,

@@ -1,16 +1,18 @@
 #include "story/data/download/ZelGameDownLogic.h"
 
+#include <filesystem>
+
 #include "app/helpers/Singleton.h"
 #include "app/start/MainLogic.h"
 #include "app/time/CoroutineManager.h"
 #include "core/Files.h"
 #include "core/Log.h"
 #include "core/Utf.h"
+#include "resource/ResourceManager.h"
 #include "resource/bundles/ArrivingBundle.h"
 #include "resource/bundles/ResourceXmlData.h"
-#include "resource/downloads/DownloadManager.h"
 #include "story/data/book/ZelBookManager.h"
-#include "story/data/download/BookTransfer.h"
+#include "story/data/book/ZelResourceManager.h"
 #include "story/data/download/ZelBookEnumConst.h"
 #include "story/player/GameLogic.h"
 
@@ -68,8 +70,8 @@ void ZelGameDownLogic::Reset(bool) {
 void ZelGameDownLogic::Exit() {
     StopOpening();
     StopBatch();
-    if (BookTransfer::AwaitsRoom()) StopDownload();  // for what nobody reads any more
-    m_CurDownload = nullptr;                         // its file may still arrive, and nothing follows it
+    if (m_CurDownload && m_CurDownload->state != DownloadData::DownState::Downing) StopDownload();
+    m_CurDownload = nullptr;  // its file may still arrive, and nothing follows it
     downloadDict.clear();
     downloadKeyNameMap.clear();
     needDownloadList.clear();
@@ -84,6 +86,12 @@ std::string ZelGameDownLogic::GetSavePath(DownLoadType type, const std::string& 
     }
 }
 
+BookTransfer::File ZelGameDownLogic::FileOf(const DownloadData& record) {
+    const std::string key = record.GetKey();
+    return {GetSavePath(record.type, record.BundleName()), BookTransfer::AddressOf(record.downloadUrl()), key,
+            ZelResourceManager::GetHash128(key)};
+}
+
 bool ZelGameDownLogic::CheckABCorrect(const std::string& path) {
     try {
         if (core::Files::Exists(path)) Resource::ArrivingBundle::Check(path);
@@ -94,15 +102,26 @@ bool ZelGameDownLogic::CheckABCorrect(const std::string& path) {
     }
 }
 
-// Scripts cannot hold a routine, so for them it is started.
-template <auto transfer>
-static engine::RoutineId StartedForScript(std::string savePath, std::string downloadUrl,
-                                          ZelGameDownLogic::Action sAction, ZelGameDownLogic::FailedAction fAction) {
-    return CoroutineManager::StartCoroutine(transfer(savePath, downloadUrl, sAction, fAction));
+// For scripts: one attempt to bring a bundle of the book into any file of the folder of downloads.
+template <Resource::EChuckTransferType type>
+static engine::RoutineId Transfer(const std::string& savePath, const std::string& downloadUrl,
+                                  ZelGameDownLogic::Action sAction, core::Delegate<void(int code)> fAction) {
+    constexpr int kNotSaved = 1000;  // in place of a status
+    const std::string place =
+        std::filesystem::path(savePath).lexically_relative(Resource::ResourceManager::PersistentPath());
+    const core::Ref<Resource::DownloadManager> queue = Resource::DownloadManager::AddDownLoadManager();
+    const auto item = queue->AddDownloadItemByUrl(savePath, BookTransfer::AddressOf(downloadUrl), place);
+    item->chunkedTransferType = type;
+    item->retryTimes = 0;
+    queue->downloadCompletedAction = [queue] { queue->Remove(); };
+    queue->StartDownLoad();
+    return CoroutineManager::StartCoroutine([item] { return item->complate; },
+                                            [item, sAction, fAction] {
+                                                if (!item->successed)
+                                                    return fAction(item->answer.Ok() ? kNotSaved : item->answer.status);
+                                                if (sAction) sAction();
+                                            });
 }
-using Transfer = engine::Routine (*)(std::string, std::string, ZelGameDownLogic::Action,
-                                     ZelGameDownLogic::FailedAction);
-constexpr Transfer kWholeFileTransfer = &ZelGameDownLogic::StartSyncDown;
 
 CLASS_MEMBERS(ZelGameDownLogic, core::Object, PROPERTY(instance), Init, LoadInit, Reset, Exit, cachePath, bookPath,
               audioPath, atlasPath, prefabPath, effectPath, backgroundPath, characterPath, characterExtPath, uiPath,
@@ -118,7 +137,6 @@ CLASS_MEMBERS(ZelGameDownLogic, core::Object, PROPERTY(instance), Init, LoadInit
               DownLoadHanle, UpdateProcess, TryDownLoadCurrent, m_DownloadManager, needDownLoadADList,
               downLoadCountSize, failedCount, needDownloadList, CheckUseRes, CheckNeedDownload, AddDownloadDD,
               CheckSectionUseRes, IntervalSuccessDownloadTime, IntervalFailedDownloadTime, m_CurDownload,
-              StartSyncDownload, CancelSyncDownload, StopDownload, CaleNextDownloadRes,
-              OVERLOAD(StartSyncDown, void(Action)), RetrySyncDownload,
-              NAMED(SyncCheckTransfer, &StartedForScript<&Self::SyncCheckTransfer>),
-              NAMED(StartSyncDown, &StartedForScript<kWholeFileTransfer>))
+              StartSyncDownload, CancelSyncDownload, StopDownload, CaleNextDownloadRes, StartSyncDown,
+              RetrySyncDownload, NAMED(SyncCheckTransfer, &Transfer<Resource::EChuckTransferType::Yes>),
+              NAMED(StartSyncDown, &Transfer<Resource::EChuckTransferType::No>))

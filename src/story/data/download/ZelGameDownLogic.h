@@ -22,12 +22,11 @@
 #include "core/OrderedMap.h"
 #include "engine/scene/Routine.h"
 #include "story/data/chapter/ZelJDNode.h"
-#include "story/data/download/DownloadData.h"
+#include "story/data/download/BookTransfer.h"
 
 namespace Resource {
 class AssetData;
-class DownloadManager;
-}  // namespace Resource
+}
 
 class ZelGameDownLogic : public core::Object {
     CLASS_TYPE(ZelGameDownLogic)
@@ -35,7 +34,6 @@ class ZelGameDownLogic : public core::Object {
 public:
     using Action = std::function<void()>;
     using BatchAction = core::Delegate<void(bool successed)>;  // true: the story can go on
-    using FailedAction = core::Delegate<void(int code)>;       // the HTTP status, or 1000
     using Records = std::vector<DownloadDataRef>;
 
     static ZelGameDownLogic* instance();
@@ -51,6 +49,7 @@ public:
     static inline std::string downBookUrl, downAudioUrl, downBookCompareFileUrl;
     // The file of a bundle. Empty when the name would lead out of the book's folder.
     static std::string GetSavePath(DownLoadType type, const std::string& name);
+    static BookTransfer::File FileOf(const DownloadData& record);
     // Whether every byte of the file is as it was packed; also true when there is no file. Any thread may ask.
     static bool CheckABCorrect(const std::string& path);
     // Files in whose place something else came, or nothing. The story does without them, or with the copy of an earlier
@@ -94,8 +93,7 @@ public:
         ~OnePass();
     };
 
-    // --- Batches: three files at a time. A new batch ends the one before it. It goes on until each file has come, or
-    // is known to be broken, or the book is left; and only while there is room.
+    // --- Batches: three files at a time. A new batch ends the one before it.
 
     // What the current scene and `num` units from the current node on need.
     static void LoadGameStartDownJson(int num, BatchAction callback);
@@ -103,8 +101,10 @@ public:
     static void StartDownLoadUnit(DownLoadType type, const std::string& name, BatchAction callback);
     static void PreViewGameStartDown(BatchAction callback) {}
     static void DownLoadHanle(const Records& items, BatchAction callback, bool isGame);  // which changes nothing
-    static void UpdateProcess();       // brings GameLogic::process up to date
-    static void TryDownLoadCurrent();  // the reader asks to try again now
+    static void StopBatch();
+    static inline core::Ref<Resource::DownloadManager> m_DownloadManager;  // of what the reader waits for
+    static void UpdateProcess();                                           // brings GameLogic::process up to date
+    static void TryDownLoadCurrent();                                      // the reader asks to try again now
 
     // --- Before a node runs
     static inline Records needDownloadList;  // the runner fetches these, and empties the list
@@ -127,21 +127,13 @@ public:
     static DownloadDataRef CaleNextDownloadRes(bool isUseJson);  // by the chapter's units, else by its nodes
     static void StartSyncDown(Action continuation);
     static void RetrySyncDownload();
-    // Fetch a bundle of the book into a file: the first goes on where the file ends, the second writes it whole.
-    static engine::Routine SyncCheckTransfer(std::string savePath, std::string downloadUrl, Action sAction,
-                                             FailedAction fAction);
-    static engine::Routine StartSyncDown(std::string savePath, std::string downloadUrl, Action sAction,
-                                         FailedAction fAction);
 
 private:
-    static inline core::Ref<Resource::DownloadManager> m_DownloadManager;                // of the running batch
     static inline std::vector<std::shared_ptr<Resource::AssetData>> needDownLoadADList;  // how far each file has come
     static inline float downLoadCountSize = 0;  // bytes, as far as they are known
     static inline int failedCount = 0;
 
     static void StopOpening();
-    static void StopBatch();
-    static void AddToBatch(const DownloadDataRef& record);
 
     static void AddDownloadListByCommand(ZelJDNode& node);
     static bool ListMissingParts(const ZelCommand& command);  // true when there are any
