@@ -31,14 +31,17 @@ std::size_t SizeOf(const engine::TextureRef& texture) {
 // Content is addressed by its lower-left corner.
 engine::SpriteRef MakeSprite(const CachedTexture& cached) { return engine::Sprite::Whole(cached->texture, {0, 0}); }
 
-// In the folder of downloads: the path may be made of a server's words.
-bool IsThere(const std::string& path) {
+// In the folder of downloads: the path may be made of a server's words, and then it is refused.
+bool Try(const std::function<bool()>& step) {
     try {
-        return Files::Exists(ResourceManager::PersistentPath(path));
+        return step();
     } catch (const std::exception& error) {
         core::Log::Warning("{}", error.what());
         return false;
     }
+}
+bool IsThere(const std::string& path) {
+    return Try([&] { return Files::Exists(ResourceManager::PersistentPath(path)); });
 }
 bool IsKept(const std::string& name) { return IsThere(ImageDownload::SavePath(name)); }
 // A script that fetches a picture by itself puts it under its very name, where other files lie too.
@@ -54,12 +57,7 @@ std::string FileOf(const std::string& name) {
 
 // A downloaded file that is no picture would be trusted for ever; without it the next request fetches it anew.
 void Discard(const std::string& name) {
-    if (!IsKept(name)) return;
-    try {
-        Files::Remove(ResourceManager::PersistentPath(ImageDownload::SavePath(name)));
-    } catch (const std::exception& error) {
-        core::Log::Warning("{}", error.what());
-    }
+    Try([&] { return Files::Remove(ResourceManager::PersistentPath(ImageDownload::SavePath(name))); });
 }
 
 }  // namespace
@@ -107,10 +105,12 @@ void CacheSpriteManager::AsyncLoadSprite(const std::string& name, const std::str
         ++cached->refCount;
         return action(MakeSprite(cached));
     }
-    if (!key.empty()) textKeyMangerTextureDict[key].push_back(name);
     loadSuccessActionDic[name].push_back(std::move(action));
     if (missed) missedActions[name].push_back(std::move(missed));
-    if (!decodingName.contains(name)) LoadTextureByUrl(name, Config::abServerPath + name, true, true, true);
+    if (decodingName.contains(name)) return;
+    LoadTextureByUrl(name, Config::abServerPath + name, true, true, true, [=](const CachedTexture& cached) {
+        if (cached && !key.empty()) textKeyMangerTextureDict[key].push_back(name);
+    });
 }
 
 void CacheSpriteManager::Missed(const std::string& name) {
@@ -263,6 +263,7 @@ void CacheSpriteManager::AsyncSetImage(const std::string& url, const std::string
     const std::string file = isUseMD5Name ? Common::CommonFunc::GetMD5WithString(url) : url.substr(url.rfind('/') + 1);
     if (file.empty() || (!isUseMD5Name && url.find('/') == url.npos)) return;
 
+    Try([&] { return ResourceManager::CreateFolder(ResourceManager::PersistentPath(relativePath)), true; });
     const std::string name = (std::filesystem::path(relativePath) / file).string();
     if (IsThere(name)) {
         Decode(name, kReadersPicture, [url, imageAction](bool, const engine::TextureRef& texture) {

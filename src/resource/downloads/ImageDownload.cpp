@@ -33,6 +33,7 @@ void Fetch(core::Ref<core::Handled> owner, Workers::From from, const std::string
             if (failedAction) failedAction(status);
         };
         if (!response.Ok()) return failed(response.error.empty() ? std::to_string(response.status) : response.error);
+        core::Log::Info("图片url正确");
         engine::Engine::Get().workers->Run<Picture>(
             owner,
             [url, limits, bytes = std::move(response.body)] {

@@ -44,9 +44,8 @@ std::string BookTransfer::Escaped(std::string_view path) {
     return escaped + HttpClient::Escape(path);
 }
 
-engine::Routine BookTransfer::Room(std::string file, std::int64_t bytes, bool wasRefused) {
+engine::Routine BookTransfer::Room(std::string file, std::int64_t bytes) {
     constexpr engine::Seconds kBetweenLooks{1}, kUnexplained{10};
-    if (!wasRefused && HasRoom(file, bytes)) co_return;
     struct Wait {  // also ends when the routine is stopped
         Wait() { ++roomless; }
         ~Wait() { --roomless; }
@@ -96,12 +95,10 @@ bool BookTransfer::File::HasCome() const {
 }
 
 engine::Routine BookTransfer::Fetch(std::vector<File> files) {
-    struct Queue : core::Ref<Resource::DownloadManager> {  // ends with this routine
-        Queue() : Ref(Resource::DownloadManager::AddDownLoadManager()) {}
-        ~Queue() {
-            if (*this) (*this)->Remove();
-        }
-    } const queue;
+    const core::Ref<Resource::DownloadManager> queue = Resource::DownloadManager::AddDownLoadManager();
+    const std::shared_ptr<void> end(nullptr, [queue](void*) {  // with this routine
+        if (queue) queue->Remove();
+    });
     if (!files[0].isAhead) ZelGameDownLogic::m_DownloadManager = queue;
     queue->maxLoading = kParallelTransfers;
     for (File& each : files) each.AddTo(*queue);
@@ -121,11 +118,11 @@ engine::Routine BookTransfer::Fetch(std::vector<File> files) {
             const HttpResponse& answer = each.item->answer;
             if (each.onFailure) each.onFailure(answer);
             pause = std::max(pause, Judge(answer).pause);
-            const bool isFull = each.isNeeded ? each.item->isUnsaved : answer.hasNoRoom;
+            const bool isFull = answer.hasNoRoom || (each.isNeeded && each.item->isUnsaved);
             if (isFull && !InstalledHash::HasUsableFile(each.place)) room += std::max<std::int64_t>(1, each.item->size);
         }
         bool isTheirFault = room == 0;
-        if (room > 0) co_await Room(files[0].place, room, true);
+        if (room > 0) co_await Room(files[0].place, room);
         if (isTheirFault && !files[0].isNeeded) co_await AwaitList(isTheirFault);
         if (isTheirFault) {
             waited += time.app - failed.value_or(time.app);

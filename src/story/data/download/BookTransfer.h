@@ -34,19 +34,18 @@ struct BookTransfer {
         std::function<void(const HttpResponse& answer)> onFailure{};  // of each attempt
         Resource::DownloadItemRef item{};
         void AddTo(Resource::DownloadManager& queue);
-        bool HasCome() const;  // true: that is noted
+        bool HasCome() const;  // and notes it
     };
     // Tries until each file has come, or the book's list has come for so long without it that the story goes on without
     // it, or with the copy of an earlier edition. A dead line, a login page in place of everything, and missing room
     // are waited out.
     static engine::Routine Fetch(std::vector<File> files);
     static engine::Routine AskForList(HttpResponse& list);
-    static engine::Routine Pause(double seconds);
     static std::string ErrorOf(const HttpResponse& response);  // empty after a success
 
-    // Ends when the device has room for so many bytes more. To fetch them before that costs data, and for nothing. What
-    // the disk `wasRefused` waits in any case: a quota shows only when something is written.
-    static engine::Routine Room(std::string file, std::int64_t bytes, bool wasRefused = false);
+    // Ends when the device has room for so many bytes more than it refused; at the earliest after a while, because a
+    // quota shows only when something is written.
+    static engine::Routine Room(std::string file, std::int64_t bytes);
     static bool AwaitsRoom() { return roomless > 0; }
 
 private:
