@@ -530,13 +530,15 @@ class Packing(unittest.TestCase):
                 self.assertEqual(self.out(), expected or {"ebb": ["a"], "2": ["b"]})
                 self.assertEqual("ebb.json is missing, so readers keep" in self.told, "ebb" not in files and entries is not None)
 
-    def test_a_jump_may_name_its_file(self):
-        self.write("tide", {"book.json": json.dumps({"chapters": [{"file": "1"}, {"file": "ebb"}]}), "chapters/ebb.json": CHAPTER,
-                            "chapters/1.json": CHAPTER.replace('"m": "background", "a": "set", "p": {"n": "Pier"',
-                                                               '"m": "game", "a": "jumpChapter", "p": {"gameJumpChapterCi": "Ebb"')})
-        self.pack()
-        self.assertNotIn("gameJumpChapterCi", self.told)
-        self.assertEqual(self.texts(1)[0][-1]["cmd"]["p"]["gameJumpChapterCi"], self.edition()["chapters"][1]["fileNumber"])
+    def test_a_jump_goes_by_the_id_of_the_file_that_it_names(self):
+        for target, file in ('"Ebb"', "ebb"), ("2", "2"):
+            self.write("tide", {"book.json": json.dumps({"chapters": [{"file": "1"}, {"file": file, "chapterId": 102}]}),
+                                f"chapters/{file}.json": CHAPTER, "chapters/1.json": CHAPTER.replace(
+                                    '"m": "background", "a": "set", "p": {"n": "Pier"',
+                                    '"m": "game", "a": "jumpChapter", "p": {"gameJumpChapterCi": ' + target)})
+            self.pack()
+            self.assertNotIn("gameJumpChapterCi", self.told)
+            self.assertEqual(self.texts(1)[0][-1]["cmd"]["p"]["gameJumpChapterCi"], 102)
 
     def test_an_edition_from_before_the_files_had_names_goes_on(self):
         self.save({"1": "a", "2": "b"}, [{"chapterId": 101}, {"chapterId": 102}])

@@ -416,6 +416,14 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                     over = not (await app.get(1010, bookId="b", chapterId=chapter))["nextChapter"]
                 self.assertEqual(read, expected)
 
+    async def test_a_jump_names_a_chapter_or_its_file_as_earlier_packers_wrote_it(self):
+        self.publish(*({"chapterId": 100 + each, "file": str(each)} for each in (1, 2, 3)))
+        for target in 103, 3:
+            app = await self.app().login(str(target))
+            await app.get(1006, bookId="b")
+            await app.send(1012, bookId="b", mainChptNo=target)
+            self.assertEqual((await app.get(1010, bookId="b", chapterId=101))["chapterId"], 103)
+
     async def test_a_second_round_that_begins_anew_keeps_what_the_first_has_told(self):
         self.publish({"chapterId": 1}, {"chapterId": 2})
         app = await self.app().login("phone")

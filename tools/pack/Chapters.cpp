@@ -165,9 +165,9 @@ void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
         show(place == ids.end() ? each.file : place->first, each.id, place == ids.end());
     }
     throw std::runtime_error(fmt::format(
-        "readers know chapters by their \"chapterId\", so let \"chapters\" {} {}, each in its place and with all "
-        "else that it has. To take one out, add \"withdrawn\": true to its entry; if its file has a new name, "
-        "give that file's entry the \"chapterId\" instead",
+        "readers know chapters by their \"chapterId\", so let \"chapters\" {} {}, each in its place and with all else "
+        "that it has. To take a chapter out, add \"withdrawn\": true to its entry; if its file has a new name, give "
+        "that file's entry the \"chapterId\" instead",
         isWhole ? "be" : "also have", entries.ToJson()));
 }
 
