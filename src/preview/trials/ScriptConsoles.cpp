@@ -30,7 +30,7 @@ public:
 
 // What the text returned, or why it failed. A loop without end is stopped after some seconds.
 std::string RunTyped(const std::string& text) {
-    Quelba::Script script({.stepLimit = 200'000'000, .texts = HotFix::ScriptTexts::Load, .log = &Say});
+    Quelba::Script script({.stepLimit = 200'000'000, .texts = HotFix::ScriptTexts::Load});
     script.SetGlobal("print", script.CreateFunction(std::make_unique<Print>()));
     try {
         return "ReturnValue : " + script.LoadString(text).ToUtf8();
