@@ -42,9 +42,7 @@ void DL::Init() {
 }
 
 void DL::Log(const std::string& log) { core::Log::Info(log); }
-void DL::LogFormat(const std::string& format, const Args& args) {
-    if (core::Log::printLines) core::Log::Info(FormatText(format, args));
-}
+void DL::LogFormat(const std::string& format, const Args& args) { core::Log::Info(FormatText(format, args)); }
 void DL::LogWarning(const std::string& message) { core::Log::Warning(message); }
 void DL::LogWarningFormat(const std::string& format, const Args& args) { core::Log::Warning(FormatText(format, args)); }
 void DL::LogError(const std::string& message) { core::Log::Error(message); }

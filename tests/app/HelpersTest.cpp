@@ -114,6 +114,17 @@ TEST_F(Helpers, PeriodicCallsKeepTheRestAndEndWithTheirOwner) {
     EXPECT_THROW(TimeUtils::Register(nullptr, 0, action), std::invalid_argument);
 }
 
+TEST_F(Helpers, PeriodicCallsOfOneOwnerRunOneAfterTheOther) {
+    std::string order;
+    for (const std::string name : {"a1", "b1", "a2"})
+        Common::TimeUtils::Register(name.substr(0, 1), 1, [&, name] { order += name; });
+    for (const double time : {0, 1}) {
+        engine.time.app = time;
+        Common::TimeUtils::Run();
+    }
+    EXPECT_EQ(order, "a1a2b1");
+}
+
 TEST_F(Helpers, CountsOfADayBeginAnewTheNextDay) {
     const auto read = [](const char* key) {
         Singletons::End();  // the app was started again
@@ -198,7 +209,9 @@ TEST_F(Helpers, ALongTextEndsInItsRectangle) {
     for (int i = 0; i < 50; ++i) text += " and on it goes";
     Extensions::SetTextWithEllipsis(label, text);
     EXPECT_LE(label.Lines().Size().y, 120);
-    EXPECT_LT(label.Lines().VisibleBytes(), text.size() / 2);
+    EXPECT_LT(label.Text().size(), text.size() / 2);
+    EXPECT_EQ(label.Lines().VisibleBytes(), label.Text().size());
+    EXPECT_THAT(label.Text(), AllOf(testing::StartsWith("Bold and on"), testing::EndsWith("...")));
 }
 
 TEST_F(Helpers, ObjectsAreFoundByTheirDepth) {

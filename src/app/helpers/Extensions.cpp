@@ -80,11 +80,20 @@ std::vector<std::string> Extensions::ToStringList(std::string_view text, char se
 
 void Extensions::SetTextWithEllipsis(engine::Label& label, const std::string& content) {
     label.SetText(content);
-    label.SetLiteral(std::string(label.PlainText()));
+    std::string plain = label.PlainText();
+    label.SetLiteral(plain);
     const float height = label.Transform().Height();
-    if (label.MaxLines() > 0 || height <= 0) return;
-    label.SetWrap(true);
-    label.SetMaxLines(std::max(1, static_cast<int>(height / label.LineHeight())));
+    if (label.MaxLines() <= 0 && height > 0) {
+        label.SetWrap(true);
+        label.SetMaxLines(std::max(1, static_cast<int>(height / label.LineHeight())));
+    }
+    if (label.Lines().VisibleBytes() >= plain.size()) return;
+    plain.resize(label.Lines().VisibleBytes());
+    for (int dots = 3; dots > 0 && !plain.empty(); --dots) {
+        while ((plain.back() & 0xc0) == 0x80) plain.pop_back();  // the rest of a character
+        plain.pop_back();
+    }
+    label.SetLiteral(plain + "...");
 }
 
 void Extensions::AddButtonAnim(engine::Button& button, ButtonAnimType animType) {

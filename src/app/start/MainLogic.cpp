@@ -69,15 +69,12 @@ bool MainLogic::OnlyGetNetState() { return NetManager::isReachable && NetManager
 bool MainLogic::ForceCheckNet(bool isNotice, bool isForceRetry) {
     if (OnlyGetNetState()) return true;
     NetManager::isForeceRetry = isForceRetry;
-    if (LoginLogic::instance->isPause) {
-        // A box is open already: it asks who goes on, this device or the other one.
+    if (isNotice) UI::UIManager::instance->OpenPanel_Notice("Notice_ConnectionTimedOut", UI::NoticeType::Fade);
+    // During a pause a box is open already: it asks who goes on, this device or the other one.
+    if (isNotice || LoginLogic::instance->isPause)
         NetManager::TryConnect();
-    } else if (isNotice) {
-        UI::UIManager::instance->OpenPanel_Notice("Notice_ConnectionTimedOut", UI::NoticeType::Fade);
-        NetManager::TryConnect();
-    } else {
+    else
         NetManager::AskToTryAgain();
-    }
     return false;
 }
 
@@ -92,4 +89,4 @@ void MainLogic::InitCompletedCB(int, const EventArgs& ob) {
 
 CLASS_MEMBERS(MainLogic, HotFix::ScriptBase, PROPERTY(instance), Init, Breathe, downServerPath, targetPath,
               PROPERTY(downServerUIVersionPath), PROPERTY(downServerBookVersionPath), OnlyGetNetState, ForceCheckNet,
-              appLaunchCount, initCompletedCount, IsInitCompleted, InitCompletedCB)
+              appLaunchCount, initCompletedCount, initCompleted, IsInitCompleted, InitCompletedCB)

@@ -31,6 +31,7 @@ public:
 
     static inline int appLaunchCount = 1;  // the number of this launch
     int initCompletedCount = 0;            // events CTRL_LogicInit that named something
+    bool initCompleted = false;            // for scripts; stays as it is
     bool IsInitCompleted() const { return true; }
     void InitCompletedCB(int eid, const EventArgs& ob);
 };

@@ -69,5 +69,5 @@ void ExtensionEmoji::CreateImageEmoji(const EmojiInformation* emoji, engine::Rec
     if (!image.GetSprite()) image.SetAlpha(0);
 }
 
-CLASS_MEMBERS(EmojiInformation, core::Object, CONSTRUCTOR(), name, index, position, size)
+CLASS_MEMBERS(ExtensionEmoji::EmojiInformation, core::Object, CONSTRUCTOR(), name, index, position, size)
 CLASS_MEMBERS(ExtensionEmoji, core::Object, special, SetTextWithEmoji, ClearEmoji, CreateImageEmoji)

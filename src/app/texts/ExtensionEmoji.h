@@ -16,20 +16,20 @@ class Label;
 class RectTransform;
 }  // namespace engine
 
-class EmojiInformation : public core::Object {
-    CLASS_TYPE(EmojiInformation)
-
-public:
-    std::string name;
-    int index = 0;          // of its "#" in the text without tags, in bytes
-    engine::Vec2 position;  // of the picture's top, from the label's pivot
-    engine::Vec2 size;
-};
-
 class ExtensionEmoji : public core::Object {
     CLASS_TYPE(ExtensionEmoji)
 
 public:
+    class EmojiInformation : public core::Object {
+        CLASS_TYPE(EmojiInformation)
+
+    public:
+        std::string name;
+        int index = 0;          // of its "#" in the text without tags, in bytes
+        engine::Vec2 position;  // of the picture's top, from the label's pivot
+        engine::Vec2 size;
+    };
+
     static constexpr char special = '#';
 
     // The label loses all its children. It must have its size: the pictures do not follow when its lines change.

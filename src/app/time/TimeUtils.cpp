@@ -147,10 +147,13 @@ void TimeUtils::Register(const core::Any& owner, float delayTime, Action callbac
     State::Instance()->changes.push_back([added = std::move(added)](std::vector<TimerItem>& items) {
         const auto same = std::ranges::find_if(
             items, [&](const TimerItem& each) { return each.owner == added.owner && each.callback == added.callback; });
-        if (same == items.end())
-            items.push_back(added);
-        else
+        if (same != items.end()) {
             same->delayTime = added.delayTime;
+            return;
+        }
+        // Behind the others of its owner, whose calls run one after the other.
+        const auto last = std::ranges::find(items.rbegin(), items.rend(), added.owner, &TimerItem::owner);
+        items.insert(last == items.rend() ? items.end() : last.base(), added);
     });
 }
 void TimeUtils::UnRegister(const core::Any& owner) {

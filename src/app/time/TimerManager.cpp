@@ -7,6 +7,7 @@
 #include "core/Log.h"
 #include "engine/Engine.h"
 #include "hotfix/ForScripts.h"
+#include "script/host/QuelbaDelegateFactory.h"
 
 TimerRef Timer::Create(TimerType type, TimerCallBack callBack) {
     return std::make_shared<Timer>(type, std::move(callBack));
@@ -68,6 +69,7 @@ void Timer::Call() {
     Shutdown();
     try {
         const TimerArgs given = args;
+        const Quelba::QuelbaDelegateFactory::Listening listening(callBack);
         callBack(*this, given);
     } catch (const std::exception& error) {
         core::Log::Error("TimeCallBack is error : {}", error.what());
