@@ -191,6 +191,8 @@ std::string NotFound(const core::Type& type) {
 }  // namespace
 
 void QuelbaDelegateFactoryInstance::Initialize() {
+    static constexpr Quelba::TypeName timerCallBack{"TimerCallBack", &core::TypeOf<TimerCallBack>};
+    Quelba::TypeManager::Add(timerCallBack);
     Quelba::QuelbaDelegateFactory::SetFactory(std::make_unique<QuelbaDelegateFactoryInstance>());
 }
 

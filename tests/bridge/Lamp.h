@@ -9,6 +9,7 @@ namespace Hall {
 
 using Question = core::Delegate<bool(int)>;
 using Naming = core::Delegate<std::string(const std::string&, double)>;
+using Counting = core::Delegate<int()>;
 using Unlisted = core::Delegate<void(char)>;
 
 class Thing : public core::Object {
@@ -37,6 +38,7 @@ class Lamp : public Thing {
     static int Plus(Lamp& a, Lamp& b) { return a.oil + b.oil; }
     bool Ask(Question question) { return question(oil); }
     std::string Call(Naming naming) { return naming(name, 0.5); }
+    int Count(Counting counting) { return counting(); }
     void Never(Unlisted) {}
 };
 

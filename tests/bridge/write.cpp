@@ -16,8 +16,8 @@ int main(int, char** words) {
     GenerateQuelbaClass members(Hall::Lamp::StaticType());
     members.SetClassFilter(std::make_shared<NoSecret>());
     GenerateQuelbaDelegate delegates;
-    for (const core::Type* type :
-         {&core::TypeOf<Hall::Question>(), &core::TypeOf<Hall::Naming>(), &core::TypeOf<int>()})
+    for (const core::Type* type : {&core::TypeOf<Hall::Question>(), &core::TypeOf<Hall::Naming>(),
+                                   &core::TypeOf<Hall::Counting>(), &core::TypeOf<int>()})
         delegates.AddType(type);
     GenerateQuelbaType globals;
     globals.AddType(&Hall::Lamp::StaticType());

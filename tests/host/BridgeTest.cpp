@@ -226,6 +226,10 @@ TEST_F(Bridge, ScriptsUseMembersOfTheHost) {
         {"return userdata.fieldTypeOf(goods, 'price')", "int"},
         {"return Object.instanceOf.call(goods, importType('Shop.Goods'))", "true"},
         {"return Object.instanceOf.call(goods, importType('Shop.Crate'))", "false"},
+        {"class Lamp {} lamp = Lamp(); setPrototype(lamp, importType('Shop.Goods'));"
+         "var is = (type) => { return Object.instanceOf.call(lamp, importType(type)) };"
+         "return is('Shop.Goods') + ' ' + is('Shop.Crate')",
+         "true false"},
         {"return typeof(goods) == importType('Shop.Goods')", "true"},
         {"return typeof(importNamespace('Shop')) == importType('string')", "true"},
         {"return '' + typeof(_G) + ' ' + typeof(goods.Add)", "ScriptGlobal ScriptInstanceMethodFunction"},
@@ -383,9 +387,11 @@ TEST_F(Bridge, ErrorsTellWhatWasAsked) {
         {"typeof(_G)()", "cannot be made this way"},
         {"typeof(_SCRIPT)().GetGlobal('goods')", "cannot be made this way"},
         {"goods.Twice(1)", "找不到合适的函数"},
+        {"goods.Restock()", "找不到合适的函数"},
         {"goods.Add(null, 1)", "找不到合适的函数"},
         {"genericMethod(goods.Kind, importType('Label'))(goods, 1)", "调用函数出错"},
         {"genericMethod(goods.Add, importType('Label'))", "没有找到合适的泛型函数 Shop.Goods.Add"},
+        {"genericMethod(goods.sizes.Add, importType('int'))", "没有找到合适的泛型函数 int[].Add"},
         {"genericType(importType('List'))", "List 传入的泛型参数个数错误 需要:1 传入:0"},
         {"createArray(importType('string'), 2000000000)", "Out of memory"},
         {"pairs(goods)", "pairs 只支持继承 IEnumerable 的类"},
@@ -412,6 +418,7 @@ TEST_F(Bridge, ErrorsTellWhatWasAsked) {
         {"return importType('Type')()", "cannot be made this way"},
         {"return importType('Quelba.ScriptManager')()", "cannot be made this way"},
         {"return genericType(importType('Vec2'), importType('int'))", "不是未定义的泛型类"},
+        {"toInt32(1)()", "类型[int]不支持函数调用"},
         {"pushAssembly('liblibrary')", "No module of this name is part of the program"},
     };
     for (const auto& each : cases) EXPECT_THAT(Run(each.script), testing::HasSubstr(each.error)) << each.script;
@@ -491,6 +498,8 @@ TEST_F(Bridge, EachDelegateTypePassesItsArgumentsItsOwnWay) {
         const char *call, *got;
     } cases[] = {
         {"importType('Action')(f)()", "null|null|null"},
+        {"importType('YieldCallback')(f)()", "null|null|null"},
+        {"class Called { '()'() { got = 'called' } } importType('Action')(Called())()", "called"},
         {"importType('TextAction')(f)('x')", "x|null|null"},
         {"importType('LogCallback')(f)('x', 'stack', importType('core.LogKind').Error)", "x|stack|Error"},
         {"importType('Action<bool>')(f)(true)", "null|true|null"},
@@ -516,9 +525,10 @@ TEST_F(Bridge, TypesHaveNamesForGeneratedSource) {
     const core::Type* const nested = &core::TypeOf<std::map<std::string, Shop::Goods::State>>();
     EXPECT_EQ(QuelbaReflectUtil::GetFullName(*nested), "Dictionary<string,Shop.Goods.State>");
     EXPECT_THROW(QuelbaReflectUtil::GetFullName(*TypeManager::LoadType("List")), ScriptError);
-    std::vector<const core::Type*> types = {&Shop::Goods::StaticType(), nested, nullptr};
+    const core::Type *const goods = &Shop::Goods::StaticType(), *const number = &core::TypeOf<int>();
+    std::vector<const core::Type*> types = {goods, number, nested, nullptr};
     QuelbaReflectUtil::SortType(types);
-    EXPECT_THAT(types, testing::ElementsAre(nullptr, nested, &Shop::Goods::StaticType()));
+    EXPECT_THAT(types, testing::ElementsAre(nullptr, nested, number, goods));
 }
 
 TEST_F(Bridge, AMethodCanBeRedirected) {

@@ -66,6 +66,7 @@ TEST_F(Generated, AFactoryMakesTheListedDelegatesOnly) {
         initialize(script);
         EXPECT_EQ(Run("return lamp.Ask((oil) => { return oil == 4 })"), "true");
         EXPECT_EQ(Run("return lamp.Call((name, part) => { return name.length() + part })"), "4.5");
+        EXPECT_EQ(Run("return lamp.Count(() => { return '12' }) + lamp.Count(() => { return true })"), "13");
         EXPECT_THAT(Run("lamp.Never(() => {})"), HasSubstr("Delegate Type is not found : "));
     }
 }

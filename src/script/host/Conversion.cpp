@@ -5,7 +5,6 @@
 #include "core/Clock.h"
 #include "core/Json.h"
 #include "core/Numbers.h"
-#include "core/Utf.h"
 #include "engine/render/Sprite.h"
 #include "script/Error.h"
 #include "script/host/Bytes.h"
@@ -70,17 +69,6 @@ bool IsPlain(const core::Json& json) { return !json.IsArray() && !json.IsObject(
 // Vectors, colours and whatever else is written as one text are one value to scripts too.
 bool IsRecord(const core::Type& type) {
     return type.kind == core::Kind::Struct && !type.members.empty() && !type.ops.toText;
-}
-
-// Letters and nothing else.
-bool IsWritten(std::string_view bytes) {
-    constexpr std::string_view replacement = "\uFFFD";
-    for (std::size_t at = 0; at < bytes.size();) {
-        const std::size_t from = at;
-        const char32_t letter = core::NextCharacter(bytes, at);
-        if (letter == 0 || (letter == U'\uFFFD' && bytes.substr(from, at - from) != replacement)) return false;
-    }
-    return true;
 }
 
 template <class T>
@@ -162,7 +150,6 @@ ScriptValue Conversion::ToScriptOther(const void* value) const {
         }
         case Binary: {
             const auto& bytes = *static_cast<const Bytes*>(value);
-            if (IsWritten(bytes)) return static_cast<const std::string&>(bytes);
             return TypeManager::Wrap(new HostValue(ByteArray(bytes.begin(), bytes.end())));
         }
         case Enum:

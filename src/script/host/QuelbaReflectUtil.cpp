@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/Utf.h"
 #include "script/Error.h"
 #include "script/host/HostCollection.h"
 #include "script/host/TypeManager.h"
@@ -16,7 +17,8 @@ std::string QuelbaReflectUtil::GetFullName(const core::Type& type) {
 }
 
 void QuelbaReflectUtil::SortType(std::vector<const core::Type*>& types) {
-    std::ranges::stable_sort(types, {}, [](const core::Type* type) { return type ? GetFullName(*type) : ""; });
+    std::ranges::stable_sort(types, {},
+                             [](const core::Type* type) { return type ? core::ToLower(GetFullName(*type)) : ""; });
 }
 
 }  // namespace Quelba

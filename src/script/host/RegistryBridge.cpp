@@ -104,8 +104,9 @@ public:
         return TypeManager::GetType(HostTypeOf(types[0])).MakeGenericType(parameters);
     }
     ScriptValue GenericMethod(const ScriptValue* types, int count) override {
-        auto* group = dynamic_cast<UserdataMethodReflect*>(&types[0].Get<ScriptMethodFunction>()->Method());
-        if (!group) throw ExecutionException("没有找到合适的泛型函数");
+        UserdataMethod& method = types[0].Get<ScriptMethodFunction>()->Method();
+        auto* const group = dynamic_cast<UserdataMethodReflect*>(&method);
+        if (!group) throw ExecutionException("没有找到合适的泛型函数 " + method.MethodName());
         bool isStatic = false;
         MethodRef closed = group->MakeGenericMethod({types + 1, types + count}, isStatic);
         if (isStatic) return new ScriptStaticMethodFunction(std::move(closed));

@@ -86,7 +86,7 @@ ScriptUserdataDelegateType::ScriptUserdataDelegateType(const core::Type& type) {
 }
 
 ScriptValue ScriptUserdataDelegateType::Call(const ScriptValue&, const ScriptValue* parameters, int length) {
-    ScriptFunction* function = Arg(parameters, length, 0).Get<ScriptFunction>();
+    ScriptObject* const function = Arg(parameters, length, 0).Get();
     const core::Type& type = TypeOf(valueType);
     const core::Any made = function ? QuelbaDelegateFactory::CreateDelegate(type, *function) : core::Any();
     if (!made) throw HostException("A " + TypeManager::NameOf(type) + " is made from a function");

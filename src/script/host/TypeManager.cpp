@@ -25,10 +25,11 @@ struct Tables {
     std::unordered_map<const core::Type*, const TypeName*> byType;
 
     Tables() {
-        for (const TypeName& each : TypeNames()) {
-            byName.emplace(each.name, &each);
-            byType.emplace(&each.type(), &each);
-        }
+        for (const TypeName& each : TypeNames()) Add(each);
+    }
+    void Add(const TypeName& name) {
+        byName.emplace(name.name, &name);
+        byType.emplace(&name.type(), &name);
     }
 };
 
@@ -51,6 +52,8 @@ const core::Type* TypeManager::LoadType(std::string_view name) {
     }
     return core::Type::Find(name);
 }
+
+void TypeManager::Add(const TypeName& name) { All().Add(name); }
 
 std::string TypeManager::NameOf(const core::Type& type) {
     if (type.kind == core::Kind::Array) return NameOf(*type.element) + "[]";

@@ -19,6 +19,7 @@ public:
 
     // --- By name: those of TypeNames.cpp, then the full names of registered classes and enumerations. Null: no such.
     static const core::Type* LoadType(std::string_view name);
+    static void Add(const struct TypeName& name);  // one more, which lives as long as the process
     // As scripts write it, for messages too.
     static std::string NameOf(const core::Type& type);
     // Modules are parts of this program. False when there is none of that name; nothing is ever loaded.

@@ -193,6 +193,7 @@ const TypeName names[] = {
     {"Quelba.Version", &RuntimeTypes::LanguageVersion, versionMembers},
 
     {"Action", Of<core::Delegate<void()>>},
+    {"YieldCallback", Of<core::Delegate<void()>>},
     {"Action<bool>", Of<core::Delegate<void(bool)>>},
     {"Action<int>", Of<core::Delegate<void(int)>>},
     {"Action<float>", Of<core::Delegate<void(float)>>},

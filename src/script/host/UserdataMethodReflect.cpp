@@ -48,7 +48,9 @@ FunctionData::FunctionData(const core::Member& member) : member(&member), result
     }
     if (hasReferences || parameters.size() > smallMax) isSmall = false;
     if (&member.type() != &core::TypeOf<void>() && !result.IsSmall()) isSmall = false;
-    if (!parameters.empty() && parameters.back().Type().kind == core::Kind::Array) {
+    // A list that the method fills is the caller's.
+    if (!parameters.empty() && parameters.back().Type().kind == core::Kind::Array &&
+        !member.parameters.back().byReference) {
         rest = &TypeManager::ConversionOf(*parameters.back().Type().element);
         onlyCollects = member.parameters.back().variadic;
     }

@@ -27,10 +27,10 @@ ScriptValue InstanceOf(const LibraryCall& call) {
     if (ScriptType* const builtIn = ProtoObject::BuiltInType(call.script, value))
         return IsOrDerivesFrom(builtIn, call[0]);
     if (const auto* type = value.Get<ScriptType>()) return IsOrDerivesFrom(type, call[0]);
-    if (const auto* instance = value.Get<ScriptInstance>()) {
-        return IsOrDerivesFrom(instance->Prototype().Get<ScriptType>(), call[0]);
-    }
-    return HostBridge::Current().IsType(*value.Get(), call.Argument<ScriptUserdata>(0));
+    const auto* const instance = value.Get<ScriptInstance>();
+    const ScriptValue start = instance ? instance->Prototype() : value;
+    if (instance && !start.Get<ScriptUserdata>()) return IsOrDerivesFrom(start.Get<ScriptType>(), call[0]);
+    return HostBridge::Current().IsType(*start.Get(), call.Argument<ScriptUserdata>(0));
 }
 
 const LibraryFunction functions[] = {{"toString", Reads<ToString>}, {"instanceOf", Reads<InstanceOf>}};

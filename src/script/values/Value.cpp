@@ -21,8 +21,8 @@ T Converted(From number) {
 }
 
 const char* ExactName(HostKind kind) {
-    static constexpr const char* names[] = {"None",  "Int8",   "UInt8",  "Int16", "UInt16",
-                                            "Int32", "UInt32", "UInt64", "Enum",  "Object"};
+    static constexpr const char* names[] = {"None", "int8", "byte",  "short", "uint16",
+                                            "int",  "uint", "ulong", "Enum",  "Object"};
     return names[static_cast<int>(kind)];
 }
 

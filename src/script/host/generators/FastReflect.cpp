@@ -1,5 +1,6 @@
 #include "script/host/generators/FastReflect.h"
 
+#include "script/library/HostNumber.h"
 #include "script/values/Convert.h"
 
 namespace Quelba {
@@ -29,6 +30,10 @@ void KeepResult(const ScriptValue& value, const core::Type& type, void* result) 
         *static_cast<bool*>(result) = value.IsTrue();
     else if (type.kind == core::Kind::Text)
         *static_cast<std::string*>(result) = value.ToUtf8();
+    else if (type.kind == core::Kind::Float)
+        TypeManager::ConversionOf(type).FromScript(HostNumber::ToDouble(value), result);
+    else if (type.kind == core::Kind::Integer && !value.IsNumber())
+        TypeManager::ConversionOf(type).FromScript(HostNumber::ToInteger<std::int64_t>(value), result);
     else
         TypeManager::ConversionOf(type).FromScript(value, result);
 }
