@@ -5,6 +5,7 @@
 #include "hotfix/HotFixManager.h"
 #include "hotfix/ScriptLookup.h"
 #include "hotfix/ScriptManager.h"
+#include "script/HostBridge.h"
 #include "script/Script.h"
 #include "script/host/TypeManager.h"
 #include "script/values/Function.h"
@@ -40,6 +41,9 @@ void ScriptBase::InitScript(Quelba::Script* script) {
     ScriptScriptFunctionSwitch("Breathe", map.Get<Quelba::ScriptMap>() ? map.Get()->Member("Breathe") : ScriptValue());
 }
 
+ScriptValue ScriptBound::Runtime() const {
+    return m_Script ? Quelba::HostBridge::Current().RuntimeValue(*m_Script) : ScriptValue();
+}
 std::string ScriptBound::scriptLocalPath() const { return "Assets/AssetRes/text/hotfix/" + scriptName + ".txt"; }
 
 void ScriptBase::ScriptScriptFunctionSwitch(std::string_view key, const ScriptValue& value) {
@@ -77,9 +81,9 @@ void BindIfRegistered(ScriptBase& object) {
     }
 }
 
-CLASS_MEMBERS(ScriptBase, core::Object, scriptName, map, PROPERTY(scriptLocalPath), ADAPTED(InitScript),
-              ADAPTED(ScriptCall), ADAPTED(ScriptCallRetSV), ScriptScriptFunctionSwitch, InitStaticScript,
-              READ_ONLY(BreatheFunc),
+CLASS_MEMBERS(ScriptBase, core::Object, scriptName, ACCESSOR(m_Script, Runtime), map, PROPERTY(scriptLocalPath),
+              ADAPTED(InitScript), ADAPTED(ScriptCall), ADAPTED(ScriptCallRetSV), ScriptScriptFunctionSwitch,
+              InitStaticScript, READ_ONLY(BreatheFunc),
               ADAPTED(ScriptStaticCall, bool(std::string_view, std::string_view, std::span<const core::Any>)),
               ADAPTED(ScriptStaticCall, bool(std::string_view, std::span<const core::Any>)))
 

@@ -32,6 +32,7 @@ class ScriptBound : public IScriptBaseInterface {
 public:
     std::string scriptName;  // of its table; the class's full name once bound, unless set before
     Quelba::Script* m_Script = nullptr;
+    Quelba::ScriptValue Runtime() const;          // the same for scripts
     Quelba::ScriptValue map;                      // its table; null until bound
     virtual std::string scriptLocalPath() const;  // where authors keep its script
 

@@ -96,8 +96,8 @@ void ScriptComponentBase::ScriptScriptFunctionSwitch(std::string_view key, const
         Attach<ScriptFrames>(*this, frames);
 }
 
-CLASS_MEMBERS(ScriptComponentBase, engine::Component, scriptName, map, PROPERTY(scriptLocalPath), ADAPTED(InitScript),
-              ADAPTED(ScriptCall), ADAPTED(ScriptCallRetSV), ScriptScriptFunctionSwitch, READ_ONLY(UpdateFunc),
-              READ_ONLY(LateUpdateFunc), READ_ONLY(FixedUpdateFunc))
+CLASS_MEMBERS(ScriptComponentBase, engine::Component, scriptName, ACCESSOR(m_Script, Runtime), map,
+              PROPERTY(scriptLocalPath), ADAPTED(InitScript), ADAPTED(ScriptCall), ADAPTED(ScriptCallRetSV),
+              ScriptScriptFunctionSwitch, READ_ONLY(UpdateFunc), READ_ONLY(LateUpdateFunc), READ_ONLY(FixedUpdateFunc))
 
 }  // namespace HotFix

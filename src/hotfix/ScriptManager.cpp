@@ -31,20 +31,6 @@ std::string HostText(const ScriptValue& value) {
     return value.IsTrue() ? "True" : value.IsFalse() ? "False" : value.ToUtf8();
 }
 
-void LogLine(const std::string& line) { core::Log::Info("<color=#ff0000>[Quelba Log]:  {}</color>", line); }
-
-// The global `print`: a line of the log for each argument, of what can still be read there.
-class ScriptPrint final : public QuelbaHandle {
-public:
-    ScriptPrint() : QuelbaHandle(Effect::None) {}
-    ScriptValue Call(const ScriptValue&, const ScriptValue* args, int length) override {
-        for (int i = 0; i < length; ++i)
-            if (!args[i].IsNull())
-                LogLine(args[i].IsString() ? Util::Shown(args[i].stringValue(), Util::printedMax) : HostText(args[i]));
-        return {};
-    }
-};
-
 ScriptValue Logged(auto action) {
     try {
         return action();
@@ -131,13 +117,28 @@ private:
 
 }  // namespace
 
+// The global `print`: a line of the log for each argument, of what can still be read there.
+class ScriptManager::ScriptPrint final : public QuelbaHandle {
+public:
+    ScriptPrint() : QuelbaHandle(Effect::None) {}
+    ScriptValue Call(const ScriptValue&, const ScriptValue* args, int length) override {
+        for (int i = 0; i < length; ++i) {
+            if (args[i].IsNull()) continue;
+            core::Log::Info(
+                "<color=#ff0000>[Quelba Log]:  {}</color>",
+                args[i].IsString() ? Util::Shown(args[i].stringValue(), Util::printedMax) : HostText(args[i]));
+        }
+        return {};
+    }
+};
+
 // A phone offers to end an app that gives no answer for five seconds.
 ScriptManager::ScriptManager() : longRuns(4, [](bool isEndless) { Trial::Instance()->Freeze(isEndless); }) {
     TypeManager::Install();
     TypeManager::onMade = [](core::Object& object) {
         if (auto* made = core::As<HotFix::ScriptBase>(&object)) HotFix::BindIfRegistered(*made);
     };
-    runtime = std::make_unique<Script>(Script::Options{.texts = HotFix::ScriptTexts::Load, .log = &LogLine});
+    runtime = std::make_unique<Script>(Script::Options{.texts = HotFix::ScriptTexts::Load});
     script = runtime.get();
 }
 
@@ -233,7 +234,7 @@ void ScriptManager::AddMonoBindScript(HotFix::ScriptComponentBase& com, const st
 void ScriptManager::InstanceBindScript(const std::string& typeName) {
     const core::Type* type = core::Type::Find(typeName);
     if (!type) return;
-    if (!TypeManager::IsService(*type)) return core::Log::Error("property {} does not exist!", "instance");
+    if (!TypeManager::IsService(*type)) return core::Log::Warning("property {} does not exist!", "instance");
     core::Object* const object = TypeManager::ServiceOf(*type);
     if (auto* service = core::As<HotFix::ScriptBase>(object)) service->InitScript(script);
     if (auto* component = core::As<HotFix::ScriptComponentBase>(object)) component->InitScript(script);

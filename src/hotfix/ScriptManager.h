@@ -70,6 +70,7 @@ public:
     void Test();
 
 private:
+    class ScriptPrint;
     using Report = std::function<void(const std::string& message)>;
     static ScriptValue Run(const std::function<ScriptValue()>& load, const Report& report);
 

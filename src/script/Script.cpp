@@ -34,7 +34,6 @@ namespace Quelba {
 Script::Script(const Options& options)
     : Global(new ScriptGlobal),
       plain(options.plain),
-      log(options.log),
       files(options.files),
       texts(options.texts),
       stepLimit(options.stepLimit) {

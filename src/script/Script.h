@@ -35,8 +35,6 @@ public:
         // Where `require` finds a text: its name, in one of the places that `pushSearch` has named; empty: not there.
         // Without it the places are folders.
         std::function<std::string(const std::string& place, const std::string& name)> texts = {};
-        // Has the lines of `printf`, as far as anybody reads them. Without it they go to standard output, whole.
-        std::function<void(const std::string& line)> log = {};
     };
 
     Script() : Script(Options()) {}
@@ -131,7 +129,6 @@ public:
     // --- For the machines
 
     const bool plain;
-    const decltype(Options::log) log;
     void BeginRun() { steps = 0; }
     // Called at the start of a function's first instruction and at each jump backwards while Heap::attention is set.
     void Attend();

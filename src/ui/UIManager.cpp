@@ -202,7 +202,7 @@ void UIManager::MessageBox(const std::string& key, Callback confirm, Callback ca
 
 void UIManager::OpenPanel_Notice(const std::string& content, NoticeType type, float time,
                                  const std::vector<core::Any>& args) {
-    if (content.empty() || ScriptCall("OpenPanel_Notice")) return;
+    if (ScriptCall("OpenPanel_Notice") || content.empty()) return;
     Open<CtrlNotice>(PanelType::Top, [&](CtrlNotice& notice) {
         notice.type = type;
         notice.content = content;

@@ -216,6 +216,12 @@ TEST_F(Hooks, KeepTheTableOfAClassInANamespace) {
     ScriptManager::instance->AddBindScript(ui, "");
     EXPECT_TRUE(ui.ScriptCall("Show_Ctrl"));
 
+    // Its hook hears also of a notice without words.
+    Run("_G['UI.UIManager'].OpenPanel_Notice = () => { heard = _G['UI.UIManager'].self.m_Script.GetGlobal('five') }");
+    Run("five = 5");
+    ui.OpenPanel_Notice("", UI::NoticeType::Fade);
+    EXPECT_EQ(Run("return heard"), "5");
+
     // A namespace of that name is no table.
     Run("UI = importNamespace('UI')");
     ScriptManager::instance->AddBindScript(ui, "");
@@ -350,14 +356,15 @@ TEST_F(Runtime, ScriptsCallFunctionsByPath) {
 
 TEST_F(Runtime, PrintWritesALineForEachValue) {
     const bool before = std::exchange(core::Log::printLines, true);
-    Run("print(1, null, true, '{}'); print = null; printf('{} of {}', 2, 5)");
-    std::make_shared<Quelba::Guest>(*ScriptManager::script, "tab")->LoadString("book", "printf('read')");
+    Run("print(1, null, true, '{}')");
+    testing::internal::CaptureStdout();
+    Run("print = null; printf('{} of {}', 2, 5)");
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "2 of 5\n");
     Run("_m1 = (n) => { return n + 1 }; importType('Quelba.ScriptManager').instance.Test()");
     core::Log::printLines = before;
     EXPECT_THAT(log, HasSubstr("FFFFFFFFFFFFF: 14\n"));
     const auto line = [](const std::string& text) { return "<color=#ff0000>[Quelba Log]:  " + text + "</color>\n"; };
-    EXPECT_THAT(log, HasSubstr(line("1") + line("True") + line("{}") + line("2 of 5")));
-    EXPECT_THAT(log, HasSubstr(line("read")));
+    EXPECT_THAT(log, HasSubstr(line("1") + line("True") + line("{}")));
 }
 
 TEST_F(Runtime, ScriptsLeaveOutWhatTheAppFillsIn) {
@@ -394,10 +401,11 @@ TEST_F(Runtime, ScriptsAddComponentsAndNothingElse) {
 
 TEST_F(Runtime, ScriptsStartTimers) {
     Run("done = 0; importType('TimerManager').AddGameTimer(0.1, (timer, args) => { done += args[0] }, 7)");
-    Run("importType('TimerManager').AddGameTimer(0.05, () => {\n\n nothing.more() })");
+    Run("fails = importType('TimerCallBack')(() => {\n\n nothing.more() });"
+        "importType('TimerManager').AddGameTimer(0.05, fails)");
     Frames(20);
     EXPECT_EQ(Run("return done"), "7");
-    EXPECT_THAT(log, HasSubstr("Undefined:3"));
+    EXPECT_THAT(log, HasSubstr("TimeCallBack is error : Undefined:3"));
 }
 
 TEST_F(Runtime, AnObjectMayEndByItsOwnMethod) {

@@ -10,7 +10,6 @@
 #include "script/library/ProtoObject.h"
 #include "script/library/ProtoString.h"
 #include "script/values/Array.h"
-#include "script/values/Convert.h"
 #include "script/values/Map.h"
 #include "script/values/MethodFunction.h"
 #include "script/values/Namespace.h"
@@ -38,11 +37,7 @@ ScriptValue Print(const LibraryCall& call) {
 }
 
 ScriptValue Printf(const LibraryCall& call) {
-    const TextRef line = call.length > 0 ? ProtoString::Format(call.args, call.length) : TextRef();
-    if (call.script.log)
-        call.script.log(line ? Util::Shown(*line, Util::printedMax) : "");
-    else
-        WriteLine(line ? line->ToUtf8() : "");
+    WriteLine(call.length > 0 ? ProtoString::Format(call.args, call.length)->ToUtf8() : "");
     return {};
 }
 
