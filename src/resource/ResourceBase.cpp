@@ -295,16 +295,15 @@ static void OpenEitherWay(ResourceBase& loader, std::function<void()> action, st
 
 CLASS_MEMBERS(ResourceBase, core::Object, resType, loadType, name, adName, abCacheFilePath, abLocalFilePath,
               listObjects, RemoveObject, RemoveAllObject, isPreLoad, READ_ONLY(cacheAB), READ_ONLY(localAB),
-              READ_ONLY(param), NAMED(resourcePath, &ResourceBase::folder), SetParam, GetParamByKey, Init, InitABExt,
-              GetLocalResPath, PreLoad, GetAssetByName, SyncGetAssetByName, SyncGetABFile,
-              EXTENSION(SyncGetABFile, &OpenEitherWay), AddAssetDict)
-CLASS_MEMBERS(ResourceAudio, ResourceBase, CONSTRUCTOR(std::string))
-CLASS_MEMBERS(ResourceText, ResourceBase, CONSTRUCTOR(std::string))
-CLASS_MEMBERS(ResourceAtlas, ResourceBase, CONSTRUCTOR(std::string))
-CLASS_MEMBERS(ResourcePanel, ResourceBase, CONSTRUCTOR(std::string))
-CLASS_MEMBERS(ResourceFont, ResourceBase, GetFont, RemoveFont, ClearFonts, CONSTRUCTOR(std::string))
-CLASS_MEMBERS(ResourceMaterial, ResourceBase, CONSTRUCTOR(std::string))
-CLASS_MEMBERS(ResourcePrefab, ResourceBase, CONSTRUCTOR(std::string))
-CLASS_MEMBERS(ResourceEffect, ResourceBase, CONSTRUCTOR(std::string))
+              READ_ONLY(param), SetParam, GetParamByKey, Init, InitABExt, GetLocalResPath, PreLoad, GetAssetByName,
+              SyncGetAssetByName, SyncGetABFile, EXTENSION(SyncGetABFile, &OpenEitherWay), AddAssetDict)
+CLASS_MEMBERS(ResourceAudio, ResourceBase, resourcePath, CONSTRUCTOR(std::string))
+CLASS_MEMBERS(ResourceText, ResourceBase, resourcePath, CONSTRUCTOR(std::string))
+CLASS_MEMBERS(ResourceAtlas, ResourceBase, resourcePath, CONSTRUCTOR(std::string))
+CLASS_MEMBERS(ResourcePanel, ResourceBase, resourcePath, CONSTRUCTOR(std::string))
+CLASS_MEMBERS(ResourceFont, ResourceBase, resourcePath, GetFont, RemoveFont, ClearFonts, CONSTRUCTOR(std::string))
+CLASS_MEMBERS(ResourceMaterial, ResourceBase, resourcePath, CONSTRUCTOR(std::string))
+CLASS_MEMBERS(ResourcePrefab, ResourceBase, resourcePath, CONSTRUCTOR(std::string))
+CLASS_MEMBERS(ResourceEffect, ResourceBase, resourcePath, CONSTRUCTOR(std::string))
 
 }  // namespace Resource

@@ -72,28 +72,33 @@ private:
 class ResourceAudio : public ResourceBase {
     CLASS_TYPE(ResourceAudio)
 public:
-    explicit ResourceAudio(std::string key = {}) : ResourceBase(std::move(key), EResType::Audio, "audio") {}
+    static inline std::string resourcePath = "audio";
+    explicit ResourceAudio(std::string key = {}) : ResourceBase(std::move(key), EResType::Audio, resourcePath) {}
     bool Init() override;
 };
 class ResourceText : public ResourceBase {
     CLASS_TYPE(ResourceText)
 public:
-    explicit ResourceText(std::string key = {}) : ResourceBase(std::move(key), EResType::Text, "text") {}
+    static inline std::string resourcePath = "text";
+    explicit ResourceText(std::string key = {}) : ResourceBase(std::move(key), EResType::Text, resourcePath) {}
 };
 class ResourceAtlas : public ResourceBase {
     CLASS_TYPE(ResourceAtlas)
 public:
-    explicit ResourceAtlas(std::string key = {}) : ResourceBase(std::move(key), EResType::Atlas, "atlas") {}
+    static inline std::string resourcePath = "atlas";
+    explicit ResourceAtlas(std::string key = {}) : ResourceBase(std::move(key), EResType::Atlas, resourcePath) {}
 };
 class ResourcePanel : public ResourceBase {
     CLASS_TYPE(ResourcePanel)
 public:
-    explicit ResourcePanel(std::string key = {}) : ResourceBase(std::move(key), EResType::UIPanel, "ui") {}
+    static inline std::string resourcePath = "ui";
+    explicit ResourcePanel(std::string key = {}) : ResourceBase(std::move(key), EResType::UIPanel, resourcePath) {}
 };
 class ResourceFont : public ResourceBase {
     CLASS_TYPE(ResourceFont)
 public:
-    explicit ResourceFont(std::string key = {}) : ResourceBase(std::move(key), EResType::Font, "fonts") {}
+    static inline std::string resourcePath = "fonts";
+    explicit ResourceFont(std::string key = {}) : ResourceBase(std::move(key), EResType::Font, resourcePath) {}
 
     // The fonts that ship with the app, by their family; null: there is none. Kept until they are removed.
     static std::shared_ptr<DataAsset> GetFont(const std::string& key);
@@ -106,19 +111,22 @@ private:
 class ResourceMaterial : public ResourceBase {
     CLASS_TYPE(ResourceMaterial)
 public:
-    explicit ResourceMaterial(std::string key = {}) : ResourceBase(std::move(key), EResType::Material, "material") {}
+    static inline std::string resourcePath = "material";
+    explicit ResourceMaterial(std::string key = {}) : ResourceBase(std::move(key), EResType::Material, resourcePath) {}
     bool Init() override;
 };
 class ResourcePrefab : public ResourceBase {
     CLASS_TYPE(ResourcePrefab)
 public:
-    explicit ResourcePrefab(std::string key = {}) : ResourceBase(std::move(key), EResType::Prefab, "prefab") {}
+    static inline std::string resourcePath = "prefab";
+    explicit ResourcePrefab(std::string key = {}) : ResourceBase(std::move(key), EResType::Prefab, resourcePath) {}
     bool Init() override;
 };
 class ResourceEffect : public ResourceBase {
     CLASS_TYPE(ResourceEffect)
 public:
-    explicit ResourceEffect(std::string key = {}) : ResourceBase(std::move(key), EResType::Effect, "effect") {}
+    static inline std::string resourcePath = "effect";
+    explicit ResourceEffect(std::string key = {}) : ResourceBase(std::move(key), EResType::Effect, resourcePath) {}
     bool Init() override;
 };
 

@@ -102,7 +102,7 @@ void ResourceManager::StartDonwload() {
 
 void ResourceManager::DownServerXml() {
     NetManager::SendStaticLoadMain(ELoadMainProcess::LoadCompareXmlInfo, true);
-    DownloadXmlByWeb();
+    if (!Running().list.Running() && !downloadXmlCompleted) DownloadXmlByWeb();
 }
 
 void ResourceManager::DownloadXmlByWeb() {
@@ -119,6 +119,7 @@ void ResourceManager::DownloadXmlByWeb() {
             Running().retry = TimerManager::AddGameTimer(kRetrySeconds,
                                                          {instance, [](Timer&, const TimerArgs&) { DownServerXml(); }});
         }
+        if (!response.Ok() && !read) return;  // no list came, and the step goes on
         NetManager::SendStaticLoadMain(ELoadMainProcess::LoadCompareXmlInfo, false,
                                        fmt::format("{}downcompleted: {}", response.error, read ? "True" : "False"));
     };
@@ -469,6 +470,7 @@ void ResourceManager::UpdateProcess() {
     double done = 0;
     for (const AssetDataRef& each : updateResList) done += each->proc * each->size;
     process = static_cast<float>(done / countSize);
+    core::Log::Info("{} bundles: {} of {} bytes, {}", updateResList.size(), done, countSize, process);
 }
 
 void ResourceManager::TryDownLoadCurrent() {

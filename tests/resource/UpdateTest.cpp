@@ -7,8 +7,10 @@
 #include <limits>
 #include <set>
 
+#include "net/transport/HttpClient.h"
 #include "resource/UpdateFixture.h"
 #include "resource/bundles/PublisherKey.h"
+#include "script/host/StaticCall.h"
 
 using Resource::AssetData;
 using Resource::BundleFile;
@@ -337,6 +339,27 @@ TEST_F(UpdateTest, TheListIsAskedForOnceASecondUntilItComes) {
     ASSERT_TRUE(device.Update(5));
     EXPECT_GE(device.engine.time.app, 3);
     ExpectWhole();
+}
+
+// Scripts may ask for it at any time.
+TEST_F(UpdateTest, TheListIsReadOnceInAStart) {
+    const auto count = [](const char* file) {
+        const std::string fetched = publisher->Tell("fetched");
+        int found = 0;
+        for (std::size_t at = 0; (at = fetched.find(file, at)) != fetched.npos; ++at) ++found;
+        return found;
+    };
+    const auto ask = [] { ASSERT_TRUE(Quelba::CallStatic(ResourceManager::StaticType(), "DownServerXml", {})); };
+    publisher->Publish();
+    Device device(*publisher, data);
+    const int before = count("wwwResourceS");
+    ResourceManager::StartDonwload();
+    ask();
+    ASSERT_TRUE(device.Wait([] { return ResourceManager::isDownloadXmlRes; }));
+    ask();
+    HttpClient::Send(nullptr, {.url = MainLogic::downServerUIVersionPath() + "/last"});
+    ASSERT_TRUE(device.Wait([&] { return count("/last") > 0; }));
+    EXPECT_EQ(count("wwwResourceS"), before + 1);
 }
 
 // Both happen to the texts, which are read before the update.

@@ -182,6 +182,10 @@ const BundleFile::Entry* AssetBundleExt::Find(std::string_view resName) const {
 }
 
 core::Any AssetBundleExt::LoadAsset(const std::string& resName) {
+    if (resName.empty()) {
+        core::Log::Error("AssetBundleMgr LoadAsset ResName:  是空!!: ");
+        return {};
+    }
     const std::string key = GetKey(resName);
     if (ResourceManager::IsObjectExtByName(key)) return ResourceManager::GetObjectExtByName(key, true);
     if (!ab) {
@@ -234,6 +238,11 @@ bool AssetBundleExt::SyncLoadABRes(const std::string& resName, AssetAction addAc
     };
     OnWorker<DecodedAsset>([bundle = ab, entry] { return DecodedAsset::Read(*bundle, *entry); }, take);
     return true;
+}
+
+bool AssetBundleExt::Lacks(const std::string& resName) const {
+    if (ab) core::Log::Error("没有包含该角色: {} 的资源: {}", name, resName);
+    return false;
 }
 
 void AssetBundleExt::Answer(const std::string& resName, bool success) {
@@ -320,7 +329,8 @@ core::Any AssetAs(AssetBundleExt& bundle, const core::Type* type, const std::str
 }
 bool AssetLaterAs(AssetBundleExt& bundle, const core::Type* type, const std::string& resName,
                   AssetBundleExt::AssetAction addAction, AssetBundleExt::Action failedAction) {
-    return bundle.SyncLoadABRes(NameAsClass(bundle, type, resName), std::move(addAction), std::move(failedAction));
+    return bundle.SyncLoadABRes(NameAsClass(bundle, type, resName), std::move(addAction), std::move(failedAction)) ||
+           bundle.Lacks(resName);
 }
 }  // namespace
 

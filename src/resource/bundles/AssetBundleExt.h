@@ -84,15 +84,14 @@ public:
     }
     template <class T>
     bool SyncLoadABResT(const std::string& resName, std::function<void(T)> addAction, Action FailedAction) {
-        return SyncLoadABRes(
-            NameAs(resName, core::TypeOf<T>()),
-            [addAction, FailedAction](const core::Any& asset) {
-                const T* const found = asset.As<T>();
-                if (found && addAction) addAction(*found);
-                if (!found && FailedAction) FailedAction();
-            },
-            FailedAction);
+        const auto arrived = [addAction, FailedAction](const core::Any& asset) {
+            const T* const found = asset.As<T>();
+            if (found && addAction) addAction(*found);
+            if (!found && FailedAction) FailedAction();
+        };
+        return SyncLoadABRes(NameAs(resName, core::TypeOf<T>()), arrived, FailedAction) || Lacks(resName);
     }
+    bool Lacks(const std::string& resName) const;  // says so in the log, and is false
     // What to ask the two above for, to get an asset of that type or none. As a rule it is the name itself.
     std::string NameAs(const std::string& resName, const core::Type& type) const;
     ObjectExtRef AddObjectExt(const std::string& resName, core::Any obj);

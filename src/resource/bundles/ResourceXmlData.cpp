@@ -69,9 +69,10 @@ bool IsSigned(std::string_view text) {
 bool ResourceXmlData::Read(const std::string& file) {
     try {
         const std::optional<std::string> text = core::Files::Read(file);
-        if (!text || Parse(*text) != Found::Manifest) return false;
-        path = file;
-        return true;
+        if (!text) return false;
+        const Found found = Parse(*text, "EM");
+        if (found != Found::NoXml) path = file;
+        return found == Found::Manifest;
     } catch (const std::exception& error) {
         core::Log::Warning("{}", error.what());
         return false;
@@ -79,15 +80,16 @@ bool ResourceXmlData::Read(const std::string& file) {
 }
 
 bool ResourceXmlData::ReadByText(std::string_view text) {
-    const Found found = Parse(text);
+    const Found found = Parse(text, "OOO:");
     if (found == Found::Manifest) giver = IsSigned(text) ? Giver::Publisher : Giver::Nobody;
     return found != Found::NoXml;
 }
 
-ResourceXmlData::Found ResourceXmlData::Parse(std::string_view text) {
+ResourceXmlData::Found ResourceXmlData::Parse(std::string_view text, const char* failure) {
     pugi::xml_document document;
     if (const auto result = document.load_buffer(text.data(), text.size()); !result) {
-        core::Log::Warning("The list of bundles cannot be read: {} at byte {}", result.description(), result.offset);
+        core::Log::Warning("{} The list of bundles cannot be read: {} at byte {}", failure, result.description(),
+                           result.offset);
         return Found::NoXml;
     }
     const pugi::xml_node root = document.document_element();

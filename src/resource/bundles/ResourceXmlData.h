@@ -99,7 +99,7 @@ public:
 private:
     using Index = std::map<std::string, AssetDataRef, std::less<>>;
     enum class Found { NoXml, NoVersion, Manifest };
-    Found Parse(std::string_view text);
+    Found Parse(std::string_view text, const char* failure);  // with which its message begins
     void DropEntries();
     void Append(const AssetDataRef& entry);
     bool Remove(const AssetDataRef& entry);

@@ -9,6 +9,7 @@
 #include "core/Log.h"
 #include "core/Numbers.h"
 #include "core/Utf.h"
+#include "hotfix/ForScripts.h"
 #include "net/NetManager.h"
 #include "story/data/StoryWords.h"
 #include "story/data/book/ZelBookManager.h"
@@ -299,15 +300,22 @@ std::string ZelResourceManager::GetHash128(const std::string& name) {
     return InstalledHash::Parse(Extensions::GetValue(hash128Dict, name));
 }
 
+// Scripts get none without a book.
+template <auto list>
+static core::Any OfBook() {
+    return ZelResourceManager::bookInfoObject ? core::Any(list()) : core::Any();
+}
+
 CLASS_MEMBERS(AtlasABExt, Resource::AssetBundleExt, CONSTRUCTOR(std::string, std::string), LoadSprite, m_Current,
               spriteDict)
 CLASS_MEMBERS(PrefabABExt, Resource::AssetBundleExt, CONSTRUCTOR(std::string, std::string))
 CLASS_MEMBERS(ZelResourceManager, core::Object, PROPERTY(instance), Init, LoadInit, LoadChapterResAndParse,
-              LoadBookABFile, LoadBookInfo, PreLoadABFile, Reset, Exit, bookInfoObject, PROPERTY(characters),
-              PROPERTY(scenes), GetCharacterDef, GetCharacterExtNameByPartValue, GetScriptFile, GetHeadIconSprite,
-              GetSelectImageSprite, GetDynamicHeadSprite, GetPhoneNewsSprite, GetSignSprite, GetUISpriteByColor,
-              GetMazeSprite, GetAtlasSpriteByResName, LoadCommonAtlasSprite, headIconName, imageSelectName,
-              dynamicHeadName, phoneNewsName, ATLASUISIGNICON, ATLASUISIGNPICTURE, ATLASMAZE, UIColorName,
-              UIProfileName, NAMED(GetScriptableObjectByResName, &Self::AnyOfTemplates), hash128Dict,
-              SetBookCompareFile, Parse, GetHash128String, GetHash128, bookAb, atlasABDict, prefabABDict,
-              LoadAtlasABFile, LoadPrefabABFile, UnLoadBookABFile)
+              LoadBookABFile, LoadBookInfo, PreLoadABFile, Reset, Exit, bookInfoObject,
+              STATIC_PROPERTY(characters, &OfBook<&Self::characters>), STATIC_PROPERTY(scenes, &OfBook<&Self::scenes>),
+              GetCharacterDef, GetCharacterExtNameByPartValue, GetScriptFile, GetHeadIconSprite, GetSelectImageSprite,
+              GetDynamicHeadSprite, GetPhoneNewsSprite, GetSignSprite, GetUISpriteByColor, GetMazeSprite,
+              GetAtlasSpriteByResName, LoadCommonAtlasSprite, headIconName, imageSelectName, dynamicHeadName,
+              phoneNewsName, ATLASUISIGNICON, ATLASUISIGNPICTURE, ATLASMAZE, UIColorName, UIProfileName,
+              NAMED(GetScriptableObjectByResName, &Self::AnyOfTemplates), hash128Dict, SetBookCompareFile, Parse,
+              GetHash128String, GetHash128, bookAb, atlasABDict, prefabABDict, LoadAtlasABFile, LoadPrefabABFile,
+              UnLoadBookABFile)
