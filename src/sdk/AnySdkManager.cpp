@@ -25,7 +25,10 @@ void AnySdkManager::Init() {
     gameObject->GetOrAdd<ShareSdk>();
 }
 
-core::Json AnySdkManager::GetCurrentActivity() { return bridge->Call("device.currentActivity"); }
+core::Json AnySdkManager::GetCurrentActivity() {
+    if (content.IsNull()) content = bridge->Call("device.currentActivity");
+    return content;
+}
 
-CLASS_MEMBERS(AnySdkManager, HotFix::ScriptBase, PROPERTY(instance), gameObject, callObjectName, Init,
+CLASS_MEMBERS(AnySdkManager, HotFix::ScriptBase, PROPERTY(instance), gameObject, callObjectName, content, Init,
               GetCurrentActivity)

@@ -21,8 +21,9 @@ public:
 
     AnySdkManager() : bridge(PlatformBridge::Make()) {}
     void Init();
-    core::Json
-    GetCurrentActivity();  // how the platform names the app's window to outside services; null where it has none
+    // How the platform names the app's window to outside services; null where it has none.
+    core::Json GetCurrentActivity();
+    core::Json content;  // the same, once it was asked for
 
     std::unique_ptr<PlatformBridge> bridge;
 };

@@ -28,7 +28,8 @@ std::string DeviceSdk::GetDeviceIdNew() {
 
 std::string DeviceSdk::GetDeviceId() {
     if (!isReady) Init();
-    return PlatformBridge::Get().Call("device.GetID").GetText("deviceId");
+    const std::string id = PlatformBridge::Get().Call("device.GetID").GetText("deviceId");
+    return id.empty() ? GetDeviceIdNew() : id;
 }
 
 std::string DeviceSdk::GetDeviceModel() const { return PlatformBridge::Get().Call("device.getDeviesModel").ToText(); }

@@ -49,10 +49,11 @@ void PushMessageSdk::OnMessageReceived(const core::Json& message) {
     const auto log = [](const char* name, const std::string& value) {
         if (!value.empty()) Log::Info("{}: {}", name, value);
     };
-    const core::Json& notification = message["notification"];
-    log("title", notification.GetText("title"));
-    log("body", notification.GetText("body"));
-    log("android channel_id", notification.GetText("channelId"));
+    if (const core::Json* const notification = message.Find("notification")) {
+        Log::Info("title: {}", notification->GetText("title"));
+        Log::Info("body: {}", notification->GetText("body"));
+        log("android channel_id", notification->GetText("channelId"));
+    }
     if (const std::string from = message.GetText("from"); !from.empty()) senderId = from;
     log("from", message.GetText("from"));
     log("link", message.GetText("link"));

@@ -36,17 +36,20 @@ void SocialSdk::LogOut() { Bridge().Call("facebook.logOut"); }
 void SocialSdk::Query(const std::string& query, JsonAction action) {
     const bool loggedIn = Bridge().Call("facebook.isLoggedIn").ToBool();
     Log::Info("Logged in at the social network: {}", loggedIn);
-    if (loggedIn) Bridge().Ask("facebook.get", Json::Object({{"query", query}}), std::move(action));
+    if (!loggedIn) return;
+    Bridge().Ask("facebook.get", Json::Object({{"query", query}}), [action](const Json& result) {
+        Json shown = result;
+        shown.Remove("paging");  // addresses that hold the reader's token
+        Log::Info("result: {}", shown.ToJson());
+        action(result);
+    });
 }
 void SocialSdk::GetMyInfo(JsonAction action) { Query("me?fields=id,name,picture", std::move(action)); }
 void SocialSdk::GetFriendsInGame(JsonAction action) {
     Log::Info("GetFBFriendInGame");
     Query("me/friends?fields=id,name,picture", std::move(action));
 }
-void SocialSdk::GetInvitableFriends() {
-    Query("/me/invitable_friends?fields=id,name,picture",
-          [](const Json& result) { Log::Info("result: {}", result.ToJson()); });
-}
+void SocialSdk::GetInvitableFriends() { Query("/me/invitable_friends?fields=id,name,picture", {}); }
 
 void SocialSdk::ShareLink(const std::string& link, const std::string& title, const std::string& description,
                           const std::string& picture, TextAction success, FailAction fail) {

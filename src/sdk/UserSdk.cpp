@@ -43,6 +43,7 @@ void UserSdk::Login(LoginType type) {
 void UserSdk::OnAuthenticationFinished(const Json& result) {
     const std::string id = result.GetText("id");
     if (id.empty()) return LoginFalse(result.GetBool("cancelled"), result.GetText("error"));
+    Log::Info("Signed in: {} {}", result.GetText("name"), id);
     UI::UIManager::instance->ClosePanel_Waitting();
     LoginLogic::instance->LoginInByToken(static_cast<std::uint16_t>(LoginType::Google), result.GetText("name"), id,
                                          result.GetText("picture"), result.GetText("token"));
@@ -64,7 +65,7 @@ void UserSdk::GetUsrInfo(const Json& result) {
 }
 
 void UserSdk::LoginFalse(bool isCancel, const std::string& errorInfo) {
-    Log::Info("The reader is not signed in: {}", isCancel ? "Canceled" : errorInfo);
+    Log::Info(isCancel ? "Canceled" : "Got Error: " + errorInfo);
     UI::UIManager::instance->ClosePanel_Waitting();
     UI::UIManager::instance->OpenPanel_Notice("Notice_LoginFailed", UI::NoticeType::Fade);
 }

@@ -17,6 +17,7 @@
 #include "sdk/PushMessageSdk.h"
 #include "sdk/PushNoticeSdk.h"
 #include "sdk/ShareSdk.h"
+#include "sdk/SocialSdk.h"
 #include "sdk/StatisticsSDK.h"
 #include "sdk/UserSdk.h"
 #include "story/player/GameLogic.h"
@@ -119,6 +120,13 @@ TEST_F(Sdk, ASignInReachesTheLoginOrTellsTheReader) {
     EXPECT_EQ(UserSdk::instance->tokenString, "");
 }
 
+TEST_F(Sdk, FriendsAreLoggedWithoutTheReadersToken) {
+    Start(Json::Parse(R"({"facebook.get":{"data":[{"name":"Ann"}],"paging":{"next":"//x/?access_token=a-secret"}}})"));
+    SocialSdk::GetInvitableFriends();
+    engine.Tick(0.02f);
+    EXPECT_THAT(log, AllOf(HasSubstr("Ann"), Not(HasSubstr("-secret"))));
+}
+
 TEST_F(Sdk, ReportsBeginWithPushMessages) {
     CrashSdk::WriteCustomLog("too early");
     Start(Json::Parse(R"({"push.token":{"token":"push-secret"}})"));
@@ -129,6 +137,7 @@ TEST_F(Sdk, ReportsBeginWithPushMessages) {
     const std::string id = SystemLogic::instance->deviceId();
     EXPECT_EQ(id.size(), 32u);
     EXPECT_EQ(DeviceSdk::instance->GetDeviceIdNew(), id);
+    EXPECT_EQ(DeviceSdk::instance->GetDeviceId(), id);
     CrashSdk::SetUserID("");
     CrashSdk::SetUserID(id);
     CrashSdk::WriteCustomLog("line");
@@ -154,7 +163,7 @@ TEST_F(Sdk, ErrorsAreReportedAndOtherLinesAreNot) {
     EXPECT_THAT(Sent("crash.log"), ElementsAre(R"({"line":"a b"})"));
     DL::LogException(std::runtime_error("x"));
     EXPECT_THAT(Calls(), ElementsAre("crash.exception"));
-    EXPECT_THROW(DL::LogErrorFormat("{1}", {"b"}), std::exception);
+    for (const auto log : {&DL::LogFormat, &DL::LogErrorFormat}) EXPECT_THROW(log("{1}", {"b"}), std::exception);
 }
 
 TEST_F(Sdk, TheStoreIsThatOfThePlatform) {
