@@ -1,7 +1,6 @@
 """One reader with two devices, of which one sleeps while the other is read on."""
 import pathlib
 import signal
-import time
 
 from test_places import START_AGAIN
 from test_rules import SmallBooks, add, call, chapter, choice, command, line, logic, option, value
@@ -32,9 +31,7 @@ class Devices(SmallBooks):
         first = self.world(f"first-{len(list(self.folder.iterdir()))}", self.folder / "books")
         app = first.start(f"{START}transcript read\n{first_steps}received asleep\nserver drop\n{woken}received received\n")
         self.addCleanup(app.kill)
-        while not (first.folder / "asleep.json").exists():
-            self.assertIsNone(app.poll(), (first.folder / "log.txt").read_text(errors="replace")[-3000:])
-            time.sleep(0.01)
+        first.wait_for(app, "asleep.connections.json")
         app.send_signal(signal.SIGSTOP)
         Beside(first.folder / "second", app).run(f"server heal\nserver drop\n{START}{second_steps}")
         app.send_signal(signal.SIGCONT)

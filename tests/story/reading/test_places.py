@@ -73,7 +73,7 @@ class Places(LivesTest):
                           'received read\nstay\n')
         self.addCleanup(app.wait)
         self.addCleanup(app.kill)
-        self.wait(app, (world.folder / "read.json").exists)
+        world.wait_for(app, "read.connections.json")
         kept.unlink()
         self.wait(app, lambda: any('"3"' in file.read_text() for file in kept.glob("*.json")))
         app.kill()
@@ -120,11 +120,8 @@ class Places(LivesTest):
                 app = world.start(f"{enter('tale')}read until 2\nserver swallow 1005 0\nread until 5\n{LEAVE}"
                                   f"server heal\nserver {trouble}\nserver drop\nreceived left\nstay\n")
                 self.addCleanup(app.kill)
-                end = time.monotonic() + 60
-                while not (world.folder / "left.json").exists() or world.saved()["place"] != [("tale", 1, "5", 0)]:
-                    self.assertIsNone(app.poll(), (world.folder / "log.txt").read_text(errors="replace")[-3000:])
-                    self.assertLess(time.monotonic(), end, "Nothing was told.")
-                    time.sleep(0.05)
+                world.wait_for(app, "left.connections.json")
+                self.wait(app, lambda: world.saved()["place"] == [("tale", 1, "5", 0)])
                 self.assertEqual(world.saved()["state"], [("tale", 1, 0, "coins", '"5"')])
 
     def test_a_new_connection_does_not_wait_for_the_failures_of_the_old_one(self):

@@ -1,7 +1,6 @@
 """What ./run promises a writer: the book of docs/books.md, and worlds that keep apart."""
 import json
 import re
-import time
 import unittest
 
 from world import CLAIM, LEAVE, ROOT, ReadingTest
@@ -29,8 +28,7 @@ class Writer(ReadingTest):
         self.addCleanup(app.wait)
         self.addCleanup(app.kill)
         other.run("wait UIMain 60")
-        while not (home.folder / "received.json").exists() and app.poll() is None:
-            time.sleep(0.01)
+        home.wait_for(app, "received.connections.json")
         reader = device(home)
         self.assertNotEqual(device(other), reader)
         self.assertRaisesRegex(AssertionError, "running already", home.run, "sleep 0.1")

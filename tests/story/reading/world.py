@@ -61,15 +61,21 @@ class World:
         assert status == 0, self.log[-3000:]
         return self
 
+    def wait_for(self, app, sign):
+        """Until it has written such a file. Of what it has `received`, that is the one with the connections."""
+        while not any(self.folder.glob(sign)):
+            assert app.poll() is None, (self.folder / "log.txt").read_text(errors="replace")[-3000:]
+            time.sleep(0.01)
+
     def run_and_kill(self, steps, sign="received.json"):
         """As soon as there is such a file; without a name of one, when the steps are done."""
         (self.folder / "received.json").unlink(missing_ok=True)
         app = self.start(steps + "\nreceived received\nstay\n")
-        while not (has_come := any(self.folder.glob(sign))) and app.poll() is None:
-            time.sleep(0.01)
-        app.kill()
-        app.wait()
-        assert has_come, (self.folder / "log.txt").read_text(errors="replace")[-3000:]
+        try:
+            self.wait_for(app, sign)
+        finally:
+            app.kill()
+            app.wait()
 
     def complaints(self):
         return self.log.splitlines()
