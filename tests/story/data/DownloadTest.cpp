@@ -8,8 +8,10 @@
 #include <cstdio>
 
 #include "core/TemporaryFolder.h"
+#include "hotfix/ScriptManager.h"
 #include "resource/UpdateFixture.h"
 #include "resource/bundles/PublisherKey.h"
+#include "script/Script.h"
 #include "story/data/DataFixture.h"
 #include "story/data/book/ZelBookManager.h"
 #include "story/data/chapter/ChapterFile.h"
@@ -605,6 +607,29 @@ TEST_F(BookDownloads, TheLookAheadNeverJoinsPartsThatDoNotBelongTogether) {
     EXPECT_EQ(OnDevice("background/a"), second);
     EXPECT_EQ(InstalledHash::Of("background_a"), hash);
     EXPECT_THAT(Files::List(Down::backgroundPath), SizeIs(1));
+}
+
+TEST_F(BookDownloads, ScriptsBringABundleIntoAFileOfTheirOwn) {
+    const std::string bytes = Publish("background/a");
+    Quelba::ScriptManager& scripts = *Quelba::ScriptManager::instance;
+    scripts.Init();
+    for (const char* fetch : {"SyncCheckTransfer", "StartSyncDown"}) {
+        SCOPED_TRACE(fetch);
+        scripts.Execute(fmt::format(R"(
+            heard = ""
+            var Down = importType("ZelGameDownLogic")
+            var Fetch = (file, path) => {{
+                Down.{0}(Down.cachePath + file, path, () => {{ heard += "came " }}, (code) => {{ heard += code + " " }})
+            }}
+            Fetch("/{0}", "background/a")
+            Fetch("/none", "background/none"))",
+                                    fetch));
+        const auto heard = [] { return Quelba::ScriptManager::script->GetGlobal("heard").ToUtf8(); };
+        EXPECT_TRUE(Wait([&] { return heard().size() == 9; }));
+        EXPECT_THAT(heard(), AnyOf("came 404 ", "404 came "));
+        EXPECT_EQ(OnDevice(fetch), bytes);
+        EXPECT_FALSE(OnDevice("none"));
+    }
 }
 
 }  // namespace
