@@ -15,15 +15,15 @@ void OviCharacterDialog::Init() { dialogText->Init(); }
 engine::Image* OviCharacterDialog::nameImage() const { return nameText->Owner().Parent()->Get<engine::Image>(); }
 
 void OviCharacterDialog::SetName(const std::string& name) {
-    constexpr float kAroundName = 90, kNarrowest = 260, kWidest = 480, kRoom = kWidest - 48, kSmallest = 0.6f;
+    constexpr float kAroundName = 90, kNarrowest = 260, kWidest = 480, kAtItsEdges = 48, kSmallest = 0.6f;
     nameText->SetLiteral(name);
     const float width = nameText->PreferredWidth();
     engine::RectTransform& plate = nameText->Owner().Parent()->Transform();
     plate.Grow({std::clamp(width + kAroundName, kNarrowest, kWidest), plate.Height()});
     // Its font has the size that the reader chose, so a long name is scaled.
-    const float scale = std::clamp(kRoom / width, kSmallest, 1.f);
+    const float scale = std::clamp((kWidest - kAtItsEdges) / width, kSmallest, 1.f);
     nameText->Transform().SetLocalScale({scale, scale, 1});
-    nameText->Transform().SetSize(engine::Axis::Horizontal, kRoom / scale);
+    nameText->Transform().SetSize(engine::Axis::Horizontal, (plate.Width() - kAtItsEdges) / scale);
     plate.Owner().SetActive(!name.empty());
 }
 
