@@ -454,6 +454,11 @@ class Packing(unittest.TestCase):
             self.save({"2": "a", "river": "b3", "flood": "d", "ebb": "e"}, entries)
             self.pack(status=3)
             self.assertIn(shown, self.told)
+        self.save({"2": "a", "flood": "d"}, ["2", {"file": "river", "chapterId": 10, "withdrawn": True}, "flood", out])
+        self.pack()
+        self.save({"2": "a", "river": "b3", "flood": "d"}, ["2", "river", "flood", out])  # back, and without its number
+        self.pack(status=3)
+        self.assertIn('{"file":"river","chapterId":10}', self.told)
         shutil.rmtree(self.content)
         self.save({"2": "a", "ebb": "c"}, ["ebb", "2"])
         self.pack()

@@ -108,13 +108,13 @@ Book::Book(fs::path path, const Setup& all) : folder(std::move(path)), stamp(Sta
         id = ToLower(name);  // the player spells every id so
         if (const auto found = setup.editions.find(id); found != setup.editions.end()) last = found->second;
         for (const std::string& each : Proofreader::InText(text)) throw std::runtime_error(each);
-        std::vector<std::string> written;
+        std::set<std::int64_t> numbers;
         for (const fs::path& each : Inside(folder / "chapters"))
-            if (IsChapter(each)) written.push_back(ChapterName(each));
-        for (const Json& each : last["chapters"].Items())
-            if (each["texts"].Count() > 0) written.push_back(each.GetText("file"));  // which may be missing today
+            if (IsChapter(each)) numbers.insert(NumberOf(ChapterName(each)));
+        for (const Json& each : last["chapters"].Items())  // one that readers have may be missing today
+            if (each["texts"].Count() > 0) numbers.insert(NumberOf(each.GetText("file")));
         Proofreader::Mistakes found;
-        edition = ReadEdition(bookJson, folder.filename(), std::move(written), found).Set("bookId", id);
+        edition = ReadEdition(bookJson, folder.filename(), std::move(numbers), found).Set("bookId", id);
         Note(folder / "book.json", std::move(found));
     });
     for (const auto& [name, record] : setup.editions)

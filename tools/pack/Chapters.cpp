@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <set>
 #include <stdexcept>
+#include <tuple>
 #include <utility>
 
 #include "core/Digest.h"
@@ -71,8 +72,8 @@ Ids WhatFilesAre(const Chapters& now, const Chapters& known, const Drafts& draft
     for (const Chapter& each : now)
         if (!each.IsWithdrawn()) said.emplace(each.file, each.id);
 
-    // The best first: "chapters" says so, and the text is there; the text is there; "chapters" says so, as before; it
-    // says so; it was so.
+    // The best first. 0: "chapters" says so, and the text is there. 1: the text is there. 2: "chapters" says so, as
+    // before. 3: it says so. 4: it was so.
     std::vector<std::tuple<int, std::string, std::int64_t>> clues;
     for (const auto& [file, id] : FindTexts(known, drafts))
         if (const bool isSaid = said.contains({file, id}); isSaid || RowOf(file) == RowOf(last[id]))
@@ -132,11 +133,15 @@ void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
     std::erase_if(known, [](const Chapter& each) { return each.texts.All().empty(); });
     const auto find = [&](const Chapter& each) { return std::ranges::find(now, each.id, &Chapter::id); };
     const auto isMissing = [&](const Chapter& each) { return find(each) == now.end(); };
-    for (Chapter& each : known)
+    for (Chapter& each : known) {
+        const auto isBack = [&](const Chapter& entry) { return !entry.IsWithdrawn() && entry.file == each.file; };
         if (!isMissing(each))
             each.place = find(each)->place;
+        else if (const auto entry = std::ranges::find_if(now, isBack); entry != now.end())
+            each.place = entry->place;  // and the number was forgotten
         else if (each.IsWithdrawn() && !each.record.Find("withdrawn"))
             now.push_back(each);  // earlier packers let its entry go
+    }
 
     Ids ids = WhatFilesAre(now, known, drafts);
     std::set<std::int64_t> shown;

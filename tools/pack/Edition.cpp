@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <set>
 #include <sstream>
 #include <stdexcept>
 
@@ -158,7 +157,7 @@ bool NamesFiles(const Json& book) {
     return std::ranges::any_of(book["chapters"].Items(), [](const Json& each) { return each.Find("file"); });
 }
 
-Json ReadEdition(const Json& written, const std::string& folder, std::vector<std::string> files,
+Json ReadEdition(const Json& written, const std::string& folder, std::set<std::int64_t> numbers,
                  std::vector<std::string>& mistakes) {
     Json named = written;
     for (const char* name : {"bookId", "bookName"})
@@ -175,9 +174,7 @@ Json ReadEdition(const Json& written, const std::string& folder, std::vector<std
     const int announced = std::max(1, record.GetInt("chapterCount"));
     record.Remove("chapterCount");
     if (record["chapters"].Count() == 0) {  // 1.json, 2.json and so on
-        std::set<std::int64_t> numbers;
-        for (const std::string& each : files)
-            if (const std::int64_t number = NumberOf(each); number <= kMostChapters) numbers.insert(number);
+        numbers.erase(numbers.upper_bound(kMostChapters), numbers.end());
         if (numbers.empty())
             for (int number = 1; number <= announced; ++number) numbers.insert(number);
         for (const std::int64_t each : numbers)
