@@ -9,6 +9,8 @@ using CountersTest = LibraryTest;
 TEST_F(CountersTest, ConditionsAreCountedInAllAndByDay) {
     using enum ConditionEnum;
     ConditionLogic& counts = *ConditionLogic::Instance;
+    clock->now = std::chrono::floor<std::chrono::days>(clock->now) + std::chrono::hours(12);  // far from midnight
+    counts.Init();
     for (const int chapter : {9, 7}) {
         counts.ChangeCondition(ReadBookOver);
         counts.ChangeCondition(ReadChapterEnd, {chapter});
