@@ -73,6 +73,11 @@ class WhileReading(Downloads):
         self.assertEqual(len(world.received(1010)), 1)
         self.assertFalse(list(world.folder.rglob("files/**/ferry_fog")))
 
+    def test_a_server_in_trouble_over_one_file_is_not_waited_for_for_good(self):
+        world = self.read(f"{enter_with('http 500 ferry_fog')}{self.UNTIL_FERRY}{BOX}wait gone UIMessageBox 300\n"
+                          f"{READ}\nwait UIChapterReward\n")
+        self.assertEqual(len(world.received(1010)), 1)
+
     def test_a_login_page_is_waited_out(self):
         to_ferry = self.UNTIL_FERRY.replace("tap", "server http page\ntap")
         world = self.read(f"{enter_with('http 403 ferry_fog')}{to_ferry}{BOX}sleep 60\nserver heal\n"
