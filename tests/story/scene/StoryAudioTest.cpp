@@ -49,7 +49,7 @@ TEST_F(StoryAudioTest, TheLastWishForMusicHolds) {
         EXPECT_EQ(Heard(), each.heard) << each.command << each.parameters;
         EXPECT_EQ(ZelGameAudioLogic::m_CurrentBGM, each.saved);
     }
-    EXPECT_THAT(log, ElementsAre(HasSubstr("tango")));
+    EXPECT_THAT(log, ElementsAre(HasSubstr("tango (node "), HasSubstr("tango"))) << "for the writer, and of the bundle";
 }
 
 TEST_F(StoryAudioTest, MusicThatFadesInBeginsWithSilence) {
