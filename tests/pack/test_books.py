@@ -488,6 +488,8 @@ class Packing(unittest.TestCase):
                 ((abc, ids), ({**abc, "4": "d"}, [*ids, {**ids[1], "file": "4"}]), "1=101 2=102 3=103 4=4"),  # its entry is a copy
                 ((ab,), (ab, ["1", "2", {"file": "1", "chapterId": 7}]), "1=1 2=2"),
                 ((abc,), ({**abc, "4": "d"}, ["4"]), "1=1 2=2 3=3"),  # a first list
+                ((ab,), ({"ebb": "a", "flood": "b"}, ["ebb", "flood"]), "ebb=1 flood=2"),  # and names in words
+                ((ab, ["1", "2"]), ({"1": "a", "tide": "b"}, ["1", "tide"]), "1=1 tide=2"),
                 ((abc,), (abc, [{}]), "1=1 2=2 3=3")):
             with self.subTest(after):
                 shutil.rmtree(self.content, ignore_errors=True)

@@ -60,7 +60,8 @@ std::string RowOf(const std::string& file) {
 
 using Ids = std::map<std::string, std::int64_t>;
 
-// Which chapter each file is. Somebody may have numbered a row anew, to make room or to close a gap.
+// Which chapter each file is. Somebody may have given a file another name, or numbered a row anew, to make room or to
+// close a gap.
 Ids WhatFilesAre(const Chapters& now, const Chapters& known, const Drafts& drafts) {
     std::map<std::int64_t, std::string> last;  // where the chapters were that readers know
     std::set<std::int64_t> taken;
@@ -76,7 +77,8 @@ Ids WhatFilesAre(const Chapters& now, const Chapters& known, const Drafts& draft
     // before. 3: it says so. 4: it was so.
     std::vector<std::tuple<int, std::string, std::int64_t>> clues;
     for (const auto& [file, id] : FindTexts(known, drafts))
-        if (const bool isSaid = said.contains({file, id}); isSaid || RowOf(file) == RowOf(last[id]))
+        if (const bool isSaid = said.contains({file, id}), isGone = !drafts.contains(last[id]);
+            isSaid || isGone || RowOf(file) == RowOf(last[id]))
             clues.emplace_back(isSaid ? 0 : 1, file, id);
     for (const auto& [id, file] : last) clues.emplace_back(said.contains({file, id}) ? 2 : 4, file, id);
     for (const auto& [file, id] : said) clues.emplace_back(3, file, id);
@@ -170,9 +172,9 @@ void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
         show(place == ids.end() ? each.file : place->first, each.id, place == ids.end());
     }
     throw std::runtime_error(fmt::format(
-        "readers know chapters by their \"chapterId\", so let \"chapters\" {} {}, each in its place and with all else "
-        "that it has. To take a chapter out, add \"withdrawn\": true to its entry; if its file has a new name, give "
-        "that file's entry the \"chapterId\" instead",
+        "readers know chapters by their \"chapterId\". Where a file has a new name, give its entry the number of "
+        "the old one; else let \"chapters\" {} {}, each in its place and with all else that it has. To take a "
+        "chapter out, add \"withdrawn\": true to its entry",
         isWhole ? "be" : "also have", entries.ToJson()));
 }
 

@@ -194,7 +194,9 @@ Json ReadEdition(const Json& written, const std::string& folder, std::set<std::i
         const std::string file = areNamed ? core::ToLower(chapter.GetText("file")) : std::to_string(number);
         if (!IsChapterName(file))
             throw std::runtime_error(
-                fmt::format("its \"file\" is \"{}\", and must be like \"harbour\" for chapters/harbour.json", file));
+                fmt::format("its \"file\" is \"{}\", and must be like \"harbour\" for chapters/harbour.json; all "
+                            "entries need one, or none",
+                            file));
         chapter.Set("file", file).Set("fileNumber", NumberOf(file));
         fill(chapter, "chapterId", NumberOf(file));
         fill(chapter, "name", fmt::format("Chapter {}", listed.Count() + 1));

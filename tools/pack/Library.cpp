@@ -177,7 +177,10 @@ void WriteLists(const Editions& added, const Editions& base, const fs::path& con
 // The app asks for the same files under the name of its platform.
 void LinkPlatforms(const fs::path& content) {
     for (const char* platform : {"ios", "win32"})
-        if (!fs::is_symlink(content / platform)) fs::create_directory_symlink("android", content / platform);
+        if (!fs::is_symlink(content / platform)) {
+            fs::remove_all(content / platform);  // a copy of all, where links were not kept
+            fs::create_directory_symlink("android", content / platform);
+        }
 }
 
 bool Tell(const std::list<Book>& books, const Editions& base) {
