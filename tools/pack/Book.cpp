@@ -3,7 +3,6 @@
 #include <fmt/core.h>
 
 #include <algorithm>
-#include <ranges>
 #include <stdexcept>
 
 #include "EarlierScripts.h"
@@ -386,12 +385,13 @@ void Book::PackChapter(Chapter& chapter, const Draft& draft) {
         throw std::runtime_error("\"content\" has no nodes, so readers keep the text that was published last");
     bool isAsWritten = written.Find("download");
     if (!isAsWritten) written.Set("download", NeedsOf(text));
-    // A jump goes by the chapter's id, whatever its file is called one day.
-    const auto latest = chapters | std::views::reverse;  // one that is withdrawn may share its file's name
+    // A jump goes by the chapter's id, whatever its file is called one day. One that is withdrawn may share its file's
+    // name with a later one.
     for (std::size_t i = 0; i < written["content"].Count(); ++i)
         if (const Json& target = written["content"][i]["cmd"]["p"]["gameJumpChapterCi"]; !target.IsNull()) {
-            const auto found = std::ranges::find(latest, ToLower(target.ToText()), &Chapter::file);
-            if (found == latest.end() || target == Json(found->id)) continue;
+            const auto found =
+                std::ranges::find(chapters.rbegin(), chapters.rend(), ToLower(target.ToText()), &Chapter::file);
+            if (found == chapters.rend() || target == Json(found->id)) continue;
             written.At("content").At(i).At("cmd").At("p").Set("gameJumpChapterCi", found->id);
             isAsWritten = false;
         }
