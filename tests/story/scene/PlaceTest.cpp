@@ -219,12 +219,13 @@ TEST_F(PlaceTest, CloudsComeAndGoBeyondTheWidestScreen) {
     for (int step = 0; step < 3000; ++step) {
         engine.Tick(0.1f);
         const auto now = clouds();
-        for (const auto& [name, place] : now) {
-            if (place.x < screen.x || place.x > screen.Right()) continue;
-            const auto drifted = [&](const auto& cloud) {
-                return cloud.first == name && std::abs(cloud.second.x - place.x) < 5;
+        for (const auto& cloud : now) {
+            const float x = cloud.second.x;
+            if (x < screen.x || x > screen.Right()) continue;
+            const auto isSame = [&](const auto& other) {
+                return other.first == cloud.first && std::abs(other.second.x - x) < 5;
             };
-            ASSERT_TRUE(std::ranges::any_of(before, drifted)) << name << " appears at " << place.x;
+            ASSERT_TRUE(std::ranges::any_of(before, isSame)) << cloud.first << " appears at " << x;
         }
         before = now;
     }
