@@ -514,7 +514,7 @@ class Packing(unittest.TestCase):
         self.pack()
         for entries, told in (["1", {}], 'entry 2 of "chapters": its "file" is "", and must be like "harbour"'), (
                 ["1", "2.json"], 'its "file" is "2.json", and must be like'), (
-                [{"file": each, "withdrawn": True} for each in "12"], "one chapter must stay"):
+                [{"file": each, "withdrawn": True} for each in "12"], "must list one that stays"):
             self.save({"1": "a", "2": "b"}, entries)
             self.pack(status=3)
             self.assertIn(told, self.told)

@@ -173,8 +173,8 @@ void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
     }
     throw std::runtime_error(fmt::format(
         "readers know chapters by their \"chapterId\". Where a file has a new name, give its entry the number of "
-        "the old one; else let \"chapters\" {} {}, each in its place and with all else that it has. To take a "
-        "chapter out, add \"withdrawn\": true to its entry",
+        "the old one; else let \"chapters\" {} {}, each in its place in reading order, and with the title and "
+        "prices that belong to its number. To take a chapter out, add \"withdrawn\": true to its entry",
         isWhole ? "be" : "also have", entries.ToJson()));
 }
 

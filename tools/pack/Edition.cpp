@@ -194,8 +194,8 @@ Json ReadEdition(const Json& written, const std::string& folder, std::set<std::i
         const std::string file = areNamed ? core::ToLower(chapter.GetText("file")) : std::to_string(number);
         if (!IsChapterName(file))
             throw std::runtime_error(
-                fmt::format("its \"file\" is \"{}\", and must be like \"harbour\" for chapters/harbour.json; all "
-                            "entries need one, or none",
+                fmt::format("its \"file\" is \"{}\", and must be like \"harbour\" for chapters/harbour.json; each "
+                            "entry needs its own",
                             file));
         chapter.Set("file", file).Set("fileNumber", NumberOf(file));
         fill(chapter, "chapterId", NumberOf(file));
@@ -204,7 +204,7 @@ Json ReadEdition(const Json& written, const std::string& folder, std::set<std::i
         chapter.Set("prices", Prices(chapter["prices"]));
         (chapter.GetInt("withdrawn") ? gone : listed).Add(chapter);
     });
-    if (listed.Count() == 0) throw std::runtime_error("one chapter must stay, be it only announced");
+    if (listed.Count() == 0) throw std::runtime_error("\"chapters\" must list one that stays, be it only announced");
     record.Set("chapters", listed).Set("packed", Json::Object({{"gone", gone}}));
     fill(record, "minutes", 3 * listed.Count());
     FillEach(record, "achievements", OfAchievement(), mistakes, [](Json& achievement, std::size_t) {
