@@ -184,7 +184,7 @@ class BrokenChapters(SmallBooks):
 
 
 class Missing(SmallBooks):
-    def test_the_story_goes_on_and_the_log_names_it_once(self):
+    def test_the_story_goes_on_and_the_log_names_it(self):
         def says(speaker, face):
             return {"t": "cd", "cd": {"m": "Hello", "c": {"n": speaker, "f": face}}, "delay": "0"}
 
@@ -209,7 +209,8 @@ class Missing(SmallBooks):
         world = self.read(f"{enter('tale')}read 15\n")
         self.assertEqual(world.texts()[-1], "The end")
         named = re.findall(r"lost_([a-z]+).*", world.log)
-        self.assertEqual(sorted(named), "art face hair music number person place sound sprite truth weather".split())
+        self.assertEqual(sorted(named), "art face hair hair music music number person place sound sprite truth weather".split(),
+                         "once each, and once more by the bundle in which it should be")
         self.assertEqual(len(world.complaints()), len(named))
 
 
