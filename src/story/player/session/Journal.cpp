@@ -277,8 +277,7 @@ bool Journal::IsAccepted() const {
 // --- Where the server has it
 
 // Another chapter waits there, or the same one, if the story has named what follows. In the first one stands who has
-// begun anew, unless the story has named it: by its file's number, which is the chapter's id if book.json gives no
-// other.
+// begun anew, unless the story has named it: by its id, or in texts of earlier packers by its file's number.
 bool Journal::IsFollowing(const core::Json& gameInfo) const {
     if (gameInfo.GetInt("mainChptNo") == 1) return nextChapter == 1 || nextChapter == gameInfo.GetInt("chapterId");
     return nextChapter != 0 || gameInfo.GetText("chapterId") != Place()->body.GetText("chapterId");

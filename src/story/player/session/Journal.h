@@ -129,7 +129,7 @@ private:
     void CutBehindPlace();
     void CutAtRefusedChoice();
 
-    int nextChapter = 0;  // by the number of its file, when the story has named it
+    int nextChapter = 0;  // its id, when the story has named it
     std::string version;  // of the chapter's text, in which the keys are
     bool isGivenUp = false, mayBeAnew = false;
     bool isUnsure = false;  // until the server has said where the story stands
