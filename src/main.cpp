@@ -177,6 +177,7 @@ int Run(const Options& options) {
 
 int main(int count, char** words) {
     KeepLargeBlocks();
+    std::setvbuf(stdout, nullptr, _IOLBF, 0);  // a pipe, too, has each printf of a script at once
     Options options;
     try {
         options = Read(count, words);
