@@ -43,12 +43,12 @@ TEST_F(ItemTest, OnlyAThingThatRunsOutShowsItsTime) {
     cell.txt_timer->Create();
     ItemData item;
     item.number = 3;
-    item.remainSecond = 7300;
     engine.time.real += 3600;  // since the bag came; it was given just now
-    for (const int minutes : {180, 0}) {
+    for (const auto& [minutes, seconds, shown] : {std::tuple(180, 7300, true), {0, 7300, false}, {180, 0, false}}) {
         item.limitMinute = minutes;
+        item.remainSecond = seconds;
         cell.Refresh(item);
-        EXPECT_EQ(cell.txt_timer->Owner().Active(), minutes > 0);
+        EXPECT_EQ(cell.txt_timer->Owner().Active(), shown) << minutes << ' ' << seconds;
     }
     EXPECT_EQ(cell.txt_number->Text(), "3");
     EXPECT_EQ(cell.txt_timer->txt_hour->Text(), "02");

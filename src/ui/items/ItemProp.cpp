@@ -31,7 +31,7 @@ void ItemProp::RefreshNumber(int number) {
 void ItemProp::RefreshTimer(bool timed, int seconds) {
     if (!txt_timer) return;
     txt_timer->Stop();
-    if (timed) txt_timer->CountDown(static_cast<float>(seconds), {});
+    if (timed && seconds > 0) txt_timer->CountDown(static_cast<float>(seconds), {});
 }
 
 void ItemPropAchievement::UpdateStatus(int status) {
