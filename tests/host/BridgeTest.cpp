@@ -228,8 +228,8 @@ TEST_F(Bridge, ScriptsUseMembersOfTheHost) {
         {"return Object.instanceOf.call(goods, importType('Shop.Crate'))", "false"},
         {"class Lamp {} lamp = Lamp(); setPrototype(lamp, importType('Shop.Goods'));"
          "var is = (type) => { return Object.instanceOf.call(lamp, importType(type)) };"
-         "return is('Shop.Goods') + ' ' + is('Shop.Crate')",
-         "true false"},
+         "return is('Shop.Goods') + ' ' + is('Shop.Crate') + ' ' + Object.instanceOf.call(lamp, Lamp)",
+         "true false false"},
         {"return typeof(goods) == importType('Shop.Goods')", "true"},
         {"return typeof(importNamespace('Shop')) == importType('string')", "true"},
         {"return '' + typeof(_G) + ' ' + typeof(goods.Add)", "ScriptGlobal ScriptInstanceMethodFunction"},

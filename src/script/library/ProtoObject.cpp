@@ -29,7 +29,8 @@ ScriptValue InstanceOf(const LibraryCall& call) {
     if (const auto* type = value.Get<ScriptType>()) return IsOrDerivesFrom(type, call[0]);
     const auto* const instance = value.Get<ScriptInstance>();
     const ScriptValue start = instance ? instance->Prototype() : value;
-    if (instance && !start.Get<ScriptUserdata>()) return IsOrDerivesFrom(start.Get<ScriptType>(), call[0]);
+    const bool ofHost = start.Get<ScriptUserdata>() && call[0].Get<ScriptUserdata>();
+    if (instance && !ofHost) return IsOrDerivesFrom(start.Get<ScriptType>(), call[0]);
     return HostBridge::Current().IsType(*start.Get(), call.Argument<ScriptUserdata>(0));
 }
 
