@@ -20,7 +20,7 @@ void OviCharacterDialog::SetName(const std::string& name) {
     const float width = nameText->PreferredWidth();
     engine::RectTransform& plate = nameText->Owner().Parent()->Transform();
     plate.Grow({std::clamp(width + kAroundName, kNarrowest, kWidest), plate.Height()});
-    // Its font has the size that the reader chose, so a long name is scaled.
+    // The reader's font sets its size, so a long name is scaled.
     const float scale = std::clamp((kWidest - kAtItsEdges) / width, kSmallest, 1.f);
     nameText->Transform().SetLocalScale({scale, scale, 1});
     nameText->Transform().SetSize(engine::Axis::Horizontal, (plate.Width() - kAtItsEdges) / scale);
