@@ -90,7 +90,8 @@ private:
     void Watch() {
         if (isLeftOut || hasFrozen) return;
         const double now = engine::Engine::Get().time.app;
-        if (!UI::UIManager::instance->IsOpen(UI::EUIPanel::UIMain)) home = now;
+        const UI::UICtrlBase* const main = UI::UIManager::instance->GetController(UI::EUIPanel::UIMain);
+        if (!main || !main->m_IsShow) home = now;  // also while it loads
         if (!NetProtocolManager::IsOwed(ENetProtocolId::Login) &&
             !NetProtocolManager::IsOwed(ENetProtocolId::BookShelf))
             silence = now;

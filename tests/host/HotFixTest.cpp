@@ -523,6 +523,11 @@ TEST_F(Publisher, AHotFixThatKeptTheReaderOutIsLeftOutOnce) {
     Publish("hotfix", "from = 'the publisher'");
     EXPECT_EQ(startAnew(), "the publisher");
     EXPECT_EQ(startAnew(), "the publisher");
+    UI::UICtrlBase& home = *UI::UIManager::instance->GetController(UI::EUIPanel::UIMain);
+    home.loadState = UI::UICtrlBase::EState::Loading;
+    Frames(100);
+    EXPECT_TRUE(engine.settings.Has("hotFixOnTrial")) << "the home screen is not there yet";
+    home.loadState = UI::UICtrlBase::EState::Null;
     UI::UIManager::instance->OpenPanel(UI::EUIPanel::UIMain);
     while (engine.settings.Has("hotFixOnTrial")) Frames(1);
     EXPECT_EQ(startAnew(), "the publisher");
