@@ -16,11 +16,12 @@ class Answers(ReadingTest):
         def save(old, new):
             return "tap UIViewEdit/input_name\n" + "key backspace\n" * len(old) + f'type "{new}"\nkey enter\n'
 
-        world = self.world().run(START + ME + SIGN_IN + 'wait "UINotice/=You are signed in"\n'
-                                 "tap UIMain/menu[3]\nwait UIMain/btn_edit\ntap UIMain/btn_edit\n"
-                                 "wait UIViewEdit\nserver delay 1061 3\nserver break 1008\n" +
-                                 save("Sample Reader", "Ann A") + "sleep 1\nconnected\n" + save("Ann A", "Ann AB") +
-                                 'wait "UINotice/=Saved"\nwait UIMainUser/txt_name "Ann AB"\n')
+        # A sign-in brings the shelf anew, and with it the first tab, so the name is changed at the next start.
+        world = self.world().run(START + ME + SIGN_IN + 'wait "UINotice/=You are signed in"\n')
+        world.run(START + "wait UIMain/menu[3]\ntap UIMain/menu[3]\nwait UIMain/btn_edit\ntap UIMain/btn_edit\n"
+                  "wait UIViewEdit\nserver delay 1061 3\nserver break 1008\n" + save("Sample Reader", "Ann A") +
+                  "sleep 1\nconnected\n" + save("Ann A", "Ann AB") +
+                  'wait "UINotice/=Saved"\nwait UIMainUser/txt_name "Ann AB"\n')
         self.assertEqual([each["nickName"] for each in world.received(1008)], ["Ann A", "Ann A", "Ann AB"])
         self.assertIn(("Ann AB",), world.ask("SELECT nickName FROM accounts"))
 

@@ -77,12 +77,12 @@ class Mail(ReadingTest):
             'wait "UIMail/=Mailbox 3/50"\nwait "UIMail/=How choices are kept"\n')
 
     def test_letters_that_come_after_a_sign_out_without_an_answer_come_again(self):
-        world = self.world().run(
-            "server swallow 1114 0\n" + HOME + tap("UIMain/menu[3]") + shown("UIMain/btn_signin") + SIGN_IN +
-            "sleep 1\n" + tap("UIMain/menu[3]") + tap("UIMain/btn_edit") + shown("UIViewEdit/btn_logOut") +
-            "server heal\nserver lose 1001\nshow real-time\ntap UIViewEdit/btn_logOut\nsleep 1\n" + quick_menu("btn_mail") + 'wait "UIMail/=Mailbox 4/50" 60\nsleep 1\n')
+        me = "server swallow 1114 0\n" + HOME + tap("UIMain/menu[3]")
+        world = self.world().run(me + shown("UIMain/btn_signin") + SIGN_IN + 'wait "UINotice/=You are signed in"\n')
+        world.run(me + tap("UIMain/btn_edit") + shown("UIViewEdit/btn_logOut") + "server heal\nserver lose 1001\n"
+                  "show real-time\ntap UIViewEdit/btn_logOut\nsleep 1\n" + quick_menu("btn_mail") +
+                  'wait "UIMail/=Mailbox 4/50" 60\nsleep 1\n')
         world.run(HOME + quick_menu("btn_mail") + shown("UIMail") + 'expect UIMail/txt_title "Mailbox 4/50"\n')
-
 
     def test_a_letter_comes_to_both_devices_of_a_reader_and_gives_once_though_the_answer_is_lost(self):
         sign_in = (tap("UIMain/menu[3]") + tap("UIMain/btn_signin") + tap("UILogin/toggle_Agree") +
