@@ -136,8 +136,9 @@ class Activities(ReadingTest):
             HOME + "show quick-retries\n" + activity(CODE) + tap("UIConversionCode/inputField_Code") + 'type "vorelle"\n'
             "server lose 1096\ntap UIConversionCode/btn_Send\n" + tap("UIConversionCode/btn_close") +
             tap("UIActivity/btn_close") + "wait gone UIActivity\n" + quick_menu("btn_mail") + tap("mails/items[0]") +
-            shown("mailDetail/btn_award") + 'server lose 1112\ntap mailDetail/btn_award\nserver drop\n'
-            'wait UIReward/txt_number "10" 60\ntap UIReward/btn_close\nwait UIReward/txt_number "20"\n' + reward(20) + "sleep 3\nexpect UIReward off\n")
+            shown("mailDetail/btn_award") + "server break 1112\ntap mailDetail/btn_award\n"
+            'wait UIReward/txt_number "10" 60\ntap UIReward/btn_close\nwait UIReward/txt_number "20"\n' + reward(20) +
+            "sleep 3\nexpect UIReward off\n")
 
 
 class Invitation(ReadingTest):
