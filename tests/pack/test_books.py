@@ -370,10 +370,24 @@ class Packing(unittest.TestCase):
         self.pack()
         self.assertNotEqual(atlas.read_bytes(), before)
 
+    def test_a_platform_whose_link_became_a_copy_is_a_link_again(self):
+        self.pack()
+        ios = self.content / "ios"
+        ios.unlink()
+        shutil.copytree(self.content / "android", ios)
+        self.pack()
+        self.assertTrue(ios.is_symlink())
+        ios.unlink()
+        ios.mkdir()
+        (ios / "project").touch()  # CONTENT is a wrong folder
+        self.pack(status=1)
+        self.assertTrue((ios / "project").exists())
+
     def test_a_slip_takes_nothing_away(self):
         story = {**BOOK, "book.json": '{"bgm": "waves", "chapters": [{"name": "Ebb"}, {"name": "Flood"}]}',
                  "info.json": json.dumps({"characters": [{"name": "Ann", "path": "Ann"}], "characterTypes": []}),
-                 "chapters/1.json": CHAPTER, "chapters/2.json": CHAPTER.replace("Well?", "Now?"),
+                 "chapters/1.json": CHAPTER, "audio/bell.ogg": "bell", "chapters/2.json": CHAPTER.replace(
+                     '"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "sound", "a": "play", "p": {"n": "bell"'),
                  "scripts/common.txt": "tab = { said = 0 }", "scripts/mine.txt": "tab.own = 1",
                  "atlases/headicon/ann.svg": PLACE, "atlases/maze/pier.svg": PLACE, "characters/Ann/Face_base_glad.svg": PLACE,
                  "characters/Ann/art.json": '{"bodies": [{"body": {"name": "base"}, "faces": [{"name": "glad"}]}]}'}

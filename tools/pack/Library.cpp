@@ -178,7 +178,8 @@ void WriteLists(const Editions& added, const Editions& base, const fs::path& con
 void LinkPlatforms(const fs::path& content) {
     for (const char* platform : {"ios", "win32"})
         if (!fs::is_symlink(content / platform)) {
-            fs::remove_all(content / platform);  // a copy of all, where links were not kept
+            if (fs::exists(content / platform / fs::path(kAppFolder).filename()))
+                fs::remove_all(content / platform);  // a copy of all, where links were not kept
             fs::create_directory_symlink("android", content / platform);
         }
 }
