@@ -408,7 +408,10 @@ class Packing(unittest.TestCase):
                 self.pack(status=3)
                 self.assertEqual([path for path, bytes in before.items() if published().get(path) != bytes], [], name)
             file.write_text(text)
+        for name in "chapters/2.json", "audio/bell.ogg":
+            (self.folder / "shelf/tide" / name).unlink()
         self.pack()
+        self.assertEqual([path for path, bytes in before.items() if published().get(path) != bytes], [])
 
     def test_art_with_another_spelling_is_still_found_by_the_old_one(self):
         self.write("tide", {"chapters/1.json": CHAPTER})

@@ -201,12 +201,15 @@ void Book::FindChapters() {
     const bool areNamed = NamesFiles(bookJson);
     chapters = ReadChapters(edition, setup.content);
     GoOn(chapters, ReadChapters(last, setup.content), drafts, areNamed);
-    for (const Chapter& each : chapters)
-        if (const bool isOut = !each.texts.All().empty();
-            !each.IsWithdrawn() && !drafts.contains(each.file) && (isOut || !drafts.empty()))
-            Note(folder / "chapters", {fmt::format("{}.json is missing, so {}", each.file,
-                                                   isOut ? "readers keep the text that was published last"
-                                                         : "the chapter is only announced")});
+    for (const Chapter& each : chapters) {
+        const bool isOut = !each.texts.All().empty();
+        if (each.IsWithdrawn() || drafts.contains(each.file) || (!isOut && drafts.empty())) continue;
+        const char* const outcome =
+            isOut ? "readers keep the text that was published last, until its entry has \"withdrawn\": true"
+                  : "the chapter is only announced";
+        Note(folder / "chapters", {fmt::format("{}.json is missing, so {}", each.file, outcome)});
+        if (isOut) drafts[each.file].text = each.texts.Newest();  // what it names stays, too
+    }
     for (const auto& [file, draft] : drafts)  // a list of names may leave one out
         if (!areNamed && !std::ranges::count(chapters, file, &Chapter::file))
             Note(folder / "book.json", {fmt::format("\"chapters\" has no entry for {}.json, so it is a draft: to "
