@@ -555,7 +555,7 @@ class Packing(unittest.TestCase):
                 self.assertEqual("ebb.json is missing, so readers keep" in self.told, "ebb" not in files and entries is not None)
 
     def test_a_jump_goes_by_the_id_of_the_file_that_it_names(self):
-        for target, file in ('"Ebb"', "ebb"), ("2", "2"):
+        for target, file in ("2", "2"), ('"Ebb"', "ebb"):
             self.write("tide", {"book.json": json.dumps({"chapters": [{"file": "1"}, {"file": file, "chapterId": 102}]}),
                                 f"chapters/{file}.json": CHAPTER, "chapters/1.json": CHAPTER.replace(
                                     '"m": "background", "a": "set", "p": {"n": "Pier"',
@@ -563,6 +563,11 @@ class Packing(unittest.TestCase):
             self.pack()
             self.assertNotIn("gameJumpChapterCi", self.told)
             self.assertEqual(self.texts(1)[0][-1]["cmd"]["p"]["gameJumpChapterCi"], 102)
+        shutil.rmtree(self.content)
+        for entries in [{"file": "1"}], [{"file": "1"}, {"file": "ebb"}]:  # where that is listed later, it brings no new text
+            self.write("tide", {"book.json": json.dumps({"chapters": entries})})
+            self.pack()
+            self.assertEqual(len(self.texts(1)), 1)
 
     def test_an_edition_from_before_the_files_had_names_goes_on(self):
         self.save({"1": "a", "2": "b"}, [{"chapterId": 101}, {"chapterId": 102}])

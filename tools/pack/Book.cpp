@@ -392,10 +392,11 @@ void Book::PackChapter(Chapter& chapter, const Draft& draft) {
     // name with a later one.
     for (std::size_t i = 0; i < written["content"].Count(); ++i)
         if (const Json& target = written["content"][i]["cmd"]["p"]["gameJumpChapterCi"]; !target.IsNull()) {
-            const auto found =
-                std::ranges::find(chapters.rbegin(), chapters.rend(), ToLower(target.ToText()), &Chapter::file);
-            if (found == chapters.rend() || target == Json(found->id)) continue;
-            written.At("content").At(i).At("cmd").At("p").Set("gameJumpChapterCi", found->id);
+            const std::string file = ToLower(target.ToText());
+            const auto found = std::ranges::find(chapters.rbegin(), chapters.rend(), file, &Chapter::file);
+            const std::int64_t id = found == chapters.rend() ? NumberOf(file) : found->id;
+            if (target == Json(id)) continue;
+            written.At("content").At(i).At("cmd").At("p").Set("gameJumpChapterCi", id);
             isAsWritten = false;
         }
     chapter.texts.Add(isAsWritten ? text : written.ToJson(), draft.changedAt);
