@@ -507,13 +507,15 @@ class Packing(unittest.TestCase):
                 ((abc,), ({**abc, "4": "d"}, ["4"]), "1=1 2=2 3=3"),  # a first list
                 ((ab,), ({"ebb": "a", "flood": "b"}, ["ebb", "flood"]), "ebb=1 flood=2"),  # and names in words
                 ((ab, ["1", "2"]), ({"1": "a", "tide": "b"}, ["1", "tide"]), "1=1 tide=2"),
-                ((abc,), (abc, [{}]), "1=1 2=2 3=3")):
+                ((abc,), (abc, [{}]), "1=1 2=2 3=3"),
+                ((abc,), ({**abc, "2": "x"}, ["1", "2", "3", {"file": "2", "withdrawn": True}]), f"1=1 2={new} 3=3 -2=2"),
+                ((abc,), ({"1": "ab", "2": "c"}, ["1", "2"]), "1=2 2=3 -1=1")):  # two are joined, and the gap is closed
             with self.subTest(after):
                 shutil.rmtree(self.content, ignore_errors=True)
                 self.save(*before)
                 self.pack()
                 published = self.edition()
-                known = {each["chapterId"]: each["texts"] for each in published["chapters"]}
+                known = {each["chapterId"]: self.texts(place)[0][-1] for place, each in enumerate(published["chapters"], 1)}
                 self.save(*after)
                 for _ in range(2):
                     self.pack(status=3)
@@ -523,8 +525,9 @@ class Packing(unittest.TestCase):
                 self.assertEqual(" ".join(f"{'-' * ('withdrawn' in each)}{each['file']}={each['chapterId']}" for each in entries), shown)
                 self.save(after[0], entries if kind == "be" else [*after[1], *entries])
                 self.pack()
-                for each in self.edition()["chapters"]:
-                    self.assertEqual(known.get(each["chapterId"], each["texts"]), each["texts"])
+                for place, each in enumerate(self.edition()["chapters"], 1):
+                    text = self.texts(place)[0][-1]
+                    self.assertIn(known.get(each["chapterId"], text), text)
 
     def test_a_list_that_cannot_be_used_is_told_with_its_place(self):
         self.save({"1": "a", "2": "b"})

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <set>
 #include <stdexcept>
-#include <tuple>
 #include <utility>
 
 #include "core/Digest.h"
@@ -73,19 +72,22 @@ Ids WhatFilesAre(const Chapters& now, const Chapters& known, const Drafts& draft
     for (const Chapter& each : now)
         if (!each.IsWithdrawn()) said.emplace(each.file, each.id);
 
-    // The best first. 0: "chapters" says so, and the text is there. 1: the text is there. 2: "chapters" says so, as
-    // before. 3: it says so. 4: it was so.
-    std::vector<std::tuple<int, std::string, std::int64_t>> clues;
-    for (const auto& [file, id] : FindTexts(known, drafts))
-        if (const bool isSaid = said.contains({file, id}), isGone = !drafts.contains(last[id]);
-            isSaid || isGone || RowOf(file) == RowOf(last[id]))
-            clues.emplace_back(isSaid ? 0 : 1, file, id);
-    for (const auto& [id, file] : last) clues.emplace_back(said.contains({file, id}) ? 2 : 4, file, id);
-    for (const auto& [file, id] : said) clues.emplace_back(3, file, id);
-    std::ranges::sort(clues);
     Ids ids;
-    for (const auto& [rank, file, id] : clues)
+    const auto take = [&](const std::string& file, std::int64_t id) {
         if (last.contains(id) && ids.emplace(file, id).second) last.erase(id);
+    };
+    const Places texts = FindTexts(known, drafts);
+    for (const auto& [file, id] : texts)  // the best clue: "chapters" says so, and the text is there
+        if (said.contains({file, id})) take(file, id);
+    for (const auto& [file, id] : texts)  // it has moved there
+        if (last.contains(id) && (!drafts.contains(last[id]) || RowOf(file) == RowOf(last[id]))) take(file, id);
+    for (const Chapter& each : known)  // "chapters" says so, as before
+        if (said.contains({each.file, each.id})) take(each.file, each.id);
+    for (const auto& [file, id] : said) take(file, id);
+    for (const Chapter& each : known) take(each.file, each.id);
+    const auto place = [&](std::int64_t id) { return std::ranges::find(known, id, &Chapter::id)->place; };
+    for (const auto& [file, id] : texts)  // of two that were joined the later one counts, or its readers would miss it
+        if (last.contains(id) && ids.contains(file) && place(id) > place(ids[file])) ids[file] = id;
 
     for (auto [file, id] : said) {  // a new chapter, perhaps with the number of another one
         if (ids.contains(file) || (taken.contains(id) && !drafts.contains(file))) continue;
