@@ -547,6 +547,7 @@ class Packing(unittest.TestCase):
                 ({"ebb": "ab"}, ["ebb", gone], {"ebb": ["ab", "a"]}),  # and is a part of the other from now on
                 ({"2": "x", "3": "b"}, ["ebb", {"file": "2", "chapterId": 3}, {"file": "3", "chapterId": 2}],
                  {"ebb": ["a"], "2": ["x"], "3": ["b"]}),  # a file is missing, and the others are numbered anew
+                ({"ebb": "a", "2": "b"}, ["ebb", "2", {"file": "soon", "chapterId": 2, "withdrawn": True}], {"ebb": ["a"], "2": ["b"]}),
                 ({"2": "b"}, None, None)):  # what has a name needs a list
             with self.subTest(files):
                 shutil.rmtree(self.content, ignore_errors=True)

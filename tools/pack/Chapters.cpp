@@ -135,7 +135,11 @@ Chapters ReadChapters(const Json& record, const fs::path& content) {
 
 void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
     std::erase_if(known, [](const Chapter& each) { return each.texts.All().empty(); });
-    const auto find = [&](const Chapter& each) { return std::ranges::find(now, each.id, &Chapter::id); };
+    const auto find = [&](const Chapter& each) {  // of two entries with its number, the one for its file
+        const auto isSame = [&](const Chapter& entry) { return entry.id == each.id && entry.file == each.file; };
+        const auto same = std::ranges::find_if(now, isSame);
+        return same != now.end() ? same : std::ranges::find(now, each.id, &Chapter::id);
+    };
     const auto isMissing = [&](const Chapter& each) { return find(each) == now.end(); };
     for (Chapter& each : known) {
         const auto isBack = [&](const Chapter& entry) { return !entry.IsWithdrawn() && entry.file == each.file; };
