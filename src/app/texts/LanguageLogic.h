@@ -34,8 +34,8 @@ public:
     static std::optional<std::string> GetText(std::string_view key, LanguageEnum language = LanguageEnum::Default);
     // With values in place of {0}, {1} …
     static std::optional<std::string> GetTextParams(std::string_view key, const std::vector<core::Any>& args = {});
-    static void Fill(std::string& text, std::string_view key,
-                     const std::vector<core::Any>& args);  // a part of its text
+    // Puts such values into a text, or a part of one; the log names a mistake by the key.
+    static void Fill(std::string& text, std::string_view key, const std::vector<core::Any>& args);
 
 private:
     using Texts = std::map<std::string, std::string>;  // by the name of a LanguageEnum
