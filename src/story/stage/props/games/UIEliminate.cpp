@@ -49,6 +49,7 @@ void UIEliminate::Refresh(const std::string& old, const std::string& now, const 
 }
 
 CLASS_MEMBERS(ItemEliminate::People, engine::Component, NAMED(name, &Self::defaultName), Refresh)
+CLASS_MEMBERS(EliminatePeople, ItemEliminate::People)
 CLASS_MEMBERS(ItemEliminate, engine::Component, index, _left, _right, Refresh)
 CLASS_MEMBERS(UIEliminate, StoryPopUp, NAMED(callback, &UIEliminate::m_Action), OVERLOAD(Init, void(Callback)), Refresh,
               OnClickClose)

@@ -35,6 +35,11 @@ public:
     void Refresh(int index, EliminateStatus status, const std::string& names);
 };
 
+// The name in layouts, which earlier apps fetch, too.
+class EliminatePeople : public ItemEliminate::People {
+    CLASS_TYPE(EliminatePeople)
+};
+
 class UIEliminate : public StoryPopUp {
     CLASS_TYPE(UIEliminate)
     CLASS_FIELDS((std::vector<engine::Ref<ItemEliminate>>, items), (engine::Ref<DoubleButton>, btn_close))
