@@ -25,7 +25,7 @@ namespace {
 
 constexpr float kUntilOverlay = 1, kUntilQuestion = 10;  // seconds
 const char* const kCommand = "EndOfChapter";             // nobody else closes its overlay
-constexpr std::string_view kRefused = "Message_OptionRefused";
+constexpr std::string_view kRefused = "Message_ChoiceRefused";
 
 // By the text that asks about it; empty when the reader waits for nothing.
 std::string_view WhatIsAwaited(const Journal& story) {
