@@ -70,4 +70,5 @@ void ExtensionEmoji::CreateImageEmoji(const EmojiInformation* emoji, engine::Rec
 }
 
 CLASS_MEMBERS(ExtensionEmoji::EmojiInformation, core::Object, CONSTRUCTOR(), name, index, position, size)
+CLASS_MEMBERS(EmojiInformation, ExtensionEmoji::EmojiInformation, CONSTRUCTOR())
 CLASS_MEMBERS(ExtensionEmoji, core::Object, special, SetTextWithEmoji, ClearEmoji, CreateImageEmoji)

@@ -37,3 +37,8 @@ public:
     static void ClearEmoji(engine::RectTransform* parent);
     static void CreateImageEmoji(const EmojiInformation* emoji, engine::RectTransform* parent);
 };
+
+// The same, by the name that scripts had for it first.
+class EmojiInformation : public ExtensionEmoji::EmojiInformation {
+    CLASS_TYPE(EmojiInformation)
+};
