@@ -274,7 +274,9 @@ static void ShowReconnecting() {
 }
 
 void NetManager::AskToTryAgain() {
-    if (IsAsked()) return;
+    // Behind a vital box, one more would wait for each time that the attempts have failed.
+    const auto* const box = Ui().GetController<UI::CtrlMessageBox>();
+    if (IsAsked() || (box && box->IsVital())) return;
     Ui().OpenPanel_MessageBox("Message_NetError", "", &TryAgain, nullptr, 0);
     CoroutineManager::StartCoroutine([] { return !IsAsked() || (isReachable && NetIsOpen()); },
                                      [] {

@@ -180,6 +180,23 @@ TEST_F(ConnectionTest, FiveAttemptsAndThenTheReaderIsAsked) {
     EXPECT_EQ(Received(1123), 0) << "what was sent meanwhile is not kept";
 }
 
+TEST_F(ConnectionTest, BehindABoxThatNeedsItsAnswerNoOtherOneWaits) {
+    StartAndLogIn();
+    LoginLogic::instance->ForceCloseaAndTryConnect();
+    server->Tell("stop");
+    WaitForItsEnd();
+    NetProtocolManager::Send(ENetProtocolId::BookCommentInformation, {}, true);
+    for (int attempt = 1; attempt <= 6; ++attempt) {
+        NextAttempt();
+        WaitForItsEnd();
+    }
+    server->Tell("start");
+    ASSERT_TRUE(Wait([&] { return Count(EEvent::Net_ReConnect_Success) == 1; }));
+    ASSERT_TRUE(Confirm("Message_ServerLoginLose"));
+    Pass(1);
+    EXPECT_FALSE(Shows("Message_NetError"));
+}
+
 TEST_F(ConnectionTest, ADeadLineIsToldAsSoonAsOneThatIsRefused) {
     StartAndLogIn();
     server->Tell("hang\ndrop");
