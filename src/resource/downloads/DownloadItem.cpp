@@ -88,8 +88,9 @@ void DownloadItem::Hear(const HttpResponse& response) {
 }
 
 std::int64_t DownloadItem::Remembered() {
-    const bool known = Resumes() && announced.length > 0 && (!announced.tag.empty() || HasDigest());
-    const std::string content = known ? fmt::format("{}\n{}\n{}\n", announced.tag, md5, announced.length) : "";
+    const std::string& tag = announced.tag.empty() ? edition : announced.tag;
+    const bool known = Resumes() && announced.length > 0 && (!tag.empty() || HasDigest());
+    const std::string content = known ? fmt::format("{}\n{}\n{}\n", tag, md5, announced.length) : "";
     const std::int64_t arrived = Part().Begin(content);
     if (arrived <= size) return arrived;
     Part().Remove();

@@ -53,6 +53,7 @@ public:
     bool isNeedDownloadThenComplated = false;   // a failed one keeps its place in the queue
     HttpRequest::Fields headers;                // that the server is asked with
     std::string md5;                            // of the whole file, 32 digits; empty: not known
+    std::string edition;                        // names the content where the server does not; a check has to follow
     std::shared_ptr<DownloadProc> userData;     // is told how far it has come
 
     Action LoadCompletedEvent;  // once, whatever the outcome

@@ -81,6 +81,7 @@ void BookTransfer::File::AddTo(Resource::DownloadManager& queue) {
     item->isNeedDownloadThenComplated = true;  // and it keeps its place until then
     item->autoDownloadSize = 0;                // on a bad line, each attempt brings more of it
     item->isBundle = !hash.empty();
+    if (hash != InstalledHash::kNone) item->edition = hash;
     item->DownloadTempFileCheckCorrect = &ZelGameDownLogic::CheckABCorrect;
     if (prepare) prepare(*item);
 }
