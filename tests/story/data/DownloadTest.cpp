@@ -476,9 +476,10 @@ TEST_F(BookDownloads, WhatCannotBeKeptIsFetchedRarelyAhead) {
     std::string damaged = Publish("background/a");
     damaged[9'000] ^= 1;
     ServeOfBook("background/a", damaged);
-    for (const bool isFull : {false, true}) {
-        SCOPED_TRACE(isFull);
-        isOverQuota = isFull;
+    for (const std::string_view trouble : {"damaged", "full", "a login page"}) {
+        SCOPED_TRACE(trouble);
+        isOverQuota = trouble == "full";
+        if (trouble == "a login page") publisher.Tell("http page");
         Open(Unit(0, 60, "a"));
         LookAhead();
         WaitForRequests(1);
@@ -488,7 +489,6 @@ TEST_F(BookDownloads, WhatCannotBeKeptIsFetchedRarelyAhead) {
         Down::LoadInit();
         ZelDataManager::Reset();
     }
-    isOverQuota = false;
 }
 
 TEST_F(BookDownloads, AnOldCopyOnTheWayServesUntilTheBookIsOpenedAgain) {

@@ -24,7 +24,7 @@ bool HasRoom(const std::string& file, std::int64_t bytes) {
 }
 
 constexpr int kParallelTransfers = 3;
-constexpr double kSoon = 0.5, kLater = 5;                   // seconds between attempts
+constexpr double kSoon = 0.5, kLater = 5, kSeldom = 60;     // seconds between attempts
 constexpr double kWhileWrong = 10, kWhileUnanswered = 100;  // seconds of attempts
 
 }  // namespace
@@ -124,7 +124,7 @@ engine::Routine BookTransfer::Fetch(std::vector<File> files) {
         }
         bool isTheirFault = room == 0;
         if (room > 0) co_await Room(files[0].place, room);
-        if (isTheirFault && !files[0].isNeeded) co_await AwaitList(isTheirFault);
+        if (isTheirFault && !files[0].isNeeded) co_await AwaitList(files[0].isAhead, isTheirFault);
         if (isTheirFault) {
             waited += time.app - failed.value_or(time.app);
             failed = time.app;
@@ -137,11 +137,12 @@ engine::Routine BookTransfer::Fetch(std::vector<File> files) {
     }
 }
 
-engine::Routine BookTransfer::AwaitList(bool& atOnce) {
+engine::Routine BookTransfer::AwaitList(bool isAhead, bool& atOnce) {
     for (HttpResponse list;; atOnce = false) {
         co_await AskForList(list);
         if (list.Ok() && ZelResourceManager::ReadList(list.body)) co_return;
-        co_await engine::Seconds{Judge(list).pause};
+        const double pause = Judge(list).pause;
+        co_await engine::Seconds{isAhead && pause > kSoon ? kSeldom : pause};
     }
 }
 

@@ -49,7 +49,7 @@ struct BookTransfer {
     static bool AwaitsRoom() { return roomless > 0; }
 
 private:
-    static engine::Routine AwaitList(bool& atOnce);
+    static engine::Routine AwaitList(bool isAhead, bool& atOnce);
     static bool IsGivenUp(const File& file, double waited);
     static inline int roomless = 0;  // downloads that wait for room
 };
