@@ -248,6 +248,16 @@ TEST_F(BookDownloads, OnlyAChapterThatUnpacksIsKept) {
     Serve("chapters/tides_3_0_1210_T16", bytes);
     ASSERT_TRUE(Wait([&] { return arrived; }));
     EXPECT_EQ(Files::Read(file), bytes);
+
+    Serve("chapters/tides_3_0_1210_T16", Noise(20'000, 1));
+    publisher.Tell("slow 2000");
+    Fetched();
+    Down::DownLoadBookChapter([] {});
+    WaitForRequests(1);
+    Down::TryDownLoadCurrent();
+    const double later = device.engine.time.app + 3;
+    ASSERT_TRUE(Wait([&] { return device.engine.time.app > later; }));
+    EXPECT_THAT(Fetched(), IsEmpty()) << "it goes on, however often the reader asks";
 }
 
 TEST_F(BookDownloads, TheBooksBundleIsFetchedWhenItIsNewOrDamaged) {

@@ -195,5 +195,6 @@ void ZelGameDownLogic::UpdateProcess() {
 }
 
 void ZelGameDownLogic::TryDownLoadCurrent() {
-    if (m_DownloadManager) m_DownloadManager->TryCurrentTask();
+    // What opens the book is small, and begins anew each time: on a slow line it would never come.
+    if (batch && m_DownloadManager) m_DownloadManager->TryCurrentTask();
 }
