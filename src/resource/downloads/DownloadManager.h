@@ -64,6 +64,7 @@ public:
     bool complate = false, successed = false, isStop = false;
     HttpResponse answer;         // why it failed; a success when what came is damaged,
     bool isUnsaved = false;      // or has no place on the device
+    std::int64_t furthest = 0;   // bytes that any attempt has brought
     std::string path, fileName;  // of the file, once it has begun
     std::string filePath() const { return path + "/" + fileName; }
     float process() const { return progress; }
@@ -107,7 +108,6 @@ private:
         std::string tag;
         std::int64_t length = 0;
     } announced;
-    std::int64_t furthest = 0;  // bytes that any attempt has brought
     float progress = 0;
     int attempt = 0;        // answers of an earlier one count no more
     HttpTransfer transfer;  // the one that runs, or the last one

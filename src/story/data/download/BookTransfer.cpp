@@ -107,6 +107,7 @@ engine::Routine BookTransfer::Fetch(std::vector<File> files) {
 
     const engine::Time& time = engine::Engine::Get().time;
     std::optional<double> failed;  // when the last attempt has, by a fault of these files
+    std::int64_t arrived = 0;      // of them, by then
     for (double waited = 0;;) {
         co_await engine::NextFrame{};
         std::erase_if(files, std::mem_fn(&File::HasCome));
@@ -114,8 +115,9 @@ engine::Routine BookTransfer::Fetch(std::vector<File> files) {
         if (!std::ranges::all_of(files, [](const File& each) { return each.item->complate; })) continue;
 
         double pause = 0;
-        std::int64_t room = 0;
+        std::int64_t room = 0, came = 0;
         for (const File& each : files) {
+            came += each.item->furthest;
             const HttpResponse& answer = each.item->answer;
             if (each.onFailure) each.onFailure(answer);
             pause = std::max(pause, Judge(answer).pause);
@@ -125,8 +127,11 @@ engine::Routine BookTransfer::Fetch(std::vector<File> files) {
         bool isTheirFault = room == 0;
         if (room > 0) co_await Room(files[0].place, room);
         if (isTheirFault && !files[0].isNeeded) co_await AwaitList(files[0].isAhead, isTheirFault);
+        if (std::exchange(arrived, came) != came) failed.reset();  // what comes slowly comes, too
         if (isTheirFault) {
             waited += time.app - failed.value_or(time.app);
+            // Where it always breaks off at the same place, each attempt costs as much data.
+            if (!files[0].isNeeded) pause = std::max(pause, std::min(kLater, waited / 4));
             failed = time.app;
             std::erase_if(files, [waited](const File& each) { return IsGivenUp(each, waited); });
         } else {
