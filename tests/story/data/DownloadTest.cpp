@@ -424,6 +424,23 @@ TEST_F(BookDownloads, EachWaitForAFileHasAnEndAndAPause) {
         EXPECT_TRUE(Batch(2));
         EXPECT_EQ(std::ranges::count(Fetched(), "a"), 1) << "the next section waits no more";
     }
+    publisher.Tell("heal\ncut 15000\nranges off");
+    Down::LoadInit();
+    EXPECT_TRUE(Batch(2));
+    EXPECT_LT(Fetched().size(), 90u) << "each costs data";
+}
+
+TEST_F(BookDownloads, TheBarMovesAlsoWhenTheLineWasAwayAtFirst) {
+    Open(Unit(0, 60, "a"));
+    Publish("background/a");
+    publisher.Tell("http 503");
+    std::optional<bool> result;
+    Down::LoadGameStartDownJson(2, [&](bool allThere) { result = allThere; });
+    WaitForRequests(2);
+    publisher.Tell("heal\nslow 10000");
+    GameLogic::process = 0;
+    ASSERT_TRUE(Wait([&] { return Down::UpdateProcess(), result.has_value(); }));
+    EXPECT_GT(GameLogic::process, 0.15f);
 }
 
 TEST_F(BookDownloads, TheNextSectionAndTheNextChapterAskAgainForWhatIsListed) {

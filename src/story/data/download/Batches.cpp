@@ -162,11 +162,13 @@ void ZelGameDownLogic::DownLoadHanle(const Records& items, BatchAction callback,
             continue;
         }
         file.prepare = [](Resource::DownloadItem& item) {
-            item.userData =
+            const auto record =
                 needDownLoadADList.emplace_back(std::make_shared<Resource::AssetData>("", 0, item.name, "", 0));
-            item.GetContentSize([](const Resource::DownloadItem& asked) {
-                if (!asked.isStop) downLoadCountSize += static_cast<float>(asked.size);
-            });
+            item.userData = record;
+            item.LoadProcessEvent = [record](const Resource::DownloadItem& asked) {
+                record->size = static_cast<double>(asked.size);
+            };
+            item.GetContentSize(item.LoadProcessEvent);
         };
         file.onFailure = [](const HttpResponse&) { ++failedCount; };
         files.push_back(std::move(file));
@@ -188,9 +190,12 @@ void ZelGameDownLogic::StopBatch() {
 }
 
 void ZelGameDownLogic::UpdateProcess() {
+    float arrived = downLoadCountSize = 0;
+    for (const auto& each : needDownLoadADList) {
+        arrived += each->currentSize;
+        downLoadCountSize += static_cast<float>(each->size);
+    }
     if (!m_DownloadManager || downLoadCountSize <= 0) return;
-    float arrived = 0;
-    for (const auto& each : needDownLoadADList) arrived += each->currentSize;
     GameLogic::process = std::min(kBatchEnds, std::lerp(kBatchBegins, kBatchEnds, arrived / downLoadCountSize));
 }
 
