@@ -430,6 +430,14 @@ TEST_F(BookDownloads, EachWaitForAFileHasAnEndAndAPause) {
     EXPECT_LT(Fetched().size(), 90u) << "each costs data";
 }
 
+TEST_F(BookDownloads, AnErrorBehindABatchIsLogged) {
+    Open("");
+    Down::LoadGameStartDownJson(2, [](bool) { throw std::runtime_error("there is no stage"); });
+    EXPECT_TRUE(Wait([&] {
+        return std::ranges::any_of(log.Take(), [](const auto& line) { return line.find("no stage") != line.npos; });
+    }));
+}
+
 TEST_F(BookDownloads, TheBarMovesAlsoWhenTheLineWasAwayAtFirst) {
     Open(Unit(0, 60, "a"));
     Publish("background/a");

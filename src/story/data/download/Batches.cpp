@@ -28,6 +28,7 @@ engine::Routine RunBatch(std::vector<BookTransfer::File> files, ZelGameDownLogic
         co_await engine::EndOfFrame{};
     else
         co_await BookTransfer::Fetch(std::move(files));
+    batch = 0;  // nobody hears of an error in a routine that was stopped
     ZelGameDownLogic::StopBatch();
     callback(true);
 }
