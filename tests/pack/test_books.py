@@ -498,7 +498,7 @@ class Packing(unittest.TestCase):
                 ((ab,), (axb,), f"1=1 2={new} 3=2"),  # room is made
                 ((ab, ["1", "2"]), (axb, ["1", "2"]), f"1=1 2={new} 3=2"),  # and the last entry is still to be written
                 ((abc, ids), ({**axb, "4": "c"}, [*ids, "4"]), "1=101 2=2 3=102 4=103"),
-                ((abc, ["1", "2", "3"]), ({"1": "a", "2": "c"}, ["1", "2"]), "1=1 2=3 -2=2"),  # a gap is closed
+                ((abc, ["1", "2", "3"]), ({"1": "a", "2": "c"}, ["1", "2"]), "1=1 -2=2 2=3"),  # a gap is closed
                 ((abc, ids), (acb, ids), "1=101 2=103 3=102"),
                 ((abc, ids), (abc, [{"chapterId": each} for each in (101, 103, 102)]), "1=101 2=102 3=103"),
                 ((abc, ids), (abc, ["1", "2", "3"]), "1=101 2=102 3=103"),
@@ -508,8 +508,10 @@ class Packing(unittest.TestCase):
                 ((ab,), ({"ebb": "a", "flood": "b"}, ["ebb", "flood"]), "ebb=1 flood=2"),  # and names in words
                 ((ab, ["1", "2"]), ({"1": "a", "tide": "b"}, ["1", "tide"]), "1=1 tide=2"),
                 ((abc,), (abc, [{}]), "1=1 2=2 3=3"),
+                ((abc,), ({"1": "a", "tide": "b", "3": "c"},), "1=1 tide=2 3=3"),
+                (({"tide": "a", "ebb": "b"}, ["tide", "ebb"]), ({"tide": "a", "ebb": "b"},), "tide=1872070851 ebb=1363850850"),  # its list is lost
                 ((abc,), ({**abc, "2": "x"}, ["1", "2", "3", {"file": "2", "withdrawn": True}]), f"1=1 2={new} 3=3 -2=2"),
-                ((abc,), ({"1": "ab", "2": "c"}, ["1", "2"]), "1=2 2=3 -1=1")):  # two are joined, and the gap is closed
+                ((abc,), ({"1": "ab", "2": "c"}, ["1", "2"]), "-1=1 1=2 2=3")):  # two are joined, and the gap is closed
             with self.subTest(after):
                 shutil.rmtree(self.content, ignore_errors=True)
                 self.save(*before)

@@ -152,18 +152,19 @@ void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
     }
 
     Ids ids = WhatFilesAre(now, known, drafts);
-    std::set<std::int64_t> shown;
-    Json entries = Json::Array();
-    const auto show = [&](const std::string& file, std::int64_t id, bool isWithdrawn) {
+    std::vector<Json> shown;  // entries in reading order
+    const auto show = [&](std::size_t at, const std::string& file, std::int64_t id, bool isWithdrawn) {
         Json entry = Json::Object({{"file", file}, {"chapterId", id}});
-        entries.Add(isWithdrawn ? entry.Set("withdrawn", true) : entry);
-        shown.insert(id);
+        if (isWithdrawn) entry.Set("withdrawn", true);
+        shown.insert(shown.begin() + static_cast<std::ptrdiff_t>(at), entry);
     };
     bool isRight = true;
     for (const Chapter& each : now) {
         if (each.IsWithdrawn()) continue;
         const auto own = ids.extract(each.file);
-        if (own) show(each.file, own.mapped(), false);
+        // Without a list, one that has no file is no chapter yet.
+        if (own && (areNamed || drafts.contains(each.file) || std::ranges::count(known, own.mapped(), &Chapter::id)))
+            show(shown.size(), each.file, own.mapped(), false);
         isRight &= own && own.mapped() == each.id;
     }
     if (isRight && std::ranges::none_of(known, isMissing)) {
@@ -171,16 +172,24 @@ void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
         return;
     }
     const bool isWhole = !isRight || !areNamed;
-    if (!isWhole) entries.Clear();
-    for (const Chapter& each : known) {
-        if (shown.contains(each.id) || (!isWhole && !isMissing(each))) continue;
-        const auto place = std::ranges::find(ids, each.id, &Ids::value_type::second);  // a file without an entry
-        show(place == ids.end() ? each.file : place->first, each.id, place == ids.end());
+    if (!isWhole) shown.clear();
+    std::size_t place = shown.size();  // in front of the chapter that follows
+    for (auto each = known.rbegin(); each != known.rend(); ++each) {
+        const auto isSame = [&](const Json& entry) { return entry.GetLong("chapterId") == each->id; };
+        if (const auto same = std::ranges::find_if(shown, isSame); same != shown.end()) {
+            place = static_cast<std::size_t>(same - shown.begin());
+        } else if (isWhole || isMissing(*each)) {
+            const auto file = std::ranges::find(ids, each->id, &Ids::value_type::second);  // one without an entry
+            const bool isGone = file == ids.end();
+            show(each->IsWithdrawn() ? shown.size() : place, isGone ? each->file : file->first, each->id, isGone);
+        }
     }
+    Json entries = Json::Array();
+    for (const Json& each : shown) entries.Add(each);
     throw std::runtime_error(fmt::format(
         "readers know chapters by their \"chapterId\". Where a file has a new name, give its entry the number of "
-        "the old one; else let \"chapters\" {} {}, each in its place in reading order, and with the title and "
-        "prices that belong to its number. To take a chapter out, add \"withdrawn\": true to its entry",
+        "the old one; else let \"chapters\" {} {}, in reading order, each with the title and prices that belong to "
+        "its number. To take a chapter out, add \"withdrawn\": true to its entry",
         isWhole ? "be" : "also have", entries.ToJson()));
 }
 
