@@ -7,8 +7,8 @@
 //     ui.Open<CtrlItemInfo>([&](CtrlItemInfo& info) { info.itemDatas = items; });  // with what it shows
 //     ui.OpenPanel_MessageBox("Message_Home", "", [] { ... }, nullptr, 1);
 //
-// A panel has a controller, which stays (UICtrlBase.h), and a view that is made when it first opens, is kept while it is
-// closed, and ends with RemovePanel.
+// A panel has a controller, which stays (UICtrlBase.h), and a view that is made when it first opens, is kept while it
+// is closed, and ends with RemovePanel.
 
 #include <map>
 #include <memory>
