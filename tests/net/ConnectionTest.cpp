@@ -161,6 +161,9 @@ TEST_F(ConnectionTest, BadFramesCostOneLineEachAndABurstKeepsItsOrder) {
 
 TEST_F(ConnectionTest, FiveAttemptsAndThenTheReaderIsAsked) {
     StartAndLogIn();
+    LoginLogic::instance->ForceCloseaAndTryConnect();  // asks what needs an answer, and a script takes it away
+    Pass(1);
+    UI::UIManager::instance->RemovePanel(UI::EUIPanel::UIMessageBox);
     server->Tell("stop");
     WaitForItsEnd();
     NetProtocolManager::Send(ENetProtocolId::BookCommentInformation, {}, true);

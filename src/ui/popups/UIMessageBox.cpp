@@ -108,7 +108,7 @@ bool CtrlMessageBox::Asks(const Callback& confirm) {
 }
 
 bool CtrlMessageBox::Defers(Callback open) {
-    if (!isVital || !m_IsLogicShow) return false;
+    if (!IsVital()) return false;
     deferred.push_back(std::move(open));
     return true;
 }

@@ -59,7 +59,7 @@ public:
     void SetPriced();
     // Of the question that was just asked: the app cannot go on without its answer. Boxes that come meanwhile wait.
     void SetVital(bool vital) { isVital = vital; }
-    bool IsVital() const { return isVital; }
+    bool IsVital() const { return isVital && m_IsLogicShow; }
     // Whether the box is open that does this when it is confirmed.
     static bool Asks(const Callback& confirm);
     // True when it waits, and is opened later.
