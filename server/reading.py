@@ -250,10 +250,10 @@ def save_progress(reader, bookId: str, chapterId: int, rowNo: str, percentage: i
 
 @message(1012, answered=False)
 def choose_next_chapter(reader, bookId: str, mainChptNo: int, subChptNo: int = 0):
-    """By its id. Earlier packers wrote the number of its file."""
+    """`subChptNo` is 1 where the number is its id. Texts of earlier packers have 0, and mostly the number of its file."""
     place = Place(reader, bookId)
-    chosen = next((each["chapterId"] for name in ("chapterId", "fileNumber") for each in place.book["chapters"]
-                   if each[name] == mainChptNo), 0)
+    names = ["chapterId"] if subChptNo else ["fileNumber", "chapterId"]
+    chosen = next((each["chapterId"] for name in names for each in place.book["chapters"] if each[name] == mainChptNo), 0)
     # An app that lost its connection says it again, perhaps when the reader stands at that chapter's start already.
     if chosen != place.chapter["chapterId"] or place.rowNo != "0":
         place.set(selected=chosen)

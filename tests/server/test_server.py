@@ -417,12 +417,12 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
                 self.assertEqual(read, expected)
 
     async def test_a_jump_names_a_chapter_or_its_file_as_earlier_packers_wrote_it(self):
-        self.publish(*({"chapterId": 100 + each, "file": str(each)} for each in (1, 2, 3)))
-        for target in 103, 3:
-            app = await self.app().login(str(target))
+        self.publish({"chapterId": 1, "file": "1"}, {"chapterId": 2, "file": "3"}, {"chapterId": 3, "file": "4"})
+        for number, isId, chosen in (3, 1, 3), (3, 0, 2), (2, 0, 2):
+            app = await self.app().login(f"{number} {isId}")
             await app.get(1006, bookId="b")
-            await app.send(1012, bookId="b", mainChptNo=target)
-            self.assertEqual((await app.get(1010, bookId="b", chapterId=101))["chapterId"], 103)
+            await app.send(1012, bookId="b", mainChptNo=number, subChptNo=isId)
+            self.assertEqual((await app.get(1010, bookId="b", chapterId=1))["chapterId"], chosen)
 
     async def test_a_second_round_that_begins_anew_keeps_what_the_first_has_told(self):
         self.publish({"chapterId": 1}, {"chapterId": 2})
