@@ -406,6 +406,13 @@ void ActivityLogic::Popup() {
     if (!PopSignIn() && !PopTimeLimitFreeDiamond()) PopUIDayTicketFree();
 }
 
+// What the reader has just closed counts as shown, in place of coming straight back.
+void ActivityLogic::PopupAfter(EUIPanel closed) {
+    justClosed = closed;
+    Popup();
+    justClosed = {};
+}
+
 bool ActivityLogic::PopSignIn() {
     if (!RedDotLogic::Instance->Get({RedKey::SignIn}) || !PopOnce("SignIn", EUIPanel::UISignIn)) return false;
     if (!signIn) RequestActivitySignIn();  // it went with the screen of activities
@@ -425,7 +432,7 @@ bool ActivityLogic::PopUIDayTicketFree() {
 }
 
 bool ActivityLogic::PopOnce(const char* key, EUIPanel panel) {
-    if (!initial.emplace(key, true).second) return false;
+    if (!initial.emplace(key, true).second || panel == justClosed) return false;
     UI::UIManager::instance->OpenPanel(panel);
     return true;
 }

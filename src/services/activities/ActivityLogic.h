@@ -52,7 +52,8 @@ public:
     void RequestActivityInviterProgressAward(int ID);
 
     // --- Pop-ups, each once in a run. True when it opened.
-    void Popup();  // the first that is due
+    void Popup();                          // the first that is due
+    void PopupAfter(UI::EUIPanel closed);  // for one of them, which the reader may also have opened themselves
     bool PopSignIn();
     bool PopTimeLimitFreeDiamond();
     bool PopUIDayTicketFree();
@@ -109,4 +110,5 @@ private:
 
     SingleRequest claim, friendsCode;
     TimerRef nextGift;
+    UI::EUIPanel justClosed{};
 };

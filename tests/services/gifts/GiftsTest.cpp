@@ -247,14 +247,16 @@ TEST_F(GiftsTest, PopUpsComeOneAtATimeAndOnceEach) {
     const EUIPanel chain[] = {EUIPanel::UISignIn, EUIPanel::UITimeLimitFreeDiamond, EUIPanel::UIDayTicketFree};
     ui.GetController<CtrlDayTicketFree>(EUIPanel::UIDayTicketFree)->books = {library.Get(kBook)};
     Reply(1141, R"({"infoList":[{"infoKey":"TLfreediamond","infoValue":"1"}]})");  // off while a daily gift waits
-    activity.initial.clear();
-    activity.Dispose();
-    activity.Popup();
-    ASSERT_TRUE(Wait([&] { return activity.signIn != nullptr; }));
-    for (const EUIPanel panel : chain) {
-        ASSERT_TRUE(Wait([&] { return IsOpen(panel); }));
-        EXPECT_EQ(std::ranges::count_if(chain, IsOpen), 1);
-        ui.GetPanel<UIBase>(panel)->OnClickClose();
+    for (const bool byHand : {false, true}) {
+        activity.initial.clear();
+        activity.Dispose();
+        byHand ? ui.OpenPanel(EUIPanel::UISignIn) : activity.Popup();
+        ASSERT_TRUE(byHand || Wait([&] { return activity.signIn != nullptr; }));
+        for (const EUIPanel panel : chain) {
+            ASSERT_TRUE(Wait([&] { return IsOpen(panel); }));
+            EXPECT_EQ(std::ranges::count_if(chain, IsOpen), 1);
+            ui.GetPanel<UIBase>(panel)->OnClickClose();
+        }
     }
     activity.Popup();
     Settle();

@@ -72,7 +72,7 @@ void UISignIn::OnClickCompleted() {
 
 void UISignIn::OnClickClose() {
     UI::UIManager::instance->ClosePanel(UI::EUIPanel::UISignIn);
-    ActivityLogic::Instance->Popup();
+    ActivityLogic::Instance->PopupAfter(UI::EUIPanel::UISignIn);
 }
 
 void CtrlSignIn::ShowAfterUpdate() {

@@ -41,7 +41,7 @@ void UITimeLimitFreeDiamond::OnClickClose() {
     Release();
     AudioManager::PlaySound(AudioHelper::GetSound(Sound::Cancel));
     UI::UIManager::instance->RemovePanel(UI::EUIPanel::UITimeLimitFreeDiamond);
-    ActivityLogic::Instance->Popup();
+    ActivityLogic::Instance->PopupAfter(UI::EUIPanel::UITimeLimitFreeDiamond);
 }
 
 void CtrlTimeLimitFreeDiamond::ShowAfterUpdate() {
