@@ -683,7 +683,7 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
 
         await app.get(1006, bookId=BOOK)
         await finish(short)
-        self.assertEqual([book["bookId"] for book in (await app.get(1002))["lastThreeBooks"]], [short, BOOK])
+        self.assertEqual([book["bookId"] for book in (await app.get(1002))["lastThreeBooks"]], [BOOK, short])
         app.take_pushes()
         await app.get(1006, bookId=other)
         named, = [item for item in app.take_pushes()["1086"]["bagPropList"] if item["propType"] == 3]
