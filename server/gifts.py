@@ -177,7 +177,7 @@ def _book_in_hand(reader):
 def redeem(reader, redeemCode: str):
     code = redeemCode.strip().upper()
     if code not in DATA["codes"]:
-        raise Refused(f"There is no code \"{redeemCode:.30}\". Please check its letters.", NOT_FOUND)
+        raise Refused(f"There is no code \"{redeemCode:.30}\".", NOT_FOUND)
     reader.once("code", code, "You have used this code already.")
     grant(reader, DATA["codes"][code])
     return {"propList": item_rows(DATA["codes"][code])}
