@@ -5,6 +5,7 @@ import json
 import reading
 from books import BOOKS
 from messages import BAD_REQUEST, NOT_ALLOWED, NOT_FOUND, Refused, Reply, message, read_data
+from place import Place
 from store import DAY
 
 DATA = read_data("gifts")
@@ -134,8 +135,9 @@ def bag(reader):
 
 @message(1087)
 def use_items(reader, bagItemIds: str, bookId: str = ""):
-    """Uses what there is; items that ran out meanwhile are named and do not spoil the rest."""
-    given, told, missing = [], [], 0
+    """Uses what there is; items that ran out meanwhile are named and do not spoil the rest. While a day ticket runs, the
+    reader keeps the next one for that book."""
+    given, told, missing, kept = [], [], 0, False
     book = bookId or _book_in_hand(reader)
     for number in _numbers(bagItemIds):
         item = reader.store.one("SELECT * FROM bag WHERE id = ? AND account = ? AND (expires = 0 OR expires > ?)",
@@ -146,6 +148,9 @@ def use_items(reader, bagItemIds: str, bookId: str = ""):
         prop = PROPS[item["prop"]]
         if prop["propType"] == DAY_TICKET and not book:
             told = [NO_BOOK]
+            continue
+        if prop["propType"] == DAY_TICKET and Place(reader, book).day_ticket_left():
+            told, kept = told or [f"Every chapter of {BOOKS[book]['bookName']} is open already."], True
             continue
         reader.store.run("DELETE FROM bag WHERE id = ?", number)
         reader.bag_changed = True
@@ -161,7 +166,8 @@ def use_items(reader, bagItemIds: str, bookId: str = ""):
         raise Refused("This item has run out.", NOT_FOUND)
     grant(reader, given)
     data = {"propList": item_rows(together(given))}
-    words = told + ["Some of these items had run out."] * bool(missing)
+    words = told + ["Tickets that are not needed now stay in your bag."] * kept
+    words += ["Some of these items had run out."] * bool(missing)
     return Reply(data, GIVEN_WITH_A_WORD, " ".join(words)) if words else data
 
 

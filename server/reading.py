@@ -33,7 +33,7 @@ def give_day_ticket(reader, bookId):
     place = Place(reader, bookId)
     if not place.book["readable"]:
         raise Refused("This book cannot be read yet.", NOT_ALLOWED)
-    place.set(dayTicketEnd=max(place.row["dayTicketEnd"], reader.store.now()) + DAY)
+    place.set(dayTicketEnd=reader.store.now() + DAY)
     return place.day_ticket_left()
 
 
@@ -97,7 +97,7 @@ def free_day_tickets(reader):
     week = now // (7 * DAY)
     if now - reader.account["created"] < DAY or reader.did("free day ticket", week):
         return {"dayTicketBooks": []}
-    bookId = book_for_day_ticket(reader, BOOKS)
+    bookId = book_for_day_ticket(reader, [each for each in BOOKS if not Place(reader, each).day_ticket_left()])
     if not bookId:
         return {"dayTicketBooks": []}
     reader.once("free day ticket", week)

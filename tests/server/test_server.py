@@ -702,6 +702,30 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         await app.get(1019, bookId=other)
         self.assertEqual((await app.get(1058))["dayTicketBooks"], [other])
 
+    async def test_while_a_day_ticket_runs_the_next_one_for_its_book_is_kept(self):
+        app = await self.app().login("phone")
+        await app.get(1112)
+        await app.get(1096, redeemCode="ferry")
+        await app.get(1006, bookId=BOOK)
+
+        async def use(**more):
+            """Whether it opened the book, and which ones are left."""
+            tickets = [item for item in (await app.get(1086))["bagPropList"] if item["propType"] == 3]
+            app.take_pushes()
+            word = await app.ask(1087, bagItemIds=",".join(str(item["bagItemId"]) for item in tickets), **more)
+            self.assertTrue(all(item["txtAttr1"] == "1" for item in tickets))
+            return "1023" in app.take_pushes(), len(tickets), word["msg"]
+
+        opened = "Every chapter of Lantern Quarter is open "
+        kept = " Tickets that are not needed now stay in your bag."
+        self.assertEqual(await use(), (True, 2, f"{opened}for the next 24 hours.{kept}"))
+        for more in {}, {"bookId": BOOK}:
+            self.assertEqual(await use(**more), (False, 1, f"{opened}already.{kept}"))
+        await app.control("clock 25")
+        self.assertEqual(await use(), (True, 1, f"{opened}for the next 24 hours."))
+        free, = (await app.get(1058))["dayTicketBooks"]
+        self.assertNotEqual(free, BOOK)
+
     async def test_a_letter_without_gifts_is_not_claimed_with_the_others(self):
         app = await self.app().login("phone")
         for message in 1112, 1113:
