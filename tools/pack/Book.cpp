@@ -9,7 +9,7 @@
 #include "Edition.h"
 #include "core/Files.h"
 #include "core/Utf.h"
-#include "proofreading/ChoiceKeys.h"
+#include "engine/audio/SoundReader.h"
 #include "resource/bundles/ArrivingBundle.h"
 #include "resource/renewable/RenewalDigest.h"
 #include "story/data/chapter/ChapterFile.h"
@@ -380,9 +380,8 @@ void Book::PackChapter(Chapter& chapter, const Draft& draft) {
     const std::string& text = draft.text;
     Json written = ParseObject(text);
     ChapterFile::CheckSize(written);
-    const auto earlierKeys = EarlierKeys(written, chapter.texts.LongestOut());
     Note(draft.path, Proofreader::InText(text));
-    Note(draft.path, proofreader->InChapter(text, edition, chapter.record["prices"], earlierKeys));
+    Note(draft.path, proofreader->InChapter(text, edition, chapter.record["prices"], chapter.texts.LongestOut()));
     if (const std::string before = chapter.texts.Newest();
         written["content"].Count() == 0 && !before.empty() && Json::Parse(before)["content"].Count() > 0)
         throw std::runtime_error("\"content\" has no nodes, so readers keep the text that was published last");

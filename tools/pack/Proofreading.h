@@ -28,9 +28,9 @@ public:
     using Sizes = std::map<std::string, std::pair<int, int>>;  // of the pictures that can be drawn
     Mistakes InArt(const std::string& figure, const core::Json& art, const Sizes& sizes) const;
     // The text is sound JSON, `record` is that of the edition (Edition.h), `prices` are those of this chapter, and
-    // `earlierKeys` its ChoiceKeys.
+    // `known` is the text that most of its readers know; empty: there is none.
     Mistakes InChapter(const std::string& text, const core::Json& record, const core::Json& prices,
-                       const std::map<std::string, std::string>& earlierKeys) const;
+                       const std::string& known) const;
     Mistakes InScript(std::string_view name, std::string_view text) const;  // throws when it cannot be compiled
 
 private:

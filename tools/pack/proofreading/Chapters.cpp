@@ -43,6 +43,51 @@ std::vector<int> LinesOfNodes(std::string_view text) {
     return lines;
 }
 
+struct Choice {
+    std::string key;
+    bool isPaid;
+};
+using Choices = std::multimap<std::string, Choice>;  // by what readers see
+
+Choices ChoicesIn(const Json& chapter) {
+    Choices found;
+    const auto add = [&found](const std::string& shown, const std::string& key, const std::string& price) {
+        found.emplace(shown, Choice{key, !price.empty() && price != "0"});
+    };
+    for (const Json& node : chapter["content"].Items()) {
+        const std::string key = node.GetText("k");
+        if (const Json& option = node["bo"]; option.IsObject())
+            add(option.GetText("m") + option.GetText("inagepath"), key, option.GetText("p"));
+        const Json& given = node["cmd"]["p"];
+        for (const Json& outfit : given["dressSelectValue"].Items())
+            add(given.GetText("n") + given.GetText("style") + outfit.GetText("n"), key + "/" + outfit.GetText("n"),
+                outfit.GetText("cost"));
+    }
+    return found;
+}
+
+// A reader has bought an option by the key of its node, and an outfit by that and its own name. With another key it
+// costs them again, and what has the old one now costs them nothing. Returns, by the keys of today's paid choices,
+// those that they have in the text that most readers know.
+std::map<std::string, std::string> EarlierKeys(const Json& today, const std::string& known) {
+    Choices now = ChoicesIn(today), before = ChoicesIn(known.empty() ? Json() : Json::Parse(known));
+    for (auto each = now.begin(); each != now.end();) {
+        const auto [first, last] = before.equal_range(each->first);
+        const auto same =
+            std::find_if(first, last, [&](const auto& old) { return old.second.key == each->second.key; });
+        if (same != last) before.erase(same);
+        each = same == last ? std::next(each) : now.erase(each);
+    }
+    std::map<std::string, std::string> earlier;
+    for (const auto& [shown, choice] : now) {
+        const auto was = before.lower_bound(shown);
+        if (was == before.end() || was->first != shown) continue;
+        if (choice.isPaid || was->second.isPaid) earlier[choice.key] = was->second.key;
+        before.erase(was);
+    }
+    return earlier;
+}
+
 // The story goes on elsewhere, or ends, and never takes their "ne".
 constexpr std::string_view kLeaving[] = {ZelConfig::game_jumpKey, ZelConfig::game_complete,
                                          ZelConfig::game_bookReadEnd};
@@ -50,13 +95,13 @@ constexpr std::string_view kLeaving[] = {ZelConfig::game_jumpKey, ZelConfig::gam
 class ChapterReading {
 public:
     ChapterReading(const BookNames& book, const std::string& text, const Json& record, const Json& prices,
-                   const std::map<std::string, std::string>& earlierKeys)
+                   const std::string& known)
         : book(book),
-          earlierKeys(earlierKeys),
           prices(prices),
           isTextAlone(record.GetInt("readType") == 1),
           chapters(record["chapters"]),
           chapter(Json::Parse(text)),
+          earlierKeys(EarlierKeys(chapter, known)),
           ownScript(OwnScript(chapter)),
           lines(LinesOfNodes(text)),
           staging(book, chapter["download"], record["achievements"], tell, isVariable) {
@@ -309,13 +354,13 @@ private:
     }
 
     const BookNames& book;
-    const std::map<std::string, std::string>& earlierKeys;
     const OnMistake tell = [this](const std::string& mistake) { Tell("{}", mistake); };
     const IsVariable isVariable = [this](const std::string& name) { return book.story.MayBeVariable(name, ownScript); };
     const Json prices;
     const bool isTextAlone;  // neither choices nor commands do anything there: all goes on at "ne"
     const Json chapters;
     const Json chapter;
+    const std::map<std::string, std::string> earlierKeys;
     const std::string ownScript;  // beside common
     const std::vector<int> lines;
     const StagingReading staging;
@@ -328,8 +373,8 @@ private:
 }  // namespace
 
 Proofreader::Mistakes Proofreader::InChapter(const std::string& text, const Json& record, const Json& prices,
-                                             const std::map<std::string, std::string>& earlierKeys) const {
-    return ChapterReading(names, text, record, prices, earlierKeys).Read();
+                                             const std::string& known) const {
+    return ChapterReading(names, text, record, prices, known).Read();
 }
 
 }  // namespace pack
