@@ -148,6 +148,12 @@ MISTAKES_ELSEWHERE = {
 }
 
 
+def unpacked(chapter):
+    packed = bytearray(chapter.read_bytes())
+    packed[0], packed[-1] = packed[-1], packed[0]
+    return json.loads(gzip.decompress(packed))
+
+
 class Packing(unittest.TestCase):
     def setUp(self):
         self.folder = pathlib.Path(self.enterContext(tempfile.TemporaryDirectory()))
@@ -189,9 +195,7 @@ class Packing(unittest.TestCase):
         self.pack()
         brought = []
         for name in sorted(self.content.glob("chapters/tide_*")):
-            packed = bytearray(name.read_bytes())
-            packed[0], packed[-1] = packed[-1], packed[0]
-            units = json.loads(gzip.decompress(packed))["download"]
+            units = unpacked(name)["download"]
             brought.append({f"{each['t']} {each['n']}" for unit in units for each in unit["down"]})
         self.assertEqual(brought, [{"audio audio", "background Pier", "character Ann", "atlas phonenews"}, set()])
 
@@ -427,9 +431,7 @@ class Packing(unittest.TestCase):
         """What the chapter's published files say, the newest first."""
         found = []
         for text in self.edition()["chapters"][number - 1]["texts"]:
-            packed = bytearray((self.content / "chapters" / "_".join(("tide", str(number), "0", *text))).read_bytes())
-            packed[0], packed[-1] = packed[-1], packed[0]
-            found.append(json.loads(gzip.decompress(packed))["content"])
+            found.append(unpacked(self.content / "chapters" / "_".join(("tide", str(number), "0", *text)))["content"])
         return found
 
     def edition(self, book="tide"):
@@ -574,6 +576,25 @@ class Packing(unittest.TestCase):
             self.write("tide", {"book.json": json.dumps({"chapters": entries})})
             self.pack()
             self.assertEqual(len(self.texts(1)), 1)
+
+    def test_a_jump_that_is_only_written_in_another_way_is_no_new_text(self):
+        jump = CHAPTER.replace('"m": "background", "a": "set", "p": {"n": "Pier"',
+                               '"m": "game", "a": "jumpChapter", "p": {"gameJumpChapterCi": "2"')
+        for earlier, count in ({"gameJumpChapterCi": 102}, 1), ({"gameJumpChapterCi": 2}, 1), ({"gameJumpChapterCi": 3}, 2):
+            shutil.rmtree(self.content, ignore_errors=True)
+            self.write("tide", {"chapters/1.json": jump, "chapters/3.json": CHAPTER,
+                                "book.json": json.dumps({"chapters": [{"chapterId": each} for each in (101, 102, 103)]})})
+            self.pack()
+            (file,) = self.content.glob("chapters/tide_1_*")
+            text = unpacked(file)
+            text["content"][-1]["cmd"]["p"] = earlier  # as other packers wrote it
+            packed = bytearray(gzip.compress(json.dumps(text).encode()))
+            packed[0], packed[-1] = packed[-1], packed[0]
+            file.write_bytes(packed)
+            self.write("tide", {"notes/today": str(earlier)})
+            self.pack()
+            texts = [nodes[-1]["cmd"]["p"] for nodes in self.texts(1)]
+            self.assertEqual((texts[0], len(texts)), ({"gameJumpChapterCi": 102, "gameJumpChapterSi": 1}, count))
 
     def test_an_edition_from_before_the_files_had_names_goes_on(self):
         self.save({"1": "a", "2": "b"}, [{"chapterId": 101}, {"chapterId": 102}])

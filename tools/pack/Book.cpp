@@ -385,20 +385,22 @@ void Book::PackChapter(Chapter& chapter, const Draft& draft) {
     if (const std::string before = chapter.texts.Newest();
         written["content"].Count() == 0 && !before.empty() && Json::Parse(before)["content"].Count() > 0)
         throw std::runtime_error("\"content\" has no nodes, so readers keep the text that was published last");
-    bool isAsWritten = written.Find("download");
-    if (!isAsWritten) written.Set("download", NeedsOf(text));
-    // A jump goes by the chapter's id, whatever its file is called one day. One that is withdrawn may share its file's
+    if (!written.Find("download")) written.Set("download", NeedsOf(text));
+    // A jump goes by the chapter's id, whatever its file is called one day, and has a mark that says so. Earlier
+    // packers wrote the id alone, and the first ones the number of the file. A withdrawn chapter may share its file's
     // name with a later one.
+    std::vector<Json> ways(3, written);
     for (std::size_t i = 0; i < written["content"].Count(); ++i)
         if (const Json& target = written["content"][i]["cmd"]["p"]["gameJumpChapterCi"]; !target.IsNull()) {
             const std::string file = ToLower(target.ToText());
             const auto found = std::ranges::find(chapters.rbegin(), chapters.rend(), file, &Chapter::file);
-            const std::int64_t id = found == chapters.rend() ? NumberOf(file) : found->id;
-            if (target == Json(id)) continue;
-            written.At("content").At(i).At("cmd").At("p").Set("gameJumpChapterCi", id);
-            isAsWritten = false;
+            const std::int64_t number = NumberOf(file), id = found == chapters.rend() ? number : found->id;
+            const auto jump = [i](Json& way) -> Json& { return way.At("content").At(i).At("cmd").At("p"); };
+            jump(ways[0]).Set("gameJumpChapterCi", id).Set("gameJumpChapterSi", 1);
+            jump(ways[1]).Set("gameJumpChapterCi", id);
+            jump(ways[2]).Set("gameJumpChapterCi", number);
         }
-    chapter.texts.Add(isAsWritten ? text : written.ToJson(), draft.changedAt);
+    chapter.texts.Add(ways[0] == Json::Parse(text) ? text : ways[0].ToJson(), draft.changedAt, ways);
 }
 
 // Without its picture the bundle is empty, so that the chapter can still be read.

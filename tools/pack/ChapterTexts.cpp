@@ -48,15 +48,14 @@ std::string ChapterTexts::LongestOut() const {
     return longest ? Unpacked(*longest) : "";
 }
 
-void ChapterTexts::Add(const std::string& text, std::int64_t changedAt) {
+void ChapterTexts::Add(const std::string& text, std::int64_t changedAt, const std::vector<Json>& ways) {
     Text added{std::to_string(core::Crc32(text) >> 1), changedAt, "", ChapterFile::Pack(text)};
     if (!texts.empty()) {
-        Json last = Json::Parse(Newest()), now = Json::Parse(text);
-        if (last == now) return;
-        last.Remove("download");
-        now.Remove("download");
+        const Json last = Json::Parse(Newest());
+        if (last == Json::Parse(text)) return;
         added.time = std::max(changedAt, texts.front().time + 1);
-        if (last == now) {  // with other files, and out as long as it was
+        const auto isSame = [&](Json story) { return story.Set("download", last["download"]) == last; };
+        if (std::ranges::any_of(ways, isSame)) {  // and out as long as it was
             added.version = texts.front().version;
             added.time = texts.front().time + 1;
             texts.erase(texts.begin());

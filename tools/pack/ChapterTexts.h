@@ -21,7 +21,8 @@ public:
 
     std::string Newest() const { return texts.empty() ? "" : Unpacked(texts.front()); }
     std::string LongestOut() const;  // until now: one that was soon replaced has few readers
-    void Add(const std::string& text, std::int64_t changedAt);
+    // `ways` are all in which packers have written this text. What readers would not notice is no new version.
+    void Add(const std::string& text, std::int64_t changedAt, const std::vector<core::Json>& ways);
 
     struct Text {
         std::string version;
