@@ -563,7 +563,7 @@ class Packing(unittest.TestCase):
                 self.assertEqual("ebb.json is missing, so readers keep" in self.told, "ebb" not in files and entries is not None)
 
     def test_a_jump_goes_by_the_id_of_the_file_that_it_names(self):
-        for target, file in ("2", "2"), ('"Ebb"', "ebb"):
+        for target, file in ("2", "2"), ('"Ebb"', "ebb"), ("102", "flood"):  # or that it had at first
             self.write("tide", {"book.json": json.dumps({"chapters": [{"file": "1"}, {"file": file, "chapterId": 102}]}),
                                 f"chapters/{file}.json": CHAPTER, "chapters/1.json": CHAPTER.replace(
                                     '"m": "background", "a": "set", "p": {"n": "Pier"',

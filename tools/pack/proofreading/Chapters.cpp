@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "Chapters.h"
 #include "Proofreading.h"
 #include "Staging.h"
 #include "core/CompositeFormat.h"
@@ -224,7 +225,9 @@ private:
     }
     void ReadChapterJump(const Json& given) {
         const std::string file = core::ToLower(given.GetText("gameJumpChapterCi"));
-        const auto isMeant = [&](const Json& each) { return each.GetText("file") == file; };
+        const auto isMeant = [id = NumberOf(file)](const Json& each) {  // also by the name that its file had at first
+            return each.GetLong("fileNumber") == id || each.GetLong("chapterId") == id;
+        };
         if (given.IsObject() && std::ranges::none_of(chapters.Items(), isMeant))
             Tell("\"gameJumpChapterCi\" leads to the chapter \"{}\", and there is none", file);
     }
