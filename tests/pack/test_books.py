@@ -20,12 +20,21 @@ ROOT = pathlib.Path(__file__).resolve().parents[2]
 PACK = ROOT / "build" / os.environ.get("PRESET", "release") / "pack"
 SVG = '<svg xmlns="http://www.w3.org/2000/svg" width="60" height="80"><rect x="{}" width="40" height="80"/></svg>'
 PLACE = SVG.format(0).replace('"40"', '"60"')
+
+
+def wave(samples, size=None):
+    """A sound, of this size if its header is believed."""
+    size = size or len(samples)
+    return struct.pack("<4sI4s4sIHHIIHH4sI", b"RIFF", 36 + size, b"WAVE", b"fmt ", 16, 1, 1, 8000, 8000, 1, 8, b"data", size) + samples
+
+
+WAVE = wave(b"waves" * 9)
 BOOK = {
     "book.json": '{"bookId": "Tide", "bgm": "waves"}',
     "info.json": json.dumps({"characters": [{"name": "Ann", "path": "Ann"}]}),
     "chapters/1.json": '{"content": []}', "chapters/2.json": '{"content": [1]}', "scripts/common.txt": "tab = { }",
     "backgrounds/Pier.svg": PLACE, "characters/Ann/art.json": "{}", "characters/Ann/Body_base.svg": SVG.format(10),
-    "audio/waves.ogg": "waves", "pictures/cover.svg": PLACE, "pictures/character-ann.svg": SVG.format(10)}
+    "audio/waves.ogg": WAVE, "pictures/cover.svg": PLACE, "pictures/character-ann.svg": SVG.format(10)}
 
 CHAPTER = """{"info": {"script": ["common", "mine"], "start": "1"}, "content": [
 {"k": "1", "li": 1, "t": "b", "ne": "2", "b": {"m": "Well?", "bo": ["2", "3"]}},
@@ -166,13 +175,13 @@ class Packing(unittest.TestCase):
         for name, text in files.items():
             path = self.folder / "shelf" / book / name
             path.parent.mkdir(parents=True, exist_ok=True)
-            path.write_text(text)
+            path.write_bytes(text if isinstance(text, bytes) else text.encode())
 
     def pack(self, status=0):
         """Returns when each published file was written, by its name."""
         ended = subprocess.run(self.command, capture_output=True, text=True)
         self.assertIn(ended.returncode, (0, 3) if status is None else (status,), ended.stderr)
-        self.told = ended.stderr
+        self.told = ended.stdout + ended.stderr
         return {str(path.relative_to(self.content)): path.stat().st_mtime_ns for path in self.content.rglob("*")
                 if path.is_file() and "/." not in str(path)}
 
@@ -247,12 +256,13 @@ class Packing(unittest.TestCase):
         self.assertEqual(chapters, ["chapters/old_1", "chapters/tide_1", "chapters/tide_2", "chapters/torn_2"])
 
     def test_sounds_that_devices_do_not_take_are_named(self):
-        for book, sound, size, told in (("song", "song", 65 << 20, "for the library it may have 64 MB, and it has 65"),
-                                        ("opera", "opera", 513 << 20, "with it, the book's sounds have more than")):
-            self.write(book, {"book.json": json.dumps({"bgm": sound}), "info.json": "{}", f"audio/{sound}.wav": ""})
-            os.truncate(self.folder / f"shelf/{book}/audio/{sound}.wav", size)  # takes no room on the disk
+        for book, size, said, told in (("song", 65 << 20, 45, "for the library it may have 64 MB, and it has 65"),
+                                       ("opera", 513 << 20, 45, "with it, the book's sounds have more than"),
+                                       ("mass", 10 << 20, 10_000_000, "no device plays more than 20 minutes")):
+            self.write(book, {"book.json": json.dumps({"bgm": book}), "info.json": "{}", f"audio/{book}.wav": wave(b"", said)})
+            os.truncate(self.folder / f"shelf/{book}/audio/{book}.wav", size)  # takes no room on the disk
             files = self.pack(status=3)
-            self.assertIn(f"{book}/audio/{sound}.wav: {told}", self.told)
+            self.assertIn(f"{book}/audio/{book}.wav: {told}", self.told)
             self.assertNotIn(f"audio/cover/{book}", files)
             self.assertEqual(self.edition(book)["bgm"], "")
 
@@ -332,13 +342,13 @@ class Packing(unittest.TestCase):
         names = "covers/tide.jpg", "covers/tide-low.jpg", "maze/quay.png", "audio/cover/tide", "android/UI_10013/atlas/maze"
         published = {name: (self.content / name).read_bytes() for name in names}
         self.write("a", {**BOOK, "book.json": '{"bookId": "TIDE"}', "pictures/cover.svg": other})
-        self.write("b", {"book.json": '{"bgm": "waves"}', "info.json": "{}", "audio/waves.ogg": "other", "atlases/maze/quay.svg": other})
+        self.write("b", {"book.json": '{"bgm": "waves"}', "info.json": "{}", "audio/waves.ogg": wave(b"other"), "atlases/maze/quay.svg": other})
         self.write("tide", {"pictures/cover-low.svg": other})
         self.pack(status=3)
         for told in ('a/book.json: "tide" is the id of .*/tide too', 'b/atlases/maze: the book "tide" has another "quay"', 'cover-low.svg: .* like a picture of the book "tide-low"'):
             self.assertRegex(self.told, told)
         self.assertEqual({name: (self.content / name).read_bytes() for name in names}, published)
-        self.assertEqual((self.content / "audio/cover/b").read_text(), "other")
+        self.assertEqual((self.content / "audio/cover/b").read_bytes(), wave(b"other"))
         for book in "tide", "tide-low":  # who share a place change it together
             self.write(book, {"atlases/maze/quay.svg": SVG.format(10)})
         self.pack(status=3)
@@ -739,6 +749,12 @@ class Packing(unittest.TestCase):
         self.assertNotRegex(self.told, r'book-\d+/.* no function "agreed"')  # not even where the script cannot be read
         self.assertRegex(self.told, r'book-0/characters/Ann/art.json: there is no picture "Face_base_glad"')
 
+    def test_what_books_have_in_common_may_be_empty_and_not_unreadable(self):
+        for text, status in (b"", 0), ("function isRich() { }".encode("utf-16"), 1):
+            (self.folder / "gameCommon.script").write_bytes(text)
+            self.pack(status)
+        self.assertIn("gameCommon.script: line 1: a letter is not saved as UTF-8", self.told)
+
     def test_an_added_book_may_share_places_with_others_and_no_id(self):
         def add():
             return subprocess.run([PACK, "add", *(self.folder / each for each in ("content", "more", "keys", "drawn", "added"))],
@@ -769,7 +785,7 @@ class Packing(unittest.TestCase):
                                                        "chapters": [{"file": each} for each in files]}),
                               "info.json": json.dumps({"characters": people}),
                               **{f"chapters/{each}.json": json.dumps({"info": {"start": "0"}, "content": nodes}) for each in files},
-                              "backgrounds/park.svg": PLACE, "audio/rain.ogg": "rain", "audio/bell.ogg": "bell"})
+                              "backgrounds/park.svg": PLACE, "audio/rain.ogg": WAVE, "audio/bell.ogg": WAVE})
         self.pack()
         self.assertEqual(re.findall("Mistake: .*/manual/.*", self.told), [])
         offered = json.loads((ROOT / "server/data/shelves.json").read_text())["categories"]

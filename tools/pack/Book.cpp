@@ -60,6 +60,9 @@ bool IsThere(const fs::path& path) {  // whatever it is, also a link to itself
     std::error_code unknown;
     return fs::exists(fs::symlink_status(path, unknown));
 }
+bool HasFile(const fs::path& folder, const std::string& name) {  // with any ending, whole or not
+    return std::ranges::any_of(Inside(folder), [&name](const fs::path& each) { return each.stem() == name; });
+}
 
 // It becomes part of an address, of a file's name and of an element's.
 void CheckName(std::string_view name, std::string_view what = "name") {
@@ -74,8 +77,12 @@ Json ParseObject(const std::string& text) {
     return read;
 }
 
-// As messages and the record of the books can have it.
-std::string Shown(const fs::path& path) { return core::ToUtf8(core::ToUtf16(path.native())); }
+void CheckSound(const std::string& bytes) {
+    engine::SoundReader sound(bytes);  // throws when it cannot be played
+    const std::int64_t most = std::int64_t{20 * 60} * sound.rate;
+    if (sound.statedFrames > most && sound.CountFrames(most) > most)
+        throw std::runtime_error("no device plays more than 20 minutes; make two sounds of it");
+}
 
 }  // namespace
 
@@ -178,10 +185,8 @@ void Book::PlanStory() {
         hasHeads |= ToLower(each.filename().native()) == kHeads;
         Plan(each, [=, this] { PackAtlas(each); });
     }
-    if (!hasHeads)  // the player always opens it
-        Plan(folder, [this] {
-            if (!Keep("atlas/" + kHeads)) PutBundle("atlas/" + kHeads, AtlasBundle(kHeads, {}).assets);
-        });
+    if (const fs::path heads = folder / "atlases" / kHeads; !hasHeads)  // the player always opens it
+        Plan(heads, [=, this] { PackAtlas(heads); });
     for (Chapter& each : chapters)
         if (const auto draft = drafts.find(each.file);
             !each.IsWithdrawn() && draft != drafts.end() && draft->second.changedAt > 0)
@@ -289,7 +294,8 @@ bool Book::Try(const fs::path& file, const std::function<void()>& work) {
         return true;
     } catch (const std::exception& error) {
         const std::lock_guard guard(lock);
-        faults.insert(Shown(file) + ": " + error.what());
+        const std::string reason = error.what(), name = Shown(file) + ": ";
+        faults.insert(reason.starts_with(name) ? reason : name + reason);
         return false;
     }
 }
@@ -344,21 +350,22 @@ void Book::PackAudio() {
     Assets assets;
     std::uintmax_t room = kLargestBundle;
     for (const fs::path& each : FilesIn(folder / "audio", IsSound, "sound (.ogg, .wav, .mp3)")) {
+        hasMusic |= each.stem() == music;
         Try(each, [&] {
             const std::uintmax_t size = fs::file_size(each);
             if (size > room)
                 throw std::runtime_error(
                     "with it, the book's sounds have more than the 500 MB that a device takes; save them as .ogg");
+            std::string bytes = ReadFile(each);
+            CheckSound(bytes);
             room -= size;
-            assets.push_back({each.stem(), AssetType::Audio, ReadFile(each)});
-            if (each.stem() != music) return;
-            hasMusic = true;
-            Put(kMusic + id, assets.back().bytes, Renewed::Yes);
+            assets.push_back({each.stem(), AssetType::Audio, std::move(bytes)});
+            if (each.stem() == music) Put(kMusic + id, assets.back().bytes, Renewed::Yes);
         });
     }
     if (!hasMusic) Note(folder / "book.json", {fmt::format("\"bgm\": audio/ has no sound \"{}\"", music)});
     // All readers fetch all of them, so there are only those of today.
-    AddMissing("audio", assets, [this](const std::string& name) { return NamedNow().contains(ToLower(name)); });
+    AddMissing("audio", assets, [this](const std::string& name) { return IsWanted(folder / "audio", name); });
     PutBundle("audio", std::move(assets));
 }
 
@@ -490,10 +497,9 @@ void Book::PackAtlas(const fs::path& from) {
     const auto* const index = last ? last->Find(name, AssetType::Atlas) : nullptr;
     const Json before = index ? Json::Parse(last->Read(*index)) : Json();
     for (const auto& [sprite, place] : before["sprites"].Members())
-        if (!std::ranges::count(sprites, sprite, &pictures::Sprite::name) && NamedNow().contains(ToLower(sprite)) &&
+        if (!std::ranges::count(sprites, sprite, &pictures::Sprite::name) && IsWanted(from, sprite) &&
             Keep("atlas/" + name))
-            throw std::runtime_error(
-                fmt::format("\"{}\" is missing, so the whole atlas stays as it was published", sprite));
+            throw std::runtime_error(fmt::format("without \"{}\" the whole atlas stays as it was published", sprite));
     PutBundle("atlas/" + name, AtlasBundle(name, sprites).assets);
 }
 
@@ -615,6 +621,10 @@ const Book::Names& Book::Named() {
     return named;
 }
 
+bool Book::IsWanted(const fs::path& from, const std::string& name) {
+    return HasFile(from, name) || NamedNow().contains(ToLower(name));
+}
+
 bool Book::Keep(const std::string& path) {
     const std::string file = PathOf(path);
     if (!LastFiles().Find(file) || !Files::Exists(setup.content / file)) return false;
@@ -713,11 +723,6 @@ Json Book::Publish(const Places& others, std::size_t room) {
     if (isSound) return last;
     const fs::path file = folder / "book.json";  // what is wrong in it may be the reason
     for (const std::string& each : mistakes[file]) faults.insert(Shown(file) + ": " + each);
-    std::set<std::string> told;
-    for (const std::string& each : faults)
-        told.insert(each +
-                    (last.Find("bookId") ? "; the whole book stays as it was" : "; the book is not in the library"));
-    faults = std::move(told);
     return last;
 }
 

@@ -89,6 +89,7 @@ private:
     using Names = std::set<std::string>;                            // in lower case
     const Names& NamedNow();                                        // all that the book's files mention
     const Names& Named();                                           // and the texts that were published earlier
+    bool IsWanted(const fs::path& from, const std::string& name);   // that is there, if damaged, or named now
     Resource::BundleRef LastBundle(const std::string& path) const;  // null when there is none
     // Adds what the last edition's bundle has beside these, if it `isWanted`.
     void AddMissing(const std::string& path, Assets& assets, const std::function<bool(const std::string&)>& isWanted);

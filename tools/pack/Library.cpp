@@ -187,7 +187,11 @@ void LinkPlatforms(const fs::path& content) {
 bool Tell(const std::list<Book>& books, const Editions& base) {
     bool isWhole = true;
     for (const Book& book : books) {
-        for (const std::string& fault : book.Faults()) fmt::print(stderr, "Not packed: {}\n", fault), isWhole = false;
+        const char* const outcome = book.IsOut()                 ? ""
+                                    : book.Last().Find("bookId") ? "; the whole book stays as it was"
+                                                                 : "; the book is not in the library";
+        for (const std::string& fault : book.Faults())
+            fmt::print(stderr, "Not packed: {}{}\n", fault, outcome), isWhole = false;
         if (!book.IsOut()) continue;
         if (const auto other = base.find(book.Id()); other != base.end())
             fmt::print(stderr,

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <chrono>
+#include <cstring>
 #include <stdexcept>
 
 #include "core/Digest.h"
@@ -36,6 +37,14 @@ std::string WhyUnreadable(const fs::path& path) {
     return !error && size >= most ? fmt::format("it has {} MB, and may have {}", size, most) : "";
 }
 
+// The decoders take such a JPEG or .wav, and show and play a part of it.
+bool IsCut(std::string_view bytes) {
+    if (bytes.starts_with("\xff\xd8")) return bytes.rfind("\xff\xd9") + 1 < bytes.rfind("\xff\xda") + 1;
+    std::uint32_t stated = 0;  // of its bytes, all but the first 8; who wrote into a pipe did not know, and wrote more
+    if (bytes.starts_with("RIFF") && bytes.size() > 8) std::memcpy(&stated, &bytes[4], sizeof stated);
+    return stated > bytes.size() && stated < kLargestFile << 20;
+}
+
 void AddFacts(const fs::path& path, Links links, std::string& facts) {
     struct stat about {};
     if ((links == Links::Followed ? ::stat : ::lstat)(path.c_str(), &about) != 0) return;
@@ -52,10 +61,14 @@ bool EndsIn(const fs::path& file, std::initializer_list<std::string_view> ending
     return std::ranges::count(endings, core::ToLower(file.extension().native())) > 0;
 }
 
+std::string Shown(const fs::path& path) { return core::ToUtf8(core::ToUtf16(path.native())); }
+
 std::string ReadFile(const fs::path& file) {
-    if (const std::string reason = WhyUnreadable(file); !reason.empty()) throw std::runtime_error(reason);
+    const auto fail = [&](const std::string& why) { throw std::runtime_error(Shown(file) + ": " + why); };
+    if (const std::string why = WhyUnreadable(file); !why.empty()) fail(why);
     std::optional<std::string> bytes = Files::Read(file);
-    if (!bytes) throw std::runtime_error("it is missing");
+    if (!bytes) fail("it is missing");
+    if (IsCut(*bytes)) fail("it is cut short");
     return std::move(*bytes);
 }
 
@@ -63,11 +76,13 @@ std::string ReadText(const fs::path& file) {
     constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
     std::string text = ReadFile(file);
     if (text.starts_with(kByteOrderMark)) text.erase(0, kByteOrderMark.size());
+    if (text.empty()) throw std::runtime_error(Shown(file) + ": it is empty");
     const std::string sound = core::ToUtf8(core::ToUtf16(text));
     const auto wrong = std::ranges::mismatch(text, sound).in1;
     if (wrong != text.end())
-        throw std::runtime_error(fmt::format("line {}: a letter is not saved as UTF-8; save the file in that encoding",
-                                             1 + std::count(text.begin(), wrong, '\n')));
+        throw std::runtime_error(
+            fmt::format("{}: line {}: a letter is not saved as UTF-8; save the file in that encoding", Shown(file),
+                        1 + std::count(text.begin(), wrong, '\n')));
     return text;
 }
 

@@ -21,8 +21,10 @@ const std::string kPlaces = "maze/";  // of the map: each book publishes its own
 
 bool EndsIn(const fs::path& file, std::initializer_list<std::string_view> endings);  // in any case
 
-std::string ReadFile(const fs::path& file);  // throws when it is missing, no file, or larger than any device takes
-std::string ReadText(const fs::path& file);  // also when it is no UTF-8, with the line; without an editor's mark
+std::string Shown(const fs::path& path);  // as messages and the record of a book can have it
+// With its name, throws when it is missing, no file, cut short, or larger than any device takes.
+std::string ReadFile(const fs::path& file);
+std::string ReadText(const fs::path& file);  // also when it is empty or no UTF-8; without an editor's mark
 bool WriteIfChanged(const fs::path& file, const std::string& bytes);
 std::vector<fs::path> Inside(const fs::path& folder);  // sorted, without what is hidden; nothing when it is no folder
 

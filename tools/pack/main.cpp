@@ -7,7 +7,6 @@
 
 #include "App.h"
 #include "Library.h"
-#include "core/Files.h"
 
 using namespace pack;
 
@@ -32,11 +31,12 @@ publisher.private to yourself; the other one is the app's setting publisherKey.
 )";
 
 int Books(char** words, char** end, const fs::path& base, const std::string& gameCommon) {
-    const Library library{.content = words[0],
-                          .base = base,
-                          .keys = words[1],
-                          .drawings = words[2],
-                          .gameCommon = core::Files::Read(gameCommon).value_or("")};
+    const Library library{
+        .content = words[0],
+        .base = base,
+        .keys = words[1],
+        .drawings = words[2],
+        .gameCommon = !fs::exists(gameCommon) || fs::is_empty(gameCommon) ? "" : ReadText(gameCommon)};
     return library.Publish({words + 3, end}) ? 0 : 3;
 }
 
