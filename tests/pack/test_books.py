@@ -397,32 +397,40 @@ class Packing(unittest.TestCase):
         self.pack(status=1)
         self.assertTrue((ios / "project").exists())
 
-    def test_a_slip_takes_nothing_away(self):
+    def test_a_slip_takes_nothing_away_and_is_told_once(self):
+        self.pack()
         story = {**BOOK, "book.json": '{"bgm": "waves", "chapters": [{"name": "Ebb"}, {"name": "Flood"}]}',
                  "info.json": json.dumps({"characters": [{"name": "Ann", "path": "Ann"}], "characterTypes": []}),
-                 "chapters/1.json": CHAPTER, "audio/bell.ogg": "bell", "chapters/2.json": CHAPTER.replace(
+                 "chapters/1.json": CHAPTER, "audio/bell.wav": WAVE, "chapters/2.json": CHAPTER.replace(
                      '"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "sound", "a": "play", "p": {"n": "bell"'),
-                 "scripts/common.txt": "tab = { said = 0 }", "scripts/mine.txt": "tab.own = 1",
-                 "atlases/headicon/ann.svg": PLACE, "atlases/maze/pier.svg": PLACE, "characters/Ann/Face_base_glad.svg": PLACE,
+                 "scripts/common.txt": "tab = { said = 0 }\nfunction agreed() { return tab.own == 1 }", "scripts/mine.txt": "tab.own = 1",
+                 "backgrounds/unnamed.jpg": (self.content / "preview/tide/background/Pier.jpg").read_bytes(),
+                 "atlases/headicon/ann.svg": PLACE, "atlases/uicolor/unnamed.svg": PLACE, "atlases/maze/pier.svg": PLACE, "characters/Ann/Face_base_glad.svg": PLACE,
                  "characters/Ann/art.json": '{"bodies": [{"body": {"name": "base"}, "faces": [{"name": "glad"}]}]}'}
         shutil.rmtree(self.folder / "shelf/tide")
+        shutil.rmtree(self.content)
         self.write("tide", story)
         self.pack()
+        known = self.told.splitlines()
         def published():
             return {path.relative_to(self.content): path.read_bytes() for path in self.content.rglob("*")
                     if path.is_file() and "/." not in str(path) and "preview/" not in str(path)}
         before = published()
-        for name, text in story.items():
-            file = self.folder / "shelf/tide" / name
-            file.unlink()
-            self.pack(status=None)
-            self.assertEqual([path for path, bytes in before.items() if published().get(path) != bytes], [], name)
-            for broken in () if name.endswith(".ogg") else (b'{"\xe9": ,', b'{"e": ,'):
-                file.write_bytes(broken)
-                self.pack(status=3)
-                self.assertEqual([path for path, bytes in before.items() if published().get(path) != bytes], [], name)
-            file.write_text(text)
-        for name in "chapters/2.json", "audio/bell.ogg":
+        for name, content in story.items():
+            file, content = self.folder / "shelf/tide" / name, content if isinstance(content, bytes) else content.encode()
+            damaged = {".ogg": b"no sound", ".txt": content.decode("latin").encode("utf-16"), ".json": content + b"\xe9"}
+            for broken in None, b"", damaged.get(file.suffix, content[:-9]):
+                if broken is None and "unnamed" in name:
+                    continue
+                file.unlink() if broken is None else file.write_bytes(broken)
+                with self.subTest(name, broken=broken and broken[:9]):
+                    self.pack(status=None if broken is None else 3)
+                    self.assertEqual([path for path, bytes in before.items() if published().get(path) != bytes], [])
+                    told = [line for line in self.told.splitlines() if line not in known and "have changed" not in line]
+                    self.assertEqual([line for line in told if file.stem not in line], [])
+                    self.assertLessEqual(len(told), 2 if "atlases" in name else 1)
+            file.write_bytes(content)
+        for name in "chapters/2.json", "audio/bell.wav":
             (self.folder / "shelf/tide" / name).unlink()
         self.pack()
         self.assertEqual([path for path, bytes in before.items() if published().get(path) != bytes], [])

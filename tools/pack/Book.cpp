@@ -171,7 +171,7 @@ void Book::PlanStory() {
     if (!isSound || (drafts.empty() && !IsThere(folder / "info.json") && !LastBundle("book"))) return;
     const bool isWritten = ReadDefinition();
     FindArt();
-    proofreader.emplace(folder, definition, setup.gameCommon);
+    proofreader.emplace(folder, isWritten || !IsThere(folder / "info.json") ? definition : Json(), setup.gameCommon);
     if (isWritten) Note(folder / "info.json", proofreader->InDefinition(definition));
     if (!definition.Find("scenes"))  // the art preview shows what is there
         for (const std::string& each : art["background"]) definition.At("scenes").Add(Json::Object({{"name", each}}));
@@ -235,7 +235,7 @@ bool Book::ReadDefinition() {
     const auto* const info = bundle ? bundle->Find("info", AssetType::Data) : nullptr;
     if (const Json before = info ? Json::Parse(bundle->Read(*info)) : Json(); before["characters"].Count() > 0) {
         definition = before;
-        Note(file, {"the people of the last edition stay, until this file can be read again"});
+        if (!IsThere(file)) Note(file, {"it is missing, so the people of the last edition stay"});
     }
     return false;
 }
@@ -335,6 +335,15 @@ void Book::PackDefinition() {
             assets.push_back({name, AssetType::Text, text});
         });
     AddMissing("book", assets, [this](const std::string& name) { return Named().contains(ToLower(name)); });
+    std::string told;
+    for (const auto& [script, chapter] : proofreader->Scripts()) {
+        const auto isOther = [&](const Chapter& each) { return each.IsWithdrawn() || each.file != chapter; };
+        if (script == told || HasFile(folder / "scripts", script) || std::ranges::all_of(chapters, isOther)) continue;
+        told = script;
+        Note(folder / "scripts", {fmt::format("{}.txt is missing, and chapters/{}.json loads it; readers keep what was "
+                                              "published last",
+                                              script, chapter)});
+    }
     std::map<std::string, std::string> older;
     for (const Chapter& each : chapters) older.merge(each.texts.OlderVersions());
     for (const Chapter& each : chapters)  // one may have begun as a copy of another, which is still today's

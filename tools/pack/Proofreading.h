@@ -32,6 +32,7 @@ public:
     Mistakes InChapter(const std::string& text, const core::Json& record, const core::Json& prices,
                        const std::string& known) const;
     Mistakes InScript(std::string_view name, std::string_view text) const;  // throws when it cannot be compiled
+    const std::set<std::pair<std::string, std::string>>& Scripts() const { return names.scripts; }
 
 private:
     const BookNames names;

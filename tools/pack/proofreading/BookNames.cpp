@@ -4,7 +4,6 @@
 #include <fmt/ranges.h>
 
 #include "Publishing.h"
-#include "core/Files.h"
 #include "core/Utf.h"
 
 namespace pack {
@@ -28,15 +27,6 @@ Json ReadJson(const fs::path& file) {
     }
 }
 
-// A script that is no UTF-8 is a fault of its own, and still has its names.
-std::string ReadScript(const fs::path& file) {
-    try {
-        return ReadText(file);
-    } catch (const std::runtime_error&) {
-        return core::Files::Read(file).value_or("");
-    }
-}
-
 void AddLooks(std::map<std::string, Names>& looks, const Json& art) {
     for (const Json& body : art["bodies"].Items()) {
         looks["body"].insert(body["body"].GetText("name"));
@@ -52,7 +42,7 @@ void AddLooks(std::map<std::string, Names>& looks, const Json& art) {
 BookNames::BookNames(const fs::path& book, const Json& definition, const std::string& gameCommon)
     : backgrounds(NamesIn(book, book / "backgrounds")),
       sounds(NamesIn(book, book / "audio")),
-      scripts(NamesIn(book, book / "scripts")) {
+      areCharactersKnown(definition.IsObject()) {
     atlases[kHeadIcons];  // is packed in any case
     for (const fs::path& each : InsideBook(book, book / "atlases"))
         atlases[core::ToLower(each.filename().native())] = NamesIn(book, each);
@@ -63,15 +53,19 @@ BookNames::BookNames(const fs::path& book, const Json& definition, const std::st
         if (figure != figures.end() && figure->second.contains("art"))
             AddLooks(looks, ReadJson(book / "characters" / figure->first / "art.json"));
     }
-    const fs::path written = book / "info.json";
-    std::error_code unknown;  // as of a link to itself
-    areCharactersKnown = !fs::exists(written, unknown) || ReadJson(written).IsObject();
 
     story.LearnScript("", gameCommon);
-    for (const fs::path& each : InsideBook(book, book / "scripts")) story.LearnScript(each.stem(), ReadScript(each));
+    for (const fs::path& each : InsideBook(book, book / "scripts")) {
+        try {
+            story.LearnScript(each.stem(), ReadText(each));
+        } catch (const std::runtime_error&) {  // a fault of its own
+        }
+    }
     for (const fs::path& each : InsideBook(book, book / "chapters")) {
         const Json chapter = ReadJson(each);
         story.LearnChapter(chapter);
+        for (const Json& script : chapter["info"]["script"].Items())
+            scripts.emplace(script.ToText(), core::ToLower(each.stem().native()));
         for (const Json& node : chapter["content"].Items()) {  // the outfits that readers choose
             const Json& given = node["cmd"]["p"];
             const auto wearer = characters.find(given.GetText("n"));

@@ -12,17 +12,19 @@
 namespace pack {
 
 struct BookNames {
-    // `definition` is the book's info.json, and `gameCommon` the text that the publisher offers to all books.
+    // `definition` is the book's info.json, null while that cannot be read, and `gameCommon` the text that the
+    // publisher offers to all books.
     BookNames(const std::filesystem::path& book, const core::Json& definition, const std::string& gameCommon);
 
     // Empty when that part of the character can look so, or nobody would see it.
     std::string LackOf(const std::string& character, const std::string& part, const std::string& look) const;
 
-    Names backgrounds, sounds, scripts;
+    Names backgrounds, sounds;
+    std::set<std::pair<std::string, std::string>> scripts;           // each with a chapter, or a draft, that loads it
     std::map<std::string, Names> figures;                            // with their pictures
     std::map<std::string, Names> atlases;                            // likewise, in small letters
     std::map<std::string, std::map<std::string, Names>> characters;  // with the looks of each part of their figures
-    bool areCharactersKnown = true;                                  // not while info.json cannot be read
+    bool areCharactersKnown;
     StoryNames story;
 };
 

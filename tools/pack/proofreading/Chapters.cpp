@@ -146,7 +146,6 @@ private:
             Tell("\"start\" in \"info\" names the node \"{}\", and there is none", start);
         for (const Json& each : info["script"].Items()) {
             const std::string script = each.ToText();
-            if (!book.scripts.contains(script)) Tell("scripts/ has no \"{}\"", script);
             if (!StoryNames::IsLoaded(script, ownScript))
                 Tell("\"{}\" is never loaded: a chapter has common and one more script", script);
         }
@@ -319,7 +318,7 @@ private:
         if (script && !StoryNames::IsLoaded(*script, ownScript))
             Tell("\"{}\" stands in the script \"{}\", which this chapter does not load: move it to common", name,
                  *script);
-        if (script || name == kPlaySound || name == kStopSound || book.story.doubtful.contains(name)) return;
+        if (script || name == kPlaySound || name == kStopSound || book.story.MayBeFunction(name, ownScript)) return;
         if (book.story.IsVariable(name))
             Tell("\"{}\" is a variable and no function: for its value, add \"o\": true", name);
         else if (book.story.own.contains(name))

@@ -1,7 +1,6 @@
 #include "StoryNames.h"
 
 #include <algorithm>
-#include <cctype>
 
 #include "Language.h"
 #include "core/Numbers.h"
@@ -10,21 +9,6 @@
 namespace pack {
 
 using core::Json;
-
-namespace {
-
-void AddWords(Names& words, std::string_view text) {
-    std::string word;
-    for (const unsigned char each : text) {
-        if (std::isalnum(each) || each == '_' || each >= 0x80)
-            word += static_cast<char>(each);
-        else
-            words.insert(std::exchange(word, {}));
-    }
-    words.insert(word);
-}
-
-}  // namespace
 
 std::string OwnScript(const Json& chapter) {
     for (const Json& each : chapter["info"]["script"].Items())
@@ -36,7 +20,7 @@ void StoryNames::LearnScript(const std::string& name, const std::string& text) {
     Script& script = scripts[name];
     if (name.empty()) script.functions.insert(Globals::Known().functions.begin(), Globals::Known().functions.end());
     const ScriptOutline outline = ScriptOutline::Of(name, text);
-    if (outline.error) return AddWords(doubtful, text);
+    script.isKnown = !outline.error;
     for (const ScriptDeclaration& each : outline.declarations) {
         if (each.keyword == Quelba::TokenType::Var)
             own.insert(each.name);
@@ -70,6 +54,7 @@ void StoryNames::LearnVariable(Script& script, const std::string& name, const Sc
 
 void StoryNames::LearnChapter(const Json& chapter) {
     areChaptersKnown &= chapter.IsObject();
+    for (const Json& each : chapter["info"]["script"].Items()) scripts[each.ToText()];  // also one that is not there
     const std::string script = OwnScript(chapter);
     for (const Json& node : chapter["content"].Items()) {
         for (const Json& statement : node["l"].Items()) {
@@ -95,10 +80,15 @@ const std::string* StoryNames::ScriptOf(const std::string& function, const std::
     return found;
 }
 
+bool StoryNames::MayBeFunction(const std::string& name, const std::string& ownScript) const {
+    return doubtful.contains(name) || std::ranges::any_of(scripts, [&](const auto& each) {
+               return IsLoaded(each.first, ownScript) && !each.second.isKnown;
+           });
+}
+
 bool StoryNames::Begins(const std::string& variable, const std::string& ownScript) const {
     return doubtful.contains(variable) || std::ranges::any_of(scripts, [&](const auto& each) {
-               const auto& [name, script] = each;
-               return IsLoaded(name, ownScript) && (script.computesNames || script.variables.contains(variable));
+               return IsLoaded(each.first, ownScript) && each.second.MayBegin(variable);
            });
 }
 
@@ -107,9 +97,8 @@ bool StoryNames::MayBeVariable(const std::string& name, const std::string& ownSc
 }
 
 bool StoryNames::MayExist(const std::string& variable) const {
-    const auto computesNames = [](const auto& script) { return script.second.computesNames; };
-    return !areChaptersKnown || IsVariable(variable) || entered.contains(variable) || doubtful.contains(variable) ||
-           doubtful.contains("") || std::ranges::any_of(scripts, computesNames);
+    return !areChaptersKnown || entered.contains(variable) || doubtful.contains(variable) || doubtful.contains("") ||
+           std::ranges::any_of(scripts, [&](const auto& each) { return each.second.MayBegin(variable); });
 }
 
 bool StoryNames::HasFromBeginning(const std::string& variable, const std::string& ownScript) const {

@@ -19,6 +19,7 @@ std::string OwnScript(const core::Json& chapter);
 class StoryNames {
 public:
     // --- What is there. The script of the name "" is what the publisher offers to all books.
+    // Whatever a chapter names may stand in one that it loads and that was not learned, or cannot be compiled.
     void LearnScript(const std::string& script, const std::string& text);
     void LearnChapter(const core::Json& chapter);  // once all scripts are known; null: it cannot be read
 
@@ -27,6 +28,7 @@ public:
     // The script that has this function, of those that the chapter loads if possible; null: there is none.
     const std::string* ScriptOf(const std::string& function, const std::string& ownScript) const;
     bool IsVariable(const std::string& name) const { return variables.contains(name); }
+    bool MayBeFunction(const std::string& name, const std::string& ownScript) const;  // that ScriptOf does not know
     // Also what readers enter, what a script computes, and what only its run would tell.
     bool MayBeVariable(const std::string& name, const std::string& ownScript) const;
     bool MayExist(const std::string& variable) const;  // in any chapter
@@ -40,7 +42,7 @@ public:
     std::map<std::string, ScriptOperand> variables;  // with the value that they begin with
     std::map<std::string, int> commonFunctions;      // with their lines
     Names own;                                       // that a script keeps to itself, by `var`
-    Names doubtful;                                  // which may be anything: words of a script that cannot be compiled
+    Names doubtful;                                  // which may be anything
     Names entered;                                   // by readers
     Names counted;                                   // variables that a chapter has set to a number
     bool hasCommonVariables = false;                 // the script that all chapters load makes their table
@@ -48,7 +50,8 @@ public:
 private:
     struct Script {
         Names functions, variables;
-        bool computesNames = false;  // tab["stock_" + ware] = 4
+        bool isKnown = false, computesNames = false;  // tab["stock_" + ware] = 4
+        bool MayBegin(const std::string& name) const { return !isKnown || computesNames || variables.contains(name); }
     };
     void LearnVariable(Script& script, const std::string& name, const ScriptOperand& value);
     bool Begins(const std::string& variable, const std::string& ownScript) const;
