@@ -228,6 +228,7 @@ class Packing(unittest.TestCase):
 
         shutil.rmtree(self.folder / "shelf/tide")
         self.assertIn(new, self.pack())  # an app may just have been told of it
+        self.assertIn('"tide" has left the library', self.told)
         self.assertEqual([name for name in self.pack() if "tide" in name.lower()], [])
 
     def test_what_cannot_be_packed_is_named_each_time_and_the_rest_goes_on(self):
@@ -363,6 +364,7 @@ class Packing(unittest.TestCase):
         self.write("tide", {".hidden": ""})  # as earlier packers left it
         self.pack()
         self.assertTrue(self.edition()["packed"]["folder"].endswith("ebb"))
+        self.assertNotIn("has left", self.told)
 
     def test_a_folder_that_is_emptied_to_be_filled_again_keeps_its_book(self):
         self.pack()

@@ -231,8 +231,15 @@ bool Library::Publish(const std::vector<fs::path>& shelves) const {
     const std::size_t packed = PackChanged(books, setup, others, base, editions);
     Files::Remove(content / kWaiting);
     fs::create_directory(content / kWaiting);  // as long as it is there, the map may lack places of what is out
-    for (const auto& [id, record] : before)
-        if (!editions.contains(id)) Files::Remove(content / kEditions / (id + ".json"));
+    for (const auto& [id, record] : before) {
+        if (editions.contains(id)) continue;
+        Files::Remove(content / kEditions / (id + ".json"));
+        if (!Files::Exists(record["packed"].GetText("folder")))  // else its book.json says another id
+            fmt::print(
+                "\"{0}\" has left the library with its folder. If that only has another name now, write "
+                "\"bookId\": \"{0}\" into its book.json, and readers keep their places\n",
+                id);
+    }
 
     Editions all = editions;
     all.insert(others.begin(), others.end());
