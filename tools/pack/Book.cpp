@@ -5,13 +5,13 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "EarlierScripts.h"
 #include "Edition.h"
 #include "core/Files.h"
 #include "core/Utf.h"
 #include "engine/audio/SoundReader.h"
 #include "resource/bundles/ArrivingBundle.h"
 #include "resource/renewable/RenewalDigest.h"
+#include "story/data/StoryWords.h"
 #include "story/data/chapter/ChapterFile.h"
 
 namespace pack {
@@ -82,6 +82,27 @@ void CheckSound(const std::string& bytes) {
     const std::int64_t most = std::int64_t{20 * 60} * sound.rate;
     if (sound.statedFrames > most && sound.CountFrames(most) > most)
         throw std::runtime_error("no device plays more than 20 minutes; make two sounds of it");
+}
+
+// Who has begun a chapter may finish its text after it has been rewritten, and with the scripts that it was written
+// for. So a book's bundle has these beside today's, for as long as they differ: the two that each of `olderTexts`
+// loads, by version, with the one beside common. `last` is the bundle of the last edition.
+std::vector<BundleWriter::Asset> EarlierScripts(const Resource::BundleFile& last,
+                                                const std::map<std::string, std::string>& olderTexts,
+                                                const std::vector<BundleWriter::Asset>& today) {
+    std::vector<BundleWriter::Asset> earlier;
+    for (const auto& [version, ownScript] : olderTexts) {
+        for (const std::string& name : {std::string(kCommonScript), ownScript}) {
+            const std::string kept = name + kOfText + version;
+            const auto* script = last.Find(kept, AssetType::Text);
+            if (!script) script = last.Find(name, AssetType::Text);  // until now it was today's
+            if (!script) continue;
+            const std::string text = last.Read(*script);
+            const auto isSame = [&](const auto& each) { return each.name == name && each.bytes == text; };
+            if (std::ranges::none_of(today, isSame)) earlier.push_back({kept, AssetType::Text, text});
+        }
+    }
+    return earlier;
 }
 
 }  // namespace
