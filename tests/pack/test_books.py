@@ -493,11 +493,11 @@ class Packing(unittest.TestCase):
             self.save({"2": "a", "river": "b3", "flood": "d", "ebb": "e"}, entries)
             self.pack(status=3)
             self.assertIn(shown, self.told)
-        self.save({"2": "a", "flood": "d"}, ["2", {"file": "river", "chapterId": 10, "withdrawn": True}, "flood", out])
+        self.save({"2": "a", "flood": "d"}, ["2", {"file": "river", "chapterId": 10, "withdrawn": True}, out, "flood"])
         self.pack()
-        self.save({"2": "a", "river": "b3", "flood": "d"}, ["2", "river", "flood", out])  # back, and without its number
+        self.save({"2": "a", "river": "b3", "flood": "d"}, ["2", "river", out, "flood"])  # back, and without its number
         self.pack(status=3)
-        self.assertIn('{"file":"river","chapterId":10}', self.told)
+        self.assertRegex(self.told, '{"file":"river","chapterId":10},{"file":"ebb",.*"withdrawn":true},{"file":"flood"')
         shutil.rmtree(self.content)
         self.save({"2": "a", "ebb": "c"}, ["ebb", "2"])
         self.pack()
@@ -515,7 +515,7 @@ class Packing(unittest.TestCase):
     def test_who_obeys_the_message_after_a_slip_gives_no_reader_another_chapter(self):
         ab, abc, axb, acb = ({str(number): text for number, text in enumerate(texts, 1)} for texts in ("ab", "abc", "axb", "acb"))
         ids = [{"file": str(each), "chapterId": 100 + each} for each in (1, 2, 3)]
-        new = 1_074_098_163
+        first, new = 1_255_029_507, 1_074_098_163
         for before, after, shown in (  # a chapter that is shown as withdrawn has a -
                 ((ab,), (axb,), f"1=1 2={new} 3=2"),  # room is made
                 ((ab, ["1", "2"]), (axb, ["1", "2"]), f"1=1 2={new} 3=2"),  # and the last entry is still to be written
@@ -525,12 +525,13 @@ class Packing(unittest.TestCase):
                 ((abc, ids), (abc, [{"chapterId": each} for each in (101, 103, 102)]), "1=101 2=102 3=103"),
                 ((abc, ids), (abc, ["1", "2", "3"]), "1=101 2=102 3=103"),
                 ((abc, ids), ({**abc, "4": "d"}, [*ids, {**ids[1], "file": "4"}]), "1=101 2=102 3=103 4=4"),  # its entry is a copy
-                ((ab,), (ab, ["1", "2", {"file": "1", "chapterId": 7}]), "1=1 2=2"),
                 ((abc,), ({**abc, "4": "d"}, ["4"]), "1=1 2=2 3=3"),  # a first list
                 ((ab,), ({"ebb": "a", "flood": "b"}, ["ebb", "flood"]), "ebb=1 flood=2"),  # and names in words
                 ((ab, ["1", "2"]), ({"1": "a", "tide": "b"}, ["1", "tide"]), "1=1 tide=2"),
                 ((abc,), (abc, [{}]), "1=1 2=2 3=3"),
-                ((abc,), ({"1": "a", "tide": "b", "3": "c"},), "1=1 tide=2 3=3"),
+                ((abc,), ({"1": "a", "tide": "b", "3": "c"}, ["1", "tide", "3"]), "1=1 tide=2 3=3"),
+                ((ab, ["1", "2"]), ({"1": "x", "ebb": "a", "2": "b"}, ["1", "ebb", "2"]), f"1={first} ebb=1 2=2"),  # a name is used again
+                ((ab, ["1", "2"]), ({"1": "b", "2": "a", "20261230": "b"}, ["2", "1"]), "2=1 1=2"),  # two texts change places
                 (({"tide": "a", "ebb": "b"}, ["tide", "ebb"]), ({"tide": "a", "ebb": "b"},), "tide=1872070851 ebb=1363850850"),  # its list is lost
                 ((abc,), ({**abc, "2": "x"}, ["1", "2", "3", {"file": "2", "withdrawn": True}]), f"1=1 2={new} 3=3 -2=2"),
                 ((abc,), ({"1": "ab", "2": "c"}, ["1", "2"]), "-1=1 1=2 2=3")):  # two are joined, and the gap is closed
@@ -557,6 +558,7 @@ class Packing(unittest.TestCase):
         self.save({"1": "a", "2": "b"})
         self.pack()
         for entries, told in (["1", {}], 'entry 2 of "chapters": its "file" is "", and must be like "harbour"'), (
+                ["1", "2", "1"], 'entry 3 of "chapters": another entry has the "file" "1" already'), (
                 ["1", "2.json"], 'its "file" is "2.json", and must be like'), (
                 [{"file": each, "withdrawn": True} for each in "12"], "must list one that stays"):
             self.save({"1": "a", "2": "b"}, entries)
@@ -566,7 +568,8 @@ class Packing(unittest.TestCase):
     def test_what_its_writer_says_of_a_chapter_holds(self):
         first, gone = {"ebb": "a", "2": "b"}, {"file": "2", "withdrawn": True}
         for files, entries, expected in (
-                ({"ebb": "b", "2": "a", "20261230": "b"}, ["2", "ebb"], {"2": ["a", "b"], "ebb": ["b", "a"]}),  # all is written anew
+                ({"ebb": "x", "2": "b", "20261230": "a"}, ["2", "ebb"], {"2": ["b"], "ebb": ["x", "a"]}),  # its old text is a backup
+                ({"ebb": "x", "2": "b", "end": "a"}, ["ebb", "2", {"file": "end", "chapterId": 7}], {"ebb": ["x", "a"], "2": ["b"], "end": ["a"]}),  # is new
                 ({"ebb": "a", "2": "b", "new": "b2"}, ["ebb", "2", "new"], {"ebb": ["a"], "2": ["b"], "new": ["b2"]}),
                 ({"ebb": "ab"}, ["ebb", gone], {"ebb": ["ab", "a"]}),  # and is a part of the other from now on
                 ({"2": "x", "3": "b"}, ["ebb", {"file": "2", "chapterId": 3}, {"file": "3", "chapterId": 2}],
@@ -695,7 +698,7 @@ class Packing(unittest.TestCase):
             self.assertIn(told, self.told)
         self.assertEqual(self.edition("good")["categorys"], "Mystery,Romance")
         (chapter,) = self.edition("good")["chapters"]
-        self.assertEqual(chapter, {"chapterId": 1, "withdrawn": 0, "file": "1", "fileNumber": 1, "name": "Chapter 1", "brief": " ", "prices": {},
+        self.assertEqual(chapter, {"chapterId": 1, "withdrawn": 0, "file": "1", "fileNumber": 1, "entry": 1, "name": "Chapter 1", "brief": " ", "prices": {},
                                    "texts": []})
 
     def test_new_art_is_no_new_version_of_a_chapter(self):

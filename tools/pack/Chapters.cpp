@@ -3,6 +3,10 @@
 #include <fmt/core.h>
 
 #include <algorithm>
+#include <cstdlib>
+#include <functional>
+#include <list>
+#include <ranges>
 #include <set>
 #include <stdexcept>
 #include <utility>
@@ -57,44 +61,47 @@ std::string RowOf(const std::string& file) {
     return digits == 0 || digits > 4 ? file : file.substr(0, number) + "#";
 }
 
-using Ids = std::map<std::string, std::int64_t>;
+// What book.json says of a chapter. A file that it does not name has an entry without a number.
+struct Entry {
+    std::string file;
+    std::int64_t id = 0;
+    bool isWithdrawn = false;
+    const Chapter* chapter = nullptr;  // which of those that readers know it is; none: a new one
+};
+using Entries = std::list<Entry>;
 
-// Which chapter each file is. Somebody may have given a file another name, or numbered a row anew, to make room or to
-// close a gap.
-Ids WhatFilesAre(const Chapters& now, const Chapters& known, const Drafts& drafts) {
-    std::map<std::int64_t, std::string> last;  // where the chapters were that readers know
-    std::set<std::int64_t> taken;
-    for (const Chapter& each : known) {
-        taken.insert(each.id);
-        if (!each.IsWithdrawn()) last[each.id] = each.file;
-    }
-    Places said;
-    for (const Chapter& each : now)
-        if (!each.IsWithdrawn()) said.emplace(each.file, each.id);
-
-    Ids ids;
-    const auto take = [&](const std::string& file, std::int64_t id) {
-        if (last.contains(id) && ids.emplace(file, id).second) last.erase(id);
+// Somebody may have given a file another name, perhaps that of another one, or numbered a row anew. When tide.json is
+// called flood.json, and a new tide.json is written, the entry of "tide" has the number and the name of the chapter
+// that readers know, and that of "flood" has its text. The text outweighs both: flood is that chapter, and tide a new
+// one.
+void FindChapters(Entries& entries, const Chapters& known, const Drafts& drafts) {
+    constexpr int kName = 1, kNumber = 2, kText = 4;
+    struct Clue {
+        int weight;
+        Entry* entry;
+        const Chapter* chapter;
     };
+    std::vector<Clue> clues;
     const Places texts = FindTexts(known, drafts);
-    for (const auto& [file, id] : texts)  // the best clue: "chapters" says so, and the text is there
-        if (said.contains({file, id})) take(file, id);
-    for (const auto& [file, id] : texts)  // it has moved there
-        if (last.contains(id) && (!drafts.contains(last[id]) || RowOf(file) == RowOf(last[id]))) take(file, id);
-    for (const Chapter& each : known)  // "chapters" says so, as before
-        if (said.contains({each.file, each.id})) take(each.file, each.id);
-    for (const auto& [file, id] : said) take(file, id);
-    for (const Chapter& each : known) take(each.file, each.id);
-    const auto place = [&](std::int64_t id) { return std::ranges::find(known, id, &Chapter::id)->place; };
-    for (const auto& [file, id] : texts)  // of two that were joined the later one counts, or its readers would miss it
-        if (last.contains(id) && ids.contains(file) && place(id) > place(ids[file])) ids[file] = id;
-
-    for (auto [file, id] : said) {  // a new chapter, perhaps with the number of another one
-        if (ids.contains(file) || (taken.contains(id) && !drafts.contains(file))) continue;
-        for (std::string name = file; taken.contains(id); name += '+') id = NumberOf(name);
-        taken.insert(ids[file] = id);
+    for (Entry& entry : entries) {
+        // By a number of its own, its writer says that a chapter is new; and a file without an entry may be a backup.
+        // But where a row is numbered anew, the last file has no entry yet, or one with the next number.
+        const bool isNew = entry.id != NumberOf(entry.file) && !std::ranges::count(known, entry.id, &Chapter::id);
+        for (const Chapter& each : known) {
+            int weight = (entry.file == each.file ? kName : 0) + (entry.id == each.id ? kNumber : 0);
+            if (!entry.isWithdrawn && texts.contains({entry.file, each.id}))
+                weight += isNew && RowOf(entry.file) != RowOf(each.file) ? kName : kText;
+            if (entry.isWithdrawn && each.IsWithdrawn() && weight > 0) weight += kText;
+            if (weight > 0) clues.push_back({weight, &entry, &each});
+        }
     }
-    return ids;
+    std::ranges::stable_sort(clues, std::greater(), &Clue::weight);
+    const auto isFound = [&](const Chapter* chapter) { return std::ranges::count(entries, chapter, &Entry::chapter); };
+    for (const auto& [weight, entry, chapter] : clues)
+        if (!entry->chapter && !isFound(chapter)) entry->chapter = chapter;
+    for (const auto& [weight, entry, chapter] : clues)  // of two that were joined the later one counts,
+        if (weight >= kText && !isFound(chapter) && chapter->place > entry->chapter->place)
+            entry->chapter = chapter;  // or its readers would miss it
 }
 
 }  // namespace
@@ -130,67 +137,70 @@ Chapters ReadChapters(const Json& record, const fs::path& content) {
     };
     for (const Json& each : record["packed"]["gone"].Items()) read(each, -each.GetLong("chapterId"));
     for (std::int64_t place = 0; const Json& each : record["chapters"].Items()) read(each, ++place);
+    std::ranges::stable_sort(chapters, {}, [](const Chapter& each) { return each.record.GetInt("entry"); });
     return chapters;
 }
 
 void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
     std::erase_if(known, [](const Chapter& each) { return each.texts.All().empty(); });
-    const auto find = [&](const Chapter& each) {  // of two entries with its number, the one for its file
-        const auto isSame = [&](const Chapter& entry) { return entry.id == each.id && entry.file == each.file; };
-        const auto same = std::ranges::find_if(now, isSame);
-        return same != now.end() ? same : std::ranges::find(now, each.id, &Chapter::id);
-    };
-    const auto isMissing = [&](const Chapter& each) { return find(each) == now.end(); };
     for (Chapter& each : known) {
-        const auto isBack = [&](const Chapter& entry) { return !entry.IsWithdrawn() && entry.file == each.file; };
-        if (!isMissing(each))
-            each.place = find(each)->place;
-        else if (const auto entry = std::ranges::find_if(now, isBack); entry != now.end())
-            each.place = entry->place;  // and the number was forgotten
-        else if (each.IsWithdrawn() && !each.record.Find("withdrawn"))
-            now.push_back(each);  // earlier packers let its entry go
+        const auto isIts = [&](const Chapter& entry) { return entry.file == each.file || entry.id == each.id; };
+        const auto isOut = [&](const Chapter& entry) {
+            return entry.IsWithdrawn() && entry.file == each.file && entry.id == each.id;
+        };
+        if (std::ranges::any_of(now, isOut))
+            each.place = -std::abs(each.place);
+        else if (each.IsWithdrawn() && !each.record.Find("withdrawn") && std::ranges::none_of(now, isIts))
+            now.insert(now.begin(), each);  // earlier packers let its entry go
     }
 
-    Ids ids = WhatFilesAre(now, known, drafts);
-    std::vector<Json> shown;  // entries in reading order
-    const auto show = [&](std::size_t at, const std::string& file, std::int64_t id, bool isWithdrawn) {
-        Json entry = Json::Object({{"file", file}, {"chapterId", id}});
-        if (isWithdrawn) entry.Set("withdrawn", true);
-        shown.insert(shown.begin() + static_cast<std::ptrdiff_t>(at), entry);
-    };
-    bool isRight = true;
-    for (const Chapter& each : now) {
-        if (each.IsWithdrawn()) continue;
-        const auto own = ids.extract(each.file);
-        // Without a list, one that has no file is no chapter yet.
-        if (own && (areNamed || drafts.contains(each.file) || std::ranges::count(known, own.mapped(), &Chapter::id)))
-            show(shown.size(), each.file, own.mapped(), false);
-        isRight &= own && own.mapped() == each.id;
+    Entries entries;
+    for (const Chapter& each : now) entries.push_back({each.file, each.id, each.IsWithdrawn()});
+    for (const auto& [file, draft] : drafts)
+        if (!std::ranges::count(now, file, &Chapter::file)) entries.push_back({file});
+    FindChapters(entries, known, drafts);
+
+    // What book.json lacks comes in front of the chapter that follows.
+    std::set<std::int64_t> taken;
+    auto next = entries.end();
+    for (const Chapter& each : std::views::reverse(known)) {
+        taken.insert(each.id);
+        auto entry = std::ranges::find(entries, &each, &Entry::chapter);
+        if (entry == entries.end())  // another one has its file's name
+            entry =
+                entries.insert(next, {each.file, 0, std::ranges::count(entries, each.file, &Entry::file) > 0, &each});
+        else if (entry->id == 0)
+            entries.splice(next, entries, entry);
+        if (entry->id == 0) entry->isWithdrawn |= each.IsWithdrawn();
+        next = entry;
     }
-    if (isRight && std::ranges::none_of(known, isMissing)) {
-        for (Chapter& each : known) find(each)->texts = std::move(each.texts);
+
+    bool isRight = true;
+    Json all = Json::Array(), missing = Json::Array();
+    for (const Entry& each : entries) {
+        if (!each.chapter && (each.id == 0 || each.isWithdrawn)) continue;  // a draft, or nobody knows it
+        std::int64_t id = each.chapter ? each.chapter->id : each.id;
+        for (std::string name = each.file; !each.chapter && !taken.insert(id).second; name += '+') id = NumberOf(name);
+        isRight &= each.id == 0 || each.id == id;
+        // What has no file is no chapter yet, unless its entry names it.
+        if (!each.chapter && !drafts.contains(each.file) && (!areNamed || each.id != id)) continue;
+        Json entry = Json::Object({{"file", each.file}, {"chapterId", id}});
+        if (each.isWithdrawn) entry.Set("withdrawn", true);
+        all.Add(entry);
+        if (each.id == 0) missing.Add(entry);
+    }
+    if (isRight && missing.Count() == 0) {
+        for (auto entry = entries.begin(); Chapter & each : now)
+            if (const Chapter* const chapter = entry++->chapter) each.texts = chapter->texts;
         return;
     }
     const bool isWhole = !isRight || !areNamed;
-    if (!isWhole) shown.clear();
-    std::size_t place = shown.size();  // in front of the chapter that follows
-    for (auto each = known.rbegin(); each != known.rend(); ++each) {
-        const auto isSame = [&](const Json& entry) { return entry.GetLong("chapterId") == each->id; };
-        if (const auto same = std::ranges::find_if(shown, isSame); same != shown.end()) {
-            place = static_cast<std::size_t>(same - shown.begin());
-        } else if (isWhole || isMissing(*each)) {
-            const auto file = std::ranges::find(ids, each->id, &Ids::value_type::second);  // one without an entry
-            const bool isGone = file == ids.end();
-            show(each->IsWithdrawn() ? shown.size() : place, isGone ? each->file : file->first, each->id, isGone);
-        }
-    }
-    Json entries = Json::Array();
-    for (const Json& each : shown) entries.Add(each);
     throw std::runtime_error(fmt::format(
         "readers know chapters by their \"chapterId\". Where a file has a new name, give its entry the number of "
-        "the old one; else let \"chapters\" {} {}, in reading order, each with the title and prices that belong to "
-        "its number. To take a chapter out, add \"withdrawn\": true to its entry",
-        isWhole ? "be" : "also have", entries.ToJson()));
+        "the old one; where it is a new chapter, a number that no other has. Else let \"chapters\" {} {}, in reading "
+        "order, each with the title and prices that belong to its number. To take a chapter out, add \"withdrawn\": "
+        "true to its entry",
+        isWhole ? "be" : "also have", (isWhole ? all : missing).ToJson()));
 }
 
 }  // namespace pack

@@ -31,7 +31,7 @@ struct Chapter {
     // Its texts stay for those who are in them, or in case it comes back.
     bool IsWithdrawn() const { return place < 0; }
 };
-using Chapters = std::vector<Chapter>;  // those that are withdrawn, and then all others in reading order
+using Chapters = std::vector<Chapter>;  // in the order of book.json
 
 // All texts that a value holds, in small letters.
 void AddTexts(const core::Json& value, std::set<std::string>& texts);

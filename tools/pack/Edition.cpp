@@ -189,15 +189,18 @@ Json ReadEdition(const Json& written, const std::string& folder, std::set<std::i
     };
     fill(record, "updateWeekday", record.GetInt("updateStatus") == 1 ? "Complete" : "More to come");
     const std::string brief = record.GetText("brief").empty() ? " " : record.GetText("brief");
+    std::set<std::string> files;
     Json listed = Json::Array(), gone = Json::Array();
     FillEach(record, "chapters", OfChapter(), mistakes, [&](Json& chapter, std::size_t number) {
         const std::string file = areNamed ? core::ToLower(chapter.GetText("file")) : std::to_string(number);
         if (!IsChapterName(file))
             throw std::runtime_error(
-                fmt::format("its \"file\" is \"{}\", and must be like \"harbour\" for chapters/harbour.json; each "
-                            "entry needs its own",
+                fmt::format("its \"file\" is \"{}\", and must be like \"harbour\" for chapters/harbour.json: letters "
+                            "from a to z, digits, - and _",
                             file));
-        chapter.Set("file", file).Set("fileNumber", NumberOf(file));
+        if (!chapter.GetInt("withdrawn") && !files.insert(file).second)
+            throw std::runtime_error(fmt::format("another entry has the \"file\" \"{}\" already", file));
+        chapter.Set("file", file).Set("fileNumber", NumberOf(file)).Set("entry", number);
         fill(chapter, "chapterId", NumberOf(file));
         fill(chapter, "name", fmt::format("Chapter {}", listed.Count() + 1));
         fill(chapter, "brief", brief);

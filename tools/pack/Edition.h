@@ -20,6 +20,7 @@ constexpr int kMostChapters = 10'000;
 // shows:
 //     "file"        its name
 //     "fileNumber"  the number of that, by which stories of earlier packers jump to it
+//     "entry"       its place in "chapters" of book.json, where also those stand that are withdrawn
 //     "chapterId"   the number by which its readers are known, which is the same unless book.json says another one
 core::Json ReadEdition(const core::Json& written, const std::string& folder, std::set<std::int64_t> numbers,
                        std::vector<std::string>& mistakes);
