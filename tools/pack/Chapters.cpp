@@ -3,12 +3,12 @@
 #include <fmt/core.h>
 
 #include <algorithm>
-#include <cstdlib>
 #include <functional>
 #include <list>
 #include <ranges>
 #include <set>
 #include <stdexcept>
+#include <tuple>
 #include <utility>
 
 #include "core/Digest.h"
@@ -35,11 +35,12 @@ std::set<std::string> LinesOf(const std::string& text) {
     return lines;
 }
 
-// Where the last text of each chapter is: more than half of the lines that no other one has, for days may repeat.
-Places FindTexts(const Chapters& known, const Drafts& drafts) {
+// Where the last text of each chapter is: more than half of the lines that no other one has, for days may repeat. Of
+// those that are withdrawn only what is `listed` counts, as it may be back.
+Places FindTexts(const Chapters& known, const Drafts& drafts, const std::set<std::int64_t>& listed) {
     std::map<std::string, std::int64_t> owners;  // of lines; 0: several chapters
     for (const Chapter& each : known)
-        if (!each.IsWithdrawn())
+        if (!each.IsWithdrawn() || listed.contains(each.id))
             for (const std::string& line : LinesOf(each.texts.Newest()))
                 if (const auto [owner, isNew] = owners.emplace(line, each.id); !isNew) owner->second = 0;
     std::map<std::int64_t, int> lengths;
@@ -67,41 +68,47 @@ struct Entry {
     std::int64_t id = 0;
     bool isWithdrawn = false;
     const Chapter* chapter = nullptr;  // which of those that readers know it is; none: a new one
+    // By a number that no chapter has, its writer says that it is new. A file without an entry may be a backup.
+    bool isNew = false;
+    bool hasFile = true;  // what is withdrawn needs none, and another chapter may have its name
 };
 using Entries = std::list<Entry>;
 
-// Somebody may have given a file another name, perhaps that of another one, or numbered a row anew. When tide.json is
-// called flood.json, and a new tide.json is written, the entry of "tide" has the number and the name of the chapter
-// that readers know, and that of "flood" has its text. The text outweighs both: flood is that chapter, and tide a new
-// one.
+constexpr int kName = 1, kNumber = 2, kText = 4;
+
+// How much speaks for an entry being that chapter. `texts` tells where the chapters' texts are.
+int Likeness(const Entry& entry, const Chapter& chapter, const Places& texts) {
+    const int said = (entry.file == chapter.file ? kName : 0) + (entry.id == chapter.id ? kNumber : 0);
+    if (!entry.hasFile) return 2 * said;
+    if (entry.isWithdrawn && said == 0) return 0;
+    // Where a row is numbered anew, its last file has no entry yet, or one with the next number.
+    const bool mayHaveMoved = !entry.isNew || RowOf(entry.file) == RowOf(chapter.file);
+    return said + (mayHaveMoved && texts.contains({entry.file, chapter.id}) ? kText : 0);
+}
+
+// Files get other names, also such as another one had, and rows are numbered anew. When tide.json is called flood.json,
+// and a new tide.json is written, the entry of "tide" has the name and the number of the chapter that readers know, but
+// that of "flood" has its text. So flood is that chapter, and tide a new one.
 void FindChapters(Entries& entries, const Chapters& known, const Drafts& drafts) {
-    constexpr int kName = 1, kNumber = 2, kText = 4;
-    struct Clue {
-        int weight;
-        Entry* entry;
-        const Chapter* chapter;
-    };
-    std::vector<Clue> clues;
-    const Places texts = FindTexts(known, drafts);
+    std::set<std::string> files;
+    std::set<std::int64_t> ids;
+    for (const Entry& each : entries)
+        if (!each.isWithdrawn) files.insert(each.file), ids.insert(each.id);
+    const Places texts = FindTexts(known, drafts, ids);
+    std::vector<std::tuple<int, Entry*, const Chapter*>> pairs;
     for (Entry& entry : entries) {
-        // By a number of its own, its writer says that a chapter is new; and a file without an entry may be a backup.
-        // But where a row is numbered anew, the last file has no entry yet, or one with the next number.
-        const bool isNew = entry.id != NumberOf(entry.file) && !std::ranges::count(known, entry.id, &Chapter::id);
-        for (const Chapter& each : known) {
-            int weight = (entry.file == each.file ? kName : 0) + (entry.id == each.id ? kNumber : 0);
-            if (!entry.isWithdrawn && texts.contains({entry.file, each.id}))
-                weight += isNew && RowOf(entry.file) != RowOf(each.file) ? kName : kText;
-            if (entry.isWithdrawn && each.IsWithdrawn() && weight > 0) weight += kText;
-            if (weight > 0) clues.push_back({weight, &entry, &each});
-        }
+        entry.isNew = entry.id != NumberOf(entry.file) && !std::ranges::count(known, entry.id, &Chapter::id);
+        entry.hasFile = !entry.isWithdrawn || (drafts.contains(entry.file) && !files.contains(entry.file));
+        for (const Chapter& each : std::views::reverse(known))
+            if (const int likeness = Likeness(entry, each, texts)) pairs.emplace_back(likeness, &entry, &each);
     }
-    std::ranges::stable_sort(clues, std::greater(), &Clue::weight);
+    std::ranges::stable_sort(pairs, std::greater(), [](const auto& pair) { return std::get<int>(pair); });
     const auto isFound = [&](const Chapter* chapter) { return std::ranges::count(entries, chapter, &Entry::chapter); };
-    for (const auto& [weight, entry, chapter] : clues)
+    for (const auto& [likeness, entry, chapter] : pairs)
         if (!entry->chapter && !isFound(chapter)) entry->chapter = chapter;
-    for (const auto& [weight, entry, chapter] : clues)  // of two that were joined the later one counts,
-        if (weight >= kText && !isFound(chapter) && chapter->place > entry->chapter->place)
-            entry->chapter = chapter;  // or its readers would miss it
+    // Of two that were joined the later one counts, or its readers would miss it.
+    for (const auto& [likeness, entry, chapter] : pairs)
+        if (likeness >= kText && !isFound(chapter) && chapter->place > entry->chapter->place) entry->chapter = chapter;
 }
 
 }  // namespace
@@ -145,12 +152,7 @@ void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
     std::erase_if(known, [](const Chapter& each) { return each.texts.All().empty(); });
     for (Chapter& each : known) {
         const auto isIts = [&](const Chapter& entry) { return entry.file == each.file || entry.id == each.id; };
-        const auto isOut = [&](const Chapter& entry) {
-            return entry.IsWithdrawn() && entry.file == each.file && entry.id == each.id;
-        };
-        if (std::ranges::any_of(now, isOut))
-            each.place = -std::abs(each.place);
-        else if (each.IsWithdrawn() && !each.record.Find("withdrawn") && std::ranges::none_of(now, isIts))
+        if (each.IsWithdrawn() && !each.record.Find("withdrawn") && std::ranges::none_of(now, isIts))
             now.insert(now.begin(), each);  // earlier packers let its entry go
     }
 
