@@ -430,8 +430,9 @@ void Book::PackChapter(Chapter& chapter, const Draft& draft) {
     for (std::size_t i = 0; i < written["content"].Count(); ++i)
         if (const Json& target = written["content"][i]["cmd"]["p"]["gameJumpChapterCi"]; !target.IsNull()) {
             const std::string file = ToLower(target.ToText());
-            const auto found = std::ranges::find(chapters.rbegin(), chapters.rend(), file, &Chapter::file);
-            const std::int64_t number = NumberOf(file), id = found == chapters.rend() ? number : found->id;
+            const auto found = std::ranges::max_element(
+                chapters, {}, [&](const Chapter& each) { return std::pair(each.file == file, each.place); });
+            const std::int64_t number = NumberOf(file), id = found->file == file ? found->id : number;
             const auto jump = [i](Json& way) -> Json& { return way.At("content").At(i).At("cmd").At("p"); };
             jump(ways[0]).Set("gameJumpChapterCi", id).Set("gameJumpChapterSi", 1);
             jump(ways[1]).Set("gameJumpChapterCi", id);
