@@ -534,7 +534,8 @@ class Packing(unittest.TestCase):
                 ((ab, ["1", "2"]), ({"1": "b", "2": "a", "20261230": "b"}, ["2", "1"]), "2=1 1=2"),  # two texts change places
                 (({"tide": "a", "ebb": "b"}, ["tide", "ebb"]), ({"tide": "a", "ebb": "b"},), "tide=1872070851 ebb=1363850850"),  # its list is lost
                 ((abc,), ({**abc, "2": "x"}, ["1", "2", "3", {"file": "2", "withdrawn": True}]), f"1=1 2={new} 3=3 -2=2"),
-                ((abc,), ({"1": "ab", "2": "c"}, ["1", "2"]), "-1=1 1=2 2=3")):  # two are joined, and the gap is closed
+                ((abc,), ({"1": "ab", "2": "c"}, ["1", "2"]), "-1=1 1=2 2=3"),  # two are joined, and the gap is closed
+                ((ab, ["1", "2"]), ({"1": "ab", "end": "a"}, ["1", "end"]), "1=2 end=1")):  # and a copy is left
             with self.subTest(after):
                 shutil.rmtree(self.content, ignore_errors=True)
                 self.save(*before)

@@ -67,10 +67,10 @@ struct Entry {
     std::string file;
     std::int64_t id = 0;
     bool isWithdrawn = false;
-    const Chapter* chapter = nullptr;  // which of those that readers know it is; none: a new one
+    const Chapter* chapter = nullptr;  // which of those that readers know it is; null: a new one
+    bool hasFile = true;               // what is withdrawn needs none, and another chapter may have its name
     // By a number that no chapter has, its writer says that it is new. A file without an entry may be a backup.
     bool isNew = false;
-    bool hasFile = true;  // what is withdrawn needs none, and another chapter may have its name
 };
 using Entries = std::list<Entry>;
 
@@ -108,7 +108,9 @@ void FindChapters(Entries& entries, const Chapters& known, const Drafts& drafts)
         if (!entry->chapter && !isFound(chapter)) entry->chapter = chapter;
     // Of two that were joined the later one counts, or its readers would miss it.
     for (const auto& [likeness, entry, chapter] : pairs)
-        if (likeness >= kText && !isFound(chapter) && chapter->place > entry->chapter->place) entry->chapter = chapter;
+        if (entry->hasFile && likeness >= kText && !isFound(chapter) &&
+            (!entry->chapter || chapter->place > entry->chapter->place))
+            entry->chapter = chapter;
 }
 
 }  // namespace
@@ -181,7 +183,7 @@ void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
     Json all = Json::Array(), missing = Json::Array();
     for (const Entry& each : entries) {
         if (!each.chapter && (each.id == 0 || each.isWithdrawn)) continue;  // a draft, or nobody knows it
-        std::int64_t id = each.chapter ? each.chapter->id : each.id;
+        std::int64_t id = each.chapter ? each.chapter->id : each.id;        // of a new one perhaps that of another
         for (std::string name = each.file; !each.chapter && !taken.insert(id).second; name += '+') id = NumberOf(name);
         isRight &= each.id == 0 || each.id == id;
         // What has no file is no chapter yet, unless its entry names it.
