@@ -22,6 +22,7 @@ namespace {
 constexpr long kPatience = 15;                   // seconds for a server
 constexpr int kDead = 6;                         // seconds for a sign that it is there at all
 constexpr std::int64_t kLargestError = 1 << 20;  // of a page that comes in place of what was asked for
+constexpr int kPartial = 206, kNoSuchPart = 416;
 
 std::string FormOf(const HttpRequest::Fields& fields) {
     std::string text;
@@ -68,6 +69,8 @@ private:
     std::size_t TakeHeader(std::string_view line);
     bool TakeBody(std::string_view piece);
     void BeginBody(int status);
+    bool IsTheRest() const;
+    bool IsRestRefused(CURLcode result) const;
     void CloseFile();
     [[noreturn]] void FailFile() const { core::Disk::Fail(request.file, "written", errno); }
     int Status() const;
@@ -191,12 +194,10 @@ bool HttpTransfer::State::TakeBody(std::string_view piece) {
 
 void HttpTransfer::State::BeginBody(int status) {
     bodyBegan = true;
-    std::int64_t kept = 0;
-    if (status == 206 && ToFile(status)) {
-        kept = request.resumeAt;
-        if (!response.Header("content-range").starts_with(fmt::format("bytes {}-", kept)))
-            throw std::runtime_error("the server sent another part than the one that was asked for");
-    }
+    const bool isPart = status == kPartial && ToFile(status);
+    if (isPart && !IsTheRest())
+        throw std::runtime_error("the server sent another part than the one that was asked for");
+    const std::int64_t kept = isPart ? request.resumeAt : 0;
     if (ToFile(status)) {
         core::Files::AppendAt(request.file, static_cast<std::uint64_t>(kept), {});
         file.reset(std::fopen(request.file.c_str(), "ab"));
@@ -205,6 +206,18 @@ void HttpTransfer::State::BeginBody(int status) {
     }
     received = kept;
     total = std::max<std::int64_t>(0, Length()) + kept;
+}
+
+bool HttpTransfer::State::IsTheRest() const {
+    return response.Header("content-range").starts_with(fmt::format("bytes {}-", request.resumeAt));
+}
+
+// A line that breaks off says nothing of the next attempt, nor does a server that is in trouble.
+bool HttpTransfer::State::IsRestRefused(CURLcode result) const {
+    if (request.resumeAt == 0 || !bodyBegan) return false;
+    const bool isNothing = result == CURLE_OK && received == request.resumeAt;
+    return response.status == kNoSuchPart ||
+           (response.status == kPartial && (isNothing || response.isTooLong || !IsTheRest()));
 }
 
 // Some file systems only say now that the disk is full.
@@ -241,9 +254,17 @@ void HttpTransfer::State::End(CURLcode result) {
         return true;
     };
     if (!Try(finish)) file.reset();
+    const auto self = shared_from_this();
+    if (IsRestRefused(result)) {  // all of it may still come, and what is there stays until then
+        request.resumeAt = 0;
+        response = {};
+        bodyBegan = false;
+        Free();
+        return Start();
+    }
     if (result != CURLE_OK && response.error.empty()) response.error = *problem ? problem : curl_easy_strerror(result);
     if (response.hasNoRoom) std::remove(request.file.c_str());
-    engine::Engine::Get().Post([self = shared_from_this()] { self->Answer(); });
+    engine::Engine::Get().Post([self] { self->Answer(); });
     Free();
 }
 

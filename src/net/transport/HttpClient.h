@@ -33,9 +33,9 @@ struct HttpRequest {
     bool onlySecure = false;  // nothing is asked by plain HTTP, also not where the server sends it on
 
     // A successful body goes into this file as it arrives, and not into the response. What the file holds is replaced,
-    // but for its first `resumeAt` bytes, which are asked for no more: when the server cannot go on there, it sends all
-    // and the file begins anew. It leaves the room that core::Disk keeps for the reader's own, and goes when there is
-    // none for it.
+    // but for its first `resumeAt` bytes, which are asked for no more: when the server does not go on there, all of it
+    // is fetched, and the file begins anew. It leaves the room that core::Disk keeps for the reader's own, and goes
+    // when there is none for it.
     std::string file{};
     std::int64_t resumeAt = 0;
     // The request fails as soon as more bytes come than this, with those that the file had before.
