@@ -227,7 +227,7 @@ void DownloadItem::ForceTry() {
 }
 
 void DownloadItem::StartLater(double seconds) {
-    transfer.Abort();
+    std::exchange(transfer, {}).Abort();
     complate = transferring = due = false;
     const auto start = [this, current = ++attempt](Timer&, const TimerArgs&) {
         if (attempt == current && !isStop && !complate) due = true;

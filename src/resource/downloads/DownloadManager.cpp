@@ -87,7 +87,7 @@ void DownloadManager::Cancel(const DownloadItemRef& item) { std::erase(s_Waiting
 
 void DownloadManager::TryCurrentTask() {
     for (const DownloadItemRef& each : std::vector(s_Loading))
-        if (!each->CheckIsDone() && !each->isStop) each->ForceTry();
+        if (!each->CheckIsDone() && !each->isStop && !each->Arrives()) each->ForceTry();
 }
 
 std::vector<DownloadItemRef> DownloadManager::DebugGetAllDownloads() const {

@@ -82,6 +82,7 @@ public:
 private:
     friend class DownloadManager;
     PartialFile Part() const { return PartialFile(filePath()); }
+    bool Arrives() const { return !complate && transfer.Received() > 0; }  // or is being checked
 
     // The steps of an attempt, in their order.
     bool Resumes() const;
@@ -134,7 +135,7 @@ public:
     void Remove();  // with all its transfers; the queue ends with this frame
     void CancelAll();
     void Cancel(const DownloadItemRef& item);  // one that has not begun
-    void TryCurrentTask();
+    void TryCurrentTask();                     // those of which nothing comes begin anew
     void OnPriorityChanged() { s_NeedSort = true; }
     void DownLoadCompleted();
     std::vector<DownloadItemRef> DebugGetAllDownloads() const;  // that somebody still holds

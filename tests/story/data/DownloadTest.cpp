@@ -253,7 +253,8 @@ TEST_F(BookDownloads, OnlyAChapterThatUnpacksIsKept) {
     publisher.Tell("slow 2000");
     Fetched();
     Down::DownLoadBookChapter([] {});
-    WaitForRequests(1);
+    ASSERT_TRUE(Wait([] { return Down::m_DownloadManager->DebugGetAllDownloads().at(0)->process() > 0; }));
+    Fetched();
     Down::TryDownLoadCurrent();
     const double later = device.engine.time.app + 3;
     ASSERT_TRUE(Wait([&] { return device.engine.time.app > later; }));
@@ -428,6 +429,40 @@ TEST_F(BookDownloads, EachWaitForAFileHasAnEndAndAPause) {
     Down::LoadInit();
     EXPECT_TRUE(Batch(2));
     EXPECT_LT(Fetched().size(), 90u) << "each costs data";
+}
+
+TEST_F(BookDownloads, WhoTriesAgainFetchesNothingInVain) {
+    Open(Unit(0, 60, "a") + ',' + Unit(60, 120, "b"));
+    Publish("background/b");
+    publisher.Tell("http 503 background/b");
+    std::optional<bool> result;
+    const auto begin = [&] {
+        result.reset();
+        Down::LoadGameStartDownJson(2, [&](bool allThere) { result = allThere; });
+    };
+    begin();
+    ASSERT_TRUE(Wait([] { return !Down::brokenFiles.empty(); }));
+    Publish("background/a");
+    publisher.Tell("heal");
+    Fetched();
+    Down::TryDownLoadCurrent();
+    ASSERT_TRUE(Wait([&] { return result.has_value(); }));
+    EXPECT_THAT(Fetched(), ElementsAre("b")) << "the story has gone on without the other one";
+
+    Down::LoadInit();
+    publisher.Tell("cut 15000\nranges off\nhttp 503 info.xml");
+    begin();
+    const auto hasAsked = [&](std::string_view name) {
+        return std::ranges::any_of(Fetched(), [=](const std::string& each) { return each.starts_with(name); });
+    };
+    ASSERT_TRUE(Wait([&] { return hasAsked("info.xml"); }));
+    publisher.Tell("cut off\nslow 40000");
+    Down::TryDownLoadCurrent();
+    ASSERT_TRUE(Wait([&] { return hasAsked("a"); }));
+    publisher.Tell("http off");
+    ASSERT_TRUE(Wait([&] { return result.has_value(); }));
+    EXPECT_FALSE(hasAsked("a")) << "it was on its way when the list came";
+    EXPECT_TRUE(OnDevice("background/a"));
 }
 
 TEST_F(BookDownloads, AnErrorBehindABatchIsLogged) {

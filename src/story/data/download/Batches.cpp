@@ -201,6 +201,5 @@ void ZelGameDownLogic::UpdateProcess() {
 }
 
 void ZelGameDownLogic::TryDownLoadCurrent() {
-    // What opens the book is small, and begins anew each time: on a slow line it would never come.
-    if (batch && m_DownloadManager) m_DownloadManager->TryCurrentTask();
+    if (m_DownloadManager) m_DownloadManager->TryCurrentTask();
 }

@@ -1,5 +1,8 @@
 #include "story/data/download/BookTransfer.h"
 
+#include <cmath>
+#include <limits>
+
 #include "app/start/MainLogic.h"
 #include "core/Disk.h"
 #include "core/Log.h"
@@ -26,6 +29,21 @@ bool HasRoom(const std::string& file, std::int64_t bytes) {
 constexpr int kParallelTransfers = 3;
 constexpr double kSoon = 0.5, kLater = 5, kSeldom = 60;     // seconds between attempts
 constexpr double kWhileWrong = 10, kWhileUnanswered = 100;  // seconds of attempts
+
+// What it means that an answer did not bring what was asked for.
+struct Verdict {
+    double pause, patience;
+};
+
+Verdict Judge(const HttpResponse& answer) {
+    constexpr int kNotFound = 404, kTimeout = 408, kTooMany = 429, kInTrouble = 500;
+    const int status = answer.status;
+    if (answer.hasNoRoom) return {kLater, 0};
+    if (answer.Ok() || answer.isTooLong) return {kLater, kWhileWrong};  // something else came
+    if (status < 300) return {kSoon, kWhileUnanswered};                 // the line broke, and may be back by now
+    if (status == kTimeout || status == kTooMany || status >= kInTrouble) return {kLater, kWhileUnanswered};
+    return {kLater, status == kNotFound ? 0 : kWhileWrong};
+}
 
 }  // namespace
 
@@ -54,21 +72,22 @@ engine::Routine BookTransfer::Room(std::string file, std::int64_t bytes) {
     while (!HasRoom(file, bytes)) co_await kBetweenLooks;
 }
 
-BookTransfer::Verdict BookTransfer::Judge(const HttpResponse& answer) {
-    constexpr int kNotFound = 404, kTimeout = 408, kTooMany = 429, kInTrouble = 500;
-    const int status = answer.status;
-    if (answer.hasNoRoom) return {kLater, 0};
-    if (answer.Ok() || answer.isTooLong) return {kLater, kWhileWrong};  // something else came
-    if (status < 300) return {kSoon, kWhileUnanswered};                 // the line broke, and may be back by now
-    if (status == kTimeout || status == kTooMany || status >= kInTrouble) return {kLater, kWhileUnanswered};
-    return {kLater, status == kNotFound ? 0 : kWhileWrong};
+double BookTransfer::PauseAfter(const HttpResponse& answer, int failures, bool isAhead) {
+    constexpr double kGrowth = 1.1;  // no server is flooded, and nobody waits much longer than the trouble lasts
+    const double pause = Judge(answer).pause;
+    return isAhead && pause > kSoon ? kSeldom : std::clamp(kSoon * std::pow(kGrowth, failures), pause, kLater);
+}
+
+double BookTransfer::PatienceWith(const File& file) {
+    if (file.isNeeded) return std::numeric_limits<double>::infinity();
+    const auto [pause, patience] = Judge(file.item->answer);
+    if (ZelGameDownLogic::brokenBefore.contains(file.place) || (file.isAhead && pause > kSoon)) return 0;
+    return InstalledHash::HasUsableFile(file.place) ? std::min(patience, kWhileWrong) : patience;
 }
 
 bool BookTransfer::IsGivenUp(const File& file, double waited) {
-    auto [pause, patience] = Judge(file.item->answer);
-    if (InstalledHash::HasUsableFile(file.place)) patience = std::min(patience, kWhileWrong);
-    if (ZelGameDownLogic::brokenBefore.contains(file.place) || (file.isAhead && pause > kSoon)) patience = 0;
-    if (file.isNeeded || waited < patience) return false;
+    if (waited < PatienceWith(file)) return false;
+    file.item->Stop();
     // What the look-ahead lacks, the batch that needs it asks for once more, if it is listed.
     if (!file.isAhead || file.hash == InstalledHash::kNone) ZelGameDownLogic::brokenFiles.insert(file.place);
     return true;
@@ -106,48 +125,44 @@ engine::Routine BookTransfer::Fetch(std::vector<File> files) {
     queue->StartDownLoad();
 
     const engine::Time& time = engine::Engine::Get().time;
-    std::optional<double> failed;  // when the last attempt has, by a fault of these files
-    std::int64_t arrived = 0;      // of them, by then
+    int failures = 0;          // in a row, by a fault of these files
+    double failed = 0;         // when the last attempt has
+    std::int64_t arrived = 0;  // of them, by then
     for (double waited = 0;;) {
         co_await engine::NextFrame{};
         std::erase_if(files, std::mem_fn(&File::HasCome));
         if (files.empty()) co_return;
-        if (!std::ranges::all_of(files, [](const File& each) { return each.item->complate; })) continue;
+        if (!std::ranges::all_of(files, &File::HasFailed)) continue;
 
-        double pause = 0;
         std::int64_t room = 0, came = 0;
         for (const File& each : files) {
             came += each.item->furthest;
             const HttpResponse& answer = each.item->answer;
             if (each.onFailure) each.onFailure(answer);
-            pause = std::max(pause, Judge(answer).pause);
             const bool isFull = answer.hasNoRoom || (each.isNeeded && each.item->isUnsaved);
             if (isFull && !InstalledHash::HasUsableFile(each.place)) room += std::max<std::int64_t>(1, each.item->size);
         }
         bool isTheirFault = room == 0;
         if (room > 0) co_await Room(files[0].place, room);
         if (isTheirFault && !files[0].isNeeded) co_await AwaitList(files[0].isAhead, isTheirFault);
-        if (std::exchange(arrived, came) != came) failed.reset();  // what comes slowly comes, too
+        if (std::exchange(arrived, came) != came || !isTheirFault) failures = 0;  // what comes slowly comes, too
+        if (!std::ranges::all_of(files, &File::HasFailed)) continue;  // meanwhile, the reader has asked to try again
         if (isTheirFault) {
-            waited += time.app - failed.value_or(time.app);
-            // Where it always breaks off at the same place, each attempt costs as much data.
-            if (!files[0].isNeeded) pause = std::max(pause, std::min(kLater, waited / 4));
+            if (failures++ > 0) waited += time.app - failed;
             failed = time.app;
             std::erase_if(files, [waited](const File& each) { return IsGivenUp(each, waited); });
-        } else {
-            failed.reset();
-            pause = 0;
         }
-        for (const File& each : files) each.item->StartLater(pause);
+        for (const File& each : files)
+            each.item->StartLater(isTheirFault ? PauseAfter(each.item->answer, failures, each.isAhead) : 0);
     }
 }
 
 engine::Routine BookTransfer::AwaitList(bool isAhead, bool& atOnce) {
-    for (HttpResponse list;; atOnce = false) {
+    for (int failures = 0;; ++failures, atOnce = false) {
+        HttpResponse list;
         co_await AskForList(list);
         if (list.Ok() && ZelResourceManager::ReadList(list.body)) co_return;
-        const double pause = Judge(list).pause;
-        co_await engine::Seconds{isAhead && pause > kSoon ? kSeldom : pause};
+        co_await engine::Seconds{PauseAfter(list, failures, isAhead)};
     }
 }
 

@@ -17,13 +17,6 @@ struct BookTransfer {
     static std::string AddressOf(const std::string& contentPath);
     static std::string Escaped(std::string_view path);  // for an address; its slashes stay
 
-    // What it means that an answer did not bring what was asked for. Nothing else of a book's downloads decides that.
-    struct Verdict {
-        double pause;     // seconds until the next attempt
-        double patience;  // seconds until the story goes on without the file
-    };
-    static Verdict Judge(const HttpResponse& answer);
-
     // All of it is fixed when the transfer begins: by its end another book may be open.
     struct File {
         std::string place, url;
@@ -35,7 +28,14 @@ struct BookTransfer {
         Resource::DownloadItemRef item{};
         void AddTo(Resource::DownloadManager& queue);
         bool HasCome() const;  // and notes it
+        bool HasFailed() const { return item->complate && !item->successed; }
     };
+
+    // After how many seconds what came no further is asked for again, and for how many the story waits for it. Where
+    // the device has room, nothing else of a book's downloads decides that.
+    static double PauseAfter(const HttpResponse& answer, int failures, bool isAhead = false);
+    static double PatienceWith(const File& file);
+
     // Tries until each file has come, or the book's list has come for so long without it that the story goes on without
     // it, or with the copy of an earlier edition. A dead line, a login page in place of everything, and missing room
     // are waited out.

@@ -52,7 +52,7 @@ engine::Routine DownloadBookChapterByWeb(BookTransfer::File file, ZelGameDownLog
 engine::Routine DownloadBookCompareFileByWeb() {
     constexpr auto step = ELoadBookProcess::DownloadBookChapterByWebCompleted;  // the server's name for this one
     GameLogic::process = kWhileCompareFile;
-    for (;;) {
+    for (int failures = 0;; ++failures) {
         NetManager::SendStaticLoadBook(step, true);
         HttpResponse response;
         co_await BookTransfer::AskForList(response);
@@ -63,7 +63,7 @@ engine::Routine DownloadBookCompareFileByWeb() {
         }
         core::Log::Info("下载书对比信息失败，进行重试下载!");
         if (!response.Ok()) MainLogic::ForceCheckNet(true, true);
-        co_await engine::Seconds{BookTransfer::Judge(response).pause};
+        co_await engine::Seconds{BookTransfer::PauseAfter(response, failures)};
     }
 }
 

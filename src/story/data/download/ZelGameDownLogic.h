@@ -119,7 +119,8 @@ public:
     static bool CheckSectionUseRes(const ZelJDNode& node);                  // true: its unit lacks something
 
     // --- The look-ahead
-    static constexpr float IntervalSuccessDownloadTime = 2, IntervalFailedDownloadTime = 0.6f;
+    static constexpr float IntervalSuccessDownloadTime = 2;
+    static constexpr float IntervalFailedDownloadTime = 0.6f;  // known to scripts; the app reads it nowhere
     static inline DownloadDataRef m_CurDownload;
     static void StartSyncDownload();
     static void CancelSyncDownload();
