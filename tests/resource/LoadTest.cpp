@@ -210,6 +210,35 @@ TEST_F(LoadTest, APictureIsMadeReadyOnAWorkerAndGoesWithItsGroup) {
     EXPECT_FALSE(CacheSpriteManager::GetCacheSpriteByUrl(name, ""));
 }
 
+TEST_F(LoadTest, APictureIsGivenBackWithEachGroupThatAskedForIt) {
+    core::Files::Write(publisher->folder.path + "/picture/ours.jpg",
+                       *core::Files::Read(BINARY_DIR "/assets/pictures/me.jpg"));
+    const struct {
+        std::vector<const char*> whileItLoads, then;
+        bool stays;
+    } cases[] = {{{}, {"home"}, false}, {{}, {"advert"}, false}, {{"home"}, {}, true}, {{"home", "advert"}, {}, false}};
+    for (const bool isFetched : {true, false}) {
+        for (const auto& each : cases) {
+            if (isFetched)
+                core::Files::Remove(ResourceManager::PersistentPath(ImageDownload::SavePath("picture/ours.jpg")));
+            std::weak_ptr<const engine::Texture> texture;
+            int answers = 0;
+            for (const char* group : {"home", "advert"}) {
+                CacheSpriteManager::AsyncLoadSprite("picture/ours.jpg", group, [&](const engine::SpriteRef& sprite) {
+                    texture = sprite->texture;
+                    ++answers;
+                });
+            }
+            for (const char* group : each.whileItLoads) CacheSpriteManager::RemoveAllTextureCacheByKey(group);
+            ASSERT_TRUE(device.Wait([&] { return answers == 2; }));
+            for (const char* group : each.then) CacheSpriteManager::RemoveAllTextureCacheByKey(group);
+            EXPECT_NE(texture.expired(), each.stays) << &each - cases << (isFetched ? ", fetched" : "");
+            for (const char* group : {"home", "advert"}) CacheSpriteManager::RemoveAllTextureCacheByKey(group);
+            EXPECT_TRUE(texture.expired());
+        }
+    }
+}
+
 TEST_F(LoadTest, WhatIsGivenBackIsFreed) {
     Install({.name = "text/book", .assets = {{"one", AssetType::Text, "1"}, {"two", AssetType::Text, "2"}}});
     const std::weak_ptr one = ResourceManager::LoadTextRes("book", "one");

@@ -107,9 +107,16 @@ void CacheSpriteManager::AsyncLoadSprite(const std::string& name, const std::str
     }
     loadSuccessActionDic[name].push_back(std::move(action));
     if (missed) missedActions[name].push_back(std::move(missed));
+    Load(name, key);
+}
+
+// It belongs to its group from now on, so that a group also gives back what is still loading.
+void CacheSpriteManager::Load(const std::string& name, const std::string& key) {
+    if (!key.empty()) textKeyMangerTextureDict[key].push_back(name);
     if (decodingName.contains(name)) return;
-    LoadTextureByUrl(name, Config::abServerPath + name, true, true, true, [=](const CachedTexture& cached) {
-        if (cached && !key.empty()) textKeyMangerTextureDict[key].push_back(name);
+    LoadTextureByUrl(name, Config::abServerPath + name, true, true, true, [=](const CachedTexture&) {
+        const auto has = [&](const auto& group) { return std::ranges::count(group.second, name) > 0; };
+        if (!key.empty() && std::ranges::none_of(textKeyMangerTextureDict, has)) textureDict.erase(name);
     });
 }
 
@@ -152,12 +159,7 @@ CachedTexture CacheSpriteManager::LoadTextureByUrl(const std::string& name, cons
 
 void CacheSpriteManager::SyncLoadSprite(const std::string& name, const std::string& key) {
     if (name.empty() || Find(name)) return;
-    const bool grouped = !key.empty() && IsOnDevice(name);
-    if (grouped) textKeyMangerTextureDict[key].push_back(name);
-    if (decodingName.contains(name)) return;
-    LoadTextureByUrl(name, Config::abServerPath + name, true, true, true, [=](const CachedTexture&) {
-        if (grouped && !textKeyMangerTextureDict.contains(key)) textureDict.erase(name);  // given back meanwhile
-    });
+    Load(name, IsOnDevice(name) ? key : "");
 }
 
 engine::SpriteRef CacheSpriteManager::GetCacheSpriteByUrl(const std::string& name, const std::string& key) {

@@ -73,6 +73,7 @@ public:
     static void SyncCheckDeleteTexture();
 
 private:
+    static void Load(const std::string& name, const std::string& key);
     static void Missed(const std::string& name);
     static void Loaded(const std::string& name, const CachedTexture& cached);  // tells all who wait for it
     static void Decode(const std::string& name, engine::Texture::Limits limits,
