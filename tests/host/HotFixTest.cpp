@@ -30,6 +30,7 @@
 #include "script/Script.h"
 #include "script/host/MethodRedirect.h"
 #include "script/values/Convert.h"
+#include "story/data/book/BookInfoObject.h"
 #include "story/player/GameLogic.h"
 #include "ui/popups/UIMessageBox.h"
 #include "ui/popups/UINotice.h"
@@ -67,6 +68,7 @@ protected:
 TEST_F(RunningApp, EveryServiceIsCalledAsItsUsersKnowIt) {
     core::Files::Write(Resource::ResourceManager::PersistentPath("mine.png"),
                        core::Files::Read(BINARY_DIR "/assets/logo/logo-mark.png").value());
+    const BookInfoObject book(core::Json::Parse(R"({"characterTypes": [{"name": "small"}]})"));
     std::istringstream lines(core::Files::Read(SOURCE_DIR "/tests/host/calls.script").value());
     for (std::string line; std::getline(lines, line);) {
         if (line.empty() || line.starts_with("//")) continue;

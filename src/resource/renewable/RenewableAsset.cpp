@@ -87,7 +87,7 @@ void RenewablePicture::ReadFile(const std::string& path, const std::string& para
     using Update = RenewableResourceUpdate;
     using File = std::pair<std::string, std::string>;  // its bytes, and their digest
     const auto read = [path, isBundle = !parameter.empty(), compare = Update::Listed(current)] {
-        File file(RenewableFile::Read(path), "");
+        File file(RenewableFile::Read(path).value_or(""), "");
         if (isBundle) Resource::BundleFile::FromBytes(file.first);
         if (compare) file.second = Update::ComputeMD5(file.first);
         return file;

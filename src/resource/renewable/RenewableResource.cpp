@@ -239,6 +239,10 @@ std::string RenewableResourceUpdate::ComputeMD5(const std::string& buffer) { ret
 
 // --- Files
 
+static core::Any BytesOrNull(std::optional<std::string> bytes) {
+    return bytes ? core::Any(Quelba::Bytes(*std::move(bytes))) : core::Any();
+}
+
 void RenewableFile::FolderCheck(const std::string& path) {
     const std::string folder = std::filesystem::path(path).parent_path();
     if (folder.empty()) return;
@@ -251,13 +255,14 @@ bool RenewableFile::Exists(const std::string& path) {
     return std::filesystem::is_regular_file(path, none);
 }
 
-std::string RenewableFile::Read(const std::string& path) {
-    return Exists(path) ? core::Files::Read(path).value_or("") : std::string();
+std::optional<std::string> RenewableFile::Read(const std::string& path) {
+    return Exists(path) ? core::Files::Read(path) : std::nullopt;
 }
 
-void RenewableFile::ReadAysnc(const std::string& path, core::Delegate<void(const std::string&)> callBack) {
-    engine::Engine::Get().workers->Run<std::string>(
-        RenewableResource::Instance(), [path] { return Read(path); }, callBack,
+void RenewableFile::ReadAysnc(const std::string& path, core::Delegate<void(const core::Any&)> callBack) {
+    engine::Engine::Get().workers->Run<std::optional<std::string>>(
+        RenewableResource::Instance(), [path] { return Read(path); },
+        [callBack](std::optional<std::string> bytes) { callBack(BytesOrNull(std::move(bytes))); },
         [callBack](const std::string&) { callBack({}); });
 }
 
@@ -281,7 +286,10 @@ namespace {
 
 using Quelba::Bytes;
 
-Bytes BufferOf(RenewableDownloadHandler& handle) { return handle.buffer(); }
+core::Any BufferOf(RenewableDownloadHandler& handle) {  // null for a bundle
+    return BytesOrNull(handle.bytes ? std::optional(*handle.bytes) : std::nullopt);
+}
+core::Any ReadNow(const std::string& path) { return BytesOrNull(RenewableFile::Read(path)); }
 // Null when it is none of that type.
 core::Any SourceAs(RenewableDownloadHandler& handle, const core::Type* wanted) {
     if (!handle.source || !wanted) return {};
@@ -303,6 +311,5 @@ CLASS_MEMBERS(RenewableResourceUpdate, core::Object, PROPERTY(Instance), PROPERT
               OVERLOAD(Load, void(const std::string&)), OVERLOAD(Load, void(const RenewableDownloadHandler&)), Done,
               RETYPED(Validation, bool(const std::string&, const Bytes&)),
               RETYPED(ComputeMD5, std::string(const Bytes&)), Remove)
-CLASS_MEMBERS(RenewableFile, core::Object, FolderCheck, Exists, RETYPED(Read, Bytes(const std::string&)),
-              RETYPED(ReadAysnc, void(const std::string&, core::Delegate<void(const Bytes&)>)),
+CLASS_MEMBERS(RenewableFile, core::Object, FolderCheck, Exists, NAMED(Read, &ReadNow), ReadAysnc,
               RETYPED(Write, void(const std::string&, const Bytes&)), Delete)

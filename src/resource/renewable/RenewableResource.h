@@ -111,8 +111,9 @@ public:
     // Makes the folder in which this path lies, in place of a file of that name.
     static void FolderCheck(const std::string& path);
     static bool Exists(const std::string& path);
-    static std::string Read(const std::string& path);  // empty when there is no such file
-    static void ReadAysnc(const std::string& path, core::Delegate<void(const std::string& bytes)> callBack);
+    static std::optional<std::string> Read(const std::string& path);  // nothing when there is no such file
+    // For scripts: they get a byte[], or null when there is no such file.
+    static void ReadAysnc(const std::string& path, core::Delegate<void(const core::Any& bytes)> callBack);
     // A crash leaves the old file or the new one. What fails is logged.
     static void Write(const std::string& path, const std::string& buffer);
     static void Delete(const std::string& path);

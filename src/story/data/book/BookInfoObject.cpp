@@ -90,8 +90,8 @@ engine::Vec2 CharacterDef::GetPos(PosType postype, bool isPos) const {
     return *found.*(isPos ? kPlacements[index].pos : kPlacements[index].scale);
 }
 
-std::optional<std::vector<std::string>> CharacterDef::CharacterModelEnum() const {
-    if (!BookInfoObject::current) return std::nullopt;
+core::Any CharacterDef::CharacterModelEnum() const {
+    if (!BookInfoObject::current) return {};
     std::vector<std::string> names;
     for (const auto& each : BookInfoObject::current->characterTypes)
         if (each) names.push_back(each->name);

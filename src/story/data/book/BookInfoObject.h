@@ -4,10 +4,10 @@
 // stage, and which bundles hold their art.
 
 #include <memory>
-#include <optional>
 #include <string>
 #include <vector>
 
+#include "core/Any.h"
 #include "core/Json.h"
 #include "core/Type.h"
 #include "engine/scene/Math.h"
@@ -47,8 +47,7 @@ public:
     std::string type;  // the name of a CharacterType
 
     void SetCharacterBody(const std::string& body) { characterBody = body; }
-    // The names of the current book's types; nothing without a book.
-    std::optional<std::vector<std::string>> CharacterModelEnum() const;
+    core::Any CharacterModelEnum() const;  // for scripts: the names of the current book's types; null without a book
 
     // --- Its place and size; all 0 when its type is unknown.
     engine::Vec2 GetPos(PosType postype, bool isPos) const;
