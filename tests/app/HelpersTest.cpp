@@ -214,6 +214,21 @@ TEST_F(Helpers, ALongTextEndsInItsRectangle) {
     EXPECT_THAT(label.Text(), AllOf(testing::StartsWith("Bold and on"), testing::EndsWith("...")));
 }
 
+// There are no three letters to take away.
+TEST_F(Helpers, OneOrTwoLettersAreNotCut) {
+    engine::Fonts::Load(BINARY_DIR "/assets/fonts");
+    auto& object = engine::SceneObject::Create("label");
+    auto& label = object.Add<engine::Label>();
+    label.SetMaxLines(1);
+    for (const float width : {5, 40}) {
+        object.Transform().SetSizeDelta({width, 40});
+        for (const std::string text : {"", "W", "WW", "好好"}) {
+            Extensions::SetTextWithEllipsis(label, text);
+            EXPECT_EQ(label.Text(), text) << width;
+        }
+    }
+}
+
 TEST_F(Helpers, ObjectsAreFoundByTheirDepth) {
     const auto make = [](const char* name, engine::SceneObject* parent = nullptr) {
         return &engine::SceneObject::Create(name, parent);

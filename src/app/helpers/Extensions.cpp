@@ -1,6 +1,7 @@
 #include "app/helpers/Extensions.h"
 
 #include "core/Numbers.h"
+#include "core/Utf.h"
 #include "engine/anim/Animator.h"
 #include "engine/anim/Tween.h"
 #include "engine/scene/MathText.h"
@@ -87,8 +88,10 @@ void Extensions::SetTextWithEllipsis(engine::Label& label, const std::string& co
         label.SetWrap(true);
         label.SetMaxLines(std::max(1, static_cast<int>(height / label.LineHeight())));
     }
-    if (label.Lines().VisibleBytes() >= plain.size()) return;
-    plain.resize(label.Lines().VisibleBytes());
+    const bool fits = label.Lines().VisibleBytes() >= plain.size();
+    plain.resize(std::min<std::size_t>(label.Lines().VisibleBytes(), plain.size()));
+    if (core::Utf16Length(plain) <= 2) return label.SetText(content);
+    if (fits) return;
     for (int dots = 3; dots > 0 && !plain.empty(); --dots) {
         while ((plain.back() & 0xc0) == 0x80) plain.pop_back();  // the rest of a character
         plain.pop_back();

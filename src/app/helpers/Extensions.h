@@ -71,7 +71,8 @@ public:
     static std::vector<std::string> ToStringList(std::string_view text, char separator);
 
     // --- The screen
-    // Shows a text without its tags, and as much of it as the label's rectangle holds.
+    // Shows a text without its tags, and as much of it as the label's rectangle holds. It stays as it is where only one
+    // or two letters are to be seen.
     static void SetTextWithEllipsis(engine::Label& label, const std::string& content);
     static void AddButtonAnim(engine::Button& button, ButtonAnimType animType);
     static void PlayToggleCheckAnim(engine::Toggle& toggle);
