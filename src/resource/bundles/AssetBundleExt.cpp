@@ -240,9 +240,8 @@ bool AssetBundleExt::SyncLoadABRes(const std::string& resName, AssetAction addAc
     return true;
 }
 
-bool AssetBundleExt::Lacks(const std::string& resName) const {
+void AssetBundleExt::LogMissing(const std::string& resName) const {
     if (ab) core::Log::Error("没有包含该角色: {} 的资源: {}", name, resName);
-    return false;
 }
 
 void AssetBundleExt::Answer(const std::string& resName, bool success) {
@@ -329,8 +328,10 @@ core::Any AssetAs(AssetBundleExt& bundle, const core::Type* type, const std::str
 }
 bool AssetLaterAs(AssetBundleExt& bundle, const core::Type* type, const std::string& resName,
                   AssetBundleExt::AssetAction addAction, AssetBundleExt::Action failedAction) {
-    return bundle.SyncLoadABRes(NameAsClass(bundle, type, resName), std::move(addAction), std::move(failedAction)) ||
-           bundle.Lacks(resName);
+    const std::string wanted = NameAsClass(bundle, type, resName);
+    const bool has = bundle.SyncLoadABRes(wanted, std::move(addAction), std::move(failedAction));
+    if (!has) bundle.LogMissing(resName);
+    return has;
 }
 }  // namespace
 

@@ -89,9 +89,11 @@ public:
             if (found && addAction) addAction(*found);
             if (!found && FailedAction) FailedAction();
         };
-        return SyncLoadABRes(NameAs(resName, core::TypeOf<T>()), arrived, FailedAction) || Lacks(resName);
+        const bool has = SyncLoadABRes(NameAs(resName, core::TypeOf<T>()), arrived, FailedAction);
+        if (!has) LogMissing(resName);
+        return has;
     }
-    bool Lacks(const std::string& resName) const;  // says so in the log, and is false
+    void LogMissing(const std::string& resName) const;
     // What to ask the two above for, to get an asset of that type or none. As a rule it is the name itself.
     std::string NameAs(const std::string& resName, const core::Type& type) const;
     ObjectExtRef AddObjectExt(const std::string& resName, core::Any obj);

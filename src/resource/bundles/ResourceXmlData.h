@@ -99,7 +99,8 @@ public:
 private:
     using Index = std::map<std::string, AssetDataRef, std::less<>>;
     enum class Found { NoXml, NoVersion, Manifest };
-    Found Parse(std::string_view text, const char* failure);  // with which its message begins
+    // `failure` begins its line in the log, and tells whose text it was: "EM" a file's, "OOO:" the server's.
+    Found Parse(std::string_view text, const char* failure);
     void DropEntries();
     void Append(const AssetDataRef& entry);
     bool Remove(const AssetDataRef& entry);

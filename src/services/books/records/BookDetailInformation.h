@@ -29,7 +29,7 @@ public:
     int costValue = 0;  // of this chapter
     std::string dynamic;
     int readerNumber = 0, followNumber = 0, commentNumber = 0;
-    float time = 0;            // minutes that a chapter takes
+    float time = 0;            // minutes that the book takes
     bool achievement = false;  // one waits to be claimed
     bool purchased = false;
     bool completed = false, end = false;  // the chapter, the book
