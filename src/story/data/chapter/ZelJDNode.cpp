@@ -58,7 +58,7 @@ void ZelJDNode::ParseJson() {
 }
 
 void ZelJDNode::ParseJsonBranch() {
-    m_BranchOptions.emplace();
+    m_BranchOptions = std::make_shared<std::vector<std::string>>();
     const Json* const block = m_JsonData.Find("b");
     if (!block) return core::Log::Warning("BranchOptions: {}", key);
     for (const Json& each : (*block)["bo"].Items()) m_BranchOptions->push_back(each.ToText());

@@ -98,7 +98,7 @@ private:
     std::string OfBlock(std::string_view block, std::string_view name) const;
 
     std::optional<std::string> m_NextKey, m_ElseNextKey, m_Text;
-    std::optional<std::vector<std::string>> m_BranchOptions;
+    std::shared_ptr<std::vector<std::string>> m_BranchOptions;
     SCodeRef m_PreSCode;
     int m_Deep = -1;
     bool m_IsParsePreSCdoe = false, m_IsParseJson = false, hasOwnStage = false;
