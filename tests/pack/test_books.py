@@ -529,7 +529,8 @@ class Packing(unittest.TestCase):
                 ((ab,), ({"ebb": "a", "flood": "b"}, ["ebb", "flood"]), "ebb=1 flood=2"),  # and names in words
                 ((ab, ["1", "2"]), ({"1": "a", "tide": "b"}, ["1", "tide"]), "1=1 tide=2"),
                 ((abc,), (abc, [{}]), "1=1 2=2 3=3"),
-                ((abc,), ({"1": "a", "tide": "b", "3": "c"}, ["1", "tide", "3"]), "1=1 tide=2 3=3"),
+                ((abc,), ({"1": "a", "tide": "b", "3": "c"},), "1=1 tide=2 3=3"),
+                ((ab, ["1", "2"]), ({"1": "a", "tide": "b"}, ["1", {"file": "tide", "chapterId": 20}]), "1=1 tide=2"),  # a slip in its number
                 ((ab, ["1", "2"]), ({"1": "x", "ebb": "a", "2": "b"}, ["1", "ebb", "2"]), f"1={first} ebb=1 2=2"),  # a name is used again
                 ((ab, ["1", "2"]), ({"1": "b", "2": "a", "20261230": "b"}, ["2", "1"]), "2=1 1=2"),  # two texts change places
                 (({"tide": "a", "ebb": "b"}, ["tide", "ebb"]), ({"tide": "a", "ebb": "b"},), "tide=1872070851 ebb=1363850850"),  # its list is lost
@@ -559,7 +560,7 @@ class Packing(unittest.TestCase):
         self.save({"1": "a", "2": "b"})
         self.pack()
         for entries, told in (["1", {}], 'entry 2 of "chapters": its "file" is "", and must be like "harbour"'), (
-                ["1", "2", "1"], 'entry 3 of "chapters": another entry has the "file" "1" already'), (
+                ["1", "2", "1"], 'entry 3 of "chapters": "1" has an entry already'), (
                 ["1", "2.json"], 'its "file" is "2.json", and must be like'), (
                 [{"file": each, "withdrawn": True} for each in "12"], "must list one that stays"):
             self.save({"1": "a", "2": "b"}, entries)

@@ -230,9 +230,9 @@ void Book::FindChapters() {
     for (const Chapter& each : chapters) {
         const bool isOut = !each.texts.All().empty();
         if (each.IsWithdrawn() || drafts.contains(each.file) || (!isOut && drafts.empty())) continue;
-        const char* const outcome =
-            isOut ? "readers keep the text that was published last, until its entry has \"withdrawn\": true"
-                  : "the chapter is only announced";
+        const char* const outcome = isOut ? "readers keep its last text. To take it out, let \"chapters\" list all "
+                                            "files, and this one with \"withdrawn\": true"
+                                          : "the chapter is only announced";
         Note(folder / "chapters", {fmt::format("{}.json is missing, so {}", each.file, outcome)});
         if (isOut) drafts[each.file].text = each.texts.Newest();  // what it names stays, too
     }

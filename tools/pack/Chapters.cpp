@@ -3,7 +3,6 @@
 #include <fmt/core.h>
 
 #include <algorithm>
-#include <functional>
 #include <list>
 #include <ranges>
 #include <set>
@@ -76,14 +75,14 @@ using Entries = std::list<Entry>;
 
 constexpr int kName = 1, kNumber = 2, kText = 4;
 
-// How much speaks for an entry being that chapter. `texts` tells where the chapters' texts are.
-int Likeness(const Entry& entry, const Chapter& chapter, const Places& texts) {
+// How much speaks for an entry being that chapter. `hasText`: its file has the text that readers know.
+int Likeness(const Entry& entry, const Chapter& chapter, bool hasText, bool isFileGone) {
     const int said = (entry.file == chapter.file ? kName : 0) + (entry.id == chapter.id ? kNumber : 0);
     if (!entry.hasFile) return 2 * said;
-    if (entry.isWithdrawn && said == 0) return 0;
+    if (!hasText || (entry.isWithdrawn && said == 0)) return said;
     // Where a row is numbered anew, its last file has no entry yet, or one with the next number.
-    const bool mayHaveMoved = !entry.isNew || RowOf(entry.file) == RowOf(chapter.file);
-    return said + (mayHaveMoved && texts.contains({entry.file, chapter.id}) ? kText : 0);
+    if (!entry.isNew || RowOf(entry.file) == RowOf(chapter.file)) return said + kText;
+    return entry.id != 0 ? said + kName : isFileGone ? kText : 0;
 }
 
 // Files get other names, also such as another one had, and rows are numbered anew. When tide.json is called flood.json,
@@ -100,9 +99,11 @@ void FindChapters(Entries& entries, const Chapters& known, const Drafts& drafts)
         entry.isNew = entry.id != NumberOf(entry.file) && !std::ranges::count(known, entry.id, &Chapter::id);
         entry.hasFile = !entry.isWithdrawn || (drafts.contains(entry.file) && !files.contains(entry.file));
         for (const Chapter& each : std::views::reverse(known))
-            if (const int likeness = Likeness(entry, each, texts)) pairs.emplace_back(likeness, &entry, &each);
+            if (const int likeness =
+                    Likeness(entry, each, texts.contains({entry.file, each.id}), !drafts.contains(each.file)))
+                pairs.emplace_back(likeness, &entry, &each);
     }
-    std::ranges::stable_sort(pairs, std::greater(), [](const auto& pair) { return std::get<int>(pair); });
+    std::ranges::stable_sort(pairs, {}, [](const auto& pair) { return -std::get<int>(pair); });
     const auto isFound = [&](const Chapter* chapter) { return std::ranges::count(entries, chapter, &Entry::chapter); };
     for (const auto& [likeness, entry, chapter] : pairs)
         if (!entry->chapter && !isFound(chapter)) entry->chapter = chapter;
@@ -170,9 +171,9 @@ void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
     for (const Chapter& each : std::views::reverse(known)) {
         taken.insert(each.id);
         auto entry = std::ranges::find(entries, &each, &Entry::chapter);
-        if (entry == entries.end())  // another one has its file's name
-            entry =
-                entries.insert(next, {each.file, 0, std::ranges::count(entries, each.file, &Entry::file) > 0, &each});
+        const bool isNameTaken = std::ranges::count(entries, each.file, &Entry::file) > 0;
+        if (entry == entries.end())
+            entry = entries.insert(next, {each.file, 0, isNameTaken, &each});
         else if (entry->id == 0)
             entries.splice(next, entries, entry);
         if (entry->id == 0) entry->isWithdrawn |= each.IsWithdrawn();
@@ -200,10 +201,9 @@ void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
     }
     const bool isWhole = !isRight || !areNamed;
     throw std::runtime_error(fmt::format(
-        "readers know chapters by their \"chapterId\". Where a file has a new name, give its entry the number of "
-        "the old one; where it is a new chapter, a number that no other has. Else let \"chapters\" {} {}, in reading "
-        "order, each with the title and prices that belong to its number. To take a chapter out, add \"withdrawn\": "
-        "true to its entry",
+        "readers know each chapter by its \"chapterId\", so let \"chapters\" {} {}, in reading order, each with its "
+        "title and prices. If one of them is a new chapter, give it a number that no other has; if one shall go, add "
+        "\"withdrawn\": true to its entry",
         isWhole ? "be" : "also have", (isWhole ? all : missing).ToJson()));
 }
 

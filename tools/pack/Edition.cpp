@@ -199,10 +199,8 @@ Json ReadEdition(const Json& written, const std::string& folder, std::set<std::i
                             "from a to z, digits, - and _",
                             file));
         if (!chapter.GetInt("withdrawn") && !files.insert(file).second)
-            throw std::runtime_error(
-                fmt::format("another entry has the \"file\" \"{}\" already, and each needs its own; the one whose "
-                            "chapter has gone needs \"withdrawn\": true",
-                            file));
+            throw std::runtime_error(fmt::format(
+                "\"{}\" has an entry already; add \"withdrawn\": true to that of a chapter that has gone", file));
         chapter.Set("file", file).Set("fileNumber", NumberOf(file)).Set("entry", number);
         fill(chapter, "chapterId", NumberOf(file));
         fill(chapter, "name", fmt::format("Chapter {}", listed.Count() + 1));
