@@ -256,7 +256,7 @@ void HttpTransfer::State::End(CURLcode result) {
     if (!Try(finish)) file.reset();
     const auto self = shared_from_this();
     if (IsRestRefused(result)) {  // all of it may still come, and what is there stays until then
-        request.resumeAt = 0;
+        request.resumeAt = received = 0;
         response = {};
         bodyBegan = false;
         Free();
