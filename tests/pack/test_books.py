@@ -516,6 +516,7 @@ class Packing(unittest.TestCase):
         ab, abc, axb, acb = ({str(number): text for number, text in enumerate(texts, 1)} for texts in ("ab", "abc", "axb", "acb"))
         ids = [{"file": str(each), "chapterId": 100 + each} for each in (1, 2, 3)]
         first, new = 1_255_029_507, 1_074_098_163
+        ebb = {"file": "1", "name": "Ebb", "prices": {"4": 5}}
         for before, after, shown in (  # a chapter that is shown as withdrawn has a -
                 ((ab,), (axb,), f"1=1 2={new} 3=2"),  # room is made
                 ((ab, ["1", "2"]), (axb, ["1", "2"]), f"1=1 2={new} 3=2"),  # and the last entry is still to be written
@@ -532,7 +533,7 @@ class Packing(unittest.TestCase):
                 ((abc,), ({"1": "a", "tide": "b", "3": "c"},), "1=1 tide=2 3=3"),
                 ((ab, ["1", "2"]), ({"1": "a", "tide": "b"}, ["1", {"file": "tide", "chapterId": 20}]), "1=1 tide=2"),  # a slip in its number
                 ((ab, ["1", "2"]), ({"1": "x", "ebb": "a", "2": "b"}, ["1", "ebb", "2"]), f"1={first} ebb=1 2=2"),  # a name is used again
-                ((ab, ["1", "2"]), ({"1": "b", "2": "a", "20261230": "b"}, ["2", "1"]), "2=1 1=2"),  # two texts change places
+                ((ab, [ebb, "2"]), ({"1": "b", "2": "a", "20261230": "b"}, ["2", ebb]), "2=1 1=2"),  # two texts change places
                 (({"tide": "a", "ebb": "b"}, ["tide", "ebb"]), ({"tide": "a", "ebb": "b"},), "tide=1872070851 ebb=1363850850"),  # its list is lost
                 ((abc,), ({**abc, "2": "x"}, ["1", "2", "3", {"file": "2", "withdrawn": True}]), f"1=1 2={new} 3=3 -2=2"),
                 ((abc,), ({"1": "ab", "2": "c"}, ["1", "2"]), "-1=1 1=2 2=3"),  # two are joined, and the gap is closed
@@ -543,6 +544,7 @@ class Packing(unittest.TestCase):
                 self.pack()
                 published = self.edition()
                 known = {each["chapterId"]: self.texts(place)[0][-1] for place, each in enumerate(published["chapters"], 1)}
+                titles = {each["chapterId"]: (each["name"], each["prices"]) for each in published["chapters"] if each["prices"]}
                 self.save(*after)
                 for _ in range(2):
                     self.pack(status=3)
@@ -555,12 +557,13 @@ class Packing(unittest.TestCase):
                 for place, each in enumerate(self.edition()["chapters"], 1):
                     text = self.texts(place)[0][-1]
                     self.assertIn(known.get(each["chapterId"], text), text)
+                    self.assertEqual(titles.get(each["chapterId"], ("Ebb", {})) == (each["name"], each["prices"]), each["chapterId"] in titles)
 
     def test_a_list_that_cannot_be_used_is_told_with_its_place(self):
         self.save({"1": "a", "2": "b"})
         self.pack()
         for entries, told in (["1", {}], 'entry 2 of "chapters": its "file" is "", and must be like "harbour"'), (
-                ["1", "2", "1"], 'entry 3 of "chapters": "1" has an entry already'), (
+                ["1", "2", "1"], 'entry 3 of "chapters": "1" is listed twice'), (
                 ["1", "2.json"], 'its "file" is "2.json", and must be like'), (
                 [{"file": each, "withdrawn": True} for each in "12"], "must list one that stays"):
             self.save({"1": "a", "2": "b"}, entries)

@@ -34,12 +34,11 @@ std::set<std::string> LinesOf(const std::string& text) {
     return lines;
 }
 
-// Where the last text of each chapter is: more than half of the lines that no other one has, for days may repeat. Of
-// those that are withdrawn only what is `listed` counts, as it may be back.
-Places FindTexts(const Chapters& known, const Drafts& drafts, const std::set<std::int64_t>& listed) {
+// Where the last text of each chapter is: more than half of the lines that no other one has, for days may repeat.
+Places FindTexts(const Chapters& known, const Drafts& drafts) {
     std::map<std::string, std::int64_t> owners;  // of lines; 0: several chapters
     for (const Chapter& each : known)
-        if (!each.IsWithdrawn() || listed.contains(each.id))
+        if (!each.IsWithdrawn())
             for (const std::string& line : LinesOf(each.texts.Newest()))
                 if (const auto [owner, isNew] = owners.emplace(line, each.id); !isNew) owner->second = 0;
     std::map<std::int64_t, int> lengths;
@@ -66,6 +65,7 @@ struct Entry {
     std::string file;
     std::int64_t id = 0;
     bool isWithdrawn = false;
+    Json record{};                     // what else it says
     const Chapter* chapter = nullptr;  // which of those that readers know it is; null: a new one
     bool hasFile = true;               // what is withdrawn needs none, and another chapter may have its name
     // By a number that no chapter has, its writer says that it is new. A file without an entry may be a backup.
@@ -78,7 +78,7 @@ constexpr int kName = 1, kNumber = 2, kText = 4;
 // How much speaks for an entry being that chapter. `hasText`: its file has the text that readers know.
 int Likeness(const Entry& entry, const Chapter& chapter, bool hasText, bool isFileGone) {
     const int said = (entry.file == chapter.file ? kName : 0) + (entry.id == chapter.id ? kNumber : 0);
-    if (!entry.hasFile) return 2 * said;
+    if (!entry.hasFile || (entry.isWithdrawn && chapter.IsWithdrawn())) return 2 * said;
     if (!hasText || (entry.isWithdrawn && said == 0)) return said;
     // Where a row is numbered anew, its last file has no entry yet, or one with the next number.
     if (!entry.isNew || RowOf(entry.file) == RowOf(chapter.file)) return said + kText;
@@ -90,10 +90,9 @@ int Likeness(const Entry& entry, const Chapter& chapter, bool hasText, bool isFi
 // that of "flood" has its text. So flood is that chapter, and tide a new one.
 void FindChapters(Entries& entries, const Chapters& known, const Drafts& drafts) {
     std::set<std::string> files;
-    std::set<std::int64_t> ids;
     for (const Entry& each : entries)
-        if (!each.isWithdrawn) files.insert(each.file), ids.insert(each.id);
-    const Places texts = FindTexts(known, drafts, ids);
+        if (!each.isWithdrawn) files.insert(each.file);
+    const Places texts = FindTexts(known, drafts);
     std::vector<std::tuple<int, Entry*, const Chapter*>> pairs;
     for (Entry& entry : entries) {
         entry.isNew = entry.id != NumberOf(entry.file) && !std::ranges::count(known, entry.id, &Chapter::id);
@@ -160,7 +159,7 @@ void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
     }
 
     Entries entries;
-    for (const Chapter& each : now) entries.push_back({each.file, each.id, each.IsWithdrawn()});
+    for (const Chapter& each : now) entries.push_back({each.file, each.id, each.IsWithdrawn(), each.record});
     for (const auto& [file, draft] : drafts)
         if (!std::ranges::count(now, file, &Chapter::file)) entries.push_back({file});
     FindChapters(entries, known, drafts);
@@ -171,9 +170,8 @@ void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
     for (const Chapter& each : std::views::reverse(known)) {
         taken.insert(each.id);
         auto entry = std::ranges::find(entries, &each, &Entry::chapter);
-        const bool isNameTaken = std::ranges::count(entries, each.file, &Entry::file) > 0;
-        if (entry == entries.end())
-            entry = entries.insert(next, {each.file, 0, isNameTaken, &each});
+        if (entry == entries.end())  // it has no file, either
+            entry = entries.insert(next, {each.file, 0, true, {}, &each});
         else if (entry->id == 0)
             entries.splice(next, entries, entry);
         if (entry->id == 0) entry->isWithdrawn |= each.IsWithdrawn();
@@ -190,6 +188,9 @@ void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
         // What has no file is no chapter yet, unless its entry names it.
         if (!each.chapter && !drafts.contains(each.file) && (!areNamed || each.id != id)) continue;
         Json entry = Json::Object({{"file", each.file}, {"chapterId", id}});
+        const Json& told = each.chapter && each.id != id ? each.chapter->record : each.record;
+        if (const std::string title = told.GetText("name"); RowOf(title) != "Chapter #") entry.Set("name", title);
+        if (told["prices"] != Json::Object()) entry.Set("prices", told["prices"]);
         if (each.isWithdrawn) entry.Set("withdrawn", true);
         all.Add(entry);
         if (each.id == 0) missing.Add(entry);
@@ -201,8 +202,8 @@ void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
     }
     const bool isWhole = !isRight || !areNamed;
     throw std::runtime_error(fmt::format(
-        "readers know each chapter by its \"chapterId\", so let \"chapters\" {} {}, in reading order, each with its "
-        "title and prices. If one of them is a new chapter, give it a number that no other has; if one shall go, add "
+        "readers know each chapter by its \"chapterId\", so let \"chapters\" {} {}, in reading order, with what else "
+        "these entries say. If one of them is a new chapter, give it a number that no other has; if one shall go, add "
         "\"withdrawn\": true to its entry",
         isWhole ? "be" : "also have", (isWhole ? all : missing).ToJson()));
 }

@@ -200,7 +200,7 @@ Json ReadEdition(const Json& written, const std::string& folder, std::set<std::i
                             file));
         if (!chapter.GetInt("withdrawn") && !files.insert(file).second)
             throw std::runtime_error(fmt::format(
-                "\"{}\" has an entry already; add \"withdrawn\": true to that of a chapter that has gone", file));
+                "\"{}\" is listed twice; delete one, or add \"withdrawn\": true where the chapter has gone", file));
         chapter.Set("file", file).Set("fileNumber", NumberOf(file)).Set("entry", number);
         fill(chapter, "chapterId", NumberOf(file));
         fill(chapter, "name", fmt::format("Chapter {}", listed.Count() + 1));
