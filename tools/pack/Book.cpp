@@ -358,7 +358,7 @@ void Book::PackDefinition() {
     AddMissing("book", assets, [this](const std::string& name) { return Named().contains(ToLower(name)); });
     std::string told;
     for (const auto& [script, chapter] : proofreader->Scripts()) {
-        const auto isOther = [&](const Chapter& each) { return each.IsWithdrawn() || each.file != chapter; };
+        const auto isOther = [&file = chapter](const Chapter& each) { return each.IsWithdrawn() || each.file != file; };
         if (script == told || HasFile(folder / "scripts", script) || std::ranges::all_of(chapters, isOther)) continue;
         told = script;
         Note(folder / "scripts", {fmt::format("{}.txt is missing, and chapters/{}.json loads it; readers keep what was "

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <list>
-#include <ranges>
 #include <set>
 #include <stdexcept>
 #include <tuple>
@@ -97,10 +96,10 @@ void FindChapters(Entries& entries, const Chapters& known, const Drafts& drafts)
     for (Entry& entry : entries) {
         entry.isNew = entry.id != NumberOf(entry.file) && !std::ranges::count(known, entry.id, &Chapter::id);
         entry.hasFile = !entry.isWithdrawn || (drafts.contains(entry.file) && !files.contains(entry.file));
-        for (const Chapter& each : std::views::reverse(known))
+        for (auto each = known.rbegin(); each != known.rend(); ++each)
             if (const int likeness =
-                    Likeness(entry, each, texts.contains({entry.file, each.id}), !drafts.contains(each.file)))
-                pairs.emplace_back(likeness, &entry, &each);
+                    Likeness(entry, *each, texts.contains({entry.file, each->id}), !drafts.contains(each->file)))
+                pairs.emplace_back(likeness, &entry, &*each);
     }
     std::ranges::stable_sort(pairs, {}, [](const auto& pair) { return -std::get<int>(pair); });
     const auto isFound = [&](const Chapter* chapter) { return std::ranges::count(entries, chapter, &Entry::chapter); };
@@ -167,14 +166,14 @@ void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
     // What book.json lacks comes in front of the chapter that follows.
     std::set<std::int64_t> taken;
     auto next = entries.end();
-    for (const Chapter& each : std::views::reverse(known)) {
-        taken.insert(each.id);
-        auto entry = std::ranges::find(entries, &each, &Entry::chapter);
+    for (auto each = known.rbegin(); each != known.rend(); ++each) {
+        taken.insert(each->id);
+        auto entry = std::ranges::find(entries, &*each, &Entry::chapter);
         if (entry == entries.end())  // it has no file, either
-            entry = entries.insert(next, {each.file, 0, true, {}, &each});
+            entry = entries.insert(next, {each->file, 0, true, {}, &*each});
         else if (entry->id == 0)
             entries.splice(next, entries, entry);
-        if (entry->id == 0) entry->isWithdrawn |= each.IsWithdrawn();
+        if (entry->id == 0) entry->isWithdrawn |= each->IsWithdrawn();
         next = entry;
     }
 
