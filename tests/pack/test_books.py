@@ -365,6 +365,9 @@ class Packing(unittest.TestCase):
         self.pack()
         self.assertTrue(self.edition()["packed"]["folder"].endswith("ebb"))
         self.assertNotIn("has left", self.told)
+        shutil.copytree(shelf / "ebb", shelf / "copy")
+        self.pack(status=3)
+        self.assertRegex(self.told, 'copy/book.json: "tide" is the id of .*/ebb too')
 
     def test_a_folder_that_is_emptied_to_be_filled_again_keeps_its_book(self):
         self.pack()

@@ -50,6 +50,7 @@ public:
     bool IsBook() const { return isBook || !last.IsNull(); }  // any other folder on a shelf is nobody's mistake
     const std::string& Id() const { return id; }              // empty when the book cannot tell it
     bool IsNamedById() const { return core::ToLower(folder.filename().native()) == id; }
+    bool IsKnown() const { return last["packed"].GetText("folder") == Name(); }  // to readers, by this id
     const core::Json& Last() const { return last; }  // the record of its last edition; null when there was none
     bool IsOut() const { return isSound; }           // what the folder says is what is published
     void Refuse(const std::string& reason);          // nothing of it is published

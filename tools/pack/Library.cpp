@@ -81,7 +81,7 @@ void RemoveUnnamed(const Editions& editions, const fs::path& content) {
     for (const fs::path& each : unnamed) Files::Remove(each);
 }
 
-// Of two books with one id that one has it whose folder has its name, or else the first.
+// Of two books with one id that one has it which readers know, then one whose folder has its name, or else the first.
 void ShareOutIds(std::list<Book>& books, std::set<std::string>& ids) {
     std::map<std::string, Book*> owners;
     for (Book& each : books) {
@@ -89,7 +89,7 @@ void ShareOutIds(std::list<Book>& books, std::set<std::string>& ids) {
         const auto [owner, isNew] = owners.emplace(each.Id(), &each);
         if (isNew) continue;
         Book* other = &each;
-        if (each.IsNamedById()) std::swap(owner->second, other);
+        if (each.IsKnown() || (each.IsNamedById() && !owner->second->IsKnown())) std::swap(owner->second, other);
         other->Refuse(fmt::format("\"{}\" is the id of {} too: give it a \"bookId\" of its own", each.Id(),
                                   owner->second->Name()));
     }
