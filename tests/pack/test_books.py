@@ -409,7 +409,7 @@ class Packing(unittest.TestCase):
                  "chapters/1.json": CHAPTER, "audio/bell.wav": WAVE, "chapters/2.json": CHAPTER.replace(
                      '"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "sound", "a": "play", "p": {"n": "bell"'),
                  "scripts/common.txt": "tab = { said = 0 }\nfunction agreed() { return tab.own == 1 }", "scripts/mine.txt": "tab.own = 1",
-                 "backgrounds/unnamed.jpg": (self.content / "preview/tide/background/Pier.jpg").read_bytes(),
+                 "backgrounds/unnamed.jpg": (self.content / "preview/tide/background/Pier.jpg").read_bytes() + b"\xff\xdafilm",
                  "atlases/headicon/ann.svg": PLACE, "atlases/uicolor/unnamed.svg": PLACE, "atlases/maze/pier.svg": PLACE, "characters/Ann/Face_base_glad.svg": PLACE,
                  "characters/Ann/art.json": '{"bodies": [{"body": {"name": "base"}, "faces": [{"name": "glad"}]}]}'}
         shutil.rmtree(self.folder / "shelf/tide")

@@ -39,7 +39,13 @@ std::string WhyUnreadable(const fs::path& path) {
 
 // The decoders take such a JPEG or .wav, and show and play a part of it.
 bool IsCut(std::string_view bytes) {
-    if (bytes.starts_with("\xff\xd8")) return bytes.rfind("\xff\xd9") + 1 < bytes.rfind("\xff\xda") + 1;
+    if (bytes.starts_with("\xff\xd8")) {  // a phone puts a thumbnail in front of the picture, and a film behind it
+        const auto number = [&](std::size_t at) { return static_cast<unsigned char>(bytes[at]); };
+        std::size_t at = 2;
+        while (at + 3 < bytes.size() && number(at + 1) != 0xda)
+            at += number(at + 1) == 0xff ? 1 : 2 + (number(at + 2) << 8 | number(at + 3));
+        return bytes.find("\xff\xd9", at) == bytes.npos;
+    }
     std::uint32_t stated = 0;  // of its bytes, all but the first 8; who wrote into a pipe did not know, and wrote more
     if (bytes.starts_with("RIFF") && bytes.size() > 8) std::memcpy(&stated, &bytes[4], sizeof stated);
     return stated > bytes.size() && stated < kLargestFile << 20;
