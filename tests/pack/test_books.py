@@ -490,7 +490,7 @@ class Packing(unittest.TestCase):
         self.save({"2": "a", "river": "b3", "flood": "d"}, ["2", {"file": "river", "chapterId": 10}, "flood", out])  # and one is back
         self.pack()
         self.assertEqual(self.out(), {"2": ["a"], "river": ["b3", "b2", "b"], "flood": ["d"]})
-        for entries, shown in ((["2", "river", "flood", out], '{"file":"river","chapterId":10}'),
+        for entries, shown in ((["2", {"file": "river", "name": "Chapter 7"}, "flood", out], '{"file":"river","chapterId":10,"name":"Chapter 7"}'),
                                (["2", {"file": "river", "chapterId": 10}, "flood"], '{"file":"ebb","chapterId":1363850850,"withdrawn":true}'),
                                (["2", {"file": "river", "chapterId": 10}, "flood", "ebb", out], '{"file":"ebb","chapterId":1734741441}')):
             self.save({"2": "a", "river": "b3", "flood": "d", "ebb": "e"}, entries)
@@ -538,6 +538,7 @@ class Packing(unittest.TestCase):
                 ((ab, ["1", "2"]), ({"1": "x", "ebb": "a", "2": "b"}, ["1", "ebb", "2"]), f"1={first} ebb=1 2=2"),  # a name is used again
                 ((ab, [ebb, "2"]), ({"1": "b", "2": "a", "20261230": "b"}, ["2", ebb]), "2=1 1=2"),  # two texts change places
                 (({"tide": "a", "ebb": "b"}, ["tide", "ebb"]), ({"tide": "a", "ebb": "b"},), "tide=1872070851 ebb=1363850850"),  # its list is lost
+                ((ab, ["1", "2"]), ({"2": "b"}, ["2"]), "1=1"),  # file and entry are gone, and nobody has said so
                 ((abc,), ({**abc, "2": "x"}, ["1", "2", "3", {"file": "2", "withdrawn": True}]), f"1=1 2={new} 3=3 -2=2"),
                 ((abc,), ({"1": "ab", "2": "c"}, ["1", "2"]), "-1=1 1=2 2=3"),  # two are joined, and the gap is closed
                 ((ab, ["1", "2"]), ({"1": "ab", "end": "a"}, ["1", "end"]), "1=2 end=1")):  # and a copy is left

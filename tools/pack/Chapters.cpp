@@ -64,7 +64,7 @@ struct Entry {
     std::string file;
     std::int64_t id = 0;
     bool isWithdrawn = false;
-    Json record{};                     // what else it says
+    const Chapter* said = nullptr;     // all of that; null without an entry
     const Chapter* chapter = nullptr;  // which of those that readers know it is; null: a new one
     bool hasFile = true;               // what is withdrawn needs none, and another chapter may have its name
     // By a number that no chapter has, its writer says that it is new. A file without an entry may be a backup.
@@ -158,21 +158,23 @@ void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
     }
 
     Entries entries;
-    for (const Chapter& each : now) entries.push_back({each.file, each.id, each.IsWithdrawn(), each.record});
+    for (const Chapter& each : now) entries.push_back({each.file, each.id, each.IsWithdrawn(), &each});
     for (const auto& [file, draft] : drafts)
         if (!std::ranges::count(now, file, &Chapter::file)) entries.push_back({file});
     FindChapters(entries, known, drafts);
 
     // What book.json lacks comes in front of the chapter that follows.
-    std::set<std::int64_t> taken;
+    std::set<std::int64_t> taken{0};
     auto next = entries.end();
     for (auto each = known.rbegin(); each != known.rend(); ++each) {
         taken.insert(each->id);
         auto entry = std::ranges::find(entries, &*each, &Entry::chapter);
-        if (entry == entries.end())  // it has no file, either
-            entry = entries.insert(next, {each->file, 0, true, {}, &*each});
-        else if (entry->id == 0)
+        if (entry == entries.end()) {  // it has no file, either; perhaps that was forgotten
+            const auto hasName = [&](const Entry& other) { return !other.isWithdrawn && other.file == each->file; };
+            entry = entries.insert(next, {each->file, 0, std::ranges::any_of(entries, hasName), nullptr, &*each});
+        } else if (entry->id == 0) {
             entries.splice(next, entries, entry);
+        }
         if (entry->id == 0) entry->isWithdrawn |= each->IsWithdrawn();
         next = entry;
     }
@@ -187,9 +189,12 @@ void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
         // What has no file is no chapter yet, unless its entry names it.
         if (!each.chapter && !drafts.contains(each.file) && (!areNamed || each.id != id)) continue;
         Json entry = Json::Object({{"file", each.file}, {"chapterId", id}});
-        const Json& told = each.chapter && each.id != id ? each.chapter->record : each.record;
-        if (const std::string title = told.GetText("name"); RowOf(title) != "Chapter #") entry.Set("name", title);
-        if (told["prices"] != Json::Object()) entry.Set("prices", told["prices"]);
+        // What has another chapter's number speaks of that one.
+        const Chapter& told = each.chapter && each.id != id && taken.contains(each.id) ? *each.chapter : *each.said;
+        const std::string title = told.record.GetText("name");
+        if (told.IsWithdrawn() ? RowOf(title) != "Chapter #" : title != fmt::format("Chapter {}", told.place))
+            entry.Set("name", title);
+        if (told.record["prices"] != Json::Object()) entry.Set("prices", told.record["prices"]);
         if (each.isWithdrawn) entry.Set("withdrawn", true);
         all.Add(entry);
         if (each.id == 0) missing.Add(entry);
@@ -201,9 +206,10 @@ void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
     }
     const bool isWhole = !isRight || !areNamed;
     throw std::runtime_error(fmt::format(
-        "readers know each chapter by its \"chapterId\", so let \"chapters\" {} {}, in reading order, with what else "
-        "these entries say. If one of them is a new chapter, give it a number that no other has; if one shall go, add "
-        "\"withdrawn\": true to its entry",
+        "readers know each chapter by its \"chapterId\", so let \"chapters\" {} {}, in reading order, and keep what "
+        "else "
+        "your entries say. Where a number stands at the wrong file, move it; give a new chapter one that no other has; "
+        "and if a chapter shall go, add \"withdrawn\": true to its entry",
         isWhole ? "be" : "also have", (isWhole ? all : missing).ToJson()));
 }
 
