@@ -480,6 +480,7 @@ class Packing(unittest.TestCase):
         ids = {"2": 2, "10": 10, "ebb": 1_363_850_850}
         self.assertEqual({each["file"]: each["chapterId"] for each in self.edition()["chapters"]}, ids)
         self.save({"2": "a", "10": "b2", "EBB": "c", "flood": "d", "draft": "e"}, ["flood", "ebb", "10", "2", "soon"])
+        self.write("tide", {"chapters/next.json": ""})
         self.pack()
         self.assertEqual(self.out(), {"flood": ["d"], "ebb": ["c"], "10": ["b2", "b"], "2": ["a"], "soon": []})
         self.assertNotIn("book.json", self.told)

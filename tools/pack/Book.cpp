@@ -206,8 +206,10 @@ void Book::PlanStory() {
         hasHeads |= ToLower(each.filename().native()) == kHeads;
         Plan(each, [=, this] { PackAtlas(each); });
     }
-    if (const fs::path heads = folder / "atlases" / kHeads; !hasHeads)  // the player always opens it
-        Plan(heads, [=, this] { PackAtlas(heads); });
+    if (!hasHeads)  // the player always opens it
+        Plan(folder, [this] {
+            if (!Keep("atlas/" + kHeads)) PutBundle("atlas/" + kHeads, AtlasBundle(kHeads, {}).assets);
+        });
     for (Chapter& each : chapters)
         if (const auto draft = drafts.find(each.file);
             !each.IsWithdrawn() && draft != drafts.end() && draft->second.changedAt > 0)
@@ -361,9 +363,9 @@ void Book::PackDefinition() {
         const auto isOther = [&file = chapter](const Chapter& each) { return each.IsWithdrawn() || each.file != file; };
         if (script == told || HasFile(folder / "scripts", script) || std::ranges::all_of(chapters, isOther)) continue;
         told = script;
-        Note(folder / "scripts", {fmt::format("{}.txt is missing, and chapters/{}.json loads it; readers keep what was "
-                                              "published last",
-                                              script, chapter)});
+        const bool isKept = std::ranges::count(assets, script, &BundleWriter::Asset::name) > 0;
+        Note(folder / "scripts", {fmt::format("{}.txt is missing, and chapters/{}.json loads it{}", script, chapter,
+                                              isKept ? "; readers keep what was published last" : "")});
     }
     std::map<std::string, std::string> older;
     for (const Chapter& each : chapters) older.merge(each.texts.OlderVersions());
