@@ -52,7 +52,7 @@ def shelf(reader):
             books = [book_row(reader, row["book"], row) for row in _read(reader, "collectedAt")]
         columns.append({**{name: value for name, value in column.items() if name != "books"},
                         "columnSeq": seq, "bookList": books})
-    recent = sorted(_read(reader, "openedAt"), key=lambda row: Place(reader, row["book"]).is_over)  # in hand first
+    recent = sorted(_read(reader, "openedAt"), key=lambda row: Place(reader, row["book"]).is_complete())  # in hand first
     return {
         "shelf": columns,
         "lastThreeBooks": [book_row(reader, row["book"], row) for row in recent[:3]],

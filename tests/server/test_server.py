@@ -662,6 +662,10 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         details = await app.get(1003, bookId="b")
         self.assertEqual([details[name] for name in ("readMainChptNo", "chapterMax", "chapterCnt")], [2, 2, 3])
         self.assertEqual((details["isChapterComplete"], details["isBookComplete"]), (True, False))
+        self.publish({"chapterId": 1}, book="short", updateStatus=1)
+        await app.get(1006, bookId="short")
+        await app.get(1010, bookId="short", chapterId=1)
+        self.assertEqual([book["bookId"] for book in (await app.get(1002))["lastThreeBooks"]], ["b", "short"])
 
     async def test_what_is_over_is_not_opened_for_a_day(self):
         short, other = "do-not-feed-the-moon", "the-23-40-to-norrhaven"
