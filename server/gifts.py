@@ -136,7 +136,7 @@ def bag(reader):
 @message(1087)
 def use_items(reader, bagItemIds: str, bookId: str = ""):
     """Uses what there is; items that ran out meanwhile are named and do not spoil the rest. While a day ticket runs, the
-    reader keeps the next one for that book."""
+    reader keeps the next one for that book, if that does not run out before it."""
     given, told, missing, kept = [], [], 0, False
     book = bookId or _book_in_hand(reader)
     for number in _numbers(bagItemIds):
@@ -149,7 +149,7 @@ def use_items(reader, bagItemIds: str, bookId: str = ""):
         if prop["propType"] == DAY_TICKET and not book:
             told = [NO_BOOK]
             continue
-        if prop["propType"] == DAY_TICKET and Place(reader, book).day_ticket_left():
+        if prop["propType"] == DAY_TICKET and item["expires"] > Place(reader, book).row["dayTicketEnd"] > reader.store.now():
             told, kept = told or [f"Every chapter of {BOOKS[book]['bookName']} is open already."], True
             continue
         reader.store.run("DELETE FROM bag WHERE id = ?", number)

@@ -33,7 +33,7 @@ def give_day_ticket(reader, bookId):
     place = Place(reader, bookId)
     if not place.book["readable"]:
         raise Refused("This book cannot be read yet.", NOT_ALLOWED)
-    place.set(dayTicketEnd=reader.store.now() + DAY)
+    place.set(dayTicketEnd=max(place.row["dayTicketEnd"], reader.store.now()) + DAY)
     return place.day_ticket_left()
 
 

@@ -707,11 +707,14 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertEqual((await app.get(1058))["dayTicketBooks"], [other])
 
     async def test_while_a_day_ticket_runs_the_next_one_for_its_book_is_kept(self):
-        app = await self.app().login("phone")
-        await app.get(1112)
-        await app.get(1096, redeemCode="ferry")
-        await app.get(1006, bookId=BOOK)
+        async def begin(name):
+            app = await self.app().login(name)
+            await app.get(1112)
+            await app.get(1096, redeemCode="ferry")
+            await app.get(1006, bookId=BOOK)
+            return app
 
+        app = await begin("phone")
         async def use(**more):
             """Whether it opened the book, and which ones are left."""
             tickets = [item for item in (await app.get(1086))["bagPropList"] if item["propType"] == 3]
@@ -729,6 +732,9 @@ class ServerTest(unittest.IsolatedAsyncioTestCase):
         self.assertEqual(await use(), (True, 1, f"{opened}for the next 24 hours."))
         free, = (await app.get(1058))["dayTicketBooks"]
         self.assertNotEqual(free, BOOK)
+        app = await begin("tablet")
+        await app.control("clock 350")  # both run out in the next 24 hours
+        self.assertEqual(await use(), (True, 2, f"{opened}for the next 48 hours."))
 
     async def test_a_letter_without_gifts_is_not_claimed_with_the_others(self):
         app = await self.app().login("phone")
