@@ -253,8 +253,7 @@ TEST_F(BookDownloads, OnlyAChapterThatUnpacksIsKept) {
     publisher.Tell("slow 2000");
     Fetched();
     Down::DownLoadBookChapter([] {});
-    ASSERT_TRUE(Wait([] { return Down::m_DownloadManager->DebugGetAllDownloads().at(0)->process() > 0; }));
-    Fetched();
+    WaitForRequests(1);
     Down::TryDownLoadCurrent();
     const double later = device.engine.time.app + 3;
     ASSERT_TRUE(Wait([&] { return device.engine.time.app > later; }));

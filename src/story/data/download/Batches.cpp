@@ -201,5 +201,6 @@ void ZelGameDownLogic::UpdateProcess() {
 }
 
 void ZelGameDownLogic::TryDownLoadCurrent() {
-    if (m_DownloadManager) m_DownloadManager->TryCurrentTask();
+    // What opens the book is small. Each tap would only put its answer off.
+    if (batch && m_DownloadManager) m_DownloadManager->TryCurrentTask();
 }
