@@ -53,6 +53,16 @@ class Home(ReadingTest):
             with self.subTest(fault):
                 self.world(fault).run(f"server http {fault} icon_second-row 1\n{AT_HOME}pictures")
 
+    def test_a_picture_that_never_comes_is_asked_for_now_and_then(self):
+        world = self.world().run(f"""{AT_HOME}
+            server http 404 covers/second-row
+            tap UIMain/menu[0]
+            wait UIMainRecommend/pick
+            tap UIMainRecommend/pick
+            wait UIRecommentContent/mainTitleText
+            sleep 2""")
+        self.assertLess(len(world.complaints()), 5)
+
     def test_a_book_opens_after_a_change_of_network(self):
         world = self.world().run(AT_HOME + """
             pictures

@@ -6,6 +6,7 @@
 #include "app/audio/AudioHelper.h"
 #include "app/audio/AudioManager.h"
 #include "app/helpers/Extensions.h"
+#include "app/time/TimerManager.h"
 #include "core/Log.h"
 #include "resource/downloads/CacheSpriteManager.h"
 #include "resource/renewable/RenewableUtils.h"
@@ -183,7 +184,13 @@ void CtrlRecommentContent::GetTodayRecmmentContentDetail(int, const EventArgs& a
 }
 
 void CtrlRecommentContent::GetDownloadImage(int, const EventArgs& args) {
-    if (m_View && currentData && !args.empty()) m_View->DownloadImageComplate(args[0].ToText());
+    if (!m_View || args.empty()) return;
+    // What has come shows itself. What has not is asked for again, and not at once, for it may never come.
+    constexpr float kPause = 5;
+    const auto again = [this, name = args[0].ToText()](Timer&, const TimerArgs&) {
+        if (currentData) m_View->DownloadImageComplate(name);
+    };
+    TimerManager::AddGameTimer(kPause, {m_View.Get(), again});
 }
 
 void CtrlRecommentContent::ShowAfterUpdate() {
