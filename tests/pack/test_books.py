@@ -564,6 +564,25 @@ class Packing(unittest.TestCase):
                     self.assertIn(known.get(each["chapterId"], text), text)
                     self.assertEqual(titles.get(each["chapterId"], ("Ebb", {})) == (each["name"], each["prices"]), each["chapterId"] in titles)
 
+    def test_the_list_that_is_shown_keeps_the_titles(self):
+        def titled(**titles):
+            return [{"file": file, "name": title} for file, title in titles.items()]
+
+        before = titled(p="Prologue", c1="Chapter 1", c2="Chapter 2")
+        for files, entries, titles in (
+                ({"p": "p", "c1": "a", "storm": "b"}, titled(c1="Chapter 1", storm="Chapter 2"), ["Prologue", "Chapter 1", "Chapter 2"]),
+                ({"p": "p", "c1": "a", "storm": "b"}, [*before[:2], *titled(storm="Storm")], ["Prologue", "Chapter 1", "Storm"]),
+                ({"p": "p", "c1": "x", "c2": "a", "c3": "b"}, [*before, *titled(c3="Chapter 3")], ["Prologue", "Chapter 1", "Chapter 2", "Chapter 3"])):
+            with self.subTest(entries):
+                shutil.rmtree(self.content, ignore_errors=True)
+                self.save({"p": "p", "c1": "a", "c2": "b"}, before)
+                self.pack()
+                self.save(files, entries)
+                self.pack(status=3)
+                self.save(files, json.loads(re.search(r'let "chapters" be (\[.*?\])', self.told)[1]))
+                self.pack()
+                self.assertEqual([each["name"] for each in self.edition()["chapters"]], titles)
+
     def test_a_list_that_cannot_be_used_is_told_with_its_place(self):
         self.save({"1": "a", "2": "b"})
         self.pack()

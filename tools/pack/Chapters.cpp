@@ -72,6 +72,12 @@ struct Entry {
 };
 using Entries = std::list<Entry>;
 
+std::string TitleOf(const Chapter& chapter) { return chapter.record.GetText("name"); }
+bool HasPlainTitle(const Chapter& chapter) {  // which it gets without one
+    const std::string title = TitleOf(chapter);
+    return chapter.IsWithdrawn() ? RowOf(title) == "Chapter #" : title == fmt::format("Chapter {}", chapter.place);
+}
+
 constexpr int kName = 1, kNumber = 2, kText = 4;
 
 // How much speaks for an entry being that chapter. `hasText`: its file has the text that readers know.
@@ -191,9 +197,11 @@ void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
         Json entry = Json::Object({{"file", each.file}, {"chapterId", id}});
         // What has another chapter's number speaks of that one.
         const Chapter& told = each.chapter && each.id != id && taken.contains(each.id) ? *each.chapter : *each.said;
-        const std::string title = told.record.GetText("name");
-        if (told.IsWithdrawn() ? RowOf(title) != "Chapter #" : title != fmt::format("Chapter {}", told.place))
-            entry.Set("name", title);
+        // A title that counts, as "Night 2", belongs to its place.
+        const bool counts = each.said && each.chapter && RowOf(TitleOf(*each.said)) == RowOf(TitleOf(*each.chapter));
+        const Chapter& titled = counts ? *each.said : told;
+        if (!HasPlainTitle(titled) || (each.chapter && !HasPlainTitle(*each.chapter)))
+            entry.Set("name", TitleOf(titled));
         if (told.record["prices"] != Json::Object()) entry.Set("prices", told.record["prices"]);
         if (each.isWithdrawn) entry.Set("withdrawn", true);
         all.Add(entry);
