@@ -164,7 +164,7 @@ class BooksThatAreTakenOut(Editions):
         both, none = self.publish(), self.folder / "none"
         (none / ".editions").mkdir(parents=True)
         self.read(f"show no-pop-ups\n{both}{enter('tale')}read until 1\n{LEAVE}{enter('other')}read until 1\nserver publish {none}\n"
-                  f"server drop\n{HOME}tap UIMain/begun-book\nwait gone UIMain/begun-book\n")
+                  f"server drop\n{HOME}show real-time\ntap UIMain/begun-book\nwait gone UIMain/begun-book\n")
 
 
 class ChapterThatIsTakenOut(Editions):
