@@ -215,9 +215,8 @@ void GoOn(Chapters& now, Chapters known, const Drafts& drafts, bool areNamed) {
     const bool isWhole = !isRight || !areNamed;
     throw std::runtime_error(fmt::format(
         "readers know each chapter by its \"chapterId\", so let \"chapters\" {} {}, in reading order, and keep what "
-        "else "
-        "your entries say. Where a number stands at the wrong file, move it; give a new chapter one that no other has; "
-        "and if a chapter shall go, add \"withdrawn\": true to its entry",
+        "else your entries say. Where a number stands at the wrong file, move it; give a new chapter one that no "
+        "other has; and if a chapter shall go, add \"withdrawn\": true to its entry",
         isWhole ? "be" : "also have", (isWhole ? all : missing).ToJson()));
 }
 

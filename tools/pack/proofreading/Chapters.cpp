@@ -274,7 +274,7 @@ private:
         if (!asked && !isVariable(price))
             Tell("\"{}\" is no price: it may be a number of diamonds, or a variable of the scripts", price);
         if (const int listed = prices.GetInt(choice); asked && *asked != listed)
-            Tell("\"{}\" costs {} diamonds here and {} in the \"prices\" of its entry in book.json, so nobody can choose it",
+            Tell("\"{}\" costs {} diamonds here and {} in the \"prices\" of its entry in book.json, so nobody gets it",
                  choice, *asked, listed);
         if (const auto earlier = earlierKeys.find(choice); earlier != earlierKeys.end())
             Tell(
