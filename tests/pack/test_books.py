@@ -32,7 +32,7 @@ WAVE = wave(b"waves" * 9)
 BOOK = {
     "book.json": '{"bookId": "Tide", "bgm": "waves"}',
     "info.json": json.dumps({"characters": [{"name": "Ann", "path": "Ann"}]}),
-    "chapters/1.json": '{"content": []}', "chapters/2.json": '{"content": [1]}', "scripts/common.txt": "tab = { }",
+    "chapters/1.json": '{"content": []}', "chapters/2.json": '{"content": [1]}', "scripts/common.txt": "tab = { }", "scripts/mine.txt": "// none",
     "backgrounds/Pier.svg": PLACE, "characters/Ann/art.json": "{}", "characters/Ann/Body_base.svg": SVG.format(10),
     "audio/waves.ogg": WAVE, "pictures/cover.svg": PLACE, "pictures/character-ann.svg": SVG.format(10)}
 
@@ -254,7 +254,64 @@ class Packing(unittest.TestCase):
         self.assertNotIn("drafts", self.told)
         self.assertIn("android/BOOK_10017/bookdata/old/background/quay", files)
         chapters = sorted(name.split("_0_")[0] for name in files if name.startswith("chapters/"))
-        self.assertEqual(chapters, ["chapters/old_1", "chapters/tide_1", "chapters/tide_2", "chapters/torn_2"])
+        self.assertEqual(chapters, ["chapters/old_1", "chapters/tide_1", "chapters/tide_2"])
+
+    def test_a_text_comes_out_with_all_that_it_needs_and_a_new_one_behind_what_stands_before_it(self):
+        plain = CHAPTER.replace(', "mine"', "")
+        story = {"chapters/1.json": plain, "chapters/3.json": CHAPTER, "chapters/4.json": plain,
+                 "chapters/5-later.json": "{", "scripts/later.txt": "{"}  # drafts hold nothing up
+        outside = self.folder / "common.txt"
+        outside.write_text("tab = { }")
+        for name, broken, out, waits in (
+                ("chapters/3.json", '{"content": ]', "1", {"4": "chapters/3.json, past"}),
+                ("chapters/4.json", b'{"title": "Caf\xe9"}', "13", {}),
+                ("chapters/2.json", "{", "134", {}),  # half written, and known
+                ("scripts/mine.txt", "function own() {", "1", {"3": 'the script "mine"', "4": "chapters/3.json"}),
+                ("scripts/mine.txt", None, "1", {"3": 'the script "mine", which is missing'}),
+                ("scripts/common.txt", "tab = {", "", {"1": 'the script "common".*; readers keep', "3": "the script", "4": "chapters/3.json"}),
+                ("scripts/common.txt", outside, "", {"1": 'the script "common"'}),
+                ("info.json", "{", "", {"1": "info.json", "3": "info.json"}),
+                ("info.json", None, "", {"1": "info.json"}),
+                ("notes/today", "", "134", {})):
+            with self.subTest(name, broken=broken):
+                shutil.rmtree(self.content, ignore_errors=True)
+                shutil.rmtree(self.folder / "shelf/tide")
+                self.write("tide", BOOK)
+                self.pack()
+                before = self.edition()["chapters"]
+                self.write("tide", story)
+                file = self.folder / "shelf/tide" / name
+                file.unlink(missing_ok=True)
+                if isinstance(broken, pathlib.Path):
+                    file.symlink_to(broken)
+                elif broken is not None:
+                    self.write("tide", {name: broken})
+                self.pack(status=3)
+                known = {each["file"]: each["texts"] for each in before}
+                now = {each["file"]: each["texts"] for each in self.edition()["chapters"]}
+                self.assertEqual([each for each in now if now[each] != known.get(each, [])], list(out))
+                for chapter, reason in waits.items():
+                    self.assertRegex(self.told, f"Not packed: .*tide/chapters/{chapter}.json: it waits for {reason}")
+        self.write("tide", {"book.json": '{"readType": "TextRead"}', "scripts/common.txt": "{", "chapters/1.json": CHAPTER})
+        self.pack(status=3)
+        self.assertEqual(len(self.texts(1)), 3)  # it runs no scripts
+
+    def test_a_text_that_stays_has_its_scripts_and_prices(self):
+        def publish(price, text, **scripts):
+            self.write("tide", {"book.json": json.dumps({"chapters": [{"prices": {"2": price}}]}), "chapters/1.json": text,
+                                **{f"scripts/{name}.txt": script for name, script in scripts.items()}})
+            self.pack(status=None)
+            return (self.content / "android/BOOK_10017/bookdata/tide/book").read_bytes(), self.edition()["chapters"][0]
+        publish(3, CHAPTER, common="tab = { said = 0 }", mine="old = 1")
+        for text, mine in (CHAPTER + "}", "old = 2"), (CHAPTER.replace("Well?", "Hm?"), "old = "):
+            bundle, chapter = publish(4, text, common="tab = { said = 1 }", mine=mine)
+            (version, _), = chapter["texts"]
+            self.assertEqual(chapter["prices"], {"2": 3})
+            for script in b"common@%s", b"mine@%s":
+                self.assertIn(script % version.encode(), bundle)
+        bundle, chapter = publish(4, text, mine="old = 3")
+        self.assertEqual((len(chapter["texts"]), chapter["prices"]), (2, {"2": 4}))
+        self.assertIn(f"mine@{version}".encode(), bundle)  # for who is in it
 
     def test_sounds_that_devices_do_not_take_are_named(self):
         for book, size, said, told in (("song", 65 << 20, 45, "for the library it may have 64 MB, and it has 65"),

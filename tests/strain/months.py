@@ -154,8 +154,14 @@ class Writer:
         elif slip == "a comma too many":
             record = record.replace("]", ",]")
         elif slip == BROKEN:
-            file = files / f"{sound.pop(self.dice.randrange(len(sound))).file}.json"
+            place = self.dice.randrange(len(sound))
+            file = files / f"{sound[place].file}.json"
             file.write_text(file.read_text().replace('"li": 1', '"li" 1', 1))
+            is_new = [each not in self.out.texts for each in sound]
+            end = place + 1
+            while is_new[place] and end < len(sound) and is_new[end]:  # they wait for it
+                end += 1
+            del sound[place:end]
         (self.folder / "book.json").write_text(record)
         return sound
 

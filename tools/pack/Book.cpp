@@ -77,6 +77,15 @@ Json ParseObject(const std::string& text) {
     return read;
 }
 
+// `before` is the text that readers have.
+Json ReadChapter(const std::string& text, const Json& before) {
+    Json written = ParseObject(text);
+    ChapterFile::CheckSize(written);
+    if (written["content"].Count() == 0 && before["content"].Count() > 0)
+        throw std::runtime_error("\"content\" has no nodes, so readers keep the text that was published last");
+    return written;
+}
+
 void CheckSound(const std::string& bytes) {
     engine::SoundReader sound(bytes);  // throws when it cannot be played
     const std::int64_t most = std::int64_t{20 * 60} * sound.rate;
@@ -189,11 +198,14 @@ std::vector<Book::Job> Book::Jobs() {
 
 void Book::PlanStory() {
     if (!Try(folder / "book.json", [this] { FindChapters(); })) isSound = false;
-    if (!isSound || (drafts.empty() && !IsThere(folder / "info.json") && !LastBundle("book"))) return;
+    lastBook = LastBundle("book");
+    if (!isSound || (drafts.empty() && !IsThere(folder / "info.json") && !lastBook)) return;
     const bool isWritten = ReadDefinition();
-    FindArt();
     proofreader.emplace(folder, isWritten || !IsThere(folder / "info.json") ? definition : Json(), setup.gameCommon);
     if (isWritten) Note(folder / "info.json", proofreader->InDefinition(definition));
+    ReadScripts();
+    ChooseTexts();
+    FindArt();
     if (!definition.Find("scenes"))  // the art preview shows what is there
         for (const std::string& each : art["background"]) definition.At("scenes").Add(Json::Object({{"name", each}}));
 
@@ -211,9 +223,8 @@ void Book::PlanStory() {
             if (!Keep("atlas/" + kHeads)) PutBundle("atlas/" + kHeads, AtlasBundle(kHeads, {}).assets);
         });
     for (Chapter& each : chapters)
-        if (const auto draft = drafts.find(each.file);
-            !each.IsWithdrawn() && draft != drafts.end() && draft->second.changedAt > 0)
-            Plan(draft->second.path, [&, &draft = draft->second, this] { PackChapter(each, draft); });
+        if (!each.written.IsNull())
+            Plan(drafts[each.file].path, [&each, this] { PackChapter(each, drafts.at(each.file)); });
     Plan(folder / "audio", [this] { PackAudio(); });
 }
 
@@ -234,9 +245,8 @@ void Book::FindChapters() {
         if (each.IsWithdrawn() || drafts.contains(each.file) || (!isOut && drafts.empty())) continue;
         const char* const outcome = isOut ? "readers keep its last text. To take it out, let \"chapters\" list all "
                                             "files, and this one with \"withdrawn\": true"
-                                          : "the chapter is only announced";
+                                          : "the chapter is only announced, and readers go on behind it";
         Note(folder / "chapters", {fmt::format("{}.json is missing, so {}", each.file, outcome)});
-        if (isOut) drafts[each.file].text = each.texts.Newest();  // what it names stays, too
     }
     for (const auto& [file, draft] : drafts)  // a list of names may leave one out
         if (!areNamed && !std::ranges::count(chapters, file, &Chapter::file))
@@ -254,13 +264,67 @@ bool Book::ReadDefinition() {
         Note(file, Proofreader::InText(text));
     };
     if (IsThere(file) && Try(file, read)) return true;
-    const Resource::BundleRef bundle = LastBundle("book");
-    const auto* const info = bundle ? bundle->Find("info", AssetType::Data) : nullptr;
-    if (const Json before = info ? Json::Parse(bundle->Read(*info)) : Json(); before["characters"].Count() > 0) {
+    hasPeople = !IsThere(file);
+    const auto* const info = lastBook ? lastBook->Find("info", AssetType::Data) : nullptr;
+    if (const Json before = info ? Json::Parse(lastBook->Read(*info)) : Json(); before["characters"].Count() > 0) {
         definition = before;
-        if (!IsThere(file)) Note(file, {"it is missing, so the people of the last edition stay"});
+        hasPeople = false;
+        if (!IsThere(file))
+            Note(file,
+                 {"it is missing, so the people of the last edition stay; if there shall be none, write {} into it"});
     }
     return false;
+}
+
+void Book::ReadScripts() {
+    for (const fs::path& each : FilesIn(folder / "scripts", IsScript, "script (.txt)"))
+        Try(each, [&] {
+            const std::string name = each.stem(), text = ReadText(each);
+            Note(each, proofreader->InScript(name, text));
+            scripts.push_back({name, AssetType::Text, text});
+        });
+}
+
+// A text comes out with all that it needs. Until then readers have the last one, with the scripts of then, and nobody
+// is led past a new chapter: those behind it wait, too, up to one that readers have.
+void Book::ChooseTexts() {
+    for (const Json* const list : {&last["chapters"], &last["packed"]["gone"]})  // whose files may be damaged
+        for (const Json& each : list->Items())
+            if (each["texts"].Count() > 0) known[each.GetLong("chapterId")] = each;
+    std::string missed;
+    for (Chapter& each : chapters) {
+        if (each.IsWithdrawn()) continue;
+        const std::string file = fmt::format("chapters/{}.json", each.file), newest = each.texts.Newest();
+        const Json before = newest.empty() ? Json() : Json::Parse(newest);
+        const bool isKnown = known.contains(each.id);
+        const auto draft = drafts.find(each.file);
+        if (draft != drafts.end() && draft->second.changedAt > 0)
+            Try(draft->second.path, [&] { each.written = ReadChapter(draft->second.text, before); });
+        if (isKnown) missed.clear();
+        each.waits = each.written.IsNull()        ? file
+                     : isKnown && before.IsNull() ? ""  // nothing could stay
+                     : !missed.empty()            ? missed + ", past which readers would be led"
+                                                  : LackOf(each.written, before);
+        if (!isKnown && !each.waits.empty() && missed.empty() && draft != drafts.end()) missed = file;
+    }
+}
+
+// What a text needs and the folder does not give; empty: nothing. `before` is the one that readers have: what its
+// chapter has always done without is no reason to wait.
+std::string Book::LackOf(const Json& text, const Json& before) const {
+    if (!hasPeople) return "info.json";
+    if (edition.GetInt("readType") == 1) return "";  // it runs no scripts
+    for (const std::string& name : {std::string(kCommonScript), OwnScript(text)}) {
+        if (name.empty() || std::ranges::count(scripts, name, &BundleWriter::Asset::name)) continue;
+        const auto loads = [&](const Json& chapter) {
+            return std::ranges::count(chapter["info"]["script"].Items(), name, &Json::ToText) > 0;
+        };
+        const bool isThere = HasFile(folder / "scripts", name);
+        if ((lastBook && lastBook->Find(name, AssetType::Text)) || ((isThere || loads(text)) && !loads(before)))
+            return fmt::format("the script \"{}\", which {}", name,
+                               isThere ? "cannot be read" : "is missing: write it, or take its name out of \"script\"");
+    }
+    return "";
 }
 
 void Book::FindArt() {
@@ -351,12 +415,7 @@ std::vector<fs::path> Book::FilesIn(const fs::path& from, bool (*fits)(const fs:
 
 void Book::PackDefinition() {
     Assets assets{{"info", AssetType::Data, definition.ToJson()}};
-    for (const fs::path& each : FilesIn(folder / "scripts", IsScript, "script (.txt)"))
-        Try(each, [&] {
-            const std::string name = each.stem(), text = ReadText(each);
-            Note(each, proofreader->InScript(name, text));
-            assets.push_back({name, AssetType::Text, text});
-        });
+    assets.insert(assets.end(), scripts.begin(), scripts.end());
     AddMissing("book", assets, [this](const std::string& name) { return Named().contains(ToLower(name)); });
     std::string told;
     for (const auto& [script, chapter] : proofreader->Scripts()) {
@@ -368,11 +427,11 @@ void Book::PackDefinition() {
                                               isKept ? "; readers keep what was published last" : "")});
     }
     std::map<std::string, std::string> older;
-    for (const Chapter& each : chapters) older.merge(each.texts.OlderVersions());
+    for (const Chapter& each : chapters) older.merge(each.texts.OlderVersions(!each.waits.empty()));
     for (const Chapter& each : chapters)  // one may have begun as a copy of another, which is still today's
-        if (!each.IsWithdrawn() && !each.texts.All().empty()) older.erase(each.texts.All().front().version);
-    if (const Resource::BundleRef bundle = LastBundle("book"))
-        std::ranges::move(EarlierScripts(*bundle, older, assets), std::back_inserter(assets));
+        if (!each.IsWithdrawn() && each.waits.empty() && !each.texts.All().empty())
+            older.erase(each.texts.All().front().version);
+    if (lastBook) std::ranges::move(EarlierScripts(*lastBook, older, assets), std::back_inserter(assets));
     PutPreview("book", PutBundle("book", std::move(assets)));
 }
 
@@ -402,10 +461,12 @@ void Book::PackAudio() {
 }
 
 // For a chapter whose writer has not listed what its lines need: all that it mentions comes before its first line.
-Json Book::NeedsOf(const std::string& chapter) const {
+Json Book::NeedsOf(const Json& chapter) const {
     Json needs = Json::Array({Json::Object({{"t", "audio"}, {"n", "audio"}})});
+    Names mentioned;
+    AddTexts(chapter, mentioned);
     const auto add = [&](const char* kind, const std::string& name) {
-        if (chapter.find('"' + name + '"') != chapter.npos) needs.Add(Json::Object({{"t", kind}, {"n", name}}));
+        if (mentioned.contains(ToLower(name))) needs.Add(Json::Object({{"t", kind}, {"n", name}}));
     };
     for (const std::string& each : art.at("background")) add("background", each);
     for (const Json& each : definition["characters"].Items())
@@ -417,14 +478,10 @@ Json Book::NeedsOf(const std::string& chapter) const {
 
 void Book::PackChapter(Chapter& chapter, const Draft& draft) {
     const std::string& text = draft.text;
-    Json written = ParseObject(text);
-    ChapterFile::CheckSize(written);
+    Json written = chapter.written;
     Note(draft.path, Proofreader::InText(text));
     Note(draft.path, proofreader->InChapter(text, edition, chapter.record["prices"], chapter.texts.LongestOut()));
-    if (const std::string before = chapter.texts.Newest();
-        written["content"].Count() == 0 && !before.empty() && Json::Parse(before)["content"].Count() > 0)
-        throw std::runtime_error("\"content\" has no nodes, so readers keep the text that was published last");
-    if (!written.Find("download")) written.Set("download", NeedsOf(text));
+    if (!written.Find("download")) written.Set("download", NeedsOf(written));
     // A jump goes by the chapter's id, whatever its file is called one day, and has a mark that says so. Earlier
     // packers wrote the id alone, and the first ones the number of the file. A withdrawn chapter may share its file's
     // name with a later one.
@@ -440,7 +497,12 @@ void Book::PackChapter(Chapter& chapter, const Draft& draft) {
             jump(ways[1]).Set("gameJumpChapterCi", id);
             jump(ways[2]).Set("gameJumpChapterCi", number);
         }
-    chapter.texts.Add(ways[0] == Json::Parse(text) ? text : ways[0].ToJson(), draft.changedAt, ways);
+    ChapterTexts texts = chapter.texts;
+    texts.Add(ways[0] == Json::Parse(text) ? text : ways[0].ToJson(), draft.changedAt, ways);
+    if (!chapter.waits.empty() && texts.Record() != chapter.texts.Record())
+        throw std::runtime_error(fmt::format("it waits for {}{}", chapter.waits,
+                                             chapter.texts.All().empty() ? "" : "; readers keep its last text"));
+    chapter.texts = std::move(texts);
 }
 
 // Without its picture the bundle is empty, so that the chapter can still be read.
@@ -630,12 +692,15 @@ const Book::Names& Book::NamedNow() {
         namedNow = {"book", "audio", kHeads};  // the player asks for them by itself
         AddTexts(definition, namedNow);
         AddTexts(bookJson, namedNow);
-        for (const auto& each : drafts) {
+        const auto add = [this](const std::string& text) {
             try {
-                AddTexts(Json::Parse(each.second.text), namedNow);
+                AddTexts(Json::Parse(text), namedNow);
             } catch (const std::runtime_error&) {  // told already
             }
-        }
+        };
+        for (const auto& each : drafts) add(each.second.text);
+        for (const Chapter& each : chapters)
+            if (!each.waits.empty()) add(each.texts.Newest());
     });
     return namedNow;
 }
@@ -692,7 +757,9 @@ void Book::PublishPlaces(const Places& others) {
 
 // Under each place the texts of its chapter and no others.
 void Book::PublishTexts() {
-    for (const Chapter& chapter : chapters)
+    for (Chapter& chapter : chapters) {
+        if (!chapter.waits.empty() && known.contains(chapter.id))  // the prices stand in the text, too
+            chapter.record.Set("prices", known.at(chapter.id)["prices"]);
         for (const ChapterTexts::Text& each : chapter.texts.All()) {
             const std::string path = StemOf(id, chapter.place) + each.Name();
             if (path == each.file)
@@ -700,6 +767,7 @@ void Book::PublishTexts() {
             else
                 Put(path, each.file.empty() ? each.packed : ReadFile(setup.content / each.file));
         }
+    }
 }
 
 // What needs the other books, or all of this one.

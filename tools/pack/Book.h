@@ -4,7 +4,7 @@
 // Whatever is wrong with the folder, and whatever happens meanwhile, becomes a fault of this book, and no exception.
 //
 // What cannot be packed stays as it was published, and so does what is missing as long as a text that readers may be in
-// names it. New files wait aside until all of them are there.
+// names it. A chapter's text comes out with all that it needs. New files wait aside until all of them are there.
 //
 //     Book book(folder, setup);
 //     for (const Book::Job& job : book.Jobs()) job();
@@ -75,13 +75,16 @@ private:
     void LookForRecord();  // when there is no book.json
     void PlanStory();
     bool ReadDefinition();  // false when there is no info.json that can be read
+    void ReadScripts();
     void FindArt();
     void FindChapters();
+    void ChooseTexts();
+    std::string LackOf(const core::Json& text, const core::Json& before) const;
     void PlanPictures();
     void PackDefinition();
     void PackAudio();
     void PackChapter(Chapter& chapter, const Draft& draft);
-    core::Json NeedsOf(const std::string& chapter) const;
+    core::Json NeedsOf(const core::Json& chapter) const;
     void PackBackground(const fs::path& file);
     void PackCharacter(const fs::path& art);
     void PackAtlas(const fs::path& sprites);
@@ -125,7 +128,11 @@ private:
     const Setup& setup;
     std::string id;
     core::Json bookJson, edition, definition, last;
-    Drafts drafts;  // each file is read once
+    Resource::BundleRef lastBook;  // the bundle of the last edition's scripts and people; null when there is none
+    bool hasPeople = true;         // info.json can be read, or never was
+    Assets scripts;
+    std::map<std::int64_t, core::Json> known;  // the record of each chapter that readers have had, by its id
+    Drafts drafts;                             // each file is read once
     Chapters chapters;
     std::map<std::string, std::vector<std::string>> art;  // by kind: what the folder has, and what stays without it
     bool isBook = true;

@@ -77,10 +77,11 @@ Json ChapterTexts::Record() const {
     return record;
 }
 
-std::map<std::string, std::string> ChapterTexts::OlderVersions() const {
+std::map<std::string, std::string> ChapterTexts::OlderVersions(bool isKept) const {
     std::map<std::string, std::string> older;
-    for (std::size_t back = 1; back < texts.size() && older.size() < 10; ++back)
-        if (const std::string text = Unpacked(texts[back]); !text.empty() && texts[back].version != texts[0].version)
+    for (std::size_t back = isKept ? 0 : 1; back < texts.size() && older.size() < 10; ++back)
+        if (const std::string text = Unpacked(texts[back]);
+            !text.empty() && (isKept || texts[back].version != texts[0].version))
             older[texts[back].version] = OwnScript(Json::Parse(text));
     return older;
 }

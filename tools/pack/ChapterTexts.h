@@ -32,8 +32,9 @@ public:
     };
     const std::vector<Text>& All() const { return texts; }  // the newest first
     core::Json Record() const;
-    // Of those that are not today's, the last ten, with the script that each loads beside common.
-    std::map<std::string, std::string> OlderVersions() const;
+    // The last ten, with the script that each loads beside common. The newest is one of them if it `isKept`, since
+    // today's has to wait.
+    std::map<std::string, std::string> OlderVersions(bool isKept) const;
 
 private:
     std::string Unpacked(const Text& text) const;  // empty when it is damaged, as after a power cut

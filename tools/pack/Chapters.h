@@ -22,11 +22,13 @@ bool IsChapterName(std::string_view name);
 std::int64_t NumberOf(const std::string& file);
 
 struct Chapter {
-    std::string file;    // its name, as above
-    std::int64_t id;     // by which its readers are known: NumberOf(file), or what book.json says
-    std::int64_t place;  // in the book; minus its id when it is withdrawn
-    core::Json record;   // what the edition says of it (Edition.h)
-    ChapterTexts texts;  // those that it has had; none while it is only announced
+    std::string file;      // its name, as above
+    std::int64_t id;       // by which its readers are known: NumberOf(file), or what book.json says
+    std::int64_t place;    // in the book; minus its id when it is withdrawn
+    core::Json record;     // what the edition says of it (Edition.h)
+    ChapterTexts texts;    // those that it has had; none while it is only announced
+    core::Json written{};  // what its file says today; null when it has none that can be read
+    std::string waits{};   // for what, so that its last text stays; empty: that of its file comes out
 
     // Its texts stay for those who are in them, or in case it comes back.
     bool IsWithdrawn() const { return place < 0; }
