@@ -28,6 +28,25 @@ def wave(samples, size=None):
     return struct.pack("<4sI4s4sIHHIIHH4sI", b"RIFF", 36 + size, b"WAVE", b"fmt ", 16, 1, 1, 8000, 8000, 1, 8, b"data", size) + samples
 
 
+def png(rows, held=None, size=None):
+    """A picture in grey, of this size if its header is believed, and as a camera that was held so writes it."""
+    def chunk(kind, data):
+        return struct.pack(">I", len(data)) + kind + data + struct.pack(">I", zlib.crc32(kind + data))
+    head = struct.pack(">IIBBBBB", *(size or (len(rows[0]), len(rows))), 8, 0, 0, 0, 0)
+    return (b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", head) + (chunk(b"eXIf", exif(held)) if held else b"")
+            + chunk(b"IDAT", zlib.compress(b"".join(b"\0" + bytes(row) for row in rows))) + chunk(b"IEND", b""))
+
+
+def exif(held, order="<"):
+    return struct.pack(order + "2sHIHHHIHHI", b"II" if order == "<" else b"MM", 42, 8, 1, 0x112, 3, 1, held, 0, 0)
+
+
+def within(picture):
+    """A drawing with this picture, in lines as drawing programs write them, and of a kind that there is not."""
+    lines = base64.encodebytes(picture).decode().replace("\n", "&#10;")
+    return PLACE.replace("</svg>", f'<image width="60" height="80" href="data:image/jpg;base64,{lines}"/></svg>')
+
+
 WAVE = wave(b"waves" * 9)
 BOOK = {
     "book.json": '{"bookId": "Tide", "bgm": "waves"}',
@@ -356,16 +375,40 @@ class Packing(unittest.TestCase):
         self.assertEqual({name: (self.content / name).read_bytes() for name in self.pack(status=3)}, with_links)
 
     def test_a_picture_is_measured_before_it_is_decoded(self):
-        def chunk(kind, data):
-            return struct.pack(">I", len(data)) + kind + data + struct.pack(">I", zlib.crc32(kind + data))
-        head = struct.pack(">IIBBBBB", 60000, 60000, 8, 6, 0, 0, 0)
-        wide = b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", head) + chunk(b"IDAT", zlib.compress(b"")) + chunk(b"IEND", b"")
-        (self.folder / "shelf/tide/backgrounds/wide.png").write_bytes(wide)
-        within = f'<image width="9" height="9" href="data:image/png;base64,{base64.encodebytes(wide).decode()}"/></svg>'
-        self.write("tide", {"backgrounds/within.svg": PLACE.replace("</svg>", within)})
+        wide = png([b""], size=(60000, 60000))
+        self.write("tide", {"backgrounds/wide.png": wide, "backgrounds/within.svg": within(wide)})
         self.pack(status=3)
         for name in "wide.png", "within.svg":
             self.assertIn(f"tide/backgrounds/{name}: it is larger than 8192 pixels", self.told)
+
+    def test_a_photo_stands_as_its_camera_was_held(self):
+        rows = [[10 * x + 60 * y for x in range(6)] for y in range(4)]
+        mirrored, around = [row[::-1] for row in rows], [row[::-1] for row in rows[::-1]]
+        lying = [rows, mirrored, around, rows[::-1], [*zip(*rows)], [*zip(*rows)][::-1], [*zip(*around)], [*zip(*rows[::-1])]]
+        for held, photo in enumerate(lying, 1):
+            self.write("tide", {f"atlases/maze/photo{held}.png": png(photo, held),
+                                f"atlases/maze/drawing{held}.svg": within(png(photo, held))})
+        self.write("tide", {"atlases/maze/empty.svg": PLACE})
+        self.pack()
+        for kind in "photo", "drawing":
+            shown = {path.read_bytes() for path in self.content.glob(f"maze/{kind}?.png")}
+            self.assertEqual(len(shown), 1, kind)
+            self.assertNotIn((self.content / "maze/empty.png").read_bytes(), shown)
+
+        def size(jpeg):
+            return struct.unpack(">HH", jpeg[jpeg.index(b"\xff\xc0") + 5:][:4])
+        plain = (self.content / "covers/tide.jpg").read_bytes()  # 60 x 80
+        upright, phone = (plain[:2] + b"\xff\xe1" + struct.pack(">H", 34) + b"Exif\0\0" + exif(held, ">") + plain[2:] for held in (1, 6))
+        (self.folder / "shelf/tide/pictures/cover.svg").unlink()
+        self.write("tide", {"backgrounds/Upright.jpg": upright, "backgrounds/Phone.jpg": phone, "pictures/cover.jpg": phone,
+                            "characters/Ann/Body_phone.jpg": phone})
+        self.pack()
+        preview = self.content / "preview/tide"
+        self.assertEqual((preview / "background/Upright.jpg").read_bytes(), upright)
+        for path in preview / "background/Phone.jpg", self.content / "covers/tide.jpg":
+            self.assertEqual(size(path.read_bytes()), (60, 80))  # its height and width
+        layer = (preview / "character/textures/Ann/Body_phone.png").read_bytes()
+        self.assertEqual(struct.unpack(">II", layer[16:24]), (80, 60))
 
     def test_a_wrong_book_hurts_only_itself(self):
         first, shelf = self.pack(), self.folder / "shelf"

@@ -19,12 +19,17 @@ using pictures::Image;
 
 namespace {
 
-constexpr int kEdition = 1;  // rises whenever the same source would be drawn differently
 constexpr int kQuality = 90;
 constexpr double kIconWidth = 360;   // pixels
 constexpr double kFrameScale = 1.5;  // as the app's own frames
 
 bool IsSvg(const fs::path& file) { return EndsIn(file, {".svg"}); }
+
+// Rises whenever the same source would be drawn differently. Photos, and drawings that hold some, have one of their
+// own, since all others take minutes.
+int EditionOf(std::string_view source) {
+    return source.starts_with('<') && source.find(";base64,") == source.npos ? 1 : 2;
+}
 
 }  // namespace
 
@@ -47,7 +52,7 @@ std::string Drawings::DrawnInTime(std::function<std::string()> draw) {
 
 template <class Draw>
 std::string Drawings::Kept(const std::string& source, std::string_view how, Draw draw) const {
-    const std::string file = folder / fmt::format("{}-{}-{}", core::Md5Text(source), how, kEdition);
+    const std::string file = folder / fmt::format("{}-{}-{}", core::Md5Text(source), how, EditionOf(source));
     if (std::optional<std::string> kept = Files::Read(file); kept && !kept->empty()) return std::move(*kept);
     const std::string tooLong = file + ".too-long";  // it would be again
     std::string drawn = Files::Exists(tooLong) ? "" : DrawnInTime(draw);
@@ -70,7 +75,7 @@ std::string Drawings::File(const fs::path& source, Form form) const {
             const pictures::Sides margins = image.Trim();
             return image.Png(margins);
         }
-        if (bytes.starts_with("\xff\xd8")) return bytes;
+        if (bytes.starts_with("\xff\xd8") && Image::IsUpright(bytes)) return bytes;
         return form == Form::Photo || image.Opaque() ? image.Jpeg(kQuality) : image.Png();
     });
 }

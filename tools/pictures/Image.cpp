@@ -53,6 +53,30 @@ Sides Measures(const std::string& comment, const std::string& word) {
     return {};
 }
 
+bool IsJpeg(std::string_view picture) { return picture.starts_with("\xff\xd8"); }
+
+// How the camera was held, as Exif numbers it: 1 is upright, and from 5 on the picture lies on a side.
+int HeldAs(std::string_view picture) {
+    using namespace std::string_view_literals;
+    constexpr std::uint32_t kOrientation = 0x112;
+    const std::string_view mark = IsJpeg(picture) ? "Exif\0\0"sv : "eXIf"sv;  // in a PNG
+    const std::size_t at = picture.find(mark);
+    const std::string_view exif = at == picture.npos ? "" : picture.substr(at + mark.size());
+    const bool isBigEndian = exif.starts_with("MM\0*"sv);
+    if (!isBigEndian && !exif.starts_with("II*\0"sv)) return 1;
+    const auto number = [&](std::size_t at, int size) {
+        std::uint32_t value = 0;
+        for (int i = 0; i < size && at + size <= exif.size(); ++i)
+            value = value << 8 | static_cast<std::uint8_t>(exif[isBigEndian ? at + i : at + size - 1 - i]);
+        return value;
+    };
+    const std::size_t list = number(4, 4);
+    for (std::size_t i = 0; i < number(list, 2); ++i)
+        if (const std::size_t entry = list + 2 + 12 * i; number(entry, 2) == kOrientation)
+            if (const std::uint32_t held = number(entry + 8, 2); held >= 1 && held <= 8) return static_cast<int>(held);
+    return 1;
+}
+
 enum class Channels { Rgb, Rgba, Premultiplied };
 
 std::string Encode(const Image& image, Channels channels, const char* format, std::vector<const char*> options,
@@ -86,13 +110,26 @@ std::string Encode(const Image& image, Channels channels, const char* format, st
 
 Image Image::Decode(std::string_view bytes) {
     const engine::PictureFile read = engine::PictureFile::Read(bytes);
+    const std::ptrdiff_t row = read.width, foot = row * (read.height - 1), end = row - 1;
+    // In the file: the pixel that belongs in the top left corner, and the steps to the next one on its right and below.
+    const struct {
+        std::ptrdiff_t first, right, below;
+    } ways[] = {{0, 1, row}, {end, -1, row},  {foot + end, -1, -row}, {foot, 1, -row},
+                {0, row, 1}, {foot, -row, 1}, {foot + end, -row, -1}, {end, row, -1}};
+    const int held = HeldAs(bytes);
+    const auto& way = ways[held - 1];
     Image image{read.width, read.height};
+    if (held > 4) std::swap(image.width, image.height);
     image.pixels.reserve(read.rgba.size() / 4);
-    for (std::size_t i = 0; i < read.rgba.size(); i += 4)
-        image.pixels.push_back(std::uint32_t{read.rgba[i + 3]} << 24 | read.rgba[i] << 16 | read.rgba[i + 1] << 8 |
-                               read.rgba[i + 2]);
+    for (int y = 0; y < image.height; ++y)
+        for (int x = 0; x < image.width; ++x) {
+            const std::uint8_t* const from = &read.rgba[4 * (way.first + x * way.right + y * way.below)];
+            image.pixels.push_back(std::uint32_t{from[3]} << 24 | from[0] << 16 | from[1] << 8 | from[2]);
+        }
     return image;
 }
+
+bool Image::IsUpright(std::string_view bytes) { return HeldAs(bytes) == 1; }
 
 bool Image::Opaque() const {
     return std::ranges::all_of(pixels, [](std::uint32_t pixel) { return pixel >> 24 == 255; });
@@ -149,24 +186,46 @@ std::pair<int, int> Image::WholeSize(std::string_view png) {
 
 std::string Image::PremultipliedPng() const { return Encode(*this, Channels::Premultiplied, "png", {}, {}); }
 
-// The library that draws takes a picture within the file at any size.
-static void CheckPicturesWithin(std::string_view text) {
+static std::string ToBase64(const std::string& bytes) {
+    return Owned<gchar>(g_base64_encode(reinterpret_cast<const guchar*>(bytes.data()), bytes.size())).get();
+}
+
+// The library that draws takes a picture within the file as it lies, at any width and height, but with no more than 10
+// million letters, and only when its address names the right kind, or none.
+static std::string WithPicturesToDraw(std::string text) {
     constexpr std::string_view kMark = ";base64,";
+    constexpr std::size_t kMostBytes = 7'000'000;
+    constexpr int kQuality = 95;  // what is drawn is written once more
     for (std::size_t at = 0; (at = text.find(kMark, at)) != text.npos;) {
+        const std::size_t begin = text.rfind(':', at) + 1;
         at += kMark.size();
-        const std::string data(text.substr(at, text.find_first_of("\"')", at) - at));
+        const std::size_t end = std::min(text.find_first_of("\"')", at), text.size());
+        std::string data;
+        bool isData = true;  // lines may end with &#10;
+        for (const char each : std::string_view(text).substr(at, end - at)) {
+            isData &= each != '&';
+            if (isData) data += each;
+            isData |= each == ';';
+        }
         gsize size = 0;
         const Owned<gchar> bytes(reinterpret_cast<gchar*>(g_base64_decode(data.c_str(), &size)));
-        const std::string_view picture(bytes.get(), size);
-        if (engine::PictureFile::IsBegunBy(picture)) Image::Decode(picture);
+        std::string picture(bytes.get(), size);
+        if (!engine::PictureFile::IsBegunBy(picture)) continue;
+        const Image image = Image::Decode(picture);
+        const bool isLarge = picture.size() > kMostBytes;
+        if (isLarge || !Image::IsUpright(picture))
+            picture = IsJpeg(picture) || (isLarge && image.Opaque()) ? image.Jpeg(kQuality) : image.Png();
+        text.replace(begin, end - begin, std::string(kMark) + ToBase64(picture));
+        at = begin + kMark.size();
     }
+    return text;
 }
 
 Svg::Svg(std::string_view text) {
-    CheckPicturesWithin(text);
+    const std::string whole = WithPicturesToDraw(std::string(text));
     GError* error = nullptr;
     RsvgHandle* const read =
-        rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(text.data()), text.size(), &error);
+        rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(whole.data()), whole.size(), &error);
     if (!read) Throw(error, "it is no SVG picture");
     handle.reset(read, g_object_unref);
     if (!rsvg_handle_get_intrinsic_size_in_pixels(read, &width, &height))

@@ -19,7 +19,8 @@ struct Image {
     int width = 0, height = 0;
     std::vector<std::uint32_t> pixels{};  // premultiplied 0xAARRGGBB, rows from the top
 
-    static Image Decode(std::string_view bytes);  // a PNG, JPEG or WebP file
+    static Image Decode(std::string_view bytes);    // a PNG, JPEG or WebP file, upright however its camera was held
+    static bool IsUpright(std::string_view bytes);  // also for the app, which shows a file as it lies
     bool Opaque() const;
     // Cuts off the transparent margins but for a few pixels, and returns how wide they were.
     Sides Trim();
