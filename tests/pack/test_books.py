@@ -410,6 +410,15 @@ class Packing(unittest.TestCase):
         layer = (preview / "character/textures/Ann/Body_phone.png").read_bytes()
         self.assertEqual(struct.unpack(">II", layer[16:24]), (80, 60))
 
+    def test_a_picture_that_is_only_linked_is_told(self):
+        link = '<image width="60" height="80" xlink:href="photo.jpg"/><use xlink:href="#moon"/></svg>'
+        drawing = PLACE.replace("<svg", '<svg xmlns:xlink="http://www.w3.org/1999/xlink"').replace("</svg>", link)
+        names = "backgrounds/Pier", "characters/Ann/Body_base", "atlases/phonenews/buns", "pictures/cover"
+        for _ in range(2):  # then the drawings were kept
+            self.write("tide", {name + ".svg": drawing for name in names})
+            self.pack()
+            self.assertEqual(self.told.count('it only links the picture "photo.jpg"'), 4, self.told)
+
     def test_a_wrong_book_hurts_only_itself(self):
         first, shelf = self.pack(), self.folder / "shelf"
         wrong = {"scripts/more/deep.txt": "it is no script", "scripts/self.txt": "it is a link to itself",

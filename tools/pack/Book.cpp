@@ -514,6 +514,7 @@ void Book::PackBackground(const fs::path& file) {
     const bool isDrawn = Try(file, [&] {
         assets.push_back({name, AssetType::Texture, setup.drawings.File(file, Drawings::Form::Photo)});
         PutPreview("background/" + name + ".jpg", assets.back().bytes);
+        Note(file, Drawings::MistakesIn(file));
     });
     if (isDrawn) AddMissing(bundle, assets, [](const std::string&) { return true; });  // by another spelling
     if (isDrawn || !Keep(bundle)) PutBundle(bundle, std::move(assets));
@@ -542,6 +543,7 @@ void Book::PackCharacter(const fs::path& art) {
         Try(file, [&] {
             const std::string layer = file.stem().string() + ".png";
             const std::string bytes = setup.drawings.File(file, Drawings::Form::Layer);
+            Note(file, Drawings::MistakesIn(file));
             sizes[file.stem()] = pictures::Image::WholeSize(bytes);
             // Of two models that list it, the app asks the first.
             const std::string bundle = models.contains(layer) ? models.lower_bound(layer)->second : path;
@@ -576,6 +578,7 @@ void Book::PackAtlas(const fs::path& from) {
     for (const fs::path& file : FilesIn(from, Drawings::IsPicture, kPicture))
         Try(file, [&] {
             pictures::Sprite sprite = setup.drawings.Sprite(file);
+            Note(file, Drawings::MistakesIn(file));
             pixels += std::int64_t{sprite.image.width} * sprite.image.height;
             if (name == kMaze && pixels > kLargestMaze)
                 throw std::runtime_error(
@@ -609,6 +612,7 @@ void Book::PackPicture(const fs::path& file, const std::vector<std::string>& kin
                 "it would be called \"{}\", like a picture of the book \"{}\"; give it another name", name, rival));
     if (!FindKind(kinds.front())) throw std::runtime_error("the library has no pictures of the kind " + kinds.front());
     const std::string picture = setup.drawings.File(file, Drawings::Form::Picture);
+    Note(file, Drawings::MistakesIn(file));
     const auto bundled = [&](const std::string& bytes) {
         return BundleWriter{.name = name, .assets = {{name, AssetType::Texture, bytes}}}.Write(setup.key);
     };

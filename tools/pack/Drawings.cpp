@@ -97,4 +97,22 @@ pictures::Sprite Drawings::Sprite(const fs::path& source) const {
     return sprite;
 }
 
+// Drawing programs may only link a photo. A sketch in a hidden layer may well be linked.
+std::vector<std::string> Drawings::MistakesIn(const fs::path& source) {
+    std::vector<std::string> mistakes;
+    const std::string text = IsSvg(source) ? ReadFile(source) : "";
+    for (std::size_t at = 0; (at = text.find("href=", at)) != text.npos;) {
+        const std::string_view element = std::string_view(text).substr(text.rfind('<', at));
+        at += std::string_view("href='").size();
+        const std::string link = text.substr(at, text.find(text[at - 1], at) - at);
+        const bool isWithin = link.empty() || link.starts_with('#') || link.starts_with("data:");
+        if (!isWithin && element.substr(0, element.find_first_of(" \t\r\n")).ends_with("image"))
+            mistakes.push_back(
+                fmt::format("it only links the picture \"{}\", and readers do not get that: if they shall "
+                            "see it, let your drawing program embed it",
+                            Shown(link)));
+    }
+    return mistakes;
+}
+
 }  // namespace pack

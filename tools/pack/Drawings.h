@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "Publishing.h"
 #include "pictures/Pages.h"
@@ -26,6 +27,7 @@ public:
     // Both throw with the reason when the file cannot be drawn.
     std::string File(const fs::path& source, Form form) const;
     pictures::Sprite Sprite(const fs::path& source) const;
+    static std::vector<std::string> MistakesIn(const fs::path& source);  // which is drawn all the same
 
 private:
     static std::string DrawnInTime(std::function<std::string()> draw);  // empty when it takes too long
