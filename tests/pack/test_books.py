@@ -119,6 +119,10 @@ MISTAKES = {  # what is written in place of what, and what the writer is told
     ('["said", 1]', '["tone", "agreed"]'): 'line 3: "=" takes "agreed" as it stands',
     ('"n": "agreed"', '"n": "arrow"'): 'line 5: "var" keeps "arrow" in its script',
     ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "open", "a": "letter", "p": {"c": "Dear Ann"'): 'line 6: "c" must be a list',
+    ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "open", "a": "letter", "p": {"c": [{"m": "Dear Ann"}]'):
+        'line 6: "c" may list only texts and numbers',
+    ('"m": "background", "a": "set", "p": {"n": "Pier"}', '"m": "open", "a": "phoneSocial", "p": [{"role": "Ann", "text": "Hello"}]'):
+        'line 6: "p" has no "text"; it may have role nickname content',
     ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "game", "a": "achievement", "p": {"n": "2"'):
         'line 6: nobody gets it: "achievements" of book.json has no "achieveId" 2',
     ('"m": "background", "a": "set", "p": {"n": "Pier"', '"m": "character", "a": "part.set", "p": {"n": "Ann", "part": "clothes", "value": "caot"'):
@@ -173,6 +177,7 @@ MISTAKES_ELSEWHERE = {
     ("info.json", '"name": "Ann"', '"name": "Ann", "displayName": ["Ann"]'): '"displayName" must be a text or a number',
     ("characters/Ann/art.json", '{"bodies"', '{"size": [60, 90], "bodies"'):
         'the picture "Body_base" is 60 x 80, and the figure 60 x 90',
+    ("chapters/2.json", '{"n": "coat"}', '{"name": "coat"}'): 'line 1: "dressSelectValue" has no "name"; it may have n cost describe',
 }
 
 

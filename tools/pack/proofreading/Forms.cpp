@@ -17,12 +17,17 @@ namespace {
 constexpr double kLongestWait = 60;  // seconds
 
 constexpr std::pair<std::string_view, std::string_view> kForms[] = {
-    {"chapter", "info{info} download[unit] content[node]"},
+    {"chapter", "info{info} download[unit] content[*]"},
     {"info", "script[] start"},
     {"unit", "n l[] down[file]"},
     {"file", "t n"},
     {"statement", "n fn p[] o"},
     {"speaker", "n f ml"},
+
+    {"candidate", "n cost describe l b be f h c"},  // an outfit, with what else it changes (ZelCharacter.h)
+    {"point", "x y"},
+    {"post", "hi nn t c"},
+    {"comment", "role nickname content time"},
 
     {"info.json",
      "characters[character] scenes[named] backGrounds[named] characterTypes[type] characterModelList[model]"},
@@ -82,8 +87,12 @@ bool FitsSlot(const Json& value, const Slot& slot, const OnMistake& tell, const 
     if (slot.mark == "[") {
         if (!value.IsArray()) return fail("must be a list, between [ and ]");
         bool fits = true;
-        for (const Json& each : value.Items())
-            if (!slot.inside.empty()) fits &= FitsSlot(each, {slot.name, "{", slot.inside}, tell, isVariable);
+        for (const Json& each : value.Items()) {
+            if (!slot.inside.empty())
+                fits &= FitsSlot(each, {slot.name, "{", slot.inside}, tell, isVariable);
+            else if (each.IsArray() || each.IsObject())
+                return fail("may list only texts and numbers");
+        }
         return fits;
     }
     if (slot.mark == "{") {
@@ -91,8 +100,8 @@ bool FitsSlot(const Json& value, const Slot& slot, const OnMistake& tell, const 
             return fail(fmt::format("needs a value and its seconds, {{\"v\": {}, \"t\": 1}}", value.ToJson()));
         if (!value.IsObject())
             return fail(fmt::format("holds {}, where an object belongs, between {{ and }}", value.ToJson()));
-        const std::string_view form = slot.inside.empty() ? "v t:s" : FormOf(slot.inside);
-        return form.empty() || Fits(value, form, name, tell, isVariable);
+        return slot.inside == "*" ||
+               Fits(value, slot.inside.empty() ? "v t:s" : FormOf(slot.inside), name, tell, isVariable);
     }
     if (value.IsArray() || value.IsObject()) return fail("must be a text or a number");
     if (slot.mark != ":") return true;

@@ -4,7 +4,8 @@
 // where a text belongs.
 //
 //     "m ml c{speaker}"    the members "m" and "ml", each a text or a number, and "c", an object of the form "speaker"
-//     "script[] l[unit]"   a list of anything, and one of units
+//     "script[] l[unit]"   a list of texts or numbers, and one of units
+//     "content[*]"         one of objects that are checked elsewhere
 
 #include <functional>
 #include <string>

@@ -120,11 +120,14 @@ void StagingReading::ReadCommand(const Json& command) const {
     if (known.name.empty()) return Tell("there is no command \"{}\"", name);
     if (!command.Find("p")) return Tell("the command needs its parameters \"p\", if only {{}}");
     const Json& given = command["p"];
-    const bool isList = known.parameters == "[]";
+    const bool isList = known.parameters.starts_with('[');
     if (isList ? !given.IsArray() : !given.IsObject())
         return Tell("\"p\" of \"{}\" must be {}", name,
                     isList ? "a list, between [ and ]" : "an object, between { and }");
-    Fits(given, known.parameters, fmt::format("\"{}\"", name), tell, isVariable);
+    if (isList)
+        Fits(Json::Object({{"p", given}}), fmt::format("p{}", known.parameters), "", tell);
+    else
+        Fits(given, known.parameters, fmt::format("\"{}\"", name), tell, isVariable);
     ReadWords(given, name == ZelConfig::open_ui_phonemail);
     for (const auto& [each, read] : kReadings)
         if (name == each) (this->*read)(given);
