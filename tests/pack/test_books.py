@@ -177,6 +177,10 @@ MISTAKES_ELSEWHERE = {
     ("info.json", '"name": "Ann"', '"name": "Ann", "displayName": ["Ann"]'): '"displayName" must be a text or a number',
     ("characters/Ann/art.json", '{"bodies"', '{"size": [60, 90], "bodies"'):
         'the picture "Body_base" is 60 x 80, and the figure 60 x 90',
+    ("characters/Ann/art.json", ', "part": "Body"', ""): '"base" is not drawn: it needs "part": "Body"',
+    ("characters/Ann/art.json", ', "body": "base"', ""): '"glad" is not drawn: it needs "part": "Face" and "body": "base"',
+    ("characters/Ann/art.json", '"name": "Clothes", ', ""): 'nobody wears "coat": its list needs a "name"',
+    ("characters/Ann/art.json", '"name": "Clothes", ', '"name": "clothes", '): 'the list "clothes" must be called "Clothes"',
     ("chapters/2.json", '{"n": "coat"}', '{"name": "coat"}'): 'line 1: "dressSelectValue" has no "name"; it may have n cost describe',
 }
 
@@ -885,7 +889,7 @@ class Packing(unittest.TestCase):
                  "scripts/mine.txt": "tab.late = 1\nvar arrow = () => { return true }\nfunction own() { return io.unixNow() > 0 }",
                  "scripts/other.txt": "tab.far = 1\nfunction elsewhere() { return true }\n" + STOCK,
                  "characters/Ann/art.json": json.dumps({
-                     "bodies": [{"body": {"name": "base"}, "faces": [{"name": "glad"}]}],
+                     "bodies": [{"body": {"name": "base", "part": "Body"}, "faces": [{"name": "glad", "part": "Face", "body": "base"}]}],
                      "partCollections": [{"name": "Clothes", "parts": [{"name": "coat", "part": "Clothes"}]}]}),
                  "book.json": '{"achievements": [{"achieveId": 1}]}', "chapters/1.json": CHAPTER, "chapters/2.json": DRESSING}
         mistakes = {("chapters/1.json", *slip): told for slip, told in MISTAKES.items()} | MISTAKES_ELSEWHERE
@@ -926,7 +930,7 @@ class Packing(unittest.TestCase):
         self.write("../added/ebb", BOOK)
         self.assertRegex(add(), 'Mistake: .*/added/ebb/book.json: "tide" is the id of .*/shelf/tide too')
 
-    def test_the_commands_and_categories_of_the_manual_are_as_it_says(self):
+    def test_the_commands_figure_and_categories_of_the_manual_are_as_it_says(self):
         manual, nodes = (ROOT / "docs/books.md").read_text(), []
         for names, examples in re.findall(r"(?m)^\| (`\w+\.[^|]*) \| (`\{.*?\}`) \|", manual):
             for name, parameters in zip(re.findall(r"`(.*?)`", names), re.findall(r"`(.*?)`", examples), strict=True):
@@ -934,12 +938,16 @@ class Packing(unittest.TestCase):
                 nodes.append({"k": str(len(nodes)), "li": len(nodes), "t": "cmd", "ne": "end", "cmd": {
                     "m": module, "a": action, "p": json.loads(parameters.replace("\\|", "|"))}})
         self.assertGreater(len(nodes), 10)
-        people = [{"name": name, "displayName": name} for name in ("mira", "teo")]
+        info, art = (re.search(f"(?s)```json\n([^`]*{word}.*?)```", manual)[1] for word in ("characterTypes", "partCollections"))
+        info = json.loads(info)
+        info["characters"] += [{"name": name, "displayName": name} for name in ("mira", "teo")]
         categories = re.search(r"categories, which are (.*?)\.", manual)[1].replace(" and ", ", ")
         files = "last-stop", "harbour"
         self.write("manual", {"book.json": json.dumps({"achievements": [{"achieveId": 7}], "categorys": categories,
                                                        "chapters": [{"file": each} for each in files]}),
-                              "info.json": json.dumps({"characters": people}),
+                              "info.json": json.dumps(info), "characters/olga/art.json": art,
+                              **{f"characters/olga/{each}": '<svg xmlns="http://www.w3.org/2000/svg" width="1000" height="1800"/>'
+                                 for each in re.findall(r"`((?:Body|Face|Part)_\w+\.svg)`", manual)},
                               **{f"chapters/{each}.json": json.dumps({"info": {"start": "0"}, "content": nodes}) for each in files},
                               "backgrounds/park.svg": PLACE, "audio/rain.ogg": WAVE, "audio/bell.ogg": WAVE})
         self.pack()

@@ -7,6 +7,7 @@
 #include "Forms.h"
 #include "Proofreading.h"
 #include "core/Utf.h"
+#include "story/stage/characters/OviCharacterArtDef.h"
 
 namespace pack {
 
@@ -61,28 +62,34 @@ Proofreader::Mistakes Proofreader::InArt(const std::string& figure, const Json& 
     const auto tell = [&found](const std::string& mistake) { found.push_back(mistake); };
     if (!Fits(art, FormOf("art.json"), "art.json", tell)) return found;
     const std::pair size{art["size"][0].ToInt(), art["size"][1].ToInt()};
-    const auto need = [&](const std::string& picture, const Json& layer) {
-        if (!names.figures.at(figure).contains(picture))
-            return tell(fmt::format("there is no picture \"{}\"", picture));
+    // `part` and `body` are what the layer's place in the file calls for.
+    const auto need = [&](const OviCharacterPartArtDef& layer, const std::string& part, const std::string& body = {}) {
+        const std::string picture = layer.Picture();
+        const bool isFound = names.figures.at(figure).contains(picture);
+        if (!isFound && (layer.part != part || (!body.empty() && layer.body != body)))
+            return tell(fmt::format("\"{}\" is not drawn: it needs \"part\": \"{}\"{}", layer.name, part,
+                                    body.empty() ? "" : fmt::format(" and \"body\": \"{}\"", body)));
+        if (!isFound) return tell(fmt::format("there is no picture \"{}\"", picture));
         const auto drawn = sizes.find(picture);
-        const bool isMoved = layer["position"][0].ToDouble() != 0 || layer["position"][1].ToDouble() != 0;
+        const bool isMoved = layer.position.x != 0 || layer.position.y != 0;
         if (drawn == sizes.end() || drawn->second == size || isMoved || !art.Find("size")) return;
         tell(fmt::format("the picture \"{}\" is {} x {}, and the figure {} x {}: draw it on a canvas of that size",
                          picture, drawn->second.first, drawn->second.second, size.first, size.second));
     };
-    for (const Json& each : art["bodies"].Items()) {
-        const std::string body = each["body"].GetText("name");
-        need("Body_" + body, each["body"]);
-        for (const Json& face : each["faces"].Items())
-            need(fmt::format("Face_{}_{}", body, face.GetText("name")), face);
+    const ArtDefRef read = OviCharacterArtDef::Read(art);
+    if (read->bodies.empty() && read->partCollections.empty()) tell("it has no \"bodies\", so nobody is seen");
+    for (const BodyArtDefRef& each : read->bodies) {
+        need(*each->body, "Body");
+        for (const PartArtDefRef& face : each->faces) need(*face, "Face", each->body->name);
     }
-    for (const Json& collection : art["partCollections"].Items()) {
-        for (const Json& each : collection["parts"].Items()) {
-            const std::string parameter = each.GetText("param");
-            need(fmt::format("Part_{}_{}{}{}", each.GetText("part"), each.GetText("name"), parameter.empty() ? "" : "_",
-                             parameter),
-                 each);
-        }
+    for (const PartCollectionRef& each : read->partCollections) {
+        for (const std::string usual : {"Hair", "Clothes"})
+            if (each->name != usual && core::ToLower(each->name) == core::ToLower(usual))
+                tell(fmt::format("the list \"{}\" must be called \"{}\", or nobody wears it at first", each->name,
+                                 usual));
+        for (const PartArtDefRef& part : each->parts)
+            each->name.empty() ? tell(fmt::format("nobody wears \"{}\": its list needs a \"name\"", part->name))
+                               : need(*part, each->name);
     }
     return found;
 }

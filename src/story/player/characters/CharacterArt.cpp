@@ -107,10 +107,7 @@ PartCollectionRef ZelGameCharacterLogic::GetCharacterPartArtCollectionByCName(co
 // --- Pictures
 
 std::string ZelGameCharacterLogic::GetPathByCharacterBodyArt(const OviCharacterPartArtDef& layer) {
-    if (layer.part.empty()) return {};
-    if (layer.part == "Body") return "Body_" + layer.name;
-    if (layer.part == "Face") return "Face_" + layer.body + "_" + layer.name;
-    return "Part_" + layer.part + "_" + layer.name + (layer.param.empty() ? "" : "_" + layer.param);
+    return layer.Picture();
 }
 
 std::string ZelGameCharacterLogic::GetPathByCharacterPart(const std::string& part, const std::string& value,

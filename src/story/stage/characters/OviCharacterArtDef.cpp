@@ -41,6 +41,13 @@ std::shared_ptr<T> FirstNamed(const std::vector<std::shared_ptr<T>>& list, const
 
 }  // namespace
 
+std::string OviCharacterPartArtDef::Picture() const {
+    if (part.empty()) return {};
+    if (part == "Body") return "Body_" + name;
+    if (part == "Face") return "Face_" + body + "_" + name;
+    return "Part_" + part + "_" + name + (param.empty() ? "" : "_" + param);
+}
+
 PartArtDefRef OviCharacterBodyArtDef::GetFaceByString(const std::string& face) const { return FirstNamed(faces, face); }
 
 PartArtDefRef OviCharacterPartArtCollection::GetOviCharacterPartArtDefByName(const std::string& look) const {

@@ -23,6 +23,8 @@ public:
     int cost = 0;
     std::uint8_t effect = 0;
     std::string description;
+
+    std::string Picture() const;  // the name of its file, without the ending; empty: it has none
 };
 using PartArtDefRef = std::shared_ptr<OviCharacterPartArtDef>;
 
