@@ -320,9 +320,13 @@ class Packing(unittest.TestCase):
                 self.assertEqual([each for each in now if now[each] != known.get(each, [])], list(out))
                 for chapter, reason in waits.items():
                     self.assertRegex(self.told, f"Not packed: .*tide/chapters/{chapter}.json: it waits for {reason}")
-        self.write("tide", {"book.json": '{"readType": "TextRead"}', "scripts/common.txt": "{", "chapters/1.json": CHAPTER})
-        self.pack(status=3)
-        self.assertEqual(len(self.texts(1)), 3)  # it runs no scripts
+        shutil.rmtree(self.content)
+        (self.folder / "shelf/tide/scripts/mine.txt").unlink()
+        for kind in "TextRead", "Common":  # which runs no scripts; and what a chapter has always lacked, it goes on without
+            self.write("tide", {"book.json": json.dumps({"readType": kind}), "chapters/1.json": CHAPTER.replace("Well", kind),
+                                "chapters/3.json": plain})
+            self.pack(status=3)
+        self.assertEqual(len(self.texts(1)), 2)
 
     def test_a_text_that_stays_has_its_scripts_and_prices(self):
         def publish(price, text, **scripts):

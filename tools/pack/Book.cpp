@@ -77,11 +77,15 @@ Json ParseObject(const std::string& text) {
     return read;
 }
 
-// `before` is the text that readers have.
-Json ReadChapter(const std::string& text, const Json& before) {
+// The text that readers have; null when there is none.
+Json LastText(const Chapter& chapter) {
+    return chapter.texts.All().empty() ? Json() : Json::Parse(chapter.texts.Newest());
+}
+
+Json ReadChapter(const std::string& text, const Chapter& chapter) {
     Json written = ParseObject(text);
     ChapterFile::CheckSize(written);
-    if (written["content"].Count() == 0 && before["content"].Count() > 0)
+    if (written["content"].Count() == 0 && LastText(chapter)["content"].Count() > 0)
         throw std::runtime_error("\"content\" has no nodes, so readers keep the text that was published last");
     return written;
 }
@@ -294,33 +298,34 @@ void Book::ChooseTexts() {
     std::string missed;
     for (Chapter& each : chapters) {
         if (each.IsWithdrawn()) continue;
-        const std::string file = fmt::format("chapters/{}.json", each.file), newest = each.texts.Newest();
-        const Json before = newest.empty() ? Json() : Json::Parse(newest);
+        const std::string file = fmt::format("chapters/{}.json", each.file);
         const bool isKnown = known.contains(each.id);
         const auto draft = drafts.find(each.file);
         if (draft != drafts.end() && draft->second.changedAt > 0)
-            Try(draft->second.path, [&] { each.written = ReadChapter(draft->second.text, before); });
+            Try(draft->second.path, [&] { each.written = ReadChapter(draft->second.text, each); });
         if (isKnown) missed.clear();
-        each.waits = each.written.IsNull()        ? file
-                     : isKnown && before.IsNull() ? ""  // nothing could stay
-                     : !missed.empty()            ? missed + ", past which readers would be led"
-                                                  : LackOf(each.written, before);
+        const bool canStay = !isKnown || !each.texts.All().empty();
+        each.waits = each.written.IsNull() ? file
+                     : !canStay            ? ""
+                     : !missed.empty()     ? missed + ", past which readers would be led"
+                                           : LackOf(each);
         if (!isKnown && !each.waits.empty() && missed.empty() && draft != drafts.end()) missed = file;
     }
 }
 
-// What a text needs and the folder does not give; empty: nothing. `before` is the one that readers have: what its
-// chapter has always done without is no reason to wait.
-std::string Book::LackOf(const Json& text, const Json& before) const {
+// What the chapter's new text needs and the folder does not give; empty: nothing. A script that it names and has always
+// done without is no reason to wait.
+std::string Book::LackOf(const Chapter& chapter) const {
     if (!hasPeople) return "info.json";
     if (edition.GetInt("readType") == 1) return "";  // it runs no scripts
-    for (const std::string& name : {std::string(kCommonScript), OwnScript(text)}) {
+    for (const std::string& name : {std::string(kCommonScript), OwnScript(chapter.written)}) {
         if (name.empty() || std::ranges::count(scripts, name, &BundleWriter::Asset::name)) continue;
-        const auto loads = [&](const Json& chapter) {
-            return std::ranges::count(chapter["info"]["script"].Items(), name, &Json::ToText) > 0;
+        const auto loads = [&name = name](const Json& text) {
+            return std::ranges::count(text["info"]["script"].Items(), name, &Json::ToText) > 0;
         };
-        const bool isThere = HasFile(folder / "scripts", name);
-        if ((lastBook && lastBook->Find(name, AssetType::Text)) || ((isThere || loads(text)) && !loads(before)))
+        const bool isThere = HasFile(folder / "scripts", name),
+                   wasOut = lastBook && lastBook->Find(name, AssetType::Text);
+        if (isThere || wasOut || (loads(chapter.written) && !loads(LastText(chapter))))
             return fmt::format("the script \"{}\", which {}", name,
                                isThere ? "cannot be read" : "is missing: write it, or take its name out of \"script\"");
     }

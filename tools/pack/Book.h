@@ -79,7 +79,7 @@ private:
     void FindArt();
     void FindChapters();
     void ChooseTexts();
-    std::string LackOf(const core::Json& text, const core::Json& before) const;
+    std::string LackOf(const Chapter& chapter) const;
     void PlanPictures();
     void PackDefinition();
     void PackAudio();
