@@ -37,6 +37,13 @@ Ed25519::KeyPair Ed25519::MakeKeys() {
     return pair;
 }
 
+std::string Ed25519::PublicKeyOf(std::string_view privateKey) {
+    const Key key(EVP_PKEY_new_raw_private_key(EVP_PKEY_ED25519, nullptr, Bytes(privateKey), privateKey.size()));
+    std::string publicKey(keyLength, '\0');
+    std::size_t length = keyLength;
+    return key && EVP_PKEY_get_raw_public_key(key.get(), Bytes(publicKey), &length) == 1 ? publicKey : "";
+}
+
 std::string Ed25519::Sign(std::string_view data, std::string_view privateKey) {
     const Key key(EVP_PKEY_new_raw_private_key(EVP_PKEY_ED25519, nullptr, Bytes(privateKey), privateKey.size()));
     const Context context(EVP_MD_CTX_new());

@@ -13,6 +13,7 @@ struct Ed25519 {
         std::string publicKey, privateKey;
     };
     static KeyPair MakeKeys();
+    static std::string PublicKeyOf(std::string_view privateKey);  // empty when that is none
     static std::string Sign(std::string_view data, std::string_view privateKey);
     // False also for a key or signature that is none.
     static bool Fits(std::string_view signature, std::string_view data, std::string_view publicKey);

@@ -919,6 +919,17 @@ class Packing(unittest.TestCase):
             self.pack(status)
         self.assertIn("gameCommon.script: line 1: a letter is not saved as UTF-8", self.told)
 
+    def test_only_the_keys_of_what_is_out_sign_more(self):
+        self.pack()
+        shutil.rmtree(self.folder / "keys")
+        books = self.command
+        added = [PACK, "add", *(self.folder / each for each in ("content", "more", "keys", "drawn", "shelf"))]
+        for self.command in added, books:
+            self.pack(status=1)
+            self.assertIn("keys/publisher.private is missing", self.told)
+        shutil.rmtree(self.content / "android/UI_10013")  # as they are told, who have lost them
+        self.pack()
+
     def test_an_added_book_may_share_places_with_others_and_no_id(self):
         def add():
             return subprocess.run([PACK, "add", *(self.folder / each for each in ("content", "more", "keys", "drawn", "added"))],

@@ -23,9 +23,12 @@ protected:
     }
     void Edit(const std::string& name, const std::string& content) { Files::Write(assets + "/" + name, content); }
     bool Pack(const std::string& to) {
+        const std::string log = folder.path + "/said";
         const auto line =
-            fmt::format("'" BINARY_DIR "/pack' publish {} {} {}/keys >/dev/null", assets, to, folder.path);
-        return std::system(line.c_str()) == 0;
+            fmt::format("'" BINARY_DIR "/pack' publish {0} {1} {2}/keys >{3} 2>&1", assets, to, folder.path, log);
+        const bool isDone = std::system(line.c_str()) == 0;
+        said = *Files::Read(log);
+        return isDone;
     }
     int Version() {
         Resource::ResourceXmlData list;
@@ -43,6 +46,7 @@ protected:
     Folder folder;
     const std::string assets = folder.path + "/assets";
     std::string content = folder.path + "/content";
+    std::string said;  // by the packer, the last time
 };
 
 TEST_F(PackTest, TheSameFolderGivesTheSameBytesAtAnyTime) {
@@ -82,22 +86,39 @@ TEST_F(PackTest, TheVersionRisesWithEveryChangeAndOnlyThen) {
 
 TEST_F(PackTest, WhatTheAppCouldNotReadIsNotPublished) {
     const int version = Version();
-    const auto complaint = [&](bool isRefused = true) {
-        const std::string log = folder.path + "/log";
-        const auto line = fmt::format("'" BINARY_DIR "/pack' publish {} {} {}/keys >/dev/null 2>{}", assets, content,
-                                      folder.path, log);
-        EXPECT_EQ(std::system(line.c_str()) != 0, isRefused);
-        return *Files::Read(log);
-    };
     Edit("layouts/blocks/row.xml", "<Block>\n    <Object/>\n<Block>");
-    EXPECT_THAT(complaint(), testing::HasSubstr("layouts/blocks/row.xml, line 3: "));
+    EXPECT_FALSE(Pack(content));
+    EXPECT_THAT(said, testing::HasSubstr("layouts/blocks/row.xml, line 3: "));
     Edit("layouts/blocks/row.xml", "<Block><Object/></Block>");
     Edit("texts/language.json", "[\n{]");
-    EXPECT_THAT(complaint(), testing::HasSubstr("texts/language.json, line 2, column 2: "));
+    EXPECT_FALSE(Pack(content));
+    EXPECT_THAT(said, testing::HasSubstr("texts/language.json, line 2, column 2: "));
     Edit("texts/language.json", "[]");
     EXPECT_GE(Version(), version);
-    fs::remove_all(folder.path + "/keys");
-    EXPECT_THAT(complaint(false), testing::HasSubstr("/keys had no keys, and has new ones now"));
+}
+
+TEST_F(PackTest, OnlyTheKeysOfWhatIsOutSignTheNextEdition) {
+    const std::string keys = folder.path + "/keys", own = keys + "/publisher.private", open = keys + "/publisher.key";
+    const int version = Version();
+    const std::string known = *Files::Read(own), knownOpen = *Files::Read(open);
+    Files::Remove(own);
+    EXPECT_FALSE(Pack(content));
+    EXPECT_THAT(said, testing::HasSubstr(own + " is missing"));
+    EXPECT_EQ(*Files::Read(open), knownOpen);
+    Files::Write(own, core::ToBase64(core::Ed25519::MakeKeys().privateKey));
+    EXPECT_FALSE(Pack(content));
+    EXPECT_THAT(said, testing::HasSubstr(own + " is another key"));
+
+    Files::Write(own, known);
+    Files::Remove(open);
+    EXPECT_EQ(Version(), version);
+    EXPECT_EQ(Files::Read(open), knownOpen);
+
+    // Whoever has lost them for good begins anew, as they are told.
+    Files::Remove(own);
+    Files::Remove(content);
+    EXPECT_TRUE(Pack(content));
+    EXPECT_NE(Files::Read(open), knownOpen);
 }
 
 // The app itself ships none of this.

@@ -82,10 +82,7 @@ Resource::AssetDataRef EntryOf(const std::string& name, const std::string& bytes
 
 void WriteBundles(const fs::path& assets, const fs::path& content, const fs::path& keys) {
     const std::string listFile = content / kList;
-    if (Files::Exists(listFile) && !Files::Exists(PrivateKeyFile(keys)))
-        fmt::print(stderr, "{} had no keys, and has new ones now: apps that know others take nothing of this\n",
-                   keys.native());
-    const std::string key = PrivateKey(keys);
+    const std::string key = PrivateKey(keys, content);
     ResourceXmlData before, list;
     if (Files::Exists(listFile)) before.Read(listFile);
 

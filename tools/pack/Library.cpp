@@ -15,7 +15,6 @@
 #include "core/FolderLock.h"
 #include "core/Utf.h"
 #include "pictures/OnAllCores.h"
-#include "resource/bundles/PublisherKey.h"
 
 namespace pack {
 
@@ -210,10 +209,8 @@ bool Library::Publish(const std::vector<fs::path>& shelves) const {
     pictures::PrepareToDraw();
     const core::FolderLock lock(content);
     const std::vector<fs::path> folders = FindBooks(shelves);
-    Book::Setup setup{content, PrivateKey(keys), Drawings(drawings), gameCommon, ReadEditions(content), {}};
-    // Of what cannot be packed the last edition is opened.
-    Resource::PublisherKey::Trust(
-        core::FromBase64(core::Trim(Files::Read(keys / "publisher.key").value_or(""))).value_or(""));
+    const std::string key = PrivateKey(keys, (base.empty() ? content : base) / kAppFolder);
+    Book::Setup setup{content, key, Drawings(drawings), gameCommon, ReadEditions(content), {}};
     const Editions before = setup.editions, others = base.empty() ? Editions() : ReadEditions(base);
     const bool wasCutShort = Files::Exists(content / kWaiting);
     RemoveUnnamed(before, content);

@@ -15,6 +15,8 @@
 #include "core/Files.h"
 #include "core/FolderLock.h"
 #include "core/Utf.h"
+#include "resource/bundles/BundleFile.h"
+#include "resource/bundles/PublisherKey.h"
 
 namespace pack {
 
@@ -146,17 +148,42 @@ std::string StampOf(const fs::path& folder, Links links) {
 
 fs::path PrivateKeyFile(const fs::path& keys) { return keys / "publisher.private"; }
 
-std::string PrivateKey(const fs::path& keys) {
+// A damaged one is nobody's.
+static bool IsSignedByOthers(const fs::path& bundle) {
+    try {
+        Resource::BundleFile::FromBytes(Files::Read(bundle).value_or(""));
+    } catch (const Resource::ForeignBundle&) {
+        return true;
+    } catch (const Resource::BundleError&) {
+    }
+    return false;
+}
+
+std::string PrivateKey(const fs::path& keys, const fs::path& app) {
     const core::FolderLock lock(keys);
     const std::string secret = PrivateKeyFile(keys);
-    if (const std::optional<std::string> text = Files::Read(secret)) {
-        if (const std::optional<std::string> key = core::FromBase64(core::Trim(*text))) return *key;
-        throw std::runtime_error(secret + " is no key");
+    core::Ed25519::KeyPair pair;
+    const std::optional<std::string> known = Files::Read(secret);
+    if (known) {
+        pair.privateKey = core::FromBase64(core::Trim(*known)).value_or("");
+        pair.publicKey = core::Ed25519::PublicKeyOf(pair.privateKey);
+        if (pair.publicKey.empty()) throw std::runtime_error(secret + " is no key");
+    } else {
+        pair = core::Ed25519::MakeKeys();
     }
-    const core::Ed25519::KeyPair pair = core::Ed25519::MakeKeys();
+    Resource::PublisherKey::Trust(pair.publicKey);
+    // The first comes with the app's bundles, the other with the books.
+    for (const char* each : {"android", kMazeBundle})
+        if (IsSignedByOthers(app / each))
+            throw std::runtime_error(
+                fmt::format("{0} {1}. Readers' apps open only what the key of {2} has signed: bring that file from the "
+                            "computer that published last. If it is lost, or you only try the program out, delete {2} "
+                            "and try again. Readers then need an app whose publisherKey is the new publisher.key, and "
+                            "open no book before",
+                            secret, known ? "is another key" : "is missing", app.native()));
     // The private one last: once it is there, the pair counts as made.
-    Files::Write(keys / "publisher.key", core::ToBase64(pair.publicKey) + "\n");
-    Files::Write(secret, core::ToBase64(pair.privateKey) + "\n", Files::Access::Private);
+    WriteIfChanged(keys / "publisher.key", core::ToBase64(pair.publicKey) + "\n");
+    if (!known) Files::Write(secret, core::ToBase64(pair.privateKey) + "\n", Files::Access::Private);
     return pair.privateKey;
 }
 

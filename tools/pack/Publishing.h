@@ -15,6 +15,9 @@ namespace fs = std::filesystem;
 constexpr const char* kAppFolder = "android/UI_10013";
 constexpr const char* kBookFolder = "android/BOOK_10017";
 
+// Below the folder of the app: the one bundle that is made from the books. The app's list takes it as it lies.
+constexpr const char* kMazeBundle = "atlas/maze";
+
 // Below the content folder, and hidden from readers: the record of each book's edition, and what is not yet out.
 const std::string kEditions = ".editions", kWaiting = ".waiting";
 const std::string kPlaces = "maze/";  // of the map: each book publishes its own, and the library joins them
@@ -39,8 +42,10 @@ std::int64_t ChangedAt(const fs::path& path);  // in seconds since 1970, and nev
 enum class Links { Followed, Left };  // those in the folder
 std::string StampOf(const fs::path& folder, Links links = Links::Followed);
 
-// Where the folder has no keys, a pair is made.
-std::string PrivateKey(const fs::path& keys);
+// Throws when other keys have signed what lies in `app`, the folder of the app's bundles: readers' apps know only
+// those. Where nothing is out, and the folder has no keys, a pair is made. Bundles that it has signed can be opened
+// now.
+std::string PrivateKey(const fs::path& keys, const fs::path& app);
 fs::path PrivateKeyFile(const fs::path& keys);
 
 }  // namespace pack

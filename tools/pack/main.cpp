@@ -26,8 +26,8 @@ pack add BASE CONTENT KEYS DRAWINGS BOOKS...
     Like "books", into a folder that the server puts in front of BASE: its lists name the files of both.
     --common FILE before CONTENT or BASE is the script gameCommon, whose functions every book may use.
 
-KEYS is a folder with the publisher's keys. Where it has none, a pair is made: for development only. Keep
-publisher.private to yourself; the other one is the app's setting publisherKey.
+KEYS is a folder with the publisher's keys. Where it has none, a pair is made for the first edition; all later ones need
+the same. Keep publisher.private to yourself, and a copy; the other one is the app's setting publisherKey.
 )";
 
 int Books(char** words, char** end, const fs::path& base, const std::string& gameCommon) {

@@ -92,7 +92,7 @@ Head ReadHead(std::string_view start) {
     for (int left = reader.Number<std::uint16_t>(); left > 0; --left) head.dependencies.push_back(reader.Text());
     const std::string_view signedPart = start.substr(0, reader.Place());
     if (!PublisherKey::Fits(reader.Bytes(kSignature), signedPart))
-        throw BundleError("it was not signed by the publisher");
+        throw ForeignBundle("it was not signed by the publisher");
     head.directory = reader.Place();
     return head;
 }

@@ -47,6 +47,10 @@ inline constexpr const char* kHashesAsset = "assetbundlemanifest";
 struct BundleError : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
+// Somebody else has signed it.
+struct ForeignBundle : BundleError {
+    using BundleError::BundleError;
+};
 
 class BundleFile;
 using BundleRef = std::shared_ptr<const BundleFile>;
