@@ -544,10 +544,7 @@ private:
     }
 };
 
-Json Json::Parse(std::string_view text) {
-    if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
-    return JsonReader(text).ReadAll();
-}
+Json Json::Parse(std::string_view text) { return JsonReader(WithoutMark(text)).ReadAll(); }
 
 // ---- Writing
 

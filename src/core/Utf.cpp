@@ -168,6 +168,11 @@ std::string ToUpper(std::string_view utf8) {
     return Map(utf8, [](char32_t c) { return ToUpper(c); });
 }
 
+std::string_view WithoutMark(std::string_view utf8) {
+    constexpr std::string_view kMark = "\xEF\xBB\xBF";
+    return utf8.substr(utf8.starts_with(kMark) ? kMark.size() : 0);
+}
+
 std::string_view Trim(std::string_view utf8) {
     std::size_t begin = 0;
     for (std::size_t i = 0; i < utf8.size() && IsWhiteSpace(NextCharacter(utf8, i));) begin = i;

@@ -40,5 +40,7 @@ std::string ToUpper(std::string_view utf8);
 
 // Without the white space at both ends.
 std::string_view Trim(std::string_view utf8);
+// Without what some editors put in front of a text, to tell that it is UTF-8.
+std::string_view WithoutMark(std::string_view utf8);
 
 }  // namespace core

@@ -10,14 +10,16 @@
 namespace HotFix {
 
 namespace {
-// An empty text is one, too.
-std::string NeverEmpty(std::string text) { return text.empty() ? "\n" : text; }
+std::string AsScript(std::string_view text) {
+    text = core::WithoutMark(text);
+    return std::string(text.empty() ? "\n" : text);  // an empty text is one, too
+}
 }  // namespace
 
 std::string ScriptTexts::Load(const std::string& bundle, const std::string& name) {
     using Resource::ResourceManager;
     try {
-        if (auto text = ResourceManager::ReadSignedText(bundle, name)) return NeverEmpty(std::move(*text));
+        if (auto text = ResourceManager::ReadSignedText(bundle, name)) return AsScript(*text);
         const auto* const downloaded =
             ResourceManager::GetABEByPath(ResourceManager::PersistentPath("text/" + core::ToLower(bundle)));
         if (downloaded && downloaded->ab) return {};
@@ -30,7 +32,7 @@ std::string ScriptTexts::Load(const std::string& bundle, const std::string& name
 std::string ScriptTexts::Shipped(const std::string& path) {
     try {
         auto text = engine::Assets::Get().Read("scripts/" + path + ".script");
-        return text ? NeverEmpty(std::move(*text)) : "";
+        return text ? AsScript(*text) : "";
     } catch (const std::exception& error) {
         core::Log::Error("The script {} cannot be read: {}", path, error.what());
         return {};

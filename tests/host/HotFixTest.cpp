@@ -488,7 +488,8 @@ protected:
     Publisher() {
         Resource::PublisherKey::Trust(keys.publicKey);
         engine.assets->PutInFront([](std::string_view path) -> std::optional<std::string> {
-            return path.starts_with("scripts/hotfix/") ? std::optional("from = 'the app'") : std::nullopt;
+            // As some editors save it.
+            return path.starts_with("scripts/hotfix/") ? std::optional("\uFEFFfrom = 'the app'") : std::nullopt;
         });
     }
     void Publish(const std::string& bundle, const std::string& text) {

@@ -4,9 +4,11 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "core/Utf.h"
 #include "engine/io/Assets.h"
 #include "engine/layout/Layout.h"
 #include "resource/UpdateFixture.h"
+#include "resource/bundles/PublisherKey.h"
 
 using core::Files;
 using Resource::ResourceManager;
@@ -84,17 +86,39 @@ TEST_F(PackTest, TheVersionRisesWithEveryChangeAndOnlyThen) {
     EXPECT_EQ(FilesOf(content).size(), 7u);
 }
 
-TEST_F(PackTest, WhatTheAppCouldNotReadIsNotPublished) {
+TEST_F(PackTest, WhatTheAppCouldNotUseIsNotPublished) {
+    const struct {
+        const char *file, *content, *told;
+    } slips[] = {
+        {"layouts/blocks/row.xml", "<Block>\n    <Object/>\n<Block>", "row.xml: line 3: "},
+        {"layouts/blocks/row.xml", "<Block>\n<Object name='caf\xE9'/></Block>",
+         "row.xml: line 2: a letter is not saved"},
+        {"texts/language.json", "[\n{]", "language.json: line 2, column 2: "},
+        {"scripts/hotfix/main.script", "var a = 1\nfunction f() {", "main.script: main Line:2 "},
+        {"layouts/UIMail #2.xml", "<Object/>", "UIMail #2.xml: no app can fetch"},
+        {"layouts/UIMail_temp.xml", "<Object/>", "UIMail_temp.xml: no app can fetch"},
+        {"layouts/today/UIMail.xml", "<Object/>", "UIMail.xml: the app knows it as \"UIMail\", like another file"},
+    };
     const int version = Version();
-    Edit("layouts/blocks/row.xml", "<Block>\n    <Object/>\n<Block>");
-    EXPECT_FALSE(Pack(content));
-    EXPECT_THAT(said, testing::HasSubstr("layouts/blocks/row.xml, line 3: "));
-    Edit("layouts/blocks/row.xml", "<Block><Object/></Block>");
-    Edit("texts/language.json", "[\n{]");
-    EXPECT_FALSE(Pack(content));
-    EXPECT_THAT(said, testing::HasSubstr("texts/language.json, line 2, column 2: "));
-    Edit("texts/language.json", "[]");
-    EXPECT_GE(Version(), version);
+    for (const auto& [file, content, told] : slips) {
+        const auto sound = Files::Read(assets + "/" + file);
+        Edit(file, content);
+        EXPECT_FALSE(Pack(this->content));
+        EXPECT_THAT(said, testing::HasSubstr(told));
+        sound ? Edit(file, *sound) : void(Files::Remove(assets + "/" + file));
+    }
+    for (const char* left : {"layouts/._UIMail.xml", "layouts/.old/UIMail.xml", "layouts/UIMail.xml~"}) Edit(left, "<");
+    EXPECT_EQ(Version(), version);
+}
+
+TEST_F(PackTest, AHotFixMayBeginWithAnEditorsMarkOrBeEmpty) {
+    for (const char* text : {"\uFEFFprint(1)", "print(1)", ""}) {
+        Edit("scripts/hotfix/main.script", text);
+        Version();
+        Resource::PublisherKey::Trust(*core::FromBase64(core::Trim(*Files::Read(folder.path + "/keys/publisher.key"))));
+        const auto bundle = Resource::BundleFile::FromBytes(*Files::Read(content + "/text/hotfix"));
+        EXPECT_EQ(bundle->Read(*bundle->Find("main")), *text ? "print(1)" : "");
+    }
 }
 
 TEST_F(PackTest, OnlyTheKeysOfWhatIsOutSignTheNextEdition) {

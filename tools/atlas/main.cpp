@@ -74,7 +74,8 @@ std::vector<Source> FindSources(const fs::path& art) {
     std::vector<Source> sources;
     for (const Folder& folder : folders) {
         for (const fs::path& file : fs::directory_iterator(art / folder.path))
-            if (file.extension() == ".svg") sources.push_back({folder.prefix + file.stem().string(), file, &folder});
+            if (file.extension() == ".svg" && !file.filename().native().starts_with('.'))
+                sources.push_back({folder.prefix + file.stem().string(), file, &folder});
     }
     std::ranges::sort(sources, {}, &Source::name);
     return sources;

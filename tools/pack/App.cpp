@@ -3,6 +3,8 @@
 #include <fmt/core.h>
 
 #include <algorithm>
+#include <cctype>
+#include <cstring>
 #include <map>
 #include <pugixml.hpp>
 #include <stdexcept>
@@ -11,6 +13,7 @@
 #include "core/Files.h"
 #include "core/FolderLock.h"
 #include "core/Json.h"
+#include "proofreading/Outline.h"
 #include "resource/bundles/AssetPlace.h"
 #include "resource/bundles/ResourceXmlData.h"
 
@@ -27,22 +30,34 @@ namespace {
 constexpr const char* kList = "wwwResourceS.xml";
 constexpr const char* kShipped = "shipped.xml";
 
-// One that the app cannot read would shut its readers out.
-void CheckReadable(const fs::path& file, const std::string& bytes) {
-    const std::string ending = file.extension().string();
-    std::string fault;
-    if (ending == ".xml") {
-        const pugi::xml_parse_result result = pugi::xml_document().load_buffer(bytes.data(), bytes.size());
-        const auto end = bytes.begin() + std::min(result.offset, std::ssize(bytes));
-        if (!result) fault = fmt::format("line {}: {}", 1 + std::count(bytes.begin(), end, '\n'), result.description());
-    } else if (ending == ".json") {
+[[noreturn]] void Refuse(const fs::path& file, const std::string& why) {
+    throw std::runtime_error(Shown(file) + ": " + why);
+}
+
+// In an address #, ? and % are no part of a name, and on a device neither \ nor a last _temp is.
+bool CanBeFetched(const std::string& bundle) {
+    const auto isOdd = [](char c) { return std::iscntrl(static_cast<unsigned char>(c)) || std::strchr("#?%\\", c); };
+    return std::ranges::none_of(bundle, isOdd) && !bundle.ends_with("_temp") && Shown(bundle) == bundle;
+}
+
+// A text, script or layout that the app could not read would shut its readers out.
+std::string ReadChecked(const fs::path& file) {
+    std::string text = fs::is_empty(file) ? "" : ReadText(file);
+    if (EndsIn(file, {".xml"})) {
+        const pugi::xml_parse_result result = pugi::xml_document().load_buffer(text.data(), text.size());
+        const auto end = text.begin() + std::min(result.offset, std::ssize(text));
+        if (!result)
+            Refuse(file, fmt::format("line {}: {}", 1 + std::count(text.begin(), end, '\n'), result.description()));
+    } else if (EndsIn(file, {".json"})) {
         try {
-            core::Json::Parse(bytes);
+            core::Json::Parse(text);
         } catch (const core::JsonError& error) {
-            fault = error.what();
+            Refuse(file, error.what());
         }
+    } else if (EndsIn(file, {".script"})) {
+        if (const auto fault = ScriptOutline::Of(file.stem().native(), text).error) Refuse(file, *fault);
     }
-    if (!fault.empty()) throw std::runtime_error(fmt::format("{}, {}", fs::canonical(file).string(), fault));
+    return text;
 }
 
 struct App {
@@ -53,17 +68,29 @@ struct App {
 App Collect(const fs::path& assets) {
     App app;
     auto& bundles = app.bundles;
-    for (const fs::directory_entry& each :
-         fs::recursive_directory_iterator(assets, fs::directory_options::follow_directory_symlink)) {
-        if (!each.is_regular_file()) continue;
-        const auto place = Resource::PlaceOf(each.path().lexically_relative(assets).generic_string());
+    constexpr auto kFollow = fs::directory_options::follow_directory_symlink;
+    for (fs::recursive_directory_iterator each(assets, kFollow), end; each != end; ++each) {
+        const fs::path& path = each->path();
+        if (path.filename().native().starts_with('.')) {  // a system's or an editor's
+            each.disable_recursion_pending();
+            continue;
+        }
+        if (!each->is_regular_file()) continue;
+        const auto place = Resource::PlaceOf(path.lexically_relative(assets).generic_string());
         if (!place) continue;
+        const fs::path file = fs::canonical(path);  // a build's are links to those that people edit
+        if (!CanBeFetched(place->bundle))
+            Refuse(file, "no app can fetch a file of this name; call it by letters and digits, or take it away");
         BundleWriter& bundle = bundles[place->bundle];
         bundle.name = place->bundle;
-        bundle.assets.push_back({place->asset, place->type, ReadFile(each.path())});
-        CheckReadable(each.path(), bundle.assets.back().bytes);
+        const auto isSame = [&](const auto& other) { return other.name == place->asset && other.type == place->type; };
+        if (std::ranges::any_of(bundle.assets, isSame))
+            Refuse(file, fmt::format("the app knows it as \"{}\", like another file; rename one, or take it away",
+                                     place->asset));
+        const bool isText = place->type != AssetType::Texture && place->type != AssetType::Audio;
+        bundle.assets.push_back({place->asset, place->type, isText ? ReadChecked(file) : ReadFile(file)});
         // Its folder tells when a file beside it was removed.
-        app.changedAt = std::max({app.changedAt, ChangedAt(each.path()), ChangedAt(each.path().parent_path())});
+        app.changedAt = std::max({app.changedAt, ChangedAt(path), ChangedAt(path.parent_path())});
     }
     // Panels are built from the shared blocks.
     if (bundles.contains("ui/blocks"))

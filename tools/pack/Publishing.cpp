@@ -81,9 +81,7 @@ std::string ReadFile(const fs::path& file) {
 }
 
 std::string ReadText(const fs::path& file) {
-    constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
-    std::string text = ReadFile(file);
-    if (text.starts_with(kByteOrderMark)) text.erase(0, kByteOrderMark.size());
+    std::string text(core::WithoutMark(ReadFile(file)));
     if (text.empty() && !EndsIn(file, {".json"}))  // a draft may be empty
         throw std::runtime_error(Shown(file) + ": it is empty; if it shall be, write a comment into it");
     const std::string sound = core::ToUtf8(core::ToUtf16(text));
