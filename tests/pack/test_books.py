@@ -919,6 +919,13 @@ class Packing(unittest.TestCase):
             self.pack(status)
         self.assertIn("gameCommon.script: line 1: a letter is not saved as UTF-8", self.told)
 
+    def test_a_book_that_is_no_longer_named_leaves_the_library_aloud(self):
+        self.write("ebb", {**BOOK, "book.json": "{}"})
+        self.pack()
+        self.command[-1] = self.folder / "shelf/ebb"
+        self.pack()
+        self.assertIn('"tide" has left the library: ', self.told)
+
     def test_only_the_keys_of_what_is_out_sign_more(self):
         self.pack()
         shutil.rmtree(self.folder / "keys")

@@ -111,7 +111,7 @@ TEST_F(PackTest, WhatTheAppCouldNotUseIsNotPublished) {
     EXPECT_EQ(Version(), version);
 }
 
-TEST_F(PackTest, AHotFixMayBeginWithAnEditorsMarkOrBeEmpty) {
+TEST_F(PackTest, AHotFixMayBeginWithAnEditorsMarkOrBeEmptyAndIsTakenBackAloud) {
     for (const char* text : {"\uFEFFprint(1)", "print(1)", ""}) {
         Edit("scripts/hotfix/main.script", text);
         Version();
@@ -119,6 +119,9 @@ TEST_F(PackTest, AHotFixMayBeginWithAnEditorsMarkOrBeEmpty) {
         const auto bundle = Resource::BundleFile::FromBytes(*Files::Read(content + "/text/hotfix"));
         EXPECT_EQ(bundle->Read(*bundle->Find("main")), *text ? "print(1)" : "");
     }
+    Files::Remove(assets + "/scripts/hotfix/main.script");
+    Version();
+    EXPECT_EQ(said, "\"text/hotfix\" is taken back: no file is left for it\n");
 }
 
 TEST_F(PackTest, OnlyTheKeysOfWhatIsOutSignTheNextEdition) {

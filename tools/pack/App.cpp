@@ -117,11 +117,10 @@ void WriteBundles(const fs::path& assets, const fs::path& content, const fs::pat
     // An empty list would take every bundle from every device.
     if (app.bundles.empty()) throw std::runtime_error(assets.string() + " has no assets of the app");
 
-    int written = 0;
     core::Json hashes = core::Json::Object();
     for (const auto& [name, bundle] : app.bundles) {
         const std::string bytes = bundle.Write(key);
-        written += WriteIfChanged(content / name, bytes);
+        WriteIfChanged(content / name, bytes);
         hashes.Set(name, BundleWriter::HashOf(bytes));
         const Resource::AssetDataRef entry = EntryOf(name, bytes);
         for (const std::string& each : bundle.dependencies)
@@ -143,9 +142,16 @@ void WriteBundles(const fs::path& assets, const fs::path& content, const fs::pat
     if (maze) WriteIfChanged(assets / "bundles" / kMazeBundle, *maze);
     WriteIfChanged(assets / kShipped, list.ToText());
     if (!hasChanged) return;
+    const auto changed = std::ranges::count_if(list.assetDataList(), [&](const Resource::AssetDataRef& each) {
+        const Resource::AssetDataRef last = before.GetAssetDataByName(each->name);
+        return !last || last->md5 != each->md5;
+    });
+    if (changed > 0) fmt::print("{} of {} bundles have changed\n", changed, list.assetDataList().size());
     for (const auto& each : before.assetDataList())
-        if (!list.GetAssetDataByName(each->name)) Files::Remove(Files::JoinPath(content.native(), each->name));
-    if (written > 0) fmt::print("{} of {} bundles have changed\n", written, list.assetDataList().size());
+        if (!list.GetAssetDataByName(each->name)) {
+            Files::Remove(Files::JoinPath(content.native(), each->name));
+            fmt::print("\"{}\" is taken back: no file is left for it\n", each->name);
+        }
 }
 
 }  // namespace

@@ -231,7 +231,9 @@ bool Library::Publish(const std::vector<fs::path>& shelves) const {
     for (const auto& [id, record] : before) {
         if (editions.contains(id)) continue;
         Files::Remove(content / kEditions / (id + ".json"));
-        if (!Files::Exists(record["packed"].GetText("folder")))  // else its book.json says another id
+        if (const std::string folder = record["packed"].GetText("folder"); Files::Exists(folder))
+            fmt::print("\"{}\" has left the library: {} has another \"bookId\" now, or was not named\n", id, folder);
+        else
             fmt::print(
                 "\"{0}\" has left the library with its folder. If that only has another name now, write "
                 "\"bookId\": \"{0}\" into its book.json, and readers keep their places\n",
