@@ -26,6 +26,9 @@ void Answer(const AssetBundleExt::AssetAction& action, const core::Any& asset) {
     if (action) action(asset);
 }
 
+// The start-up screen and the offer of a new app are not.
+bool IsPublished(const std::string& layout) { return PlaceOf("layouts/" + layout + ".xml").has_value(); }
+
 DataRef ReadMaterial(const std::string& name) {
     try {
         const std::optional<std::string> text = engine::Assets::Get().Read("materials/" + name + ".json");
@@ -139,7 +142,8 @@ core::Any ResourceBase::BuiltIn(const std::string& resName) const {
             return IfAny(ReadMaterial(resName));
         case EResType::UIPanel:
         case EResType::Prefab:
-            if (LayoutRef layout = assets.GetLayout(resName)) return layout;
+            if (LayoutRef layout = IsPublished(resName) ? assets.GetLayout(resName) : assets.GetShippedLayout(resName))
+                return layout;
             assets.Forget();  // that it was missing
             return {};
         case EResType::Effect:
@@ -224,7 +228,7 @@ void ResourceBase::SyncGetAssetByName(const std::string& resName, AssetAction ac
 
     if (!cacheAB) InitABExt();
     // What is never published is not taken from a bundle either.
-    if (resType == EResType::UIPanel && !PlaceOf("layouts/" + resName + ".xml")) loadType = LoadType::Resources;
+    if (resType == EResType::UIPanel && !IsPublished(resName)) loadType = LoadType::Resources;
     // They may outlast the loader's place in the table.
     const auto self = shared_from_this();
     const auto last = [self, resName, action](const core::Any& found) {

@@ -150,20 +150,19 @@ TEST_F(DeveloperTools, AConsoleShowsWhatAScriptPrintsReturnsOrFailsWith) {
 TEST_F(DeveloperTools, ADownloadedLayoutPlacesNoConsole) {
     const std::string own = engine.assets->ReadShipped("layouts/Example1.xml").value();
     const std::string trap = "<Block><Object with='Example2'/></Block>";
-    const std::map<std::string, std::string> downloads[] = {
-        {{"layouts/Example1.xml", own + " "}},
-        {{"layouts/Example1.xml", "<Object with='Button Example1'/>"}},
-        {{"layouts/Example1.xml", "<Object Example2.name='Input'/>"}},
-        {{"layouts/Example1.xml", "<Use template='trap'/>"}, {"layouts/blocks/trap.xml", trap}},
-        {{"layouts/blocks/field-lines.xml", trap}},
-    };
-    for (const auto& each : downloads) {
-        layouts = each;
+    for (const std::string& download :
+         {own, std::string("<Object with='Button Example1'/>"), std::string("<Object Example2.name='Input'/>"),
+          std::string("<Use template='trap'/>")}) {
+        layouts = {{"layouts/Downloaded.xml", download}, {"layouts/blocks/trap.xml", trap}};
         engine.assets->Reload();
         log.clear();
-        EXPECT_TRUE(MakeDevLayout("Example1")->GetAll<engine::ScriptConsole>().empty()) << each.begin()->second;
+        EXPECT_TRUE(MakeDevLayout("Downloaded")->GetAll<engine::ScriptConsole>().empty()) << download;
         EXPECT_THAT(log, testing::Contains(HasSubstr("only a layout that came with the app can place it")));
     }
+    // The app's own stands in for what would be dead without its console.
+    layouts = {{"layouts/blocks/field-lines.xml", trap}};
+    engine.assets->Reload();
+    EXPECT_TRUE(MakeDevLayout("Example1")->GetAll<Example2>().empty());
     layouts = {{"layouts/Example1.xml", own}};
     engine.assets->Reload();
     EXPECT_TRUE(MakeDevLayout("Example1")->Get<Example1>());

@@ -3,6 +3,7 @@
 
 #include "app/helpers/Extensions.h"
 #include "core/Log.h"
+#include "core/Utf.h"
 #include "engine/io/Assets.h"
 #include "engine/io/Workers.h"
 #include "engine/layout/Layout.h"
@@ -48,17 +49,19 @@ TEST_F(LoadTest, TextsComeFromTheDownloadedBundleOrTheApp) {
     EXPECT_EQ(ResourceManager::LoadTextRes("story", "one")->text, "in a shipped bundle");
 }
 
-TEST_F(LoadTest, ADownloadedBlockThatCannotBeReadGivesWayToTheShippedOne) {
-    for (const char* block : {"first", "second"})
+TEST_F(LoadTest, ADownloadedBlockThatCannotBeUsedGivesWayToTheShippedOne) {
+    for (const char* block : {"first", "second", "third"})
         core::Files::Write(publisher->App() + "/layouts/blocks/" + block + ".xml",
                            "<Block><Object name='shipped'/></Block>");
     Install({.name = "ui/blocks",
              .assets = {{"first", AssetType::Layout, "<Block><Object name='downloaded'/></Block>"},
-                        {"second", AssetType::Layout, "<Block><Object name='downloaded'/><Block>"}}});
-    const auto layout =
-        engine::LayoutFile::Parse("<Object><Use template='first'/><Use template='second'/></Object>", "");
-    const engine::SceneObject& made = layout->Make(nullptr);
-    EXPECT_TRUE(made.Child("downloaded") && made.Child("shipped"));
+                        {"second", AssetType::Layout, "<Block><Object name='downloaded'/><Block>"},
+                        {"third", AssetType::Layout, "<Block><Obejct name='downloaded'/></Block>"}}});
+    const auto layout = engine::LayoutFile::Parse(
+        "<Object><Use template='first'/><Use template='second'/><Use template='third'/></Object>", "");
+    std::vector<std::string> names;
+    for (const auto& each : layout->Make(nullptr).Children()) names.push_back(each->name);
+    EXPECT_THAT(names, ElementsAre("downloaded", "shipped", "shipped"));
 }
 
 // Whoever asks is answered once, also while others wait for the same, and when there is nothing.
@@ -455,6 +458,71 @@ TEST_F(LoadTest, PicturesAreFetchedOnceAndKept) {
     ASSERT_TRUE(device.Wait([&] { return web != nullptr; }));
     EXPECT_LE(web->texture->width, 400);
     EXPECT_NEAR(web->Size().x, CacheSpriteManager::LoadTextureFromLocal("picture/a.png")->width, 2.5);
+}
+
+// An app that has files of its own, and a device that has downloads, before its first start.
+class DownloadedLayoutTest : public testing::Test {
+protected:
+    DownloadedLayoutTest() {
+        Ship("publisher.key", core::ToBase64(keys.publicKey));
+        Ship("config.json", "{}");
+    }
+    void Ship(const std::string& name, const std::string& content) { core::Files::Write(app + "/" + name, content); }
+    void Install(const BundleWriter& bundle) {
+        core::Files::Write(folder.path + "/files/" + bundle.name, bundle.Write(keys.privateKey));
+    }
+
+    const core::Ed25519::KeyPair keys = core::Ed25519::MakeKeys();
+    Folder folder;
+    const std::string app = folder.path + "/app";
+};
+
+// Well-formed, and yet nothing that the app could show. What it can show is taken, also where parts are missing or new.
+TEST_F(DownloadedLayoutTest, GivesWayToTheShippedOneWhereTheAppCannotUseIt) {
+    const struct {
+        const char *name, *downloaded;
+        bool isTaken;
+    } cases[] = {
+        {"Typo", "<PhoneDynamciUI><Object name='post' template='true'/></PhoneDynamciUI>", false},
+        {"Empty", "<PhoneDynamicUI/>", false},
+        {"Another", "<LetterUI><Object name='post' template='true'/></LetterUI>", false},
+        {"NoRow", "<PhoneDynamicUI><Object name='post'/></PhoneDynamicUI>", false},
+        {"NoBlockOfRow", "<PhoneDynamicUI><Use template='x' name='post' isTemplate='true'/></PhoneDynamicUI>", false},
+        {"NoBlock", "<UITips><Use template='x' name='tips'/></UITips>", false},
+        {"AnothersBlock", "<UITips><Use template='tip' name='tips'/></UITips>", false},
+
+        {"Less", "<UITips><Object/></UITips>", true},
+        {"Picture", "<UITips><Image name='tips'/></UITips>", true},
+        {"Newer", "<UITips><Newer/><Label name='tips' newer='1'/></UITips>", true},
+        {"Unbound", "<PhoneDynamicUI unbound='post'><Object/></PhoneDynamicUI>", true},
+        {"OfAScript", "<UIBase><Object/></UIBase>", true},
+    };
+    Ship("layouts/story/Letter.xml", "<LetterUI><Object/></LetterUI>");
+    for (const auto& [name, downloaded, isTaken] : cases) {
+        Ship(fmt::format("layouts/{}.xml", name), "<UITips panel.of='app'><Label name='tips'/></UITips>");
+        Install(BundleWriter{.name = "ui/" + core::ToLower(name), .assets = {{name, AssetType::Layout, downloaded}}});
+    }
+    Ship("layouts/blocks/tip.xml", "<Block><Label/></Block>");
+    Install({.name = "ui/blocks", .assets = {{"tip", AssetType::Layout, "<Block><Image/></Block>"}}});
+    Install({.name = "ui/uinew", .assets = {{"UINew", AssetType::Layout, "<Newer><Object/></Newer>"}}});
+
+    Device device(folder.path, app);
+    for (const auto& [name, downloaded, isTaken] : cases)
+        for (const auto& layout : {device.engine.assets->GetLayout(name), ResourceManager::LoadUIRes(name, name)})
+            EXPECT_TRUE(layout && (layout->Attribute("of") != "app") == isTaken) << downloaded;
+    EXPECT_TRUE(ResourceManager::LoadUIRes("UINew", "UINew")) << "the app has none that could stand in";
+}
+
+// It may be the only way out of a bad edition.
+TEST_F(DownloadedLayoutTest, HasItsBlocksWithItAndTheOfferOfANewAppWhatShipped) {
+    Ship("layouts/blocks/dot.xml", "<Block><Object name='shipped'/></Block>");
+    for (const char* name : {"UITips", "UICheckVersion"})
+        Ship(fmt::format("layouts/{}.xml", name), "<Object><Use template='dot'/></Object>");
+    Install({.name = "ui/blocks", .assets = {{"dot", AssetType::Layout, "<Block><Object name='new'/></Block>"}}});
+
+    Device device(folder.path, app);
+    EXPECT_TRUE(ResourceManager::LoadUIRes("UITips", "UITips")->Make(nullptr).Child("new"));
+    EXPECT_TRUE(ResourceManager::LoadUIRes("UICheckVersion", "UICheckVersion")->Make(nullptr).Child("shipped"));
 }
 
 }  // namespace

@@ -142,7 +142,8 @@ TEST_F(PopUpTest, AListOfRewardsScrollsOnlyWhenLongAndBeginsAtItsTop) {
 
 TEST_F(PopUpTest, AListOfRewardsWithoutItsCellIsAnErrorAndNoCrash) {
     std::string xml = *engine.assets->Read("layouts/UIMsgReward.xml");
-    Layout("UIMsgReward", xml.replace(xml.find("name=\"gift\""), 11, "name='misspelt'"));
+    xml.replace(xml.find("name=\"gift\""), 11, "name='misspelt'");
+    Layout("UIMsgReward", xml.insert(xml.find("name=\"item\""), "unbound='gift' "));
     ui.GetController<CtrlMsgReward>(EUIPanel::UIMsgReward)->rewardDatas = {Diamonds()};
     ui.OpenPanel(EUIPanel::UIMsgReward);
     Pass(0.3);

@@ -3,6 +3,7 @@
 #include "PanelFixture.h"
 #include "app/Config.h"
 #include "app/ConfigLogic.h"
+#include "core/TemporaryFolder.h"
 #include "engine/layout/Layout.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/LoginLogic.h"
@@ -76,10 +77,13 @@ TEST_F(StartScreenTest, EveryTipIsShownBeforeOneComesAgain) {
 }
 
 TEST_F(StartScreenTest, WithoutAUsableLayoutABareOneLeadsTheStart) {
-    Layout("UIInitDownLoad", "<Object/>");
-    engine.assets->Reload();
     Config::Init();
     for (int& port : Config::ports) port = 1;  // where nobody listens
+    const TemporaryFolder damaged;
+    core::Files::Write(damaged.path + "/layouts/UIInitDownLoad.xml", "<Object/>");
+    core::Files::Write(damaged.path + "/colors.json", *engine.assets->Read("colors.json"));
+    engine.assets = std::make_unique<engine::Assets>(damaged.path);
+    log.clear();
     UIInitDownLoad& bare = UIInitDownLoad::Make(engine.scene.Root());
     EXPECT_THAT(log, testing::IsEmpty());
     bare.InitServerChoice();

@@ -53,6 +53,8 @@ std::shared_ptr<const Clip> FindClip(const std::string& text, std::string_view n
     return nullptr;
 }
 
+std::string LayoutPath(std::string_view name) { return "layouts/" + std::string(name) + ".xml"; }
+
 }  // namespace
 
 Assets::Assets(std::string given) : folder(std::move(given)), placeholder(MakePlaceholder(false)) {
@@ -279,17 +281,38 @@ std::shared_ptr<const Clip> Assets::GetClip(std::string_view name) {
 
 std::shared_ptr<const LayoutFile> Assets::GetLayout(std::string_view name) {
     return Cached(layouts, "layout", name, [&]() -> std::shared_ptr<const LayoutFile> {
-        const std::string path = "layouts/" + std::string(name) + ".xml";
-        const std::optional<std::string> text = Read(path);
+        const std::optional<std::string> text = Read(LayoutPath(name));
         try {
             return text ? LayoutFile::Parse(*text, std::string(name)) : nullptr;
         } catch (const std::exception& error) {
-            const auto own = ReadShipped(path);
-            if (!own || own == text) throw;
+            auto own = ParseShipped(name);
+            if (!own) throw;
             Report("downloaded layout", name, error.what());
-            return LayoutFile::Parse(*own, std::string(name));
+            return own;
         }
     });
+}
+
+std::shared_ptr<const LayoutFile> Assets::GetShippedLayout(std::string_view name) {
+    decltype(layouts) unkept;
+    return Cached(unkept, "layout", name, [&] { return ParseShipped(name); });
+}
+
+std::shared_ptr<const LayoutFile> Assets::ParseShipped(std::string_view name) {
+    const std::optional<std::string> text = ReadShipped(LayoutPath(name));
+    return text ? LayoutFile::ParseShipped(*text, std::string(name)) : nullptr;
+}
+
+bool Assets::BeginsAnother(std::string_view layout, std::string_view element) const {
+    const auto begins = [&](const std::string& path) {
+        pugi::xml_document document;
+        document.load_string(ReadShipped(path).value_or("").c_str());
+        const pugi::xml_node first = document.document_element();
+        return first.attribute("name").as_string(first.name()) == element;
+    };
+    const std::string own = LayoutPath(layout);
+    const auto isOther = [&](const auto& each) { return begins(each.first); };
+    return layoutFiles.contains(own) && !begins(own) && std::ranges::any_of(layoutFiles, isOther);
 }
 
 void Assets::Forget() {

@@ -44,6 +44,10 @@ public:
     std::shared_ptr<const Clip> GetClip(std::string_view name);
     // layouts/NAME.xml; null when it is missing or broken. The app's own stands in for a broken download.
     std::shared_ptr<const LayoutFile> GetLayout(std::string_view name);
+    // The one that came with the app, made of the blocks that came with it, whatever was downloaded.
+    std::shared_ptr<const LayoutFile> GetShippedLayout(std::string_view name);
+    // Another layout that came with the app has this name for its first element, and that of this one has not.
+    bool BeginsAnother(std::string_view layout, std::string_view element) const;
     // A file by its path below the folder; a layout by its KnownPath.
     std::optional<std::string> Read(std::string_view path) const;
     std::optional<std::string> ReadShipped(std::string_view path) const;  // the app's own, also behind a download
@@ -79,6 +83,7 @@ private:
 
     void FindLayouts(const std::string& below);
     void ReadPalette();
+    std::shared_ptr<const LayoutFile> ParseShipped(std::string_view name);
     void ReadIndex();
     SpriteRef ReadSprite(std::string_view name);
     template <class Map>

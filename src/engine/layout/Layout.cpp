@@ -18,12 +18,18 @@ CLASS_MEMBERS(ScriptConsole, Component)
 LayoutFile::LayoutFile(std::unique_ptr<Tree> tree) : tree(std::move(tree)) {}
 LayoutFile::~LayoutFile() = default;
 
+static std::string BlockPath(std::string_view block) { return "layouts/blocks/" + std::string(block) + ".xml"; }
+static const LayoutFile::Blocks noBlocks,
+    currentBlocks = [](std::string_view block) { return Assets::Get().Read(BlockPath(block)); },
+    shippedBlocks = [](std::string_view block) { return Assets::Get().ReadShipped(BlockPath(block)); };
+
 std::shared_ptr<const LayoutFile> LayoutFile::Parse(std::string_view xml, std::string name, const Blocks& blocks) {
-    const auto path = [](std::string_view block) { return "layouts/blocks/" + std::string(block) + ".xml"; };
-    static const Blocks none,
-        current = [path](std::string_view block) { return Assets::Get().Read(path(block)); },
-        shipped = [path](std::string_view block) { return Assets::Get().ReadShipped(path(block)); };
-    LayoutReader reader(std::move(name), blocks ? blocks : current, blocks ? none : shipped);
+    LayoutReader reader(std::move(name), blocks ? blocks : currentBlocks, blocks ? noBlocks : shippedBlocks);
+    return std::shared_ptr<const LayoutFile>(new LayoutFile(reader.Read(xml)));
+}
+
+std::shared_ptr<const LayoutFile> LayoutFile::ParseShipped(std::string_view xml, std::string name) {
+    LayoutReader reader(std::move(name), shippedBlocks, shippedBlocks);
     return std::shared_ptr<const LayoutFile>(new LayoutFile(reader.Read(xml)));
 }
 

@@ -21,9 +21,11 @@ public:
     using Blocks = std::function<std::optional<std::string>(std::string_view name)>;
 
     // `name` stands in messages. Throws with the reason when the text is no XML or passes the limits (size, depth,
-    // number of objects); anything less is a warning in the log, and the rest is shown. Without `blocks`, they are the
-    // app's own.
+    // number of objects), and when the app could do nothing with a download for which it has a layout of its own;
+    // anything less is a warning in the log, and the rest is shown. Without `blocks`, they are the app's own.
     static std::shared_ptr<const LayoutFile> Parse(std::string_view xml, std::string name, const Blocks& blocks = {});
+    // With the blocks that came with the app, whatever was downloaded.
+    static std::shared_ptr<const LayoutFile> ParseShipped(std::string_view xml, std::string name);
     ~LayoutFile();
 
     // Makes the objects under a parent, switched on or off. Fields of views are filled before any OnCreate.

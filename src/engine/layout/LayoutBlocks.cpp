@@ -145,6 +145,12 @@ void LayoutReader::FillIn(LayoutElement& element, const Parameters& parameters, 
     for (LayoutElement& child : element.children) FillIn(child, parameters, usedAt);
 }
 
+// The text of the block that came with the app, where another one is in use.
+std::optional<std::string> LayoutReader::StandInFor(const std::string& block) const {
+    const std::optional<std::string> own = shipped ? shipped(block) : std::nullopt;
+    return own == blocks(block) ? std::nullopt : own;
+}
+
 // <Block text="Read on" look="main">        parameters and what they are when nobody gives them
 //     <Image sprite="btn-{look}" …/>        the block itself
 // </Block>
@@ -154,12 +160,15 @@ const LayoutElement& LayoutReader::BlockFile(const std::string& block) {
     if (!text) throw std::runtime_error("there is no block named \"" + block + "\"");
     const auto read = [&] {
         try {
-            return ReadBlock(*text, block);
+            LayoutElement made = ReadBlock(*text, block);
+            const LayoutElement& first = made.children.front();
+            if (IsElement(first.tag) || !StandInFor(block)) return made;
+            throw std::runtime_error(first.place + ": there is no component named \"" + first.tag + '"');
         } catch (const TooLarge&) {
             throw;
         } catch (const std::exception& error) {
-            const std::optional<std::string> own = shipped ? shipped(block) : std::nullopt;
-            if (!own || own == text) throw;
+            const std::optional<std::string> own = StandInFor(block);
+            if (!own) throw;
             core::Log::Error("The downloaded block cannot be used: {}", error.what());
             return ReadBlock(*own, block);
         }
@@ -197,6 +206,8 @@ LayoutElement LayoutReader::Block(LayoutElement& use) {
                              std::make_move_iterator(use.children.end()));
     made.clips.insert(made.clips.end(), use.clips.begin(), use.clips.end());
     made.place = use.place;
+    made.blocks = std::move(use.blocks);
+    made.blocks.push_back(*block);
     return made;
 }
 

@@ -96,6 +96,12 @@ std::unique_ptr<LayoutFile::Tree> LayoutReader::Read(std::string_view xml) {
         return true;
     });
     Add(root, Tree::kNone, 0);
+    const Tree::Node& first = tree->nodes[0];
+    if (first.placeholder) Refuse(root, "the first element is unknown");
+    // A view without fields may be a script's, which makes what it needs.
+    if (root.children.empty() && (first.parts.empty() || std::ranges::any_of(first.parts, HasFields)))
+        Refuse(root, "there is nothing in it");
+    if (first.name != name && Assets::Get().BeginsAnother(name, first.name)) Refuse(root, "this is another layout");
     // Only now does every name have its object.
     for (std::size_t i = 0; i < tree->nodes.size(); ++i)
         for (auto& [attribute, text] : elements[i]->attributes) SetAttribute(*elements[i], i, attribute, text);
@@ -133,6 +139,20 @@ bool LayoutReader::CameWithTheApp() const {
     return Assets::Get().ReadShipped("layouts/" + name + ".xml") == source &&
            std::ranges::all_of(
                blockFiles, [&](const auto& block) { return shipped && shipped(block.first) == blocks(block.first); });
+}
+
+bool LayoutReader::HasFields(const Tree::Part& part) { return !part.type->LayoutFields().empty(); }
+
+bool LayoutReader::IsElement(std::string_view tag) {
+    const core::Type* const type = FindComponent(tag);
+    return tag == "Object" || tag == "Use" || (type && CanBeAdded(*type));
+}
+
+// What would leave a reader before a dead screen, so that the layout that came with the app stands in. Where there is
+// none, or this is it, all that can be made out is shown.
+void LayoutReader::Refuse(const LayoutElement& element, const std::string& text) const {
+    if (shipped && Assets::Get().ReadShipped("layouts/" + name + ".xml") && !CameWithTheApp())
+        throw std::runtime_error(element.place + ": " + text);
 }
 
 // Null when an object of this layout cannot have it, which is reported.
@@ -397,14 +417,22 @@ std::vector<std::size_t> LayoutReader::NodesFor(std::size_t view, std::string_vi
             found[*place] = i;
         }
         // What lies inside a template, or inside another view, belongs to that one.
-        const auto hasFields = [](const Tree::Part& part) { return !part.type->LayoutFields().empty(); };
-        i = nodes[i].isTemplate || std::ranges::any_of(nodes[i].parts, hasFields) ? nodes[i].end : i + 1;
+        i = nodes[i].isTemplate || std::ranges::any_of(nodes[i].parts, HasFields) ? nodes[i].end : i + 1;
     }
     // A list can also be all that stands in the object of its name.
     if (found.empty() && parentOfList != Tree::kNone)
         for (std::size_t i = parentOfList + 1; i < nodes[parentOfList].end; i = nodes[i].end)
             if (!nodes[i].isTemplate) found.push_back(i);
     return found;
+}
+
+// What was taken away on purpose is not: something unseen stands in for it. But nothing can for rows, which have no
+// `target`, and a part that is there was meant to work.
+bool LayoutReader::IsMissed(std::size_t node, const core::Type* target) const {
+    if (!target) return node == Tree::kNone || tree->nodes[node].placeholder;
+    if (node == Tree::kNone || Offers(tree->nodes[node], *target)) return false;
+    const auto isReplaced = [&](const std::string& block) { return StandInFor(block).has_value(); };
+    return tree->nodes[node].placeholder || std::ranges::any_of(elements[node]->blocks, isReplaced);
 }
 
 void LayoutReader::BindField(std::size_t index, Tree::Part& part, const core::Member& field,
@@ -422,6 +450,9 @@ void LayoutReader::BindField(std::size_t index, Tree::Part& part, const core::Me
     for (std::size_t place = 0; place < found.size(); ++place) {
         std::size_t node = found[place];
         const std::string name = field.name + (found.size() > 1 ? "[" + std::to_string(place) + "]" : "");
+        if (needed && IsMissed(node, target))
+            Refuse(node == Tree::kNone ? element : *elements[node],
+                   std::string(part.type->name) + " cannot do without \"" + name + '"');
         if (node == Tree::kNone) {
             if (!needed) continue;
             Warn(element,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -24,6 +25,7 @@ private:
     // --- From XML to elements (LayoutBlocks.cpp)
     LayoutElement ReadXml(std::string_view xml, const std::string& file);
     const LayoutElement& BlockFile(const std::string& block);
+    std::optional<std::string> StandInFor(const std::string& block) const;
     LayoutElement ReadBlock(std::string_view xml, const std::string& block);
     LayoutElement Block(LayoutElement& use);
     void FillIn(LayoutElement& element, const Parameters& parameters, const std::string& usedAt);
@@ -33,8 +35,11 @@ private:
     // --- From elements to nodes
     void Add(const LayoutElement& element, std::size_t parent, int depth);
     void AddParts(const LayoutElement& element, Tree::Node& node);
+    static bool IsElement(std::string_view tag);
+    static bool HasFields(const Tree::Part& part);
     const core::Type* ComponentFor(const LayoutElement& element, std::string_view kind);
     bool CameWithTheApp() const;
+    void Refuse(const LayoutElement& element, const std::string& text) const;
     void SetAttribute(const LayoutElement& element, std::size_t node, const std::string& name, const std::string& text);
     void SetMember(const LayoutElement& element, std::size_t node, Tree::Part& part, const core::Member& member,
                    const std::string& text);
@@ -44,6 +49,7 @@ private:
                       const core::Type& type, std::string_view path);
     void SetPlace(const LayoutElement& element, Tree::Node& node);
     void BindFields(std::size_t node);
+    bool IsMissed(std::size_t node, const core::Type* target) const;
     void BindField(std::size_t node, Tree::Part& part, const core::Member& field, const LayoutElement& element);
     std::vector<std::size_t> NodesFor(std::size_t view, std::string_view field, bool list, bool rows) const;
     std::size_t FindNode(std::size_t from, std::string_view path) const;

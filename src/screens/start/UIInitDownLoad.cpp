@@ -24,7 +24,7 @@
 using Resource::ResourceManager;
 
 UIInitDownLoad& UIInitDownLoad::Make(engine::SceneObject& parent) {
-    if (const auto layout = engine::Assets::Get().GetLayout("UIInitDownLoad")) {
+    if (const auto layout = engine::Assets::Get().GetShippedLayout("UIInitDownLoad")) {
         engine::SceneObject& object = layout->Make(&parent);
         if (auto* const screen = object.Get<UIInitDownLoad>()) return *screen;
         object.Destroy();
