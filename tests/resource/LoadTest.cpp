@@ -513,16 +513,26 @@ TEST_F(DownloadedLayoutTest, GivesWayToTheShippedOneWhereTheAppCannotUseIt) {
     EXPECT_TRUE(ResourceManager::LoadUIRes("UINew", "UINew")) << "the app has none that could stand in";
 }
 
-// It may be the only way out of a bad edition.
-TEST_F(DownloadedLayoutTest, HasItsBlocksWithItAndTheOfferOfANewAppWhatShipped) {
-    Ship("layouts/blocks/dot.xml", "<Block><Object name='shipped'/></Block>");
+// The offer of a new app may be the only way out of a bad edition.
+TEST_F(DownloadedLayoutTest, HasItsBlocksAndColoursWithItAndTheOfferOfANewAppWhatShipped) {
+    Ship("colors.json", R"({"ink": "#000001", "rose": "#000002"})");
+    Ship("layouts/blocks/dot.xml", "<Block><Image name='dot' color='ink'/></Block>");
     for (const char* name : {"UITips", "UICheckVersion"})
-        Ship(fmt::format("layouts/{}.xml", name), "<Object><Use template='dot'/></Object>");
-    Install({.name = "ui/blocks", .assets = {{"dot", AssetType::Layout, "<Block><Object name='new'/></Block>"}}});
+        Ship(fmt::format("layouts/{}.xml", name),
+             "<Object><Use template='dot'/><Image name='rose' color='rose'/></Object>");
+    const char* const block = "<Block><Image name='dot' color='new'/></Block>";
+    const char* const colors = R"({"ink": "#00000A", "typo": "000", "new": "#00000B"})";
+    Install(
+        {.name = "ui/blocks", .assets = {{"dot", AssetType::Layout, block}, {"colors.json", AssetType::Data, colors}}});
 
     Device device(folder.path, app);
-    EXPECT_TRUE(ResourceManager::LoadUIRes("UITips", "UITips")->Make(nullptr).Child("new"));
-    EXPECT_TRUE(ResourceManager::LoadUIRes("UICheckVersion", "UICheckVersion")->Make(nullptr).Child("shipped"));
+    const auto colorOf = [](const char* layout, const char* image) {
+        return ResourceManager::LoadUIRes(layout, layout)->Make(nullptr).Child(image)->Get<engine::Image>()->GetColor();
+    };
+    using engine::Color;
+    EXPECT_EQ(colorOf("UICheckVersion", "dot"), Color::Hex(0x000001));
+    EXPECT_EQ(colorOf("UITips", "dot"), Color::Hex(0x00000B));
+    EXPECT_EQ(colorOf("UITips", "rose"), Color::Hex(0x000002));
 }
 
 }  // namespace

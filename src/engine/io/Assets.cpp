@@ -60,6 +60,7 @@ std::string LayoutPath(std::string_view name) { return "layouts/" + std::string(
 Assets::Assets(std::string given) : folder(std::move(given)), placeholder(MakePlaceholder(false)) {
     FindLayouts("layouts");
     ReadPalette();
+    shippedColors = CurrentPalette();
     ReadIndex();
 }
 
@@ -77,7 +78,8 @@ void Assets::FindLayouts(const std::string& below) {
 void Assets::ReadPalette() {
     if (folder.empty()) return;
     try {
-        UsePalette(core::Json::Parse(ReadShipped("colors.json").value_or("")));
+        CurrentPalette() = shippedColors;  // what a download lacks stays
+        UsePalette(core::Json::Parse(Read("colors.json").value_or("")));
     } catch (const std::exception& error) {
         Report("palette", "colors.json", error.what());
     }
@@ -295,7 +297,10 @@ std::shared_ptr<const LayoutFile> Assets::GetLayout(std::string_view name) {
 
 std::shared_ptr<const LayoutFile> Assets::GetShippedLayout(std::string_view name) {
     decltype(layouts) unkept;
-    return Cached(unkept, "layout", name, [&] { return ParseShipped(name); });
+    const Palette current = std::exchange(CurrentPalette(), shippedColors);
+    const auto layout = Cached(unkept, "layout", name, [&] { return ParseShipped(name); });
+    CurrentPalette() = current;
+    return layout;
 }
 
 std::shared_ptr<const LayoutFile> Assets::ParseShipped(std::string_view name) {
@@ -329,6 +334,7 @@ void Assets::Reload() {
     sounds.clear();
     clips.clear();
     layouts.clear();
+    ReadPalette();
     ReadIndex();
 }
 

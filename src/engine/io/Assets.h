@@ -16,6 +16,7 @@
 #include "core/Json.h"
 #include "engine/audio/Audio.h"
 #include "engine/render/Sprite.h"
+#include "engine/scene/MathText.h"
 
 namespace engine {
 
@@ -44,7 +45,7 @@ public:
     std::shared_ptr<const Clip> GetClip(std::string_view name);
     // layouts/NAME.xml; null when it is missing or broken. The app's own stands in for a broken download.
     std::shared_ptr<const LayoutFile> GetLayout(std::string_view name);
-    // The one that came with the app, made of the blocks that came with it, whatever was downloaded.
+    // The one that came with the app, made of the blocks and colours that came with it, whatever was downloaded.
     std::shared_ptr<const LayoutFile> GetShippedLayout(std::string_view name);
     // Another layout that came with the app has this name for its first element, and that of this one has not.
     bool BeginsAnother(std::string_view layout, std::string_view element) const;
@@ -94,6 +95,7 @@ private:
 
     std::string folder;
     std::map<std::string, std::string, std::less<>> layoutFiles;  // where they lie, by their known path
+    Palette shippedColors;
     std::vector<Source> sources;
     std::vector<std::weak_ptr<const Guests>> guests;  // the latest first
     core::Json sprites;                               // of the index, by name

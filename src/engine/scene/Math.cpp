@@ -47,8 +47,6 @@ std::string WriteNumbers(std::span<const float> numbers) {
 }
 
 namespace {
-std::map<std::string, Color, std::less<>> palette;
-
 std::optional<Color> ReadHtmlColor(std::string_view text) {
     const std::optional<std::uint32_t> color = core::TryParseColor(text);
     if (!color) return {};
@@ -69,13 +67,22 @@ std::optional<Color> ReadColor(std::string_view text) {
     return core::TextForm<Color>::From(text, color) ? color : ReadHtmlColor(text);
 }
 
+Palette& CurrentPalette() {
+    static Palette palette;
+    return palette;
+}
+
 void UsePalette(const core::Json& colors) {
+    std::string wrong;
     for (const auto& [name, written] : colors.Members()) {
         const std::string_view text = written.TextView();
         const std::optional<Color> color = text.starts_with('#') ? ReadHtmlColor(text) : std::nullopt;
-        if (!color) throw std::runtime_error("\"" + std::string(name) + "\" needs a colour like \"#C42A5B\"");
-        palette.insert_or_assign(std::string(name), *color);
+        if (color)
+            CurrentPalette().insert_or_assign(std::string(name), *color);
+        else
+            wrong = name;
     }
+    if (!wrong.empty()) throw std::runtime_error("\"" + wrong + "\" needs a colour like \"#C42A5B\"");
 }
 
 }  // namespace engine
@@ -143,6 +150,7 @@ bool TextForm<Color>::From(std::string_view text, Color& value) {
     }
     std::optional<Color> color;
     if (text.starts_with('#')) color = ReadHtmlColor(text);
+    const Palette& palette = CurrentPalette();
     if (const auto named = palette.find(text); named != palette.end()) color = named->second;
     if (text == "clear") color = Color{0, 0, 0, 0};
     if (!color || !share) return false;

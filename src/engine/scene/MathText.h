@@ -3,6 +3,7 @@
 // How layout files and scripts write geometry: "12 40", "8" (the same on all sides) or "8 16 8 16" for edges,
 // "#RRGGBB", "#RRGGBBAA" or a name of the palette for colours, with a share of its alpha if wanted: "night 62%".
 
+#include <map>
 #include <optional>
 #include <span>
 #include <string>
@@ -21,8 +22,10 @@ std::string WriteNumbers(std::span<const float> numbers);
 // Also a name that HTML has for it, as "red", which the design does not use.
 std::optional<Color> ReadColor(std::string_view text);
 
-// Gives colours their names: {"rose": "#C42A5B"}. Throws at the first that cannot be read.
+// Gives colours their names: {"rose": "#C42A5B"}. Throws when one cannot be read; the others count.
 void UsePalette(const core::Json& colors);
+using Palette = std::map<std::string, Color, std::less<>>;
+Palette& CurrentPalette();
 
 }  // namespace engine
 

@@ -39,6 +39,7 @@ bool StaysInTheApp(std::string_view path) {
 // What the build has drawn, each under its path. The index and its pages change together, so they share a bundle; large
 // pictures have one for each folder.
 std::optional<AssetPlace> PlaceOfArt(std::string_view path) {
+    if (path == "colors.json") return AssetPlace{"ui/blocks", std::string(path), AssetType::Data};
     if (path == "sprites.json") return AssetPlace{"atlas/ui", std::string(path), AssetType::Atlas};
     if (!path.ends_with(".png") && !path.ends_with(".jpg")) return std::nullopt;
     const std::size_t slash = path.find('/');

@@ -5,6 +5,7 @@
 //
 //     PlaceOf("layouts/user/mail/UIMail.xml") ui/uimail, "UIMail"
 //     PlaceOf("layouts/blocks/tab.xml")       ui/blocks, "tab"
+//     PlaceOf("colors.json")                  ui/blocks, "colors.json"
 //     PlaceOf("texts/language.json")          text/const, "language"
 //     PlaceOf("scripts/hotfix/main.script")   text/hotfix, "main"
 //     PlaceOf("sounds/U_001.ogg")             audio/sound, "U_001"
