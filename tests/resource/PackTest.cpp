@@ -94,6 +94,7 @@ TEST_F(PackTest, WhatTheAppCouldNotUseIsNotPublished) {
         {"layouts/blocks/row.xml", "<Block>\n<Object name='caf\xE9'/></Block>",
          "row.xml: line 2: a letter is not saved"},
         {"texts/language.json", "[\n{]", "language.json: line 2, column 2: "},
+        {"colors.json", R"({"ink": "C42A5B"})", "colors.json: \"ink\" needs a colour like"},
         {"scripts/hotfix/main.script", "var a = 1\nfunction f() {", "main.script: main Line:2 "},
         {"layouts/UIMail #2.xml", "<Object/>", "UIMail #2.xml: no app can fetch"},
         {"layouts/UIMail_temp.xml", "<Object/>", "UIMail_temp.xml: no app can fetch"},

@@ -9,6 +9,7 @@
 #include <pugixml.hpp>
 #include <stdexcept>
 
+#include "core/Colors.h"
 #include "core/Digest.h"
 #include "core/Files.h"
 #include "core/FolderLock.h"
@@ -50,7 +51,11 @@ std::string ReadChecked(const fs::path& file) {
             Refuse(file, fmt::format("line {}: {}", 1 + std::count(text.begin(), end, '\n'), result.description()));
     } else if (EndsIn(file, {".json"})) {
         try {
-            core::Json::Parse(text);
+            const core::Json read = core::Json::Parse(text);
+            if (file.filename() == "colors.json")
+                for (const auto& [name, color] : read.Members())
+                    if (!color.TextView().starts_with('#') || !core::TryParseColor(color.TextView()))
+                        Refuse(file, fmt::format("\"{}\" needs a colour like \"#C42A5B\"", name));
         } catch (const core::JsonError& error) {
             Refuse(file, error.what());
         }
