@@ -39,7 +39,7 @@ class Content:
             return web.Response(text='<Root version="0"/>\n', content_type="text/xml")
         if not path:
             return web.Response(status=404, text="There is no such file.\n")
-        return await self.send(request, path)
+        return await self.send(request, self.faults.through_cache(request.path_qs, path))
 
     async def send(self, request, path):
         with path.open("rb") as file:

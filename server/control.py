@@ -228,6 +228,12 @@ def slow(server, bytes_per_second: str):
 
 
 @command
+def cache(server, on: str = "on"):
+    """gives out each file as it was when its address was first asked for, until "cache off\""""
+    server.faults.cached = None if on == "off" else {}
+
+
+@command
 def manifest(server, name: str):
     """serves another file of the same folder in place of wwwResourceS.xml; "off" ends it"""
     server.faults.manifest = None if name == "off" else name

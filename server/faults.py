@@ -1,5 +1,6 @@
 """What the server does wrong on request, so that an app can be tested against trouble."""
 import asyncio
+import pathlib
 
 SERVICES = ("/ws", "/srv/", "/log/")
 
@@ -16,6 +17,7 @@ class Faults:
         self.cut_after = None
         self.bytes_per_second = None
         self.manifest = None
+        self.cached = None  # open files, by the address that was asked for
 
     def add(self, what, number, value, times):
         self.rules.append([what, number, value, times])
@@ -37,6 +39,14 @@ class Faults:
         status, part, times = self.status
         self.status = (status, part, times - 1) if times != 1 else None
         return status
+
+    def through_cache(self, address, path):
+        """Each edition puts other files in place of the last one's, which stay as they were for who has them open."""
+        if self.cached is None:
+            return path
+        if address not in self.cached:
+            self.cached[address] = path.open("rb")
+        return pathlib.Path(f"/proc/self/fd/{self.cached[address].fileno()}")
 
     async def wait_if_hanging(self):
         while self.hanging:
