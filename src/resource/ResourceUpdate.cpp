@@ -19,6 +19,7 @@
 #include "net/transport/HttpClient.h"
 #include "resource/ResourceManager.h"
 #include "resource/bundles/AssetDecoder.h"
+#include "resource/downloads/ContentAddress.h"
 #include "resource/downloads/DownloadManager.h"
 
 namespace Resource {
@@ -123,7 +124,7 @@ void ResourceManager::DownloadXmlByWeb() {
         NetManager::SendStaticLoadMain(ELoadMainProcess::LoadCompareXmlInfo, false,
                                        fmt::format("{}downcompleted: {}", response.error, read ? "True" : "False"));
     };
-    const std::string address = MainLogic::downServerUIVersionPath() + "/wwwResourceS.xml";
+    const std::string address = NewestAddress(MainLogic::downServerUIVersionPath() + "/wwwResourceS.xml");
     Running().list = HttpClient::Send(instance, {.url = address, .limit = kLargestList}, arrived);
 }
 
@@ -436,9 +437,7 @@ void ResourceManager::DownloadBundleRootByWeb() {
         if (root) return SetRemoteAB(root);
         TimerManager::AddGameTimer(kRetrySeconds, {instance, [](Timer&, const TimerArgs&) { DownServerConfig(); }});
     };
-    // The time keeps caches on the way from answering.
-    const std::string address = fmt::format("{}/{}?r={}", MainLogic::downServerUIVersionPath(),
-                                            Platform::GetPlatFormPath(), Timer::RealNowTime());
+    const std::string address = NewestAddress(MainLogic::downServerUIVersionPath() + "/" + Platform::GetPlatFormPath());
     Running().fetchingRoot = true;
     Running().root = HttpClient::Send(instance, {.url = address}, arrived);
 }

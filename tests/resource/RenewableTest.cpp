@@ -68,6 +68,7 @@ protected:
 };
 
 TEST_F(RenewableTest, AFileIsFetchedOnceAndTrustedUntilTheServerListsAnother) {
+    publisher.Tell("cache");  // also on the way
     Serve("texts/a", "first");
     Ask("texts/a");
     Ask("texts/a");

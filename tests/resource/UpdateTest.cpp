@@ -409,6 +409,17 @@ TEST_F(UpdateTest, ALargeDownloadGoesOnInTheNextRun) {
     EXPECT_TRUE(fs::equivalent(first, Installed("text/large"))) << "it began anew";
 }
 
+TEST_F(UpdateTest, ACacheOnTheWayKeepsNoEditionAway) {
+    publisher->Tell("cache");
+    Device device(*publisher, data);
+    for (const char* edition : {"one", "two"}) {
+        publisher->Put("text/a", edition);
+        publisher->Publish();
+        ASSERT_TRUE(device.Update());
+        EXPECT_EQ(Content("text/a"), edition);
+    }
+}
+
 // A cache on the way goes on giving the earlier one.
 TEST_F(UpdateTest, ALargeFileThatIsNotTheListedOneHoldsNobodyUp) {
     publisher->Put("text/large", Noise(4'000'000, 1));

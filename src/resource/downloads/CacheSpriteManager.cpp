@@ -2,7 +2,6 @@
 
 #include <filesystem>
 
-#include "app/Config.h"
 #include "app/EventManager.h"
 #include "app/helpers/CommonFunc.h"
 #include "app/time/CoroutineManager.h"
@@ -13,6 +12,7 @@
 #include "hotfix/ForScripts.h"
 #include "resource/ResourceManager.h"
 #include "resource/downloads/ImageDownload.h"
+#include "resource/renewable/RenewableRequest.h"
 
 using core::Files;
 
@@ -114,7 +114,7 @@ void CacheSpriteManager::AsyncLoadSprite(const std::string& name, const std::str
 void CacheSpriteManager::Load(const std::string& name, const std::string& key) {
     if (!key.empty()) textKeyMangerTextureDict[key].push_back(name);
     if (decodingName.contains(name)) return;
-    LoadTextureByUrl(name, Config::abServerPath + name, true, true, true, [=](const CachedTexture&) {
+    LoadTextureByUrl(name, RenewableRequest{.key = name}.Url(), true, true, true, [=](const CachedTexture&) {
         const auto has = [&](const auto& group) { return std::ranges::count(group.second, name) > 0; };
         if (!key.empty() && std::ranges::none_of(textKeyMangerTextureDict, has)) textureDict.erase(name);
     });

@@ -13,6 +13,7 @@
 #include "engine/io/Workers.h"
 #include "resource/ResourceManager.h"
 #include "resource/bundles/ArrivingBundle.h"
+#include "resource/downloads/ContentAddress.h"
 #include "resource/downloads/DownloadManager.h"
 
 using core::Files;
@@ -36,6 +37,8 @@ DownloadItem::DownloadItem(std::string name, std::string url, std::string savePa
       chunkedTransferType(transfer) {}
 
 DownloadItem::~DownloadItem() { transfer.Abort(); }
+
+std::string DownloadItem::Address() const { return VersionedAddress(url, md5.empty() ? edition : md5); }
 
 // --- One attempt
 
@@ -79,7 +82,7 @@ void DownloadItem::AskServer() {
         if (response.Ok()) Hear(response);
         Transfer();
     };
-    transfer = HttpClient::Send(this, {.url = url, .method = HttpRequest::Method::Head}, answered);
+    transfer = HttpClient::Send(this, {.url = Address(), .method = HttpRequest::Method::Head}, answered);
 }
 
 void DownloadItem::Hear(const HttpResponse& response) {
@@ -99,7 +102,7 @@ std::int64_t DownloadItem::Remembered() {
 
 void DownloadItem::Transfer() {
     const std::int64_t limit = announced.length > 0 ? std::min(largest, announced.length) : largest;
-    HttpRequest request{.url = url, .headers = headers, .file = Part().Path(), .limit = limit};
+    HttpRequest request{.url = Address(), .headers = headers, .file = Part().Path(), .limit = limit};
     if (isBundle) request.limitOf = &ArrivingBundle::MayHave;
     try {
         request.resumeAt = Remembered();
@@ -274,10 +277,11 @@ void DownloadItem::SetProcess(float value) {
 }
 
 void DownloadItem::GetContentSize(Action action) {
-    HttpClient::Send(this, {.url = url, .method = HttpRequest::Method::Head}, [this, action](HttpResponse& response) {
-        if (response.Ok()) Hear(response);
-        if (action) action(*this);
-    });
+    HttpClient::Send(this, {.url = Address(), .method = HttpRequest::Method::Head},
+                     [this, action](HttpResponse& response) {
+                         if (response.Ok()) Hear(response);
+                         if (action) action(*this);
+                     });
 }
 
 CLASS_MEMBERS(DownloadItem, core::Object, name, url, savePath, retryTimes, priority, size, complate, successed, path,

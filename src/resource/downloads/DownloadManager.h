@@ -82,6 +82,7 @@ public:
 private:
     friend class DownloadManager;
     PartialFile Part() const { return PartialFile(filePath()); }
+    std::string Address() const;                                           // with the version that is wanted
     bool Arrives() const { return !complate && transfer.Received() > 0; }  // or is being checked
 
     // The steps of an attempt, in their order.

@@ -15,6 +15,7 @@
 #include "net/NetManager.h"
 #include "net/transport/HttpClient.h"
 #include "resource/ResourceManager.h"
+#include "resource/downloads/ContentAddress.h"
 #include "resource/renewable/RenewalDigest.h"
 
 namespace {
@@ -39,7 +40,9 @@ std::string StampFor(const std::string& key) {
 
 }  // namespace
 
-std::string RenewableRequest::Url() const { return Config::abServerPath + key; }
+std::string RenewableRequest::Url() const {
+    return Resource::VersionedAddress(Config::abServerPath + key, RenewableResourceUpdate::VersionOf(key));
+}
 
 std::string RenewableRequest::Path() const {
     return StaysInDataFolder(key) ? Resource::ResourceManager::PersistentPath(key) : std::string();

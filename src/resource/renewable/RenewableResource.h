@@ -95,6 +95,8 @@ public:
     // Whether these are the bytes that the list names. What it does not name is valid.
     static bool Validation(const std::string& key, const std::string& buffer);
     static bool Listed(const std::string& key) { return Instance()->m_secret.contains(key); }
+    // Empty when it is not listed.
+    static std::string VersionOf(const std::string& key) { return Listed(key) ? Instance()->m_secret[key] : ""; }
     static bool ValidationOfDigest(const std::string& key, const std::string& digest);
     static void Remove(const std::string& key) { Instance()->m_secret.erase(key); }
     // As the list writes it: each byte without a leading zero.

@@ -126,11 +126,11 @@ class NextChapter(Editions):
         self.write_sounds(*sounds)
         return self.publish()
 
-    def test_it_has_all_that_is_new_and_the_readers_values(self):
+    def test_it_has_all_that_is_new_and_the_readers_values_also_behind_a_cache(self):
         first = self.write_edition(self.COMMON, self.INFO, [], "waltz")
         info = json.loads(json.dumps(self.INFO).replace("Mira", "Mirabel"))
         second = self.write_edition(self.COMMON.replace("0 }", "0, cost = 5 }").replace("false", "true") + "function isNew() { return tab.isNew }", info, ["bob"], "waltz", "bell")
-        world = self.read(f"wait UIMain 60\nserver bank freeDiamond 20\n{first}{enter('tale')}read\n"
+        world = self.read(f"server cache\nwait UIMain 60\nserver bank freeDiamond 20\n{first}{enter('tale')}read\n"
                           f"{second}{NEXT_CHAPTER}read until 2\nstage seen\nread 4\n")
         self.assertEqual(world.transcript()[2:], [("2", "Mirabel", "2 1 0 Ada"), ("3", "", "Well?"), ("4", ">", "Yes"), ("5", "", "New")])
         for new in "Part_Hair_bob", "nameText\tMirabel":

@@ -8,6 +8,7 @@
 #include "core/Log.h"
 #include "engine/Engine.h"
 #include "resource/ResourceManager.h"
+#include "resource/downloads/ContentAddress.h"
 #include "story/data/book/ZelBookManager.h"
 #include "story/data/book/ZelResourceManager.h"
 #include "story/data/download/InstalledHash.h"
@@ -169,9 +170,9 @@ engine::Routine BookTransfer::AwaitList(bool isAhead, bool& atOnce) {
 engine::Routine BookTransfer::AskForList(HttpResponse& list) {
     constexpr std::int64_t kLargest = 1 << 20;  // some 70 bytes for each file
     core::Handled asking;                       // nobody hears the answer once this routine has ended
-    const HttpTransfer transfer =
-        HttpClient::Send(&asking, {.url = ZelGameDownLogic::downBookCompareFileUrl, .limit = kLargest},
-                         [&list](HttpResponse& answer) { list = std::move(answer); });
+    const HttpTransfer transfer = HttpClient::Send(
+        &asking, {.url = Resource::NewestAddress(ZelGameDownLogic::downBookCompareFileUrl), .limit = kLargest},
+        [&list](HttpResponse& answer) { list = std::move(answer); });
     const engine::Condition hasEnded = [&transfer] { return !transfer.Running(); };
     co_await engine::Until{hasEnded};
 }
