@@ -37,6 +37,16 @@ bool IsAboutAccounts(const std::string& mId) {
     return std::ranges::any_of(kMessages, [&](Id id) { return Is(mId, id); });
 }
 
+// What nobody has asked can be neither refused nor done. But of these messages the server speaks by itself, and of
+// others where it brings data, as a list that has changed. Those that the app does not know are a script's.
+bool IsStray(const NetProtocol& reply) {
+    using enum ENetProtocolId;
+    const bool bringsData = reply.code == 0 && !reply.data.Members().empty();
+    const auto id = static_cast<ENetProtocolId>(core::TryParseInteger<int>(reply.mId).value_or(0));
+    return reply.isNews && !reply.question && !bringsData && !core::EnumName(id).empty() &&
+           std::ranges::count(std::array{UpdatePlayerBank, RetCommonError, LoginByOtherDevice}, id) == 0;
+}
+
 // A sign-in too: whose connection it is, its answer tells.
 bool IsLogin(const std::string& mId) {
     using enum ENetProtocolId;
@@ -258,7 +268,10 @@ void NetProtocolManager::Dispatch(NetProtocol& protocol) {
         protocol.isNews = sent->second.unanswered < 1;
         if (--sent->second.unanswered < 1) told.erase(sent);
     }
-    const bool isThrownOut = protocol.code == MessageId(ENetProtocolId::LoginByOtherDevice);
+    const bool isApps = handleDict.contains(protocol.mId) && !removed.contains(protocol.mId);
+    if (isApps && IsStray(protocol)) return;
+    const bool isThrownOut = protocol.code == MessageId(ENetProtocolId::LoginByOtherDevice) &&
+                             (!protocol.isNews || Is(protocol.mId, ENetProtocolId::LoginByOtherDevice));
     if (isThrownOut) login = Login::Awaited;
     // Whoever may not sign in stays who they are, and so is logged in all the same.
     const bool isSignIn = !isThrownOut && Is(protocol.mId, ENetProtocolId::LoginByThirdPlatform);

@@ -5,6 +5,7 @@
 #include "net/NetManager.h"
 #include "net/NetProtocolManager.h"
 #include "net/account/UserLogic.h"
+#include "ui/UIManager.h"
 
 namespace {
 
@@ -203,6 +204,24 @@ TEST_F(QuestionTest, ALoginGoesFirstAndTheRestInTheOrderInWhichItWasAsked) {
     for (const Json& each : list.Items())
         if (each.GetText("mid") != "1105") order.push_back(each.GetText("mid") + each["data"].GetText("nickName"));
     EXPECT_THAT(order, ElementsAre("1061", "1008A", "1008B", "1033", "1008C"));
+}
+
+TEST_F(QuestionTest, WhatNobodyHasAskedIsNeitherRefusedNorDone) {
+    ASSERT_TRUE(Wait([] { return engine::Outstanding::Count() == 0; }));
+    std::vector<std::string> opened;
+    UI::UIManager::instance->onOpening.Add(&heard, [&](const std::string& panel) { opened.push_back(panel); });
+    const auto push = [&](std::int64_t message, int code) {
+        NetProtocolManager::AddMessage(
+            fmt::format(R"({{"mId":{},"userId":"","code":{},"msg":"No.","data":{{}}}})", message, code));
+        Tick();
+        EXPECT_THAT(std::exchange(opened, {}), ElementsAre()) << message << " " << code;
+    };
+    for (const core::EnumMember& each : core::TypeOf<ENetProtocolId>().EnumMembers())
+        for (const int code : {0, 404, 500}) push(each.value, code);
+
+    constexpr int kThrownOut = 9001;
+    push(MessageId(kProgress), kThrownOut);
+    EXPECT_TRUE(WaitForServer()) << "nobody was thrown out";
 }
 
 TEST_F(QuestionTest, AnAnswerThatComesWithTheEndOfItsConnectionCounts) {
